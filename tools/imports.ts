@@ -1,0 +1,30 @@
+// Who may know whom: the engine knows only itself, the window knows the engine and the bridge's
+// types, the host knows its toolkit and the bridge, the toolkit knows nothing of the program.
+import { globSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path/posix'
+
+/** For each part of the program, the parts and packages it may import. */
+const MAY_IMPORT: Record<string, RegExp> = {
+  'app/src/engine/': /^(app\/src\/engine\/)/,
+  'app/src/ui/': /^(app\/src\/(ui|engine)\/|app\/bridge\.ts$|package:@fontsource\/)/,
+  'app/toolkit/': /^(app\/toolkit\/|package:node:)/,
+  'app/host/': /^(app\/(host|toolkit)\/|app\/bridge\.ts$|package:node:|package:esbuild$)/,
+  'app/main.ts': /^(app\/(host|toolkit)\/|app\/bridge\.ts$|package:node:)/,
+  'app/bridge.ts': /^$/,
+}
+
+/** One line for each import that crosses a border it may not cross; tests are free. */
+export function checkImports(): string[] {
+  const wrong: string[] = []
+  for (const path of globSync('app/**/*.ts').map(file => file.replaceAll('\\', '/'))) {
+    if (path.endsWith('.test.ts')) continue
+    const rule = Object.entries(MAY_IMPORT).find(([part]) => path.startsWith(part))?.[1]
+    if (!rule) continue
+    const text = readFileSync(path, 'utf8')
+    for (const [, from] of text.matchAll(/^(?:import|export)\s(?:[^'"=]*?\sfrom\s+)?['"]([^'"]+)['"]/gm)) {
+      const target = from!.startsWith('.') ? join(dirname(path), from!) : `package:${from}`
+      if (!rule.test(target)) wrong.push(`${path} may not import ${from}`)
+    }
+  }
+  return wrong
+}
