@@ -105,10 +105,10 @@ export interface FileToWrite {
   bom?: boolean
 }
 
-/** A file that is now completely on the disk. */
+/** A file that is now completely on the disk; size and time are missing without a host, which writes nothing. */
 export interface WrittenFile extends Done {
-  size: number
-  mtime: number
+  size?: number
+  mtime?: number
 }
 
 export interface PickedImage {
@@ -319,7 +319,7 @@ export interface Requests {
   /** Lets the user choose where to save; null when cancelled. Nothing is written yet. */
   saveDialog(options?: SaveOptions): Promise<string | null>
   /** Writes a file in one step: after a failure the old file is still whole. */
-  writeFile(file: FileToWrite): Promise<WrittenFile | Done | Failure>
+  writeFile(file: FileToWrite): Promise<WrittenFile | Failure>
 
   getSettings(): Promise<SettingsRecord>
   /** Replaces the whole record, also the fields other windows have set. */
@@ -374,9 +374,8 @@ export interface HostOnlyRequests {
   pickAnyFile(options?: OpenOptions): Promise<PickedFile | Failure | null>
 
   clipWriteImage(dataUrl: string): Promise<boolean>
-  /** Pictures of the other open windows, or of the screen this window is on. */
-  screenSources(options: { kind: 'screen' }): Promise<ScreenPicture | Failure>
-  screenSources(options?: { kind?: 'windows' }): Promise<WindowPicture[] | Failure>
+  /** Pictures of the other open windows (a list), or of the screen this window is on (one picture). */
+  screenSources(options?: { kind?: 'windows' | 'screen' }): Promise<WindowPicture[] | ScreenPicture | Failure>
   openEmbedded(file: { name?: string; base64: string }): Promise<Done | Failure>
   openLinked(path: string): Promise<Done | Failure>
 
