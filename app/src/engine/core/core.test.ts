@@ -1,0 +1,148 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Value } from '../types.ts'
+import {
+  colToName,
+  compareValues,
+  datedInput,
+  dateToSerial,
+  ERR,
+  nameToCol,
+  numToText,
+  parseAddr,
+  parseInput,
+  quoteSheet,
+  serialToDate,
+  toNum,
+} from './index.ts'
+
+test('typed text is read as a person means it', () => {
+  const year = new Date().getFullYear()
+  const cases: [string, Value, string | null][] = [
+    [' 42 ', 42, null],
+    ['00123', 123, null],
+    ['1e5', 100000, '0.00E+00'],
+    ['1,000', 1000, '#,##0'],
+    ['1,234.50', 1234.5, '#,##0.00'],
+    ['1,234.', 1234, '#,##0'],
+    ['1,00', '1,00', null],
+    ['1000,000', '1000,000', null],
+    ['(1,250.5)', -1250.5, null],
+    ['-$1,234.5', -1234.5, '$#,##0.00'],
+    ['$-5', -5, '$#,##0'],
+    ['$ -5', -5, '$#,##0'],
+    ['- $5', '- $5', null],
+    ['12.5 %', 0.125, '0.00%'],
+    ['.5%', 0.005, '0.00%'],
+    ['5%', 0.05, '0%'],
+    ['true', true, null],
+    ['#n/a', ERR.NA, null],
+    [' word ', ' word ', null],
+    ['.', '.', null],
+    ['+', '+', null],
+    ['1e400', '1e400', null],
+    ['9:05', (9 * 60 + 5) / 1440, 'h:mm'],
+    ['9:5', '9:5', null],
+    ['13:00 PM', '13:00 PM', null],
+    ['12:30 AM', 30 / 1440, 'h:mm AM/PM'],
+    ['36:00', 1.5, 'h:mm'],
+    ['2/29/2024', 45351, 'm/d/yyyy'],
+    ['2/29/2023', '2/29/2023', null],
+    ['2/29/1900', '2/29/1900', null],
+    ['1/1/29', dateToSerial(2029, 1, 1), 'm/d/yyyy'],
+    ['1/1/30', dateToSerial(1930, 1, 1), 'm/d/yyyy'],
+    ['2024-03-14', dateToSerial(2024, 3, 14), 'yyyy-mm-dd'],
+    ['3/14', dateToSerial(year, 3, 14), 'd-mmm'],
+    ['14-Mar-95', dateToSerial(1995, 3, 14), 'd-mmm-yy'],
+    ['14 March, 2024', dateToSerial(2024, 3, 14), 'd-mmm-yy'],
+    ['Mar 2024', dateToSerial(2024, 3, 1), 'mmm-yy'],
+    ['Mar 14', dateToSerial(year, 3, 14), 'd-mmm'],
+    ['March 14, 2024', dateToSerial(2024, 3, 14), 'mmmm d, yyyy'],
+    ['1/2/2024 25:00', dateToSerial(2024, 1, 2) + 25 / 24, 'm/d/yyyy h:mm'],
+    ['1/2/2024 10:70', '1/2/2024 10:70', null],
+    ['Ma 14', 'Ma 14', null],
+  ]
+  for (const [text, value, fmt] of cases) assert.deepEqual(parseInput(text), { value, fmt }, text)
+})
+
+test('a date typed without a year keeps the year it was typed in', () => {
+  const year = new Date().getFullYear()
+  const cases: [string, string][] = [
+    ['3/14', `3/14/${year}`],
+    ['Mar 14 10:30', `3/14/${year} 10:30`],
+    ['3/14/2020', '3/14/2020'],
+    ['12', '12'],
+    ['9:30', '9:30'],
+    ['Room 14', 'Room 14'],
+  ]
+  for (const [text, kept] of cases) assert.equal(datedInput(text), kept)
+})
+
+test('numbers show at most 15 digits', () => {
+  const cases: [number, string][] = [
+    [-0, '0'],
+    [0.1 + 0.2, '0.3'],
+    [2 / 3, '0.666666666666667'],
+    [2 ** 53, '9007199254740990'],
+    [1e20, '100000000000000000000'],
+    [1e21, '1E+21'],
+    [1.5e-20, '1.5E-20'],
+    [1.2345678901234566e25, '1.2345678901234566E+25'],
+    [0.000001, '0.000001'],
+    [1e-7, '1E-07'],
+    [-1.5e-7, '-1.5E-07'],
+    [9.99e-20, '9.99E-20'],
+    [Number.NaN, '#NUM!'],
+  ]
+  for (const [n, text] of cases) assert.equal(numToText(n), text)
+})
+
+test('dates count through the day that 1900 lacks', () => {
+  assert.deepEqual(
+    [
+      [1900, 1, 1],
+      [1900, 2, 28],
+      [1900, 3, 1],
+      [1899, 12, 31],
+      [2024, 13, 1],
+      [2024, 3, 0],
+    ].map(([y, m, d]) => dateToSerial(y!, m!, d!)),
+    [1, 59, 61, 0, dateToSerial(2025, 1, 1), dateToSerial(2024, 2, 29)],
+  )
+  for (const serial of [0, 1, 59, 60, 61, 45292.75]) {
+    const { y, m, d } = serialToDate(serial)
+    if (serial > 0) assert.equal(dateToSerial(y, m, d), Math.floor(serial))
+  }
+  const weekdays = Array.from({ length: 70 }, (_, i) => serialToDate(i).wd)
+  assert.ok(weekdays.every((wd, i) => i === 0 || wd === (weekdays[i - 1]! + 1) % 7))
+})
+
+test('values of all kinds stand in one order', () => {
+  const cases: [Value, Value, number][] = [
+    [null, 0, 0],
+    [null, '', 0],
+    [null, false, 0],
+    ['a', 'A', 0],
+    [1, '1', -1],
+    ['10', 99, 1],
+    [true, 'zzz', 1],
+    [ERR.NA, ERR.DIV0, 1],
+  ]
+  for (const [a, b, expected] of cases) assert.equal(compareValues(a, b), expected)
+  assert.deepEqual([toNum('  '), toNum('TRUE'), toNum(true), toNum('50%')], [ERR.VALUE, ERR.VALUE, 1, 0.5])
+})
+
+test('addresses and sheet names read back', () => {
+  for (const c of [0, 25, 26, 701, 702, 16383]) assert.equal(nameToCol(colToName(c)), c)
+  assert.equal(colToName(16383), 'XFD')
+  assert.deepEqual(parseAddr(' $b$3 '), { r: 2, c: 1 })
+  assert.deepEqual([parseAddr('A0'), parseAddr('XFE1'), parseAddr('A1048577')], [null, null, null])
+  assert.deepEqual(['Sheet1', 'Q1 Data', 'AB12', "O'Brien", '2024', 'R1C1'].map(quoteSheet), [
+    'Sheet1',
+    "'Q1 Data'",
+    "'AB12'",
+    "'O''Brien'",
+    "'2024'",
+    'R1C1',
+  ])
+})

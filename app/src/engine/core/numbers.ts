@@ -1,0 +1,22 @@
+// Numbers as text and the rounding to 15 significant digits that keeps binary fractions out of sight.
+
+/**
+ * A number rounded to 15 significant digits, ties away from zero; what "+", "-", SUM and the
+ * rounding functions answer, so that 0.1+0.2 is 0.3.
+ */
+export function round15(n: number): number {
+  if (Number.isInteger(n) && n < 1e15 && n > -1e15) return n
+  return Number.isFinite(n) ? Number(n.toPrecision(15)) : n
+}
+
+/** The canonical text of a number: General display, formula constants, concatenation. */
+export function numToText(n: number): string {
+  if (n === 0) return '0'
+  if (!Number.isFinite(n)) return '#NUM!'
+  const size = Math.abs(n)
+  if (size >= 1e21 || size < 1e-19) return n.toExponential().replace('e', 'E')
+  const rounded = round15(n)
+  if (Math.abs(rounded) >= 1e-6) return String(rounded)
+  const [mantissa, exponent] = rounded.toExponential().split('e-') as [string, string]
+  return `${mantissa}E-${exponent.padStart(2, '0')}`
+}

@@ -1,0 +1,162 @@
+// The kinds of value a formula can meet besides numbers, texts and booleans: error values, arrays,
+// unread references and functions.
+import type { CellValue, Node, Rect, Scope, Value } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+
+/** An error value such as #N/A. One shared instance per code lives in ERR: compare by identity. */
+export class XLError {
+  readonly code: string
+  constructor(code: string) {
+    this.code = code
+  }
+  toString(): string {
+    return this.code
+  }
+}
+
+/** The ten error values. They are returned, never thrown. */
+export const ERR = {
+  NULL: new XLError('#NULL!'),
+  DIV0: new XLError('#DIV/0!'),
+  VALUE: new XLError('#VALUE!'),
+  REF: new XLError('#REF!'),
+  NAME: new XLError('#NAME?'),
+  NUM: new XLError('#NUM!'),
+  NA: new XLError('#N/A'),
+  SPILL: new XLError('#SPILL!'),
+  CALC: new XLError('#CALC!'),
+  CIRC: new XLError('#CIRC!'),
+} as const
+
+/** Error value by its code text. */
+export const ERROR_CODES: ReadonlyMap<string, XLError> = new Map(Object.values(ERR).map(e => [e.code, e]))
+
+/** Whether a value is one of the error values. */
+export const isErr = (v: unknown): v is XLError => v instanceof XLError
+
+/** A rectangular array of values, stored by rows. */
+export class Matrix {
+  readonly data: Value[][]
+  constructor(data: Value[][]) {
+    this.data = data
+  }
+  get rows(): number {
+    return this.data.length
+  }
+  get cols(): number {
+    return this.data.length === 0 ? 0 : this.data[0]!.length
+  }
+  get(r: number, c: number): Value {
+    return this.data[r]![c]
+  }
+  /** A new array whose element (r, c) is fn(r, c), built row by row. */
+  static fill(rows: number, cols: number, fn: (r: number, c: number) => Value): Matrix {
+    const data: Value[][] = []
+    for (let r = 0; r < rows; r++) {
+      const row: Value[] = []
+      for (let c = 0; c < cols; c++) row.push(fn(r, c))
+      data.push(row)
+    }
+    return new Matrix(data)
+  }
+  map(fn: (v: Value, r: number, c: number) => Value): Matrix {
+    return new Matrix(this.data.map((row, r) => row.map((v, c) => fn(v, r, c))))
+  }
+  /** All elements, row by row. */
+  flat(): Value[] {
+    return this.data.flat()
+  }
+}
+
+/** Larger references are cut to the used area of their sheet before they are read as an array. */
+const CLIP_ABOVE = 100_000
+/** Larger references are walked through stored cells only, blanks left out. */
+const SPARSE_ABOVE = 5_000
+
+/** A rectangle on one sheet that a formula refers to and has not read yet. */
+export class RangeRef implements Rect {
+  readonly sheet: Sheet
+  readonly r1: number
+  readonly c1: number
+  readonly r2: number
+  readonly c2: number
+
+  /** Any two opposite corners. */
+  constructor(sheet: Sheet, r1: number, c1: number, r2: number, c2: number) {
+    this.sheet = sheet
+    this.r1 = Math.min(r1, r2)
+    this.r2 = Math.max(r1, r2)
+    this.c1 = Math.min(c1, c2)
+    this.c2 = Math.max(c1, c2)
+  }
+  get rows(): number {
+    return this.r2 - this.r1 + 1
+  }
+  get cols(): number {
+    return this.c2 - this.c1 + 1
+  }
+  get size(): number {
+    return this.rows * this.cols
+  }
+  get isCell(): boolean {
+    return this.r1 === this.r2 && this.c1 === this.c2
+  }
+  contains(r: number, c: number): boolean {
+    return r >= this.r1 && r <= this.r2 && c >= this.c1 && c <= this.c2
+  }
+  /** The value at an offset from the top-left corner. Reading may compute a stale formula. */
+  value(r: number, c: number): CellValue {
+    return this.sheet.getValue(this.r1 + r, this.c1 + c)
+  }
+  /** The part within the sheet's used area, top-left corner kept; null when nothing is left. */
+  clipped(): RangeRef | null {
+    const used = this.sheet.usedBounds()
+    const r2 = Math.min(this.r2, used.r2)
+    const c2 = Math.min(this.c2, used.c2)
+    if (r2 < this.r1 || c2 < this.c1) return null
+    return r2 === this.r2 && c2 === this.c2 ? this : new RangeRef(this.sheet, this.r1, this.c1, r2, c2)
+  }
+  /** The values as an array; of a very large rectangle only its used part. */
+  toMatrix(): Matrix {
+    const part = this.size > CLIP_ABOVE ? this.clipped() : this
+    if (!part) return new Matrix([[null]])
+    const { sheet, r1, c1 } = part
+    return Matrix.fill(part.rows, part.cols, (r, c) => sheet.getValue(r1 + r, c1 + c))
+  }
+  /**
+   * Every value in row-major order; of a rectangle above 5,000 cells only the non-blank ones.
+   * Visiting ends early when `visit` returns true.
+   */
+  each(visit: (v: CellValue, r: number, c: number) => boolean | undefined): void {
+    const { sheet, r1, c1, r2, c2 } = this
+    if (this.size <= SPARSE_ABOVE) {
+      for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) if (visit(sheet.getValue(r, c), r, c)) return
+      return
+    }
+    for (const [r, c, v] of sheet.iterValues(this)) if (visit(v, r, c)) return
+  }
+  /** The values that `each` visits, as a list. */
+  values(): CellValue[] {
+    const out: CellValue[] = []
+    this.each(v => {
+      out.push(v)
+      return undefined
+    })
+    return out
+  }
+}
+
+/** A function as a value: a LAMBDA with the names it captured, or a worksheet function used by name. */
+export class Lambda {
+  readonly params: readonly string[]
+  readonly body: Node | null
+  readonly scope: Scope | undefined
+  /** Upper-case name of the worksheet function that this value stands for. */
+  readonly native: string | undefined
+  constructor(params: readonly string[], body: Node | null, scope?: Scope, native?: string) {
+    this.params = params
+    this.body = body
+    this.scope = scope
+    this.native = native
+  }
+}

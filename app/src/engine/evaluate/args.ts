@@ -1,0 +1,156 @@
+// How worksheet functions read their arguments: references become values, single operations are
+// spread over arrays, and lists of numbers are gathered with the first error in sight.
+import { ERR, isErr, Matrix, RangeRef, toNum, toStr, type XLError } from '../core/index.ts'
+import type { Value } from '../types.ts'
+
+/** One cell gives its value, a larger reference an array; anything else stays as it is. */
+export function deref(v: Value): Value {
+  if (!(v instanceof RangeRef)) return v
+  return v.isCell ? v.value(0, 0) : v.toMatrix()
+}
+
+/** A single value: of an array the top-left element; a larger reference is #VALUE!. */
+export function deref1(v: Value): Value {
+  if (v instanceof RangeRef) return v.isCell ? v.value(0, 0) : ERR.VALUE
+  return v instanceof Matrix ? v.get(0, 0) : v
+}
+
+/** Any argument as an array; a single value becomes 1 × 1, an omitted argument a blank. */
+export function toMatrix(v: Value): Matrix {
+  const value = deref(v)
+  return value instanceof Matrix ? value : new Matrix([[value === undefined ? null : value]])
+}
+
+/** Above this many cells a reference is read only as far as its sheet is used. */
+const CLIP_ABOVE = 100_000
+
+/**
+ * Several arguments read side by side. Very tall or wide references are cut to the used area, all
+ * to the same extent, so that whole columns of two sheets still have equally many rows.
+ */
+export function derefAll(values: readonly Value[]): Value[] {
+  const large = values.filter(v => v instanceof RangeRef).filter(v => v.size > CLIP_ABOVE)
+  if (large.length < 2) return values.map(deref)
+  let rows = 1
+  let cols = 1
+  for (const range of large) {
+    const part = range.clipped()
+    if (!part) continue
+    rows = Math.max(rows, part.rows)
+    cols = Math.max(cols, part.cols)
+  }
+  return values.map(v => {
+    if (!(v instanceof RangeRef) || v.size <= CLIP_ABOVE) return deref(v)
+    const height = Math.min(rows, v.rows)
+    const width = Math.min(cols, v.cols)
+    return Matrix.fill(height, width, (r, c) => v.value(r, c))
+  })
+}
+
+/**
+ * Element (r, c) of an argument that takes part in an operation on arrays: single values, rows and
+ * columns repeat; a position beyond an array is #N/A.
+ */
+export function bget(m: Value, r: number, c: number): Value {
+  if (!(m instanceof Matrix)) return m
+  const { rows, cols } = m
+  const row = rows === 1 ? 0 : r
+  const col = cols === 1 ? 0 : c
+  return row < rows && col < cols ? m.get(row, col) : ERR.NA
+}
+
+/** Applies fn to a value, or to every element of an array. */
+export function lift1(v: Value, fn: (v: Value) => Value): Value {
+  const value = deref(v)
+  return value instanceof Matrix ? value.map(fn) : fn(value)
+}
+
+/** Applies fn to several values, element by element where one of them is an array. */
+export function liftN(values: readonly Value[], fn: (...values: Value[]) => Value): Value {
+  const read = derefAll(values)
+  let rows = 1
+  let cols = 1
+  let arrays = false
+  for (const v of read) {
+    if (!(v instanceof Matrix)) continue
+    arrays = true
+    rows = Math.max(rows, v.rows)
+    cols = Math.max(cols, v.cols)
+  }
+  if (!arrays) return fn(...read)
+  return Matrix.fill(rows, cols, (r, c) => fn(...read.map(v => bget(v, r, c))))
+}
+
+/**
+ * Visits each value of an argument in row-major order, with whether it came from a reference or an
+ * array. Blanks of very large references are left out. Ends early when `visit` returns true.
+ */
+export function eachArg(v: Value, visit: (v: Value, inRef: boolean) => boolean | undefined): void {
+  if (v instanceof RangeRef) v.each(value => visit(value, true))
+  else if (v instanceof Matrix) {
+    for (const row of v.data) for (const value of row) if (visit(value, true)) return
+  } else if (v !== undefined) visit(v, false)
+}
+
+/** What `eachArg` visits, as a list of [value, from a reference or array]. */
+export function iterArg(v: Value): [Value, boolean][] {
+  const out: [Value, boolean][] = []
+  eachArg(v, (value, inRef) => {
+    out.push([value, inRef])
+    return undefined
+  })
+  return out
+}
+
+export interface NumsOptions {
+  /** Booleans in references and arrays count as 1 and 0. */
+  countBoolsInRefs?: boolean
+  /** Texts in references and arrays count as 0. */
+  textAsZero?: boolean
+}
+
+/**
+ * The numbers of a list of arguments, or the first error met. Texts and booleans in references
+ * are passed over; given directly they must read as numbers.
+ */
+export function nums(args: readonly Value[], options: NumsOptions = {}): number[] | XLError {
+  const out: number[] = []
+  let failed: XLError | null = null
+  const take = (v: Value, inRef: boolean): boolean | undefined => {
+    if (typeof v === 'number') {
+      out.push(v)
+      return undefined
+    }
+    if (isErr(v)) {
+      failed = v
+      return true
+    }
+    if (v === null || v === undefined) return undefined
+    if (inRef) {
+      if (typeof v === 'boolean' && options.countBoolsInRefs) out.push(v ? 1 : 0)
+      else if (typeof v === 'string' && options.textAsZero) out.push(0)
+      return undefined
+    }
+    const n = toNum(v)
+    if (typeof n !== 'number') {
+      failed = n
+      return true
+    }
+    out.push(n)
+    return undefined
+  }
+  for (const arg of args) {
+    eachArg(arg, take)
+    if (failed) return failed
+  }
+  return out
+}
+
+/** A single argument as a number. */
+export const num = (v: Value): number | XLError => toNum(deref1(v))
+/** A single argument as a text. */
+export const str = (v: Value): string | XLError => toStr(deref1(v))
+/** A single argument as a number, or `d` when it is omitted or blank. */
+export function optNum(v: Value, d: number): number | XLError {
+  return v === undefined || v === null ? d : num(v)
+}

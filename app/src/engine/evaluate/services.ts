@@ -1,0 +1,3 @@
+// What the worksheet functions are written with: the registry and the readers of arguments.
+export * from './args.ts'
+export * from './registry.ts'
