@@ -34,11 +34,21 @@ export const ERROR_CODES: ReadonlyMap<string, XLError> = new Map(Object.values(E
 /** Whether a value is one of the error values. */
 export const isErr = (v: unknown): v is XLError => v instanceof XLError
 
+/** The whole size of an array that was read only as far as its sheet is used, and what every place beyond holds. */
+export interface Extent {
+  rows: number
+  cols: number
+  rest: Value
+}
+
 /** A rectangular array of values, stored by rows. */
 export class Matrix {
   readonly data: Value[][]
-  constructor(data: Value[][]) {
+  /** Set for arrays that come from whole columns or rows; operations on several arrays need it. */
+  readonly whole: Extent | undefined
+  constructor(data: Value[][], whole?: Extent) {
     this.data = data
+    this.whole = whole
   }
   get rows(): number {
     return this.data.length
@@ -60,7 +70,11 @@ export class Matrix {
     return new Matrix(data)
   }
   map(fn: (v: Value, r: number, c: number) => Value): Matrix {
-    return new Matrix(this.data.map((row, r) => row.map((v, c) => fn(v, r, c))))
+    const { data, whole } = this
+    return new Matrix(
+      data.map((row, r) => row.map((v, c) => fn(v, r, c))),
+      whole && { ...whole, rest: fn(whole.rest, this.rows, 0) },
+    )
   }
   /** All elements, row by row. */
   flat(): Value[] {
@@ -119,9 +133,11 @@ export class RangeRef implements Rect {
   /** The values as an array; of a very large rectangle only its used part. */
   toMatrix(): Matrix {
     const part = this.size > CLIP_ABOVE ? this.clipped() : this
-    if (!part) return new Matrix([[null]])
+    const whole = part === this ? undefined : { rows: this.rows, cols: this.cols, rest: null }
+    if (!part) return new Matrix([[null]], whole)
     const { sheet, r1, c1 } = part
-    return Matrix.fill(part.rows, part.cols, (r, c) => sheet.getValue(r1 + r, c1 + c))
+    const { data } = Matrix.fill(part.rows, part.cols, (r, c) => sheet.getValue(r1 + r, c1 + c))
+    return new Matrix(data, whole)
   }
   /**
    * Every value in row-major order; of a rectangle above 5,000 cells only the non-blank ones.

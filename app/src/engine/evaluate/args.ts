@@ -21,42 +21,19 @@ export function toMatrix(v: Value): Matrix {
   return value instanceof Matrix ? value : new Matrix([[value === undefined ? null : value]])
 }
 
-/** Above this many cells a reference is read only as far as its sheet is used. */
-const CLIP_ABOVE = 100_000
-
-/**
- * Several arguments read side by side. Very tall or wide references are cut to the used area, all
- * to the same extent, so that whole columns of two sheets still have equally many rows.
- */
-export function derefAll(values: readonly Value[]): Value[] {
-  const large = values.filter(v => v instanceof RangeRef).filter(v => v.size > CLIP_ABOVE)
-  if (large.length < 2) return values.map(deref)
-  let rows = 1
-  let cols = 1
-  for (const range of large) {
-    const part = range.clipped()
-    if (!part) continue
-    rows = Math.max(rows, part.rows)
-    cols = Math.max(cols, part.cols)
-  }
-  return values.map(v => {
-    if (!(v instanceof RangeRef) || v.size <= CLIP_ABOVE) return deref(v)
-    const height = Math.min(rows, v.rows)
-    const width = Math.min(cols, v.cols)
-    return Matrix.fill(height, width, (r, c) => v.value(r, c))
-  })
-}
-
 /**
  * Element (r, c) of an argument that takes part in an operation on arrays: single values, rows and
- * columns repeat; a position beyond an array is #N/A.
+ * columns repeat; a position beyond an array is #N/A. Whole columns are blank below the used area.
  */
 export function bget(m: Value, r: number, c: number): Value {
   if (!(m instanceof Matrix)) return m
-  const { rows, cols } = m
+  const { data, whole } = m
+  const rows = whole ? whole.rows : data.length
+  const cols = whole ? whole.cols : m.cols
   const row = rows === 1 ? 0 : r
   const col = cols === 1 ? 0 : c
-  return row < rows && col < cols ? m.get(row, col) : ERR.NA
+  if (row >= rows || col >= cols) return ERR.NA
+  return whole && (row >= data.length || col >= m.cols) ? whole.rest : data[row]![col]
 }
 
 /** Applies fn to a value, or to every element of an array. */
@@ -67,18 +44,33 @@ export function lift1(v: Value, fn: (v: Value) => Value): Value {
 
 /** Applies fn to several values, element by element where one of them is an array. */
 export function liftN(values: readonly Value[], fn: (...values: Value[]) => Value): Value {
-  const read = derefAll(values)
+  const read = values.map(deref)
   let rows = 1
   let cols = 1
+  let wholeRows = 0
+  let wholeCols = 0
   let arrays = false
   for (const v of read) {
     if (!(v instanceof Matrix)) continue
     arrays = true
     rows = Math.max(rows, v.rows)
     cols = Math.max(cols, v.cols)
+    if (!v.whole) continue
+    wholeRows = Math.max(wholeRows, v.whole.rows)
+    wholeCols = Math.max(wholeCols, v.whole.cols)
   }
   if (!arrays) return fn(...read)
-  return Matrix.fill(rows, cols, (r, c) => fn(...read.map(v => bget(v, r, c))))
+  const [a, b] = read
+  const at =
+    read.length === 2
+      ? (r: number, c: number) => fn(bget(a, r, c), bget(b, r, c))
+      : (r: number, c: number) => fn(...read.map(v => bget(v, r, c)))
+  const result = Matrix.fill(rows, cols, at)
+  if (wholeRows <= rows) return result
+  // Below the used area every row gives the same; several values side by side there are rare.
+  const rest = at(rows, 0)
+  for (let c = 1; c < cols; c++) if (at(rows, c) !== rest) return result
+  return new Matrix(result.data, { rows: wholeRows, cols: Math.max(cols, wholeCols), rest })
 }
 
 /**
