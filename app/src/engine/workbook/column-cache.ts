@@ -4,18 +4,6 @@
 import { isErr, toNum, typeRank, type XLError } from '../core/index.ts'
 import type { CellValue } from '../types.ts'
 
-/** First index of an ascending list whose number is not below n. */
-export function lowerBound(list: readonly number[] | Float64Array, n: number): number {
-  let lo = 0
-  let hi = list.length
-  while (lo < hi) {
-    const mid = (lo + hi) >>> 1
-    if (list[mid]! < n) lo = mid + 1
-    else hi = mid
-  }
-  return lo
-}
-
 /** What two values share exactly when a look-up calls them equal: texts without regard to letter case. */
 const exactKey = (v: CellValue): CellValue => (typeof v === 'string' ? v.toLowerCase() : v)
 
@@ -49,7 +37,7 @@ export class ValueList {
   #textsRead = 0
   #latest: number[][] = []
   #totals = new WeakMap<readonly number[], RunningTotals>()
-  #sorted: { from: number; to: number; numbers: Float64Array | null } | null = null
+  #sorted: { from: number; to: number; numbers: readonly number[] | null } | null = null
   /** Results of whole searches over this list, by whatever text the searcher identifies them with. */
   readonly remembered = new Map<string, CellValue>()
   /** Tells lists apart in the texts that `remembered` is keyed by. */
@@ -131,13 +119,15 @@ export class ValueList {
    * The numbers between two positions (the second one excluded) in ascending order; null the first
    * time a stretch is asked for, when looking at each value costs less than sorting.
    */
-  sortedNumbers(from: number, to: number): Float64Array | null {
+  sortedNumbers(from: number, to: number): readonly number[] | null {
     const known = this.#sorted
     if (known?.from !== from || known.to !== to) {
       this.#sorted = { from, to, numbers: null }
       return null
     }
-    known.numbers ??= Float64Array.from(this.values.slice(from, to).filter(v => typeof v === 'number')).sort()
+    known.numbers ??= Array.from(
+      Float64Array.from(this.values.slice(from, to).filter(v => typeof v === 'number')).sort(),
+    )
     return known.numbers
   }
 }
@@ -170,20 +160,8 @@ const MAX_ATTEMPTS = 4
 export class ColumnCache {
   #columns = new Map<number, CachedColumn[]>()
 
-  /** Forgets everything. */
-  clear(): void {
-    if (this.#columns.size > 0) this.#columns.clear()
-  }
-
-  /** Forgets what was read of the given columns; with rows, only where one of these was read. */
-  drop(c1: number, c2: number = c1, r1 = 0, r2: number = Number.POSITIVE_INFINITY): void {
-    if (this.#columns.size === 0) return
-    if (c2 - c1 >= this.#columns.size) {
-      for (const c of this.#columns.keys()) if (c >= c1 && c <= c2) this.#dropRows(c, r1, r2)
-    } else for (let c = c1; c <= c2; c++) this.#dropRows(c, r1, r2)
-  }
-
-  #dropRows(c: number, r1: number, r2: number): void {
+  /** Forgets what was read of a column; with rows, only where one of these was read. */
+  delete(c: number, r1 = 0, r2: number = Number.POSITIVE_INFINITY): void {
     const stretches = this.#columns.get(c)
     if (!stretches) return
     const kept = stretches.filter(column => {
