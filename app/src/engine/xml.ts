@@ -1,0 +1,204 @@
+// XML as the program reads and writes it. The reader is tolerant and knows no namespaces: prefixes
+// are dropped, unknown constructs skipped and broken markup read as far as it goes. It has no set-up
+// cost, because worksheets are read one row element at a time.
+
+/** An element as read. Names come without their namespace prefix. */
+export interface XmlNode {
+  readonly name: string
+  readonly attrs: ReadonlyMap<string, string>
+  readonly children: XmlNode[]
+  /** The element's own text and CDATA, whitespace included, without the text of its children. */
+  text: string
+  /** How many characters of its parent's own text stand before this element. */
+  readonly at: number
+}
+
+/** The declaration that starts every XML part of a workbook package. */
+export const HDR = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
+
+/** The named entities that the reader decodes; others stay as written. */
+export const ENT: ReadonlyMap<string, string> = new Map([
+  ['amp', '&'],
+  ['lt', '<'],
+  ['gt', '>'],
+  ['quot', '"'],
+  ['apos', "'"],
+])
+
+const NO_ATTRIBUTES: ReadonlyMap<string, string> = new Map()
+
+const isSpace = (code: number) => code <= 32 || code === 0xa0
+
+/** A name without its namespace prefix. */
+export const local = (name: string): string => name.slice(name.indexOf(':') + 1)
+
+function reference(whole: string, hex?: string, decimal?: string, name?: string): string {
+  if (hex) return String.fromCodePoint(Number.parseInt(hex, 16))
+  if (decimal) return String.fromCodePoint(Number(decimal))
+  return ENT.get(name ?? '') ?? whole
+}
+
+/** Text with its entity and character references decoded. Throws for a code beyond Unicode. */
+export function unescapeXml(text: string): string {
+  if (!text.includes('&')) return text
+  return text.replace(/&(?:#x([0-9a-f]+)|#(\d+)|(\w+));/gi, reference)
+}
+
+/** The attributes in a start tag's content, from a position behind the element's name on. */
+function readAttributes(tag: string, i: number): ReadonlyMap<string, string> {
+  let attrs: Map<string, string> | undefined
+  while (i < tag.length) {
+    while (isSpace(tag.charCodeAt(i))) i++
+    const start = i
+    let code = tag.charCodeAt(i)
+    while (i < tag.length && code !== 61 && !isSpace(code)) code = tag.charCodeAt(++i)
+    const end = i
+    while (isSpace(tag.charCodeAt(i))) i++
+    if (tag[i] !== '=') continue
+    i++
+    while (isSpace(tag.charCodeAt(i))) i++
+    const quote = tag[i]
+    if (end === start || (quote !== '"' && quote !== "'")) continue
+    const close = tag.indexOf(quote, i + 1)
+    if (close < 0) break
+    attrs ??= new Map()
+    attrs.set(local(tag.slice(start, end)), unescapeXml(tag.slice(i + 1, close)))
+    i = close + 1
+  }
+  return attrs ?? NO_ATTRIBUTES
+}
+
+/** Where the start tag that begins at `i` ends: its first ">" outside quotes, or the end of the text. */
+function tagEnd(text: string, i: number): number {
+  for (;;) {
+    const code = text.charCodeAt(i)
+    if (code === 62) return i
+    if (code === 34 || code === 39) {
+      i = text.indexOf(code === 34 ? '"' : "'", i + 1)
+      if (i < 0) return text.length
+    } else if (i >= text.length) return i
+    i++
+  }
+}
+
+function readElement(tag: string, at: number): XmlNode {
+  let i = 0
+  while (i < tag.length && !isSpace(tag.charCodeAt(i))) i++
+  const name = local(tag.slice(0, i))
+  return { name, attrs: i < tag.length ? readAttributes(tag, i) : NO_ATTRIBUTES, children: [], text: '', at }
+}
+
+/** Constructs that are skipped or taken as they stand, by how they begin and end. */
+const SKIPPED: readonly [begin: string, end: string][] = [
+  ['<?', '?>'],
+  ['<!--', '-->'],
+  ['<![CDATA[', ']]>'],
+  ['<!', '>'],
+]
+
+/**
+ * The document element of an XML text, or a node named "#root" when the text holds no element.
+ * Throws only for content behind an end tag that closes nothing, and for a character reference
+ * beyond Unicode. What follows an unfinished comment, CDATA section or tag is dropped.
+ */
+export function parse(text: string): XmlNode {
+  const root: XmlNode = { name: '#root', attrs: NO_ATTRIBUTES, children: [], text: '', at: 0 }
+  const open: XmlNode[] = [root]
+  const top = () => {
+    const node = open.at(-1)
+    if (!node) throw new Error('The XML text goes on after its last element was closed.')
+    return node
+  }
+  let i = text.charCodeAt(0) === 0xfeff ? 1 : 0
+  for (;;) {
+    const lt = text.indexOf('<', i)
+    if (lt < 0) break
+    if (lt > i) top().text += unescapeXml(text.slice(i, lt))
+    const next = text.charCodeAt(lt + 1)
+    if (next === 47) {
+      top()
+      open.pop()
+      i = text.indexOf('>', lt) + 1
+      if (i === 0) break
+    } else if (next === 33 || next === 63) {
+      const [begin, end] = SKIPPED.find(kind => text.startsWith(kind[0], lt))!
+      const start = lt + begin.length
+      const stop = text.indexOf(end, start)
+      if (stop < 0) break
+      if (begin === '<![CDATA[') top().text += text.slice(start, stop)
+      i = stop + end.length
+    } else {
+      const end = tagEnd(text, lt + 1)
+      const closed = text.charCodeAt(end - 1) === 47
+      const parent = top()
+      const node = readElement(text.slice(lt + 1, closed ? end - 1 : end), parent.text.length)
+      parent.children.push(node)
+      if (!closed) open.push(node)
+      i = end + 1
+    }
+  }
+  return root.children[0] ?? root
+}
+
+/** The first child of that name. */
+export const kid = (node: XmlNode | undefined, name: string): XmlNode | undefined =>
+  node?.children.find(child => child.name === name)
+
+/** All children of that name, in document order. */
+export const kids = (node: XmlNode | undefined, name: string): XmlNode[] =>
+  node ? node.children.filter(child => child.name === name) : []
+
+/** All text inside an element, that of its children included, in document order. */
+export function textOf(node: XmlNode | undefined): string {
+  if (!node) return ''
+  let out = ''
+  let done = 0
+  for (const child of node.children) {
+    out += node.text.slice(done, child.at) + textOf(child)
+    done = child.at
+  }
+  return out + node.text.slice(done)
+}
+
+/** Text of a workbook package with its _xHHHH_ escapes decoded. */
+export function unx(text: string): string {
+  if (!text.includes('_x')) return text
+  return text.replace(/_x([0-9a-f]{4})_/gi, (_, hex: string) => String.fromCharCode(Number.parseInt(hex, 16)))
+}
+
+const ESCAPES: ReadonlyMap<string, string> = new Map([
+  ['&', '&amp;'],
+  ['<', '&lt;'],
+  ['>', '&gt;'],
+  ['"', '&quot;'],
+])
+
+/** A value as XML text or as the inside of a double-quoted attribute. */
+export function esc(value: unknown): string {
+  const text = String(value)
+  if (!/[&<>"\0-\x08\v\f\x0e-\x1f]/.test(text)) return text
+  return text.replace(
+    /[&<>"\0-\x08\v\f\x0e-\x1f]/g,
+    ch => ESCAPES.get(ch) ?? `_x${ch.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}_`,
+  )
+}
+
+/**
+ * Like `esc`, for text that is read back through `unx` (cell strings, notes, table column names):
+ * a name such as Unit_x0020_Price stays what the person wrote.
+ */
+export const escText = (value: unknown): string => esc(String(value).replace(/_(?=x[0-9a-f]{4}_)/gi, '_x005F_'))
+
+/** Attributes to write, in their order; absent, null and false ones are left out, true becomes "1". */
+export type XmlAttributes = Readonly<Record<string, string | number | boolean | null | undefined>>
+
+/** One element as XML text. `inner` is XML already; without it the element is written as empty. */
+export function tag(name: string, attributes: XmlAttributes = {}, inner = ''): string {
+  let start = `<${name}`
+  for (const key in attributes) {
+    const value = attributes[key]
+    if (value === undefined || value === null || value === false) continue
+    start += ` ${key}="${value === true ? '1' : esc(value)}"`
+  }
+  return inner ? `${start}>${inner}</${name}>` : `${start}/>`
+}
