@@ -36,6 +36,27 @@ export function bget(m: Value, r: number, c: number): Value {
   return whole && (row >= data.length || col >= m.cols) ? whole.rest : data[row]![col]
 }
 
+/** Rows and columns of an array; of one that comes from whole columns all their rows. */
+export const sizeOf = (m: Matrix): { rows: number; cols: number } => m.whole ?? m
+
+/**
+ * Several arguments as arrays that are read side by side: whole columns are cut to the same rows,
+ * although one sheet is filled further down than another. Compare their sizes with `sizeOf`.
+ */
+export function toMatrices(values: readonly Value[]): Matrix[] {
+  const read = values.map(toMatrix)
+  const cut = read.filter(m => m.whole)
+  if (cut.length < 2) return read
+  const rows = Math.max(...cut.map(m => m.rows))
+  const cols = Math.max(...cut.map(m => m.cols))
+  return read.map(m => {
+    const { whole } = m
+    if (!whole) return m
+    const { data } = Matrix.fill(Math.min(rows, whole.rows), Math.min(cols, whole.cols), (r, c) => bget(m, r, c))
+    return new Matrix(data, whole)
+  })
+}
+
 /** Applies fn to a value, or to every element of an array. */
 export function lift1(v: Value, fn: (v: Value) => Value): Value {
   const value = deref(v)

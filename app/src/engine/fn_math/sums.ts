@@ -1,0 +1,84 @@
+// Sums and products of whole lists, and sums over pairs of them.
+import { ERR, isErr, type Matrix, round15 } from '../core/index.ts'
+import { def, nums, sizeOf, toMatrices } from '../evaluate/services.ts'
+import type { Value, WorksheetFunction } from '../types.ts'
+import { finite } from './numeric.ts'
+
+const ofList =
+  (f: (list: readonly number[]) => number): WorksheetFunction =>
+  args => {
+    const list = nums(args)
+    return isErr(list) ? list : finite(f(list))
+  }
+
+def(
+  'SUM',
+  ofList(list => {
+    let total = 0
+    for (const n of list) total += n
+    return round15(total)
+  }),
+)
+def(
+  'PRODUCT',
+  ofList(list => (list.length === 0 ? 0 : list.reduce((total, n) => total * n, 1))),
+)
+def(
+  'SUMSQ',
+  ofList(list => list.reduce((total, n) => total + n * n, 0)),
+)
+
+def('SUMPRODUCT', args => {
+  if (args.length === 0) return ERR.VALUE
+  const arrays = toMatrices(args)
+  const first = arrays[0]!
+  const { rows, cols } = sizeOf(first)
+  if (arrays.some(m => sizeOf(m).rows !== rows || sizeOf(m).cols !== cols)) return ERR.VALUE
+  const { data: places } = first
+  let total = 0
+  for (let r = 0; r < places.length; r++) {
+    for (let c = 0; c < first.cols; c++) {
+      let product = 1
+      for (const { data } of arrays) {
+        const v = data[r]?.[c]
+        if (isErr(v)) return v
+        product *= typeof v === 'number' ? v : 0
+      }
+      total += product
+    }
+  }
+  return finite(total)
+})
+
+/** Adds up a term of every pair of numbers at the same place in two lists. */
+const ofPairs =
+  (term: (x: number, y: number) => number): WorksheetFunction =>
+  args => {
+    const [xs, ys] = toMatrices([args[0], args[1]]) as [Matrix, Matrix]
+    const whole = [xs, ys].map(m => sizeOf(m).rows * sizeOf(m).cols)
+    if (whole[0] !== whole[1]) return ERR.NA
+    const second = ys.flat()
+    let total = 0
+    let pairs = 0
+    for (const [i, x] of xs.flat().entries()) {
+      const y: Value = second[i]
+      if (isErr(x)) return x
+      if (isErr(y)) return y
+      if (typeof x !== 'number' || typeof y !== 'number') continue
+      total += term(x, y)
+      pairs++
+    }
+    return pairs === 0 ? ERR.DIV0 : finite(total)
+  }
+def(
+  'SUMX2MY2',
+  ofPairs((x, y) => x * x - y * y),
+)
+def(
+  'SUMX2PY2',
+  ofPairs((x, y) => x * x + y * y),
+)
+def(
+  'SUMXMY2',
+  ofPairs((x, y) => (x - y) ** 2),
+)
