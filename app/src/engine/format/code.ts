@@ -1,0 +1,145 @@
+// Number-format codes taken apart: a code is up to four sections separated by ";", a section is a
+// row of tokens with an optional colour and condition in square brackets. Every text is a code:
+// what has no meaning is a literal.
+
+export type Token =
+  | { k: 'lit'; v: string }
+  /** A character repeated until the cell is full. */
+  | { k: 'fill'; v: string }
+  /** Hours, minutes or seconds that run on past 24 and 60; one letter for each digit. */
+  | { k: 'elapsed'; v: string }
+  | { k: 'ampm'; v: 'AM/PM' | 'A/P'; lower: boolean }
+  /** A run of n letters; "m" is the month, "M" the minutes. */
+  | { k: 'date'; v: string; n: number }
+  | { k: 'exp'; v: '+' | '-' }
+  /** A place for a digit. */
+  | { k: 'ph'; v: '0' | '#' | '?' }
+  | { k: 'general' | 'dot' | 'comma' | 'pct' | 'slash' | 'at' }
+
+export interface Condition {
+  op: string
+  v: number
+}
+
+/** A section as written. Of several colours or conditions the last one counts. */
+export interface SectionCode {
+  tokens: Token[]
+  /** "#" and six lower-case hexadecimal digits. */
+  color: string | null
+  cond: Condition | null
+}
+
+const COLORS: ReadonlyMap<string, string> = new Map([
+  ['black', '#000000'],
+  ['blue', '#0000ff'],
+  ['cyan', '#00ffff'],
+  ['green', '#008000'],
+  ['magenta', '#ff00ff'],
+  ['red', '#ff0000'],
+  ['white', '#ffffff'],
+  ['yellow', '#ffff00'],
+])
+
+/** The sections of a code; a ";" inside quotes or brackets, or behind a backslash, separates nothing. */
+export function splitSections(code: string): string[] {
+  const sections: string[] = []
+  let start = 0
+  let quoted = false
+  let bracket = false
+  for (let i = 0; i < code.length; i++) {
+    const ch = code[i]
+    if (ch === '"') quoted = !quoted
+    else if (quoted) continue
+    else if (ch === '\\') i++
+    else if (ch === '[') bracket = true
+    else if (ch === ']') bracket = false
+    else if (ch === ';' && !bracket) {
+      sections.push(code.slice(start, i))
+      start = i + 1
+    }
+  }
+  sections.push(code.slice(start))
+  return sections
+}
+
+/** Takes what a bracket says into the section; a bracket without meaning is passed over. */
+function readBracket(text: string, section: SectionCode): void {
+  const word = text.toLowerCase()
+  const color = COLORS.get(word) ?? (/^color\d+$/.test(word) ? '#000000' : undefined)
+  const [, op, number] = /^(<=|>=|<>|<|>|=)(-?[\d.]+)$/.exec(word) ?? []
+  if (color) section.color = color
+  else if (op && number) {
+    const v = Number.parseFloat(number)
+    if (!Number.isNaN(v)) section.cond = { op, v }
+  } else if (/^[hms]+$/.test(word)) section.tokens.push({ k: 'elapsed', v: word })
+  else if (word.startsWith('$')) {
+    const symbol = text.slice(1).split('-', 1)[0]
+    if (symbol) section.tokens.push({ k: 'lit', v: symbol })
+  }
+}
+
+const SIGNS: ReadonlyMap<string, Token> = new Map<string, Token>([
+  ['0', { k: 'ph', v: '0' }],
+  ['#', { k: 'ph', v: '#' }],
+  ['?', { k: 'ph', v: '?' }],
+  ['.', { k: 'dot' }],
+  [',', { k: 'comma' }],
+  ['%', { k: 'pct' }],
+  ['/', { k: 'slash' }],
+  ['@', { k: 'at' }],
+])
+
+const WORD = /general|am\/pm|a\/p|y+|m+|d+|h+|s+|e[+-]/iy
+
+/** The token that a word or run of letters at `i` makes, with its length. */
+function readWord(text: string, i: number): [Token, number] | null {
+  WORD.lastIndex = i
+  const word = WORD.exec(text)?.[0]
+  if (!word) return null
+  const lower = word.toLowerCase()
+  if (lower === 'general') return [{ k: 'general' }, 7]
+  if (lower === 'am/pm') return [{ k: 'ampm', v: 'AM/PM', lower: false }, 5]
+  if (lower === 'a/p') return [{ k: 'ampm', v: 'A/P', lower: word[0] === 'a' }, 3]
+  if (lower[0] === 'e') return [{ k: 'exp', v: word[1] === '+' ? '+' : '-' }, 2]
+  return [{ k: 'date', v: lower[0]!, n: word.length }, word.length]
+}
+
+/** An "m" or "mm" beside hours or seconds means minutes. */
+function markMinutes(tokens: Token[]): void {
+  const times = tokens.filter(t => t.k === 'date' || t.k === 'elapsed')
+  times.forEach((token, i) => {
+    if (token.k !== 'date' || token.v !== 'm' || token.n > 2) return
+    if (times[i - 1]?.v.startsWith('h') || times[i + 1]?.v === 's') token.v = 'M'
+  })
+}
+
+export function tokenizeSection(text: string): SectionCode {
+  const section: SectionCode = { tokens: [], color: null, cond: null }
+  const { tokens } = section
+  let i = 0
+  /** The text up to a closing character, or to the end; steps behind it. */
+  const upTo = (close: string) => {
+    const start = i + 1
+    const end = text.indexOf(close, start)
+    i = end < 0 ? text.length : end + 1
+    return text.slice(start, end < 0 ? text.length : end)
+  }
+  while (i < text.length) {
+    const ch = text[i]!
+    if (ch === '"') tokens.push({ k: 'lit', v: upTo('"') })
+    else if (ch === '[') readBracket(upTo(']'), section)
+    else if (ch === '\\' || ch === '_' || ch === '*') {
+      const next = text[i + 1]
+      if (ch === '\\') tokens.push({ k: 'lit', v: next ?? '' })
+      else if (ch === '_') tokens.push({ k: 'lit', v: ' ' })
+      else tokens.push({ k: 'fill', v: next ?? ' ' })
+      i += 2
+    } else {
+      const [token, length] = readWord(text, i) ?? [SIGNS.get(ch) ?? { k: 'lit', v: ch }, 1]
+      tokens.push(token)
+      i += length
+    }
+  }
+  markMinutes(tokens)
+  return section
+}

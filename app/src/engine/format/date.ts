@@ -1,0 +1,125 @@
+// Date and time sections. The value is first rounded to the smallest unit the section shows, so
+// that 0.999999 of a day reads 0:00 of the next one and never 23:60.
+import { type CalendarDate, DAY_NAMES, MONTH_NAMES, serialToDate } from '../core/index.ts'
+import type { Token } from './code.ts'
+
+/** A moment as the parts of a section read it. */
+interface Moment {
+  /** Whole seconds since serial 0. */
+  total: number
+  /** Fraction of the second, as a whole number of the section's smallest unit. */
+  fraction: number
+  hour: number
+  minute: number
+  second: number
+  date: CalendarDate
+}
+type Part = (t: Moment) => string
+
+/** 31 December 9999. Later days have no date. */
+const LAST_DAY = 2_958_465
+const SECONDS = 86_400
+/** More digits of a second than a number can tell apart are shown as zeros. */
+const MOST_DECIMALS = 9
+
+const pad = (n: number, width: number) => (n < 10 && width === 2 ? `0${n}` : String(n).padStart(width, '0'))
+
+const MONTH: readonly Part[] = [
+  t => String(t.date.m),
+  t => pad(t.date.m, 2),
+  t => MONTH_NAMES[t.date.m - 1]!.slice(0, 3),
+  t => MONTH_NAMES[t.date.m - 1]!,
+  t => MONTH_NAMES[t.date.m - 1]![0]!,
+  t => MONTH_NAMES[t.date.m - 1]!,
+]
+const DAY: readonly Part[] = [
+  t => String(t.date.d),
+  t => pad(t.date.d, 2),
+  t => DAY_NAMES[t.date.wd]!.slice(0, 3),
+  t => DAY_NAMES[t.date.wd]!,
+]
+const YEAR: readonly Part[] = [t => pad(t.date.y % 100, 2), t => pad(t.date.y % 100, 2), t => String(t.date.y)]
+const HOUR: readonly Part[] = [t => String(t.hour), t => pad(t.hour, 2)]
+const HOUR_OF_12: readonly Part[] = [t => String(t.hour % 12 || 12), t => pad(t.hour % 12 || 12, 2)]
+const MINUTE: readonly Part[] = [t => String(t.minute), t => pad(t.minute, 2)]
+const SECOND: readonly Part[] = [t => String(t.second), t => pad(t.second, 2)]
+
+/** How each letter is shown, by its number of repetitions; longer runs are shown as the last. */
+const lettersFor = (twelve: boolean): ReadonlyMap<string, readonly Part[]> =>
+  new Map([
+    ['y', YEAR],
+    ['m', MONTH],
+    ['d', DAY],
+    ['h', twelve ? HOUR_OF_12 : HOUR],
+    ['M', MINUTE],
+    ['s', SECOND],
+  ])
+
+function elapsed(letters: string): Part {
+  const unit = letters[0] === 'h' ? 3600 : letters[0] === 'm' ? 60 : 1
+  return t => pad(Math.floor(t.total / unit), letters.length)
+}
+
+/** Signs that print themselves. */
+const PLAIN: ReadonlyMap<string, string> = new Map([
+  ['dot', '.'],
+  ['pct', '%'],
+  ['comma', ','],
+  ['slash', '/'],
+])
+
+/** The number of "0" places of a fraction of a second whose point is at `dot`. */
+function fractionPlaces(tokens: readonly Token[], dot: number): number {
+  const before = tokens[dot - 1]
+  if (tokens[dot]?.k !== 'dot' || !before) return 0
+  if (!((before.k === 'date' || before.k === 'elapsed') && before.v[0] === 's')) return 0
+  let n = 0
+  for (let next = tokens[dot + 1]; next?.k === 'ph' && next.v === '0'; next = tokens[dot + 1 + n]) n++
+  return n
+}
+
+/** The layout of a date section; it answers null for moments that have no date: negative or past 9999. */
+export function dateLayout(tokens: readonly Token[]): (value: number) => string | null {
+  const letters = lettersFor(tokens.some(t => t.k === 'ampm'))
+  const places = tokens.reduce((most, _, i) => Math.max(most, fractionPlaces(tokens, i)), 0)
+  const decimals = Math.min(places, MOST_DECIMALS)
+  const units = 10 ** decimals
+  const parts: Part[] = []
+  for (let i = 0; i < tokens.length; i++) {
+    const token = tokens[i]!
+    const zeros = fractionPlaces(tokens, i)
+    if (zeros > 0) {
+      parts.push(t => `.${pad(t.fraction, decimals).padEnd(places, '0').slice(0, zeros)}`)
+      i += zeros
+    } else if (token.k === 'date') {
+      const forms = letters.get(token.v)!
+      parts.push(forms[Math.min(token.n, forms.length) - 1]!)
+    } else if (token.k === 'elapsed') parts.push(elapsed(token.v))
+    else if (token.k === 'ampm') {
+      const [am, pm] = token.v === 'AM/PM' ? ['AM', 'PM'] : token.lower ? ['a', 'p'] : ['A', 'P']
+      parts.push(t => (t.hour < 12 ? am! : pm!))
+    } else {
+      const text = token.k === 'lit' || token.k === 'ph' ? token.v : PLAIN.get(token.k)
+      if (text) parts.push(() => text)
+    }
+  }
+  return value => {
+    if (value < 0) return null
+    const ticks = Math.round(value * SECONDS * units)
+    const total = Math.floor(ticks / units)
+    const day = Math.floor(total / SECONDS)
+    if (!(day <= LAST_DAY)) return null
+    const second = total - day * SECONDS
+    const moment: Moment = {
+      total,
+      fraction: ticks % units,
+      hour: Math.floor(second / 3600),
+      minute: Math.floor(second / 60) % 60,
+      second: second % 60,
+      date: serialToDate(day),
+    }
+    let text = ''
+    for (const part of parts) text += part(moment)
+    return text
+  }
+}

@@ -1,0 +1,215 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { ERR } from '../core/index.ts'
+import type { CellValue } from '../types.ts'
+import { adjustDecimals, BUILTIN_FORMATS, CUSTOM_FORMATS, formatCategory, formatValue, generalNumber } from './index.ts'
+
+const ACCOUNTING = BUILTIN_FORMATS[3]!.code
+
+/** Checks rows of [code, value, text]. */
+function shows(cases: readonly [code: string, value: CellValue, text: string][]): void {
+  for (const [code, value, text] of cases) assert.equal(formatValue(value, code).text, text, `${value} under ${code}`)
+}
+
+test('General is as exact as its width allows', () => {
+  const cases: [number, number, string][] = [
+    [1234567.891, 11, '1234567.891'],
+    [1234567.8912, 11, '1234567.891'],
+    [123456789012, 11, '1.23457E+11'],
+    [99999999999.5, 11, '1E+11'],
+    [1 / 3, 11, '0.333333333'],
+    [-1 / 3, 11, '-0.33333333'],
+    [0.1 + 0.2, 11, '0.3'],
+    [0.0000123456789, 11, '1.23457E-05'],
+    [0, 11, '0'],
+    [1 / 3, 15, '0.3333333333333'],
+    [1234.5678, 5, '1235'],
+    [-0.4, 2, '0'],
+    [-1.5e-300, 6, '-2E-300'],
+    [123456, 3, '1E+05'],
+  ]
+  for (const [value, width, text] of cases) assert.equal(generalNumber(value, width), text)
+  assert.deepEqual(formatValue(1 / 3, null, { maxLen: 15 }), { text: '0.3333333333333' })
+})
+
+test('numbers', () => {
+  shows([
+    ['0.00', 1.005, '1.01'],
+    ['0.00', -0.001, '0.00'],
+    ['0', 2.5, '3'],
+    ['0', -2.5, '-3'],
+    ['0.0', 0.15, '0.2'],
+    ['0.000', 1234.5678949999, '1234.568'],
+    ['#,##0', 1234567, '1,234,567'],
+    ['#,##0', -1234567, '-1,234,567'],
+    ['0,000', 5, '0,005'],
+    ['#,##0_);(#,##0)', -5, '(5)'],
+    ['#,##0_);(#,##0)', 5, '5 '],
+    ['0%', 0.256, '26%'],
+    ['#,##0,', 1234567, '1,235'],
+    ['0.0,,"M"', 12_345_678, '12.3M'],
+    ['0.0##', 1.5, '1.5'],
+    ['0.0??', 1.5, '1.5  '],
+    ['#.##', 0.5, '.5'],
+    ['.00', 0.5, '.50'],
+    ['.00', 12.5, '12.50'],
+    ['??0', 5, '  5'],
+    ['#', 0, ''],
+    ['00000', 123, '00123'],
+    ['000-00-0000', 123456789, '123-45-6789'],
+    ['0-0.0 kg', 12.5, '1-2.5 kg'],
+    ['$#,##0.00', -1234.5, '-$1,234.50'],
+    ['[$€-407] #,##0.00', 5, '€ 5.00'],
+    ['[$-409]0', 5, '5'],
+    ['General" kg"', -5.5, '-5.5 kg'],
+    ['"no places"', 5, 'no places'],
+    ['0.00', 1e22, '10000000000000000000000.00'],
+    ['#,##0', 1.5e21, '1,500,000,000,000,000,000,000'],
+    ['0.0000000000000000000000000', 0.1, '0.1000000000000000000000000'],
+    ['0.00', 123456789012345.67, '123456789012346.00'],
+    ['@', 5, '5'],
+    ['', 5, '5'],
+  ])
+})
+
+test('powers of ten', () => {
+  shows([
+    ['0.00E+00', 12345, '1.23E+04'],
+    ['0.00E+00', 0.000123, '1.23E-04'],
+    ['0.00E+00', 0, '0.00E+00'],
+    ['0.00E+00', -9.999, '-1.00E+01'],
+    ['0.0E-0', 1000, '1.0E3'],
+    ['##0.0E+0', 12345, '12.3E+3'],
+    ['##0.0E+0', 999.96, '1.0E+3'],
+    ['##0.0E+0', 0.00012, '120.0E-6'],
+    ['00.0E+0', 12345, '12.3E+3'],
+    ['0.0E+0', 5e-324, '4.9E-324'],
+  ])
+})
+
+test('fractions', () => {
+  shows([
+    ['# ?/?', 1.25, '1 1/4'],
+    ['# ?/?', 0.25, '1/4'],
+    ['# ?/?', 3, '3'],
+    ['# ?/?', 0, '0'],
+    ['# ?/?', 0.99, '1'],
+    ['# ?/?', -1.25, '-1 1/4'],
+    ['# ?/?', -0.01, '0'],
+    ['?/?', 1.25, '5/4'],
+    ['# ?/8', 0.3, '2/8'],
+    ['# ?/10', 0.75, '8/10'],
+    ['# ??/100', 0.123, '12/100'],
+    ['# ??/??', 1.5, '1  1/2'],
+    ['# ???/???', Math.PI, '3  16/113'],
+    ['# ?/?;(# ?/?)', -2.5, '(2 1/2)'],
+    ['# ?/?" in"', 2.5, '2 1/2 in'],
+  ])
+})
+
+test('dates and times', () => {
+  shows([
+    ['m/d/yyyy', 45000, '3/15/2023'],
+    ['m/d/yyyy', 0, '1/0/1900'],
+    ['m/d/yyyy', 1, '1/1/1900'],
+    ['m/d/yyyy', 60, '2/29/1900'],
+    ['m/d/yyyy', 61, '3/1/1900'],
+    ['m/d/yyyy', -1, '#####'],
+    ['m/d/yyyy', 2958465, '12/31/9999'],
+    ['m/d/yyyy', 1e300, '#####'],
+    ['h:mm', -0.5, '#####'],
+    ['[h]:mm', -0.5, '#####'],
+    ['dddd, mmmm d, yyyy', 45000, 'Wednesday, March 15, 2023'],
+    ['ddd mmmmm yy', 45000, 'Wed M 23'],
+    ['d-mmm-yy', 45000, '15-Mar-23'],
+    ['m/d/yyyy h:mm', 45000.25, '3/15/2023 6:00'],
+    ['yyyy-mm-dd"T"hh:mm:ss', 45000.999999, '2023-03-16T00:00:00'],
+    ['h:mm:ss AM/PM', 0.5, '12:00:00 PM'],
+    ['h:mm:ss AM/PM', 0, '12:00:00 AM'],
+    ['hh a/p', 0.75, '06 p'],
+    ['[h]:mm:ss', 1.5, '36:00:00'],
+    ['[mm]:ss', 1.5, '2160:00'],
+    ['h:mm', 0.999999, '0:00'],
+    ['mm:ss.0', 83.46 / 86400, '01:23.5'],
+    ['[ss].00', 83.46 / 86400, '83.46'],
+    ['mm:ss.000', 59.9996 / 86400, '01:00.000'],
+    ['mmm', 45000, 'Mar'],
+  ])
+})
+
+test('sections, conditions and colours', () => {
+  const phone = CUSTOM_FORMATS.at(-1)!
+  shows([
+    [phone, 5551234, '555-1234'],
+    [phone, 2125551234, '(212) 555-1234'],
+    ['[>=1000]#,##0,"K";0', 1500, '2K'],
+    ['[>=1000]#,##0,"K";0', -5, '-5'],
+    ['[<0](0);0', -5, '(5)'],
+    ['0;(0)', -5, '(5)'],
+    ['0;0;"none"', 0, 'none'],
+    ['General;-General', -5, '-5'],
+    [';;;', 5, ''],
+    [';;;', 'abc', 'abc'],
+    ['0;-0;;@', 0, ''],
+    ['0.00', 'abc', 'abc'],
+    ['0;0;0;"<"@">"', 'abc', '<abc>'],
+    ['0";"0', 12, '1;2'],
+    ['0', true, 'TRUE'],
+    ['0', ERR.DIV0, '#DIV/0!'],
+    ['0', null, ''],
+  ])
+  assert.deepEqual(formatValue(1, '[Red]0.00'), { text: '1.00', color: '#ff0000' })
+  assert.deepEqual(formatValue(1, '[Color 12]0'), { text: '1', color: null })
+  assert.deepEqual(formatValue(1, '[color12]0'), { text: '1', color: '#000000' })
+  assert.deepEqual(formatValue('a', '[Blue]@'), { text: 'a', color: '#0000ff' })
+  assert.deepEqual(formatValue(-1, 'm/d/yyyy;[Red]h:mm'), { text: '0:00', color: '#ff0000' })
+})
+
+test('accounting leaves one character to fill the cell', () => {
+  const fill = { at: 2, ch: ' ' }
+  assert.deepEqual(formatValue(1234.5, ACCOUNTING), { text: ' $ 1,234.50 ', color: null, fill })
+  assert.deepEqual(formatValue(-1234.5, ACCOUNTING), { text: ' $ (1,234.50)', color: null, fill })
+  assert.deepEqual(formatValue(0, ACCOUNTING), { text: ' $ -   ', color: null, fill })
+  assert.deepEqual(formatValue('abc', ACCOUNTING), { text: ' abc ', color: null })
+  assert.deepEqual(formatValue(-5, '$*-0*x'), { text: '-$-5', color: null, fill: { at: 2, ch: '-' } })
+})
+
+test('the ribbon names the kind of a code', () => {
+  for (const { name, code } of BUILTIN_FORMATS) assert.equal(formatCategory(code), name)
+  const cases: [string, string][] = [
+    ['h:mm', 'Time'],
+    ['d-mmm-yy', 'Date'],
+    ['m/d/yyyy h:mm', 'Date'],
+    ['#,##0', 'Custom'],
+    ['$#,##0_);($#,##0)', 'Currency'],
+    ['_($* #,##0_)', 'Accounting'],
+    ['0%', 'Percentage'],
+    ['0.0E+0', 'Scientific'],
+    ['# ??/??', 'Fraction'],
+  ]
+  for (const [code, category] of cases) assert.equal(formatCategory(code), category)
+})
+
+test('one decimal more or less', () => {
+  const cases: [code: string, more: string, less: string][] = [
+    ['0.00', '0.000', '0.0'],
+    ['0.0', '0.00', '0'],
+    ['0.#', '0.#0', '0'],
+    ['#,##0', '#,##0.0', '#,##0'],
+    ['#,##0_);(#,##0)', '#,##0.0_);(#,##0.0)', '#,##0_);(#,##0)'],
+    ['0.0%;[Red]-0.0%', '0.00%;[Red]-0.00%', '0%;[Red]-0%'],
+    ['m/d/yyyy', 'm/d/yyyy', 'm/d/yyyy'],
+    ['mm:ss.0', 'mm:ss.00', 'mm:ss'],
+    ['0E+00', '0.0E+00', '0E+00'],
+    ['0" of 10"', '0.0" of 10"', '0" of 10"'],
+    ['[<=9999999]0;"0.0"', '[<=9999999]0.0;"0.0"', '[<=9999999]0;"0.0"'],
+    ['# ??/100', '# ??/100', '# ??/100'],
+  ]
+  for (const [code, more, less] of cases) {
+    assert.equal(adjustDecimals(code, 1, null), more)
+    assert.equal(adjustDecimals(code, -1, null), less)
+  }
+  assert.equal(adjustDecimals('General', 1, 2.71828), '0.000000')
+  assert.equal(adjustDecimals(null, -1, 3), '0')
+  assert.equal(adjustDecimals('', 1, 1e20), '0.0')
+})

@@ -1,0 +1,135 @@
+// Values as cells show them. Each code is compiled once and kept, because this runs for every
+// visible cell at every repaint; a call only chooses a section and lays the value out.
+import { toStr } from '../core/index.ts'
+import type { CellValue } from '../types.ts'
+import { type SectionCode, splitSections, type Token, tokenizeSection } from './code.ts'
+import { dateLayout } from './date.ts'
+import { GENERAL_WIDTH, generalNumber } from './general.ts'
+import { type Fill, type Laid, type Layout, numberLayout } from './number.ts'
+
+/** What a cell shows. */
+export interface Formatted {
+  text: string
+  /** Colour that the code gives the text; null or absent when it gives none. */
+  color?: string | null
+  /** The character of the text that is repeated until the cell is full. */
+  fill?: Fill
+}
+
+/** A section of a code, ready to lay out values. */
+export interface Section extends SectionCode {
+  isDate: boolean
+  hasText: boolean
+  /** Positive numbers come here too, so a negative one needs its "-". */
+  servesPositive: boolean
+  number: Layout
+}
+
+/** Shown for dates and times that do not exist. */
+const NO_DATE = '#####'
+
+const isGeneral = (code: string | null | undefined): code is '' | 'General' | null | undefined =>
+  !code || code === 'General'
+
+/** Literals, and the text for "@". */
+const withText = (tokens: readonly Token[], text: string) =>
+  tokens.map(t => (t.k === 'lit' ? t.v : t.k === 'at' || t.k === 'general' ? text : '')).join('')
+
+function layoutOf(tokens: readonly Token[], isDate: boolean, hasText: boolean): Layout {
+  if (tokens.length === 1 && tokens[0]!.k === 'general') return value => generalNumber(value)
+  if (hasText && !tokens.some(t => t.k === 'ph')) {
+    const words = tokens.filter(t => t.k !== 'general')
+    return value => withText(words, generalNumber(value))
+  }
+  if (!isDate) return numberLayout(tokens)
+  const date = dateLayout(tokens)
+  return value => date(value) ?? NO_DATE
+}
+
+function compileSection(code: string): Section {
+  const section = tokenizeSection(code)
+  const { tokens } = section
+  const isDate = tokens.some(t => t.k === 'date' || t.k === 'elapsed' || t.k === 'ampm')
+  const hasText = tokens.some(t => t.k === 'at')
+  return { ...section, isDate, hasText, servesPositive: false, number: layoutOf(tokens, isDate, hasText) }
+}
+
+const HOLDS: ReadonlyMap<string, (value: number, limit: number) => boolean> = new Map([
+  ['<', (value, limit) => value < limit],
+  ['>', (value, limit) => value > limit],
+  ['<=', (value, limit) => value <= limit],
+  ['>=', (value, limit) => value >= limit],
+  ['=', (value, limit) => value === limit],
+  ['<>', (value, limit) => value !== limit],
+])
+
+/** The section that shows a number; -1 when conditions leave it none. */
+function sectionFor(sections: readonly Section[], value: number): number {
+  const n = Math.min(sections.length, 3)
+  let conditional = false
+  for (let i = 0; i < n; i++) {
+    const { cond } = sections[i]!
+    if (cond) conditional = true
+    if (cond ? HOLDS.get(cond.op)!(value, cond.v) : conditional) return i
+  }
+  if (conditional) return -1
+  if (value < 0) return n > 1 ? 1 : 0
+  return value === 0 && n > 2 ? 2 : 0
+}
+
+/** Positive numbers of every kind that the conditions tell apart. */
+function positiveSamples(sections: readonly Section[]): number[] {
+  const limits = sections.map(s => s.cond?.v ?? 0).filter(v => v > 0)
+  const sorted = [0, ...limits.sort((a, b) => a - b)]
+  return sorted.flatMap((v, i) => [v, (v + (sorted[i + 1] ?? 2 * v + 2)) / 2]).slice(1)
+}
+
+const compiled = new Map<string, Section[]>()
+
+/** The sections of a code, compiled at its first use. Shared: to be read only. */
+export function compile(code: string | null | undefined): readonly Section[] {
+  const key = code || 'General'
+  let sections = compiled.get(key)
+  if (!sections) {
+    sections = splitSections(key).map(compileSection)
+    for (const value of positiveSamples(sections)) sections.at(sectionFor(sections, value))!.servesPositive = true
+    compiled.set(key, sections)
+  }
+  return sections
+}
+
+function layNumber(sections: readonly Section[], value: number): Formatted {
+  const i = sectionFor(sections, value)
+  const section = sections.at(i)!
+  const magnitude = i > 0 && value < 0 && !section.servesPositive
+  const laid: Laid = section.number(magnitude ? -value : value, section.servesPositive)
+  const { color } = section
+  return typeof laid === 'string' ? { text: laid, color } : { text: laid.text, color, fill: laid.fill }
+}
+
+function layText(sections: readonly Section[], value: string): Formatted {
+  const section = sections.length > 3 ? sections[3] : sections.find(s => s.hasText)
+  if (!section) return { text: value }
+  return { text: section.hasText ? withText(section.tokens, value) : value, color: section.color }
+}
+
+/**
+ * The text that a value shows under a number-format code; without a code, General. Every code gives
+ * some text. `maxLen` is the width in characters of a number under General, 11 when absent.
+ */
+export function formatValue(
+  value: CellValue | undefined,
+  code?: string | null,
+  options?: { maxLen?: number },
+): Formatted {
+  if (typeof value === 'number') {
+    if (isGeneral(code)) return { text: generalNumber(value, options?.maxLen ?? GENERAL_WIDTH) }
+    return Number.isFinite(value) ? layNumber(compile(code), value) : { text: generalNumber(value) }
+  }
+  if (typeof value === 'string') return isGeneral(code) ? { text: value } : layText(compile(code), value)
+  return { text: String(toStr(value)) }
+}
+
+/** Whether a code shows numbers as dates or times. */
+export const isDateFormat = (code: string | null | undefined): boolean =>
+  !isGeneral(code) && compile(code).some(s => s.isDate)
