@@ -1,0 +1,8 @@
+// The formula language: text to tree, tree to text, and trees rewritten when cells move.
+export { ParseError } from './parse-error.ts'
+export { parse } from './parser.ts'
+export { constToString, type Notation, print, printAs, printFile, refToString, sheetPrefix } from './printer.ts'
+export { deletedRef, tryRef } from './references.ts'
+export { adjustAst, deleteSheetInAst, renameSheetInAst, shiftAst } from './rewrite.ts'
+export { type Token, tokenize } from './tokenizer.ts'
+export { mapAst, mapRefs, mapSrefs, someNode } from './walk.ts'

@@ -1,0 +1,183 @@
+// Builds the formula tree from tokens: one function per level of the grammar. Long sums lean left and
+// are built in a loop; what nests inwards is counted, so that no text can exhaust the stack.
+import { ERR, ERROR_CODES } from '../core/index.ts'
+import type { CellValue, Node } from '../types.ts'
+import { EQUALS } from './characters.ts'
+import { ParseError } from './parse-error.ts'
+import { print } from './printer.ts'
+import { type Token, Tokenizer } from './tokenizer.ts'
+
+/**
+ * How deep a tree may go, so that walks over it may recurse. Only the left operands of operators such
+ * as "+" may go deeper: a long sum is a tree that leans left, and walks follow it down in a loop.
+ */
+const MAX_DEPTH = 1_000
+
+const OMITTED: Node = { t: 'empty' }
+
+/** The tree of a formula, with or without its leading "=". Throws ParseError with a message for the user. */
+export function parse(formula: string): Node {
+  return new Parser(formula).formula()
+}
+
+class Parser {
+  private readonly tokens: Tokenizer
+  private token: Token
+  private depth = 0
+
+  constructor(formula: string) {
+    this.tokens = new Tokenizer(formula, formula.charCodeAt(0) === EQUALS ? 1 : 0)
+    this.token = this.tokens.next()
+  }
+
+  formula(): Node {
+    const tree = this.expression(1)
+    return this.token.kind === 'eof' ? tree : this.unexpected()
+  }
+
+  /** Operands joined by operators that bind at least as tightly as `rank`. */
+  private expression(rank: number): Node {
+    this.deeper()
+    let left = this.signed()
+    for (;;) {
+      const { token } = this
+      if (token.kind !== 'op' || token.infix === null || token.rank < rank) break
+      this.advance()
+      left = { t: 'bin', op: token.infix, a: left, b: this.expression(token.rank + 1) }
+    }
+    this.depth--
+    return left
+  }
+
+  private signed(): Node {
+    while (this.take('+')) {}
+    const { token } = this
+    if (token.kind !== 'op' || (token.value !== '-' && token.value !== '@')) return this.postfixed()
+    this.advance()
+    this.deeper()
+    const a = this.signed()
+    this.depth--
+    return { t: token.value === '-' ? 'neg' : 'at', a }
+  }
+
+  private postfixed(): Node {
+    let node = this.primary()
+    const { depth } = this
+    while (this.token.kind === 'op') {
+      if (this.take(':')) node = { t: 'bin', op: ':', a: this.nested(node), b: this.primary() }
+      else if (this.take('#')) node = { t: 'spill', a: this.nested(node) }
+      else if (this.take('%')) node = { t: 'pct', a: this.nested(node) }
+      else if (this.take('(')) node = { t: 'call', fn: this.nested(node), args: this.callArguments() }
+      else break
+    }
+    this.depth = depth
+    return node
+  }
+
+  private primary(): Node {
+    const { token } = this
+    if (token.kind === 'eof') return this.fail('Formula is incomplete')
+    if (token.kind === 'op') {
+      if (this.take('(')) {
+        const a = this.expression(1)
+        this.expect(')')
+        return { t: 'paren', a }
+      }
+      return this.take('{') ? this.arrayConstant() : this.unexpected()
+    }
+    this.advance()
+    switch (token.kind) {
+      case 'num':
+        return { t: 'num', v: token.value }
+      case 'str':
+        return { t: 'str', v: token.value }
+      case 'bool':
+        return { t: 'bool', v: token.value }
+      case 'err':
+        return { t: 'err', v: token.value }
+      case 'name':
+        return { t: 'name', name: token.value }
+      case 'func':
+        return { t: 'fn', name: token.value, args: this.callArguments() }
+      case 'node':
+        return token.value
+    }
+  }
+
+  /** Arguments and ")" behind an opening parenthesis that has been read. */
+  private callArguments(): Node[] {
+    const args: Node[] = []
+    if (this.take(')')) return args
+    do args.push(this.isAt(',') || this.isAt(')') ? OMITTED : this.expression(1))
+    while (this.take(','))
+    this.expect(')')
+    return args
+  }
+
+  private arrayConstant(): Node {
+    const rows: CellValue[][] = []
+    do {
+      const row: CellValue[] = []
+      do row.push(this.arrayElement())
+      while (this.take(','))
+      rows.push(row)
+    } while (this.take(';'))
+    this.expect('}')
+    if (rows.some(row => row.length !== rows[0]!.length)) this.fail('Array rows must be the same size')
+    return { t: 'arr', rows }
+  }
+
+  private arrayElement(): CellValue {
+    const negative = this.take('-')
+    if (!negative) this.take('+')
+    const { token } = this
+    if (token.kind === 'num') {
+      this.advance()
+      return negative ? -token.value : token.value
+    }
+    if (negative || (token.kind !== 'str' && token.kind !== 'bool' && token.kind !== 'err')) {
+      return this.fail('Bad array constant')
+    }
+    this.advance()
+    return token.kind === 'err' ? (ERROR_CODES.get(token.value) ?? ERR.VALUE) : token.value
+  }
+
+  private advance(): void {
+    this.token = this.tokens.next()
+  }
+
+  private isAt(operator: string): boolean {
+    return this.token.kind === 'op' && this.token.value === operator
+  }
+
+  private take(operator: string): boolean {
+    if (!this.isAt(operator)) return false
+    this.advance()
+    return true
+  }
+
+  private expect(operator: string): void {
+    if (!this.take(operator)) this.fail(`Expected "${operator}"`)
+  }
+
+  private deeper(): void {
+    if (++this.depth > MAX_DEPTH) this.fail('Formula is nested too deeply')
+  }
+
+  /** A node that becomes the inside of the next one; counts as a level until its operand is complete. */
+  private nested(node: Node): Node {
+    this.deeper()
+    return node
+  }
+
+  private unexpected(): never {
+    const { token } = this
+    return this.fail(`Unexpected ${token.kind === 'node' ? print(token.value) : token.value}`)
+  }
+
+  /** Text that cannot even be split into tokens is what the user hears of first. */
+  private fail(message: string): never {
+    while (this.token.kind !== 'eof') this.advance()
+    throw new ParseError(message)
+  }
+}

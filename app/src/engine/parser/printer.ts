@@ -1,0 +1,103 @@
+// Turns formula trees into their one canonical text, which parses back into a tree of the same text.
+import { addr, colToName, isErr, numToText, quoteSheet } from '../core/index.ts'
+import { srefToString } from '../tables/structured-reference.ts'
+import type { CellValue, Node, RefNode, SrefNode } from '../types.ts'
+
+/** How the parts that have several notations are written. */
+export interface Notation {
+  ref(node: RefNode): string
+  sref(node: SrefNode): string
+}
+
+const CANONICAL: Notation = { ref: refToString, sref: node => srefToString(node, false) }
+const IN_FILES: Notation = { ref: refToString, sref: node => srefToString(node, true) }
+
+/** Canonical formula text, without "=". */
+export const print = (tree: Node): string => printAs(tree, CANONICAL)
+
+/** Formula text for workbook files: structured references name their table and items in full. */
+export const printFile = (tree: Node): string => printAs(tree, IN_FILES)
+
+/** Formula text with references in another notation. */
+export function printAs(node: Node, notation: Notation): string {
+  switch (node.t) {
+    case 'num':
+      return numToText(node.v)
+    case 'str':
+      return quoteText(node.v)
+    case 'bool':
+      return node.v ? 'TRUE' : 'FALSE'
+    case 'err':
+      return node.v
+    case 'ref':
+      return notation.ref(node)
+    case 'sref':
+      return notation.sref(node)
+    case 'name':
+      return sheetPrefix(node.sheet) + node.name
+    case 'fn':
+      return `${node.name}(${printArguments(node.args, notation)})`
+    case 'call':
+      return `${printCallee(node.fn, notation)}(${printArguments(node.args, notation)})`
+    case 'empty':
+      return ''
+    case 'neg':
+      return `-${printAs(node.a, notation)}`
+    case 'at':
+      return `@${printAs(node.a, notation)}`
+    case 'pct':
+      return `${printAs(node.a, notation)}%`
+    case 'spill':
+      return `${printAs(node.a, notation)}#`
+    case 'paren':
+      return `(${printAs(node.a, notation)})`
+    case 'bin': {
+      // A long sum leans left: going down in a loop keeps its length off the stack.
+      let text = node.op + printAs(node.b, notation)
+      let left = node.a
+      for (; left.t === 'bin'; left = left.a) text = left.op + printAs(left.b, notation) + text
+      return printAs(left, notation) + text
+    }
+    case 'arr':
+      return `{${node.rows.map(row => row.map(constToString).join(',')).join(';')}}`
+  }
+}
+
+const printArguments = (args: readonly Node[], notation: Notation): string =>
+  args.length === 1 ? printAs(args[0]!, notation) : args.map(arg => printAs(arg, notation)).join(',')
+
+/** A reference or name before "(" would read as a function's name; rewriting can put one there. */
+function printCallee(node: Node, notation: Notation): string {
+  const text = printAs(node, notation)
+  return (node.t === 'ref' && !node.deleted) || node.t === 'name' ? `(${text})` : text
+}
+
+const quoteText = (text: string): string => `"${text.includes('"') ? text.replaceAll('"', '""') : text}"`
+
+/** Text of one element of an array constant. */
+export function constToString(v: CellValue): string {
+  if (typeof v === 'number') return numToText(v)
+  if (typeof v === 'string') return quoteText(v)
+  if (isErr(v)) return v.code
+  return v ? 'TRUE' : 'FALSE'
+}
+
+/** A sheet's name with its "!", as it stands before a reference; empty without a sheet. */
+export const sheetPrefix = (sheet: string | undefined): string => (sheet === undefined ? '' : `${quoteSheet(sheet)}!`)
+
+/** A1 text of a reference. */
+export function refToString(node: RefNode): string {
+  const prefix = sheetPrefix(node.sheet)
+  if (node.deleted) return `${prefix}#REF!`
+  const { r1, c1, r2, c2, ar1, ac1, ar2, ac2 } = node
+  switch (node.kind) {
+    case 'cell':
+      return prefix + addr(r1, c1, ar1, ac1)
+    case 'range':
+      return `${prefix}${addr(r1, c1, ar1, ac1)}:${addr(r2, c2, ar2, ac2)}`
+    case 'cols':
+      return `${prefix}${ac1 ? '$' : ''}${colToName(c1)}:${ac2 ? '$' : ''}${colToName(c2)}`
+    case 'rows':
+      return `${prefix}${ar1 ? '$' : ''}${r1 + 1}:${ar2 ? '$' : ''}${r2 + 1}`
+  }
+}

@@ -1,0 +1,94 @@
+// Rewrites the references of a formula when it is copied, when rows and columns come and go, and when
+// sheets are renamed or deleted. Structured references follow their table and need none of this.
+import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import type { Node, RefNode } from '../types.ts'
+import { deletedRef } from './references.ts'
+import { mapAst, mapRefs } from './walk.ts'
+
+const deleted = (ref: RefNode): RefNode => ({ ...ref, deleted: true })
+const onSheet = (r: number, c: number): boolean => r >= 0 && r < MAX_ROWS && c >= 0 && c < MAX_COLS
+
+/**
+ * The tree as it reads when its formula is copied dr rows down and dc columns right. A relative
+ * reference that would leave the sheet becomes #REF!.
+ */
+export function shiftAst(tree: Node, dr: number, dc: number): Node {
+  if (dr === 0 && dc === 0) return tree
+  return mapRefs(tree, ref => {
+    if (ref.deleted) return ref
+    const down = ref.kind === 'cols' ? 0 : dr
+    const right = ref.kind === 'rows' ? 0 : dc
+    const r1 = ref.ar1 ? ref.r1 : ref.r1 + down
+    const r2 = ref.ar2 ? ref.r2 : ref.r2 + down
+    const c1 = ref.ac1 ? ref.c1 : ref.c1 + right
+    const c2 = ref.ac2 ? ref.c2 : ref.c2 + right
+    if (r1 === ref.r1 && r2 === ref.r2 && c1 === ref.c1 && c2 === ref.c2) return ref
+    const shifted = { ...ref, r1, c1, r2, c2 }
+    return onSheet(r1, c1) && onSheet(r2, c2) ? shifted : deleted(shifted)
+  })
+}
+
+/** Both ends of a reference along one axis after an insertion or deletion; null when its cells are gone. */
+function adjustEnds(from: number, to: number, at: number, count: number, size: number): [number, number] | null {
+  // References may be written backwards: A10:A3 keeps its order.
+  if (from > to) {
+    const ends = adjustEnds(to, from, at, count, size)
+    return ends && [ends[1], ends[0]]
+  }
+  if (count >= 0) {
+    const first = from >= at ? from + count : from
+    const last = to >= at ? to + count : to
+    return first >= size ? null : [first, Math.min(last, size - 1)]
+  }
+  const behind = at - count
+  if (from >= at && to < behind) return null
+  const first = from < at ? from : from < behind ? at : from + count
+  const last = to < at ? to : to < behind ? at - 1 : to + count
+  return [first, last]
+}
+
+/**
+ * The tree after `count` rows or columns were inserted at index `at` of the sheet named `targetSheet`,
+ * or -count of them deleted from there on. `hostSheet` is the name of the formula's own sheet.
+ */
+export function adjustAst(
+  tree: Node,
+  hostSheet: string,
+  targetSheet: string,
+  axis: 'row' | 'col',
+  at: number,
+  count: number,
+): Node {
+  const target = targetSheet.toLowerCase()
+  const onHost = hostSheet.toLowerCase() === target
+  return mapRefs(tree, ref => {
+    const affected = ref.sheet === undefined ? onHost : ref.sheet.toLowerCase() === target
+    if (!affected || ref.deleted || ref.kind === (axis === 'row' ? 'cols' : 'rows')) return ref
+    if (axis === 'row') {
+      const ends = adjustEnds(ref.r1, ref.r2, at, count, MAX_ROWS)
+      if (!ends) return deleted(ref)
+      const [r1, r2] = ends
+      return r1 === ref.r1 && r2 === ref.r2 ? ref : { ...ref, r1, r2 }
+    }
+    const ends = adjustEnds(ref.c1, ref.c2, at, count, MAX_COLS)
+    if (!ends) return deleted(ref)
+    const [c1, c2] = ends
+    return c1 === ref.c1 && c2 === ref.c2 ? ref : { ...ref, c1, c2 }
+  })
+}
+
+/** The tree with the new name of a sheet wherever it named the old one, before references and names alike. */
+export function renameSheetInAst(tree: Node, oldName: string, newName: string): Node {
+  const old = oldName.toLowerCase()
+  return mapAst(tree, node =>
+    (node.t === 'ref' || node.t === 'name') && node.sheet?.toLowerCase() === old ? { ...node, sheet: newName } : null,
+  )
+}
+
+/** The tree after a sheet is gone: what named it becomes #REF! behind the sheet's name. */
+export function deleteSheetInAst(tree: Node, name: string): Node {
+  const gone = name.toLowerCase()
+  return mapAst(tree, node =>
+    (node.t === 'ref' || node.t === 'name') && node.sheet?.toLowerCase() === gone ? deletedRef(node.sheet) : null,
+  )
+}

@@ -1,0 +1,104 @@
+// Walks over formula trees. Trees are values: a rewritten tree is a new one that shares what did not
+// change, so callers can tell by identity whether anything did.
+import type { Node, RefNode, SrefNode } from '../types.ts'
+
+type Binary = Extract<Node, { t: 'bin' }>
+
+/**
+ * The tree with some of its nodes replaced. `replace` sees each node before what is inside it; where
+ * it gives null the node stays and the walk goes on inside, otherwise nothing inside is visited.
+ */
+export function mapAst(tree: Node, replace: (node: Node) => Node | null): Node {
+  const replaced = replace(tree)
+  if (replaced) return replaced
+  switch (tree.t) {
+    case 'fn': {
+      const args = mapList(tree.args, replace)
+      return args === tree.args ? tree : { t: 'fn', name: tree.name, args }
+    }
+    case 'call': {
+      const fn = mapAst(tree.fn, replace)
+      const args = mapList(tree.args, replace)
+      return fn === tree.fn && args === tree.args ? tree : { t: 'call', fn, args }
+    }
+    case 'neg':
+    case 'at':
+    case 'pct':
+    case 'spill':
+    case 'paren': {
+      const a = mapAst(tree.a, replace)
+      return a === tree.a ? tree : { t: tree.t, a }
+    }
+    case 'bin':
+      return mapBinary(tree, replace)
+    default:
+      return tree
+  }
+}
+
+function mapBinary(tree: Binary, replace: (node: Node) => Node | null): Node {
+  // Down the left side in a loop, then up again: a sum of thousands of terms must not nest calls.
+  const chain = [tree]
+  let left = tree.a
+  let mapped = left.t === 'bin' ? replace(left) : null
+  while (!mapped && left.t === 'bin') {
+    chain.push(left)
+    left = left.a
+    mapped = left.t === 'bin' ? replace(left) : null
+  }
+  mapped ??= mapAst(left, replace)
+  for (let i = chain.length - 1; i >= 0; i--) {
+    const node = chain[i]!
+    const b = mapAst(node.b, replace)
+    mapped = mapped === node.a && b === node.b ? node : { t: 'bin', op: node.op, a: mapped, b }
+  }
+  return mapped
+}
+
+function mapList(nodes: Node[], replace: (node: Node) => Node | null): Node[] {
+  let changed: Node[] | null = null
+  for (let i = 0; i < nodes.length; i++) {
+    const node = mapAst(nodes[i]!, replace)
+    if (node === nodes[i]) continue
+    changed ??= nodes.slice()
+    changed[i] = node
+  }
+  return changed ?? nodes
+}
+
+/** The tree with every cell reference replaced by what fn gives for it. */
+export const mapRefs = (tree: Node, fn: (ref: RefNode) => Node): Node =>
+  mapAst(tree, node => (node.t === 'ref' ? fn(node) : null))
+
+/** The tree with every structured reference replaced by what fn gives for it. */
+export const mapSrefs = (tree: Node, fn: (sref: SrefNode) => Node): Node =>
+  mapAst(tree, node => (node.t === 'sref' ? fn(node) : null))
+
+/** Whether a node of the tree passes the test; looks no further than the first. */
+export function someNode(tree: Node, test: (node: Node) => boolean): boolean {
+  let node = tree
+  for (;;) {
+    if (test(node)) return true
+    switch (node.t) {
+      case 'fn':
+        return node.args.some(arg => someNode(arg, test))
+      case 'call':
+        if (node.args.some(arg => someNode(arg, test))) return true
+        node = node.fn
+        break
+      case 'bin':
+        if (someNode(node.b, test)) return true
+        node = node.a
+        break
+      case 'neg':
+      case 'at':
+      case 'pct':
+      case 'spill':
+      case 'paren':
+        node = node.a
+        break
+      default:
+        return false
+    }
+  }
+}
