@@ -1,0 +1,5 @@
+// Logic, names and function values: loading this module registers its functions.
+import './apply.ts'
+import './booleans.ts'
+import './conditions.ts'
+import './names.ts'
