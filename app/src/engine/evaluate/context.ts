@@ -1,0 +1,45 @@
+// Where a formula is evaluated, and how deep evaluation may go.
+import { ERR } from '../core/index.ts'
+import type { EvalContext, Scope, Value } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import type { Workbook } from '../workbook/workbook.ts'
+import { FUNCS } from './registry.ts'
+
+/**
+ * Calls a registered function directly with evaluated arguments: no argument count, no lifting. A
+ * name that is not registered is #NAME?.
+ */
+export function callByName(name: string, args: Value[], ctx: EvalContext): Value {
+  const entry = FUNCS.get(name)
+  return entry && !entry.lazy ? entry.f(args, ctx) : ERR.NAME
+}
+
+function callInContext(this: EvalContext, name: string, args: Value[]): Value {
+  return callByName(name, args, this)
+}
+
+/** The context of a cell's formula. A copy with a changed member is made with `{ ...ctx, member }`. */
+export class CellContext implements EvalContext {
+  readonly wb: Workbook
+  readonly sheet: Sheet
+  readonly row: number
+  readonly col: number
+  readonly scope: Scope | undefined = undefined
+  readonly nameDepth: number | undefined = undefined
+  // An own property, so that copies made with `{ ...ctx }` have it, too.
+  readonly callByName: EvalContext['callByName'] = callInContext
+
+  constructor(wb: Workbook, sheet: Sheet, row: number, col: number) {
+    this.wb = wb
+    this.sheet = sheet
+    this.row = row
+    this.col = col
+  }
+}
+
+/** The context of a formula cell. */
+export const contextOf = (cell: Cell): CellContext => new CellContext(cell.sheet.wb, cell.sheet, cell.r, cell.c)
+
+/** Thrown when a formula nests deeper than evaluation can follow; the cell becomes #CALC!. */
+export class Exhausted {}

@@ -1,0 +1,87 @@
+// The operators of formulas, on single values and element by element on arrays.
+import { compareValues, ERR, isErr, Lambda, Matrix, RangeRef, round15, toNum, toStr } from '../core/index.ts'
+import type { BinaryOp, EvalContext, Value } from '../types.ts'
+import { liftN } from './args.ts'
+
+const compare = (op: BinaryOp, order: number): boolean => {
+  switch (op) {
+    case '=':
+      return order === 0
+    case '<>':
+      return order !== 0
+    case '<':
+      return order < 0
+    case '>':
+      return order > 0
+    case '<=':
+      return order <= 0
+    default:
+      return order >= 0
+  }
+}
+
+/** A sum or difference without the dust of binary fractions. */
+function tidySum(n: number): Value {
+  if (n === 0) return 0
+  if (!Number.isFinite(n)) return ERR.NUM
+  return Math.abs(n) >= 1e-300 ? round15(n) : n
+}
+
+function calculate(op: BinaryOp, x: number, y: number): Value {
+  switch (op) {
+    case '+':
+      return tidySum(x + y)
+    case '-':
+      return tidySum(x - y)
+    case '*':
+      return finite(x * y)
+    case '/':
+      return y === 0 ? ERR.DIV0 : finite(x / y)
+    default:
+      return x === 0 && y === 0 ? ERR.NUM : finite(x ** y)
+  }
+}
+const finite = (n: number): Value => (Number.isFinite(n) ? n : ERR.NUM)
+
+/** An operator applied to two single values; the left error comes first. */
+export function arith(op: BinaryOp, a: Value, b: Value): Value {
+  if (isErr(a)) return a
+  if (isErr(b)) return b
+  if (op === '&') {
+    const left = toStr(a)
+    if (typeof left !== 'string') return left
+    const right = toStr(b)
+    return typeof right === 'string' ? left + right : right
+  }
+  if (op === '+' || op === '-' || op === '*' || op === '/' || op === '^') {
+    const x = toNum(a)
+    if (typeof x !== 'number') return x
+    const y = toNum(b)
+    return typeof y === 'number' ? calculate(op, x, y) : y
+  }
+  return compare(op, compareValues(a, b))
+}
+
+/** An operator applied to two evaluated operands, element by element where one is an array. */
+export function binary(op: BinaryOp, a: Value, b: Value): Value {
+  if (typeof a === 'number' && typeof b === 'number') {
+    if (op === '+') return tidySum(a + b)
+    if (op === '*') return finite(a * b)
+  }
+  if (a instanceof Lambda || b instanceof Lambda) return ERR.CALC
+  if (isArea(a) || isArea(b)) return liftN([a, b], (x, y) => arith(op, x, y))
+  return arith(op, a, b)
+}
+
+const isArea = (v: Value): boolean => v instanceof RangeRef || v instanceof Matrix
+
+/** What "@" picks: of a column or row of cells the one beside the formula, of an array the first element. */
+export function implicitIntersect(value: Value, ctx: EvalContext): Value {
+  if (value instanceof Matrix) return value.get(0, 0)
+  if (!(value instanceof RangeRef)) return value
+  if (value.isCell) return value.value(0, 0)
+  const { row = -1, col = -1 } = ctx
+  if (value.c1 === value.c2 && row >= value.r1 && row <= value.r2) return value.sheet.getValue(row, value.c1)
+  if (value.r1 === value.r2 && col >= value.c1 && col <= value.c2) return value.sheet.getValue(value.r1, col)
+  return ERR.VALUE
+}

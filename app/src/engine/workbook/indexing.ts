@@ -1,0 +1,237 @@
+// Finds out what a formula reads, and lists it with the cells and rectangles it depends on.
+import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { FUNCS, VOLATILE } from '../evaluate/registry.ts'
+import { resolveSref } from '../tables/index.ts'
+import type { NameNode, Node, SheetRect } from '../types.ts'
+import type { Cell } from './cell.ts'
+import { addReader, type DependencyEntry, removeReader } from './dependencies.ts'
+import type { Sheet } from './sheet.ts'
+import type { Workbook } from './workbook.ts'
+
+/** Rectangles of more cells are kept apart as large dependencies. */
+const SMALL_DEP = 4000
+
+/** What the walk over a formula finds. */
+export interface Reading {
+  rects: SheetRect[]
+  volatile: boolean | 'day'
+  /** It refers to parts of tables. */
+  srefs: boolean
+  /** It calls SUBTOTAL or AGGREGATE. */
+  subtotal: boolean
+  /** It calls a function that is neither registered nor a defined name. */
+  unknownCalls: boolean
+}
+
+/** Functions that read a value range in the shape of their criteria range: [value, criteria] arguments. */
+const SHAPED_BY_CRITERIA: ReadonlyMap<string, readonly [number, number]> = new Map([
+  ['SUMIF', [2, 0]],
+  ['AVERAGEIF', [2, 0]],
+  ['SUMIFS', [0, 1]],
+  ['AVERAGEIFS', [0, 1]],
+  ['MINIFS', [0, 1]],
+  ['MAXIFS', [0, 1]],
+])
+
+class Collector {
+  readonly found: Reading = { rects: [], volatile: false, srefs: false, subtotal: false, unknownCalls: false }
+  private readonly wb: Workbook
+  private readonly host: Cell
+  private seenNames: Set<string> | null = null
+
+  constructor(wb: Workbook, host: Cell) {
+    this.wb = wb
+    this.host = host
+  }
+
+  /** Walks a tree; unqualified references are on `sheet`. */
+  walk(node: Node, sheet: Sheet): void {
+    // Long chains of operators lean left: follow them down instead of nesting.
+    let at: Node = node
+    const rightSides: Node[] = []
+    while (at.t === 'bin' && at.op !== ':') {
+      rightSides.push(at.b)
+      at = at.a
+    }
+    this.visit(at, sheet)
+    for (let i = rightSides.length - 1; i >= 0; i--) this.walk(rightSides[i]!, sheet)
+  }
+
+  private visit(node: Node, sheet: Sheet): void {
+    switch (node.t) {
+      case 'ref': {
+        const on = node.sheet === undefined ? sheet : this.wb.getSheet(node.sheet)
+        if (on && !node.deleted) this.add(on, node.r1, node.c1, node.r2, node.c2)
+        return
+      }
+      case 'sref': {
+        this.found.srefs = true
+        const area = resolveSref(this.wb, node, sheet, this.host.r, this.host.c)
+        if (!isErr(area)) this.add(area.sheet, area.r1, area.c1, area.r2, area.c2)
+        return
+      }
+      case 'name':
+        this.name(node, sheet)
+        return
+      case 'fn':
+        this.call(node.name, node.args, sheet)
+        return
+      case 'call':
+        this.walk(node.fn, sheet)
+        for (const arg of node.args) this.walk(arg, sheet)
+        return
+      case 'bin':
+        this.joined(node.a, node.b, sheet)
+        return
+      case 'neg':
+      case 'at':
+      case 'pct':
+      case 'spill':
+      case 'paren':
+        this.walk(node.a, sheet)
+    }
+  }
+
+  private add(sheet: Sheet, r1: number, c1: number, r2: number, c2: number): void {
+    this.found.rects.push({
+      sheet,
+      r1: Math.min(r1, r2),
+      c1: Math.min(c1, c2),
+      r2: Math.max(r1, r2),
+      c2: Math.max(c1, c2),
+    })
+  }
+
+  /** "A1:INDEX(…)" reads whatever lies between its two ends. */
+  private joined(a: Node, b: Node, sheet: Sheet): void {
+    const { rects } = this.found
+    const from = rects.length
+    this.walk(a, sheet)
+    this.walk(b, sheet)
+    const parts = rects.splice(from)
+    for (const on of new Set(parts.map(part => part.sheet))) {
+      const there = parts.filter(part => part.sheet === on)
+      rects.push({
+        sheet: on,
+        r1: Math.min(...there.map(part => part.r1)),
+        c1: Math.min(...there.map(part => part.c1)),
+        r2: Math.max(...there.map(part => part.r2)),
+        c2: Math.max(...there.map(part => part.c2)),
+      })
+    }
+  }
+
+  private call(name: string, args: readonly Node[], sheet: Sheet): void {
+    const { found } = this
+    if (FUNCS.has(name)) {
+      if (VOLATILE.has(name)) this.setVolatile(name)
+      if (name === 'SUBTOTAL' || name === 'AGGREGATE') found.subtotal = true
+    } else if (!this.definedName(name, this.wb.getName(name, sheet), sheet, false)) found.unknownCalls = true
+    const shaped = SHAPED_BY_CRITERIA.get(name)
+    if (!shaped) {
+      for (const arg of args) this.walk(arg, sheet)
+      return
+    }
+    const starts = args.map(arg => {
+      const start = found.rects.length
+      this.walk(arg, sheet)
+      return start
+    })
+    const values = found.rects[starts[shaped[0]] ?? -1]
+    const criteria = found.rects[starts[shaped[1]] ?? -1]
+    if (!values || !criteria) return
+    const r2 = Math.min(MAX_ROWS - 1, values.r1 + criteria.r2 - criteria.r1)
+    const c2 = Math.min(MAX_COLS - 1, values.c1 + criteria.c2 - criteria.c1)
+    values.r2 = Math.max(values.r2, r2)
+    values.c2 = Math.max(values.c2, c2)
+  }
+
+  private setVolatile(name: string): void {
+    if (name !== 'TODAY') this.found.volatile = true
+    else this.found.volatile ||= 'day'
+  }
+
+  private name(node: NameNode, sheet: Sheet): void {
+    const scope = node.sheet === undefined ? sheet : this.wb.getSheet(node.sheet)
+    if (this.definedName(node.name, this.wb.getName(node.name, scope), sheet, true)) return
+    const upper = node.name.toUpperCase()
+    // A volatile function handed over by name, as in MAP(A1:A3,OFFSET).
+    if (VOLATILE.has(upper) && FUNCS.has(upper)) this.setVolatile(upper)
+  }
+
+  /** Walks a defined name's formula the first time it is met; false when there is no such name. */
+  private definedName(
+    name: string,
+    defined: ReturnType<Workbook['getName']>,
+    sheet: Sheet,
+    inItsScope: boolean,
+  ): boolean {
+    if (!defined) return false
+    const key = `${defined.sheet?.uid ?? ''}!${name.toLowerCase()}`
+    this.seenNames ??= new Set()
+    if (this.seenNames.has(key)) return true
+    this.seenNames.add(key)
+    if (!inItsScope) {
+      this.walk(defined.ast, sheet)
+      return true
+    }
+    const before = this.found.volatile
+    this.found.volatile = false
+    this.walk(defined.ast, defined.sheet ?? sheet)
+    // Even a name that only says TODAY makes its readers volatile throughout the day.
+    this.found.volatile = this.found.volatile ? true : before
+    return true
+  }
+}
+
+/** What a formula reads, seen from a cell. */
+export function collectRefs(wb: Workbook, tree: Node, host: Cell, sheet: Sheet = host.sheet): Reading {
+  const collector = new Collector(wb, host)
+  collector.walk(tree, sheet)
+  return collector.found
+}
+
+/** Lists a formula cell with everything it reads. */
+export function indexCell(wb: Workbook, cell: Cell): void {
+  if (!cell.f) return
+  const reading = collectRefs(wb, cell.f, cell)
+  cell.order = ++wb.indexOrder
+  cell.volatile = reading.volatile
+  const deps: DependencyEntry[] = []
+  for (const rect of reading.rects) {
+    const { sheet, r1, c1, r2, c2 } = rect
+    if (r1 === r2 && c1 === c2) {
+      const key = r1 * MAX_COLS + c1
+      sheet.depCells.set(key, addReader(sheet.depCells.get(key), cell))
+      deps.push({ sheet, key })
+    } else {
+      const index = (r2 - r1 + 1) * (c2 - c1 + 1) <= SMALL_DEP ? sheet.depRanges : sheet.bigDeps
+      deps.push({ index, record: index.add(rect, cell) })
+    }
+  }
+  cell.deps = deps
+  if (reading.volatile) wb.volatileCells.add(cell)
+  if (reading.srefs) wb.srefCells.add(cell)
+  if (reading.subtotal) wb.subtotalCells.add(cell)
+  if (reading.unknownCalls) wb.unknownCallCells.add(cell)
+}
+
+/** Takes a formula cell out of every list it is in. */
+export function unindexCell(wb: Workbook, cell: Cell): void {
+  if (!cell.deps) return
+  for (const dep of cell.deps) {
+    if ('index' in dep) {
+      dep.index.remove(dep.record, cell)
+      continue
+    }
+    const readers = dep.sheet.depCells.get(dep.key)
+    const left = readers && removeReader(readers, cell)
+    if (left) dep.sheet.depCells.set(dep.key, left)
+    else dep.sheet.depCells.delete(dep.key)
+  }
+  cell.deps = null
+  wb.volatileCells.delete(cell)
+  wb.srefCells.delete(cell)
+  wb.subtotalCells.delete(cell)
+  wb.unknownCallCells.delete(cell)
+}

@@ -1,0 +1,214 @@
+// The one road by which cell contents change: typing, pasting, sorting, undo, macros and file
+// readers all come through here. Each operation touches its cell, notes what changed, and leaves
+// the rest to one recalculation.
+import { datedInput, isErr, KEY, parseInput, type XLError } from '../core/index.ts'
+import { parse } from '../parser/index.ts'
+import { bindImplicit } from '../tables/index.ts'
+import type { CellValue, Node, Style, StylePatch } from '../types.ts'
+import type { Cell } from './cell.ts'
+import { indexCell, unindexCell } from './indexing.ts'
+import type { Sheet } from './sheet.ts'
+import { clearSpill } from './spill.ts'
+import { EMPTY_STYLE, internStyle, mergeStyle } from './style.ts'
+import type { Workbook } from './workbook.ts'
+
+export interface InputOptions {
+  /** Recalculate at once; true unless switched off. */
+  recalc?: boolean
+  /** Leave the number format alone that the way of typing suggests. */
+  keepFormat?: boolean
+}
+
+/** Number format of cells that take whatever is typed as text. */
+const TEXT = '@'
+
+/** Typed text in a cell formatted as Text: itself, without an apostrophe that only guards "=". */
+const asText = (input: string): string => (input.startsWith("'=") ? input.slice(1) : input)
+
+/** The value that an input stands for when it is no formula. */
+export function literalValue(input: string, numFmt: string | undefined): CellValue {
+  if (numFmt === TEXT) return asText(input)
+  return input.startsWith("'") ? input.slice(1) : parseInput(input).value
+}
+
+/** Whether an input is a formula in a cell of that number format. */
+export const isFormulaInput = (input: string, numFmt: string | undefined): boolean =>
+  input.length > 1 && input.startsWith('=') && numFmt !== TEXT
+
+/** Removes a cell that holds neither input nor style. */
+function dropIfBare(cell: Cell): void {
+  const { sheet, r, c } = cell
+  if (cell.hasInput || cell.style) sheet.growBounds(r, c)
+  else {
+    sheet.cells.delete(KEY(r, c))
+    sheet.shrinkBounds(r, c)
+  }
+  sheet.noteFilled(r, c, cell.hasInput)
+}
+
+/** Drops a cell's formula, result and spill area. */
+export function clearFormula(wb: Workbook, cell: Cell): void {
+  if (cell.f) {
+    unindexCell(wb, cell)
+    cell.f = null
+    wb._extraDirty.delete(cell)
+  }
+  clearSpill(cell, wb.spillChanges)
+  cell.volatile = false
+  cell.dirty = false
+  cell.result = null
+}
+
+/** Makes a tree the cell's formula and lists what it reads; the caller queues the computation. */
+export function storeTree(wb: Workbook, cell: Cell, tree: Node): void {
+  if (cell.f) unindexCell(wb, cell)
+  cell.value = null
+  cell.input = null
+  cell.f = bindImplicit(tree, cell.sheet, cell.r, cell.c)
+  cell.dirty = true
+  indexCell(wb, cell)
+}
+
+function finish(wb: Workbook, cell: Cell, options: InputOptions): Cell {
+  dropIfBare(cell)
+  wb._changed(cell.sheet, cell.r, cell.c, cell.r, cell.c)
+  if (options.recalc !== false) wb.recalc()
+  return cell
+}
+
+function startEdit(wb: Workbook, sheet: Sheet, r: number, c: number): Cell {
+  sheet.dropColCache(c)
+  const cell = sheet.ensureCell(r, c)
+  clearFormula(wb, cell)
+  return cell
+}
+
+/** In a column, row or sheet formatted as Text, a cell takes that format before it is typed into. */
+function adoptTextFormat(sheet: Sheet, r: number, c: number): void {
+  if (sheet.getCell(r, c)?.style) return
+  const layer = sheet.layerStyle(r, c)
+  if (layer?.numFmt === TEXT) sheet.ensureCell(r, c).style = layer
+}
+
+/** The shortest text of a value that reads back as the same value. */
+const valueText = (value: number | boolean | XLError): string =>
+  typeof value === 'boolean' ? (value ? 'TRUE' : 'FALSE') : String(value)
+
+/** Gives a cell the number format that the way of typing asks for, unless it has one. */
+function applyHint(cell: Cell, fmt: string): void {
+  const own = cell.style?.numFmt
+  if (own === undefined || own === 'General') {
+    cell.style = mergeStyle(cell.style ?? cell.sheet.layerStyle(cell.r, cell.c), { numFmt: fmt })
+  }
+}
+
+/** Stores what a person typed. A formula that does not parse throws and leaves the cell as it was. */
+export function setInput(
+  wb: Workbook,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  text: string | number | boolean | XLError | null | undefined,
+  options: InputOptions = {},
+): Cell {
+  if (text !== null && text !== undefined && text !== '') adoptTextFormat(sheet, r, c)
+  if (typeof text === 'string' && isFormulaInput(text, sheet.getCell(r, c)?.style?.numFmt)) {
+    // Parsed before anything is touched, so that a mistake changes nothing.
+    return setFormulaAst(wb, sheet, r, c, parse(text), options)
+  }
+  const cell = startEdit(wb, sheet, r, c)
+  if (text === null || text === undefined || text === '') {
+    cell.input = null
+    cell.value = null
+  } else if (typeof text !== 'string') {
+    cell.input = valueText(text)
+    cell.value = text
+  } else if (cell.style?.numFmt === TEXT || text.startsWith("'")) {
+    cell.input = text
+    cell.value = literalValue(text, cell.style?.numFmt)
+  } else {
+    const typed = parseInput(text)
+    cell.input = typed.fmt === 'd-mmm' || typed.fmt === 'm/d/yyyy h:mm' ? datedInput(text) : text
+    cell.value = typed.value
+    if (typed.fmt && !options.keepFormat) applyHint(cell, typed.fmt)
+  }
+  return finish(wb, cell, options)
+}
+
+/** Stores a literal whose input and value are both known; nothing is read or formatted anew. */
+export function setLiteral(
+  wb: Workbook,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  input: string | null,
+  value: CellValue,
+  options: InputOptions = {},
+): Cell {
+  const cell = startEdit(wb, sheet, r, c)
+  cell.input = input
+  cell.value = input === null ? null : value
+  return finish(wb, cell, options)
+}
+
+/** Stores a formula that is already a tree. */
+export function setFormulaAst(
+  wb: Workbook,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  tree: Node,
+  options: InputOptions = {},
+): Cell {
+  const cell = startEdit(wb, sheet, r, c)
+  storeTree(wb, cell, tree)
+  wb.pendingDirty(cell)
+  return finish(wb, cell, options)
+}
+
+/** A text with an apostrophe in front wherever typing it would give something else. */
+function guardedText(text: string, numFmt: string | undefined): string {
+  if (numFmt === TEXT) return text.startsWith('=') || text.startsWith("'=") ? `'${text}` : text
+  const itself = !/^[=']/.test(text) && parseInput(text).value === text
+  return itself ? text : `'${text}`
+}
+
+/** Stores a value so that the cell holds exactly that value. */
+export function setValue(
+  wb: Workbook,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  value: CellValue | undefined,
+  options: InputOptions = {},
+): Cell {
+  if (typeof value !== 'string') return setInput(wb, sheet, r, c, isErr(value) ? value.code : value, options)
+  adoptTextFormat(sheet, r, c)
+  return setInput(wb, sheet, r, c, guardedText(value, sheet.getCell(r, c)?.style?.numFmt), options)
+}
+
+/** Gives a cell its formatting, and keeps its input reading as the value that it holds. */
+function restyle(cell: Cell, style: Style | undefined): void {
+  const before = cell.style?.numFmt
+  cell.style = style
+  const after = style?.numFmt
+  if ((before === TEXT) !== (after === TEXT) && !cell.f && typeof cell.value === 'string' && cell.input !== null) {
+    cell.input = guardedText(cell.value, after)
+  }
+  dropIfBare(cell)
+}
+
+/** Changes some formatting of a cell, starting from what it shows. */
+export function setStyle(sheet: Sheet, r: number, c: number, patch: StylePatch): void {
+  const cell = sheet.ensureCell(r, c)
+  const layer = sheet.layerStyle(r, c)
+  // Taking off what the row or column brings needs a plain style of the cell's own.
+  restyle(cell, mergeStyle(cell.style ?? layer, patch) ?? (layer && EMPTY_STYLE))
+}
+
+/** Replaces a cell's own formatting; with none, what its row or column brings shows. */
+export function setStyleObj(sheet: Sheet, r: number, c: number, style: Style | null | undefined): void {
+  const cell = sheet.ensureCell(r, c)
+  const plain = style && Object.keys(style).length === 0 && sheet.layerStyle(r, c)
+  restyle(cell, plain ? EMPTY_STYLE : internStyle(style))
+}

@@ -1,0 +1,212 @@
+// Recalculation: after an edit, finds the formulas that read what changed and computes each once.
+// Computation is on demand, so the order of the list only decides where it starts. Chains of any
+// length run on a list of their own instead of nesting deeper and deeper.
+import { ERR, Matrix, MS_DAY } from '../core/index.ts'
+import { contextOf, Exhausted, evaluate, evaluationLevel, finalize, restoreEvaluationLevel } from '../evaluate/index.ts'
+import type { CellValue, SheetRect } from '../types.ts'
+import type { Cell } from './cell.ts'
+import { indexCell } from './indexing.ts'
+import { markDirtyFrom } from './marking.ts'
+import { applySpill } from './spill.ts'
+import type { Workbook } from './workbook.ts'
+
+/** Cell computations that may be nested; the next one waits until the others have unwound. */
+const MAX_NESTED = 250
+/** Rounds after which one computation gives up; what is left is computed when it is read. */
+const MAX_ROUNDS = 10_000_000
+/** How often changed spill areas are followed to their readers. */
+const MAX_SPILL_ROUNDS = 10
+
+/** Unwinds nested computations, so that a cell can be computed from the start of the stack. */
+class Defer {
+  readonly cell: Cell
+  constructor(cell: Cell) {
+    this.cell = cell
+  }
+}
+
+/** Told of failures inside worksheet functions, which show as #VALUE!. The window writes them to its log. */
+export const diagnostics: { report: (cell: string, failure: unknown) => void } = { report: () => {} }
+
+/** Number of the local calendar day. */
+function localDay(): number {
+  const now = new Date()
+  return Math.floor((now.getTime() - now.getTimezoneOffset() * 60_000) / MS_DAY)
+}
+
+const cellRect = (cell: Cell): SheetRect => ({ sheet: cell.sheet, r1: cell.r, c1: cell.c, r2: cell.r, c2: cell.c })
+
+/** The value of a formula; failures become values, exhaustion deep inside other cells a fresh start. */
+function resultOf(wb: Workbook, cell: Cell): CellValue | Matrix {
+  const level = evaluationLevel()
+  try {
+    return finalize(evaluate(cell.f!, contextOf(cell)))
+  } catch (failure) {
+    restoreEvaluationLevel(level)
+    if (failure instanceof Defer) throw failure
+    if (failure instanceof Exhausted || failure instanceof RangeError) {
+      if (wb.depth > 1) throw new Defer(cell)
+      return ERR.CALC
+    }
+    diagnostics.report(`${cell.sheet.name}!${cell.input}`, failure)
+    return ERR.VALUE
+  }
+}
+
+/** One step: evaluates a formula, whose reads compute what they need first. */
+function compute(wb: Workbook, cell: Cell): void {
+  if (cell.f === null) {
+    cell.dirty = false
+    return
+  }
+  if (cell.computing) {
+    wb.circular ??= cell
+    return
+  }
+  if (wb.depth > MAX_NESTED) throw new Defer(cell)
+  cell.computing = true
+  wb.depth++
+  let value: CellValue | Matrix
+  try {
+    value = resultOf(wb, cell)
+  } finally {
+    wb.depth--
+    cell.computing = false
+  }
+  cell.dirty = false
+  if (wb.circular === cell && !wb.iterative.enabled) value = 0
+  const { sheet } = cell
+  sheet.stamp++
+  if (value instanceof Matrix || sheet.spills.size > 0 || sheet.blockedSpills.size > 0) {
+    applySpill(cell, value, wb.spillChanges)
+  } else cell.result = value
+  sheet.dropColCache(cell.c, value instanceof Matrix ? cell.c + value.cols - 1 : cell.c)
+}
+
+/** Computes one cell now, with whatever it reads. */
+export function computeCell(wb: Workbook, cell: Cell): void {
+  if (wb.depth > 0) {
+    compute(wb, cell)
+    return
+  }
+  const stack: Cell[] = [cell]
+  const waiting = new Set<Cell>(stack)
+  for (let round = 0; stack.length > 0 && round < MAX_ROUNDS; round++) {
+    const top = stack[stack.length - 1]!
+    if (top.dirty && top.f !== null) {
+      try {
+        compute(wb, top)
+      } catch (signal) {
+        if (!(signal instanceof Defer)) throw signal
+        wb.depth = 0
+        const needed = signal.cell
+        if (waiting.has(needed)) {
+          // It waits for itself, through more cells than may be nested.
+          wb.circular ??= needed
+          applySpill(needed, 0, wb.spillChanges)
+          needed.dirty = false
+        } else {
+          stack.push(needed)
+          waiting.add(needed)
+        }
+        continue
+      }
+    }
+    stack.pop()
+    waiting.delete(top)
+  }
+}
+
+/** Computes the dirty cells of a list, then the readers of spill areas that came or went. */
+function computeAll(wb: Workbook, cells: Iterable<Cell>): void {
+  wb.spillChanges = []
+  try {
+    for (const cell of cells) if (cell.dirty) computeCell(wb, cell)
+    for (let round = 0; round < MAX_SPILL_ROUNDS && wb.spillChanges.length > 0; round++) {
+      const changed = wb.spillChanges
+      wb.spillChanges = []
+      for (const cell of markDirtyFrom(changed)) if (cell.dirty) computeCell(wb, cell)
+    }
+  } finally {
+    wb.spillChanges = null
+  }
+}
+
+/** Brings every formula up to date that depends on the edits made since the last time. */
+export function recalc(wb: Workbook, force: boolean): void {
+  if (wb.batchDepth > 0 || wb.depth > 0) return
+  for (const sheet of wb.sheets) sheet.dropAllCache()
+  if (wb.calcMode === 'manual' && !force) {
+    wb.needsCalc = true
+    wb.pendingRectsManual.push(...wb.pendingRects.splice(0))
+    wb.emit({ type: 'calc' })
+    return
+  }
+  const rects = [...wb.pendingRects, ...wb.pendingRectsManual]
+  wb.pendingRects = []
+  wb.pendingRectsManual = []
+  wb.needsCalc = false
+  wb.circular = null
+
+  const changed: Cell[] = []
+  const count = (cell: Cell): void => {
+    if (!cell.f) return
+    cell.dirty = true
+    changed.push(cell)
+    rects.push(cellRect(cell))
+    const area = cell.sheet.spills.get(cell.key)
+    if (area) rects.push({ sheet: cell.sheet, ...area })
+  }
+  for (const cell of wb._extraDirty) count(cell)
+  wb._extraDirty.clear()
+
+  const today = localDay()
+  const everyVolatile = force || today !== wb.calcDay
+  wb.calcDay = today
+  for (const cell of wb.volatileCells) if (!cell.dirty && (everyVolatile || cell.volatile === true)) count(cell)
+
+  computeAll(wb, [...markDirtyFrom(rects), ...changed])
+  wb.emit({ type: 'calc' })
+}
+
+/** Indexes every formula anew and computes everything, but for saved results that still hold. */
+export function fullRecalc(wb: Workbook, saved?: ReadonlyMap<Cell, CellValue>): void {
+  wb.calcDay = localDay()
+  for (const sheet of wb.sheets) sheet.forgetReaders()
+  wb.volatileCells.clear()
+  wb.srefCells.clear()
+  wb.subtotalCells.clear()
+  wb.unknownCallCells.clear()
+  const formulas: Cell[] = []
+  wb.forEachFormula(cell => formulas.push(cell))
+  for (const cell of formulas) {
+    cell.deps = null
+    indexCell(wb, cell)
+    cell.dirty = true
+  }
+  wb.pendingRects = []
+  if (saved && saved.size > 0) takeSaved(formulas, saved)
+  if (wb.calcMode === 'manual') {
+    wb.needsCalc = true
+    return
+  }
+  wb.circular = null
+  for (const sheet of wb.sheets) sheet.dropAllCache()
+  computeAll(wb, formulas)
+  wb.emit({ type: 'calc' })
+}
+
+/** Keeps saved results wherever nothing they depend on must be computed. */
+function takeSaved(formulas: readonly Cell[], saved: ReadonlyMap<Cell, CellValue>): void {
+  const toCompute: SheetRect[] = []
+  for (const cell of formulas) {
+    const result = saved.get(cell)
+    if (result === undefined || cell.volatile || (typeof result === 'object' && result !== null)) {
+      toCompute.push(cellRect(cell))
+      continue
+    }
+    cell.result = result
+    cell.dirty = false
+  }
+  markDirtyFrom(toCompute)
+}

@@ -1,0 +1,40 @@
+// Formulas inside conditional formats and validations: texts that must follow when sheets are
+// renamed and cells move.
+import { parse, print } from '../parser/index.ts'
+import type { Node } from '../types.ts'
+import type { Sheet } from './sheet.ts'
+
+/** A formula text passed through `rewrite`; what is no formula, or does not parse, stays as it is. */
+export function rewriteFormulaText<T>(text: T, rewrite: (tree: Node) => Node): T | string {
+  if (typeof text !== 'string' || !text.startsWith('=')) return text
+  let tree: Node
+  try {
+    tree = parse(text)
+  } catch {
+    return text
+  }
+  const changed = rewrite(tree)
+  return changed === tree ? text : `=${print(changed)}`
+}
+
+/** The same for a text that is a formula with or without its "=". */
+function rewriteBareFormula(text: string, rewrite: (tree: Node) => Node): string {
+  if (text.startsWith('=')) return rewriteFormulaText(text, rewrite)
+  return rewriteFormulaText(`=${text}`, rewrite).slice(1)
+}
+
+/** Passes every formula of a sheet's conditional formats and validations through `rewrite`. */
+export function mapRuleFormulas(sheet: Sheet, rewrite: (tree: Node) => Node): void {
+  for (const rule of sheet.condFormats) {
+    if (rule.formula !== undefined) rule.formula = rewriteBareFormula(rule.formula, rewrite)
+    if (rule.v1 !== undefined) rule.v1 = rewriteFormulaText(rule.v1, rewrite)
+    if (rule.v2 !== undefined) rule.v2 = rewriteFormulaText(rule.v2, rewrite)
+    for (const limit of rule.thresholds ?? []) limit.val = rewriteFormulaText(limit.val, rewrite)
+  }
+  for (const rule of sheet.validations) {
+    if (rule.formula !== undefined) rule.formula = rewriteBareFormula(rule.formula, rewrite)
+    if (rule.v1 !== undefined) rule.v1 = rewriteFormulaText(rule.v1, rewrite)
+    if (rule.v2 !== undefined) rule.v2 = rewriteFormulaText(rule.v2, rewrite)
+    if (rule.source !== undefined) rule.source = rewriteFormulaText(rule.source, rewrite)
+  }
+}

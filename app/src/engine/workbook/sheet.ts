@@ -1,0 +1,372 @@
+// One worksheet: its cells and everything laid out on it. The workbook performs every edit; the
+// sheet answers what stands at a position, how it is formatted and how large it is.
+import { KC, KEY, KR, Matrix, parseInput, RangeRef } from '../core/index.ts'
+import type { AutoFilter, CellValue, Rect, Style, Table } from '../types.ts'
+import { Cell } from './cell.ts'
+import type { ColumnCache } from './column-cache.ts'
+import { RangeIndex, type Readers } from './dependencies.ts'
+import { FilledRows, lowerBound } from './filled-rows.ts'
+import type {
+  AllowRange,
+  Background,
+  CellNote,
+  ChartRecord,
+  ConditionalFormat,
+  ForeignRecord,
+  ObjectRecord,
+  PageBreaks,
+  PivotRecord,
+  SheetProtection,
+  SheetView,
+  SparklineRecord,
+  SplitPanes,
+  Validation,
+} from './records.ts'
+import { EMPTY_STYLE, looksTyped } from './style.ts'
+import type { Workbook } from './workbook.ts'
+
+/** Column width and row height of a new sheet in pixels at 100% zoom. */
+export const DEFAULT_COL_W = 64
+export const DEFAULT_ROW_H = 20
+
+/** More changed columns than this at once drop the whole look-up cache. */
+const CACHED_COLUMNS_AT_ONCE = 65
+
+/** Numbers of sheets, shared by all workbooks of a window; a sheet keeps its number for life. */
+let lastUid = 0
+
+/** The next free sheet number. */
+export const nextUid = (): number => ++lastUid
+/** Keeps a number that a saved sheet brings along from being given out again. */
+export function claimUid(uid: number): void {
+  lastUid = Math.max(lastUid, uid)
+}
+
+export class Sheet {
+  readonly wb: Workbook
+  name: string
+  readonly uid: number
+
+  /** Hyperlink targets by cell key. */
+  links = new Map<number, string>()
+  /** Stored cells by cell key, in the order they were first stored. */
+  cells = new Map<number, Cell>()
+  /** Pixels at 100% zoom, where they differ from the default. */
+  colWidths = new Map<number, number>()
+  rowHeights = new Map<number, number>()
+  hiddenRows = new Set<number>()
+  hiddenCols = new Set<number>()
+  colStyles = new Map<number, Style>()
+  rowStyles = new Map<number, Style>()
+  merges: Rect[] = []
+  freeze = { rows: 0, cols: 0 }
+  tabColor: string | null = null
+  hidden = false
+  showGrid = true
+  showHeadings = true
+  /** Percent. */
+  zoom = 100
+  filter: AutoFilter | null = null
+  /** Rows that filters hide; rebuilt by whoever filters. */
+  filteredRows = new Set<number>()
+  comments = new Map<number, CellNote>()
+  condFormats: ConditionalFormat[] = []
+  validations: Validation[] = []
+  charts: ChartRecord[] = []
+  objects: ObjectRecord[] = []
+  sparklines: SparklineRecord[] = []
+  tables: Table[] = []
+  pivots: PivotRecord[] = []
+  /** Outline levels 1 to 7. */
+  rowLevels = new Map<number, number>()
+  colLevels = new Map<number, number>()
+  rowCollapsed = new Set<number>()
+  colCollapsed = new Set<number>()
+  protection: SheetProtection | null = null
+
+  /** Formulas that read single cells of this sheet, by the cell's key. */
+  depCells = new Map<number, Readers>()
+  /** Formulas that read small rectangles of this sheet, and those that read large ones. */
+  depRanges = new RangeIndex()
+  bigDeps = new RangeIndex()
+  /** Area of each spilled array by its owner's key, and the owner by each covered cell's key. */
+  spills = new Map<number, Rect>()
+  spillCells = new Map<number, number>()
+  /** Formulas whose array found no room. */
+  blockedSpills = new Set<Cell>()
+
+  defaultColW = DEFAULT_COL_W
+  defaultRowH = DEFAULT_ROW_H
+
+  /** Name of the sheet in macros. */
+  codeName: string | undefined = undefined
+  /** Formatting of the whole sheet, below that of columns and rows. */
+  allStyle: Style | undefined = undefined
+  /** Rows whose height follows their contents. */
+  autoRows = new Set<number>()
+  veryHidden = false
+  /** A1 text of the area that selections stay in. */
+  scrollArea: string | undefined = undefined
+  pageSetup: ForeignRecord | null = null
+  view: SheetView | null = null
+  printArea: Rect | null = null
+  breaks: PageBreaks | null = null
+  background: Background | undefined = undefined
+  split: SplitPanes | undefined = undefined
+  advFilter: ForeignRecord | null = null
+  solver: ForeignRecord | null = null
+  scenarios: ForeignRecord[] = []
+  dataTables: ForeignRecord[] = []
+  allowRanges: AllowRange[] = []
+  /** The selection saved with the sheet, for the window that opens it. */
+  savedSel: ForeignRecord | undefined = undefined
+
+  /** Rises whenever a value, format, filter or hidden row of the sheet changes; guards caches. */
+  stamp = 0
+  /** Columns that look-ups have read. */
+  _vcache: ColumnCache | null = null
+  _bounds: Rect | null = null
+  private filledRows: FilledRows | null = null
+
+  constructor(wb: Workbook, name: string, uid: number = nextUid()) {
+    this.wb = wb
+    this.name = name
+    this.uid = uid
+  }
+
+  // ---- cells ----
+
+  getCell(r: number, c: number): Cell | undefined {
+    return this.cells.get(KEY(r, c))
+  }
+
+  /** The stored cell, made blank and unstyled when missing; the caller removes it if it stays so. */
+  ensureCell(r: number, c: number): Cell {
+    const key = KEY(r, c)
+    let cell = this.cells.get(key)
+    if (!cell) {
+      cell = new Cell(this, r, c)
+      this.cells.set(key, cell)
+    }
+    return cell
+  }
+
+  /** What formulas and the display see at a position: through formulas and spilled arrays. */
+  getValue(r: number, c: number): CellValue {
+    const cell = this.cells.get(KEY(r, c))
+    if (cell !== undefined) {
+      if (cell.f !== null) {
+        if (cell.dirty) this.wb.computeCell(cell)
+        const result = cell.result
+        return result instanceof Matrix ? (result.get(0, 0) as CellValue) : result
+      }
+      if (cell.hasInput) return cell.value
+    }
+    return this.spillCells.size === 0 ? null : this.spilledValue(r, c)
+  }
+
+  private spilledValue(r: number, c: number): CellValue {
+    const ownerKey = this.spillCells.get(KEY(r, c))
+    const owner = ownerKey === undefined ? undefined : this.cells.get(ownerKey)
+    if (!owner) return null
+    if (owner.dirty) this.wb.computeCell(owner)
+    const result = owner.result
+    const row = r - owner.r
+    const col = c - owner.c
+    if (!(result instanceof Matrix) || row >= result.rows || col >= result.cols) return null
+    return result.get(row, col) as CellValue
+  }
+
+  /** Rows of each column that hold an input or are covered by a spilled array. */
+  filled(): FilledRows {
+    if (this.filledRows) return this.filledRows
+    const index = new FilledRows()
+    for (const cell of this.cells.values()) if (cell.hasInput) index.append(cell.r, cell.c)
+    for (const key of this.spillCells.keys()) {
+      if (!this.cells.get(key)?.hasInput) index.append(KR(key), KC(key))
+    }
+    this.filledRows = index
+    return index
+  }
+  /** Tells the index of filled rows that a position became filled or blank. */
+  noteFilled(r: number, c: number, filled: boolean): void {
+    if (!this.filledRows) return
+    if (filled) this.filledRows.add(r, c)
+    else if (!this.spillCells.has(KEY(r, c))) this.filledRows.remove(r, c)
+  }
+  /** Forgets the index of filled rows, after many positions changed at once. */
+  dropFilled(): void {
+    this.filledRows = null
+  }
+
+  /** Keys of the filled positions of a rectangle, row by row. */
+  private filledKeys(rect: Rect): number[] {
+    const index = this.filled()
+    const keys: number[] = []
+    const columns = rect.c1 === rect.c2 ? [rect.c1] : index.filledColumns().filter(c => c >= rect.c1 && c <= rect.c2)
+    for (const c of columns) {
+      const rows = index.column(c)
+      for (let i = lowerBound(rows, rect.r1); i < rows.length && rows[i]! <= rect.r2; i++) keys.push(KEY(rows[i]!, c))
+    }
+    return columns.length > 1 ? Array.from(Float64Array.from(keys).sort()) : keys
+  }
+
+  /** Visits the non-blank values of a rectangle row by row; ends early when `visit` returns true. */
+  eachValue(rect: Rect, visit: (v: CellValue, r: number, c: number) => boolean | undefined): void {
+    const area = (rect.r2 - rect.r1 + 1) * (rect.c2 - rect.c1 + 1)
+    if (area <= this.cells.size + this.spillCells.size && area <= 10_000) {
+      for (let r = rect.r1; r <= rect.r2; r++) {
+        for (let c = rect.c1; c <= rect.c2; c++) {
+          const v = this.getValue(r, c)
+          if (v !== null && visit(v, r, c)) return
+        }
+      }
+      return
+    }
+    // A list made beforehand: computing a value may store cells and spill areas.
+    for (const key of this.filledKeys(rect)) {
+      const r = KR(key)
+      const c = KC(key)
+      const v = this.getValue(r, c)
+      if (v !== null && visit(v, r, c)) return
+    }
+  }
+
+  /** The non-blank values of a rectangle as [row, column, value], row by row. */
+  iterValues(rect: Rect): [number, number, CellValue][] {
+    const out: [number, number, CellValue][] = []
+    this.eachValue(rect, (v, r, c) => {
+      out.push([r, c, v])
+      return undefined
+    })
+    return out
+  }
+
+  /** The used rectangle: every cell with an input or a style, and every spilled array. Empty: ends at -1. */
+  usedBounds(): Rect {
+    if (this._bounds) return this._bounds
+    let r1 = Infinity
+    let c1 = Infinity
+    let r2 = -1
+    let c2 = -1
+    for (const cell of this.cells.values()) {
+      if (!cell.hasInput && !cell.style) continue
+      if (cell.r < r1) r1 = cell.r
+      if (cell.r > r2) r2 = cell.r
+      if (cell.c < c1) c1 = cell.c
+      if (cell.c > c2) c2 = cell.c
+    }
+    for (const area of this.spills.values()) {
+      r2 = Math.max(r2, area.r2)
+      c2 = Math.max(c2, area.c2)
+    }
+    this._bounds = r2 < 0 ? { r1: 0, c1: 0, r2: -1, c2: -1 } : { r1, c1, r2, c2 }
+    return this._bounds
+  }
+  /** Forgets the used rectangle, after cells or styles changed directly. */
+  invalidateBounds(): void {
+    this._bounds = null
+    this.stamp++
+  }
+  /** Widens the used rectangle over a position that came into use. */
+  growBounds(r: number, c: number): void {
+    this.stamp++
+    const used = this._bounds
+    if (!used) return
+    if (used.r2 < 0) {
+      this._bounds = { r1: r, c1: c, r2: r, c2: c }
+      return
+    }
+    if (r >= used.r1 && r <= used.r2 && c >= used.c1 && c <= used.c2) return
+    this._bounds = {
+      r1: Math.min(used.r1, r),
+      c1: Math.min(used.c1, c),
+      r2: Math.max(used.r2, r),
+      c2: Math.max(used.c2, c),
+    }
+  }
+  /** Notes that a position went out of use; only at an edge must the rectangle be found anew. */
+  shrinkBounds(r: number, c: number): void {
+    this.stamp++
+    const used = this._bounds
+    if (used && (r === used.r1 || r === used.r2 || c === used.c1 || c === used.c2)) this._bounds = null
+  }
+
+  // ---- spilled arrays ----
+
+  /** What a spill reference to the cell (A1#) stands for; null when it stands for nothing. */
+  spillRange(r: number, c: number): RangeRef | null {
+    const cell = this.getCell(r, c)
+    if (!cell?.f) return null
+    if (cell.dirty) this.wb.computeCell(cell)
+    const area = this.spills.get(cell.key)
+    if (area) return new RangeRef(this, area.r1, area.c1, area.r2, area.c2)
+    return typeof cell.result === 'object' && cell.result !== null ? null : new RangeRef(this, r, c, r, c)
+  }
+
+  /** The formula cell whose spilled array covers a position, its own position included. */
+  spillOwnerAt(r: number, c: number): Cell | null {
+    const owner = this.spillCells.get(KEY(r, c))
+    return (owner === undefined ? undefined : this.cells.get(owner)) ?? null
+  }
+
+  // ---- formats and sizes ----
+
+  /** What a cell without formatting of its own shows. */
+  layerStyle(r: number, c: number): Style | undefined {
+    return this.rowStyles.get(r) ?? this.colStyles.get(c) ?? this.allStyle
+  }
+  /** The formatting that shows at a position. */
+  getStyle(r: number, c: number): Style {
+    return this.cells.get(KEY(r, c))?.style ?? this.layerStyle(r, c) ?? EMPTY_STYLE
+  }
+  /** Pixels at 100% zoom; 0 when hidden. */
+  colWidth(c: number): number {
+    return this.hiddenCols.has(c) ? 0 : (this.colWidths.get(c) ?? this.defaultColW)
+  }
+  rowHeight(r: number): number {
+    return this.isRowHidden(r) ? 0 : (this.rowHeights.get(r) ?? this.defaultRowH)
+  }
+  /** Hidden by hand or by a filter. */
+  isRowHidden(r: number): boolean {
+    return this.hiddenRows.has(r) || this.filteredRows.has(r)
+  }
+  isRowFiltered(r: number): boolean {
+    return this.filteredRows.has(r)
+  }
+  /** Whether the cell's formula calls SUBTOTAL or AGGREGATE, which other subtotals leave out. */
+  isSubtotalCell(r: number, c: number): boolean {
+    const cell = this.getCell(r, c)
+    return cell !== undefined && this.wb.subtotalCells.has(cell)
+  }
+  /** The merged area that contains a position, or null. */
+  mergeAt(r: number, c: number): Rect | null {
+    for (const m of this.merges) if (r >= m.r1 && r <= m.r2 && c >= m.c1 && c <= m.c2) return m
+    return null
+  }
+
+  /** Forgets which formulas read this sheet, before all of them are indexed anew. */
+  forgetReaders(): void {
+    this.depCells = new Map()
+    this.depRanges = new RangeIndex()
+    this.bigDeps = new RangeIndex()
+  }
+
+  // ---- look-up cache ----
+
+  /** Forgets what look-ups remember of some columns. */
+  dropColCache(c1: number, c2: number = c1): void {
+    if (!this._vcache) return
+    if (c2 - c1 >= CACHED_COLUMNS_AT_ONCE) this._vcache = null
+    else for (let c = c1; c <= c2; c++) this._vcache.delete(c)
+  }
+  dropAllCache(): void {
+    this._vcache = null
+  }
+}
+
+/** The input that stores a text as a table header: behind an apostrophe where it would read as something else. */
+export function headerText(text: string): string {
+  if (text.trim() === '') return text
+  return looksTyped(text) || parseInput(text).value !== text ? `'${text}` : text
+}

@@ -1,0 +1,136 @@
+// Sheets as a person handles them: adding, naming, deleting, moving and copying, with every formula
+// and rule that names a sheet following along.
+import { deleteSheetInAst, print, renameSheetInAst } from '../parser/index.ts'
+import type { Node } from '../types.ts'
+import { unindexCell } from './indexing.ts'
+import { nameKey } from './names.ts'
+import { loadSheet, type SheetData, serializeSheet } from './record.ts'
+import { mapRuleFormulas } from './rule-formulas.ts'
+import { Sheet } from './sheet.ts'
+import { renameCopiedTables } from './table-operations.ts'
+import type { Workbook } from './workbook.ts'
+
+const MAX_NAME = 31
+
+/** Why a text cannot name a sheet, in words for the user, or null. */
+export function validSheetName(name: string): string | null {
+  if (name === '' || name.length > MAX_NAME) return 'Sheet names must be 1-31 characters long.'
+  if (/[\\/?*[\]:]/.test(name)) return 'Sheet names cannot contain \\ / ? * [ ] :'
+  if (name.startsWith("'") || name.endsWith("'")) return 'Sheet names cannot start or end with an apostrophe.'
+  return null
+}
+
+/** The base with the first free number after the count of sheets. */
+export function uniqueSheetName(wb: Workbook, base: string): string {
+  let n = wb.sheets.length + 1
+  while (wb.getSheet(base + n)) n++
+  return base + n
+}
+
+export function addSheet(wb: Workbook, name: string | undefined, index: number): Sheet {
+  const wanted = name || uniqueSheetName(wb, 'Sheet')
+  if (wb.getSheet(wanted)) throw new Error('A sheet with that name already exists.')
+  const sheet = new Sheet(wb, wanted)
+  wb.sheets.splice(index, 0, sheet)
+  wb.fullRecalc()
+  return sheet
+}
+
+/** Passes every formula, name and rule of the workbook through `rewrite`, which knows where each stands. */
+function rewriteEverywhere(wb: Workbook, rewrite: (tree: Node) => Node): void {
+  wb.forEachFormula(cell => {
+    const tree = rewrite(cell.f!)
+    if (tree !== cell.f) wb.rewriteFormula(cell, tree)
+  })
+  for (const defined of wb.names.values()) {
+    const ast = rewrite(defined.ast)
+    if (ast === defined.ast) continue
+    wb.noteNameRewrite(defined)
+    defined.ast = ast
+    defined.formula = print(ast)
+  }
+  for (const sheet of wb.sheets) mapRuleFormulas(sheet, rewrite)
+}
+
+export function renameSheet(wb: Workbook, sheet: Sheet, newName: string): void {
+  const problem = validSheetName(newName)
+  if (problem) throw new Error(problem)
+  const taken = wb.getSheet(newName)
+  if (taken && taken !== sheet) throw new Error('That name is already taken. Try a different one.')
+  const oldName = sheet.name
+  const scoped = [...wb.names.values()].filter(defined => defined.sheet === sheet)
+  for (const defined of scoped) wb.names.delete(nameKey(defined.name, sheet))
+  sheet.name = newName
+  for (const defined of scoped) wb.names.set(nameKey(defined.name, sheet), defined)
+  rewriteEverywhere(wb, tree => renameSheetInAst(tree, oldName, newName))
+  wb.fullRecalc()
+}
+
+export function deleteSheet(wb: Workbook, sheet: Sheet): void {
+  if (wb.sheets.length === 1) throw new Error('A workbook must contain at least one visible worksheet.')
+  forgetFormulas(wb, sheet)
+  wb.sheets.splice(wb.sheets.indexOf(sheet), 1)
+  for (const [key, defined] of wb.names) if (defined.sheet === sheet) wb.names.delete(key)
+  wb.forEachFormula(cell => {
+    const tree = deleteSheetInAst(cell.f!, sheet.name)
+    if (tree !== cell.f) wb.rewriteFormula(cell, tree)
+  })
+  for (const other of wb.sheets) mapRuleFormulas(other, tree => deleteSheetInAst(tree, sheet.name))
+  wb.fullRecalc()
+}
+
+/** Takes the formulas of a sheet that is going away out of the dependency index. */
+function forgetFormulas(wb: Workbook, sheet: Sheet): void {
+  for (const cell of sheet.cells.values()) {
+    if (!cell.f) continue
+    unindexCell(wb, cell)
+    wb._extraDirty.delete(cell)
+  }
+}
+
+export function moveSheet(wb: Workbook, sheet: Sheet, index: number): void {
+  wb.sheets.splice(wb.sheets.indexOf(sheet), 1)
+  wb.sheets.splice(index, 0, sheet)
+  // Only SHEET and SHEETS can tell the order of the tabs.
+  wb.forEachFormula(cell => {
+    if (/\bSHEETS?\(/.test(cell.input!)) wb.pendingDirty(cell)
+  })
+  wb.recalc()
+}
+
+/** The name of a copy: the sheet's own with the first free number behind it, cut to fit. */
+function copyName(wb: Workbook, name: string): string {
+  const base = name.replace(/ \(\d+\)$/, '')
+  for (let n = 2; ; n++) {
+    const suffix = ` (${n})`
+    const candidate = base.slice(0, MAX_NAME - suffix.length) + suffix
+    if (!wb.getSheet(candidate)) return candidate
+  }
+}
+
+export function copySheet(wb: Workbook, sheet: Sheet, index: number): Sheet {
+  const data: SheetData = { ...serializeSheet(sheet), name: copyName(wb, sheet.name) }
+  delete data.uid
+  delete data.codeName
+  const copy = loadSheet(wb, data, index)
+  for (const defined of [...wb.names.values()]) {
+    if (defined.sheet === sheet) wb.names.set(nameKey(defined.name, copy), { ...defined, sheet: copy })
+  }
+  renameCopiedTables(wb, copy)
+  wb.fullRecalc()
+  return copy
+}
+
+/** Puts a saved record in the place of a sheet that keeps its number and scroll position. */
+export function replaceSheet(wb: Workbook, uid: number, data: SheetData): Sheet | null {
+  const index = wb.sheets.findIndex(sheet => sheet.uid === uid)
+  const old = wb.sheets[index]
+  if (!old) return null
+  forgetFormulas(wb, old)
+  wb.sheets.splice(index, 1)
+  const sheet = loadSheet(wb, { ...data, uid }, index)
+  sheet.view = old.view
+  for (const defined of wb.names.values()) if (defined.sheet === old) defined.sheet = sheet
+  wb.fullRecalc()
+  return sheet
+}

@@ -1,0 +1,330 @@
+// The document: its sheets, defined names and document-wide records, and the one place through
+// which cell contents change. It never calls the interface; whoever shows it listens for "calc".
+import { KEY, type XLError } from '../core/index.ts'
+import { contextOf } from '../evaluate/index.ts'
+import { DEFAULT_THEME, type Theme } from '../themes.ts'
+import type {
+  CellValue,
+  EvalContext,
+  Node,
+  Rect,
+  SheetRect,
+  Style,
+  StylePatch,
+  Table,
+  UserFunctionHook,
+} from '../types.ts'
+import type { Cell } from './cell.ts'
+import type { InputOptions } from './input.ts'
+import * as input from './input.ts'
+import { markDirtyFrom } from './marking.ts'
+import type { DefinedName } from './names.ts'
+import * as names from './names.ts'
+import * as recalculation from './recalc.ts'
+import type { SheetData, WorkbookData } from './record.ts'
+import * as record from './record.ts'
+import type { ForeignRecord, QueryRecord, WorkbookProps } from './records.ts'
+import { Sheet } from './sheet.ts'
+import * as sheets from './sheets.ts'
+import * as structure from './structure.ts'
+import type { TableAt } from './table-operations.ts'
+import * as tables from './table-operations.ts'
+
+/** Rows and columns of an edited rectangle that are searched for spilled arrays under it. */
+const SPILL_SEARCH = 201
+
+export interface WorkbookEvent {
+  type: 'calc'
+}
+
+/** How a rewritten formula read before, so that undo can bring it back. */
+export type FormulaChange =
+  | { uid: number; r: number; c: number; tree: Node }
+  | { name: string; scope: number | null; tree: Node; formula: string }
+
+export class Workbook {
+  /** In tab order. */
+  sheets: Sheet[] = []
+  queries: QueryRecord[] = []
+  model: ForeignRecord | null = null
+  /** Defined names by key, in the order they were first defined. */
+  names = new Map<string, DefinedName>()
+  calcMode: 'auto' | 'manual' = 'auto'
+  iterative = { enabled: false, max: 100, change: 0.001 }
+  /** The first cell of the last calculation that depends on itself. */
+  circular: Cell | null = null
+  props: WorkbookProps = { title: '', author: '', created: new Date().toISOString() }
+  sensitivity: ForeignRecord | null = null
+  theme: Theme = DEFAULT_THEME
+  /** Index of the sheet that was active when the workbook was saved. */
+  activeIndex = 0
+  codeName: string | undefined = undefined
+  protection: ForeignRecord | null = null
+  vba: record.MacroProject | null = null
+  /** Answers calls of functions that neither the library nor a name knows. */
+  udf: UserFunctionHook | null = null
+  calcModeDetail: string | undefined = undefined
+  /** Full path of the file, for CELL("filename"); the window fills it in. */
+  fileName = ''
+
+  /** Edits wait here for a recalculation because calculation is manual. */
+  needsCalc = false
+  /** While it is a list, formulas rewritten by renaming or moving cells are noted in it. */
+  journal: FormulaChange[] | null = null
+
+  /** @internal Working state of recalculation. */
+  pendingRects: SheetRect[] = []
+  pendingRectsManual: SheetRect[] = []
+  _extraDirty = new Set<Cell>()
+  depth = 0
+  batchDepth = 0
+  calcDay = 0
+  indexOrder = 0
+  spillChanges: SheetRect[] | null = null
+  /** Formulas that are computed without an edit, refer to tables, call SUBTOTAL, or call unknown functions. */
+  volatileCells = new Set<Cell>()
+  srefCells = new Set<Cell>()
+  subtotalCells = new Set<Cell>()
+  unknownCallCells = new Set<Cell>()
+  private listeners = new Set<(event: WorkbookEvent) => void>()
+
+  constructor() {
+    this.sheets.push(new Sheet(this, 'Sheet1'))
+  }
+
+  // ---- events ----
+
+  /** Adds a listener; the answer removes it again. */
+  onChange(listener: (event: WorkbookEvent) => void): () => void {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+  emit(event: WorkbookEvent): void {
+    for (const listener of [...this.listeners]) listener(event)
+  }
+
+  // ---- sheets ----
+
+  /** A sheet by its name in any letter case; a sheet given is the answer itself. */
+  getSheet(name: string | Sheet): Sheet | null {
+    if (typeof name !== 'string') return name
+    for (const sheet of this.sheets) if (sheet.name === name) return sheet
+    const key = name.toLowerCase()
+    return this.sheets.find(sheet => sheet.name.toLowerCase() === key) ?? null
+  }
+  sheetByUid(uid: number): Sheet | null {
+    return this.sheets.find(sheet => sheet.uid === uid) ?? null
+  }
+  uniqueSheetName(base = 'Sheet'): string {
+    return sheets.uniqueSheetName(this, base)
+  }
+  /** Adds an empty sheet; throws when the name is taken. */
+  addSheet(name?: string, index: number = this.sheets.length): Sheet {
+    return sheets.addSheet(this, name, index)
+  }
+  /** The message that says why a sheet cannot have a name, or null. */
+  validSheetName(name: string): string | null {
+    return sheets.validSheetName(name)
+  }
+  /** Renames a sheet, and with it every reference; throws a message for the user. */
+  renameSheet(sheet: Sheet, newName: string): void {
+    sheets.renameSheet(this, sheet, newName)
+  }
+  deleteSheet(sheet: Sheet): void {
+    sheets.deleteSheet(this, sheet)
+  }
+  moveSheet(sheet: Sheet, index: number): void {
+    sheets.moveSheet(this, sheet, index)
+  }
+  copySheet(sheet: Sheet, index: number = this.sheets.indexOf(sheet) + 1): Sheet {
+    return sheets.copySheet(this, sheet, index)
+  }
+  /** Restores a sheet from its record under the same uid; null when no sheet has it. */
+  replaceSheet(uid: number, data: SheetData): Sheet | null {
+    return sheets.replaceSheet(this, uid, data)
+  }
+
+  // ---- defined names ----
+
+  getName(name: string, sheet?: Sheet | null): DefinedName | null {
+    return names.getName(this, name, sheet)
+  }
+  defineName(name: string, formula: string, scopeSheet: Sheet | null = null, comment = ''): void {
+    names.defineName(this, name, formula, scopeSheet, comment)
+  }
+  deleteName(name: string, scopeSheet: Sheet | null = null): void {
+    names.deleteName(this, name, scopeSheet)
+  }
+
+  // ---- cells ----
+
+  /** Calls fn for every formula cell, sheets in tab order; fn may store and remove cells. */
+  forEachFormula(fn: (cell: Cell) => void): void {
+    for (const sheet of [...this.sheets]) {
+      const formulas: Cell[] = []
+      for (const cell of sheet.cells.values()) if (cell.f) formulas.push(cell)
+      formulas.forEach(fn)
+    }
+  }
+  ctxFor(cell: Cell): EvalContext {
+    return contextOf(cell)
+  }
+  /** Stores what a person typed; throws the parser's error and changes nothing when a formula has a mistake. */
+  setInput(
+    sheet: Sheet,
+    r: number,
+    c: number,
+    text: string | number | boolean | XLError | null | undefined,
+    options?: InputOptions,
+  ): Cell {
+    return input.setInput(this, sheet, r, c, text, options)
+  }
+  /** Stores a literal whose input text and value are both known. */
+  setLiteral(sheet: Sheet, r: number, c: number, text: string | null, value: CellValue, options?: InputOptions): Cell {
+    return input.setLiteral(this, sheet, r, c, text, value, options)
+  }
+  /** Stores a formula that is already parsed. */
+  setFormulaAst(sheet: Sheet, r: number, c: number, tree: Node, options?: InputOptions): Cell {
+    return input.setFormulaAst(this, sheet, r, c, tree, options)
+  }
+  /** Stores exactly this value, whatever typing its text would give. */
+  setValue(sheet: Sheet, r: number, c: number, value: CellValue | undefined, options?: InputOptions): Cell {
+    return input.setValue(this, sheet, r, c, value, options)
+  }
+  setStyle(sheet: Sheet, r: number, c: number, patch: StylePatch): void {
+    input.setStyle(sheet, r, c, patch)
+  }
+  setStyleObj(sheet: Sheet, r: number, c: number, style: Style | null | undefined): void {
+    input.setStyleObj(sheet, r, c, style)
+  }
+  /** Gives a formula cell another tree because what it refers to moved or changed its name. */
+  rewriteFormula(cell: Cell, tree: Node): void {
+    if (cell.f) this.journal?.push({ uid: cell.sheet.uid, r: cell.r, c: cell.c, tree: cell.f })
+    input.storeTree(this, cell, tree)
+  }
+  /** Notes how a defined name reads before its formula is rewritten. */
+  noteNameRewrite(defined: DefinedName): void {
+    const { name, sheet, ast, formula } = defined
+    this.journal?.push({ name, scope: sheet?.uid ?? null, tree: ast, formula })
+  }
+
+  // ---- calculation ----
+
+  /** Notes an edited rectangle for the next recalculation. */
+  _changed(sheet: Sheet, r1: number, c1: number, r2: number, c2: number): void {
+    this.pendingRects.push({ sheet, r1, c1, r2, c2 })
+    for (const blocked of sheet.blockedSpills) this.pendingDirty(blocked)
+    if (sheet.spillCells.size === 0) return
+    for (let r = r1; r <= Math.min(r2, r1 + SPILL_SEARCH - 1); r++) {
+      for (let c = c1; c <= Math.min(c2, c1 + SPILL_SEARCH - 1); c++) {
+        const owner = sheet.spillOwnerAt(r, c)
+        if (owner && owner.key !== KEY(r, c)) this.pendingDirty(owner)
+      }
+    }
+  }
+  /** Has a formula computed at the next recalculation. */
+  pendingDirty(cell: Cell): void {
+    this._extraDirty.add(cell)
+  }
+  _markDirtyFrom(rects: readonly SheetRect[]): Cell[] {
+    return markDirtyFrom(rects)
+  }
+  /** Brings formulas up to date after edits; `force` also in manual mode. */
+  recalc(force = false): void {
+    recalculation.recalc(this, force)
+  }
+  /** Computes every formula, but for saved results that still hold. */
+  fullRecalc(saved?: ReadonlyMap<Cell, CellValue>): void {
+    recalculation.fullRecalc(this, saved)
+  }
+  computeCell(cell: Cell): void {
+    recalculation.computeCell(this, cell)
+  }
+  /** Runs many edits with one recalculation at the end, also when one of them fails. */
+  batch<T>(fn: () => T): T {
+    this.batchDepth++
+    try {
+      return fn()
+    } finally {
+      this.batchDepth--
+      if (this.batchDepth === 0) this.recalc()
+    }
+  }
+  /** Queues the subtotals that leave out hidden rows, after rows of a sheet were hidden or shown. */
+  rowsHiddenChanged(sheet: Sheet): void {
+    sheet.stamp++
+    for (const cell of this.subtotalCells) {
+      const reads = cell.deps?.some(dep =>
+        'index' in dep ? dep.index === sheet.depRanges || dep.index === sheet.bigDeps : dep.sheet === sheet,
+      )
+      if (reads) this.pendingDirty(cell)
+    }
+  }
+
+  // ---- tables ----
+
+  allTables(): TableAt[] {
+    return tables.allTables(this)
+  }
+  getTable(name: string): TableAt | null {
+    return tables.getTable(this, name)
+  }
+  tableAt(sheet: Sheet, r: number, c: number): Table | null {
+    return tables.tableAt(sheet, r, c)
+  }
+  uniqueTableName(base = 'Table'): string {
+    return tables.uniqueTableName(this, base)
+  }
+  /** Has formulas that refer to tables follow a change of size, name or columns. */
+  tablesChanged(): void {
+    tables.tablesChanged(this)
+  }
+  addTable(sheet: Sheet, rect: Rect, options: { name?: string; style?: string | null } = {}): Table {
+    return tables.addTable(this, sheet, rect, options)
+  }
+  renameTable(table: Table, newName: string): void {
+    tables.renameTable(this, table, newName)
+  }
+  renameTableColumn(table: Table, index: number, newName: string): void {
+    tables.renameTableColumn(this, table, index, newName)
+  }
+  resizeTable(sheet: Sheet, table: Table, rect: Rect): void {
+    tables.resizeTable(this, sheet, table, rect)
+  }
+  /** Turns a table back into plain cells; formulas keep their cells. */
+  removeTable(sheet: Sheet, table: Table): void {
+    tables.removeTable(this, sheet, table)
+  }
+
+  // ---- rows and columns ----
+
+  insertRows(sheet: Sheet, at: number, count: number): void {
+    structure.insertRows(this, sheet, at, count)
+  }
+  deleteRows(sheet: Sheet, at: number, count: number): void {
+    structure.deleteRows(this, sheet, at, count)
+  }
+  insertCols(sheet: Sheet, at: number, count: number): void {
+    structure.insertCols(this, sheet, at, count)
+  }
+  deleteCols(sheet: Sheet, at: number, count: number): void {
+    structure.deleteCols(this, sheet, at, count)
+  }
+
+  // ---- saved record ----
+
+  serializeSheet(sheet: Sheet): SheetData {
+    return record.serializeSheet(sheet)
+  }
+  serialize(): WorkbookData {
+    return record.serialize(this)
+  }
+  /** Adds a sheet from its record; the caller recalculates. */
+  loadSheet(data: SheetData, index: number = this.sheets.length): Sheet {
+    return record.loadSheet(this, data, index)
+  }
+  /** A new workbook from a saved record, calculated. */
+  static deserialize(data: WorkbookData): Workbook {
+    return record.deserialize(data)
+  }
+}
