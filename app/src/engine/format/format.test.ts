@@ -209,7 +209,7 @@ test('one decimal more or less', () => {
     assert.equal(adjustDecimals(code, 1, null), more)
     assert.equal(adjustDecimals(code, -1, null), less)
   }
-  assert.equal(adjustDecimals('General', 1, 2.71828), '0.000000')
+  assert.equal(adjustDecimals('General', 1, 1.23456), '0.000000')
   assert.equal(adjustDecimals(null, -1, 3), '0')
   assert.equal(adjustDecimals('', 1, 1e20), '0.0')
 })
