@@ -11,7 +11,7 @@ import { type Token, Tokenizer } from './tokenizer.ts'
  * How deep a tree may go, so that walks over it may recurse. Only the left operands of operators such
  * as "+" may go deeper: a long sum is a tree that leans left, and walks follow it down in a loop.
  */
-const MAX_DEPTH = 1_000
+const MAX_DEPTH = 600
 
 const OMITTED: Node = { t: 'empty' }
 

@@ -1,5 +1,6 @@
 // Splits formula text into tokens. References, sheet names and structured references come out as
 // ready tree nodes, so the parser never looks at characters and the editor finds what to colour.
+import { numToText } from '../core/index.ts'
 import { parseSref } from '../tables/structured-reference.ts'
 import type { BinaryOp, NameNode, RefNode, SrefNode } from '../types.ts'
 import {
@@ -197,7 +198,9 @@ export class Tokenizer implements Cursor {
       }
     }
     this.pos = pos
-    return { kind: 'num', value: Number(text.slice(start, pos)) }
+    const value = Number(text.slice(start, pos))
+    // More digits than are printed would change the result when the formula is next read from its text.
+    return { kind: 'num', value: pos - start > 15 && Number.isFinite(value) ? Number(numToText(value)) : value }
   }
 
   /** An error literal such as #N/A; null where "#" is the spill operator. */

@@ -1,0 +1,53 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { adjustAst, deleteSheetInAst, parse, print, renameSheetInAst, shiftAst } from './index.ts'
+
+test('a copied formula moves its relative references', () => {
+  const cases: [string, number, number, string][] = [
+    ['A1+$A$1+A$1+$A1', 1, 1, 'B2+$A$1+B$1+$A2'],
+    ['A1', -1, 0, '#REF!'],
+    ['Data!A1:B2', 0, -1, 'Data!#REF!'],
+    ['SUM(A1:XFD1)', 0, 1, 'SUM(#REF!)'],
+    ['SUM(A:A)', 1, 0, 'SUM(A:A)'],
+    ['SUM(A:A)', 1, 1, 'SUM(B:B)'],
+    ['SUM(1:1)', 0, 1, 'SUM(1:1)'],
+    ['SUM(1:$1)', 2, 1, 'SUM(3:$1)'],
+    ['SUM(Table1[Sales])*[@Qty]', 5, 5, 'SUM(Table1[Sales])*[@Qty]'],
+    ['IF(A1,-(B1%),C1#)&LAMBDA(x,x+A1)(A1)', 1, 0, 'IF(A2,-(B2%),C2#)&LAMBDA(x,x+A2)(A2)'],
+  ]
+  for (const [formula, dr, dc, expected] of cases) {
+    const tree = parse(formula)
+    assert.equal(print(shiftAst(tree, dr, dc)), expected)
+    assert.equal(print(tree), formula, 'the tree that was given stays as it is')
+  }
+})
+
+test('references follow inserted and deleted rows and columns', () => {
+  const cases: [string, 'row' | 'col', number, number, string][] = [
+    ['A5', 'row', 2, 2, 'A7'],
+    ['SUM($A$1:A10)', 'row', 2, 2, 'SUM($A$1:A12)'],
+    ['A2', 'row', 2, 2, 'A2'],
+    ['SUM(A1:A10)', 'row', 2, -2, 'SUM(A1:A8)'],
+    ['SUM(A3:A10)', 'row', 2, -2, 'SUM(A3:A8)'],
+    ['SUM(A1:A4)', 'row', 2, -2, 'SUM(A1:A2)'],
+    ['SUM(A10:A3)', 'row', 2, -2, 'SUM(A8:A3)'],
+    ['A3+A4+A5', 'row', 2, -2, '#REF!+#REF!+A3'],
+    ['SUM(A1:C1)', 'col', 1, -1, 'SUM(A1:B1)'],
+    ['SUM(B:C,2:3)', 'col', 1, -1, 'SUM(B:B,2:3)'],
+    ['SUM(B:C,2:3)', 'row', 1, 1, 'SUM(B:C,3:4)'],
+    ['sheet1!A5+Other!A5', 'row', 0, 1, 'sheet1!A6+Other!A5'],
+    // What an insertion pushes past the edge is cut there; further rows do not exist.
+    ['SUM(A2:A1048576)', 'row', 0, 1, 'SUM(A3:A1048576)'],
+    ['SUM(A1:XFD1)+XFD1', 'col', 0, 1, 'SUM(B1:XFD1)+#REF!'],
+  ]
+  for (const [formula, axis, at, count, expected] of cases) {
+    assert.equal(print(adjustAst(parse(formula), 'Sheet1', 'SHEET1', axis, at, count)), expected)
+  }
+  assert.equal(print(adjustAst(parse('A5+Sheet1!A5'), 'Other', 'Sheet1', 'row', 0, 1)), 'A5+Sheet1!A6')
+})
+
+test('references and names follow their sheet', () => {
+  const tree = parse('data!A1+Data!Rate+Data2!A1+Data')
+  assert.equal(print(renameSheetInAst(tree, 'DATA', 'Q1 Sales')), "'Q1 Sales'!A1+'Q1 Sales'!Rate+Data2!A1+Data")
+  assert.equal(print(deleteSheetInAst(tree, 'data')), 'data!#REF!+Data!#REF!+Data2!A1+Data')
+})
