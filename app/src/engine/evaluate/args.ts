@@ -12,7 +12,8 @@ export function deref(v: Value): Value {
 /** A single value: of an array the top-left element; a larger reference is #VALUE!. */
 export function deref1(v: Value): Value {
   if (v instanceof RangeRef) return v.isCell ? v.value(0, 0) : ERR.VALUE
-  return v instanceof Matrix ? v.get(0, 0) : v
+  if (!(v instanceof Matrix)) return v
+  return v.rows === 0 ? ERR.CALC : v.get(0, 0)
 }
 
 /** Any argument as an array; a single value becomes 1 × 1, an omitted argument a blank. */
@@ -63,6 +64,9 @@ export function lift1(v: Value, fn: (v: Value) => Value): Value {
   return value instanceof Matrix ? value.map(fn) : fn(value)
 }
 
+/** A result as an element of an array: a look-up's reference to one cell is that cell's value. */
+const element = (v: Value): Value => (v instanceof RangeRef && v.isCell ? v.value(0, 0) : v)
+
 /** Applies fn to several values, element by element where one of them is an array. */
 export function liftN(values: readonly Value[], fn: (...values: Value[]) => Value): Value {
   const read = values.map(deref)
@@ -84,8 +88,8 @@ export function liftN(values: readonly Value[], fn: (...values: Value[]) => Valu
   const [a, b] = read
   const at =
     read.length === 2
-      ? (r: number, c: number) => fn(bget(a, r, c), bget(b, r, c))
-      : (r: number, c: number) => fn(...read.map(v => bget(v, r, c)))
+      ? (r: number, c: number) => element(fn(bget(a, r, c), bget(b, r, c)))
+      : (r: number, c: number) => element(fn(...read.map(v => bget(v, r, c))))
   const result = Matrix.fill(rows, cols, at)
   if (wholeRows <= rows) return result
   // Below the used area every row gives the same; several values side by side there are rare.

@@ -1,0 +1,86 @@
+// What look-ups work out once from a long list of values: where each value stands, the nearest
+// number above each place, the numbers in order. Lists grow at their end, and their indexes with them.
+import { typeRank } from '../core/index.ts'
+import type { CellValue } from '../types.ts'
+
+type Values = readonly CellValue[]
+
+/** First position in an ascending list whose number is not below n. */
+export function lowerBound(list: ArrayLike<number>, n: number): number {
+  let lo = 0
+  let hi = list.length
+  while (lo < hi) {
+    const mid = (lo + hi) >>> 1
+    if (list[mid]! < n) lo = mid + 1
+    else hi = mid
+  }
+  return lo
+}
+
+/** Something kept for each list of values as long as the list is. */
+function perList<T>(make: () => T): (values: Values) => T {
+  const kept = new WeakMap<Values, T>()
+  return values => {
+    let index = kept.get(values)
+    if (index === undefined) {
+      index = make()
+      kept.set(values, index)
+    }
+    return index
+  }
+}
+
+const sameLetters = (v: CellValue): CellValue => (typeof v === 'string' ? v.toLowerCase() : v)
+const NOWHERE: readonly number[] = []
+
+const positionIndex = perList(() => ({ known: 0, positions: new Map<CellValue, number | number[]>() }))
+
+/** Ascending positions of the values equal to one; letter case is ignored. */
+export function positionsOf(values: Values, value: CellValue): readonly number[] {
+  const index = positionIndex(values)
+  const { positions } = index
+  for (; index.known < values.length; index.known++) {
+    const i = index.known
+    const key = sameLetters(values[i]!)
+    const found = positions.get(key)
+    if (found === undefined) positions.set(key, i)
+    else if (typeof found === 'number') positions.set(key, [found, i])
+    else found.push(i)
+  }
+  const found = positions.get(sameLetters(value))
+  return found === undefined ? NOWHERE : typeof found === 'number' ? [found] : found
+}
+
+const kindIndex = perList((): number[][] => [])
+
+/** The last position up to i that holds a value of the kind that `typeRank` numbers so, or -1. */
+export function latestOfKind(values: Values, rank: number, i: number): number {
+  const kinds = kindIndex(values)
+  kinds[rank] ??= []
+  const latest = kinds[rank]
+  for (let k = latest.length; k <= i; k++) {
+    latest.push(typeRank(values[k]) === rank ? k : k === 0 ? -1 : latest[k - 1]!)
+  }
+  return latest[i]!
+}
+
+interface Sorted {
+  from: number
+  to: number
+  numbers: Float64Array | null
+}
+const sortedIndex = perList((): Sorted => ({ from: 0, to: 0, numbers: null }))
+
+/**
+ * The numbers between two positions, the second one excluded, in ascending order. Null the first time
+ * a stretch is asked for: sorting costs more than looking at each value once.
+ */
+export function sortedNumbers(values: Values, from: number, to: number): Float64Array | null {
+  const index = sortedIndex(values)
+  if (index.from !== from || index.to !== to) {
+    Object.assign(index, { from, to, numbers: null })
+    return null
+  }
+  index.numbers ??= Float64Array.from(values.slice(from, to).filter(v => typeof v === 'number')).sort()
+  return index.numbers
+}
