@@ -8,20 +8,23 @@ interface ValueSource {
   getValue(r: number, c: number): CellValue
 }
 
-/** The values of one column from row `r1` on, as far as they have been read. */
-export class CachedColumn {
+/** Rows of a column that somebody has read and wants to be told about. */
+export class WatchedRows {
   readonly r1: number
-  /** Grows at its end as more rows are read; what is there never changes. */
-  readonly values: CellValue[] = []
+  /** The row after the last one read. */
+  end: number
   /** One of the rows read has changed since. */
   stale = false
   constructor(r1: number) {
     this.r1 = r1
+    this.end = r1
   }
-  /** The first row not read yet. */
-  get end(): number {
-    return this.r1 + this.values.length
-  }
+}
+
+/** The values of one column from row `r1` on, as far as they have been read. */
+export class CachedColumn extends WatchedRows {
+  /** Grows at its end as more rows are read; what is there never changes. */
+  readonly values: CellValue[] = []
 }
 
 /** Stretches remembered of one column; windows that slide down a long column would otherwise pile up. */
@@ -31,15 +34,19 @@ const MAX_ATTEMPTS = 4
 /** The columns that have been read on one sheet. */
 export class ColumnCache {
   private readonly columns = new Map<number, CachedColumn[]>()
+  private readonly watched = new Map<number, WatchedRows>()
 
   /** Forgets what was read of a column; with rows, only where one of these was read. */
   delete(c: number, r1 = 0, r2: number = Number.POSITIVE_INFINITY): void {
+    const isKept = (rows: WatchedRows) => {
+      if (r2 >= rows.r1 && r1 < rows.end) rows.stale = true
+      return !rows.stale
+    }
+    const watched = this.watched.get(c)
+    if (watched && !isKept(watched)) this.watched.delete(c)
     const stretches = this.columns.get(c)
     if (!stretches) return
-    const kept = stretches.filter(column => {
-      if (r2 >= column.r1 && r1 < column.end) column.stale = true
-      return !column.stale
-    })
+    const kept = stretches.filter(isKept)
     if (kept.length === stretches.length) return
     if (kept.length > 0) this.columns.set(c, kept)
     else this.columns.delete(c)
@@ -56,11 +63,26 @@ export class ColumnCache {
         const row = column.end
         const v = sheet.getValue(row, c)
         // Computing that value may itself have looked into this column and read on.
-        if (column.end === row) column.values.push(v)
+        if (column.end !== row) continue
+        column.values.push(v)
+        column.end++
       }
       // An array that spilled into rows already read makes them wrong: read again, now that it has.
       if (!column.stale || attempt === MAX_ATTEMPTS) return column
     }
+  }
+
+  /**
+   * For one who reads single cells of a column and keeps what they come to: the answer turns stale
+   * when a row above its `end` changes. The reader moves `end` behind each row it has read.
+   */
+  watch(c: number): WatchedRows {
+    let rows = this.watched.get(c)
+    if (!rows) {
+      rows = new WatchedRows(0)
+      this.watched.set(c, rows)
+    }
+    return rows
   }
 
   private stretch(c: number, r1: number): CachedColumn {

@@ -80,7 +80,8 @@ function compute(wb: Workbook, cell: Cell): void {
   if (value instanceof Matrix || sheet.spills.size > 0 || sheet.blockedSpills.size > 0) {
     applySpill(cell, value, wb.spillChanges)
   } else cell.result = value
-  sheet.dropColCache(cell.c, value instanceof Matrix ? cell.c + value.cols - 1 : cell.c)
+  if (value instanceof Matrix) sheet.dropColCache(cell.c, cell.c + value.cols - 1)
+  else sheet.dropColCache(cell.c, cell.c, cell.r)
 }
 
 /** Computes one cell now, with whatever it reads. */

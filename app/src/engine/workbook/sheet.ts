@@ -354,11 +354,11 @@ export class Sheet {
 
   // ---- look-up cache ----
 
-  /** Forgets what look-ups remember of some columns. */
-  dropColCache(c1: number, c2: number = c1): void {
+  /** Forgets what look-ups remember of some columns, or only of some of their rows. */
+  dropColCache(c1: number, c2: number = c1, r1?: number, r2: number | undefined = r1): void {
     if (!this._vcache) return
     if (c2 - c1 >= CACHED_COLUMNS_AT_ONCE) this._vcache = null
-    else for (let c = c1; c <= c2; c++) this._vcache.delete(c)
+    else for (let c = c1; c <= c2; c++) this._vcache.delete(c, r1, r2)
   }
   dropAllCache(): void {
     this._vcache = null
