@@ -16,6 +16,9 @@ export type Token =
   | { k: 'ph'; v: '0' | '#' | '?' }
   | { k: 'general' | 'dot' | 'comma' | 'pct' | 'slash' | 'at' }
 
+/** What a token prints in a section of digits that has no other use for it. */
+export const literal = (t: Token): string => (t.k === 'lit' ? t.v : t.k === 'pct' ? '%' : '')
+
 export interface Condition {
   op: string
   v: number

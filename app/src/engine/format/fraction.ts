@@ -1,6 +1,6 @@
 // Fractions such as 1 1/4. The denominator is the one written in the code, or the one of as many
 // digits as the code has places that comes closest.
-import type { Token } from './code.ts'
+import { literal, type Token } from './code.ts'
 import { fixedDigits } from './digits.ts'
 
 /** Looking for a closest denominator of more digits than this takes longer than a cell may. */
@@ -8,9 +8,7 @@ const MOST_DIGITS = 4
 
 const isDigit = (t: Token | undefined) => t?.k === 'ph' || (t?.k === 'lit' && /^[1-9]$/.test(t.v))
 
-/** What tokens outside the fraction itself print. */
-const literals = (tokens: readonly Token[]) =>
-  tokens.map(t => (t.k === 'lit' ? t.v : t.k === 'pct' ? '%' : '')).join('')
+const literals = (tokens: readonly Token[]) => tokens.map(literal).join('')
 
 /** The numerator and denominator closest to f; of equally close ones the smallest. */
 function closest(f: number, largest: number): [numerator: number, denominator: number] {

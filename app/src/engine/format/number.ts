@@ -1,5 +1,5 @@
 // Number sections: digits laid into the places of the code, with literals around and between them.
-import type { Token } from './code.ts'
+import { literal, type Token } from './code.ts'
 import { fixedDigits } from './digits.ts'
 import { fractionLayout } from './fraction.ts'
 import { generalNumber } from './general.ts'
@@ -24,14 +24,12 @@ interface Digits {
   fraction: string
   exponent: number
 }
-type Part = string | ((n: Digits) => string)
+/** A literal, something that depends on the number, or the character that fills the cell. */
+type Part = string | ((n: Digits) => string) | { fill: string }
 
+type Role = 'whole' | 'fraction' | 'exponent'
 /** The places of a section, one character each. */
-interface Places {
-  whole: string
-  fraction: string
-  exponent: string
-}
+type Places = Record<Role, string>
 
 const count = (places: string, kind: string) => places.split(kind).length - 1
 
@@ -77,6 +75,11 @@ function fractionPart(places: string): Part {
   }
 }
 
+function plain(m: number, decimals: number): Digits {
+  const [whole, fraction] = fixedDigits(m, decimals)
+  return { whole, fraction, exponent: 0 }
+}
+
 /** Digits and exponent of a number in E notation. */
 function scientific(m: number, places: Places): Digits {
   const width = places.whole.length
@@ -96,61 +99,87 @@ function scientific(m: number, places: Places): Digits {
   return { whole, fraction, exponent }
 }
 
-/** The section's parts in order, and what a comma and a percent sign do to the value. */
-function readParts(tokens: readonly Token[], first: number) {
-  // The point of .00 stands before all digits; any other is looked for behind the first.
+/** Where the decimal point stands; -1 without one. That of .00 stands before all digits. */
+function findPoint(tokens: readonly Token[], first: number): number {
   const later = tokens.findIndex((t, i) => i > first && t.k === 'dot')
-  const dot = later < 0 && tokens[first - 1]?.k === 'dot' ? first - 1 : later
-  const exp = tokens.findIndex(t => t.k === 'exp')
-  const roleOf = (i: number): keyof Places =>
-    exp >= 0 && i > exp ? 'exponent' : dot >= 0 && i > dot ? 'fraction' : 'whole'
+  return later < 0 && tokens[first - 1]?.k === 'dot' ? first - 1 : later
+}
 
-  const places: Places = { whole: '', fraction: '', exponent: '' }
-  const wholePlaces: number[] = []
-  tokens.forEach((t, i) => {
-    if (t.k !== 'ph') return
-    const role = roleOf(i)
-    places[role] += t.v
-    if (role === 'whole') wholePlaces.push(i)
+/** What each place for a digit shows; null for the other tokens. */
+function rolesOf(tokens: readonly Token[], point: number): (Role | null)[] {
+  let role: Role = 'whole'
+  return tokens.map((t, i) => {
+    if (t.k === 'exp') role = 'exponent'
+    else if (i === point && role === 'whole') role = 'fraction'
+    return t.k === 'ph' ? role : null
   })
+}
 
+/** Commas between digits part the thousands; each comma behind the last digit divides by a thousand. */
+function readCommas(tokens: readonly Token[], first: number, point: number): { thousands: boolean; scale: number } {
   let thousands = false
   let scale = 0
-  tokens.forEach((t, i) => {
-    if (t.k !== 'comma' || i < first) return
-    const next = tokens.find((after, j) => j > i && (after.k === 'ph' || after.k === 'dot'))
+  let next: Token | undefined
+  for (let i = tokens.length - 1; i > first; i--) {
+    const t = tokens[i]!
+    if (t.k === 'ph' || t.k === 'dot') next = t
+    if (t.k !== 'comma') continue
     if (next?.k !== 'ph') scale++
-    else if (dot < 0 || i < dot) thousands = true
-  })
+    else if (point < 0 || i < point) thousands = true
+  }
+  return { thousands, scale }
+}
 
-  const between = tokens.slice(wholePlaces[0], wholePlaces.at(-1))
-  const apart = !thousands && wholePlaces.length > 1 && between.some(t => t.k === 'lit')
-  const wholeAt = wholePlaces[0] ?? dot
-  const fractionAt = tokens.findIndex((t, i) => t.k === 'ph' && roleOf(i) === 'fraction')
-  const exponentAt = tokens.findIndex((t, i) => t.k === 'ph' && roleOf(i) === 'exponent')
-  const exponentZeros = count(places.exponent, '0')
+/** Whether literals stand between the digits before the point, as in 000-00-0000. */
+function standApart(tokens: readonly Token[], roles: readonly (Role | null)[]): boolean {
+  const between = tokens.slice(roles.indexOf('whole'), roles.lastIndexOf('whole') + 1)
+  return between.some(t => t.k === 'lit')
+}
 
+function partsOf(
+  tokens: readonly Token[],
+  roles: readonly (Role | null)[],
+  places: Places,
+  point: number,
+  thousands: boolean,
+): Part[] {
   const parts: Part[] = []
-  let fill: { part: number; ch: string } | null = null
   const add = (part: Part) => {
     const last = parts.at(-1)
-    const joins = typeof part === 'string' && typeof last === 'string' && fill?.part !== parts.length
-    if (joins) parts[parts.length - 1] = last + part
+    if (typeof part === 'string' && typeof last === 'string') parts[parts.length - 1] = last + part
     else parts.push(part)
   }
+  const apart = !thousands && standApart(tokens, roles)
+  const exponentZeros = count(places.exponent, '0')
+  const pending = new Map<Role, Part>([
+    ['whole', wholePart(places.whole, thousands)],
+    ['fraction', fractionPart(places.fraction)],
+    ['exponent', n => String(Math.abs(n.exponent)).padStart(exponentZeros, '0')],
+  ])
+  /** The first place of a role prints all its digits. */
+  const addAll = (role: Role) => {
+    const part = pending.get(role)
+    if (part && pending.delete(role)) add(part)
+  }
+  let placesLeft = places.whole.length
+  let filled = apart
   tokens.forEach((t, i) => {
-    const place = wholePlaces.indexOf(i)
-    if (apart && place >= 0 && t.k === 'ph') add(digitPart(t.v, wholePlaces.length - 1 - place, place === 0))
-    else if (i === wholeAt) add(wholePart(places.whole, thousands))
-    if (i === fractionAt) add(fractionPart(places.fraction))
-    if (i === exponentAt) add(n => String(Math.abs(n.exponent)).padStart(exponentZeros, '0'))
-    if (t.k === 'lit') add(t.v)
-    else if (t.k === 'dot') add('.')
-    else if (t.k === 'pct') add('%')
-    else if (t.k === 'exp') add(n => (n.exponent < 0 ? 'E-' : t.v === '+' ? 'E+' : 'E'))
-    else if (t.k === 'fill' && !apart) fill ??= { part: parts.length, ch: t.v }
+    const role = roles[i]
+    if (apart && t.k === 'ph' && role === 'whole') {
+      const leftmost = pending.delete('whole')
+      placesLeft--
+      add(digitPart(t.v, placesLeft, leftmost))
+    } else if (role) addAll(role)
+    else if (t.k === 'dot') {
+      if (i === point) addAll('whole')
+      add('.')
+    } else if (t.k === 'exp') add(n => (n.exponent < 0 ? 'E-' : t.v === '+' ? 'E+' : 'E'))
+    else if (t.k === 'fill') {
+      if (!filled) add({ fill: t.v })
+      filled = true
+    } else add(literal(t))
   })
-  return { parts, places, fill: fill as { part: number; ch: string } | null, scale, scientific: exp >= 0 }
+  return parts
 }
 
 /** A section without any place for a digit: its texts, and the number itself where it says General. */
@@ -169,7 +198,8 @@ export function numberLayout(tokens: readonly Token[]): Layout {
   const times = 100 ** Math.min(tokens.filter(t => t.k === 'pct').length, 100)
   const first = tokens.findIndex(t => t.k === 'ph')
   if (first < 0) return wordsLayout(tokens, times)
-  const { parts, places, fill, scale, scientific: inPowers } = readParts(tokens, first)
+  const point = findPoint(tokens, first)
+  const { thousands, scale } = readCommas(tokens, first, point)
   const divisor = 1000 ** Math.min(scale, 100)
   const magnitude = (value: number) => Math.min((Math.abs(value) * times) / divisor, Number.MAX_VALUE)
 
@@ -179,33 +209,33 @@ export function numberLayout(tokens: readonly Token[]): Layout {
     return (value, signed) => fraction(magnitude(value), signed && value < 0)
   }
 
+  const roles = rolesOf(tokens, point)
+  const places: Places = { whole: '', fraction: '', exponent: '' }
+  tokens.forEach((t, i) => {
+    const role = roles[i]
+    if (role && t.k === 'ph') places[role] += t.v
+  })
+  const parts = partsOf(tokens, roles, places, point, thousands)
+  const inPowers = tokens.some(t => t.k === 'exp')
   const decimals = places.fraction.length
   const canVanish = decimals === 0 && !places.whole.includes('0')
+
   return (value, signed) => {
     const m = magnitude(value)
-    let digits: Digits
-    if (inPowers && m > 0) digits = scientific(m, places)
-    else {
-      const [whole, fraction] = fixedDigits(m, decimals)
-      digits = { whole, fraction, exponent: 0 }
-    }
-    const isZero = digits.whole === '0' && !/[1-9]/.test(digits.fraction)
-    if (digits.whole === '0') digits.whole = ''
+    const n = inPowers && m > 0 ? scientific(m, places) : plain(m, decimals)
+    const isZero = n.whole === '0' && !/[1-9]/.test(n.fraction)
+    if (n.whole === '0') n.whole = ''
     let text = signed && value < 0 && !isZero ? '-' : ''
-    let at = -1
-    for (let i = 0; i < parts.length; i++) {
-      if (fill?.part === i) {
-        at = text.length
-        text += fill.ch
+    let fill: Fill | undefined
+    for (const part of parts) {
+      if (typeof part === 'string') text += part
+      else if (typeof part === 'function') text += part(n)
+      else {
+        fill = { at: text.length, ch: part.fill }
+        text += part.fill
       }
-      const part = parts[i]!
-      text += typeof part === 'string' ? part : part(digits)
-    }
-    if (fill?.part === parts.length) {
-      at = text.length
-      text += fill.ch
     }
     if (canVanish && isZero && text.trim() === '') return ''
-    return fill ? { text, fill: { at, ch: fill.ch } } : text
+    return fill ? { text, fill } : text
   }
 }
