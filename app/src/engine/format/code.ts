@@ -132,11 +132,10 @@ export function tokenizeSection(text: string): SectionCode {
     if (ch === '"') tokens.push({ k: 'lit', v: upTo('"') })
     else if (ch === '[') readBracket(upTo(']'), section)
     else if (ch === '\\' || ch === '_' || ch === '*') {
-      const next = text[i + 1]
-      if (ch === '\\') tokens.push({ k: 'lit', v: next ?? '' })
-      else if (ch === '_') tokens.push({ k: 'lit', v: ' ' })
-      else tokens.push({ k: 'fill', v: next ?? ' ' })
-      i += 2
+      const next = String.fromCodePoint(text.codePointAt(i + 1) ?? 32)
+      if (ch === '*') tokens.push({ k: 'fill', v: next })
+      else tokens.push({ k: 'lit', v: ch === '_' ? ' ' : text.slice(i + 1, i + 1 + next.length) })
+      i += 1 + next.length
     } else {
       const [token, length] = readWord(text, i) ?? [SIGNS.get(ch) ?? { k: 'lit', v: ch }, 1]
       tokens.push(token)

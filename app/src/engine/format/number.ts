@@ -186,9 +186,7 @@ function partsOf(
 function wordsLayout(tokens: readonly Token[], times: number): Layout {
   return (value, signed) => {
     const m = Math.abs(value) * times
-    const words = tokens.map(t =>
-      t.k === 'lit' ? t.v : t.k === 'pct' ? '%' : t.k === 'general' ? generalNumber(m) : '',
-    )
+    const words = tokens.map(t => (t.k === 'general' ? generalNumber(m) : literal(t)))
     return (signed && value < 0 ? '-' : '') + words.join('')
   }
 }
