@@ -33,6 +33,12 @@ export function wordEnd(text: string, pos: number): number {
   return pos
 }
 
+/** Position after the digits that begin at `pos`, if any. */
+export function digitsEnd(text: string, pos: number): number {
+  while (isDigit(text.charCodeAt(pos))) pos++
+  return pos
+}
+
 /** Position of the first character at or after `pos` that is no space, tab or line break. */
 export function skipSpaces(text: string, pos: number): number {
   for (;;) {

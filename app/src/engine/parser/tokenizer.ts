@@ -8,6 +8,7 @@ import {
   BACKSLASH,
   BRACKET,
   DOLLAR,
+  digitsEnd,
   HASH,
   isDigit,
   isNameStart,
@@ -185,17 +186,12 @@ export class Tokenizer implements Cursor {
 
   private number(): Token {
     const { text, pos: start } = this
-    let pos = start
-    while (isDigit(text.charCodeAt(pos))) pos++
-    if (text.charCodeAt(pos) === POINT)
-      do pos++
-      while (isDigit(text.charCodeAt(pos)))
+    let pos = digitsEnd(text, start)
+    if (text.charCodeAt(pos) === POINT) pos = digitsEnd(text, pos + 1)
     if (text[pos] === 'E' || text[pos] === 'e') {
       const digits = text[pos + 1] === '+' || text[pos + 1] === '-' ? pos + 2 : pos + 1
-      if (isDigit(text.charCodeAt(digits))) {
-        pos = digits
-        while (isDigit(text.charCodeAt(pos))) pos++
-      }
+      // Without digits of its own the letter begins a name.
+      if (isDigit(text.charCodeAt(digits))) pos = digitsEnd(text, digits)
     }
     this.pos = pos
     const value = Number(text.slice(start, pos))

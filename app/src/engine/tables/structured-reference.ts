@@ -74,6 +74,7 @@ export function parseSref(text: string, i: number, table: string | undefined): {
   }
   if (text[pos] === ']') return done(pos + 1)
   if (text[pos] !== '[') {
+    // The part's own bracket is the one that opened the reference.
     const part = readBracket(text, pos - 1)
     if (!part) throw new ParseError('Bad table reference')
     if (!thisRow || part.text.trim() !== '') addPart(part)
