@@ -1,7 +1,7 @@
 // The one road by which cell contents change: typing, pasting, sorting, undo, macros and file
 // readers all come through here. Each operation touches its cell, notes what changed, and leaves
 // the rest to one recalculation.
-import { datedInput, isErr, KEY, parseInput, type XLError } from '../core/index.ts'
+import { datedInput, ERR, isErr, KEY, parseInput, type XLError } from '../core/index.ts'
 import { parse } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import type { CellValue, Node, Style, StylePatch } from '../types.ts'
@@ -23,7 +23,7 @@ export interface InputOptions {
 const TEXT = '@'
 
 /** Typed text in a cell formatted as Text: itself, without an apostrophe that only guards "=". */
-const asText = (input: string): string => (input.startsWith("'=") ? input.slice(1) : input)
+const asText = (input: string): string => (/^'+=/.test(input) ? input.slice(1) : input)
 
 /** The value that an input stands for when it is no formula. */
 export function literalValue(input: string, numFmt: string | undefined): CellValue {
@@ -91,7 +91,7 @@ function adoptTextFormat(sheet: Sheet, r: number, c: number): void {
 }
 
 /** The shortest text of a value that reads back as the same value. */
-const valueText = (value: number | boolean | XLError): string =>
+export const valueText = (value: number | boolean | XLError): string =>
   typeof value === 'boolean' ? (value ? 'TRUE' : 'FALSE') : String(value)
 
 /** Gives a cell the number format that the way of typing asks for, unless it has one. */
@@ -121,8 +121,9 @@ export function setInput(
     cell.input = null
     cell.value = null
   } else if (typeof text !== 'string') {
-    cell.input = valueText(text)
-    cell.value = text
+    const value = typeof text === 'number' && !Number.isFinite(text) ? ERR.NUM : text
+    cell.input = valueText(value)
+    cell.value = value
   } else if (cell.style?.numFmt === TEXT || text.startsWith("'")) {
     cell.input = text
     cell.value = literalValue(text, cell.style?.numFmt)
@@ -167,8 +168,8 @@ export function setFormulaAst(
 }
 
 /** A text with an apostrophe in front wherever typing it would give something else. */
-function guardedText(text: string, numFmt: string | undefined): string {
-  if (numFmt === TEXT) return text.startsWith('=') || text.startsWith("'=") ? `'${text}` : text
+export function guardedText(text: string, numFmt: string | undefined): string {
+  if (numFmt === TEXT) return /^'*=/.test(text) ? `'${text}` : text
   const itself = !/^[=']/.test(text) && parseInput(text).value === text
   return itself ? text : `'${text}`
 }

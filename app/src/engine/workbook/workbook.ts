@@ -65,7 +65,7 @@ export class Workbook {
   udf: UserFunctionHook | null = null
   calcModeDetail: string | undefined = undefined
   /** Full path of the file, for CELL("filename"); the window fills it in. */
-  fileName = ''
+  filePath = ''
 
   /** Edits wait here for a recalculation because calculation is manual. */
   needsCalc = false

@@ -1,0 +1,102 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { ERR, Workbook } from '../index.ts'
+import { EMPTY_STYLE, internStyle, mergeStyle } from './style.ts'
+
+test('typing gives a value, an input and the number format it suggests', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  sheet.rowStyles.set(1, internStyle({ bold: true })!)
+  wb.setInput(sheet, 0, 0, '5%')
+  wb.setInput(sheet, 1, 0, '5%')
+  wb.setStyle(sheet, 2, 0, { numFmt: '0.00' })
+  wb.setInput(sheet, 2, 0, '5%')
+  wb.setInput(sheet, 3, 0, '5%', { keepFormat: true })
+  assert.deepEqual(
+    [0, 1, 2, 3].map(r => sheet.getStyle(r, 0)),
+    [{ numFmt: '0%' }, { bold: true, numFmt: '0%' }, { numFmt: '0.00' }, {}],
+  )
+  assert.deepEqual(
+    [0, 1, 2, 3].map(r => sheet.getValue(r, 0)),
+    [0.05, 0.05, 0.05, 0.05],
+  )
+})
+
+test("a cell formatted as text keeps what is typed, also when the format is the column's", () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  sheet.colStyles.set(1, internStyle({ numFmt: '@' })!)
+  const cases: [string, string][] = [
+    ['00123', '00123'],
+    ['1/2', '1/2'],
+    ['=A1', '=A1'],
+    ["'=A1", '=A1'],
+  ]
+  cases.forEach(([text, value], r) => {
+    wb.setInput(sheet, r, 1, text)
+    assert.equal(sheet.getValue(r, 1), value)
+    // Taking the format away must not turn the text into a number or formula.
+    wb.setStyle(sheet, r, 1, { numFmt: 'General' })
+    wb.setInput(sheet, r, 1, sheet.getCell(r, 1)!.input)
+    assert.equal(sheet.getValue(r, 1), value)
+  })
+})
+
+test('a value is stored so that it reads back as that value', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const numFmt of ['General', '@']) {
+    for (const value of ['123', 'abc', "'quoted", '=A1', "'=x", '', ' ', 'TRUE', '1/2/2024', '#N/A', ' 5 ']) {
+      wb.setStyleObj(sheet, 0, 0, { numFmt })
+      const cell = wb.setValue(sheet, 0, 0, value)
+      if (value === '') continue
+      assert.equal(cell.value, value, `${value} under ${numFmt}`)
+      assert.equal(wb.setInput(sheet, 0, 0, cell.input).value, value)
+    }
+  }
+  wb.setStyleObj(sheet, 0, 0, undefined)
+  for (const value of [0.1, 1e21, 5e-7, -3, true, ERR.NA]) assert.equal(wb.setValue(sheet, 0, 0, value).value, value)
+})
+
+test('styles are shared, and a plain one hides what the row brings', () => {
+  const edge = { style: 'thin' } as const
+  assert.equal(internStyle({ borders: { t: edge, b: edge } }), internStyle({ borders: { b: edge, t: edge } }))
+  assert.equal(internStyle({ bold: false, borders: {} }), undefined)
+  const boxed = internStyle({ bold: true, borders: { t: edge, l: edge } })
+  assert.deepEqual(mergeStyle(boxed, { borders: { t: null } }), { bold: true, borders: { l: edge } })
+  assert.deepEqual(mergeStyle(boxed, { borders: null }), { bold: true })
+  assert.deepEqual(mergeStyle(undefined, { locked: false }), { locked: false })
+
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  sheet.rowStyles.set(0, internStyle({ bold: true })!)
+  wb.setStyle(sheet, 0, 2, { bold: null })
+  assert.equal(sheet.getStyle(0, 2), EMPTY_STYLE)
+  wb.setStyleObj(sheet, 0, 2, undefined)
+  assert.deepEqual([sheet.getStyle(0, 2), sheet.cells.size], [{ bold: true }, 0])
+})
+
+test('sheets are renamed, deleted and copied with everything that names them', () => {
+  const wb = new Workbook()
+  const first = wb.sheets[0]!
+  const data = wb.addSheet('Data')
+  wb.setInput(data, 0, 0, 7)
+  wb.defineName('Rate', '=Data!A1*2', data)
+  wb.setInput(first, 0, 0, '=data!A1+Data!Rate')
+  first.validations.push({ range: { r1: 0, c1: 0, r2: 0, c2: 0 }, type: 'list', source: '=Data!$A$1:$A$3' })
+  wb.renameSheet(data, 'Q1 Sales')
+  assert.equal(first.getCell(0, 0)!.input, "='Q1 Sales'!A1+'Q1 Sales'!Rate")
+  assert.equal(first.validations[0]!.source, "='Q1 Sales'!$A$1:$A$3")
+  assert.deepEqual([first.getValue(0, 0), wb.getName('rate', data)?.formula], [21, "'Q1 Sales'!A1*2"])
+
+  const copy = wb.copySheet(data)
+  assert.deepEqual([copy.name, wb.getName('Rate', copy)?.sheet, copy.getValue(0, 0)], ['Q1 Sales (2)', copy, 7])
+  assert.throws(() => wb.renameSheet(copy, 'SHEET1'), /already taken/)
+  assert.throws(() => wb.renameSheet(copy, 'a/b'), /cannot contain/)
+
+  wb.deleteSheet(data)
+  assert.equal(first.getCell(0, 0)!.input, "='Q1 Sales'!#REF!+'Q1 Sales'!#REF!")
+  assert.equal(first.getValue(0, 0), ERR.REF)
+  wb.deleteSheet(copy)
+  assert.throws(() => wb.deleteSheet(first), /at least one visible worksheet/)
+})

@@ -1,0 +1,160 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { parseAddr } from '../core/index.ts'
+import { ERR, Workbook } from '../index.ts'
+import type { CellValue } from '../types.ts'
+import { diagnostics } from './recalc.ts'
+
+diagnostics.report = (cell, failure) => {
+  throw new Error(`${cell} failed`, { cause: failure })
+}
+
+/** A workbook with one sheet whose cells are typed in the order given. */
+function typed(inputs: Record<string, string | number>): Workbook {
+  const wb = new Workbook()
+  type(wb, inputs)
+  return wb
+}
+function type(wb: Workbook, inputs: Record<string, string | number>): void {
+  for (const [at, text] of Object.entries(inputs)) {
+    const { r, c } = parseAddr(at)!
+    wb.setInput(wb.sheets[0]!, r, c, text)
+  }
+}
+const read = (wb: Workbook, ...at: string[]): CellValue[] =>
+  at.map(text => {
+    const { r, c } = parseAddr(text)!
+    return wb.sheets[0]!.getValue(r, c)
+  })
+
+test('an edit reaches everything that depends on it, and each formula is computed once', () => {
+  const wb = typed({ A1: 1, B1: '=A1*2', C1: '=B1+1', D1: '=SUM(A1:C1)', E1: '=SUM(A:A)', F1: '=SUM(A1:A5000)' })
+  assert.deepEqual(read(wb, 'B1', 'C1', 'D1', 'E1', 'F1'), [2, 3, 6, 1, 1])
+  let calculations = 0
+  wb.onChange(() => calculations++)
+  wb.batch(() => type(wb, { A1: 10, A4999: 5 }))
+  assert.equal(calculations, 1)
+  assert.deepEqual(read(wb, 'B1', 'C1', 'D1', 'E1', 'F1'), [20, 21, 51, 15, 15])
+})
+
+test('many edits at once find formulas over large rectangles', () => {
+  const wb = typed({ H1: '=SUM(B:D)', H2: '=COUNT(A1:ZZ5000)', H3: '=SUM(F:F)' })
+  wb.batch(() => {
+    for (let r = 0; r < 20; r++) wb.setInput(wb.sheets[0]!, r * 7, 2, 1)
+  })
+  assert.deepEqual(read(wb, 'H1', 'H2', 'H3'), [20, 23, 0])
+})
+
+test('references that reach further than they are written are followed', () => {
+  const wb = typed({
+    A1: 1,
+    A2: 2,
+    A3: 3,
+    B1: 10,
+    B2: 20,
+    B3: 30,
+    D1: '=SUMIF(A1:A3,">1",B1)',
+    D2: '=SUM(A1:INDEX(B1:B3,3))',
+    D3: '=SUM(A1:A2:B3)',
+  })
+  assert.deepEqual(read(wb, 'D1', 'D2', 'D3'), [50, 66, 66])
+  type(wb, { B2: 21, A3: 4 })
+  assert.deepEqual(read(wb, 'D1', 'D2', 'D3'), [51, 68, 68])
+})
+
+test('a chain of any length is computed in either direction', () => {
+  for (const downwards of [true, false]) {
+    const wb = new Workbook()
+    const sheet = wb.sheets[0]!
+    const last = 20_000
+    wb.batch(() => {
+      for (let i = 0; i < last; i++) {
+        const r = downwards ? i : last - 1 - i
+        wb.setInput(sheet, r, 0, r === 0 ? 1 : `=A${r}+1`)
+      }
+    })
+    assert.equal(sheet.getValue(last - 1, 0), last)
+    wb.setInput(sheet, 0, 0, 2)
+    assert.equal(sheet.getValue(last - 1, 0), last + 1)
+    wb.fullRecalc()
+    assert.equal(sheet.getValue(last - 1, 0), last + 1)
+  }
+})
+
+test('deep formulas in a chain still find room, endless recursion is #CALC!', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const nest = (inner: string): string => `${'IF(TRUE,'.repeat(60)}${inner}${')'.repeat(60)}`
+  wb.batch(() => {
+    for (let r = 399; r > 0; r--) wb.setInput(sheet, r, 0, `=${nest(`A${r}+1`)}`)
+    wb.setInput(sheet, 0, 0, 1)
+  })
+  assert.equal(sheet.getValue(399, 0), 400)
+  wb.defineName('forever', '=LAMBDA(x,forever(x+1))')
+  wb.defineName('countdown', '=LAMBDA(n,IF(n=0,0,countdown(n-1)))')
+  type(wb, { C1: '=forever(1)', C2: '=countdown(100)' })
+  assert.deepEqual(read(wb, 'C1', 'C2'), [ERR.CALC, 0])
+})
+
+test('a circle gives 0 where it was first entered, or its next value when iterating', () => {
+  const wb = typed({ A1: '=B1+1', B1: '=A1+1' })
+  assert.deepEqual(read(wb, 'A1', 'B1'), [0, 2])
+  assert.equal(wb.circular?.key, 0)
+  wb.iterative.enabled = true
+  type(wb, { A1: '=B1+1' })
+  assert.deepEqual(read(wb, 'A1'), [3])
+
+  const long = new Workbook()
+  long.batch(() => {
+    for (let r = 0; r < 300; r++) long.setInput(long.sheets[0]!, r, 0, `=A${((r + 1) % 300) + 1}+1`)
+  })
+  assert.ok(long.circular)
+  const values = Array.from({ length: 300 }, (_, r) => long.sheets[0]!.getValue(r, 0))
+  assert.ok(values.includes(0))
+})
+
+test('manual calculation holds work back until asked', () => {
+  const wb = typed({ A1: 1, B1: '=A1*2' })
+  wb.calcMode = 'manual'
+  type(wb, { A1: 5 })
+  assert.deepEqual([read(wb, 'B1')[0], wb.needsCalc], [2, true])
+  wb.recalc(true)
+  assert.deepEqual([read(wb, 'B1')[0], wb.needsCalc], [10, false])
+})
+
+test('arrays spill where there is room and their readers follow', () => {
+  const wb = typed({ A1: '=SEQUENCE(3)', B1: '=A2', C1: '=SUM(A1#)' })
+  assert.deepEqual(read(wb, 'A1', 'A2', 'A3', 'B1', 'C1'), [1, 2, 3, 2, 6])
+  type(wb, { A2: 9 })
+  assert.deepEqual(read(wb, 'A1', 'A2', 'A3', 'B1', 'C1'), [ERR.SPILL, 9, null, 9, ERR.REF])
+  type(wb, { A2: '' })
+  assert.deepEqual(read(wb, 'A1', 'A2', 'A3', 'B1', 'C1'), [1, 2, 3, 2, 6])
+  type(wb, { D1: 3, E1: '=SEQUENCE(D1)', F1: '=SUM(E1:E9)', F2: '=E5' })
+  type(wb, { D1: 5 })
+  assert.deepEqual(read(wb, 'F1', 'F2'), [15, 5])
+  type(wb, { A1: '' })
+  assert.deepEqual([wb.sheets[0]!.spillCells.size, read(wb, 'A2')[0]], [5, null])
+})
+
+test('two arrays that need the same cell: the first keeps it', () => {
+  const wb = typed({ A2: '=SEQUENCE(1,3)', B1: '=SEQUENCE(3)' })
+  assert.deepEqual(read(wb, 'A2', 'B2', 'B1'), [1, 2, ERR.SPILL])
+  wb.sheets[0]!.merges.push({ r1: 10, c1: 0, r2: 11, c2: 0 })
+  type(wb, { A10: '=SEQUENCE(2)', XFD1: '=SEQUENCE(1,2)' })
+  assert.deepEqual(read(wb, 'A10', 'XFD1'), [ERR.SPILL, ERR.SPILL])
+})
+
+test('long formulas and damaged ones never break a sheet', () => {
+  const wb = typed({ A1: 'x' })
+  const chain = Array.from({ length: 2500 }, () => 'A1').join('&')
+  type(wb, {
+    B1: `=LEN(${chain})`,
+    B2: `=${'('.repeat(400)}1${')'.repeat(400)}`,
+    B3: '=constructor',
+    B4: '=toString()',
+  })
+  assert.deepEqual(read(wb, 'B1', 'B2', 'B3', 'B4'), [2500, 1, ERR.NAME, ERR.NAME])
+  assert.throws(() => type(wb, { A1: '=1+' }), /Formula is incomplete/)
+  assert.deepEqual(read(wb, 'A1'), ['x'])
+  assert.equal(wb.sheets[0]!.getCell(0, 1)!.input!.length, 2500 * 3 + 5)
+})
