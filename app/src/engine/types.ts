@@ -180,7 +180,7 @@ export interface Style {
 }
 
 /** A change of formatting: null or undefined removes the key, and inside borders the edge. */
-export type StylePatch = { readonly [K in keyof Style]?: Style[K] | null | undefined } & {
+export type StylePatch = { readonly [K in keyof Omit<Style, 'borders'>]?: Style[K] | null | undefined } & {
   readonly borders?: { readonly [side in BorderSide]?: BorderEdge | null | undefined | false } | null | undefined
 }
 
