@@ -1,0 +1,83 @@
+// The macro project as part of the saved workbook. Its bytes, often megabytes, stay in a table of the
+// window; snapshots carry only their number there.
+import { copyOf, isRecord } from './plain-data.ts'
+import type { ForeignRecord } from './records.ts'
+
+export interface MacroProject {
+  name: string
+  id: string | null
+  locked: boolean
+  /** The modules no longer match `raw`: the project must be written anew. */
+  dirty: boolean
+  modules: ForeignRecord[]
+  /** The project as the workbook's file held it. */
+  raw: Uint8Array | null
+  /** Its number in the table of project bytes, once it was saved. */
+  rawKey?: number
+}
+
+/** Tells the numbers that this window gave out from those in records of another one. */
+const WINDOW = Math.random()
+
+export interface SavedMacroProject {
+  name?: string
+  id?: string | null
+  locked?: boolean
+  dirty?: boolean
+  modules: ForeignRecord[]
+  rawKey?: number
+  rawWindow?: number
+  /** The project's bytes as base64, in files. */
+  rawB64?: string
+}
+
+/** Project bytes by number, for as long as the window lives. */
+export const VBA_RAW = new Map<number, Uint8Array>()
+
+let lastKey = 0
+function remember(raw: Uint8Array): number {
+  VBA_RAW.set(++lastKey, raw)
+  return lastKey
+}
+
+/** The saved form of a macro project; with its bytes only for a file. */
+export function vbaToData(project: MacroProject, withBytes = false): SavedMacroProject {
+  const { name, id, locked, dirty, modules, raw } = project
+  const data: SavedMacroProject = { name, id, locked: !!locked, dirty: !!dirty, modules: copyOf(modules) }
+  if (!raw) return data
+  project.rawKey ??= remember(raw)
+  data.rawKey = project.rawKey
+  data.rawWindow = WINDOW
+  if (withBytes) data.rawB64 = raw.toBase64()
+  return data
+}
+
+function savedBytes(saved: { [field: string]: unknown }): Uint8Array | null {
+  const { rawKey, rawWindow, rawB64 } = saved
+  const isOurs = rawWindow === undefined || rawWindow === WINDOW
+  const held = isOurs && typeof rawKey === 'number' ? VBA_RAW.get(rawKey) : undefined
+  if (held) return held
+  if (typeof rawB64 !== 'string') return null
+  try {
+    return Uint8Array.fromBase64(rawB64)
+  } catch {
+    return null
+  }
+}
+
+/** The project of a saved form; null when there is none. */
+export function vbaFromData(saved: unknown): MacroProject | null {
+  if (!isRecord(saved) || !Array.isArray(saved.modules)) return null
+  const { name, id, locked, dirty, modules, rawKey } = saved
+  const raw = savedBytes(saved)
+  const project: MacroProject = {
+    name: typeof name === 'string' && name ? name : 'VBAProject',
+    id: typeof id === 'string' ? id : null,
+    locked: !!locked,
+    dirty: !!dirty || !raw,
+    modules: copyOf(modules.filter(isRecord)),
+    raw,
+  }
+  if (raw) project.rawKey = typeof rawKey === 'number' && VBA_RAW.get(rawKey) === raw ? rawKey : remember(raw)
+  return project
+}

@@ -1,0 +1,268 @@
+// The saved form of a workbook: texts, numbers, booleans, lists and records only. Native files, undo
+// steps, recovery copies and copied sheets all go through it, and every file reader builds one. What
+// comes from outside may be damaged anywhere: whatever is unusable is left out, and the rest loads.
+import { parse } from '../parser/index.ts'
+import { bindImplicit } from '../tables/index.ts'
+import { defaultTheme, type Theme } from '../themes.ts'
+import type { CellValue, Style } from '../types.ts'
+import { Cell } from './cell.ts'
+import { guardedText, isFormulaInput, literalValue, valueText } from './input.ts'
+import { type SavedMacroProject, vbaFromData, vbaToData } from './macro-project.ts'
+import { nameKey } from './names.ts'
+import { copyOf, isCol, isIndex, isRecord, isRow, listOf } from './plain-data.ts'
+import type { ForeignRecord, QueryRecord, WatchRecord, WorkbookProps } from './records.ts'
+import { savedStyle } from './saved-style.ts'
+import { claimUid, nextUid, Sheet } from './sheet.ts'
+import { type CellEntry, layoutData, loadLayout, type SheetData, StyleTable } from './sheet-data.ts'
+import { EMPTY_STYLE } from './style.ts'
+import { Workbook } from './workbook.ts'
+
+export { type MacroProject, type SavedMacroProject, VBA_RAW, vbaFromData, vbaToData } from './macro-project.ts'
+export type { CellEntry, SheetData } from './sheet-data.ts'
+
+export interface SavedName {
+  name: string
+  formula: string
+  /** Name of the sheet it belongs to. */
+  sheet?: string | null
+  comment?: string
+}
+
+export interface WorkbookData {
+  app?: string
+  version?: number
+  sheets: SheetData[]
+  names?: SavedName[]
+  calcMode?: 'auto' | 'manual'
+  iterative?: { enabled: boolean; max: number; change: number }
+  props?: WorkbookProps
+  /** Place of the active sheet. */
+  active?: number
+  theme?: Theme
+  queries?: QueryRecord[]
+  model?: ForeignRecord
+  protection?: ForeignRecord
+  codeName?: string
+  vba?: SavedMacroProject
+  sensitivity?: ForeignRecord
+  /** Formulas may take the results that their cell entries bring along. */
+  useCached?: boolean
+}
+
+/** Number format of cells that take whatever is typed as text. */
+const TEXT = '@'
+
+// ---- writing ----
+
+export function serializeSheet(sheet: Sheet): SheetData {
+  const styles = new StyleTable()
+  const cells: CellEntry[] = []
+  const asTyped: number[] = []
+  for (const cell of sheet.cells.values()) {
+    const { input, style } = cell
+    if (input === null && !style) continue
+    cells.push([cell.r, cell.c, input, styles.place(style)])
+    if (style?.numFmt === TEXT && input !== null && typeof cell.value !== 'string') asTyped.push(cell.key)
+  }
+  const data: SheetData = { name: sheet.name, uid: sheet.uid, cells, ...layoutData(sheet, styles) }
+  if (sheet.codeName) data.codeName = sheet.codeName
+  if (asTyped.length > 0) data.asTyped = asTyped
+  return data
+}
+
+const hasEntries = (list: unknown): boolean => Array.isArray(list) && list.length > 0
+
+export function serialize(wb: Workbook): WorkbookData {
+  const { model, protection, codeName, vba, sensitivity } = wb
+  const data: WorkbookData = {
+    app: 'Quintabel',
+    version: 1,
+    sheets: wb.sheets.map(serializeSheet),
+    names: [...wb.names.values()].map(({ name, formula, sheet, comment }) => ({
+      name,
+      formula,
+      sheet: sheet?.name ?? null,
+      comment,
+    })),
+    calcMode: wb.calcMode,
+    iterative: { ...wb.iterative },
+    props: copyOf(wb.props),
+    active: wb.activeIndex,
+    theme: copyOf(wb.theme),
+  }
+  if (wb.queries.length > 0) data.queries = copyOf(wb.queries)
+  if (model && (hasEntries(model.tables) || hasEntries(model.measures))) data.model = copyOf(model)
+  if (protection) data.protection = copyOf(protection)
+  if (codeName) data.codeName = codeName
+  if (vba) data.vba = vbaToData(vba)
+  if (sensitivity) data.sensitivity = copyOf(sensitivity)
+  return data
+}
+
+// ---- reading ----
+
+/** The formulas of a record whose results came along, with these. */
+type SavedResults = Map<Cell, CellValue>
+
+/** Makes a cell the formula that its input says; what does not parse stays text. */
+function loadFormula(cell: Cell, input: string): void {
+  cell.input = input
+  try {
+    cell.f = bindImplicit(parse(input), cell.sheet, cell.r, cell.c)
+    cell.dirty = true
+  } catch {
+    cell.value = input
+  }
+}
+
+/** Gives a cell the value that typing its input would give, or the one that came along. */
+function loadLiteral(cell: Cell, input: string, numFmt: string | undefined, saved: unknown): void {
+  const value = literalValue(input, numFmt)
+  cell.input = input
+  cell.value = value
+  if (saved === undefined || saved === value) return
+  // The input must read back as the value, also after the next saving.
+  if (typeof saved === 'string') {
+    cell.value = saved
+    cell.input = guardedText(saved, numFmt)
+  } else if (numFmt !== TEXT && (typeof saved === 'boolean' || (typeof saved === 'number' && Number.isFinite(saved)))) {
+    cell.value = saved
+    cell.input = valueText(saved)
+  }
+}
+
+function loadCells(
+  sheet: Sheet,
+  data: SheetData,
+  styles: readonly (Style | undefined)[],
+  results?: SavedResults,
+): void {
+  const asTyped = new Set(data.asTyped ?? [])
+  for (const entry of data.cells) {
+    if (!Array.isArray(entry)) continue
+    const r = entry[0]
+    const c = entry[1]
+    if (!isRow(r) || !isCol(c)) continue
+    let style = styles[entry[3]]
+    if (style === EMPTY_STYLE && !sheet.layerStyle(r, c)) style = undefined
+    const input = inputOf(entry[2])
+    if (input === null && !style) continue
+    const cell = new Cell(sheet, r, c)
+    cell.style = style
+    sheet.cells.set(cell.key, cell)
+    if (input === null) continue
+    const numFmt = style?.numFmt === TEXT && !asTyped.has(cell.key) ? TEXT : undefined
+    if (isFormulaInput(input, numFmt)) {
+      loadFormula(cell, input)
+      if (results && cell.f && entry[4] !== undefined) results.set(cell, entry[4])
+    } else loadLiteral(cell, input, numFmt, entry[4])
+  }
+}
+
+/** What stands for an input in a record: a text, or a bare value. */
+function inputOf(data: unknown): string | null {
+  if (typeof data === 'string') return data === '' ? null : data
+  return typeof data === 'number' || typeof data === 'boolean' ? valueText(data) : null
+}
+
+function loadSheetInto(wb: Workbook, data: SheetData, index: number, results?: SavedResults): Sheet {
+  if (!isRecord(data) || !Array.isArray(data.cells))
+    throw new Error('A sheet of this workbook is damaged: it has no cells.')
+  const name = typeof data.name === 'string' && data.name && !wb.getSheet(data.name) ? data.name : wb.uniqueSheetName()
+  const keepsUid = isIndex(data.uid, MAX_UID) && data.uid > 0 && !wb.sheetByUid(data.uid)
+  const sheet = new Sheet(wb, name, keepsUid ? data.uid : nextUid())
+  claimUid(sheet.uid)
+  wb.sheets.splice(index, 0, sheet)
+  const styles = Array.isArray(data.styles) ? data.styles.map(savedStyle) : []
+  loadLayout(sheet, data, styles)
+  loadCells(sheet, data, styles, results)
+  return sheet
+}
+
+/** Sheet numbers of damaged records may be too large to count on from. */
+const MAX_UID = 2 ** 50
+
+export function loadSheet(wb: Workbook, data: SheetData, index: number): Sheet {
+  return loadSheetInto(wb, data, index)
+}
+
+function loadName(wb: Workbook, saved: unknown): void {
+  if (!isRecord(saved)) return
+  const { name, formula, comment } = saved
+  if (typeof name !== 'string' || typeof formula !== 'string') return
+  const sheet = typeof saved.sheet === 'string' ? wb.getSheet(saved.sheet) : null
+  // A name that belonged to a sheet must not become one of the whole workbook.
+  if (!sheet && typeof saved.sheet === 'string') return
+  try {
+    const ast = parse(formula)
+    wb.names.set(nameKey(name, sheet), {
+      name,
+      formula,
+      ast,
+      sheet,
+      comment: typeof comment === 'string' ? comment : '',
+    })
+  } catch {
+    // A name whose formula cannot be read is left out; formulas that use it show #NAME?.
+  }
+}
+
+function themeOf(data: unknown): Theme {
+  const theme = defaultTheme()
+  if (!isRecord(data) || !isRecord(data.colors) || !isRecord(data.fonts)) return theme
+  const colors = Object.entries(data.colors).filter(
+    ([, color]) => typeof color === 'string' && /^[\dA-F]{6}$/i.test(color),
+  )
+  const fonts = Object.entries(data.fonts).filter(([, font]) => typeof font === 'string')
+  return {
+    ...theme,
+    ...copyOf(data),
+    colors: { ...theme.colors, ...Object.fromEntries(colors) },
+    fonts: { ...theme.fonts, ...Object.fromEntries(fonts) },
+  }
+}
+
+const isWatch = (data: unknown): data is WatchRecord =>
+  isRecord(data) && typeof data.s === 'number' && isRow(data.r) && isCol(data.c)
+
+function propsOf(data: unknown): WorkbookProps {
+  const props: WorkbookProps = { title: '', author: '', created: new Date().toISOString() }
+  if (!isRecord(data)) return props
+  for (const [field, value] of Object.entries(copyOf(data))) {
+    if (!(field in props) || typeof value === 'string') props[field] = value
+  }
+  if (data.watches !== undefined) props.watches = listOf(data.watches, isWatch)
+  return props
+}
+
+function iterativeOf(data: unknown): Workbook['iterative'] {
+  const { enabled, max, change } = isRecord(data) ? data : {}
+  return {
+    enabled: enabled === true,
+    max: typeof max === 'number' ? max : 100,
+    change: typeof change === 'number' ? change : 0.001,
+  }
+}
+
+export function deserialize(data: WorkbookData): Workbook {
+  if (!isRecord(data) || !Array.isArray(data.sheets)) throw new Error('This workbook is damaged: it has no sheets.')
+  const wb = new Workbook()
+  wb.iterative = iterativeOf(data.iterative)
+  wb.props = propsOf(data.props)
+  wb.theme = themeOf(data.theme)
+  wb.queries = listOf(data.queries, isRecord)
+  wb.model = isRecord(data.model) && Array.isArray(data.model.tables) ? copyOf(data.model) : null
+  wb.protection = isRecord(data.protection) ? copyOf(data.protection) : null
+  wb.codeName = typeof data.codeName === 'string' ? data.codeName : undefined
+  wb.vba = vbaFromData(data.vba)
+  wb.sensitivity =
+    isRecord(data.sensitivity) && typeof data.sensitivity.name === 'string' ? copyOf(data.sensitivity) : null
+  const results: SavedResults | undefined = data.useCached === true ? new Map() : undefined
+  if (data.sheets.length > 0) wb.sheets = []
+  for (const sheet of data.sheets) loadSheetInto(wb, sheet, wb.sheets.length, results)
+  for (const name of Array.isArray(data.names) ? data.names : []) loadName(wb, name)
+  wb.calcMode = data.calcMode === 'manual' ? 'manual' : 'auto'
+  wb.activeIndex = isIndex(data.active, wb.sheets.length) ? data.active : 0
+  wb.fullRecalc(results)
+  return wb
+}

@@ -1,0 +1,61 @@
+// Styles from saved records: only what is formatting gets in. Colours are checked most strictly,
+// because printed pages and tooltips put them into style sheets.
+import type { BorderSide, Style } from '../types.ts'
+import { isRecord } from './plain-data.ts'
+import { EMPTY_STYLE, internStyle } from './style.ts'
+
+type Check = (value: unknown) => boolean
+
+const isText: Check = value => typeof value === 'string'
+const isFlag: Check = value => typeof value === 'boolean'
+const isNumber: Check = value => typeof value === 'number' && Number.isFinite(value)
+const isColor: Check = value => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
+const isColorIfAny: Check = value => value === undefined || value === null || isColor(value)
+
+const SIDES: { [side in BorderSide]: true } = { t: true, b: true, l: true, r: true, dd: true, du: true }
+
+const isBorders: Check = value =>
+  isRecord(value) &&
+  Object.entries(value).every(
+    ([side, edge]) => Object.hasOwn(SIDES, side) && isRecord(edge) && isText(edge.style) && isColorIfAny(edge.color),
+  )
+
+const isPattern: Check = value => isRecord(value) && isText(value.type) && isColorIfAny(value.color)
+
+const isGradient: Check = value =>
+  isRecord(value) &&
+  Array.isArray(value.stops) &&
+  value.stops.every(stop => isRecord(stop) && isNumber(stop.pos) && isColor(stop.color))
+
+const CHECKS: { [key in keyof Style]-?: Check } = {
+  numFmt: isText,
+  font: isText,
+  size: isNumber,
+  bold: isFlag,
+  italic: isFlag,
+  strike: isFlag,
+  sup: isFlag,
+  sub: isFlag,
+  underline: isText,
+  color: isColor,
+  fill: isColor,
+  pattern: isPattern,
+  gradient: isGradient,
+  borders: isBorders,
+  hAlign: isText,
+  vAlign: isText,
+  wrap: isFlag,
+  shrink: isFlag,
+  indent: isNumber,
+  rotate: isNumber,
+  locked: isFlag,
+  hidden: isFlag,
+}
+const KNOWN = new Map<string, Check>(Object.entries(CHECKS))
+
+/** The shared style of a saved record, without what is damaged in it; the plain style for an empty one. */
+export function savedStyle(data: unknown): Style | undefined {
+  if (!isRecord(data)) return undefined
+  const usable = Object.entries(data).filter(([key, value]) => KNOWN.get(key)?.(value))
+  return internStyle(Object.fromEntries(usable)) ?? EMPTY_STYLE
+}

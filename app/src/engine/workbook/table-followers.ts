@@ -1,0 +1,94 @@
+// Records outside cells that go by the names of tables and columns: slicers, pivot tables, queries and
+// the data model.
+import type { ObjectRecord, PivotRecord, SlicerSource } from './records.ts'
+import type { Workbook } from './workbook.ts'
+
+/** How the data model follows renamed tables and columns; the module that keeps the model sets these. */
+export const modelNames: {
+  renameTable: (wb: Workbook, oldName: string, newName: string) => void
+  renameColumn: (wb: Workbook, table: string, oldName: string, newName: string) => void
+} = { renameTable: () => {}, renameColumn: () => {} }
+
+const isSame = (name: unknown, lower: string): boolean => typeof name === 'string' && name.toLowerCase() === lower
+
+/** Calls fn for every slicer and timeline of the workbook, those inside groups included. */
+export function forEachSlicer(wb: Workbook, fn: (slicer: ObjectRecord) => void): void {
+  for (const sheet of wb.sheets) eachSlicer(sheet.objects, fn)
+}
+
+/** The same for a list of drawing objects. */
+export function eachSlicer(objects: readonly ObjectRecord[], fn: (slicer: ObjectRecord) => void): void {
+  const waiting = [...objects].reverse()
+  for (let object = waiting.pop(); object; object = waiting.pop()) {
+    if (object.kind === 'slicer' || object.kind === 'timeline') fn(object)
+    if (object.children) waiting.push(...[...object.children].reverse())
+  }
+}
+
+/** What a slicer filters, when that is the table of this name. */
+function sourceOn(slicer: ObjectRecord, table: string): SlicerSource | null {
+  const { src } = slicer
+  return typeof src === 'object' && isSame(src.table, table.toLowerCase()) ? src : null
+}
+
+/** Points slicers at another table. */
+export function renameSlicerTable(slicer: ObjectRecord, oldName: string, newName: string): void {
+  const source = sourceOn(slicer, oldName)
+  if (source) source.table = newName
+}
+
+/** Points a pivot table at another table. */
+export function renamePivotTable(pivot: PivotRecord, oldName: string, newName: string): void {
+  if (isSame(pivot.src.table, oldName.toLowerCase())) pivot.src.table = newName
+}
+
+/** Has slicers, pivot tables, queries and the data model follow a table's new name. */
+export function followTableName(wb: Workbook, oldName: string, newName: string): void {
+  const old = oldName.toLowerCase()
+  for (const sheet of wb.sheets) for (const pivot of sheet.pivots) renamePivotTable(pivot, oldName, newName)
+  forEachSlicer(wb, slicer => renameSlicerTable(slicer, oldName, newName))
+  if (wb.model) modelNames.renameTable(wb, old, newName)
+  for (const { source, load } of wb.queries) {
+    if (source?.kind === 'table' && source.item && isSame(source.item.table, old)) source.item.table = newName
+    if (load && isSame(load.table, old)) load.table = newName
+  }
+}
+
+/** Has slicers, pivot tables and the data model follow a column's new name. */
+export function followColumnName(wb: Workbook, table: string, oldName: string, newName: string): void {
+  const old = oldName.toLowerCase()
+  const pivots = new Set<unknown>()
+  for (const sheet of wb.sheets) {
+    for (const pivot of sheet.pivots) {
+      if (!isSame(pivot.src.table, table.toLowerCase())) continue
+      pivots.add(pivot.id)
+      renamePivotField(pivot, old, newName)
+    }
+  }
+  forEachSlicer(wb, slicer => {
+    const { src } = slicer
+    if (typeof src !== 'object') return
+    if (sourceOn(slicer, table) && isSame(src.col, old)) src.col = newName
+    if (src.pivot !== undefined && pivots.has(src.pivot) && isSame(src.field, old)) src.field = newName
+  })
+  if (wb.model) modelNames.renameColumn(wb, table, oldName, newName)
+}
+
+/** Lists and tables of a pivot record that name source fields. */
+const FIELD_LISTS = ['rows', 'cols', 'filters']
+const FIELD_TABLES = ['hidden', 'group']
+
+function renamePivotField(pivot: PivotRecord, old: string, newName: string): void {
+  for (const area of FIELD_LISTS) {
+    const fields = pivot[area]
+    if (Array.isArray(fields)) pivot[area] = fields.map(field => (isSame(field, old) ? newName : field))
+  }
+  for (const area of FIELD_TABLES) {
+    const byField = pivot[area]
+    if (typeof byField !== 'object' || byField === null) continue
+    const entries = Object.entries(byField)
+    pivot[area] = Object.fromEntries(entries.map(([field, value]) => [isSame(field, old) ? newName : field, value]))
+  }
+  if (!Array.isArray(pivot.vals)) return
+  for (const value of pivot.vals) if (isSame(value?.f, old) && !value.measure) value.f = newName
+}

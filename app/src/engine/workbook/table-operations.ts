@@ -1,0 +1,290 @@
+// Tables as a person handles them: making, naming, resizing and dissolving them, with every formula
+// and record that goes by a table's names following along.
+import { isErr } from '../core/index.ts'
+import { formatValue } from '../format/index.ts'
+import { mapSrefs, print } from '../parser/index.ts'
+import { hasSref, inTable, resolveSref, tableNameError, uniqueColumnNames } from '../tables/index.ts'
+import type { CellValue, Node, Rect, SrefNode, Table } from '../types.ts'
+import type { Cell } from './cell.ts'
+import { indexCell, unindexCell } from './indexing.ts'
+import { storeTree } from './input.ts'
+import { nameKey } from './names.ts'
+import { mapRuleFormulas } from './rule-formulas.ts'
+import { headerText, type Sheet } from './sheet.ts'
+import {
+  eachSlicer,
+  followColumnName,
+  followTableName,
+  renamePivotTable,
+  renameSlicerTable,
+} from './table-followers.ts'
+import type { Workbook } from './workbook.ts'
+
+export { tableAt } from '../tables/index.ts'
+export { forEachSlicer } from './table-followers.ts'
+
+/** A table and the sheet it is on. */
+export interface TableAt {
+  sheet: Sheet
+  t: Table
+}
+
+/** Style of a new table. */
+const DEFAULT_STYLE = 'TableStyleMedium2'
+
+/** Every table, sheets in tab order. */
+export function allTables(wb: Workbook): TableAt[] {
+  return wb.sheets.flatMap(sheet => sheet.tables.map(t => ({ sheet, t })))
+}
+
+/** The first table of a name in any letter case, or null. */
+export function getTable(wb: Workbook, name: string): TableAt | null {
+  const key = name.toLowerCase()
+  for (const sheet of wb.sheets) {
+    for (const t of sheet.tables) if (t.name === name || t.name.toLowerCase() === key) return { sheet, t }
+  }
+  return null
+}
+
+/** The base with the first number from 1 that neither a table nor a name of the workbook has. */
+export function uniqueTableName(wb: Workbook, base: string): string {
+  const taken = new Set(allTables(wb).map(({ t }) => t.name.toLowerCase()))
+  let n = 1
+  while (taken.has((base + n).toLowerCase()) || wb.names.has(nameKey(base + n, null))) n++
+  return base + n
+}
+
+// ---- references by name ----
+
+/** Has formulas that refer to tables read them anew, after a table changed its size, name or columns. */
+export function tablesChanged(wb: Workbook): void {
+  for (const cell of [...wb.srefCells]) {
+    unindexCell(wb, cell)
+    indexCell(wb, cell)
+    cell.dirty = true
+    wb.pendingDirty(cell)
+  }
+}
+
+/**
+ * Passes every structured reference of every formula and defined name through fn, with the formula's
+ * cell or null for a name.
+ */
+export function rewriteSrefs(wb: Workbook, fn: (sref: SrefNode, cell: Cell | null) => Node): void {
+  for (const cell of [...wb.srefCells]) {
+    if (!cell.f || !hasSref(cell.f)) continue
+    const tree = mapSrefs(cell.f, sref => fn(sref, cell))
+    if (tree === cell.f) continue
+    wb.rewriteFormula(cell, tree)
+    wb.pendingDirty(cell)
+  }
+  for (const defined of wb.names.values()) {
+    const ast = mapSrefs(defined.ast, sref => fn(sref, null))
+    if (ast === defined.ast) continue
+    wb.noteNameRewrite(defined)
+    defined.ast = ast
+    defined.formula = print(ast)
+  }
+}
+
+/** Whether a reference means this table: by its name, or without one from inside it. */
+function refersTo(table: Table, sref: SrefNode, cell: Cell | null): boolean {
+  if (sref.table !== undefined) return sref.table.toLowerCase() === table.name.toLowerCase()
+  return cell ? cell.sheet.tables.includes(table) && inTable(table, cell.r, cell.c) : false
+}
+
+const gone = (sref: SrefNode): SrefNode => ({ ...sref, deleted: true })
+
+/** Turns every reference to some columns of a table into #REF!. */
+export function dropTableColumns(wb: Workbook, table: Table, names: readonly string[]): void {
+  if (names.length === 0) return
+  const dropped = new Set(names.map(name => name.toLowerCase()))
+  const isDropped = (name: string | undefined) => name !== undefined && dropped.has(name.toLowerCase())
+  rewriteSrefs(wb, (sref, cell) =>
+    refersTo(table, sref, cell) && (isDropped(sref.c1) || isDropped(sref.c2)) ? gone(sref) : sref,
+  )
+}
+
+/** Turns every reference to a table that is gone into #REF!. */
+export function dropTableReferences(wb: Workbook, table: Table): void {
+  rewriteSrefs(wb, (sref, cell) => (refersTo(table, sref, cell) ? gone(sref) : sref))
+}
+
+// ---- header cells ----
+
+/** What a header cell says, as a column's name: numbers and dates as they are shown, errors as nothing. */
+function headerName(sheet: Sheet, r: number, c: number): CellValue {
+  const value = sheet.getValue(r, c)
+  if (isErr(value)) return null
+  return typeof value === 'number' ? formatValue(value, sheet.getStyle(r, c).numFmt).text : value
+}
+
+/** Writes a column's name into its header cell, as text whatever it looks like. */
+export function writeHeader(sheet: Sheet, r: number, c: number, name: string): void {
+  if (sheet.getStyle(r, c).numFmt === '@') sheet.wb.setValue(sheet, r, c, name, { recalc: false })
+  else sheet.wb.setInput(sheet, r, c, headerText(name), { recalc: false })
+}
+
+/** Has a header cell hold its column's name as plain text. */
+function syncHeader(sheet: Sheet, r: number, c: number, name: string): void {
+  if (sheet.getCell(r, c)?.isFormula || sheet.getValue(r, c) !== name) writeHeader(sheet, r, c, name)
+}
+
+// ---- tables ----
+
+export function addTable(
+  wb: Workbook,
+  sheet: Sheet,
+  rect: Rect,
+  options: { name?: string; style?: string | null },
+): Table {
+  const { r1, c1, r2, c2 } = rect
+  const headers: CellValue[] = []
+  for (let c = c1; c <= c2; c++) headers.push(headerName(sheet, r1, c))
+  const names = uniqueColumnNames(headers)
+  names.forEach((name, i) => {
+    syncHeader(sheet, r1, c1 + i, name)
+  })
+  const table: Table = {
+    name: options.name ?? uniqueTableName(wb, 'Table'),
+    r1,
+    c1,
+    r2: Math.max(r2, r1 + 1),
+    c2,
+    header: true,
+    totals: false,
+    columns: names.map(name => ({ name, total: 'none' })),
+    style: options.style === undefined ? DEFAULT_STYLE : options.style,
+    bandRows: true,
+    bandCols: false,
+    firstCol: false,
+    lastCol: false,
+    showFilter: true,
+    criteria: {},
+  }
+  sheet.tables.push(table)
+  tablesChanged(wb)
+  return table
+}
+
+export function renameTable(wb: Workbook, table: Table, newName: string): void {
+  const oldName = table.name
+  const old = oldName.toLowerCase()
+  const rename = (sref: SrefNode) => (sref.table?.toLowerCase() === old ? { ...sref, table: newName } : sref)
+  table.name = newName
+  rewriteSrefs(wb, rename)
+  for (const sheet of wb.sheets) mapRuleFormulas(sheet, tree => mapSrefs(tree, rename))
+  followTableName(wb, oldName, newName)
+  tablesChanged(wb)
+}
+
+export function renameTableColumn(wb: Workbook, table: Table, index: number, newName: string): void {
+  const column = table.columns[index]
+  if (!column) return
+  const oldName = column.name
+  const old = oldName.toLowerCase()
+  const renamed = (name: string | undefined) => (name?.toLowerCase() === old ? newName : name)
+  const rename = (sref: SrefNode, cell: Cell | null): SrefNode => {
+    if (!refersTo(table, sref, cell)) return sref
+    const c1 = renamed(sref.c1)
+    const c2 = renamed(sref.c2)
+    return c1 === sref.c1 && c2 === sref.c2 ? sref : { ...sref, c1, c2 }
+  }
+  column.name = newName
+  rewriteSrefs(wb, rename)
+  for (const sheet of wb.sheets) mapRuleFormulas(sheet, tree => mapSrefs(tree, sref => rename(sref, null)))
+  followColumnName(wb, table.name, oldName, newName)
+  tablesChanged(wb)
+}
+
+export function resizeTable(wb: Workbook, sheet: Sheet, table: Table, rect: Rect): void {
+  const { r1, c1, c2 } = rect
+  const kept = table.columns.filter((_, i) => table.c1 + i >= c1 && table.c1 + i <= c2)
+  const dropped = table.columns.filter(column => !kept.includes(column)).map(column => column.name)
+  const added: number[] = []
+  for (let c = c1; c <= c2; c++) if (!table.columns[c - table.c1]) added.push(c)
+  const texts = added.map(c => {
+    const text = table.header ? headerName(sheet, r1, c) : null
+    return text === null || String(text).trim() === '' ? `Column${c - c1 + 1}` : text
+  })
+  const names = uniqueColumnNames([...kept.map(column => column.name), ...texts]).slice(kept.length)
+  const nameOf = new Map(added.map((c, i) => [c, names[i]!]))
+  const columns = Array.from({ length: c2 - c1 + 1 }, (_, i) => {
+    const name = nameOf.get(c1 + i)
+    return name === undefined ? table.columns[c1 + i - table.c1]! : { name, total: 'none' }
+  })
+  if (table.header) for (const [c, name] of nameOf) syncHeader(sheet, r1, c, name)
+  // Before the table takes its new place: inside it, references may stand without its name.
+  dropTableColumns(wb, table, dropped)
+  const least = Number(table.header) + Number(table.totals)
+  Object.assign(table, { r1, c1, r2: Math.max(rect.r2, r1 + least), c2, columns })
+  for (const c of Object.keys(table.criteria).map(Number)) if (c < c1 || c > c2) delete table.criteria[c]
+  if (table.sort && (table.sort.col < c1 || table.sort.col > c2)) delete table.sort
+  tablesChanged(wb)
+}
+
+/** The plain reference that stands for a structured one. */
+function plainReference(wb: Workbook, sref: SrefNode, cell: Cell | null, sheet: Sheet): Node {
+  const area = resolveSref(wb, sref, cell?.sheet ?? sheet, cell?.r ?? -1, cell?.c ?? -1)
+  if (isErr(area)) return { t: 'err', v: '#REF!' }
+  const { r1, c1, r2, c2 } = area
+  const absolute = !sref.items.includes('#This Row')
+  return {
+    t: 'ref',
+    sheet: area.sheet === cell?.sheet ? undefined : area.sheet.name,
+    r1,
+    c1,
+    r2,
+    c2,
+    ar1: absolute,
+    ac1: absolute,
+    ar2: absolute,
+    ac2: absolute,
+    kind: r1 === r2 && c1 === c2 ? 'cell' : 'range',
+  }
+}
+
+export function removeTable(wb: Workbook, sheet: Sheet, table: Table): void {
+  rewriteSrefs(wb, (sref, cell) => (refersTo(table, sref, cell) ? plainReference(wb, sref, cell, sheet) : sref))
+  sheet.tables = sheet.tables.filter(t => t !== table)
+  tablesChanged(wb)
+}
+
+// ---- copied sheets ----
+
+/** A free name for the copy of a table: its own with another number. */
+function copyName(wb: Workbook, name: string): string {
+  const base = name.replace(/\d+$/, '')
+  const candidate = uniqueTableName(wb, base)
+  return tableNameError(candidate) ? uniqueTableName(wb, `${name}_`) : candidate
+}
+
+/** Gives the tables of a copied sheet names of their own, and has what is on that sheet follow. */
+export function renameCopiedTables(wb: Workbook, sheet: Sheet): void {
+  if (sheet.tables.length === 0) return
+  const renamed = new Map<string, string>()
+  for (const table of sheet.tables) {
+    const name = copyName(wb, table.name)
+    renamed.set(table.name.toLowerCase(), name)
+    table.name = name
+  }
+  const follow = (tree: Node): Node =>
+    mapSrefs(tree, sref => {
+      const table = renamed.get(sref.table?.toLowerCase() ?? '')
+      return table === undefined ? sref : { ...sref, table }
+    })
+  for (const cell of sheet.cells.values()) {
+    const tree = cell.f && follow(cell.f)
+    if (tree && tree !== cell.f) storeTree(wb, cell, tree)
+  }
+  for (const defined of wb.names.values()) {
+    if (defined.sheet !== sheet) continue
+    defined.ast = follow(defined.ast)
+    defined.formula = print(defined.ast)
+  }
+  mapRuleFormulas(sheet, follow)
+  for (const [oldName, newName] of renamed) {
+    for (const pivot of sheet.pivots) renamePivotTable(pivot, oldName, newName)
+    eachSlicer(sheet.objects, slicer => renameSlicerTable(slicer, oldName, newName))
+  }
+}
