@@ -16,7 +16,7 @@ export function numToText(n: number): string {
   const size = Math.abs(n)
   if (size >= 1e21 || size < 1e-19) return n.toExponential().replace('e', 'E')
   const rounded = round15(n)
-  if (Math.abs(rounded) >= 1e-6) return String(rounded)
+  if (Math.abs(rounded) >= 1e-6) return String(rounded).replace('e', 'E')
   const [mantissa, exponent] = rounded.toExponential().split('e-') as [string, string]
   return `${mantissa}E-${exponent.padStart(2, '0')}`
 }
