@@ -1,0 +1,10 @@
+// Importing this registers the whole library of worksheet functions.
+import './fn_arrays/index.ts'
+import './fn_criteria/index.ts'
+import './fn_date/index.ts'
+import './fn_info/index.ts'
+import './fn_logic/index.ts'
+import './fn_lookup/index.ts'
+import './fn_math/index.ts'
+import './fn_new/index.ts'
+import './fn_text/index.ts'
