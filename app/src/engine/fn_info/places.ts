@@ -51,7 +51,7 @@ const CELL_INFO: ReadonlyMap<string, (at: Place) => Value> = new Map<string, (at
   ['col', ({ c }) => c + 1],
   ['contents', ({ sheet, r, c }) => sheet.getValue(r, c)],
   ['type', kindOfCell],
-  ['filename', ({ sheet }) => sheet.wb.filePath ?? ''],
+  ['filename', ({ sheet }) => sheet.wb.filePath],
   ['sheetname', ({ sheet }) => sheet.name],
   ['format', ({ sheet, r, c }) => sheet.getStyle(r, c).numFmt ?? 'G'],
   ['width', ({ sheet, c }) => Math.round(sheet.colWidth(c) / CHARACTER_WIDTH)],
