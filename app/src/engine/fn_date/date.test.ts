@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { mismatches } from '../formula-cases.ts'
-import './index.ts'
 
 /** A date, a date kept as text, and what is no date. */
 const SHEET = [[45292], ["'2024-01-09"], ['New Year'], [null], [true]]

@@ -2,7 +2,6 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { serialToDate } from '../core/index.ts'
 import { filledWorkbook } from '../formula-cases.ts'
-import './index.ts'
 
 /** A repeatable stream of small whole numbers. */
 function dice(seed: number): (sides: number) => number {

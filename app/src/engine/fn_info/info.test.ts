@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { filledWorkbook, mismatches } from '../formula-cases.ts'
-import './index.ts'
 
 test('functions tell what kind a value is', () => {
   const differences = mismatches(

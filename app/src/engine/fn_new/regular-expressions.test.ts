@@ -1,8 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { mismatches } from '../formula-cases.ts'
-import '../fn_text/index.ts'
-import './index.ts'
 
 test('regular expressions test, extract and replace', () => {
   const differences = mismatches(

@@ -1,8 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { mismatches } from '../formula-cases.ts'
-import '../fn_info/index.ts'
-import './index.ts'
 
 test('ranges lose their empty edges', () => {
   const sheet = [[null], [null, "'", 1], [null, null, 2], [null, null, null, null, "'"]]

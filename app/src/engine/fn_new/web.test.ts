@@ -1,8 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { mismatches } from '../formula-cases.ts'
-import '../fn_text/index.ts'
-import './index.ts'
 
 const XML = '"<r><b k=""v"">1</b><b>x</b><b>3</b><c>p<i>q</i>r</c><d><b>4</b><b>0x1F</b></d></r>"'
 

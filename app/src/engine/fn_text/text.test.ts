@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { mismatches } from '../formula-cases.ts'
-import './index.ts'
 
 const SHEET = [['a', 'x'], ['b', true], [null], ["'"], [5]]
 
