@@ -18,7 +18,7 @@ export function lowerBound(list: ArrayLike<number>, n: number): number {
 }
 
 /** Something kept for each list of values as long as the list is. */
-function perList<T>(make: () => T): (values: Values) => T {
+export function perList<T>(make: () => T): (values: Values) => T {
   const kept = new WeakMap<Values, T>()
   return values => {
     let index = kept.get(values)

@@ -4,6 +4,7 @@ import { ERR, isErr, type Matrix, RangeRef } from '../core/index.ts'
 import { toMatrix } from '../evaluate/services.ts'
 import type { CellValue, Value } from '../types.ts'
 import { ColumnCache } from '../workbook/column-cache.ts'
+import type { Sheet } from '../workbook/sheet.ts'
 
 /** A stretch of a list of values. */
 export interface Line {
@@ -34,22 +35,23 @@ export function cellValue(v: Value): CellValue {
 /** The part of a reference that look-ups read. */
 const used = (ref: RangeRef): RangeRef | null => (ref.size > CLIP_ABOVE ? ref.clipped() : ref)
 
-/** One column of a reference, counted from its left edge. */
-export function columnOf(ref: RangeRef, c: number): Line {
-  const part = used(ref)
-  if (!part) return EMPTY
-  const { sheet, r1, r2 } = part
-  const col = ref.c1 + c
-  if (part.rows < SHARED_ROWS) {
-    return whole(Array.from({ length: part.rows }, (_, r) => sheet.getValue(r1 + r, col)))
-  }
+/** The cells of a column between two rows, both included. */
+export function cellsDown(sheet: Sheet, c: number, r1: number, r2: number): Line {
+  const rows = r2 - r1 + 1
+  if (rows < SHARED_ROWS) return whole(Array.from({ length: rows }, (_, r) => sheet.getValue(r1 + r, c)))
   sheet._vcache ??= new ColumnCache()
-  const column = sheet._vcache.read(sheet, col, r1, r2)
+  const column = sheet._vcache.read(sheet, c, r1, r2)
   return { values: column.values, from: r1 - column.r1, to: r2 - column.r1 + 1, shared: true }
 }
 
+/** One column of a reference, counted from its left edge. */
+function columnOf(ref: RangeRef, c: number): Line {
+  const part = used(ref)
+  return part ? cellsDown(part.sheet, ref.c1 + c, part.r1, part.r2) : EMPTY
+}
+
 /** One row of a reference, counted from its top. */
-export function rowOf(ref: RangeRef, r: number): Line {
+function rowOf(ref: RangeRef, r: number): Line {
   const part = used(ref)
   if (!part) return EMPTY
   return whole(Array.from({ length: part.cols }, (_, c) => part.sheet.getValue(ref.r1 + r, part.c1 + c)))

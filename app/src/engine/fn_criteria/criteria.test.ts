@@ -1,0 +1,153 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { type FormulaCase, filledWorkbook, mismatches } from '../formula-cases.ts'
+
+const rows = [
+  [1, 10, 'x', '=SUM(B1:B2)'],
+  ["'1", 20, 'y', '=SUBTOTAL(9,B1:B2)'],
+  ['a', 30, 'x', null],
+  [null, 40, 'Y', null],
+  [true, '#DIV/0!', null, null],
+]
+const check = (cases: FormulaCase[]) => assert.deepEqual(mismatches(rows, cases), [])
+
+test('cells are counted by criteria', () => {
+  check([
+    ['=COUNTIF(A1:A5,1)', 2],
+    ['=COUNTIF(A1:A5,"1")', 2],
+    ['=COUNTIF(A1:A5,"=")', 1],
+    ['=COUNTIF(A1:A5,"<>")', 4],
+    ['=COUNTIF(A1:A5,">0")', 1],
+    ['=COUNTIF(A1:A5,"a*")', 1],
+    ['=COUNTIF(A1:A5,"<>a*")', 4],
+    ['=COUNTIF(A1:A5,"TRUE")', 1],
+    ['=COUNTIF(A1:B5,">=10")', 4],
+    ['=COUNTIF(B1:B5,#DIV/0!)', 1],
+    ['=COUNTIF(A:A,"")', 1048572],
+    ['=COUNTIF(C1:C5,{"x","y"})', [[2, 2]]],
+    ['=SUMPRODUCT(1/COUNTIF(C1:C4,C1:C4))', 2],
+    ['=COUNTIF({1,2,3},">1")', 2],
+    ['=COUNTIF(5,5)', 1],
+    ['=COUNTIF(#REF!,5)', '#REF!'],
+    ['=COUNTIFS(C1:C5,"x",B1:B5,">10")', 1],
+    ['=COUNTIFS(C1:C5,"<>x",B1:B5,">10")', 2],
+    ['=COUNTIFS(A1:A3,">1",B1:B4,1)', '#VALUE!'],
+    ['=COUNTIFS(B1:B5,">0",A1:A5)', 1],
+    ['=COUNTIFS(A:B,"")', 2097152 - 9],
+    ['=COUNTIFS(A:C,"")', '#NUM!'],
+    ['=COUNTIFS(C:C,"x",A:A,"<>1")', 1],
+  ])
+})
+
+test('values beside matching cells are added up, to the first error', () => {
+  check([
+    ['=SUMIF(C1:C4,"x",B1:B4)', 40],
+    ['=SUMIF(C1:C4,"x",B1)', 40],
+    ['=SUMIF(A1:A5,TRUE,B1:B5)', '#DIV/0!'],
+    ['=SUMIF(B1:B4,">10")', 90],
+    ['=SUMIF(5,">1")', '#VALUE!'],
+    ['=SUMIF(C1:C4,{"x";"y"},B1:B4)', [[40], [60]]],
+    ['=SUMIF(C1:C2,"x",{5;6})', 5],
+    ['=SUMIFS(B1:B4,C1:C4,"y",B1:B4,">20")', 40],
+    ['=AVERAGEIF(C1:C4,"x",B1:B4)', 20],
+    ['=AVERAGEIF(C1:C4,"z",B1:B4)', '#DIV/0!'],
+    ['=MINIFS(B1:B4,C1:C4,"y")', 20],
+    ['=MAXIFS(B:B,C:C,"y")', 40],
+    ['=MAXIFS(B1:B4,C1:C4,"z")', 0],
+  ])
+})
+
+test('values below the last row of the criteria sheet count where blanks match', () => {
+  const wb = filledWorkbook([['x'], ['y']])
+  const other = wb.addSheet('Other')
+  for (let r = 0; r < 5; r++) wb.setInput(other, r, 0, 10 ** r)
+  assert.deepEqual(
+    mismatches(wb, [
+      ['=SUMIFS(Other!A:A,A:A,"<>x")', 11110],
+      ['=SUMIFS(Other!A:A,A:A,"x")', 1],
+      ['=SUMPRODUCT((A:A<>"x")*(Other!A:A))', 11110],
+    ]),
+    [],
+  )
+})
+
+test('long columns give what short ones give, again after an edit', () => {
+  const height = 400
+  const keys = ['x', 'X', 3, "'3", '3%', 0.03, null, true, '#N/A', 'a*', '$3', -7, 12]
+  const wb = filledWorkbook(
+    Array.from({ length: height }, (_, r) => [keys[r % keys.length]!, (r % 17) / 10, r % 5 === 0 ? 'p' : 'q']),
+  )
+  const sheet = wb.sheets[0]!
+  const criteria = [
+    '"x"',
+    '3',
+    '"3"',
+    '"3%"',
+    '""',
+    'TRUE',
+    '"<>x"',
+    '">=3"',
+    '"<3"',
+    '">-7"',
+    '"<=12"',
+    '#N/A',
+    '"a~*"',
+    '"*"',
+  ]
+  const picked = (c: string) => `FILTER(${c}1:${c}${height},C1:C${height}="p")`
+  // An array of the same values takes no part in what is remembered of columns.
+  const cases = criteria.flatMap((v): FormulaCase[] => [
+    [`=COUNTIF(A1:A${height},${v})=COUNTIF(VSTACK(A1:A${height}),${v})`, true],
+    [`=SUMIF(A1:A${height},${v},B1:B${height})=SUMIF(VSTACK(A1:A${height}),${v},VSTACK(B1:B${height}))`, true],
+    [`=SUMIF(A1:A300,${v},B1:B300)=SUMIF(VSTACK(A1:A300),${v},VSTACK(B1:B300))`, true],
+    [`=COUNTIF(A5:A${height},${v})=COUNTIF(VSTACK(A5:A${height}),${v})`, true],
+    [`=SUMIFS(B1:B${height},A1:A${height},${v},C1:C${height},"p")=SUMIF(${picked('A')},${v},${picked('B')})`, true],
+  ])
+  assert.deepEqual(mismatches(wb, [...cases, ...cases]), [])
+  wb.setInput(sheet, 7, 0, 'x')
+  wb.setInput(sheet, 8, 1, 1000)
+  assert.deepEqual(mismatches(wb, cases), [])
+  assert.deepEqual(mismatches(wb, [[`=SUMIF(A1:A${height},"<>x",B1:B${height})>1000`, true]]), [])
+})
+
+test('a total in the column that it adds up reads only the rows that match', () => {
+  const wb = filledWorkbook(Array.from({ length: 300 }, (_, r) => [r < 299 ? 'item' : 'total', r < 299 ? 1 : null]))
+  const cell = wb.setInput(wb.sheets[0]!, 299, 1, '=SUMIF(A:A,"item",B:B)')
+  assert.equal(cell.result, 299)
+  assert.equal(wb.circular, null)
+})
+
+test('subtotals leave out hidden rows and other subtotals', () => {
+  const wb = filledWorkbook([[1], [2], [4], ['=SUBTOTAL(9,A1:A3)'], [8], [16]])
+  const sheet = wb.sheets[0]!
+  sheet.filteredRows.add(1)
+  sheet.hiddenRows.add(4)
+  assert.deepEqual(
+    mismatches(wb, [
+      ['=SUBTOTAL(9,A1:A6)', 29],
+      ['=SUBTOTAL(109,A:A)', 21],
+      ['=SUBTOTAL(209,A1:A6)', 21],
+      ['=SUBTOTAL(9,5,A1:A2)', 6],
+      ['=SUBTOTAL(9,A2)', 0],
+      ['=SUBTOTAL(12,A1:A3)', '#VALUE!'],
+      ['=SUBTOTAL(100,A1:A3)', '#VALUE!'],
+      ['=SUBTOTAL(NA(),A1:A3)', '#N/A'],
+      ['=AGGREGATE(9,4,A1:A3)', 7],
+      ['=AGGREGATE(9,5,A1:A3)', 5],
+      ['=AGGREGATE(9,1,A1:A6)', 21],
+      ['=AGGREGATE(9,0,A1:A6)', 31],
+    ]),
+    [],
+  )
+})
+
+test('AGGREGATE leaves out errors', () => {
+  check([
+    ['=AGGREGATE(9,6,B1:B5)', 100],
+    ['=AGGREGATE(9,4,B1:B5)', '#DIV/0!'],
+    ['=AGGREGATE(14,6,B1:B5,2)', 30],
+    ['=AGGREGATE(20,6,B1:B5)', '#VALUE!'],
+    ['=AGGREGATE(9,6)', '#VALUE!'],
+    ['=AGGREGATE(5,6,{3,#N/A,2})', 2],
+  ])
+})

@@ -1,0 +1,3 @@
+// Totals under conditions and of visible rows: loading this module registers its functions.
+import './aggregates.ts'
+import './subtotals.ts'
