@@ -2,6 +2,7 @@
 // renamed and cells move.
 import { parse, print } from '../parser/index.ts'
 import type { Node } from '../types.ts'
+import type { ConditionalFormat, Validation } from './records.ts'
 import type { Sheet } from './sheet.ts'
 
 /** A formula text passed through `rewrite`; what is no formula, or does not parse, stays as it is. */
@@ -18,23 +19,29 @@ export function rewriteFormulaText<T>(text: T, rewrite: (tree: Node) => Node): T
 }
 
 /** The same for a text that is a formula with or without its "=". */
-function rewriteBareFormula(text: string, rewrite: (tree: Node) => Node): string {
+export function rewriteBareFormula(text: string, rewrite: (tree: Node) => Node): string {
   if (text.startsWith('=')) return rewriteFormulaText(text, rewrite)
   return rewriteFormulaText(`=${text}`, rewrite).slice(1)
 }
 
+/** Passes the formulas of a conditional format through `rewrite`. */
+export function mapConditionFormulas(rule: ConditionalFormat, rewrite: (tree: Node) => Node): void {
+  if (rule.formula !== undefined) rule.formula = rewriteBareFormula(rule.formula, rewrite)
+  if (rule.v1 !== undefined) rule.v1 = rewriteFormulaText(rule.v1, rewrite)
+  if (rule.v2 !== undefined) rule.v2 = rewriteFormulaText(rule.v2, rewrite)
+  for (const limit of rule.thresholds ?? []) limit.val = rewriteFormulaText(limit.val, rewrite)
+}
+
+/** Passes the formulas of a data validation through `rewrite`. */
+export function mapValidationFormulas(rule: Validation, rewrite: (tree: Node) => Node): void {
+  if (rule.formula !== undefined) rule.formula = rewriteBareFormula(rule.formula, rewrite)
+  if (rule.v1 !== undefined) rule.v1 = rewriteFormulaText(rule.v1, rewrite)
+  if (rule.v2 !== undefined) rule.v2 = rewriteFormulaText(rule.v2, rewrite)
+  if (rule.source !== undefined) rule.source = rewriteFormulaText(rule.source, rewrite)
+}
+
 /** Passes every formula of a sheet's conditional formats and validations through `rewrite`. */
 export function mapRuleFormulas(sheet: Sheet, rewrite: (tree: Node) => Node): void {
-  for (const rule of sheet.condFormats) {
-    if (rule.formula !== undefined) rule.formula = rewriteBareFormula(rule.formula, rewrite)
-    if (rule.v1 !== undefined) rule.v1 = rewriteFormulaText(rule.v1, rewrite)
-    if (rule.v2 !== undefined) rule.v2 = rewriteFormulaText(rule.v2, rewrite)
-    for (const limit of rule.thresholds ?? []) limit.val = rewriteFormulaText(limit.val, rewrite)
-  }
-  for (const rule of sheet.validations) {
-    if (rule.formula !== undefined) rule.formula = rewriteBareFormula(rule.formula, rewrite)
-    if (rule.v1 !== undefined) rule.v1 = rewriteFormulaText(rule.v1, rewrite)
-    if (rule.v2 !== undefined) rule.v2 = rewriteFormulaText(rule.v2, rewrite)
-    if (rule.source !== undefined) rule.source = rewriteFormulaText(rule.source, rewrite)
-  }
+  for (const rule of sheet.condFormats) mapConditionFormulas(rule, rewrite)
+  for (const rule of sheet.validations) mapValidationFormulas(rule, rewrite)
 }

@@ -1,0 +1,236 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { KEY, parseAddr } from '../core/index.ts'
+import { Workbook } from '../index.ts'
+import type { CellValue, Rect } from '../types.ts'
+import type { Sheet } from './sheet.ts'
+
+/** A workbook whose first sheet, Data, holds these inputs. */
+function workbook(inputs: { [address: string]: string }): { wb: Workbook; sheet: Sheet } {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.renameSheet(sheet, 'Data')
+  fill(sheet, inputs)
+  return { wb, sheet }
+}
+function fill(sheet: Sheet, inputs: { [address: string]: string }): void {
+  for (const [address, input] of Object.entries(inputs)) {
+    const { r, c } = parseAddr(address)!
+    sheet.wb.setInput(sheet, r, c, input)
+  }
+}
+const at = (address: string) => parseAddr(address)!
+const input = (sheet: Sheet, address: string): string | null | undefined =>
+  sheet.getCell(at(address).r, at(address).c)?.input
+const value = (sheet: Sheet, address: string): CellValue => sheet.getValue(at(address).r, at(address).c)
+const rect = (from: string, to: string): Rect => ({ r1: at(from).r, c1: at(from).c, r2: at(to).r, c2: at(to).c })
+
+test('inserted rows move cells, sizes, merged areas and whatever refers to them', () => {
+  const { wb, sheet } = workbook({ A5: 'five', B1: '=SUM(A1:A10)', B9: '=A5', A1048576: 'last' })
+  const other = wb.addSheet('Other')
+  fill(other, { A1: '=Data!A5', A2: '=A5', A3: '=data!B$7' })
+  wb.defineName('Five', '=A5')
+  sheet.rowHeights.set(4, 44)
+  sheet.merges = [rect('B4', 'C6')]
+  wb.insertRows(sheet, 4, 2)
+  assert.equal(input(sheet, 'A7'), 'five')
+  assert.equal(sheet.getCell(4, 0), undefined)
+  assert.deepEqual([...sheet.rowHeights], [[6, 44]])
+  assert.deepEqual(sheet.merges, [rect('B4', 'C8')])
+  assert.deepEqual([input(sheet, 'B1'), input(sheet, 'B11'), value(sheet, 'B11')], ['=SUM(A1:A12)', '=A7', 'five'])
+  assert.deepEqual([input(other, 'A1'), input(other, 'A2'), input(other, 'A3')], ['=Data!A7', '=A5', '=data!B$9'])
+  assert.equal(wb.getName('Five')?.formula, 'A7')
+  assert.equal(input(sheet, 'A1048576'), undefined)
+})
+
+test('deleted rows take with them what lies only in them', () => {
+  const { wb, sheet } = workbook({
+    A1: '=A3',
+    B1: '=SUM(A1:A10)',
+    A3: '1',
+    A5: '2',
+    B5: '=SEQUENCE(2)',
+    D1: '=D3',
+    D3: '=A5',
+  })
+  sheet.merges = [rect('F3', 'G4'), rect('F6', 'F9'), rect('H2', 'H3')]
+  sheet.links = new Map([
+    [KEY(2, 0), 'gone'],
+    [KEY(4, 0), 'kept'],
+  ])
+  sheet.comments = new Map([[KEY(5, 0), { text: 'note', author: '' }]])
+  sheet.freeze = { rows: 3, cols: 0 }
+  wb.deleteRows(sheet, 2, 2)
+  assert.deepEqual([input(sheet, 'A1'), input(sheet, 'B1'), input(sheet, 'D1')], ['=#REF!', '=SUM(A1:A8)', '=#REF!'])
+  assert.deepEqual(sheet.merges, [rect('F4', 'F7')])
+  assert.deepEqual([...sheet.links], [[KEY(2, 0), 'kept']])
+  assert.deepEqual([...sheet.comments.keys()], [KEY(3, 0)])
+  assert.equal(sheet.freeze.rows, 2)
+  assert.deepEqual([value(sheet, 'B3'), value(sheet, 'B4'), value(sheet, 'B6')], [1, 2, null])
+  // Nothing computes a formula that is gone.
+  wb.setInput(sheet, 2, 0, '7')
+  assert.deepEqual([...wb.unknownCallCells, ...wb._extraDirty], [])
+})
+
+test('rules follow their cells, and their formulas keep meaning the same cells', () => {
+  const { wb, sheet } = workbook({})
+  const other = wb.addSheet('Other')
+  const list = { type: 'list', source: '=$F$1:$F$5' }
+  const condition = () => [{ type: 'formula', ranges: [rect('A2', 'D9'), rect('F2', 'F9')], formula: '=$B2>100' }]
+  const cases: [string, (wb: Workbook, sheet: Sheet) => void, string | undefined, Rect[] | undefined, string][] = [
+    ['row above', () => wb.insertRows(sheet, 0, 1), '=$B3>100', [rect('A3', 'D10'), rect('F3', 'F10')], '=$F$2:$F$6'],
+    [
+      'first rows gone',
+      () => wb.deleteRows(sheet, 1, 2),
+      '=$B2>100',
+      [rect('A2', 'D7'), rect('F2', 'F7')],
+      '=$F$1:$F$3',
+    ],
+    ['first range gone', () => wb.deleteCols(sheet, 0, 4), '=#REF!>100', [rect('B2', 'B9')], '=$B$1:$B$5'],
+    ['all gone', () => wb.deleteRows(sheet, 0, 20), undefined, undefined, '=#REF!'],
+  ]
+  for (const [name, edit, formula, ranges, source] of cases) {
+    sheet.condFormats = condition()
+    sheet.validations = [{ ...list, range: rect('A100', 'A100') }]
+    other.validations = [{ type: 'list', source: '=Data!$F$1:$F$5', range: rect('A1', 'A1') }]
+    edit(wb, sheet)
+    assert.equal(sheet.condFormats[0]?.formula, formula, name)
+    assert.deepEqual(sheet.condFormats[0]?.ranges, ranges, name)
+    assert.equal(other.validations[0]?.source, source.replace('=', '=Data!'), name)
+    if (sheet.validations[0]) assert.equal(sheet.validations[0].source, source, name)
+  }
+})
+
+/** A table in A1:C5 with the total row 5, and formulas over its parts in E1 and E2. */
+function withTable(totals: boolean): { wb: Workbook; sheet: Sheet } {
+  const { wb, sheet } = workbook({
+    A1: 'Item',
+    B1: 'Qty',
+    C1: 'Price',
+    A2: 'a',
+    B2: '1',
+    B3: '2',
+    B4: '3',
+    B5: '99',
+    B6: 'below',
+  })
+  const table = wb.addTable(sheet, rect('A1', 'C5'))
+  table.totals = totals
+  fill(sheet, { E1: '=SUM(Table1[Qty])', F1: '=COUNTA(Table1[Price])' })
+  return { wb, sheet }
+}
+
+test('tables keep their header, one data row and their names', () => {
+  const cases: [
+    string,
+    boolean,
+    (wb: Workbook, sheet: Sheet) => void,
+    [string, string, boolean] | null,
+    string,
+    CellValue,
+  ][] = [
+    ['row inside', true, (wb, s) => wb.insertRows(s, 4, 1), ['A1', 'C6', true], '=SUM(Table1[Qty])', 6],
+    ['total row gone', true, (wb, s) => wb.deleteRows(s, 4, 1), ['A1', 'C4', false], '=SUM(Table1[Qty])', 6],
+    ['all data gone', true, (wb, s) => wb.deleteRows(s, 1, 3), ['A1', 'C2', false], '=SUM(Table1[Qty])', 0],
+    ['all but the header gone', false, (wb, s) => wb.deleteRows(s, 1, 4), ['A1', 'C2', false], '=SUM(Table1[Qty])', 0],
+  ]
+  for (const [name, totals, edit, expected, formula, sum] of cases) {
+    const { wb, sheet } = withTable(totals)
+    edit(wb, sheet)
+    const [table] = sheet.tables
+    assert.deepEqual(
+      table && [table.r1, table.r2, table.totals],
+      expected && [at(expected[0]).r, at(expected[1]).r, expected[2]],
+      name,
+    )
+    assert.deepEqual([input(sheet, 'E1'), value(sheet, 'E1')], [formula, sum], name)
+  }
+  const { wb, sheet } = withTable(false)
+  fill(sheet, { E7: '=SUM(Table1[Qty])' })
+  wb.deleteRows(sheet, 0, 1)
+  assert.deepEqual([sheet.tables, input(sheet, 'E6')], [[], '=SUM(#REF!)'])
+})
+
+test('columns inserted in a table become its columns, deleted ones leave their references behind', () => {
+  const { wb, sheet } = withTable(false)
+  const table = sheet.tables[0]!
+  table.criteria = { 1: { values: ['1'] }, 2: { values: ['x'] } }
+  table.sort = { col: 1, dir: 1 }
+  wb.insertCols(sheet, 1, 1)
+  assert.deepEqual(
+    table.columns.map(column => column.name),
+    ['Item', 'Column2', 'Qty', 'Price'],
+  )
+  assert.equal(value(sheet, 'B1'), 'Column2')
+  assert.deepEqual([Object.keys(table.criteria), table.sort], [['2', '3'], { col: 2, dir: 1 }])
+  wb.insertCols(sheet, 0, 1)
+  assert.deepEqual([table.c1, table.c2, table.columns.length], [1, 4, 4])
+  wb.deleteCols(sheet, 3, 1)
+  assert.deepEqual(
+    table.columns.map(column => column.name),
+    ['Item', 'Column2', 'Price'],
+  )
+  assert.deepEqual([input(sheet, 'F1'), input(sheet, 'G1')], ['=SUM(#REF!)', '=COUNTA(Table1[Price])'])
+  assert.deepEqual([Object.keys(table.criteria), table.sort], [['3'], undefined])
+})
+
+test('records that point at cells follow them', () => {
+  const { wb, sheet } = workbook({})
+  const other = wb.addSheet('Other')
+  const { uid } = sheet
+  const anchor = (r: number, c: number) => ({ r, c, dx: 3, dy: 4 })
+  const series = { name: { text: 'Sales' }, cat: null, val: { s: uid, ...rect('B2', 'B9') } }
+  sheet.charts = [{ id: 'a', anchor: anchor(4, 0), w: 1, h: 1, series: [{ val: rect('B5', 'B5') }] }]
+  other.charts = [{ id: 'b', anchor: anchor(4, 0), w: 1, h: 1, series: [series], range: rect('B2', 'B9') }]
+  sheet.sparklines = [
+    { r: 4, c: 0, src: rect('B1', 'B9') },
+    { r: 9, c: 0, src: rect('B5', 'B5') },
+  ]
+  sheet.pivots = [{ anchor: { r: 4, c: 0 }, out: rect('A5', 'B5'), src: { s: uid, ...rect('B1', 'B9') } }]
+  sheet.objects = [{ id: 'c', kind: 'shape', anchor: anchor(9, 1) }]
+  wb.props.watches = [
+    { s: uid, r: 4, c: 0 },
+    { s: other.uid, r: 4, c: 0 },
+    { s: uid, r: 9, c: 0 },
+  ]
+  sheet.printArea = rect('A1', 'C9')
+  sheet.pageSetup = { titleRows: '$1:$5', titleCols: '' }
+  sheet.scenarios = [
+    {
+      name: 'best',
+      cells: [
+        { r: 4, c: 0, v: 1 },
+        { r: 9, c: 0, v: 2 },
+      ],
+      comment: '',
+    },
+  ]
+  sheet.dataTables = [{ ...rect('A20', 'C22'), row: { r: 9, c: 0 }, col: null }]
+  sheet.solver = {
+    obj: '$D$10',
+    vars: '$A$5,$A$9:$A$12',
+    cons: [
+      { lhs: '$A$5', rel: '=', rhs: '3' },
+      { lhs: '$A$9', rel: '<=', rhs: '$A$5+1' },
+    ],
+  }
+  wb.deleteRows(sheet, 4, 1)
+  assert.deepEqual([sheet.charts[0]!.anchor.r, sheet.charts[0]!.series[0]!.val], [4, rect('B5', 'B5')])
+  assert.deepEqual(other.charts[0]!.series[0]!.val, { s: uid, ...rect('B2', 'B8') })
+  assert.deepEqual([other.charts[0]!.range, other.charts[0]!.anchor.r], [rect('B2', 'B9'), 4])
+  assert.deepEqual(sheet.sparklines, [{ r: 8, c: 0, src: rect('B5', 'B5') }])
+  assert.deepEqual(sheet.pivots, [{ anchor: { r: 4, c: 0 }, out: null, src: { s: uid, ...rect('B1', 'B8') } }])
+  assert.equal(sheet.objects[0]!.anchor.r, 8)
+  assert.deepEqual(wb.props.watches, [
+    { s: other.uid, r: 4, c: 0 },
+    { s: uid, r: 8, c: 0 },
+  ])
+  assert.deepEqual([sheet.printArea, sheet.pageSetup], [rect('A1', 'C8'), { titleRows: '$1:$4', titleCols: '' }])
+  assert.deepEqual(sheet.scenarios[0]!.cells, [{ r: 8, c: 0, v: 2 }])
+  assert.deepEqual(sheet.dataTables, [{ ...rect('A19', 'C21'), row: { r: 8, c: 0 }, col: null }])
+  assert.deepEqual(sheet.solver, {
+    obj: '$D$9',
+    vars: '$A$8:$A$11',
+    cons: [{ lhs: '$A$8', rel: '<=', rhs: '#REF!+1' }],
+  })
+})

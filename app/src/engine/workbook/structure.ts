@@ -1,0 +1,119 @@
+// Inserting and deleting whole rows and columns: cells take new places, and everything anchored to
+// them or referring to them, on any sheet, follows.
+import { print } from '../parser/index.ts'
+import { followers } from './followers.ts'
+import { clearFormula } from './input.ts'
+import type { Sheet } from './sheet.ts'
+import { Shift } from './shift.ts'
+import { dropTableColumns, dropTableReferences } from './table-operations.ts'
+import { shiftFilter, shiftTables } from './table-shift.ts'
+import type { Workbook } from './workbook.ts'
+
+export function insertRows(wb: Workbook, sheet: Sheet, at: number, count: number): void {
+  shiftStructure(new Shift(wb, sheet, 'row', at, count))
+}
+export function deleteRows(wb: Workbook, sheet: Sheet, at: number, count: number): void {
+  shiftStructure(new Shift(wb, sheet, 'row', at, -count))
+}
+export function insertCols(wb: Workbook, sheet: Sheet, at: number, count: number): void {
+  shiftStructure(new Shift(wb, sheet, 'col', at, count))
+}
+export function deleteCols(wb: Workbook, sheet: Sheet, at: number, count: number): void {
+  shiftStructure(new Shift(wb, sheet, 'col', at, -count))
+}
+
+function shiftStructure(shift: Shift): void {
+  const { wb, sheet } = shift
+  if (shift.count === 0) return
+  moveCells(shift)
+  if (shift.axis === 'row') moveRows(shift)
+  else moveCols(shift)
+  shiftFilter(shift)
+  const lost = shiftTables(shift)
+  for (const follow of followers) follow(shift)
+  moveReferences(shift)
+  for (const { table, names } of lost.columns) dropTableColumns(wb, table, names)
+  for (const table of lost.tables) dropTableReferences(wb, table)
+  sheet.invalidateBounds()
+  wb.fullRecalc()
+}
+
+/** Files every cell under its new place, in the same order. Spilled arrays are laid out again afterwards. */
+function moveCells(shift: Shift): void {
+  const { wb, sheet } = shift
+  sheet.spills.clear()
+  sheet.spillCells.clear()
+  sheet.blockedSpills.clear()
+  sheet.dropFilled()
+  sheet.dropAllCache()
+  const cells = [...sheet.cells.values()]
+  sheet.cells.clear()
+  const byRow = shift.axis === 'row'
+  for (const cell of cells) {
+    const i = shift.index(byRow ? cell.r : cell.c)
+    if (i === null) {
+      clearFormula(wb, cell)
+      continue
+    }
+    if (byRow) cell.r = i
+    else cell.c = i
+    sheet.cells.set(cell.key, cell)
+  }
+}
+
+function moveMap<T>(byIndex: ReadonlyMap<number, T>, shift: Shift): Map<number, T> {
+  const moved = new Map<number, T>()
+  for (const [i, value] of byIndex) {
+    const now = shift.index(i)
+    if (now !== null) moved.set(now, value)
+  }
+  return moved
+}
+const moveAll = (indexes: Iterable<number>, shift: Shift): number[] =>
+  [...indexes].map(shift.index).filter(i => i !== null)
+
+/** The number of frozen rows or columns: what is inserted among them is frozen too. */
+const moveFrozen = (frozen: number, shift: Shift): number => {
+  const span = frozen > 0 ? shift.span(0, frozen - 1) : null
+  return span ? span[1] + 1 : 0
+}
+
+function moveRows(shift: Shift): void {
+  const { sheet } = shift
+  sheet.rowHeights = moveMap(sheet.rowHeights, shift)
+  sheet.hiddenRows = new Set(moveAll(sheet.hiddenRows, shift))
+  sheet.filteredRows = new Set(moveAll(sheet.filteredRows, shift))
+  sheet.rowStyles = moveMap(sheet.rowStyles, shift)
+  sheet.rowLevels = moveMap(sheet.rowLevels, shift)
+  sheet.rowCollapsed = new Set(moveAll(sheet.rowCollapsed, shift))
+  sheet.autoRows = new Set(moveAll(sheet.autoRows, shift))
+  sheet.freeze.rows = moveFrozen(sheet.freeze.rows, shift)
+  if (sheet.breaks) sheet.breaks.rows = moveAll(sheet.breaks.rows, shift)
+}
+
+function moveCols(shift: Shift): void {
+  const { sheet } = shift
+  sheet.colWidths = moveMap(sheet.colWidths, shift)
+  sheet.hiddenCols = new Set(moveAll(sheet.hiddenCols, shift))
+  sheet.colStyles = moveMap(sheet.colStyles, shift)
+  sheet.colLevels = moveMap(sheet.colLevels, shift)
+  sheet.colCollapsed = new Set(moveAll(sheet.colCollapsed, shift))
+  sheet.freeze.cols = moveFrozen(sheet.freeze.cols, shift)
+  if (sheet.breaks) sheet.breaks.cols = moveAll(sheet.breaks.cols, shift)
+}
+
+/** Has every formula and defined name follow the cells it refers to. */
+function moveReferences(shift: Shift): void {
+  const { wb, sheet } = shift
+  wb.forEachFormula(cell => {
+    const tree = shift.formula(cell.f!, cell.sheet)
+    if (tree !== cell.f) wb.rewriteFormula(cell, tree)
+  })
+  for (const defined of wb.names.values()) {
+    const tree = shift.formula(defined.ast, defined.sheet ?? sheet)
+    if (tree === defined.ast) continue
+    wb.noteNameRewrite(defined)
+    defined.ast = tree
+    defined.formula = print(tree)
+  }
+}

@@ -1,0 +1,101 @@
+// Tables and filters after rows or columns of their sheet were inserted or deleted.
+import { dataR1, dataR2, uniqueColumnNames } from '../tables/index.ts'
+import type { AutoFilter, Table } from '../types.ts'
+import type { Shift } from './shift.ts'
+import { writeHeader } from './table-operations.ts'
+
+/** What formulas can no longer refer to by name. */
+export interface LostNames {
+  tables: Table[]
+  columns: { table: Table; names: string[] }[]
+}
+
+/** Moves what a filter keeps by column; a deleted column's criterion goes. */
+function moveCriteria(filter: Pick<AutoFilter, 'criteria' | 'sort'>, shift: Shift): void {
+  if (shift.axis !== 'col') return
+  const criteria = Object.entries(filter.criteria)
+  filter.criteria = {}
+  for (const [column, criterion] of criteria) {
+    const c = shift.index(Number(column))
+    if (c !== null) filter.criteria[c] = criterion
+  }
+  if (!filter.sort) return
+  const col = shift.index(filter.sort.col)
+  filter.sort = col === null ? undefined : { ...filter.sort, col }
+}
+
+export function shiftFilter(shift: Shift): void {
+  const { sheet } = shift
+  if (!sheet.filter) return
+  const now = shift.rect(sheet.filter)
+  if (now) moveCriteria(Object.assign(sheet.filter, now), shift)
+  else sheet.filter = null
+}
+
+/** Gives a table its new rows; false when it cannot remain a table. */
+function shiftRows(table: Table, shift: Shift): boolean {
+  const rows = shift.span(table.r1, table.r2)
+  if (!rows || (table.header && shift.index(table.r1) === null)) return false
+  const hasData = shift.span(dataR1(table), dataR2(table)) !== null
+  if (table.totals && shift.index(table.r2) === null) table.totals = false
+  else if (table.totals && !hasData) {
+    // All data rows are gone: the total row becomes the one empty row that a table keeps.
+    table.totals = false
+    const { sheet, wb } = shift
+    for (let c = table.c1; c <= table.c2; c++) {
+      if (sheet.getCell(rows[1], c)) wb.setInput(sheet, rows[1], c, null, { recalc: false })
+    }
+  }
+  table.r1 = rows[0]
+  table.r2 = Math.max(rows[1], rows[0] + Number(table.header))
+  return true
+}
+
+/** Gives a table its new columns and lists the names of those that are gone; null when all are. */
+function shiftCols(table: Table, shift: Shift): string[] | null {
+  const span = shift.span(table.c1, table.c2)
+  if (!span) return null
+  const { at, count } = shift
+  const before = table.columns
+  const isInside = count > 0 && at > table.c1 && at <= table.c2
+  const [c1, c2] = span
+  if (isInside) {
+    const place = at - table.c1
+    const added = Array.from({ length: Math.min(count, c2 - at + 1) }, (_, i) => `Column${place + i + 1}`)
+    const names = uniqueColumnNames([...before.map(column => column.name), ...added]).slice(before.length)
+    const columns = names.map(name => ({ name, total: 'none' }))
+    table.columns = [...before.slice(0, place), ...columns, ...before.slice(place)].slice(0, c2 - c1 + 1)
+    if (table.header) for (const [i, name] of names.entries()) writeHeader(shift.sheet, table.r1, at + i, name)
+  } else table.columns = before.filter((_, i) => shift.index(table.c1 + i) !== null)
+  table.c1 = c1
+  table.c2 = c2
+  moveCriteria(table, shift)
+  return before.filter(column => !table.columns.includes(column)).map(column => column.name)
+}
+
+/** Whether a table begins inside another one. */
+const startsIn = (table: Table, other: Table): boolean =>
+  table.r1 > other.r1 && table.r1 <= other.r2 && table.c1 <= other.c2 && table.c2 >= other.c1
+
+/** Moves the tables of the shifted sheet and tells which names went. */
+export function shiftTables(shift: Shift): LostNames {
+  const { sheet } = shift
+  const lost: LostNames = { tables: [], columns: [] }
+  sheet.tables = sheet.tables.filter(table => {
+    if (shift.axis === 'row') {
+      if (shiftRows(table, shift)) return true
+    } else {
+      const names = shiftCols(table, shift)
+      if (names && names.length > 0) lost.columns.push({ table, names })
+      if (names) return true
+    }
+    lost.tables.push(table)
+    return false
+  })
+  // A table left without data takes the row below as its empty one, unless that is another table's.
+  const crowded = sheet.tables.filter(table => sheet.tables.some(other => other !== table && startsIn(other, table)))
+  if (crowded.length === 0) return lost
+  sheet.tables = sheet.tables.filter(table => !crowded.includes(table))
+  lost.tables.push(...crowded)
+  return lost
+}
