@@ -1,0 +1,198 @@
+// The program's windows, shown by the Chromium-family browser of the computer: one process with a profile
+// of the program's own, told what to do over a private pipe. It starts with the first window and ends
+// with the last.
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { type Readable, Writable } from 'node:stream'
+import { type Link, pageScript } from './link.ts'
+import { Connection, type Events, type Report } from './protocol.ts'
+import { DesktopWindow, type WindowEvents } from './window.ts'
+
+/** The address of the program's own files. Only the program answers it; it is never looked up. */
+export const ORIGIN = 'https://quintabel.localhost'
+
+export interface DesktopOptions {
+  /** Full path of the browser. */
+  browser: string
+  /** Folder for what the browser keeps: local storage, window places. */
+  profile: string
+  /** Shows nothing, for tests. */
+  headless?: boolean
+  /** Runs in every page before the page's own code; goes there as text, so it uses nothing outside itself. */
+  install: (link: Link) => void
+}
+
+/** What of a profile a browser would otherwise offer or ask in a window of the program. */
+const PREFERENCES = {
+  autofill: { credit_card_enabled: false, profile_enabled: false },
+  browser: { enable_spellchecking: false },
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  translate: { enabled: false },
+}
+
+const FLAGS = [
+  '--class=Quintabel',
+  '--disable-background-mode',
+  '--disable-background-networking',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-component-update',
+  '--disable-extensions',
+  '--disable-renderer-backgrounding',
+  '--disable-sync',
+  '--hide-crash-restore-bubble',
+  '--no-default-browser-check',
+  '--no-first-run',
+  '--password-store=basic',
+  '--use-mock-keychain',
+]
+
+/** How long a page may take to appear after the browser was told to show it. */
+const OPEN_LIMIT = 30_000
+
+interface Opening {
+  events: WindowEvents
+  resolve(window: DesktopWindow): void
+}
+
+interface Browser {
+  process: ChildProcess
+  connection: Connection
+}
+
+export class Desktop {
+  private readonly options: DesktopOptions
+  private readonly script: string
+  private browser: Promise<Browser> | null = null
+  private readonly opening = new Map<string, Opening[]>()
+  private readonly windows = new Map<string, DesktopWindow>()
+
+  constructor(options: DesktopOptions) {
+    this.options = options
+    this.script = pageScript(options.install)
+  }
+
+  /** Name and version of what shows the windows. */
+  async version(): Promise<string> {
+    const { connection } = await this.running()
+    return (await connection.send('Browser.getVersion', {})).product
+  }
+
+  /** Opens a window for an address below the program's own ("/?book=1"). */
+  async open(path: string, events: WindowEvents): Promise<DesktopWindow> {
+    const url = ORIGIN + path
+    const window = new Promise<DesktopWindow>(resolve => {
+      this.opening.set(url, [...(this.opening.get(url) ?? []), { events, resolve }])
+    })
+    if (!this.browser) {
+      this.browser = this.start(url)
+      await this.browser
+    } else if (this.options.headless) {
+      const { connection } = await this.browser
+      await connection.send('Target.createTarget', { url, newWindow: true })
+    } else {
+      await this.browser
+      // A second start with the same profile hands its address to the running browser.
+      spawn(this.options.browser, this.flags(url), { stdio: 'ignore' }).on('error', () => {})
+    }
+    return await withLimit(window, OPEN_LIMIT, 'The browser did not open a window.')
+  }
+
+  /** Ends the browser and with it every window, without asking the pages. */
+  async quit(): Promise<void> {
+    const browser = await this.browser?.catch(() => null)
+    if (!browser || browser.process.exitCode !== null) return
+    const ended = new Promise<void>(resolve => browser.process.once('exit', () => resolve()))
+    browser.connection.send('Browser.close', {}).catch(() => {})
+    const kill = setTimeout(() => browser.process.kill('SIGKILL'), 3000)
+    await ended
+    clearTimeout(kill)
+  }
+
+  private running(): Promise<Browser> {
+    return this.browser ?? Promise.reject(new Error('No window is open.'))
+  }
+
+  private flags(url: string): string[] {
+    const flags = [...FLAGS, `--user-data-dir=${this.options.profile}`, `--app=${url}`]
+    if (this.options.headless) flags.push('--headless=new')
+    // The sandbox cannot be set up by root, and the browser would say so in every window.
+    if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type')
+    return flags
+  }
+
+  private async start(url: string): Promise<Browser> {
+    this.prepareProfile()
+    const child = spawn(this.options.browser, ['--remote-debugging-pipe', ...this.flags(url)], {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    })
+    const [, , , input, output] = child.stdio
+    if (!(input instanceof Writable) || !output) throw new Error('The browser cannot be reached.')
+    const connection = new Connection(input, output as Readable, report => this.receive(connection, report))
+    child.once('exit', () => this.ended())
+    child.once('error', () => this.ended())
+    await connection.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
+    const permissions = ['clipboardReadWrite', 'clipboardSanitizedWrite', 'localFonts']
+    await connection.send('Browser.grantPermissions', { origin: ORIGIN, permissions })
+    return { process: child, connection }
+  }
+
+  private prepareProfile(): void {
+    const folder = join(this.options.profile, 'Default')
+    const file = join(folder, 'Preferences')
+    if (existsSync(file)) return
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(file, JSON.stringify(PREFERENCES))
+  }
+
+  private ended(): void {
+    this.browser = null
+    const windows = [...this.windows.values()]
+    this.windows.clear()
+    for (const window of windows) window.receive({ method: 'Target.detachedFromTarget', params: { sessionId: '' } })
+  }
+
+  private receive(connection: Connection, report: Report): void {
+    if (report.method === 'Target.attachedToTarget') {
+      void this.attach(connection, report.params).catch(() => {})
+    } else if (report.method === 'Target.detachedFromTarget') {
+      const window = this.windows.get(report.params.sessionId)
+      this.windows.delete(report.params.sessionId)
+      window?.receive(report)
+    } else if (report.sessionId) {
+      this.windows.get(report.sessionId)?.receive(report)
+    }
+  }
+
+  /** A new page waits until it is told to go on, so that nothing of it runs before the link is there. */
+  private async attach(connection: Connection, target: Events['Target.attachedToTarget']): Promise<void> {
+    const { sessionId, targetInfo } = target
+    const goOn = () => connection.send('Runtime.runIfWaitingForDebugger', {}, sessionId)
+    if (targetInfo.type !== 'page') return void (await goOn())
+
+    const opening = this.opening.get(targetInfo.url)?.shift()
+    if (!opening) {
+      await connection.send('Target.closeTarget', { targetId: targetInfo.targetId })
+      return
+    }
+    const window = new DesktopWindow(connection, targetInfo.targetId, sessionId, opening.events)
+    this.windows.set(sessionId, window)
+    await Promise.all([
+      connection.send('Page.enable', {}, sessionId),
+      connection.send('Inspector.enable', {}, sessionId),
+      connection.send('Page.addScriptToEvaluateOnNewDocument', { source: this.script }, sessionId),
+      connection.send('Fetch.enable', { patterns: [{ urlPattern: `${ORIGIN}/*` }] }, sessionId),
+    ])
+    await goOn()
+    opening.resolve(window)
+  }
+}
+
+function withLimit<T>(promise: Promise<T>, limit: number, message: string): Promise<T> {
+  let timer: NodeJS.Timeout
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(message)), limit)
+  })
+  return Promise.race([promise, late]).finally(() => clearTimeout(timer))
+}

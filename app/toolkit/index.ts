@@ -1,0 +1,6 @@
+// The desktop as the host uses it: windows, dialogs, printers and pictures.
+export { Desktop, type DesktopOptions, ORIGIN } from './desktop.ts'
+export { type Dialogs, type FileQuestion, type FileType, type Question, systemDialogs } from './dialogs.ts'
+export { findBrowser, MISSING_BROWSER } from './find-browser.ts'
+export type { Link } from './link.ts'
+export type { Bounds, ClipboardContent, DesktopWindow, PageFile, WindowEvents } from './window.ts'

@@ -1,0 +1,180 @@
+// How page code talks to the program: a request is a POST to an address that only the program itself
+// answers, so that the same road serves requests that wait (a synchronous XMLHttpRequest) and those that
+// do not. The browser closes its pipe on messages beyond 100 MB, therefore long texts go in pieces.
+import { DIALOG_PATH, dialogPage } from './dialog-page.ts'
+
+/** What page code can do with the program that owns its window. */
+export interface Link {
+  ask(name: string, args: unknown[]): Promise<unknown>
+  /** The page does nothing else until the answer is there. */
+  askAndWait(name: string, args: unknown[]): unknown
+  /** Calls the listener with what each message of this name carries. */
+  listen(name: string, listener: (payload: unknown) => void): void
+}
+
+/** Addresses below this one are requests of page code; all others are files. */
+export const REQUEST_PATH = '/-/'
+
+/** Splits a text into pieces of a size the pipe takes, never inside a character. */
+function cut(text: string, size: number): string[] {
+  const pieces = []
+  let start = 0
+  while (text.length - start > size) {
+    const last = text.charCodeAt(start + size - 1)
+    const end = start + size - (last >= 0xd800 && last < 0xdc00 ? 1 : 0)
+    pieces.push(text.slice(start, end))
+    start = end
+  }
+  pieces.push(text.slice(start))
+  return pieces
+}
+
+/**
+ * The page's end. This function is put into pages as text: it uses nothing of this module but its arguments.
+ * The first character of a reply says what it is: "+" a piece with more to come, "=" the last one, "!" a failure.
+ */
+function openLink(path: string, split: typeof cut): Link {
+  const PIECE = 8_000_000
+  let calls = 0
+
+  /** The steps of one request: gives address and body to post, takes the text that comes back. */
+  function* steps(name: string, args: unknown[]): Generator<[string, string], unknown, string> {
+    const call = path + ++calls
+    while (args.length > 0 && args.at(-1) === undefined) args = args.slice(0, -1)
+    const pieces = split(JSON.stringify(args), PIECE)
+    const last = pieces.pop() ?? ''
+    for (const piece of pieces) yield [`${call}/+`, piece]
+    let reply = yield [`${call}/${name}`, last]
+    let answer = reply.slice(1)
+    while (reply[0] === '+') {
+      reply = yield [`${call}/-`, '']
+      answer += reply.slice(1)
+    }
+    if (reply[0] !== '=') throw new Error(reply.slice(1) || 'Quintabel is closing.')
+    return JSON.parse(answer)
+  }
+
+  return {
+    async ask(name, args) {
+      const talk = steps(name, args)
+      let step = talk.next()
+      while (!step.done) {
+        const [address, body] = step.value
+        const response = await fetch(address, { method: 'POST', body })
+        step = talk.next(await response.text())
+      }
+      return step.value
+    },
+    askAndWait(name, args) {
+      const talk = steps(name, args)
+      let step = talk.next()
+      while (!step.done) {
+        const [address, body] = step.value
+        const request = new XMLHttpRequest()
+        request.open('POST', address, false)
+        request.send(body)
+        step = talk.next(request.responseText)
+      }
+      return step.value
+    },
+    listen(name, listener) {
+      addEventListener(`host:${name}`, event => {
+        event.preventDefault()
+        if (event instanceof CustomEvent) listener(event.detail)
+      })
+    },
+  }
+}
+
+/** What keeps a browser's page a window of the program. Put into pages as text, like `openLink`. */
+function behaveLikeAWindow(link: Link): void {
+  const openElsewhere = (address: string) => void link.ask('window:link', [address]).catch(() => {})
+
+  addEventListener('beforeunload', event => event.preventDefault())
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'visible') link.ask('window:shown', []).catch(() => {})
+  })
+  document.addEventListener('DOMContentLoaded', () => {
+    document.documentElement.spellcheck = false
+  })
+
+  window.open = address => {
+    if (address) openElsewhere(new URL(address, location.href).href)
+    return null
+  }
+  addEventListener('click', event => {
+    const anchor = event.composedPath().find(target => target instanceof HTMLAnchorElement)
+    if (!anchor?.href || anchor.hasAttribute('download') || event.defaultPrevented) return
+    event.preventDefault()
+    openElsewhere(anchor.href)
+  })
+
+  // What the page itself has no use for must not reach the browser: it would reload the workbook away,
+  // or show a dropped file in its place.
+  const browserKeys = new Set([...'rpsofghjutndw0+-='])
+  addEventListener('keydown', event => {
+    const command = (event.ctrlKey || event.metaKey) && browserKeys.has(event.key.toLowerCase())
+    if (command || /^F(3|5|6|7|10|11)$/.test(event.key)) event.preventDefault()
+  })
+  addEventListener('contextmenu', event => {
+    const target = event.composedPath()[0]
+    const typing = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+    if (!typing) event.preventDefault()
+  })
+  for (const name of ['dragover', 'drop'] as const) addEventListener(name, event => event.preventDefault())
+}
+
+/**
+ * The script for a window's pages: opens the link, hands it to `install`, and turns off what a browser does
+ * and a window must not, on the program's own pages. `install` goes into the page as text, so it must not use anything outside itself.
+ */
+export function pageScript(install: (link: Link) => void): string {
+  const link = `(${openLink})(${JSON.stringify(REQUEST_PATH)}, ${cut})`
+  const use = `(location.pathname === '${DIALOG_PATH}' ? ${dialogPage} : ${install})(link)`
+  return `if (top === self && location.protocol === 'https:') { const link = ${link}; (${behaveLikeAWindow})(link); ${use} }`
+}
+
+/** Script text that hands a message to a page's listeners; it comes to whether anyone listens. */
+export const messageScript = (name: string, payload: unknown): string =>
+  `!dispatchEvent(new CustomEvent(${JSON.stringify(`host:${name}`)}, { cancelable: true, detail: ${JSON.stringify(payload) ?? 'null'} }))`
+
+/** The program's end of the link to one page: puts pieces together and cuts answers. */
+export class LinkHost {
+  private readonly asked = new Map<string, string[]>()
+  private readonly answers = new Map<string, string[]>()
+  private readonly answer: (name: string, args: unknown[]) => unknown
+
+  /** `answer` gives the answer of a request or a promise of it; what it throws makes the request fail. */
+  constructor(answer: (name: string, args: unknown[]) => unknown) {
+    this.answer = answer
+  }
+
+  /** Replies to one post of the page; `path` begins with `REQUEST_PATH`. */
+  async reply(path: string, body: string): Promise<string> {
+    const [call = '', name = ''] = path.slice(REQUEST_PATH.length).split('/')
+    if (name === '-') return this.nextPiece(call)
+    const pieces = this.asked.get(call) ?? []
+    pieces.push(body)
+    if (name === '+') {
+      this.asked.set(call, pieces)
+      return '+'
+    }
+    this.asked.delete(call)
+    try {
+      const args = JSON.parse(pieces.join(''))
+      const answer = await this.answer(decodeURIComponent(name), Array.isArray(args) ? args : [])
+      this.answers.set(call, cut(JSON.stringify(answer) ?? 'null', 20_000_000))
+    } catch (failure) {
+      return `!${failure instanceof Error ? failure.message : String(failure)}`
+    }
+    return this.nextPiece(call)
+  }
+
+  private nextPiece(call: string): string {
+    const pieces = this.answers.get(call) ?? ['null']
+    const piece = pieces.shift() ?? ''
+    if (pieces.length > 0) return `+${piece}`
+    this.answers.delete(call)
+    return `=${piece}`
+  }
+}

@@ -1,0 +1,250 @@
+// One window on the screen: its page, its place, pictures of it, and the clipboard as it sees it.
+import { LinkHost, messageScript, REQUEST_PATH } from './link.ts'
+import type { Bounds, Connection, Events, Report } from './protocol.ts'
+
+export type { Bounds } from './protocol.ts'
+
+/** A file for a page: its bytes and what they are ("text/html; charset=utf-8"). */
+export interface PageFile {
+  type: string
+  bytes: Uint8Array | string
+}
+
+/** What the owner of a window is told, and asked. */
+export interface WindowEvents {
+  /** The answer to a request of the page, or a promise of it; what it throws makes the request fail. */
+  request(name: string, args: unknown[]): unknown
+  /** The file at a path of the program's address, null when there is none. */
+  file(path: string): PageFile | null | Promise<PageFile | null>
+  /** Something wants to close the window. It stays until `close` is called. */
+  closeAsked(): void
+  /** The page wants to show an address that is not the program's. */
+  link(address: string): void
+  /** The window is gone. */
+  ended(): void
+}
+
+export interface ClipboardContent {
+  text: string
+  html: string
+  /** A picture as PNG, in base64; empty for none. */
+  png: string
+}
+
+/** A window as its owner uses it. All of it rejects once the window is gone. */
+export class DesktopWindow {
+  /** Hidden by `hide`: its user cannot see it and finds it only in the program's own lists. */
+  hidden = false
+  private maximized = false
+  private readonly connection: Connection
+  private readonly targetId: string
+  private readonly sessionId: string
+  private readonly events: WindowEvents
+  private readonly link: LinkHost
+
+  constructor(connection: Connection, targetId: string, sessionId: string, events: WindowEvents) {
+    this.connection = connection
+    this.targetId = targetId
+    this.sessionId = sessionId
+    this.events = events
+    this.link = new LinkHost((name, args) => this.request(name, args))
+  }
+
+  /** Runs page code and gives what it comes to. For the toolkit's own snippets, never for texts of a user. */
+  async evaluate(expression: string): Promise<unknown> {
+    const { result, exceptionDetails } = await this.connection.send(
+      'Runtime.evaluate',
+      { expression, awaitPromise: true, returnByValue: true, userGesture: true },
+      this.sessionId,
+    )
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
+  /** Hands the page a message; false when nothing in the page listens for it. */
+  async tell(name: string, payload: unknown): Promise<boolean> {
+    return (await this.evaluate(messageScript(name, payload))) === true
+  }
+
+  async setTitle(title: string): Promise<void> {
+    await this.evaluate(`document.title = ${JSON.stringify(title)}; 0`)
+  }
+
+  /** The part of the window's screen that windows may cover. */
+  async workArea(): Promise<Bounds> {
+    const [left, top, width, height] = numbers(
+      await this.evaluate('[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]'),
+    )
+    return { left, top, width, height }
+  }
+
+  /** Takes the window out of any other state and puts it there. */
+  async place(bounds: Bounds): Promise<void> {
+    await this.restore()
+    this.maximized = false
+    await this.setState(bounds)
+  }
+
+  async maximize(): Promise<void> {
+    await this.restore()
+    await this.setState({ windowState: 'maximized' })
+  }
+
+  async toggleFullScreen(): Promise<void> {
+    const { bounds } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })
+    if (bounds.windowState === 'fullscreen') return this.leaveFullScreen()
+    this.maximized = bounds.windowState === 'maximized'
+    if (this.maximized) await this.setState({ windowState: 'normal' })
+    await this.setState({ windowState: 'fullscreen' })
+  }
+
+  private async leaveFullScreen(): Promise<void> {
+    await this.setState({ windowState: 'normal' })
+    if (this.maximized) await this.setState({ windowState: 'maximized' })
+  }
+
+  /** Takes the window off the screen; its page goes on. */
+  async hide(): Promise<void> {
+    const { bounds } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })
+    this.maximized = bounds.windowState === 'maximized'
+    if (bounds.windowState !== 'normal') await this.setState({ windowState: 'normal' })
+    await this.setState({ windowState: 'minimized' })
+    this.hidden = true
+  }
+
+  /** Brings a hidden or minimised window back, in front of the others. */
+  async focus(): Promise<void> {
+    const { bounds } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })
+    if (bounds.windowState === 'minimized') await this.leaveFullScreen()
+    this.hidden = false
+    await this.connection.send('Page.bringToFront', {}, this.sessionId)
+  }
+
+  /** Whether the window has the keyboard. */
+  async focused(): Promise<boolean> {
+    return (await this.evaluate('document.hasFocus()')) === true
+  }
+
+  /** Closes the window without asking its page. */
+  async close(): Promise<void> {
+    await this.connection.send('Target.closeTarget', { targetId: this.targetId })
+  }
+
+  /** What the window shows, as PNG in base64. */
+  async picture(): Promise<string> {
+    const params = { format: 'png', optimizeForSpeed: true } as const
+    return (await this.connection.send('Page.captureScreenshot', params, this.sessionId)).data
+  }
+
+  /** Replaces the system's clipboard; all forms given go on it together. */
+  async writeClipboard(content: Partial<ClipboardContent>): Promise<void> {
+    await this.withFocus(`(${putOnClipboard})(${JSON.stringify(content)})`)
+  }
+
+  async readClipboard(): Promise<ClipboardContent> {
+    const found = await this.withFocus(`(${takeFromClipboard})()`)
+    const [text = '', html = '', png = ''] = Array.isArray(found) ? found.map(String) : []
+    return { text, html, png }
+  }
+
+  /** The clipboard is only open to a page with the focus; a dialog of the system may have it just then. */
+  private async withFocus(expression: string): Promise<unknown> {
+    const focus = (enabled: boolean) =>
+      this.connection.send('Emulation.setFocusEmulationEnabled', { enabled }, this.sessionId)
+    await focus(true)
+    try {
+      return await this.evaluate(expression)
+    } finally {
+      await focus(false)
+    }
+  }
+
+  private async restore(): Promise<void> {
+    await this.setState({ windowState: 'normal' })
+    this.hidden = false
+  }
+
+  private async setState(
+    bounds: Partial<Bounds> & { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen' },
+  ) {
+    const { windowId } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })
+    await this.connection.send('Browser.setWindowBounds', { windowId, bounds })
+  }
+
+  private request(name: string, args: unknown[]): unknown {
+    if (name === 'window:shown') {
+      this.hidden = false
+      return true
+    }
+    if (name === 'window:link') return this.events.link(String(args[0]))
+    return this.events.request(name, args)
+  }
+
+  /** Takes the browser's reports about this window. Only the toolkit calls it. */
+  receive(report: Report): void {
+    if (report.method === 'Fetch.requestPaused') void this.serve(report.params).catch(() => {})
+    else if (report.method === 'Page.javascriptDialogOpening') this.answerDialog(report.params.type)
+    else if (report.method === 'Inspector.targetCrashed') void this.close().catch(() => {})
+    // A page may only hold its window back after a user has touched it; this counts as a touch.
+    else if (report.method === 'Page.loadEventFired') void this.evaluate('0').catch(() => {})
+    else if (report.method === 'Target.detachedFromTarget') this.events.ended()
+  }
+
+  private answerDialog(type: Events['Page.javascriptDialogOpening']['type']): void {
+    const stay = { accept: type === 'alert' }
+    void this.connection.send('Page.handleJavaScriptDialog', stay, this.sessionId).catch(() => {})
+    if (type === 'beforeunload') this.events.closeAsked()
+  }
+
+  private async serve({ requestId, request }: Events['Fetch.requestPaused']): Promise<void> {
+    const path = new URL(request.url).pathname
+    const file = path.startsWith(REQUEST_PATH)
+      ? { type: 'text/plain; charset=utf-8', bytes: await this.link.reply(path, postedText(request)) }
+      : await this.events.file(path)
+    const type = file?.type ?? 'text/plain'
+    await this.connection.send(
+      'Fetch.fulfillRequest',
+      {
+        requestId,
+        responseCode: file ? 200 : 404,
+        responseHeaders: [
+          { name: 'Content-Type', value: type },
+          { name: 'Cache-Control', value: 'no-store' },
+        ],
+        body: Buffer.from(file?.bytes ?? 'Not found').toString('base64'),
+      },
+      this.sessionId,
+    )
+  }
+}
+
+const postedText = (request: Events['Fetch.requestPaused']['request']): string =>
+  Buffer.concat((request.postDataEntries ?? []).map(entry => Buffer.from(entry.bytes ?? '', 'base64'))).toString()
+
+function numbers(value: unknown): [number, number, number, number] {
+  const [a, b, c, d] = Array.isArray(value) ? value.map(Number) : []
+  return [a ?? 0, b ?? 0, c ?? 0, d ?? 0]
+}
+
+/** Runs in the page. */
+async function putOnClipboard({ text, html, png }: Partial<ClipboardContent>): Promise<void> {
+  const forms: Record<string, Blob> = {}
+  if (text !== undefined) forms['text/plain'] = new Blob([text], { type: 'text/plain' })
+  if (html) forms['text/html'] = new Blob([html], { type: 'text/html' })
+  if (png) forms['image/png'] = await (await fetch(`data:image/png;base64,${png}`)).blob()
+  await navigator.clipboard.write([new ClipboardItem(forms)])
+}
+
+/** Runs in the page: text, HTML and picture, empty where the clipboard has none. */
+async function takeFromClipboard(): Promise<string[]> {
+  const items = await navigator.clipboard.read()
+  const blob = async (type: string) =>
+    (await items.find(item => item.types.includes(type))?.getType(type)) ?? new Blob()
+  const picture = await blob('image/png')
+  const png = await new Promise<string>(resolve => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '')
+    reader.readAsDataURL(picture)
+  })
+  return [await (await blob('text/plain')).text(), await (await blob('text/html')).text(), png]
+}
