@@ -45,8 +45,41 @@ function parseNumber(text: string): TypedInput | null {
   return null
 }
 
+const isDigit = (code: number): boolean => code >= 48 && code <= 57
+const isLetter = (code: number): boolean => (code >= 65 && code <= 90) || (code >= 97 && code <= 122)
+
+/** The number of a text that is only digits, with a point among them at most; -1 for any other text. */
+function digitsOnly(text: string): number {
+  if (text.length > 20) return -1
+  let points = 0
+  for (let i = 0; i < text.length; i++) {
+    const code = text.charCodeAt(i)
+    if (!isDigit(code) && (code !== 46 || ++points > 1)) return -1
+  }
+  return Number(text)
+}
+
+/** Whether a text begins with a word that rules out a date, TRUE and FALSE. */
+function startsAsWords(text: string): boolean {
+  let end = 1
+  while (isLetter(text.charCodeAt(end))) end++
+  if (end === 4 || end === 5) {
+    const initial = text.charCodeAt(0) | 32
+    if (initial === 116 || initial === 102) return false
+  }
+  // A date goes on with its day or year: Mar 14, Mar-2024.
+  const separator = text.charCodeAt(end)
+  return (separator !== 32 && separator !== 45) || !isDigit(text.charCodeAt(end + 1))
+}
+
 /** Reads typed text as a value; what fits no other kind stays the text itself, spaces included. */
 export function parseInput(text: string): TypedInput {
+  // Plain numbers and words fill most cells and need none of the patterns below.
+  const initial = text.charCodeAt(0)
+  if (isDigit(initial)) {
+    const value = digitsOnly(text)
+    if (value >= 0) return { value, fmt: null }
+  } else if (isLetter(initial) && startsAsWords(text)) return { value: text, fmt: null }
   const t = text.trim()
   if (t === '') return { value: null, fmt: null }
   const first = t.charCodeAt(0)
