@@ -33,8 +33,8 @@ export function dialogPage(link: Link): void {
     document.body.replaceChildren(
       text,
       buttons(
-        confirm,
-        button(no, () => answered(false)),
+        button(yes, () => answered(true)),
+        refuse,
       ),
     )
     refuse.focus()
