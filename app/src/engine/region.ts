@@ -1,0 +1,104 @@
+// How data lies on a sheet: the block of filled cells around a position, and where a run of filled or
+// blank cells ends. The window's selection, data commands and macros all ask here.
+import { MAX_COLS, MAX_ROWS } from './core/index.ts'
+import type { Rect } from './types.ts'
+import type { FilledRows } from './workbook/filled-rows.ts'
+import { lowerBound } from './workbook/filled-rows.ts'
+import type { Sheet } from './workbook/sheet.ts'
+
+/** Whether a cell holds anything: an input, a result or part of a spilled array. Formats do not count. */
+const isFilled = (rows: readonly number[], r: number): boolean => rows[lowerBound(rows, r)] === r
+
+/** Whether a column holds anything from one row to another. */
+const columnFilled = (filled: FilledRows, c: number, r1: number, r2: number): boolean => {
+  const rows = filled.column(c)
+  const at = lowerBound(rows, r1)
+  return at < rows.length && rows[at]! <= r2
+}
+
+/** Whether a row holds anything from one column to another. */
+function rowFilled(filled: FilledRows, r: number, c1: number, c2: number): boolean {
+  for (let c = c1; c <= c2; c++) if (isFilled(filled.column(c), r)) return true
+  return false
+}
+
+/** Where a run of consecutive rows ends that starts at a place in a column's list. */
+function runEnd(rows: readonly number[], from: number, step: 1 | -1): number {
+  // The rows ascend and never repeat, so a run is where row and place keep their distance.
+  const first = rows[from]!
+  let near = 0
+  let far = step > 0 ? rows.length - 1 - from : from
+  while (near < far) {
+    const middle = (near + far + 1) >>> 1
+    if (rows[from + step * middle] === first + step * middle) near = middle
+    else far = middle - 1
+  }
+  return first + step * near
+}
+
+/** The last row that a block reaches upward or downward through filled cells in or beside its columns. */
+function reach(filled: FilledRows, { r1, r2, c1, c2 }: Rect, step: 1 | -1): number {
+  let end = step > 0 ? r2 : r1
+  for (let moved = true; moved; ) {
+    moved = false
+    for (let c = Math.max(0, c1 - 1); c <= Math.min(MAX_COLS - 1, c2 + 1); c++) {
+      const rows = filled.column(c)
+      const at = lowerBound(rows, end + step)
+      if (rows[at] !== end + step) continue
+      end = runEnd(rows, at, step)
+      moved = true
+    }
+  }
+  return end
+}
+
+/**
+ * The block of filled cells around a position, grown while a neighbouring row or column, corners
+ * included, holds anything. Null when the cell and all around it are blank. `passes` limits the growth to
+ * that many rows and columns in each direction.
+ */
+export function currentRegion(sheet: Sheet, r: number, c: number, passes = Number.POSITIVE_INFINITY): Rect | null {
+  const filled = sheet.filled()
+  const area: Rect = { r1: r, c1: c, r2: r, c2: c }
+  let grew = true
+  for (let pass = 0; grew && pass < passes; pass++) {
+    const before = { ...area }
+    const left = Math.max(0, area.c1 - 1)
+    const right = Math.min(MAX_COLS - 1, area.c2 + 1)
+    if (passes === Number.POSITIVE_INFINITY) {
+      area.r1 = reach(filled, area, -1)
+      area.r2 = reach(filled, area, 1)
+    } else {
+      if (area.r1 > 0 && rowFilled(filled, area.r1 - 1, left, right)) area.r1--
+      if (area.r2 < MAX_ROWS - 1 && rowFilled(filled, area.r2 + 1, left, right)) area.r2++
+    }
+    if (area.c1 > 0 && columnFilled(filled, area.c1 - 1, area.r1 - 1, area.r2 + 1)) area.c1--
+    if (area.c2 < MAX_COLS - 1 && columnFilled(filled, area.c2 + 1, area.r1 - 1, area.r2 + 1)) area.c2++
+    grew = area.r1 < before.r1 || area.r2 > before.r2 || area.c1 < before.c1 || area.c2 > before.c2
+  }
+  const single = area.r1 === area.r2 && area.c1 === area.c2
+  return single && !isFilled(filled.column(c), r) ? null : area
+}
+
+/** The nearest of some ascending positions beyond one, in the direction of travel. */
+function nextOf(positions: readonly number[], from: number, step: 1 | -1): number | undefined {
+  return step > 0 ? positions[lowerBound(positions, from + 1)] : positions[lowerBound(positions, from) - 1]
+}
+
+/**
+ * Where Ctrl+arrow leads from a cell: to the end of the run of filled cells that it stands in, else to the
+ * next filled cell, else to the edge of the sheet. Null when it stands at that edge already.
+ */
+export function dataEdge(sheet: Sheet, r: number, c: number, dr: number, dc: number): { r: number; c: number } | null {
+  const down = dr !== 0
+  const step = (down ? dr : dc) > 0 ? 1 : -1
+  const last = down ? MAX_ROWS - 1 : MAX_COLS - 1
+  const from = down ? r : c
+  if (from + step < 0 || from + step > last) return null
+  const filled = sheet.filled()
+  const line = down ? filled.column(c) : filled.filledColumns().filter(column => isFilled(filled.column(column), r))
+  const at = lowerBound(line, from)
+  const inRun = line[at] === from && line[at + step] === from + step
+  const end = inRun ? runEnd(line, at, step) : (nextOf(line, from, step) ?? (step > 0 ? last : 0))
+  return down ? { r: end, c } : { r, c: end }
+}

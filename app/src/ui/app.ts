@@ -1,0 +1,223 @@
+// The application object of a window. It owns the workbook and the parts that show it; every feature is
+// a group of operations of this one object, written in a file of its own:
+//
+//   const operations = {
+//     /** Clears the contents of the selected cells; formats stay. */
+//     clearContents(this: App): void { … },
+//   }
+//   type ClearCommands = typeof operations
+//   declare module './app.ts' { interface App extends ClearCommands {} }
+//   export function installClear(app: typeof App): void { extend(app, operations) }
+//
+// Every operation has a written result type, and no type in it looks a member of App up (App['sheet']): that
+// keeps references in circles legal. Fields that a feature
+// keeps on the window start as entries of `operations` too (single values, never lists: they are shared).
+// `install.ts` lists the installers in their order. To change what another feature's operation does, `wrap`
+// it in the installer. What is called before its feature exists stands in `seams.ts` with a harmless default;
+// the feature deletes its rows there.
+//
+// A change of the workbook goes through `act`, which makes it one undoable step.
+import type { Bridge, UpdateState } from '../../bridge.ts'
+import { type Sheet, Workbook } from '../engine/index.ts'
+import type { Rect, Style } from '../engine/types.ts'
+import { Backstage } from './backstage.ts'
+import { CFEngine } from './condfmt.ts'
+import { Dialogs } from './dialogs.ts'
+import { Editor } from './editor/index.ts'
+import { DEFAULT_FONT, Grid } from './grid/index.ts'
+import { Learn } from './learn.ts'
+import { type Options, readSettings, type Settings } from './options.ts'
+import { Printer } from './print.ts'
+import { Ribbon } from './ribbon/index.ts'
+import { firstSelection, type Selection } from './selection/record.ts'
+import { UndoStack } from './undo/index.ts'
+
+/** What a page is told when it starts. */
+export interface StartArguments {
+  /** Number of a new book. */
+  book?: string | null
+  /** A file path, or a form such as "template:…" that names what to open. */
+  open?: string | null
+}
+
+export type ViewMode = 'normal' | 'pagelayout' | 'pagebreak'
+
+/** Makes the parts of a window that live on its page. */
+export interface WindowParts {
+  grid(app: App): Grid
+  editor(app: App): Editor
+  dialogs(app: App): Dialogs
+  printer(app: App): Printer
+  backstage(app: App): Backstage
+  ribbon(app: App): Ribbon
+  learn(app: App): Learn
+}
+
+const PAGE_PARTS: WindowParts = {
+  grid: app => new Grid(app),
+  editor: app => new Editor(app),
+  dialogs: app => new Dialogs(app),
+  printer: app => new Printer(app),
+  backstage: app => new Backstage(app),
+  ribbon: app => new Ribbon(app),
+  learn: app => new Learn(app),
+}
+
+const newId = (): string => `r${Date.now().toString(36)}${Math.random().toString(36).slice(2, 6).padEnd(4, '0')}`
+
+export class App {
+  /** Every request to the host goes through it. */
+  readonly api: Bridge
+  readonly start: StartArguments
+  options: Options
+  settings: Settings
+  /** The settings as this window last read or wrote them, and the writes still under way. */
+  storedSettings: { readonly [member: string]: unknown } = {}
+  settingsWrites: Promise<void> = Promise.resolve()
+
+  /** Rises with every change of the workbook or of how it shows; caches hold for one value. */
+  version = 0
+  showFormulas = false
+  viewMode: ViewMode = 'normal'
+  /** Selections by sheet number. */
+  selections = new Map<number, Selection>()
+  readonly bookName: string
+  private path: string | null = null
+  fileName: string
+  /** There are unsaved changes. */
+  dirty = false
+  /** Counts the changes that are to be saved: a save that saw an older count has not saved them all. */
+  edits = 0
+  /** Id of the window's recovery copy. */
+  readonly recoverId = newId()
+  statusMode = 'Ready'
+  updaterState: UpdateState | null = null
+  /** When a key was last pressed, in milliseconds since 1970. */
+  lastKey = 0
+
+  wb: Workbook
+  /** The active sheet. Undo replaces sheet objects: whatever outlives a command keeps `uid` instead. */
+  sheet: Sheet
+
+  readonly undo: UndoStack
+  readonly cf: CFEngine
+  readonly grid: Grid
+  readonly editor: Editor
+  readonly dialogs: Dialogs
+  readonly printer: Printer
+  readonly backstage: Backstage
+  readonly ribbon: Ribbon
+  readonly learn: Learn
+
+  constructor(api: Bridge, start: StartArguments = {}, parts: WindowParts = PAGE_PARTS) {
+    this.api = api
+    this.start = start
+    const { settings, options } = readSettings()
+    this.settings = settings
+    this.options = options
+    this.bookName = `Book${Math.trunc(Number(start.book)) || 1}`
+    this.fileName = this.bookName
+    this.undo = new UndoStack(this)
+    this.cf = new CFEngine(this)
+    this.wb = new Workbook()
+    this.sheet = this.wb.sheets[0]!
+    this.setWorkbook(this.wb)
+    this.grid = parts.grid(this)
+    this.editor = parts.editor(this)
+    this.dialogs = parts.dialogs(this)
+    this.printer = parts.printer(this)
+    this.backstage = parts.backstage(this)
+    this.ribbon = parts.ribbon(this)
+    this.learn = parts.learn(this)
+    this.buildChrome()
+    this.bindKeys()
+    this.refreshUI()
+    void this.init()
+  }
+
+  // ---- selection ----
+
+  /** The selection of the active sheet. */
+  get sel(): Selection {
+    let selection = this.selections.get(this.sheet.uid)
+    if (!selection) {
+      selection = firstSelection()
+      this.selections.set(this.sheet.uid, selection)
+    }
+    return selection
+  }
+  set sel(selection: Selection) {
+    this.selections.set(this.sheet.uid, selection)
+  }
+  /** The current range: the one selected last. */
+  get range(): Rect {
+    return this.sel.ranges.at(-1)!
+  }
+
+  // ---- workbook ----
+
+  /** Full path of the document's file; null until it has one. */
+  get filePath(): string | null {
+    return this.path
+  }
+  set filePath(path: string | null) {
+    this.path = path
+    this.wb.filePath = path ?? ''
+  }
+
+  /** Takes note of a change that is to be saved. */
+  markDirty(): void {
+    this.dirty = true
+    this.edits++
+    this.version++
+    this.updateTitle()
+    this.grid.invalidate()
+  }
+
+  /** Makes a workbook the current one, at the sheet with a number or else where it was saved. */
+  setWorkbook(wb: Workbook, activeUid?: number): void {
+    const asked = activeUid === undefined ? null : wb.sheetByUid(activeUid)
+    this.wb = wb
+    wb.filePath = this.path ?? ''
+    this.selections = new Map()
+    this.sheet = asked ?? wb.sheets[wb.activeIndex] ?? wb.sheets[0]!
+    wb.onChange(() => {
+      if (this.wb !== wb) return
+      this.version++
+      this.grid.invalidate()
+      this.updateCalcBadge()
+    })
+  }
+
+  /** Makes a workbook the current one that undo rebuilt. */
+  replaceWorkbook(wb: Workbook, activeUid?: number): void {
+    this.setWorkbook(wb, activeUid)
+    for (const sheet of wb.sheets) this.refilter(sheet)
+    this.version++
+    this.refreshUI()
+  }
+
+  /** Takes note of a sheet object that replaced one of the same number. */
+  sheetReplaced(sheet: Sheet): void {
+    if (this.sheet.uid === sheet.uid) this.sheet = sheet
+    this.refilter(sheet)
+    this.version++
+    this.refreshUI()
+  }
+
+  private refilter(sheet: Sheet): void {
+    if (sheet.filter || sheet.tables.length > 0 || sheet.advFilter) this.computeFilteredRows(sheet)
+  }
+
+  // ---- fonts ----
+
+  /** The font in which a style's text is measured, at 100% zoom. */
+  cssFont(style: Style): string {
+    const look = `${style.italic ? 'italic ' : ''}${style.bold ? '700 ' : ''}`
+    return `${look}${((style.size ?? 11) * 96) / 72}px "${style.font ?? DEFAULT_FONT}", Carlito, "Segoe UI", sans-serif`
+  }
+  /** The font of text that names none. */
+  themeBodyFont(): string {
+    return this.wb.theme.fonts.minor || 'Calibri'
+  }
+}

@@ -1,0 +1,74 @@
+// The features of a window in the order in which they are installed. The order matters where several
+// wrap one operation: the wrapper installed last runs first.
+import { installActions } from './actions/index.ts'
+import type { App } from './app.ts'
+import { installChrome } from './chrome.ts'
+import { installClosing } from './closing.ts'
+import { installContextMenus } from './context-menus.ts'
+import { installEntry } from './entry.ts'
+import { installHover } from './hover.ts'
+import { installKeys } from './keys.ts'
+import { installOptions } from './options.ts'
+import { installSeams } from './seams/index.ts'
+import { installSelection } from './selection/index.ts'
+import { installSheetTabs } from './sheet-tabs.ts'
+import { installStart } from './start.ts'
+import { installUndo } from './undo/index.ts'
+
+export type Installer = (app: typeof App) => void
+
+/** The window itself: what no feature can do without. */
+const SHELL: readonly Installer[] = [
+  installSeams,
+  installStart,
+  installOptions,
+  installUndo,
+  installEntry,
+  installClosing,
+  installSelection,
+  installKeys,
+  installChrome,
+  installSheetTabs,
+  installContextMenus,
+  installHover,
+]
+
+/** The place of a feature that is not built yet. */
+const notYet: Installer = () => {}
+
+export const FEATURES = {
+  installActions,
+  installActions2: notYet,
+  installCharts: notYet,
+  installTables: notYet,
+  installPivots: notYet,
+  installModel: notYet,
+  installDataTools: notYet,
+  installReviewTools: notYet,
+  installObjects: notYet,
+  installThemes: notYet,
+  installViewTools: notYet,
+  installSlicers: notYet,
+  installQueries: notYet,
+  installVba: notYet,
+  installAddins: notYet,
+  installSolver: notYet,
+  installVoice: notYet,
+  installAnalyze: notYet,
+  installSensitivity: notYet,
+  installProtect: notYet,
+  installDraw: notYet,
+  installPageLayout: notYet,
+  installR1C1: notYet,
+  installRich: notYet,
+  installReview2: notYet,
+  installDevTools: notYet,
+  installControls: notYet,
+  installSheetGroup: notYet,
+} satisfies { [installer: string]: Installer }
+
+/** Gives the application object everything it can do; once, before it is made. */
+export function installAll(app: typeof App): void {
+  for (const install of SHELL) install(app)
+  for (const install of Object.values(FEATURES)) install(app)
+}

@@ -1,0 +1,378 @@
+// Commands that change cells, sheets and tables, as menus, keys, dialogs and the grid call them.
+import type { AutoFilter, FilterCriterion, Rect, SheetRect, Style, StylePatch, Table } from '../../engine/types.ts'
+import type { Cell } from '../../engine/workbook/cell.ts'
+import type { ConditionalFormat, ForeignRecord, Validation } from '../../engine/workbook/records.ts'
+import type { Sheet } from '../../engine/workbook/sheet.ts'
+
+import type { CellAt, CellPos } from '../selection/record.ts'
+
+/** A change of formatting, or what computes it for each cell from the cell's style. */
+export type StyleChange = StylePatch | ((style: Style, r: number, c: number) => StylePatch)
+
+/** What was copied in this window. The sheet is named by number, because undo replaces sheets. */
+export interface ClipRecord {
+  uid: number
+  range: Rect
+  cut: boolean
+  /** The moving border is drawn around the range. */
+  active: boolean
+  /** The text put on the system clipboard at the same time. */
+  text: string
+}
+
+export type PasteMode =
+  | 'all'
+  | 'formulas'
+  | 'values'
+  | 'formats'
+  | 'notes'
+  | 'noBorders'
+  | 'colWidths'
+  | 'formulasNumFmt'
+  | 'valuesNumFmt'
+  | 'valuesSrcFmt'
+  | 'transpose'
+  | 'link'
+export interface PasteOptions {
+  op?: 'add' | 'subtract' | 'multiply' | 'divide'
+  skipBlanks?: boolean
+  transpose?: boolean
+}
+
+/** One level of a sort. */
+export interface SortKey {
+  /** Absolute column, or the row when columns are sorted. */
+  col?: number
+  row?: number
+  /** 1 ascending (the default), -1 descending. */
+  dir?: 1 | -1
+  /** Sorts by fill or font colour instead of by value; `color` goes first. */
+  by?: 'fill' | 'color'
+  color?: string | null
+  /** Lower-case entries in their own order. */
+  list?: string[]
+}
+export interface SortTarget {
+  /** With the header row. */
+  g: Rect
+  header: boolean
+  table?: Table | undefined
+}
+
+/** What filters rows: a sheet's AutoFilter, or a table with a header row. */
+export type FilterTarget = AutoFilter | Table
+
+/** What a typed entry means for a table beside its cell. */
+export interface TableEditPlan {
+  kind: 'header' | 'calc' | 'growRow' | 'growCol'
+  t: Table
+  /** Column of the table. */
+  i?: number
+  /** How much the entry may change. */
+  scope: 'workbook' | 'sheet'
+  /** The cell's formula before, as it would read in the first data row. */
+  prev?: string
+}
+
+export interface FindOptions {
+  what: string
+  with?: string
+  within?: 'sheet' | 'workbook'
+  byCols?: boolean
+  lookIn?: 'formulas' | 'values' | 'notes'
+  matchCase?: boolean
+  matchEntire?: boolean
+}
+export interface FindHit extends CellAt {
+  text: string
+}
+export interface GoToSpecialOptions {
+  kind: string
+  numbers?: boolean
+  text?: boolean
+  logicals?: boolean
+  errors?: boolean
+}
+
+export interface SeriesOptions {
+  rows: boolean
+  type: 'linear' | 'growth' | 'date' | 'autofill'
+  unit?: 'day' | 'weekday' | 'month' | 'year'
+  step: string
+  stop: string
+}
+export interface SplitOptions {
+  fixed?: boolean
+  breaks?: number[]
+  tab?: boolean
+  comma?: boolean
+  semicolon?: boolean
+  space?: boolean
+  other?: string
+  consecutive?: boolean
+  dest?: string
+}
+
+/** An arrow between a formula and what it reads. */
+export interface TraceArrow {
+  from: SheetRect
+  to: SheetRect
+  offSheet: boolean
+}
+
+const clip: { clip: ClipRecord | null } = { clip: null }
+const painting: { painter: ForeignRecord | null } = { painter: null }
+const auditing: { arrows: readonly TraceArrow[]; invalidCircles: readonly CellPos[]; showNotes: boolean } = {
+  arrows: [],
+  invalidCircles: [],
+  showNotes: false,
+}
+
+export const editing = {
+  // formats
+  applyStyle(change: StyleChange, label?: string): void {},
+  /** What shows at the active cell. */
+  activeStyle(): Style {
+    return {}
+  },
+  toggleStyle(property: 'bold' | 'italic' | 'underline' | 'strike' | 'sub' | 'sup'): void {},
+  setUnderline(kind: 'single' | 'double'): void {},
+  fontSizeStep(step: 1 | -1): void {},
+  applyNumFmt(code: string): void {},
+  stepDecimals(step: 1 | -1): void {},
+  setAlign(align: 'left' | 'center' | 'right'): void {},
+  setVAlign(align: 'top' | 'middle' | 'bottom'): void {},
+  stepIndent(step: 1 | -1): void {},
+  toggleWrap(): void {},
+  setRotation(degrees: number): void {},
+  applyBorder(kind: string, line?: { style: string; color?: string }): void {},
+  ...painting,
+  formatPainter(): void {},
+  /** Applies the pending format painter to the selection. */
+  applyPainter(): void {},
+  applyCellStyle(style: Style, name: string): void {},
+  customStyles(): [string, Style][] {
+    return []
+  },
+  addCustomStyle(name: string, style: Style): void {},
+  async mergeStyles(): Promise<void> {},
+
+  // clearing and merging
+  clearContents(): void {},
+  clearFormats(): void {},
+  clearAll(): void {},
+  removeLinks(): void {},
+  merge(kind: 'center' | 'across' | 'cells' | 'unmerge'): void {},
+
+  // sizes; pixels at 100% zoom
+  previewColWidth(c: number, width: number): void {},
+  previewRowHeight(r: number, height: number): void {},
+  setColWidths(c: number, width: number): void {},
+  setRowHeights(r: number, height: number): void {},
+  colWidthSet(width: number): void {},
+  rowHeightSet(height: number): void {},
+  measureColWidth(c: number, r1?: number, r2?: number): number {
+    return 0
+  },
+  autofitCols(c?: number): void {},
+  autofitRows(r?: number): void {},
+  hideCols(): void {},
+  hideRows(): void {},
+  unhideCols(): void {},
+  unhideRows(): void {},
+
+  // inserting, deleting, moving
+  insertRows(): void {},
+  insertCols(): void {},
+  deleteRows(): void {},
+  deleteCols(): void {},
+  shiftCells(range: Rect, direction: 'down' | 'right', insert: boolean): void {},
+  async moveRange(source: Rect, target: Rect, copy: boolean): Promise<void> {},
+
+  // copying
+  ...clip,
+  async copy(cut?: boolean): Promise<void> {},
+  async cut(): Promise<void> {},
+  async paste(mode?: PasteMode, options?: PasteOptions): Promise<void> {},
+  copyText(range: Rect): { text: string; html: string } {
+    return { text: '', html: '' }
+  },
+
+  // calculating
+  calcNow(): void {},
+  calcSheet(): void {},
+  setCalcMode(mode: 'auto' | 'semi' | 'manual'): void {},
+  toggleShowFormulas(): void {},
+
+  // filling
+  fillDrag(source: Rect, target: Rect & { shrink?: boolean }, ctrl: boolean): void {},
+  fillDownDoubleClick(): void {},
+  fillDir(direction: 'down' | 'up' | 'right' | 'left'): void {},
+  fillSeries(options: SeriesOptions): void {},
+  copyFromAbove(formula: boolean): void {},
+  flashFill(): void {},
+  autoSum(name?: string): void {},
+  insertNow(kind: 'date' | 'time'): void {},
+
+  // sorting and filtering
+  sortTarget(): SortTarget | null {
+    return null
+  },
+  sortQuick(direction: 1 | -1): void {},
+  sortByColor(kind: 'fill' | 'color'): void {},
+  sortRange(
+    range: Rect,
+    keys: readonly SortKey[],
+    header: boolean,
+    byRows?: boolean,
+    caseSensitive?: boolean,
+    label?: string,
+  ): void {},
+  /** Filters of a sheet (the active one unless given) whose buttons are shown. */
+  filterTargets(sheet?: Sheet): FilterTarget[] {
+    return []
+  },
+  filterAt(r: number, c: number, sheet?: Sheet): FilterTarget | null {
+    return null
+  },
+  activeFilter(): FilterTarget | null {
+    return null
+  },
+  toggleFilter(): void {},
+  /** Finds anew which rows of a sheet its filters hide. */
+  computeFilteredRows(sheet?: Sheet): void {},
+  setFilterCriteria(col: number, criterion: FilterCriterion | null, target?: FilterTarget): void {},
+  openFilterMenu(col: number, x: number, y: number, target?: FilterTarget): void {},
+  clearAllFilters(): void {},
+  reapplyFilter(): void {},
+  filterBySelected(): void {},
+  removeDuplicates(range: Rect, cols: readonly number[], header: boolean): void {},
+  textToColumns(range: Rect, options: SplitOptions): void {},
+
+  // finding
+  findAll(options: FindOptions): FindHit[] {
+    return []
+  },
+  findNext(options: FindOptions): FindHit | null {
+    return null
+  },
+  replaceOne(options: FindOptions): FindHit | null {
+    return null
+  },
+  replaceAll(options: FindOptions): number {
+    return 0
+  },
+  /** Activates the sheet, selects the cell and scrolls to it. */
+  goToCell(sheet: Sheet, r: number, c: number): void {},
+  parseRefText(text: string): SheetRect | null {
+    return null
+  },
+  goToReference(text: string): void {},
+  goToSpecial(options: GoToSpecialOptions): number {
+    return 0
+  },
+
+  // notes, lists, panes, sheets
+  async editNote(r: number, c: number): Promise<void> {},
+  deleteNote(): void {},
+  clearNotes(): void {},
+  stepNote(direction: 1 | -1): void {},
+  toggleShowNotes(): void {},
+  openValidationList(): void {},
+  pickFromList(): void {},
+  freeze(kind: 'panes' | 'row' | 'col' | 'unfreeze'): void {},
+  insertSheet(before?: boolean): void {},
+  async deleteSheet(sheet: Sheet): Promise<void> {},
+  moveSheet(sheet: Sheet, index: number, copy?: boolean): void {},
+  duplicateSheet(sheet: Sheet): void {},
+  hideSheet(sheet: Sheet): void {},
+  unhideSheet(sheet: Sheet): void {},
+  setTabColor(sheet: Sheet, color: string | null): void {},
+
+  // tables
+  tableHere(): Table | null {
+    return null
+  },
+  async createTable(style?: string): Promise<Table | null> {
+    return null
+  },
+  setTableProp<K extends keyof Table>(property: K, value: Table[K], label?: string): void {},
+  toggleTableProp(property: 'bandRows' | 'bandCols' | 'firstCol' | 'lastCol' | 'showFilter'): void {},
+  renameTableUI(name: string): boolean {
+    return false
+  },
+  resizeTableUI(): void {},
+  async convertTableToRange(): Promise<void> {},
+  toggleHeaderRow(): void {},
+  toggleTotalRow(): void {},
+  setColumnTotal(table: Table, column: number, total: string): void {},
+  totalsMenuFor(r: number, c: number): { t: Table; i: number } | null {
+    return null
+  },
+  /** What typing a text into a cell does to a table; null when it does nothing. */
+  tableEditPlan(home: CellAt, text: string): TableEditPlan | null {
+    return null
+  },
+  /** Carries a plan out, inside the step of the typed entry. */
+  tableAfterEdit(plan: TableEditPlan, home: CellAt, text: string): void {},
+  /** Makes header cells and column names of a sheet's tables agree. */
+  syncTableHeaders(sheet: Sheet): void {},
+  refreshTableTab(force?: boolean): void {},
+  /** A cell's style over the look of the table around it. */
+  tableStyled(sheet: Sheet, r: number, c: number, style: Style): Style {
+    return style
+  },
+  formatAsTableMenu(anchor?: HTMLElement): void {},
+
+  // grouped sheets
+  /** A change is being repeated on each grouped sheet. */
+  inGroup: false,
+  groupSheets(): Sheet[] | null {
+    return null
+  },
+  isGrouped(): boolean {
+    return false
+  },
+  /** Whether a click on a tab changed the group of sheets. */
+  groupClick(sheet: Sheet, event: MouseEvent): boolean {
+    return false
+  },
+  selectAllSheets(): void {},
+  ungroupSheets(): void {},
+
+  // addresses in R1C1 style
+  r1c1(): boolean {
+    return false
+  },
+
+  // pages
+  pageSetup(sheet?: Sheet): ForeignRecord {
+    return {}
+  },
+  setPageSetup(patch: ForeignRecord): void {},
+  setPrintArea(set: boolean): void {},
+  pageBreak(kind: 'insert' | 'remove' | 'reset'): void {},
+  justifyFill(): void {},
+
+  // auditing, rules, functions
+  ...auditing,
+  precedentsOf(cell: Cell | undefined): SheetRect[] {
+    return []
+  },
+  dependentsOf(sheet: Sheet, r: number, c: number): Cell[] {
+    return []
+  },
+  traceArrows(kind?: 'prec' | 'dep'): void {},
+  errorCheck(): void {},
+  circleInvalid(on: boolean): void {},
+  goalSeek(target: SheetRect, changing: SheetRect, goal: number): { ok: boolean; value: number } {
+    return { ok: false, value: 0 }
+  },
+  zoomToSelection(): void {},
+  setValidation(rule?: Omit<Validation, 'range'>): void {},
+  cfAdd(rule: Omit<ConditionalFormat, 'ranges'>): void {},
+  cfClear(where: 'sheet' | 'selection'): void {},
+  insertFunctionByName(name: string): void {},
+  /** Inserts a text at the editor's caret, or starts editing the active cell with it. */
+  insertText(text: string): void {},
+}

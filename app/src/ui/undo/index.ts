@@ -1,0 +1,247 @@
+// The undo stack. A step remembers the part of the workbook that a change could touch, before and after
+// it. Snapshots share whatever did not change, so a keystroke costs what it changes.
+import { type SheetData, Workbook, type WorkbookData } from '../../engine/index.ts'
+import type { Rect } from '../../engine/types.ts'
+import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { FormulaChange } from '../../engine/workbook/workbook.ts'
+import type { App } from '../app.ts'
+import { extend } from '../compose.ts'
+import { copySelection, type Selection } from '../selection/record.ts'
+import { restoreCells, type SavedCell, saveCells } from './cells.ts'
+import { noteRewrites, revertRewrites } from './rewritten.ts'
+import type { Scope } from './scope.ts'
+import { share } from './share.ts'
+import { restoreSideData, type SideData, sideDataOf } from './side-data.ts'
+
+export { cellsIn } from './cells.ts'
+export { besideCells, type Scope, WORKBOOK } from './scope.ts'
+
+/** A part of the workbook at one moment. Never written to; sheets are named by number. */
+export type Snapshot =
+  | { type: 'cells'; uid: number; rects: readonly Rect[]; cells: readonly SavedCell[]; side: SideData }
+  | { type: 'sheet'; uid: number; data: SheetData }
+  | { type: 'workbook'; data: WorkbookData; active: number }
+
+/** A selection with the sheet it was on. */
+export interface SelectionSnapshot {
+  uid: number
+  sel: Selection
+}
+
+export interface UndoStep {
+  /** What the Undo and Redo buttons show. */
+  label: string
+  before: Snapshot
+  after: Snapshot
+  /** The selection after the change, which undo and redo bring back. */
+  sel: SelectionSnapshot
+  /** Formulas elsewhere as they read on the other side of the step. */
+  rewritten: FormulaChange[]
+  /** About how many bytes the step keeps that no other does. */
+  weight: number
+}
+
+/** Undoing a change of the view brings back zoom and split too. */
+const SHOW_VIEW = 'Show View'
+
+/** Memory that the steps may hold, in bytes; the last step stays whatever it holds. */
+const MOST_BYTES = 250_000_000
+
+/** About how many bytes plain data takes beyond what it shares with earlier data. */
+function weigh(data: unknown, earlier: unknown): number {
+  if (data === earlier) return 0
+  if (typeof data === 'string') return data.length
+  if (typeof data !== 'object' || data === null) return 8
+  const before = new Map(Object.entries(earlier ?? {}))
+  let bytes = 16
+  for (const [field, value] of Object.entries(data)) bytes += 8 + weigh(value, before.get(field))
+  return bytes
+}
+
+export class UndoStack {
+  readonly app: App
+  /** Steps that can be undone, the oldest first. */
+  readonly undos: UndoStep[] = []
+  /** Steps that can be redone, the next one last. */
+  readonly redos: UndoStep[] = []
+  readonly limit = 100
+  /** The latest snapshots, which new ones share with: of sheets by number, and of the workbook. */
+  private readonly sides = new Map<number, SideData>()
+  private readonly sheets = new Map<number, SheetData>()
+  private book: WorkbookData | undefined
+
+  constructor(app: App) {
+    this.app = app
+  }
+
+  /** The part of the workbook that a scope names, as it is now. */
+  capture(scope: Scope): Snapshot {
+    const { wb, sheet } = this.app
+    if (scope.type === 'workbook') return { type: 'workbook', data: this.bookData(wb), active: sheet.uid }
+    const { uid } = scope.sheet
+    if (scope.type === 'sheet') return { type: 'sheet', uid, data: this.sheetData(wb, scope.sheet) }
+    const side = sideDataOf(scope.sheet, this.sides.get(uid))
+    this.sides.set(uid, side)
+    const rects = scope.rects.map(rect => ({ ...rect }))
+    return { type: 'cells', uid, rects, cells: saveCells(scope.sheet, rects), side }
+  }
+
+  private sheetData(wb: Workbook, sheet: Sheet): SheetData {
+    const data = share(wb.serializeSheet(sheet), this.sheets.get(sheet.uid))
+    this.sheets.set(sheet.uid, data)
+    return data
+  }
+
+  private bookData(wb: Workbook): WorkbookData {
+    // Macros are edited beside the undo stack and survive every step.
+    const { vba, ...data } = wb.serialize()
+    const sheets = data.sheets.map(sheet => share(sheet, this.sheets.get(sheet.uid ?? 0)))
+    for (const sheet of sheets) this.sheets.set(sheet.uid ?? 0, sheet)
+    this.book = share({ ...data, sheets }, this.book)
+    return this.book
+  }
+
+  /** Puts a part of the workbook back. `label` is the step's, when one is undone or redone. */
+  restore(snapshot: Snapshot, label?: string): void {
+    const { app } = this
+    if (snapshot.type === 'workbook') {
+      const old = app.wb
+      const wb = Workbook.deserialize(snapshot.data)
+      wb.vba = old.vba
+      wb.calcModeDetail = old.calcModeDetail
+      for (const sheet of wb.sheets) keepView(old.sheetByUid(sheet.uid), sheet, label)
+      app.replaceWorkbook(wb, snapshot.active)
+      return
+    }
+    const { wb } = app
+    const sheet = wb.sheetByUid(snapshot.uid)
+    if (!sheet) return
+    if (snapshot.type === 'sheet') {
+      const restored = wb.replaceSheet(snapshot.uid, snapshot.data)
+      if (!restored) return
+      keepView(sheet, restored, label)
+      app.sheetReplaced(restored)
+      return
+    }
+    wb.batch(() => {
+      restoreSideData(wb, sheet, snapshot.side)
+      restoreCells(wb, sheet, snapshot.rects, snapshot.cells)
+    })
+  }
+
+  /** Runs a change as one step. When it returns false it changed nothing; when it throws, nothing remains of it. */
+  run<T>(label: string, scope: Scope, change: () => T): T {
+    const before = this.capture(scope)
+    const rewritten: FormulaChange[] = []
+    let result: T
+    try {
+      result = noteRewrites(this.app.wb, rewritten, change)
+    } catch (failure) {
+      this.revert(before, rewritten)
+      throw failure
+    }
+    if (result !== false) this.record(label, before, this.capture(scope), rewritten)
+    return result
+  }
+
+  /**
+   * Adds a step that a feature made by itself: it captured the part before, changed it, and captures it
+   * again now. Redo starts afresh.
+   */
+  record(label: string, before: Snapshot, after: Snapshot, rewritten: FormulaChange[] = []): void {
+    const weight = weigh(before, this.undos.at(-1)?.after) + weigh(after, before)
+    this.undos.push({ label, before, after, sel: this.app.selSnapshot(), rewritten, weight })
+    let total = this.undos.reduce((sum, step) => sum + step.weight, 0)
+    while (this.undos.length > this.limit || (total > MOST_BYTES && this.undos.length > 1)) {
+      total -= this.undos.shift()!.weight
+    }
+    this.redos.length = 0
+    this.app.markDirty()
+  }
+
+  undo(): void {
+    this.step(this.undos, this.redos, 'before')
+  }
+  redo(): void {
+    this.step(this.redos, this.undos, 'after')
+  }
+  private step(from: UndoStep[], to: UndoStep[], side: 'before' | 'after'): void {
+    const step = from.pop()
+    if (!step) return
+    step.rewritten = this.revert(step[side], step.rewritten, step.label)
+    to.push(step)
+    this.app.restoreSel(step.sel)
+    this.app.markDirty()
+  }
+
+  /** Puts a part back, and the formulas elsewhere that were rewritten with it; answers what redoes those. */
+  private revert(snapshot: Snapshot, rewritten: FormulaChange[], label?: string): FormulaChange[] {
+    const { wb } = this.app
+    if (snapshot.type === 'workbook') {
+      this.restore(snapshot, label)
+      return []
+    }
+    return wb.batch(() => {
+      const opposite = revertRewrites(wb, rewritten, snapshot.type === 'sheet' ? snapshot.uid : undefined)
+      this.restore(snapshot, label)
+      return opposite
+    })
+  }
+
+  /** Forgets every step. */
+  clear(): void {
+    this.undos.length = 0
+    this.redos.length = 0
+    this.sides.clear()
+    this.sheets.clear()
+    this.book = undefined
+  }
+}
+
+/** A restored sheet is looked at as the one before it: its zoom, scrolling and split are no part of a change. */
+function keepView(old: Sheet | null, restored: Sheet, label: string | undefined): void {
+  if (!old || label === SHOW_VIEW) return
+  const { rows, cols } = restored.freeze
+  restored.split = rows || cols ? undefined : old.split
+  restored.zoom = old.zoom
+  restored.view = old.view && { top: Math.max(old.view.top, rows), left: Math.max(old.view.left, cols) }
+}
+
+const operations = {
+  /** The first Undo during an edit throws the typing away; the next ones take steps back. */
+  doUndo(this: App): void {
+    if (this.editor.active) {
+      this.editor.cancel()
+      return
+    }
+    this.undo.undo()
+    this.refreshUI()
+  },
+  doRedo(this: App): void {
+    this.undo.redo()
+    this.refreshUI()
+  },
+  /** Runs the last command again on what is selected now. */
+  repeatLast(this: App): void {
+    this.lastAction?.()
+  },
+  selSnapshot(this: App): SelectionSnapshot {
+    return { uid: this.sheet.uid, sel: copySelection(this.sel) }
+  },
+  /** Selects what was selected, on the sheet where it was. */
+  restoreSel(this: App, saved: SelectionSnapshot | null | undefined): void {
+    if (!saved) return
+    const sheet = this.wb.sheetByUid(saved.uid)
+    if (sheet && sheet !== this.sheet) this.activateSheet(sheet)
+    this.selections.set(saved.uid, copySelection(saved.sel))
+    this.refreshUI()
+  },
+}
+type UndoOperations = typeof operations
+declare module '../app.ts' {
+  interface App extends UndoOperations {}
+}
+
+export function installUndo(app: typeof App): void {
+  extend(app, operations)
+}
