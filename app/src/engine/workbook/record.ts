@@ -1,6 +1,7 @@
 // The saved form of a workbook: texts, numbers, booleans, lists and records only. Native files, undo
 // steps, recovery copies and copied sheets all go through it, and every file reader builds one. What
 // comes from outside may be damaged anywhere: whatever is unusable is left out, and the rest loads.
+import { MAX_COLS } from '../core/index.ts'
 import { parse } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import { defaultTheme, type Theme } from '../themes.ts'
@@ -115,6 +116,9 @@ function loadFormula(cell: Cell, input: string): void {
   }
 }
 
+const isPlainValue = (data: unknown): data is number | boolean =>
+  typeof data === 'boolean' || (typeof data === 'number' && Number.isFinite(data))
+
 /** Gives a cell the value that typing its input would give, or the one that came along. */
 function loadLiteral(cell: Cell, input: string, numFmt: string | undefined, saved: unknown): void {
   const value = literalValue(input, numFmt)
@@ -125,7 +129,7 @@ function loadLiteral(cell: Cell, input: string, numFmt: string | undefined, save
   if (typeof saved === 'string') {
     cell.value = saved
     cell.input = guardedText(saved, numFmt)
-  } else if (numFmt !== TEXT && (typeof saved === 'boolean' || (typeof saved === 'number' && Number.isFinite(saved)))) {
+  } else if (numFmt !== TEXT && isPlainValue(saved)) {
     cell.value = saved
     cell.input = valueText(saved)
   }
@@ -137,21 +141,25 @@ function loadCells(
   styles: readonly (Style | undefined)[],
   results?: SavedResults,
 ): void {
-  const asTyped = new Set(data.asTyped ?? [])
+  const asTyped = new Set(Array.isArray(data.asTyped) ? data.asTyped : [])
   for (const entry of data.cells) {
     if (!Array.isArray(entry)) continue
     const r = entry[0]
     const c = entry[1]
     if (!isRow(r) || !isCol(c)) continue
-    let style = styles[entry[3]]
+    let style = typeof entry[3] === 'number' ? styles[entry[3]] : undefined
     if (style === EMPTY_STYLE && !sheet.layerStyle(r, c)) style = undefined
-    const input = inputOf(entry[2])
-    if (input === null && !style) continue
+    const saved: unknown = entry[2]
+    const key = r * MAX_COLS + c
+    const numFmt = style?.numFmt === TEXT && !asTyped.has(key) ? TEXT : undefined
+    const input = typeof saved === 'string' ? saved : isPlainValue(saved) ? valueText(saved) : null
+    // Only a cell formatted as Text can hold a text without characters as such.
+    const isBlank = input === null || (input === '' && numFmt !== TEXT)
+    if (isBlank && !style) continue
     const cell = new Cell(sheet, r, c)
     cell.style = style
-    sheet.cells.set(cell.key, cell)
-    if (input === null) continue
-    const numFmt = style?.numFmt === TEXT && !asTyped.has(cell.key) ? TEXT : undefined
+    sheet.cells.set(key, cell)
+    if (isBlank) continue
     if (isFormulaInput(input, numFmt)) {
       loadFormula(cell, input)
       if (results && cell.f && entry[4] !== undefined) results.set(cell, entry[4])
@@ -159,11 +167,8 @@ function loadCells(
   }
 }
 
-/** What stands for an input in a record: a text, or a bare value. */
-function inputOf(data: unknown): string | null {
-  if (typeof data === 'string') return data === '' ? null : data
-  return typeof data === 'number' || typeof data === 'boolean' ? valueText(data) : null
-}
+/** Sheet numbers of damaged records may be too large to count on from. */
+const MAX_UID = 2 ** 50
 
 function loadSheetInto(wb: Workbook, data: SheetData, index: number, results?: SavedResults): Sheet {
   if (!isRecord(data) || !Array.isArray(data.cells))
@@ -178,9 +183,6 @@ function loadSheetInto(wb: Workbook, data: SheetData, index: number, results?: S
   loadCells(sheet, data, styles, results)
   return sheet
 }
-
-/** Sheet numbers of damaged records may be too large to count on from. */
-const MAX_UID = 2 ** 50
 
 export function loadSheet(wb: Workbook, data: SheetData, index: number): Sheet {
   return loadSheetInto(wb, data, index)

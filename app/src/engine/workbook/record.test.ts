@@ -1,0 +1,222 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { isErr, KEY } from '../core/index.ts'
+import { Workbook } from '../index.ts'
+import { vbaFromData, vbaToData, type WorkbookData } from './record.ts'
+import type { Sheet } from './sheet.ts'
+import { EMPTY_STYLE } from './style.ts'
+
+/** What comes back from a file: the record as text and read again. */
+const reopened = (wb: Workbook): Workbook => Workbook.deserialize(JSON.parse(JSON.stringify(wb.serialize())))
+
+const TYPED = [
+  '42',
+  '00123',
+  '-1.5e3',
+  '1e400',
+  '1,234.50',
+  '(12)',
+  '$5',
+  '12.5%',
+  '5 %',
+  '.5',
+  '12.',
+  '9:30',
+  '1:30 PM',
+  '36:00',
+  '3/14',
+  'Mar 14 10:30',
+  '3/14/2024',
+  '2024-03-14',
+  '14-Mar-95',
+  'Jan 2024',
+  'TRUE',
+  'false',
+  '#N/A',
+  '#SPILL!',
+  '#gone!',
+  'word',
+  ' word ',
+  ' ',
+  "'",
+  "''",
+  "'123",
+  "''123",
+  "'=A1",
+  "''=A1",
+  "'TRUE",
+  '=',
+  '=A1',
+  '=1+1',
+  '=SUM(A1:A3)&"x"',
+  '=1/0',
+  '+5',
+  '+',
+  '-',
+  '@x',
+  'constructor',
+  '__proto__',
+  'line\nbreak',
+  '0x1F',
+  'Infinity',
+  '😀',
+  '0',
+  '-0',
+]
+
+test('whatever is typed under whatever format reads back as the same value, style and formula', () => {
+  const formats = [undefined, 'General', '@', '0%']
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  let r = 0
+  const place = (typed: string, before: string | undefined, after: string | undefined) => {
+    if (before) wb.setStyle(sheet, r, 1, { numFmt: before })
+    wb.setInput(sheet, r, 1, typed, { recalc: false })
+    if (after) wb.setStyle(sheet, r, 1, { numFmt: after })
+    r++
+  }
+  for (const typed of TYPED) for (const before of formats) for (const after of formats) place(typed, before, after)
+  const values = ['123', "'", "'=A1", '=A1', 'TRUE', ' ', '1/2', 0.1, 1e21, 5e-7, true, null]
+  for (const value of values) {
+    for (const numFmt of formats) {
+      if (numFmt) wb.setStyle(sheet, r, 1, { numFmt })
+      wb.setValue(sheet, r++, 1, value, { recalc: false })
+    }
+  }
+  wb.recalc()
+  const again = reopened(wb).sheets[0]!
+  assert.equal(again.cells.size, sheet.cells.size)
+  for (const cell of sheet.cells.values()) {
+    const loaded = again.getCell(cell.r, cell.c)!
+    const what = JSON.stringify([cell.input, cell.style?.numFmt])
+    assert.equal(loaded.input, cell.input, what)
+    assert.equal(loaded.isFormula, cell.isFormula, what)
+    assert.deepEqual(again.getValue(cell.r, cell.c), sheet.getValue(cell.r, cell.c), what)
+    assert.equal(loaded.style, cell.style, what)
+  }
+})
+
+test('a workbook is the same after it was saved and opened', () => {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets as [Sheet]
+  const data = wb.addSheet('Data')
+  wb.setInput(sheet, 0, 0, '=Rate*Data!B2')
+  wb.setInput(data, 1, 1, '20')
+  wb.defineName('Rate', '0.05')
+  wb.defineName('Rate', '0.5', sheet, 'for this sheet')
+  wb.setStyle(sheet, 1, 0, { bold: true })
+  wb.setStyle(sheet, 2, 0, { italic: true })
+  sheet.colStyles.set(1, wb.sheets[0]!.getStyle(1, 0))
+  sheet.colStyles.set(2, sheet.getStyle(2, 0))
+  wb.setStyle(sheet, 5, 2, { italic: null })
+  sheet.rowHeights.set(3, 33)
+  sheet.hiddenRows.add(7)
+  sheet.merges = [{ r1: 0, c1: 4, r2: 1, c2: 5 }]
+  sheet.freeze = { rows: 1, cols: 0 }
+  sheet.comments.set(KEY(2, 2), { text: 'note', author: 'Ada', shown: true })
+  sheet.links.set(KEY(1, 1), '#Data!A1')
+  sheet.split = { h: 0, w: 0, top: 0, left: 0 }
+  sheet.scenarios = [{ name: 'best', cells: [] }]
+  wb.addTable(data, { r1: 0, c1: 0, r2: 3, c2: 1 })
+  wb.activeIndex = 1
+  wb.props.watches = [{ s: data.uid, r: 1, c: 1 }]
+
+  const record = wb.serialize()
+  assert.deepEqual(record.sheets[0]!.styles, [{ bold: true }, { italic: true }, {}])
+  assert.deepEqual(record.sheets[0]!.cells.at(1), [1, 0, null, 0])
+  assert.ok(!('split' in record.sheets[0]!) && !('tables' in record.sheets[0]!) && !('queries' in record))
+  const again = reopened(wb)
+  assert.deepEqual(again.serialize(), record)
+  assert.equal(again.sheets[0]!.getValue(0, 0), 10)
+  assert.equal(again.sheets[0]!.getCell(5, 2)?.style, EMPTY_STYLE)
+  assert.equal(again.getName('rate', again.sheets[0])?.comment, 'for this sheet')
+
+  // A record is a picture of its moment.
+  const before = JSON.stringify(record)
+  sheet.merges[0]!.r2 = 9
+  data.tables[0]!.columns[0]!.name = 'changed'
+  wb.props.title = 'changed'
+  again.sheets[0]!.comments.get(KEY(2, 2))!.text = 'changed'
+  assert.equal(JSON.stringify(record), before)
+})
+
+test('saved results are taken where they still hold', () => {
+  const cells = (value: number | undefined): WorkbookData['sheets'][0]['cells'] => [
+    [0, 0, '=1+1', -1, value],
+    [1, 0, '=A1*2', -1, 100],
+    [2, 0, '=A5', -1, 50],
+    [3, 0, '00123', -1, '00123'],
+    [4, 0, '45000', 0, 45000],
+  ]
+  const load = (value: number | undefined, useCached: boolean) =>
+    Workbook.deserialize({ sheets: [{ name: 'A', cells: cells(value), styles: [{ numFmt: '@' }] }], useCached })
+      .sheets[0]!
+  const column = (sheet: Sheet) => [0, 1, 2, 3, 4].map(r => sheet.getValue(r, 0))
+  assert.deepEqual(column(load(7, true)), [7, 100, 50, '00123', '45000'])
+  assert.deepEqual(column(load(undefined, true)), [2, 4, 50, '00123', '45000'])
+  assert.deepEqual(column(load(7, false)), [2, 4, '45000', '00123', '45000'])
+  assert.deepEqual(column(reopened(load(7, false).wb).sheets[0]!), [2, 4, '45000', '00123', '45000'])
+})
+
+test('damaged records load as far as they make sense', () => {
+  const deep: { [field: string]: unknown } = {}
+  let inner = deep
+  for (let i = 0; i < 100_000; i++) inner = inner.a = {} as { [field: string]: unknown }
+  const junk = JSON.parse(`{
+    "app": 5, "active": 99, "theme": {"colors": 1}, "calcMode": "constructor", "iterative": null, "props": [], "vba": {"modules": 3},
+    "names": [null, {"name": "constructor", "formula": "5"}, {"name": "Bad", "formula": "1+"}, {"name": "Lost", "formula": "1", "sheet": "Gone"}],
+    "sheets": [
+      {"name": "constructor", "uid": "x", "styles": [{"color": "red;}", "bold": true, "borders": 5}, null, "__proto__"],
+       "asTyped": {}, "cells": [null, 7, [9, 9, null, "length"], [9, 8, "x", "map"], [], [-1, 0, "a", 0], [0, 16384, "a", 0], [1048576, 0, "a"], [0.5, 0, "a"], ["0", 0, "a"],
+                 [0, 0, "=constructor", 0], [1, 0, "=SUM(", 9], [2, 0, 12, -1], [3, 0, {"a": 1}, 1], [4, 0, "kept"], [4, 0, "=1+1", "0"]],
+       "merges": [{"r1": 5, "c1": 0, "r2": 1, "c2": 0}, {"r1": 0, "c1": 0, "r2": 1, "c2": 99999}, 3], "freeze": "top", "zoom": 0,
+       "defaultColW": 0, "defaultRowH": -5, "colWidths": {"0": 5}, "rowHeights": [[0, "tall"], [1, 30]], "split": {"h": 0, "w": 0},
+       "tables": [{"name": "T", "r1": 0, "c1": 0, "r2": 2, "c2": 1, "columns": [{"name": "a"}, {"name": "A"}]}, {}], "charts": [{"id": 1}, null],
+       "condFormats": [{"type": "formula"}], "filter": {"r1": 0}, "comments": [[5]], "view": 3, "background": {"src": 5}},
+      {"name": "Constructor", "uid": 1e300, "cells": []}
+    ]}`)
+  junk.sheets[0].pageSetup = deep
+  const wb = Workbook.deserialize(junk)
+  const sheet = wb.sheets[0]!
+  assert.deepEqual(
+    wb.sheets.map(s => s.name),
+    ['constructor', 'Sheet2'],
+  )
+  assert.deepEqual([...wb.names.keys()], ['constructor'])
+  assert.deepEqual(
+    [0, 1, 2, 3, 4].map(r => sheet.getValue(r, 0)),
+    [5, '=SUM(', 12, null, 2],
+  )
+  assert.deepEqual(sheet.getStyle(0, 0), { bold: true })
+  assert.deepEqual([sheet.merges, sheet.zoom, sheet.defaultColW, sheet.defaultRowH], [[], 100, 64, 20])
+  assert.deepEqual([...sheet.rowHeights], [[1, 30]])
+  assert.deepEqual(
+    sheet.tables.map(t => t.columns.map(column => column.name)),
+    [['a', 'A2']],
+  )
+  assert.equal(wb.activeIndex, 0)
+  JSON.stringify(wb.serialize())
+
+  assert.equal(Workbook.deserialize({ sheets: [] }).sheets.length, 1)
+  for (const broken of ['{}', '[]', 'null', '{"sheets": {}}', '{"sheets": [{"name": "A"}]}', '{"sheets": [null]}']) {
+    assert.throws(() => Workbook.deserialize(JSON.parse(broken)), /damaged/)
+  }
+})
+
+test('macro bytes stay in the window and travel only with files', () => {
+  const raw = Uint8Array.of(1, 2, 3)
+  const project = { name: 'Macros', id: null, locked: false, dirty: false, modules: [{ name: 'Module1' }], raw }
+  const snapshot = JSON.parse(JSON.stringify(vbaToData(project)))
+  assert.ok(!JSON.stringify(snapshot).includes('AQID'))
+  assert.deepEqual([vbaFromData(snapshot)?.raw, vbaFromData(snapshot)?.dirty], [raw, false])
+  assert.equal(vbaToData(project).rawKey, snapshot.rawKey)
+  // In another window the same number may belong to another project.
+  const elsewhere = { ...snapshot, rawWindow: 5 }
+  assert.deepEqual([vbaFromData(elsewhere)?.raw, vbaFromData(elsewhere)?.dirty], [null, true])
+  const file = { ...vbaToData(project, true), rawWindow: 5 }
+  assert.deepEqual([vbaFromData(file)?.raw, vbaFromData(file)?.dirty], [raw, false])
+  assert.deepEqual(
+    [vbaFromData({ ...file, rawB64: '%' })?.raw, vbaFromData({}), vbaFromData(undefined)],
+    [null, null, null],
+  )
+})
