@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { isErr, KEY } from '../core/index.ts'
+import { KEY } from '../core/index.ts'
 import { Workbook } from '../index.ts'
 import { vbaFromData, vbaToData, type WorkbookData } from './record.ts'
 import type { Sheet } from './sheet.ts'
