@@ -1,0 +1,63 @@
+// The grid's own colours: headers stay dark in both themes, only the cells turn.
+
+/** Colours of the grid, for light or for dark cells. */
+export interface GridTheme {
+  readonly bg: string
+  readonly grid: string
+  /** Cell text without a colour of its own. */
+  readonly text: string
+  readonly hdrBg: string
+  readonly hdrText: string
+  readonly hdrLine: string
+  /** Headers of rows and columns that the selection touches. */
+  readonly hdrSelBg: string
+  readonly hdrSelText: string
+  /** Headers of wholly selected rows and columns; their labels are white. */
+  readonly hdrAllSel: string
+  readonly selFill: string
+  readonly selLine: string
+  /** Line along frozen panes. */
+  readonly freeze: string
+  /** Page Layout view: what surrounds the pages, the pages, and their header and footer texts. */
+  readonly desk: string
+  readonly paper: string
+  readonly paperText: string
+}
+
+const HEADERS = {
+  hdrBg: '#2b2e35',
+  hdrText: '#b6b9c2',
+  hdrLine: '#3a3e48',
+  hdrSelBg: '#3d3530',
+  hdrSelText: '#f39a55',
+  hdrAllSel: '#e8772e',
+  selLine: '#e8772e',
+}
+
+export const THEMES: { readonly light: GridTheme; readonly dark: GridTheme } = {
+  light: {
+    ...HEADERS,
+    bg: '#ffffff',
+    grid: '#e1e3e8',
+    text: '#000000',
+    selFill: 'rgba(232,119,46,0.13)',
+    freeze: '#9aa0ab',
+    desk: '#a3a7af',
+    paper: '#ffffff',
+    paperText: '#222222',
+  },
+  dark: {
+    ...HEADERS,
+    bg: '#1e2026',
+    grid: '#30333b',
+    text: '#e6e7ea',
+    selFill: 'rgba(232,119,46,0.18)',
+    freeze: '#6d7380',
+    desk: '#121418',
+    paper: '#1e2026',
+    paperText: '#d6d8dd',
+  },
+}
+
+/** Colours of a formula's references while it is edited: the i-th takes colour i modulo their number. */
+export const REF_COLORS = ['#3d7bd9', '#d9443d', '#8a4fd1', '#1f9a5b', '#c25a9d', '#d18b1f', '#2e9bb5'] as const
