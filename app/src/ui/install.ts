@@ -1,6 +1,7 @@
 // The features of a window in the order in which they are installed. The order matters where several
 // wrap one operation: the wrapper installed last runs first.
 import { installActions } from './actions/index.ts'
+import { installAnchors } from './anchors.ts'
 import type { App } from './app.ts'
 import { installChrome } from './chrome.ts'
 import { installClosing } from './closing.ts'
@@ -71,4 +72,5 @@ export const FEATURES = {
 export function installAll(app: typeof App): void {
   for (const install of SHELL) install(app)
   for (const install of Object.values(FEATURES)) install(app)
+  installAnchors(app)
 }

@@ -8,10 +8,17 @@ import type { Scope } from '../undo/scope.ts'
 
 /** Larger ranges are remembered as a whole sheet. */
 const MOST_CELLS = 200_000
-/** One range gives at most this many rows beyond its first. */
+/** A range that is not made of whole rows gives at most this many rows beyond its first. */
 const MOST_ROWS = 100_000
 
-const ascending = (numbers: ReadonlySet<number>): number[] => [...numbers].sort((a, b) => a - b)
+/** Every number from the first to the last of some runs, once and ascending. */
+function numbersIn(runs: readonly (readonly [first: number, last: number])[]): number[] {
+  const numbers: number[] = []
+  for (const [first, last] of runs.toSorted((a, b) => a[0] - b[0])) {
+    for (let i = Math.max(first, (numbers.at(-1) ?? -1) + 1); i <= last; i++) numbers.push(i)
+  }
+  return numbers
+}
 
 const operations = {
   isWholeCol(range: Rect): boolean {
@@ -30,19 +37,15 @@ const operations = {
   },
   /** Selected rows, ascending. Whole columns give the used rows and one more. */
   selectedRows(this: App): number[] {
-    const rows = new Set<number>()
-    for (const range of this.sel.ranges) {
-      const used = this.isWholeCol(range) ? this.clipRange(range).r2 + 1 : range.r2
-      const last = Math.min(range.r2, used, range.r1 + MOST_ROWS)
-      for (let r = range.r1; r <= last; r++) rows.add(r)
+    const lastRow = (range: Rect): number => {
+      if (this.isWholeCol(range)) return Math.min(range.r2, this.clipRange(range).r2 + 1, MOST_ROWS)
+      return this.isWholeRow(range) ? range.r2 : Math.min(range.r2, range.r1 + MOST_ROWS)
     }
-    return ascending(rows)
+    return numbersIn(this.sel.ranges.map(range => [range.r1, lastRow(range)]))
   },
   /** Selected columns, ascending. */
   selectedCols(this: App): number[] {
-    const cols = new Set<number>()
-    for (const { c1, c2 } of this.sel.ranges) for (let c = c1; c <= c2; c++) cols.add(c)
-    return ascending(cols)
+    return numbersIn(this.sel.ranges.map(({ c1, c2 }) => [c1, c2]))
   },
   /** Visits the selected cells, or only those that hold something; blank rows that a filter hides are left out. */
   forEachSelCell(this: App, visit: (r: number, c: number) => void, options: { includeEmpty?: boolean } = {}): void {

@@ -6,6 +6,7 @@ import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { nextShownRow, previousShownRow } from '../grid/sizes.ts'
 import type { CellPos } from './record.ts'
 
 /** Ctrl+A looks this many rows and columns far around the active cell. */
@@ -91,8 +92,13 @@ function stepFrom(sheet: Sheet, from: CellPos, dr: number, dc: number): CellPos 
   let r = from.r + dr
   let c = from.c + dc
   while (onSheet(r, c) && isHidden(r, c)) {
-    r += dr
-    c += dc
+    // Single steps jump over whole runs of hidden rows; a page is repeated as it is.
+    if (dr === 1 && dc === 0) r = nextShownRow(sheet, r + 1)
+    else if (dr === -1 && dc === 0) r = previousShownRow(sheet, r - 1)
+    else {
+      r += dr
+      c += dc
+    }
   }
   const to = { r: clamp(r, 0, LAST_ROW), c: clamp(c, 0, LAST_COL) }
   return isHidden(to.r, to.c) ? { r: from.r, c: from.c } : to
