@@ -15,6 +15,14 @@ export const data = {
   pivotHere(): PivotRecord | null {
     return null
   },
+  /** The pivot table that shows a cell. */
+  pivotAt(r: number, c: number, sheet?: Sheet): PivotRecord | null {
+    return null
+  },
+  /** Writes the source rows behind a pivot table's value onto a new sheet; false for other cells. */
+  pivotDrill(r: number, c: number): boolean {
+    return false
+  },
   /** Whether rectangles reach into what a pivot table shows. */
   pivotBlocks(sheet: Sheet, rects: readonly Rect[]): boolean {
     return false

@@ -2,6 +2,7 @@
 import type { ClipContent } from '../../../bridge.ts'
 import type { ChartRecord, ObjectRecord } from '../../engine/workbook/records.ts'
 import type { MenuItems } from '../dom/index.ts'
+import type { PageZone } from '../grid/hit.ts'
 import type { Grid, GridDrag } from '../grid/index.ts'
 
 /** A point of the grid's canvas. */
@@ -88,6 +89,9 @@ export const drawing = {
   objContext(point: Point, event: MouseEvent): boolean {
     return false
   },
+  objWheel(point: Point, event: WheelEvent): boolean {
+    return false
+  },
   objKey(event: KeyboardEvent): boolean {
     return false
   },
@@ -143,6 +147,8 @@ export const drawing = {
 
   // pages
   insertHeaderFooter(): void {},
+  /** Opens a page's header or footer for typing, at one of its three parts. */
+  editHeaderFooter(zone: PageZone, part?: number): void {},
   /** Ends the editing of a header or footer, keeping what was typed. */
   endHeaderFooter(): void {},
   /** Has the Page Layout view lay out its pages anew. */

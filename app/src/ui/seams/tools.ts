@@ -120,6 +120,8 @@ export const tools = {
   toggleSyncScroll(): void {},
   resetWindowPos(): void {},
   toggleSplit(): void {},
+  /** Closes the upper panes ("y"), the left ones ("x"), or both. */
+  removeSplit(axis?: 'x' | 'y' | 'xy'): void {},
   customViewsDialog(): void {},
   editLinks(): void {},
   fillAcross(): void {},

@@ -1,0 +1,99 @@
+// Questions about a formula while it is typed: a text that need not parse yet, and the caret in it.
+
+/** Whether references can be pointed at for a text: formulas, also those begun with "+" or "-". */
+export const isFormula = (text: string): boolean =>
+  text.startsWith('=') || (text.startsWith('+') && text.length > 1) || /^-[A-Za-z(]/.test(text)
+
+/** Whether the caret stands inside a text literal. */
+function inLiteral(text: string, caret: number): boolean {
+  let inside = false
+  for (let i = text.indexOf('"'); i >= 0 && i < caret; i = text.indexOf('"', i + 1)) inside = !inside
+  return inside
+}
+
+/** Characters after which a formula goes on with a reference. */
+export const POINT_CHARS = '=(+-*/^&,<>:;{'
+
+/** Whether a reference may stand at the caret. */
+export function expectsReference(text: string, caret: number): boolean {
+  const before = text.slice(0, caret).trimEnd()
+  return before !== '' && POINT_CHARS.includes(before.at(-1)!) && !inLiteral(text, caret)
+}
+
+/** A part of the text before the caret and where it begins. */
+export interface Word {
+  word: string
+  start: number
+}
+
+/** The name being typed at the caret, or null. */
+export function wordBefore(text: string, caret: number): Word | null {
+  if (!text.startsWith('=') || inLiteral(text, caret)) return null
+  const word = /(?<=[=(+\-*/^&,<>:;{\s])[A-Za-z_][\w.]*$/.exec(text.slice(0, caret))?.[0]
+  return word === undefined ? null : { word, start: caret - word.length }
+}
+
+/** A reference to a part of a table that is being typed, from the table's name to the caret. */
+export interface TableFragment {
+  start: number
+  /** As typed; empty for the table around the formula. */
+  table: string
+  /** "@" when this row is meant, else empty. */
+  at: string
+  /** What is typed of the column's name. */
+  part: string
+}
+
+/** The table reference that is open at the caret, or null. */
+export function tableFragment(text: string, caret: number): TableFragment | null {
+  if (!text.startsWith('=') || inLiteral(text, caret)) return null
+  const m = /([A-Za-z_\\][\w.]*)?\[(@?)\[?([^[\]]*)$/.exec(text.slice(0, caret))
+  return m && { start: m.index, table: m[1] ?? '', at: m[2]!, part: m[3]! }
+}
+
+/** A function call and the argument that the caret stands in, from 0. */
+export interface OpenCall {
+  /** In upper case. */
+  name: string
+  argument: number
+}
+
+/** The innermost named call whose parentheses hold the caret, or null. */
+export function callAround(text: string, caret: number): OpenCall | null {
+  let literal = inLiteral(text, caret)
+  let depth = 0
+  let argument = 0
+  for (let i = caret - 1; i > 0; i--) {
+    const ch = text[i]
+    if (ch === '"') literal = !literal
+    else if (literal) continue
+    else if (ch === ')') depth++
+    else if (ch === ',' && depth === 0) argument++
+    else if (ch === '(' && depth-- === 0) {
+      const name = /[A-Za-z_][\w.]*$/.exec(text.slice(0, i))?.[0]
+      return name === undefined ? null : { name: name.toUpperCase(), argument }
+    }
+  }
+  return null
+}
+
+/** What follows each combination of "$" before column and row when F4 is pressed. */
+const NEXT_FORM = new Map([
+  ['', ['$', '$']],
+  ['$$', ['', '$']],
+  ['row', ['$', '']],
+  ['col', ['', '']],
+])
+
+/** The text with the "$" signs of the address at the caret moved on, and the caret behind it; null without one. */
+export function cycleAbsolute(text: string, caret: number): { text: string; caret: number } | null {
+  for (const m of text.matchAll(/(\$?)([A-Za-z]{1,3})(\$?)(\d+)/g)) {
+    const end = m.index + m[0].length
+    if (caret < m.index || caret > end) continue
+    const [, col, letters, row, digits] = m
+    const [nextCol, nextRow] = NEXT_FORM.get(col ? (row ? '$$' : 'col') : row ? 'row' : '')!
+    const address = `${nextCol}${letters}${nextRow}${digits}`
+    return { text: text.slice(0, m.index) + address + text.slice(end), caret: m.index + address.length }
+  }
+  return null
+}

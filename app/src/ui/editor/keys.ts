@@ -1,0 +1,80 @@
+// What the keys of the cell editor do. Keys that are not listed here edit the text as in any text box.
+import type { Editor } from './index.ts'
+
+type Action = () => void
+
+const ARROWS = new Map<string, readonly [dr: number, dc: number]>([
+  ['ArrowUp', [-1, 0]],
+  ['ArrowDown', [1, 0]],
+  ['ArrowLeft', [0, -1]],
+  ['ArrowRight', [0, 1]],
+])
+
+/** Keys of the open list of completions. Enter is not among them: it stores the text as typed. */
+const listKeys = (editor: Editor): ReadonlyMap<string, Action> =>
+  new Map([
+    ['ArrowDown', () => editor.stepAC(1)],
+    ['ArrowUp', () => editor.stepAC(-1)],
+    ['Tab', () => editor.acceptAC()],
+    [
+      'Escape',
+      () => {
+        editor.hideAC()
+        editor.hideTip()
+      },
+    ],
+  ])
+
+function onEnter(editor: Editor, event: KeyboardEvent, ctrl: boolean, box: HTMLTextAreaElement): void {
+  if (event.altKey) {
+    editor.ta.classList.add('wrap')
+    editor.replaceSelection(box, '\n')
+  } else if (ctrl) editor.commit(event.shiftKey ? { array: true } : { fillSelection: true })
+  else if (editor.commit()) editor.app.moveAfterEnter(event.shiftKey)
+}
+
+function onArrow(editor: Editor, event: KeyboardEvent, box: HTMLTextAreaElement): Action | null {
+  const [dr, dc] = ARROWS.get(event.key)!
+  if (editor.mode === 'edit' || box === editor.fx) {
+    editor.endPoint()
+    return null
+  }
+  if (editor.canPoint()) return () => editor.pointMove(dr, dc, event.shiftKey)
+  return () => {
+    if (editor.commit()) editor.app.moveActive(dr, dc)
+  }
+}
+
+/** The function whose opening parenthesis stands right before the caret of a formula. */
+const functionBefore = (box: HTMLTextAreaElement): string | undefined =>
+  box.value.startsWith('=') ? /([A-Za-z_][\w.]*)\($/.exec(box.value.slice(0, box.selectionStart))?.[1] : undefined
+
+/** What a key pressed in a box does; null when it only edits the text. */
+export function keyAction(editor: Editor, event: KeyboardEvent, box: HTMLTextAreaElement): Action | null {
+  const { app } = editor
+  const { key, shiftKey } = event
+  // With AltGr some systems report Ctrl and Alt for a character that is typed.
+  const typing = event.getModifierState('AltGraph')
+  const ctrl = (event.ctrlKey || event.metaKey) && !typing
+  if (!editor.active) return key === 'Enter' || key === 'Escape' ? () => app.grid.canvas.focus() : null
+
+  const ofList = editor.ac.hidden ? undefined : listKeys(editor).get(key)
+  if (ofList) return ofList
+  if (ARROWS.has(key)) return onArrow(editor, event, box)
+  switch (key) {
+    case 'Enter':
+      return () => onEnter(editor, event, ctrl, box)
+    case 'Tab':
+      return () => {
+        if (editor.commit()) app.moveActive(0, shiftKey ? -1 : 1, false, true)
+      }
+    case 'Escape':
+      return () => editor.cancel()
+    case 'F2':
+      return () => editor.switchMode()
+    case 'F4':
+      return () => editor.toggleAbsolute(box)
+  }
+  const name = ctrl && key.toLowerCase() === 'a' ? functionBefore(box) : undefined
+  return name === undefined ? null : () => app.dialogs.functionArgs(name.toUpperCase())
+}
