@@ -71,9 +71,8 @@ export class App {
   readonly start: StartArguments
   options: Options
   settings: Settings
-  /** The settings as this window last read or wrote them, and the writes still under way. */
+  /** The settings as this window last read or wrote them. */
   storedSettings: { readonly [member: string]: unknown } = {}
-  settingsWrites: Promise<void> = Promise.resolve()
 
   /** Rises with every change of the workbook or of how it shows; caches hold for one value. */
   version = 0

@@ -11,7 +11,7 @@ export interface DialogButton<T = unknown> {
   /** The dialog's result; the label when absent. */
   value?: T
   /** Runs at the press; false keeps the dialog open, any other result becomes the dialog's. */
-  run?: () => T | false | undefined | void | Promise<T | false | undefined | void>
+  run?: () => T | false | undefined | Promise<T | false | undefined>
   id?: string
 }
 
@@ -56,7 +56,7 @@ function makeMovable(box: HTMLElement, bar: HTMLElement): void {
   })
 }
 
-const FIELDS = 'input:not([type=checkbox]):not([type=radio]), select, textarea'
+const FIELDS = 'input:is([type=text], [type=number], [type=password], :not([type])), select, textarea'
 
 function focusFirst(body: HTMLElement, footer: HTMLElement): void {
   const field = $$('[autofocus]', body)[0] ?? $$(FIELDS, body)[0] ?? $$('.primary', footer)[0]
@@ -162,9 +162,9 @@ export class Dialogs {
     return { close, promise, dlg: box, body }
   }
 
-  /** Shows a message; resolves when it closes. */
-  async alert(text: string, title = TITLE): Promise<void> {
-    await this.modal(title, message(text)).promise
+  /** Shows a message; resolves when it closes, with null when no button was pressed. */
+  alert(text: string, title = TITLE): Promise<string | null> {
+    return this.modal<string>(title, message(text)).promise
   }
   /** Asks; true only for the OK button. */
   async confirm(text: string, title = TITLE, ok = 'OK'): Promise<boolean> {

@@ -42,7 +42,7 @@ const PARTS: WindowParts = {
   dialogs: app => {
     const messages: string[] = []
     told.set(app, messages)
-    return bare(Dialogs, { app, alert: async (text: string) => void messages.push(text) })
+    return bare(Dialogs, { app, alert: async (text: string) => messages.push(text) && null })
   },
   printer: app => new Printer(app),
   backstage: app => bare(Backstage, { app, isOpen: false, close: nothing }),

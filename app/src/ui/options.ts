@@ -96,10 +96,8 @@ function optionsOf(stored: unknown): Options {
 /** Settings and options as a window starts with them, from the stored record or from nothing. */
 export function readSettings(stored: SettingsRecord = {}): { settings: Settings; options: Options } {
   const options = optionsOf(stored.options)
-  return {
-    settings: { ...stored, recent: filesOf(stored.recent), pinned: filesOf(stored.pinned), options },
-    options,
-  }
+  const recent = filesOf(stored.recent).slice(0, options.recentCount || 25)
+  return { settings: { ...stored, recent, pinned: filesOf(stored.pinned), options }, options }
 }
 
 // ---- writing beside other windows ----
@@ -145,6 +143,10 @@ export function mergeSettings(base: Plain, mine: Plain, stored: Plain): Settings
   return merged
 }
 
+/** Runs a reading and writing of the stored record while no other window does the same. */
+const inTurn = (write: () => Promise<void>): Promise<void> =>
+  'locks' in navigator ? navigator.locks.request('quintabel-settings', write) : write()
+
 const plainCopy = (settings: Settings): Plain => structuredClone({ ...settings })
 
 const operations = {
@@ -163,18 +165,14 @@ const operations = {
   /** Stores what changed in settings and options. Callers need not wait: writes keep their order. */
   async saveSettings(this: App): Promise<void> {
     this.settings.options = this.options
-    const write = async (): Promise<void> => {
-      try {
-        const mine = plainCopy(this.settings)
-        const stored = await this.api.getSettings()
-        await this.api.setSettings(mergeSettings(this.storedSettings, mine, stored))
-        this.storedSettings = mine
-      } catch {
-        // The changes stay in memory and go out with the next write that succeeds.
-      }
-    }
-    this.settingsWrites = this.settingsWrites.then(write)
-    await this.settingsWrites
+    await inTurn(async () => {
+      const mine = plainCopy(this.settings)
+      const stored = await this.api.getSettings()
+      await this.api.setSettings(mergeSettings(this.storedSettings, mine, stored))
+      this.storedSettings = mine
+    }).catch(() => {
+      // The changes stay in memory and go out with the next write that succeeds.
+    })
   },
   /** Brings the window in line with the options. */
   applyOptions(this: App): void {

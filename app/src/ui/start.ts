@@ -9,23 +9,21 @@ const LEARN_HINT_AFTER = 2500
 const RECOVERY_CHECK = 60_000
 const AUTOSAVE_CHECK = 5000
 
-/** Date of the terms that the legal notice names. */
-export const LEGAL_DATE = '2026-01-01'
-
-/** Shows the legal notice once for each version of the terms, and what version was just installed. */
+/** Shows the legal notice once for each version of the terms, and says what version was just installed. */
 async function greet(app: App): Promise<void> {
   const { version, platform } = await app.api.info()
   if (platform === 'web') return
-  const { legalSeen, lastVersion } = app.settings
-  if (legalSeen !== LEGAL_DATE) {
-    app.settings.legalSeen = LEGAL_DATE
-    setTimeout(() => app.dialogs.legalNotice(), LEGAL_NOTICE_AFTER)
+  const { settings, dialogs } = app
+  const { legalSeen, lastVersion } = settings
+  if (dialogs.legalDate && legalSeen !== dialogs.legalDate) {
+    settings.legalSeen = dialogs.legalDate
+    setTimeout(() => dialogs.legalNotice(), LEGAL_NOTICE_AFTER)
   }
   if (version && lastVersion !== version) {
+    settings.lastVersion = version
     if (lastVersion) toast(`Quintabel ${version} is installed.`, 6000)
-    app.settings.lastVersion = version
   }
-  if (legalSeen !== LEGAL_DATE || lastVersion !== version) await app.saveSettings()
+  if (legalSeen !== settings.legalSeen || lastVersion !== settings.lastVersion) await app.saveSettings()
 }
 
 function hintAtLessons(app: App): void {
@@ -45,9 +43,22 @@ async function listenToHost(app: App): Promise<void> {
   if (state && !app.updaterState) app.onUpdateStatus({ ...state, prompt: false })
 }
 
-/** Whether the AutoSave check has something to save. */
-function autoSaveDue(app: App): boolean {
-  return app.options.autoSave && app.dirty && !app.editor.active && /\.quinta$/i.test(app.filePath ?? '')
+/** Whether AutoSave has something to save: only the program's own files can be written every few seconds. */
+const autoSaveDue = (app: App): boolean =>
+  app.options.autoSave && app.dirty && !app.editor.active && /\.quinta$/i.test(app.filePath ?? '')
+
+/** Saves when it is due, one save at a time; after a failure only once something changed again. */
+function autoSaver(app: App): () => Promise<void> {
+  let saving = false
+  let failedAt = -1
+  return async () => {
+    const { edits } = app
+    if (saving || edits === failedAt || !autoSaveDue(app)) return
+    saving = true
+    const saved = await app.save({ quiet: true }).catch(() => false)
+    failedAt = saved ? -1 : edits
+    saving = false
+  }
 }
 
 const ignore = (): void => {}
@@ -66,9 +77,7 @@ const operations = {
     this.initWindowLinks()
     if (this.start.open) await this.openPath(this.start.open)
     setInterval(() => void this.autoRecover(), RECOVERY_CHECK)
-    setInterval(() => {
-      if (autoSaveDue(this)) void this.save({ quiet: true })
-    }, AUTOSAVE_CHECK)
+    setInterval(autoSaver(this), AUTOSAVE_CHECK)
     this.grid.canvas.focus()
   },
 }
