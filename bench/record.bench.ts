@@ -40,11 +40,11 @@ expect('insert a row above 500,000 values, against 250,000', time(insert(large))
 const { bytes } = memory(insert(large))
 expect('memory it leaves in use, per value', bytes / 500_000, 4, ' bytes')
 
-/** 200,000 formulas with their results, a volatile one among them. */
-const calculated: WorkbookData = { sheets: [{ name: 'Sheet1', cells: [[0, 1, '=NOW()', -1, 45_000]] }] }
-for (let r = 0; r < 200_000; r++) {
-  calculated.sheets[0]!.cells.push([r, 0, `=IF(MOD(ROW()*7,13)>5,SUMPRODUCT(ROW(1:30)*2),${r})+1`, -1, r])
-}
+/** 200,000 formulas that each weigh 300 cells, with their results; a volatile one among them. */
+const calculated: WorkbookData = { sheets: [{ name: 'Sheet1', cells: [[0, 3, '=NOW()', -1, 45_000]] }] }
+const { cells } = calculated.sheets[0]!
+for (let r = 0; r < 300; r++) cells.push([r, 1, String(r), -1])
+for (let r = 0; r < 200_000; r++) cells.push([r, 0, `=SUMPRODUCT((B$1:B$300>${r % 300})*B$1:B$300)`, -1, r])
 const computed = time(() => Workbook.deserialize(calculated))
 const taken = time(() => Workbook.deserialize({ ...calculated, useCached: true }))
 expect('load 200,000 formulas with saved results, against computing them', taken / computed, 0.2)

@@ -136,6 +136,10 @@ function computeAll(wb: Workbook, cells: Iterable<Cell>): void {
 /** Brings every formula up to date that depends on the edits made since the last time. */
 export function recalc(wb: Workbook, force: boolean): void {
   if (wb.batchDepth > 0 || wb.depth > 0) return
+  if (wb.allStale) {
+    fullRecalc(wb)
+    if (wb.calcMode === 'auto') return
+  }
   for (const sheet of wb.sheets) sheet.dropAllCache()
   if (wb.calcMode === 'manual' && !force) {
     wb.needsCalc = true
@@ -186,12 +190,14 @@ export function fullRecalc(wb: Workbook, saved?: ReadonlyMap<Cell, CellValue>): 
     cell.dirty = true
   }
   wb.pendingRects = []
+  wb.allStale = false
   if (saved && saved.size > 0) takeSaved(formulas, saved)
   if (wb.calcMode === 'manual') {
     wb.needsCalc = true
     return
   }
   wb.circular = null
+  wb._extraDirty.clear()
   for (const sheet of wb.sheets) sheet.dropAllCache()
   computeAll(wb, formulas)
   wb.emit({ type: 'calc' })

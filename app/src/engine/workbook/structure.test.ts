@@ -234,3 +234,19 @@ test('records that point at cells follow them', () => {
     cons: [{ lhs: '$A$8', rel: '<=', rhs: '#REF!+1' }],
   })
 })
+
+test('many rows deleted in one batch are computed once, and right whenever they are read', () => {
+  const { wb, sheet } = workbook({ B1: '=SUM(A1:A100)', C1: '=B1*2' })
+  for (let r = 0; r < 100; r++) wb.setInput(sheet, r, 0, r, { recalc: false })
+  wb.recalc()
+  let events = 0
+  wb.onChange(() => events++)
+  wb.batch(() => {
+    for (let r = 99; r > 0; r -= 2) wb.deleteRows(sheet, r, 1)
+    assert.equal(value(sheet, 'C1'), 2 * 50 * 49)
+    wb.setInput(sheet, 49, 0, 1000)
+  })
+  assert.deepEqual([value(sheet, 'B1'), value(sheet, 'C1'), events], [50 * 49 + 902, 2 * (50 * 49 + 902), 1])
+  wb.setInput(sheet, 49, 0, 98)
+  assert.equal(value(sheet, 'C1'), 2 * 50 * 49)
+})

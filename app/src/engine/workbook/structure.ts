@@ -25,6 +25,7 @@ export function deleteCols(wb: Workbook, sheet: Sheet, at: number, count: number
 function shiftStructure(shift: Shift): void {
   const { wb, sheet } = shift
   if (shift.count === 0) return
+  const hadSpills = sheet.spills.size > 0
   moveCells(shift)
   if (shift.axis === 'row') moveRows(shift)
   else moveCols(shift)
@@ -35,7 +36,15 @@ function shiftStructure(shift: Shift): void {
   for (const { table, names } of lost.columns) dropTableColumns(wb, table, names)
   for (const table of lost.tables) dropTableReferences(wb, table)
   sheet.invalidateBounds()
-  wb.fullRecalc()
+  if (wb.batchDepth === 0 || hadSpills) {
+    wb.fullRecalc()
+    return
+  }
+  // Many rows deleted one by one in a batch are computed once at its end, and sooner where they are read.
+  wb.forEachFormula(cell => {
+    cell.dirty = true
+  })
+  wb.allStale = true
 }
 
 /** Files every cell under its new place, in the same order. Spilled arrays are laid out again afterwards. */

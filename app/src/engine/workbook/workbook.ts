@@ -76,6 +76,8 @@ export class Workbook {
   pendingRects: SheetRect[] = []
   pendingRectsManual: SheetRect[] = []
   _extraDirty = new Set<Cell>()
+  /** Rows or columns moved within a batch: every formula is dirty, and indexed anew at its end. */
+  allStale = false
   depth = 0
   batchDepth = 0
   calcDay = 0
