@@ -62,10 +62,12 @@ export interface HostWindow {
   readonly id: number
   /** The window on the screen: its place, pictures of it, its clipboard. */
   readonly view: DesktopWindow
+  /** What stands in the window's title bar. */
+  readonly title: string
   /** Path of the workbook the window shows, or null for one that was never saved. */
-  doc: string | null
-  /** Tells the window's page something; does nothing once the window has ended. */
-  send<K extends keyof HostMessages>(message: K, payload: HostMessages[K]): void
+  readonly doc: string | null
+  /** Tells the window's page something. Answers whether the page listens: one still loading does not. */
+  send<K extends keyof HostMessages>(message: K, payload: HostMessages[K]): Promise<boolean>
   /** Calls back once when the window is gone, also when its page died. */
   onEnd(listener: () => void): void
 }
@@ -88,6 +90,8 @@ export interface Host {
   }
   /** Opens a window for a path or start form, or for a new book. */
   openWindow(target?: string | null): Promise<HostWindow>
+  /** Ends the program and its windows without asking their pages. */
+  quit(): Promise<void>
   /** Calls back once when the program ends, before its last breath: nothing waits for promises then. */
   onQuit(listener: () => void): void
 }

@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { type Readable, Writable } from 'node:stream'
 import { type Link, pageScript } from './link.ts'
 import { Connection, type Events, type Report } from './protocol.ts'
-import { DesktopWindow, type WindowEvents } from './window.ts'
+import { DesktopWindow, type WindowOwner } from './window.ts'
 
 /** The address of the program's own files. Only the program answers it; it is never looked up. */
 export const ORIGIN = 'https://quintabel.localhost'
@@ -19,6 +19,8 @@ export interface DesktopOptions {
   profile: string
   /** Shows nothing, for tests. */
   headless?: boolean
+  /** Opens the browser's developer tools beside each window. */
+  devTools?: boolean
   /** Runs in every page before the page's own code; goes there as text, so it uses nothing outside itself. */
   install: (link: Link) => void
 }
@@ -51,9 +53,16 @@ const FLAGS = [
 /** How long a page may take to appear after the browser was told to show it. */
 const OPEN_LIMIT = 30_000
 
+/** A browser that ends before it shows a page is started again: the last one may still have been closing. */
+const TRIES = 5
+const TRY_AGAIN_AFTER = 300
+
 interface Opening {
-  events: WindowEvents
+  url: string
+  own: WindowOwner
+  tries: number
   resolve(window: DesktopWindow): void
+  reject(failure: Error): void
 }
 
 interface Browser {
@@ -65,7 +74,7 @@ export class Desktop {
   private readonly options: DesktopOptions
   private readonly script: string
   private browser: Promise<Browser> | null = null
-  private readonly opening = new Map<string, Opening[]>()
+  private readonly opening = new Set<Opening>()
   private readonly windows = new Map<string, DesktopWindow>()
 
   constructor(options: DesktopOptions) {
@@ -80,23 +89,29 @@ export class Desktop {
   }
 
   /** Opens a window for an address below the program's own ("/?book=1"). */
-  async open(path: string, events: WindowEvents): Promise<DesktopWindow> {
-    const url = ORIGIN + path
-    const window = new Promise<DesktopWindow>(resolve => {
-      this.opening.set(url, [...(this.opening.get(url) ?? []), { events, resolve }])
+  async open(path: string, own: WindowOwner): Promise<DesktopWindow> {
+    const window = new Promise<DesktopWindow>((resolve, reject) => {
+      const opening = { url: ORIGIN + path, own, tries: 0, resolve, reject }
+      this.opening.add(opening)
+      this.show(opening)
     })
+    return await withLimit(window, OPEN_LIMIT, 'The browser did not open a window.')
+  }
+
+  private show(opening: Opening): void {
+    opening.tries++
+    const { url } = opening
     if (!this.browser) {
       this.browser = this.start(url)
-      await this.browser
+      this.browser.catch(() => {})
     } else if (this.options.headless) {
-      const { connection } = await this.browser
-      await connection.send('Target.createTarget', { url, newWindow: true })
+      const create = ({ connection }: Browser) => connection.send('Target.createTarget', { url, newWindow: true })
+      this.browser.then(create).catch(() => {})
     } else {
-      await this.browser
       // A second start with the same profile hands its address to the running browser.
-      spawn(this.options.browser, this.flags(url), { stdio: 'ignore' }).on('error', () => {})
+      const again = () => spawn(this.options.browser, this.flags(url), { stdio: 'ignore' }).on('error', () => {})
+      this.browser.then(again).catch(() => {})
     }
-    return await withLimit(window, OPEN_LIMIT, 'The browser did not open a window.')
   }
 
   /** Ends the browser and with it every window, without asking the pages. */
@@ -117,6 +132,7 @@ export class Desktop {
   private flags(url: string): string[] {
     const flags = [...FLAGS, `--user-data-dir=${this.options.profile}`, `--app=${url}`]
     if (this.options.headless) flags.push('--headless=new')
+    if (this.options.devTools) flags.push('--auto-open-devtools-for-tabs')
     // The sandbox cannot be set up by root, and the browser would say so in every window.
     if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type')
     return flags
@@ -126,6 +142,8 @@ export class Desktop {
     this.prepareProfile()
     const child = spawn(this.options.browser, ['--remote-debugging-pipe', ...this.flags(url)], {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      // Ctrl+C in the terminal is for the host, which asks the windows first.
+      detached: process.platform !== 'win32',
     })
     const [, , , input, output] = child.stdio
     if (!(input instanceof Writable) || !output) throw new Error('The browser cannot be reached.')
@@ -151,6 +169,18 @@ export class Desktop {
     const windows = [...this.windows.values()]
     this.windows.clear()
     for (const window of windows) window.receive({ method: 'Target.detachedFromTarget', params: { sessionId: '' } })
+    setTimeout(() => this.tryAgain(), TRY_AGAIN_AFTER)
+  }
+
+  private tryAgain(): void {
+    for (const opening of this.opening) {
+      if (opening.tries < TRIES) {
+        this.show(opening)
+      } else {
+        this.opening.delete(opening)
+        opening.reject(new Error('The browser ended without showing a window.'))
+      }
+    }
   }
 
   private receive(connection: Connection, report: Report): void {
@@ -171,12 +201,13 @@ export class Desktop {
     const goOn = () => connection.send('Runtime.runIfWaitingForDebugger', {}, sessionId)
     if (targetInfo.type !== 'page') return void (await goOn())
 
-    const opening = this.opening.get(targetInfo.url)?.shift()
+    const opening = [...this.opening].find(({ url }) => url === targetInfo.url)
     if (!opening) {
       await connection.send('Target.closeTarget', { targetId: targetInfo.targetId })
       return
     }
-    const window = new DesktopWindow(connection, targetInfo.targetId, sessionId, opening.events)
+    this.opening.delete(opening)
+    const window = new DesktopWindow(connection, targetInfo.targetId, sessionId, opening.own)
     this.windows.set(sessionId, window)
     await Promise.all([
       connection.send('Page.enable', {}, sessionId),

@@ -2,7 +2,7 @@
 // Titles and paths reach them as arguments or environment, never inside script text. A system without
 // such a program gets the file chooser of `own-dialogs.ts`, which also asks all questions.
 import { execFile } from 'node:child_process'
-import { statSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { basename, dirname, extname } from 'node:path'
 import type { Desktop } from './desktop.ts'
 import { OwnDialogs } from './own-dialogs.ts'
@@ -57,7 +57,14 @@ export function systemDialogs(desktop: Desktop): Dialogs {
   }
   return {
     openFile: question => ask('open', question),
-    saveFile: async question => withExtension(await ask('save', question), question.types),
+    async saveFile(question) {
+      const chosen = await ask('save', question)
+      const path = withExtension(chosen, question.types)
+      if (!path || path === chosen || !existsSync(path)) return path
+      // The dialog asked about the name as it was typed, not about this one.
+      const message = `"${basename(path)}" already exists. Do you want to replace it?`
+      return (await own.confirm({ message, yes: 'Replace', no: 'Cancel' })) ? path : null
+    },
     confirm: question => own.confirm(question),
   }
 }

@@ -67,13 +67,13 @@ export class OwnDialogs {
     const finished = new Promise(resolve => {
       finish = resolve
     })
-    const window = await this.desktop.open(DIALOG_PATH, {
+    const window = await this.desktop.open(DIALOG_PATH, () => ({
       request: (name, args) => (name === 'answer' ? finish(args[0]) : answer(name, args)),
       file: () => ({ type: 'text/html; charset=utf-8', bytes: PAGE }),
       closeAsked: () => finish(null),
       link: () => {},
       ended: () => finish(null),
-    })
+    }))
     const area = await window.workArea()
     const left = Math.round(area.left + (area.width - width) / 2)
     const top = Math.round(area.top + (area.height - height) / 3)

@@ -24,6 +24,9 @@ export interface WindowEvents {
   ended(): void
 }
 
+/** Takes a new window before its page runs, and says who hears of it. */
+export type WindowOwner = (window: DesktopWindow) => WindowEvents
+
 export interface ClipboardContent {
   text: string
   html: string
@@ -42,12 +45,12 @@ export class DesktopWindow {
   private readonly events: WindowEvents
   private readonly link: LinkHost
 
-  constructor(connection: Connection, targetId: string, sessionId: string, events: WindowEvents) {
+  constructor(connection: Connection, targetId: string, sessionId: string, own: WindowOwner) {
     this.connection = connection
     this.targetId = targetId
     this.sessionId = sessionId
-    this.events = events
     this.link = new LinkHost((name, args) => this.request(name, args))
+    this.events = own(this)
   }
 
   /** Runs page code and gives what it comes to. For the toolkit's own snippets, never for texts of a user. */

@@ -1,0 +1,64 @@
+// Writes files so that a crash, a full disk or a pulled plug never leaves half of one: the bytes go to a
+// temporary file beside the target, which then takes its place in one step.
+import { access, constants, open, realpath, rename, rm, stat } from 'node:fs/promises'
+
+/** The last change to each path that has not ended: writes to one path share the temporary name. */
+const changing = new Map<string, Promise<void>>()
+
+function afterEarlier(path: string, change: () => Promise<void>): Promise<void> {
+  const before = changing.get(path) ?? Promise.resolve()
+  const done = before.then(change, change)
+  changing.set(path, done)
+  const forget = () => {
+    if (changing.get(path) === done) changing.delete(path)
+  }
+  done.then(forget, forget)
+  return done
+}
+
+/** Replaces a file as a whole, after earlier changes to the same path. Rejects with the old file untouched. */
+export const writeWhole = (path: string, bytes: Uint8Array | string): Promise<void> =>
+  afterEarlier(path, () => replace(path, bytes))
+
+/** Deletes a file, after earlier changes to the same path; a missing one is as good. */
+export const removeFile = (path: string): Promise<void> => afterEarlier(path, () => rm(path, { force: true }))
+
+async function replace(path: string, bytes: Uint8Array | string): Promise<void> {
+  // A link stays a link: what it points at is replaced.
+  const target = await realpath(path).catch(() => path)
+  const old = await stat(target).catch(() => null)
+  if (old) await access(target, constants.W_OK)
+
+  const temporary = `${target}.tmp-${process.pid}`
+  try {
+    const file = await open(temporary, 'w', old?.mode)
+    try {
+      await file.writeFile(bytes)
+      await file.sync()
+    } finally {
+      await file.close()
+    }
+  } catch (failure) {
+    await rm(temporary, { force: true }).catch(() => {})
+    throw failure
+  }
+  await rename(temporary, target)
+}
+
+const REASONS = new Map([
+  ['ENOENT', 'The file or its folder could not be found.'],
+  ['EACCES', 'You do not have permission for this file or its folder.'],
+  ['EPERM', 'You do not have permission for this file or its folder.'],
+  ['EROFS', 'The disk is write-protected.'],
+  ['ENOSPC', 'The disk is full.'],
+  ['EDQUOT', 'The disk is full.'],
+  ['EBUSY', 'The file is open in another program.'],
+  ['EISDIR', 'This is a folder.'],
+  ['ENAMETOOLONG', 'The file name is too long.'],
+])
+
+/** What a failure of the file system means to the user. */
+export function reasonOf(failure: unknown): string {
+  if (!(failure instanceof Error)) return String(failure)
+  return ('code' in failure && REASONS.get(String(failure.code))) || failure.message
+}
