@@ -1,0 +1,79 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { callAround, cycleAbsolute, expectsReference, isFormula, tableFragment, wordBefore } from './formula-text.ts'
+
+/** A text with "|" where the caret is. */
+function at(marked: string): [text: string, caret: number] {
+  const caret = marked.indexOf('|')
+  return [marked.replace('|', ''), caret]
+}
+
+test('F4 moves the "$" signs of the address at the caret', () => {
+  for (const steps of [
+    ['=A1|', '=$A$1|', '=A$1|', '=$A1|', '=A1|'],
+    ['=SUM(B2:C3|)', '=SUM(B2:$C$3|)'],
+    ['=|ab12+C3', '=$ab$12|+C3'],
+  ]) {
+    for (const [i, next] of steps.slice(1).entries()) {
+      const [text, caret] = at(next)
+      assert.deepEqual(cycleAbsolute(...at(steps[i]!)), { text, caret }, steps[i])
+    }
+  }
+  assert.equal(cycleAbsolute(...at('=SUM|(B2)')), null)
+})
+
+test('a reference can be pointed at where one may stand', () => {
+  const cases: [string, boolean][] = [
+    ['=|', true],
+    ['=SUM( |', true],
+    ['=A1,|', true],
+    ['=A1|', false],
+    ['|=A1', false],
+    ['="a, |', false],
+    ['="a"&|', true],
+    ['="say ""hi, |', false],
+  ]
+  for (const [marked, expected] of cases) assert.equal(expectsReference(...at(marked)), expected, marked)
+  for (const text of ['=', '+5', '-A1', '-(']) assert.ok(isFormula(text), text)
+  for (const text of ['+', '-', '-5', 'A1', '']) assert.ok(!isFormula(text), text)
+})
+
+test('the word at the caret is what a completion replaces', () => {
+  const cases: [string, string | undefined][] = [
+    ['=su|', 'su'],
+    ['=1+Sales_1.x|)', 'Sales_1.x'],
+    ['=A1 b|', 'b'],
+    ['=1su|', undefined],
+    ['="total s|', undefined],
+    ['su|', undefined],
+    ['=|', undefined],
+  ]
+  for (const [marked, word] of cases) assert.equal(wordBefore(...at(marked))?.word, word, marked)
+})
+
+test('an open bracket is a reference to a part of a table', () => {
+  const cases: [string, object | null][] = [
+    ['=SUM(Sales[Un|', { start: 5, table: 'Sales', at: '', part: 'Un' }],
+    ['=[@|', { start: 1, table: '', at: '@', part: '' }],
+    ['=Sales[@[Unit P|', { start: 1, table: 'Sales', at: '@', part: 'Unit P' }],
+    ['=Sales[Qty]|', null],
+    ['="[|', null],
+  ]
+  for (const [marked, expected] of cases) assert.deepEqual(tableFragment(...at(marked)), expected, marked)
+})
+
+test('the tip follows the function and argument around the caret', () => {
+  const cases: [string, [string, number] | null][] = [
+    ['=sum(|', ['SUM', 0]],
+    ['=IF(A1>0,"a,b",|', ['IF', 2]],
+    ['=SUM(1,MAX(2,3),|', ['SUM', 2]],
+    ['=SUM(1,MAX(2,|3),4)', ['MAX', 1]],
+    ['=IF(A1="a,(b|', ['IF', 0]],
+    ['=SUM(1)|', null],
+    ['=(1,|', null],
+  ]
+  for (const [marked, expected] of cases) {
+    const call = callAround(...at(marked))
+    assert.deepEqual(call && [call.name, call.argument], expected, marked)
+  }
+})
