@@ -188,26 +188,6 @@ export class App {
     })
   }
 
-  /** Makes a workbook the current one that undo rebuilt. */
-  replaceWorkbook(wb: Workbook, activeUid?: number): void {
-    this.setWorkbook(wb, activeUid)
-    for (const sheet of wb.sheets) this.refilter(sheet)
-    this.version++
-    this.refreshUI()
-  }
-
-  /** Takes note of a sheet object that replaced one of the same number. */
-  sheetReplaced(sheet: Sheet): void {
-    if (this.sheet.uid === sheet.uid) this.sheet = sheet
-    this.refilter(sheet)
-    this.version++
-    this.refreshUI()
-  }
-
-  private refilter(sheet: Sheet): void {
-    if (sheet.filter || sheet.tables.length > 0 || sheet.advFilter) this.computeFilteredRows(sheet)
-  }
-
   // ---- fonts ----
 
   /** The font in which a style's text is measured, at 100% zoom. */

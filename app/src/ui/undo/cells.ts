@@ -34,21 +34,52 @@ export interface SavedCell {
   readonly style: Style | undefined
 }
 
-/** The contents and formats of the cells inside some rectangles. */
-export function saveCells(sheet: Sheet, rects: readonly Rect[]): SavedCell[] {
-  const saved: SavedCell[] = []
-  for (const rect of rects) {
-    for (const { r, c, f, input, value, style, hasInput } of cellsIn(sheet, rect).map(stateOf)) {
-      if (hasInput || style) saved.push({ r, c, f, input, value, style })
-    }
-  }
-  return saved
+/** A formula's input is left alone: printing it would cost more than the tree says. */
+const savedCell = (cell: Cell): SavedCell => {
+  const { r, c, f, value, style } = cell
+  return { r, c, f, input: f ? null : cell.input, value, style }
 }
 
-/** A formula's input is left alone: printing it would cost more than the tree says. */
-function stateOf(cell: Cell): SavedCell & { hasInput: boolean } {
-  const { r, c, f, value, style, hasInput } = cell
-  return { r, c, f, input: f ? null : cell.input, value, style, hasInput }
+const isStored = (cell: Cell): boolean => cell.hasInput || cell.style !== undefined
+
+/** Whether a cell still is as it was saved. */
+const isSame = (cell: Cell, saved: SavedCell): boolean =>
+  cell.r === saved.r &&
+  cell.c === saved.c &&
+  cell.f === saved.f &&
+  cell.style === saved.style &&
+  (cell.f !== null || (cell.value === saved.value && cell.input === saved.input))
+
+/** The contents and formats of the cells inside some rectangles. */
+export const saveCells = (sheet: Sheet, rects: readonly Rect[]): SavedCell[] =>
+  rects.flatMap(rect => cellsIn(sheet, rect).filter(isStored).map(savedCell))
+
+/** All cells of a sheet in groups, so that saving them again shares the groups in which nothing changed. */
+export type SavedCells = readonly (readonly SavedCell[])[]
+
+const GROUP = 1024
+
+/** All cells of a sheet, sharing with an earlier saving whatever is the same. */
+export function saveAllCells(sheet: Sheet, earlier: SavedCells = []): SavedCells {
+  const groups: (readonly SavedCell[])[] = []
+  let group: SavedCell[] = []
+  let changed = false
+  const close = (): void => {
+    const before = earlier[groups.length]
+    groups.push(before && !changed && before.length === group.length ? before : group)
+    group = []
+    changed = false
+  }
+  for (const cell of sheet.cells.values()) {
+    if (!isStored(cell)) continue
+    const before = earlier[groups.length]?.[group.length]
+    const same = before !== undefined && isSame(cell, before)
+    changed ||= !same
+    group.push(same ? before : savedCell(cell))
+    if (group.length === GROUP) close()
+  }
+  if (group.length > 0) close()
+  return groups.length === earlier.length && groups.every((one, i) => one === earlier[i]) ? earlier : groups
 }
 
 const LATER = { recalc: false }

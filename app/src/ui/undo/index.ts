@@ -1,17 +1,17 @@
 // The undo stack. A step remembers the part of the workbook that a change could touch, before and after
 // it. Snapshots share whatever did not change, so a keystroke costs what it changes.
-import { type SheetData, Workbook, type WorkbookData } from '../../engine/index.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { FormulaChange } from '../../engine/workbook/workbook.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { copySelection, type Selection } from '../selection/record.ts'
+import { restoreBook, restoreSheets, type SavedBook, type SavedSheet, saveBook, saveSheet } from './book.ts'
 import { restoreCells, type SavedCell, saveCells } from './cells.ts'
 import { noteRewrites, revertRewrites } from './rewritten.ts'
 import type { Scope } from './scope.ts'
-import { share } from './share.ts'
 import { restoreSideData, type SideData, sideDataOf } from './side-data.ts'
+import { weigh } from './weigh.ts'
 
 export { cellsIn } from './cells.ts'
 export { besideCells, type Scope, WORKBOOK } from './scope.ts'
@@ -19,8 +19,8 @@ export { besideCells, type Scope, WORKBOOK } from './scope.ts'
 /** A part of the workbook at one moment. Never written to; sheets are named by number. */
 export type Snapshot =
   | { type: 'cells'; uid: number; rects: readonly Rect[]; cells: readonly SavedCell[]; side: SideData }
-  | { type: 'sheet'; uid: number; data: SheetData }
-  | { type: 'workbook'; data: WorkbookData; active: number }
+  | { type: 'sheet'; uid: number; sheet: SavedSheet }
+  | { type: 'workbook'; book: SavedBook; active: number }
 
 /** A selection with the sheet it was on. */
 export interface SelectionSnapshot {
@@ -41,22 +41,11 @@ export interface UndoStep {
   weight: number
 }
 
-/** Undoing a change of the view brings back zoom and split too. */
+/** Undoing a change of the view brings back zoom, scrolling and split too. */
 const SHOW_VIEW = 'Show View'
 
 /** Memory that the steps may hold, in bytes; the last step stays whatever it holds. */
 const MOST_BYTES = 250_000_000
-
-/** About how many bytes plain data takes beyond what it shares with earlier data. */
-function weigh(data: unknown, earlier: unknown): number {
-  if (data === earlier) return 0
-  if (typeof data === 'string') return data.length
-  if (typeof data !== 'object' || data === null) return 8
-  const before = new Map(Object.entries(earlier ?? {}))
-  let bytes = 16
-  for (const [field, value] of Object.entries(data)) bytes += 8 + weigh(value, before.get(field))
-  return bytes
-}
 
 export class UndoStack {
   readonly app: App
@@ -65,10 +54,10 @@ export class UndoStack {
   /** Steps that can be redone, the next one last. */
   readonly redos: UndoStep[] = []
   readonly limit = 100
-  /** The latest snapshots, which new ones share with: of sheets by number, and of the workbook. */
+  /** The latest snapshots, which new ones share with. */
+  private readonly sheets = new Map<number, SavedSheet>()
   private readonly sides = new Map<number, SideData>()
-  private readonly sheets = new Map<number, SheetData>()
-  private book: WorkbookData | undefined
+  private book: SavedBook | undefined
 
   constructor(app: App) {
     this.app = app
@@ -77,56 +66,47 @@ export class UndoStack {
   /** The part of the workbook that a scope names, as it is now. */
   capture(scope: Scope): Snapshot {
     const { wb, sheet } = this.app
-    if (scope.type === 'workbook') return { type: 'workbook', data: this.bookData(wb), active: sheet.uid }
+    if (scope.type === 'workbook') {
+      this.book = saveBook(wb, this.book)
+      return { type: 'workbook', book: this.book, active: sheet.uid }
+    }
     const { uid } = scope.sheet
-    if (scope.type === 'sheet') return { type: 'sheet', uid, data: this.sheetData(wb, scope.sheet) }
+    if (scope.type === 'sheet') {
+      const saved = saveSheet(scope.sheet, this.sheets.get(uid))
+      this.sheets.set(uid, saved)
+      return { type: 'sheet', uid, sheet: saved }
+    }
     const side = sideDataOf(scope.sheet, this.sides.get(uid))
     this.sides.set(uid, side)
     const rects = scope.rects.map(rect => ({ ...rect }))
     return { type: 'cells', uid, rects, cells: saveCells(scope.sheet, rects), side }
   }
 
-  private sheetData(wb: Workbook, sheet: Sheet): SheetData {
-    const data = share(wb.serializeSheet(sheet), this.sheets.get(sheet.uid))
-    this.sheets.set(sheet.uid, data)
-    return data
-  }
-
-  private bookData(wb: Workbook): WorkbookData {
-    // Macros are edited beside the undo stack and survive every step.
-    const { vba, ...data } = wb.serialize()
-    const sheets = data.sheets.map(sheet => share(sheet, this.sheets.get(sheet.uid ?? 0)))
-    for (const sheet of sheets) this.sheets.set(sheet.uid ?? 0, sheet)
-    this.book = share({ ...data, sheets }, this.book)
-    return this.book
-  }
-
   /** Puts a part of the workbook back. `label` is the step's, when one is undone or redone. */
   restore(snapshot: Snapshot, label?: string): void {
     const { app } = this
+    const { wb } = app
+    const withLook = label === SHOW_VIEW
     if (snapshot.type === 'workbook') {
-      const old = app.wb
-      const wb = Workbook.deserialize(snapshot.data)
-      wb.vba = old.vba
-      wb.calcModeDetail = old.calcModeDetail
-      for (const sheet of wb.sheets) keepView(old.sheetByUid(sheet.uid), sheet, label)
-      app.replaceWorkbook(wb, snapshot.active)
+      wb.batch(() => restoreBook(wb, snapshot.book, withLook))
+      wb.sheets.forEach(fitLook)
+      app.selections.clear()
+      app.sheet = wb.sheetByUid(snapshot.active) ?? wb.sheets[0]!
+      wb.activeIndex = wb.sheets.indexOf(app.sheet)
       return
     }
-    const { wb } = app
     const sheet = wb.sheetByUid(snapshot.uid)
     if (!sheet) return
-    if (snapshot.type === 'sheet') {
-      const restored = wb.replaceSheet(snapshot.uid, snapshot.data)
-      if (!restored) return
-      keepView(sheet, restored, label)
-      app.sheetReplaced(restored)
-      return
-    }
     wb.batch(() => {
-      restoreSideData(wb, sheet, snapshot.side)
+      if (snapshot.type === 'sheet') {
+        restoreSheets(wb, [[sheet, snapshot.sheet]], withLook)
+        return
+      }
+      const tablesChanged = restoreSideData(wb, sheet, snapshot.side)
       restoreCells(wb, sheet, snapshot.rects, snapshot.cells)
+      if (tablesChanged) wb.tablesChanged()
     })
+    fitLook(sheet)
   }
 
   /** Runs a change as one step. When it returns false it changed nothing; when it throws, nothing remains of it. */
@@ -145,8 +125,8 @@ export class UndoStack {
   }
 
   /**
-   * Adds a step that a feature made by itself: it captured the part before, changed it, and captures it
-   * again now. Redo starts afresh.
+   * Adds a step that a feature made by itself: it captured the part before, changed it, and captured it
+   * again. Redo starts afresh.
    */
   record(label: string, before: Snapshot, after: Snapshot, rewritten: FormulaChange[] = []): void {
     const weight = weigh(before, this.undos.at(-1)?.after) + weigh(after, before)
@@ -192,19 +172,17 @@ export class UndoStack {
   clear(): void {
     this.undos.length = 0
     this.redos.length = 0
-    this.sides.clear()
     this.sheets.clear()
+    this.sides.clear()
     this.book = undefined
   }
 }
 
-/** A restored sheet is looked at as the one before it: its zoom, scrolling and split are no part of a change. */
-function keepView(old: Sheet | null, restored: Sheet, label: string | undefined): void {
-  if (!old || label === SHOW_VIEW) return
-  const { rows, cols } = restored.freeze
-  restored.split = rows || cols ? undefined : old.split
-  restored.zoom = old.zoom
-  restored.view = old.view && { top: Math.max(old.view.top, rows), left: Math.max(old.view.left, cols) }
+/** Frozen panes that came back leave no room for a split, nor for scrolling into them. */
+function fitLook(sheet: Sheet): void {
+  const { rows, cols } = sheet.freeze
+  if (rows || cols) sheet.split = undefined
+  if (sheet.view) sheet.view = { top: Math.max(sheet.view.top, rows), left: Math.max(sheet.view.left, cols) }
 }
 
 const operations = {

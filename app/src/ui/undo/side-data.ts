@@ -124,12 +124,12 @@ function changedFields<T extends object>(from: T, to: T, revive: (copy: T[keyof 
 }
 
 /**
- * Puts back what a sheet kept. Fields that did not change stay the objects they are. The caller
- * recalculates: formulas that read tables, hidden rows or merged areas are queued here.
+ * Puts back what a sheet kept; fields that did not change stay the objects they are. Queues the formulas that
+ * read hidden rows and merged areas. True when tables changed: `tablesChanged` must follow once all is back.
  */
-export function restoreSideData(wb: Workbook, sheet: Sheet, saved: SideData): void {
+export function restoreSideData(wb: Workbook, sheet: Sheet, saved: SideData): boolean {
   const now = sideDataOf(sheet, saved)
-  if (now === saved) return
+  if (now === saved) return false
   Object.assign(
     sheet,
     changedFields(now.plain, saved.plain, fresh),
@@ -144,5 +144,5 @@ export function restoreSideData(wb: Workbook, sheet: Sheet, saved: SideData): vo
     for (const key of sheet.spills.keys()) wb.pendingDirty(sheet.cells.get(key)!)
     for (const cell of sheet.blockedSpills) wb.pendingDirty(cell)
   }
-  if (now.plain.tables !== saved.plain.tables) wb.tablesChanged()
+  return now.plain.tables !== saved.plain.tables
 }

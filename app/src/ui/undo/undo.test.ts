@@ -22,7 +22,7 @@ const rect = (text: string): Rect => {
 }
 const cells = (app: App, ...ranges: string[]): Scope => ({ type: 'cells', sheet: app.sheet, rects: ranges.map(rect) })
 
-/** Everything that the workbook saves, but for how its sheets are looked at. */
+/** Everything that the workbook saves and shows, but for how its sheets are looked at. */
 const saved = ({ wb }: App): unknown => {
   const { sheets, ...rest } = wb.serialize()
   const plain = sheets.map(({ cells, styles = [], colStyles = [], rowStyles = [], view, zoom, ...beside }) => ({
@@ -30,7 +30,7 @@ const saved = ({ wb }: App): unknown => {
     cells: cells.map(([r, c, input, style]) => [addr(r, c), input, styles[style]]).sort(),
     layers: [...colStyles, ...rowStyles].map(([i, style]) => [i, styles[style]]),
   }))
-  return { ...rest, sheets: plain }
+  return { ...rest, sheets: plain, values: wb.sheets.map(sheet => sheet.iterValues(sheet.usedBounds())) }
 }
 
 /** A workbook with something of every kind that undo must keep apart. */
@@ -48,6 +48,8 @@ function filledApp(): App {
   wb.setStyle(sheet, 5, 0, { fill: '#ff0000' })
   type(app, 'A1', '=Sheet1!A1+1', other)
   wb.defineName('Rate', 'Sheet1!$A$1')
+  wb.defineName('Local', 'Other!$A$1', other)
+  type(app, 'C1', '=Local', other)
   type(app, 'B1', '=Rate*3', other)
   sheet.colWidths.set(2, 90)
   sheet.comments.set(0, { text: 'note', author: 'Ada' })
@@ -102,6 +104,16 @@ const changes: [label: string, scope: (app: App) => Scope, change: (app: App) =>
     ({ wb, sheet }) => {
       wb.insertRows(sheet, 0, 3)
       wb.addSheet('Third')
+    },
+  ],
+  [
+    'deleting and renaming sheets that formulas refer to',
+    () => WORKBOOK,
+    ({ wb }) => {
+      wb.addSheet('Third')
+      wb.deleteSheet(wb.sheets[0]!)
+      wb.renameSheet(wb.sheets[0]!, 'New name')
+      wb.moveSheet(wb.sheets[0]!, 1)
     },
   ],
 ]
