@@ -7,7 +7,7 @@
 import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../engine/core/index.ts'
 import { tokenize } from '../../engine/parser/index.ts'
 import { resolveSref } from '../../engine/tables/index.ts'
-import type { Rect } from '../../engine/types.ts'
+import type { Rect, Style } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -80,6 +80,7 @@ export class Editor {
   acIdx = 0
   acWord: Word | TableFragment | null = null
   private font = ''
+  private vAlign: Style['vAlign'] = undefined
   /** What the in-cell box was last sized for. */
   private sizedFor = ''
   private whenClosed: (() => void)[] = []
@@ -156,8 +157,9 @@ export class Editor {
     const style = app.sheet.getStyle(r, c)
     const { theme, z } = app.grid
     this.font = cssFont(style, z)
+    this.vAlign = style.vAlign
     Object.assign(ta.style, {
-      font: this.font,
+      font: this.font.replace('px ', 'px/1.22 '),
       color: style.color ?? theme.text,
       background: style.fill ?? theme.bg,
       textAlign: style.hAlign === 'center' || style.hAlign === 'right' ? style.hAlign : 'left',
@@ -252,8 +254,19 @@ export class Editor {
     const room = Math.max(w + 2, grid.layout.W - x - 4)
     const textWidth = Math.max(...text.split('\n').map(line => grid.pen.width(line, this.font))) + 14
     const width = ta.classList.contains('wrap') ? w + 2 : Math.min(Math.max(w + 2, textWidth), room)
-    Object.assign(ta.style, { left: `${x - 1}px`, top: `${y - 1}px`, width: `${width}px`, height: '0' })
-    ta.style.height = `${Math.max(h + 2, ta.scrollHeight + 2)}px`
+    Object.assign(ta.style, {
+      left: `${x - 1}px`,
+      top: `${y - 1}px`,
+      width: `${width}px`,
+      height: '0',
+      paddingTop: '0',
+    })
+    const height = ta.scrollHeight
+    // The text stays where the cell shows it.
+    const free = h - height
+    const above = this.vAlign === 'top' ? 3 : this.vAlign === 'middle' ? free / 2 + 1 : free
+    ta.style.paddingTop = `${Math.max(1, above)}px`
+    ta.style.height = `${Math.max(h, height) + 2}px`
   }
 
   /** While another sheet is shown, the text goes on in the formula bar. */

@@ -33,9 +33,9 @@ const turnsOf = new WeakMap<Grid, ReturnType<typeof newTurns>>()
 function wholeLines(grid: Grid, kind: keyof ReturnType<typeof newTurns>, lines: number): number {
   const turns = turnsOf.get(grid) ?? newTurns()
   turnsOf.set(grid, turns)
-  // Without the tiny errors of adding fractions, 33 turns of 100 pixels are exactly 100 rows.
-  const sum = Math.round((turns[kind] + lines) * 1e9) / 1e9
-  const whole = Math.trunc(sum)
+  const sum = turns[kind] + lines
+  // Fractions add up with tiny errors: 33 turns of 100 pixels must make 100 rows.
+  const whole = Math.trunc(sum + Math.sign(sum) * 1e-6)
   turns[kind] = sum - whole
   return whole
 }
