@@ -142,8 +142,9 @@ export interface GradientStop {
 }
 export interface GradientFill {
   type: 'linear' | 'path'
-  /** Angle in degrees of a linear gradient. */
-  deg?: number
+  /** Direction in degrees of a linear gradient: 0 runs to the right, 90 down. */
+  degree?: number
+  /** Where a path gradient spreads from, as parts of the cell's width and height from its left and top edge. */
   left?: number
   right?: number
   top?: number

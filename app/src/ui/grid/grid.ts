@@ -1,6 +1,7 @@
 // The canvas view of the active sheet. There is one per window; it paints at most once per display
 // frame, whatever is asked of it in between. Its operations are written by topic in the files beside
 // this one, each for `this: Grid`, and `index.ts` puts them together.
+import { type OutlineGroup, outlineGroups } from '../../engine/outline.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { byId } from '../dom/index.ts'
@@ -38,6 +39,10 @@ export class Grid {
   frame = 0
   /** Unfrozen rows and columns shown, less one, and those that the scroll bars span. */
   ext: { visR: number; visC: number; maxR: number; maxC: number } | null = null
+  /** Asks for a repaint; always the same function, for those who keep a list of whom to call. */
+  readonly repaint = (): void => this.invalidate()
+  /** Outline groups of the sheet, as long as the workbook does not change. */
+  private outlines: { sheet: Sheet; version: number; row?: OutlineGroup[]; col?: OutlineGroup[] } | null = null
   /** The canvas in pixels of the display, as the browser last told it. */
   private exactSize: { width: number; height: number } | null = null
 
@@ -96,6 +101,15 @@ export class Grid {
     return sheet.view
   }
 
+  /** Outline groups of the sheet's rows or columns. */
+  outline(axis: 'row' | 'col'): readonly OutlineGroup[] {
+    const { sheet } = this
+    const { version } = this.app
+    if (this.outlines?.sheet !== sheet || this.outlines.version !== version) this.outlines = { sheet, version }
+    this.outlines[axis] ??= outlineGroups(sheet, axis)
+    return this.outlines[axis]
+  }
+
   /** Asks for one repaint on the next display frame. */
   invalidate(): void {
     if (this.needs) return
@@ -114,6 +128,8 @@ export class Grid {
       W: canvas.clientWidth,
       H: canvas.clientHeight,
       labelWidth: (text: string) => pen.width(text, font),
+      // Groups come level by level.
+      deepestLevel: (axis: 'row' | 'col') => this.outline(axis).at(-1)?.level ?? 0,
     }
     const pages = this.plBands() && {
       ruler: this.plRuler(),

@@ -2,7 +2,7 @@
 // canvas, and all frozen ones; positions are in pixels of the page at the sheet's zoom, not rounded.
 import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
-import { nextShownRow } from './sizes.ts'
+import { type Axis, nextShownRow } from './sizes.ts'
 
 export interface LayoutRow {
   r: number
@@ -86,6 +86,8 @@ export interface Surface {
   H: number
   /** Width of a header label. */
   labelWidth(text: string): number
+  /** Deepest outline level of rows or columns, for those who remember it. */
+  deepestLevel?(axis: Axis): number
 }
 
 /** So many hidden rows are listed one after the other before the rest of their run is skipped. */
@@ -172,8 +174,8 @@ export function layOut(sheet: Sheet, surface: Surface, pages: PageGaps | null = 
   view.top = Math.max(view.top, fr)
   view.left = Math.max(view.left, fc)
 
-  const maxRowLevel = deepest(sheet.rowLevels)
-  const maxColLevel = deepest(sheet.colLevels)
+  const maxRowLevel = surface.deepestLevel?.('row') ?? deepest(sheet.rowLevels)
+  const maxColLevel = surface.deepestLevel?.('col') ?? deepest(sheet.colLevels)
   const band = (levels: number): number => (levels > 0 ? Math.round((levels + 1) * 14 * z + 4) : 0)
   const olW = band(maxRowLevel)
   const olH = band(maxColLevel)

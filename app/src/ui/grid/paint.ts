@@ -1,12 +1,65 @@
-// One frame of the grid, from the bottom to the top.
+// One frame of the grid, from the bottom to the top: cells, sparklines, the selection, charts and
+// drawing objects, then the headers over them all.
+import { drawCells } from './cells.ts'
 import type { Grid } from './grid.ts'
+import { drawHeaders } from './headers.ts'
+import type { GridLayout } from './layout.ts'
+import { drawPageBreaks } from './page-breaks.ts'
+import { drawSelection } from './selection.ts'
+
+/** Lets a feature draw over the cells: once, or once in each pane, clipped to it. */
+function overPanes(grid: Grid, { panes }: GridLayout, draw: () => void): void {
+  if (panes.length === 1) {
+    grid.pen.apart(draw)
+    return
+  }
+  for (const pane of panes) {
+    if (pane.w <= 0 || pane.h <= 0) continue
+    grid.withPane(pane, () => grid.pen.within(pane.x, pane.y, pane.w, pane.h, draw))
+  }
+}
+
+/** The bars of a split window, or the line along frozen panes. */
+function drawDividers({ pen, theme }: Grid, layout: GridLayout): void {
+  const { W, H, hdrW, hdrH, frozenW, frozenH, fr, fc, splitR, splitC } = layout
+  const x = hdrW + frozenW
+  const y = hdrH + frozenH
+  if (splitR || splitC) {
+    if (splitR) pen.fill(0, y - 3, W, 6, theme.hdrBg)
+    if (splitC) pen.fill(x - 3, 0, 6, H, theme.hdrBg)
+    return
+  }
+  if (fr > 0) pen.across(0, W, Math.round(y) - 0.5, 1, theme.freeze)
+  if (fc > 0) pen.down(0, H, Math.round(x) - 0.5, 1, theme.freeze)
+}
 
 const operations = {
   /** Paints the whole grid at once. */
   render(this: Grid): void {
+    const { app } = this
     this.fitCanvas()
     this.frame++
-    this.computeLayout()
+    this.withPane(null, () => {
+      const layout = this.computeLayout()
+      const { panes } = layout
+      this.pen.fill(0, 0, layout.W, layout.H, this.theme.bg)
+      for (const pane of panes) {
+        this.withPane(panes.length > 1 ? pane : null, () => {
+          drawCells(this, pane)
+          if (app.viewMode === 'pagebreak') drawPageBreaks(this, pane)
+        })
+      }
+      if (layout.pl) this.pen.apart(() => this.plPaint())
+      overPanes(this, layout, () => app.drawSparklines(this))
+      if (!app.capturing) drawSelection(this, panes)
+      overPanes(this, layout, () => app.drawDrawings(this))
+      drawHeaders(this, layout)
+      if (layout.pl) this.pen.apart(() => this.plDrawRulers())
+      drawDividers(this, layout)
+    })
+    this.updateScrollbars()
+    app.editor.reposition()
+    this.pen.apart(() => app.afterRender())
   },
 }
 export type PaintOperations = typeof operations

@@ -66,12 +66,15 @@ export class Pen {
     this.ctx.fillStyle = color
     this.color = color
   }
-  /** Fills a rectangle between edges of cells. */
+  /** Fills a rectangle between edges of cells; nothing when it has no area. */
   fill(x: number, y: number, w: number, h: number, color: string): void {
     const left = this.edge(x)
     const top = this.edge(y)
+    const right = this.edge(x + w)
+    const bottom = this.edge(y + h)
+    if (right <= left || bottom <= top) return
     this.ink(color)
-    this.ctx.fillRect(left, top, this.edge(x + w) - left, this.edge(y + h) - top)
+    this.ctx.fillRect(left, top, right - left, bottom - top)
   }
   /** Fills a rectangle of any position, at least one display pixel thick. */
   bar(x: number, y: number, w: number, h: number, color: string): void {

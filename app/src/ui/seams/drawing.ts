@@ -60,6 +60,8 @@ export const drawing = {
   // objects
   /** A picture of cells is being taken: nothing that belongs to the window is drawn. */
   capturing: false,
+  /** The picture is to look as printed: without the sheet's background. */
+  withoutBackground: false,
   /** A chart or objects were copied last: they are what Paste inserts. */
   chartClipFresh: false,
   objClipFresh: false,
