@@ -1,9 +1,9 @@
 // A window's page in a real browser, for tests: bundled as the program bundles it, without the host
 // process. What the host would answer is part of the test.
-import { readFileSync } from 'node:fs'
 import { after } from 'node:test'
-import { build } from 'esbuild'
+import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright-core'
+import { bundlePage } from '../host/page-files.ts'
 import type { App } from '../src/ui/app.ts'
 import { findBrowser, MISSING_BROWSER } from '../toolkit/find-browser.ts'
 
@@ -12,12 +12,7 @@ export type { Page }
 const UI = new URL('../src/ui/', import.meta.url)
 const ORIGIN = 'https://quintabel.localhost/'
 
-let bundle: Promise<string> | undefined
-async function bundlePage(): Promise<string> {
-  const { pathname } = new URL('main.ts', UI)
-  const { outputFiles } = await build({ entryPoints: [pathname], bundle: true, format: 'esm', write: false })
-  return outputFiles[0]!.text
-}
+let bundle: ReturnType<typeof bundlePage> | undefined
 
 let browser: Promise<Browser> | undefined
 after(async () => (await browser)?.close())
@@ -44,14 +39,12 @@ export async function openPage({ start = '', before, width = 1400, height = 900 
   const page = await context.newPage()
   const errors: string[] = []
   page.on('pageerror', error => errors.push(error.message))
-  const files = new Map([
-    ['', { contentType: 'text/html', body: readFileSync(new URL('index.html', UI), 'utf8') }],
-    ['style.css', { contentType: 'text/css', body: readFileSync(new URL('style.css', UI), 'utf8') }],
-    ['main.js', { contentType: 'text/javascript', body: await bundle }],
-  ])
+  const bundled = await bundle
   await page.route(`${ORIGIN}**`, route => {
-    const file = files.get(new URL(route.request().url()).pathname.slice(1))
-    return file ? route.fulfill(file) : route.fulfill({ status: 404 })
+    const { pathname } = new URL(route.request().url())
+    const file = bundled.get(pathname)
+    if (pathname === '/') return route.fulfill({ path: fileURLToPath(new URL('index.html', UI)) })
+    return route.fulfill(file ? { contentType: file.type, body: Buffer.from(file.bytes) } : { status: 404 })
   })
   await page.clock.install()
   if (before) await page.addInitScript(before)
