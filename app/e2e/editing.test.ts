@@ -1,0 +1,222 @@
+// Editing as a person does it: with mouse and keyboard, in a real browser.
+import assert from 'node:assert/strict'
+import { before, test } from 'node:test'
+import type { CommitOptions } from '../src/ui/editor/index.ts'
+import { openPage, type Page } from './page.ts'
+
+let page: Page
+
+/** Texts that the editor handed over, with the edited cell; "refused" is not taken. */
+declare global {
+  var stored: [r: number, c: number, text: string, options: CommitOptions | undefined][]
+}
+
+before(async () => {
+  page = await openPage()
+  await page.evaluate(() => {
+    globalThis.stored = []
+    app.commitEdit = ({ r, c }, text, options) => {
+      if (text === '=refused') return false
+      stored.push([r, c, text, options])
+      return true
+    }
+    app.wb.addSheet('Data 2')
+    app.sheet.merges.push({ r1: 11, c1: 1, r2: 12, c2: 2 })
+  })
+})
+
+/** The middle of a cell on the page. */
+function middleOf(address: string): Promise<{ x: number; y: number }> {
+  const c = address.charCodeAt(0) - 65
+  const r = Number(address.slice(1)) - 1
+  return page.evaluate(
+    ([r, c]) => {
+      const { x, y, w, h } = app.grid.rectOf(r, c, r, c)
+      const canvas = app.grid.canvas.getBoundingClientRect()
+      return { x: canvas.x + x + w / 2, y: canvas.y + y + h / 2 }
+    },
+    [r, c] as const,
+  )
+}
+async function click(address: string): Promise<void> {
+  const { x, y } = await middleOf(address)
+  await page.mouse.click(x, y)
+}
+async function drag(from: string, to: string): Promise<void> {
+  const start = await middleOf(from)
+  const end = await middleOf(to)
+  await page.mouse.move(start.x, start.y)
+  await page.mouse.down()
+  await page.mouse.move(end.x, end.y, { steps: 3 })
+  await page.mouse.up()
+}
+/** Opens an edit of a cell in enter mode. */
+async function edit(address: string, initial: string): Promise<void> {
+  await click(address)
+  await page.evaluate(initial => app.editor.begin({ initial }), initial)
+}
+const shown = (selector: string): Promise<string> =>
+  page.locator(`${selector}:not([hidden])`).innerText({ timeout: 1000 })
+
+/** The edited text, which both boxes hold; null when no edit is open. */
+const text = (): Promise<string | null> =>
+  page.evaluate(() => {
+    const { active, ta, fx } = app.editor
+    if (!active) return null
+    return ta.value === fx.value ? ta.value : `${ta.value} <> ${fx.value}`
+  })
+
+/** Steps of pointing, with the text after each. */
+async function follow(steps: readonly [step: string | (() => Promise<void>), text: string][]): Promise<void> {
+  for (const [i, [step, expected]] of steps.entries()) {
+    if (typeof step === 'function') await step()
+    else await page.keyboard.press(step)
+    assert.equal(await text(), expected, `step ${i}`)
+  }
+}
+const type = (keys: string) => () => page.keyboard.type(keys)
+const shiftClick = (address: string) => async () => {
+  await page.keyboard.down('Shift')
+  await click(address)
+  await page.keyboard.up('Shift')
+}
+
+test('clicks, drags and arrow keys write references into a formula', async () => {
+  await edit('A20', '=SUM(')
+  await follow([
+    [() => click('B2'), '=SUM(B2'],
+    [shiftClick('D4'), '=SUM(B2:D4'],
+    [() => click('E5'), '=SUM(E5'],
+    [type(','), '=SUM(E5,'],
+    [() => drag('F6', 'G9'), '=SUM(E5,F6:G9'],
+    ['F4', '=SUM(E5,F6:$G$9'],
+    [type('+'), '=SUM(E5,F6:$G$9+'],
+    ['ArrowDown', '=SUM(E5,F6:$G$9+A21'],
+    ['ArrowRight', '=SUM(E5,F6:$G$9+B21'],
+    ['Shift+ArrowDown', '=SUM(E5,F6:$G$9+B21:B22'],
+    [type('+'), '=SUM(E5,F6:$G$9+B21:B22+'],
+    [() => click('B12'), '=SUM(E5,F6:$G$9+B21:B22+B12:C13'],
+  ])
+  const refs = await page.evaluate(() => app.editor.refs?.map(({ r1, c1 }) => [r1, c1]))
+  assert.deepEqual(refs, [
+    [4, 4],
+    [5, 5],
+    [20, 1],
+    [11, 1],
+  ])
+  await page.keyboard.press('Escape')
+  assert.equal(await text(), null)
+})
+
+test('a formula can point at another sheet, and goes home when it is stored', async () => {
+  await edit('C3', '=A1+')
+  await page.evaluate(() => app.activateSheet(app.wb.sheets[1]!, true))
+  await click('B2')
+  await page.keyboard.type('*2')
+  assert.equal(await text(), "=A1+'Data 2'!B2*2")
+  await page.keyboard.press('Enter')
+  const end = await page.evaluate(() => [stored.at(-1), app.sheet.name, app.sel.active])
+  assert.deepEqual(end, [[2, 2, "=A1+'Data 2'!B2*2", {}], 'Sheet1', { r: 3, c: 2 }])
+})
+
+test('keys store the text and move on; what is refused stays open, and Escape drops it', async () => {
+  const cases: [key: string, r: number, c: number, options: CommitOptions][] = [
+    ['Enter', 6, 3, {}],
+    ['Shift+Enter', 4, 3, {}],
+    ['Tab', 5, 4, {}],
+    ['ArrowLeft', 5, 2, {}],
+    ['Control+Enter', 5, 3, { fillSelection: true }],
+    ['Control+Shift+Enter', 5, 3, { array: true }],
+  ]
+  for (const [key, r, c, options] of cases) {
+    await edit('D6', '12')
+    await page.keyboard.press(key)
+    const after = await page.evaluate(() => [stored.at(-1), app.sel.active, document.activeElement?.id])
+    assert.deepEqual(after, [[5, 3, '12', options], { r, c }, 'grid'], key)
+  }
+  const before = await page.evaluate(() => stored.length)
+  await edit('D6', '=refused')
+  await page.keyboard.press('Enter')
+  await click('H9')
+  assert.equal(await text(), '=refused')
+  await page.keyboard.press('Escape')
+  assert.deepEqual(await page.evaluate(() => [stored.length, app.sel.active]), [before, { r: 5, c: 3 }])
+})
+
+test('an input method keeps its Enter to itself', async () => {
+  const input = await page.context().newCDPSession(page)
+  await edit('B5', '')
+  await input.send('Input.imeSetComposition', { text: 'にほ', selectionStart: 2, selectionEnd: 2 })
+  await input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 })
+  assert.equal(await text(), 'にほ')
+  await input.send('Input.insertText', { text: '日本' })
+  await page.keyboard.press('Enter')
+  assert.deepEqual(await page.evaluate(() => stored.at(-1)?.[2]), '日本')
+})
+
+test('completions and tips accompany a formula', async () => {
+  await edit('B5', '=su')
+  assert.match(await shown('#autoComplete'), /^SUBSTITUTE\nSUBTOTAL\nSUM\n/)
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  assert.match(await shown('#fnTip'), /^SUM\(number1/)
+  await page.keyboard.press('Tab')
+  assert.equal(await text(), '=SUM(')
+  await page.keyboard.type('1,')
+  assert.equal(await page.locator('#fnTip b').innerText(), '[number2]')
+  await page.keyboard.type('ab')
+  await page.keyboard.press('Escape')
+  assert.equal(await text(), '=SUM(1,ab')
+  await page.keyboard.press('Escape')
+  assert.equal(await text(), null)
+})
+
+test('the formula bar and the cell hold one text', async () => {
+  await click('B5')
+  await page.locator('#fxInput').click()
+  await page.keyboard.type('=1+')
+  await click('C7')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.type('$')
+  assert.equal(await text(), '=1+C$7')
+  assert.equal(await page.evaluate(() => app.statusMode), 'Edit')
+  await page.keyboard.press('Escape')
+  assert.equal(await page.evaluate(() => document.activeElement?.id), 'grid')
+})
+
+test('the wheel scrolls whole rows and loses nothing', async () => {
+  const { x, y } = await middleOf('D9')
+  await page.mouse.move(x, y)
+  for (let i = 0; i < 33; i++) await page.mouse.wheel(0, 100)
+  await page.waitForFunction(() => app.grid.view.top === 100)
+  await page.mouse.wheel(0, -1e6)
+  await page.waitForFunction(() => app.grid.view.top === 0)
+})
+
+test('the fill handle, header edges and selection edges each drag what they stand for', async () => {
+  await page.evaluate(() => {
+    const called: unknown[] = []
+    Object.assign(globalThis, { called })
+    for (const name of ['fillDrag', 'setColWidths', 'moveRange'] as const) {
+      Object.assign(app, { [name]: (...values: unknown[]) => void called.push([name, ...values]) })
+    }
+    app.setSelection({ r1: 1, c1: 1, r2: 2, c2: 2 })
+  })
+  const { x, y } = await middleOf('C3')
+  const pull = async (fromX: number, fromY: number, toX: number, toY: number): Promise<void> => {
+    await page.mouse.move(fromX, fromY)
+    await page.mouse.down()
+    await page.mouse.move(toX, toY, { steps: 2 })
+    await page.mouse.up()
+  }
+  await pull(x + 32, y + 10, x, y + 60)
+  await pull(x, y + 10, x + 64, y + 30)
+  const headerY = await page.evaluate(() => app.grid.canvas.getBoundingClientRect().y + 8)
+  await pull(x + 32, headerY, x + 52, headerY)
+  const src = { r1: 1, c1: 1, r2: 2, c2: 2 }
+  assert.deepEqual(await page.evaluate('called'), [
+    ['fillDrag', src, { ...src, r2: 5 }, false],
+    ['moveRange', src, { r1: 2, c1: 2, r2: 3, c2: 3 }, false],
+    ['setColWidths', 2, 84],
+  ])
+})
