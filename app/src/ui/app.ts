@@ -9,11 +9,11 @@
 //   declare module './app.ts' { interface App extends ClearCommands {} }
 //   export function installClear(app: typeof App): void { extend(app, operations) }
 //
-// Every operation has a written result type, and no type in it looks a member of App up (App['sheet']): that
-// keeps references in circles legal. Fields that a feature
-// keeps on the window start as entries of `operations` too (single values, never lists: they are shared).
+// Every operation has a written result type; its parameters neither look types up in App (App['sheet']) nor
+// have defaults that read `this`: references in circles stay legal that way. Fields that a feature keeps on the
+// window start as entries of `operations` too (single values, never lists: they are shared).
 // `install.ts` lists the installers in their order. To change what another feature's operation does, `wrap`
-// it in the installer. What is called before its feature exists stands in `seams.ts` with a harmless default;
+// it in the installer. What is called before its feature exists stands in `seams/` with a harmless default;
 // the feature deletes its rows there.
 //
 // A change of the workbook goes through `act`, which makes it one undoable step.

@@ -38,7 +38,7 @@ interface OpenDialog {
   onKey: (event: KeyboardEvent) => void
 }
 
-const OK: DialogButton = { label: 'OK', primary: true }
+const OK: DialogButton<never> = { label: 'OK', primary: true }
 const TITLE = 'Quintabel'
 
 /** A press and drag on the title bar moves the dialog box. */
@@ -93,7 +93,7 @@ export class Dialogs {
   modal<T = unknown>(
     title: string,
     body: HTMLElement,
-    buttons: readonly DialogButton<T>[] = [OK as DialogButton<T>],
+    buttons: readonly DialogButton<T>[] = [OK],
     options: DialogOptions<T> = {},
   ): ModalHandle<T> {
     closeMenus()
@@ -102,9 +102,9 @@ export class Dialogs {
       settle = resolve
     })
     const press = async (button: DialogButton<T>): Promise<void> => {
-      const own = 'value' in button ? (button.value as T) : button.label
+      const own = button.value === undefined ? button.label : button.value
       const result = await button.run?.()
-      if (result !== false) close(result === undefined ? own : (result as T))
+      if (result !== false) close(result === undefined ? own : result)
     }
     const footer = el(
       'div',

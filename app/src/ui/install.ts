@@ -10,6 +10,7 @@ import { installEntry } from './entry.ts'
 import { installHover } from './hover.ts'
 import { installKeys } from './keys.ts'
 import { installOptions } from './options.ts'
+import { installPanes } from './panes.ts'
 import { installSeams } from './seams/index.ts'
 import { installSelection } from './selection/index.ts'
 import { installSheetTabs } from './sheet-tabs.ts'
@@ -32,6 +33,7 @@ const SHELL: readonly Installer[] = [
   installSheetTabs,
   installContextMenus,
   installHover,
+  installPanes,
 ]
 
 /** The place of a feature that is not built yet. */

@@ -26,7 +26,8 @@ test('a command is one step with one calculation', () => {
   assert.deepEqual([result, calculations, app.undo.undos.length, app.dirty], [10, 1, 1, true])
 })
 
-test('a failure is told once and leaves nothing behind', () => {
+test('a failure is told once and leaves nothing behind', t => {
+  t.mock.method(console, 'error', () => {})
   const app = headlessApp()
   const result = app.act('Paste', cells(app, range(0, 0, 0, 0)), () => {
     app.wb.setInput(app.sheet, 0, 0, '5')
