@@ -14,7 +14,7 @@ import { copyOf, isCol, isIndex, isRecord, isRow, listOf } from './plain-data.ts
 import type { ForeignRecord, QueryRecord, WatchRecord, WorkbookProps } from './records.ts'
 import { savedStyle } from './saved-style.ts'
 import { claimUid, nextUid, Sheet } from './sheet.ts'
-import { type CellEntry, layoutData, loadLayout, type SheetData, StyleTable } from './sheet-data.ts'
+import { type CellEntry, layoutData, loadLayout, type SheetData, StyleTable, withoutGaps } from './sheet-data.ts'
 import { EMPTY_STYLE } from './style.ts'
 import { Workbook } from './workbook.ts'
 
@@ -65,10 +65,14 @@ export function serializeSheet(sheet: Sheet): SheetData {
     cells.push([cell.r, cell.c, input, styles.place(style)])
     if (style?.numFmt === TEXT && input !== null && typeof cell.value !== 'string') asTyped.push(cell.key)
   }
-  const data: SheetData = { name: sheet.name, uid: sheet.uid, cells, ...layoutData(sheet, styles) }
-  if (sheet.codeName) data.codeName = sheet.codeName
-  if (asTyped.length > 0) data.asTyped = asTyped
-  return data
+  return withoutGaps({
+    name: sheet.name,
+    uid: sheet.uid,
+    codeName: sheet.codeName || undefined,
+    cells,
+    asTyped: asTyped.length > 0 ? asTyped : undefined,
+    ...layoutData(sheet, styles),
+  })
 }
 
 const hasEntries = (list: unknown): boolean => Array.isArray(list) && list.length > 0
@@ -216,9 +220,10 @@ function themeOf(data: unknown): Theme {
     ([, color]) => typeof color === 'string' && /^[\dA-F]{6}$/i.test(color),
   )
   const fonts = Object.entries(data.fonts).filter(([, font]) => typeof font === 'string')
+  const names = Object.entries(data).filter(([, name]) => typeof name === 'string')
   return {
     ...theme,
-    ...copyOf(data),
+    ...Object.fromEntries(names),
     colors: { ...theme.colors, ...Object.fromEntries(colors) },
     fonts: { ...theme.fonts, ...Object.fromEntries(fonts) },
   }
@@ -231,7 +236,7 @@ function propsOf(data: unknown): WorkbookProps {
   const props: WorkbookProps = { title: '', author: '', created: new Date().toISOString() }
   if (!isRecord(data)) return props
   for (const [field, value] of Object.entries(copyOf(data))) {
-    if (!(field in props) || typeof value === 'string') props[field] = value
+    if (!Object.hasOwn(props, field) || typeof value === 'string') props[field] = value
   }
   if (data.watches !== undefined) props.watches = listOf(data.watches, isWatch)
   return props

@@ -108,11 +108,11 @@ export class StyleTable {
 /** A list's copy, or undefined when there is nothing in it. */
 const filled = <T>(list: readonly T[]): T[] | undefined => (list.length > 0 ? copyOf([...list]) : undefined)
 
-/** Everything about a sheet but its name and cells. Fields without a value are left out. */
+/** Everything about a sheet but its name and cells; what has no value is undefined. */
 export function layoutData(sheet: Sheet, styles: StyleTable): Omit<SheetData, 'name' | 'cells'> {
   const styled = (byIndex: ReadonlyMap<number, Style>): [number, number][] =>
     [...byIndex].map(([i, style]) => [i, styles.place(style)])
-  const data: Omit<SheetData, 'name' | 'cells'> = {
+  return {
     styles: styles.styles,
     links: [...sheet.links],
     colWidths: [...sheet.colWidths],
@@ -160,7 +160,6 @@ export function layoutData(sheet: Sheet, styles: StyleTable): Omit<SheetData, 'n
     objects: filled(sheet.objects),
     sparklines: filled(sheet.sparklines),
   }
-  return withoutGaps(data)
 }
 
 /** Takes the fields without a value out of a record. */
@@ -200,16 +199,21 @@ const isAt = (data: unknown): boolean => isRecord(data) && isRow(data.r) && isCo
 const isChart = (data: unknown): data is ChartRecord =>
   isRecord(data) && isAt(data.anchor) && Array.isArray(data.series) && data.series.every(isRecord)
 const isObject = (data: unknown): data is ObjectRecord =>
-  isRecord(data) &&
-  isAt(data.anchor) &&
-  isText(data.kind) &&
-  (data.children === undefined || (Array.isArray(data.children) && data.children.every(isRecord)))
+  isRecord(data) && isAt(data.anchor) && isText(data.kind) && isListIfAny(data.children)
 const isSparkline = (data: unknown): data is SparklineRecord => isAt(data) && isRecord(data) && isRecord(data.src)
 const isPivot = (data: unknown): data is PivotRecord => isRecord(data) && isAt(data.anchor) && isRecord(data.src)
-const isValidation = (data: unknown): data is Validation => isRecord(data) && isRect(data.range) && isText(data.type)
+const isTextIfAny = (data: unknown): boolean => data === undefined || isText(data)
+const isListIfAny = (data: unknown): boolean => data === undefined || (Array.isArray(data) && data.every(isRecord))
+const isValidation = (data: unknown): data is Validation =>
+  isRecord(data) && isRect(data.range) && isText(data.type) && isTextIfAny(data.formula)
 const isAllowRange = (data: unknown): data is AllowRange => isRecord(data) && isRect(data.range)
 const isCondFormat = (data: unknown): data is ConditionalFormat =>
-  isRecord(data) && isText(data.type) && Array.isArray(data.ranges) && data.ranges.some(isRect)
+  isRecord(data) &&
+  isText(data.type) &&
+  isTextIfAny(data.formula) &&
+  isListIfAny(data.thresholds) &&
+  Array.isArray(data.ranges) &&
+  data.ranges.some(isRect)
 
 function condFormats(data: unknown): ConditionalFormat[] {
   return listOf(data, isCondFormat).map(rule => {

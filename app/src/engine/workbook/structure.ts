@@ -1,6 +1,7 @@
 // Inserting and deleting whole rows and columns: cells take new places, and everything anchored to
 // them or referring to them, on any sheet, follows.
 import { print } from '../parser/index.ts'
+import type { Cell } from './cell.ts'
 import { followers } from './followers.ts'
 import { clearFormula } from './input.ts'
 import type { Sheet } from './sheet.ts'
@@ -41,9 +42,6 @@ function shiftStructure(shift: Shift): void {
     return
   }
   // Many rows deleted one by one in a batch are computed once at its end, and sooner where they are read.
-  wb.forEachFormula(cell => {
-    cell.dirty = true
-  })
   wb.allStale = true
 }
 
@@ -55,10 +53,15 @@ function moveCells(shift: Shift): void {
   sheet.blockedSpills.clear()
   sheet.dropFilled()
   sheet.dropAllCache()
-  const cells = [...sheet.cells.values()]
-  sheet.cells.clear()
   const byRow = shift.axis === 'row'
-  for (const cell of cells) {
+  const moved: Cell[] = []
+  for (const cell of sheet.cells.values()) {
+    // From the first one that moves on, all are stored again: that keeps them in order.
+    if (moved.length > 0 || (byRow ? cell.r : cell.c) >= shift.at) moved.push(cell)
+  }
+  if (moved.length === sheet.cells.size) sheet.cells.clear()
+  else for (const cell of moved) sheet.cells.delete(cell.key)
+  for (const cell of moved) {
     const i = shift.index(byRow ? cell.r : cell.c)
     if (i === null) {
       clearFormula(wb, cell)
@@ -111,12 +114,13 @@ function moveCols(shift: Shift): void {
   if (sheet.breaks) sheet.breaks.cols = moveAll(sheet.breaks.cols, shift)
 }
 
-/** Has every formula and defined name follow the cells it refers to. */
+/** Has every formula and defined name follow the cells it refers to; every formula must be computed again. */
 function moveReferences(shift: Shift): void {
   const { wb, sheet } = shift
   wb.forEachFormula(cell => {
     const tree = shift.formula(cell.f!, cell.sheet)
     if (tree !== cell.f) wb.rewriteFormula(cell, tree)
+    cell.dirty = true
   })
   for (const defined of wb.names.values()) {
     const tree = shift.formula(defined.ast, defined.sheet ?? sheet)
