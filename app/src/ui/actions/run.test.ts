@@ -147,6 +147,9 @@ test('repeating runs the command on what is selected then, on whatever sheet, an
     app.doUndo()
     assert.equal(app.sheet.getStyle(5, 4)[format], undefined)
     assert.equal(app.wb.sheets[0]!.getStyle(0, 0)[format], true)
+    app.sheet.protection = {}
+    app.repeatLast()
+    assert.equal(app.sheet.getStyle(5, 4)[format], undefined)
   }
 })
 

@@ -59,11 +59,11 @@ const operations = {
       void this.dialogs.alert((failure instanceof Error && failure.message) || String(failure))
     }
     // Without a command to call, the change may touch other cells the next time than its scope says.
-    this.lastAction =
-      repeat ??
-      (() => {
-        if (scope.type === 'workbook' || !this.refusesChange(this.selScope())) this.act(label, WORKBOOK, change)
-      })
+    const touchesCells = scope.type === 'sheet' || (scope.type === 'cells' && scope.rects.length > 0)
+    const again = (): void => {
+      if (!touchesCells || !this.refusesChange(this.selScope())) this.act(label, WORKBOOK, change, again)
+    }
+    this.lastAction = repeat ?? again
     this.refreshUI()
     return result
   },
