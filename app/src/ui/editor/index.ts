@@ -5,19 +5,19 @@
 // While an edit is open the keyboard belongs to its box: whoever gives the focus back to the grid, such as
 // a dialog that closes, gives it to the edited text.
 import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../engine/core/index.ts'
-import { tokenize } from '../../engine/parser/index.ts'
-import { resolveSref } from '../../engine/tables/index.ts'
-import type { Rect, Style } from '../../engine/types.ts'
+import type { Style } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { byId, el } from '../dom/index.ts'
-import { cssFont } from '../grid/fonts.ts'
+import { type Box, cssFont, type GridLayout, REF_COLORS } from '../grid/index.ts'
 import type { CellAt, CellPos } from '../selection/record.ts'
 import type { Candidate } from './candidates.ts'
 import { editText } from './edit-text.ts'
 import { cycleAbsolute, expectsReference, isFormula, type TableFragment, type Word } from './formula-text.ts'
+import { Ink } from './ink.ts'
 import { keyAction } from './keys.ts'
+import { type EditedReference, findReferences } from './references.ts'
 import { suggestions } from './suggestions.ts'
 
 export interface BeginOptions {
@@ -36,11 +36,6 @@ export interface CommitOptions {
   fillSelection?: boolean
 }
 
-/** A reference of the formula being edited. */
-export interface EditedReference extends Rect {
-  sheet: Sheet
-}
-
 /** A reference that is being pointed at: where it stands in the text, and the rectangle's fixed corner. */
 interface Pointing {
   start: number
@@ -48,7 +43,19 @@ interface Pointing {
   anchor: CellPos
 }
 
+/** Cuts a box off where its cell would be scrolled behind headers, frozen panes or scroll bars. */
+function clipToCells(layout: GridLayout, r: number, c: number, { x, y, w, h }: Box): string {
+  const left = layout.hdrW + (layout.colMap.get(c)?.frozen ? 0 : layout.frozenW)
+  const top = layout.hdrH + (layout.rowMap.get(r)?.frozen ? 0 : layout.frozenH)
+  // Its line reaches a pixel beyond it on every side.
+  if (y + h - top < 2 || x + w - left < 2) return 'inset(100%)'
+  const cut = [top - y, x + w - layout.W, y + h - layout.H, left - x].map(beyond => (beyond > 1 ? beyond : -1))
+  return `inset(${cut.map(pixels => `${pixels}px`).join(' ')})`
+}
+
 const clamp = (value: number, high: number): number => Math.min(high, Math.max(0, value))
+
+export type { EditedReference }
 
 export class Editor {
   readonly app: App
@@ -83,6 +90,7 @@ export class Editor {
   private vAlign: Style['vAlign'] = undefined
   /** What the in-cell box was last sized for. */
   private sizedFor = ''
+  private readonly inks: readonly Ink[]
   private whenClosed: (() => void)[] = []
 
   constructor(app: App) {
@@ -92,6 +100,7 @@ export class Editor {
     this.ac = el('div', { id: 'autoComplete', role: 'listbox', hidden: true })
     this.tip = el('div', { id: 'fnTip', role: 'tooltip', hidden: true })
     app.grid.wrap.append(this.ac, this.tip)
+    this.inks = [new Ink(this.ta), new Ink(this.fx)]
     for (const box of [this.ta, this.fx]) this.listen(box)
     // A cell that may not be changed leaves the formula bar without an edit: its text can only be copied.
     this.fx.addEventListener('beforeinput', event => {
@@ -167,9 +176,11 @@ export class Editor {
     ta.style.setProperty('--zoom', String(z))
     ta.classList.toggle('wrap', style.wrap === true)
     this.sizedFor = ''
+    if (!inBar) app.grid.scrollIntoView(r, c)
     this.reposition()
     this.focus()
     this.input.setSelectionRange(text.length, text.length)
+    this.input.scrollLeft = this.input.scrollWidth
     this.onInput(this.input, true)
     this.showMode()
     this.enableButtons(true)
@@ -202,6 +213,7 @@ export class Editor {
     const { app } = this
     Object.assign(this, { active: false, point: null, pointRange: null, refs: null })
     this.ta.hidden = true
+    for (const ink of this.inks) ink.show([])
     this.hideAC()
     this.hideTip()
     this.enableButtons(false)
@@ -267,6 +279,8 @@ export class Editor {
     const above = this.vAlign === 'top' ? 3 : this.vAlign === 'middle' ? free / 2 + 1 : free
     ta.style.paddingTop = `${Math.max(1, above)}px`
     ta.style.height = `${Math.max(h, height) + 2}px`
+    ta.style.clipPath = clipToCells(grid.layout, r1, c1, { x: x - 1, y: y - 1, w: width, h: Math.max(h, height) + 2 })
+    for (const ink of this.inks) ink.place()
   }
 
   /** While another sheet is shown, the text goes on in the formula bar. */
@@ -275,6 +289,7 @@ export class Editor {
     if (ta.hidden) return
     const { selectionStart, selectionEnd } = ta
     ta.hidden = true
+    for (const ink of this.inks) ink.place()
     if (this.inBar) return
     fx.setSelectionRange(selectionStart, selectionEnd)
     fx.focus()
@@ -328,29 +343,14 @@ export class Editor {
     return isFormula(this.text)
   }
 
-  /** Finds the references of the text, for the grid to frame. */
+  /** Finds the references of the text, for the grid to frame, and colours them as their frames. */
   computeRefs(): void {
     const { app, home, text } = this
     const sheet = app.wb.sheetByUid(home.uid)
-    this.refs = null
-    if (!sheet || !text.startsWith('=')) return
-    try {
-      const refs: EditedReference[] = []
-      for (const token of tokenize(text.slice(1))) {
-        if (token.kind !== 'node') continue
-        const node = token.value
-        if (node.t === 'sref') {
-          const found = resolveSref(app.wb, node, sheet, home.r, home.c)
-          if ('sheet' in found) refs.push(found)
-        } else if (node.t === 'ref' && !node.deleted) {
-          const on = node.sheet === undefined ? sheet : app.wb.getSheet(node.sheet)
-          if (on) refs.push({ sheet: on, ...app.normRange(node) })
-        }
-      }
-      this.refs = refs
-    } catch {
-      // A text that is not finished yet: its frames come back when it reads as a formula again.
-    }
+    const found = sheet && findReferences(app.wb, text, { sheet, r: home.r, c: home.c })
+    this.refs = found?.map(({ range }) => range) ?? null
+    const parts = (found ?? []).map(({ start, end }, i) => ({ start, end, color: REF_COLORS[i % REF_COLORS.length]! }))
+    for (const ink of this.inks) ink.show(parts)
   }
 
   /** The reference that pointing at cells inserts. */

@@ -1,0 +1,120 @@
+import assert from 'node:assert/strict'
+import { before, beforeEach, test } from 'node:test'
+import { fileURLToPath } from 'node:url'
+import { build } from 'esbuild'
+import { openPage, type Page } from '../../../e2e/page.ts'
+
+declare global {
+  /** The building blocks, and what commands of the menus did. */
+  var dom: typeof import('./index.ts')
+  var done: unknown[]
+}
+
+let page: Page
+
+before(async () => {
+  page = await openPage({ width: 1000, height: 700 })
+  const entryPoints = [fileURLToPath(new URL('index.ts', import.meta.url))]
+  const { outputFiles } = await build({ entryPoints, bundle: true, format: 'iife', globalName: 'dom', write: false })
+  await page.addScriptTag({ content: outputFiles[0]!.text })
+})
+beforeEach(() =>
+  page.evaluate(() => {
+    dom.closeMenus()
+    globalThis.done = []
+  }),
+)
+
+test('elements take attributes, handlers and nested children', async () => {
+  const markup = await page.evaluate(() => {
+    const attributes = {
+      hidden: false,
+      title: null,
+      open: true,
+      class: 'a',
+      style: { top: '1px' },
+      onClick: () => done.push('click'),
+    }
+    const element = dom.el('details', attributes, [1, [2]], 0, null, dom.el('b', { html: dom.esc('<&"\'') }))
+    element.click()
+    return [element.outerHTML, element.childNodes.length, done.length]
+  })
+  assert.deepEqual(markup, ['<details open="" class="a" style="top: 1px;">120<b>&lt;&amp;"\'</b></details>', 4, 1])
+})
+
+/** Opens a menu with a submenu at a point. */
+const openMenu = (x: number, y: number): Promise<void> =>
+  page.evaluate(
+    ([x, y]) => {
+      const run = (name: string) => () => done.push(name)
+      const inner = [{ label: 'Inner', run: run('inner') }]
+      dom.showMenu(
+        [
+          null,
+          { label: 'First', kbd: 'Ctrl+F', run: run('first') },
+          { sep: true },
+          { label: 'Off', disabled: true, run: run('off'), sub: inner },
+          { label: 'More', sub: () => inner },
+        ],
+        x,
+        y,
+      )
+    },
+    [x, y] as const,
+  )
+const boxes = (): Promise<{ left: number; right: number; top: number; bottom: number }[]> =>
+  page.evaluate(() => dom.openMenus.map(menu => menu.getBoundingClientRect().toJSON()))
+const state = (): Promise<unknown[]> => page.evaluate(() => [dom.openMenus.length, ...done])
+
+test('menus stay inside the window, and submenus beside their row', async () => {
+  await openMenu(300, 200)
+  await page.getByText('More').hover()
+  const [menu, sub] = await boxes()
+  assert.deepEqual([menu!.left, menu!.top], [300, 200])
+  assert.ok(Math.abs(sub!.left - menu!.right) < 10)
+
+  await openMenu(990, 690)
+  await page.getByText('More').hover()
+  const [cornered, left] = await boxes()
+  assert.deepEqual([cornered!.right, cornered!.bottom], [996, 696])
+  assert.ok(Math.abs(left!.right - cornered!.left) < 10)
+})
+
+test('a command runs after all menus have closed; what cannot run leaves them open', async () => {
+  await openMenu(300, 200)
+  await page.getByText('Off').click()
+  await page.getByText('More').click()
+  assert.deepEqual(await state(), [2])
+  await page.getByText('Inner').click()
+  assert.deepEqual(await state(), [0, 'inner'])
+
+  await openMenu(300, 200)
+  await page.mouse.click(700, 500)
+  assert.deepEqual(await state(), [0, 'inner'])
+})
+
+test('the keyboard walks through menus, and keeps the focus where it was', async () => {
+  await page.evaluate(() => app.grid.canvas.focus())
+  await openMenu(300, 200)
+  await page.waitForTimeout(20)
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowLeft']) await page.keyboard.press(key)
+  assert.deepEqual(await state(), [1])
+  for (const key of ['ArrowRight', 'Enter']) await page.keyboard.press(key)
+  assert.deepEqual(await state(), [0, 'inner'])
+  assert.equal(await page.evaluate(() => document.activeElement?.id), 'grid')
+})
+
+test('the palette offers theme, standard and recent colours', async () => {
+  const colors = await page.evaluate(() => {
+    const recent = Array.from({ length: 12 }, (_, i) => `#0000${i + 10}`)
+    dom.setPaletteTheme(['#123456'])
+    dom.showMenu([{ node: dom.paletteNode(color => done.push(color), { recent }) }], 100, 100)
+    return dom.$$('.swatch').map(swatch => swatch.getAttribute('aria-label'))
+  })
+  assert.deepEqual(colors.slice(0, 2), ['#ffffff', '#000000'])
+  // The theme row, its five rows of tints and shades, the standard colours, and ten recent ones.
+  assert.deepEqual([colors[10], colors[11], colors[35], colors[55]], ['#999999', '#cccccc', '#f4b183', '#773f19'])
+  assert.equal(colors.length, 80)
+  await page.getByText('No Fill').click()
+  assert.deepEqual(await state(), [0, null])
+})
