@@ -6,7 +6,8 @@ import type { TraceArrow } from '../seams/index.ts'
 import type { Box } from './drag.ts'
 import { labelFont } from './fonts.ts'
 import type { Grid } from './grid.ts'
-import { onCanvas, onSheet } from './positions.ts'
+import type { Pane } from './layout.ts'
+import { onSheet } from './positions.ts'
 
 const CIRCLE = '#e02020'
 const ARROW = '#2f5fd0'
@@ -17,7 +18,7 @@ interface Point {
   y: number
 }
 
-export function drawCircles(grid: Grid): void {
+export function drawCircles(grid: Grid, pane: Pane): void {
   const { app, pen } = grid
   const { ctx } = pen
   if (app.invalidCircles.length === 0) return
@@ -25,6 +26,7 @@ export function drawCircles(grid: Grid): void {
     ctx.strokeStyle = CIRCLE
     ctx.lineWidth = 2
     for (const { r, c } of app.invalidCircles) {
+      if (!pane.rowMap.has(r) || !pane.colMap.has(c)) continue
       const { x, y, w, h } = grid.rectOf(r, c, r, c)
       ctx.beginPath()
       ctx.ellipse(x + w / 2, y + h / 2, w / 2 + 3, h / 2 + 2, 0, 0, 2 * Math.PI)
@@ -103,16 +105,11 @@ function drawNote(grid: Grid, { author, text }: CellNote, cell: Box): void {
   for (const [i, line] of lines.entries()) pen.text(line, x + 5, y + 14 * z * (i + 1), font, '#222')
 }
 
-/** The notes of all cells that are on the canvas. */
-export function drawNotes(grid: Grid): void {
-  const { sheet } = grid
-  const layout = grid.layout!
-  const { rowMap, colMap } = grid.pane ?? layout
-  for (const [key, note] of sheet.comments) {
+/** The notes of all cells that show in a pane. */
+export function drawNotes(grid: Grid, { rowMap, colMap }: Pane): void {
+  for (const [key, note] of grid.sheet.comments) {
     const r = KR(key)
     const c = KC(key)
-    if (!rowMap.has(r) || !colMap.has(c)) continue
-    const cell = grid.rectOf(r, c, r, c)
-    if (onCanvas(cell, layout)) drawNote(grid, note, cell)
+    if (rowMap.has(r) && colMap.has(c)) drawNote(grid, note, grid.rectOf(r, c, r, c))
   }
 }

@@ -1,6 +1,7 @@
 // The borders of cells. A cell's left and top borders lie on the last pixels of the cells before it,
 // its right and bottom ones on its own.
 import type { BorderEdge, Borders } from '../../engine/types.ts'
+import type { Box } from './drag.ts'
 import type { Pen } from './pen.ts'
 
 interface BorderLine {
@@ -21,11 +22,11 @@ const LINES: ReadonlyMap<string, BorderLine> = new Map<string, BorderLine>([
 const THIN: BorderLine = { width: 1 }
 
 const lineOf = (edge: BorderEdge): BorderLine => LINES.get(edge.style) ?? THIN
-const colorOf = (edge: BorderEdge): string => edge.color || '#000'
 const isDouble = (edge: BorderEdge | undefined): boolean => edge?.style === 'double'
 
-/** Draws the edges of a border record around a rectangle; later ones cover earlier ones. */
-export function drawBorders(pen: Pen, x: number, y: number, w: number, h: number, borders: Borders): void {
+/** Draws the edges of a border record around a box, in `automatic` where an edge has no colour of its own. */
+export function drawBorders(pen: Pen, { x, y, w, h }: Box, borders: Borders, automatic: string): void {
+  const colorOf = (edge: BorderEdge): string => edge.color || automatic
   const left = Math.round(x) - 1
   const right = Math.round(x + w) - 1
   const top = Math.round(y) - 1

@@ -8,6 +8,7 @@ import type { ConditionalResult } from '../condfmt.ts'
 import { paintFill } from '../fills.ts'
 import { drawCfIcon } from '../iconsets.ts'
 import { drawBorders } from './borders.ts'
+import { textOn } from './colors.ts'
 import type { Box } from './drag.ts'
 import type { Grid } from './grid.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
@@ -74,14 +75,14 @@ function fillBox({ pen }: Grid, { x, y, w, h }: Box, style: Style, background: s
 }
 
 /** A data bar and an icon. */
-function drawDecoration({ pen, z }: Grid, { x, y, w, h }: Box, { bar, icon }: ConditionalResult): void {
+function drawDecoration({ pen, theme, z }: Grid, { x, y, w, h }: Box, { bar, icon }: ConditionalResult): void {
   const { ctx } = pen
   if (bar && w > 4 && h > 4) {
     const width = (w - 4) * bar.pct
     if (bar.gradient) {
       const colors = ctx.createLinearGradient(x + 2, 0, x + 2 + width, 0)
       colors.addColorStop(0, bar.color)
-      colors.addColorStop(1, '#ffffff')
+      colors.addColorStop(1, theme.bg)
       pen.apart(() => {
         ctx.fillStyle = colors
         ctx.fillRect(x + 2, y + 2, width, h - 4)
@@ -128,7 +129,7 @@ class CellLayer {
     for (const area of this.merges) this.drawMerged(area)
     for (const { box, result } of this.found.decorations) drawDecoration(grid, box, result)
     this.drawTexts()
-    for (const { box, borders } of this.found.borders) drawBorders(grid.pen, box.x, box.y, box.w, box.h, borders)
+    for (const { box, borders } of this.found.borders) drawBorders(grid.pen, box, borders, grid.theme.text)
     drawNoteMarks(grid, pane)
     drawFilterButtons(grid, pane)
   }
@@ -170,11 +171,11 @@ class CellLayer {
     if (style.borders) found.borders.push({ box, borders: style.borders })
     // The far edges carry the borders of the cells that end there.
     for (const { c, x: left, w: width } of pane.cols) {
-      const b = c > c1 && c <= c2 && width > 0 ? sheet.getStyle(r2, c).borders?.b : undefined
+      const b = r2 > r1 && c >= c1 && c <= c2 && width > 0 ? sheet.getStyle(r2, c).borders?.b : undefined
       if (b) found.borders.push({ box: { x: left, y, w: width, h }, borders: { b } })
     }
     for (const { r, y: top, h: height } of pane.rows) {
-      const edge = r > r1 && r <= r2 && height > 0 ? sheet.getStyle(r, c2).borders?.r : undefined
+      const edge = c2 > c1 && r >= r1 && r <= r2 && height > 0 ? sheet.getStyle(r, c2).borders?.r : undefined
       if (edge) found.borders.push({ box: { x, y: top, w, h: height }, borders: { r: edge } })
     }
     found.texts.push({ r: r1, c: c1, at: -1, box, style, result, merged: true })
@@ -239,14 +240,17 @@ class CellLayer {
       grid.z,
       grid.pen,
     )
-    return text && { text, color: (link ? (color ?? LINK) : (display.color ?? color)) ?? theme.text }
+    const own = link ? (color ?? LINK) : (display.color ?? color)
+    return text && { text, color: own ?? textOn(theme, result?.fill ?? entry.style.fill) }
   }
 
   /** Takes the gridlines away under text that runs over a neighbour, unless that has a fill. */
   private clearUnder({ r, at, box }: TextEntry, n: number): void {
     const col = this.pane.cols[at + n]!
-    if (col.w <= 0 || this.found.filled.has(KEY(r, col.c))) return
-    this.paper.clear(col.x, box.y, col.w, box.h)
+    const { filled } = this.found
+    if (col.w <= 0 || filled.has(KEY(r, col.c))) return
+    const before = this.pane.cols[at + n - 1]
+    this.paper.clear(col.x, box.y, col.w, box.h, before === undefined || !filled.has(KEY(r, before.c)))
   }
 }
 

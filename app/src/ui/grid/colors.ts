@@ -59,5 +59,18 @@ export const THEMES: { readonly light: GridTheme; readonly dark: GridTheme } = {
   },
 }
 
+/** Whether a colour is nearer to white than to black. */
+function isBright(color: string): boolean {
+  const [r = 0, g = 0, b = 0] = (color.match(/[\da-f]{2}/gi) ?? []).map(digits => Number.parseInt(digits, 16))
+  return 0.299 * r + 0.587 * g + 0.114 * b > 140
+}
+
+/**
+ * Colour of cell text that has none of its own. Workbooks are written for black text: where dark cells
+ * make it light, it stays black on a bright fill.
+ */
+export const textOn = (theme: GridTheme, fill: string | undefined): string =>
+  theme !== THEMES.light && fill && isBright(fill) ? THEMES.light.text : theme.text
+
 /** Colours of a formula's references while it is edited: the i-th takes colour i modulo their number. */
 export const REF_COLORS = ['#3d7bd9', '#d9443d', '#8a4fd1', '#1f9a5b', '#c25a9d', '#d18b1f', '#2e9bb5'] as const

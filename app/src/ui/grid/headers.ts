@@ -3,6 +3,7 @@
 import { colToName, MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import type { OutlineGroup } from '../../engine/outline.ts'
 import type { Rect } from '../../engine/types.ts'
+import { THEMES, textOn } from './colors.ts'
 import { labelFont } from './fonts.ts'
 import type { Grid } from './grid.ts'
 import type { GridLayout } from './layout.ts'
@@ -109,7 +110,14 @@ function drawButton({ pen, theme, z }: Grid, x: number, y: number, text: string)
   const side = Math.round(11 * z)
   pen.fill(x, y, side, side, theme.bg)
   pen.frame(x + 0.5, y + 0.5, side - 1, side - 1, 1, BRACKET)
-  pen.text(text, x + side / 2, y + side / 2 + 0.35 * Math.round(10 * z), labelFont(10, z), SIGN, 'center')
+  pen.text(
+    text,
+    x + side / 2,
+    y + side / 2 + 0.35 * Math.round(10 * z),
+    labelFont(10, z),
+    textOn(theme, undefined) === THEMES.light.text ? SIGN : theme.hdrText,
+    'center',
+  )
 }
 
 /** Rows or columns as the bands see them. */

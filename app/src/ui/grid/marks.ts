@@ -51,11 +51,13 @@ function drawButton(pen: Pen, x: number, y: number, z: number, look: ButtonLook,
   )
 }
 
+/** The triangle that points down in a button. */
+const arrowIn = (z: number): number[] => [4, 6, BUTTON - 4, 6, BUTTON / 2, BUTTON - 5].map(value => value * z)
+
 /** A button on the header cells of the filters that lie in a pane. */
 export function drawFilterButtons({ app, sheet, pen, z }: Grid, pane: Pane): void {
   const side = BUTTON * z
   const middle = side / 2
-  const arrow = [4 * z, 6 * z, side - 4 * z, 6 * z, middle, side - 5 * z]
   const funnel = [
     [3 * z, 4 * z],
     [side - 3 * z, 4 * z],
@@ -71,16 +73,17 @@ export function drawFilterButtons({ app, sheet, pen, z }: Grid, pane: Pane): voi
       if (c < target.c1 || c > target.c2 || w <= 0) continue
       const left = Math.round(x + w - 2 - side)
       const top = Math.round(row.y + row.h - 2 - side)
-      drawButton(pen, left, top, z, FILTER, target.criteria[c] ? funnel : arrow)
+      drawButton(pen, left, top, z, FILTER, target.criteria[c] ? funnel : arrowIn(z))
       if (target.sort?.col === c) pen.fill(left, top + side - 2, side, 2, SORTED)
     }
   }
 }
 
 /** The button that opens the list of the active cell, at the cell's right edge. */
-export function drawListButton(grid: Grid): void {
+export function drawListButton(grid: Grid, pane: Pane): void {
   const { app, sheet, pen, z } = grid
   const { r, c } = app.sel.active
+  if (!pane.rowMap.has(r) || !pane.colMap.has(c)) return
   const rule = app.validationFor(r, c)
   if (rule?.type !== 'list' || rule.inCellDropdown === false) return
   const side = BUTTON * z
@@ -89,5 +92,5 @@ export function drawListButton(grid: Grid): void {
   if (cell.w <= 0 || cell.h <= 0) return
   const left = Math.round(cell.x + cell.w) + 1
   const top = Math.round(cell.y + cell.h - side)
-  drawButton(pen, left, top, z, LIST, [4, 6, side - 4, 6, side / 2, side - 5])
+  drawButton(pen, left, top, z, LIST, arrowIn(z))
 }

@@ -54,11 +54,11 @@ export class Paper {
     const top = pen.edge(y)
     this.lay(left, top, pen.edge(x + w) - line - left, pen.edge(y + h) - line - top)
   }
-  /** Covers a cell with the gridlines on both sides of it, but for the one at its bottom. */
-  clear(x: number, y: number, w: number, h: number): void {
+  /** Covers a cell with its right gridline and, if asked, the one before it; the one at its bottom stays. */
+  clear(x: number, y: number, w: number, h: number, withLineBefore: boolean): void {
     const { pen } = this
     const line = pen.thickness(1)
-    const left = pen.edge(x) - line
+    const left = pen.edge(x) - (withLineBefore ? line : 0)
     const top = pen.edge(y)
     this.lay(left, top, pen.edge(x + w) - left, pen.edge(y + h) - line - top)
   }

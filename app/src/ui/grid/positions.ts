@@ -4,7 +4,7 @@ import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import type { Anchor } from '../../engine/types.ts'
 import type { Box } from './drag.ts'
 import type { Grid } from './grid.ts'
-import type { GridLayout, Pane } from './layout.ts'
+import type { Pane } from './layout.ts'
 import { nextShownRow, previousShownRow } from './sizes.ts'
 
 /** Positions farther off the canvas than this are only known to be off it. */
@@ -109,10 +109,6 @@ const operations = {
 }
 export type PositionOperations = typeof operations
 export const positions: PositionOperations = operations
-
-/** Whether a rectangle shows anywhere in a layout. */
-export const onCanvas = ({ x, y, w, h }: Box, { W, H, hdrW, hdrH }: GridLayout): boolean =>
-  x < W && y < H && x + w > hdrW && y + h > hdrH
 
 /** A rectangle of cells cut to the sheet: selections of whole rows and columns may end beyond it. */
 export const onSheet = <T extends { r2: number; c2: number }>(range: T): T => ({
