@@ -143,15 +143,28 @@ test('keys store the text and move on; what is refused stays open, and Escape dr
   assert.deepEqual(await page.evaluate(() => [stored.length, app.sel.active]), [before, { r: 5, c: 3 }])
 })
 
-test('an input method keeps its Enter to itself', async () => {
+test('an input method composes in a cell and on the grid, and keeps its Enter to itself', async () => {
   const input = await page.context().newCDPSession(page)
-  await edit('B5', '')
-  await input.send('Input.imeSetComposition', { text: 'にほ', selectionStart: 2, selectionEnd: 2 })
-  await input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 })
-  assert.equal(await text(), 'にほ')
-  await input.send('Input.insertText', { text: '日本' })
-  await page.keyboard.press('Enter')
-  assert.deepEqual(await page.evaluate(() => stored.at(-1)?.[2]), '日本')
+  const compose = (text: string) =>
+    input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  for (const inCell of [true, false]) {
+    if (inCell) await edit('B5', '')
+    else await click('B5')
+    await compose('に')
+    await compose('にほ')
+    await input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 })
+    assert.equal(await text(), 'にほ')
+    await input.send('Input.insertText', { text: '日本' })
+    await page.keyboard.type('!')
+    await page.keyboard.press('Enter')
+    assert.deepEqual(await page.evaluate(() => stored.at(-1)), [4, 1, '日本!', {}])
+  }
+
+  await click('B5')
+  await compose('に')
+  await click('C7')
+  assert.deepEqual(await page.evaluate(() => [stored.at(-1)?.[2], document.activeElement?.id]), ['に', 'grid'])
+  assert.equal(await text(), null)
 })
 
 test('completions and tips accompany a formula', async () => {

@@ -16,6 +16,7 @@ import type { Candidate } from './candidates.ts'
 import { editText } from './edit-text.ts'
 import { cycleAbsolute, expectsReference, isFormula, type TableFragment, type Word } from './formula-text.ts'
 import { Ink } from './ink.ts'
+import { composeOnGrid } from './input-method.ts'
 import { keyAction } from './keys.ts'
 import { type EditedReference, findReferences } from './references.ts'
 import { suggestions } from './suggestions.ts'
@@ -71,6 +72,8 @@ export class Editor {
   mode: 'enter' | 'edit' = 'enter'
   /** The formula bar is the box in use. */
   inBar = false
+  /** An input method composes the first word on the grid, which keeps the focus until then. */
+  composing = false
   /** The cell being edited. Its sheet is named by number, because undo replaces sheets. */
   home: CellAt = { uid: 0, r: 0, c: 0 }
   /** The cell's own text when the edit began. */
@@ -106,6 +109,7 @@ export class Editor {
     this.fx.addEventListener('beforeinput', event => {
       if (!this.active) event.preventDefault()
     })
+    composeOnGrid(this)
     app.grid.canvas.addEventListener('focus', () => {
       if (this.active) this.focus()
     })
@@ -178,7 +182,7 @@ export class Editor {
     this.sizedFor = ''
     if (!inBar) app.grid.scrollIntoView(r, c)
     this.reposition()
-    this.focus()
+    if (!this.composing) this.focus()
     this.input.setSelectionRange(text.length, text.length)
     this.input.scrollLeft = this.input.scrollWidth
     this.onInput(this.input, true)
@@ -219,6 +223,10 @@ export class Editor {
     this.enableButtons(false)
     this.goHome()
     app.setMode('Ready')
+    if (this.composing) {
+      this.composing = false
+      app.grid.canvas.blur()
+    }
     app.grid.canvas.focus()
     app.grid.invalidate()
     for (const resolve of this.whenClosed.splice(0)) resolve()

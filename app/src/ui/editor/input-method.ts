@@ -1,0 +1,60 @@
+// Input methods on the grid. Whoever writes Japanese, Chinese or accents composes characters from several
+// keys, and begins to do so on a selected cell, where there is no text box yet. The browser lets the grid's
+// canvas take part in that: the composed text is shown in the cell's box, which gets the focus when the
+// first word is done. Moving the focus earlier would cut the word off.
+import type { Editor } from './index.ts'
+
+/** The part of the browser's interface for it that is used here; not every browser has it. */
+interface TextContext extends EventTarget {
+  readonly text: string
+  updateText(start: number, end: number, text: string): void
+  updateControlBounds(bounds: DOMRect): void
+  updateSelectionBounds(bounds: DOMRect): void
+  updateCharacterBounds(start: number, bounds: DOMRect[]): void
+}
+declare global {
+  interface Window {
+    EditContext?: new () => TextContext
+  }
+  interface HTMLElement {
+    editContext?: TextContext | null
+  }
+}
+
+/** Lets input methods begin an edit of the active cell. */
+export function composeOnGrid(editor: Editor): void {
+  const { ta } = editor
+  const { canvas } = editor.app.grid
+  if (!window.EditContext) return
+  const context = new window.EditContext()
+  canvas.editContext = context
+
+  context.addEventListener('compositionstart', () => {
+    if (editor.active) return
+    editor.composing = true
+    editor.composing = editor.begin({ initial: '' })
+  })
+  context.addEventListener('textupdate', () => {
+    if (editor.composing) {
+      ta.value = context.text
+      editor.onInput(ta)
+    } else context.updateText(0, context.text.length, '')
+  })
+  // Where the input method shows its choice of words.
+  context.addEventListener('characterboundsupdate', () => {
+    const bounds = ta.getBoundingClientRect()
+    context.updateControlBounds(bounds)
+    context.updateSelectionBounds(bounds)
+    context.updateCharacterBounds(
+      0,
+      Array.from(context.text, () => bounds),
+    )
+  })
+  context.addEventListener('compositionend', () => {
+    context.updateText(0, context.text.length, '')
+    if (!editor.composing) return
+    editor.composing = false
+    editor.focus()
+    ta.setSelectionRange(ta.value.length, ta.value.length)
+  })
+}
