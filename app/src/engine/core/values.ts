@@ -124,7 +124,7 @@ export class RangeRef implements Rect {
   }
   /** The part within the sheet's used area, top-left corner kept; null when nothing is left. */
   clipped(): RangeRef | null {
-    const used = this.sheet.usedBounds()
+    const used = this.sheet.usedBounds(this)
     const r2 = Math.min(this.r2, used.r2)
     const c2 = Math.min(this.c2, used.c2)
     if (r2 < this.r1 || c2 < this.c1) return null

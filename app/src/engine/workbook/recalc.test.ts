@@ -158,3 +158,11 @@ test('long formulas and damaged ones never break a sheet', () => {
   assert.deepEqual(read(wb, 'A1'), ['x'])
   assert.equal(wb.sheets[0]!.getCell(0, 1)!.input!.length, 2500 * 3 + 5)
 })
+
+test('an array over a whole column does not grow by seeing itself', () => {
+  const wb = typed({ C1: 1, A5: '=C:C', E1: '=C:C*2' })
+  for (let i = 0; i < 5; i++) type(wb, { C2: i })
+  const sheet = wb.sheets[0]!
+  assert.ok(sheet.usedBounds().r2 < 12)
+  assert.deepEqual(read(wb, 'A5', 'A6', 'E2'), [1, 4, 8])
+})

@@ -42,6 +42,8 @@ export function claimUid(uid: number): void {
   lastUid = Math.max(lastUid, uid)
 }
 
+const overlaps = (a: Rect, b: Rect): boolean => a.r1 <= b.r2 && a.r2 >= b.r1 && a.c1 <= b.c2 && a.c2 >= b.c1
+
 export class Sheet {
   readonly wb: Workbook
   name: string
@@ -242,8 +244,8 @@ export class Sheet {
     return out
   }
 
-  /** The used rectangle: every cell with an input or a style, and every spilled array. Empty: ends at -1. */
-  usedBounds(): Rect {
+  /** The rectangle of the stored cells, spilled arrays left out. Empty: ends at -1. */
+  private storedBounds(): Rect {
     if (this._bounds) return this._bounds
     let r1 = Infinity
     let c1 = Infinity
@@ -256,12 +258,25 @@ export class Sheet {
       if (cell.c < c1) c1 = cell.c
       if (cell.c > c2) c2 = cell.c
     }
-    for (const area of this.spills.values()) {
-      r2 = Math.max(r2, area.r2)
-      c2 = Math.max(c2, area.c2)
-    }
     this._bounds = r2 < 0 ? { r1: 0, c1: 0, r2: -1, c2: -1 } : { r1, c1, r2, c2 }
     return this._bounds
+  }
+
+  /**
+   * The used rectangle: every cell with an input or a style, and every spilled array. Empty: ends
+   * at -1. Seen from a reference, only the arrays that reach into it count: otherwise a formula
+   * over a whole column would see its own array, and grow with every calculation.
+   */
+  usedBounds(seenFrom?: Rect): Rect {
+    const stored = this.storedBounds()
+    if (this.spills.size === 0) return stored
+    let { r2, c2 } = stored
+    for (const area of this.spills.values()) {
+      if (seenFrom && !overlaps(area, seenFrom)) continue
+      if (area.r2 > r2) r2 = area.r2
+      if (area.c2 > c2) c2 = area.c2
+    }
+    return { r1: stored.r1, c1: stored.c1, r2, c2 }
   }
   /** Forgets the used rectangle, after cells or styles changed directly. */
   invalidateBounds(): void {

@@ -126,9 +126,15 @@ export function replaceSheet(wb: Workbook, uid: number, data: SheetData): Sheet 
   const index = wb.sheets.findIndex(sheet => sheet.uid === uid)
   const old = wb.sheets[index]
   if (!old) return null
-  forgetFormulas(wb, old)
   wb.sheets.splice(index, 1)
-  const sheet = loadSheet(wb, { ...data, uid }, index)
+  let sheet: Sheet
+  try {
+    sheet = loadSheet(wb, { ...data, uid }, index)
+  } catch (damaged) {
+    wb.sheets.splice(index, 0, old)
+    throw damaged
+  }
+  forgetFormulas(wb, old)
   sheet.view = old.view
   for (const defined of wb.names.values()) if (defined.sheet === old) defined.sheet = sheet
   wb.fullRecalc()

@@ -73,7 +73,7 @@ export function clearSpill(cell: Cell, changes: SheetRect[] | null): void {
   sheet.dropColCache(area.c1, area.c2)
   sheet.dropFilled()
   changes?.push({ sheet, ...area })
-  sheet.invalidateBounds()
+  sheet.stamp++
 }
 
 /** Stores a formula's new value; an array takes, keeps or changes its spill area, or shows #SPILL!. */
@@ -104,6 +104,6 @@ export function applySpill(cell: Cell, value: CellValue | Matrix, changes: Sheet
   }
   sheet.dropFilled()
   changes?.push({ sheet, ...area })
-  sheet.invalidateBounds()
+  sheet.stamp++
   cell.result = value
 }

@@ -23,7 +23,7 @@ import * as names from './names.ts'
 import * as recalculation from './recalc.ts'
 import type { SheetData, WorkbookData } from './record.ts'
 import * as record from './record.ts'
-import type { ForeignRecord, QueryRecord, WorkbookProps } from './records.ts'
+import type { ForeignRecord, ObjectRecord, QueryRecord, WorkbookProps } from './records.ts'
 import { Sheet } from './sheet.ts'
 import * as sheets from './sheets.ts'
 import * as structure from './structure.ts'
@@ -296,6 +296,15 @@ export class Workbook {
   /** Turns a table back into plain cells; formulas keep their cells. */
   removeTable(sheet: Sheet, table: Table): void {
     tables.removeTable(this, sheet, table)
+  }
+
+  /** Passes every structured reference of formulas (with their cell) and names (with null) through fn. */
+  rewriteSrefs(fn: (sref: SrefNode, cell: Cell | null) => Node): void {
+    tables.rewriteSrefs(this, fn)
+  }
+  /** Calls fn for every slicer and timeline, those inside groups included. */
+  forEachSlicer(fn: (slicer: ObjectRecord) => void): void {
+    tables.forEachSlicer(this, fn)
   }
 
   // ---- rows and columns ----
