@@ -5,6 +5,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Readable, Writable } from 'node:stream'
+import { EMPTY_DOCUMENT, type Paper, renderPdf, writingScripts } from './documents.ts'
 import { type Link, pageScript } from './link.ts'
 import { Connection, type Events, type Report } from './protocol.ts'
 import { DesktopWindow, type WindowOwner } from './window.ts'
@@ -35,15 +36,19 @@ const PREFERENCES = {
 }
 
 const FLAGS = [
+  // A picture of the screen needs no choice where there is only one.
+  '--auto-select-desktop-capture-source=Entire screen',
   '--class=Quintabel',
   '--disable-background-mode',
   '--disable-background-networking',
   '--disable-backgrounding-occluded-windows',
   '--disable-component-update',
   '--disable-extensions',
+  '--disable-print-preview',
   '--disable-renderer-backgrounding',
   '--disable-sync',
   '--hide-crash-restore-bubble',
+  '--host-resolver-rules=MAP quintabel.localhost ~NOTFOUND',
   '--no-default-browser-check',
   '--no-first-run',
   '--password-store=basic',
@@ -112,6 +117,26 @@ export class Desktop {
       const again = () => spawn(this.options.browser, this.flags(url), { stdio: 'ignore' }).on('error', () => {})
       this.browser.then(again).catch(() => {})
     }
+  }
+
+  /** A document as PDF, laid out of sight; the page size it names itself comes before the paper. */
+  pdf(html: string, paper: Paper): Promise<Buffer> {
+    return renderPdf(this.options.browser, this.options.profile, html, paper)
+  }
+
+  /** Shows the system's print dialog for a document, and ends with it. */
+  async printDialog(html: string): Promise<void> {
+    const file = { type: 'text/html; charset=utf-8', bytes: EMPTY_DOCUMENT.html, policy: EMPTY_DOCUMENT.policy }
+    const window = await this.open('/document', () => ({
+      request: () => null,
+      file: () => file,
+      closeAsked: () => void window.close().catch(() => {}),
+      link: () => {},
+      ended: () => {},
+    }))
+    for (const script of writingScripts(html)) await window.evaluate(script)
+    await window.evaluate('print()')
+    await window.close().catch(() => {})
   }
 
   /** Ends the browser and with it every window, without asking the pages. */
@@ -215,7 +240,9 @@ export class Desktop {
       connection.send('Page.addScriptToEvaluateOnNewDocument', { source: this.script }, sessionId),
       connection.send('Fetch.enable', { patterns: [{ urlPattern: `${ORIGIN}/*` }] }, sessionId),
     ])
-    await goOn()
+    // The browser asked for the page before anyone could answer it.
+    await Promise.all([goOn(), connection.send('Page.navigate', { url: opening.url }, sessionId)])
+    await window.loaded
     opening.resolve(window)
   }
 }

@@ -1,7 +1,9 @@
 // The desktop as the host uses it: windows, dialogs, printers and pictures.
 export { Desktop, type DesktopOptions, ORIGIN } from './desktop.ts'
 export { type Dialogs, type FileQuestion, type FileType, type Question, systemDialogs } from './dialogs.ts'
+export type { Paper } from './documents.ts'
 export { findBrowser, MISSING_BROWSER } from './find-browser.ts'
 export type { Link } from './link.ts'
+export { CAN_PRINT_FILES, listPrinters, type PrintJob, printFile } from './printers.ts'
 export { openWithSystem, showInFolder } from './system.ts'
 export type { Bounds, ClipboardContent, DesktopWindow, PageFile, WindowEvents, WindowOwner } from './window.ts'

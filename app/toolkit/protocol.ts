@@ -38,6 +38,7 @@ interface Commands {
   'Page.enable': [Record<never, never>, unknown]
   'Page.addScriptToEvaluateOnNewDocument': [{ source: string }, unknown]
   'Page.handleJavaScriptDialog': [{ accept: boolean }, unknown]
+  'Page.navigate': [{ url: string }, unknown]
   'Page.bringToFront': [Record<never, never>, unknown]
   'Page.captureScreenshot': [{ format: 'png'; optimizeForSpeed?: boolean }, { data: string }]
   'Page.printToPDF': [

@@ -8,6 +8,8 @@ export type { Bounds } from './protocol.ts'
 export interface PageFile {
   type: string
   bytes: Uint8Array | string
+  /** Content security policy, for what must not reach out. */
+  policy?: string
 }
 
 /** What the owner of a window is told, and asked. */
@@ -38,6 +40,10 @@ export interface ClipboardContent {
 export class DesktopWindow {
   /** Hidden by `hide`: its user cannot see it and finds it only in the program's own lists. */
   hidden = false
+  /** Fulfilled when the page stands, or the window is gone without it. */
+  readonly loaded: Promise<void>
+  private isLoaded: () => void = () => {}
+  private served = false
   private maximized = false
   private readonly connection: Connection
   private readonly targetId: string
@@ -49,6 +55,9 @@ export class DesktopWindow {
     this.connection = connection
     this.targetId = targetId
     this.sessionId = sessionId
+    this.loaded = new Promise(resolve => {
+      this.isLoaded = resolve
+    })
     this.link = new LinkHost((name, args) => this.request(name, args))
     this.events = own(this)
   }
@@ -139,6 +148,12 @@ export class DesktopWindow {
     return (await this.connection.send('Page.captureScreenshot', params, this.sessionId)).data
   }
 
+  /** The whole screen the window is on, as PNG in base64, with its size in pixels. */
+  async screenPicture(): Promise<{ png: string; width: number; height: number }> {
+    const [url = '', width, height] = String(await this.evaluate(`(${takeScreenPicture})()`)).split(' ')
+    return { png: url.split(',')[1] ?? '', width: Number(width), height: Number(height) }
+  }
+
   /** Replaces the system's clipboard; all forms given go on it together. */
   async writeClipboard(content: Partial<ClipboardContent>): Promise<void> {
     await this.withFocus(`(${putOnClipboard})(${JSON.stringify(content)})`)
@@ -188,9 +203,18 @@ export class DesktopWindow {
     if (report.method === 'Fetch.requestPaused') void this.serve(report.params).catch(() => {})
     else if (report.method === 'Page.javascriptDialogOpening') this.answerDialog(report.params.type)
     else if (report.method === 'Inspector.targetCrashed') void this.close().catch(() => {})
+    else if (report.method === 'Page.loadEventFired') this.pageLoaded()
+    else if (report.method === 'Target.detachedFromTarget') {
+      this.isLoaded()
+      this.events.ended()
+    }
+  }
+
+  private pageLoaded(): void {
+    if (!this.served) return
+    this.isLoaded()
     // A page may only hold its window back after a user has touched it; this counts as a touch.
-    else if (report.method === 'Page.loadEventFired') void this.evaluate('0').catch(() => {})
-    else if (report.method === 'Target.detachedFromTarget') this.events.ended()
+    void this.evaluate('0').catch(() => {})
   }
 
   private answerDialog(type: Events['Page.javascriptDialogOpening']['type']): void {
@@ -200,8 +224,9 @@ export class DesktopWindow {
   }
 
   private async serve({ requestId, request }: Events['Fetch.requestPaused']): Promise<void> {
+    this.served = true
     const path = new URL(request.url).pathname
-    const file = path.startsWith(REQUEST_PATH)
+    const file: PageFile | null = path.startsWith(REQUEST_PATH)
       ? { type: 'text/plain; charset=utf-8', bytes: await this.link.reply(path, postedText(request)) }
       : await this.events.file(path)
     const type = file?.type ?? 'text/plain'
@@ -213,6 +238,7 @@ export class DesktopWindow {
         responseHeaders: [
           { name: 'Content-Type', value: type },
           { name: 'Cache-Control', value: 'no-store' },
+          ...(file?.policy ? [{ name: 'Content-Security-Policy', value: file.policy }] : []),
         ],
         body: Buffer.from(file?.bytes ?? 'Not found').toString('base64'),
       },
@@ -250,4 +276,23 @@ async function takeFromClipboard(): Promise<string[]> {
     reader.readAsDataURL(picture)
   })
   return [await (await blob('text/plain')).text(), await (await blob('text/html')).text(), png]
+}
+
+/** Runs in the page: a data URL, width and height. */
+async function takeScreenPicture(): Promise<string> {
+  const stream = await navigator.mediaDevices.getDisplayMedia({ video: { displaySurface: 'monitor' } })
+  try {
+    const video = document.createElement('video')
+    video.muted = true
+    video.srcObject = stream
+    await video.play()
+    await new Promise(done => video.requestVideoFrameCallback(done))
+    const canvas = document.createElement('canvas')
+    canvas.width = video.videoWidth
+    canvas.height = video.videoHeight
+    canvas.getContext('2d')?.drawImage(video, 0, 0)
+    return [canvas.toDataURL(), canvas.width, canvas.height].join(' ')
+  } finally {
+    for (const track of stream.getTracks()) track.stop()
+  }
 }
