@@ -5,14 +5,14 @@
 // While an edit is open the keyboard belongs to its box: whoever gives the focus back to the grid, such as
 // a dialog that closes, gives it to the edited text.
 import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../engine/core/index.ts'
-import type { Style } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { byId, el } from '../dom/index.ts'
-import { type Box, cssFont, type GridLayout, REF_COLORS } from '../grid/index.ts'
+import { REF_COLORS } from '../grid/index.ts'
 import type { CellAt, CellPos } from '../selection/record.ts'
 import type { Candidate } from './candidates.ts'
+import { CellBox } from './cell-box.ts'
 import { editText } from './edit-text.ts'
 import { cycleAbsolute, expectsReference, isFormula, type TableFragment, type Word } from './formula-text.ts'
 import { Ink } from './ink.ts'
@@ -42,16 +42,6 @@ interface Pointing {
   start: number
   end: number
   anchor: CellPos
-}
-
-/** Cuts a box off where its cell would be scrolled behind headers, frozen panes or scroll bars. */
-function clipToCells(layout: GridLayout, r: number, c: number, { x, y, w, h }: Box): string {
-  const left = layout.hdrW + (layout.colMap.get(c)?.frozen ? 0 : layout.frozenW)
-  const top = layout.hdrH + (layout.rowMap.get(r)?.frozen ? 0 : layout.frozenH)
-  // Its line reaches a pixel beyond it on every side.
-  if (y + h - top < 2 || x + w - left < 2) return 'inset(100%)'
-  const cut = [top - y, x + w - layout.W, y + h - layout.H, left - x].map(beyond => (beyond > 1 ? beyond : -1))
-  return `inset(${cut.map(pixels => `${pixels}px`).join(' ')})`
 }
 
 const clamp = (value: number, high: number): number => Math.min(high, Math.max(0, value))
@@ -89,10 +79,7 @@ export class Editor {
   acItems: Candidate[] = []
   acIdx = 0
   acWord: Word | TableFragment | null = null
-  private font = ''
-  private vAlign: Style['vAlign'] = undefined
-  /** What the in-cell box was last sized for. */
-  private sizedFor = ''
+  private readonly cellBox: CellBox
   private readonly inks: readonly Ink[]
   private whenClosed: (() => void)[] = []
 
@@ -103,6 +90,7 @@ export class Editor {
     this.ac = el('div', { id: 'autoComplete', role: 'listbox', hidden: true })
     this.tip = el('div', { id: 'fnTip', role: 'tooltip', hidden: true })
     app.grid.wrap.append(this.ac, this.tip)
+    this.cellBox = new CellBox(this.ta, app.grid)
     this.inks = [new Ink(this.ta), new Ink(this.fx)]
     for (const box of [this.ta, this.fx]) this.listen(box)
     // A cell that may not be changed leaves the formula bar without an edit: its text can only be copied.
@@ -161,25 +149,16 @@ export class Editor {
       app.protectedWarning()
       return false
     }
-    Object.assign(this, { active: true, mode, inBar, point: null, pointRange: null })
+    this.active = true
+    this.mode = mode
+    this.inBar = inBar
+    this.point = null
+    this.pointRange = null
     this.home = { uid: app.sheet.uid, r, c }
     this.original = this.editText(r, c)
     const text = initial ?? this.original
     for (const box of [ta, fx]) if (box.value !== text) box.value = text
-
-    const style = app.sheet.getStyle(r, c)
-    const { theme, z } = app.grid
-    this.font = cssFont(style, z)
-    this.vAlign = style.vAlign
-    Object.assign(ta.style, {
-      font: this.font.replace('px ', 'px/1.22 '),
-      color: style.color ?? theme.text,
-      background: style.fill ?? theme.bg,
-      textAlign: style.hAlign === 'center' || style.hAlign === 'right' ? style.hAlign : 'left',
-    })
-    ta.style.setProperty('--zoom', String(z))
-    ta.classList.toggle('wrap', style.wrap === true)
-    this.sizedFor = ''
+    this.cellBox.wear(app.sheet.getStyle(r, c))
     if (!inBar) app.grid.scrollIntoView(r, c)
     this.reposition()
     if (!this.composing) this.focus()
@@ -215,7 +194,10 @@ export class Editor {
   /** Closes the edit. */
   end(): void {
     const { app } = this
-    Object.assign(this, { active: false, point: null, pointRange: null, refs: null })
+    this.active = false
+    this.point = null
+    this.pointRange = null
+    this.refs = null
     this.ta.hidden = true
     for (const ink of this.inks) ink.show([])
     this.hideAC()
@@ -262,32 +244,9 @@ export class Editor {
       this.leaveCell()
       return
     }
-    if (!grid.layout) return
     ta.hidden = false
     const { r1, c1, r2, c2 } = sheet.mergeAt(home.r, home.c) ?? { r1: home.r, c1: home.c, r2: home.r, c2: home.c }
-    const { x, y, w, h } = grid.rectOf(r1, c1, r2, c2)
-    const text = ta.value
-    const sizedFor = [x, y, w, h, grid.layout.W, ta.className, text].join()
-    if (sizedFor === this.sizedFor) return
-    this.sizedFor = sizedFor
-
-    const room = Math.max(w + 2, grid.layout.W - x - 4)
-    const textWidth = Math.max(...text.split('\n').map(line => grid.pen.width(line, this.font))) + 14
-    const width = ta.classList.contains('wrap') ? w + 2 : Math.min(Math.max(w + 2, textWidth), room)
-    Object.assign(ta.style, {
-      left: `${x - 1}px`,
-      top: `${y - 1}px`,
-      width: `${width}px`,
-      height: '0',
-      paddingTop: '0',
-    })
-    const height = ta.scrollHeight
-    // The text stays where the cell shows it.
-    const free = h - height
-    const above = this.vAlign === 'top' ? 3 : this.vAlign === 'middle' ? free / 2 + 1 : free
-    ta.style.paddingTop = `${Math.max(1, above)}px`
-    ta.style.height = `${Math.max(h, height) + 2}px`
-    ta.style.clipPath = clipToCells(grid.layout, r1, c1, { x: x - 1, y: y - 1, w: width, h: Math.max(h, height) + 2 })
+    if (!this.cellBox.place(r1, c1, grid.rectOf(r1, c1, r2, c2))) return
     for (const ink of this.inks) ink.place()
   }
 
