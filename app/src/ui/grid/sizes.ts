@@ -7,7 +7,7 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 export type Axis = 'row' | 'col'
 
 /** First position in ascending numbers whose value is at least `value`. */
-function lowerBound(numbers: Int32Array, value: number): number {
+function lowerBound(numbers: ArrayLike<number>, value: number): number {
   let low = 0
   let high = numbers.length
   while (low < high) {
@@ -18,8 +18,21 @@ function lowerBound(numbers: Int32Array, value: number): number {
   return low
 }
 
-const ascending = (...lists: Iterable<number>[]): Int32Array =>
-  Int32Array.from(new Set(lists.flatMap(list => [...list]))).sort()
+type Indexed = ReadonlySet<number> | ReadonlyMap<number, unknown>
+
+/** The indexes that any of the collections has, ascending and each once. */
+function ascending(...collections: Indexed[]): Int32Array {
+  const all = new Int32Array(collections.reduce((count, { size }) => count + size, 0))
+  let n = 0
+  let sorted = true
+  for (const collection of collections) {
+    for (const index of collection.keys()) {
+      if (n > 0 && all[n - 1]! >= index) sorted = false
+      all[n++] = index
+    }
+  }
+  return sorted ? all : all.sort().filter((index, i) => i === 0 || all[i - 1] !== index)
+}
 
 /** Makes something from a sheet once for as long as what `traces` tells stays the same. */
 function remember<T>(traces: (sheet: Sheet) => unknown[], make: (sheet: Sheet) => T): (sheet: Sheet) => T {
@@ -50,8 +63,12 @@ const hiddenTraces = (sheet: Sheet): unknown[] => [
 /** First and last row of every run of hidden rows, ascending. */
 const hiddenRuns = remember(hiddenTraces, sheet => {
   const rows = ascending(sheet.hiddenRows, sheet.filteredRows)
-  const first = rows.filter((r, i) => i === 0 || rows[i - 1] !== r - 1)
-  const last = rows.filter((r, i) => rows[i + 1] !== r + 1)
+  const first: number[] = []
+  const last: number[] = []
+  for (let i = 0; i < rows.length; i++) {
+    if (rows[i - 1] !== rows[i]! - 1) first.push(rows[i]!)
+    if (rows[i + 1] !== rows[i]! + 1) last.push(rows[i]!)
+  }
   return { first, last }
 })
 
@@ -83,7 +100,7 @@ const heightTraces = (sheet: Sheet): unknown[] => [
 
 /** Rows that have not the default height, and how many pixels more than that all up to each one take. */
 const specialRows = remember(heightTraces, sheet => {
-  const rows = ascending(sheet.rowHeights.keys(), sheet.hiddenRows, sheet.filteredRows)
+  const rows = ascending(sheet.rowHeights, sheet.hiddenRows, sheet.filteredRows)
   const more = new Float64Array(rows.length + 1)
   for (let i = 0; i < rows.length; i++) more[i + 1] = more[i]! + sheet.rowHeight(rows[i]!) - sheet.defaultRowH
   return { rows, more }

@@ -158,7 +158,7 @@ export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | nul
     text = fitNumber(display, room, width)
     replaced = text.startsWith('#') && text !== display.text
     if (!replaced && width(text) > room) squeezed = room
-    fits = true
+    fits = squeezed !== undefined || width(text) <= room
   }
 
   if (!fits && style.shrink) {

@@ -1,0 +1,223 @@
+// What the grid paints, read back from its canvas pixel by pixel. Cells are 64 × 20 pixels behind
+// headers of 28 × 20, so B2 begins at (92, 40); its gridlines are its last pixels.
+import assert from 'node:assert/strict'
+import { before, beforeEach, test } from 'node:test'
+import type { Rect, Style } from '../src/engine/types.ts'
+import type { Sheet } from '../src/engine/workbook/sheet.ts'
+import { openPage, type Page } from './page.ts'
+
+const WHITE = '#ffffff'
+const GRID = '#e1e3e8'
+const ORANGE = '#e8772e'
+const RED = '#ff0000'
+const BLUE = '#0000ff'
+
+let page: Page
+before(async () => {
+  page = await openPage()
+  await page.evaluate(() => document.fonts.ready)
+})
+beforeEach(() =>
+  page.evaluate(() => {
+    app.setWorkbook(new (app.wb.constructor as new () => typeof app.wb)())
+    app.sel = { ranges: [{ r1: 9, c1: 9, r2: 9, c2: 9 }], active: { r: 9, c: 9 }, anchor: { r: 9, c: 9 } }
+    app.options.darkCells = false
+  }),
+)
+
+interface Scene {
+  /** Typed texts and styles by row and column. */
+  cells?: [r: number, c: number, text: string, style?: Style][]
+  sheet?: Partial<Pick<Sheet, 'merges' | 'freeze' | 'view' | 'zoom' | 'showGrid' | 'split'>>
+  select?: Rect[]
+  dark?: boolean
+}
+
+/** Paints a scene and reads the colours of some pixels. */
+const colors = (scene: Scene, points: [x: number, y: number][]): Promise<string[]> =>
+  page.evaluate(
+    ([{ cells = [], sheet: change = {}, select, dark = false }, places]) => {
+      const { wb, sheet, grid } = app
+      for (const [r, c, text, style] of cells) {
+        if (style) wb.setStyle(sheet, r, c, style)
+        wb.setInput(sheet, r, c, text)
+      }
+      Object.assign(sheet, change)
+      app.options.darkCells = dark
+      if (select) {
+        const { r1: r, c1: c } = select.at(-1)!
+        app.sel = { ranges: select, active: { r, c }, anchor: { r, c } }
+      }
+      grid.render()
+      return places.map(([x, y]) => {
+        const [r, g, b] = grid.ctx.getImageData(x, y, 1, 1).data
+        return `#${[r!, g!, b!].map(part => part.toString(16).padStart(2, '0')).join('')}`
+      })
+    },
+    [scene, points] as const,
+  )
+
+/** The last pixels of B2, and a pixel inside it. */
+const RIGHT: [number, number] = [155, 45]
+const BOTTOM: [number, number] = [120, 59]
+const INSIDE: [number, number] = [97, 45]
+
+test('a fill covers the gridlines of its cell and leaves those of the cells around it', async () => {
+  const around: [number, number][] = [INSIDE, RIGHT, BOTTOM, [91, 45], [120, 39], [156, 45]]
+  assert.deepEqual(await colors({}, around), [WHITE, GRID, GRID, GRID, GRID, WHITE])
+  const filled = await colors({ cells: [[1, 1, '', { fill: RED }]] }, around)
+  assert.deepEqual(filled, [RED, RED, RED, GRID, GRID, WHITE])
+  assert.deepEqual(await colors({ cells: [[1, 1, '', {}]], sheet: { showGrid: false } }, [[219, 45]]), [WHITE])
+  const dark = await colors({ dark: true, sheet: { showGrid: true } }, [
+    [300, 45],
+    [283, 45],
+  ])
+  assert.deepEqual(dark, ['#1e2026', '#30333b'])
+})
+
+test('text takes the gridlines of the blank cells it runs over, up to the next value', async () => {
+  const long = 'Text that is far too long for one cell and needs three of them'
+  const lines: [number, number][] = [
+    [91, 22],
+    [155, 22],
+    [219, 22],
+    [283, 22],
+    [120, 39],
+  ]
+  const cells: Scene['cells'] = [
+    [0, 0, long],
+    [0, 3, 'x'],
+  ]
+  assert.deepEqual(await colors({ cells }, lines), [WHITE, WHITE, WHITE, GRID, GRID])
+  const filled = await colors({ cells: [[0, 1, '', { fill: RED }]] }, [
+    [91, 22],
+    [93, 22],
+    [155, 22],
+  ])
+  assert.deepEqual(filled, [GRID, RED, RED])
+})
+
+test('a merged area is one cell, with the borders of all that end at its edges', async () => {
+  const edge = { style: 'thin', color: BLUE } as const
+  const scene: Scene = {
+    cells: [
+      [1, 1, '', { fill: RED }],
+      [1, 2, '', { borders: { r: edge } }],
+      [2, 1, '', { borders: { b: edge } }],
+    ],
+    sheet: { merges: [{ r1: 1, c1: 1, r2: 2, c2: 2 }] },
+  }
+  const expected = [RED, RED, RED, BLUE, BLUE, RED]
+  assert.deepEqual(await colors(scene, [RIGHT, BOTTOM, [200, 70], [219, 45], [120, 79], [200, 79]]), expected)
+})
+
+test('of two borders on one edge the later cell’s shows; a thick one is three pixels', async () => {
+  const cells: Scene['cells'] = [
+    [1, 1, '', { borders: { r: { style: 'thin', color: RED }, b: { style: 'thick', color: RED } } }],
+    [1, 2, '', { borders: { l: { style: 'thin', color: BLUE } } }],
+  ]
+  const thick: [number, number][] = [57, 58, 59, 60, 61].map(y => [120, y])
+  assert.deepEqual(await colors({ cells }, [RIGHT, ...thick]), [BLUE, WHITE, RED, RED, RED, WHITE])
+})
+
+test('the selection frames its last range and colours all but the active cell', async () => {
+  const tint = '#fcede4'
+  const b2 = { r1: 1, c1: 1, r2: 1, c2: 1 }
+  const b2c3 = { ...b2, r2: 2, c2: 2 }
+  // Inside B2, its frame, inside C2, and the corner where the fill handle is.
+  const single = await colors({ select: [b2] }, [INSIDE, [91, 50], [170, 45], [157, 61]])
+  assert.deepEqual(single, [WHITE, ORANGE, WHITE, ORANGE])
+  assert.deepEqual(await colors({ select: [b2c3] }, [INSIDE, [170, 45], [157, 61]]), [WHITE, tint, tint])
+  const several = await colors({ select: [{ ...b2, r1: 5, r2: 5 }, b2c3] }, [INSIDE, [97, 125], [222, 82]])
+  assert.deepEqual(several, [tint, tint, WHITE])
+  const wholeColumn = { r1: 0, c1: 1, r2: 1_048_575, c2: 1 }
+  const headers = await colors({ select: [wholeColumn] }, [
+    [95, 4],
+    [160, 4],
+    [3, 45],
+  ])
+  assert.deepEqual(headers, [ORANGE, '#2b2e35', '#3d3530'])
+})
+
+test('frozen rows stay while the others scroll, behind a line', async () => {
+  const cells: Scene['cells'] = [
+    [0, 0, '', { fill: RED }],
+    [50, 0, '', { fill: BLUE }],
+  ]
+  const sheet = { freeze: { rows: 1, cols: 0 }, view: { top: 50, left: 0 } }
+  assert.deepEqual(
+    await colors({ cells, sheet }, [
+      [40, 25],
+      [40, 39],
+      [40, 45],
+    ]),
+    [RED, '#9aa0ab', BLUE],
+  )
+})
+
+test('lines and fills stay sharp on every display and at every zoom', async () => {
+  const session = await page.context().newCDPSession(page)
+  for (const [deviceScaleFactor, zoom] of [
+    [1, 110],
+    [1.25, 100],
+    [1.5, 85],
+    [2, 130],
+  ] as const) {
+    const metrics = { width: 1400, height: 900, deviceScaleFactor, mobile: false }
+    await session.send('Emulation.setDeviceMetricsOverride', metrics)
+    const shown = await page.evaluate(percent => {
+      const { wb, sheet, grid } = app
+      sheet.zoom = percent
+      for (let r = 0; r < 8; r++)
+        for (let c = 0; c < 8; c++) if ((r + c) % 3) wb.setStyle(sheet, r, c, { fill: '#ff0000' })
+      grid.render()
+      const { hdrW, hdrH } = grid.layout!
+      const scale = window.devicePixelRatio
+      const { data } = grid.ctx.getImageData(Math.ceil(hdrW * scale), Math.ceil(hdrH * scale), 500, 200)
+      const found = new Set<string>()
+      for (let i = 0; i < data.length; i += 4) found.add(`${data[i]},${data[i + 1]},${data[i + 2]}`)
+      return { scale, found: [...found].sort() }
+    }, zoom)
+    assert.deepEqual(shown, { scale: deviceScaleFactor, found: ['225,227,232', '255,0,0', '255,255,255'] })
+  }
+  await session.send('Emulation.clearDeviceMetricsOverride')
+})
+
+test('any number of requests is one paint', async () => {
+  const before = await page.evaluate(() => {
+    for (let i = 0; i < 1000; i++) app.grid.invalidate()
+    return app.grid.frame
+  })
+  await page.clock.runFor(100)
+  assert.equal(await page.evaluate(() => app.grid.frame), before + 1)
+})
+
+test('a picture is loaded once for all who paint it, and never from another computer', async () => {
+  const requests: string[] = []
+  page.on('request', request => requests.push(request.url()))
+  const drawn = await page.evaluate(async () => {
+    const canvas = document.createElement('canvas')
+    canvas.width = canvas.height = 8
+    const ctx = canvas.getContext('2d')!
+    ctx.fillStyle = '#00ff00'
+    ctx.fillRect(0, 0, 8, 8)
+    const { grid, sheet } = app
+    const loaded = new Promise(resolve => Object.assign(grid, { invalidate: resolve }))
+    sheet.background = { src: canvas.toDataURL() }
+    grid.render()
+    await loaded
+    Reflect.deleteProperty(grid, 'invalidate')
+    grid.render()
+    const [r, g] = grid.ctx.getImageData(40, 30, 1, 1).data
+    sheet.background = { src: 'https://example.com/picture.png' }
+    grid.render()
+    sheet.background = { src: '\\\\example.com\\picture.png' }
+    grid.render()
+    return [r, g]
+  })
+  assert.deepEqual(drawn, [0, 255])
+  assert.deepEqual(
+    requests.filter(url => url.includes('example.com')),
+    [],
+  )
+})
