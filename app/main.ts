@@ -2,25 +2,15 @@
 // first windows.
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { installBridge } from './host/bridge-script.ts'
 import { systemFolders } from './host/folders.ts'
 import { WorkbookHost } from './host/host.ts'
-import { becomeInstance, type Start } from './host/instance.ts'
+import { becomeInstance, type Start, workbookOf } from './host/instance.ts'
 import { pageFiles } from './host/page-files.ts'
 import { reopenAfterUpdate } from './host/reopen.ts'
 import { services } from './host/services.ts'
 import { Desktop, findBrowser, MISSING_BROWSER, openWithSystem, systemDialogs } from './toolkit/index.ts'
-
-const WORKBOOK = /\.(quinta|xls[xm]?|xlt[xm]|csv|txt|tsv)$/i
-
-/** The workbook that a command line names, as a full path. */
-function fileArgument({ args, folder }: Start): string | undefined {
-  return args
-    .filter(arg => WORKBOOK.test(arg))
-    .map(arg => resolve(folder, arg))
-    .find(existsSync)
-}
 
 async function main(): Promise<void> {
   const start: Start = { args: process.argv.slice(2), folder: process.cwd() }
@@ -48,13 +38,13 @@ async function main(): Promise<void> {
     folders,
     services,
     file: pageFiles(folders.resources, dev),
-    openLink,
+    openLink: address => void openWithSystem(address),
   })
   closeOnSignals(host)
 
-  const file = fileArgument(start)
+  const file = workbookOf(start)
   if (!(await reopenAfterUpdate(host)) || file) await host.openWindow(file)
-  openLater = later => void host.openWindow(fileArgument(later)).catch(report)
+  openLater = later => void host.openWindow(workbookOf(later)).catch(report)
   for (const later of laterStarts) openLater(later)
 
   await host.ended
@@ -65,11 +55,6 @@ async function main(): Promise<void> {
 function profileFor(browser: string, data: string): string {
   const snap = join(homedir(), 'snap', 'chromium', 'common')
   return /chromium/.test(browser) && existsSync('/snap/bin/chromium') ? join(snap, 'quintabel') : join(data, 'Windows')
-}
-
-/** Links out of the program: only the web and mail, never a file that a workbook names. */
-function openLink(address: string): void {
-  if (/^(https?|mailto):/.test(address)) void openWithSystem(address)
 }
 
 /** A first signal asks the windows, a second one ends the program at once. */

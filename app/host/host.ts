@@ -13,7 +13,7 @@ export interface HostOptions {
   services: Service[]
   /** The files of the window page, by path. */
   file: (path: string) => Promise<PageFile | null>
-  /** Shows an address or file with the system's program for it. */
+  /** Shows a web or mail address with the system's program for it. */
   openLink: (address: string) => void
 }
 
@@ -58,7 +58,7 @@ export class WorkbookHost implements Host {
         window = new WorkbookWindow(id, view, {
           answer: (asking, name, args) => this.answer(asking, name, args),
           file: this.options.file,
-          openLink: this.options.openLink,
+          openLink: address => this.openLink(address),
           ended: ended => this.windowEnded(ended),
           giveUp: hanging => this.giveUp(hanging),
         })
@@ -128,6 +128,11 @@ export class WorkbookHost implements Host {
     const [first] = this.windows
     if (!first && this.opening === 0) void this.quit()
     else if (first && this.windows.every(other => other.view.hidden)) first.view.focus().catch(() => {})
+  }
+
+  /** Links of a page lead out of the program: only to the web and mail, never to a file. */
+  private openLink(address: string): void {
+    if (/^(https?|mailto):/.test(address)) this.options.openLink(address)
   }
 
   private giveUp({ title }: WorkbookWindow): Promise<boolean> {

@@ -1,9 +1,9 @@
 // One process for all windows of a user: a later start hands its arguments to the running one and ends.
 // A locked database file says who runs, because the system unlocks it however the process ends.
 import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
 
@@ -12,6 +12,15 @@ export interface Start {
   args: string[]
   folder: string
 }
+
+const WORKBOOK = /\.(quinta|xls[xm]?|xlt[xm]|csv|txt|tsv)$/i
+
+/** The workbook that a command line names, as a full path. */
+export const workbookOf = ({ args, folder }: Start): string | undefined =>
+  args
+    .filter(arg => WORKBOOK.test(arg))
+    .map(arg => resolve(folder, arg))
+    .find(existsSync)
 
 /** The right to be the running instance. */
 export interface Instance {

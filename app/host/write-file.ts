@@ -27,6 +27,7 @@ async function replace(path: string, bytes: Uint8Array | string): Promise<void> 
   // A link stays a link: what it points at is replaced.
   const target = await realpath(path).catch(() => path)
   const old = await stat(target).catch(() => null)
+  if (old && !old.isFile()) throw new Error('There is no ordinary file of that name.')
   if (old) await access(target, constants.W_OK)
 
   const temporary = `${target}.tmp-${process.pid}`

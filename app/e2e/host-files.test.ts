@@ -1,0 +1,129 @@
+import assert from 'node:assert/strict'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import { gunzipSync, gzipSync } from 'node:zlib'
+import { inPage, startHost } from './host-fixture.ts'
+
+const { host, folder, data, asked, answers, end } = startHost()
+after(end)
+const window = await host.openWindow()
+const call = (member: string, ...args: unknown[]) =>
+  inPage(window, `api.${member}(...${JSON.stringify(args)}).catch(failure => 'rejected: ' + failure.message)`)
+
+test('files are read as what their extension says', async () => {
+  const base64 = (bytes: string | Buffer) => Buffer.from(bytes).toString('base64')
+  const compound = Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 1])
+  const refused = 'This file is not a valid Excel workbook, or it is password-protected.'
+  const cases: [string, string | Buffer, object][] = [
+    ['Book.XLSX', 'PK..', { kind: 'xlsx', base64: base64('PK..') }],
+    ['secret.xlsx', compound, { kind: 'xlsx', base64: base64(compound) }],
+    ['fake.xlsm', 'hello', { error: refused }],
+    ['old.xls', 'hello', { kind: 'xls', base64: base64('hello') }],
+    ['packed.quinta', gzipSync('{"é":1}'), { kind: 'quinta', text: '{"é":1}' }],
+    ['plain.quinta', '{"é":1}', { kind: 'quinta', text: '{"é":1}' }],
+    ['marked.csv', '\uFEFFä;b', { kind: 'csv', text: 'ä;b' }],
+    ['wide.csv', Buffer.from('\uFEFFä;b', 'utf16le'), { kind: 'csv', text: 'ä;b' }],
+    ['western.csv', Buffer.from('Müller;5 €'.replace('€', '\x80'), 'latin1'), { kind: 'csv', text: 'Müller;5 €' }],
+    ['list.tsv', 'a\tb', { kind: 'txt', text: 'a\tb' }],
+  ]
+  for (const [name, bytes, expected] of cases) {
+    const path = join(folder, name)
+    writeFileSync(path, bytes)
+    assert.deepEqual(await call('readFile', path), { path, ...expected }, name)
+  }
+  const gone = join(folder, 'gone.xlsx')
+  assert.deepEqual(await call('readFile', gone), { path: gone, error: 'The file or its folder could not be found.' })
+})
+
+test('saving replaces the file whole, and a failure leaves the old one', async () => {
+  const path = join(folder, 'Sales.quinta')
+  assert.deepEqual(Object.keys(Object(await call('writeFile', { path, text: '{"a":1}', gzip: true }))), [
+    'ok',
+    'size',
+    'mtime',
+  ])
+  assert.equal(gunzipSync(readFileSync(path)).toString(), '{"a":1}')
+  await call('writeFile', { path: join(folder, 'x.csv'), text: 'ä', bom: true })
+  assert.equal(readFileSync(join(folder, 'x.csv'), 'hex'), 'efbbbfc3a4')
+
+  const lost = await call('writeFile', { path: join(folder, 'no such folder', 'a.csv'), text: 'x' })
+  assert.deepEqual(lost, { error: 'The file or its folder could not be found.' })
+  mkdirSync(join(folder, 'folder.csv'))
+  assert.match(JSON.stringify(await call('writeFile', { path: join(folder, 'folder.csv'), text: 'x' })), /error/)
+
+  // Two windows that save to one path at once: the last one wins, whole.
+  const texts = ['a', 'b', 'c'].map(letter => letter.repeat(300_000))
+  await inPage(
+    window,
+    `Promise.all(${JSON.stringify(texts)}.map(text => api.writeFile({ path: ${JSON.stringify(path)}, text })))`,
+  )
+  assert.ok(texts.includes(readFileSync(path, 'utf8')))
+  assert.deepEqual(
+    readdirSync(folder).filter(name => name.includes('.tmp-')),
+    [],
+  )
+})
+
+test('dialogs offer the fitting file type first and give null when cancelled', async () => {
+  const chosen = join(folder, 'list.tsv')
+  answers.push(chosen)
+  assert.deepEqual(await call('openDialog'), { path: chosen, kind: 'txt', text: 'a\tb' })
+  assert.equal(await call('openDialog', { title: 'Choose' }), null)
+  assert.equal(await call('saveDialog', { defaultPath: 'Book1.xlsx' }), null)
+  assert.equal(await call('saveDialog', { defaultPath: 'Book1.quinta' }), null)
+  const [open, choose, xlsx, quinta] = asked.splice(0)
+  assert.deepEqual([open?.title, open?.types[0]?.name, choose?.title], ['Open', 'All Spreadsheets', 'Choose'])
+  assert.deepEqual(
+    xlsx?.types.slice(0, 2).map(type => type.name),
+    ['Excel Workbook', 'Quintabel Workbook'],
+  )
+  assert.equal(xlsx?.start, join(folder, 'Book1.xlsx'))
+  assert.equal(quinta?.types[0]?.name, 'Quintabel Workbook')
+
+  const picture = join(folder, 'a.tiff')
+  writeFileSync(picture, 'II')
+  answers.push(picture)
+  assert.deepEqual(await call('openImage'), { path: picture, name: 'a.tiff', dataUrl: 'data:image/png;base64,SUk=' })
+  const large = join(folder, 'large.bin')
+  writeFileSync(large, Buffer.alloc(31_457_281))
+  answers.push(large)
+  const tooLarge = 'That file is larger than 30 MB, too big to put in a workbook.'
+  assert.deepEqual(await call('pickAnyFile'), { error: tooLarge })
+  rmSync(large)
+})
+
+test('settings last, and damaged ones are kept aside before they are replaced', async () => {
+  mkdirSync(data, { recursive: true })
+  writeFileSync(join(data, 'settings.json'), '{"recent": ["/a.quinta"')
+  assert.deepEqual(await call('getSettings'), {})
+  assert.equal(await call('setSettings', { theme: 'dark' }), true)
+  assert.deepEqual(await call('getSettings'), { theme: 'dark' })
+  assert.equal(readFileSync(join(data, 'settings.json'), 'utf8'), '{\n  "theme": "dark"\n}')
+  const aside = readdirSync(data).find(name => name.startsWith('settings-damaged'))
+  assert.equal(readFileSync(join(data, aside ?? ''), 'utf8'), '{"recent": ["/a.quinta"')
+})
+
+test('recovery copies are kept, listed newest first and never outside their folder', async () => {
+  const copies = join(data, 'AutoRecover')
+  assert.equal(await call('recoverSave', { id: 'r1', name: 'Book1', text: 'one' }), true)
+  assert.equal(await call('recoverSave', { id: 'r2', name: 'Book2', text: 'two' }), true)
+  writeFileSync(join(copies, 'r3.quinta'), 'not packed')
+  writeFileSync(join(copies, 'r1.quinta.bak'), gzipSync('{}'))
+  const old = { name: 'Old', saved: 5, text: 'old' }
+  writeFileSync(join(copies, 'r0.quinta'), gzipSync(JSON.stringify(old)))
+  const names = async () => Object(await call('recoverList')).map((entry: { name: string }) => entry.name)
+  assert.deepEqual(await names(), ['Book2', 'Book1', 'Old'])
+  assert.deepEqual(await call('recoverLoad', 'r0'), old)
+  assert.equal(await call('recoverLoad', 'r3'), null)
+
+  writeFileSync(join(data, 'mine.quinta'), gzipSync(JSON.stringify(old)))
+  assert.equal(await call('recoverSave', { id: '../mine', name: '', text: '' }), false)
+  assert.equal(await call('recoverLoad', '../mine'), null)
+  assert.equal(await call('recoverDelete', '../mine'), true)
+  assert.ok(readdirSync(data).includes('mine.quinta'))
+
+  assert.equal(await call('recoverDelete', 'r2'), true)
+  assert.equal(await call('recoverDelete', 'r2'), true)
+  assert.deepEqual(await names(), ['Book1', 'Old'])
+})
