@@ -4,7 +4,7 @@
 import { KEY } from '../../engine/core/index.ts'
 import { iconSetOf } from '../../engine/iconsets.ts'
 import type { Borders, Rect, Style } from '../../engine/types.ts'
-import type { ConditionalResult } from '../condfmt.ts'
+import type { ConditionalResult } from '../condfmt/index.ts'
 import { paintFill } from '../fills.ts'
 import { drawCfIcon } from '../iconsets.ts'
 import { drawBorders } from './borders.ts'

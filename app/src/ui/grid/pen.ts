@@ -3,10 +3,14 @@
 // would be blurred, and neighbouring fills would leave seams. Also measures texts, which costs as much
 // as drawing them: widths are remembered.
 
+import { wrapText } from './wrap.ts'
+
 export type Align = 'left' | 'center' | 'right'
 
 /** Widths remembered of one font, before they are forgotten. */
 const MOST_WIDTHS = 20_000
+/** Broken texts remembered of one font. */
+const MOST_BROKEN = 2000
 /** Fonts remembered. */
 const MOST_FONTS = 200
 
@@ -14,6 +18,8 @@ interface MeasuredFont {
   widths: Map<string, number>
   /** Widths of the ASCII characters, 0 until asked for. */
   letters: Float64Array
+  /** Texts broken into lines, each for the width it was last broken for. */
+  broken: Map<string, { width: number; lines: string[] }>
 }
 
 /** What a browser's canvas offers that the grid needs; tests bring their own. */
@@ -199,17 +205,20 @@ export class Pen {
     let known = this.fonts.get(font)
     if (known) return known
     if (this.fonts.size >= MOST_FONTS) this.fonts.clear()
-    known = { widths: new Map(), letters: new Float64Array(128) }
+    known = { widths: new Map(), letters: new Float64Array(128), broken: new Map() }
     this.fonts.set(font, known)
     return known
+  }
+  private measure(text: string, font: string): number {
+    // Others measure on the same canvas between paints, so the font is set each time.
+    this.ctx.font = this.font = font
+    return this.ctx.measureText(text).width
   }
   width(text: string, font: string): number {
     const { widths } = this.measured(font)
     let width = widths.get(text)
     if (width !== undefined) return width
-    // Others measure on the same canvas between paints, so the font is set each time.
-    this.ctx.font = this.font = font
-    width = this.ctx.measureText(text).width
+    width = this.measure(text, font)
     if (widths.size >= MOST_WIDTHS) widths.clear()
     widths.set(text, width)
     return width
@@ -227,6 +236,16 @@ export class Pen {
       if (width > most) return false
     }
     return true
+  }
+  /** The lines of a text that are no wider than a width. */
+  lines(text: string, font: string, width: number): readonly string[] {
+    const { broken } = this.measured(font)
+    const known = broken.get(text)
+    if (known?.width === width) return known.lines
+    const lines = wrapText(text, part => this.surelyFits(part, font, width) || this.measure(part, font) <= width)
+    if (broken.size >= MOST_BROKEN) broken.clear()
+    broken.set(text, { width, lines })
+    return lines
   }
   /** Forgets measured widths, after fonts were loaded. */
   forgetWidths(): void {

@@ -10,6 +10,8 @@ import { wrapText } from './wrap.ts'
 const ruler = {
   width: (text: string, font: string): number => (text.length * Number(/([\d.]+)px/.exec(font)![1])) / 2,
   surelyFits: (text: string, font: string, room: number): boolean => ruler.width(text, font) <= room,
+  lines: (text: string, font: string, width: number): string[] =>
+    wrapText(text, part => ruler.width(part, font) <= width),
 }
 const NONE: Neighbours = { room: () => null, shared: () => null }
 const BLANK: Neighbours = { room: n => (Math.abs(n) <= 3 ? 64 : null), shared: () => null }
@@ -130,17 +132,17 @@ test('lines break between words, and within those that are too long', () => {
   ]
   for (const [text, width, lines] of cases)
     assert.deepEqual(
-      wrapText(text, width, part => part.length),
+      wrapText(text, part => part.length <= width),
       lines,
     )
 
   let measured = 0
   const long = 'x'.repeat(32_000)
-  const count = (part: string): number => {
+  const fits = (part: string): boolean => {
     measured += part.length
-    return part.length
+    return part.length <= 10
   }
-  assert.equal(wrapText(long, 10, count).length, 3200)
+  assert.equal(wrapText(long, fits).length, 3200)
   assert.ok(measured < 10 * long.length)
 })
 

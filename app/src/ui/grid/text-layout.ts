@@ -4,9 +4,8 @@ import { generalNumber } from '../../engine/format/index.ts'
 import type { Style } from '../../engine/types.ts'
 import type { CellDisplay } from './display.ts'
 import type { Box } from './drag.ts'
-import { cssFont, fontPixels } from './fonts.ts'
+import { cssFont, DEFAULT_SIZE, fontPixels } from './fonts.ts'
 import type { Align } from './pen.ts'
-import { wrapText } from './wrap.ts'
 
 /** Pixels at 100% zoom between a text and the edges of its cell, and for each level of indent. */
 const INSET = 3
@@ -15,6 +14,8 @@ const INDENT = 9
 const SQUEEZED = 1.08
 /** Smallest part of its size that a text shrinks to. */
 const SMALLEST = 0.3
+/** More letters than this, times the font's pixels, no canvas is wide enough for. */
+const WIDEST = 20_000
 /** Parts of the font's size. */
 const ASCENT = 0.78
 const DESCENT = 0.22
@@ -25,6 +26,8 @@ const STACKED_LINE = 1.1
 export interface Ruler {
   width(text: string, font: string): number
   surelyFits(text: string, font: string, room: number): boolean
+  /** The lines of a text that are no wider than a width. */
+  lines(text: string, font: string, width: number): readonly string[]
 }
 
 /** The blank cells that a text may run over. */
@@ -77,45 +80,105 @@ export interface LaidText {
   angle: number
 }
 
-const isGeneral = (code: string): boolean => code === 'General'
+/** What all steps of laying one text out know. */
+interface Setting {
+  cell: TextCell
+  z: number
+  ruler: Ruler
+  /** Height of the style's font; lines keep their distance when the text shrinks. */
+  px: number
+  inset: number
+  indent: number
+  /** Width that the text may take inside its cell. */
+  room: number
+  hAlign: NonNullable<Style['hAlign']>
+  wraps: boolean
+  angle: number
+}
+
+function settingOf(cell: TextCell, z: number, ruler: Ruler): Setting {
+  const { display, style, box, showFormulas } = cell
+  const inset = INSET * z
+  const indent = (style.indent ?? 0) * INDENT * z
+  const hAlign = showFormulas ? 'left' : (style.hAlign ?? display.align)
+  return {
+    cell,
+    z,
+    ruler,
+    px: fontPixels(style, z),
+    inset,
+    indent,
+    room: box.w - 2 * inset - indent,
+    hAlign,
+    wraps: style.wrap === true || hAlign === 'justify',
+    angle: style.rotate ?? 0,
+  }
+}
+
+// ---- what is written, and how large ----
+
+interface FittedText {
+  text: string
+  font: string
+  /** It surely stays inside its cell. */
+  fits: boolean
+  /** Width that it is squeezed to. */
+  squeezed?: number
+  /** "#" signs stand for a number. */
+  replaced?: boolean
+}
 
 /** The text of a number that is too wide: shorter, or "#" signs; unchanged when squeezing it is enough. */
-function fitNumber(display: CellDisplay, room: number, width: (text: string) => number): string {
-  let { text } = display
+function fitNumber({ cell, ruler, room }: Setting, font: string): FittedText {
+  const { text: full, fmt, value } = cell.display
+  const width = (text: string): number => ruler.width(text, font)
   const most = room * SQUEEZED
-  if (isGeneral(display.fmt) && typeof display.value === 'number') {
-    for (let length = 10; length >= 2 && width(text) > most; length--) text = generalNumber(display.value, length)
+  let text = full
+  if (fmt === 'General' && typeof value === 'number') {
+    for (let length = 10; length >= 2 && width(text) > most; length--) text = generalNumber(value, length)
   }
-  if (width(text) <= most) return text
-  return '#'.repeat(Math.max(1, Math.floor(room / width('#'))))
+  if (width(text) <= room) return { text, font, fits: true }
+  if (width(text) <= most) return { text, font, fits: true, squeezed: room }
+  text = '#'.repeat(Math.max(1, Math.floor(room / width('#'))))
+  return { text, font, fits: width(text) <= room, replaced: true }
 }
 
-function firstBaseline(vAlign: string | undefined, { y, h }: Box, lines: number, px: number, inset: number): number {
-  if (vAlign === 'top') return y + inset + ASCENT * px
-  if (vAlign === 'middle' || vAlign === 'center') {
-    return y + (h - lines * LINE * px) / 2 + ASCENT * px + ((LINE - 1) * px) / 2
+/** The part of a very long text that can show at all; drawing the rest would cost as much. */
+function visiblePart(text: string, hAlign: string, px: number): string {
+  const length = Math.ceil(WIDEST / px)
+  if (text.length <= length || hAlign === 'center') return text
+  return hAlign === 'right' ? text.slice(-length) : text.slice(0, length)
+}
+
+function fitText(setting: Setting): FittedText {
+  const { cell, z, ruler, px, room, hAlign, wraps, angle } = setting
+  const { display, style, showFormulas } = cell
+  const { text } = display
+  const font = cssFont(style, z)
+  const broken = text.includes('\n')
+  // Most texts fit, and finding that out is cheaper than measuring them.
+  if (!broken && ruler.surelyFits(text, font, room)) return { text, font, fits: true }
+  if (style.shrink) {
+    const width = widest(text, font, ruler)
+    const size = (style.size ?? DEFAULT_SIZE) * Math.max(SMALLEST, room / width)
+    return { text, font: width > room ? cssFont({ ...style, size }, z) : font, fits: false }
   }
-  return y + h - inset - DESCENT * px - (lines - 1) * LINE * px
+  if (display.isNum && !style.wrap && !showFormulas && angle === 0) return fitNumber(setting, font)
+  const whole = wraps || broken || angle !== 0
+  return { text: whole ? text : visiblePart(text, hAlign, px), font, fits: false }
 }
 
-/** Characters one under the other. */
-function stack(text: string, { x, y, w, h }: Box, vAlign: string | undefined, px: number): TextLine[] {
-  const letters = [...text]
-  const line = STACKED_LINE * px
-  const first =
-    vAlign === 'top'
-      ? y + px
-      : vAlign === 'middle' || vAlign === 'center'
-        ? y + (h - letters.length * line) / 2 + px
-        : y + h - (letters.length - 1) * line - 4
-  return letters.map((letter, i) => ({ text: letter, x: x + w / 2, y: first + i * line, align: 'center' }))
-}
+/** Width of the longest line of a text that is not wrapped. */
+const widest = (text: string, font: string, ruler: Ruler): number =>
+  Math.max(...text.split('\n').map(line => ruler.width(line, font)))
 
-/** Lines under a text of one line: one, or two for the double kinds. */
-function underline(x: number, baseline: number, w: number, px: number, double: boolean): TextBar[] {
-  const h = Math.max(1, px / 15)
-  const bar = { x, y: baseline + 0.12 * px, w, h }
-  return double ? [bar, { ...bar, y: bar.y + 2 * h }] : [bar]
+// ---- how far it reaches ----
+
+interface Reach {
+  /** The cell, with those that the text is centred over too. */
+  box: Box
+  clip: Box
+  over: LaidText['over']
 }
 
 /** How many neighbours in a direction a text runs over, and how wide they are together. */
@@ -131,121 +194,148 @@ function runOver(neighbours: Neighbours, step: 1 | -1, excess: number): { count:
   return { count, width }
 }
 
+/** A box less one pixel on every side. */
+const inside = ({ x, y, w, h }: Box): Box => ({ x: x + 1, y: y + 1, w: w - 2, h: h - 2 })
+
+function reachOf({ cell, ruler, room, hAlign, wraps, angle }: Setting, { text, font, fits }: FittedText): Reach {
+  const { display, box, merged, neighbours } = cell
+  const over = { right: 0, left: 0 }
+  if (hAlign === 'centerAcross') {
+    let w = box.w
+    let shared: number | null
+    for (let n = 1; (shared = neighbours.shared(n)) !== null; n++) w += shared
+    return { box: { ...box, w }, clip: inside({ ...box, w }), over }
+  }
+  const stays = fits || wraps || merged || display.isNum || angle !== 0 || hAlign === 'fill'
+  const excess = stays ? 0 : widest(text, font, ruler) - room
+  if (excess <= 0) return { box, clip: inside(box), over }
+  let { x, w } = box
+  if (hAlign !== 'right') {
+    const { count, width } = runOver(neighbours, 1, excess)
+    over.right = count
+    w += width
+  }
+  if (hAlign !== 'left') {
+    const { count, width } = runOver(neighbours, -1, hAlign === 'center' ? excess / 2 : excess)
+    over.left = count
+    x -= width
+    w += width
+  }
+  return { box, clip: inside({ ...box, x, w }), over }
+}
+
+// ---- where it stands ----
+
+const isMiddle = (vAlign: string | undefined): boolean => vAlign === 'middle' || vAlign === 'center'
+
+function firstBaseline({ cell, px, inset }: Setting, lines: number): number {
+  const { y, h } = cell.box
+  const { vAlign } = cell.style
+  if (vAlign === 'top') return y + inset + ASCENT * px
+  if (isMiddle(vAlign)) return y + (h - lines * LINE * px) / 2 + ASCENT * px + ((LINE - 1) * px) / 2
+  return y + h - inset - DESCENT * px - (lines - 1) * LINE * px
+}
+
+/** Characters one under the other. */
+function stack(text: string, { cell, px }: Setting): TextLine[] {
+  const { x, y, w, h } = cell.box
+  const { vAlign } = cell.style
+  const letters = [...text]
+  const line = STACKED_LINE * px
+  const middle = y + (h - letters.length * line) / 2 + px
+  const first = vAlign === 'top' ? y + px : isMiddle(vAlign) ? middle : y + h - (letters.length - 1) * line - 4
+  return letters.map((letter, i) => ({ text: letter, x: x + w / 2, y: first + i * line, align: 'center' }))
+}
+
+/** The lines under and through a text whose left edge and drawn width are known. */
+function barsOf({ cell, px }: Setting, x: number, baseline: number, w: number): TextBar[] {
+  const { underline, strike } = cell.style
+  const bars: TextBar[] = []
+  if (underline || cell.link) {
+    const h = Math.max(1, px / 15)
+    const y = baseline + 0.12 * px
+    bars.push({ x, y, w, h })
+    if (underline === 'double' || underline === 'doubleAccounting') bars.push({ x, y: y + 2 * h, w, h })
+  }
+  if (strike) bars.push({ x, y: baseline - 0.3 * px, w, h: Math.max(1, px / 14) })
+  return bars
+}
+
+type Placed = Pick<LaidText, 'lines' | 'bars'>
+
+/** A text with a gap that fills the cell: what comes before it stands left, what comes after it right. */
+function placeApart(setting: Setting, { text, font, squeezed }: FittedText, at: number, y: number): Placed {
+  const { cell, ruler, inset } = setting
+  const { x, w } = cell.box
+  const before = text.slice(0, at)
+  const after = text.slice(at + 1)
+  const right = x + w - inset
+  const width = ruler.width(after, font)
+  const rest = w - 2 * inset - ruler.width(before, font)
+  const most = squeezed !== undefined && rest > 0 && width > rest ? rest : undefined
+  const lines: TextLine[] = [{ text: after, x: right, y, align: 'right', ...(most && { most }) }]
+  if (before !== '') lines.unshift({ text: before, x: x + inset, y, align: 'left' })
+  const drawn = most ?? width
+  return { lines, bars: barsOf(setting, right - drawn, y, drawn) }
+}
+
+/** One line in its place. */
+function placeLine(setting: Setting, { font, squeezed }: FittedText, box: Box, text: string, y: number): Placed {
+  const { cell, ruler, inset, indent, room, hAlign } = setting
+  if (hAlign === 'fill') {
+    const times = Math.floor(room / ruler.width(text, font))
+    const repeated = text.repeat(times > 1 && Number.isFinite(times) ? times : 1)
+    return { lines: [{ text: repeated, x: box.x + inset, y, align: 'left' }], bars: [] }
+  }
+  const most = squeezed !== undefined && { most: squeezed }
+  const drawn = (): number => Math.min(ruler.width(text, font), squeezed ?? Infinity)
+  const decorated = cell.link || cell.style.underline || cell.style.strike
+  const line = (align: Align, x: number, start: (width: number) => number): Placed => ({
+    lines: [{ text, x, y, align, ...most }],
+    bars: decorated ? barsOf(setting, start(drawn()), y, drawn()) : [],
+  })
+  if (hAlign === 'right') {
+    const x = box.x + box.w - inset - indent
+    return line('right', x, width => x - width)
+  }
+  if (hAlign === 'center' || hAlign === 'centerAcross') {
+    const x = box.x + box.w / 2
+    return line('center', x, width => x - width / 2)
+  }
+  const x = box.x + inset + indent
+  return line('left', x, () => x)
+}
+
 /** Lays the text of a cell out at a zoom factor; null when nothing of it shows. */
 export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | null {
-  const { display, style, merged, showFormulas, neighbours } = cell
-  let { box } = cell
-  let { text } = display
-  if (text === '') return null
+  if (cell.display.text === '') return null
+  const setting = settingOf(cell, z, ruler)
+  const { px, room, wraps, angle } = setting
+  const fitted = fitText(setting)
+  const { text, font, fits } = fitted
+  const { box, clip, over } = reachOf(setting, fitted)
 
-  const px = fontPixels(style, z)
-  let font = cssFont(style, z)
-  const inset = INSET * z
-  const indent = (style.indent ?? 0) * INDENT * z
-  const room = box.w - 2 * inset - indent
-  const hAlign = showFormulas ? 'left' : (style.hAlign ?? display.align)
-  const angle = style.rotate ?? 0
-  const wraps = style.wrap === true || hAlign === 'justify'
-  const broken = text.includes('\n')
-  const width = (part: string): number => ruler.width(part, font)
-  const widest = (): number => (broken ? Math.max(...text.split('\n').map(width)) : width(text))
-  // Most texts fit, and finding that out is cheaper than measuring them.
-  let fits = !broken && ruler.surelyFits(text, font, room)
-
-  let squeezed: number | undefined
-  let replaced = false
-  if (!fits && display.isNum && !style.wrap && !style.shrink && !showFormulas && angle === 0 && width(text) > room) {
-    text = fitNumber(display, room, width)
-    replaced = text.startsWith('#') && text !== display.text
-    if (!replaced && width(text) > room) squeezed = room
-    fits = squeezed !== undefined || width(text) <= room
-  }
-
-  if (!fits && style.shrink) {
-    const full = widest()
-    if (full > room) font = cssFont({ ...style, size: (style.size ?? 11) * Math.max(SMALLEST, room / full) }, z)
-  }
-
-  const over = { right: 0, left: 0 }
-  let reach = { left: box.x, right: box.x + box.w }
-  if (!fits && !wraps && !merged && !display.isNum && angle === 0 && hAlign !== 'fill') {
-    const excess = widest() - room
-    if (excess > 0) {
-      if (hAlign === 'left' || hAlign === 'center') {
-        const { count, width: wider } = runOver(neighbours, 1, excess)
-        over.right = count
-        reach.right += wider
-      }
-      if (hAlign === 'right' || hAlign === 'center') {
-        const { count, width: wider } = runOver(neighbours, -1, hAlign === 'center' ? excess / 2 : excess)
-        over.left = count
-        reach.left -= wider
-      }
-    }
-  }
-  if (hAlign === 'centerAcross') {
-    let shared: number | null
-    for (let n = 1; (shared = neighbours.shared(n)) !== null; n++) box = { ...box, w: box.w + shared }
-    reach = { left: box.x, right: box.x + box.w }
-  }
-  const clip: Box = { x: reach.left + 1, y: box.y + 1, w: reach.right - reach.left - 2, h: box.h - 2 }
-
-  if (angle === 255) return { font, lines: stack(text, box, style.vAlign, px), bars: [], clip, over, angle: 0 }
+  if (angle === 255) return { font, lines: stack(text, setting), bars: [], clip, over, angle: 0 }
   if (angle !== 0) {
     const middle: TextLine = { text, x: box.x + box.w / 2, y: box.y + box.h / 2 + 0.35 * px, align: 'center' }
     return { font, lines: [middle], bars: [], clip, over, angle }
   }
 
-  const parts = wraps && (!fits || broken) ? wrapText(text, room, width) : text.split('\n')
-  let y = firstBaseline(style.vAlign, box, parts.length, px, inset)
+  const parts = wraps && !fits ? ruler.lines(text, font, room) : text.split('\n')
+  const first = firstBaseline(setting, parts.length)
   const lines: TextLine[] = []
   const bars: TextBar[] = []
-
-  /** Adds the lines that go with a text whose left edge and drawn width are known. */
-  const decorate = (x: number, w: number): void => {
-    const double = style.underline === 'double' || style.underline === 'doubleAccounting'
-    if (style.underline || cell.link) bars.push(...underline(x, y, w, px, double))
-    if (style.strike) bars.push({ x, y: y - 0.3 * px, w, h: Math.max(1, px / 14) })
+  const { fill } = cell.display
+  const apart = fill?.ch === ' ' && parts.length === 1 && !cell.showFormulas && !fitted.replaced
+  for (const [i, part] of parts.entries()) {
+    const y = first + i * LINE * px
+    if (i > 0 && (y + px < box.y || y - px > box.y + box.h)) continue
+    const placed = apart ? placeApart(setting, fitted, fill.at, y) : placeLine(setting, fitted, box, part, y)
+    lines.push(...placed.lines)
+    bars.push(...placed.bars)
   }
-  const decorated = style.underline !== undefined || cell.link || style.strike === true
-
-  const { fill } = display
-  if (fill?.ch === ' ' && parts.length === 1 && !showFormulas && !replaced) {
-    const before = text.slice(0, fill.at)
-    const after = text.slice(fill.at + 1)
-    const right = box.x + box.w - inset
-    const rest = box.w - 2 * inset - (squeezed === undefined ? 0 : width(before))
-    const most = squeezed !== undefined && rest > 0 && width(after) > rest ? rest : undefined
-    if (before !== '') lines.push({ text: before, x: box.x + inset, y, align: 'left' })
-    lines.push({ text: after, x: right, y, align: 'right', ...(most !== undefined && { most }) })
-    if (decorated) {
-      const drawn = most ?? width(after)
-      decorate(right - drawn, drawn)
-    }
-  } else {
-    for (const part of parts) {
-      if (hAlign === 'fill') {
-        const times = Math.max(1, Math.floor(room / width(part)))
-        lines.push({ text: part.repeat(Number.isFinite(times) ? times : 1), x: box.x + inset, y, align: 'left' })
-      } else {
-        const align: Align = hAlign === 'centerAcross' ? 'center' : hAlign === 'justify' ? 'left' : hAlign
-        const x =
-          align === 'right'
-            ? box.x + box.w - inset - indent
-            : align === 'center'
-              ? box.x + box.w / 2
-              : box.x + inset + indent
-        lines.push({ text: part, x, y, align, ...(squeezed !== undefined && { most: squeezed }) })
-        if (decorated) {
-          const drawn = Math.min(width(part), squeezed ?? Infinity)
-          decorate(align === 'right' ? x - drawn : align === 'center' ? x - drawn / 2 : x, drawn)
-        }
-      }
-      y += LINE * px
-    }
-  }
-
-  const last = lines.at(-1)!
-  const inside = fits && lines[0]!.y - ASCENT * px >= clip.y && last.y + DESCENT * px <= clip.y + clip.h
-  return { font, lines, bars, clip: inside ? null : clip, over, angle: 0 }
+  const top = lines[0]!.y - ASCENT * px
+  const bottom = lines.at(-1)!.y + DESCENT * px
+  const staysInside = fits && top >= box.y && bottom <= box.y + box.h
+  return { font, lines, bars, clip: staysInside ? null : clip, over, angle: 0 }
 }

@@ -12,12 +12,9 @@ const operations = {
     return displayOf(this.sheet, r, c, style, this.app.showFormulas)
   },
   /** The lines of a text that are no wider than a width; in the canvas's font unless one is given. */
-  wrapLines(this: Grid, text: string, width: number, font?: string): string[] {
-    const { ctx, pen } = this
-    const measure = font
-      ? (part: string): number => pen.width(part, font)
-      : (part: string): number => ctx.measureText(part).width
-    return wrapText(text, width, measure)
+  wrapLines(this: Grid, text: string, width: number, font?: string): readonly string[] {
+    if (font) return this.pen.lines(text, font, width)
+    return wrapText(text, part => this.ctx.measureText(part).width <= width)
   },
   /** Width of a text in pixels. */
   textWidth(this: Grid, text: string, font: string): number {

@@ -1,7 +1,7 @@
 // Breaking texts into lines.
 
-/** Width of a text in some font. */
-export type Measure = (text: string) => number
+/** Whether a text fits a line. */
+export type Fits = (text: string) => boolean
 
 const isBlank = (text: string): boolean => text.trim() === ''
 
@@ -13,30 +13,29 @@ const halves = (text: string, at: number): boolean =>
  * Length of the longest beginning of a text that fits, at least one character. Looks only a little
  * further than that, so that breaking a very long word costs what its lines cost.
  */
-function longestFitting(text: string, width: number, measure: Measure): number {
-  const fits = (length: number): boolean => measure(text.slice(0, length)) <= width
+function longestFitting(text: string, fits: Fits): number {
   let tooLong = 2
-  while (tooLong <= text.length && fits(tooLong)) tooLong *= 2
+  while (tooLong <= text.length && fits(text.slice(0, tooLong))) tooLong *= 2
   let fitting = Math.max(1, tooLong >> 1)
   tooLong = Math.min(tooLong, text.length + 1)
   while (tooLong - fitting > 1) {
     const middle = (fitting + tooLong) >> 1
-    if (fits(middle)) fitting = middle
+    if (fits(text.slice(0, middle))) fitting = middle
     else tooLong = middle
   }
   if (!halves(text, fitting)) return fitting
   return fitting > 1 ? fitting - 1 : fitting + 1
 }
 
-function wrapParagraph(paragraph: string, width: number, measure: Measure, lines: string[]): void {
+function wrapParagraph(paragraph: string, fits: Fits, lines: string[]): void {
   let line = ''
   for (const run of paragraph.match(/\s+|\S+/g) ?? []) {
-    if (!isBlank(line) && measure(line + run) > width) {
+    if (!isBlank(line) && !fits(line + run)) {
       lines.push(line.trimEnd())
       line = run.trimStart()
     } else line += run
     while (line.length > 1) {
-      const length = longestFitting(line, width, measure)
+      const length = longestFitting(line, fits)
       if (length >= line.length) break
       lines.push(line.slice(0, length))
       line = line.slice(length)
@@ -45,9 +44,9 @@ function wrapParagraph(paragraph: string, width: number, measure: Measure, lines
   lines.push(line)
 }
 
-/** The lines of a text that are no wider than a width; words break only where a line cannot hold them. */
-export function wrapText(text: string, width: number, measure: Measure): string[] {
+/** The lines that a text needs; words break only where a line cannot hold them. */
+export function wrapText(text: string, fits: Fits): string[] {
   const lines: string[] = []
-  for (const paragraph of text.split('\n')) wrapParagraph(paragraph, width, measure, lines)
+  for (const paragraph of text.split('\n')) wrapParagraph(paragraph, fits, lines)
   return lines
 }
