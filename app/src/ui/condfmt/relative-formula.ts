@@ -1,0 +1,97 @@
+// Formulas of rules. They are written for the first cell that a rule applies to and mean the same place
+// beside every other one. A formula is parsed once; for each cell its references are moved where they
+// stand, because a rule is asked for every visible cell at every change.
+import { ERR, MAX_COLS, MAX_ROWS, Matrix, RangeRef } from '../../engine/core/index.ts'
+import {
+  CellContext,
+  evaluate,
+  evaluationLevel,
+  finalize,
+  restoreEvaluationLevel,
+} from '../../engine/evaluate/index.ts'
+import { mapRefs, parse } from '../../engine/parser/index.ts'
+import type { CellValue, Node, RefNode, Value } from '../../engine/types.ts'
+import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { CellPos } from '../selection/record.ts'
+
+/** A reference of the tree, and how it was written. */
+interface MovingRef {
+  node: RefNode
+  written: RefNode
+}
+
+interface RelativeFormula {
+  tree: Node
+  refs: MovingRef[]
+  /** How far the references are moved from where they were written. */
+  dr: number
+  dc: number
+}
+
+const isRelative = ({ ar1, ac1, ar2, ac2, deleted }: RefNode): boolean => !deleted && !(ar1 && ac1 && ar2 && ac2)
+
+function compile(text: string): RelativeFormula | null {
+  try {
+    const refs: MovingRef[] = []
+    const tree = mapRefs(parse(text), written => {
+      if (!isRelative(written)) return written
+      const node = { ...written }
+      refs.push({ node, written })
+      return node
+    })
+    return { tree, refs, dr: 0, dc: 0 }
+  } catch {
+    return null
+  }
+}
+
+/** Formulas by their text, null for those with a mistake; each text is parsed once. */
+const compiled = new Map<string, RelativeFormula | null>()
+
+function formulaOf(text: string): RelativeFormula | null {
+  const formula = text.startsWith('=') ? text : `=${text}`
+  let known = compiled.get(formula)
+  if (known === undefined) {
+    known = compile(formula)
+    compiled.set(formula, known)
+  }
+  return known
+}
+
+const onSheet = (r: number, c: number): boolean => r >= 0 && r < MAX_ROWS && c >= 0 && c < MAX_COLS
+
+function move(formula: RelativeFormula, dr: number, dc: number): void {
+  if (formula.dr === dr && formula.dc === dc) return
+  for (const { node, written } of formula.refs) {
+    const down = written.kind === 'cols' ? 0 : dr
+    const right = written.kind === 'rows' ? 0 : dc
+    if (!written.ar1) node.r1 = written.r1 + down
+    if (!written.ar2) node.r2 = written.r2 + down
+    if (!written.ac1) node.c1 = written.c1 + right
+    if (!written.ac2) node.c2 = written.c2 + right
+    node.deleted = !onSheet(node.r1, node.c1) || !onSheet(node.r2, node.c2)
+  }
+  formula.dr = dr
+  formula.dc = dc
+}
+
+const firstOf = (value: Value): Value =>
+  value instanceof RangeRef ? value.value(0, 0) : value instanceof Matrix ? value.get(0, 0) : value
+
+/**
+ * What a formula written for the cell `base` gives for the cell `at`; of an array its first element. Null
+ * when the formula has a mistake or cannot be evaluated.
+ */
+export function evalRel(sheet: Sheet, text: string, base: CellPos, at: CellPos): CellValue {
+  const formula = formulaOf(text)
+  if (!formula) return null
+  const level = evaluationLevel()
+  try {
+    move(formula, at.r - base.r, at.c - base.c)
+    const value = finalize(firstOf(evaluate(formula.tree, new CellContext(sheet.wb, sheet, at.r, at.c))))
+    return value instanceof Matrix ? ERR.VALUE : value
+  } catch {
+    restoreEvaluationLevel(level)
+    return null
+  }
+}
