@@ -6,6 +6,7 @@ import { Backstage } from './backstage.ts'
 import { Dialogs } from './dialogs.ts'
 import { Editor } from './editor/index.ts'
 import { Grid } from './grid/index.ts'
+import { wrapText } from './grid/wrap.ts'
 import { installAll } from './install.ts'
 import { Learn } from './learn.ts'
 import { Printer } from './print.ts'
@@ -24,6 +25,9 @@ function bare<T extends object>(type: { prototype: T }, members: object): T {
 
 const nothing = (): void => {}
 
+/** Pixels that every letter is wide where there is no page to measure on. */
+const LETTER = 7
+
 /** Messages shown since the start, the latest last. */
 const told = new WeakMap<App, string[]>()
 export const messagesOf = (app: App): readonly string[] => told.get(app) ?? []
@@ -37,6 +41,8 @@ const PARTS: WindowParts = {
       invalidate: nothing,
       render: nothing,
       scrollIntoView: nothing,
+      textWidth: (text: string) => text.length * LETTER,
+      wrapLines: (text: string, width: number) => wrapText(text, part => part.length * LETTER <= width),
     }),
   editor: app => bare(Editor, { app, active: false, commit: () => true, cancel: nothing }),
   dialogs: app => {

@@ -91,6 +91,8 @@ test('texts stand where their alignment says', () => {
     ['a\nb', {}, ['left', 103, 153.96]],
     ['ab', { rotate: 255 }, ['center', 133, 158.4]],
     ['ab', { rotate: 30 }, ['center', 133, 145.6]],
+    ['ab', { sup: true }, ['left', 103, 168.2]],
+    ['ab', { sub: true }, ['left', 103, 175.72]],
   ]
   for (const [input, style, expected] of cases) {
     assert.deepEqual(place(lay(input, style, { box: tall })), expected, `${input} ${JSON.stringify(style)}`)

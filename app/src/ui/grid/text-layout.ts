@@ -21,6 +21,10 @@ const ASCENT = 0.78
 const DESCENT = 0.22
 const LINE = 1.22
 const STACKED_LINE = 1.1
+/** Superscript and subscript: part of the font's size, and how far they are raised and lowered. */
+const SCRIPT = 0.65
+const RAISED = 0.33
+const LOWERED = 0.14
 
 /** How wide texts are. */
 export interface Ruler {
@@ -143,6 +147,10 @@ function fitNumber({ cell, ruler, room }: Setting, font: string): FittedText {
   return { text, font, fits: width(text) <= room, replaced: true }
 }
 
+/** A style with the size that its letters have. */
+const fontStyle = (style: Style): Style =>
+  style.sup || style.sub ? { ...style, size: (style.size ?? DEFAULT_SIZE) * SCRIPT } : style
+
 /** The part of a very long text that can show at all; drawing the rest would cost as much. */
 function visiblePart(text: string, hAlign: string, px: number): string {
   const length = Math.ceil(WIDEST / px)
@@ -152,7 +160,8 @@ function visiblePart(text: string, hAlign: string, px: number): string {
 
 function fitText(setting: Setting): FittedText {
   const { cell, z, ruler, px, room, hAlign, wraps, angle } = setting
-  const { display, style, showFormulas } = cell
+  const { display, showFormulas } = cell
+  const style = fontStyle(cell.style)
   const { text } = display
   const font = cssFont(style, z)
   const broken = text.includes('\n')
@@ -327,11 +336,12 @@ export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | nul
   const bars: TextBar[] = []
   const { fill } = cell.display
   const apart = fill?.ch === ' ' && parts.length === 1 && !cell.showFormulas && !fitted.replaced
+  const shift = cell.style.sup ? -RAISED * px : cell.style.sub ? LOWERED * px : 0
   for (const [i, part] of parts.entries()) {
     const y = first + i * LINE * px
     if (i > 0 && (y + px < box.y || y - px > box.y + box.h)) continue
     const placed = apart ? placeApart(setting, fitted, fill.at, y) : placeLine(setting, fitted, box, part, y)
-    lines.push(...placed.lines)
+    for (const line of placed.lines) lines.push(shift === 0 ? line : { ...line, y: line.y + shift })
     bars.push(...placed.bars)
   }
   const top = lines[0]!.y - ASCENT * px
