@@ -4,6 +4,7 @@ import assert from 'node:assert/strict'
 import { before, beforeEach, test } from 'node:test'
 import type { Rect, Style } from '../src/engine/types.ts'
 import type { Sheet } from '../src/engine/workbook/sheet.ts'
+import type { ConditionalResult } from '../src/ui/condfmt/index.ts'
 import { openPage, type Page } from './page.ts'
 
 const WHITE = '#ffffff'
@@ -31,12 +32,14 @@ interface Scene {
   sheet?: Partial<Pick<Sheet, 'merges' | 'freeze' | 'view' | 'zoom' | 'showGrid' | 'split'>>
   select?: Rect[]
   dark?: boolean
+  /** What conditional formats make of B2. */
+  rule?: ConditionalResult
 }
 
 /** Paints a scene and reads the colours of some pixels. */
 const colors = (scene: Scene, points: [x: number, y: number][]): Promise<string[]> =>
   page.evaluate(
-    ([{ cells = [], sheet: change = {}, select, dark = false }, places]) => {
+    ([{ cells = [], sheet: change = {}, select, dark = false, rule }, places]) => {
       const { wb, sheet, grid } = app
       for (const [r, c, text, style] of cells) {
         if (style) wb.setStyle(sheet, r, c, style)
@@ -44,6 +47,10 @@ const colors = (scene: Scene, points: [x: number, y: number][]): Promise<string[
       }
       Object.assign(sheet, change)
       app.options.darkCells = dark
+      if (rule) {
+        sheet.condFormats = [{ type: 'formula', ranges: [] }]
+        Object.assign(app.cf, { eval: (_: unknown, r: number, c: number) => (r === 1 && c === 1 ? rule : null) })
+      }
       if (select) {
         const { r1: r, c1: c } = select.at(-1)!
         app.sel = { ranges: select, active: { r, c }, anchor: { r, c } }
@@ -95,6 +102,29 @@ test('text takes the gridlines of the blank cells it runs over, up to the next v
     [155, 22],
   ])
   assert.deepEqual(filled, [GRID, RED, RED])
+})
+
+test('conditional formats colour cells, under patterns too, and put bars and icons into them', async () => {
+  const green = '#00ff00'
+  const plain: Scene['cells'] = [[1, 1, '', { fill: RED }]]
+  assert.deepEqual(await colors({ cells: plain, rule: { fill: green } }, [INSIDE]), [green])
+  const stripes: Scene['cells'] = [[1, 1, '', { fill: RED, pattern: { type: 'darkHorizontal', color: BLUE } }]]
+  const tile = [40, 42].map((y): [number, number] => [100, y])
+  assert.deepEqual(await colors({ cells: stripes, rule: { fill: green } }, tile), [BLUE, green])
+  const bar = { pct: 0.5, color: BLUE, gradient: false }
+  const half = await colors({ cells: [[1, 1, '', { fill: RED }]], rule: { bar } }, [
+    [110, 50],
+    [130, 50],
+  ])
+  assert.deepEqual(half, [BLUE, RED])
+  const icon = { set: '3TrafficLights1', idx: 9, only: true }
+  assert.deepEqual(
+    await colors({ cells: [[1, 1, '888888']], rule: { icon } }, [
+      [102, 50],
+      [150, 50],
+    ]),
+    ['#5aa469', RED],
+  )
 })
 
 test('a merged area is one cell, with the borders of all that end at its edges', async () => {
