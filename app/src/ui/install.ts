@@ -3,17 +3,18 @@
 import { installActions } from './actions/index.ts'
 import { installAnchors } from './anchors.ts'
 import type { App } from './app.ts'
-import { installChrome } from './chrome.ts'
+import { installChrome } from './chrome/index.ts'
 import { installClosing } from './closing.ts'
 import { installContextMenus } from './context-menus.ts'
-import { installEntry } from './entry.ts'
+import { installEntry } from './entry/index.ts'
+import { installGoTo } from './go-to.ts'
 import { installHover } from './hover.ts'
 import { installKeys } from './keys.ts'
 import { installOptions } from './options.ts'
 import { installPanes } from './panes.ts'
 import { installSeams } from './seams/index.ts'
 import { installSelection } from './selection/index.ts'
-import { installSheetTabs } from './sheet-tabs.ts'
+import { installSheetTabs } from './sheet-tabs/index.ts'
 import { installStart } from './start.ts'
 import { installUndo } from './undo/index.ts'
 
@@ -28,6 +29,7 @@ const SHELL: readonly Installer[] = [
   installEntry,
   installClosing,
   installSelection,
+  installGoTo,
   installKeys,
   installChrome,
   installSheetTabs,

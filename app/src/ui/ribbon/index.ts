@@ -1,7 +1,10 @@
-// The registry of every command that the interface offers, and the ribbon that shows them. Buttons,
-// menus, the Quick Access Toolbar, Tell Me and lessons all run commands through `exec`.
+// The registry of every command that the interface offers, and the bar that shows them. Buttons, menus,
+// the Quick Access Toolbar, Tell Me and lessons all run commands through `exec`.
 import type { App } from '../app.ts'
-import type { MenuItems } from '../dom/index.ts'
+import { $$, byId, el, type MenuItems, showMenu, toast } from '../dom/index.ts'
+import { icon } from '../icons.ts'
+import { findMarked, mark, marked, markOf } from '../marks.ts'
+import { commandsOf, GROUPS } from './commands.ts'
 
 export interface RibbonCommand {
   id: string
@@ -27,6 +30,15 @@ export interface RibbonCommand {
   later?: boolean
 }
 
+/** How well a command fits a text that Tell Me looks for, 0 being best; null when it does not. */
+function rank({ label, keywords }: RibbonCommand, text: string): number | null {
+  const name = label.toLowerCase()
+  if (name === '') return null
+  if (name.startsWith(text)) return 0
+  if (name.includes(text)) return 1
+  return keywords?.includes(text) ? 2 : null
+}
+
 export class Ribbon {
   readonly app: App
   /** Commands by id, in the order of registering. */
@@ -43,30 +55,122 @@ export class Ribbon {
 
   constructor(app: App) {
     this.app = app
+    for (const { id, label, icon, run, ...extra } of commandsOf(app)) this.cmd(id, label, icon, run, extra)
+    this.render()
   }
+
+  // ---- commands ----
 
   /** Registers a command; a second one of the same id takes its place. */
   cmd(id: string, label: string, icon: string, run: () => void, extra: Partial<RibbonCommand> = {}): void {
     this.cmds.set(id, { id, label, icon, run, ...extra })
   }
-  /** Runs a command; an unknown id does nothing. */
+  /** Registers the name of a command that is still to come. */
+  later(id: string, label: string, icon: string, extra: Partial<RibbonCommand> = {}): void {
+    const tell = (): void => toast(`${label} is coming in a later phase of Quintabel.`)
+    this.cmd(id, label, icon, tell, { later: true, ...extra })
+  }
+  /** Runs a command; an unknown id does nothing. What it throws is shown to the user. */
   exec(id: string): void {
-    this.cmds.get(id)?.run()
+    const command = this.cmds.get(id)
+    if (!command) return
+    const { backstage, dialogs } = this.app
+    if (backstage.isOpen && !command.backstage) backstage.close()
+    try {
+      command.run()
+    } catch (failure) {
+      console.error(failure)
+      void dialogs.alert((failure instanceof Error && failure.message) || String(failure))
+    }
   }
   /** What Tell Me finds for a text, best first. */
   search(text: string): RibbonCommand[] {
-    return []
+    const wanted = text.trim().toLowerCase()
+    if (wanted === '') return []
+    const hits = [...this.cmds.values()].flatMap(command => {
+      const score = rank(command, wanted)
+      return score === null ? [] : { command, score: score * 2 + (command.later ? 1 : 0) }
+    })
+    return hits.toSorted((a, b) => a.score - b.score).map(({ command }) => command)
   }
+  /** Every finished command that has a name, by name. */
+  commandList(): { id: string; label: string; icon: string }[] {
+    return [...this.cmds.values()]
+      .filter(({ label, later }) => label !== '' && !later)
+      .map(({ id, label, icon }) => ({ id, label, icon }))
+      .sort((a, b) => a.label.localeCompare(b.label))
+  }
+
+  // ---- menus ----
+
   menuItems(id: string): MenuItems | HTMLElement {
     return []
   }
-  openMenuFor(id: string, anchor?: HTMLElement): void {}
+  /** Opens a menu under an element, or under the button pressed last. */
+  openMenuFor(id: string, anchor: HTMLElement | null = this.lastAnchor): void {
+    const box = anchor?.getBoundingClientRect()
+    showMenu(this.menuItems(id), box?.left ?? 200, box ? box.bottom + 1 : 161)
+  }
+
+  // ---- the bar ----
+
   renderTabs(): void {}
-  render(): void {}
+
+  /** Draws the command bar anew. */
+  render(): void {
+    const bar = byId('ribbon')
+    const groups = GROUPS.map(ids => ids.flatMap(id => this.cmds.get(id) ?? [])).filter(group => group.length > 0)
+    bar.replaceChildren(
+      ...groups.map(group =>
+        el(
+          'div',
+          { class: 'commandGroup', role: 'group' },
+          group.map(command => this.button(command)),
+        ),
+      ),
+    )
+  }
+  private button(command: RibbonCommand): HTMLElement {
+    const { id, label, kbd, tip } = command
+    const button = el('button', {
+      type: 'button',
+      class: 'tool',
+      title: `${label}${kbd ? ` (${kbd})` : ''}${tip ? `\n${tip}` : ''}`,
+      'aria-label': label,
+      html: `${icon(command.icon)}<span class="toolLabel">${label}</span>`,
+      ...mark('command', id),
+      // The cells keep the keyboard.
+      onMousedown: (event: MouseEvent) => event.preventDefault(),
+      onClick: () => {
+        this.lastAnchor = button
+        this.exec(id)
+      },
+    })
+    return button
+  }
   /** Brings the states of the drawn buttons up to date. */
-  update(): void {}
+  update(): void {
+    for (const button of $$<HTMLButtonElement>(marked('command'), byId('ribbon'))) {
+      const command = this.cmds.get(markOf(button, 'command') ?? '')
+      if (!command) continue
+      if (command.on) button.ariaPressed = String(command.on())
+      if (command.enabled) button.disabled = !command.enabled()
+    }
+  }
+  /** The element that stands for a command on the bar. */
+  findCmd(id: string): HTMLElement | null {
+    return findMarked('command', id, byId('ribbon'))
+  }
+
   setCollapsed(collapsed: boolean): void {
     this.collapsed = collapsed
+    byId('ribbon').hidden = collapsed
+    this.app.grid.invalidate()
   }
-  toggleCollapsed(): void {}
+  /** Hides or shows the command bar, now and in later windows. */
+  toggleCollapsed(): void {
+    this.setCollapsed(!this.collapsed)
+    this.app.options.ribbonCollapsed = this.collapsed
+    void this.app.saveSettings()
+  }
 }

@@ -15,7 +15,6 @@ export const dialogs = {
   insertCells(): void {},
   deleteCells(): void {},
   moveCopySheet(sheet: Sheet): void {},
-  unhideSheet(): void {},
   protectSheet(): void {},
   unprotectSheet(): void {},
   protectWorkbook(): void {},

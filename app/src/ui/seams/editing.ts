@@ -262,17 +262,11 @@ export const editing = {
   replaceAll(options: FindOptions): number {
     return 0
   },
-  /** Activates the sheet, selects the cell and scrolls to it. */
-  goToCell(sheet: Sheet, r: number, c: number): void {},
-  parseRefText(text: string): SheetRect | null {
-    return null
-  },
-  goToReference(text: string): void {},
   goToSpecial(options: GoToSpecialOptions): number {
     return 0
   },
 
-  // notes, lists, panes, sheets
+  // notes, lists, panes
   async editNote(r: number, c: number): Promise<void> {},
   deleteNote(): void {},
   clearNotes(): void {},
@@ -281,13 +275,6 @@ export const editing = {
   openValidationList(): void {},
   pickFromList(): void {},
   freeze(kind: 'panes' | 'row' | 'col' | 'unfreeze'): void {},
-  insertSheet(before?: boolean): void {},
-  async deleteSheet(sheet: Sheet): Promise<void> {},
-  moveSheet(sheet: Sheet, index: number, copy?: boolean): void {},
-  duplicateSheet(sheet: Sheet): void {},
-  hideSheet(sheet: Sheet): void {},
-  unhideSheet(sheet: Sheet): void {},
-  setTabColor(sheet: Sheet, color: string | null): void {},
 
   // tables
   tableHere(): Table | null {
@@ -318,6 +305,8 @@ export const editing = {
   /** Makes header cells and column names of a sheet's tables agree. */
   syncTableHeaders(sheet: Sheet): void {},
   refreshTableTab(force?: boolean): void {},
+  /** Shows the ribbon's tab for the table under the active cell. */
+  openTableDesign(): void {},
   /** A cell's style over the look of the table around it. */
   tableStyled(sheet: Sheet, r: number, c: number, style: Style): Style {
     return style

@@ -1,0 +1,57 @@
+// Average, count and sum of what is selected. Selections can be huge and this runs at every step of the
+// selection, so counting goes by portions: the first one at once, the others after the paint, and none for
+// a selection that is no longer the current one.
+import type { Rect } from '../../engine/types.ts'
+import { lowerBound } from '../../engine/workbook/filled-rows.ts'
+import type { Sheet } from '../../engine/workbook/sheet.ts'
+
+export interface Statistics {
+  /** Values of every kind; blank cells do not count. */
+  count: number
+  numbers: number
+  sum: number
+}
+
+/** No more values than these are looked at. */
+const MOST_VALUES = 2_000_000
+/** Cells read between two chances to stop. */
+const PORTION = 20_000
+
+/** First and last rows of ranges, those that touch joined, so that no row is in two. */
+function joinRuns(ranges: readonly Rect[]): { r1: number; r2: number }[] {
+  const joined: { r1: number; r2: number }[] = []
+  for (const { r1, r2 } of ranges.length > 1 ? ranges.toSorted((a, b) => a.r1 - b.r1) : ranges) {
+    const last = joined.at(-1)
+    if (last && r1 <= last.r2 + 1) last.r2 = Math.max(last.r2, r2)
+    else joined.push({ r1, r2 })
+  }
+  return joined
+}
+
+/** Counts the values of ranges; stops for a moment after every portion. A cell in two ranges counts once. */
+export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<undefined, Statistics> {
+  const found = { count: 0, numbers: 0, sum: 0 }
+  let read = 0
+  const filled = sheet.filled()
+  for (const c of filled.filledColumns()) {
+    const here = ranges.filter(({ c1, c2 }) => c1 <= c && c <= c2)
+    for (const { r1, r2 } of joinRuns(here)) {
+      const column = filled.column(c)
+      // A list of its own: computing a formula may fill cells.
+      const rows = column.slice(lowerBound(column, r1), lowerBound(column, r2 + 1))
+      for (const r of rows) {
+        const value = sheet.getValue(r, c)
+        if (value !== null) {
+          found.count++
+          if (typeof value === 'number') {
+            found.numbers++
+            found.sum += value
+          }
+          if (found.count >= MOST_VALUES) return found
+        }
+        if (++read % PORTION === 0) yield
+      }
+    }
+  }
+  return found
+}
