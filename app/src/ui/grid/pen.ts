@@ -22,11 +22,8 @@ interface MeasuredFont {
   broken: Map<string, { width: number; lines: string[] }>
 }
 
-/** What a browser's canvas offers that the grid needs; tests bring their own. */
-export type Surface2D = CanvasRenderingContext2D
-
 export class Pen {
-  readonly ctx: Surface2D
+  readonly ctx: CanvasRenderingContext2D
   /** Display pixels to one pixel of the page. */
   scale = 1
   private font = ''
@@ -34,7 +31,7 @@ export class Pen {
   private align: Align = 'left'
   private readonly fonts = new Map<string, MeasuredFont>()
 
-  constructor(ctx: Surface2D) {
+  constructor(ctx: CanvasRenderingContext2D) {
     this.ctx = ctx
   }
 
