@@ -8,7 +8,7 @@ import type { App } from '../app.ts'
 import { GRAPHICS, HIGHLIGHTS } from './rules.ts'
 import { type RuleStatistics, statisticsOf } from './statistics.ts'
 
-export { evalRel } from './relative-formula.ts'
+export { evalRel, valueRel } from './relative-formula.ts'
 export type { RuleStatistics }
 
 export interface DataBar {

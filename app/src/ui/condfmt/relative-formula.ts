@@ -75,23 +75,28 @@ function move(formula: RelativeFormula, dr: number, dc: number): void {
   formula.dc = dc
 }
 
-const firstOf = (value: Value): Value =>
-  value instanceof RangeRef ? value.value(0, 0) : value instanceof Matrix ? value.get(0, 0) : value
-
 /**
- * What a formula written for the cell `base` gives for the cell `at`; of an array its first element. Null
- * when the formula has a mistake or cannot be evaluated.
+ * What a formula written for the cell `base` means at the cell `at`, references unread. Undefined when the
+ * formula has a mistake or cannot be evaluated.
  */
-export function evalRel(sheet: Sheet, text: string, base: CellPos, at: CellPos): CellValue {
+export function valueRel(sheet: Sheet, text: string, base: CellPos, at: CellPos): Value {
   const formula = formulaOf(text)
-  if (!formula) return null
+  if (!formula) return undefined
   const level = evaluationLevel()
   try {
     move(formula, at.r - base.r, at.c - base.c)
-    const value = finalize(firstOf(evaluate(formula.tree, new CellContext(sheet.wb, sheet, at.r, at.c))))
-    return value instanceof Matrix ? ERR.VALUE : value
+    return evaluate(formula.tree, new CellContext(sheet.wb, sheet, at.r, at.c))
   } catch {
     restoreEvaluationLevel(level)
-    return null
+    return undefined
   }
+}
+
+/** The same as a single value, that of the first cell or element; null after a failure. */
+export function evalRel(sheet: Sheet, text: string, base: CellPos, at: CellPos): CellValue {
+  const found = valueRel(sheet, text, base, at)
+  if (found === undefined) return null
+  const first = found instanceof RangeRef ? found.value(0, 0) : found instanceof Matrix ? found.data[0]?.[0] : found
+  const value = finalize(first)
+  return value instanceof Matrix ? ERR.VALUE : value
 }

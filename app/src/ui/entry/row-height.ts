@@ -1,0 +1,56 @@
+// How high a row must be to show what stands in it.
+import type { Rect } from '../../engine/types.ts'
+import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { App } from '../app.ts'
+import { displayOf } from '../grid/display.ts'
+
+/** 409 points in pixels. */
+const HIGHEST = (409 * 4) / 3
+
+const DEFAULT_SIZE = 11
+/** Free pixels beside a text, and those of each level of indenting. */
+const MARGIN = 6
+const INDENT = 9
+
+/** Pixels that lines of text need: a fifth more than their letters, and 2 around them. */
+const heightOfLines = (lines: number, size = DEFAULT_SIZE): number => Math.ceil((lines * size * 8) / 5 + 2)
+
+const widthOf = (sheet: Sheet, { c1, c2 }: Rect): number => {
+  let width = 0
+  for (let c = c1; c <= c2; c++) width += sheet.colWidth(c)
+  return width
+}
+
+function heightOfCell(app: App, sheet: Sheet, r: number, area: Rect): number {
+  const cell = sheet.getCell(r, area.c1)
+  const style = sheet.getStyle(r, area.c1)
+  const { size, wrap, indent = 0, rotate = 0 } = style
+  if (!cell?.hasInput) return size === undefined ? 0 : heightOfLines(1, size)
+  if (!wrap && !rotate) return heightOfLines(cell.isFormula ? 1 : cell.input!.split('\n').length, size)
+
+  const shown = displayOf(sheet, r, area.c1, style, app.showFormulas)
+  if (!shown) return heightOfLines(1, size)
+  const font = app.cssFont(style)
+  const width = widthOf(sheet, area) - MARGIN - INDENT * indent
+  // Numbers never break.
+  const lines = wrap && !shown.isNum ? app.grid.wrapLines(shown.text, width, font).length : 1
+  const angle = ((rotate === 255 ? 90 : rotate) * Math.PI) / 180
+  const turned = rotate ? Math.ceil(Math.abs(Math.sin(angle)) * app.grid.textWidth(shown.text, font) + 8) : 0
+  return Math.max(turned, heightOfLines(lines, size))
+}
+
+/** Pixels at 100% zoom that a row's contents need; at least the sheet's default height. */
+export function measureRow(app: App, sheet: Sheet, r: number): number {
+  const used = sheet.usedBounds()
+  const merges = sheet.merges.filter(({ r1, r2 }) => r >= r1 && r <= r2)
+  let height = sheet.defaultRowH
+  for (let c = used.c1; c <= used.c2; c++) {
+    if (sheet.hiddenCols.has(c)) continue
+    const merged = merges.find(({ c1, c2 }) => c >= c1 && c <= c2)
+    // A merged area of several rows has its room elsewhere too; the covered cells show nothing.
+    if (merged && (merged.r1 !== merged.r2 || merged.c1 !== c)) continue
+    const area = merged ?? { r1: r, c1: c, r2: r, c2: c }
+    height = Math.max(height, heightOfCell(app, sheet, r, area))
+  }
+  return Math.min(height, HIGHEST)
+}
