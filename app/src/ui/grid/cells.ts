@@ -140,6 +140,7 @@ class CellLayer {
     const { app, sheet } = grid
     const inTables = sheet.tables.length > 0
     const hasRules = sheet.condFormats.length > 0
+    const spills = sheet.spillCells.size > 0
     const cols = pane.cols.map((col, at) => ({ ...col, at })).filter(({ w }) => w > 0)
     for (const { r, y, h } of pane.rows) {
       if (h <= 0) continue
@@ -153,7 +154,7 @@ class CellLayer {
         if (fillBox(grid, box, style, result?.fill)) found.filled.add(key)
         if (style.borders) found.borders.push({ box, borders: style.borders })
         if (result && (result.bar || result.icon)) found.decorations.push({ box, result })
-        found.texts.push({ r, c, at, box, style, result, merged: false })
+        if (spills || sheet.cells.has(key)) found.texts.push({ r, c, at, box, style, result, merged: false })
       }
     }
   }
