@@ -128,7 +128,10 @@ class CellLayer {
     this.walk()
     for (const area of this.merges) this.drawMerged(area)
     for (const { box, result } of this.found.decorations) drawDecoration(grid, box, result)
+    const spilled = grid.sheet.spillCells.size
     this.drawTexts()
+    // Reading a value may compute a formula whose array then covers cells that were passed over as blank.
+    if (grid.sheet.spillCells.size !== spilled) grid.invalidate()
     for (const { box, borders } of this.found.borders) drawBorders(grid.pen, box, borders, grid.theme.text)
     drawNoteMarks(grid, pane)
     drawFilterButtons(grid, pane)
