@@ -1,0 +1,120 @@
+// What appears over the grid by itself: notes under the pointer, links, and what follows every paint.
+import { KEY } from '../../engine/core/index.ts'
+import type { Rect } from '../../engine/types.ts'
+import type { App } from '../app.ts'
+import { extend } from '../compose.ts'
+import { el } from '../dom/index.ts'
+import { linkOfFormula, openLink } from './links.ts'
+
+/** Pixels between a cell and its note. */
+const BESIDE = 8
+
+const areaOf = (app: App, r: number, c: number): Rect => app.sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
+
+/** A box over the cells with a heading and a text. */
+class CellTip {
+  readonly box = el('div', { class: 'cellTip', role: 'tooltip', hidden: true })
+  private shown = ''
+
+  constructor(app: App) {
+    app.grid.wrap.append(this.box)
+  }
+  hide(): void {
+    this.box.hidden = true
+  }
+  show(heading: string, text: string): void {
+    const content = JSON.stringify([heading, text])
+    if (content !== this.shown) {
+      this.box.replaceChildren(heading && el('b', null, heading), heading && text ? '\n' : '', text)
+      this.shown = content
+    }
+    this.box.hidden = false
+  }
+  /** Places the box; where it would leave the grid, at `otherLeft` and higher up. */
+  place(left: number, top: number, otherLeft = left): void {
+    const { offsetWidth, offsetHeight, offsetParent } = this.box
+    const room = offsetParent ?? document.body
+    const fits = left + offsetWidth <= room.clientWidth
+    const x = fits ? left : Math.min(otherLeft, room.clientWidth - offsetWidth)
+    const y = Math.min(top, room.clientHeight - offsetHeight)
+    Object.assign(this.box.style, { left: `${Math.max(0, x)}px`, top: `${Math.max(0, y)}px` })
+  }
+}
+
+const tips: {
+  /** Key of the cell whose note is shown. */
+  noteShown: number | null
+  noteTip: CellTip | null
+  inputTip: CellTip | null
+} = { noteShown: null, noteTip: null, inputTip: null }
+
+/** Shows what the rule of the active cell says about what to type there. */
+function showInputMessage(app: App): void {
+  const { r, c } = app.sel.active
+  const rule = app.editor.active ? null : app.validationFor(r, c)
+  const { inputTitle = '', inputMessage = '' } = rule ?? {}
+  if (rule?.showInput === false || !(inputTitle || inputMessage)) {
+    app.inputTip?.hide()
+    return
+  }
+  app.inputTip ??= new CellTip(app)
+  app.inputTip.show(inputTitle, inputMessage)
+  const { r1, c1, r2, c2 } = areaOf(app, r, c)
+  const { x, y, h } = app.grid.rectOf(r1, c1, r2, c2)
+  app.inputTip.place(x + 20, y + h + 6)
+}
+
+const operations = {
+  ...tips,
+
+  /** Shows the note of the cell under the pointer, or hides the popup. */
+  hoverCell(this: App, r: number, c: number, _point?: { x: number; y: number }): void {
+    const { r1, c1, r2, c2 } = areaOf(this, r, c)
+    const key = KEY(r1, c1)
+    const note = this.editor.active ? undefined : this.sheet.comments.get(key)
+    if (!note) {
+      this.hideNote()
+      return
+    }
+    if (this.noteShown === key) return
+    this.noteShown = key
+    this.noteTip ??= new CellTip(this)
+    this.noteTip.show(note.author && `${note.author}:`, note.text)
+    const { x, y, w } = this.grid.rectOf(r1, c1, r2, c2)
+    this.noteTip.place(x + w + BESIDE, y, x - BESIDE - this.noteTip.box.offsetWidth)
+  },
+  hideNote(this: App): void {
+    this.noteShown = null
+    this.noteTip?.hide()
+  },
+
+  /** Where the link of a cell leads, or null. */
+  linkAt(this: App, r: number, c: number): string | null {
+    const { r1, c1 } = areaOf(this, r, c)
+    const cell = this.sheet.getCell(r1, c1)
+    return this.sheet.links.get(KEY(r1, c1)) ?? (cell ? linkOfFormula(cell) : null)
+  },
+  followLink(this: App, r: number, c: number): void {
+    const link = this.linkAt(r, c)
+    if (link) void openLink(this, link)
+  },
+
+  /** Keeps what stands around and over the cells in step with them; the grid calls it at the end of every paint. */
+  afterRender(this: App): void {
+    this.afterRenderSync()
+    if (this.selChart !== null && !this.findChart(this.selChart)) this.selectChart(null)
+    this.placeChartTools()
+    this.refreshTableTab()
+    this.refreshPivotTabs()
+    this.placePivotPane()
+    showInputMessage(this)
+  },
+}
+type Hover = typeof operations
+declare module '../app.ts' {
+  interface App extends Hover {}
+}
+
+export function installHover(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,72 @@
+// The keyboard. A press goes to the shortcuts of the window first, then to the element with the focus; on the
+// grid that means the shortcuts of the grid, and typing, which begins an edit of the active cell.
+import type { App } from '../app.ts'
+import { isBusy } from '../busy.ts'
+import { extend } from '../compose.ts'
+import { gridShortcut } from './grid.ts'
+import { onObjectKey } from './objects.ts'
+import { pressOf, run, typedCharacter } from './press.ts'
+import { isBrowserKey, leave, startsDictation, windowShortcut } from './window.ts'
+
+const take = (event: Event): void => {
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+const operations = {
+  /** Starts to listen to the keyboard; once per window. */
+  bindKeys(this: App): void {
+    const { canvas } = this.grid
+    addEventListener('keydown', event => this.onGlobalKey(event), true)
+    canvas.addEventListener('keydown', event => this.onGridKey(event))
+    canvas.addEventListener('keypress', event => {
+      const character = this.editor.active ? null : typedCharacter(event)
+      if (character === null) return
+      event.preventDefault()
+      this.editor.begin({ initial: character })
+    })
+    // Pasting is a command, which reads the clipboard itself.
+    canvas.addEventListener('paste', event => event.preventDefault())
+  },
+  /** Whether something over the window has the keyboard to itself. Features that open such a thing wrap it. */
+  keysTaken(this: App): boolean {
+    return isBusy()
+  },
+  /** Shortcuts that work wherever the focus is. */
+  onGlobalKey(this: App, event: KeyboardEvent): void {
+    const press = pressOf(event)
+    if (isBrowserKey(press)) event.preventDefault()
+    if (this.dialogs.anyOpen || this.keysTaken()) return
+    const deed = startsDictation(event) ? (['toggleDictate'] as const) : windowShortcut(press)
+    if (deed) {
+      take(event)
+      run(this, deed, press)
+    } else if (press.key === 'Escape' && leave(this)) take(event)
+  },
+  /** Keys pressed on the grid. */
+  onGridKey(this: App, event: KeyboardEvent): void {
+    // Keys that an input method is using belong to it.
+    if (this.editor.active || event.isComposing || event.keyCode === 229) return
+    if (this.keysTaken()) {
+      event.preventDefault()
+      return
+    }
+    const press = pressOf(event)
+    if (onObjectKey(this, press, event)) {
+      take(event)
+      return
+    }
+    const deed = gridShortcut(press)
+    if (!deed) return
+    take(event)
+    run(this, deed, press)
+  },
+}
+type Keys = typeof operations
+declare module '../app.ts' {
+  interface App extends Keys {}
+}
+
+export function installKeys(app: typeof App): void {
+  extend(app, operations)
+}
