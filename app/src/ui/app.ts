@@ -87,8 +87,8 @@ export class App {
   dirty = false
   /** Counts the changes that are to be saved: a save that saw an older count has not saved them all. */
   edits = 0
-  /** Id of the window's recovery copy. */
-  readonly recoverId = newId()
+  /** Id of the window's recovery copy; work that was recovered keeps the id of its copy. */
+  recoverId = newId()
   statusMode = 'Ready'
   updaterState: UpdateState | null = null
   /** When a key was last pressed, in milliseconds since 1970. */

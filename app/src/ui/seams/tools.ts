@@ -1,5 +1,5 @@
 // Macros, rich objects, review, protection, themes and windows, as menus and the file workflow call them.
-import type { WorkbookData } from '../../engine/index.ts'
+import type { Workbook, WorkbookData } from '../../engine/index.ts'
 import type { Theme } from '../../engine/themes.ts'
 import type { Rect, Style } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
@@ -68,6 +68,12 @@ export const tools = {
   },
   async encryptXlsxBytes(bytes: Uint8Array): Promise<Uint8Array> {
     return bytes
+  },
+
+  // starter templates
+  /** A new workbook from a template; null when there is none of that name. */
+  buildTemplate(template: string): Workbook | null {
+    return null
   },
 
   // themes

@@ -1,0 +1,20 @@
+// Failures of opening and saving that say everything in their own sentence.
+
+/** A failure whose message needs no further words. With the code "cancel" the user gave up: nothing is said. */
+export class FileError extends Error {
+  readonly code: string
+  constructor(message: string, code = 'file') {
+    super(message)
+    this.code = code
+  }
+}
+
+/** The code of a failure that carries one. */
+export const codeOf = (failure: unknown): string | null =>
+  failure instanceof Error && 'code' in failure && typeof failure.code === 'string' ? failure.code : null
+
+export function messageOf(failure: unknown): string {
+  // What the runtime says of texts and tables beyond its limits means nothing to a person.
+  if (failure instanceof RangeError) return 'The workbook is too large.'
+  return failure instanceof Error ? failure.message : String(failure)
+}

@@ -1,0 +1,182 @@
+// The kinds of files that the window reads and writes. A format plugs in by giving its row a reader or a
+// writer; a row without one is not offered in any dialog, and says so when such a file comes all the same.
+import type { FileFilter, FileToWrite, OpenedFile } from '../../../../bridge.ts'
+import { toDelimited } from '../../../engine/delimited.ts'
+import type { Workbook } from '../../../engine/index.ts'
+import type { App } from '../../app.ts'
+import { FileError } from './file-error.ts'
+import { notesOf } from './load-notes.ts'
+import { looksNative, nativeRecord, readNative } from './native.ts'
+import type { OpeningBox } from './opening-box.ts'
+import { extensionOf, fileNameOf } from './paths.ts'
+import { separatorOf, textRows, workbookOfText } from './text.ts'
+
+type TextFile = Extract<OpenedFile, { text: string }>
+type PackedFile = Extract<OpenedFile, { base64: string }>
+
+/**
+ * Builds the workbook of a file; throws a sentence for the user when it cannot. What else it learned, such
+ * as the password or what was changed on the way, goes into the workbook's `notesOf`.
+ */
+export type Reader<F extends OpenedFile> = (app: App, file: F, box: OpeningBox | null) => Promise<Workbook>
+
+interface ReadableFormat {
+  /** As the Open dialog lists it. */
+  name: string
+  extensions: string[]
+}
+interface TextFormat extends ReadableFormat {
+  read: Reader<TextFile>
+}
+interface PackedFormat extends ReadableFormat {
+  read?: Reader<PackedFile>
+}
+
+// ---- reading ----
+
+/** Texts hold no such characters; pictures, archives and programs do, near their beginning. */
+const looksBinary = (text: string): boolean => text.slice(0, 100_000).includes('\0')
+
+const TOO_LONG =
+  'This file has more rows or columns than a sheet can hold. What did not fit was left out. Quintabel opened it as a new workbook: when you save, your file is not changed.'
+
+async function readText(app: App, { path, kind, text }: TextFile, box: OpeningBox | null): Promise<Workbook> {
+  if (looksNative(text)) {
+    const wb = await readNative(app, text, fileNameOf(path))
+    notesOf(wb).untitled = true
+    return wb
+  }
+  if (looksBinary(text)) throw new Error('The file holds neither a workbook nor text.')
+  const { wb, complete } = await workbookOfText(text, kind === 'csv' ? ',' : separatorOf(text), path, box)
+  if (!complete) Object.assign(notesOf(wb), { untitled: true, warnings: [TOO_LONG] })
+  return wb
+}
+
+/** Readers by the kind that the host gives a file, in the order of the Open dialog. */
+export const READERS: { quinta: TextFormat; xlsx: PackedFormat; xls: PackedFormat; csv: TextFormat; txt: TextFormat } =
+  {
+    quinta: {
+      name: 'Quintabel Workbook',
+      extensions: ['quinta'],
+      read: (app, { text, path }) => readNative(app, text, fileNameOf(path)),
+    },
+    xlsx: { name: 'Excel Workbook', extensions: ['xlsx', 'xlsm', 'xltx', 'xltm'] },
+    xls: { name: 'Excel 97-2003 Workbook', extensions: ['xls'] },
+    csv: { name: 'CSV (Comma delimited)', extensions: ['csv'], read: readText },
+    txt: { name: 'Text (Tab delimited)', extensions: ['txt', 'tsv'], read: readText },
+  }
+
+export async function readFile(app: App, file: OpenedFile, box: OpeningBox | null): Promise<Workbook> {
+  if ('text' in file) return READERS[file.kind].read(app, file, box)
+  const { name, read } = READERS[file.kind]
+  if (!read) throw new FileError(`Quintabel can't open files of the type "${name}" (.${extensionOf(file.path)}) yet.`)
+  return read(app, file, box)
+}
+
+/** What the user is told once a workbook shows; null when there is nothing to tell. */
+export function noticeOf(wb: Workbook, kind: OpenedFile['kind']): { text: string; title?: string } | null {
+  const { warnings = [] } = notesOf(wb)
+  const list = warnings.map(warning => `• ${warning}`).join('\n')
+  if (kind === 'xls') {
+    const text =
+      'This is an Excel 97-2003 workbook (.xls). Quintabel opened it as a new workbook: when you save, it becomes an .xlsx file and your .xls file is not changed.'
+    return {
+      text: list ? `${text}\n\nA few things were changed:\n\n${list}` : text,
+      title: 'Opened from Excel 97-2003',
+    }
+  }
+  if (!list) return null
+  if (kind !== 'xlsx') return { text: warnings.join('\n\n') }
+  return {
+    text: `Quintabel opened this Excel workbook. A few things were changed:\n\n${list}`,
+    title: 'Opened from Excel',
+  }
+}
+
+/** The file types of the Open dialog. */
+export function openFilters(): FileFilter[] {
+  const types = Object.values(READERS)
+    .filter(({ read }) => read)
+    .map(({ name, extensions }) => ({ name, extensions }))
+  const all = { name: 'All Spreadsheets', extensions: types.flatMap(({ extensions }) => extensions) }
+  return [all, ...types, { name: 'All Files', extensions: ['*'] }]
+}
+
+// ---- writing ----
+
+/** A passing notice, shown once the file is written. */
+export interface Notice {
+  text: string
+  /** Milliseconds. */
+  ms: number
+}
+
+/** What goes on the disk, and what the user should know of it. */
+export interface Written extends Omit<FileToWrite, 'path'> {
+  notices?: Notice[]
+}
+
+/** Turns the document into a file. One that writes by itself answers whether it did, and tells its failures. */
+export type Writer = (app: App, path: string) => Promise<Written | boolean>
+
+interface WritableFormat {
+  /** As the Save dialog lists it. */
+  name: string
+  extensions: string[]
+  write?: Writer
+}
+
+/** Writes the active sheet as delimited text. */
+const textWriter =
+  (separator: string, bom: boolean): Writer =>
+  async ({ wb, sheet }, path) => {
+    const text = toDelimited(textRows(sheet), separator)
+    const type = extensionOf(path).toUpperCase()
+    const oneSheet = `Only the active sheet ("${sheet.name}") was saved. ${type} files hold one sheet.`
+    return { text, bom, notices: wb.sheets.length > 1 ? [{ text: oneSheet, ms: 5000 }] : [] }
+  }
+
+const writeNative: Writer = async app => ({ text: await app.quintaText(nativeRecord(app)), gzip: true })
+
+/** Writers in the order of the Save dialog. PDF files and web pages come from the printer. */
+export const WRITERS: WritableFormat[] = [
+  { name: 'Quintabel Workbook', extensions: ['quinta'], write: writeNative },
+  { name: 'Excel Workbook', extensions: ['xlsx'] },
+  { name: 'Excel Macro-Enabled Workbook', extensions: ['xlsm'] },
+  { name: 'CSV UTF-8 (Comma delimited)', extensions: ['csv'], write: textWriter(',', true) },
+  { name: 'Text (Tab delimited)', extensions: ['txt'], write: textWriter('\t', false) },
+  { name: 'PDF', extensions: ['pdf'] },
+  { name: 'Web Page', extensions: ['html', 'htm'] },
+]
+
+/** Older formats that are never written. */
+const REFUSED = new Map([
+  ['xls', 'Excel 97-2003 (.xls)'],
+  ['xlt', 'Excel 97-2003 (.xlt)'],
+  ['xlsb', 'Excel Binary (.xlsb)'],
+])
+
+/** The writer for a path; names without a known extension get the program's own format. */
+export function writerFor(path: string): Writer {
+  const extension = extensionOf(path)
+  const refused = REFUSED.get(extension)
+  if (refused) {
+    throw new FileError(
+      `Quintabel can't save files in the ${refused} format. Save it as an Excel Workbook (.xlsx) instead. Excel and Quintabel both open .xlsx files.`,
+    )
+  }
+  const format = WRITERS.find(({ extensions }) => extensions.includes(extension))
+  if (!format) return writeNative
+  if (!format.write) {
+    throw new FileError(`Quintabel can't save files of the type "${format.name}" (.${extension}) yet.`)
+  }
+  return format.write
+}
+
+/** Whether a file of that name can be written back in its own format. */
+export const canWrite = (path: string): boolean =>
+  WRITERS.some(({ extensions, write }) => write && extensions.includes(extensionOf(path)))
+
+/** The file types of the Save dialog. */
+export const saveFilters = (): FileFilter[] =>
+  WRITERS.filter(({ write }) => write).map(({ name, extensions }) => ({ name, extensions }))

@@ -1,0 +1,28 @@
+// What a reader learns about a workbook besides its contents, kept beside it until its window has taken
+// it over. Nothing of it is ever saved with the workbook.
+import type { Workbook } from '../../../engine/index.ts'
+
+export interface LoadNotes {
+  /** The password that opened the file. */
+  password?: string
+  /** What was changed on the way in, one sentence each. */
+  warnings?: readonly string[]
+  /** Pivot tables must be laid out before the workbook shows. */
+  layOutPivots?: boolean
+  /** Name of the starter template that the workbook was built from. */
+  templateName?: string
+  /** The file cannot take the workbook back whole: saving asks for another name. */
+  untitled?: boolean
+}
+
+const notes = new WeakMap<Workbook, LoadNotes>()
+
+/** The notes of a workbook, to read and to add to. */
+export function notesOf(wb: Workbook): LoadNotes {
+  let found = notes.get(wb)
+  if (!found) {
+    found = {}
+    notes.set(wb, found)
+  }
+  return found
+}

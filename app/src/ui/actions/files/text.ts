@@ -1,0 +1,170 @@
+// Sheets as delimited text. What a file says is typed into the cells; what cells show is written.
+import { MAX_COLS, MAX_ROWS, numToText } from '../../../engine/core/index.ts'
+import { delimitedRecords } from '../../../engine/delimited.ts'
+import { formatValue } from '../../../engine/format/index.ts'
+import { type Sheet, Workbook } from '../../../engine/index.ts'
+import type { CellValue } from '../../../engine/types.ts'
+import type { OpeningBox } from './opening-box.ts'
+import { fileNameOf, withoutExtension } from './paths.ts'
+
+/** Rows whose fields decide the widths of columns. */
+const MEASURED_ROWS = 200
+/** Longer fields, in characters, widen their column. */
+const FITTING = 9
+const WIDEST = 400
+/** A sheet holds no more stored cells than this; room is left for typing. */
+const MOST_CELLS = 16_000_000
+/** Rows between two looks at the clock. */
+const ROWS_AT_ONCE = 1000
+/** Milliseconds between two reports of progress. */
+const REPORT_EVERY = 100
+
+const DEFERRED = { recalc: false }
+
+export interface TextImport {
+  /** Rows written. */
+  rows: number
+  /** Everything found room on the sheet. */
+  complete: boolean
+}
+
+/** Stores a field as if it was typed; what looks like a formula and is none stays text, like an apostrophe. */
+function typeField(wb: Workbook, sheet: Sheet, r: number, c: number, field: string): void {
+  if (field.startsWith("'")) {
+    wb.setValue(sheet, r, c, field, DEFERRED)
+    return
+  }
+  try {
+    wb.setInput(sheet, r, c, field, DEFERRED)
+  } catch {
+    wb.setValue(sheet, r, c, field, DEFERRED)
+  }
+}
+
+function widenColumns(sheet: Sheet, c0: number, longest: readonly number[]): void {
+  for (const [i, length] of longest.entries()) {
+    if (length > FITTING) sheet.colWidths.set(c0 + i, Math.min(WIDEST, Math.round(length * 7.2 + 10)))
+  }
+}
+
+/**
+ * Writes delimited text into a sheet from a cell on, without recalculation. It pauses between rows and
+ * tells the share that is done, so that the caller can let the window paint.
+ */
+function* typing(
+  wb: Workbook,
+  sheet: Sheet,
+  text: string,
+  separator: string,
+  r0: number,
+  c0: number,
+): Generator<number, TextImport, void> {
+  const longest: number[] = []
+  const width = MAX_COLS - c0
+  let complete = true
+  let rows = 0
+  let read = 0
+  for (const record of delimitedRecords(text, separator)) {
+    const r = r0 + rows
+    const isFull = r >= MAX_ROWS || sheet.cells.size > MOST_CELLS
+    for (const [i, field] of record.entries()) {
+      read += field.length + 1
+      if (field === '') continue
+      if (isFull || i >= width) {
+        complete = false
+        break
+      }
+      typeField(wb, sheet, r, c0 + i, field)
+      if (rows < MEASURED_ROWS) longest[i] = Math.max(longest[i] ?? 0, field.length)
+    }
+    if (isFull) {
+      if (complete) continue
+      break
+    }
+    rows++
+    if (rows % ROWS_AT_ONCE === 0) yield Math.min(1, read / text.length)
+  }
+  widenColumns(sheet, c0, longest)
+  return { rows, complete }
+}
+
+/** Writes delimited text into a sheet, its first field into the given cell, with one recalculation. */
+export function typeText(wb: Workbook, sheet: Sheet, text: string, separator: string, r0 = 0, c0 = 0): TextImport {
+  return wb.batch(() => {
+    const steps = typing(wb, sheet, text, separator, r0, c0)
+    for (;;) {
+      const step = steps.next()
+      if (step.done) return step.value
+    }
+  })
+}
+
+/** The separator of a text that no extension tells: a tab when there is one. */
+export const separatorOf = (text: string): string => (text.includes('\t') ? '\t' : ',')
+
+/** A name for the sheet of a text file: the file's, as far as sheets can be called that. */
+function sheetNameFor(wb: Workbook, path: string): string {
+  const name = withoutExtension(fileNameOf(path))
+    .slice(0, 31)
+    .replace(/[\\/?*[\]:]/g, '_')
+  return wb.validSheetName(name) === null ? name : 'Sheet1'
+}
+
+/** A workbook of one sheet that holds a text file, with progress in the box. */
+export async function workbookOfText(
+  text: string,
+  separator: string,
+  path: string,
+  box: OpeningBox | null,
+): Promise<{ wb: Workbook; complete: boolean }> {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.renameSheet(sheet, sheetNameFor(wb, path))
+  const steps = typing(wb, sheet, text, separator, 0, 0)
+  let reported = performance.now()
+  for (;;) {
+    const step = steps.next()
+    if (step.done) {
+      wb.recalc()
+      return { wb, complete: step.value.complete }
+    }
+    if (!box || performance.now() - reported < REPORT_EVERY) continue
+    await box.progress({ sheet: 1, sheets: 1, done: step.value })
+    reported = performance.now()
+  }
+}
+
+// ---- writing ----
+
+/** In larger areas, rows end at their last value and the text ends at the last row with one. */
+const MOST_FIELDS = 3_000_000
+
+/** A value as text that reads back as the same value: General would round long numbers to fit a column. */
+function fieldOf(value: CellValue, code: string | undefined): string {
+  const isGeneral = code === undefined || code === 'General'
+  return typeof value === 'number' && isGeneral ? numToText(value) : formatValue(value, code).text
+}
+
+/** What a sheet shows, from A1 to the end of its used area. */
+export function textRows(sheet: Sheet): string[][] {
+  const { r2, c2 } = sheet.usedBounds()
+  const rows: string[][] = []
+  const rowAt = (r: number): string[] => {
+    while (rows.length <= r) rows.push([])
+    return rows[r]!
+  }
+  const fill = (row: string[], length: number): void => {
+    while (row.length < length) row.push('')
+  }
+  sheet.eachValue({ r1: 0, c1: 0, r2, c2 }, (value, r, c) => {
+    const row = rowAt(r)
+    fill(row, c)
+    row.push(fieldOf(value, sheet.getStyle(r, c).numFmt))
+    return undefined
+  })
+  if (r2 >= 0 && (r2 + 1) * (c2 + 1) <= MOST_FIELDS) {
+    rowAt(r2)
+    for (const row of rows) fill(row, c2 + 1)
+  }
+  return rows
+}
