@@ -1,0 +1,73 @@
+import assert from 'node:assert/strict'
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, readlinkSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import { fileURLToPath } from 'node:url'
+import { inPage, startHost, until } from './host-fixture.ts'
+
+const MAIN = fileURLToPath(new URL('../main.ts', import.meta.url))
+const data = mkdtempSync(join(tmpdir(), 'quintabel-process-'))
+const profile = join(data, 'Windows')
+const started: ChildProcess[] = []
+after(async () => {
+  for (const child of started) child.kill('SIGKILL')
+  await until('the browsers are gone', () => !browserRuns(profile))
+  rmSync(data, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+})
+
+const start = (): ChildProcess => {
+  const child = spawn(process.execPath, [MAIN, '--headless'], { env: { ...process.env, QUINTABEL_DATA: data } })
+  started.push(child)
+  return child
+}
+/** Starts the program and waits until later starts can reach it. */
+async function startFirst(): Promise<ChildProcess> {
+  const address = join(data, 'instance.sock')
+  rmSync(address, { force: true })
+  const child = start()
+  await until('the program listens', () => existsSync(address))
+  return child
+}
+const onUnix = { timeout: 20_000, skip: process.platform === 'win32' }
+const ending = (child: ChildProcess) => new Promise<number | null>(resolve => child.once('exit', resolve))
+
+/** The browser notes its process beside its profile. */
+function browserOf(profile: string): number {
+  return Number(readlinkSync(join(profile, 'SingletonLock')).split('-').at(-1))
+}
+function browserRuns(profile: string): boolean {
+  try {
+    return process.kill(browserOf(profile), 0)
+  } catch {
+    return false
+  }
+}
+
+test('a later start hands over and ends; after a crash the next start takes its place', {
+  timeout: 20_000,
+}, async () => {
+  const first = await startFirst()
+  assert.equal(await ending(start()), 0)
+  assert.equal(first.exitCode, null)
+  await until('the browser is there', () => browserRuns(profile))
+  const browser = browserOf(profile)
+
+  first.kill('SIGKILL')
+  const next = await startFirst()
+  await until('a new browser is there', () => browserRuns(profile) && browserOf(profile) !== browser)
+  assert.equal(await ending(start()), 0)
+  assert.equal(next.exitCode, null)
+})
+
+test('when the browser dies the host ends, and recovery copies stay', onUnix, async () => {
+  const { host, data, end } = startHost()
+  const window = await host.openWindow()
+  await inPage(window, 'api.recoverSave({ id: "r1", name: "Book1", text: "{}" })')
+  process.kill(browserOf(join(data, '..', 'profile')), 'SIGKILL')
+  await host.ended
+  assert.equal(host.windows.length, 0)
+  assert.ok(existsSync(join(data, 'AutoRecover', 'r1.quinta')))
+  await end()
+})
