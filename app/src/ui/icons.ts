@@ -170,6 +170,7 @@ const DRAWINGS: ReadonlyMap<string, string> = new Map([
     'gridlines',
     '<path d="M4.5 4.5h15v15h-15z"/><path class="a" stroke-dasharray="2 1.75" d="M9.75 4.5v15M14.25 4.5v15M4.5 9.75h15M4.5 14.25h15"/>',
   ],
+  ['freeze', `${SQUARE}<path d="M3 15h18M15 3v18"/><path class="a" stroke-width="2.2" d="M3 9h18M9 3v18"/>`],
   ['headings', `${SQUARE}<path d="M9 9v12M9 15h12"/><path class="a" d="M3 9h18M9 3v6"/>`],
   [
     'formulaBar',
@@ -199,6 +200,7 @@ const DRAWINGS: ReadonlyMap<string, string> = new Map([
   // the window
   ['undo', '<path stroke-width="1.8" d="M9 19.5h5.25a5.25 5.25 0 0 0 0-10.5H4.5M9 4.5L4.5 9 9 13.5"/>'],
   ['redo', '<path stroke-width="1.8" d="M15 19.5H9.75a5.25 5.25 0 0 1 0-10.5h9.75M15 4.5L19.5 9 15 13.5"/>'],
+  ['info', '<circle cx="12" cy="12" r="9"/><path class="a" stroke-width="2" d="M12 11.25v5.25M12 7.5h.01"/>'],
   ['search', '<circle cx="10.5" cy="10.5" r="6.75"/><path d="M15.5 15.5L21 21"/>'],
   ['plus', '<path d="M12 4.5v15M4.5 12h15"/>'],
   ['close', '<path d="M5.5 5.5l13 13M18.5 5.5l-13 13"/>'],

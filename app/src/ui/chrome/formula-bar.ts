@@ -50,7 +50,7 @@ function buildNameBox(app: App): void {
   })
   // An address that was typed and left is forgotten.
   input.addEventListener('blur', () => showAddress(app))
-  drop.innerHTML = icon('chevDown')
+  drop.innerHTML = icon('chevDown', 'dd')
   drop.addEventListener('mousedown', event => event.preventDefault())
   drop.addEventListener('click', () => {
     const box = byId('nameBox')
@@ -111,7 +111,7 @@ export function buildFormulaBar(app: App): void {
   insertFunction.addEventListener('click', () => perform(app, ['dialogs', 'insertFunction']))
 
   const expand = byId('fxExpand')
-  expand.innerHTML = icon('chevDown')
+  expand.innerHTML = icon('chevDown', 'dd')
   expand.addEventListener('mousedown', event => event.preventDefault())
   expand.addEventListener('click', () => app.toggleFormulaBar())
 }

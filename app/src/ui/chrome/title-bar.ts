@@ -1,15 +1,20 @@
 // The title bar: Quick Access Toolbar, AutoSave switch and the name of the document.
 import type { App } from '../app.ts'
 import { offered } from '../calls.ts'
-import { byId, el, type MenuItem, showMenu, toast } from '../dom/index.ts'
+import { type Attributes, byId, el, type MenuItem, showMenu, toast } from '../dom/index.ts'
 import { icon } from '../icons.ts'
 import { mark } from '../marks.ts'
 import type { RibbonCommand } from '../ribbon/index.ts'
 
 /** A button that shows only an icon; it leaves the keyboard focus where it is. */
-export function iconButton(name: string, title: string, run: (button: HTMLElement) => void, attributes = {}) {
-  const button = el('button', { type: 'button', class: 'tool', title, 'aria-label': title, ...attributes })
-  button.innerHTML = icon(name)
+export function iconButton(
+  name: string,
+  title: string,
+  run: (button: HTMLElement) => void,
+  attributes: Attributes = {},
+): HTMLButtonElement {
+  const shown = { type: 'button', class: 'tool', title, 'aria-label': title, html: icon(name), ...attributes }
+  const button = el('button', shown)
   button.addEventListener('mousedown', event => event.preventDefault())
   button.addEventListener('click', () => run(button))
   return button
@@ -73,6 +78,7 @@ export function renderQat(app: App): void {
     ),
     iconButton('chevDown', 'Customize Quick Access Toolbar', button => menuBelow(button, customizeMenu(app)), {
       class: 'tool more',
+      html: icon('chevDown', 'dd'),
     }),
   )
 }

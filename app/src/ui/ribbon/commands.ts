@@ -123,6 +123,7 @@ const ROWS: readonly CommandRow[] = [
 
   {
     id: 'gridView',
+    check: true,
     label: 'View Gridlines',
     icon: 'gridlines',
     does: toggleView('showGrid'),
@@ -130,6 +131,7 @@ const ROWS: readonly CommandRow[] = [
   },
   {
     id: 'headView',
+    check: true,
     label: 'View Headings',
     icon: 'headings',
     does: toggleView('showHeadings'),
@@ -137,6 +139,7 @@ const ROWS: readonly CommandRow[] = [
   },
   {
     id: 'showFormulaBar',
+    check: true,
     label: 'Formula Bar',
     icon: 'formulaBar',
     does: toggleFormulaBarOption,

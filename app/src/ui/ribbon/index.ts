@@ -39,6 +39,12 @@ function rank({ label, keywords }: RibbonCommand, text: string): number | null {
   return keywords?.includes(text) ? 2 : null
 }
 
+/** With no more commands than these there is room for their names. */
+const NAMED = 12
+
+/** The cells keep the keyboard while the mouse is on the bar. */
+const keepFocus = (event: MouseEvent): void => event.preventDefault()
+
 export class Ribbon {
   readonly app: App
   /** Commands by id, in the order of registering. */
@@ -120,41 +126,52 @@ export class Ribbon {
   render(): void {
     const bar = byId('ribbon')
     const groups = GROUPS.map(ids => ids.flatMap(id => this.cmds.get(id) ?? [])).filter(group => group.length > 0)
+    bar.classList.toggle('named', groups.flat().length <= NAMED)
     bar.replaceChildren(
       ...groups.map(group =>
         el(
           'div',
-          { class: 'commandGroup', role: 'group' },
-          group.map(command => this.button(command)),
+          { class: 'commandGroup' },
+          group.map(command => (command.check ? this.checkBox(command) : this.button(command))),
         ),
       ),
     )
   }
   private button(command: RibbonCommand): HTMLElement {
     const { id, label, kbd, tip } = command
-    const button = el('button', {
-      type: 'button',
-      class: 'tool',
-      title: `${label}${kbd ? ` (${kbd})` : ''}${tip ? `\n${tip}` : ''}`,
-      'aria-label': label,
-      html: `${icon(command.icon)}<span class="toolLabel">${label}</span>`,
-      ...mark('command', id),
-      // The cells keep the keyboard.
-      onMousedown: (event: MouseEvent) => event.preventDefault(),
-      onClick: () => {
-        this.lastAnchor = button
-        this.exec(id)
+    const button = el(
+      'button',
+      {
+        type: 'button',
+        class: 'tool',
+        title: `${label}${kbd ? ` (${kbd})` : ''}${tip ? `\n${tip}` : ''}`,
+        'aria-label': label,
+        html: icon(command.icon),
+        ...mark('command', id),
+        onMousedown: keepFocus,
+        onClick: () => {
+          this.lastAnchor = button
+          this.exec(id)
+        },
       },
-    })
+      el('span', { class: 'toolName' }, label),
+    )
     return button
+  }
+  private checkBox({ id, label }: RibbonCommand): HTMLElement {
+    const box = el('input', { type: 'checkbox', onChange: () => this.exec(id) })
+    return el('label', { class: 'check', ...mark('command', id), onMousedown: keepFocus }, box, label)
   }
   /** Brings the states of the drawn buttons up to date. */
   update(): void {
-    for (const button of $$<HTMLButtonElement>(marked('command'), byId('ribbon'))) {
-      const command = this.cmds.get(markOf(button, 'command') ?? '')
+    for (const element of $$(marked('command'), byId('ribbon'))) {
+      const command = this.cmds.get(markOf(element, 'command') ?? '')
       if (!command) continue
-      if (command.on) button.ariaPressed = String(command.on())
-      if (command.enabled) button.disabled = !command.enabled()
+      const { on, enabled } = command
+      if (element instanceof HTMLButtonElement) {
+        if (on) element.ariaPressed = String(on())
+        if (enabled) element.disabled = !enabled()
+      } else if (on && element.firstChild instanceof HTMLInputElement) element.firstChild.checked = on()
     }
   }
   /** The element that stands for a command on the bar. */

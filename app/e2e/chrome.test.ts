@@ -1,0 +1,222 @@
+// What stands around the grid, as a person uses it: names and addresses, sheet tabs, figures of the
+// selection, menus and the search for commands.
+import assert from 'node:assert/strict'
+import { before, test } from 'node:test'
+import { openPage, type Page } from './page.ts'
+
+let page: Page
+
+before(async () => {
+  page = await openPage()
+  await page.evaluate(() => {
+    const inputs = {
+      A1: '1',
+      A2: 'text',
+      A3: '2',
+      B1: '10%',
+      B2: '20%',
+      C1: 'one',
+      C2: 'two',
+      D1: '7',
+      F1: '=SEQUENCE(3)',
+    }
+    app.wb.batch(() => {
+      for (const [address, input] of Object.entries(inputs)) {
+        app.wb.setInput(app.sheet, Number(address[1]) - 1, address.charCodeAt(0) - 65, input)
+      }
+    })
+    app.wb.setStyle(app.sheet, 0, 1, { numFmt: '0.00%' })
+  })
+})
+
+const value = (id: string): Promise<string> => page.locator(`#${id}`).inputValue()
+const select = (reference: string): Promise<void> => page.evaluate(text => app.goToReference(text), reference)
+const figures = (): Promise<string> =>
+  page.evaluate(() => [...document.querySelectorAll('#statusStats > *')].map(field => field.textContent).join('|'))
+const tabs = (): Promise<string[]> => page.locator('#sheetTabs [role=tab]').allInnerTexts()
+const activeTab = (): Promise<string> => page.locator('#sheetTabs [aria-selected=true]').innerText()
+const tab = (name: string) => page.locator(`[data-sheet="${name}"]`)
+/** Presses the button of the open message, and tells what it said. */
+async function dismiss(): Promise<string> {
+  const text = await page.locator('.dialogMessage').innerText()
+  await page.locator('.dialogFooter .primary').click()
+  return text
+}
+
+test('the status bar shows average, count and sum of what is selected', async () => {
+  const cases = [
+    ['A1:A3', 'Average: 1.5|Count: 3|Sum: 3'],
+    ['A1', '||'],
+    ['C1:C2', '|Count: 2|'],
+    ['D1:D2', 'Average: 7||Sum: 7'],
+    ['B1:B2', 'Average: 15.00%|Count: 2|Sum: 30.00%'],
+    ['A:A', 'Average: 1.5|Count: 3|Sum: 3'],
+  ] as const
+  for (const [reference, expected] of cases) {
+    await select(reference)
+    assert.equal(await figures(), expected, reference)
+  }
+  // A1 lies in both ranges and counts once.
+  await page.evaluate(() => {
+    app.sel.ranges = [
+      { r1: 0, c1: 0, r2: 0, c2: 1 },
+      { r1: 0, c1: 0, r2: 1, c2: 0 },
+    ]
+    app.refreshUI()
+  })
+  assert.equal(await figures(), 'Average: 0.55|Count: 3|Sum: 1.1')
+})
+
+test('figures of a large selection follow after the paint, and never those of an earlier one', async () => {
+  await page.evaluate(() => {
+    app.wb.batch(() => {
+      for (let r = 0; r < 90_000; r++) app.wb.setValue(app.sheet, r, 8, 1)
+    })
+    app.goToReference('I:I')
+  })
+  await page.waitForFunction(() => document.getElementById('statCount')?.textContent === 'Count: 90000')
+  await page.evaluate(() => {
+    app.goToReference('I1:I80000')
+    app.goToReference('A1:A3')
+  })
+  await page.waitForTimeout(150)
+  assert.equal(await figures(), 'Average: 1.5|Count: 3|Sum: 3')
+})
+
+test('the Name Box shows where the selection is, goes to what is typed, and names cells', async () => {
+  const box = page.locator('#nameBoxInput')
+  const type = async (text: string): Promise<void> => {
+    await box.fill(text)
+    await box.press('Enter')
+  }
+  const selected = (): Promise<string> => page.evaluate(() => app.dialogs.selText())
+
+  await type('b2:d6')
+  assert.deepEqual([await selected(), await value('nameBoxInput')], ['$B$2:$D$6', 'B2'])
+  assert.equal(await page.evaluate(() => document.activeElement?.id), 'grid')
+  await type('Block')
+  assert.equal(await value('nameBoxInput'), 'Block')
+  await type('r5c1')
+  await type('Block')
+  assert.equal(await selected(), '$B$2:$D$6')
+
+  await type('2x')
+  assert.equal(await dismiss(), "Reference isn't valid.")
+  assert.equal(await value('nameBoxInput'), 'Block')
+  // A name that stands for no cells is not given to others.
+  await page.evaluate(() => app.wb.defineName('Rate', '=0.05'))
+  await type('rate')
+  assert.equal(await dismiss(), "Reference isn't valid.")
+  assert.equal(await page.evaluate(() => app.wb.getName('Rate')?.formula), '0.05')
+
+  await box.fill('A1')
+  await box.press('Escape')
+  assert.equal(await value('nameBoxInput'), 'Block')
+  await page.locator('#nameBoxDrop').click()
+  assert.deepEqual(await page.locator('.menuRow').allInnerTexts(), ['Block', 'Rate'])
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => app.closeMenus())
+})
+
+test('the formula bar shows what the active cell holds, and dimmed the formula that fills it', async () => {
+  const shown = (): Promise<[string, boolean]> =>
+    page.evaluate(() => [app.editor.fx.value, app.editor.fx.classList.contains('muted')])
+  await select('F2')
+  assert.deepEqual(await shown(), ['=SEQUENCE(3)', true])
+  await select('B1')
+  assert.deepEqual(await shown(), ['10%', false])
+})
+
+test('sheets are added, renamed, moved, copied, hidden and shown by their tabs', async () => {
+  await page.locator('#sheetNew').click()
+  await page.locator('#sheetNew').click()
+  assert.deepEqual([await tabs(), await activeTab()], [['Sheet1', 'Sheet2', 'Sheet3'], 'Sheet3'])
+
+  const rename = async (name: string, text: string): Promise<void> => {
+    await tab(name).dblclick()
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+  await rename('Sheet2', '  Data  ')
+  await rename('Sheet3', 'data')
+  assert.equal(await dismiss(), 'That name is already taken. Try a different one.')
+  assert.deepEqual([await tabs(), await activeTab()], [['Sheet1', 'Data', 'Sheet3'], 'Sheet3'])
+
+  await tab('Sheet1').dragTo(tab('Sheet3'))
+  assert.deepEqual([await tabs(), await activeTab()], [['Data', 'Sheet3', 'Sheet1'], 'Sheet1'])
+  await page.evaluate(() => app.doUndo())
+  assert.deepEqual(await tabs(), ['Sheet1', 'Data', 'Sheet3'])
+
+  const choose = async (name: string, entry: string): Promise<void> => {
+    await tab(name).click({ button: 'right' })
+    await page.locator('.menuRow', { hasText: entry }).first().click()
+  }
+  await choose('Data', 'Duplicate')
+  assert.deepEqual(await tabs(), ['Sheet1', 'Data', 'Data (2)', 'Sheet3'])
+  await choose('Data', 'Hide')
+  assert.deepEqual([await tabs(), await activeTab()], [['Sheet1', 'Data (2)', 'Sheet3'], 'Sheet1'])
+  await page.locator('#sheetPrev').click()
+  assert.equal(await activeTab(), 'Sheet3')
+  await choose('Sheet3', 'Delete')
+  await choose('Sheet1', 'Unhide...')
+  await page.locator('.dialogFooter .primary').click()
+  assert.deepEqual([await tabs(), await activeTab()], [['Sheet1', 'Data', 'Data (2)'], 'Data'])
+})
+
+test('pointing at another sheet keeps a formula open; a text is committed first', async () => {
+  await tab('Sheet1').click()
+  await select('H1')
+  await page.evaluate(() => app.editor.begin({ initial: '=SUM(' }))
+  await tab('Data').click()
+  assert.deepEqual(await page.evaluate(() => [app.sheet.name, app.editor.active]), ['Data', true])
+  await page.keyboard.press('Escape')
+  assert.equal(await activeTab(), 'Sheet1')
+  await page.evaluate(() => app.editor.begin({ initial: 'text' }))
+  await tab('Data').click()
+  assert.deepEqual(await page.evaluate(() => [app.sheet.name, app.editor.active]), ['Data', false])
+  await tab('Sheet1').click()
+})
+
+test('menus offer what exists, for the cell they are opened on', async () => {
+  await page.evaluate(() => {
+    app.clearContents = () => {}
+    app.editNote = async () => {}
+    app.deleteNote = () => {}
+    app.sheet.comments.set(0, { text: 'Checked', author: 'Ann' })
+  })
+  const entries = async (reference: string): Promise<string[]> => {
+    await select(reference)
+    await page.evaluate(() => app.showCellMenu(200, 200))
+    const labels = await page.locator('.menuLabel').allInnerTexts()
+    await page.evaluate(() => app.closeMenus())
+    return labels.filter(label => label.includes('Note') || label.includes('Clear'))
+  }
+  assert.deepEqual(await entries('A1'), ['Clear Contents', 'Edit Note', 'Delete Note'])
+  assert.deepEqual(await entries('A2'), ['Clear Contents', 'New Note'])
+})
+
+test('the search box finds a command and runs it', async () => {
+  const input = page.locator('#tellMeInput')
+  await input.fill('GRID')
+  assert.deepEqual(await page.locator('#tellMeList [role=option]').allInnerTexts(), ['View Gridlines'])
+  await input.press('Enter')
+  assert.deepEqual(await page.evaluate(() => [app.sheet.showGrid, document.activeElement?.id]), [false, 'grid'])
+  assert.equal(await input.inputValue(), '')
+})
+
+test('zoom goes to the next ten and stays between 10 and 400', async () => {
+  const zoomed = async (from: number, button: string): Promise<string> => {
+    await page.evaluate(percent => app.setZoom(percent), from)
+    await page.locator(button).click()
+    return page.locator('#zoomPercent').innerText()
+  }
+  assert.deepEqual(
+    [
+      await zoomed(100, '#zoomIn'),
+      await zoomed(100, '#zoomOut'),
+      await zoomed(95, '#zoomIn'),
+      await zoomed(512, '#zoomIn'),
+    ],
+    ['110%', '90%', '100%', '400%'],
+  )
+})
