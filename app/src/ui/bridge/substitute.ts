@@ -5,6 +5,7 @@ import type { Bridge, DataFetchFailure, DataFetchReply, Failure, SettingsRecord 
 const SETTINGS_KEY = 'quintabel-settings'
 
 const NO_FILES: Failure = { error: 'Files can only be read in the Quintabel app.' }
+const NO_SAVING: Failure = { error: 'Files can only be saved in the Quintabel app.' }
 const NO_DATABASES: Failure = { error: 'Databases can only be read in the Quintabel app.' }
 
 /** A host that has no files, printers or other windows. */
@@ -37,7 +38,7 @@ export function createSubstitute(): Bridge {
     exists: async () => false,
     stat: nothing,
     saveDialog: nothing,
-    writeFile: async () => ({ ok: true }),
+    writeFile: async () => NO_SAVING,
 
     async getSettings() {
       const settings: SettingsRecord = JSON.parse(localStorage.getItem(SETTINGS_KEY) ?? '{}')

@@ -1,0 +1,105 @@
+import assert from 'node:assert/strict'
+import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, beforeEach, test } from 'node:test'
+import { type DesktopWindow, type FileQuestion, systemDialogs } from '../toolkit/index.ts'
+import { startHost, until } from './host-fixture.ts'
+
+const { host, folder, end } = startHost()
+after(end)
+const { desktop } = host
+const window = await host.openWindow()
+const dialogs = systemDialogs(desktop)
+
+/** The windows of the program's own dialogs, newest last. */
+const shown: DesktopWindow[] = []
+const open = desktop.open.bind(desktop)
+desktop.open = async (path, own) => {
+  const opened = await open(path, own)
+  shown.push(opened)
+  return opened
+}
+
+const onLinux = { skip: process.platform !== 'linux' }
+const types = [
+  { name: 'Excel Workbook', extensions: ['xlsx', 'xlsm'] },
+  { name: 'All Files', extensions: ['*'] },
+]
+const question: FileQuestion = { title: 'Save "it" $(touch x)', types, start: join(folder, "Ann's; Budget") }
+
+/** Puts programs for dialogs on the PATH, as a desktop would have them. */
+const programs = join(folder, 'programs')
+mkdirSync(programs)
+beforeEach(() => {
+  shown.length = 0
+  process.env['PATH'] = programs
+})
+function installDialogProgram(script: string): void {
+  writeFileSync(join(programs, 'zenity'), `#!/bin/sh\n${script}\n`)
+  chmodSync(join(programs, 'zenity'), 0o755)
+}
+
+/** Waits for the next dialog's page and runs code in it. */
+async function inDialog(code: string): Promise<void> {
+  await until('the dialog stands', () => shown[0]?.evaluate('document.querySelectorAll("button").length === 2'))
+  await shown[0]?.evaluate(`${code}; 0`)
+}
+const press = (label: string) =>
+  `[...document.querySelectorAll('button')].find(b => b.textContent === '${label}').click()`
+const type = (name: string) => `document.querySelector('input').value = ${JSON.stringify(name)}`
+
+test('without a dialog program the own chooser walks folders and asks before it replaces', onLinux, async () => {
+  mkdirSync(join(folder, 'More'))
+  writeFileSync(join(folder, 'More', 'Budget.xlsx'), '')
+  writeFileSync(join(folder, 'More', 'notes.txt'), '')
+  const saving = dialogs.saveFile({ title: 'Save As', types, start: join(folder, 'Budget') })
+  await inDialog(`${type('More')}; ${press('Save As')}`)
+  await until('the folder is shown', () => shown[0]?.evaluate('document.body.textContent.includes("Budget.xlsx")'))
+  assert.equal(await shown[0]?.evaluate('document.body.textContent.includes("notes.txt")'), false)
+  await inDialog(`${type('Budget')}; ${press('Save As')}`)
+  await until('it asks', () => shown[0]?.evaluate('document.body.textContent.includes("already exists")'))
+  await inDialog(press('Replace'))
+  assert.equal(await saving, join(folder, 'More', 'Budget.xlsx'))
+
+  shown.length = 0
+  const opening = dialogs.openFile({ title: 'Open', types, start: folder })
+  await inDialog(press('Cancel'))
+  assert.equal(await opening, null)
+})
+
+test('a dialog program gets title and path as they are, and its answer an extension', onLinux, async () => {
+  const seen = join(folder, 'seen')
+  installDialogProgram(`printf '%s\\n' "$@" > '${seen}'; echo '${folder}/chosen'`)
+  assert.equal(await dialogs.saveFile(question), join(folder, 'chosen.xlsx'))
+  const args = readFileSync(seen, 'utf8').split('\n')
+  assert.ok(args.includes(`--title=${question.title}`) && args.includes(`--filename=${question.start}`))
+  assert.ok(args.includes('--file-filter=Excel Workbook | *.[xX][lL][sS][xX] *.[xX][lL][sS][mM]'))
+
+  writeFileSync(join(folder, 'chosen.xlsx'), '')
+  const saving = dialogs.saveFile(question)
+  await inDialog(press('Cancel'))
+  assert.equal(await saving, null)
+
+  installDialogProgram('exit 1')
+  assert.equal(await dialogs.openFile(question), null)
+})
+
+test('a document becomes a PDF of its own page size, without scripts and network', async () => {
+  const html = `<!doctype html><title>Sales</title><style>@page { size: 100mm 50mm; margin: 0 }</style>
+    <img src="https://example.com/x.png"><script>document.title = 'script ran'</script>`
+  const pdf = (await desktop.pdf(html, { width: 8.5, height: 11, landscape: true })).toString('latin1')
+  assert.match(pdf, /^%PDF/)
+  assert.match(pdf, /\/Title \(Sales\)/)
+  const [width, height] = (/MediaBox \[0 0 (\S+) ([\d.]+)/.exec(pdf) ?? []).slice(1).map(Number)
+  assert.deepEqual([Math.round(width ?? 0), Math.round(height ?? 0)], [283, 142])
+})
+
+test('text with HTML, and pictures, go over the clipboard', async () => {
+  await window.view.writeClipboard({ text: 'a\t1', html: '<table><tr><td>a<td>1</table>' })
+  const copied = await window.view.readClipboard()
+  assert.equal(copied.text, 'a\t1')
+  assert.match(copied.html, /<td.*>a<\/td><td.*>1<\/td>/)
+  assert.equal(copied.png, '')
+  await window.view.writeClipboard({ png: await window.view.picture() })
+  assert.match((await window.view.readClipboard()).png, /^iVBOR/)
+})
