@@ -41,6 +41,12 @@ function buildNameBox(app: App): void {
   const input = byId<HTMLInputElement>('nameBoxInput')
   const drop = byId('nameBoxDrop')
   input.addEventListener('focus', () => input.select())
+  // The first press would put the caret into the selected text.
+  input.addEventListener('mousedown', event => {
+    if (document.activeElement === input) return
+    event.preventDefault()
+    input.focus()
+  })
   input.addEventListener('keydown', event => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
     event.preventDefault()

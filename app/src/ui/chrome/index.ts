@@ -15,6 +15,11 @@ const buttons: {
   redoBtn: HTMLButtonElement | null
 } = { undoBtn: null, redoBtn: null }
 
+/** The browser's own menu offers to load the page anew; only fields of text keep it, for spelling and pasting. */
+function refuseBrowserMenu(event: MouseEvent): void {
+  if (!(event.target instanceof Element && event.target.closest('input, textarea'))) event.preventDefault()
+}
+
 function showStep(button: HTMLButtonElement | null, verb: string, keys: string, label: string | undefined): void {
   if (!button) return
   button.disabled = label === undefined
@@ -34,6 +39,7 @@ const operations = {
     buildFormulaBar(this)
     this.buildSheetBar()
     buildStatusBar(this)
+    addEventListener('contextmenu', refuseBrowserMenu)
     addEventListener('resize', () => this.grid.invalidate())
   },
   /** Rebuilds the user's buttons of the Quick Access Toolbar. */

@@ -85,7 +85,6 @@ const VIEWS: readonly (readonly [mode: ViewMode, title: string, icon: string, co
 ]
 
 export function buildStatusBar(app: App): void {
-  byId('statusBar').addEventListener('contextmenu', event => event.preventDefault())
   byId('viewButtons').append(
     ...VIEWS.map(([mode, title, name, command]) =>
       iconButton(name, title, () => app.setViewMode(mode), mark('command', command)),

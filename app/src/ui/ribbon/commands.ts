@@ -159,6 +159,13 @@ const ROWS: readonly CommandRow[] = [
   { id: 'fileOpen', label: 'Open', icon: 'open', kbd: 'Ctrl+O', does: ['open'] },
   { id: 'fileSave', label: 'Save', icon: 'save', kbd: 'Ctrl+S', does: ['save'] },
   { id: 'fileSaveAs', label: 'Save As', icon: 'saveAs', kbd: 'F12', does: ['saveAs'] },
+  {
+    id: 'ribbonToggle',
+    label: 'Collapse the Ribbon',
+    icon: 'chevDown',
+    kbd: 'Ctrl+F1',
+    does: app => app.ribbon.toggleCollapsed(),
+  },
 ]
 
 /** Every command whose feature is there. */

@@ -1,6 +1,7 @@
 // The registry of every command that the interface offers, and the bar that shows them. Buttons, menus,
 // the Quick Access Toolbar, Tell Me and lessons all run commands through `exec`.
 import type { App } from '../app.ts'
+import { type Offer, offered } from '../calls.ts'
 import { $$, byId, el, type MenuItems, showMenu, toast } from '../dom/index.ts'
 import { icon } from '../icons.ts'
 import { findMarked, mark, marked, markOf } from '../marks.ts'
@@ -62,6 +63,7 @@ export class Ribbon {
   constructor(app: App) {
     this.app = app
     for (const { id, label, icon, run, ...extra } of commandsOf(app)) this.cmd(id, label, icon, run, extra)
+    byId('ribbon').addEventListener('contextmenu', event => this.showBarMenu(event))
     this.render()
   }
 
@@ -116,6 +118,26 @@ export class Ribbon {
   openMenuFor(id: string, anchor: HTMLElement | null = this.lastAnchor): void {
     const box = anchor?.getBoundingClientRect()
     showMenu(this.menuItems(id), box?.left ?? 200, box ? box.bottom + 1 : 161)
+  }
+
+  /** The bar's own menu: where its commands stand, and whether it is shown. */
+  private showBarMenu(event: MouseEvent): void {
+    const { app } = this
+    const id = event.target instanceof Element ? markOf(event.target, 'command') : null
+    const { qat = [] } = app.options
+    const place: Offer[] = []
+    if (id && qat.includes(id)) {
+      place.push({ label: 'Remove from Quick Access Toolbar', run: () => app.setQat(qat.filter(own => own !== id)) })
+    } else if (id) place.push({ label: 'Add to Quick Access Toolbar', run: () => app.setQat([...qat, id]) })
+    const entries: Offer[] = [
+      ...place,
+      { sep: true },
+      { label: 'Customize Quick Access Toolbar...', call: ['dialogs', 'options', 'Quick Access Toolbar'] },
+      { label: 'Customize the Ribbon...', call: ['dialogs', 'options', 'Customize Ribbon'] },
+      { label: `${this.collapsed ? 'Expand' : 'Collapse'} the Ribbon`, run: () => this.toggleCollapsed() },
+    ]
+    event.preventDefault()
+    showMenu(offered(app, entries), event.clientX, event.clientY)
   }
 
   // ---- the bar ----
