@@ -1,5 +1,9 @@
 // Editing commands and the file workflow. Each group of commands is a file with an installer of its own.
 import type { App } from '../app.ts'
+import { installClearing } from './clear.ts'
+import { installClipboard } from './clipboard.ts'
+import { installFormatting } from './formats.ts'
+import { installInsertNow } from './insert-now.ts'
 import { installOpening } from './open.ts'
 import { installRunning } from './run.ts'
 import { installSaving } from './save.ts'
@@ -10,4 +14,8 @@ export function installActions(app: typeof App): void {
   installSelected(app)
   installOpening(app)
   installSaving(app)
+  installFormatting(app)
+  installClearing(app)
+  installClipboard(app)
+  installInsertNow(app)
 }

@@ -34,7 +34,7 @@ export type PasteMode =
   | 'transpose'
   | 'link'
 export interface PasteOptions {
-  op?: 'add' | 'subtract' | 'multiply' | 'divide'
+  op?: 'add' | 'sub' | 'mul' | 'div'
   skipBlanks?: boolean
   transpose?: boolean
 }
@@ -120,7 +120,6 @@ export interface TraceArrow {
   offSheet: boolean
 }
 
-const clip: { clip: ClipRecord | null } = { clip: null }
 const painting: { painter: ForeignRecord | null } = { painter: null }
 const auditing: { arrows: readonly TraceArrow[]; invalidCircles: readonly CellPos[]; showNotes: boolean } = {
   arrows: [],
@@ -130,12 +129,6 @@ const auditing: { arrows: readonly TraceArrow[]; invalidCircles: readonly CellPo
 
 export const editing = {
   // formats
-  applyStyle(change: StyleChange, label?: string): void {},
-  /** What shows at the active cell. */
-  activeStyle(): Style {
-    return {}
-  },
-  toggleStyle(property: 'bold' | 'italic' | 'underline' | 'strike' | 'sub' | 'sup'): void {},
   setUnderline(kind: 'single' | 'double'): void {},
   fontSizeStep(step: 1 | -1): void {},
   applyNumFmt(code: string): void {},
@@ -158,7 +151,6 @@ export const editing = {
   async mergeStyles(): Promise<void> {},
 
   // clearing and merging
-  clearContents(): void {},
   clearFormats(): void {},
   clearAll(): void {},
   removeLinks(): void {},
@@ -189,15 +181,6 @@ export const editing = {
   shiftCells(range: Rect, direction: 'down' | 'right', insert: boolean): void {},
   async moveRange(source: Rect, target: Rect, copy: boolean): Promise<void> {},
 
-  // copying
-  ...clip,
-  async copy(cut?: boolean): Promise<void> {},
-  async cut(): Promise<void> {},
-  async paste(mode?: PasteMode, options?: PasteOptions): Promise<void> {},
-  copyText(range: Rect): { text: string; html: string } {
-    return { text: '', html: '' }
-  },
-
   // calculating
   calcNow(): void {},
   calcSheet(): void {},
@@ -212,7 +195,6 @@ export const editing = {
   copyFromAbove(formula: boolean): void {},
   flashFill(): void {},
   autoSum(name?: string): void {},
-  insertNow(kind: 'date' | 'time'): void {},
 
   // sorting and filtering
   sortTarget(): SortTarget | null {

@@ -1,0 +1,191 @@
+// Copy, cut and paste. A copy is remembered in the window and put on the system's clipboard as text at the
+// same time. As long as that text is still there, pasting brings formulas, formats and notes along; otherwise
+// another program has copied something since, and its text is pasted.
+import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
+import { parseDelimited } from '../../engine/delimited.ts'
+import type { Rect } from '../../engine/types.ts'
+import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { App } from '../app.ts'
+import { extend } from '../compose.ts'
+import type { ClipRecord, PasteMode, PasteOptions } from '../seams/index.ts'
+import type { CellPos } from '../selection/record.ts'
+import { cellsIn, type Scope, WORKBOOK } from '../undo/index.ts'
+import { clearCell, isTransposed, moveBlock, pasteAt, pasteBlock, readBlock, sizeOf } from './blocks/index.ts'
+import { copiedText } from './copied-text.ts'
+
+const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste area are not the same size.'
+
+/** Some systems change the ends of lines. */
+const sameText = (a: string, b: string): boolean => a.replaceAll('\r', '') === b.replaceAll('\r', '')
+
+const cellsOf = (sheet: Sheet, ...rects: Rect[]): Scope => ({ type: 'cells', sheet, rects })
+
+/** The rectangle of some rows and columns from a cell on. */
+const areaAt = ({ r, c }: CellPos, rows: number, cols: number): Rect => ({
+  r1: r,
+  c1: c,
+  r2: r + rows - 1,
+  c2: c + cols - 1,
+})
+
+/** Whether an area lies on the sheet and holds no pivot table; the user is told otherwise. */
+function canPasteInto(app: App, sheet: Sheet, area: Rect): boolean {
+  if (area.r2 >= MAX_ROWS || area.c2 >= MAX_COLS) {
+    void app.dialogs.alert(TOO_LARGE)
+    return false
+  }
+  if (!app.pivotBlocks(sheet, [area])) return true
+  app.pivotWarning()
+  return false
+}
+
+/** Moves what was cut to the active cell. */
+function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
+  const { sheet } = app
+  const { range } = clip
+  const { rows, cols } = sizeOf(range, false)
+  const { r, c } = app.sel.active
+  const target = areaAt({ r, c }, rows, cols)
+  if (!canPasteInto(app, sheet, target) || !canPasteInto(app, source, range)) return
+  let moved: unknown
+  if (source === sheet) {
+    moved = app.act('Paste', cellsOf(sheet, range, target), () => {
+      moveBlock(sheet, range, r - range.r1, c - range.c1)
+      return true
+    })
+  } else {
+    if (app.refusesChange(cellsOf(sheet, target)) || app.refusesChange(cellsOf(source, range))) return
+    moved = app.act('Paste', WORKBOOK, () => {
+      pasteBlock(source, range, sheet, r, c)
+      for (const cell of cellsIn(source, range)) clearCell(cell)
+      source.invalidateBounds()
+      return true
+    })
+  }
+  if (!moved) return
+  clip.active = false
+  app.setSelection(target)
+}
+
+/** How often a block fits into the selected rows or columns, when they are a multiple of it. */
+const timesIn = (selected: number, own: number): number => (selected % own === 0 ? selected / own : 1)
+
+/** Pastes what was copied at the current range, again and again where it is larger. */
+function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, options: PasteOptions): void {
+  const { sheet, range } = app
+  const { rows, cols } = sizeOf(clip.range, isTransposed(mode, options))
+  const selected = sizeOf(range, false)
+  // A merged area counts as the one cell that it shows.
+  const merged = sheet.mergeAt(range.r1, range.c1)
+  const isOneCell = merged !== null && merged.r2 === range.r2 && merged.c2 === range.c2
+  const down = app.isWholeCol(range) || isOneCell ? 1 : timesIn(selected.rows, rows)
+  const across = app.isWholeRow(range) || isOneCell ? 1 : timesIn(selected.cols, cols)
+  const area = areaAt({ r: range.r1, c: range.c1 }, rows * down, cols * across)
+  if (!canPasteInto(app, sheet, area)) return
+
+  function* places(): Generator<readonly [number, number]> {
+    for (let i = 0; i < down; i++) for (let j = 0; j < across; j++) yield [area.r1 + i * rows, area.c1 + j * cols]
+  }
+  const pasted = app.act(
+    'Paste',
+    cellsOf(sheet, area),
+    () => {
+      pasteAt(readBlock(source, clip.range), sheet, places(), mode, options)
+      return true
+    },
+    () => void app.paste(mode, options),
+  )
+  if (pasted) app.setSelection(area)
+}
+
+const swapped = (records: readonly (readonly string[])[]): string[][] =>
+  (records[0] ?? []).map((_, c) => records.map(record => record[c] ?? ''))
+
+/** Types the fields of a tab-separated text into cells. */
+function pasteText(app: App, text: string, mode: PasteMode, options: PasteOptions): void {
+  const { sheet, wb } = app
+  const { active } = app.sel
+  const records = parseDelimited(text.replace(/\r\n$/, '').replace(/\n$/, ''), '\t')
+  if (records.length === 0) return
+  const fields = isTransposed(mode, options) ? swapped(records) : records
+  const cols = fields.reduce((most, record) => Math.max(most, record.length), 1)
+  const all = areaAt(active, fields.length, cols)
+  const area = { ...all, r2: Math.min(all.r2, MAX_ROWS - 1), c2: Math.min(all.c2, MAX_COLS - 1) }
+  if (!canPasteInto(app, sheet, area)) return
+  const pasted = app.act(
+    'Paste',
+    cellsOf(sheet, area),
+    () => {
+      for (const [i, record] of fields.entries()) {
+        for (const [j, field] of record.entries()) {
+          const r = area.r1 + i
+          const c = area.c1 + j
+          if (r > area.r2 || c > area.c2 || (field === '' && options.skipBlanks)) continue
+          wb.setInput(sheet, r, c, field, { recalc: false })
+        }
+      }
+      return true
+    },
+    () => void app.paste(mode, options),
+  )
+  if (pasted) app.setSelection(area, active)
+}
+
+const state: {
+  /** What was copied last in this window. */
+  clip: ClipRecord | null
+} = { clip: null }
+
+const operations = {
+  ...state,
+
+  /** The displayed values of a rectangle of the active sheet, as tab-separated text and as a table. */
+  copyText(this: App, range: Rect): { text: string; html: string } {
+    return copiedText(this.sheet, this.clipRange(range))
+  },
+  /** Copies the current range. */
+  async copy(this: App, cut = false): Promise<void> {
+    this.chartClipFresh = false
+    this.objClipFresh = false
+    if (this.editor.active) return
+    if (this.sel.ranges.length > 1) {
+      await this.dialogs.alert("This action won't work on multiple selections.")
+      return
+    }
+    const { sheet } = this
+    const range = this.clipRange(this.range)
+    const content = this.copyText(range)
+    this.clip = { uid: sheet.uid, range, cut, active: true, text: content.text }
+    this.clipFromCells(sheet, range, content.text)
+    this.grid.invalidate()
+    await this.api.clipWrite(content)
+  },
+  /** Copies the current range, to be moved when it is pasted. */
+  async cut(this: App): Promise<void> {
+    if (this.isReadOnlyCell()) this.protectedWarning()
+    else await this.copy(true)
+  },
+  /** Pastes what was copied last, here or in another program, at the current range. */
+  async paste(this: App, mode: PasteMode = 'all', options: PasteOptions = {}): Promise<void> {
+    if (this.editor.active) return
+    const content = await this.api.clipRead()
+    const { text = '' } = content
+    if (mode === 'all' && !this.clip?.active && (await this.pasteImageIfAny(content))) return
+    // The user went on while the clipboard was read.
+    if (this.editor.active) return
+    const { clip } = this
+    const source = clip?.active ? this.wb.sheetByUid(clip.uid) : null
+    if (!clip || !source || (text !== '' && !sameText(text, clip.text))) {
+      if (text !== '') pasteText(this, text, mode, options)
+    } else if (clip.cut) pasteCut(this, clip, source)
+    else pasteCopy(this, clip, source, mode, options)
+  },
+}
+type Clipboard = typeof operations
+declare module '../app.ts' {
+  interface App extends Clipboard {}
+}
+
+export function installClipboard(app: typeof App): void {
+  extend(app, operations)
+}
