@@ -118,6 +118,26 @@ test('the Name Box shows where the selection is, goes to what is typed, and name
   await page.evaluate(() => app.closeMenus())
 })
 
+test('while cells are dragged over, the Name Box counts them', async () => {
+  const corner = (r: number, c: number): Promise<{ x: number; y: number }> =>
+    page.evaluate(
+      ([r, c]) => {
+        const { x, y } = app.grid.rectOf(r, c, r, c)
+        const canvas = app.grid.canvas.getBoundingClientRect()
+        return { x: canvas.x + x + 8, y: canvas.y + y + 8 }
+      },
+      [r, c] as const,
+    )
+  const from = await corner(11, 1)
+  const to = await corner(15, 3)
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  await page.mouse.move(to.x, to.y, { steps: 3 })
+  assert.equal(await value('nameBoxInput'), '5R x 3C')
+  await page.mouse.up()
+  assert.equal(await value('nameBoxInput'), 'B12')
+})
+
 test('the formula bar shows what the active cell holds, and dimmed the formula that fills it', async () => {
   const shown = (): Promise<[string, boolean]> =>
     page.evaluate(() => [app.editor.fx.value, app.editor.fx.classList.contains('muted')])
@@ -131,6 +151,8 @@ test('sheets are added, renamed, moved, copied, hidden and shown by their tabs',
   await page.locator('#sheetNew').click()
   await page.locator('#sheetNew').click()
   assert.deepEqual([await tabs(), await activeTab()], [['Sheet1', 'Sheet2', 'Sheet3'], 'Sheet3'])
+  assert.equal(await page.locator('[data-command=undo]').getAttribute('title'), 'Undo Insert Sheet (Ctrl+Z)')
+  assert.equal(await page.locator('#docTitle').innerText(), 'Book1 · Not saved')
 
   const rename = async (name: string, text: string): Promise<void> => {
     await tab(name).dblclick()
@@ -161,6 +183,9 @@ test('sheets are added, renamed, moved, copied, hidden and shown by their tabs',
   await choose('Sheet1', 'Unhide...')
   await page.locator('.dialogFooter .primary').click()
   assert.deepEqual([await tabs(), await activeTab()], [['Sheet1', 'Data', 'Data (2)'], 'Data'])
+  await page.evaluate(() => app.doUndo())
+  assert.deepEqual([await tabs(), await activeTab()], [['Sheet1', 'Data (2)'], 'Sheet1'])
+  await page.evaluate(() => app.doRedo())
 })
 
 test('pointing at another sheet keeps a formula open; a text is committed first', async () => {

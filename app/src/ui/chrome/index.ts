@@ -40,7 +40,6 @@ const operations = {
     this.buildSheetBar()
     buildStatusBar(this)
     addEventListener('contextmenu', refuseBrowserMenu)
-    addEventListener('resize', () => this.grid.invalidate())
   },
   /** Rebuilds the user's buttons of the Quick Access Toolbar. */
   renderQat(this: App): void {
@@ -55,6 +54,7 @@ const operations = {
   /** Brings everything around the grid up to date and has the grid repainted. */
   refreshUI(this: App): void {
     if (!this.grid) return
+    this.leaveHiddenSheet()
     this.applyThemeToUI()
     this.renderWatch()
     if (!this.capturing) this.renderSelPane()

@@ -233,6 +233,13 @@ const operations = {
     this.grid.invalidate()
     this.refreshUI()
   },
+  /** Undo can hide the active sheet: the first visible one takes its place. */
+  leaveHiddenSheet(this: App): void {
+    const next = this.sheet.hidden && visibleSheets(this)[0]
+    if (!next) return
+    this.sheet = next
+    this.wb.activeIndex = this.wb.sheets.indexOf(next)
+  },
   /** Goes to the next (1) or previous (-1) visible sheet, round and round. */
   cycleSheet(this: App, step: 1 | -1): void {
     const sheets = visibleSheets(this)
