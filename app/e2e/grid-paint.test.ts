@@ -214,12 +214,17 @@ test('lines and fills stay sharp on every display and at every zoom', async () =
 })
 
 test('any number of requests is one paint', async () => {
-  const before = await page.evaluate(() => {
+  const paints = await page.evaluate(async () => {
+    const nextFrame = (): Promise<number> => new Promise(requestAnimationFrame)
+    // What was asked for earlier is painted first.
+    await nextFrame()
+    await nextFrame()
+    const before = app.grid.frame
     for (let i = 0; i < 1000; i++) app.grid.invalidate()
-    return app.grid.frame
+    await nextFrame()
+    return app.grid.frame - before
   })
-  await page.clock.runFor(100)
-  assert.equal(await page.evaluate(() => app.grid.frame), before + 1)
+  assert.equal(paints, 1)
 })
 
 test('a picture is loaded once for all who paint it, and never from another computer', async () => {
