@@ -8,7 +8,7 @@ const MAY_IMPORT: Record<string, RegExp> = {
   'app/src/engine/': /^(app\/src\/engine\/)/,
   'app/src/ui/': /^(app\/src\/(ui|engine)\/|app\/bridge\.ts$|package:@fontsource\/)/,
   'app/toolkit/': /^(app\/toolkit\/|package:node:)/,
-  'app/host/': /^(app\/(host|toolkit)\/|app\/bridge\.ts$|package:node:|package:esbuild$)/,
+  'app/host/': /^(app\/(host|toolkit)\/|app\/bridge\.ts$|package\.json$|package:node:|package:esbuild$)/,
   'app/main.ts': /^(app\/(host|toolkit)\/|app\/bridge\.ts$|package:node:)/,
   'app/bridge.ts': /^$/,
 }
