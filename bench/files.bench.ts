@@ -1,0 +1,51 @@
+// Opening and writing text files of 10,000, 100,000 and 1,000,000 rows, and taking over a workbook whose
+// rows must be fitted to their text.
+
+import { toDelimited } from '../app/src/engine/delimited.ts'
+import { type Sheet, Workbook } from '../app/src/engine/index.ts'
+import { fitRows } from '../app/src/ui/actions/files/load.ts'
+import { textRows, typeText } from '../app/src/ui/actions/files/text.ts'
+import { headlessApp } from '../app/src/ui/headless.ts'
+import { expect, time } from './measure.ts'
+
+const line = (i: number): string => `${i},"Müller, ${i % 97}",${i / 8},Delivered ${i % 50} days late`
+const textOf = (rows: number): string => Array.from({ length: rows }, (_, i) => line(i)).join('\r\n')
+
+function open(text: string): Sheet {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  typeText(wb, sheet, text, ',')
+  return sheet
+}
+
+const sizes = [10_000, 100_000, 1_000_000]
+const texts = sizes.map(textOf)
+open(texts[0]!)
+const opening = texts.map(text => time(() => open(text)))
+// A table of millions of cells no longer fits the processor's cache: each one costs more, but no more each.
+expect('open 100,000 rows, against ten times 10,000', opening[1]! / opening[0]! / 10, 2)
+expect('open 1,000,000 rows, against ten times 100,000', opening[2]! / opening[1]! / 10, 3)
+
+const sheets = texts.map(open)
+const writing = sheets.map(sheet => time(() => toDelimited(textRows(sheet), ',')))
+expect('write 1,000,000 rows, against ten times 100,000', writing[2]! / writing[1]! / 10, 3)
+
+const app = headlessApp()
+function wrapped(rows: number): Sheet {
+  const { sheets } = new Workbook()
+  const sheet = sheets[0]!
+  sheet.wb.batch(() => {
+    for (let r = 0; r < rows; r++) {
+      sheet.wb.setStyle(sheet, r, 0, { wrap: true })
+      sheet.wb.setInput(sheet, r, 0, 'Delivered some days late, as every year', { recalc: false })
+    }
+  })
+  return sheet
+}
+const [some, many] = [5000, 500_000].map(rows =>
+  time(
+    fit => fitRows(app, fit),
+    () => wrapped(rows),
+  ),
+)
+expect('fit the rows of 500,000 wrapped cells, against 5,000', many! / some!, 2)
