@@ -68,7 +68,7 @@ const pastes: [
     'all',
     { op: 'add' },
   ],
-  ['dividing by nothing', { A1: '0', C1: '5' }, 'A1', 'C1', ['C1', '#DIV/0!'], 'all', { op: 'div' }],
+  ['dividing by nothing', { A1: '0' }, 'A1', 'C1', ['C1', '#DIV/0!'], 'all', { op: 'div' }],
 ]
 test('what is pasted', async () => {
   for (const [what, cells, from, to, [area, expected], mode, options] of pastes) {

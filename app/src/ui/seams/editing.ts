@@ -129,7 +129,6 @@ const auditing: { arrows: readonly TraceArrow[]; invalidCircles: readonly CellPo
 
 export const editing = {
   // formats
-  setUnderline(kind: 'single' | 'double'): void {},
   fontSizeStep(step: 1 | -1): void {},
   applyNumFmt(code: string): void {},
   stepDecimals(step: 1 | -1): void {},

@@ -1,0 +1,157 @@
+// The first things a person does in a new workbook: typing, correcting, copying, and moving about with the
+// keyboard; and what rules, notes and links say while the mouse and the selection pass over them.
+import assert from 'node:assert/strict'
+import { before, beforeEach, test } from 'node:test'
+import { openPage, type Page } from './page.ts'
+
+let page: Page
+before(async () => {
+  page = await openPage()
+})
+beforeEach(() => page.evaluate(() => app.activateSheet(app.wb.addSheet())))
+
+type Press = Pick<KeyboardEventInit, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'modifierAltGraph'>
+
+const press = async (...keys: string[]): Promise<void> => {
+  for (const key of keys) await page.keyboard.press(key)
+  await page.clock.runFor(50)
+}
+/** Types a text and stores it with Enter. */
+async function enter(...texts: string[]): Promise<void> {
+  for (const text of texts) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+}
+/** What the cells of a column show, from the first row on. */
+const column = (c: number, rows: number): Promise<string[]> =>
+  page.evaluate(([c, rows]) => Array.from({ length: rows }, (_, r) => app.sheet.getCell(r, c)?.input ?? ''), [
+    c,
+    rows,
+  ] as const)
+const selected = (): Promise<string> => page.locator('#nameBoxInput').inputValue()
+
+/** Points at the middle of a cell. */
+async function pointAt(r: number, c: number): Promise<void> {
+  const { x, y } = await page.evaluate(
+    ([r, c]) => {
+      const cell = app.grid.rectOf(r, c, r, c)
+      const canvas = app.grid.canvas.getBoundingClientRect()
+      return { x: canvas.x + cell.x + cell.w / 2, y: canvas.y + cell.y + cell.h / 2 }
+    },
+    [r, c] as const,
+  )
+  await page.mouse.move(x, y)
+  await page.clock.runFor(50)
+}
+const shownTip = (): Promise<string[]> => page.locator('.cellTip:not([hidden])').allInnerTexts()
+
+test('typing, undoing, repeating and clearing', async () => {
+  await enter('12', '+A1*2', 'x')
+  assert.deepEqual(await column(0, 3), ['12', '=A1*2', 'x'])
+  await press('Control+z', 'Control+z')
+  assert.deepEqual(await column(0, 3), ['12', '', ''])
+  await press('Control+y')
+  assert.deepEqual(await column(0, 3), ['12', '=A1*2', ''])
+  await press('Control+Home', 'Shift+ArrowDown', 'Control+b', 'Control+c', 'ArrowRight', 'Control+v')
+  await page.waitForFunction(() => app.sheet.getCell(1, 1))
+  assert.deepEqual(await column(1, 2), ['12', '=B1*2'])
+  assert.equal(await page.evaluate(() => app.sheet.getStyle(1, 1).bold), true)
+  await press('Delete')
+  assert.deepEqual(await column(1, 2), ['', ''])
+  await press('Control+z', 'F4', 'Control+z')
+  assert.deepEqual(await column(1, 2), ['12', '=B1*2'])
+})
+
+test('keys move the selection', async () => {
+  await enter('1', '2', '3')
+  const steps: [keys: string, selected: string][] = [
+    ['Control+Home', 'A1'],
+    ['Control+ArrowDown', 'A3'],
+    ['Tab', 'B3'],
+    ['Shift+Enter', 'B2'],
+    ['Home', 'A2'],
+    ['PageDown PageUp', 'A2'],
+    ['Control+End', 'A3'],
+    ['End', 'A3'],
+    ['Control+=', 'A3'],
+    ['Alt+ArrowDown', 'A3'],
+  ]
+  for (const [keys, expected] of steps) {
+    await press(...keys.split(' '))
+    assert.equal(await selected(), expected, keys)
+  }
+  await press('Shift+Home', 'Shift+ArrowRight', 'Control+Shift+Home')
+  assert.deepEqual(await page.evaluate(() => app.range), { r1: 0, c1: 0, r2: 2, c2: 0 })
+  await press('Shift+Space')
+  assert.equal(await page.evaluate(() => app.range.c2), 16_383)
+})
+
+test('a character begins an edit, whatever keys it takes', async () => {
+  const typed: [Press, string | null][] = [
+    [{ key: 'a' }, 'a'],
+    [{ key: ' ' }, ' '],
+    [{ key: '@', ctrlKey: true, altKey: true, modifierAltGraph: true }, '@'],
+    [{ key: '1', altKey: true }, null],
+    [{ key: 'с', code: 'KeyC', ctrlKey: true }, null],
+  ]
+  for (const [init, text] of typed) {
+    const found = await page.evaluate(init => {
+      const canvas = app.grid.canvas
+      const send = (kind: string) => canvas.dispatchEvent(new KeyboardEvent(kind, { ...init, cancelable: true }))
+      if (send('keydown')) send('keypress')
+      const text = app.editor.active ? app.editor.text : null
+      if (app.editor.active) app.editor.cancel()
+      return [text, app.activeStyle().numFmt]
+    }, init)
+    assert.deepEqual(found, [text, undefined], init.key)
+  }
+  // The letter of the Russian keyboard copied the cell.
+  assert.equal(await page.evaluate(() => app.clip?.uid === app.sheet.uid), true)
+  await press('F2')
+  assert.equal(await page.evaluate(() => app.editor.mode), 'edit')
+  await press('Escape')
+})
+
+test('a rule tells what to type, and keeps anything else out', async () => {
+  await page.evaluate(() => {
+    const range = { r1: 0, c1: 0, r2: 0, c2: 0 }
+    app.sheet.validations = [{ range, type: 'whole', v1: 1, v2: 10, inputTitle: 'Pieces', inputMessage: '1 to 10' }]
+    app.refreshUI()
+  })
+  await page.clock.runFor(50)
+  assert.deepEqual(await shownTip(), ['Pieces\n1 to 10'])
+  await enter('11')
+  await page.clock.runFor(50)
+  const message = page.locator('.dialogMessage')
+  assert.match(await message.innerText(), /^This value doesn't match/)
+  // Shortcuts of the window rest, and the text is still there to be corrected.
+  await press('Alt+q', 'Enter')
+  assert.equal(await message.count(), 0)
+  assert.deepEqual(await shownTip(), [])
+  await press('Backspace', 'Enter')
+  assert.deepEqual(await column(0, 1), ['1'])
+})
+
+test('notes appear beside the pointer, and links open with Ctrl', async () => {
+  await page.evaluate(() => {
+    app.sheet.comments.set(0, { text: 'Check\nthis', author: 'Ada' })
+    app.sheet.comments.set(20, { text: 'A note at the edge of the window turns to the other side', author: '' })
+  })
+  await enter('=HYPERLINK("#C7")')
+  await pointAt(0, 0)
+  assert.deepEqual(await shownTip(), ['Ada:\nCheck\nthis'])
+  await pointAt(0, 20)
+  const note = await page.locator('.cellTip:not([hidden])').boundingBox()
+  assert.ok(note && note.x + note.width < 1400 - 64, 'the note stands left of its cell')
+  await pointAt(1, 1)
+  assert.deepEqual(await shownTip(), [])
+
+  await pointAt(0, 0)
+  await page.keyboard.down('Control')
+  await page.mouse.down()
+  await page.mouse.up()
+  await page.keyboard.up('Control')
+  await page.clock.runFor(50)
+  assert.equal(await selected(), 'C7')
+})
