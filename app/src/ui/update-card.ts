@@ -1,6 +1,6 @@
-// The card at the top right of the window that shows the download of an update.
+// The card in the grid's upper right corner that shows the download of an update.
 import type { UpdateState } from '../../bridge.ts'
-import { el } from './dom/index.ts'
+import { byId, el } from './dom/index.ts'
 
 export interface UpdateCard {
   refresh(state: UpdateState): void
@@ -37,7 +37,7 @@ export function openUpdateCard(owner: { again(): void; closed(): void }): Update
   const detail = el('div', { class: 'muted' })
   const buttons = el('div', { class: 'dialogFooter' })
   const box = el('div', { id: 'updateCard', role: 'status', 'aria-live': 'polite' }, title, bar, text, detail, buttons)
-  document.body.append(box)
+  byId('gridArea').append(box)
 
   const close = (): void => {
     if (!box.isConnected) return

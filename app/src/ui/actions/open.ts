@@ -181,6 +181,7 @@ const operations = {
       notes.layOutPivots = false
       layOutPivots(this, wb)
     }
+    this.pathChanged()
     for (const sheet of wb.sheets) {
       if (sheet.filter || sheet.tables.length > 0) this.computeFilteredRows(sheet)
       const selection = savedSelection(sheet)
@@ -237,7 +238,6 @@ function layOutPivots(app: App, wb: Workbook): void {
       }
     }
   }
-  wb.recalc()
 }
 
 export function installOpening(app: typeof App): void {

@@ -29,6 +29,7 @@ test('a native file brings everything back', async () => {
   wb.setInput(sheet, 1, 0, '3/14')
   wb.setStyle(sheet, 1, 0, { bold: true })
   wb.setInput(second, 0, 0, '=Sheet1!A2*2')
+  wb.setInput(second, 0, 1, '=CELL("filename")')
   wb.setStyle(second, 4, 0, { wrap: true })
   app.selectCell(3, 2)
   app.activateSheet(second)
@@ -37,6 +38,7 @@ test('a native file brings everything back', async () => {
   app.options.userName = 'Ann'
   picks.push('/d/All.quinta')
   await app.saveAs()
+  assert.equal(second.getValue(0, 1), '/d/All.quinta')
 
   const other = fakeHost()
   other.disk.set('/d/All.quinta', disk.get('/d/All.quinta')!)
@@ -45,6 +47,7 @@ test('a native file brings everything back', async () => {
   assert.ok(first && active && other.app.sheet === active)
   const date = wb.sheets[0]!.getValue(1, 0)
   assert.deepEqual([first.getValue(0, 0), first.getValue(1, 0), active.getValue(0, 0)], ['007', date, Number(date) * 2])
+  assert.equal(active.getValue(0, 1), '/d/All.quinta')
   assert.deepEqual([first.getStyle(1, 0).bold, active.getStyle(9, 9).italic], [true, true])
   assert.deepEqual([active.view, [...active.autoRows]], [{ top: 40, left: 3 }, [7]])
   assert.deepEqual(other.app.selections.get(first.uid)?.active, { r: 3, c: 2 })

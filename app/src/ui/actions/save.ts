@@ -103,11 +103,18 @@ const operations = {
     this.autoSaveFailed ||= quiet
     return false
   },
+  /** Has formulas that name the document's file follow. */
+  pathChanged(this: App): void {
+    if (this.wb.calcMode === 'auto') this.wb.recalc()
+  },
   /** Takes a path as the document's after the document was written there; later changes stay unsaved. */
   documentSaved(this: App, path: string, { quiet = false }: SaveRequest = {}): void {
     const written = this.lastWritten
     if (!written || written.wb !== this.wb) return
-    this.filePath = path
+    if (this.filePath !== path) {
+      this.filePath = path
+      this.pathChanged()
+    }
     this.fileName = fileNameOf(path)
     this.fileTime = written.mtime
     this.saveAsExt = null
