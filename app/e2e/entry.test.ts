@@ -63,6 +63,12 @@ test('typing, undoing, repeating and clearing', async () => {
   assert.deepEqual(await column(1, 2), ['12', '=B1*2'])
 })
 
+test('a formula that needs itself is reported', async () => {
+  await enter('=A2', '=A1')
+  const notice = 'Circular reference: Sheet3!A1 refers to itself directly or indirectly.'
+  assert.deepEqual(await page.locator('.toast').allInnerTexts(), [notice])
+})
+
 test('keys move the selection', async () => {
   await enter('1', '2', '3')
   const steps: [keys: string, selected: string][] = [

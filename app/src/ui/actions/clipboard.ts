@@ -1,6 +1,7 @@
 // Copy, cut and paste. A copy is remembered in the window and put on the system's clipboard as text at the
 // same time. As long as that text is still there, pasting brings formulas, formats and notes along; otherwise
 // another program has copied something since, and its text is pasted.
+import type { ClipContent } from '../../../bridge.ts'
 import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import { parseDelimited } from '../../engine/delimited.ts'
 import type { Rect } from '../../engine/types.ts'
@@ -158,7 +159,12 @@ const operations = {
     this.clip = { uid: sheet.uid, range, cut, active: true, text: content.text }
     this.clipFromCells(sheet, range, content.text)
     this.grid.invalidate()
-    await this.api.clipWrite(content)
+    try {
+      await this.api.clipWrite(content)
+    } catch {
+      this.clip = null
+      await this.dialogs.alert("Quintabel couldn't put the cells on the clipboard. Try again.")
+    }
   },
   /** Copies the current range, to be moved when it is pasted. */
   async cut(this: App): Promise<void> {
@@ -168,7 +174,8 @@ const operations = {
   /** Pastes what was copied last, here or in another program, at the current range. */
   async paste(this: App, mode: PasteMode = 'all', options: PasteOptions = {}): Promise<void> {
     if (this.editor.active) return
-    const content = await this.api.clipRead()
+    // Without the system's clipboard, what was copied here is all there is.
+    const content: Partial<ClipContent> = await this.api.clipRead().catch(() => ({}))
     const { text = '' } = content
     if (mode === 'all' && !this.clip?.active && (await this.pasteImageIfAny(content))) return
     // The user went on while the clipboard was read.

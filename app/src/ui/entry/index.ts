@@ -77,6 +77,53 @@ function scopeOf(sheet: Sheet, plan: TableEditPlan | null, rects: readonly Rect[
   return { type: 'cells', sheet, rects }
 }
 
+/** Whether a formula has a mistake; the user is told. */
+function hasMistake(app: App, text: string): boolean {
+  const mistake = isFormula(text) ? mistakeIn(text) : null
+  if (mistake === null) return false
+  void app.dialogs.alert(`There's a problem with this formula.\n\n${mistake}\n\n${NO_FORMULA}`)
+  return true
+}
+
+/** Whether cells may not be typed into; the user is told why. */
+function areClosed(app: App, sheet: Sheet, targets: readonly Rect[]): boolean {
+  if (app.pivotBlocks(sheet, targets)) {
+    app.pivotWarning()
+    return true
+  }
+  if (!hasLockedCell(sheet, targets)) return false
+  app.protectedWarning()
+  return true
+}
+
+/** An entry that nothing refuses, on its way into the sheet. */
+interface Entry {
+  sheet: Sheet
+  home: CellAt
+  text: string
+  targets: readonly Rect[]
+  options: CommitOptions
+}
+
+/** Writes an entry with everything that follows from it. */
+function store(app: App, { sheet, home, text, targets, options }: Entry, plan: TableEditPlan | null): void {
+  const { wb } = sheet
+  const { r, c } = home
+  wb.batch(() => {
+    if (options.fillSelection || options.array) fill(sheet, home, text, targets)
+    // Behind an apostrophe the "=" of a picked text is a sign like any other.
+    else wb.setInput(sheet, r, c, options.picked && isFormula(text) ? `'${text}` : text, LATER)
+    const link = linkFor(text)
+    if (link) sheet.links.set(KEY(r, c), link)
+    if (text.includes('\n')) wb.setStyle(sheet, r, c, { wrap: true })
+  })
+  if (plan) {
+    wb.batch(() => app.tableAfterEdit(plan, home, text))
+    app.computeFilteredRows(sheet)
+  } else if (sheet.tables.length > 0) app.syncTableHeaders(sheet)
+  app.autofitRowIfNeeded(sheet, r)
+}
+
 const operations = {
   /** Stores an edited text; false when it was refused and the editor must stay open. */
   commitEdit(this: App, home: CellAt, typed: string, options: CommitOptions = {}): boolean {
@@ -89,44 +136,21 @@ const operations = {
 
     const takenAsText = keepsText(sheet, r, c) || options.picked === true
     const text = takenAsText || typed === original ? typed : meantText(typed)
-    const mistake = isFormula(text) && !takenAsText ? mistakeIn(text) : null
-    if (mistake !== null) {
-      void this.dialogs.alert(`There's a problem with this formula.\n\n${mistake}\n\n${NO_FORMULA}`)
-      return false
-    }
-    const single = !options.fillSelection && !options.array
+    if (!takenAsText && hasMistake(this, text)) return false
     const cell = { r1: r, c1: c, r2: r, c2: c }
     const targets = options.fillSelection ? this.sel.ranges.map(range => this.clipRange(range)) : [cell]
-    if (this.pivotBlocks(sheet, targets)) {
-      this.pivotWarning()
-      return false
-    }
-    if (hasLockedCell(sheet, targets)) {
-      this.protectedWarning()
-      return false
-    }
+    if (areClosed(this, sheet, targets)) return false
     const rule = ruleAt(sheet, r, c)
     if (rule && text !== '' && !this.checkValidation(rule, text, home)) return false
-    if (single && text === original) return true
+    const isPlain = !options.fillSelection && !options.array
+    if (isPlain && text === original) return true
 
-    const plan = single ? planFor(this, sheet, home, text) : null
+    const entry = { sheet, home, text, targets, options }
+    const plan = isPlain ? planFor(this, sheet, home, text) : null
     try {
-      this.undo.run('Typing', scopeOf(sheet, plan, targets), () => {
-        wb.batch(() => {
-          // Behind an apostrophe the "=" of a picked text is a sign like any other.
-          if (single) wb.setInput(sheet, r, c, options.picked && isFormula(text) ? `'${text}` : text, LATER)
-          else fill(sheet, home, text, targets)
-          const link = linkFor(text)
-          if (link) sheet.links.set(KEY(r, c), link)
-          if (text.includes('\n')) wb.setStyle(sheet, r, c, { wrap: true })
-        })
-        if (plan) {
-          wb.batch(() => this.tableAfterEdit(plan, home, text))
-          this.computeFilteredRows(sheet)
-        } else if (sheet.tables.length > 0) this.syncTableHeaders(sheet)
-        this.autofitRowIfNeeded(sheet, r)
-      })
+      this.undo.run('Typing', scopeOf(sheet, plan, targets), () => store(this, entry, plan))
     } catch (failure) {
+      // An entry that is repeated on grouped sheets fails as a whole.
       if (this.inGroup) throw failure
       console.error(failure)
       void this.dialogs.alert((failure instanceof Error && failure.message) || String(failure))
@@ -190,9 +214,9 @@ const operations = {
     sheet.autoRows.add(row)
   },
 }
-type Entry = typeof operations
+type EntryOperations = typeof operations
 declare module '../app.ts' {
-  interface App extends Entry {}
+  interface App extends EntryOperations {}
 }
 
 export function installEntry(app: typeof App): void {

@@ -35,7 +35,7 @@ const operations = {
   /** Shortcuts that work wherever the focus is. */
   onGlobalKey(this: App, event: KeyboardEvent): void {
     const press = pressOf(event)
-    if (isBrowserKey(press)) event.preventDefault()
+    if (isBrowserKey(event)) event.preventDefault()
     if (this.dialogs.anyOpen || this.keysTaken()) return
     const deed = startsDictation(event) ? (['toggleDictate'] as const) : windowShortcut(press)
     if (deed) {

@@ -11,7 +11,7 @@ export interface Press {
   alt: boolean
 }
 
-const isMac = (): boolean => navigator.platform.startsWith('Mac')
+export const isMac = (): boolean => navigator.platform.startsWith('Mac')
 
 /**
  * Whether a character is typed with a third level of the keyboard: AltGr, which some systems report as Ctrl

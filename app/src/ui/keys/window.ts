@@ -1,7 +1,7 @@
 // Shortcuts that work wherever the focus is, and the browser's own, which have no place in this window.
 import type { App } from '../app.ts'
 import { byId } from '../dom/index.ts'
-import { finder, type Press, type Shortcuts } from './press.ts'
+import { finder, isMac, type Press, pressOf, type Shortcuts } from './press.ts'
 
 const SHORTCUTS: Shortcuts = [
   ['Alt+q', () => byId('tellMeInput').focus()],
@@ -26,8 +26,13 @@ const BROWSER_WITH_CTRL = new Set('defghjklnoprstuw0+-=')
 const BROWSER = new Set(['F1', 'F3', 'F5', 'F7'])
 
 /** Whether the browser would do something of its own with a press that would disturb the window. */
-export const isBrowserKey = ({ key, ctrl, alt }: Press): boolean =>
-  BROWSER.has(key) || (ctrl && BROWSER_WITH_CTRL.has(key)) || (alt && (key === 'ArrowLeft' || key === 'ArrowRight'))
+export function isBrowserKey(event: KeyboardEvent): boolean {
+  const { key, alt } = pressOf(event)
+  if (BROWSER.has(key)) return true
+  // On a Mac the same keys with Ctrl and Option move the caret in texts.
+  if (isMac()) return event.metaKey && BROWSER_WITH_CTRL.has(key)
+  return (event.ctrlKey && BROWSER_WITH_CTRL.has(key)) || (alt && (key === 'ArrowLeft' || key === 'ArrowRight'))
+}
 
 /** Closes the File view or the open menus; true when the press was meant for nothing else. */
 export function leave(app: App): boolean {
