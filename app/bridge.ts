@@ -294,7 +294,10 @@ export interface DataFetchFailure extends Failure {
 
 export interface SqliteReply {
   columns: string[]
+  /** Whole numbers that a cell would round come as text. */
   rows: (string | number | null)[][]
+  /** Set when there are more rows than these. */
+  cut?: true
 }
 
 export interface SqliteTablesReply {

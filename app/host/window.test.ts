@@ -28,6 +28,7 @@ test('a window that does not answer closes when its user gives it up, not before
 
   await pass(50)
   answer(0)
+  await new Promise(setImmediate)
   await pass(50)
   assert.equal(asked, 0, 'a busy minute is no reason')
   await pass(20)

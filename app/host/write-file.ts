@@ -55,6 +55,8 @@ const REASONS = new Map([
   ['EDQUOT', 'The disk is full.'],
   ['EBUSY', 'The file is open in another program.'],
   ['EISDIR', 'This is a folder.'],
+  ['ERR_STRING_TOO_LONG', 'The file is too big for Quintabel.'],
+  ['ERR_FS_FILE_TOO_LARGE', 'The file is too big for Quintabel.'],
   ['ENAMETOOLONG', 'The file name is too long.'],
 ])
 

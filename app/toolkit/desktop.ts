@@ -173,6 +173,8 @@ export class Desktop {
     const [, , , input, output] = child.stdio
     if (!(input instanceof Writable) || !output) throw new Error('The browser cannot be reached.')
     const connection = new Connection(input, output as Readable, report => this.receive(connection, report))
+    // A browser that nobody can talk to any more would hold its windows open for ever.
+    output.once('close', () => child.kill())
     child.once('exit', () => this.ended())
     child.once('error', () => this.ended())
     await connection.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })

@@ -138,6 +138,48 @@ export function pageScript(install: (link: Link) => void): string {
 export const messageScript = (name: string, payload: unknown): string =>
   `!dispatchEvent(new CustomEvent(${JSON.stringify(`host:${name}`)}, { cancelable: true, detail: ${JSON.stringify(payload) ?? 'null'} }))`
 
+/** Longer texts, and lists of more entries, are turned into JSON piece by piece. */
+const LONG = 10_000_000
+const MANY = 10_000
+
+/**
+ * The JSON text of an answer in pieces. The runtime ends the whole program when one JSON text grows beyond
+ * 268 million characters, which a large file in base64 does.
+ */
+function* jsonPieces(value: unknown): Generator<string> {
+  if (typeof value === 'string' && value.length > LONG) {
+    yield '"'
+    for (const piece of cut(value, LONG)) yield JSON.stringify(piece).slice(1, -1)
+    yield '"'
+  } else if (Array.isArray(value) && value.length > MANY) {
+    for (let i = 0; i < value.length; i += MANY) {
+      yield (i === 0 ? '[' : ',') + JSON.stringify(value.slice(i, i + MANY)).slice(1, -1)
+    }
+    yield ']'
+  } else if (typeof value === 'object' && value && !Array.isArray(value)) {
+    let before = '{'
+    for (const [key, field] of Object.entries(value)) {
+      if (field === undefined) continue
+      yield `${before}${JSON.stringify(key)}:`
+      yield* jsonPieces(field)
+      before = ','
+    }
+    yield before === '{' ? '{}' : '}'
+  } else {
+    yield JSON.stringify(value) ?? 'null'
+  }
+}
+
+/** The texts of an answer as they cross the pipe: each as long as it takes at once. */
+function answerPieces(answer: unknown): string[] {
+  const pieces = ['']
+  for (const piece of jsonPieces(answer)) {
+    if ((pieces.at(-1)?.length ?? 0) + piece.length < LONG) pieces.push((pieces.pop() ?? '') + piece)
+    else pieces.push(...cut(piece, 2 * LONG))
+  }
+  return pieces
+}
+
 /** The program's end of the link to one page: puts pieces together and cuts answers. */
 export class LinkHost {
   private readonly asked = new Map<string, string[]>()
@@ -163,7 +205,7 @@ export class LinkHost {
     try {
       const args = JSON.parse(pieces.join(''))
       const answer = await this.answer(decodeURIComponent(name), Array.isArray(args) ? args : [])
-      this.answers.set(call, cut(JSON.stringify(answer) ?? 'null', 20_000_000))
+      this.answers.set(call, answerPieces(answer))
     } catch (failure) {
       return `!${failure instanceof Error ? failure.message : String(failure)}`
     }
