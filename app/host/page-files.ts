@@ -21,7 +21,7 @@ const TYPES = new Map([
   ['.woff2', 'font/woff2'],
 ])
 
-const typeOf = (path: string): string => TYPES.get(extname(path)) ?? 'application/octet-stream'
+const typeOf = (path: string): string => TYPES.get(extname(path) || path) ?? 'application/octet-stream'
 
 /** Bundles the window page: what `main.ts` and `style.css` need, by path below the page's address. */
 export async function bundlePage(): Promise<Map<string, PageFile>> {
@@ -45,10 +45,15 @@ export async function bundlePage(): Promise<Map<string, PageFile>> {
   )
 }
 
+/** What is shown in place of a page whose code cannot be bundled. */
+function problem(failure: Error): Map<string, PageFile> {
+  const message = `The window page has mistakes.\n\n${failure.message}`
+  return new Map([['/main.js', { type: typeOf('.js'), bytes: `document.body.innerText = ${JSON.stringify(message)}` }]])
+}
+
 /** Answers requests for the page's files; `fresh` bundles anew for each window, for work on the page. */
 export function pageFiles(resources: string, fresh: boolean): (path: string) => Promise<PageFile | null> {
-  let bundled = bundlePage()
-  bundled.catch(() => {})
+  let bundled = bundlePage().catch(problem)
   let first = true
 
   const find = async (path: string): Promise<string | null> => {
@@ -59,7 +64,7 @@ export function pageFiles(resources: string, fresh: boolean): (path: string) => 
   }
 
   return async path => {
-    if (path === '/' && fresh && !first) bundled = bundlePage()
+    if (path === '/' && fresh && !first) bundled = bundlePage().catch(problem)
     if (path === '/') first = false
     const made = (await bundled).get(path)
     if (made) return made

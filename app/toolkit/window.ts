@@ -223,12 +223,21 @@ export class DesktopWindow {
     if (type === 'beforeunload') this.events.closeAsked()
   }
 
+  private async fileFor(path: string): Promise<PageFile | null> {
+    try {
+      return await this.events.file(path)
+    } catch (failure) {
+      console.error(failure)
+      return null
+    }
+  }
+
   private async serve({ requestId, request }: Events['Fetch.requestPaused']): Promise<void> {
     this.served = true
     const path = new URL(request.url).pathname
     const file: PageFile | null = path.startsWith(REQUEST_PATH)
       ? { type: 'text/plain; charset=utf-8', bytes: await this.link.reply(path, postedText(request)) }
-      : await this.events.file(path)
+      : await this.fileFor(path)
     const type = file?.type ?? 'text/plain'
     await this.connection.send(
       'Fetch.fulfillRequest',
