@@ -39,5 +39,5 @@ function documentsFolder(): string {
 export const systemFolders = (): Host['folders'] => ({
   data: dataFolder(),
   documents: documentsFolder(),
-  resources: fileURLToPath(new URL('../../data', import.meta.url)),
+  resources: fileURLToPath(new URL('../src/ui/data', import.meta.url)),
 })

@@ -1,0 +1,123 @@
+// The system's clipboard, and pictures of windows and the screen.
+import { setTimeout as wait } from 'node:timers/promises'
+import type { ScreenPicture, WindowPicture } from '../bridge.ts'
+import type { ClipboardContent } from '../toolkit/index.ts'
+import type { Handlers, Host, HostWindow } from './requests.ts'
+import { reasonOf } from './write-file.ts'
+
+/** Pictures of windows are made to fit into this, in pixels. */
+const THUMBNAIL = { width: 1600, height: 1000 }
+
+/** How long the system may take for a picture of the screen: some ask their user which one. */
+const SCREEN_LIMIT = 60_000
+
+/** The browser ends when it is sent more than 100 MB at once. */
+const MAX_COPY = 90_000_000
+
+const pngUrl = (base64: string): string => `data:image/png;base64,${base64}`
+
+/** Size of a PNG picture, which stands at the same place in each. */
+const sizeOf = (png: Buffer) => ({ width: png.readUInt32BE(16), height: png.readUInt32BE(20) })
+
+/** Runs in a page: any picture as PNG, made smaller when it does not fit. Comes to its data URL. */
+async function redraw(url: string, width = Infinity, height = Infinity): Promise<string> {
+  const picture = new Image()
+  picture.src = url
+  await picture.decode()
+  const scale = Math.min(1, width / picture.naturalWidth, height / picture.naturalHeight)
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, Math.round(picture.naturalWidth * scale))
+  canvas.height = Math.max(1, Math.round(picture.naturalHeight * scale))
+  canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  return canvas.toDataURL()
+}
+
+const redrawn = async (window: HostWindow, ...args: Parameters<typeof redraw>): Promise<string> =>
+  String(await window.view.evaluate(`(${redraw})(${args.map(arg => JSON.stringify(arg)).join()})`)).split(',')[1] ?? ''
+
+/** What fits on the clipboard: without its HTML when that is too much, which other programs can do without. */
+function fitting(text: string, html: string): Partial<ClipboardContent> {
+  const fits = (content: object) => Buffer.byteLength(JSON.stringify(JSON.stringify(content))) <= MAX_COPY
+  if (text.length + html.length < MAX_COPY / 10 || fits({ text, html })) return { text, html }
+  if (fits({ text })) return { text }
+  throw new Error('This is too much for the clipboard.')
+}
+
+interface Copy {
+  window: HostWindow
+  content: Partial<ClipboardContent>
+}
+
+/** Writes what is copied; while one copy is being written, only the newest of those that follow counts. */
+function newestOnly(): { write(copy: Copy): Promise<void>; settled(): Promise<void> } {
+  let next: Copy | null = null
+  let writing: Promise<void> | null = null
+
+  const writeAll = async () => {
+    while (next) {
+      const { window, content } = next
+      next = null
+      await window.view.writeClipboard(content).catch(failure => {
+        if (!next) throw failure
+      })
+    }
+  }
+  return {
+    write(copy) {
+      next = copy
+      writing ??= writeAll().finally(() => {
+        writing = null
+      })
+      return writing
+    },
+    settled: async () => writing?.catch(() => {}),
+  }
+}
+
+/** Copying, pasting and taking pictures of what is on the screen. */
+export function clipboard(host: Host): Handlers {
+  const copies = newestOnly()
+
+  const pictureOf = async (asking: HostWindow, window: HostWindow): Promise<WindowPicture | null> => {
+    const whole = await window.view.picture().catch(() => '')
+    if (!whole || !window.title) return null
+    const png = await redrawn(asking, pngUrl(whole), THUMBNAIL.width, THUMBNAIL.height)
+    return { id: String(window.id), name: window.title, dataUrl: pngUrl(png), ...sizeOf(Buffer.from(png, 'base64')) }
+  }
+  const windows = async (asking: HostWindow): Promise<WindowPicture[]> => {
+    const others = host.windows.filter(window => window !== asking && !window.view.hidden)
+    const pictures = await Promise.all(others.map(window => pictureOf(asking, window)))
+    return pictures.filter(picture => picture !== null)
+  }
+  const screen = async (asking: HostWindow): Promise<ScreenPicture> => {
+    const late = wait(SCREEN_LIMIT, null, { ref: false })
+    const picture = await Promise.race([asking.view.screenPicture(), late])
+    if (!picture?.png) throw new Error('No screen to capture.')
+    return { dataUrl: pngUrl(picture.png), width: picture.width, height: picture.height }
+  }
+
+  return {
+    async clipWrite(window, { text = '', html = '' }) {
+      await copies.write({ window, content: fitting(text, html) })
+      return true as const
+    },
+    async clipRead(window) {
+      await copies.settled()
+      const { text, html, png } = await window.view.readClipboard()
+      return { text, html, image: text || html || !png ? null : pngUrl(png) }
+    },
+    async clipWriteImage(window, dataUrl) {
+      const png = await redrawn(window, dataUrl).catch(() => '')
+      if (!png) return false
+      await copies.write({ window, content: { png } })
+      return true
+    },
+    async screenSources(window, options) {
+      try {
+        return options?.kind === 'screen' ? await screen(window) : await windows(window)
+      } catch (failure) {
+        return { error: reasonOf(failure) }
+      }
+    },
+  }
+}

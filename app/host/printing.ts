@@ -1,0 +1,97 @@
+// Laid-out documents on paper and in PDF files.
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { PaperName, PrintRequest } from '../bridge.ts'
+import { CAN_PRINT_FILES, listPrinters, type Paper, type PrintJob, printFile } from '../toolkit/index.ts'
+import type { Handlers, Host } from './requests.ts'
+import { reasonOf, writeWhole } from './write-file.ts'
+
+const MM = 1 / 25.4
+
+/** Width and height in inches. */
+const PAPERS: Record<PaperName, [number, number]> = {
+  Letter: [8.5, 11],
+  Legal: [8.5, 14],
+  Tabloid: [11, 17],
+  Executive: [7.25, 10.5],
+  A3: [297 * MM, 420 * MM],
+  A4: [210 * MM, 297 * MM],
+  A5: [148 * MM, 210 * MM],
+  B5: [176 * MM, 250 * MM],
+}
+
+/** Paper for a document; a page size that the document names itself comes first. */
+function paper(name: PaperName = 'Letter', landscape = false): Paper {
+  const [width, height] = PAPERS[name] ?? PAPERS.Letter
+  return { width, height, landscape }
+}
+
+const SIDES = {
+  simplex: 'one-sided',
+  longEdge: 'two-sided-long-edge',
+  shortEdge: 'two-sided-short-edge',
+} as const
+
+const jobOf = ({ deviceName, copies, duplex, collate }: PrintRequest): PrintJob => ({
+  printer: deviceName ?? '',
+  copies: Math.max(1, Math.round(copies ?? 1) || 1),
+  collate: collate !== false,
+  sides: SIDES[duplex ?? 'simplex'] ?? SIDES.simplex,
+})
+
+function questionFor({ printer, copies }: PrintJob): string {
+  const what = copies === 1 ? 'this document' : `${copies} copies of this document`
+  return `Print ${what} on ${printer ? `"${printer}"` : 'the default printer'}?`
+}
+
+/** Why a printer did not take a job, in the words of the system's printing program. */
+function refusalOf(failure: unknown): string {
+  if (failure instanceof Error && 'code' in failure && failure.code === 'ENOENT') {
+    return 'This computer has no printing service.'
+  }
+  const words = failure instanceof Error && 'stderr' in failure ? String(failure.stderr).trim() : ''
+  return words.replace(/^lp: /, '') || reasonOf(failure)
+}
+
+/** Writing PDF files and printing. */
+export function printing(host: Host): Handlers {
+  const printAsFile = async (request: PrintRequest): Promise<{ ok: boolean; reason?: string }> => {
+    const job = jobOf(request)
+    if (!(await host.dialogs.confirm({ message: questionFor(job), yes: 'Print', no: 'Cancel' }))) {
+      return { ok: false, reason: 'Printing was cancelled.' }
+    }
+    const pdf = await host.desktop.pdf(request.html, paper('Letter', request.landscape))
+    const folder = await mkdtemp(join(tmpdir(), 'quintabel-print-'))
+    try {
+      const path = join(folder, 'document.pdf')
+      await writeFile(path, pdf)
+      await printFile(path, job)
+      return { ok: true }
+    } catch (failure) {
+      return { ok: false, reason: refusalOf(failure) }
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
+  }
+
+  return {
+    async printPdf(_, { html, path, landscape, pageSize }) {
+      try {
+        await writeWhole(path, await host.desktop.pdf(html, paper(pageSize, landscape)))
+        return { ok: true }
+      } catch (failure) {
+        return { error: reasonOf(failure) }
+      }
+    },
+    async print(_, request) {
+      if (CAN_PRINT_FILES) return printAsFile(request)
+      await host.desktop.printDialog(request.html)
+      return { ok: true }
+    },
+    async printers() {
+      const names = await listPrinters().catch(() => [])
+      return names.map(name => ({ name, displayName: name }))
+    },
+  }
+}

@@ -1,0 +1,26 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { isRunnableName, safeFileName } from './shell.ts'
+
+test('names of embedded files fit every system and keep their extension', () => {
+  const cases: [string | undefined, string][] = [
+    ['plan:a?.pdf', 'plan_a_.pdf'],
+    ['../../etc/passwd', '.._.._etc_passwd'],
+    ['', 'object'],
+    [undefined, 'object'],
+    ['..', 'object'],
+    ['a\nb.txt', 'a_b.txt'],
+    [`${'long '.repeat(40)}.docx`, `${'long '.repeat(23)}.docx`],
+    [`a.${'x'.repeat(200)}`, `a.${'x'.repeat(118)}`],
+  ]
+  for (const [name, safe] of cases) assert.equal(safeFileName(name), safe)
+})
+
+test('programs are known by their names, however written', () => {
+  for (const name of ['Setup.EXE', 'a.pdf.lnk', 'C:\\x\\run.bat', '/x/run.sh', 'evil.exe. .', 'page.url', 'x.app']) {
+    assert.ok(isRunnableName(name), name)
+  }
+  for (const name of ['a.pdf', 'exe', 'report.exe.docx', 'photo.jpg', 'data.csv', '/opt/app/readme']) {
+    assert.ok(!isRunnableName(name), name)
+  }
+})

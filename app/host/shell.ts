@@ -1,0 +1,137 @@
+// Hands links and files of a workbook to the system's own programs. A workbook may come from anywhere, so
+// whatever would start a program or reach for another computer is only opened after its user agreed.
+import { mkdir, open, realpath, stat, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { dirname, extname, join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { Done, Failure } from '../bridge.ts'
+import { openWithSystem, showInFolder } from '../toolkit/index.ts'
+import type { Handlers, Host, HostWindow } from './requests.ts'
+import { reasonOf } from './write-file.ts'
+
+const MAX_NAME = 120
+
+const RUNS = 'This can run a program on your computer:'
+const ELSEWHERE = 'This is on another computer:'
+
+/** Extensions of what some system runs when it is opened: programs, scripts, installers, shortcuts, settings. */
+const RUNNABLE = new Set(
+  `app appimage application appref-ms bash bat chm cmd com command cpl csh deb desktop diagcab dll dmg exe fish
+  gadget hlp hta inf ins isp jar js jse jsp ksh library-ms lnk mjs msc msi msix msixbundle msp mst pif pkg pl ppkg
+  ps1 ps1xml ps2 psc1 psd1 psm1 py pyc pyw pyz pyzw rb reg rpm run scf scpt scr sct search-ms settingcontent-ms sh
+  shb shs terminal theme themepack tool url vb vbe vbs webloc website workflow ws wsc wsf wsh xbap zsh`.split(/\s+/),
+)
+
+const isNetworkPath = (path: string): boolean => /^[\\/]{2}/.test(path)
+
+/** Whether the name is that of something that runs. Dots and blanks at the end of a name mean nothing to Windows. */
+export const isRunnableName = (name: string): boolean =>
+  RUNNABLE.has(
+    extname(name.replace(/[. ]+$/, ''))
+      .slice(1)
+      .toLowerCase(),
+  )
+
+/** Whether a file marked as a program is one, which some systems run whatever its name says. */
+async function isMarkedProgram(path: string): Promise<boolean> {
+  const entry = await stat(path)
+  if (process.platform === 'win32' || !entry.isFile() || !(entry.mode & 0o111)) return false
+  const file = await open(path)
+  try {
+    const { buffer } = await file.read(Buffer.alloc(4), 0, 4, 0)
+    const start = buffer.toString('latin1')
+    return (
+      start.startsWith('#!') ||
+      start === '\x7fELF' ||
+      /^(\xca\xfe\xba\xbe|\xfe\xed\xfa|[\xce\xcf]\xfa\xed\xfe)/.test(start)
+    )
+  } finally {
+    await file.close()
+  }
+}
+
+/** A file name that every system takes; a long one keeps its extension. */
+export function safeFileName(name: string | undefined): string {
+  const safe = (name ?? '').replace(/[\\/:*?"<>|\0-\x1f]/g, '_')
+  if (/^\.*$/.test(safe)) return 'object'
+  if (safe.length <= MAX_NAME) return safe
+  const extension = extname(safe)
+  if (extension.length > MAX_NAME / 2) return safe.slice(0, MAX_NAME)
+  return safe.slice(0, MAX_NAME - extension.length) + extension
+}
+
+/** Links of old workbooks name files as addresses ("file:///C:/Plans/a.pdf"). */
+function pathOf(target: string): string {
+  if (!/^file:/i.test(target)) return target
+  try {
+    return fileURLToPath(target)
+  } catch {
+    return ''
+  }
+}
+
+/** Gives a path or address to the program for it. */
+async function hand(target: string): Promise<Done | Failure> {
+  const refusal = await openWithSystem(target)
+  return refusal === null ? { ok: true } : { error: refusal }
+}
+
+/** A web or mail address in which nothing can end the argument that a program gets it as. */
+const plainAddress = (address: string): string => new URL(address).href.replace(/[ "]/g, encodeURIComponent)
+
+/** Opening links, linked files and files kept inside workbooks. */
+export function shell(host: Host): Handlers {
+  const agrees = (path: string, why: string): Promise<boolean> =>
+    host.dialogs.confirm({
+      message: `${why}\n\n${path}\n\nOnly open it if you trust where this workbook comes from.`,
+      yes: 'Open',
+      no: 'Cancel',
+    })
+
+  /** Opens a path as far as its user agrees; answers null when there is nothing at it. */
+  const openPath = async (path: string): Promise<Done | Failure | null> => {
+    // Merely looking at a network path tells the other computer who is here.
+    const network = isNetworkPath(path)
+    if (network && !(await agrees(path, isRunnableName(path) ? RUNS : ELSEWHERE))) return { ok: true }
+    const real = await realpath(path).catch(() => null)
+    if (!real) return null
+    const runs = isRunnableName(path) || isRunnableName(real) || (await isMarkedProgram(real).catch(() => true))
+    if (!network && runs && !(await agrees(path, RUNS))) return { ok: true }
+    return hand(path)
+  }
+  const fullPath = (window: HostWindow, path: string): string =>
+    isNetworkPath(path) ? path : resolve(window.doc ? dirname(window.doc) : host.folders.documents, path)
+
+  return {
+    async openExternal(window, target) {
+      const open = () => {
+        if (/^(https?|mailto):/i.test(target)) return hand(plainAddress(target))
+        const path = pathOf(target)
+        return path ? openPath(fullPath(window, path)) : null
+      }
+      const answer = await open()
+      if (answer && 'error' in answer) throw new Error(answer.error)
+      return true as const
+    },
+    showItem(_, path) {
+      showInFolder(path, dirname(path))
+      return true as const
+    },
+    async openLinked(window, path) {
+      return (await openPath(fullPath(window, path))) ?? { error: 'The file is not there any more.' }
+    },
+    async openEmbedded(_, { name, base64 }) {
+      const safe = safeFileName(name)
+      if (isRunnableName(safe) && !(await agrees(safe, RUNS))) return { ok: true }
+      try {
+        const folder = join(tmpdir(), 'quintabel-embedded', String(Date.now()))
+        await mkdir(folder, { recursive: true, mode: 0o700 })
+        const path = join(folder, safe)
+        await writeFile(path, base64, { encoding: 'base64', mode: 0o600 })
+        return await hand(path)
+      } catch (failure) {
+        return { error: reasonOf(failure) }
+      }
+    },
+  }
+}

@@ -1,0 +1,11 @@
+// Makes the spelling word list, one word a line, from the package `word-list`. Run `node data/words.ts`
+// after a new version of the package.
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import list from 'word-list'
+
+const target = join(import.meta.dirname, '../app/src/ui/data')
+mkdirSync(target, { recursive: true })
+const words = readFileSync(list, 'utf8').toLowerCase().split(/\s+/).filter(Boolean)
+writeFileSync(join(target, 'words.txt'), `${[...new Set(words)].join('\n')}\n`)
+console.log(`${words.length} words`)
