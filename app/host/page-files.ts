@@ -9,6 +9,9 @@ import type { PageFile } from '../toolkit/index.ts'
 const UI = fileURLToPath(new URL('../src/ui', import.meta.url))
 const ICON = fileURLToPath(new URL('../build/icon.png', import.meta.url))
 
+/** A page can reach every file of its user, so it runs only the program's own code, whatever a workbook holds. */
+const POLICY = "script-src 'self' blob:; object-src 'none'; base-uri 'none'; form-action 'none'"
+
 const TYPES = new Map([
   ['.html', 'text/html; charset=utf-8'],
   ['.js', 'text/javascript; charset=utf-8'],
@@ -70,6 +73,6 @@ export function pageFiles(resources: string, fresh: boolean): (path: string) => 
     if (made) return made
     const file = await find(path)
     const bytes = file && (await readFile(file).catch(() => null))
-    return bytes ? { type: typeOf(file), bytes } : null
+    return bytes ? { type: typeOf(file), bytes, policy: POLICY } : null
   }
 }

@@ -205,7 +205,9 @@ export class Desktop {
         this.show(opening)
       } else {
         this.opening.delete(opening)
-        opening.reject(new Error('The browser ended without showing a window.'))
+        opening.reject(
+          new Error('The browser ended without showing a window: Quintabel needs a desktop with a screen.'),
+        )
       }
     }
   }

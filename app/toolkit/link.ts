@@ -116,6 +116,8 @@ function behaveLikeAWindow(link: Link): void {
     const command = (event.ctrlKey || event.metaKey) && browserKeys.has(event.key.toLowerCase())
     if (command || /^F(3|5|6|7|10|11)$/.test(event.key)) event.preventDefault()
   })
+  const keepZoom = (event: WheelEvent) => event.ctrlKey && event.preventDefault()
+  addEventListener('wheel', keepZoom, { passive: false })
   addEventListener('contextmenu', event => {
     const target = event.composedPath()[0]
     const typing = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
