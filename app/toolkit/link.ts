@@ -111,10 +111,10 @@ function behaveLikeAWindow(link: Link): void {
 
   // What the page itself has no use for must not reach the browser: it would reload the workbook away,
   // or show a dropped file in its place.
-  const browserKeys = new Set([...'rpsofghjutndw0+-='])
+  const browserKeys = new Set([...'rpsofghjiutndw0+-='])
   addEventListener('keydown', event => {
     const command = (event.ctrlKey || event.metaKey) && browserKeys.has(event.key.toLowerCase())
-    if (command || /^F(3|5|6|7|10|11)$/.test(event.key)) event.preventDefault()
+    if (command || /^F(3|5|6|7|10|11|12)$/.test(event.key)) event.preventDefault()
   })
   const keepZoom = (event: WheelEvent) => event.ctrlKey && event.preventDefault()
   addEventListener('wheel', keepZoom, { passive: false })
