@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { after, beforeEach, test } from 'node:test'
+import { after, afterEach, test } from 'node:test'
 import { type DesktopWindow, type FileQuestion, systemDialogs } from '../toolkit/index.ts'
 import { startHost, until } from './host-fixture.ts'
 
@@ -27,12 +27,13 @@ const types = [
 ]
 const question: FileQuestion = { title: 'Save "it" $(touch x)', types, start: join(folder, "Ann's; Budget") }
 
-/** Puts programs for dialogs on the PATH, as a desktop would have them. */
+/** The only folder on the PATH while a test asks for files, so that it has the dialog programs it says. */
 const programs = join(folder, 'programs')
 mkdirSync(programs)
-beforeEach(() => {
+const path = process.env['PATH']
+afterEach(() => {
+  process.env['PATH'] = path
   shown.length = 0
-  process.env['PATH'] = programs
 })
 function installDialogProgram(script: string): void {
   writeFileSync(join(programs, 'zenity'), `#!/bin/sh\n${script}\n`)
@@ -49,6 +50,7 @@ const press = (label: string) =>
 const type = (name: string) => `document.querySelector('input').value = ${JSON.stringify(name)}`
 
 test('without a dialog program the own chooser walks folders and asks before it replaces', onLinux, async () => {
+  process.env['PATH'] = programs
   mkdirSync(join(folder, 'More'))
   writeFileSync(join(folder, 'More', 'Budget.xlsx'), '')
   writeFileSync(join(folder, 'More', 'notes.txt'), '')
@@ -68,6 +70,7 @@ test('without a dialog program the own chooser walks folders and asks before it 
 })
 
 test('a dialog program gets title and path as they are, and its answer an extension', onLinux, async () => {
+  process.env['PATH'] = programs
   const seen = join(folder, 'seen')
   installDialogProgram(`printf '%s\\n' "$@" > '${seen}'; echo '${folder}/chosen'`)
   assert.equal(await dialogs.saveFile(question), join(folder, 'chosen.xlsx'))

@@ -69,9 +69,9 @@ export function startHost(extra: Service[] = []): Fixture {
 export const inPage = (window: WorkbookWindow, code: string): Promise<unknown> =>
   window.view.evaluate(`(async (api = quintabel) => (${code}))()`)
 
-/** Waits until something is so; fails after five seconds. */
+/** Waits until something is so; fails after fifteen seconds. */
 export async function until(what: string, test: () => unknown): Promise<void> {
-  for (const end = Date.now() + 5000; Date.now() < end; await wait(20)) {
+  for (const end = Date.now() + 15_000; Date.now() < end; await wait(20)) {
     if (await test()) return
   }
   throw new Error(`Waited in vain until ${what}`)

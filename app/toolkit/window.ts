@@ -104,13 +104,14 @@ export class DesktopWindow {
 
   async toggleFullScreen(): Promise<void> {
     const { bounds } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })
-    if (bounds.windowState === 'fullscreen') return this.leaveFullScreen()
+    if (bounds.windowState === 'fullscreen') return this.backToOldSize()
     this.maximized = bounds.windowState === 'maximized'
     if (this.maximized) await this.setState({ windowState: 'normal' })
     await this.setState({ windowState: 'fullscreen' })
   }
 
-  private async leaveFullScreen(): Promise<void> {
+  /** Out of full screen, or back from the task bar. */
+  private async backToOldSize(): Promise<void> {
     await this.setState({ windowState: 'normal' })
     if (this.maximized) await this.setState({ windowState: 'maximized' })
   }
@@ -127,7 +128,7 @@ export class DesktopWindow {
   /** Brings a hidden or minimised window back, in front of the others. */
   async focus(): Promise<void> {
     const { bounds } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })
-    if (bounds.windowState === 'minimized') await this.leaveFullScreen()
+    if (bounds.windowState === 'minimized') await this.backToOldSize()
     this.hidden = false
     await this.connection.send('Page.bringToFront', {}, this.sessionId)
   }
