@@ -2,8 +2,8 @@
 // A criterion given as an array or a range gives one result per criterion.
 import { ERR, isErr, Matrix, RangeRef, type XLError } from '../core/index.ts'
 import { def } from '../evaluate/services.ts'
-import type { CellValue, Value } from '../types.ts'
-import { ColumnMatches, type Total } from './column-matches.ts'
+import type { Value } from '../types.ts'
+import { ColumnMatches } from './column-matches.ts'
 import {
   type Area,
   areaSize,
@@ -15,26 +15,26 @@ import {
   type Size,
   valueAt,
 } from './conditions.ts'
+import type { Summary, Total } from './found-rows.ts'
 
 const isColumn = (area: Area) => areaSize(area).cols === 1
 
 /** Visits the places within a size where all conditions hold, row by row; ends early on true. */
-function eachMatch(
+function eachPlace(
   conditions: readonly Condition[],
   { rows, cols }: Size,
   visit: (r: number, c: number) => boolean | undefined,
 ): void {
-  if (rows === 0 || cols === 0) return
-  if (isColumn(conditions[0]!.area)) {
-    new ColumnMatches(conditions, rows).each(r => visit(r, 0))
-    return
-  }
   for (let r = 0; r < rows; r++) {
     for (let c = 0; c < cols; c++) {
       if (conditions.every(({ area, test }) => test(valueAt(area, r, c))) && visit(r, c)) return
     }
   }
 }
+
+/** The conditions as conditions over single columns, where they are and hold anything. */
+const columnMatches = (conditions: readonly Condition[], { rows }: Size): ColumnMatches | null =>
+  isColumn(conditions[0]!.area) && rows > 0 ? new ColumnMatches(conditions, rows) : null
 
 /** The size that lies within all of some sizes, or that covers them all. */
 const combined = (sizes: readonly Size[], pick: (...n: number[]) => number): Size => ({
@@ -56,10 +56,9 @@ function countMatches(conditions: readonly Condition[]): number {
     (strict.length > 0 ? strict : conditions).map(({ area }) => filledPart(area, size)),
     strict.length > 0 ? Math.min : Math.max,
   )
-  let count = 0
-  if (isColumn(conditions[0]!.area)) count = part.rows > 0 ? new ColumnMatches(conditions, part.rows).count() : 0
-  else {
-    eachMatch(conditions, part, () => {
+  let count = columnMatches(conditions, part)?.count() ?? 0
+  if (!isColumn(conditions[0]!.area)) {
+    eachPlace(conditions, part, () => {
       count++
       return undefined
     })
@@ -109,11 +108,12 @@ def(
 
 // ---- adding up ----
 
-/** What is added up beside the matching places. */
+/** The values beside the places where all conditions hold. */
 class Chosen {
   private readonly conditions: readonly Condition[]
   private readonly values: Value
   private readonly size: Size
+  private readonly columns: ColumnMatches | null
 
   constructor(conditions: readonly Condition[], values: Value) {
     this.conditions = conditions
@@ -124,33 +124,36 @@ class Chosen {
     const parts = conditions.filter(({ takesBlanks }) => !takesBlanks).map(({ area }) => filledPart(area, full))
     if (isArea(values)) parts.push(filledPart(values, full))
     this.size = combined([full, ...parts], Math.min)
+    this.columns = columnMatches(conditions, this.size)
   }
 
-  /** Visits the numbers chosen; answers the first error among the chosen values. */
-  each(visit: (n: number) => void): XLError | null {
-    let error: XLError | null = null
-    const { values } = this
-    eachMatch(this.conditions, this.size, (r, c) => {
-      const v: Value | CellValue = isArea(values) ? valueAt(values, r, c) : values
-      if (typeof v === 'number') visit(v)
-      else if (isErr(v)) error = v
-      return error !== null
-    })
-    return error
-  }
-
+  /** Sum and count of the chosen numbers, or the first error among the chosen values. */
   total(): Total | XLError {
-    const { conditions, values, size } = this
-    if (values instanceof RangeRef && size.rows > 0 && size.cols > 0 && isColumn(conditions[0]!.area)) {
-      const known = new ColumnMatches(conditions, size.rows).total(values)
-      if (known) return known
+    return (this.values instanceof RangeRef && this.columns?.total(this.values)) || this.visited()
+  }
+
+  /** As `total`, with the smallest and the largest number. */
+  summary(): Summary | XLError {
+    return (this.values instanceof RangeRef && this.columns?.summary(this.values)) || this.visited()
+  }
+
+  private visited(): Summary | XLError {
+    const { values, columns, conditions, size } = this
+    const summary = { sum: 0, count: 0, min: Number.POSITIVE_INFINITY, max: Number.NEGATIVE_INFINITY }
+    let error: XLError | null = null
+    const visit = (r: number, c: number): boolean => {
+      const v = isArea(values) ? valueAt(values, r, c) : values
+      if (typeof v === 'number') {
+        summary.sum += v
+        summary.count++
+        summary.min = Math.min(summary.min, v)
+        summary.max = Math.max(summary.max, v)
+      } else if (isErr(v)) error = v
+      return error !== null
     }
-    const total = { sum: 0, count: 0 }
-    const error = this.each(n => {
-      total.sum += n
-      total.count++
-    })
-    return error ?? total
+    if (columns) columns.each(r => visit(r, 0))
+    else eachPlace(conditions, size, visit)
+    return error ?? summary
   }
 }
 
@@ -191,18 +194,16 @@ const average: Answer = chosen => {
 }
 /** The smallest or largest number chosen; 0 without any. */
 const extreme =
-  (pick: (a: number, b: number) => number): Answer =>
+  (which: 'min' | 'max'): Answer =>
   chosen => {
-    let found: number | null = null
-    const error = chosen.each(n => {
-      found = found === null ? n : pick(found, n)
-    })
-    return error ?? found ?? 0
+    const summary = chosen.summary()
+    if (isErr(summary)) return summary
+    return summary.count === 0 ? 0 : summary[which]
   }
 
 defSingle('SUMIF', sum)
 defSingle('AVERAGEIF', average)
 defSeveral('SUMIFS', sum)
 defSeveral('AVERAGEIFS', average)
-defSeveral('MINIFS', extreme(Math.min))
-defSeveral('MAXIFS', extreme(Math.max))
+defSeveral('MINIFS', extreme('min'))
+defSeveral('MAXIFS', extreme('max'))

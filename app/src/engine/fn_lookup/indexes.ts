@@ -33,11 +33,17 @@ export function perList<T>(make: () => T): (values: Values) => T {
 const sameLetters = (v: CellValue): CellValue => (typeof v === 'string' ? v.toLowerCase() : v)
 const NOWHERE: readonly number[] = []
 
-const positionIndex = perList(() => ({ known: 0, positions: new Map<CellValue, number | number[]>() }))
+const positionIndex = perList(() => ({ searches: 0, known: 0, positions: new Map<CellValue, number | number[]>() }))
+/** Searches of a list after which it is indexed; a few are faster without. */
+const SEARCHES_UNINDEXED = 2
 
-/** Ascending positions of the values equal to one; letter case is ignored. */
-export function positionsOf(values: Values, value: CellValue): readonly number[] {
+/**
+ * Ascending positions of the values equal to one, letter case ignored; null as long as looking at
+ * each value is faster.
+ */
+export function positionsOf(values: Values, value: CellValue): readonly number[] | null {
   const index = positionIndex(values)
+  if (++index.searches <= SEARCHES_UNINDEXED) return null
   const { positions } = index
   for (; index.known < values.length; index.known++) {
     const i = index.known

@@ -26,9 +26,9 @@ function scan({ values, from, to }: Line, test: (v: CellValue) => boolean, backw
 }
 
 function find(line: Line, value: CellValue, backward = false): number {
-  if (!line.shared) return scan(line, v => equal(v, value), backward)
-  const { values, from, to } = line
-  const positions = positionsOf(values, value)
+  const { values, from, to, shared } = line
+  const positions = shared ? positionsOf(values, value) : null
+  if (!positions) return scan(line, v => equal(v, value), backward)
   const i = backward ? lowerBound(positions, to) - 1 : lowerBound(positions, from)
   const at = positions[i]
   return at !== undefined && at >= from && at < to ? at - from : NOWHERE
