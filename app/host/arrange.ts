@@ -31,7 +31,13 @@ export function placeOf(i: number, n: number, mode: ArrangeMode, area: Bounds): 
 }
 
 async function placeAll(windows: HostWindow[], mode: ArrangeMode, area: Bounds): Promise<void> {
-  for (const [i, window] of windows.entries()) await window.view.place(placeOf(i, windows.length, mode, area))
+  await Promise.all(windows.map((window, i) => window.view.place(placeOf(i, windows.length, mode, area))))
+}
+
+/** Places windows where they can be seen: in front of all others, the first with the keyboard. */
+async function showAll(windows: HostWindow[], mode: ArrangeMode, area: Bounds): Promise<void> {
+  await placeAll(windows, mode, area)
+  for (const window of windows.toReversed()) await window.view.focus()
 }
 
 /** Arranging, hiding and pairing windows. */
@@ -81,8 +87,7 @@ export function arrange(host: Host): Handlers {
       const others = host.windows.filter(other => other !== window && !other.view.hidden)
       const chosen = onlyThis ? others.filter(other => other.doc !== null && other.doc === window.doc) : others
       const list = [window, ...chosen]
-      await placeAll(list, mode, await window.view.workArea())
-      await window.view.focus()
+      await showAll(list, mode, await window.view.workArea())
       return list.length
     },
     async winSideBySide(window, id) {
@@ -93,9 +98,7 @@ export function arrange(host: Host): Handlers {
       pairs.set(window, { partner: other, sync: true })
       pairs.set(other, { partner: window, sync: true })
       for (const one of [window, other]) one.onEnd(() => unpair(one))
-      if (other.view.hidden) await other.view.focus()
-      await placeAll([window, other], 'horizontal', await window.view.workArea())
-      await window.view.focus()
+      await showAll([window, other], 'horizontal', await window.view.workArea())
       tell(window)
       tell(other)
       return { ok: true }

@@ -1,8 +1,12 @@
 // One window on the screen: its page, its place, pictures of it, and the clipboard as it sees it.
+import { setTimeout as wait } from 'node:timers/promises'
 import { LinkHost, messageScript, REQUEST_PATH } from './link.ts'
 import type { Bounds, Connection, Events, Report } from './protocol.ts'
 
 export type { Bounds } from './protocol.ts'
+
+/** How long a window manager may take over a change of a window's state, in milliseconds. */
+const SETTLING = 200
 
 /** A file for a page: its bytes and what they are ("text/html; charset=utf-8"). */
 export interface PageFile {
@@ -92,8 +96,13 @@ export class DesktopWindow {
 
   /** Takes the window out of any other state and puts it there. */
   async place(bounds: Bounds): Promise<void> {
+    const { bounds: before } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })
     await this.restore()
     this.maximized = false
+    await this.setState(bounds)
+    if (before.windowState === 'normal') return
+    // A window manager may give the window its old place back after it has left its other state.
+    await wait(SETTLING)
     await this.setState(bounds)
   }
 
