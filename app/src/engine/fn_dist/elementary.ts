@@ -35,6 +35,12 @@ export function growthMinus1(rate: number, n: number): number {
   return Math.abs(exponent) < 1 ? Math.expm1(exponent) : growth(rate, n) - 1
 }
 
+/** ln(a / b), accurate also when a and b are close; `difference` is a − b as exactly as it is known. */
+export function logRatio(a: number, b: number, difference: number = a - b): number {
+  const relative = difference / b
+  return Math.abs(relative) < 0.5 ? Math.log1p(relative) : Math.log(a / b)
+}
+
 const GAUSS_POINTS = 40
 
 /** Nodes and weights of Gauss-Legendre integration on [0, 1], made on first use. */
