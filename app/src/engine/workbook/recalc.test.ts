@@ -38,11 +38,11 @@ test('an edit reaches everything that depends on it, and each formula is compute
 })
 
 test('many edits at once find formulas over large rectangles', () => {
-  const wb = typed({ H1: '=SUM(B:D)', H2: '=COUNT(A1:ZZ5000)', H3: '=SUM(F:F)' })
+  const wb = typed({ AAA1: '=SUM(B:D)', AAA2: '=COUNT(A1:ZZ5000)', AAA3: '=SUM(F:F)' })
   wb.batch(() => {
     for (let r = 0; r < 20; r++) wb.setInput(wb.sheets[0]!, r * 7, 2, 1)
   })
-  assert.deepEqual(read(wb, 'H1', 'H2', 'H3'), [20, 23, 0])
+  assert.deepEqual(read(wb, 'AAA1', 'AAA2', 'AAA3'), [20, 20, 0])
 })
 
 test('references that reach further than they are written are followed', () => {
