@@ -113,14 +113,12 @@ export class UndoStack {
   run<T>(label: string, scope: Scope, change: () => T): T {
     const before = this.capture(scope)
     const rewritten: FormulaChange[] = []
-    let result: T
-    try {
-      result = noteRewrites(this.app.wb, rewritten, change)
-    } catch (failure) {
-      this.revert(before, rewritten)
-      throw failure
-    }
-    if (result !== false) this.record(label, before, this.capture(scope), rewritten)
+    const { result, step } = this.orRevert(before, rewritten, () => {
+      const result = noteRewrites(this.app.wb, rewritten, change)
+      const step = result === false ? null : this.stepOf(label, before, this.capture(scope), rewritten)
+      return { result, step }
+    })
+    if (step) this.push(step)
     return result
   }
 
@@ -128,10 +126,28 @@ export class UndoStack {
    * Adds a step that a feature made by itself: it captured the part before, changed it, and captured it
    * again. Redo starts afresh.
    */
-  record(label: string, before: Snapshot, after: Snapshot, rewritten: FormulaChange[] = []): void {
+  record(label: string, before: Snapshot, after: Snapshot): void {
+    this.push(this.orRevert(before, [], () => this.stepOf(label, before, after, [])))
+  }
+
+  /** Puts a part back when something fails that changes it or notes its change: no change is without its step. */
+  private orRevert<T>(before: Snapshot, rewritten: FormulaChange[], work: () => T): T {
+    try {
+      return work()
+    } catch (failure) {
+      this.revert(before, rewritten)
+      throw failure
+    }
+  }
+
+  private stepOf(label: string, before: Snapshot, after: Snapshot, rewritten: FormulaChange[]): UndoStep {
     const weight = weigh(before, this.undos.at(-1)?.after) + weigh(after, before)
-    this.undos.push({ label, before, after, sel: this.app.selSnapshot(), rewritten, weight })
-    let total = this.undos.reduce((sum, step) => sum + step.weight, 0)
+    return { label, before, after, sel: this.app.selSnapshot(), rewritten, weight }
+  }
+
+  private push(step: UndoStep): void {
+    this.undos.push(step)
+    let total = this.undos.reduce((sum, { weight }) => sum + weight, 0)
     while (this.undos.length > this.limit || (total > MOST_BYTES && this.undos.length > 1)) {
       total -= this.undos.shift()!.weight
     }
@@ -146,9 +162,10 @@ export class UndoStack {
     this.step(this.redos, this.undos, 'after')
   }
   private step(from: UndoStep[], to: UndoStep[], side: 'before' | 'after'): void {
-    const step = from.pop()
+    const step = from.at(-1)
     if (!step) return
     step.rewritten = this.revert(step[side], step.rewritten, step.label)
+    from.pop()
     to.push(step)
     this.app.restoreSel(step.sel)
     this.app.markDirty()

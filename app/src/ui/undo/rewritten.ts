@@ -12,7 +12,7 @@ export function noteRewrites<T>(wb: Workbook, notes: FormulaChange[], change: ()
     return change()
   } finally {
     wb.journal = outer
-    outer?.push(...notes)
+    if (outer) for (const note of notes) outer.push(note)
   }
 }
 

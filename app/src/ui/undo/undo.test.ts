@@ -263,6 +263,37 @@ test('a change that fails leaves nothing behind; one that returns false is no st
   assert.deepEqual([app.undo.undos.length, app.dirty], [0, false])
 })
 
+test('a change whose step cannot be remembered is taken back, and an undo that fails can be tried again', () => {
+  const app = filledApp()
+  const before = saved(app)
+  app.selSnapshot = () => assert.fail('no')
+  assert.throws(() => app.undo.run('Typing', cells(app, 'A1'), () => type(app, 'A1', '1')), /no/)
+  const part = app.undo.capture(cells(app, 'A1'))
+  type(app, 'A1', '2')
+  assert.throws(() => app.undo.record('Refresh', part, app.undo.capture(cells(app, 'A1'))), /no/)
+  assert.deepEqual([saved(app), app.undo.undos.length, app.dirty], [before, 0, false])
+
+  Reflect.deleteProperty(app, 'selSnapshot')
+  app.undo.run('Typing', cells(app, 'A1'), () => type(app, 'A1', '1'))
+  app.undo.restore = () => assert.fail('no')
+  assert.throws(() => app.doUndo(), /no/)
+  Reflect.deleteProperty(app.undo, 'restore')
+  app.doUndo()
+  assert.deepEqual(saved(app), before)
+})
+
+test('values of any kind take the place of each other', () => {
+  const app = headlessApp()
+  const texts = ['5', '#N/A', 'text', 'TRUE', null, '=NA()', '#DIV/0!', '=A2']
+  for (const text of texts) app.undo.run('Typing', cells(app, 'A1'), () => type(app, 'A1', text))
+  const inputs = texts.map(() => {
+    const input = app.sheet.getCell(0, 0)?.input ?? null
+    app.doUndo()
+    return input
+  })
+  assert.deepEqual(inputs, texts.toReversed())
+})
+
 test('a hundred steps are kept, and large ones only as far as memory allows', () => {
   const app = headlessApp()
   for (let i = 1; i <= 101; i++) app.undo.run('Typing', cells(app, 'A1'), () => type(app, 'A1', String(i)))

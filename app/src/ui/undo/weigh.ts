@@ -8,14 +8,15 @@ function weighAt(data: unknown, earlier: unknown, depth: number): number {
   if (data === earlier) return 0
   if (typeof data === 'string') return 2 * data.length
   if (typeof data !== 'object' || data === null || depth === DEEPEST) return 8
+  if (ArrayBuffer.isView(data)) return data.byteLength
   let bytes = 32
   if (Array.isArray(data)) {
     const before: readonly unknown[] = Array.isArray(earlier) ? earlier : []
     for (let i = 0; i < data.length; i++) bytes += 8 + weighAt(data[i], before[i], depth + 1)
     return bytes
   }
-  for (const field in data)
-    bytes += 8 + weighAt(Reflect.get(data, field), earlier && Reflect.get(earlier, field), depth + 1)
+  const before: object = typeof earlier === 'object' && earlier !== null ? earlier : {}
+  for (const field in data) bytes += 8 + weighAt(Reflect.get(data, field), Reflect.get(before, field), depth + 1)
   return bytes
 }
 
