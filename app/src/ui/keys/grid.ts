@@ -13,20 +13,14 @@ export const ARROWS: ReadonlyMap<string, readonly [dr: number, dc: number]> = ne
   ['ArrowRight', [0, 1]],
 ])
 
-/** Selects a cell, or extends the selection to it. */
-function goTo(app: App, r: number, c: number, extending: boolean): void {
-  app.selectCell(r, c, extending)
-  if (extending) app.sel.cursor = { r, c }
-}
-
 function goHome(app: App, { shift }: Press): void {
   const { r } = app.sel.active
-  goTo(app, r, 0, shift)
+  app.selectCell(r, 0, shift)
   app.grid.scrollIntoView(r, 0)
 }
 function goToStart(app: App, { shift }: Press): void {
   const { rows, cols } = app.sheet.freeze
-  goTo(app, rows, cols, shift)
+  app.selectCell(rows, cols, shift)
   app.grid.setTop(0)
   app.grid.setLeft(0)
 }
@@ -34,7 +28,7 @@ function goToEnd(app: App, { shift }: Press): void {
   const used = app.sheet.usedBounds()
   const r = Math.max(0, used.r2)
   const c = Math.max(0, used.c2)
-  goTo(app, r, c, shift)
+  app.selectCell(r, c, shift)
   app.grid.scrollIntoView(r, c)
 }
 

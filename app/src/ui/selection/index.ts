@@ -7,7 +7,7 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { nextShownRow, previousShownRow } from '../grid/sizes.ts'
-import type { CellPos } from './record.ts'
+import type { CellPos, Selection } from './record.ts'
 
 /** Ctrl+A looks this many rows and columns far around the active cell. */
 const SELECT_ALL_REACH = 2000
@@ -121,6 +121,19 @@ function takeRange(app: App, range: Rect, active: CellPos, anchor: CellPos, add:
   app.sel = { ranges: add ? [...app.sel.ranges, range] : [range], active: { ...active }, anchor: { ...anchor } }
 }
 
+/** The moving end of the selection, from which the keyboard extends it. */
+const movingEnd = ({ cursor, active }: Selection): CellPos => cursor ?? active
+
+/** The range between the active cell and another one. Sideways, whole columns stay whole, and so do rows downward. */
+function rangeTo(app: App, to: CellPos): Rect {
+  const { sel, range } = app
+  const from = movingEnd(sel)
+  const between = rectBetween(sel.active, to)
+  if (to.r === from.r && app.isWholeCol(range)) return { ...between, r1: 0, r2: LAST_ROW }
+  if (to.c === from.c && app.isWholeRow(range)) return { ...between, c1: 0, c2: LAST_COL }
+  return between
+}
+
 /** Extends the selection by keyboard: its moving end goes to a cell. */
 function extendCursor(app: App, to: CellPos, range: Rect): void {
   app.sel.cursor = { r: to.r, c: to.c }
@@ -161,8 +174,10 @@ const operations = {
       r: clamp(clamp(r, 0, LAST_ROW), area.r1, area.r2),
       c: clamp(clamp(c, 0, LAST_COL), area.c1, area.c2),
     }
-    if (extending) replaceRange(this, this.expandMerges(rectBetween(this.sel.anchor, to)))
-    else {
+    if (extending) {
+      replaceRange(this, this.expandMerges(rectBetween(this.sel.anchor, to)))
+      this.sel.cursor = to
+    } else {
       const range = this.expandMerges(rectBetween(to, to))
       takeRange(this, range, { r: range.r1, c: range.c1 }, to, add)
     }
@@ -178,8 +193,10 @@ const operations = {
     const from = extending ? this.sel.anchor.c : c
     const range = { r1: 0, c1: Math.min(from, c), r2: LAST_ROW, c2: Math.max(from, c) }
     const active = { r: this.grid.view.top, c }
-    if (extending) replaceRange(this, range)
-    else takeRange(this, range, active, active, add)
+    if (extending) {
+      replaceRange(this, range)
+      this.sel.cursor = { r: this.sel.active.r, c }
+    } else takeRange(this, range, active, active, add)
     this.afterSelect()
   },
   extendCols(this: App, c: number): void {
@@ -190,8 +207,10 @@ const operations = {
     const from = extending ? this.sel.anchor.r : r
     const range = { r1: Math.min(from, r), c1: 0, r2: Math.max(from, r), c2: LAST_COL }
     const active = { r, c: this.grid.view.left }
-    if (extending) replaceRange(this, range)
-    else takeRange(this, range, active, active, add)
+    if (extending) {
+      replaceRange(this, range)
+      this.sel.cursor = { r, c: this.sel.active.c }
+    } else takeRange(this, range, active, active, add)
     this.afterSelect()
   },
   extendRows(this: App, r: number): void {
@@ -228,8 +247,8 @@ const operations = {
       return
     }
     if (extending) {
-      const to = stepFrom(sheet, sel.cursor ?? sel.active, dr, dc)
-      extendCursor(this, to, this.expandMerges(rectBetween(sel.active, to)))
+      const to = stepFrom(sheet, movingEnd(sel), dr, dc)
+      extendCursor(this, to, this.expandMerges(rangeTo(this, to)))
       return
     }
     const merged = sheet.mergeAt(sel.active.r, sel.active.c)
@@ -246,11 +265,11 @@ const operations = {
   /** Jumps to the edge of the data in one of the four directions, or extends the selection to it. */
   jumpEdge(this: App, dr: number, dc: number, extending = false): void {
     const { sel } = this
-    const from = extending ? (sel.cursor ?? sel.active) : sel.active
+    const from = extending ? movingEnd(sel) : sel.active
     const to = dataEdge(this.sheet, from.r, from.c, dr, dc)
     if (!to) return
     if (extending) {
-      extendCursor(this, to, rectBetween(sel.active, to))
+      extendCursor(this, to, rangeTo(this, to))
       return
     }
     this.selectCell(to.r, to.c)

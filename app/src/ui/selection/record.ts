@@ -19,7 +19,7 @@ export interface Selection {
   active: CellPos
   /** Fixed end of an extension by mouse. */
   anchor: CellPos
-  /** Moving end of an extension by keyboard. */
+  /** Moving end of the last extension, from which the keyboard goes on. */
   cursor?: CellPos | undefined
 }
 

@@ -55,6 +55,8 @@ const jump =
   (dr: number, dc: number, extending = false) =>
   (app: App) =>
     app.jumpEdge(dr, dc, extending)
+const column = (c: number) => (app: App) => app.selectCols(c)
+const row = (r: number) => (app: App) => app.selectRows(r)
 const all = (app: App): void => app.selectAll()
 const enter = (app: App): void => app.moveAfterEnter(false)
 
@@ -85,6 +87,9 @@ const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expecte
     [click('B2'), step(1, 0, true), step(1, 0, true), click('D10'), step(1, 0, true)],
     'D10:D11 D10',
   ],
+  ['also from where Shift+click left it', {}, [click('B2'), click('D5', true), step(1, 0, true)], 'B2:D6 B2'],
+  ['whole columns stay whole while more are taken', {}, [column(1), step(0, 1, true)], `B1:C${MAX_ROWS} B1`],
+  ['whole rows too', { data: ['A3'] }, [row(1), step(1, 0, true), jump(1, 0, true)], `A2:${LAST} A2`],
   ['Ctrl+Down ends with the run', { data: ['A1:A5', 'A9'] }, [jump(1, 0)], 'A5 A5'],
   ['then goes to the next filled cell', { data: ['A1:A5', 'A9'] }, [click('A5'), jump(1, 0)], 'A9 A9'],
   ['then to the last row', { data: ['A1:A5', 'A9'] }, [click('A9'), jump(1, 0)], `A${MAX_ROWS} A${MAX_ROWS}`],
