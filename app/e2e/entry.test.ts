@@ -119,6 +119,22 @@ test('a character begins an edit, whatever keys it takes', async () => {
   await press('Escape')
 })
 
+test('the cells keep the keyboard after a click beside them', async () => {
+  const clicks: [what: string, click: () => Promise<void>][] = [
+    ['the title', () => page.locator('#docTitle').click()],
+    ['a check box', () => page.getByLabel('View Gridlines').click()],
+  ]
+  for (const [what, click] of clicks) {
+    await press('Control+Home')
+    await click()
+    await enter('1')
+    await page.keyboard.type('ab')
+    await click()
+    await enter('c')
+    assert.deepEqual([await column(0, 2), await selected()], [['1', 'abc'], 'A3'], what)
+  }
+})
+
 test('a rule tells what to type, and keeps anything else out', async () => {
   await page.evaluate(() => {
     const range = { r1: 0, c1: 0, r2: 0, c2: 0 }

@@ -13,6 +13,15 @@ const take = (event: Event): void => {
   event.stopPropagation()
 }
 
+/** A press beside everything that takes the keyboard, such as a click on the title, leaves it to the cells. */
+function giveToCells(app: App, event: KeyboardEvent): void {
+  const { grid, editor } = app
+  // An open edit takes the focus on.
+  grid.canvas.focus()
+  if (editor.active) editor.onKey(event, editor.input)
+  else app.onGridKey(event)
+}
+
 const operations = {
   /** Starts to listen to the keyboard; once per window. */
   bindKeys(this: App): void {
@@ -42,6 +51,7 @@ const operations = {
       take(event)
       run(this, deed, press)
     } else if (press.key === 'Escape' && leave(this)) take(event)
+    else if (event.target === document.body && !this.backstage.isOpen) giveToCells(this, event)
   },
   /** Keys pressed on the grid. */
   onGridKey(this: App, event: KeyboardEvent): void {

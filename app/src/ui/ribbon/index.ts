@@ -181,7 +181,12 @@ export class Ribbon {
     return button
   }
   private checkBox({ id, label }: RibbonCommand): HTMLElement {
-    const box = el('input', { type: 'checkbox', onChange: () => this.exec(id) })
+    const onChange = (): void => {
+      this.exec(id)
+      // A click on the name gives the focus to the box.
+      this.app.grid.canvas.focus()
+    }
+    const box = el('input', { type: 'checkbox', onChange })
     return el('label', { class: 'check', ...mark('command', id), onMousedown: keepFocus }, box, label)
   }
   /** Brings the states of the drawn buttons up to date. */
