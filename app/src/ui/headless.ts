@@ -1,6 +1,8 @@
 // An application object without a page, for tests: everything about the workbook works as in a window,
 // and nothing is shown. What a person would have been told is kept as a list of texts.
 import type { Bridge, SettingsRecord } from '../../bridge.ts'
+import { addr } from '../engine/core/index.ts'
+import type { Sheet } from '../engine/index.ts'
 import { App, type StartArguments, type WindowParts } from './app.ts'
 import { Backstage } from './backstage.ts'
 import { Dialogs } from './dialogs.ts'
@@ -63,6 +65,9 @@ class HeadlessApp extends App {
   override refreshUI(): void {}
   override updateTitle(): void {}
   override updateCalcBadge(): void {}
+  override tellCircular({ sheet, r, c }: { sheet: Sheet; r: number; c: number }): void {
+    told.get(this)!.push(`Circular reference: ${sheet.name}!${addr(r, c)}`)
+  }
   override async init(): Promise<void> {}
 }
 

@@ -105,6 +105,24 @@ test('formats, notes, links and merged areas come along, and replace what was th
   assert.deepEqual({ ...sheet.getStyle(1, 6) }, { numFmt: '@' })
 })
 
+test('rows grow for what is pasted into them', async () => {
+  const { app, clipboard } = windowWith({ A1: 'Title' })
+  app.wb.setStyle(app.sheet, 0, 0, { size: 20 })
+  await app.copy()
+  app.setSelection(rect('A3'))
+  await app.paste()
+  Object.assign(clipboard, { text: 'x\t"two\nlines"\n' })
+  app.setSelection(rect('A5'))
+  await app.paste()
+  assert.deepEqual(
+    [...app.sheet.rowHeights],
+    [
+      [2, 34],
+      [4, 38],
+    ],
+  )
+})
+
 test('what was cut moves, and formulas follow it', async () => {
   const { app } = windowWith({ A1: '5', B1: '=A1', D1: '=SUM(A1:A2)', D2: '=SUM(A1:A9)' })
   const other = app.wb.addSheet('Other')

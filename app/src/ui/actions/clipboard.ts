@@ -8,6 +8,7 @@ import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { fitRows } from '../entry/row-height.ts'
 import type { ClipRecord, PasteMode, PasteOptions } from '../seams/index.ts'
 import type { CellPos } from '../selection/record.ts'
 import { cellsIn, type Scope, WORKBOOK } from '../undo/index.ts'
@@ -52,6 +53,7 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   if (source === sheet) {
     moved = app.act('Paste', cellsOf(sheet, range, target), () => {
       moveBlock(sheet, range, r - range.r1, c - range.c1)
+      fitRows(app, sheet, target)
       return true
     })
   } else {
@@ -60,6 +62,7 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
       pasteBlock(source, range, sheet, r, c)
       for (const cell of cellsIn(source, range)) clearCell(cell)
       source.invalidateBounds()
+      fitRows(app, sheet, target)
       return true
     })
   }
@@ -92,6 +95,7 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
     cellsOf(sheet, area),
     () => {
       pasteAt(readBlock(source, clip.range), sheet, places(), mode, options)
+      fitRows(app, sheet, area)
       return true
     },
     () => void app.paste(mode, options),
@@ -123,8 +127,10 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
           const c = area.c1 + j
           if (r > area.r2 || c > area.c2 || (field === '' && options.skipBlanks)) continue
           wb.setInput(sheet, r, c, field, { recalc: false })
+          if (field.includes('\n')) wb.setStyle(sheet, r, c, { wrap: true })
         }
       }
+      fitRows(app, sheet, area)
       return true
     },
     () => void app.paste(mode, options),

@@ -7,11 +7,9 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../engine/workbook/style.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { fitRows } from '../entry/row-height.ts'
 import type { StyleChange } from '../seams/index.ts'
 import { cellsIn } from '../undo/index.ts'
-
-/** Rows of a selected range that are fitted to their contents. */
-const MOST_FITTED = 501
 
 const TEXT = '@'
 
@@ -112,23 +110,6 @@ class Formatter {
 
   cells({ r1, c1, r2, c2 }: Rect): void {
     for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) this.setCell(r, c, this.sheet.getStyle(r, c))
-  }
-}
-
-/** Makes the automatic rows of a range as high as their contents need. */
-function fitRows(app: App, sheet: Sheet, range: Rect): void {
-  const { r1, r2 } = app.clipRange(range)
-  for (let r = r1; r <= Math.min(r2, r1 + MOST_FITTED - 1); r++) {
-    const isAutomatic = sheet.autoRows.has(r)
-    if (sheet.rowHeights.has(r) && !isAutomatic) continue
-    const needed = app.measureRowHeight(sheet, r)
-    if (needed !== sheet.defaultRowH) {
-      sheet.rowHeights.set(r, needed)
-      sheet.autoRows.add(r)
-    } else if (isAutomatic) {
-      sheet.rowHeights.delete(r)
-      sheet.autoRows.delete(r)
-    }
   }
 }
 

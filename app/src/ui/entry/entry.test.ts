@@ -108,6 +108,8 @@ test('web and e-mail addresses become links', () => {
     const app = headlessApp()
     type(app, 1, 1, text)
     assert.equal(app.sheet.links.get(16_385), link, text)
+    type(app, 1, 1, '')
+    assert.equal(app.sheet.links.size, 0)
   }
 })
 
@@ -196,6 +198,12 @@ test('rows grow with what is typed into them', () => {
     app.doRedo()
     assert.equal(app.sheet.rowHeights.get(1), height, `${what}, again`)
   }
+})
+
+test('a formula that needs itself is told of', () => {
+  const app = headlessApp()
+  type(app, 1, 1, '=B2')
+  assert.deepEqual(messagesOf(app), ['Circular reference: Sheet1!B2'])
 })
 
 test('a table is told of an entry and how its formula read before', () => {

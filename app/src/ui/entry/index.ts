@@ -4,6 +4,7 @@ import { addr, KEY } from '../../engine/core/index.ts'
 import { parse, print, shiftAst } from '../../engine/parser/index.ts'
 import type { Node, Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
+import { clearLinks } from '../actions/clear.ts'
 import { hasLockedCell, isLocked } from '../actions/locked.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -115,6 +116,7 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
     else wb.setInput(sheet, r, c, options.picked && isFormula(text) ? `'${text}` : text, LATER)
     const link = linkFor(text)
     if (link) sheet.links.set(KEY(r, c), link)
+    else if (text === '') for (const area of targets) clearLinks(sheet, area)
     if (text.includes('\n')) wb.setStyle(sheet, r, c, { wrap: true })
   })
   if (plan) {

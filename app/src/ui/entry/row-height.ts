@@ -54,3 +54,23 @@ export function measureRow(app: App, sheet: Sheet, r: number): number {
   }
   return Math.min(height, HIGHEST)
 }
+
+/** Rows of a range that are fitted to their contents. */
+const MOST_FITTED = 501
+
+/** Makes the automatic rows of a range as high as their contents need. */
+export function fitRows(app: App, sheet: Sheet, range: Rect): void {
+  const { r1, r2 } = app.clipRange(range)
+  for (let r = r1; r <= Math.min(r2, r1 + MOST_FITTED - 1); r++) {
+    const isAutomatic = sheet.autoRows.has(r)
+    if (sheet.rowHeights.has(r) && !isAutomatic) continue
+    const needed = app.measureRowHeight(sheet, r)
+    if (needed !== sheet.defaultRowH) {
+      sheet.rowHeights.set(r, needed)
+      sheet.autoRows.add(r)
+    } else if (isAutomatic) {
+      sheet.rowHeights.delete(r)
+      sheet.autoRows.delete(r)
+    }
+  }
+}
