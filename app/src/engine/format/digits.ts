@@ -19,7 +19,7 @@ function plainDigits(n: number): string {
 
 /** A positive number with so many decimals, halves rounded up, as [digits before the point, digits after it]. */
 export function fixedDigits(m: number, decimals: number): [whole: string, fraction: string] {
-  if (m >= NO_DECIMALS) return [plainDigits(round15(m)), '0'.repeat(decimals)]
+  if (m >= NO_DECIMALS) return [plainDigits(Math.min(round15(m), Number.MAX_VALUE)), '0'.repeat(decimals)]
   const scaled = decimals > 0 ? m * 10 ** decimals : m
   if (decimals > EXACT_POWER || scaled >= NO_DECIMALS) {
     const rounded = scaled >= NO_DECIMALS ? round15(m) : Number(m.toFixed(Math.min(decimals, 100)))

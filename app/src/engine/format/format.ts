@@ -65,14 +65,10 @@ const HOLDS: ReadonlyMap<string, (value: number, limit: number) => boolean> = ne
 
 /** The section that shows a number; -1 when conditions leave it none. */
 function sectionFor(sections: readonly Section[], value: number): number {
-  const n = Math.min(sections.length, 3)
-  let conditional = false
-  for (let i = 0; i < n; i++) {
-    const { cond } = sections[i]!
-    if (cond) conditional = true
-    if (cond ? HOLDS.get(cond.op)!(value, cond.v) : conditional) return i
+  if (sections.some(s => s.cond)) {
+    return sections.findIndex(({ cond }, i) => i < 3 && (!cond || HOLDS.get(cond.op)!(value, cond.v)))
   }
-  if (conditional) return -1
+  const n = sections.length
   if (value < 0) return n > 1 ? 1 : 0
   return value === 0 && n > 2 ? 2 : 0
 }
