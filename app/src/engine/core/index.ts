@@ -2,6 +2,7 @@
 export * from './address.ts'
 export * from './coerce.ts'
 export * from './dates.ts'
+export * from './letter-case.ts'
 export * from './numbers.ts'
 export * from './typed-input.ts'
 export * from './values.ts'

@@ -1,8 +1,8 @@
 // Criteria of COUNTIF and its kin: a value, or a text such as >=10, <> or a*.
-import { ERR, ERROR_CODES, isErr, toNum } from '../core/index.ts'
+import { ERR, ERROR_CODES, foldCase, isErr, toNum } from '../core/index.ts'
 import { deref1 } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
-import { fold, plainText, wildcardRegex } from './wildcard.ts'
+import { plainText, wildcardRegex } from './wildcard.ts'
 
 /** Whether a cell value meets a criterion; blanks are given as blank. */
 export type Test = (v: Value) => boolean
@@ -98,5 +98,5 @@ export function criterionKey(criteria: Value): number | string | null {
 /** The key of a cell value in an index that criteria are looked up in; null for values no such criterion accepts. */
 export function valueKey(v: Value): number | string | null {
   if (typeof v === 'number') return v
-  return typeof v === 'string' ? (numberIn(v) ?? fold(v)) : null
+  return typeof v === 'string' ? (numberIn(v) ?? foldCase(v)) : null
 }

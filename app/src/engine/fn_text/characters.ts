@@ -40,25 +40,3 @@ export function sliceChars(s: string, start: number, count: number): string {
   const rest = s.slice(from)
   return rest.slice(0, unitOfChar(rest, count))
 }
-
-const folded = new Map<string, string>()
-
-function foldUnit(unit: string): string {
-  const known = folded.get(unit)
-  if (known !== undefined) return known
-  const upper = unit.toUpperCase()
-  // The dotless i is a letter of its own, not another form of i.
-  const lower = (upper.length === 1 && unit !== 'ı' ? upper : unit).toLowerCase()
-  const result = lower.length === 1 ? lower : unit
-  folded.set(unit, result)
-  return result
-}
-
-/**
- * A text for comparing without regard to letter case. It is as long as the text itself, so that
- * positions found in it hold there too.
- */
-export function foldCase(s: string): string {
-  if (/^[\0-\x7f]*$/.test(s)) return s.toLowerCase()
-  return s.replace(/[^\0-\x7f]|[A-Z]/gu, c => (c.length === 1 ? foldUnit(c) : c.toLowerCase()))
-}

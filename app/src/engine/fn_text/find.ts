@@ -1,9 +1,9 @@
 // Finding and replacing inside texts. Positions count characters, as LEFT and MID do.
-import { ERR, isErr } from '../core/index.ts'
+import { ERR, foldCase, isErr } from '../core/index.ts'
 import { def, num } from '../evaluate/services.ts'
-import { charCount, foldCase, text, unitOfChar } from './characters.ts'
+import { findPattern } from '../filters/index.ts'
+import { charCount, text, unitOfChar } from './characters.ts'
 import { asGiven, numberOr, takes } from './takes.ts'
-import { findPattern } from './wildcard.ts'
 
 type Search = (wanted: string, within: string, start: number) => number
 
@@ -25,9 +25,7 @@ def('FIND', finder(findExact), { min: 2, max: 3, lift: 'all' })
 def(
   'SEARCH',
   finder((wanted, within, start) =>
-    /[*?~]/.test(wanted)
-      ? findPattern(foldCase(wanted), foldCase(within), start)
-      : findExact(foldCase(wanted), foldCase(within), start),
+    /[*?~]/.test(wanted) ? findPattern(wanted, within, start) : findExact(foldCase(wanted), foldCase(within), start),
   ),
   { min: 2, max: 3, lift: 'all' },
 )

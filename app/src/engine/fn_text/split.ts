@@ -1,8 +1,8 @@
 // Texts cut at delimiters: the part before or after one, and all parts as an array.
-import { ERR, Matrix } from '../core/index.ts'
+import { ERR, foldCase, Matrix } from '../core/index.ts'
 import { def, deref1 } from '../evaluate/services.ts'
 import type { WorksheetFunction } from '../types.ts'
-import { foldCase, text } from './characters.ts'
+import { text } from './characters.ts'
 import { textList } from './join.ts'
 import { asGiven, flag, numberIfGiven, type Reader, takes } from './takes.ts'
 
