@@ -9,6 +9,19 @@ test('every function that formulas can call is described, and every described on
   assert.deepEqual({ undescribed, missing }, { undescribed: [], missing: [] })
 })
 
+test('a function accepts as many arguments as are listed', () => {
+  const differences: string[] = []
+  for (const { name, args } of CATALOG.values()) {
+    const { min, max } = FUNCS.get(name) ?? {}
+    const listed = args === '' ? [] : args.split(', ')
+    const required = listed.filter(arg => /^\w+$/.test(arg)).length
+    const most = args.includes('...') ? undefined : listed.length
+    if (min !== undefined && min !== required) differences.push(`${name}(${args}) takes ${min} or more`)
+    if (max !== undefined && max !== most) differences.push(`${name}(${args}) takes ${max} at most`)
+  }
+  assert.deepEqual(differences, [])
+})
+
 test('each description fits a tip', () => {
   for (const { name, desc } of CATALOG.values()) assert.match(desc, /^.{3,97}\.$/, name)
 })

@@ -9,7 +9,7 @@ TRIMRANGE|range, [trim_rows], [trim_cols]|Leaves out empty rows and columns at t
 XLOOKUP|lookup_value, lookup_array, return_array, [if_not_found], [match_mode], [search_mode]|Finds a value and returns the matching item from another range.
 XMATCH|lookup_value, lookup_array, [match_mode], [search_mode]|Position of a value in a row or column.
 MATCH|lookup_value, lookup_array, [match_type]|Position of a value in a row or column.
-INDEX|array, row_num, [column_num], [area_num]|Value at a row and column of a range.
+INDEX|array, [row_num], [column_num], [area_num]|Value at a row and column of a range.
 OFFSET|reference, rows, cols, [height], [width]|Reference a number of rows and columns away.
 INDIRECT|ref_text, [a1]|Reference written as text.
 CHOOSE|index_num, value1, [value2], ...|Picks a value by its number.

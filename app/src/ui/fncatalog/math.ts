@@ -23,13 +23,13 @@ PI||The value of pi.
 POWER|number, power|Number raised to a power.
 MOD|number, divisor|Remainder of a division.
 QUOTIENT|numerator, denominator|Whole part of a division.
-ROUND|number, num_digits|Rounds to a number of digits.
-ROUNDUP|number, num_digits|Rounds away from zero.
-ROUNDDOWN|number, num_digits|Rounds toward zero.
+ROUND|number, [num_digits]|Rounds to a number of digits.
+ROUNDUP|number, [num_digits]|Rounds away from zero.
+ROUNDDOWN|number, [num_digits]|Rounds toward zero.
 MROUND|number, multiple|Rounds to the nearest multiple.
-CEILING|number, significance|Rounds up to a multiple.
+CEILING|number, [significance]|Rounds up to a multiple.
 CEILING.MATH|number, [significance], [mode]|Rounds up to a multiple, with a choice for negative numbers.
-FLOOR|number, significance|Rounds down to a multiple.
+FLOOR|number, [significance]|Rounds down to a multiple.
 FLOOR.MATH|number, [significance], [mode]|Rounds down to a multiple, with a choice for negative numbers.
 EVEN|number|Rounds away from zero to an even number.
 ODD|number|Rounds away from zero to an odd number.

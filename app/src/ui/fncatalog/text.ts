@@ -18,7 +18,7 @@ LOWER|text|Turns a text into small letters.
 PROPER|text|Capitalizes the first letter of each word.
 CONCAT|text1, [text2], ...|Joins texts and ranges.
 CONCATENATE|text1, [text2], ...|Joins texts.
-TEXTJOIN|delimiter, ignore_empty, text1, [text2], ...|Joins texts with a delimiter between them.
+TEXTJOIN|delimiter, ignore_empty, text1, ...|Joins texts with a delimiter between them.
 TEXT|value, format_text|Formats a number as text.
 SUBSTITUTE|text, old_text, new_text, [instance_num]|Replaces one text by another inside a text.
 REPLACE|old_text, start_num, num_chars, new_text|Replaces characters at a position.
