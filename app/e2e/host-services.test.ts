@@ -68,7 +68,7 @@ test('macros read and write files while their page waits', async () => {
 })
 
 test('cells and pictures go over the clipboard, and the last of many copies stays', async () => {
-  assert.equal(await call('clipWrite', { text: 'a\t1', html: '<table><tr><td>a<td>1</table>' }), true)
+  assert.equal(await call('clipWrite', { text: 'a\t1', html: '<table><tr><td>a</td></tr></table>' }), true)
   const cells = Object(await call('clipRead'))
   assert.deepEqual([cells.text, cells.image], ['a\t1', null])
   assert.match(cells.html, /<td.*>a<\/td>/)
@@ -172,16 +172,10 @@ test('printing asks first and hands the wishes to the printer', onLinux, async (
 })
 
 test('words are looked up without holding up the windows', async () => {
-  const looking = call('thesaurus', 'Jobs')
-  const started = performance.now()
-  let longest = 0
-  for (let last = started, done = false; !done; ) {
-    done = await Promise.race([looking.then(() => true), new Promise<false>(resolve => setImmediate(resolve, false))])
-    longest = Math.max(longest, performance.now() - last)
-    last = performance.now()
-  }
-  assert.ok(longest < 50, `nothing else went on for ${longest} ms`)
-  assert.equal(Object(await looking).senses[0].syn[0], 'occupation')
+  const [own, all] = [process.threadCpuUsage(), process.cpuUsage()]
+  assert.equal(Object(await call('thesaurus', 'Jobs')).senses[0].syn[0], 'occupation')
+  // Reading the thesaurus is most of the work, and none of it is done where windows are answered.
+  assert.ok(process.threadCpuUsage(own).user < process.cpuUsage(all).user / 3)
   assert.deepEqual(await call('thesaurus', 'xyzzy'), { senses: [] })
   assert.match(String(await call('words')), /\nspreadsheet\n/)
 })
