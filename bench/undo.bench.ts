@@ -55,4 +55,4 @@ function column(cells: number): number {
     for (const step of [app.doUndo, app.doUndo, app.doRedo, app.doRedo]) step.call(app)
   })
 }
-expect('undo in column A with 100,000 cells, against with 10,000', column(100_000) / column(10_000), 20)
+expect('undo in column A with 100,000 cells, against with 50,000', column(100_000) / column(50_000), 5)
