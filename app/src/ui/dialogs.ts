@@ -166,6 +166,11 @@ export class Dialogs {
   alert(text: string, title = TITLE): Promise<string | null> {
     return this.modal<string>(title, message(text)).promise
   }
+  /** Tells of something that went wrong in a command, and leaves it in the log. */
+  alertFailure(failure: unknown): void {
+    console.error(failure)
+    void this.alert((failure instanceof Error && failure.message) || String(failure))
+  }
   /** Asks; true only for the OK button. */
   async confirm(text: string, title = TITLE, ok = 'OK'): Promise<boolean> {
     const buttons = [

@@ -55,8 +55,7 @@ const operations = {
     } catch (failure) {
       // A change that is repeated on grouped sheets fails as a whole.
       if (this.inGroup) throw failure
-      console.error(failure)
-      void this.dialogs.alert((failure instanceof Error && failure.message) || String(failure))
+      this.dialogs.alertFailure(failure)
     }
     // Without a command to call, the change may touch other cells the next time than its scope says.
     const touchesCells = scope.type === 'sheet' || (scope.type === 'cells' && scope.rects.length > 0)

@@ -154,8 +154,7 @@ const operations = {
     } catch (failure) {
       // An entry that is repeated on grouped sheets fails as a whole.
       if (this.inGroup) throw failure
-      console.error(failure)
-      void this.dialogs.alert((failure instanceof Error && failure.message) || String(failure))
+      this.dialogs.alertFailure(failure)
       return false
     }
     if (wb.circular) this.tellCircular(wb.circular)

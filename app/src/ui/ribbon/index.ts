@@ -87,8 +87,7 @@ export class Ribbon {
     try {
       command.run()
     } catch (failure) {
-      console.error(failure)
-      void dialogs.alert((failure instanceof Error && failure.message) || String(failure))
+      dialogs.alertFailure(failure)
     }
   }
   /** What Tell Me finds for a text, best first. */
