@@ -63,8 +63,9 @@ export class Matrix {
   static fill(rows: number, cols: number, fn: (r: number, c: number) => Value): Matrix {
     const data: Value[][] = []
     for (let r = 0; r < rows; r++) {
-      const row: Value[] = []
-      for (let c = 0; c < cols; c++) row.push(fn(r, c))
+      // A row made with its first element takes no more room than it needs: most arrays are columns.
+      const row: Value[] = cols > 0 ? [fn(r, 0)] : []
+      for (let c = 1; c < cols; c++) row.push(fn(r, c))
       data.push(row)
     }
     return new Matrix(data)

@@ -108,6 +108,13 @@ def(
 
 // ---- adding up ----
 
+/** What one value comes to that stands beside each of some places. */
+function repeated(v: Value, places: number): Summary {
+  const count = typeof v === 'number' ? places : 0
+  const n = typeof v === 'number' ? v : 0
+  return { sum: n * count, count, min: n, max: n }
+}
+
 /** The values beside the places where all conditions hold. */
 class Chosen {
   private readonly conditions: readonly Condition[]
@@ -139,10 +146,11 @@ class Chosen {
 
   private visited(): Summary | XLError {
     const { values, columns, conditions, size } = this
+    if (!isArea(values)) return repeated(values, countMatches(conditions))
     const summary = { sum: 0, count: 0, min: Number.POSITIVE_INFINITY, max: Number.NEGATIVE_INFINITY }
     let error: XLError | null = null
     const visit = (r: number, c: number): boolean => {
-      const v = isArea(values) ? valueAt(values, r, c) : values
+      const v = valueAt(values, r, c)
       if (typeof v === 'number') {
         summary.sum += v
         summary.count++
