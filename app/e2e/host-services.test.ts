@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { after, beforeEach, test } from 'node:test'
+import { clipboard } from '../host/clipboard.ts'
 import { voice } from '../host/voice/index.ts'
 import type { Question } from '../toolkit/index.ts'
 import { fakePrograms } from './fake-programs.ts'
@@ -12,8 +13,8 @@ import { inPage, startHost, until } from './host-fixture.ts'
 
 const onLinux = { skip: process.platform !== 'linux' }
 
-// Listening is the same everywhere but for the program that does it.
-const { host, folder, answers, end } = startHost([host => voice(host, 'win32')])
+// What only Windows offers is done by a program that the test replaces.
+const { host, folder, answers, end } = startHost([host => voice(host, 'win32'), host => clipboard(host, 'win32')])
 const { resources } = host.folders
 symlinkSync(join(import.meta.dirname, '../src/ui/data'), resources)
 const window = await host.openWindow()
@@ -25,12 +26,20 @@ const SPEECH = [
   // "für" in two pieces, cut within its second letter.
   `printf '{"type":"text","text":"f\\303'; sleep 0.1; printf '\\274r","confidence":0.9}\\r\\n'`,
 ]
+/** A picture of one pixel. */
+const DOT = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+const WINDOWS = [
+  ['77', 'Über', DOT],
+  ['78', 'Budget', DOT],
+  ['79', 'Hangs', ''],
+] as const
 const programs = fakePrograms({
   'xdg-open': `case "$1" in *refused*) exit 3;; esac`,
   lpstat: 'echo Office; echo "Second floor"',
   lp: `if [ "$2" = Broken ]; then echo "lp: The printer is gone." >&2; exit 1; fi
     for file; do :; done; cp "$file" '${folder}/printed.pdf'`,
   'powershell.exe': `case $DICTATION_CULTURE in
+    '') ${WINDOWS.map(([id, title, png]) => `printf '${id}\\t${Buffer.from(title).toString('base64')}\\t${png}\\r\\n'`).join('; ')};;
     de) echo $$ > '${folder}/listener'; ${SPEECH.join('; ')}; exec sleep 60;;
     it) echo '{"type":"error","code":"nomic"}'; exit 4;;
     *) echo one >&2; echo two >&2; exit 1;; esac`,
@@ -83,9 +92,11 @@ test('cells and pictures go over the clipboard, and the last of many copies stay
   assert.equal(await call('clipWriteImage', 'data:image/png;base64,AAAA'), false)
 })
 
-test('pictures are taken of the other windows and of the screen', async () => {
-  const [budget, ...more] = Object(await call('screenSources'))
-  assert.deepEqual([budget.name, budget.id, more], ['Budget', String(other.id), []])
+test('pictures are taken of the other windows and of the screen', onLinux, async () => {
+  const [budget, mail, ...more] = Object(await call('screenSources', {}))
+  assert.equal(budget.name, 'Budget')
+  assert.deepEqual(mail, { id: '77', name: 'Über', dataUrl: `data:image/png;base64,${DOT}`, width: 1, height: 1 })
+  assert.deepEqual(more, [])
   assert.ok(budget.width > 0 && budget.width <= 1600 && budget.height <= 1000)
   // The screen itself is not there in tests.
   window.view.screenPicture = async () => ({ png: 'AAAA', width: 30, height: 20 })

@@ -2,6 +2,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ScreenPicture, WindowPicture } from '../bridge.ts'
 import type { ClipboardContent } from '../toolkit/index.ts'
+import { openWindows } from './open-windows.ts'
 import type { Handlers, Host, HostWindow } from './requests.ts'
 import { reasonOf } from './write-file.ts'
 
@@ -43,6 +44,13 @@ function fitting(text: string, html: string): Partial<ClipboardContent> {
   throw new Error('This is too much for the clipboard.')
 }
 
+const windowPicture = (id: string, name: string, png: string): WindowPicture => ({
+  id,
+  name,
+  dataUrl: pngUrl(png),
+  ...sizeOf(Buffer.from(png, 'base64')),
+})
+
 interface Copy {
   window: HostWindow
   content: Partial<ClipboardContent>
@@ -54,20 +62,24 @@ function newestOnly(): { write(copy: Copy): Promise<void>; settled(): Promise<vo
   let writing: Promise<void> | null = null
 
   const writeAll = async () => {
-    while (next) {
-      const { window, content } = next
-      next = null
-      await window.view.writeClipboard(content).catch(failure => {
-        if (!next) throw failure
-      })
+    try {
+      while (next) {
+        const { window, content } = next
+        next = null
+        try {
+          await window.view.writeClipboard(content)
+        } catch (failure) {
+          if (!next) throw failure
+        }
+      }
+    } finally {
+      writing = null
     }
   }
   return {
     write(copy) {
       next = copy
-      writing ??= writeAll().finally(() => {
-        writing = null
-      })
+      writing ??= writeAll()
       return writing
     },
     settled: async () => writing?.catch(() => {}),
@@ -75,19 +87,27 @@ function newestOnly(): { write(copy: Copy): Promise<void>; settled(): Promise<vo
 }
 
 /** Copying, pasting and taking pictures of what is on the screen. */
-export function clipboard(host: Host): Handlers {
+export function clipboard(host: Host, platform: string = process.platform): Handlers {
   const copies = newestOnly()
 
   const pictureOf = async (asking: HostWindow, window: HostWindow): Promise<WindowPicture | null> => {
     const whole = await window.view.picture().catch(() => '')
     if (!whole || !window.title) return null
     const png = await redrawn(asking, pngUrl(whole), THUMBNAIL.width, THUMBNAIL.height)
-    return { id: String(window.id), name: window.title, dataUrl: pngUrl(png), ...sizeOf(Buffer.from(png, 'base64')) }
+    return windowPicture(`own-${window.id}`, window.title, png)
   }
   const windows = async (asking: HostWindow): Promise<WindowPicture[]> => {
-    const others = host.windows.filter(window => window !== asking && !window.view.hidden)
-    const pictures = await Promise.all(others.map(window => pictureOf(asking, window)))
-    return pictures.filter(picture => picture !== null)
+    const own = host.windows.filter(window => window !== asking && !window.view.hidden)
+    const [pictures, all] = await Promise.all([
+      Promise.all(own.map(window => pictureOf(asking, window))),
+      openWindows(platform).catch(() => []),
+    ])
+    const titles = new Set(host.windows.map(window => window.title))
+    const others = all.filter(({ title }) => !titles.has(title))
+    return [
+      ...pictures.filter(picture => picture !== null),
+      ...others.map(({ id, title, png }) => windowPicture(id, title, png)),
+    ]
   }
   const screen = async (asking: HostWindow): Promise<ScreenPicture> => {
     const late = wait(SCREEN_LIMIT, null, { ref: false })
@@ -107,8 +127,9 @@ export function clipboard(host: Host): Handlers {
       return { text, html, image: text || html || !png ? null : pngUrl(png) }
     },
     async clipWriteImage(window, dataUrl) {
+      if (dataUrl.length > MAX_COPY) return false
       const png = await redrawn(window, dataUrl).catch(() => '')
-      if (!png) return false
+      if (!png || png.length > MAX_COPY) return false
       await copies.write({ window, content: { png } })
       return true
     },
