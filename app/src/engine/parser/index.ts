@@ -1,8 +1,9 @@
 // The formula language: text to tree, tree to text, and trees rewritten when cells move.
+export { type Axis, type EditedPlace, LineEdit } from './line-edit.ts'
 export { ParseError } from './parse-error.ts'
 export { parse } from './parser.ts'
 export { constToString, type Notation, print, printAs, printFile, refToString, sheetPrefix } from './printer.ts'
 export { deletedRef, tryRef } from './references.ts'
-export { adjustAst, deleteSheetInAst, renameSheetInAst, shiftAst } from './rewrite.ts'
+export { adjustAst, deleteSheetInAst, followEdit, renameSheetInAst, shiftAst } from './rewrite.ts'
 export { type Token, tokenize } from './tokenizer.ts'
 export { mapAst, mapRefs, mapSrefs, someNode } from './walk.ts'

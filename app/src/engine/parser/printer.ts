@@ -69,7 +69,7 @@ const printArguments = (args: readonly Node[], notation: Notation): string =>
 /** A reference or name before "(" would read as a function's name; rewriting can put one there. */
 function printCallee(node: Node, notation: Notation): string {
   const text = printAs(node, notation)
-  return (node.t === 'ref' && !node.deleted) || node.t === 'name' ? `(${text})` : text
+  return node.t === 'ref' || node.t === 'name' ? `(${text})` : text
 }
 
 const quoteText = (text: string): string => `"${text.includes('"') ? text.replaceAll('"', '""') : text}"`

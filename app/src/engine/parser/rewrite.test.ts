@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { adjustAst, deleteSheetInAst, parse, print, renameSheetInAst, shiftAst } from './index.ts'
+import { adjustAst, deletedRef, deleteSheetInAst, mapSrefs, parse, print, renameSheetInAst, shiftAst } from './index.ts'
 
 test('a copied formula moves its relative references', () => {
   const cases: [string, number, number, string][] = [
@@ -50,4 +50,9 @@ test('references and names follow their sheet', () => {
   const tree = parse('data!A1+Data!Rate+Data2!A1+Data')
   assert.equal(print(renameSheetInAst(tree, 'DATA', 'Q1 Sales')), "'Q1 Sales'!A1+'Q1 Sales'!Rate+Data2!A1+Data")
   assert.equal(print(deleteSheetInAst(tree, 'data')), 'data!#REF!+Data!#REF!+Data2!A1+Data')
+})
+
+test('a reference that takes the place of a called function still reads as one', () => {
+  const text = print(mapSrefs(parse('Table1[f](1)'), () => deletedRef('Data')))
+  assert.equal(print(parse(text)), text)
 })

@@ -2,6 +2,7 @@
 // sheets are renamed or deleted. Structured references follow their table and need none of this.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import type { Node, RefNode } from '../types.ts'
+import { type Axis, LineEdit } from './line-edit.ts'
 import { deletedRef } from './references.ts'
 import { mapAst, mapRefs } from './walk.ts'
 
@@ -28,52 +29,40 @@ export function shiftAst(tree: Node, dr: number, dc: number): Node {
   })
 }
 
-/** Both ends of a reference along one axis after an insertion or deletion; null when its cells are gone. */
-function adjustEnds(from: number, to: number, at: number, count: number, size: number): [number, number] | null {
-  // References may be written backwards: A10:A3 keeps its order.
-  if (from > to) {
-    const ends = adjustEnds(to, from, at, count, size)
-    return ends && [ends[1], ends[0]]
-  }
-  if (count >= 0) {
-    const first = from >= at ? from + count : from
-    const last = to >= at ? to + count : to
-    return first >= size ? null : [first, Math.min(last, size - 1)]
-  }
-  const behind = at - count
-  if (from >= at && to < behind) return null
-  const first = from < at ? from : from < behind ? at : from + count
-  const last = to < at ? to : to < behind ? at - 1 : to + count
-  return [first, last]
+/** Both ends of a reference after an edit; null when its cells are gone. References may be written backwards. */
+function adjustEnds(from: number, to: number, edit: LineEdit): [number, number] | null {
+  if (from <= to) return edit.span(from, to)
+  const ends = edit.span(to, from)
+  return ends && [ends[1], ends[0]]
 }
 
 /**
  * The tree after `count` rows or columns were inserted at index `at` of the sheet named `targetSheet`,
  * or -count of them deleted from there on. `hostSheet` is the name of the formula's own sheet.
  */
-export function adjustAst(
+export const adjustAst = (
   tree: Node,
   hostSheet: string,
   targetSheet: string,
-  axis: 'row' | 'col',
+  axis: Axis,
   at: number,
   count: number,
-): Node {
+): Node => followEdit(tree, hostSheet, targetSheet, new LineEdit(axis, [{ at, count }]))
+
+/** The same after any insertions or deletions on `targetSheet`. */
+export function followEdit(tree: Node, hostSheet: string, targetSheet: string, edit: LineEdit): Node {
   const target = targetSheet.toLowerCase()
   const onHost = hostSheet.toLowerCase() === target
+  const byRow = edit.axis === 'row'
   return mapRefs(tree, ref => {
     const affected = ref.sheet === undefined ? onHost : ref.sheet.toLowerCase() === target
-    if (!affected || ref.deleted || ref.kind === (axis === 'row' ? 'cols' : 'rows')) return ref
-    if (axis === 'row') {
-      const ends = adjustEnds(ref.r1, ref.r2, at, count, MAX_ROWS)
-      if (!ends) return deleted(ref)
-      const [r1, r2] = ends
-      return r1 === ref.r1 && r2 === ref.r2 ? ref : { ...ref, r1, r2 }
-    }
-    const ends = adjustEnds(ref.c1, ref.c2, at, count, MAX_COLS)
+    if (!affected || ref.deleted || ref.kind === (byRow ? 'cols' : 'rows')) return ref
+    const [from, to] = byRow ? [ref.r1, ref.r2] : [ref.c1, ref.c2]
+    const ends = adjustEnds(from, to, edit)
     if (!ends) return deleted(ref)
-    const [c1, c2] = ends
-    return c1 === ref.c1 && c2 === ref.c2 ? ref : { ...ref, c1, c2 }
+    const [first, last] = ends
+    if (first === from && last === to) return ref
+    return byRow ? { ...ref, r1: first, r2: last } : { ...ref, c1: first, c2: last }
   })
 }
 

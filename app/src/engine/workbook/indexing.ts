@@ -1,10 +1,10 @@
 // Finds out what a formula reads, and lists it with the cells and rectangles it depends on.
-import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { isErr, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { FUNCS, VOLATILE } from '../evaluate/registry.ts'
 import { resolveSref } from '../tables/index.ts'
-import type { NameNode, Node, SheetRect } from '../types.ts'
+import type { NameNode, Node, Rect, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
-import { addReader, type DependencyEntry, removeReader } from './dependencies.ts'
+import { addReader, type DependencyEntry, eachReader, type Readers, removeReader } from './dependencies.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -234,4 +234,44 @@ export function unindexCell(wb: Workbook, cell: Cell): void {
   wb.srefCells.delete(cell)
   wb.subtotalCells.delete(cell)
   wb.unknownCallCells.delete(cell)
+}
+
+/** Indexes every formula of the workbook anew, and gives them all. */
+export function indexAll(wb: Workbook): Cell[] {
+  for (const sheet of wb.sheets) sheet.forgetReaders()
+  wb.volatileCells.clear()
+  wb.srefCells.clear()
+  wb.subtotalCells.clear()
+  wb.unknownCallCells.clear()
+  const formulas: Cell[] = []
+  wb.forEachFormula(cell => formulas.push(cell))
+  for (const cell of formulas) {
+    cell.deps = null
+    indexCell(wb, cell)
+  }
+  wb.indexStale = false
+  return formulas
+}
+
+/** Formulas anywhere that read a cell of a rectangle. */
+export function formulasReading(sheet: Sheet, rect: Rect): Set<Cell> {
+  if (sheet.wb.indexStale) indexAll(sheet.wb)
+  const found = new Set<Cell>()
+  const add = (readers: Readers): void => eachReader(readers, cell => found.add(cell))
+  if ((rect.r2 - rect.r1 + 1) * (rect.c2 - rect.c1 + 1) <= sheet.depCells.size) {
+    for (let r = rect.r1; r <= rect.r2; r++) {
+      for (let c = rect.c1; c <= rect.c2; c++) {
+        const readers = sheet.depCells.get(KEY(r, c))
+        if (readers) add(readers)
+      }
+    }
+  } else {
+    for (const [key, readers] of sheet.depCells) {
+      const r = KR(key)
+      const c = KC(key)
+      if (r >= rect.r1 && r <= rect.r2 && c >= rect.c1 && c <= rect.c2) add(readers)
+    }
+  }
+  for (const index of [sheet.depRanges, sheet.bigDeps]) index.eachTouching(rect, ({ readers }) => add(readers))
+  return found
 }

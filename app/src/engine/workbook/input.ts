@@ -62,11 +62,16 @@ export function clearFormula(wb: Workbook, cell: Cell): void {
 /** Makes a tree the cell's formula and lists what it reads; the caller queues the computation. */
 export function storeTree(wb: Workbook, cell: Cell, tree: Node): void {
   if (cell.f) unindexCell(wb, cell)
+  setTree(cell, tree)
+  indexCell(wb, cell)
+}
+
+/** Makes a tree the cell's formula while every formula waits to be indexed anew. */
+export function setTree(cell: Cell, tree: Node): void {
   cell.value = null
   cell.input = null
   cell.f = bindImplicit(tree, cell.sheet, cell.r, cell.c)
   cell.dirty = true
-  indexCell(wb, cell)
 }
 
 function finish(wb: Workbook, cell: Cell, options: InputOptions): Cell {

@@ -5,7 +5,7 @@ import { ERR, Matrix, MS_DAY } from '../core/index.ts'
 import { contextOf, Exhausted, evaluate, evaluationLevel, finalize, restoreEvaluationLevel } from '../evaluate/index.ts'
 import type { CellValue, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
-import { indexCell } from './indexing.ts'
+import { indexAll } from './indexing.ts'
 import { markDirtyFrom } from './marking.ts'
 import { applySpill } from './spill.ts'
 import type { Workbook } from './workbook.ts'
@@ -177,18 +177,8 @@ export function recalc(wb: Workbook, force: boolean): void {
 /** Indexes every formula anew and computes everything, but for saved results that still hold. */
 export function fullRecalc(wb: Workbook, saved?: ReadonlyMap<Cell, CellValue>): void {
   wb.calcDay = localDay()
-  for (const sheet of wb.sheets) sheet.forgetReaders()
-  wb.volatileCells.clear()
-  wb.srefCells.clear()
-  wb.subtotalCells.clear()
-  wb.unknownCallCells.clear()
-  const formulas: Cell[] = []
-  wb.forEachFormula(cell => formulas.push(cell))
-  for (const cell of formulas) {
-    cell.deps = null
-    indexCell(wb, cell)
-    cell.dirty = true
-  }
+  const formulas = indexAll(wb)
+  for (const cell of formulas) cell.dirty = true
   wb.pendingRects = []
   wb.allStale = false
   if (saved && saved.size > 0) takeSaved(formulas, saved)

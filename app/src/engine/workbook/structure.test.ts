@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { KEY, parseAddr } from '../core/index.ts'
 import { Workbook } from '../index.ts'
 import type { CellValue, Rect } from '../types.ts'
+import { formulasReading } from './indexing.ts'
 import type { Sheet } from './sheet.ts'
 
 /** A workbook whose first sheet, Data, holds these inputs. */
@@ -146,9 +147,9 @@ test('tables keep their header, one data row and their names', () => {
     assert.deepEqual([input(sheet, 'E1'), value(sheet, 'E1')], [formula, sum], name)
   }
   const { wb, sheet } = withTable(false)
-  fill(sheet, { E7: '=SUM(Table1[Qty])' })
+  fill(sheet, { E7: '=SUM(Table1[Qty])', C2: '=[@Qty]*E2' })
   wb.deleteRows(sheet, 0, 1)
-  assert.deepEqual([sheet.tables, input(sheet, 'E6')], [[], '=SUM(#REF!)'])
+  assert.deepEqual([sheet.tables, input(sheet, 'E6'), input(sheet, 'C1')], [[], '=SUM(#REF!)', '=#REF!*E1'])
 })
 
 test('columns inserted in a table become its columns, deleted ones leave their references behind', () => {
@@ -249,4 +250,38 @@ test('many rows deleted in one batch are computed once, and right whenever they 
   assert.deepEqual([value(sheet, 'B1'), value(sheet, 'C1'), events], [50 * 49 + 902, 2 * (50 * 49 + 902), 1])
   wb.setInput(sheet, 49, 0, 98)
   assert.equal(value(sheet, 'C1'), 2 * 50 * 49)
+})
+
+test('many rows come and go at once as they would one by one', () => {
+  const build = () => {
+    const { wb, sheet } = workbook({ B1: '=SUM(A2:A9)', B2: '=A9', C1: '=SUM(A4:A5)', A2: '2', A5: '5', A9: '9' })
+    sheet.merges = [rect('E3', 'F8')]
+    sheet.rowHeights.set(4, 50)
+    return { wb, sheet }
+  }
+  const cases: [string, (wb: Workbook, sheet: Sheet) => void, (wb: Workbook, sheet: Sheet, row: number) => void][] = [
+    ['delete', (wb, sheet) => wb.deleteEachRow(sheet, [7, 3, 4, 4]), (wb, sheet, r) => wb.deleteRows(sheet, r, 1)],
+    ['insert', (wb, sheet) => wb.insertRowsAbove(sheet, [7, 3, 4]), (wb, sheet, row) => wb.insertRows(sheet, row, 1)],
+  ]
+  for (const [name, atOnce, single] of cases) {
+    const one = build()
+    atOnce(one.wb, one.sheet)
+    const other = build()
+    for (const row of [7, 4, 3]) single(other.wb, other.sheet, row)
+    const saved = ({ wb, sheet }: typeof one) => ({ ...wb.serializeSheet(sheet), uid: 0 })
+    assert.deepEqual(saved(one), saved(other), name)
+    assert.deepEqual(value(one.sheet, 'B1'), value(other.sheet, 'B1'))
+  }
+})
+
+test('while results wait, arrays keep showing and readers of moved cells are found', () => {
+  const { wb, sheet } = workbook({ A5: '=SEQUENCE(2)', C5: '7', D9: '=C5' })
+  wb.calcMode = 'manual'
+  wb.insertRows(sheet, 0, 1)
+  assert.equal(value(sheet, 'A7'), 2)
+  wb.batch(() => {
+    wb.insertRows(sheet, 0, 1)
+    assert.equal(value(sheet, 'A8'), 2)
+    assert.deepEqual([...formulasReading(sheet, rect('C7', 'C7'))], [sheet.getCell(10, 3)])
+  })
 })

@@ -1,6 +1,6 @@
 // Inserting and deleting whole rows and columns: cells take new places, and everything anchored to
 // them or referring to them, on any sheet, follows.
-import { print } from '../parser/index.ts'
+import { type EditedPlace, print } from '../parser/index.ts'
 import type { Cell } from './cell.ts'
 import { followers } from './followers.ts'
 import { clearFormula } from './input.ts'
@@ -11,38 +11,57 @@ import { shiftFilter, shiftTables } from './table-shift.ts'
 import type { Workbook } from './workbook.ts'
 
 export function insertRows(wb: Workbook, sheet: Sheet, at: number, count: number): void {
-  shiftStructure(new Shift(wb, sheet, 'row', at, count))
+  shiftStructure(new Shift(wb, sheet, 'row', [{ at, count }]))
 }
 export function deleteRows(wb: Workbook, sheet: Sheet, at: number, count: number): void {
-  shiftStructure(new Shift(wb, sheet, 'row', at, -count))
+  shiftStructure(new Shift(wb, sheet, 'row', [{ at, count: -count }]))
 }
 export function insertCols(wb: Workbook, sheet: Sheet, at: number, count: number): void {
-  shiftStructure(new Shift(wb, sheet, 'col', at, count))
+  shiftStructure(new Shift(wb, sheet, 'col', [{ at, count }]))
 }
 export function deleteCols(wb: Workbook, sheet: Sheet, at: number, count: number): void {
-  shiftStructure(new Shift(wb, sheet, 'col', at, -count))
+  shiftStructure(new Shift(wb, sheet, 'col', [{ at, count: -count }]))
+}
+
+export function insertRowsAbove(wb: Workbook, sheet: Sheet, rows: readonly number[]): void {
+  const places: EditedPlace[] = []
+  for (const at of rows.toSorted((a, b) => a - b)) {
+    const last = places.at(-1)
+    if (last?.at === at) last.count++
+    else places.push({ at, count: 1 })
+  }
+  shiftStructure(new Shift(wb, sheet, 'row', places))
+}
+export function deleteEachRow(wb: Workbook, sheet: Sheet, rows: readonly number[]): void {
+  const places: EditedPlace[] = []
+  for (const at of new Set(rows.toSorted((a, b) => a - b))) {
+    const last = places.at(-1)
+    if (last && last.at - last.count === at) last.count--
+    else places.push({ at, count: -1 })
+  }
+  shiftStructure(new Shift(wb, sheet, 'row', places))
 }
 
 function shiftStructure(shift: Shift): void {
   const { wb, sheet } = shift
-  if (shift.count === 0) return
-  const hadSpills = sheet.spills.size > 0
+  if (shift.places.every(({ count }) => count === 0)) return
+  const arrays = [...sheet.spills.keys()].map(owner => sheet.cells.get(owner))
   moveCells(shift)
+  wb.allStale = true
+  wb.indexStale = true
   if (shift.axis === 'row') moveRows(shift)
   else moveCols(shift)
   shiftFilter(shift)
   const lost = shiftTables(shift)
-  for (const follow of followers) follow(shift)
-  moveReferences(shift)
+  // Before formulas are stored anew: that is when references without a table's name look for their table.
   for (const { table, names } of lost.columns) dropTableColumns(wb, table, names)
   for (const table of lost.tables) dropTableReferences(wb, table)
+  for (const follow of followers) follow(shift)
+  moveReferences(shift)
   sheet.invalidateBounds()
-  if (wb.batchDepth === 0 || hadSpills) {
-    wb.fullRecalc()
-    return
-  }
-  // Many rows deleted one by one in a batch are computed once at its end, and sooner where they are read.
-  wb.allStale = true
+  // Many edits in one batch are computed once at its end, and sooner where their results are read.
+  if (wb.batchDepth === 0) wb.fullRecalc()
+  for (const owner of arrays) if (owner?.dirty) wb.computeCell(owner)
 }
 
 /** Files every cell under its new place, in the same order. Spilled arrays are laid out again afterwards. */
@@ -54,13 +73,20 @@ function moveCells(shift: Shift): void {
   sheet.dropFilled()
   sheet.dropAllCache()
   const byRow = shift.axis === 'row'
+  const first = shift.places[0]!.at
+  const stay: Cell[] = []
   const moved: Cell[] = []
   for (const cell of sheet.cells.values()) {
     // From the first one that moves on, all are stored again: that keeps them in order.
-    if (moved.length > 0 || (byRow ? cell.r : cell.c) >= shift.at) moved.push(cell)
+    if (moved.length > 0 || (byRow ? cell.r : cell.c) >= first) moved.push(cell)
+    else stay.push(cell)
   }
-  if (moved.length === sheet.cells.size) sheet.cells.clear()
-  else for (const cell of moved) sheet.cells.delete(cell.key)
+  // Filling a new map is faster than taking most cells out of the old one.
+  if (moved.length < stay.length) for (const cell of moved) sheet.cells.delete(cell.key)
+  else {
+    sheet.cells = new Map()
+    for (const cell of stay) sheet.cells.set(cell.key, cell)
+  }
   for (const cell of moved) {
     const i = shift.index(byRow ? cell.r : cell.c)
     if (i === null) {

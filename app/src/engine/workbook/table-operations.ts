@@ -1,12 +1,11 @@
 // Tables as a person handles them: making, naming, resizing and dissolving them, with every formula
 // and record that goes by a table's names following along.
-import { isErr } from '../core/index.ts'
+import { isErr, MAX_ROWS } from '../core/index.ts'
 import { formatValue } from '../format/index.ts'
 import { mapSrefs, print } from '../parser/index.ts'
 import { hasSref, inTable, resolveSref, tableNameError, uniqueColumnNames } from '../tables/index.ts'
 import type { CellValue, Node, Rect, SrefNode, Table } from '../types.ts'
 import type { Cell } from './cell.ts'
-import { indexCell, unindexCell } from './indexing.ts'
 import { storeTree } from './input.ts'
 import { nameKey } from './names.ts'
 import { mapRuleFormulas } from './rule-formulas.ts'
@@ -59,16 +58,14 @@ export function uniqueTableName(wb: Workbook, base: string): string {
 /** Has formulas that refer to tables read them anew, after a table changed its size, name or columns. */
 export function tablesChanged(wb: Workbook): void {
   for (const cell of [...wb.srefCells]) {
-    unindexCell(wb, cell)
-    indexCell(wb, cell)
-    cell.dirty = true
+    if (cell.f) storeTree(wb, cell, cell.f)
     wb.pendingDirty(cell)
   }
 }
 
 /**
- * Passes every structured reference of every formula and defined name through fn, with the formula's
- * cell or null for a name.
+ * Passes every structured reference of formulas, defined names and rules through fn, with the formula's
+ * cell or null.
  */
 export function rewriteSrefs(wb: Workbook, fn: (sref: SrefNode, cell: Cell | null) => Node): void {
   for (const cell of [...wb.srefCells]) {
@@ -85,6 +82,7 @@ export function rewriteSrefs(wb: Workbook, fn: (sref: SrefNode, cell: Cell | nul
     defined.ast = ast
     defined.formula = print(ast)
   }
+  for (const sheet of wb.sheets) mapRuleFormulas(sheet, tree => mapSrefs(tree, sref => fn(sref, null)))
 }
 
 /** Whether a reference means this table: by its name, or without one from inside it. */
@@ -139,6 +137,7 @@ export function addTable(
   options: { name?: string; style?: string | null },
 ): Table {
   const { r1, c1, r2, c2 } = rect
+  if (r1 === MAX_ROWS - 1) throw new Error('A table needs a row below its header row.')
   const headers: CellValue[] = []
   for (let c = c1; c <= c2; c++) headers.push(headerName(sheet, r1, c))
   const names = uniqueColumnNames(headers)
@@ -170,10 +169,8 @@ export function addTable(
 export function renameTable(wb: Workbook, table: Table, newName: string): void {
   const oldName = table.name
   const old = oldName.toLowerCase()
-  const rename = (sref: SrefNode) => (sref.table?.toLowerCase() === old ? { ...sref, table: newName } : sref)
   table.name = newName
-  rewriteSrefs(wb, rename)
-  for (const sheet of wb.sheets) mapRuleFormulas(sheet, tree => mapSrefs(tree, rename))
+  rewriteSrefs(wb, sref => (sref.table?.toLowerCase() === old ? { ...sref, table: newName } : sref))
   followTableName(wb, oldName, newName)
   tablesChanged(wb)
 }
@@ -184,15 +181,13 @@ export function renameTableColumn(wb: Workbook, table: Table, index: number, new
   const oldName = column.name
   const old = oldName.toLowerCase()
   const renamed = (name: string | undefined) => (name?.toLowerCase() === old ? newName : name)
-  const rename = (sref: SrefNode, cell: Cell | null): SrefNode => {
+  column.name = newName
+  rewriteSrefs(wb, (sref, cell) => {
     if (!refersTo(table, sref, cell)) return sref
     const c1 = renamed(sref.c1)
     const c2 = renamed(sref.c2)
     return c1 === sref.c1 && c2 === sref.c2 ? sref : { ...sref, c1, c2 }
-  }
-  column.name = newName
-  rewriteSrefs(wb, rename)
-  for (const sheet of wb.sheets) mapRuleFormulas(sheet, tree => mapSrefs(tree, sref => rename(sref, null)))
+  })
   followColumnName(wb, table.name, oldName, newName)
   tablesChanged(wb)
 }
@@ -218,6 +213,12 @@ export function resizeTable(wb: Workbook, sheet: Sheet, table: Table, rect: Rect
   dropTableColumns(wb, table, dropped)
   const least = Number(table.header) + Number(table.totals)
   Object.assign(table, { r1, c1, r2: Math.max(rect.r2, r1 + least), c2, columns })
+  // A formula that is no longer inside the table has to name it.
+  rewriteSrefs(wb, (sref, cell) =>
+    sref.implicit && cell && refersTo(table, sref, cell) && !inTable(table, cell.r, cell.c)
+      ? { ...sref, implicit: false }
+      : sref,
+  )
   for (const c of Object.keys(table.criteria).map(Number)) if (c < c1 || c > c2) delete table.criteria[c]
   if (table.sort && (table.sort.col < c1 || table.sort.col > c2)) delete table.sort
   tablesChanged(wb)

@@ -1,4 +1,5 @@
 // Tables and filters after rows or columns of their sheet were inserted or deleted.
+import { MAX_ROWS } from '../core/index.ts'
 import { dataR1, dataR2, uniqueColumnNames } from '../tables/index.ts'
 import type { AutoFilter, Table } from '../types.ts'
 import type { Shift } from './shift.ts'
@@ -48,18 +49,18 @@ function shiftRows(table: Table, shift: Shift): boolean {
   }
   table.r1 = rows[0]
   table.r2 = Math.max(rows[1], rows[0] + Number(table.header))
-  return true
+  return table.r2 < MAX_ROWS
 }
 
 /** Gives a table its new columns and lists the names of those that are gone; null when all are. */
 function shiftCols(table: Table, shift: Shift): string[] | null {
   const span = shift.span(table.c1, table.c2)
   if (!span) return null
-  const { at, count } = shift
   const before = table.columns
-  const isInside = count > 0 && at > table.c1 && at <= table.c2
+  const inserted = shift.places.find(({ at, count }) => count > 0 && at > table.c1 && at <= table.c2)
   const [c1, c2] = span
-  if (isInside) {
+  if (inserted) {
+    const { at, count } = inserted
     const place = at - table.c1
     const added = Array.from({ length: Math.min(count, c2 - at + 1) }, (_, i) => `Column${place + i + 1}`)
     const names = uniqueColumnNames([...before.map(column => column.name), ...added]).slice(before.length)

@@ -98,6 +98,10 @@ test('a table takes a new size, keeps what stays inside and lets go of the rest'
   )
   assert.deepEqual([value(sheet, 'D1'), table.criteria], ['qty2', {}])
   assert.deepEqual(results(sheet, other), [8, 12, 12, 14])
+  fill(sheet, { C4: '=SUM([Qty])' })
+  wb.resizeTable(sheet, table, rect('B1', 'D3'))
+  wb.recalc()
+  assert.deepEqual([input(sheet, 'C4'), value(sheet, 'C4')], ['=SUM(Table1[Qty])', 7])
   wb.resizeTable(sheet, table, rect('C1', 'C1'))
   wb.recalc()
   assert.deepEqual(
@@ -109,6 +113,7 @@ test('a table takes a new size, keeps what stays inside and lets go of the rest'
 test('a table turned into a range leaves plain references', () => {
   const { wb, sheet, other, table } = orders()
   fill(sheet, { F1: '=Table1[#Totals]' })
+  sheet.condFormats = [{ type: 'formula', ranges: [rect('A1', 'A9')], formula: '=SUM(Table1[Qty])>5' }]
   wb.removeTable(sheet, table)
   wb.recalc()
   assert.deepEqual([input(sheet, 'C3'), input(sheet, 'E1'), input(sheet, 'F1')], ['=B3*2', '=SUM($B$2:$B$3)', '=#REF!'])
@@ -116,6 +121,7 @@ test('a table turned into a range leaves plain references', () => {
     [input(other, 'A1'), wb.getName('Twice')?.formula],
     ['=SUM(Sheet1!$B$2:$B$3)', 'SUM(Sheet1!$C$2:$C$3)'],
   )
+  assert.equal(sheet.condFormats[0]!.formula, '=SUM(Sheet1!$B$2:$B$3)>5')
   assert.deepEqual([results(sheet, other), wb.allTables()], [[8, 7, 7, 14], []])
 })
 

@@ -77,8 +77,10 @@ export class Workbook {
   pendingRects: SheetRect[] = []
   pendingRectsManual: SheetRect[] = []
   _extraDirty = new Set<Cell>()
-  /** Rows or columns moved within a batch: every formula is dirty, and indexed anew at its end. */
+  /** Rows or columns moved: every formula must be computed, in a batch at its end. */
   allStale = false
+  /** And indexed anew before anybody asks what reads a cell. */
+  indexStale = false
   depth = 0
   batchDepth = 0
   calcDay = 0
@@ -203,7 +205,8 @@ export class Workbook {
   /** Gives a formula cell another tree because what it refers to moved or changed its name. */
   rewriteFormula(cell: Cell, tree: Node): void {
     if (cell.f) this.journal?.push({ uid: cell.sheet.uid, r: cell.r, c: cell.c, tree: cell.f })
-    input.storeTree(this, cell, tree)
+    if (this.indexStale) input.setTree(cell, tree)
+    else input.storeTree(this, cell, tree)
   }
   /** Notes how a defined name reads before its formula is rewritten. */
   noteNameRewrite(defined: DefinedName): void {
@@ -315,6 +318,14 @@ export class Workbook {
   }
   deleteRows(sheet: Sheet, at: number, count: number): void {
     structure.deleteRows(this, sheet, at, count)
+  }
+  /** Inserts a row above each of these, at about the cost of one; a row listed twice gets two. */
+  insertRowsAbove(sheet: Sheet, rows: readonly number[]): void {
+    structure.insertRowsAbove(this, sheet, rows)
+  }
+  /** Deletes all of these rows, at about the cost of one. */
+  deleteEachRow(sheet: Sheet, rows: readonly number[]): void {
+    structure.deleteEachRow(this, sheet, rows)
   }
   insertCols(sheet: Sheet, at: number, count: number): void {
     structure.insertCols(this, sheet, at, count)

@@ -3,30 +3,15 @@ import { KEY } from '../../../engine/core/index.ts'
 import { mapRefs } from '../../../engine/parser/index.ts'
 import type { Node, Rect, RefNode } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
-import { eachReader, type Readers } from '../../../engine/workbook/dependencies.ts'
+import { formulasReading } from '../../../engine/workbook/indexing.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { cellsIn } from '../../undo/index.ts'
-import { areaOf, contains, holdsKey, LATER, movedBy, overlaps, readCell, WHOLE_SHEET, writeInput } from './contents.ts'
+import { contains, LATER, movedBy, overlaps, readCell, WHOLE_SHEET, writeInput } from './contents.ts'
 
 /** Empties a cell and takes its format off. */
 export function clearCell({ sheet, r, c }: Cell): void {
   sheet.wb.setStyleObj(sheet, r, c, null)
   sheet.wb.setLiteral(sheet, r, c, null, null, LATER)
-}
-
-/** Formulas that read any cell of a rectangle. */
-function readersOf(sheet: Sheet, rect: Rect): Set<Cell> {
-  const found = new Set<Cell>()
-  const add = (readers: Readers | undefined): void => {
-    if (readers) eachReader(readers, cell => found.add(cell))
-  }
-  if (areaOf(rect) <= sheet.depCells.size) {
-    for (let r = rect.r1; r <= rect.r2; r++) {
-      for (let c = rect.c1; c <= rect.c2; c++) add(sheet.depCells.get(KEY(r, c)))
-    }
-  } else for (const [key, readers] of sheet.depCells) if (holdsKey(rect, key)) add(readers)
-  for (const index of [sheet.depRanges, sheet.bigDeps]) index.eachTouching(rect, ({ readers }) => add(readers))
-  return found
 }
 
 /** Has formulas follow a block that moved. References that only reach into it stay. */
@@ -41,7 +26,7 @@ function repoint(sheet: Sheet, rect: Rect, dr: number, dc: number): void {
     const area = { r1, c1, r2: ref.r1 + ref.r2 - r1, c2: ref.c1 + ref.c2 - c1 }
     return contains(rect, area) ? { ...ref, ...movedBy(ref, dr, dc) } : ref
   }
-  for (const cell of readersOf(sheet, rect)) {
+  for (const cell of formulasReading(sheet, rect)) {
     if (!cell.f) continue
     const tree = mapRefs(cell.f, ref => follow(ref, cell.sheet))
     if (tree === cell.f) continue

@@ -1,0 +1,66 @@
+// Rows or columns that were inserted or deleted, at one place or at many, and where the others are since.
+import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+
+export type Axis = 'row' | 'col'
+
+/** `count` rows or columns inserted before index `at`, or -count of them deleted from there on. */
+export interface EditedPlace {
+  at: number
+  count: number
+}
+
+/** Insertions or deletions along one axis. All places are told as they were before any of them changed. */
+export class LineEdit {
+  readonly axis: Axis
+  /** In ascending order; deleted ones do not touch. */
+  readonly places: readonly EditedPlace[]
+  private readonly size: number
+  /** How far what lies behind each place has moved. */
+  private readonly moves: number[] = []
+
+  constructor(axis: Axis, places: readonly EditedPlace[]) {
+    this.axis = axis
+    this.places = places
+    this.size = axis === 'row' ? MAX_ROWS : MAX_COLS
+    let move = 0
+    for (const { count } of places) {
+      move += count
+      this.moves.push(move)
+    }
+  }
+
+  /** The last place at or before an index; -1 when there is none. */
+  private placeOf(i: number): number {
+    const { places } = this
+    let low = 0
+    let high = places.length
+    while (low < high) {
+      const middle = (low + high) >>> 1
+      if (places[middle]!.at <= i) low = middle + 1
+      else high = middle
+    }
+    return low - 1
+  }
+  private moved(i: number): number {
+    return i + (this.moves[this.placeOf(i)] ?? 0)
+  }
+
+  /** The first index from i on that was not deleted. */
+  nextKept(i: number): number {
+    const place = this.places[this.placeOf(i)]
+    return place ? Math.max(i, place.at - place.count) : i
+  }
+  /** Where an index is now; null when it was deleted or pushed off the sheet. */
+  index = (i: number): number | null => {
+    if (this.nextKept(i) !== i) return null
+    const now = this.moved(i)
+    return now < this.size ? now : null
+  }
+  /** First and last index of a span; null when nothing of it is left. */
+  span(first: number, last: number): [number, number] | null {
+    const from = this.moved(this.nextKept(first))
+    const behind = this.nextKept(last)
+    const to = this.moved(behind) - (behind === last ? 0 : 1)
+    return from <= to && from < this.size ? [from, Math.min(to, this.size - 1)] : null
+  }
+}
