@@ -80,6 +80,10 @@ test('Ctrl+Enter fills the selection, where it can be seen', () => {
   app.setSelection(below)
   type(app, 4, 1, 'x', { fillSelection: true })
   assert.deepEqual(inputs(app, below), ['x', null, null, null, 'x', 'x'])
+
+  app.setSelection(block)
+  type(app, 1, 1, 'a\nb', { fillSelection: true })
+  assert.deepEqual([sheet.rowHeight(2), sheet.getStyle(2, 2).wrap], [38, true])
 })
 
 test('no cell that is locked or shows a pivot table is changed', () => {

@@ -13,7 +13,7 @@ import type { CommitOptions } from '../editor/index.ts'
 import type { TableEditPlan } from '../seams/index.ts'
 import type { CellAt, CellPos } from '../selection/record.ts'
 import { type Scope, WORKBOOK } from '../undo/index.ts'
-import { measureRow } from './row-height.ts'
+import { MOST_FITTED, measureRow } from './row-height.ts'
 import { isFormula, linkFor, meantText, mistakeIn } from './typed-text.ts'
 import { accepts, type EntryRule, listItems } from './validation.ts'
 
@@ -32,6 +32,7 @@ const NOT_VALID = "This value doesn't match the data validation restrictions def
 
 const LATER = { recalc: false }
 const TEXT = '@'
+const WRAPPED = { wrap: true }
 
 /** Whether a cell of a sheet takes every text as it is. */
 const keepsText = (sheet: Sheet, r: number, c: number): boolean => sheet.getStyle(r, c).numFmt === TEXT
@@ -59,6 +60,7 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
           wb.setFormulaAst(sheet, r, c, shiftAst(tree, r - home.r, c - home.c), LATER)
         } else if (isFormula(text)) wb.setValue(sheet, r, c, text, LATER)
         else wb.setInput(sheet, r, c, text, LATER)
+        if (text.includes('\n')) wb.setStyle(sheet, r, c, WRAPPED)
       }
     }
   }
@@ -117,13 +119,15 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
     const link = linkFor(text)
     if (link) sheet.links.set(KEY(r, c), link)
     else if (text === '') for (const area of targets) clearLinks(sheet, area)
-    if (text.includes('\n')) wb.setStyle(sheet, r, c, { wrap: true })
+    if (text.includes('\n')) wb.setStyle(sheet, r, c, WRAPPED)
   })
   if (plan) {
     wb.batch(() => app.tableAfterEdit(plan, home, text))
     app.computeFilteredRows(sheet)
   } else if (sheet.tables.length > 0) app.syncTableHeaders(sheet)
-  app.autofitRowIfNeeded(sheet, r)
+  for (const { r1, r2 } of targets) {
+    for (let row = r1; row <= Math.min(r2, r1 + MOST_FITTED - 1); row++) app.autofitRowIfNeeded(sheet, row)
+  }
 }
 
 const operations = {

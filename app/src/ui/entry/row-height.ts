@@ -55,8 +55,8 @@ export function measureRow(app: App, sheet: Sheet, r: number): number {
   return Math.min(height, HIGHEST)
 }
 
-/** Rows of a range that are fitted to their contents. */
-const MOST_FITTED = 501
+/** So many rows of a changed range are fitted to their contents. */
+export const MOST_FITTED = 501
 
 /** Makes the automatic rows of a range as high as their contents need. */
 export function fitRows(app: App, sheet: Sheet, range: Rect): void {
