@@ -41,6 +41,7 @@ test('typed text is read as a person means it', () => {
     ['.', '.', null],
     ['+', '+', null],
     ['1e400', '1e400', null],
+    [`$${'9'.repeat(400)}`, `$${'9'.repeat(400)}`, null],
     ['9:05', (9 * 60 + 5) / 1440, 'h:mm'],
     ['9:5', '9:5', null],
     ['13:00 PM', '13:00 PM', null],
@@ -70,6 +71,7 @@ test('a date typed without a year keeps the year it was typed in', () => {
   const cases: [string, string][] = [
     ['3/14', `3/14/${year}`],
     ['Mar 14 10:30', `3/14/${year} 10:30`],
+    ['Mar 14 25:00', `3/14/${year} 25:00`],
     ['3/14/2020', '3/14/2020'],
     ['12', '12'],
     ['9:30', '9:30'],

@@ -1,7 +1,7 @@
 // What a person types into a cell, read as a number, date, time, boolean, error value or text,
 // with the number format that the way of typing asks for.
 import type { CellValue } from '../types.ts'
-import { dateToSerial, monthIndex } from './dates.ts'
+import { dateToSerial, monthIndex, serialToDate } from './dates.ts'
 import { ERROR_CODES } from './values.ts'
 
 /** A typed value and the number format it suggests, if any. */
@@ -23,13 +23,16 @@ const PERCENT = /^([+-]?(?:\d[\d,]*(?:\.(\d*))?|\.(\d+)))\s?%$/
 
 const plain = (digits: string): number => Number(digits.replaceAll(',', ''))
 
-function parseNumber(text: string): TypedInput | null {
+interface TypedNumber {
+  value: number
+  fmt: string | null
+}
+
+function parseNumber(text: string): TypedNumber | null {
   const m = PLAIN.exec(text)
   if (m && /\d/.test(text)) {
     const value = plain(text)
     if (Number.isNaN(value)) return null
-    // Beyond what a number can hold, the text says more than "infinite" would.
-    if (!Number.isFinite(value)) return { value: text, fmt: null }
     if (m[1]) return { value, fmt: m[2] ? `#,##0.${'0'.repeat(m[2].length)}` : '#,##0' }
     return { value, fmt: m[3] ? '0.00E+00' : null }
   }
@@ -90,7 +93,8 @@ export function parseInput(text: string): TypedInput {
   const error = first === 35 ? ERROR_CODES.get(upper) : undefined
   if (error) return { value: error, fmt: null }
   const typed = parseNumber(t)
-  if (typed) return typeof typed.value === 'string' ? { value: text, fmt: null } : typed
+  // Beyond what a number can hold, the text says more than "infinite" would.
+  if (typed) return Number.isFinite(typed.value) ? typed : { value: text, fmt: null }
   const date = parseTime(t) ?? parseDate(t)
   return date ? { value: date.v, fmt: date.fmt } : { value: text, fmt: null }
 }
@@ -136,7 +140,11 @@ const DATE_LAYOUTS: readonly [RegExp, (m: RegExpExecArray) => DateParts][] = [
   ],
 ]
 
-function readDate(text: string): (TypedDate & { hasYear: boolean }) | null {
+interface TypedDay extends TypedDate {
+  hasYear: boolean
+}
+
+function readDate(text: string): TypedDay | null {
   for (const [layout, read] of DATE_LAYOUTS) {
     const match = layout.exec(text)
     if (!match) continue
@@ -154,19 +162,22 @@ function readDate(text: string): (TypedDate & { hasYear: boolean }) | null {
   return null
 }
 
-function readDateTime(text: string): (TypedDate & { hasYear: boolean; time: string }) | null {
+/** A date and the time behind it, if any, with that time's text. */
+function readDateTime(text: string): { day: TypedDay; time: TypedDate | null; timeText: string } | null {
   const t = text.trim()
   const split = /^(.*\d)\s+(\d{1,2}:\d\d.*)$/s.exec(t)
-  const date = readDate(split ? split[1]! : t)
-  if (!date || !split) return date && { ...date, time: '' }
+  const day = readDate(split ? split[1]! : t)
+  if (!day || !split) return day && { day, time: null, timeText: '' }
   const time = parseTime(split[2]!)
-  return time && { v: date.v + time.v, fmt: 'm/d/yyyy h:mm', hasYear: date.hasYear, time: ` ${split[2]}` }
+  return time && { day, time, timeText: ` ${split[2]}` }
 }
 
 /** A date, or a date and a time. Without a year the current one is meant. */
 export function parseDate(text: string): TypedDate | null {
-  const date = readDateTime(text)
-  return date && { v: date.v, fmt: date.fmt }
+  const found = readDateTime(text)
+  if (!found) return null
+  const { day, time } = found
+  return time ? { v: day.v + time.v, fmt: 'm/d/yyyy h:mm' } : { v: day.v, fmt: day.fmt }
 }
 
 /**
@@ -174,11 +185,8 @@ export function parseDate(text: string): TypedDate | null {
  * means the same day next year. Anything else is kept as typed.
  */
 export function datedInput(text: string): string {
-  if (!/^\s*[\dA-Za-z]/.test(text) || !/\d/.test(text)) return text
-  const t = text.trim()
-  if (parseTime(t) || parseNumber(t)) return text
-  const date = readDateTime(t)
-  if (!date || date.hasYear) return text
-  const day = new Date(Date.UTC(1899, 11, 30) + Math.floor(date.v) * 86_400_000)
-  return `${day.getUTCMonth() + 1}/${day.getUTCDate()}/${day.getUTCFullYear()}${date.time}`
+  const found = readDateTime(text)
+  if (!found || found.day.hasYear) return text
+  const { y, m, d } = serialToDate(found.day.v)
+  return `${m}/${d}/${y}${found.timeText}`
 }

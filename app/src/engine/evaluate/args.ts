@@ -13,7 +13,7 @@ export function deref(v: Value): Value {
 export function deref1(v: Value): Value {
   if (v instanceof RangeRef) return v.isCell ? v.value(0, 0) : ERR.VALUE
   if (!(v instanceof Matrix)) return v
-  return v.rows === 0 ? ERR.CALC : v.get(0, 0)
+  return v.cols === 0 ? ERR.CALC : v.get(0, 0)
 }
 
 /** Any argument as an array; a single value becomes 1 × 1, an omitted argument a blank. */

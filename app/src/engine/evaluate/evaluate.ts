@@ -11,17 +11,12 @@ import { FUNCS } from './registry.ts'
 /** Names whose formulas use names whose formulas … : more levels than this are #CALC!. */
 const MAX_NAME_DEPTH = 50
 
-/** Nested evaluations that the call stack holds with room to spare. */
-const MAX_LEVEL = 1_500
+/** Nested evaluations that the call stack of a page holds, whichever functions they pass through. */
+const MAX_LEVEL = 800
+/** How deep evaluation is nested right now. */
 let level = 0
 
-/** How deep evaluation is nested right now; restored by whoever catches what evaluation throws. */
-export const evaluationLevel = (): number => level
-export function restoreEvaluationLevel(saved: number): void {
-  level = saved
-}
-
-/** The value of a formula tree. */
+/** The value of a formula tree. Throws `Exhausted` when it nests too deeply. */
 export function evaluate(node: Node, ctx: EvalContext): Value {
   switch (node.t) {
     case 'num':
@@ -37,10 +32,13 @@ export function evaluate(node: Node, ctx: EvalContext): Value {
     case 'name':
       return evalName(node, ctx)
   }
-  if (++level > MAX_LEVEL) throw new Exhausted()
-  const value = evaluateDeeper(node, ctx)
-  level--
-  return value
+  if (level >= MAX_LEVEL) throw new Exhausted()
+  level++
+  try {
+    return evaluateDeeper(node, ctx)
+  } finally {
+    level--
+  }
 }
 
 type DeeperNode = Exclude<Node, { t: 'num' | 'str' | 'bool' | 'ref' | 'err' | 'empty' | 'name' }>

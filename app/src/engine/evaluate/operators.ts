@@ -1,7 +1,7 @@
 // The operators of formulas, on single values and element by element on arrays.
 import { compareValues, ERR, isErr, Lambda, Matrix, RangeRef, round15, toNum, toStr } from '../core/index.ts'
 import type { BinaryOp, EvalContext, Value } from '../types.ts'
-import { liftN } from './args.ts'
+import { deref1, liftN } from './args.ts'
 
 const compare = (op: BinaryOp, order: number): boolean => {
   switch (op) {
@@ -77,9 +77,7 @@ const isArea = (v: Value): boolean => v instanceof RangeRef || v instanceof Matr
 
 /** What "@" picks: of a column or row of cells the one beside the formula, of an array the first element. */
 export function implicitIntersect(value: Value, ctx: EvalContext): Value {
-  if (value instanceof Matrix) return value.get(0, 0)
-  if (!(value instanceof RangeRef)) return value
-  if (value.isCell) return value.value(0, 0)
+  if (!(value instanceof RangeRef) || value.isCell) return deref1(value)
   const { row = -1, col = -1 } = ctx
   if (value.c1 === value.c2 && row >= value.r1 && row <= value.r2) return value.sheet.getValue(row, value.c1)
   if (value.r1 === value.r2 && col >= value.c1 && col <= value.c2) return value.sheet.getValue(value.r1, col)

@@ -2,7 +2,7 @@
 // Computation is on demand, so the order of the list only decides where it starts. Chains of any
 // length run on a list of their own instead of nesting deeper and deeper.
 import { ERR, Matrix, MS_DAY } from '../core/index.ts'
-import { contextOf, Exhausted, evaluate, evaluationLevel, finalize, restoreEvaluationLevel } from '../evaluate/index.ts'
+import { contextOf, Exhausted, evaluate, finalize } from '../evaluate/index.ts'
 import type { CellValue, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { indexAll } from './indexing.ts'
@@ -38,11 +38,9 @@ const cellRect = (cell: Cell): SheetRect => ({ sheet: cell.sheet, r1: cell.r, c1
 
 /** The value of a formula; failures become values, exhaustion deep inside other cells a fresh start. */
 function resultOf(wb: Workbook, cell: Cell): CellValue | Matrix {
-  const level = evaluationLevel()
   try {
     return finalize(evaluate(cell.f!, contextOf(cell)))
   } catch (failure) {
-    restoreEvaluationLevel(level)
     if (failure instanceof Defer) throw failure
     if (failure instanceof Exhausted || failure instanceof RangeError) {
       if (wb.depth > 1) throw new Defer(cell)

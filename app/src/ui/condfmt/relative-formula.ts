@@ -2,13 +2,7 @@
 // beside every other one. A formula is parsed once; for each cell its references are moved where they
 // stand, because a rule is asked for every visible cell at every change.
 import { ERR, MAX_COLS, MAX_ROWS, Matrix, RangeRef } from '../../engine/core/index.ts'
-import {
-  CellContext,
-  evaluate,
-  evaluationLevel,
-  finalize,
-  restoreEvaluationLevel,
-} from '../../engine/evaluate/index.ts'
+import { CellContext, evaluate, finalize } from '../../engine/evaluate/index.ts'
 import { mapRefs, parse } from '../../engine/parser/index.ts'
 import type { CellValue, Node, RefNode, Value } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
@@ -82,12 +76,10 @@ function move(formula: RelativeFormula, dr: number, dc: number): void {
 export function valueRel(sheet: Sheet, text: string, base: CellPos, at: CellPos): Value {
   const formula = formulaOf(text)
   if (!formula) return undefined
-  const level = evaluationLevel()
   try {
     move(formula, at.r - base.r, at.c - base.c)
     return evaluate(formula.tree, new CellContext(sheet.wb, sheet, at.r, at.c))
   } catch {
-    restoreEvaluationLevel(level)
     return undefined
   }
 }
