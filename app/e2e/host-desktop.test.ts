@@ -98,7 +98,7 @@ test('a document becomes a PDF of its own page size, without scripts and network
 })
 
 test('text with HTML, and pictures, go over the clipboard', async () => {
-  await window.view.writeClipboard({ text: 'a\t1', html: '<table><tr><td>a<td>1</table>' })
+  await window.view.writeClipboard({ text: 'a\t1', html: '<table><tr><td>a</td><td>1</td></tr></table>' })
   const copied = await window.view.readClipboard()
   assert.equal(copied.text, 'a\t1')
   assert.match(copied.html, /<td.*>a<\/td><td.*>1<\/td>/)

@@ -8,6 +8,12 @@ export type { Bounds } from './protocol.ts'
 /** How long a window manager may take over a change of a window's state, in milliseconds. */
 const SETTLING = 200
 
+declare global {
+  interface Clipboard {
+    read(options: { unsanitized: string[] }): Promise<ClipboardItem[]>
+  }
+}
+
 /** A file for a page: its bytes and what they are ("text/html; charset=utf-8"). */
 export interface PageFile {
   type: string
@@ -276,16 +282,25 @@ function numbers(value: unknown): [number, number, number, number] {
 
 /** Runs in the page. */
 async function putOnClipboard({ text, html, png }: Partial<ClipboardContent>): Promise<void> {
-  const forms: Record<string, Blob> = {}
-  if (text !== undefined) forms['text/plain'] = new Blob([text], { type: 'text/plain' })
-  if (html) forms['text/html'] = new Blob([html], { type: 'text/html' })
-  if (png) forms['image/png'] = await (await fetch(`data:image/png;base64,${png}`)).blob()
-  await navigator.clipboard.write([new ClipboardItem(forms)])
+  if (png) {
+    const picture = await (await fetch(`data:image/png;base64,${png}`)).blob()
+    return navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
+  }
+  // A copy event takes HTML as it is; the other way would check each cell and drop number formats.
+  const fill = (event: ClipboardEvent) => {
+    event.stopImmediatePropagation()
+    event.preventDefault()
+    event.clipboardData?.setData('text/plain', text ?? '')
+    if (html) event.clipboardData?.setData('text/html', html)
+  }
+  addEventListener('copy', fill, { capture: true, once: true })
+  if (!document.execCommand('copy')) throw new Error('The clipboard is in use.')
 }
 
 /** Runs in the page: text, HTML and picture, empty where the clipboard has none. */
 async function takeFromClipboard(): Promise<string[]> {
-  const items = await navigator.clipboard.read()
+  // HTML as other programs wrote it, with their number formats.
+  const items = await navigator.clipboard.read({ unsanitized: ['text/html'] })
   const blob = async (type: string) =>
     (await items.find(item => item.types.includes(type))?.getType(type)) ?? new Blob()
   const picture = await blob('image/png')
