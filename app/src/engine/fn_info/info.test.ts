@@ -21,6 +21,7 @@ test('functions tell what kind a value is', () => {
       ['=ISEVEN("x")', '#VALUE!'],
       ['=ISREF(A1)', true],
       ['=ISREF("A1")', false],
+      ['=ISREF(A1:INDEX(A1:A5,3))', true],
       ['=ISREF(1/0)', false],
       ['=ISFORMULA("x")', '#VALUE!'],
       ['=ERROR.TYPE(#SPILL!)', 9],

@@ -65,12 +65,13 @@ function placeOf(reference: Value, { sheet, row = -1, col = -1 }: EvalContext): 
 
 def(
   'CELL',
-  ([infoType, reference], ctx) =>
-    takes([keyword], ([type]) => {
-      const tell = CELL_INFO.get(type)
-      const place = placeOf(reference, ctx)
-      return tell && place ? tell(place) : ERR.VALUE
-    })([infoType], ctx),
+  ([infoType, reference], ctx) => {
+    const type = keyword(infoType)
+    if (isErr(type)) return type
+    const tell = CELL_INFO.get(type)
+    const place = placeOf(reference, ctx)
+    return tell && place ? tell(place) : ERR.VALUE
+  },
   { min: 1, max: 2, volatile: true },
 )
 

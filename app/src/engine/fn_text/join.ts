@@ -41,11 +41,16 @@ function joinInTurn(texts: readonly string[], delimiters: readonly string[]): st
 
 def(
   'TEXTJOIN',
-  ([delimiter, ignoreEmpty, ...values], ctx) =>
-    takes([textList, flag, () => textsOf(values)], ([delimiters, skipEmpty, texts]) => {
-      const joined = joinInTurn(skipEmpty ? texts.filter(s => s !== '') : texts, delimiters)
-      return joined.length > MAX_TEXT ? ERR.CALC : joined
-    })([delimiter, ignoreEmpty], ctx),
+  ([delimiter, ignoreEmpty, ...values]) => {
+    const delimiters = textList(delimiter)
+    if (isErr(delimiters)) return delimiters
+    const skipEmpty = flag(ignoreEmpty)
+    if (isErr(skipEmpty)) return skipEmpty
+    const texts = textsOf(values)
+    if (isErr(texts)) return texts
+    const joined = joinInTurn(skipEmpty ? texts.filter(s => s !== '') : texts, delimiters)
+    return joined.length > MAX_TEXT ? ERR.CALC : joined
+  },
   { min: 3 },
 )
 
