@@ -1,5 +1,5 @@
 // Saved records and structural edits: loading and writing a million constants against JSON alone,
-// inserting a row above twice as many values, and loading formulas with their saved results.
+// inserting and deleting rows above many values, and loading formulas with their saved results.
 import { Workbook, type WorkbookData } from '../app/src/engine/index.ts'
 import { expect, memory, time } from './measure.ts'
 
@@ -39,6 +39,10 @@ const above = time(insert(small))
 expect('insert a row above 500,000 values, against 250,000', time(insert(large)) / above, 3)
 const { bytes } = memory(insert(large))
 expect('memory it leaves in use, per value', bytes / 500_000, 4, ' bytes')
+
+const deleting = time(() => small.deleteRows(small.sheets[0]!, 0, 1))
+const rows = Array.from({ length: 2_000 }, (_, i) => i * 3)
+expect('delete 2,000 rows at once, against one', time(() => small.deleteEachRow(small.sheets[0]!, rows)) / deleting, 3)
 
 /** 200,000 formulas that each weigh 300 cells, with their results; a volatile one among them. */
 const calculated: WorkbookData = { sheets: [{ name: 'Sheet1', cells: [[0, 3, '=NOW()', -1, 45_000]] }] }

@@ -68,7 +68,7 @@ export function followColumnName(wb: Workbook, table: string, oldName: string, n
   forEachSlicer(wb, slicer => {
     const { src } = slicer
     if (typeof src !== 'object') return
-    if (sourceOn(slicer, table) && isSame(src.col, old)) src.col = newName
+    if (sourceOn(slicer, table) && isSame(String(src.col), old)) src.col = newName
     if (src.pivot !== undefined && pivots.has(src.pivot) && isSame(src.field, old)) src.field = newName
   })
   if (wb.model) modelNames.renameColumn(wb, table, oldName, newName)
