@@ -1,5 +1,5 @@
 // One stored cell: what was typed into it, what that means, and for a formula its last result.
-import type { Matrix } from '../core/index.ts'
+import { KEY, type Matrix } from '../core/index.ts'
 import { print } from '../parser/index.ts'
 import type { CellValue, Node, Style } from '../types.ts'
 import type { DependencyEntry } from './dependencies.ts'
@@ -49,7 +49,7 @@ export class Cell {
     return this.f !== null || this.text !== null
   }
   get key(): number {
-    return this.r * 16384 + this.c
+    return KEY(this.r, this.c)
   }
   get isFormula(): boolean {
     return this.f !== null

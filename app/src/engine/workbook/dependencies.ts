@@ -2,7 +2,7 @@
 // rectangle share one record per distinct rectangle, found through tiles of its own size. So a
 // changed cell finds its readers in a few look-ups, and ten thousand formulas over thousands of rows
 // each cost ten thousand records, not millions.
-import { KEY } from '../core/index.ts'
+import { KEY, overlaps } from '../core/index.ts'
 import type { Rect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import type { Sheet } from './sheet.ts'
@@ -38,9 +38,6 @@ export function eachReader(readers: Readers, visit: (cell: Cell) => void): void 
   if (readers instanceof Set) for (const cell of readers) visit(cell)
   else visit(readers)
 }
-
-const intersects = (a: Readonly<Rect>, b: Readonly<Rect>): boolean =>
-  a.r1 <= b.r2 && a.r2 >= b.r1 && a.c1 <= b.c2 && a.c2 >= b.c1
 
 /** Tile sizes grow fourfold: a rectangle touches at most two tiles of its own size each way. */
 const tileShift = (length: number): number => {
@@ -145,7 +142,7 @@ export class RangeIndex {
   eachTouching(rect: Readonly<Rect>, visit: (record: RangeRecord) => void): void {
     for (let record of this.records.values()) {
       for (;;) {
-        if (intersects(record, rect)) visit(record)
+        if (overlaps(record, rect)) visit(record)
         if (!record.next) break
         record = record.next
       }

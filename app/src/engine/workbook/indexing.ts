@@ -1,5 +1,5 @@
 // Finds out what a formula reads, and lists it with the cells and rectangles it depends on.
-import { isErr, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { areaOf, isErr, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { FUNCS, VOLATILE } from '../evaluate/registry.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { NameNode, Node, Rect, SheetRect } from '../types.ts'
@@ -127,23 +127,18 @@ class Collector {
       if (VOLATILE.has(name)) this.setVolatile(name)
       if (name === 'SUBTOTAL' || name === 'AGGREGATE') found.subtotal = true
     } else if (!this.definedName(name, this.wb.getName(name, sheet), sheet, false)) found.unknownCalls = true
-    const shaped = SHAPED_BY_CRITERIA.get(name)
-    if (!shaped) {
-      for (const arg of args) this.walk(arg, sheet)
-      return
-    }
-    const starts = args.map(arg => {
-      const start = found.rects.length
+    const reads = args.map(arg => {
+      const from = found.rects.length
       this.walk(arg, sheet)
-      return start
+      return found.rects.slice(from)
     })
-    const values = found.rects[starts[shaped[0]] ?? -1]
-    const criteria = found.rects[starts[shaped[1]] ?? -1]
-    if (!values || !criteria) return
-    const r2 = Math.min(MAX_ROWS - 1, values.r1 + criteria.r2 - criteria.r1)
-    const c2 = Math.min(MAX_COLS - 1, values.c1 + criteria.c2 - criteria.c1)
-    values.r2 = Math.max(values.r2, r2)
-    values.c2 = Math.max(values.c2, c2)
+    const [valueArg, criteriaArg] = SHAPED_BY_CRITERIA.get(name) ?? []
+    const criteria = criteriaArg === undefined ? undefined : reads[criteriaArg]?.[0]
+    if (!criteria || valueArg === undefined) return
+    for (const values of reads[valueArg] ?? []) {
+      values.r2 = Math.max(values.r2, Math.min(MAX_ROWS - 1, values.r1 + criteria.r2 - criteria.r1))
+      values.c2 = Math.max(values.c2, Math.min(MAX_COLS - 1, values.c1 + criteria.c2 - criteria.c1))
+    }
   }
 
   private setVolatile(name: string): void {
@@ -169,7 +164,8 @@ class Collector {
     if (!defined) return false
     const key = `${defined.sheet?.uid ?? ''}!${name.toLowerCase()}`
     this.seenNames ??= new Set()
-    if (this.seenNames.has(key)) return true
+    // A name for a plain reference is added each time: a function may read more around it than another.
+    if (this.seenNames.has(key) && defined.ast.t !== 'ref') return true
     this.seenNames.add(key)
     if (!inItsScope) {
       this.walk(defined.ast, sheet)
@@ -201,11 +197,11 @@ export function indexCell(wb: Workbook, cell: Cell): void {
   for (const rect of reading.rects) {
     const { sheet, r1, c1, r2, c2 } = rect
     if (r1 === r2 && c1 === c2) {
-      const key = r1 * MAX_COLS + c1
+      const key = KEY(r1, c1)
       sheet.depCells.set(key, addReader(sheet.depCells.get(key), cell))
       deps.push({ sheet, key })
     } else {
-      const index = (r2 - r1 + 1) * (c2 - c1 + 1) <= SMALL_DEP ? sheet.depRanges : sheet.bigDeps
+      const index = areaOf(rect) <= SMALL_DEP ? sheet.depRanges : sheet.bigDeps
       deps.push({ index, record: index.add(rect, cell) })
     }
   }
@@ -258,7 +254,7 @@ export function formulasReading(sheet: Sheet, rect: Rect): Set<Cell> {
   if (sheet.wb.indexStale) indexAll(sheet.wb)
   const found = new Set<Cell>()
   const add = (readers: Readers): void => eachReader(readers, cell => found.add(cell))
-  if ((rect.r2 - rect.r1 + 1) * (rect.c2 - rect.c1 + 1) <= sheet.depCells.size) {
+  if (areaOf(rect) <= sheet.depCells.size) {
     for (let r = rect.r1; r <= rect.r2; r++) {
       for (let c = rect.c1; c <= rect.c2; c++) {
         const readers = sheet.depCells.get(KEY(r, c))

@@ -100,3 +100,13 @@ test('sheets are renamed, deleted and copied with everything that names them', (
   wb.deleteSheet(copy)
   assert.throws(() => wb.deleteSheet(first), /at least one visible worksheet/)
 })
+
+test('a sheet that gets an earlier name back keeps its own names', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.defineName('Rate', '=0.5', sheet)
+  const saved = wb.serializeSheet(sheet)
+  wb.renameSheet(sheet, 'Q2')
+  const restored = wb.replaceSheet(sheet.uid, saved)!
+  assert.deepEqual([restored.name, wb.getName('rate', restored)?.formula], ['Sheet1', '0.5'])
+})

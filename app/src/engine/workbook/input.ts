@@ -43,7 +43,7 @@ function dropIfBare(cell: Cell): void {
     sheet.cells.delete(KEY(r, c))
     sheet.shrinkBounds(r, c)
   }
-  sheet.noteFilled(r, c, cell.hasInput)
+  sheet.noteFilled(r, c)
 }
 
 /** Drops a cell's formula, result and spill area. */
@@ -53,7 +53,7 @@ export function clearFormula(wb: Workbook, cell: Cell): void {
     cell.f = null
     wb._extraDirty.delete(cell)
   }
-  clearSpill(cell, wb.spillChanges)
+  clearSpill(cell)
   cell.volatile = false
   cell.dirty = false
   cell.result = null
@@ -77,6 +77,7 @@ export function setTree(cell: Cell, tree: Node): void {
 function finish(wb: Workbook, cell: Cell, options: InputOptions): Cell {
   dropIfBare(cell)
   wb._changed(cell.sheet, cell.r, cell.c, cell.r, cell.c)
+  if (cell.f) wb.pendingDirty(cell)
   if (options.recalc !== false) wb.recalc()
   return cell
 }
@@ -168,7 +169,6 @@ export function setFormulaAst(
 ): Cell {
   const cell = startEdit(wb, sheet, r, c)
   storeTree(wb, cell, tree)
-  wb.pendingDirty(cell)
   return finish(wb, cell, options)
 }
 

@@ -1,6 +1,6 @@
 // After an edit: finds every formula that depends on what changed, level by level, each once. The
 // order is always the same, because it decides which cell of a circle counts as the first.
-import { KC, KEY, KR } from '../core/index.ts'
+import { areaOf, KC, KEY, KR } from '../core/index.ts'
 import type { Rect, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { eachReader, type RangeIndex, type RangeRecord } from './dependencies.ts'
@@ -93,7 +93,7 @@ class Marking {
 
   /** Marks the readers of a rectangle: by the first changed cell that each reads, row by row. */
   touchRect(sheet: Sheet, rect: Rect): void {
-    const area = (rect.r2 - rect.r1 + 1) * (rect.c2 - rect.c1 + 1)
+    const area = areaOf(rect)
     if (area === 1) {
       this.touchCell(sheet, rect.r1, rect.c1)
       return

@@ -1,6 +1,9 @@
 // Defined names: a name for a formula, for the whole workbook or for one sheet.
-import { parse, print } from '../parser/index.ts'
+import { FUNCS } from '../evaluate/registry.ts'
+import { parse, print, someNode } from '../parser/index.ts'
 import type { Node } from '../types.ts'
+import type { Cell } from './cell.ts'
+import { indexCell, unindexCell } from './indexing.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -33,10 +36,57 @@ export function defineName(wb: Workbook, name: string, formula: string, sheet: S
   if (!validName(name)) throw new Error('The name that you entered is not valid.')
   const ast = parse(formula)
   wb.names.set(nameKey(name, sheet), { name, formula: print(ast), ast, sheet, comment })
-  wb.fullRecalc()
+  namesChanged(wb)
 }
 
 export function deleteName(wb: Workbook, name: string, sheet: Sheet | null): void {
   wb.names.delete(nameKey(name, sheet))
-  wb.fullRecalc()
+  namesChanged(wb)
+}
+
+/** Files a sheet's own names under the name that the sheet has now. */
+export function refileNames(wb: Workbook, sheet: Sheet): void {
+  for (const [key, defined] of [...wb.names]) {
+    const now = nameKey(defined.name, defined.sheet)
+    if (defined.sheet !== sheet || key === now) continue
+    wb.names.delete(key)
+    wb.names.set(now, defined)
+  }
+}
+
+/**
+ * Formulas that find something by a name: a defined name, a function that the library lacks, the sheet
+ * `sheetName`, or their place among the sheets.
+ */
+export function formulasByName(wb: Workbook, sheetName?: string): Cell[] {
+  const wanted = sheetName?.toLowerCase()
+  const goesByName = (node: Node): boolean => {
+    if (node.t === 'name') return true
+    if (node.t === 'fn') return !FUNCS.has(node.name) || node.name === 'SHEET' || node.name === 'SHEETS'
+    return node.t === 'ref' && node.sheet !== undefined && node.sheet.toLowerCase() === wanted
+  }
+  const found: Cell[] = []
+  wb.forEachFormula(cell => {
+    if (cell.f && someNode(cell.f, goesByName)) found.push(cell)
+  })
+  return found
+}
+
+/**
+ * Brings the workbook up to date after a defined name, or the sheet `sheetName`, came, went or was renamed.
+ * Only formulas that go by names can read anything else than before.
+ */
+export function namesChanged(wb: Workbook, sheetName?: string): void {
+  // Circles take a step with every complete calculation.
+  if (wb.calcMode === 'manual' || wb.circular || wb.iterative.enabled) {
+    wb.fullRecalc()
+    return
+  }
+  for (const cell of formulasByName(wb, sheetName)) {
+    unindexCell(wb, cell)
+    indexCell(wb, cell)
+    cell.dirty = true
+    wb.pendingDirty(cell)
+  }
+  wb.recalc()
 }

@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { parseAddr } from '../core/index.ts'
+import { evaluate } from '../evaluate/index.ts'
 import { ERR, Workbook } from '../index.ts'
+import { parse } from '../parser/index.ts'
 import type { CellValue } from '../types.ts'
 import { diagnostics } from './recalc.ts'
 
@@ -56,10 +58,13 @@ test('references that reach further than they are written are followed', () => {
     D1: '=SUMIF(A1:A3,">1",B1)',
     D2: '=SUM(A1:INDEX(B1:B3,3))',
     D3: '=SUM(A1:A2:B3)',
+    D4: '=SUMIF(A1:A3,">1",CHOOSE(2,A1,B1))',
   })
-  assert.deepEqual(read(wb, 'D1', 'D2', 'D3'), [50, 66, 66])
+  wb.defineName('first', '=Sheet1!$B$1')
+  type(wb, { D5: '=first+SUMIF(A1:A3,">1",first)' })
+  assert.deepEqual(read(wb, 'D1', 'D2', 'D3', 'D4', 'D5'), [50, 66, 66, 50, 60])
   type(wb, { B2: 21, A3: 4 })
-  assert.deepEqual(read(wb, 'D1', 'D2', 'D3'), [51, 68, 68])
+  assert.deepEqual(read(wb, 'D1', 'D2', 'D3', 'D4', 'D5'), [51, 68, 68, 51, 61])
 })
 
 test('a chain of any length is computed in either direction', () => {
@@ -94,6 +99,10 @@ test('deep formulas in a chain still find room, endless recursion is #CALC!', ()
   wb.defineName('countdown', '=LAMBDA(n,IF(n=0,0,countdown(n-1)))')
   type(wb, { C1: '=forever(1)', C2: '=countdown(100)' })
   assert.deepEqual(read(wb, 'C1', 'C2'), [ERR.CALC, 0])
+  // A rule or dialog may ask for the same and fail; formulas are as they were.
+  for (let i = 0; i < 3; i++) assert.throws(() => evaluate(parse('=forever(1)'), wb.ctxFor(sheet.getCell(0, 2)!)))
+  type(wb, { C3: '=countdown(100)+1' })
+  assert.deepEqual(read(wb, 'C3'), [1])
 })
 
 test('a circle gives 0 where it was first entered, or its next value when iterating', () => {
@@ -120,6 +129,49 @@ test('manual calculation holds work back until asked', () => {
   assert.deepEqual([read(wb, 'B1')[0], wb.needsCalc], [2, true])
   wb.recalc(true)
   assert.deepEqual([read(wb, 'B1')[0], wb.needsCalc], [10, false])
+  wb.batch(() => {
+    for (let i = 0; i < 200_000; i++) wb.setLiteral(wb.sheets[0]!, i % 100, 0, '7', 7)
+  })
+  wb.recalc(true)
+  assert.deepEqual(read(wb, 'B1'), [14])
+})
+
+test('formulas follow what sheets and names come and go', () => {
+  const wb = typed({
+    A1: '=Data!A1',
+    A2: '=fee*2',
+    A3: '=SHEETS()',
+    A4: '=SUM(total)',
+    A5: '=twice(4)',
+    A6: '=FORMULATEXT(A1)',
+    A7: '=SUM(Sales[Qty])',
+  })
+  const cells = ['A1', 'A2', 'A3', 'A4', 'A5', 'A6', 'A7']
+  const steps: [() => void, CellValue[]][] = [
+    [() => wb.defineName('fee', '=0.5'), [ERR.REF, 1, 1, ERR.NAME, ERR.NAME, '=Data!A1', ERR.REF]],
+    [() => wb.defineName('total', '=Data!$A$1:$A$3'), [ERR.REF, 1, 1, ERR.REF, ERR.NAME, '=Data!A1', ERR.REF]],
+    [() => wb.defineName('twice', '=LAMBDA(x,2*x)'), [ERR.REF, 1, 1, ERR.REF, 8, '=Data!A1', ERR.REF]],
+    [() => wb.addSheet('Other'), [ERR.REF, 1, 2, ERR.REF, 8, '=Data!A1', ERR.REF]],
+    [
+      () => {
+        const other = wb.sheets[1]!
+        ;['Qty', 3, 4].forEach((text, r) => void wb.setInput(other, r, 0, text))
+        wb.addTable(other, { r1: 0, c1: 0, r2: 2, c2: 0 }, { name: 'Sales' })
+        wb.recalc()
+        wb.renameSheet(other, 'data')
+      },
+      ['Qty', 1, 2, 7, 8, '=Data!A1', 7],
+    ],
+    [() => wb.deleteName('fee'), ['Qty', ERR.NAME, 2, 7, 8, '=Data!A1', 7]],
+    [() => wb.renameSheet(wb.sheets[1]!, 'New'), ['Qty', ERR.NAME, 2, 7, 8, '=New!A1', 7]],
+    [() => wb.deleteSheet(wb.sheets[1]!), [ERR.REF, ERR.NAME, 1, ERR.REF, 8, '=New!#REF!', ERR.REF]],
+  ]
+  for (const [step, expected] of steps) {
+    step()
+    assert.deepEqual(read(wb, ...cells), expected)
+    wb.fullRecalc()
+    assert.deepEqual(read(wb, ...cells), expected)
+  }
 })
 
 test('arrays spill where there is room and their readers follow', () => {
@@ -132,8 +184,22 @@ test('arrays spill where there is room and their readers follow', () => {
   type(wb, { D1: 3, E1: '=SEQUENCE(D1)', F1: '=SUM(E1:E9)', F2: '=E5' })
   type(wb, { D1: 5 })
   assert.deepEqual(read(wb, 'F1', 'F2'), [15, 5])
-  type(wb, { A1: '' })
-  assert.deepEqual([wb.sheets[0]!.spillCells.size, read(wb, 'A2')[0]], [5, null])
+  type(wb, { A1: 7 })
+  assert.deepEqual([wb.sheets[0]!.spillCells.size, ...read(wb, 'A2', 'B1')], [5, null, 0])
+  // An array entered over another one takes its place.
+  type(wb, { E2: '=SEQUENCE(3)' })
+  assert.deepEqual(read(wb, 'E1', 'E2', 'E3', 'E4', 'E5'), [ERR.SPILL, 1, 2, 3, null])
+})
+
+test('cells that are written directly run into arrays anywhere in their area', () => {
+  const wb = typed({ A500: '=SEQUENCE(1,3)', D1: '=C500' })
+  const sheet = wb.sheets[0]!
+  const cell = sheet.ensureCell(499, 1)
+  cell.input = 'x'
+  cell.value = 'x'
+  wb._changed(sheet, 0, 1, 999, 1)
+  wb.recalc()
+  assert.deepEqual(read(wb, 'A500', 'B500', 'C500', 'D1'), [ERR.SPILL, 'x', null, 0])
 })
 
 test('two arrays that need the same cell: the first keeps it', () => {

@@ -71,13 +71,13 @@ function compute(wb: Workbook, cell: Cell): void {
     wb.depth--
     cell.computing = false
   }
-  cell.dirty = false
   if (wb.circular === cell && !wb.iterative.enabled) value = 0
   const { sheet } = cell
-  sheet.stamp++
-  if (value instanceof Matrix || sheet.spills.size > 0 || sheet.blockedSpills.size > 0) {
-    applySpill(cell, value, wb.spillChanges)
-  } else cell.result = value
+  if (value !== cell.result) sheet.noteChange()
+  if (value instanceof Matrix || sheet.spills.size > 0 || sheet.blockedSpills.size > 0) applySpill(cell, value)
+  else cell.result = value
+  // Only now: if the call stack ended on the way here, the cell is computed once more.
+  cell.dirty = false
   if (value instanceof Matrix) sheet.dropColCache(cell.c, cell.c + value.cols - 1)
   else sheet.dropColCache(cell.c, cell.c, cell.r)
 }
@@ -102,7 +102,7 @@ export function computeCell(wb: Workbook, cell: Cell): void {
         if (waiting.has(needed)) {
           // It waits for itself, through more cells than may be nested.
           wb.circular ??= needed
-          applySpill(needed, 0, wb.spillChanges)
+          applySpill(needed, 0)
           needed.dirty = false
         } else {
           stack.push(needed)
@@ -118,17 +118,13 @@ export function computeCell(wb: Workbook, cell: Cell): void {
 
 /** Computes the dirty cells of a list, then the readers of spill areas that came or went. */
 function computeAll(wb: Workbook, cells: Iterable<Cell>): void {
-  wb.spillChanges = []
-  try {
-    for (const cell of cells) if (cell.dirty) computeCell(wb, cell)
-    for (let round = 0; round < MAX_SPILL_ROUNDS && wb.spillChanges.length > 0; round++) {
-      const changed = wb.spillChanges
-      wb.spillChanges = []
-      for (const cell of markDirtyFrom(changed)) if (cell.dirty) computeCell(wb, cell)
-    }
-  } finally {
-    wb.spillChanges = null
+  for (const cell of cells) if (cell.dirty) computeCell(wb, cell)
+  for (let round = 0; round < MAX_SPILL_ROUNDS && wb.pendingRects.length > 0; round++) {
+    const changed = wb.pendingRects
+    wb.pendingRects = []
+    for (const cell of markDirtyFrom(changed)) if (cell.dirty) computeCell(wb, cell)
   }
+  wb.pendingRects = []
 }
 
 /** Brings every formula up to date that depends on the edits made since the last time. */
@@ -141,11 +137,12 @@ export function recalc(wb: Workbook, force: boolean): void {
   for (const sheet of wb.sheets) sheet.dropAllCache()
   if (wb.calcMode === 'manual' && !force) {
     wb.needsCalc = true
-    wb.pendingRectsManual.push(...wb.pendingRects.splice(0))
+    wb.pendingRectsManual = wb.pendingRectsManual.concat(wb.pendingRects)
+    wb.pendingRects = []
     wb.emit({ type: 'calc' })
     return
   }
-  const rects = [...wb.pendingRects, ...wb.pendingRectsManual]
+  const rects = wb.pendingRects.concat(wb.pendingRectsManual)
   wb.pendingRects = []
   wb.pendingRectsManual = []
   wb.needsCalc = false
@@ -159,6 +156,11 @@ export function recalc(wb: Workbook, force: boolean): void {
     rects.push(cellRect(cell))
     const area = cell.sheet.spills.get(cell.key)
     if (area) rects.push({ sheet: cell.sheet, ...area })
+  }
+  // Any edit may have made the room that an array on its sheet lacked.
+  for (const sheet of wb.sheets) {
+    if (sheet.blockedSpills.size === 0 || !rects.some(rect => rect.sheet === sheet)) continue
+    for (const blocked of sheet.blockedSpills) wb.pendingDirty(blocked)
   }
   for (const cell of wb._extraDirty) count(cell)
   wb._extraDirty.clear()

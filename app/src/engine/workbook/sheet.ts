@@ -1,6 +1,6 @@
 // One worksheet: its cells and everything laid out on it. The workbook performs every edit; the
 // sheet answers what stands at a position, how it is formatted and how large it is.
-import { KC, KEY, KR, Matrix, parseInput, RangeRef } from '../core/index.ts'
+import { areaOf, KC, KEY, KR, Matrix, overlaps, RangeRef } from '../core/index.ts'
 import type { AutoFilter, CellValue, Rect, Style, Table } from '../types.ts'
 import { Cell } from './cell.ts'
 import type { ColumnCache } from './column-cache.ts'
@@ -22,7 +22,7 @@ import type {
   SplitPanes,
   Validation,
 } from './records.ts'
-import { EMPTY_STYLE, looksTyped } from './style.ts'
+import { EMPTY_STYLE } from './style.ts'
 import type { Workbook } from './workbook.ts'
 
 /** Column width and row height of a new sheet in pixels at 100% zoom. */
@@ -41,8 +41,6 @@ export const nextUid = (): number => ++lastUid
 export function claimUid(uid: number): void {
   lastUid = Math.max(lastUid, uid)
 }
-
-const overlaps = (a: Rect, b: Rect): boolean => a.r1 <= b.r2 && a.r2 >= b.r1 && a.c1 <= b.c2 && a.c2 >= b.c1
 
 export class Sheet {
   readonly wb: Workbook
@@ -124,7 +122,7 @@ export class Sheet {
   savedSel: ForeignRecord | undefined = undefined
 
   /** Rises whenever a value, format, filter or hidden row of the sheet changes; guards caches. */
-  stamp = 0
+  stamp: number
   /** Columns that look-ups have read. */
   _vcache: ColumnCache | null = null
   _bounds: Rect | null = null
@@ -134,6 +132,7 @@ export class Sheet {
     this.wb = wb
     this.name = name
     this.uid = uid
+    this.stamp = ++wb.stamp
   }
 
   // ---- cells ----
@@ -190,11 +189,12 @@ export class Sheet {
     this.filledRows = index
     return index
   }
-  /** Tells the index of filled rows that a position became filled or blank. */
-  noteFilled(r: number, c: number, filled: boolean): void {
+  /** Tells the index of filled rows that a position may have become filled or blank. */
+  noteFilled(r: number, c: number): void {
     if (!this.filledRows) return
-    if (filled) this.filledRows.add(r, c)
-    else if (!this.spillCells.has(KEY(r, c))) this.filledRows.remove(r, c)
+    const key = KEY(r, c)
+    if (this.cells.get(key)?.hasInput || this.spillCells.has(key)) this.filledRows.add(r, c)
+    else this.filledRows.remove(r, c)
   }
   /** Forgets the index of filled rows, after many positions changed at once. */
   dropFilled(): void {
@@ -215,7 +215,7 @@ export class Sheet {
 
   /** Visits the non-blank values of a rectangle row by row; ends early when `visit` returns true. */
   eachValue(rect: Rect, visit: (v: CellValue, r: number, c: number) => boolean | undefined): void {
-    const area = (rect.r2 - rect.r1 + 1) * (rect.c2 - rect.c1 + 1)
+    const area = areaOf(rect)
     if (area <= this.cells.size + this.spillCells.size && area <= 10_000) {
       for (let r = rect.r1; r <= rect.r2; r++) {
         for (let c = rect.c1; c <= rect.c2; c++) {
@@ -278,14 +278,18 @@ export class Sheet {
     }
     return { r1: stored.r1, c1: stored.c1, r2, c2 }
   }
+  /** Notes that something showed a change that stamps tell of. */
+  noteChange(): void {
+    this.stamp = ++this.wb.stamp
+  }
   /** Forgets the used rectangle, after cells or styles changed directly. */
   invalidateBounds(): void {
     this._bounds = null
-    this.stamp++
+    this.noteChange()
   }
   /** Widens the used rectangle over a position that came into use. */
   growBounds(r: number, c: number): void {
-    this.stamp++
+    this.noteChange()
     const used = this._bounds
     if (!used) return
     if (used.r2 < 0) {
@@ -302,7 +306,7 @@ export class Sheet {
   }
   /** Notes that a position went out of use; only at an edge must the rectangle be found anew. */
   shrinkBounds(r: number, c: number): void {
-    this.stamp++
+    this.noteChange()
     const used = this._bounds
     if (used && (r === used.r1 || r === used.r2 || c === used.c1 || c === used.c2)) this._bounds = null
   }
@@ -378,10 +382,4 @@ export class Sheet {
   dropAllCache(): void {
     this._vcache = null
   }
-}
-
-/** The input that stores a text as a table header: behind an apostrophe where it would read as something else. */
-export function headerText(text: string): string {
-  if (text.trim() === '') return text
-  return looksTyped(text) || parseInput(text).value !== text ? `'${text}` : text
 }

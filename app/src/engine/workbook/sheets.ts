@@ -3,7 +3,7 @@
 import { deleteSheetInAst, print, renameSheetInAst } from '../parser/index.ts'
 import type { Node } from '../types.ts'
 import { unindexCell } from './indexing.ts'
-import { nameKey } from './names.ts'
+import { formulasByName, nameKey, namesChanged, refileNames } from './names.ts'
 import { loadSheet, type SheetData, serializeSheet } from './record.ts'
 import { mapRuleFormulas } from './rule-formulas.ts'
 import { Sheet } from './sheet.ts'
@@ -32,7 +32,7 @@ export function addSheet(wb: Workbook, name: string | undefined, index: number):
   if (wb.getSheet(wanted)) throw new Error('A sheet with that name already exists.')
   const sheet = new Sheet(wb, wanted)
   wb.sheets.splice(index, 0, sheet)
-  wb.fullRecalc()
+  namesChanged(wb, wanted)
   return sheet
 }
 
@@ -58,12 +58,10 @@ export function renameSheet(wb: Workbook, sheet: Sheet, newName: string): void {
   const taken = wb.getSheet(newName)
   if (taken && taken !== sheet) throw new Error('That name is already taken. Try a different one.')
   const oldName = sheet.name
-  const scoped = [...wb.names.values()].filter(defined => defined.sheet === sheet)
-  for (const defined of scoped) wb.names.delete(nameKey(defined.name, sheet))
   sheet.name = newName
-  for (const defined of scoped) wb.names.set(nameKey(defined.name, sheet), defined)
+  refileNames(wb, sheet)
   rewriteEverywhere(wb, tree => renameSheetInAst(tree, oldName, newName))
-  wb.fullRecalc()
+  namesChanged(wb, newName)
 }
 
 export function deleteSheet(wb: Workbook, sheet: Sheet): void {
@@ -76,7 +74,8 @@ export function deleteSheet(wb: Workbook, sheet: Sheet): void {
     if (tree !== cell.f) wb.rewriteFormula(cell, tree)
   })
   for (const other of wb.sheets) mapRuleFormulas(other, tree => deleteSheetInAst(tree, sheet.name))
-  wb.fullRecalc()
+  if (sheet.tables.length > 0) wb.tablesChanged()
+  namesChanged(wb, sheet.name)
 }
 
 /** Takes the formulas of a sheet that is going away out of the dependency index. */
@@ -91,10 +90,8 @@ function forgetFormulas(wb: Workbook, sheet: Sheet): void {
 export function moveSheet(wb: Workbook, sheet: Sheet, index: number): void {
   wb.sheets.splice(wb.sheets.indexOf(sheet), 1)
   wb.sheets.splice(index, 0, sheet)
-  // Only SHEET and SHEETS can tell the order of the tabs.
-  wb.forEachFormula(cell => {
-    if (/\bSHEETS?\(/.test(cell.input!)) wb.pendingDirty(cell)
-  })
+  // SHEET tells the place of a tab.
+  for (const cell of formulasByName(wb)) wb.pendingDirty(cell)
   wb.recalc()
 }
 
@@ -137,6 +134,7 @@ export function replaceSheet(wb: Workbook, uid: number, data: SheetData): Sheet 
   forgetFormulas(wb, old)
   sheet.view = old.view
   for (const defined of wb.names.values()) if (defined.sheet === old) defined.sheet = sheet
+  refileNames(wb, sheet)
   wb.fullRecalc()
   return sheet
 }

@@ -1,31 +1,31 @@
 // Spilled arrays: a formula keeps its whole array and shows it over the cells to its right and
 // below, if they are free.
-import { ERR, KEY, MAX_COLS, MAX_ROWS, Matrix } from '../core/index.ts'
-import type { CellValue, Rect, SheetRect } from '../types.ts'
+import { areaOf, ERR, KEY, MAX_COLS, MAX_ROWS, Matrix, overlaps } from '../core/index.ts'
+import type { CellValue, Rect } from '../types.ts'
 import type { Cell } from './cell.ts'
+import type { Sheet } from './sheet.ts'
 
-const within = (r: number, c: number, area: Rect): boolean =>
-  r >= area.r1 && r <= area.r2 && c >= area.c1 && c <= area.c2
+/** Larger arrays have the index of filled rows built anew. */
+const NOTED_SINGLY = 100
 
-/** Whether a merged area meets an array's area anywhere but at its owner. */
-function meetsMerge(owner: Cell, area: Rect): boolean {
-  return owner.sheet.merges.some(m => {
-    const r1 = Math.max(m.r1, area.r1)
-    const c1 = Math.max(m.c1, area.c1)
-    const r2 = Math.min(m.r2, area.r2)
-    const c2 = Math.min(m.c2, area.c2)
-    const onlyOwner = r1 === owner.r && r2 === owner.r && c1 === owner.c && c2 === owner.c
-    return r1 <= r2 && c1 <= c2 && !onlyOwner
-  })
+/** Whether an area shares any cell with another one but the owner's own. */
+function meetsBeside(owner: Cell, area: Rect, other: Rect): boolean {
+  if (!overlaps(area, other)) return false
+  const onlyOwner =
+    Math.max(area.r1, other.r1) === owner.r &&
+    Math.min(area.r2, other.r2) === owner.r &&
+    Math.max(area.c1, other.c1) === owner.c &&
+    Math.min(area.c2, other.c2) === owner.c
+  return !onlyOwner
 }
 
 /** Whether something was typed into an array's area beside its owner. */
 function holdsInput(owner: Cell, area: Rect): boolean {
   const { cells } = owner.sheet
-  const size = (area.r2 - area.r1 + 1) * (area.c2 - area.c1 + 1)
-  if (size > cells.size) {
+  if (areaOf(area) > cells.size) {
     for (const cell of cells.values()) {
-      if (cell !== owner && cell.hasInput && within(cell.r, cell.c, area)) return true
+      const isInside = cell.r >= area.r1 && cell.r <= area.r2 && cell.c >= area.c1 && cell.c <= area.c2
+      if (isInside && cell !== owner && cell.hasInput) return true
     }
     return false
   }
@@ -38,11 +38,40 @@ function holdsInput(owner: Cell, area: Rect): boolean {
   return false
 }
 
-/** Whether another spilled array covers part of an area. */
-const meetsSpill = (owner: Cell, area: Rect): boolean => {
-  for (const [key, other] of owner.sheet.spills) {
-    const apart = other.r1 > area.r2 || other.r2 < area.r1 || other.c1 > area.c2 || other.c2 < area.c1
-    if (!apart && key !== owner.key) return true
+/** Keys of the owners whose arrays cover a cell of an area. */
+function ownersIn(sheet: Sheet, area: Rect): Set<number> {
+  const owners = new Set<number>()
+  if (areaOf(area) > sheet.spills.size) {
+    for (const [owner, covered] of sheet.spills) if (overlaps(covered, area)) owners.add(owner)
+    return owners
+  }
+  for (let r = area.r1; r <= area.r2; r++) {
+    for (let c = area.c1; c <= area.c2; c++) {
+      const owner = sheet.spillCells.get(KEY(r, c))
+      if (owner !== undefined) owners.add(owner)
+    }
+  }
+  return owners
+}
+
+/** The formulas whose arrays an edit of an area runs into. An edit of the formula itself is none. */
+export function spillsHitBy(sheet: Sheet, area: Rect): Cell[] {
+  if (sheet.spills.size === 0) return []
+  const hit: Cell[] = []
+  for (const key of ownersIn(sheet, area)) {
+    const owner = sheet.cells.get(key)
+    const covered = sheet.spills.get(key)
+    if (owner && covered && meetsBeside(owner, area, covered)) hit.push(owner)
+  }
+  return hit
+}
+
+/** Whether another array covers part of an area beside its owner. */
+function meetsSpill(owner: Cell, area: Rect): boolean {
+  const { sheet, key } = owner
+  for (const other of ownersIn(sheet, area)) {
+    const covered = sheet.spills.get(other)
+    if (other !== key && covered && meetsBeside(owner, area, covered)) return true
   }
   return false
 }
@@ -51,12 +80,20 @@ const meetsSpill = (owner: Cell, area: Rect): boolean => {
 const hasRoom = (owner: Cell, area: Rect): boolean =>
   area.r2 < MAX_ROWS &&
   area.c2 < MAX_COLS &&
-  !meetsMerge(owner, area) &&
+  !owner.sheet.merges.some(merged => meetsBeside(owner, area, merged)) &&
   !holdsInput(owner, area) &&
   !meetsSpill(owner, area)
 
+/** Notes that an array took or left an area: whatever reads it must be computed. */
+function areaChanged(sheet: Sheet, area: Rect): void {
+  if (areaOf(area) > NOTED_SINGLY) sheet.dropFilled()
+  else for (let r = area.r1; r <= area.r2; r++) for (let c = area.c1; c <= area.c2; c++) sheet.noteFilled(r, c)
+  sheet.wb.pendingRects.push({ sheet, ...area })
+  sheet.noteChange()
+}
+
 /** Removes a cell's spill area and its mark as one that found no room. */
-export function clearSpill(cell: Cell, changes: SheetRect[] | null): void {
+export function clearSpill(cell: Cell): void {
   const { sheet } = cell
   if (sheet.blockedSpills.size > 0) sheet.blockedSpills.delete(cell)
   if (sheet.spills.size === 0) return
@@ -71,16 +108,14 @@ export function clearSpill(cell: Cell, changes: SheetRect[] | null): void {
   }
   sheet.spills.delete(owner)
   sheet.dropColCache(area.c1, area.c2)
-  sheet.dropFilled()
-  changes?.push({ sheet, ...area })
-  sheet.stamp++
+  areaChanged(sheet, area)
 }
 
 /** Stores a formula's new value; an array takes, keeps or changes its spill area, or shows #SPILL!. */
-export function applySpill(cell: Cell, value: CellValue | Matrix, changes: SheetRect[] | null): void {
+export function applySpill(cell: Cell, value: CellValue | Matrix): void {
   const { sheet } = cell
   if (!(value instanceof Matrix)) {
-    clearSpill(cell, changes)
+    clearSpill(cell)
     cell.result = value
     return
   }
@@ -91,19 +126,17 @@ export function applySpill(cell: Cell, value: CellValue | Matrix, changes: Sheet
     cell.result = value
     return
   }
-  clearSpill(cell, changes)
+  clearSpill(cell)
   if (!room) {
     cell.result = ERR.SPILL
     sheet.blockedSpills.add(cell)
     return
   }
   const owner = cell.key
-  sheet.spills.set(owner, area)
   for (let r = area.r1; r <= area.r2; r++) {
     for (let c = area.c1; c <= area.c2; c++) sheet.spillCells.set(KEY(r, c), owner)
   }
-  sheet.dropFilled()
-  changes?.push({ sheet, ...area })
-  sheet.stamp++
+  sheet.spills.set(owner, area)
   cell.result = value
+  areaChanged(sheet, area)
 }

@@ -55,10 +55,3 @@ export function mergeStyle(base: Style | undefined, patch: StylePatch): Style | 
   const merged: StylePatch = { ...base, ...patch }
   return internStyle({ ...merged, borders: mergeBorders(base?.borders, patch.borders) })
 }
-
-const READS_AS_NUMBER =
-  /^(?:[+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?|0[xX][\da-fA-F]+|0[bB][01]+|0[oO][0-7]+|[+-]?Infinity)$/
-
-/** Whether a text must be stored behind an apostrophe to stay the text it is. */
-export const looksTyped = (text: string): boolean =>
-  /^[=+\-@']/.test(text) || READS_AS_NUMBER.test(text.trim()) || /^(?:true|false)$/i.test(text)

@@ -6,10 +6,11 @@ import { mapSrefs, print } from '../parser/index.ts'
 import { hasSref, inTable, resolveSref, tableNameError, uniqueColumnNames } from '../tables/index.ts'
 import type { CellValue, Node, Rect, SrefNode, Table } from '../types.ts'
 import type { Cell } from './cell.ts'
+import { headerText } from './header-text.ts'
 import { storeTree } from './input.ts'
 import { nameKey } from './names.ts'
 import { mapRuleFormulas } from './rule-formulas.ts'
-import { headerText, type Sheet } from './sheet.ts'
+import type { Sheet } from './sheet.ts'
 import {
   eachSlicer,
   followColumnName,

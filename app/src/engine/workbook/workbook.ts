@@ -1,6 +1,6 @@
 // The document: its sheets, defined names and document-wide records, and the one place through
 // which cell contents change. It never calls the interface; whoever shows it listens for "calc".
-import { KEY, type XLError } from '../core/index.ts'
+import type { XLError } from '../core/index.ts'
 import { contextOf } from '../evaluate/index.ts'
 import { DEFAULT_THEME, type Theme } from '../themes.ts'
 import type {
@@ -27,12 +27,10 @@ import * as record from './record.ts'
 import type { ForeignRecord, ObjectRecord, QueryRecord, WorkbookProps } from './records.ts'
 import { Sheet } from './sheet.ts'
 import * as sheets from './sheets.ts'
+import { spillsHitBy } from './spill.ts'
 import * as structure from './structure.ts'
 import type { TableAt } from './table-operations.ts'
 import * as tables from './table-operations.ts'
-
-/** Rows and columns of an edited rectangle that are searched for spilled arrays under it. */
-const SPILL_SEARCH = 201
 
 export interface WorkbookEvent {
   type: 'calc'
@@ -73,7 +71,10 @@ export class Workbook {
   /** While it is a list, formulas rewritten by renaming or moving cells are noted in it. */
   journal: FormulaChange[] | null = null
 
-  /** @internal Working state of recalculation. */
+  /** Rises whenever a value, format, filter or hidden row of any sheet changes; guards caches. */
+  stamp = 0
+
+  /** @internal Working state of recalculation: areas whose readers must be computed, and the rest. */
   pendingRects: SheetRect[] = []
   pendingRectsManual: SheetRect[] = []
   _extraDirty = new Set<Cell>()
@@ -85,7 +86,6 @@ export class Workbook {
   batchDepth = 0
   calcDay = 0
   indexOrder = 0
-  spillChanges: SheetRect[] | null = null
   /** Formulas that are computed without an edit, refer to tables, call SUBTOTAL, or call unknown functions. */
   volatileCells = new Set<Cell>()
   srefCells = new Set<Cell>()
@@ -218,15 +218,9 @@ export class Workbook {
 
   /** Notes an edited rectangle for the next recalculation. */
   _changed(sheet: Sheet, r1: number, c1: number, r2: number, c2: number): void {
-    this.pendingRects.push({ sheet, r1, c1, r2, c2 })
-    for (const blocked of sheet.blockedSpills) this.pendingDirty(blocked)
-    if (sheet.spillCells.size === 0) return
-    for (let r = r1; r <= Math.min(r2, r1 + SPILL_SEARCH - 1); r++) {
-      for (let c = c1; c <= Math.min(c2, c1 + SPILL_SEARCH - 1); c++) {
-        const owner = sheet.spillOwnerAt(r, c)
-        if (owner && owner.key !== KEY(r, c)) this.pendingDirty(owner)
-      }
-    }
+    const area = { sheet, r1, c1, r2, c2 }
+    this.pendingRects.push(area)
+    for (const owner of spillsHitBy(sheet, area)) this.pendingDirty(owner)
   }
   /** Has a formula computed at the next recalculation. */
   pendingDirty(cell: Cell): void {
@@ -258,7 +252,7 @@ export class Workbook {
   }
   /** Queues the subtotals that leave out hidden rows, after rows of a sheet were hidden or shown. */
   rowsHiddenChanged(sheet: Sheet): void {
-    sheet.stamp++
+    sheet.noteChange()
     for (const cell of this.subtotalCells) {
       const reads = cell.deps?.some(dep =>
         'index' in dep ? dep.index === sheet.depRanges || dep.index === sheet.bigDeps : dep.sheet === sheet,
