@@ -15,11 +15,16 @@ export function betaTerm(a: number, b: number, x: number, y: number): number {
 /** From these parameters on the fraction would need thousands of steps; the tail is integrated instead. */
 const LARGE_PARAMETERS = 5000
 
+/** This close to an end a few terms of the power series are enough, where the fraction may need thousands. */
+const CLOSE_TO_END = 1e-6
+
 /** Probabilities of the beta distribution below and above x, where y = 1 − x. */
 export function betaTails(a: number, b: number, x: number, y: number): Tails {
   if (x <= 0) return fromLower(0)
   if (y <= 0) return fromUpper(0)
   if (a === b && x === y) return fromLower(0.5)
+  if (x < CLOSE_TO_END && b * x < 1) return fromLower(series(a, b, x, y))
+  if (y < CLOSE_TO_END && a * y < 1) return fromUpper(series(b, a, y, x))
   return a * y >= b * x ? fromLower(tailBelow(a, b, x, y)) : fromUpper(tailBelow(b, a, y, x))
 }
 
@@ -31,6 +36,16 @@ function tailBelow(a: number, b: number, x: number, y: number): number {
   return a > LARGE_PARAMETERS && b > LARGE_PARAMETERS
     ? term * integrated(a, b, x, y, ahead)
     : term / fraction(a, b, x, y, ahead)
+}
+
+function series(a: number, b: number, x: number, y: number): number {
+  let term = 1
+  let sum = 1
+  for (let k = 1; term > sum * 1e-17; k++) {
+    term *= (x * (a + b + k - 1)) / (a + k)
+    sum += term
+  }
+  return (betaTerm(a, b, x, y) / a) * sum
 }
 
 function integrated(a: number, b: number, x: number, y: number, ahead: number): number {
@@ -56,7 +71,7 @@ function fraction(a: number, b: number, x: number, y: number, ahead: number): nu
     c = term + numerator / c
     const factor = c * d
     result *= factor
-    if (Math.abs(factor - 1) < 2e-16) break
+    if (!(Math.abs(factor - 1) >= 2e-16)) break
   }
   return result
 }

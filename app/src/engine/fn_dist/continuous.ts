@@ -21,6 +21,7 @@ function tailInv(
   let lo = 0
   let hi = Number.POSITIVE_INFINITY
   let x = start
+  let stepBefore = Number.POSITIVE_INFINITY
   for (let round = 0; round < 300; round++) {
     const at = tail(x)
     const excess = (at - p) / p
@@ -30,7 +31,9 @@ function tailInv(
     const gap = Math.abs(excess) < 0.5 ? Math.log1p(excess) : Math.log(at) - Math.log(p)
     const step = (rising ? -gap : gap) * (at / slope(x))
     const next = x * Math.exp(step)
-    if (Math.abs(step) < 1e-15) return next
+    // Steps shrink until only rounding errors are left of them.
+    if (Math.abs(step) < 1e-9 && Math.abs(step) > stepBefore / 4) return next
+    stepBefore = Math.abs(step)
     x = next > lo && next < hi ? next : between(lo, hi, x)
     if (x === lo || x === hi) return x === Number.MAX_VALUE ? Number.POSITIVE_INFINITY : x
   }

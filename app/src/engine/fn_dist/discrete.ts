@@ -23,6 +23,7 @@ const MAX_TERMS = 5_000_000
  * probability relates to the one before it. Not a number when there are too many to add.
  */
 function sumAround(peak: number, first: number, lo: number, hi: number, ratio: (k: number) => number): number {
+  if (hi > Number.MAX_SAFE_INTEGER) return Number.NaN
   let sum = first
   let term = first
   let left = MAX_TERMS
@@ -77,8 +78,12 @@ export function binomRange(k1: number, k2: number, n: number, p: number): number
   return k2 < n * p ? above.upper - below.upper : 1 - below.upper - above.lower
 }
 
-/** The smallest number of successes in n trials whose cumulative probability reaches alpha. */
+/**
+ * The smallest number of successes in n trials whose cumulative probability reaches alpha; not a
+ * number when there are more trials than a double can count.
+ */
 export function binomInv(n: number, p: number, alpha: number): number {
+  if (n > Number.MAX_SAFE_INTEGER) return Number.NaN
   const target = alpha * (1 - 1e-15)
   let lo = 0
   let hi = n

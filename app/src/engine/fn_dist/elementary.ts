@@ -9,7 +9,7 @@ export function atanhRest(v: number): number {
   for (let k = 5; ; k += 2) {
     power *= square
     const next = sum + power / k
-    if (next === sum) return sum
+    if (!(next > sum)) return next
     sum = next
   }
 }

@@ -37,10 +37,12 @@ const whole: Reader<number> = v => {
   return isErr(n) ? n : Math.trunc(n)
 }
 
+const MAX_DEGREES = 1e10
+
 /** Degrees of freedom. */
 const degrees: Reader<number> = v => {
   const n = whole(v)
-  return isErr(n) || (n >= 1 && n <= 1e10) ? n : ERR.NUM
+  return isErr(n) || (n >= 1 && n <= MAX_DEGREES) ? n : ERR.NUM
 }
 
 type Readers<T extends readonly unknown[]> = { readonly [K in keyof T]: Reader<T[K]> }
@@ -208,7 +210,7 @@ distribution('HYPGEOMDIST', [whole, whole, whole, whole], (k, n, K, M) => hypgeo
 
 distribution('CONFIDENCE.T', [num, num, whole], (alpha, deviation, size) => {
   if (!(isOpen(alpha) && deviation > 0 && size >= 1)) return ERR.NUM
-  return size === 1 ? ERR.DIV0 : (-tInvFull(alpha / 2, size - 1) * deviation) / Math.sqrt(size)
+  return size === 1 ? ERR.DIV0 : (-tInvFull(alpha / 2, Math.min(size - 1, MAX_DEGREES)) * deviation) / Math.sqrt(size)
 })
 distribution(
   'CONFIDENCE CONFIDENCE.NORM',

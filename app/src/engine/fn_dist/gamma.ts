@@ -133,7 +133,7 @@ function fractionAbove(a: number, x: number): number {
     c = b + coefficient / c
     const factor = c * d
     result *= factor
-    if (Math.abs(factor - 1) < 2e-16) break
+    if (!(Math.abs(factor - 1) >= 2e-16)) break
   }
   return result
 }

@@ -2,9 +2,10 @@
 import { ERR, isErr, toNum, type XLError } from '../core/index.ts'
 import { def, deref1, lift1, num, optNum } from '../evaluate/services.ts'
 import { finite } from '../fn_math/numeric.ts'
+import { mean } from '../fn_stats/sums.ts'
 import type { Value } from '../types.ts'
 import { readSeries, type Series } from './series.ts'
-import { fitSeries, halfWidth, type Model, predict, type Season } from './smoothing.ts'
+import { fitSeries, halfWidth, type Model, oneStepErrors, predict, type Season } from './smoothing.ts'
 
 const HOURS_IN_YEAR = 8760
 
@@ -100,8 +101,8 @@ def(
 )
 
 /** Mean of something over all one-step predictions. */
-const meanOf = ({ errs }: Model, term: (actual: number, predicted: number) => number): number =>
-  errs.reduce((sum, [actual, predicted]) => sum + term(actual, predicted), 0) / errs.length
+const meanOf = (model: Model, term: (actual: number, predicted: number) => number): number =>
+  mean(oneStepErrors(model).map(([actual, predicted]) => term(actual, predicted)))
 const meanError = (model: Model): number => meanOf(model, (actual, predicted) => Math.abs(actual - predicted))
 
 /** Mean error of predicting every value by the one before it. */

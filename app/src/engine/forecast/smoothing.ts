@@ -16,8 +16,8 @@ export interface Model {
   gamma: number
   /** Square root of the mean squared error of the one-step predictions. */
   rmse: number
-  /** Every step's actual value with its prediction from the steps before. */
-  errs: [actual: number, predicted: number][]
+  /** What each step from the second season on, or from the second step, was predicted as one step before. */
+  predictions: Float64Array
 }
 
 type Constants = Pick<Model, 'alpha' | 'beta' | 'gamma'>
@@ -52,14 +52,14 @@ function startOf(y: Float64Array, season: number): Start {
 
 /**
  * Runs through the series and changes `state` into that after its last step. Answers the sum of the
- * squared errors, or infinity as soon as it exceeds `limit`. `note` hears of every prediction.
+ * squared errors, or infinity as soon as it exceeds `limit`. Predictions are kept when there is room for them.
  */
 function smooth(
   y: Float64Array,
   state: Start,
   { alpha, beta, gamma }: Constants,
   limit: number,
-  note?: (actual: number, predicted: number) => void,
+  predictions?: Float64Array,
 ): number {
   const { seasonal } = state
   const season = seasonal.length
@@ -71,7 +71,7 @@ function smooth(
     const term = seasonal[position]!
     const expected = level + trend
     const error = actual - (expected + term)
-    note?.(actual, expected + term)
+    if (predictions) predictions[t - season] = expected + term
     sum += error * error
     if (sum > limit) return Number.POSITIVE_INFINITY
     const next = alpha * (actual - term) + (1 - alpha) * expected
@@ -131,15 +131,25 @@ function chooseSeason(y: Float64Array, season: Season): Best | null {
 /** The constants of a longer series are chosen by its latest steps, so that no series takes seconds. */
 const LONG_SERIES = 20_000
 
+/** Forecasts stand in columns, one formula per date over the same series: the latest fit serves them all. */
+let latest: { model: Model; season: Season } | null = null
+
 /** Fits a series of at least 3 numbers; null when they are too large to compute with. */
 export function fitSeries(y: Float64Array, season: Season): Model | null {
+  const known = latest?.model.y
+  if (known && latest?.season === season && known.length === y.length && known.every((v, i) => v === y[i])) {
+    return latest.model
+  }
   const best = chooseSeason(y.length > LONG_SERIES ? y.subarray(-LONG_SERIES) : y, season)
   if (!best) return null
   const { alpha, beta, gamma } = best
   const state = startOf(y, best.season)
-  const errs: Model['errs'] = []
-  const sum = smooth(y, state, best, Number.POSITIVE_INFINITY, (actual, predicted) => errs.push([actual, predicted]))
-  return { ...state, y, alpha, beta, gamma, rmse: Math.sqrt(sum / Math.max(1, errs.length)), errs }
+  const predictions = new Float64Array(y.length - best.season)
+  const sum = smooth(y, state, best, Number.POSITIVE_INFINITY, predictions)
+  const rmse = Math.sqrt(sum / Math.max(1, predictions.length))
+  const model: Model = { ...state, y, alpha, beta, gamma, rmse, predictions }
+  latest = { model, season }
+  return model
 }
 
 /** The value predicted for a whole number of steps after the last one; at step 0 the last value itself. */
@@ -160,13 +170,18 @@ export interface ForecastOptions {
   confidence?: number
 }
 
+/** Every step's actual value with its prediction from the steps before. */
+export const oneStepErrors = ({ y, predictions }: Model): [actual: number, predicted: number][] =>
+  Array.from(predictions, (predicted, i) => [y[y.length - predictions.length + i]!, predicted])
+
 /** Predictions with their bounds, and the model that made them. */
-export interface Forecast extends Omit<Model, 'level' | 'trend' | 'seasonal'> {
+export interface Forecast extends Pick<Model, 'y' | 'alpha' | 'beta' | 'gamma' | 'rmse'> {
   values: number[]
   lower: number[]
   upper: number[]
   /** Length of the season, 1 without one. */
   season: number
+  errs: [actual: number, predicted: number][]
 }
 
 /**
@@ -184,7 +199,7 @@ export function forecast(
   const steps = Array.from({ length: count }, (_, i) => i + 1)
   const predicted = steps.map(step => predict(model, step))
   const widths = steps.map(step => halfWidth(model, step, confidence))
-  const { alpha, beta, gamma, rmse, errs, seasonal } = model
+  const { alpha, beta, gamma, rmse, seasonal } = model
   return {
     values: predicted,
     lower: predicted.map((value, i) => value - widths[i]!),
@@ -194,7 +209,7 @@ export function forecast(
     alpha,
     beta,
     gamma,
-    errs,
+    errs: oneStepErrors(model),
     y,
   }
 }
