@@ -72,7 +72,8 @@ function startsAsWords(text: string): boolean {
   }
   // A date goes on with its day or year: Mar 14, Mar-2024.
   const separator = text.charCodeAt(end)
-  return (separator !== 32 && separator !== 45) || !isDigit(text.charCodeAt(end + 1))
+  if ((separator !== 32 && separator !== 45) || !isDigit(text.charCodeAt(end + 1))) return true
+  return monthIndex(text.slice(0, end)) < 0
 }
 
 /** Reads typed text as a value; what fits no other kind stays the text itself, spaces included. */
