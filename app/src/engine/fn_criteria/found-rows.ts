@@ -3,7 +3,7 @@
 // together once, and what was found for a criterion is kept while the columns stay as they are.
 import { isErr, type RangeRef, type XLError } from '../core/index.ts'
 import { valueKey } from '../filters/index.ts'
-import { lowerBound, perList } from '../fn_lookup/indexes.ts'
+import { lowerBound, Positions, perList } from '../fn_lookup/indexes.ts'
 import type { Line } from '../fn_lookup/line.ts'
 import type { CellValue } from '../types.ts'
 import { ColumnCache, type WatchedRows } from '../workbook/column-cache.ts'
@@ -14,7 +14,7 @@ export interface ColumnCondition extends Condition {
   line: Line
 }
 
-const filing = perList(() => ({ searches: 0, known: 0, positions: new Map<number | string, number[]>() }))
+const filing = perList(() => ({ searches: 0, known: 0, positions: new Positions<number | string>() }))
 /** Searches of a list after which its values are filed; a few are faster without. */
 const SEARCHES_UNFILED = 4
 
@@ -24,12 +24,9 @@ function filedUnder(values: readonly CellValue[], key: number | string): readonl
   if (++index.searches <= SEARCHES_UNFILED) return null
   for (; index.known < values.length; index.known++) {
     const own = valueKey(values[index.known]!)
-    if (own === null) continue
-    const filed = index.positions.get(own)
-    if (filed) filed.push(index.known)
-    else index.positions.set(own, [index.known])
+    if (own !== null) index.positions.add(own, index.known)
   }
-  return index.positions.get(key) ?? []
+  return index.positions.of(key)
 }
 
 /** Candidates for a match: some positions in the list of one condition. */

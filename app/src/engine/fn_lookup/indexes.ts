@@ -30,10 +30,26 @@ export function perList<T>(make: () => T): (values: Values) => T {
   }
 }
 
-const sameLetters = (v: CellValue): CellValue => (typeof v === 'string' ? v.toLowerCase() : v)
 const NOWHERE: readonly number[] = []
 
-const positionIndex = perList(() => ({ searches: 0, known: 0, positions: new Map<CellValue, number | number[]>() }))
+/** Ascending positions by key. Most keys have one, which is kept without a list. */
+export class Positions<K> {
+  private readonly byKey = new Map<K, number | number[]>()
+  add(key: K, position: number): void {
+    const found = this.byKey.get(key)
+    if (found === undefined) this.byKey.set(key, position)
+    else if (typeof found === 'number') this.byKey.set(key, [found, position])
+    else found.push(position)
+  }
+  of(key: K): readonly number[] {
+    const found = this.byKey.get(key)
+    return found === undefined ? NOWHERE : typeof found === 'number' ? [found] : found
+  }
+}
+
+const sameLetters = (v: CellValue): CellValue => (typeof v === 'string' ? v.toLowerCase() : v)
+
+const positionIndex = perList(() => ({ searches: 0, known: 0, positions: new Positions<CellValue>() }))
 /** Searches of a list after which it is indexed; a few are faster without. */
 const SEARCHES_UNINDEXED = 2
 
@@ -44,17 +60,10 @@ const SEARCHES_UNINDEXED = 2
 export function positionsOf(values: Values, value: CellValue): readonly number[] | null {
   const index = positionIndex(values)
   if (++index.searches <= SEARCHES_UNINDEXED) return null
-  const { positions } = index
   for (; index.known < values.length; index.known++) {
-    const i = index.known
-    const key = sameLetters(values[i]!)
-    const found = positions.get(key)
-    if (found === undefined) positions.set(key, i)
-    else if (typeof found === 'number') positions.set(key, [found, i])
-    else found.push(i)
+    index.positions.add(sameLetters(values[index.known]!), index.known)
   }
-  const found = positions.get(sameLetters(value))
-  return found === undefined ? NOWHERE : typeof found === 'number' ? [found] : found
+  return index.positions.of(sameLetters(value))
 }
 
 const kindIndex = perList((): number[][] => [])
