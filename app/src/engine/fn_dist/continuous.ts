@@ -31,10 +31,11 @@ function tailInv(
     const gap = Math.abs(excess) < 0.5 ? Math.log1p(excess) : Math.log(at) - Math.log(p)
     const step = (rising ? -gap : gap) * (at / slope(x))
     const next = x * Math.exp(step)
+    const inside = next > lo && next < hi
     // Steps shrink until only rounding errors are left of them.
-    if (Math.abs(step) < 1e-9 && Math.abs(step) > stepBefore / 4) return next
+    if (Math.abs(step) < 1e-9 && (!inside || Math.abs(step) > stepBefore / 4)) return next
     stepBefore = Math.abs(step)
-    x = next > lo && next < hi ? next : between(lo, hi, x)
+    x = inside ? next : between(lo, hi, x)
     if (x === lo || x === hi) return x === Number.MAX_VALUE ? Number.POSITIVE_INFINITY : x
   }
   return x
