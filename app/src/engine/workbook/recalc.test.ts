@@ -136,6 +136,14 @@ test('manual calculation holds work back until asked', () => {
   assert.deepEqual(read(wb, 'B1'), [14])
 })
 
+test('a workbook opened under manual calculation shows arrays to formulas that were read before them', () => {
+  const wb = typed({ C1: '=SEQUENCE(3)', A1: '=C2*10', A2: '=A1+1' })
+  wb.calcMode = 'manual'
+  const opened = Workbook.deserialize(wb.serialize())
+  read(opened, 'A2', 'A1', 'C1')
+  assert.deepEqual(read(opened, 'A2', 'A1', 'C1'), [21, 20, 1])
+})
+
 test('formulas follow what sheets and names come and go', () => {
   const wb = typed({
     A1: '=Data!A1',

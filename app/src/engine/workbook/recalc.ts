@@ -88,6 +88,15 @@ export function computeCell(wb: Workbook, cell: Cell): void {
     compute(wb, cell)
     return
   }
+  const noted = wb.pendingRects.length
+  computeFromStart(wb, cell)
+  // Formulas that were read before an array covered their cells must be read again.
+  if (wb.pendingRects.length > noted) {
+    for (const reader of markDirtyFrom(wb.pendingRects.slice(noted))) wb.pendingDirty(reader)
+  }
+}
+
+function computeFromStart(wb: Workbook, cell: Cell): void {
   const stack: Cell[] = [cell]
   const waiting = new Set<Cell>(stack)
   for (let round = 0; stack.length > 0 && round < MAX_ROUNDS; round++) {
@@ -118,11 +127,11 @@ export function computeCell(wb: Workbook, cell: Cell): void {
 
 /** Computes the dirty cells of a list, then the readers of spill areas that came or went. */
 function computeAll(wb: Workbook, cells: Iterable<Cell>): void {
-  for (const cell of cells) if (cell.dirty) computeCell(wb, cell)
+  for (const cell of cells) if (cell.dirty) computeFromStart(wb, cell)
   for (let round = 0; round < MAX_SPILL_ROUNDS && wb.pendingRects.length > 0; round++) {
     const changed = wb.pendingRects
     wb.pendingRects = []
-    for (const cell of markDirtyFrom(changed)) if (cell.dirty) computeCell(wb, cell)
+    for (const cell of markDirtyFrom(changed)) if (cell.dirty) computeFromStart(wb, cell)
   }
   wb.pendingRects = []
 }
