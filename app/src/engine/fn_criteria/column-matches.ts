@@ -1,8 +1,8 @@
 // What COUNTIF, SUMIF and their kin want to know of the rows where all criteria are met, found the
 // quickest way that gives the same result as looking at each row.
 import { Matrix, type RangeRef, type XLError } from '../core/index.ts'
-import { lowerBound } from '../fn_lookup/indexes.ts'
 import { cellsDown, lineOf } from '../fn_lookup/line.ts'
+import { lowerBound } from '../workbook/filled-rows.ts'
 import { type Comparison, countCompared, readComparison, totalCompared } from './comparisons.ts'
 import type { Condition } from './conditions.ts'
 import { type ColumnCondition, eachRow, keptRows, type Summary, summaryBeside, type Total } from './found-rows.ts'

@@ -1,10 +1,11 @@
 // Criteria such as >=10 or <=1/31/2024, asked of a long column by formula after formula: ranks, and
 // balances up to a date. The numbers of the column in order answer them without looking at each value.
 import { isErr, type RangeRef, toNum, type XLError } from '../core/index.ts'
-import { lowerBound, perList } from '../fn_lookup/indexes.ts'
+import { perList } from '../fn_lookup/indexes.ts'
 import type { Line } from '../fn_lookup/line.ts'
 import type { CellValue } from '../types.ts'
 import { ColumnCache, type WatchedRows } from '../workbook/column-cache.ts'
+import { lowerBound } from '../workbook/filled-rows.ts'
 import { type FoundRows, summaryBeside, type Total } from './found-rows.ts'
 
 /** A comparison with a number. */

@@ -3,10 +3,11 @@
 // together once, and what was found for a criterion is kept while the columns stay as they are.
 import { isErr, type RangeRef, type XLError } from '../core/index.ts'
 import { valueKey } from '../filters/index.ts'
-import { lowerBound, Positions, perList } from '../fn_lookup/indexes.ts'
+import { Positions, perList } from '../fn_lookup/indexes.ts'
 import type { Line } from '../fn_lookup/line.ts'
 import type { CellValue } from '../types.ts'
 import { ColumnCache, type WatchedRows } from '../workbook/column-cache.ts'
+import { lowerBound } from '../workbook/filled-rows.ts'
 import type { Condition } from './conditions.ts'
 
 /** A condition over one column of values. */

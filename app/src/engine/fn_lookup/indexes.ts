@@ -5,18 +5,6 @@ import type { CellValue } from '../types.ts'
 
 type Values = readonly CellValue[]
 
-/** First position in an ascending list whose number is not below n. */
-export function lowerBound(list: ArrayLike<number>, n: number): number {
-  let lo = 0
-  let hi = list.length
-  while (lo < hi) {
-    const mid = (lo + hi) >>> 1
-    if (list[mid]! < n) lo = mid + 1
-    else hi = mid
-  }
-  return lo
-}
-
 /** Something kept for each list of values as long as the list is. */
 export function perList<T>(make: () => T): (values: Values) => T {
   const kept = new WeakMap<Values, T>()

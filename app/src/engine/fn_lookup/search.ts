@@ -3,7 +3,8 @@
 import { compareValues, typeRank } from '../core/index.ts'
 import { wildcardRegex } from '../filters/index.ts'
 import type { CellValue } from '../types.ts'
-import { latestOfKind, lowerBound, positionsOf, sortedNumbers } from './indexes.ts'
+import { lowerBound } from '../workbook/filled-rows.ts'
+import { latestOfKind, positionsOf, sortedNumbers } from './indexes.ts'
 import type { Line } from './line.ts'
 
 const NOWHERE = -1

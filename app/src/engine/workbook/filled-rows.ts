@@ -2,7 +2,7 @@
 // like jump from one filled cell to the next instead of asking a million blank ones.
 
 /** First position in an ascending list whose value is at least `row`. */
-export function lowerBound(rows: readonly number[], row: number): number {
+export function lowerBound(rows: ArrayLike<number>, row: number): number {
   let low = 0
   let high = rows.length
   while (low < high) {
