@@ -61,7 +61,9 @@ test('a value is stored so that it reads back as that value', () => {
 test('styles are shared, and a plain one hides what the row brings', () => {
   const edge = { style: 'thin' } as const
   assert.equal(internStyle({ borders: { t: edge, b: edge } }), internStyle({ borders: { b: edge, t: edge } }))
-  assert.equal(internStyle({ bold: false, borders: {} }), undefined)
+  for (const nothing of [{ bold: false, borders: {} }, { borders: { t: null, b: false as const } }, { locked: null }]) {
+    assert.equal(internStyle(nothing), undefined)
+  }
   const boxed = internStyle({ bold: true, borders: { t: edge, l: edge } })
   assert.deepEqual(mergeStyle(boxed, { borders: { t: null } }), { bold: true, borders: { l: edge } })
   assert.deepEqual(mergeStyle(boxed, { borders: null }), { bold: true })

@@ -1,12 +1,14 @@
 // Style records: equal formatting is one shared, immutable record, so that a million formatted
 // cells hold a handful of styles and styles compare by identity.
-import type { BorderSide, Borders, Style, StylePatch } from '../types.ts'
+import type { Style, StylePatch } from '../types.ts'
 
 /** Formatting with no key set. Stored on a cell only to hide the format of its row or column. */
 export const EMPTY_STYLE: Style = Object.freeze({})
 
 /** Every style in use, by its canonical text. Shared by all workbooks and never emptied. */
 const styleCache = new Map<string, Style>()
+/** The same records, to know them again without writing their text. */
+const shared = new WeakSet<object>()
 
 type Plain = null | string | number | boolean | readonly Plain[] | { readonly [key: string]: Plain }
 
@@ -23,35 +25,29 @@ function canonical(value: Plain): Plain {
   return Object.freeze(out)
 }
 
-/** Whether a formatting key says anything: only `locked` means something when it is false. */
-function carries(key: string, value: unknown): boolean {
-  if (value === undefined || value === null) return false
-  if (value === false) return key === 'locked'
-  return key !== 'borders' || Object.keys(value).length > 0
-}
-
 /** The shared record equal to this one; undefined when no formatting is left. */
 export function internStyle(style: StylePatch | null | undefined): Style | undefined {
   if (!style) return undefined
-  const kept = Object.fromEntries(Object.entries(style).filter(([key, value]) => carries(key, value)))
-  if (Object.keys(kept).length === 0) return undefined
+  if (shared.has(style)) return style as Style
+  const { borders, ...others } = style
+  // Only `locked` means something when it is false.
+  const kept: { [key: string]: unknown } = Object.fromEntries(
+    Object.entries(others).filter(([key, value]) => value !== false || key === 'locked'),
+  )
+  const edges = Object.entries(borders ?? {}).filter(([, edge]) => edge)
+  if (edges.length > 0) kept.borders = Object.fromEntries(edges)
   const record = canonical(kept as Plain) as Style
   const text = JSON.stringify(record)
+  if (text === '{}') return undefined
   const known = styleCache.get(text)
   if (known) return known
   styleCache.set(text, record)
+  shared.add(record)
   return record
-}
-
-function mergeBorders(base: Borders | undefined, patch: StylePatch['borders']): Borders | undefined {
-  if (patch === undefined) return base
-  if (patch === null) return undefined
-  const edges = Object.entries({ ...base, ...patch }).filter(([, edge]) => edge)
-  return Object.fromEntries(edges) as { [side in BorderSide]?: Borders[side] }
 }
 
 /** The shared record of a style with some formatting changed; undefined when nothing is left. */
 export function mergeStyle(base: Style | undefined, patch: StylePatch): Style | undefined {
-  const merged: StylePatch = { ...base, ...patch }
-  return internStyle({ ...merged, borders: mergeBorders(base?.borders, patch.borders) })
+  const borders = patch.borders === null ? null : { ...base?.borders, ...patch.borders }
+  return internStyle({ ...base, ...patch, borders })
 }
