@@ -14,6 +14,7 @@ const call = (member: string, ...args: unknown[]) =>
 test('files are read as what their extension says', async () => {
   const base64 = (bytes: string | Buffer) => Buffer.from(bytes).toString('base64')
   const compound = Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 1])
+  const damaged = 'The file is damaged or incomplete.'
   const refused = 'This file is not a valid Excel workbook, or it is password-protected.'
   const cases: [string, string | Buffer, object][] = [
     ['Book.XLSX', 'PK..', { kind: 'xlsx', base64: base64('PK..') }],
@@ -22,6 +23,9 @@ test('files are read as what their extension says', async () => {
     ['old.xls', 'hello', { kind: 'xls', base64: base64('hello') }],
     ['packed.quinta', gzipSync('{"é":1}'), { kind: 'quinta', text: '{"é":1}' }],
     ['plain.quinta', '{"é":1}', { kind: 'quinta', text: '{"é":1}' }],
+    ['Copy', gzipSync('{"é":1}'), { kind: 'quinta', text: '{"é":1}' }],
+    ['cut.quinta', gzipSync('{"é":1}').subarray(0, 15), { error: damaged }],
+    ['broken.quinta', Buffer.from('1f8b0800ffff', 'hex'), { error: damaged }],
     ['marked.csv', '\uFEFFä;b', { kind: 'csv', text: 'ä;b' }],
     ['wide.csv', Buffer.from('\uFEFFä;b', 'utf16le'), { kind: 'csv', text: 'ä;b' }],
     ['western.csv', Buffer.from('Müller;5 €'.replace('€', '\x80'), 'latin1'), { kind: 'csv', text: 'Müller;5 €' }],
@@ -125,5 +129,11 @@ test('recovery copies are kept, listed newest first and never outside their fold
 
   assert.equal(await call('recoverDelete', 'r2'), true)
   assert.equal(await call('recoverDelete', 'r2'), true)
+  // Deleted while it is still being written.
+  const text = 'long '.repeat(200_000)
+  await inPage(
+    window,
+    `Promise.all([api.recoverSave({ id: 'r4', name: '', text: '${text}' }), api.recoverDelete('r4')])`,
+  )
   assert.deepEqual(await names(), ['Book1', 'Old'])
 })

@@ -1,5 +1,6 @@
 // Workbook files and the dialogs that choose them. The host tells the page what kind of file it has read
 // and hands over the content; it never looks into a workbook.
+import { constants } from 'node:buffer'
 import { existsSync } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join } from 'node:path'
@@ -68,6 +69,11 @@ export function decodeText(bytes: Uint8Array): string {
 type Content = { kind: 'xlsx' | 'xls'; base64: string } | { kind: 'quinta' | 'csv' | 'txt'; text: string }
 
 async function contentOf(extension: string, bytes: Buffer): Promise<Content> {
+  // The program's own files, whatever they are called.
+  if (beginsWith(bytes, 0x1f, 0x8b)) {
+    const text = await promisify(gunzip)(bytes, { maxOutputLength: constants.MAX_STRING_LENGTH })
+    return { kind: 'quinta', text: text.toString('utf8') }
+  }
   if (/^xl[st][xm]$/.test(extension)) {
     // A workbook with a password is a compound file, which the page asks the password for.
     if (!beginsWith(bytes, 0x50, 0x4b) && !beginsWith(bytes, 0xd0, 0xcf, 0x11, 0xe0)) {
@@ -76,10 +82,7 @@ async function contentOf(extension: string, bytes: Buffer): Promise<Content> {
     return { kind: 'xlsx', base64: bytes.toString('base64') }
   }
   if (extension === 'xls') return { kind: 'xls', base64: bytes.toString('base64') }
-  if (extension === 'quinta') {
-    const text = beginsWith(bytes, 0x1f, 0x8b) ? await promisify(gunzip)(bytes) : bytes
-    return { kind: 'quinta', text: text.toString('utf8') }
-  }
+  if (extension === 'quinta') return { kind: 'quinta', text: bytes.toString('utf8') }
   return { kind: extension === 'csv' ? 'csv' : 'txt', text: decodeText(bytes) }
 }
 

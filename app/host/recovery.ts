@@ -53,7 +53,8 @@ export function recovery(host: Host): Handlers {
       if (!path) return false
       try {
         mkdirSync(folder, { recursive: true })
-        await writeWhole(path, await promisify(gzip)(JSON.stringify({ name, saved: Date.now(), text })))
+        // Packed in its turn: a copy that is deleted meanwhile must not come back.
+        await writeWhole(path, () => promisify(gzip)(JSON.stringify({ name, saved: Date.now(), text })))
         return true
       } catch {
         return false

@@ -16,9 +16,12 @@ function afterEarlier(path: string, change: () => Promise<void>): Promise<void> 
   return done
 }
 
+/** What a file is to hold; a function makes it when its turn comes. */
+type Content = Uint8Array | string | (() => Promise<Uint8Array>)
+
 /** Replaces a file as a whole, after earlier changes to the same path. Rejects with the old file untouched. */
-export const writeWhole = (path: string, bytes: Uint8Array | string): Promise<void> =>
-  afterEarlier(path, () => replace(path, bytes))
+export const writeWhole = (path: string, content: Content): Promise<void> =>
+  afterEarlier(path, async () => replace(path, typeof content === 'function' ? await content() : content))
 
 /** Deletes a file, after earlier changes to the same path; a missing one is as good. */
 export const removeFile = (path: string): Promise<void> => afterEarlier(path, () => rm(path, { force: true }))
@@ -57,7 +60,10 @@ const REASONS = new Map([
   ['EISDIR', 'This is a folder.'],
   ['ERR_STRING_TOO_LONG', 'The file is too big for Quintabel.'],
   ['ERR_FS_FILE_TOO_LARGE', 'The file is too big for Quintabel.'],
+  ['ERR_BUFFER_TOO_LARGE', 'The file is too big for Quintabel.'],
   ['ENAMETOOLONG', 'The file name is too long.'],
+  ['Z_BUF_ERROR', 'The file is damaged or incomplete.'],
+  ['Z_DATA_ERROR', 'The file is damaged or incomplete.'],
 ])
 
 /** What a failure of the file system means to the user. */

@@ -41,7 +41,7 @@ function identityOf({ path, kind }: OpenedFile, wb: Workbook): { path: string | 
   const name = fileNameOf(path)
   const extension = extensionOf(path)
   if (/^xlt[xm]$/.test(extension)) return { path: null, name: `${withoutExtension(name)}1` }
-  const keepsKind = kind === 'quinta' || kind === 'csv' || kind === 'xlsx' || extension === 'txt'
+  const keepsKind = kind === 'xlsx' || extension === kind
   return { path: keepsKind && canWrite(path) && !notesOf(wb).untitled ? path : null, name }
 }
 

@@ -19,10 +19,14 @@ const isWorkbookData = (data: unknown): data is NativeRecord => isRecord(data) &
 /** Whether a text is a native file that was not compressed. */
 export const looksNative = (text: string): boolean => /^\s*\{\s*"app"\s*:\s*"Quintabel"/.test(text)
 
+const FOREIGN = 'This file is not an Quintabel workbook.'
+
 function parse(text: string): unknown {
-  if (text.trim() === '') throw new Error('The file is empty.')
+  const json = text.trim()
+  if (json === '') throw new Error('The file is empty.')
+  if (!json.startsWith('{')) throw new Error(FOREIGN)
   try {
-    return JSON.parse(text)
+    return JSON.parse(json)
   } catch {
     throw new Error('The file is damaged or incomplete.')
   }
@@ -32,7 +36,7 @@ function parse(text: string): unknown {
 export async function readNative(app: App, text: string, name: string): Promise<Workbook> {
   let data = parse(text)
   let password: string | undefined
-  if (!isRecord(data) || data['app'] !== 'Quintabel') throw new Error('This file is not an Quintabel workbook.')
+  if (!isRecord(data) || data['app'] !== 'Quintabel') throw new Error(FOREIGN)
   if ('encrypted' in data) {
     const opened = await app.openEncryptedQuinta(data, name)
     if (!opened) throw new FileError(`"${name}" has a password. Quintabel can't open workbooks with a password yet.`)
