@@ -19,6 +19,12 @@ const shown = ({ fileName, filePath, sheet }: App): unknown[] => [
 ]
 const text = (content: string, kind: 'quinta' | 'csv' | 'txt' = 'csv'): DiskFile => ({ kind, text: content })
 
+const native = ((): DiskFile => {
+  const wb = new Workbook()
+  wb.setInput(wb.sheets[0]!, 0, 0, '5')
+  return text(JSON.stringify(wb.serialize()), 'quinta')
+})()
+
 test('text files open by what their name says, and keep it only when they can be written back', async () => {
   const cases: [path: string, file: DiskFile, ...unknown[]][] = [
     ['/a/Sales.csv', text('1,"a,b",TRUE'), 'Sales.csv', '/a/Sales.csv', 'Sales', 1, 'a,b', true],
@@ -26,6 +32,8 @@ test('text files open by what their name says, and keep it only when they can be
     ['/a/tabs.txt', text('1\ta,b\t3', 'txt'), 'tabs.txt', '/a/tabs.txt', 'tabs', 1, 'a,b', 3],
     ['/a/commas.TXT', text('1,2,3', 'txt'), 'commas.TXT', '/a/commas.TXT', 'commas', 1, 2, 3],
     ['/a/list.tsv', text('1\t2', 'txt'), 'list.tsv', null, 'list', 1, 2, null],
+    // The program's own kind of file under another name.
+    ['/a/Copy.csv', native, 'Copy.csv', null, 'Sheet1', 5, null, null],
     ['/a/.csv', text(''), '.csv', '/a/.csv', 'Sheet1', null, null, null],
     [
       'C:\\a\\Q1 [draft] of the very long report.csv',
@@ -57,6 +65,32 @@ test('fields are typed into cells; what is no formula, and every apostrophe, sta
   assert.deepEqual([...app.sheet.colWidths], [[5, 82]])
 })
 
+test('numbers that name something come back from a text file as they were', async () => {
+  const { app, disk, written, answers } = fakeHost()
+  const text = '007,01234567,+4930123456,4006381333931000017,-05,0.50'
+  disk.set('/a.csv', { kind: 'csv', text })
+  await app.openPath('/a.csv')
+  const values = [0, 1, 2, 3, 4].map(c => app.sheet.getValue(0, c))
+  assert.deepEqual(values, [7, 1_234_567, '+4930123456', '4006381333931000017', -5])
+  answers.push('Use That Format')
+  await app.save()
+  assert.equal(written[0]?.text, '007,01234567,+4930123456,4006381333931000017,-5,0.5')
+})
+
+test('columns of a text file are wide enough for its dates and numbers, which are never cut', async () => {
+  const { app, disk } = fakeHost()
+  disk.set('/a.csv', text('1/2/2024,nine char,9/30/2024,123456789,10/12/24,12345678'))
+  await app.openPath('/a.csv')
+  assert.deepEqual(
+    [...app.sheet.colWidths],
+    [
+      [2, 82],
+      [3, 82],
+      [4, 82],
+    ],
+  )
+})
+
 test('a file that cannot be read leaves the workbook as it was and says why', async () => {
   const invalid = (name: string, why: string): string =>
     `Quintabel can't open "${name}" because the file format or file extension is not valid.\n\n${why}`
@@ -70,6 +104,7 @@ test('a file that cannot be read leaves the workbook as it was and says why', as
       text('{"app":"Other"}', 'quinta'),
       invalid('other.quinta', 'This file is not an Quintabel workbook.'),
     ],
+    ['/list.csv.gz', text('a,b', 'quinta'), invalid('list.csv.gz', 'This file is not an Quintabel workbook.')],
     ['/bare.quinta', text('{"app":"Quintabel"}', 'quinta'), invalid('bare.quinta', damaged)],
     [
       '/photo.png',

@@ -4,6 +4,7 @@ import { delimitedRecords } from '../../../engine/delimited.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import { type Sheet, Workbook } from '../../../engine/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
 import type { OpeningBox } from './opening-box.ts'
 import { fileNameOf, withoutExtension } from './paths.ts'
 
@@ -28,17 +29,32 @@ export interface TextImport {
   complete: boolean
 }
 
-/** Stores a field as if it was typed; what looks like a formula and is none stays text, like an apostrophe. */
-function typeField(wb: Workbook, sheet: Sheet, r: number, c: number, field: string): void {
-  if (field.startsWith("'")) {
-    wb.setValue(sheet, r, c, field, DEFERRED)
-    return
-  }
+/** Account, card and phone numbers: an amount would lose their last digits, or the sign in front. */
+const NAMING_DIGITS = /^(?:\d{16,}|\+\d{7,})$/
+const LEADING_ZEROS = /^0\d+$/
+
+/**
+ * Stores a field as if it was typed, but so that it can be written back as it was: digits that name
+ * something stay text, and zeros in front stay to be seen. What looks like a formula and is none is text too.
+ */
+function typeField(wb: Workbook, sheet: Sheet, r: number, c: number, field: string): Cell {
+  if (field.startsWith("'") || NAMING_DIGITS.test(field)) return wb.setValue(sheet, r, c, field, DEFERRED)
   try {
-    wb.setInput(sheet, r, c, field, DEFERRED)
+    const cell = wb.setInput(sheet, r, c, field, DEFERRED)
+    if (LEADING_ZEROS.test(field) && typeof cell.value === 'number' && !sheet.getStyle(r, c).numFmt) {
+      wb.setStyle(sheet, r, c, { numFmt: '0'.repeat(field.length) })
+    }
+    return cell
   } catch {
-    wb.setValue(sheet, r, c, field, DEFERRED)
+    return wb.setValue(sheet, r, c, field, DEFERRED)
   }
+}
+
+/** Characters that a field needs room for. Numbers are never cut: one that is as long as a column shows as "####". */
+function lengthOf({ value, sheet, r, c }: Cell, field: string): number {
+  if (typeof value !== 'number') return field.length
+  const { length } = formatValue(value, sheet.getStyle(r, c).numFmt).text
+  return Math.max(field.length, length === FITTING ? FITTING + 1 : length)
 }
 
 function widenColumns(sheet: Sheet, c0: number, longest: readonly number[]): void {
@@ -74,8 +90,8 @@ function* typing(
         complete = false
         break
       }
-      typeField(wb, sheet, r, c0 + i, field)
-      if (rows < MEASURED_ROWS) longest[i] = Math.max(longest[i] ?? 0, field.length)
+      const cell = typeField(wb, sheet, r, c0 + i, field)
+      if (rows < MEASURED_ROWS) longest[i] = Math.max(longest[i] ?? 0, lengthOf(cell, field))
     }
     if (isFull) {
       if (complete) continue
