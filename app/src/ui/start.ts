@@ -27,7 +27,7 @@ async function greet(app: App): Promise<void> {
 }
 
 function hintAtLessons(app: App): void {
-  if (app.settings.learnTip || app.learn.isOpen) return
+  if (app.settings.learnTip || app.learn.isOpen || !app.ribbon.cmds.has('training')) return
   app.settings.learnTip = true
   void app.saveSettings()
   toast('New to Quintabel? Help → Learn has short lessons and videos.', 7000)

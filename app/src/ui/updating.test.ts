@@ -68,7 +68,15 @@ test('the card follows a wanted download, its failure and the next try', async (
   assert.match(await card.innerText(), /Downloading Quintabel 2\.0 …\s+0%/)
 
   // The restart was held back for unsaved work: the card goes, the reason and the button stay.
-  await tell(page, { status: 'ready', version: '2.0', message: 'Quintabel did not restart.' })
+  const heldBack: UpdateState = {
+    status: 'ready',
+    version: '2.0',
+    wanted: false,
+    message: 'Quintabel did not restart.',
+  }
+  await tell(page, heldBack)
+  await answer(page, heldBack)
+  await page.evaluate(() => app.updateNow())
   assert.equal(await card.count(), 0)
   assert.equal(await page.getByText('Quintabel did not restart.').count(), 1)
   assert.equal(await page.locator('#updatePill').innerText(), 'Update to 2.0')

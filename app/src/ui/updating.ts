@@ -29,6 +29,9 @@ const state: {
   updateQueued: boolean
 } = { updateCard: null, updateAsked: null, updateQueued: false }
 
+/** Whether the user asked for a restart that would have cost work. The message says so. */
+const heldBack = ({ status, message }: UpdateState): boolean => status === 'ready' && Boolean(message)
+
 const isOccupied = (app: App): boolean =>
   app.editor.active || app.dialogs.anyOpen || isBusy() || Date.now() - app.lastKey < PAUSE
 
@@ -40,8 +43,7 @@ const operations = {
     if (!state) return
     this.updaterState = state
     const { status, wanted, prompt, message } = state
-    // The user asked for a restart that would have cost work.
-    if (status === 'ready' && message) toast(message, RESTART_REFUSED)
+    if (heldBack(state)) toast(message ?? '', RESTART_REFUSED)
     if (this.updateCard) {
       if (wanted || status === 'error') this.updateCard.refresh(state)
       else this.updateCard.close()
@@ -111,7 +113,7 @@ const operations = {
     } else if (state.status === 'none') {
       this.updateCard?.close()
       void this.dialogs.alert('You’re up to date.', 'Update')
-    } else this.showUpdateProgress(state)
+    } else if (!heldBack(state)) this.showUpdateProgress(state)
   },
   /** Shows the download in a card, or brings the card up to date. */
   showUpdateProgress(this: App, state: UpdateState): void {
