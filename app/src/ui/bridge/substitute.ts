@@ -59,11 +59,19 @@ export function createSubstitute(): Bridge {
 
     async clipWrite({ text = '' }) {
       copied = text
-      await navigator.clipboard.writeText(text).catch(() => {})
+      try {
+        await navigator.clipboard.writeText(text)
+      } catch {
+        // Only secure pages have a clipboard, and users may refuse it: copying still works within the page.
+      }
       return true
     },
     async clipRead() {
-      return { text: await navigator.clipboard.readText().catch(() => copied) }
+      try {
+        return { text: await navigator.clipboard.readText() }
+      } catch {
+        return { text: copied }
+      }
     },
     async openExternal(target) {
       if (/^(https?|mailto):/i.test(target)) window.open(target, '_blank', 'noopener')

@@ -194,9 +194,6 @@ const operations = {
   renameSheetInline(this: App, sheet: Sheet, tab: HTMLElement): void {
     const box = el('input', { type: 'text', 'aria-label': 'Sheet name', spellcheck: 'false' })
     box.value = sheet.name
-    const fit = (): void => {
-      box.style.width = `${Math.max(4, box.value.length + 1)}ch`
-    }
     let finished = false
     const finish = (confirmed: boolean): void => {
       if (finished) return
@@ -206,7 +203,6 @@ const operations = {
       this.refreshUI()
       if (!this.dialogs.anyOpen) this.grid.canvas.focus()
     }
-    box.addEventListener('input', fit)
     box.addEventListener('blur', () => finish(true))
     box.addEventListener('keydown', event => {
       event.stopPropagation()
@@ -214,7 +210,6 @@ const operations = {
       if (event.key === 'Enter') finish(true)
       else if (event.key === 'Escape') finish(false)
     })
-    fit()
     tab.draggable = false
     tab.replaceChildren(box)
     box.focus()
