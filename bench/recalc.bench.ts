@@ -38,6 +38,7 @@ const inChain = chain()
 let n = 1
 const chained = time(() => inChain.setInput(inChain.sheets[0]!, 0, 0, ++n))
 expect('recalculate 1,000,000 formulas in a chain, against a loop over a map', chained / floor, 10)
+expect('add a sheet beside them, against calculating them', time(() => void inChain.addSheet()) / chained, 0.4)
 
 const sideBySide = new Workbook()
 sideBySide.batch(() => {
@@ -131,6 +132,30 @@ function paste(cells: number): number {
 }
 paste(20_000)
 expect('ten times the pasted cells beside 5,000 whole-column sums', paste(200_000) / paste(20_000), 12)
+
+const spilled = new Workbook()
+const entered = time(
+  () => spilled.setInput(spilled.sheets[0]!, 0, 0, '=SEQUENCE(100000)*B1'),
+  () => spilled.setInput(spilled.sheets[0]!, 0, 0, null),
+)
+const changed = time(() => spilled.setInput(spilled.sheets[0]!, 0, 1, ++n))
+expect('change an array of 100,000 cells, against entering it', changed / entered, 0.6)
+
+/** Calculate rows that each split a text over three cells. */
+function split(rows: number): number {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  return time(() =>
+    wb.batch(() => {
+      for (let r = 0; r < rows; r++) {
+        wb.setInput(sheet, r, 0, 'a b c')
+        wb.setInput(sheet, r, 1, `=TEXTSPLIT(A${r + 1}," ")`)
+      }
+    }),
+  )
+}
+split(5000)
+expect('ten times the rows that each spill an array', split(50_000) / split(5000), 14)
 
 const day = new Workbook()
 day.batch(() => {

@@ -1,5 +1,5 @@
 // The last step of a formula: whatever it came to becomes something a cell can hold.
-import { ERR, Lambda, Matrix, RangeRef } from '../core/index.ts'
+import { ERR, isErr, Lambda, Matrix, RangeRef } from '../core/index.ts'
 import type { CellValue, Value } from '../types.ts'
 
 function finalizeSingle(v: Value): CellValue {
@@ -9,11 +9,15 @@ function finalizeSingle(v: Value): CellValue {
   return v instanceof Matrix || v instanceof RangeRef ? ERR.VALUE : v
 }
 
+/** Whether an array's element can stay as it is. */
+const isFinal = (v: Value): boolean =>
+  typeof v === 'number' ? Number.isFinite(v) : typeof v === 'string' || typeof v === 'boolean' || isErr(v)
+
 /** The value a formula cell stores: a blank becomes 0, a larger range or array stays an array that spills. */
 export function finalize(value: Value): CellValue | Matrix {
   if (value instanceof RangeRef) return finalize(value.isCell ? value.value(0, 0) : value.toMatrix())
   if (!(value instanceof Matrix)) return finalizeSingle(value)
   if (value.rows === 0 || value.cols === 0) return ERR.CALC
   if (value.rows === 1 && value.cols === 1) return finalize(value.get(0, 0))
-  return value.map(finalizeSingle)
+  return value.data.every(row => row.every(isFinal)) ? value : value.map(finalizeSingle)
 }
