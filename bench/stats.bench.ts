@@ -1,4 +1,5 @@
-// Quantiles far out in the tails, and forecasts far away: neither may take longer than the ones near by.
+// Quantiles far out in the tails and forecasts far away take no longer than the ones near by, and a
+// rank in every row of a long column no more than the rows it has.
 import { Workbook } from '../app/src/engine/index.ts'
 import { expect, time } from './measure.ts'
 
@@ -54,3 +55,24 @@ const column = time(() => {
   })
 }, fresh)
 expect('100 targets in a column of formulas, against one', column / near, 10)
+
+/** As many rows, each with its rank and its distance from the average in standard deviations. */
+function ranked(rows: number): number {
+  const book = new Workbook()
+  const list = book.sheets[0]!
+  book.batch(() => {
+    for (let r = 0; r < rows; r++) book.setInput(list, r, 0, (r * 7919) % 10_007)
+  })
+  return time(() => {
+    book.batch(() => {
+      for (let r = 0; r < rows; r++) {
+        const cell = `A${r + 1}`
+        const column = `A$1:A$${rows}`
+        book.setInput(list, r, 1, `=RANK(${cell},${column})`)
+        book.setInput(list, r, 2, `=(${cell}-AVERAGE(${column}))/STDEV.S(${column})`)
+      }
+    })
+  })
+}
+const half = ranked(10_000)
+expect('ranks and deviations of 20,000 rows, against 10,000', ranked(20_000) / half, 3)

@@ -3,39 +3,46 @@ import { ERR, isErr, Matrix, RangeRef, toNum, type XLError } from '../core/index
 import { def, eachArg, type NumsOptions, nums } from '../evaluate/services.ts'
 import { finite } from '../fn_math/numeric.ts'
 import type { FunctionOptions, Value } from '../types.ts'
+import { numbersOf, sorted } from './numbers.ts'
 import { mean } from './sums.ts'
 
 /** Booleans and texts of references count as numbers. */
 export const COUNT_ALL: NumsOptions = { countBoolsInRefs: true, textAsZero: true }
 
+/** Shorter lists are quicker to compute with than to look up. */
+const LONG_LIST = 200
+
 /** Registers a function of all the numbers among its arguments. */
 export function ofList(
   names: string,
-  compute: (list: number[]) => number | XLError,
+  compute: (list: readonly number[]) => number | XLError,
   { reading, ...limits }: FunctionOptions & { reading?: NumsOptions } = {},
 ): void {
+  /** Results by list: formulas that ask about one long column share its list. */
+  const results = new WeakMap<readonly number[], number | XLError>()
   const f = (args: Value[]): Value => {
-    const list = nums(args, reading)
+    const list = args.length === 1 && !reading ? numbersOf(args[0]) : nums(args, reading)
     if (isErr(list)) return list
-    const result = compute(list)
-    return typeof result === 'number' ? finite(result) : result
+    const known = list.length < LONG_LIST ? undefined : results.get(list)
+    if (known !== undefined) return known
+    const computed = compute(list)
+    const result = typeof computed === 'number' ? finite(computed) : computed
+    if (list.length >= LONG_LIST) results.set(list, result)
+    return result
   }
   def(names, f, limits)
 }
 
-const average = (list: number[]): number | XLError => (list.length === 0 ? ERR.DIV0 : mean(list))
+const average = (list: readonly number[]): number | XLError => (list.length === 0 ? ERR.DIV0 : mean(list))
 ofList('AVERAGE', average, { min: 1 })
 ofList('AVERAGEA', average, { min: 1, reading: COUNT_ALL })
 
-const largest = (list: number[]): number => (list.length === 0 ? 0 : list.reduce((a, b) => Math.max(a, b)))
-const smallest = (list: number[]): number => (list.length === 0 ? 0 : list.reduce((a, b) => Math.min(a, b)))
+const largest = (list: readonly number[]): number => (list.length === 0 ? 0 : list.reduce((a, b) => Math.max(a, b)))
+const smallest = (list: readonly number[]): number => (list.length === 0 ? 0 : list.reduce((a, b) => Math.min(a, b)))
 ofList('MAX', largest)
 ofList('MIN', smallest)
 ofList('MAXA', largest, { reading: COUNT_ALL })
 ofList('MINA', smallest, { reading: COUNT_ALL })
-
-/** Numbers in ascending order. */
-export const sorted = (list: readonly number[]): Float64Array => new Float64Array(list).sort()
 
 ofList('MEDIAN', list => {
   const order = sorted(list)

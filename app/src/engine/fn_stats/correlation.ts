@@ -4,15 +4,21 @@ import { ERR, isErr, type XLError } from '../core/index.ts'
 import { def, num } from '../evaluate/services.ts'
 import { finite } from '../fn_math/numeric.ts'
 import type { FunctionOptions, Value } from '../types.ts'
+import { memoryOfPairs } from './numbers.ts'
 import { fitLine, type Line, pairs } from './pairs.ts'
 
 const TWO: FunctionOptions = { min: 2, max: 2 }
 
+const lineThrough = memoryOfPairs<Line | XLError>()
+
 /** The result of a function of two lists; the first list gives the line's x. */
 function answer(x: Value, y: Value, compute: (line: Line) => number | XLError): Value {
-  const points = pairs(x, y)
-  if (isErr(points)) return points
-  const result = compute(fitLine(points.xs, points.ys))
+  const line = lineThrough(x, y, () => {
+    const points = pairs(x, y)
+    return isErr(points) ? points : fitLine(points.xs, points.ys)
+  })
+  if (isErr(line)) return line
+  const result = compute(line)
   return typeof result === 'number' ? finite(result) : result
 }
 

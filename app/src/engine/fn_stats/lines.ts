@@ -4,6 +4,7 @@ import { ERR, isErr, Matrix, toBool, type XLError } from '../core/index.ts'
 import { def, deref1, toMatrices, toMatrix } from '../evaluate/services.ts'
 import { plainNumber } from '../fn_math/numeric.ts'
 import type { Value } from '../types.ts'
+import { memoryOfPairs } from './numbers.ts'
 import { fitLine, type Line } from './pairs.ts'
 
 /** A fitted line with the shape of the x values it was fitted to, or of the y values without any. */
@@ -16,15 +17,23 @@ interface Fit {
 const isGiven = (v: Value): boolean => v !== undefined
 
 /** Fits a line to y values, or to their logarithms; without x values they are 1, 2, 3 and so on. */
-function fit(knownYs: Value, knownXs: Value, constant: Value, logarithms: boolean): Fit | XLError {
-  const hasIntercept = isGiven(constant) ? toBool(deref1(constant)) : true
-  if (isErr(hasIntercept)) return hasIntercept
+function fitAnew(knownYs: Value, knownXs: Value, hasIntercept: boolean, logarithms: boolean): Fit {
   const [yValues, xValues] = toMatrices([knownYs, knownXs])
   const numbers = yValues!.flat().map(plainNumber)
   const ys = logarithms ? numbers.map(Math.log) : numbers
   const shape = isGiven(knownXs) ? xValues! : yValues!
   const xs = isGiven(knownXs) ? shape.flat().map(plainNumber) : ys.map((_, i) => i + 1)
   return { line: fitLine(xs, ys, !hasIntercept), xs, shape }
+}
+
+/** Fits known so far, by whether they have an intercept and whether they are those of logarithms. */
+const MEMORIES = [memoryOfPairs<Fit>(), memoryOfPairs<Fit>(), memoryOfPairs<Fit>(), memoryOfPairs<Fit>()] as const
+
+function fit(knownYs: Value, knownXs: Value, constant: Value, logarithms: boolean): Fit | XLError {
+  const hasIntercept = isGiven(constant) ? toBool(deref1(constant)) : true
+  if (isErr(hasIntercept)) return hasIntercept
+  const memory = MEMORIES[(hasIntercept ? 1 : 0) + (logarithms ? 2 : 0)]!
+  return memory(knownYs, knownXs, () => fitAnew(knownYs, knownXs, hasIntercept, logarithms))
 }
 
 /** Registers a function that gives the values of a fitted line or curve. */

@@ -1,14 +1,14 @@
 // Places in an ordered list: the k-th largest, percentiles, and the rank of a number.
 import { ERR, isErr, round15, toNum, type XLError } from '../core/index.ts'
-import { def, lift1, num, nums } from '../evaluate/services.ts'
+import { def, lift1, num } from '../evaluate/services.ts'
 import { finite } from '../fn_math/numeric.ts'
 import type { Value } from '../types.ts'
-import { sorted } from './averages.ts'
+import { countWhile, numbersOf, sorted } from './numbers.ts'
 
 /** Registers a function of an ordered list and one more number. */
 function ofSorted(names: string, compute: (order: Float64Array, x: number) => number | XLError): void {
   const f = ([array, second]: Value[]): Value => {
-    const list = nums([array])
+    const list = numbersOf(array)
     if (isErr(list)) return list
     const x = num(second)
     if (isErr(x)) return x
@@ -21,7 +21,7 @@ function ofSorted(names: string, compute: (order: Float64Array, x: number) => nu
 /** Registers a function that picks the k-th element, for every k of an array. */
 function pickingKth(name: string, place: (k: number, count: number) => number): void {
   const f = ([array, k]: Value[]): Value => {
-    const list = nums([array])
+    const list = numbersOf(array)
     if (isErr(list)) return list
     const order = sorted(list)
     return lift1(k, v => {
@@ -60,19 +60,17 @@ ofSorted('QUARTILE.EXC', (order, quart) => exclusive(order, Math.trunc(quart) / 
 /** Registers a ranking; `rank` knows how many entries are better than the number and how many equal it. */
 function ranking(names: string, rank: (better: number, equal: number) => number): void {
   const f = ([number, ref, order]: Value[]): Value => {
-    const list = nums([ref])
+    const list = numbersOf(ref)
     if (isErr(list)) return list
     const x = num(number)
     if (isErr(x)) return x
     const ascending = num(order)
     if (isErr(ascending)) return ascending
-    let better = 0
-    let equal = 0
-    for (const other of list) {
-      if (other === x) equal++
-      else if (other < x === (ascending !== 0)) better++
-    }
-    return equal === 0 ? ERR.NA : rank(better, equal)
+    const ordered = sorted(list)
+    const smaller = countWhile(ordered, other => other < x)
+    const notLarger = countWhile(ordered, other => other <= x)
+    if (smaller === notLarger) return ERR.NA
+    return rank(ascending === 0 ? ordered.length - notLarger : smaller, notLarger - smaller)
   }
   def(names, f, { min: 2, max: 3 })
 }
@@ -84,8 +82,7 @@ function share(order: Float64Array, x: number): number | XLError {
   const last = order.length - 1
   if (last < 0) return ERR.NUM
   if (x < order[0]! || x > order[last]!) return ERR.NA
-  let above = 0
-  while (order[above]! < x) above++
+  const above = countWhile(order, other => other < x)
   if (order[above] === x) return above / last
   const below = order[above - 1]!
   return (above - 1 + (x - below) / (order[above]! - below)) / last
@@ -94,7 +91,7 @@ function share(order: Float64Array, x: number): number | XLError {
 def(
   'PERCENTRANK PERCENTRANK.INC',
   ([array, number, significance]) => {
-    const list = nums([array])
+    const list = numbersOf(array)
     if (isErr(list)) return list
     const x = num(number)
     if (isErr(x)) return x

@@ -5,10 +5,10 @@ import { ofNumbers, REQUIRED } from '../fn_math/numeric.ts'
 import { COUNT_ALL, ofList } from './averages.ts'
 import { mean, sampleVariance, squaredDeviations, total } from './sums.ts'
 
-const variance = (list: number[]): number | XLError => (list.length < 2 ? ERR.DIV0 : sampleVariance(list))
-const populationVariance = (list: number[]): number | XLError =>
+const variance = (list: readonly number[]): number | XLError => (list.length < 2 ? ERR.DIV0 : sampleVariance(list))
+const populationVariance = (list: readonly number[]): number | XLError =>
   list.length === 0 ? ERR.DIV0 : squaredDeviations(list) / list.length
-const rootOf = (measure: (list: number[]) => number | XLError) => (list: number[]) => {
+const rootOf = (measure: (list: readonly number[]) => number | XLError) => (list: readonly number[]) => {
   const result = measure(list)
   return typeof result === 'number' ? Math.sqrt(result) : result
 }
@@ -33,7 +33,7 @@ ofList('GEOMEAN', list => (list.every(isPositive) ? Math.exp(total(list, Math.lo
 ofList('HARMEAN', list => (list.every(isPositive) ? list.length / total(list, x => 1 / x) : ERR.NUM))
 
 /** Sum of the deviations from the mean, in standard deviations, raised to a power. */
-function standardMoment(list: number[], power: number): number {
+function standardMoment(list: readonly number[], power: number): number {
   const middle = mean(list)
   const deviation = Math.sqrt(sampleVariance(list))
   return total(list, x => ((x - middle) / deviation) ** power)
