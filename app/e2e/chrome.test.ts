@@ -152,7 +152,7 @@ test('sheets are added, renamed, moved, copied, hidden and shown by their tabs',
   await page.locator('#sheetNew').click()
   assert.deepEqual([await tabs(), await activeTab()], [['Sheet1', 'Sheet2', 'Sheet3'], 'Sheet3'])
   assert.equal(await page.locator('[data-command=undo]').getAttribute('title'), 'Undo Insert Sheet (Ctrl+Z)')
-  assert.equal(await page.locator('#docTitle').innerText(), 'Book1 · Not saved')
+  assert.equal(await page.locator('#docTitle').textContent(), 'Book1 · Not saved')
 
   const rename = async (name: string, text: string): Promise<void> => {
     await tab(name).dblclick()

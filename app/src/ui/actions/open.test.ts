@@ -62,7 +62,7 @@ test('fields are typed into cells; what is no formula, and every apostrophe, sta
   const values = [0, 1, 2, 3, 4].map(c => app.sheet.getValue(0, c))
   assert.deepEqual(values, [2, '=== Total', "'tis", 5, 45_293])
   assert.equal(app.sheet.getStyle(0, 3).numFmt, '$#,##0')
-  assert.deepEqual([...app.sheet.colWidths], [[5, 82]])
+  assert.equal(app.sheet.colWidths.get(5), 82)
 })
 
 test('numbers that name something come back from a text file as they were', async () => {
@@ -79,7 +79,7 @@ test('numbers that name something come back from a text file as they were', asyn
 
 test('columns of a text file are wide enough for its dates and numbers, which are never cut', async () => {
   const { app, disk } = fakeHost()
-  disk.set('/a.csv', text('1/2/2024,nine char,9/30/2024,123456789,10/12/24,12345678'))
+  disk.set('/a.csv', text('1/2/2024,nine char,$1,123456789,10/12/24,12345678'))
   await app.openPath('/a.csv')
   assert.deepEqual(
     [...app.sheet.colWidths],

@@ -86,9 +86,10 @@ const VIEWS: readonly (readonly [mode: ViewMode, title: string, icon: string, co
 
 export function buildStatusBar(app: App): void {
   byId('viewButtons').append(
-    ...VIEWS.map(([mode, title, name, command]) =>
-      iconButton(name, title, () => app.setViewMode(mode), mark('command', command)),
-    ),
+    ...VIEWS.map(([mode, title, name, command]) => {
+      const disabled = mode === 'pagelayout' && !canCall(app, ['pagesChanged'])
+      return iconButton(name, title, () => app.setViewMode(mode), { ...mark('command', command), disabled })
+    }),
   )
   const slider = byId<HTMLInputElement>('zoomSlider')
   slider.addEventListener('input', () => app.setZoom(Number(slider.value)))

@@ -1,7 +1,7 @@
 // Sheets as delimited text. What a file says is typed into the cells; what cells show is written.
 import { MAX_COLS, MAX_ROWS, numToText } from '../../../engine/core/index.ts'
 import { delimitedRecords } from '../../../engine/delimited.ts'
-import { formatValue } from '../../../engine/format/index.ts'
+import { formatValue, isDateFormat } from '../../../engine/format/index.ts'
 import { type Sheet, Workbook } from '../../../engine/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
@@ -50,10 +50,17 @@ function typeField(wb: Workbook, sheet: Sheet, r: number, c: number, field: stri
   }
 }
 
-/** Characters that a field needs room for. Numbers are never cut: one that is as long as a column shows as "####". */
+/** The end of a December: no other day has a longer date. */
+const LONGEST_DATE = 45_656.99
+
+/**
+ * Characters that a field needs room for. Numbers are never cut: one that is as long as a column shows as
+ * "####". Where one date stands, longer ones may follow further down.
+ */
 function lengthOf({ value, sheet, r, c }: Cell, field: string): number {
   if (typeof value !== 'number') return field.length
-  const { length } = formatValue(value, sheet.getStyle(r, c).numFmt).text
+  const { numFmt } = sheet.getStyle(r, c)
+  const { length } = formatValue(isDateFormat(numFmt) ? LONGEST_DATE : value, numFmt).text
   return Math.max(field.length, length === FITTING ? FITTING + 1 : length)
 }
 
