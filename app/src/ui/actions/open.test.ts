@@ -81,14 +81,8 @@ test('columns of a text file are wide enough for its dates and numbers, which ar
   const { app, disk } = fakeHost()
   disk.set('/a.csv', text('1/2/2024,nine char,$1,123456789,10/12/24,12345678'))
   await app.openPath('/a.csv')
-  assert.deepEqual(
-    [...app.sheet.colWidths],
-    [
-      [2, 82],
-      [3, 82],
-      [4, 82],
-    ],
-  )
+  const widths = [0, 1, 2, 3, 4, 5].map(c => app.sheet.colWidths.get(c))
+  assert.deepEqual(widths, [82, undefined, undefined, 82, 82, undefined])
 })
 
 test('a file that cannot be read leaves the workbook as it was and says why', async () => {
