@@ -101,7 +101,7 @@ export interface EvalContext {
 }
 
 export type WorksheetFunction = (args: Value[], ctx: EvalContext) => Value
-export type LazyFunction = (args: Node[], ctx: EvalContext) => Value
+export type LazyFunction = (args: readonly Node[], ctx: EvalContext) => Value
 
 export interface FunctionOptions {
   /** Fewest and most arguments, omitted ones counted. */

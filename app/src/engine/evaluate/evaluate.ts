@@ -170,7 +170,7 @@ export function callFunction(name: string, args: readonly Node[], ctx: EvalConte
   const entry = FUNCS.get(name)
   if (!entry) return callUnregistered(name, args, ctx)
   if (args.length < (entry.min ?? 0) || args.length > (entry.max ?? Infinity)) return ERR.VALUE
-  if (entry.lazy) return entry.f([...args], ctx)
+  if (entry.lazy) return entry.f(args, ctx)
   const values = evaluateAll(args, ctx)
   return entry.lift ? callLifted(entry, entry.lift, values, ctx) : entry.f(values, ctx)
 }

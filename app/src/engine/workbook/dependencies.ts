@@ -2,7 +2,7 @@
 // rectangle share one record per distinct rectangle, found through tiles of its own size. So a
 // changed cell finds its readers in a few look-ups, and ten thousand formulas over thousands of rows
 // each cost ten thousand records, not millions.
-import { KEY, overlaps } from '../core/index.ts'
+import { areaOf, KEY, overlaps } from '../core/index.ts'
 import type { Rect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import type { Sheet } from './sheet.ts'
@@ -138,15 +138,13 @@ export class RangeIndex {
     }
   }
 
-  /** Visits the records that share a cell with a rectangle. */
+  /** Visits the records that share a cell with a rectangle, some of them more than once. */
   eachTouching(rect: Readonly<Rect>, visit: (record: RangeRecord) => void): void {
-    for (let record of this.records.values()) {
-      for (;;) {
-        if (overlaps(record, rect)) visit(record)
-        if (!record.next) break
-        record = record.next
-      }
+    const test = (record: RangeRecord): void => {
+      if (overlaps(record, rect)) visit(record)
     }
+    if (areaOf(rect) >= this.size) this.each(test)
+    else for (const layer of this.layers) eachTile(layer, rect, tile => layer.tiles.get(tile)?.forEach(test))
   }
 
   /** Visits every record. */

@@ -92,6 +92,8 @@ export class Sheet {
   /** Area of each spilled array by its owner's key, and the owner by each covered cell's key. */
   spills = new Map<number, Rect>()
   spillCells = new Map<number, number>()
+  /** The last row and column that any spilled array has ever covered. */
+  spillReach = { r2: -1, c2: -1 }
   /** Formulas whose array found no room. */
   blockedSpills = new Set<Cell>()
 
@@ -269,8 +271,8 @@ export class Sheet {
    */
   usedBounds(seenFrom?: Rect): Rect {
     const stored = this.storedBounds()
-    if (this.spills.size === 0) return stored
     let { r2, c2 } = stored
+    if (this.spills.size === 0 || (this.spillReach.r2 <= r2 && this.spillReach.c2 <= c2)) return stored
     for (const area of this.spills.values()) {
       if (seenFrom && !overlaps(area, seenFrom)) continue
       if (area.r2 > r2) r2 = area.r2

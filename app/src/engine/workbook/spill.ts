@@ -137,6 +137,8 @@ export function applySpill(cell: Cell, value: CellValue | Matrix): void {
     for (let c = area.c1; c <= area.c2; c++) sheet.spillCells.set(KEY(r, c), owner)
   }
   sheet.spills.set(owner, area)
+  sheet.spillReach.r2 = Math.max(sheet.spillReach.r2, area.r2)
+  sheet.spillReach.c2 = Math.max(sheet.spillReach.c2, area.c2)
   cell.result = value
   areaChanged(sheet, area)
 }
