@@ -135,6 +135,14 @@ test('the cells keep the keyboard after a click beside them', async () => {
   }
 })
 
+test('Escape leads from the buttons back to the cells', async () => {
+  await press('Alt+q', 'Tab')
+  assert.equal(await page.evaluate(() => document.activeElement?.tagName), 'BUTTON')
+  await press('Escape')
+  await enter('1')
+  assert.deepEqual(await column(0, 1), ['1'])
+})
+
 test('a rule tells what to type, and keeps anything else out', async () => {
   await page.evaluate(() => {
     const range = { r1: 0, c1: 0, r2: 0, c2: 0 }

@@ -34,12 +34,14 @@ export function isBrowserKey(event: KeyboardEvent): boolean {
   return (event.ctrlKey && BROWSER_WITH_CTRL.has(key)) || (alt && (key === 'ArrowLeft' || key === 'ArrowRight'))
 }
 
-/** Closes the File view or the open menus; true when the press was meant for nothing else. */
+/** Closes the File view or the open menus, or goes from a button back to the cells; true when that was all. */
 export function leave(app: App): boolean {
   if (app.backstage.isOpen) {
     app.backstage.close()
     return true
   }
   app.closeMenus()
-  return false
+  if (!document.activeElement?.matches('button, [type=checkbox]')) return false
+  app.grid.canvas.focus()
+  return true
 }
