@@ -49,6 +49,24 @@ test('what is stored for a typed text', () => {
   }
 })
 
+test('a column grows for a date or amount that would not show, unless its user made it narrow', () => {
+  const app = headlessApp()
+  const { sheet } = app
+  const widths: (number | undefined)[] = []
+  const texts = ['12345678901234', 'a long text of words', '1/1/2024', '$1,234,567.89', '1/10/2024']
+  for (const [r, text] of texts.entries()) {
+    type(app, r, 0, text)
+    widths.push(sheet.colWidths.get(0))
+  }
+  assert.deepEqual(widths, [undefined, undefined, undefined, 97, 97])
+  app.doUndo()
+  app.doUndo()
+  assert.equal(app.sheet.colWidths.get(0), undefined)
+  sheet.colWidths.set(0, 30)
+  type(app, 0, 0, '1/10/2024')
+  assert.equal(sheet.colWidths.get(0), 30)
+})
+
 test('an entry is one step, and none when nothing was changed', () => {
   const app = headlessApp()
   type(app, 1, 1, '5')

@@ -13,6 +13,7 @@ import type { CommitOptions } from '../editor/index.ts'
 import type { TableEditPlan } from '../seams/index.ts'
 import type { CellAt, CellPos } from '../selection/record.ts'
 import { type Scope, WORKBOOK } from '../undo/index.ts'
+import { widenColumns } from './column-width.ts'
 import { MOST_FITTED, measureRow } from './row-height.ts'
 import { isFormula, linkFor, meantText, mistakeIn } from './typed-text.ts'
 import { accepts, type EntryRule, listItems } from './validation.ts'
@@ -125,7 +126,9 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
     wb.batch(() => app.tableAfterEdit(plan, home, text))
     app.computeFilteredRows(sheet)
   } else if (sheet.tables.length > 0) app.syncTableHeaders(sheet)
-  for (const { r1, r2 } of targets) {
+  for (const target of targets) {
+    const { r1, r2 } = target
+    widenColumns(app, sheet, target)
     for (let row = r1; row <= Math.min(r2, r1 + MOST_FITTED - 1); row++) app.autofitRowIfNeeded(sheet, row)
   }
 }

@@ -44,9 +44,11 @@ class CellTip {
 const tips: {
   /** Key of the cell whose note is shown. */
   noteShown: number | null
+  /** Whether that cell still stands where the note points to. */
+  noteFits: () => boolean
   noteTip: CellTip | null
   inputTip: CellTip | null
-} = { noteShown: null, noteTip: null, inputTip: null }
+} = { noteShown: null, noteFits: () => false, noteTip: null, inputTip: null }
 
 /** Shows what the rule of the active cell says about what to type there. */
 function showInputMessage(app: App): void {
@@ -80,8 +82,13 @@ const operations = {
     this.noteShown = key
     this.noteTip ??= new CellTip(this)
     this.noteTip.show(note.author && `${note.author}:`, note.text)
+    const { sheet } = this
     const { x, y, w } = this.grid.rectOf(r1, c1, r2, c2)
     this.noteTip.place(x + w + BESIDE, y, x - BESIDE - this.noteTip.box.offsetWidth)
+    this.noteFits = () => {
+      const now = this.grid.rectOf(r1, c1, r2, c2)
+      return this.sheet === sheet && sheet.comments.has(key) && now.x === x && now.y === y
+    }
   },
   hideNote(this: App): void {
     this.noteShown = null
@@ -107,6 +114,8 @@ const operations = {
     this.refreshTableTab()
     this.refreshPivotTabs()
     this.placePivotPane()
+    // The pointer rests while cells scroll away under it, or while someone types.
+    if (this.noteShown !== null && (this.editor.active || !this.noteFits())) this.hideNote()
     showInputMessage(this)
   },
 }
