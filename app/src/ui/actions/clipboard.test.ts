@@ -105,6 +105,20 @@ test('formats, notes, links and merged areas come along, and replace what was th
   assert.deepEqual({ ...sheet.getStyle(1, 6) }, { numFmt: '@' })
 })
 
+test('pasting waits until the clipboard has what was copied', async () => {
+  const { app, clipboard } = windowWith({ A1: '=1+1' })
+  clipboard.text = 'older'
+  const write = app.api.clipWrite
+  app.api.clipWrite = async content => {
+    await new Promise(resolve => setTimeout(resolve, 5))
+    return write(content)
+  }
+  const copied = app.copy()
+  app.setSelection(rect('B1'))
+  await Promise.all([copied, app.paste()])
+  assert.equal(inputs(app, 'B1'), '=1+1')
+})
+
 test('rows grow for what is pasted into them', async () => {
   const { app, clipboard } = windowWith({ A1: 'Title' })
   app.wb.setStyle(app.sheet, 0, 0, { size: 20 })

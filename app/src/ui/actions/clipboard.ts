@@ -141,7 +141,9 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
 const state: {
   /** What was copied last in this window. */
   clip: ClipRecord | null
-} = { clip: null }
+  /** Settles when the system's clipboard has it too: what is read there before may be older. */
+  clipWritten: Promise<unknown>
+} = { clip: null, clipWritten: Promise.resolve() }
 
 const operations = {
   ...state,
@@ -166,7 +168,8 @@ const operations = {
     this.clipFromCells(sheet, range, content.text)
     this.grid.invalidate()
     try {
-      await this.api.clipWrite(content)
+      this.clipWritten = this.api.clipWrite(content)
+      await this.clipWritten
     } catch {
       this.clip = null
       await this.dialogs.alert("Quintabel couldn't put the cells on the clipboard. Try again.")
@@ -180,12 +183,14 @@ const operations = {
   /** Pastes what was copied last, here or in another program, at the current range. */
   async paste(this: App, mode: PasteMode = 'all', options: PasteOptions = {}): Promise<void> {
     if (this.editor.active) return
+    const { wb } = this
+    await this.clipWritten.catch(() => {})
     // Without the system's clipboard, what was copied here is all there is.
     const content: Partial<ClipContent> = await this.api.clipRead().catch(() => ({}))
     const { text = '' } = content
     if (mode === 'all' && !this.clip?.active && (await this.pasteImageIfAny(content))) return
     // The user went on while the clipboard was read.
-    if (this.editor.active) return
+    if (this.editor.active || this.wb !== wb) return
     const { clip } = this
     const source = clip?.active ? this.wb.sheetByUid(clip.uid) : null
     if (!clip || !source || (text !== '' && !sameText(text, clip.text))) {
