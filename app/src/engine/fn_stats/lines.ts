@@ -10,6 +10,7 @@ import { fitLine, type Line } from './pairs.ts'
 /** A fitted line with the shape of the x values it was fitted to, or of the y values without any. */
 interface Fit {
   line: Line
+  hasIntercept: boolean
   xs: number[]
   shape: Matrix
 }
@@ -23,7 +24,7 @@ function fitAnew(knownYs: Value, knownXs: Value, hasIntercept: boolean, logarith
   const ys = logarithms ? numbers.map(Math.log) : numbers
   const shape = isGiven(knownXs) ? xValues! : yValues!
   const xs = isGiven(knownXs) ? shape.flat().map(plainNumber) : ys.map((_, i) => i + 1)
-  return { line: fitLine(xs, ys, !hasIntercept), xs, shape }
+  return { line: fitLine(xs, ys, !hasIntercept), hasIntercept, xs, shape }
 }
 
 /** Fits known so far, by whether they have an intercept and whether they are those of logarithms. */
@@ -74,9 +75,8 @@ def('LINEST', ([knownYs, knownXs, constant, stats]) => {
   if (isErr(fitted)) return fitted
   const wantsStatistics = toBool(deref1(stats))
   if (isErr(wantsStatistics)) return wantsStatistics
-  const { line } = fitted
-  if (!wantsStatistics) return new Matrix([[line.slope, line.intercept]])
-  return statistics(line, !isGiven(constant) || toBool(deref1(constant)) === true)
+  const { line, hasIntercept } = fitted
+  return wantsStatistics ? statistics(line, hasIntercept) : new Matrix([[line.slope, line.intercept]])
 })
 
 def('LOGEST', ([knownYs, knownXs, constant]) => {
