@@ -220,6 +220,31 @@ test('menus offer what exists, for the cell they are opened on', async () => {
   assert.deepEqual(await entries('A2'), ['Clear Contents', 'New Note'])
 })
 
+test('a note shows beside its cell, and goes when the cell does', async () => {
+  const note = page.getByText('Checked')
+  await select('A1')
+  const { x, y } = await page.evaluate(() => {
+    const canvas = app.grid.canvas.getBoundingClientRect()
+    const cell = app.grid.rectOf(0, 0, 0, 0)
+    return { x: canvas.x + cell.x + 9, y: canvas.y + cell.y + 9 }
+  })
+  const shows = async (expected: boolean): Promise<void> => {
+    await page.clock.runFor(100)
+    assert.equal(await note.isVisible(), expected)
+  }
+  await page.mouse.move(x, y)
+  await shows(true)
+  await page.mouse.wheel(0, 200)
+  await page.waitForFunction(() => app.grid.rectOf(0, 0, 0, 0).y < 0)
+  await shows(false)
+  await select('A1')
+  await page.mouse.move(x + 1, y)
+  await shows(true)
+  await page.keyboard.press('F2')
+  await shows(false)
+  await page.keyboard.press('Escape')
+})
+
 test('the search box finds a command and runs it', async () => {
   const input = page.locator('#tellMeInput')
   await input.fill('GRID')

@@ -208,7 +208,10 @@ test('importing text is one undoable step at the active cell, told only when it 
   app.doUndo()
   assert.deepEqual(read(), [null, null, null])
   app.sheet.protection = {}
-  picks.push('/a.txt', '/gone.txt')
+  disk.set('/photo.png', text('‰PNG\0', 'txt'))
+  picks.push('/photo.png', '/a.txt', '/gone.txt')
+  await app.importTextFile()
+  assert.deepEqual(messagesOf(app), ['The file holds neither a workbook nor text.'])
   await app.importTextFile()
   await app.importTextFile()
   assert.deepEqual(notices, ['Imported a.txt'])

@@ -12,7 +12,7 @@ import { fitRows, savedSelection, watchTyping } from './files/load.ts'
 import { notesOf } from './files/load-notes.ts'
 import { openingBox } from './files/opening-box.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './files/paths.ts'
-import { separatorOf, typeText } from './files/text.ts'
+import { looksBinary, NO_TEXT, separatorOf, typeText } from './files/text.ts'
 
 /** Notices wait until the workbook that they speak of has been painted. */
 const NOTICE_AFTER = 300
@@ -210,6 +210,10 @@ const operations = {
     const file = await this.api.openDialog({ title: 'Import Data', filters })
     if (!file || 'error' in file || !('text' in file) || file.kind === 'quinta') return
     const { path, text } = file
+    if (looksBinary(text)) {
+      void this.dialogs.alert(NO_TEXT)
+      return
+    }
     const separator = extensionOf(path) === 'csv' ? ',' : separatorOf(text)
     const typed = this.act('Import Text', { type: 'sheet', sheet: this.sheet }, () => {
       const { r, c } = this.sel.active

@@ -9,7 +9,7 @@ import { notesOf } from './load-notes.ts'
 import { looksNative, nativeRecord, readNative } from './native.ts'
 import type { OpeningBox } from './opening-box.ts'
 import { extensionOf, fileNameOf } from './paths.ts'
-import { separatorOf, textRows, workbookOfText } from './text.ts'
+import { looksBinary, NO_TEXT, separatorOf, textRows, workbookOfText } from './text.ts'
 
 type TextFile = Extract<OpenedFile, { text: string }>
 type PackedFile = Extract<OpenedFile, { base64: string }>
@@ -34,9 +34,6 @@ interface PackedFormat extends ReadableFormat {
 
 // ---- reading ----
 
-/** Texts hold no such characters; pictures, archives and programs do, near their beginning. */
-const looksBinary = (text: string): boolean => text.slice(0, 100_000).includes('\0')
-
 const TOO_LONG =
   'This file has more rows or columns than a sheet can hold. What did not fit was left out. Quintabel opened it as a new workbook: when you save, your file is not changed.'
 
@@ -46,7 +43,7 @@ async function readText(app: App, { path, kind, text }: TextFile, box: OpeningBo
     notesOf(wb).untitled = true
     return wb
   }
-  if (looksBinary(text)) throw new Error('The file holds neither a workbook nor text.')
+  if (looksBinary(text)) throw new Error(NO_TEXT)
   const { wb, complete } = await workbookOfText(text, kind === 'csv' ? ',' : separatorOf(text), path, box)
   if (!complete) Object.assign(notesOf(wb), { untitled: true, warnings: [TOO_LONG] })
   return wb

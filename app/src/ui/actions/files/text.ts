@@ -122,6 +122,10 @@ export function typeText(wb: Workbook, sheet: Sheet, text: string, separator: st
   })
 }
 
+/** Texts hold no such characters; pictures, archives and programs do, near their beginning. */
+export const looksBinary = (text: string): boolean => text.slice(0, 100_000).includes('\0')
+export const NO_TEXT = 'The file holds neither a workbook nor text.'
+
 /** The separator of a text that no extension tells: a tab when there is one. */
 export const separatorOf = (text: string): string => (text.includes('\t') ? '\t' : ',')
 
