@@ -13,51 +13,58 @@ export function lowerBound(rows: ArrayLike<number>, row: number): number {
   return low
 }
 
+/** So many changes are made one by one; for more the list is written anew. */
+const FEW = 8
+
+/** An ascending list of rows after some changes: by row, whether it is filled now. */
+function changedRows(rows: number[], changes: ReadonlyMap<number, boolean>): number[] {
+  if (changes.size > FEW) {
+    const added = [...changes.keys()].filter(row => changes.get(row))
+    return rows
+      .filter(row => !changes.has(row))
+      .concat(added)
+      .sort((a, b) => a - b)
+  }
+  for (const [row, filled] of changes) {
+    const at = lowerBound(rows, row)
+    if (!filled && rows[at] === row) rows.splice(at, 1)
+    else if (filled && rows[at] !== row) rows.splice(at, 0, row)
+  }
+  return rows
+}
+
 export class FilledRows {
   private readonly columns = new Map<number, number[]>()
-  /** Columns filled out of order while building; sorted when first read. */
-  private readonly unsorted = new Set<number>()
+  /** What changed in a column since its list was last read, so that a million changes cost one new list. */
+  private readonly changes = new Map<number, Map<number, boolean>>()
 
   /** Rows of a column that hold something, ascending. */
   column(c: number): readonly number[] {
-    const rows = this.columns.get(c)
-    if (!rows) return []
-    if (this.unsorted.delete(c)) rows.sort((a, b) => a - b)
-    return rows
+    const rows = this.columns.get(c) ?? []
+    const changes = this.changes.get(c)
+    if (!changes) return rows
+    this.changes.delete(c)
+    const now = changedRows(rows, changes)
+    if (now.length > 0) this.columns.set(c, now)
+    else this.columns.delete(c)
+    return now
   }
   /** Columns that hold something, ascending. */
   filledColumns(): number[] {
+    for (const c of [...this.changes.keys()]) this.column(c)
     return [...this.columns.keys()].sort((a, b) => a - b)
   }
-  /** Adds a cell while the index is first built. */
-  append(r: number, c: number): void {
-    const rows = this.columns.get(c)
-    if (!rows) {
-      this.columns.set(c, [r])
+  /** Notes whether a cell holds something now. */
+  set(r: number, c: number, filled: boolean): void {
+    const changes = this.changes.get(c)
+    if (changes) {
+      changes.set(r, filled)
       return
     }
-    if (rows[rows.length - 1]! > r) this.unsorted.add(c)
-    rows.push(r)
-  }
-  /** Adds a cell that became filled. */
-  add(r: number, c: number): void {
     const rows = this.columns.get(c)
-    if (!rows) {
-      this.columns.set(c, [r])
-      return
-    }
-    this.column(c)
-    const at = lowerBound(rows, r)
-    if (rows[at] !== r) rows.splice(at, 0, r)
-  }
-  /** Removes a cell that became blank. */
-  remove(r: number, c: number): void {
-    const rows = this.columns.get(c)
-    if (!rows) return
-    this.column(c)
-    const at = lowerBound(rows, r)
-    if (rows[at] !== r) return
-    rows.splice(at, 1)
-    if (rows.length === 0) this.columns.delete(c)
+    // Most columns are filled from the top down.
+    if (filled && !rows) this.columns.set(c, [r])
+    else if (filled && rows && r > rows[rows.length - 1]!) rows.push(r)
+    else if (!rows || (rows[lowerBound(rows, r)] === r) !== filled) this.changes.set(c, new Map([[r, filled]]))
   }
 }

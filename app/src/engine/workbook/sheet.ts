@@ -184,10 +184,8 @@ export class Sheet {
   filled(): FilledRows {
     if (this.filledRows) return this.filledRows
     const index = new FilledRows()
-    for (const cell of this.cells.values()) if (cell.hasInput) index.append(cell.r, cell.c)
-    for (const key of this.spillCells.keys()) {
-      if (!this.cells.get(key)?.hasInput) index.append(KR(key), KC(key))
-    }
+    for (const cell of this.cells.values()) if (cell.hasInput) index.set(cell.r, cell.c, true)
+    for (const key of this.spillCells.keys()) index.set(KR(key), KC(key), true)
     this.filledRows = index
     return index
   }
@@ -195,8 +193,7 @@ export class Sheet {
   noteFilled(r: number, c: number): void {
     if (!this.filledRows) return
     const key = KEY(r, c)
-    if (this.cells.get(key)?.hasInput || this.spillCells.has(key)) this.filledRows.add(r, c)
-    else this.filledRows.remove(r, c)
+    this.filledRows.set(r, c, this.cells.get(key)?.hasInput === true || this.spillCells.has(key))
   }
   /** Forgets the index of filled rows, after many positions changed at once. */
   dropFilled(): void {
