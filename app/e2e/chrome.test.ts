@@ -237,8 +237,10 @@ test('a note shows beside its cell, and goes when the cell does', async () => {
   await page.mouse.wheel(0, 200)
   await page.waitForFunction(() => app.grid.rectOf(0, 0, 0, 0).y < 0)
   await shows(false)
-  await select('A1')
-  await page.mouse.move(x + 1, y)
+  await page.evaluate(() => {
+    app.goToReference('A1')
+    app.hoverCell(0, 0)
+  })
   await shows(true)
   await page.keyboard.press('F2')
   await shows(false)

@@ -69,8 +69,8 @@ function showInputMessage(app: App): void {
 const operations = {
   ...tips,
 
-  /** Shows the note of the cell under the pointer, or hides the popup. */
-  hoverCell(this: App, r: number, c: number, _point?: { x: number; y: number }): void {
+  /** Shows the note of the cell under the pointer, or without one of a cell just gone to; else hides the popup. */
+  hoverCell(this: App, r: number, c: number, pointer?: { x: number; y: number }): void {
     const { r1, c1, r2, c2 } = areaOf(this, r, c)
     const key = KEY(r1, c1)
     const note = this.editor.active ? undefined : this.sheet.comments.get(key)
@@ -83,6 +83,8 @@ const operations = {
     this.noteTip ??= new CellTip(this)
     this.noteTip.show(note.author && `${note.author}:`, note.text)
     const { sheet } = this
+    // A cell just gone to may have come into view since the last paint.
+    if (!pointer) this.grid.computeLayout()
     const { x, y, w } = this.grid.rectOf(r1, c1, r2, c2)
     this.noteTip.place(x + w + BESIDE, y, x - BESIDE - this.noteTip.box.offsetWidth)
     this.noteFits = () => {
