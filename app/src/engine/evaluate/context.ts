@@ -41,5 +41,8 @@ export class CellContext implements EvalContext {
 /** The context of a formula cell. */
 export const contextOf = (cell: Cell): CellContext => new CellContext(cell.sheet.wb, cell.sheet, cell.r, cell.c)
 
+/** Names whose formulas use names whose formulas … : more levels than this are #CALC!. */
+export const MAX_NAME_DEPTH = 50
+
 /** Thrown when a formula nests deeper than evaluation can follow; the cell becomes #CALC!. */
 export class Exhausted {}

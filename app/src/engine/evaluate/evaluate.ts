@@ -4,12 +4,9 @@ import { ERR, ERROR_CODES, isErr, Lambda, Matrix, RangeRef, toNum } from '../cor
 import { resolveSref } from '../tables/index.ts'
 import type { BinaryOp, EvalContext, FunctionEntry, NameNode, Node, RefNode, Value } from '../types.ts'
 import { deref, lift1, liftN } from './args.ts'
-import { Exhausted } from './context.ts'
+import { Exhausted, MAX_NAME_DEPTH } from './context.ts'
 import { binary, implicitIntersect } from './operators.ts'
 import { FUNCS } from './registry.ts'
-
-/** Names whose formulas use names whose formulas … : more levels than this are #CALC!. */
-const MAX_NAME_DEPTH = 50
 
 /** Nested evaluations that the call stack of a page holds, whichever functions they pass through. */
 const MAX_LEVEL = 800

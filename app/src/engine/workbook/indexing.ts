@@ -1,10 +1,12 @@
 // Finds out what a formula reads, and lists it with the cells and rectangles it depends on.
 import { areaOf, isErr, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { MAX_NAME_DEPTH } from '../evaluate/context.ts'
 import { FUNCS, VOLATILE } from '../evaluate/registry.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { NameNode, Node, Rect, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { addReader, type DependencyEntry, eachReader, type Readers, removeReader } from './dependencies.ts'
+import type { DefinedName } from './names.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -37,7 +39,8 @@ class Collector {
   readonly found: Reading = { rects: [], volatile: false, srefs: false, subtotal: false, unknownCalls: false }
   private readonly wb: Workbook
   private readonly host: Cell
-  private seenNames: Set<string> | null = null
+  private readonly seenNames = new Set<DefinedName>()
+  private nameDepth = 0
 
   constructor(wb: Workbook, host: Cell) {
     this.wb = wb
@@ -126,7 +129,11 @@ class Collector {
     if (FUNCS.has(name)) {
       if (VOLATILE.has(name)) this.setVolatile(name)
       if (name === 'SUBTOTAL' || name === 'AGGREGATE') found.subtotal = true
-    } else if (!this.definedName(name, this.wb.getName(name, sheet), sheet, false)) found.unknownCalls = true
+    } else {
+      const defined = this.wb.getName(name, sheet)
+      if (defined) this.follow(defined, sheet)
+      else found.unknownCalls = true
+    }
     const reads = args.map(arg => {
       const from = found.rects.length
       this.walk(arg, sheet)
@@ -148,35 +155,26 @@ class Collector {
 
   private name(node: NameNode, sheet: Sheet): void {
     const scope = node.sheet === undefined ? sheet : this.wb.getSheet(node.sheet)
-    if (this.definedName(node.name, this.wb.getName(node.name, scope), sheet, true)) return
+    const defined = this.wb.getName(node.name, scope)
+    if (defined) {
+      this.follow(defined, defined.sheet ?? sheet)
+      return
+    }
     const upper = node.name.toUpperCase()
     // A volatile function handed over by name, as in MAP(A1:A3,OFFSET).
     if (VOLATILE.has(upper) && FUNCS.has(upper)) this.setVolatile(upper)
   }
 
-  /** Walks a defined name's formula the first time it is met; false when there is no such name. */
-  private definedName(
-    name: string,
-    defined: ReturnType<Workbook['getName']>,
-    sheet: Sheet,
-    inItsScope: boolean,
-  ): boolean {
-    if (!defined) return false
-    const key = `${defined.sheet?.uid ?? ''}!${name.toLowerCase()}`
-    this.seenNames ??= new Set()
-    // A name for a plain reference is added each time: a function may read more around it than another.
-    if (this.seenNames.has(key) && defined.ast.t !== 'ref') return true
-    this.seenNames.add(key)
-    if (!inItsScope) {
-      this.walk(defined.ast, sheet)
-      return true
-    }
-    const before = this.found.volatile
-    this.found.volatile = false
-    this.walk(defined.ast, defined.sheet ?? sheet)
-    // Even a name that only says TODAY makes its readers volatile throughout the day.
-    this.found.volatile = this.found.volatile ? true : before
-    return true
+  /** Walks a defined name's formula the first time it is met. */
+  private follow(defined: DefinedName, sheet: Sheet): void {
+    // A plain reference is added each time: one function may read more around it than another.
+    if (this.seenNames.has(defined) && defined.ast.t !== 'ref') return
+    this.seenNames.add(defined)
+    // What lies deeper is never evaluated.
+    if (this.nameDepth > MAX_NAME_DEPTH) return
+    this.nameDepth++
+    this.walk(defined.ast, sheet)
+    this.nameDepth--
   }
 }
 
