@@ -113,7 +113,7 @@ test('delimited text holds the active sheet as it shows, and its path is kept wi
 
   answers.push('Cancel', 'Use That Format', 'Save as Quintabel')
   assert.deepEqual([await app.save(), await app.save(), await app.save()], [false, true, true])
-  assert.match(asked[0] ?? '', /if you save it as CSV\./)
+  assert.match(asked[0] ?? '', /if you save it as CSV\.[^"]*only the sheet "Sheet1"\./)
   assert.deepEqual([written.length, written[1]?.bom, app.filePath], [2, false, '/d/a.txt'])
 })
 

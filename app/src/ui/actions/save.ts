@@ -68,6 +68,14 @@ async function mayReplace(app: App, path: string, quiet: boolean): Promise<'yes'
   return answer === 'Replace' ? 'yes' : 'no'
 }
 
+/** Asks whether a document may go on in a format that cannot hold all of it. */
+function lossQuestion({ wb, sheet }: App, path: string): string {
+  const question = `Some features in your workbook might be lost if you save it as ${extensionOf(path).toUpperCase()}. Do you want to keep using that format?`
+  if (wb.sheets.length === 1) return question
+  // Said before, because the active sheet may not be the one that the file held.
+  return `${question}\n\nThe file will hold only the sheet "${sheet.name}". The others are lost when you close the window.`
+}
+
 const operations = {
   ...state,
 
@@ -137,8 +145,8 @@ const operations = {
       await this.writing
       if (!this.dirty) return true
     } else if (!KEEPS_ALL.test(path)) {
-      const question = `Some features in your workbook might be lost if you save it as ${extensionOf(path).toUpperCase()}. Do you want to keep using that format?`
-      const answer = await this.dialogs.choice(question, ['Use That Format', 'Save as Quintabel', 'Cancel'])
+      const labels = ['Use That Format', 'Save as Quintabel', 'Cancel'] as const
+      const answer = await this.dialogs.choice(lossQuestion(this, path), labels)
       if (answer === 'Save as Quintabel') return this.saveAs()
       if (answer !== 'Use That Format') return false
     }
