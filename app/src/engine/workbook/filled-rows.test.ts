@@ -10,7 +10,11 @@ test('filled rows stay in order through single changes and thousands at once', (
     if (filled) expected.add(r)
     else expected.delete(r)
   }
-  const check = (): void => assert.deepEqual(index.column(2), [...expected].sort((a, b) => a - b))
+  const check = (): void =>
+    assert.deepEqual(
+      index.column(2),
+      [...expected].sort((a, b) => a - b),
+    )
   for (const changes of [1, 500, 3, 2000, 1]) {
     for (let i = 0; i < changes; i++) set((i * 7919) % 1013, i % 3 !== 0)
     check()

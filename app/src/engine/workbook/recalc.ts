@@ -146,7 +146,7 @@ export function recalc(wb: Workbook, force: boolean): void {
   for (const sheet of wb.sheets) sheet.dropAllCache()
   if (wb.calcMode === 'manual' && !force) {
     wb.needsCalc = true
-    wb.pendingRectsManual = wb.pendingRectsManual.concat(wb.pendingRects)
+    for (const rect of wb.pendingRects) wb.pendingRectsManual.push(rect)
     wb.pendingRects = []
     wb.emit({ type: 'calc' })
     return
