@@ -8,8 +8,8 @@ import { Exhausted, MAX_NAME_DEPTH } from './context.ts'
 import { binary, implicitIntersect } from './operators.ts'
 import { FUNCS } from './registry.ts'
 
-/** Nested evaluations that the call stack of a page holds, whichever functions they pass through. */
-const MAX_LEVEL = 800
+/** Nested evaluations that the call stack of a page holds, but for a few functions that need more of it. */
+const MAX_LEVEL = 1200
 /** How deep evaluation is nested right now. */
 let level = 0
 
