@@ -207,7 +207,7 @@ function takeSaved(formulas: readonly Cell[], saved: ReadonlyMap<Cell, CellValue
   const toCompute: SheetRect[] = []
   for (const cell of formulas) {
     const result = saved.get(cell)
-    if (result === undefined || cell.volatile || (typeof result === 'object' && result !== null)) {
+    if (result === undefined || typeof result === 'object' || cell.volatile) {
       toCompute.push(cellRect(cell))
       continue
     }

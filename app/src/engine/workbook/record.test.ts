@@ -141,19 +141,20 @@ test('a workbook is the same after it was saved and opened', () => {
 })
 
 test('saved results are taken where they still hold', () => {
-  const cells = (value: number | undefined): WorkbookData['sheets'][0]['cells'] => [
+  const cells = (value: number | null | undefined): WorkbookData['sheets'][0]['cells'] => [
     [0, 0, '=1+1', -1, value],
     [1, 0, '=A1*2', -1, 100],
     [2, 0, '=A5', -1, 50],
     [3, 0, '00123', -1, '00123'],
     [4, 0, '45000', 0, 45000],
   ]
-  const load = (value: number | undefined, useCached: boolean) =>
+  const load = (value: number | null | undefined, useCached: boolean) =>
     Workbook.deserialize({ sheets: [{ name: 'A', cells: cells(value), styles: [{ numFmt: '@' }] }], useCached })
       .sheets[0]!
   const column = (sheet: Sheet) => [0, 1, 2, 3, 4].map(r => sheet.getValue(r, 0))
   assert.deepEqual(column(load(7, true)), [7, 100, 50, '00123', '45000'])
   assert.deepEqual(column(load(undefined, true)), [2, 4, 50, '00123', '45000'])
+  assert.deepEqual(column(load(null, true)), [2, 4, 50, '00123', '45000'])
   assert.deepEqual(column(load(7, false)), [2, 4, '45000', '00123', '45000'])
   assert.deepEqual(column(reopened(load(7, false).wb).sheets[0]!), [2, 4, '45000', '00123', '45000'])
 })
