@@ -62,9 +62,13 @@ export interface SplitBarDrag extends Started {
   type: 'splitBar'
   axis: 'x' | 'y' | 'xy'
 }
-/** Selects, or points at the cells of a formula being edited. */
 export interface SelectDrag extends Started {
-  type: 'cells' | 'cols' | 'rows' | 'point'
+  type: 'cells' | 'cols' | 'rows'
+}
+/** Points at the cells of a formula being edited, or at whole rows or columns of them. */
+export interface PointDrag extends Started {
+  type: 'point'
+  whole?: 'row' | 'col'
 }
 /** Belongs to the drawing objects. */
 export interface ObjectDrag extends Started {
@@ -73,4 +77,4 @@ export interface ObjectDrag extends Started {
 }
 
 export type GridDrag =
-  FillDrag | MoveDrag | ChartDrag | ResizeColDrag | ResizeRowDrag | SplitBarDrag | SelectDrag | ObjectDrag
+  FillDrag | MoveDrag | ChartDrag | ResizeColDrag | ResizeRowDrag | SplitBarDrag | SelectDrag | PointDrag | ObjectDrag

@@ -2,6 +2,7 @@
 // the release one command makes the change, so that it is one step to undo.
 import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import type { Rect } from '../../engine/types.ts'
+import type { Editor } from '../editor/index.ts'
 import type { ChartDrag, FillDrag, GridDrag, MoveDrag, SplitBarDrag } from './drag.ts'
 import type { Grid } from './grid.ts'
 import { pullHandle } from './handles.ts'
@@ -42,6 +43,11 @@ export function moveTarget({ src, r0, c0 }: Pick<MoveDrag, 'src' | 'r0' | 'c0'>,
   return { r1: src.r1 + down, c1: src.c1 + right, r2: src.r2 + down, c2: src.c2 + right }
 }
 
+/** Extends the reference being pointed at to a cell, or to its whole column or row. */
+export function pointTo(editor: Editor, whole: 'row' | 'col' | undefined, r: number, c: number): void {
+  editor.pointExtend(whole === 'col' ? MAX_ROWS - 1 : r, whole === 'row' ? MAX_COLS - 1 : c)
+}
+
 function moveSplit(grid: Grid, { axis }: SplitBarDrag, { x, y }: Point): void {
   const { split } = grid.sheet
   const { layout, z } = grid
@@ -77,7 +83,7 @@ function dragOverCells(grid: Grid, drag: GridDrag, r: number, c: number): void {
       app.extendRows(r)
       break
     case 'point':
-      app.editor.pointExtend(r, c)
+      pointTo(app.editor, drag.whole, r, c)
       break
     case 'fill':
       drag.target = fillTarget(drag.src, r, c)

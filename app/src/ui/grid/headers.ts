@@ -74,7 +74,7 @@ function drawLabels(grid: Grid, layout: GridLayout): void {
     const label = numbered ? String(c + 1) : colToName(c)
     const write = (): void =>
       pen.text(label, x + whole / 2, (top + hdrH) / 2 + baseline, font, labelColor(marked), 'center')
-    if (pen.width(label, font) <= w) write()
+    if (w === whole && pen.width(label, font) <= w) write()
     else pen.within(x, top, w, hdrH - top, write)
     pen.down(top, hdrH, Math.round(x + w) - 0.5, 1, theme.hdrLine)
   }

@@ -4,6 +4,7 @@ import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import type { FilterTarget } from '../seams/index.ts'
 import type { Grid } from './grid.ts'
 import type { GridLayout, LayoutCol, LayoutRow } from './layout.ts'
+import { listStrip } from './marks.ts'
 
 /** A header or footer of a page in the Page Layout view. */
 export interface PageZone {
@@ -42,21 +43,25 @@ export type Hit =
 /** Pixels on both sides of a header's edge where it can be taken. */
 const EDGE = 3
 
+/** The columns of the pane at x: in a split window the last one of the left pane runs on under the right one. */
+function colsAt({ cols, hdrW, frozenW, splitC }: GridLayout, x: number): readonly LayoutCol[] {
+  const inSplit = x < hdrW + frozenW
+  return splitC ? cols.filter(({ split = false }) => split === inSplit) : cols
+}
+function rowsAt({ rows, hdrH, frozenH, splitR }: GridLayout, y: number): readonly LayoutRow[] {
+  const inSplit = y < hdrH + frozenH
+  return splitR ? rows.filter(({ split = false }) => split === inSplit) : rows
+}
+
 /** The column under x. In pages a column begins behind the one before it, so gaps belong to it. */
 function colAt(layout: GridLayout, x: number): LayoutCol | undefined {
-  const { cols, hdrW, frozenW, splitC, pl } = layout
-  const inSplit = x < hdrW + frozenW
-  const found = cols.find(
-    col => x < col.x + col.w && (pl ? x >= hdrW : x >= col.x) && (!splitC || (col.split ?? false) === inSplit),
-  )
+  const { cols, hdrW, pl } = layout
+  const found = colsAt(layout, x).find(col => x < col.x + col.w && x >= (pl ? hdrW : col.x))
   return found ?? (x >= hdrW ? cols.at(-1) : undefined)
 }
 function rowAt(layout: GridLayout, y: number): LayoutRow | undefined {
-  const { rows, hdrH, frozenH, splitR, pl } = layout
-  const inSplit = y < hdrH + frozenH
-  const found = rows.find(
-    row => y < row.y + row.h && (pl ? y >= hdrH : y >= row.y) && (!splitR || (row.split ?? false) === inSplit),
-  )
+  const { rows, hdrH, pl } = layout
+  const found = rowsAt(layout, y).find(row => y < row.y + row.h && y >= (pl ? hdrH : row.y))
   return found ?? (y >= hdrH ? rows.at(-1) : undefined)
 }
 
@@ -77,11 +82,11 @@ export function hitLayout(layout: GridLayout, x: number, y: number, zone: PageZo
   if (olH > 0 && y >= rul && y < olH + rul) return { r: -1, c, area: 'outlineCol', level: levelAt(y) }
   if (olW > 0 && x >= rul && x < olW + rul) return { r, c: -1, area: 'outlineRow', level: levelAt(x) }
   if (y < hdrH) {
-    const edge = layout.cols.find(col => Math.abs(col.x + col.w - x) <= EDGE * Math.max(1, z))
+    const edge = colsAt(layout, x).find(col => Math.abs(col.x + col.w - x) <= EDGE * Math.max(1, z))
     return { r: -1, c, area: 'colHeader', ...(edge && { resizeCol: edge.c }) }
   }
   if (x < hdrW) {
-    const edge = layout.rows.find(row => Math.abs(row.y + row.h - y) <= EDGE)
+    const edge = rowsAt(layout, y).find(row => Math.abs(row.y + row.h - y) <= EDGE)
     return { r, c: -1, area: 'rowHeader', ...(edge && { resizeRow: edge.r }) }
   }
   return { r, c, area: 'cell' }
@@ -104,7 +109,7 @@ const operations = {
   cellControls(this: Grid, hit: CellHit, x: number, y: number): CellHit {
     const { app, sheet, z } = this
     const { r, c } = hit
-    const { ranges, active } = app.sel
+    const { ranges } = app.sel
     const button = BUTTON * z
 
     if (ranges.length === 1 && !app.editor.active) {
@@ -118,9 +123,8 @@ const operations = {
       const bottom = this.yOf(r) + sheet.rowHeight(r) * z
       if (x > right - button && y > bottom - button) hit.filterTarget = target
     }
-    if (r === active.r && c === active.c + 1 && app.validationFor(active.r, active.c)?.type === 'list') {
-      hit.validationBtn = x < this.xOf(c) + button && y >= this.yOf(r)
-    }
+    const list = listStrip(this)
+    if (list) hit.validationBtn = x >= list.x && x < list.x + list.w && y >= list.y && y < list.y + list.h
     return hit
   },
 }

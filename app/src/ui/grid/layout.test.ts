@@ -61,7 +61,7 @@ test('frozen and split sheets fall into panes', () => {
   }
 })
 
-test('the layout lists what reaches the canvas, and of many hidden rows only some', () => {
+test('the layout lists what reaches the canvas, and of many hidden or frozen lines only some', () => {
   const { rows, cols } = lay({ hiddenRows: new Set([1, 2]) })
   assert.deepEqual([rows.length, rows[0]!.y, rows[2], cols.length], [26, 20, { r: 2, y: 40, h: 0 }, 11])
 
@@ -70,6 +70,10 @@ test('the layout lists what reaches the canvas, and of many hidden rows only som
   assert.ok(filtered.rows.length < 100)
   assert.equal(filtered.rowMap.get(900_010)!.y, 20 + 10 * 20)
   assert.equal(filtered.rowMap.get(900_009)!.h, 0)
+
+  const hiddenCols = new Set(Array.from({ length: 16_380 }, (_, i) => i + 4))
+  assert.ok(lay({ hiddenCols }).cols.length < 50)
+  assert.ok(lay({ freeze: { rows: 900_000, cols: 0 } }).rows.length < 1000)
 })
 
 test('rows beyond hidden ones are found from both sides', () => {

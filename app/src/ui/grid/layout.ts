@@ -2,7 +2,7 @@
 // canvas, and all frozen ones; positions are in pixels of the page at the sheet's zoom, not rounded.
 import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
-import { type Axis, nextShownRow } from './sizes.ts'
+import { type Axis, nextShownCol, nextShownRow } from './sizes.ts'
 
 export interface LayoutRow {
   r: number
@@ -18,6 +18,7 @@ export interface LayoutRow {
 export interface LayoutCol {
   c: number
   x: number
+  /** 0 when hidden, with the same gaps in long runs. */
   w: number
   frozen?: boolean
   split?: boolean
@@ -90,8 +91,10 @@ export interface Surface {
   deepestLevel?(axis: Axis): number
 }
 
-/** So many hidden rows are listed one after the other before the rest of their run is skipped. */
+/** So many hidden lines are listed one after the other before the rest of their run is skipped. */
 const LISTED = 32
+/** Frozen lines are listed so many pixels beyond the canvas: nobody sees the others of a million. */
+const FROZEN_BEYOND = 5000
 
 /** One axis while it is laid out. */
 interface AxisPlan {
@@ -141,7 +144,7 @@ function layAxis(plan: AxisPlan): { lines: Line[]; frozenSize: number } {
     fill('split', plan.split.first, at, at + plan.split.size)
     at += plan.split.size
   } else {
-    at = fill('frozen', 0, at, Infinity, plan.frozen)
+    at = fill('frozen', 0, at, plan.end + FROZEN_BEYOND, plan.frozen)
   }
   fill('main', plan.first, at, plan.end)
   return { lines, frozenSize: at - start }
@@ -210,8 +213,7 @@ export function layOut(sheet: Sheet, surface: Surface, pages: PageGaps | null = 
     count: MAX_COLS,
     z,
     sizeOf: c => sheet.colWidth(c),
-    // Hidden columns stay in the list: a text in one of them stops texts that run over.
-    nextShown: c => c,
+    nextShown: c => nextShownCol(sheet, c),
     first: view.left,
     frozen: fc,
     split: splitC ? { size: split.w * z, first: Math.max(0, split.left) } : null,

@@ -1,5 +1,6 @@
 // Small signs on cells: the corner of a cell with a note, and the buttons that open filters and lists.
 import { KC, KEY, KR } from '../../engine/core/index.ts'
+import type { Box } from './drag.ts'
 import type { Grid } from './grid.ts'
 import type { Pane } from './layout.ts'
 import type { Pen } from './pen.ts'
@@ -79,18 +80,27 @@ export function drawFilterButtons({ app, sheet, pen, z }: Grid, pane: Pane): voi
   }
 }
 
-/** The button that opens the list of the active cell, at the cell's right edge. */
-export function drawListButton(grid: Grid, pane: Pane): void {
-  const { app, sheet, pen, z } = grid
+/**
+ * Where the active cell's list is opened: right beside the cell, also over a frozen or split line, and as high
+ * as the cell. Null when the cell has no list or does not show.
+ */
+export function listStrip(grid: Grid): Box | null {
+  const { app, sheet, layout, z } = grid
   const { r, c } = app.sel.active
-  if (!pane.rowMap.has(r) || !pane.colMap.has(c)) return
+  if (!layout?.rowMap.has(r) || !layout.colMap.has(c)) return null
   const rule = app.validationFor(r, c)
-  if (rule?.type !== 'list' || rule.inCellDropdown === false) return
-  const side = BUTTON * z
-  const area = sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
-  const cell = grid.rectOf(area.r1, area.c1, area.r2, area.c2)
-  if (cell.w <= 0 || cell.h <= 0) return
-  const left = Math.round(cell.x + cell.w) + 1
-  const top = Math.round(cell.y + cell.h - side)
+  if (rule?.type !== 'list' || rule.inCellDropdown === false) return null
+  const { r1, c1, r2, c2 } = sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
+  const { x, y, w, h } = grid.withPane(null, () => grid.rectOf(r1, c1, r2, c2))
+  return w > 0 && h > 0 ? { x: x + w, y, w: (BUTTON + 2) * z, h } : null
+}
+
+/** The button that opens the list of the active cell. */
+export function drawListButton(grid: Grid): void {
+  const { pen, z } = grid
+  const strip = listStrip(grid)
+  if (!strip) return
+  const left = Math.round(strip.x) + 1
+  const top = Math.round(strip.y + strip.h - BUTTON * z)
   drawButton(pen, left, top, z, LIST, arrowIn(z))
 }

@@ -4,7 +4,7 @@ import { addr, MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import type { ChartRecord } from '../../engine/workbook/records.ts'
 import { closeMenus, showMenu } from '../dom/index.ts'
 import type { GridDrag } from './drag.ts'
-import type { Point } from './drags.ts'
+import { type Point, pointTo } from './drags.ts'
 import type { Grid } from './grid.ts'
 import { HANDLE_CURSORS, handlesOf } from './handles.ts'
 import type { Hit, PageZone } from './hit.ts'
@@ -29,6 +29,8 @@ const AREA_CURSORS: { readonly [area in Hit['area']]?: string } = {
   colHeader: 's-resize',
   rowHeader: 'e-resize',
 }
+
+const isPointable = ({ area }: Hit): boolean => area === 'cell' || area === 'colHeader' || area === 'rowHeader'
 
 const hovering: { hoveredZone: PageZone | null } = { hoveredZone: null }
 
@@ -190,10 +192,9 @@ const operations = {
       app.onRefPick(addr(hit.r, hit.c))
       return
     }
-    if (hit.area === 'cell' && editor.canPoint()) {
+    if (isPointable(hit) && editor.canPoint()) {
       event.preventDefault()
-      editor.pointStart(hit.r, hit.c, event.shiftKey)
-      this.drag = { type: 'point' }
+      this.drag = this.pressReference(hit, event.shiftKey)
       return
     }
     if (!editor.commit()) {
@@ -209,6 +210,19 @@ const operations = {
     if (app.objMouseDown(p, event) || this.pressChart(p)) return
     if (app.selChart) app.selectChart(null)
     this.drag = this.pressSheet(hit, p, event)
+  },
+
+  /** Writes the pressed cell, column or row into the formula being edited. */
+  pressReference(this: Grid, { area, r, c }: Hit, extending: boolean): GridDrag {
+    const { editor } = this.app
+    if (area === 'cell') {
+      editor.pointStart(r, c, extending)
+      return { type: 'point' }
+    }
+    const whole = area === 'colHeader' ? 'col' : 'row'
+    if (!extending || !editor.point) editor.pointStart(Math.max(0, r), Math.max(0, c), false)
+    pointTo(editor, whole, r, c)
+    return { type: 'point', whole }
   },
 
   /** Selects the chart under a press and starts to drag it. */

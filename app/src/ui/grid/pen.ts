@@ -2,7 +2,7 @@
 // of the page, which fall between those of the display at 125% or on a zoomed sheet; drawn there they
 // would be blurred, and neighbouring fills would leave seams. Also measures texts, which costs as much
 // as drawing them: widths are remembered.
-
+import type { Box } from './drag.ts'
 import { wrapText } from './wrap.ts'
 
 export type Align = 'left' | 'center' | 'right'
@@ -79,6 +79,18 @@ export class Pen {
     this.ink(color)
     this.ctx.fillRect(left, top, right - left, bottom - top)
   }
+  /** Fills many rectangles at once, which costs much less than one by one. */
+  fillAll(boxes: readonly Box[], color: string): void {
+    const { ctx } = this
+    ctx.beginPath()
+    for (const { x, y, w, h } of boxes) {
+      const left = this.edge(x)
+      const top = this.edge(y)
+      ctx.rect(left, top, this.edge(x + w) - left, this.edge(y + h) - top)
+    }
+    this.ink(color)
+    ctx.fill()
+  }
   /** Fills a rectangle of any position, at least one display pixel thick. */
   bar(x: number, y: number, w: number, h: number, color: string): void {
     const left = this.pixel(x)
@@ -89,6 +101,14 @@ export class Pen {
   /** Where the middle of a line must lie so that the line covers whole display pixels. */
   private middle(position: number, width: number): number {
     return this.pixel(position + width / 2) - this.thickness(width) / 2
+  }
+  /** Fills many such rectangles at once. */
+  bars(boxes: readonly Box[], color: string): void {
+    const { ctx } = this
+    ctx.beginPath()
+    for (const { x, y, w, h } of boxes) ctx.rect(this.pixel(x), this.pixel(y), this.pixel(w), this.thickness(h))
+    this.ink(color)
+    ctx.fill()
   }
   /** A line along the x axis; `y` is its middle. */
   across(x1: number, x2: number, y: number, width: number, color: string, dash?: readonly number[]): void {

@@ -113,7 +113,6 @@ function drawOverCells(grid: Grid, pane: Pane): void {
   drawCircles(grid, pane)
   drawArrows(grid)
   if (grid.app.showNotes) drawNotes(grid, pane)
-  drawListButton(grid, pane)
 }
 
 /** Draws the selection and everything that goes with it into each of the panes, clipped to it. */
@@ -124,4 +123,5 @@ export function drawSelection(grid: Grid, panes: readonly Pane[]): void {
       grid.pen.within(pane.x, pane.y, pane.w, pane.h, () => drawOverCells(grid, pane)),
     )
   }
+  drawListButton(grid)
 }

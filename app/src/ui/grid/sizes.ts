@@ -1,6 +1,6 @@
 // What lies beyond the visible rows and columns. A filter may hide hundreds of thousands of rows in
 // one run, and a file may bring a height for every row: a frame must not walk through them.
-import { MAX_ROWS } from '../../engine/core/index.ts'
+import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 
 /** Rows run down the sheet, columns across it. */
@@ -84,6 +84,12 @@ export function previousShownRow(sheet: Sheet, r: number): number {
   for (let i = 0; i < STEPS; i++, r--) if (r < 0 || !sheet.isRowHidden(r)) return r
   const { first } = hiddenRuns(sheet)
   return first[lowerBound(first, r + 1) - 1]! - 1
+}
+
+/** The first column from a column to the right that is not hidden; past the sheet when none is. */
+export function nextShownCol(sheet: Sheet, c: number): number {
+  while (c < MAX_COLS && sheet.colWidth(c) === 0) c++
+  return c
 }
 
 // ---- summed sizes ----

@@ -74,10 +74,14 @@ export interface TextBar {
 }
 export interface LaidText {
   font: string
+  /** Height of the letters' font, before it shrinks. */
+  px: number
   lines: TextLine[]
   bars: TextBar[]
   /** How far the text may reach; null when it stays inside its cell by itself. */
   clip: Box | null
+  /** It stays between the top and the bottom of its cell by itself. */
+  isLow: boolean
   /** Neighbours to the right and left that it runs over. */
   over: { right: number; left: number }
   /** Degrees counter-clockwise about the middle of the cell. */
@@ -104,7 +108,9 @@ function settingOf(cell: TextCell, z: number, ruler: Ruler): Setting {
   const { display, style, box, showFormulas } = cell
   const inset = INSET * z
   const indent = (style.indent ?? 0) * INDENT * z
-  const hAlign = showFormulas ? 'left' : (style.hAlign ?? display.align)
+  // Some files name the default.
+  const own: string | undefined = style.hAlign
+  const hAlign = showFormulas ? 'left' : own === 'general' ? display.align : (style.hAlign ?? display.align)
   return {
     cell,
     z,
@@ -186,9 +192,11 @@ const widest = (text: string, font: string, ruler: Ruler): number =>
 interface Reach {
   /** The cell, with those that the text is centred over too. */
   box: Box
-  clip: Box
+  /** All the cells that the text may show in. */
+  reach: Box
   over: LaidText['over']
 }
+const NONE_OVER: LaidText['over'] = { right: 0, left: 0 }
 
 /** How many neighbours in a direction a text runs over, and how wide they are together. */
 function runOver(neighbours: Neighbours, step: 1 | -1, excess: number): { count: number; width: number } {
@@ -208,16 +216,19 @@ const inside = ({ x, y, w, h }: Box): Box => ({ x: x + 1, y: y + 1, w: w - 2, h:
 
 function reachOf({ cell, ruler, room, hAlign, wraps, angle }: Setting, { text, font, fits }: FittedText): Reach {
   const { display, box, merged, neighbours } = cell
-  const over = { right: 0, left: 0 }
   if (hAlign === 'centerAcross') {
-    let w = box.w
+    const across = { ...box }
     let shared: number | null
-    for (let n = 1; (shared = neighbours.shared(n)) !== null; n++) w += shared
-    return { box: { ...box, w }, clip: inside({ ...box, w }), over }
+    for (let n = 1; (shared = neighbours.shared(n)) !== null; n++) across.w += shared
+    return { box: across, reach: across, over: NONE_OVER }
   }
   const stays = fits || wraps || merged || display.isNum || angle !== 0 || hAlign === 'fill'
-  const excess = stays ? 0 : widest(text, font, ruler) - room
-  if (excess <= 0) return { box, clip: inside(box), over }
+  // Between filled cells nobody needs to know how wide it is.
+  const isFree = (step: 1 | -1): boolean => neighbours.room(step) !== null
+  const canRun = !stays && ((hAlign !== 'right' && isFree(1)) || (hAlign !== 'left' && isFree(-1)))
+  const excess = canRun ? widest(text, font, ruler) - room : 0
+  if (excess <= 0) return { box, reach: box, over: NONE_OVER }
+  const over = { right: 0, left: 0 }
   let { x, w } = box
   if (hAlign !== 'right') {
     const { count, width } = runOver(neighbours, 1, excess)
@@ -230,7 +241,7 @@ function reachOf({ cell, ruler, room, hAlign, wraps, angle }: Setting, { text, f
     x -= width
     w += width
   }
-  return { box, clip: inside({ ...box, x, w }), over }
+  return { box, reach: { ...box, x, w }, over }
 }
 
 // ---- where it stands ----
@@ -322,12 +333,12 @@ export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | nul
   const { px, room, wraps, angle } = setting
   const fitted = fitText(setting)
   const { text, font, fits } = fitted
-  const { box, clip, over } = reachOf(setting, fitted)
+  const { box, reach, over } = reachOf(setting, fitted)
 
-  if (angle === 255) return { font, lines: stack(text, setting), bars: [], clip, over, angle: 0 }
   if (angle !== 0) {
     const middle: TextLine = { text, x: box.x + box.w / 2, y: box.y + box.h / 2 + 0.35 * px, align: 'center' }
-    return { font, lines: [middle], bars: [], clip, over, angle }
+    const turned = { font, px, bars: [], clip: inside(reach), isLow: false, over }
+    return angle === 255 ? { ...turned, lines: stack(text, setting), angle: 0 } : { ...turned, lines: [middle], angle }
   }
 
   const parts = wraps && !fits ? ruler.lines(text, font, room) : text.split('\n')
@@ -346,6 +357,6 @@ export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | nul
   }
   const top = lines[0]!.y - ASCENT * px
   const bottom = lines.at(-1)!.y + DESCENT * px
-  const staysInside = fits && top >= box.y && bottom <= box.y + box.h
-  return { font, lines, bars, clip: staysInside ? null : clip, over, angle: 0 }
+  const isLow = top >= box.y && bottom <= box.y + box.h
+  return { font, px, lines, bars, clip: fits && isLow ? null : inside(reach), isLow, over, angle: 0 }
 }
