@@ -50,6 +50,18 @@ async function drag(from: string, to: string): Promise<void> {
   await page.mouse.move(end.x, end.y, { steps: 3 })
   await page.mouse.up()
 }
+/** Drags from the header of the first cell's column, or of its row, to that of the other. */
+async function dragHeaders(axis: 'column' | 'row', from: string, to: string): Promise<void> {
+  const corner = await page.evaluate(() => app.grid.canvas.getBoundingClientRect())
+  const header = async (address: string): Promise<[number, number]> => {
+    const { x, y } = await middleOf(address)
+    return axis === 'column' ? [x, corner.y + 8] : [corner.x + 8, y]
+  }
+  await page.mouse.move(...(await header(from)))
+  await page.mouse.down()
+  await page.mouse.move(...(await header(to)))
+  await page.mouse.up()
+}
 /** Opens an edit of a cell in enter mode. */
 async function edit(address: string, initial: string): Promise<void> {
   await click(address)
@@ -96,13 +108,15 @@ test('clicks, drags and arrow keys write references into a formula', async () =>
     ['Shift+ArrowDown', '=SUM(E5,F6:$G$9+B21:B22'],
     [type('+'), '=SUM(E5,F6:$G$9+B21:B22+'],
     [() => click('B12'), '=SUM(E5,F6:$G$9+B21:B22+B12:C13'],
+    [() => dragHeaders('column', 'F3', 'D3'), '=SUM(E5,F6:$G$9+B21:B22+D:F'],
+    [() => dragHeaders('row', 'B2', 'B2'), '=SUM(E5,F6:$G$9+B21:B22+2:2'],
   ])
   const refs = await page.evaluate(() => app.editor.refs?.map(({ r1, c1 }) => [r1, c1]))
   assert.deepEqual(refs, [
     [4, 4],
     [5, 5],
     [20, 1],
-    [11, 1],
+    [1, 0],
   ])
   await page.keyboard.press('Escape')
   assert.equal(await text(), null)
@@ -182,6 +196,44 @@ test('completions and tips accompany a formula', async () => {
   assert.equal(await text(), '=SUM(1,ab')
   await page.keyboard.press('Escape')
   assert.equal(await text(), null)
+})
+
+test('the tip never covers the list', async () => {
+  await page.evaluate(() => app.wb.defineName('Sales', '1'))
+  await edit('B5', '=SUM(1')
+  await page.keyboard.type(',sa')
+  assert.match(await shown('#autoComplete'), /^Sales/)
+  const [list, tip] = await Promise.all(['#autoComplete', '#fnTip'].map(id => page.locator(id).boundingBox()))
+  assert.ok(tip!.x > list!.x + list!.width)
+  for (const _ of 'ab') await page.keyboard.press('Escape')
+})
+
+test('the button of a cell with a list works, also where frozen columns end', async () => {
+  const isOn = (dx: number): Promise<boolean | undefined> =>
+    page.evaluate(dx => {
+      const { x, y, w, h } = app.grid.rectOf(4, 1, 4, 1)
+      const hit = app.grid.hit(x + w + dx, y + h - 5)
+      return hit.area === 'cell' ? hit.validationBtn : undefined
+    }, dx)
+  await page.evaluate(() => {
+    const { sheet, grid } = app
+    sheet.validations = [{ range: { r1: 4, c1: 1, r2: 4, c2: 1 }, type: 'list', source: 'a,b' }]
+    sheet.freeze = { rows: 0, cols: 2 }
+    sheet.view = { top: 0, left: 5 }
+    app.selectCell(4, 1)
+    grid.render()
+  })
+  assert.deepEqual([await isOn(5), await isOn(25)], [true, false])
+  await page.evaluate(() => {
+    app.sheet.validations[0]!.inCellDropdown = false
+  })
+  assert.ok(!(await isOn(5)))
+  await page.evaluate(() => {
+    app.sheet.validations = []
+    app.sheet.freeze = { rows: 0, cols: 0 }
+    app.sheet.view = { top: 0, left: 0 }
+    app.grid.render()
+  })
 })
 
 test('the formula bar and the cell hold one text', async () => {

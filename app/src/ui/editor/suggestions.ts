@@ -75,6 +75,7 @@ const operations = {
     this.ac.hidden = false
     this.ac.scrollTop = 0
     this.positionPopup(this.ac)
+    if (!this.tip.hidden) this.placeTipBeside()
   },
 
   hideAC(this: Editor): void {
@@ -130,23 +131,36 @@ const operations = {
     const { tip, ac } = this
     tip.innerHTML = markup
     tip.hidden = false
-    this.positionPopup(tip)
-    if (!besideList || ac.hidden) return
-    const left = ac.offsetLeft + ac.offsetWidth + BESIDE
-    Object.assign(tip.style, { left: `${left}px`, top: ac.style.top })
+    if (besideList && !ac.hidden) this.placeTipBeside()
+    else this.positionPopup(tip)
+  },
+  /** Puts the tip to the right of the list, or to the left where the grid ends. */
+  placeTipBeside(this: Editor): void {
+    const { tip, ac } = this
+    // Measured where nothing narrows it.
+    Object.assign(tip.style, { left: '0', maxHeight: '' })
+    const right = ac.offsetLeft + ac.offsetWidth + BESIDE
+    const left = ac.offsetLeft - BESIDE - tip.offsetWidth
+    const fits = right + tip.offsetWidth <= this.app.grid.wrap.clientWidth
+    Object.assign(tip.style, { left: `${fits || left < 0 ? right : left}px`, top: ac.style.top })
   },
   hideTip(this: Editor): void {
     this.tip.hidden = true
   },
 
-  /** Places a popup under the box in use, or above it where the grid ends below. */
+  /** Places a popup under the box in use, or above it where there is more room; a long one scrolls. */
   positionPopup(this: Editor, popup: HTMLElement): void {
     const area = this.app.grid.wrap.getBoundingClientRect()
     const box = this.input.getBoundingClientRect()
+    popup.style.maxHeight = ''
     const below = Math.max(0, box.bottom - area.top + GAP)
-    const above = box.top - area.top - GAP - popup.offsetHeight
-    const top = below + popup.offsetHeight > area.height && above >= 0 ? above : below
+    const roomBelow = area.height - below
+    const roomAbove = box.top - area.top - GAP
+    const isBelow = popup.offsetHeight <= roomBelow || roomBelow >= roomAbove
+    const room = isBelow ? roomBelow : roomAbove
+    if (popup.offsetHeight > room) popup.style.maxHeight = `${room}px`
     const left = Math.max(0, Math.min(box.left - area.left, area.width - popup.offsetWidth))
+    const top = isBelow ? below : roomAbove - popup.offsetHeight
     Object.assign(popup.style, { left: `${left}px`, top: `${top}px` })
   },
 }
