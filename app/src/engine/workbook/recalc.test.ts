@@ -142,6 +142,9 @@ test('a workbook opened under manual calculation shows arrays to formulas that w
   const opened = Workbook.deserialize(wb.serialize())
   read(opened, 'A2', 'A1', 'C1')
   assert.deepEqual(read(opened, 'A2', 'A1', 'C1'), [21, 20, 1])
+  const calculated = Workbook.deserialize(wb.serialize())
+  calculated.recalc(true)
+  assert.deepEqual(read(calculated, 'A2', 'A1', 'C1'), [21, 20, 1])
 })
 
 test('formulas follow what sheets and names come and go', () => {

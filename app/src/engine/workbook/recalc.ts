@@ -192,6 +192,7 @@ export function fullRecalc(wb: Workbook, saved?: ReadonlyMap<Cell, CellValue>): 
   wb.allStale = false
   if (saved && saved.size > 0) takeSaved(formulas, saved)
   if (wb.calcMode === 'manual') {
+    for (const cell of formulas) if (cell.dirty) wb.pendingDirty(cell)
     wb.needsCalc = true
     return
   }
