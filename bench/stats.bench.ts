@@ -1,5 +1,5 @@
-// Quantiles far out in the tails and forecasts far away take no longer than the ones near by, and a
-// rank in every row of a long column no more than the rows it has.
+// Quantiles far out in the tails and forecasts far away take no longer than the ones near by; a rank,
+// a share or a running total in every row of a long column no more than the rows it has.
 import { Workbook } from '../app/src/engine/index.ts'
 import { expect, time } from './measure.ts'
 
@@ -56,8 +56,8 @@ const column = time(() => {
 }, fresh)
 expect('100 targets in a column of formulas, against one', column / near, 10)
 
-/** As many rows, each with its rank and its distance from the average in standard deviations. */
-function ranked(rows: number): number {
+/** Time of as many rows with a number each and, beside it, what the formulas of a row ask about the whole column. */
+function beside(rows: number, formulas: (cell: string, column: string) => readonly string[]): number {
   const book = new Workbook()
   const list = book.sheets[0]!
   book.batch(() => {
@@ -66,13 +66,17 @@ function ranked(rows: number): number {
   return time(() => {
     book.batch(() => {
       for (let r = 0; r < rows; r++) {
-        const cell = `A${r + 1}`
-        const column = `A$1:A$${rows}`
-        book.setInput(list, r, 1, `=RANK(${cell},${column})`)
-        book.setInput(list, r, 2, `=(${cell}-AVERAGE(${column}))/STDEV.S(${column})`)
+        for (const [i, formula] of formulas(`A${r + 1}`, `A$1:A$${rows}`).entries()) {
+          book.setInput(list, r, i + 1, `=${formula}`)
+        }
       }
     })
   })
 }
-const half = ranked(10_000)
-expect('ranks and deviations of 20,000 rows, against 10,000', ranked(20_000) / half, 3)
+const ranks = (rows: number): number =>
+  beside(rows, (cell, column) => [`RANK(${cell},${column})`, `(${cell}-AVERAGE(${column}))/STDEV.S(${column})`])
+expect('ranks and deviations of 20,000 rows, against 10,000', ranks(20_000) / ranks(10_000), 3)
+
+const shares = (rows: number): number =>
+  beside(rows, (cell, column) => [`SUM(A$1:${cell})/SUM(${column})`, `MAX(A$1:${cell})-AVERAGE(A$1:${cell})`])
+expect('running totals and shares of 40,000 rows, against 20,000', shares(40_000) / shares(20_000), 3)

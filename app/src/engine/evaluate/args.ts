@@ -1,6 +1,6 @@
-// How worksheet functions read their arguments: references become values, single operations are
-// spread over arrays, and lists of numbers are gathered with the first error in sight.
-import { ERR, isErr, Matrix, RangeRef, toNum, toStr, type XLError } from '../core/index.ts'
+// How worksheet functions read their arguments: references become values, and single operations are
+// spread over arrays.
+import { ERR, Matrix, RangeRef, toNum, toStr, type XLError } from '../core/index.ts'
 import type { Value } from '../types.ts'
 
 /** One cell gives its value, a larger reference an array; anything else stays as it is. */
@@ -116,50 +116,6 @@ export function iterArg(v: Value): [Value, boolean][] {
     out.push([value, inRef])
     return undefined
   })
-  return out
-}
-
-export interface NumsOptions {
-  /** Booleans in references and arrays count as 1 and 0. */
-  countBoolsInRefs?: boolean
-  /** Texts in references and arrays count as 0. */
-  textAsZero?: boolean
-}
-
-/**
- * The numbers of a list of arguments, or the first error met. Texts and booleans in references
- * are passed over; given directly they must read as numbers.
- */
-export function nums(args: readonly Value[], options: NumsOptions = {}): number[] | XLError {
-  const out: number[] = []
-  let failed: XLError | null = null
-  const take = (v: Value, inRef: boolean): boolean | undefined => {
-    if (typeof v === 'number') {
-      out.push(v)
-      return undefined
-    }
-    if (isErr(v)) {
-      failed = v
-      return true
-    }
-    if (v === null || v === undefined) return undefined
-    if (inRef) {
-      if (typeof v === 'boolean' && options.countBoolsInRefs) out.push(v ? 1 : 0)
-      else if (typeof v === 'string' && options.textAsZero) out.push(0)
-      return undefined
-    }
-    const n = toNum(v)
-    if (typeof n !== 'number') {
-      failed = n
-      return true
-    }
-    out.push(n)
-    return undefined
-  }
-  for (const arg of args) {
-    eachArg(arg, take)
-    if (failed) return failed
-  }
   return out
 }
 

@@ -1,6 +1,6 @@
 // Sums and products of whole lists, and sums over pairs of them.
 import { ERR, isErr, type Matrix, round15 } from '../core/index.ts'
-import { def, nums, sizeOf, toMatrices } from '../evaluate/services.ts'
+import { accumulating, def, nums, sizeOf, toMatrices } from '../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../types.ts'
 import { finite } from './numeric.ts'
 
@@ -11,14 +11,14 @@ const ofList =
     return isErr(list) ? list : finite(f(list))
   }
 
-def(
-  'SUM',
-  ofList(list => {
-    let total = 0
-    for (const n of list) total += n
-    return round15(total)
-  }),
-)
+const sum = accumulating(0, (total, list, from, to) => {
+  for (let i = from; i < to; i++) total += list[i]!
+  return total
+})
+def('SUM', args => {
+  const total = sum(args)
+  return isErr(total) ? total : finite(round15(total))
+})
 def(
   'PRODUCT',
   ofList(list => (list.length === 0 ? 0 : list.reduce((total, n) => total * n, 1))),

@@ -1,10 +1,10 @@
 // Averages, counts, extremes and middle values of lists of numbers.
 import { ERR, isErr, Matrix, RangeRef, toNum, type XLError } from '../core/index.ts'
-import { def, eachArg, type NumsOptions, nums } from '../evaluate/services.ts'
+import { accumulating, def, eachArg, type NumsOptions, numbersOf, nums, sharedNumbers } from '../evaluate/services.ts'
 import { finite } from '../fn_math/numeric.ts'
-import type { FunctionOptions, Value } from '../types.ts'
-import { numbersOf, sorted } from './numbers.ts'
-import { mean } from './sums.ts'
+import type { Value } from '../types.ts'
+import { sorted } from './numbers.ts'
+import { addExactly, meanOf, NOTHING } from './sums.ts'
 
 /** Booleans and texts of references count as numbers. */
 export const COUNT_ALL: NumsOptions = { countBoolsInRefs: true, textAsZero: true }
@@ -16,12 +16,12 @@ const LONG_LIST = 200
 export function ofList(
   names: string,
   compute: (list: readonly number[]) => number | XLError,
-  { reading, ...limits }: FunctionOptions & { reading?: NumsOptions } = {},
+  reading?: NumsOptions,
 ): void {
-  /** Results by list: formulas that ask about one long column share its list. */
+  /** Results by list: formulas that ask about one long reference share its list. */
   const results = new WeakMap<readonly number[], number | XLError>()
-  const f = (args: Value[]): Value => {
-    const list = args.length === 1 && !reading ? numbersOf(args[0]) : nums(args, reading)
+  def(names, args => {
+    const list = args.length === 1 ? numbersOf(args[0], reading) : nums(args, reading)
     if (isErr(list)) return list
     const known = list.length < LONG_LIST ? undefined : results.get(list)
     if (known !== undefined) return known
@@ -29,20 +29,52 @@ export function ofList(
     const result = typeof computed === 'number' ? finite(computed) : computed
     if (list.length >= LONG_LIST) results.set(list, result)
     return result
-  }
-  def(names, f, limits)
+  })
 }
 
-const average = (list: readonly number[]): number | XLError => (list.length === 0 ? ERR.DIV0 : mean(list))
-ofList('AVERAGE', average, { min: 1 })
-ofList('AVERAGEA', average, { min: 1, reading: COUNT_ALL })
+const NONE = { ...NOTHING, count: 0 }
 
-const largest = (list: readonly number[]): number => (list.length === 0 ? 0 : list.reduce((a, b) => Math.max(a, b)))
-const smallest = (list: readonly number[]): number => (list.length === 0 ? 0 : list.reduce((a, b) => Math.min(a, b)))
-ofList('MAX', largest)
-ofList('MIN', smallest)
-ofList('MAXA', largest, { reading: COUNT_ALL })
-ofList('MINA', smallest, { reading: COUNT_ALL })
+function defAverage(name: string, reading?: NumsOptions): void {
+  const total = accumulating(
+    NONE,
+    (before, list, from, to) => ({ ...addExactly(before, list, from, to), count: before.count + to - from }),
+    reading,
+  )
+  const f = (args: Value[]): Value => {
+    const sum = total(args)
+    if (isErr(sum)) return sum
+    return sum.count === 0 ? ERR.DIV0 : finite(meanOf(sum, sum.count))
+  }
+  def(name, f, { min: 1 })
+}
+defAverage('AVERAGE')
+defAverage('AVERAGEA', COUNT_ALL)
+
+/** Registers a search for the number that `better` prefers to all others; `worst` is what any number beats. */
+function defExtreme(
+  name: string,
+  worst: number,
+  better: (a: number, b: number) => number,
+  reading?: NumsOptions,
+): void {
+  const extreme = accumulating(
+    worst,
+    (before, list, from, to) => {
+      let best = before
+      for (let i = from; i < to; i++) best = better(best, list[i]!)
+      return best
+    },
+    reading,
+  )
+  def(name, args => {
+    const best = extreme(args)
+    return best === worst ? 0 : best
+  })
+}
+defExtreme('MAX', Number.NEGATIVE_INFINITY, Math.max)
+defExtreme('MIN', Number.POSITIVE_INFINITY, Math.min)
+defExtreme('MAXA', Number.NEGATIVE_INFINITY, Math.max, COUNT_ALL)
+defExtreme('MINA', Number.POSITIVE_INFINITY, Math.min, COUNT_ALL)
 
 ofList('MEDIAN', list => {
   const order = sorted(list)
@@ -50,28 +82,37 @@ ofList('MEDIAN', list => {
   return Number.isInteger(middle) ? (order[middle - 1]! + order[middle]!) / 2 : order[Math.floor(middle)]!
 })
 
-/** How many of the values the arguments hold pass a test, which also learns whether they come from a reference. */
-function countValues(args: readonly Value[], test: (v: Value, inRef: boolean) => boolean): number {
+/** How many values of an argument pass a test, which also learns whether they come from a reference. */
+function countValues(arg: Value, test: (v: Value, inRef: boolean) => boolean): number {
   let n = 0
-  for (const arg of args) {
-    eachArg(arg, (v, inRef) => {
-      if (test(v, inRef)) n++
-      return undefined
-    })
-  }
+  eachArg(arg, (v, inRef) => {
+    if (test(v, inRef)) n++
+    return undefined
+  })
   return n
 }
 
 const isFilled = (v: Value): boolean => v !== null && v !== undefined
 
-def('COUNT', args =>
-  countValues(args, (v, inRef) => typeof v === 'number' || (!inRef && isFilled(v) && typeof toNum(v) === 'number')),
-)
-def('COUNTA', args => countValues(args, isFilled))
+function countNumbers(arg: Value): number {
+  const shared = sharedNumbers(arg)
+  if (shared) return shared.to - shared.from
+  return countValues(
+    arg,
+    (v, inRef) => typeof v === 'number' || (!inRef && isFilled(v) && typeof toNum(v) === 'number'),
+  )
+}
+
+function countFilled(arg: Value): number {
+  const shared = sharedNumbers(arg, COUNT_ALL)
+  return shared ? shared.to - shared.from + shared.errors : countValues(arg, isFilled)
+}
+
+def('COUNT', args => args.reduce<number>((n, arg) => n + countNumbers(arg), 0))
+def('COUNTA', args => args.reduce<number>((n, arg) => n + countFilled(arg), 0))
 def(
   'COUNTBLANK',
-  ([range]) =>
-    range instanceof RangeRef ? range.size - countValues([range], v => isFilled(v) && v !== '') : ERR.VALUE,
+  ([range]) => (range instanceof RangeRef ? range.size - countValues(range, v => isFilled(v) && v !== '') : ERR.VALUE),
   { min: 1, max: 1 },
 )
 

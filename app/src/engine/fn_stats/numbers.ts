@@ -1,7 +1,6 @@
-// The numbers that statistics read. The formulas down a table often ask about one long column (the
-// rank of every row, its distance from the average): it is read, filtered and sorted once for them all.
-import { isErr, RangeRef, type XLError } from '../core/index.ts'
-import { nums } from '../evaluate/services.ts'
+// What statistics remember of long columns. The formulas down a table often ask about the same ones
+// (the rank of every row, a line's value at it): they are sorted, and lines fitted, once for them all.
+import { RangeRef } from '../core/index.ts'
 import { type Line, vectorOf } from '../fn_lookup/line.ts'
 import type { CellValue, Value } from '../types.ts'
 
@@ -10,31 +9,6 @@ function sharedLine(v: Value): Line | null {
   if (!(v instanceof RangeRef) || v.cols > 1 || v.rows === 1) return null
   const line = vectorOf(v)
   return line.shared ? line : null
-}
-
-interface Stretch extends Pick<Line, 'from' | 'to'> {
-  numbers: readonly number[] | XLError
-}
-
-/** Stretches remembered of one column. */
-const MAX_STRETCHES = 8
-/** The numbers taken out of shared columns, which are replaced as a whole when one of their cells changes. */
-const stretches = new WeakMap<readonly CellValue[], Stretch[]>()
-
-function numbersIn({ values, from, to }: Line): readonly number[] | XLError {
-  const known = stretches.get(values) ?? []
-  const same = known.find(stretch => stretch.from === from && stretch.to === to)
-  if (same) return same.numbers
-  const cells = values.slice(from, to)
-  const numbers = cells.find(isErr) ?? cells.filter(v => typeof v === 'number')
-  stretches.set(values, [{ from, to, numbers }, ...known.slice(0, MAX_STRETCHES - 1)])
-  return numbers
-}
-
-/** The numbers of one argument, or the first error in it. The list may be shared: it is not to be changed. */
-export function numbersOf(v: Value): readonly number[] | XLError {
-  const line = v instanceof RangeRef ? sharedLine(v) : null
-  return line ? numbersIn(line) : nums([v])
 }
 
 const orders = new WeakMap<readonly number[], Float64Array>()

@@ -15,12 +15,12 @@ const rootOf = (measure: (list: readonly number[]) => number | XLError) => (list
 
 ofList('VAR VAR.S', variance)
 ofList('VARP VAR.P', populationVariance)
-ofList('VARA', variance, { reading: COUNT_ALL })
-ofList('VARPA', populationVariance, { reading: COUNT_ALL })
+ofList('VARA', variance, COUNT_ALL)
+ofList('VARPA', populationVariance, COUNT_ALL)
 ofList('STDEV STDEV.S', rootOf(variance))
 ofList('STDEVP STDEV.P', rootOf(populationVariance))
-ofList('STDEVA', rootOf(variance), { reading: COUNT_ALL })
-ofList('STDEVPA', rootOf(populationVariance), { reading: COUNT_ALL })
+ofList('STDEVA', rootOf(variance), COUNT_ALL)
+ofList('STDEVPA', rootOf(populationVariance), COUNT_ALL)
 
 ofList('AVEDEV', list => {
   const middle = mean(list)

@@ -1,37 +1,52 @@
 // Sums that keep the digits a plain running total loses, and the mean and spread built on them.
 
-/**
- * Sum of term(x, i) over a list, as the number nearest to it and what that number leaves out
- * (the method of A. Neumaier, 1974).
- */
-function exactTotal(list: readonly number[], term: (x: number, i: number) => number): [sum: number, rest: number] {
-  let sum = 0
-  let rest = 0
-  for (let i = 0; i < list.length; i++) {
+/** A sum as the number nearest to it and what that number leaves out (the method of A. Neumaier, 1974). */
+export interface ExactSum {
+  sum: number
+  /** Not a number when the sum is none, or infinite. */
+  rest: number
+}
+
+export const NOTHING: ExactSum = { sum: 0, rest: 0 }
+
+/** Adds term(x, i) of list[from] up to list[to], that one left out, to a sum. */
+function addTerms(
+  { sum, rest }: ExactSum,
+  list: readonly number[],
+  from: number,
+  to: number,
+  term: (x: number, i: number) => number,
+): ExactSum {
+  for (let i = from; i < to; i++) {
     const x = term(list[i]!, i)
     const next = sum + x
     rest += Math.abs(sum) >= Math.abs(x) ? sum - next + x : x - next + sum
     sum = next
   }
-  return Number.isFinite(rest) ? [sum, rest] : [sum, 0]
+  return { sum, rest }
 }
+
+/** Adds list[from] up to list[to], that one left out, to a sum. */
+export const addExactly = (before: ExactSum, list: readonly number[], from: number, to: number): ExactSum =>
+  addTerms(before, list, from, to, x => x)
 
 /** Sum of term(x, i) over a list. */
 export function total(list: readonly number[], term: (x: number, i: number) => number): number {
-  const [sum, rest] = exactTotal(list, term)
-  return sum + rest
+  const { sum, rest } = addTerms(NOTHING, list, 0, list.length, term)
+  return Number.isFinite(rest) ? sum + rest : sum
 }
 
-/** The mean, rounded once: three times 0.1 has the mean 0.1. Not a number for an empty list. */
-export function mean(list: readonly number[]): number {
-  const n = list.length
-  const [sum, rest] = exactTotal(list, x => x)
-  const quotient = (sum + rest) / n
+/** The mean of n numbers with a sum, rounded once: three times 0.1 has the mean 0.1. Not a number for none. */
+export function meanOf({ sum, rest }: ExactSum, n: number): number {
+  const known = Number.isFinite(rest) ? rest : 0
+  const quotient = (sum + known) / n
   // What the division left over, with the quotient split so that both products are exact.
   const high = Math.fround(quotient)
-  const left = sum - high * n - (quotient - high) * n + rest
+  const left = sum - high * n - (quotient - high) * n + known
   return Number.isFinite(left) ? quotient + left / n : quotient
 }
+
+export const mean = (list: readonly number[]): number => meanOf(addExactly(NOTHING, list, 0, list.length), list.length)
 
 /** Sum of the squared deviations from the mean. */
 export function squaredDeviations(list: readonly number[]): number {

@@ -2,6 +2,7 @@
 // column read it once. What is worked out from a column (where each value stands, say) is kept by
 // whoever needs it, under the list of values. The store drops a column when one of its rows changes.
 import type { CellValue } from '../types.ts'
+import { NumberRuns } from './number-runs.ts'
 
 /** What a column is read from. */
 interface ValueSource {
@@ -33,11 +34,13 @@ const MAX_ATTEMPTS = 4
 
 /** The columns that have been read on one sheet. */
 export class ColumnCache {
+  readonly numbers = new NumberRuns()
   private readonly columns = new Map<number, CachedColumn[]>()
   private readonly watched = new Map<number, WatchedRows>()
 
   /** Forgets what was read of a column; with rows, only where one of these was read. */
   delete(c: number, r1 = 0, r2: number = Number.POSITIVE_INFINITY): void {
+    this.numbers.forget(c, r1, r2)
     const isKept = (rows: WatchedRows) => {
       if (r2 >= rows.r1 && r1 < rows.end) rows.stale = true
       return !rows.stale

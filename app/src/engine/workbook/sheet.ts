@@ -212,20 +212,19 @@ export class Sheet {
     return columns.length > 1 ? Array.from(Float64Array.from(keys).sort()) : keys
   }
 
+  /** Keys of the positions of a rectangle that may hold something, row by row. */
+  positions(rect: Rect): number[] {
+    const area = areaOf(rect)
+    if (area > this.cells.size + this.spillCells.size || area > 10_000) return this.filledKeys(rect)
+    const keys: number[] = []
+    for (let r = rect.r1; r <= rect.r2; r++) for (let c = rect.c1; c <= rect.c2; c++) keys.push(KEY(r, c))
+    return keys
+  }
+
   /** Visits the non-blank values of a rectangle row by row; ends early when `visit` returns true. */
   eachValue(rect: Rect, visit: (v: CellValue, r: number, c: number) => boolean | undefined): void {
-    const area = areaOf(rect)
-    if (area <= this.cells.size + this.spillCells.size && area <= 10_000) {
-      for (let r = rect.r1; r <= rect.r2; r++) {
-        for (let c = rect.c1; c <= rect.c2; c++) {
-          const v = this.getValue(r, c)
-          if (v !== null && visit(v, r, c)) return
-        }
-      }
-      return
-    }
     // A list made beforehand: computing a value may store cells and spill areas.
-    for (const key of this.filledKeys(rect)) {
+    for (const key of this.positions(rect)) {
       const r = KR(key)
       const c = KC(key)
       const v = this.getValue(r, c)

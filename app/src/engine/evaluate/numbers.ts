@@ -1,0 +1,120 @@
+// The lists of numbers that SUM, AVERAGE, MEDIAN and their kin are about. What the formulas down a
+// table ask about one long reference is worked out once for them all: its numbers, the list of them,
+// and totals that grow from row to row.
+import { isErr, RangeRef, toNum, type XLError } from '../core/index.ts'
+import type { Value } from '../types.ts'
+import { ColumnCache } from '../workbook/column-cache.ts'
+import { lowerBound } from '../workbook/filled-rows.ts'
+import { countedAs, type NumsOptions, type Stretch } from '../workbook/number-runs.ts'
+import { eachArg } from './args.ts'
+
+export type { NumsOptions, Stretch }
+
+/** Smaller references are read anew each time, and so are very wide ones. */
+const SHARED_CELLS = 200
+const SHARED_COLUMNS = 64
+
+const ONLY_NUMBERS: NumsOptions = {}
+
+/** The numbers of a long reference, or null for any other argument. */
+export function sharedNumbers(v: Value, options: NumsOptions = ONLY_NUMBERS): Stretch | null {
+  if (!(v instanceof RangeRef) || v.size < SHARED_CELLS || v.cols > SHARED_COLUMNS) return null
+  const { sheet } = v
+  sheet._vcache ??= new ColumnCache()
+  return sheet._vcache.numbers.read(sheet, v, options)
+}
+
+/** Adds the numbers of an argument to a list; ends with the first error, which it returns. */
+function gather(arg: Value, options: NumsOptions, out: number[]): XLError | null {
+  const shared = sharedNumbers(arg, options)
+  if (shared) {
+    if (!shared.firstError) for (let i = shared.from; i < shared.to; i++) out.push(shared.list[i]!)
+    return shared.firstError
+  }
+  let failed: XLError | null = null
+  eachArg(arg, (v, inRef) => {
+    const n = inRef ? countedAs(v, options) : v === null ? null : toNum(v)
+    if (typeof n === 'number') out.push(n)
+    else failed = n
+    return failed !== null
+  })
+  return failed
+}
+
+/**
+ * The numbers of a list of arguments, or the first error met. Texts and booleans in references
+ * are passed over; given directly they must read as numbers.
+ */
+export function nums(args: readonly Value[], options: NumsOptions = ONLY_NUMBERS): number[] | XLError {
+  const out: number[] = []
+  for (const arg of args) {
+    const failed = gather(arg, options, out)
+    if (failed) return failed
+  }
+  return out
+}
+
+/** Stretches remembered of one list of numbers. */
+const MAX_STRETCHES = 8
+
+const known = new WeakMap<readonly number[], { from: number; to: number; numbers: readonly number[] }[]>()
+
+/**
+ * The numbers of one argument, or the first error in it. Formulas about the same long reference get
+ * the same list, under which more can be remembered; it is not to be changed.
+ */
+export function numbersOf(v: Value, options?: NumsOptions): readonly number[] | XLError {
+  const shared = sharedNumbers(v, options)
+  if (!shared) return nums([v], options)
+  const { list, from, to, firstError } = shared
+  if (firstError) return firstError
+  const stretches = known.get(list) ?? []
+  const same = stretches.find(stretch => stretch.from === from && stretch.to === to)
+  if (same) return same.numbers
+  const numbers = list.slice(from, to)
+  known.set(list, [{ from, to, numbers }, ...stretches.slice(0, MAX_STRETCHES - 1)])
+  return numbers
+}
+
+/** What the numbers from one place on come to, for every end that a formula has asked for. */
+interface Progress<T> {
+  from: number
+  ends: number[]
+  results: T[]
+}
+
+/**
+ * Makes a function of all numbers among its arguments that takes them one after the other: `add`
+ * goes on from what the numbers before came to, over list[from] up to list[to], that one left out.
+ * So does a formula whose reference reaches further than the one above it.
+ */
+export function accumulating<T>(
+  start: T,
+  add: (before: T, list: readonly number[], from: number, to: number) => T,
+  options?: NumsOptions,
+): (args: readonly Value[]) => T | XLError {
+  const progress = new WeakMap<readonly number[], Progress<T>[]>()
+
+  const totalOf = ({ list, from, to }: Stretch): T => {
+    const others = progress.get(list) ?? []
+    let own = others.find(other => other.from === from)
+    if (!own) {
+      own = { from, ends: [from], results: [start] }
+      progress.set(list, [own, ...others.slice(0, MAX_STRETCHES - 1)])
+    }
+    const { ends, results } = own
+    const before = lowerBound(ends, to + 1) - 1
+    if (ends[before] === to) return results[before]!
+    const result = add(results[before]!, list, ends[before]!, to)
+    ends.splice(before + 1, 0, to)
+    results.splice(before + 1, 0, result)
+    return result
+  }
+
+  return args => {
+    const shared = sharedNumbers(args[0], options)
+    if (shared?.firstError) return shared.firstError
+    const others = nums(shared ? args.slice(1) : args, options)
+    return isErr(others) ? others : add(shared ? totalOf(shared) : start, others, 0, others.length)
+  }
+}

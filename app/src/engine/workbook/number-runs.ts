@@ -1,0 +1,161 @@
+// The numbers of long references, read once for all formulas that add them up, count them or want
+// their average. Without them every row of a table with a running total, or with its share of the
+// grand total, would read the whole column again.
+import { isErr, KC, KEY, KR, type XLError } from '../core/index.ts'
+import type { CellValue, Rect, Value } from '../types.ts'
+import { lowerBound } from './filled-rows.ts'
+
+/** What counts as a number in cells, besides numbers. */
+export interface NumsOptions {
+  /** Booleans count as 1 and 0. */
+  countBoolsInRefs?: boolean
+  /** Texts count as 0. */
+  textAsZero?: boolean
+}
+
+/** The number that a value in a cell or an array counts as; an error as itself, null for what is passed over. */
+export function countedAs(v: Value, options: NumsOptions): number | XLError | null {
+  if (typeof v === 'number' || isErr(v)) return v
+  if (typeof v === 'boolean') return options.countBoolsInRefs ? Number(v) : null
+  return typeof v === 'string' && options.textAsZero ? 0 : null
+}
+
+/** Numbers that follow one another: list[from] up to list[to], that one left out. */
+export interface Stretch {
+  /** May hold more than the stretch, and may grow at its end. */
+  readonly list: readonly number[]
+  readonly from: number
+  readonly to: number
+  /** How many errors stand between the numbers, and the first of them. */
+  readonly errors: number
+  readonly firstError: XLError | null
+}
+
+/** Where cells are read from. */
+interface Cells {
+  getValue(r: number, c: number): CellValue
+  positions(rect: Rect): readonly number[]
+}
+
+/** The numbers of some columns from row `r1` on, row by row, as far as they have been read. */
+class NumberRun {
+  readonly r1: number
+  readonly c1: number
+  readonly c2: number
+  readonly options: NumsOptions
+  /** Key of the first position that has not been read. */
+  next: number
+  /** One of the cells read has changed since. */
+  stale = false
+  private readonly numbers: number[] = []
+  private readonly rows: number[] = []
+  private readonly errors: XLError[] = []
+  private readonly errorRows: number[] = []
+
+  constructor({ r1, c1, c2 }: Rect, options: NumsOptions) {
+    this.r1 = r1
+    this.c1 = c1
+    this.c2 = c2
+    this.options = options
+    this.next = KEY(r1, c1)
+  }
+
+  /** Whether a reference can be answered from here, without reading what nobody asked for. */
+  leadsTo({ r1, c1, c2 }: Rect, { countBoolsInRefs, textAsZero }: NumsOptions): boolean {
+    const { options } = this
+    return (
+      c1 === this.c1 &&
+      c2 === this.c2 &&
+      r1 >= this.r1 &&
+      KEY(r1, c1) <= this.next &&
+      countBoolsInRefs === options.countBoolsInRefs &&
+      textAsZero === options.textAsZero
+    )
+  }
+
+  /** Whether any of some rows has been read of a column. */
+  holds(c: number, r1: number, r2: number): boolean {
+    return c >= this.c1 && c <= this.c2 && r2 >= this.r1 && KEY(Math.max(r1, this.r1), c) < this.next
+  }
+
+  readTo(cells: Cells, r2: number): void {
+    const end = KEY(r2 + 1, this.c1)
+    if (this.next >= end) return
+    for (const key of cells.positions({ r1: KR(this.next), c1: this.c1, r2, c2: this.c2 })) {
+      if (key < this.next) continue
+      this.next = key
+      const v = countedAs(cells.getValue(KR(key), KC(key)), this.options)
+      // Computing that value may itself have asked for these numbers and read on.
+      if (this.next !== key) continue
+      this.next = key + 1
+      if (typeof v === 'number') {
+        this.numbers.push(v)
+        this.rows.push(KR(key))
+      } else if (v) {
+        this.errors.push(v)
+        this.errorRows.push(KR(key))
+      }
+    }
+    this.next = Math.max(this.next, end)
+  }
+
+  stretch(r1: number, r2: number): Stretch {
+    const { numbers, rows, errors, errorRows } = this
+    const firstError = lowerBound(errorRows, r1)
+    const errorCount = lowerBound(errorRows, r2 + 1) - firstError
+    return {
+      list: numbers,
+      from: lowerBound(rows, r1),
+      to: lowerBound(rows, r2 + 1),
+      errors: errorCount,
+      firstError: errorCount > 0 ? errors[firstError]! : null,
+    }
+  }
+}
+
+/** Runs remembered that begin in one column; references that slide down a table would otherwise pile up. */
+const MAX_RUNS = 8
+const MAX_ATTEMPTS = 4
+
+/** The numbers that have been read on one sheet. */
+export class NumberRuns {
+  /** Runs by their first column. */
+  private readonly runs = new Map<number, NumberRun[]>()
+  /** Columns that the widest run has besides its first. */
+  private reach = 0
+
+  /** Forgets the runs that have read any of some rows of a column. */
+  forget(c: number, r1: number, r2: number): void {
+    for (let first = c - this.reach; first <= c; first++) {
+      const runs = this.runs.get(first)
+      if (!runs) continue
+      for (const run of runs) if (run.holds(c, r1, r2)) run.stale = true
+      if (runs.some(run => run.stale)) {
+        this.runs.set(
+          first,
+          runs.filter(run => !run.stale),
+        )
+      }
+    }
+  }
+
+  /** The numbers of a rectangle, row by row. No other cell is read: the one that asks may be next to them. */
+  read(cells: Cells, rect: Rect, options: NumsOptions): Stretch {
+    for (let attempt = 1; ; attempt++) {
+      const run = this.runFor(rect, options)
+      run.readTo(cells, rect.r2)
+      // An array that spilled over cells already read makes them wrong: read again, now that it has.
+      if (!run.stale || attempt === MAX_ATTEMPTS) return run.stretch(rect.r1, rect.r2)
+    }
+  }
+
+  private runFor(rect: Rect, options: NumsOptions): NumberRun {
+    const runs = this.runs.get(rect.c1) ?? []
+    const known = runs.find(run => run.leadsTo(rect, options))
+    if (known) return known
+    const run = new NumberRun(rect, options)
+    this.runs.set(rect.c1, [run, ...runs.slice(0, MAX_RUNS - 1)])
+    this.reach = Math.max(this.reach, rect.c2 - rect.c1)
+    return run
+  }
+}
