@@ -236,6 +236,26 @@ test('the button of a cell with a list works, also where frozen columns end', as
   })
 })
 
+test('the box of a long text stays on the grid, shows its caret, and stands for the text of its cell', async () => {
+  await page.evaluate(() => app.wb.setInput(app.sheet, 3, 3, 'Many words. '.repeat(300)))
+  await click('D4')
+  await page.keyboard.press('F2')
+  await page.keyboard.press('Alt+Enter')
+  const [below, beneath, beside] = await page.evaluate(() => {
+    const { ta } = app.editor
+    const { canvas, ctx } = app.grid
+    app.grid.render()
+    // Row 4 of columns F and G, which the text ran over.
+    const { data } = ctx.getImageData(28 + 5 * 64 + 1, 81, 120, 17)
+    const dark = data.filter((part, i) => i % 4 === 0 && part < 128).length
+    const free = canvas.getBoundingClientRect().bottom - ta.getBoundingClientRect().bottom
+    return [free >= 0, ta.scrollHeight - ta.clientHeight - ta.scrollTop, dark]
+  })
+  assert.deepEqual([below, beneath, beside], [true, 0, 0])
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => app.wb.setInput(app.sheet, 3, 3, ''))
+})
+
 test('the formula bar and the cell hold one text', async () => {
   await click('B5')
   await page.locator('#fxInput').click()

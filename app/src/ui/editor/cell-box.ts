@@ -3,10 +3,11 @@
 import type { Style } from '../../engine/types.ts'
 import { textOn } from '../grid/colors.ts'
 import { type Box, cssFont, type Grid, type GridLayout } from '../grid/index.ts'
+import { INDENT } from '../grid/text-layout.ts'
 
 /** Height of a line of text, for a font of one pixel: the same as in cells. */
 const LINE = 1.22
-/** Free pixels behind the longest line, and between the box and the right end of the grid. */
+/** Free pixels behind the longest line, and between the box and the ends of the grid. */
 const BEHIND_TEXT = 14
 const BEHIND_BOX = 4
 
@@ -25,6 +26,8 @@ export class CellBox {
   private readonly grid: Grid
   private style: Style = {}
   private font = ''
+  /** Pixels on the canvas. */
+  private indent = 0
   /** What the box was last laid out for. */
   private laidOutFor = ''
 
@@ -43,14 +46,18 @@ export class CellBox {
   private dress(): void {
     const { ta, style, grid } = this
     const { theme, z } = grid
+    const { hAlign, indent = 0 } = style
     this.font = cssFont(style, z)
     Object.assign(ta.style, {
       font: this.font.replace('px ', `px/${LINE} `),
       color: style.color ?? textOn(theme, style.fill),
       background: style.fill ?? theme.bg,
-      textAlign: style.hAlign === 'center' || style.hAlign === 'right' ? style.hAlign : 'left',
+      textAlign: hAlign === 'center' || hAlign === 'right' ? hAlign : 'left',
     })
     ta.style.setProperty('--zoom', String(z))
+    this.indent = hAlign === 'center' ? 0 : indent * INDENT * z
+    ta.style.setProperty('--indent-left', `${hAlign === 'right' ? 0 : this.indent}px`)
+    ta.style.setProperty('--indent-right', `${hAlign === 'right' ? this.indent : 0}px`)
   }
 
   /** Lies down over the cell (r, c), or the merged area that begins there; true when anything changed. */
@@ -64,7 +71,7 @@ export class CellBox {
     this.laidOutFor = laidOutFor
     this.dress()
 
-    const longest = Math.max(...ta.value.split('\n').map(line => grid.pen.width(line, this.font)))
+    const longest = this.indent + Math.max(...ta.value.split('\n').map(line => grid.pen.width(line, this.font)))
     const room = Math.max(w + 2, layout.W - x - BEHIND_BOX)
     const box = { x: x - 1, y: y - 1, w: wraps ? w + 2 : Math.min(Math.max(w + 2, longest + BEHIND_TEXT), room), h: 0 }
     Object.assign(ta.style, {
@@ -79,7 +86,8 @@ export class CellBox {
     const free = h - textHeight
     const { vAlign } = this.style
     const above = vAlign === 'top' ? 3 : vAlign === 'middle' ? free / 2 + 1 : free
-    box.h = Math.max(h, textHeight) + 2
+    // What does not fit on the grid scrolls in the box.
+    box.h = Math.max(h + 2, Math.min(textHeight + 2, layout.H - box.y - BEHIND_BOX))
     Object.assign(ta.style, {
       paddingTop: `${Math.max(1, above)}px`,
       height: `${box.h}px`,

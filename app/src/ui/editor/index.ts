@@ -163,8 +163,8 @@ export class Editor {
     this.reposition()
     if (!this.composing) this.focus()
     this.input.setSelectionRange(text.length, text.length)
-    this.input.scrollLeft = this.input.scrollWidth
     this.onInput(this.input, true)
+    this.showCaret()
     this.showMode()
     this.enableButtons(true)
     app.grid.invalidate()
@@ -268,6 +268,14 @@ export class Editor {
     if (other.value !== box.value) other.value = box.value
   }
 
+  /** Scrolls to a caret at the end of the text: browsers do that only for what is typed. */
+  showCaret(): void {
+    const { input } = this
+    if (input.selectionEnd < input.value.length) return
+    input.scrollLeft = input.scrollWidth
+    input.scrollTop = input.scrollHeight
+  }
+
   /** Takes note of a changed text. */
   onInput(box: HTMLTextAreaElement, initial = false): void {
     if (!this.active) return
@@ -293,6 +301,7 @@ export class Editor {
   replaceSelection(box: HTMLTextAreaElement, text: string): void {
     box.setRangeText(text, box.selectionStart, box.selectionEnd, 'end')
     this.onInput(box)
+    this.showCaret()
   }
 
   /** Moves the "$" signs of the address at the caret on: A1, $A$1, A$1, $A1. */
@@ -348,6 +357,7 @@ export class Editor {
     this.sync(input)
     this.reposition()
     this.computeRefs()
+    this.showCaret()
     this.hideAC()
     this.updateTip()
     app.setMode('Point')

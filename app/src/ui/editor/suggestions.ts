@@ -105,6 +105,7 @@ const operations = {
     input.setRangeText(text, acWord.start, input.selectionStart, 'end')
     this.hideAC()
     this.onInput(input)
+    this.showCaret()
   },
 
   /** Describes the highlighted function beside the list. */

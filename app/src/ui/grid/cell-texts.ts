@@ -144,7 +144,7 @@ export class CellTexts {
     const { grid } = this
     const { app, sheet, theme, z, pen } = grid
     const { r, c, at, result, box } = entry
-    if (result?.icon?.only) return null
+    if (result?.icon?.only || this.isEdited(r, c)) return null
     const display = grid.cellDisplay(r, c, entry.style)
     if (!display) return null
     const link = sheet.links.size > 0 && sheet.links.has(KEY(r, c))
@@ -156,6 +156,13 @@ export class CellTexts {
     const color = result?.color ?? style.color
     const own = link ? (color ?? LINK) : (display.color ?? color)
     return { laid, color: own ?? textOn(theme, result?.fill ?? style.fill) }
+  }
+
+  /** The editor shows the text of its cell, which may be shorter by now. */
+  private isEdited(r: number, c: number): boolean {
+    const { app, sheet } = this.grid
+    const { active, home } = app.editor
+    return active && home.r === r && home.c === c && home.uid === sheet.uid
   }
 
   /** Takes the gridlines away under text that runs over a neighbour, unless that has a fill. */

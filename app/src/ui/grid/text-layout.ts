@@ -9,7 +9,7 @@ import type { Align } from './pen.ts'
 
 /** Pixels at 100% zoom between a text and the edges of its cell, and for each level of indent. */
 const INSET = 3
-const INDENT = 9
+export const INDENT = 9
 /** A number that is wider than its cell by no more than this is squeezed. */
 const SQUEEZED = 1.08
 /** Smallest part of its size that a text shrinks to. */
