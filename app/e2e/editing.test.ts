@@ -256,6 +256,20 @@ test('the box of a long text stays on the grid, shows its caret, and stands for 
   await page.evaluate(() => app.wb.setInput(app.sheet, 3, 3, ''))
 })
 
+test('typing brings the cell back into view, but leaves the cells that a formula points at', async () => {
+  for (const [typed, top] of [
+    ['12', 4],
+    ['=1+', 50],
+  ] as const) {
+    await edit('B5', typed)
+    await page.evaluate(() => app.grid.setTop(50))
+    await page.keyboard.type('3')
+    assert.equal(await page.evaluate(() => app.grid.view.top), top)
+    await page.keyboard.press('Escape')
+    await page.evaluate(() => app.grid.setTop(0))
+  }
+})
+
 test('the formula bar and the cell hold one text', async () => {
   await click('B5')
   await page.locator('#fxInput').click()

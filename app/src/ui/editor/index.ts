@@ -276,11 +276,18 @@ export class Editor {
     input.scrollTop = input.scrollHeight
   }
 
+  /** Typing goes on at the cell, wherever the sheet was scrolled; in a formula the next reference may be there. */
+  private typed(): void {
+    const { app, home, inBar } = this
+    this.endPoint()
+    if (!inBar && !this.isFormula() && app.sheet.uid === home.uid) app.grid.scrollIntoView(home.r, home.c)
+  }
+
   /** Takes note of a changed text. */
   onInput(box: HTMLTextAreaElement, initial = false): void {
     if (!this.active) return
     this.sync(box)
-    if (!initial) this.endPoint()
+    if (!initial) this.typed()
     this.reposition()
     this.computeRefs()
     this.updateAC()
