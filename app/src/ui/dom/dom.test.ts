@@ -89,6 +89,7 @@ test('a command runs after all menus have closed; what cannot run leaves them op
   assert.deepEqual(await state(), [0, 'inner'])
 
   await openMenu(300, 200)
+  await page.waitForTimeout(20)
   await page.mouse.click(700, 500)
   assert.deepEqual(await state(), [0, 'inner'])
 })

@@ -90,7 +90,7 @@ function commandRow(item: MenuItem, level: number): HTMLElement {
       class: 'menuRow',
       role: item.checked === undefined ? 'menuitem' : 'menuitemcheckbox',
       'aria-checked': item.checked === undefined ? null : String(item.checked),
-      'aria-disabled': disabled,
+      'aria-disabled': disabled && 'true',
       'aria-haspopup': sub && 'menu',
       onMouseenter: () => pointAt(row, level),
       onClick: (event: MouseEvent) => {

@@ -356,7 +356,7 @@ export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | nul
     bars.push(...placed.bars)
   }
   const top = lines[0]!.y - ASCENT * px
-  const bottom = lines.at(-1)!.y + DESCENT * px
+  const bottom = bars.reduce((lowest, { y, h }) => Math.max(lowest, y + h), lines.at(-1)!.y + DESCENT * px)
   const isLow = top >= box.y && bottom <= box.y + box.h
   return { font, px, lines, bars, clip: fits && isLow ? null : inside(reach), isLow, over, angle: 0 }
 }
