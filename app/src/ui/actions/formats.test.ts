@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import type { Rect, Style } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { headlessApp } from '../headless.ts'
+import type { BorderKind } from './borders.ts'
 
 const LAST_ROW = 1_048_575
 const LAST_COL = 16_383
@@ -101,23 +102,66 @@ test('rows follow the size of their text, unless the user has set their height',
   assert.deepEqual([...sheet.rowHeights], [[1, 25]])
 })
 
-test('clearing takes contents and links, where they can be seen', () => {
-  const app = headlessApp()
-  const { wb, sheet } = app
-  for (let r = 0; r < 3; r++) {
-    wb.setInput(sheet, r, 0, String(r + 1))
-    sheet.links.set(r * 16_384, 'https://example.com')
+test('sizes, indents and decimals go step by step, each cell from its own format', () => {
+  const cases: [what: string, before: Style, run: (app: App) => void, after: Style][] = [
+    ['larger', {}, app => app.fontSizeStep(1), { size: 12 }],
+    ['larger than all', { size: 72 }, app => app.fontSizeStep(1), { size: 82 }],
+    ['between sizes, up', { size: 11.5 }, app => app.fontSizeStep(1), { size: 12 }],
+    ['between sizes, down', { size: 13 }, app => app.fontSizeStep(-1), { size: 12 }],
+    ['smaller than all', { size: 8 }, app => app.fontSizeStep(-1), { size: 7 }],
+    ['smallest', { size: 1 }, app => app.fontSizeStep(-1), { size: 1 }],
+    ['indent', {}, app => app.stepIndent(1), { indent: 1, hAlign: 'left' }],
+    ['indent centred', { hAlign: 'center' }, app => app.stepIndent(1), { indent: 1, hAlign: 'left' }],
+    ['indent right', { hAlign: 'right', indent: 250 }, app => app.stepIndent(1), { indent: 250, hAlign: 'right' }],
+    ['indent back', { indent: 1, hAlign: 'left' }, app => app.stepIndent(-1), { hAlign: 'left' }],
+    ['more decimals', {}, app => app.stepDecimals(1), { numFmt: '0.000' }],
+    ['fewer decimals', { numFmt: '0.00%' }, app => app.stepDecimals(-1), { numFmt: '0.0%' }],
+    ['General', { numFmt: '0%' }, app => app.applyNumFmt('General'), {}],
+    ['bottom', { vAlign: 'top' }, app => app.setVAlign('bottom'), {}],
+    ['the same alignment', { hAlign: 'right' }, app => app.setAlign('right'), {}],
+    ['upright', { rotate: 45 }, app => app.setRotation(0), {}],
+  ]
+  for (const [what, before, run, after] of cases) {
+    const app = headlessApp()
+    app.wb.setInput(app.sheet, 0, 0, '1.25')
+    app.wb.setStyle(app.sheet, 0, 0, before)
+    run(app)
+    assert.deepEqual({ ...app.sheet.getStyle(0, 0) }, after, what)
   }
-  wb.setStyle(sheet, 0, 0, BOLD)
-  sheet.comments.set(0, { text: 'Note', author: '' })
-  sheet.filteredRows.add(1)
-  app.selectCols(0)
-  app.clearContents()
-  assert.deepEqual(
-    [0, 1, 2].map(r => sheet.getValue(r, 0)),
-    [null, 2, null],
+})
+
+/** The edges of the cells of B2:C3, row by row, where each has a left edge from before on B2 only. */
+function edgesAfter(kind: BorderKind, selected: Rect[] = [range(1, 1, 2, 2)]): string[] {
+  const app = headlessApp()
+  app.wb.setStyle(app.sheet, 1, 1, { borders: { l: { style: 'dotted' } } })
+  app.setSelection(selected[0]!)
+  app.sel.ranges = selected
+  app.borderColor = '#ff0000'
+  app.applyBorder(kind)
+  const { sheet } = app
+  return [
+    [1, 1],
+    [1, 2],
+    [2, 1],
+    [2, 2],
+  ].map(([r, c]) =>
+    Object.entries(sheet.getStyle(r!, c!).borders ?? {})
+      .map(([side, edge]) => `${side}:${edge.style}${edge.color ? '' : ' black'}`)
+      .join(' '),
   )
-  assert.deepEqual([[...sheet.links.keys()], sheet.comments.size, sheet.getStyle(0, 0)], [[16_384], 1, BOLD])
-  app.doUndo()
-  assert.deepEqual([sheet.getValue(2, 0), sheet.links.size], [3, 3])
+}
+test('border presets draw by the place of a cell in each selected range', () => {
+  const cases: [kind: BorderKind, edges: string[], selected?: Rect[]][] = [
+    ['outside', ['l:thin t:thin', 'r:thin t:thin', 'b:thin l:thin', 'b:thin r:thin']],
+    ['thickBottom', ['l:dotted black', '', 'b:thick', 'b:thick']],
+    ['topDoubleBottom', ['l:dotted black t:thin', 't:thin', 'b:double', 'b:double']],
+    ['inside', ['b:thin l:dotted black r:thin', 'b:thin', 'r:thin', '']],
+    ['none', ['', '', '', '']],
+    ['top', ['l:dotted black t:thin', 't:thin', 't:thin', ''], [range(1, 1, 1, 2), range(2, 1, 2, 1)]],
+    // Whole columns: no cell is stored for their ends.
+    ['outside', ['l:thin', 'r:thin', 'l:thin', 'r:thin'], [range(0, 1, LAST_ROW, 2)]],
+    // To the last row from the second one: there is an upper end to be seen.
+    ['top', ['l:dotted black t:thin', 't:thin', '', ''], [range(1, 1, LAST_ROW, 2)]],
+  ]
+  for (const [kind, edges, selected] of cases) assert.deepEqual(edgesAfter(kind, selected), edges, kind)
 })

@@ -6,8 +6,12 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 
 import type { CellAt, CellPos } from '../selection/record.ts'
 
-/** A change of formatting, or what computes it for each cell from the cell's style. */
-export type StyleChange = StylePatch | ((style: Style, r: number, c: number) => StylePatch)
+/**
+ * A change of formatting, or what computes it for each cell from the cell's style, its place and the selected
+ * range around it; null leaves the cell as it is. Row or column are -1 where whole columns, rows or the sheet
+ * are formatted.
+ */
+export type StyleChange = StylePatch | ((style: Style, r: number, c: number, range: Rect) => StylePatch | null)
 
 /** What was copied in this window. The sheet is named by number, because undo replaces sheets. */
 export interface ClipRecord {
@@ -129,15 +133,6 @@ const auditing: { arrows: readonly TraceArrow[]; invalidCircles: readonly CellPo
 
 export const editing = {
   // formats
-  fontSizeStep(step: 1 | -1): void {},
-  applyNumFmt(code: string): void {},
-  stepDecimals(step: 1 | -1): void {},
-  setAlign(align: 'left' | 'center' | 'right'): void {},
-  setVAlign(align: 'top' | 'middle' | 'bottom'): void {},
-  stepIndent(step: 1 | -1): void {},
-  toggleWrap(): void {},
-  setRotation(degrees: number): void {},
-  applyBorder(kind: string, line?: { style: string; color?: string }): void {},
   ...painting,
   formatPainter(): void {},
   /** Applies the pending format painter to the selection. */
@@ -148,37 +143,6 @@ export const editing = {
   },
   addCustomStyle(name: string, style: Style): void {},
   async mergeStyles(): Promise<void> {},
-
-  // clearing and merging
-  clearFormats(): void {},
-  clearAll(): void {},
-  removeLinks(): void {},
-  merge(kind: 'center' | 'across' | 'cells' | 'unmerge'): void {},
-
-  // sizes; pixels at 100% zoom
-  previewColWidth(c: number, width: number): void {},
-  previewRowHeight(r: number, height: number): void {},
-  setColWidths(c: number, width: number): void {},
-  setRowHeights(r: number, height: number): void {},
-  colWidthSet(width: number): void {},
-  rowHeightSet(height: number): void {},
-  measureColWidth(c: number, r1?: number, r2?: number): number {
-    return 0
-  },
-  autofitCols(c?: number): void {},
-  autofitRows(r?: number): void {},
-  hideCols(): void {},
-  hideRows(): void {},
-  unhideCols(): void {},
-  unhideRows(): void {},
-
-  // inserting, deleting, moving
-  insertRows(): void {},
-  insertCols(): void {},
-  deleteRows(): void {},
-  deleteCols(): void {},
-  shiftCells(range: Rect, direction: 'down' | 'right', insert: boolean): void {},
-  async moveRange(source: Rect, target: Rect, copy: boolean): Promise<void> {},
 
   // calculating
   calcNow(): void {},
@@ -247,15 +211,9 @@ export const editing = {
     return 0
   },
 
-  // notes, lists, panes
-  async editNote(r: number, c: number): Promise<void> {},
-  deleteNote(): void {},
-  clearNotes(): void {},
+  // notes
   stepNote(direction: 1 | -1): void {},
   toggleShowNotes(): void {},
-  openValidationList(): void {},
-  pickFromList(): void {},
-  freeze(kind: 'panes' | 'row' | 'col' | 'unfreeze'): void {},
 
   // tables
   tableHere(): Table | null {

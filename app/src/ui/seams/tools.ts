@@ -125,9 +125,6 @@ export const tools = {
   toggleSideBySide(): void {},
   toggleSyncScroll(): void {},
   resetWindowPos(): void {},
-  toggleSplit(): void {},
-  /** Closes the upper panes ("y"), the left ones ("x"), or both. */
-  removeSplit(axis?: 'x' | 'y' | 'xy'): void {},
   customViewsDialog(): void {},
   editLinks(): void {},
   fillAcross(): void {},
