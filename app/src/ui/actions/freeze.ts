@@ -1,7 +1,7 @@
 // Frozen rows and columns: they stay in place at the top and at the left while the rest scrolls.
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
-import { besideCells } from '../undo/index.ts'
+import { besideCells, fitLook } from '../undo/index.ts'
 
 type Kind = 'panes' | 'row' | 'col' | 'unfreeze'
 
@@ -24,10 +24,11 @@ const operations = {
   freeze(this: App, kind: Kind): void {
     const { sheet } = this
     const change = (): boolean => {
+      const before = sheet.freeze
       const { rows, cols } = frozenBy(this, kind)
-      if (rows === sheet.freeze.rows && cols === sheet.freeze.cols) return false
+      if (rows === before.rows && cols === before.cols) return false
       sheet.freeze = { rows, cols }
-      if (rows > 0 || cols > 0) sheet.split = undefined
+      fitLook(sheet, before)
       if (kind === 'row') this.grid.view.top = rows
       if (kind === 'col') this.grid.view.left = cols
       return true

@@ -8,6 +8,7 @@ import { extend } from '../compose.ts'
 import type { GridLayout } from '../grid/index.ts'
 import { nextShownCol, nextShownRow } from '../grid/sizes.ts'
 import type { CellPos } from '../selection/record.ts'
+import { fitLook } from '../undo/index.ts'
 
 /** Pixels that a split must leave for the main pane, below the headers and from the left edge of the grid. */
 const LEAST_BELOW = 12
@@ -97,7 +98,9 @@ const operations = {
       this.removeSplit()
       return
     }
+    const before = sheet.freeze
     sheet.freeze = { rows: 0, cols: 0 }
+    fitLook(sheet, before)
     const { split, view } = splitAt(sheet, grid.computeLayout(), sel.active)
     sheet.split = split
     sheet.view = view

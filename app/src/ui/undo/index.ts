@@ -87,9 +87,10 @@ export class UndoStack {
     const { app } = this
     const { wb } = app
     const withLook = label === SHOW_VIEW
+    const frozen = new Map(withLook ? [] : wb.sheets.map(sheet => [sheet, sheet.freeze]))
     if (snapshot.type === 'workbook') {
       wb.batch(() => restoreBook(wb, snapshot.book, withLook))
-      wb.sheets.forEach(fitLook)
+      for (const sheet of wb.sheets) fitLook(sheet, frozen.get(sheet))
       app.selections.clear()
       app.sheet = wb.sheetByUid(snapshot.active) ?? wb.sheets[0]!
       wb.activeIndex = wb.sheets.indexOf(app.sheet)
@@ -106,7 +107,7 @@ export class UndoStack {
       restoreCells(wb, sheet, snapshot.rects, snapshot.cells)
       if (tablesChanged) wb.tablesChanged()
     })
-    fitLook(sheet)
+    fitLook(sheet, frozen.get(sheet))
   }
 
   /** Runs a change as one step. When it returns false it changed nothing; when it throws, nothing remains of it. */
@@ -195,11 +196,19 @@ export class UndoStack {
   }
 }
 
-/** Frozen panes that came back leave no room for a split, nor for scrolling into them. */
-function fitLook(sheet: Sheet): void {
-  const { rows, cols } = sheet.freeze
+/**
+ * Has the view of a sheet follow its frozen panes: they leave no room for a split, nor for scrolling into them.
+ * `before` is what was frozen when the view was last right; one that was not scrolled then is not afterwards.
+ */
+export function fitLook(sheet: Sheet, before: Sheet['freeze'] = sheet.freeze): void {
+  const { view, freeze } = sheet
+  const { rows, cols } = freeze
   if (rows || cols) sheet.split = undefined
-  if (sheet.view) sheet.view = { top: Math.max(sheet.view.top, rows), left: Math.max(sheet.view.left, cols) }
+  if (!view) return
+  sheet.view = {
+    top: view.top === before.rows ? rows : Math.max(view.top, rows),
+    left: view.left === before.cols ? cols : Math.max(view.left, cols),
+  }
 }
 
 const operations = {
