@@ -36,12 +36,12 @@ function runEnd(rows: readonly number[], from: number, step: 1 | -1): number {
   return first + step * near
 }
 
-/** The last row that a block reaches upward or downward through filled cells in or beside its columns. */
+/** The last row that a block reaches upward or downward through filled cells in its columns. */
 function reach(filled: FilledRows, { r1, r2, c1, c2 }: Rect, step: 1 | -1): number {
   let end = step > 0 ? r2 : r1
   for (let moved = true; moved; ) {
     moved = false
-    for (let c = Math.max(0, c1 - 1); c <= Math.min(MAX_COLS - 1, c2 + 1); c++) {
+    for (let c = c1; c <= c2; c++) {
       const rows = filled.column(c)
       const at = lowerBound(rows, end + step)
       if (rows[at] !== end + step) continue
@@ -66,8 +66,8 @@ export function currentRegion(sheet: Sheet, r: number, c: number, passes = Numbe
     const left = Math.max(0, area.c1 - 1)
     const right = Math.min(MAX_COLS - 1, area.c2 + 1)
     if (passes === Number.POSITIVE_INFINITY) {
-      area.r1 = reach(filled, area, -1)
-      area.r2 = reach(filled, area, 1)
+      area.r1 = reach(filled, { ...area, c1: left, c2: right }, -1)
+      area.r2 = reach(filled, { ...area, c1: left, c2: right }, 1)
     } else {
       if (area.r1 > 0 && rowFilled(filled, area.r1 - 1, left, right)) area.r1--
       if (area.r2 < MAX_ROWS - 1 && rowFilled(filled, area.r2 + 1, left, right)) area.r2++
@@ -79,6 +79,9 @@ export function currentRegion(sheet: Sheet, r: number, c: number, passes = Numbe
   const single = area.r1 === area.r2 && area.c1 === area.c2
   return single && !isFilled(filled.column(c), r) ? null : area
 }
+
+/** The last row of the data in a rectangle's columns that goes on below it without a blank row. */
+export const dataBottom = (sheet: Sheet, rect: Rect): number => reach(sheet.filled(), rect, 1)
 
 /** The nearest of some ascending positions beyond one, in the direction of travel. */
 function nextOf(positions: readonly number[], from: number, step: 1 | -1): number | undefined {

@@ -6,7 +6,8 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 /** The first number beyond the last date, 12/31/9999. */
 const DATES_END = 2_958_466
 
-function numberText(value: number, code: string): string {
+/** A number as a person would type it into a cell of a number format. */
+export function typedNumber(value: number, code = 'General'): string {
   if (isDateFormat(code) && value >= 0 && value < DATES_END) {
     if (value < 1) return formatValue(value, 'h:mm:ss AM/PM').text
     return formatValue(value, Number.isInteger(value) ? 'm/d/yyyy' : 'm/d/yyyy h:mm:ss AM/PM').text
@@ -19,5 +20,5 @@ export function editText(sheet: Sheet, r: number, c: number): string {
   const cell = sheet.getCell(r, c)
   const input = cell?.input ?? ''
   if (!cell || cell.isFormula || typeof cell.value !== 'number') return input
-  return numberText(cell.value, sheet.getStyle(r, c).numFmt ?? 'General')
+  return typedNumber(cell.value, sheet.getStyle(r, c).numFmt)
 }

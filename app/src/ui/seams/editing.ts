@@ -150,47 +150,7 @@ export const editing = {
   setCalcMode(mode: 'auto' | 'semi' | 'manual'): void {},
   toggleShowFormulas(): void {},
 
-  // filling
-  fillDrag(source: Rect, target: Rect & { shrink?: boolean }, ctrl: boolean): void {},
-  fillDownDoubleClick(): void {},
-  fillDir(direction: 'down' | 'up' | 'right' | 'left'): void {},
-  fillSeries(options: SeriesOptions): void {},
-  copyFromAbove(formula: boolean): void {},
-  flashFill(): void {},
-  autoSum(name?: string): void {},
-
-  // sorting and filtering
-  sortTarget(): SortTarget | null {
-    return null
-  },
-  sortQuick(direction: 1 | -1): void {},
-  sortByColor(kind: 'fill' | 'color'): void {},
-  sortRange(
-    range: Rect,
-    keys: readonly SortKey[],
-    header: boolean,
-    byRows?: boolean,
-    caseSensitive?: boolean,
-    label?: string,
-  ): void {},
-  /** Filters of a sheet (the active one unless given) whose buttons are shown. */
-  filterTargets(sheet?: Sheet): FilterTarget[] {
-    return []
-  },
-  filterAt(r: number, c: number, sheet?: Sheet): FilterTarget | null {
-    return null
-  },
-  activeFilter(): FilterTarget | null {
-    return null
-  },
-  toggleFilter(): void {},
-  /** Finds anew which rows of a sheet its filters hide. */
-  computeFilteredRows(sheet?: Sheet): void {},
-  setFilterCriteria(col: number, criterion: FilterCriterion | null, target?: FilterTarget): void {},
-  openFilterMenu(col: number, x: number, y: number, target?: FilterTarget): void {},
-  clearAllFilters(): void {},
-  reapplyFilter(): void {},
-  filterBySelected(): void {},
+  // data
   removeDuplicates(range: Rect, cols: readonly number[], header: boolean): void {},
   textToColumns(range: Rect, options: SplitOptions): void {},
 

@@ -40,6 +40,11 @@ export function readCell(sheet: Sheet, r: number, c: number): Contents {
   }
 }
 
+/** Gives a cell a format of its own, or none. Comes before its contents: the format decides how a text is written. */
+export function putStyle(sheet: Sheet, r: number, c: number, style: Style | undefined): void {
+  if (sheet.getCell(r, c)?.style !== style) sheet.wb.setStyleObj(sheet, r, c, style)
+}
+
 /** Stores the input of a cell in another one, relative references moved by some rows and columns. */
 export function writeInput(sheet: Sheet, r: number, c: number, from: Contents, dr: number, dc: number): void {
   const { wb } = sheet
