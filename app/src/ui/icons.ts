@@ -11,6 +11,10 @@ const BUBBLE =
 const PAGE =
   '<path d="M6 3h8.5L19.5 8v11.5A1.5 1.5 0 0 1 18 21H6a1.5 1.5 0 0 1-1.5-1.5v-15A1.5 1.5 0 0 1 6 3z"/><path d="M14.25 3v5.25h5.25"/>'
 
+/** The edges and inner lines of cells that a border command leaves alone. */
+const FRAME = '<path opacity="0.5" stroke-dasharray="1.5 2" d="M4.5 4.5h15v15h-15z"/>'
+const INNER = '<path opacity="0.5" stroke-dasharray="1.5 2" d="M12 4.5v15M4.5 12h15"/>'
+
 const DRAWINGS: ReadonlyMap<string, string> = new Map([
   [
     'logo',
@@ -59,6 +63,24 @@ const DRAWINGS: ReadonlyMap<string, string> = new Map([
     '<path stroke-width="1.8" d="M16.5 7.5C16 5.5 14.25 4.25 12 4.25c-2.6 0-4.5 1.35-4.5 3.5 0 1.6 1.1 2.6 3 3.2M13.5 13.2c2 .7 3.25 1.7 3.25 3.3 0 2.1-2 3.4-4.75 3.4-2.5 0-4.25-1.2-4.75-3.4"/><path class="a" d="M3.75 12h16.5"/>',
   ],
   [
+    'sub',
+    '<path stroke-width="1.8" d="M4.5 4.5l9 12M13.5 4.5l-9 12"/><path class="a" d="M16.5 16.5c.4-1.6 3.9-1.6 3.9.6 0 1.5-3.9 2.6-3.9 4.4h4.2"/>',
+  ],
+  [
+    'sup',
+    '<path stroke-width="1.8" d="M4.5 7.5l9 12M13.5 7.5l-9 12"/><path class="a" d="M16.5 4.5c.4-1.6 3.9-1.6 3.9.6 0 1.5-3.9 2.6-3.9 4.4h4.2"/>',
+  ],
+  ['borders', `${FRAME}${INNER}<path class="a" stroke-width="2.2" d="M4.5 19.5h15"/>`],
+  ['bAll', '<path d="M4.5 4.5h15v15h-15zM12 4.5v15M4.5 12h15"/>'],
+  ['bOut', `${INNER}<path stroke-width="2" d="M4.5 4.5h15v15h-15z"/>`],
+  ['bNone', `${FRAME}${INNER}`],
+  ['bTop', `${FRAME}<path stroke-width="2.2" d="M4.5 4.5h15"/>`],
+  ['bBottom', `${FRAME}<path stroke-width="2.2" d="M4.5 19.5h15"/>`],
+  ['bLeft', `${FRAME}<path stroke-width="2.2" d="M4.5 4.5v15"/>`],
+  ['bRight', `${FRAME}<path stroke-width="2.2" d="M19.5 4.5v15"/>`],
+  ['bThick', '<path stroke-width="3" d="M4.5 4.5h15v15h-15z"/>'],
+  ['bDouble', `${FRAME}<path d="M4.5 18h15M4.5 21h15"/>`],
+  [
     'fill',
     '<path d="M10.5 3.5l8 8-6.6 6.1a1.5 1.5 0 0 1-2.1 0L5 12.8a1.5 1.5 0 0 1 0-2.1z"/><path class="a" d="M20.5 13.5c1 1.5 1.2 2.2.6 2.9a.9.9 0 0 1-1.3 0c-.6-.7-.3-1.4.7-2.9z"/><path class="sw" stroke-width="3" d="M4 21h16"/>',
   ],
@@ -66,9 +88,29 @@ const DRAWINGS: ReadonlyMap<string, string> = new Map([
     'fontColor',
     '<path stroke-width="1.8" d="M6.5 16L12 3l5.5 13M8.5 11.25h7"/><path class="sw" stroke-width="3" d="M4 21h16"/>',
   ],
+  [
+    'growFont',
+    '<path stroke-width="1.8" d="M3 19.5L9 4.5l6 15M5.25 14.25h7.5"/><path class="a" d="M16.5 9l2.6-3 2.6 3"/>',
+  ],
+  [
+    'shrinkFont',
+    '<path stroke-width="1.8" d="M4.5 19.5l4.5-12 4.5 12M6.4 15h5.2"/><path class="a" d="M16.5 6l2.6 3 2.6-3"/>',
+  ],
+  ['alignTop', '<path d="M4 4.5h16"/><path class="a" d="M12 20V9M8.25 12.5L12 8.75l3.75 3.75"/>'],
+  [
+    'alignMiddle',
+    '<path d="M4 12h16"/><path class="a" d="M12 3v5.25M9.5 6L12 8.5 14.5 6M12 21v-5.25M9.5 18l2.5-2.5 2.5 2.5"/>',
+  ],
+  ['alignBottom', '<path d="M4 19.5h16"/><path class="a" d="M12 4v11M8.25 11.5L12 15.25l3.75-3.75"/>'],
   ['alignLeft', '<path d="M4 4.5h16M4 9h10M4 13.5h16M4 18h10"/>'],
   ['alignCenter', '<path d="M4 4.5h16M7 9h10M4 13.5h16M7 18h10"/>'],
   ['alignRight', '<path d="M4 4.5h16M10 9h10M4 13.5h16M10 18h10"/>'],
+  ['indentDec', '<path d="M12 4.5h8M12 9h8M12 13.5h8M4 18h16"/><path class="a" d="M7.5 6L4.5 9l3 3"/>'],
+  ['indentInc', '<path d="M12 4.5h8M12 9h8M12 13.5h8M4 18h16"/><path class="a" d="M4.5 6l3 3-3 3"/>'],
+  [
+    'orientation',
+    '<g transform="rotate(-45 9 12)"><text x="3" y="15" font-size="10">ab</text></g><path class="a" d="M9 21L21 9M15.75 9H21v5.25"/>',
+  ],
   [
     'wrap',
     '<path d="M4.5 4.5h15M4.5 19.5h6"/><path class="a" d="M4.5 12h12.25a3.6 3.6 0 0 1 0 7.25H14M16.25 16.75l-2.5 2.5 2.5 2.5"/>',
@@ -116,7 +158,22 @@ const DRAWINGS: ReadonlyMap<string, string> = new Map([
     '<text x="2.5" y="10.5" font-size="10">Z</text><text x="2.5" y="21.5" font-size="10">A</text><path class="a" d="M16.5 4.5v15M12.75 15.75l3.75 3.75 3.75-3.75"/>',
   ],
   ['filter', '<path d="M3.75 4.5h16.5L14.25 12v8.25L9.75 17.5V12z"/>'],
+  [
+    'clearFilter',
+    '<path d="M3 4.5h15L12.75 11.25v3M8.25 11.25V16.5l1.5 1M3 4.5l5.25 6.75"/><path class="a" d="M14.25 15l6 6M20.25 15l-6 6"/>',
+  ],
+  [
+    'reapply',
+    '<path d="M3 4.5h15L12.75 11.25M8.25 11.25V18M3 4.5l5.25 6.75"/><path class="a" d="M20.5 15.5a4.25 4.25 0 1 0 .25 3.25M21 12.75v3h-3"/>',
+  ],
+  ['topBottom', '<text x="1.5" y="14" font-size="11.5">10</text><path class="a" d="M18.75 4.5v15M15.75 7.5l3-3 3 3"/>'],
   ['autosum', '<path stroke-width="1.8" d="M17.25 7.5v-3H6l6.75 7.5L6 19.5h11.25v-3"/>'],
+  ['fillDown', '<path d="M4.5 3h15v6h-15z"/><path class="a" d="M12 12v8.25M8.25 16.5L12 20.25l3.75-3.75"/>'],
+  [
+    'series',
+    '<path d="M3 19.5h18"/><path class="a" stroke-width="2.5" d="M5.5 19v-3.5M10 19v-7M14.5 19V8.5M19 19V5"/>',
+  ],
+  ['flashFill', `${TABLE}<path d="M3 9h18M9 9v10.5"/><path class="a" d="M16.5 7.5l-3 4.5h4.5l-3 4.5"/>`],
   ['find', '<circle cx="10.5" cy="10.5" r="6.75"/><path class="a" stroke-width="2" d="M15.75 15.75L21 21"/>'],
 
   // notes, links, names
@@ -151,6 +208,8 @@ const DRAWINGS: ReadonlyMap<string, string> = new Map([
     'hideRows',
     '<path d="M3 4.5h18M3 19.5h18"/><path stroke-dasharray="2 2.5" d="M3 9.75h18M3 14.25h18"/><path class="a" d="M4.5 3L19.5 21"/>',
   ],
+  ['hideWin', `${TABLE}<path d="M3 9h18"/><path class="a" d="M4.5 21L19.5 3"/>`],
+  ['unhideWin', `${TABLE}<path d="M3 9h18"/><path class="a" d="M8.25 14.25l2.5 2.5 5-5"/>`],
   [
     'rename',
     '<path d="M10.5 7.5h-6A1.5 1.5 0 0 0 3 9v6a1.5 1.5 0 0 0 1.5 1.5h6M16.5 7.5h3A1.5 1.5 0 0 1 21 9v6a1.5 1.5 0 0 1-1.5 1.5h-3"/><path class="a" d="M13.5 4.5v15M11.25 3c1.5 0 2.25.5 2.25 1.5 0-1 .75-1.5 2.25-1.5M11.25 21c1.5 0 2.25-.5 2.25-1.5 0 1 .75 1.5 2.25 1.5"/>',
@@ -171,6 +230,7 @@ const DRAWINGS: ReadonlyMap<string, string> = new Map([
     '<path d="M4.5 4.5h15v15h-15z"/><path class="a" stroke-dasharray="2 1.75" d="M9.75 4.5v15M14.25 4.5v15M4.5 9.75h15M4.5 14.25h15"/>',
   ],
   ['freeze', `${SQUARE}<path d="M3 15h18M15 3v18"/><path class="a" stroke-width="2.2" d="M3 9h18M9 3v18"/>`],
+  ['split', `${SQUARE}<path d="M3 12h18M12 3v18"/>`],
   ['headings', `${SQUARE}<path d="M9 9v12M9 15h12"/><path class="a" d="M3 9h18M9 3v6"/>`],
   [
     'formulaBar',

@@ -5,7 +5,8 @@ import { type Offer, offered } from '../calls.ts'
 import { $$, byId, el, type MenuItems, showMenu, toast } from '../dom/index.ts'
 import { icon } from '../icons.ts'
 import { findMarked, mark, marked, markOf } from '../marks.ts'
-import { commandsOf, GROUPS } from './commands.ts'
+import { type BarItem, commandsOf, FILL_COLOR, FONT_COLOR, GROUPS, type MenuButton } from './commands.ts'
+import { entryOf, menuOf } from './menus.ts'
 
 export interface RibbonCommand {
   id: string
@@ -40,9 +41,6 @@ function rank({ label, keywords }: RibbonCommand, text: string): number | null {
   return keywords?.includes(text) ? 2 : null
 }
 
-/** With no more commands than these there is room for their names. */
-const NAMED = 12
-
 /** The cells keep the keyboard while the mouse is on the bar. */
 const keepFocus = (event: MouseEvent): void => event.preventDefault()
 
@@ -59,11 +57,15 @@ export class Ribbon {
   /** Colours last picked in the palettes; null is "No Fill" and "Automatic". */
   fillColor: string | null | undefined = undefined
   fontColor: string | null | undefined = undefined
+  /** Groups of the command bar as they are drawn. */
+  private groups: { element: HTMLElement; items: readonly BarItem[] }[] = []
 
   constructor(app: App) {
     this.app = app
     for (const { id, label, icon, run, ...extra } of commandsOf(app)) this.cmd(id, label, icon, run, extra)
-    byId('ribbon').addEventListener('contextmenu', event => this.showBarMenu(event))
+    const bar = byId('ribbon')
+    bar.addEventListener('contextmenu', event => this.showBarMenu(event))
+    new ResizeObserver(() => this.fold()).observe(bar)
     this.render()
   }
 
@@ -111,12 +113,25 @@ export class Ribbon {
   // ---- menus ----
 
   menuItems(id: string): MenuItems | HTMLElement {
-    return []
+    return menuOf(this, id)
   }
   /** Opens a menu under an element, or under the button pressed last. */
   openMenuFor(id: string, anchor: HTMLElement | null = this.lastAnchor): void {
     const box = anchor?.getBoundingClientRect()
     showMenu(this.menuItems(id), box?.left ?? 200, box ? box.bottom + 1 : 161)
+  }
+
+  /** Applies a colour from a palette, null for none, and keeps it for the button. */
+  pickColor(id: 'fillColor' | 'fontColor', color: string | null): void {
+    this[id] = color
+    this.showColors()
+    this.exec(id)
+  }
+  /** Shows under the colour buttons what they apply. */
+  private showColors(): void {
+    const { fillColor = FILL_COLOR, fontColor = FONT_COLOR } = this
+    this.findCmd('fillColor')?.style.setProperty('--swatch', fillColor ?? 'transparent')
+    this.findCmd('fontColor')?.style.setProperty('--swatch', fontColor ?? '#000')
   }
 
   /** The bar's own menu: where its commands stand, and whether it is shown. */
@@ -145,48 +160,81 @@ export class Ribbon {
 
   /** Draws the command bar anew. */
   render(): void {
-    const bar = byId('ribbon')
-    const groups = GROUPS.map(ids => ids.flatMap(id => this.cmds.get(id) ?? [])).filter(group => group.length > 0)
-    bar.classList.toggle('named', groups.flat().length <= NAMED)
-    bar.replaceChildren(
-      ...groups.map(group =>
-        el(
+    this.groups = GROUPS.map(ids => ids.filter(item => typeof item !== 'string' || this.cmds.has(item)))
+      .filter(items => items.length > 0)
+      .map(items => ({
+        items,
+        element: el(
           'div',
           { class: 'commandGroup' },
-          group.map(command => (command.check ? this.checkBox(command) : this.button(command))),
+          items.map(item => (typeof item === 'string' ? this.button(this.cmds.get(item)!) : this.menuButton(item))),
         ),
-      ),
-    )
+      }))
+    const more = el('button', {
+      type: 'button',
+      class: 'tool moreCommands',
+      title: 'More Commands',
+      'aria-label': 'More Commands',
+      html: icon('moreF'),
+      onMousedown: keepFocus,
+      onClick: () => this.showFolded(more),
+    })
+    byId('ribbon').replaceChildren(...this.groups.map(({ element }) => element), more)
+    this.showColors()
+    this.fold()
   }
   private button(command: RibbonCommand): HTMLElement {
     const { id, label, kbd, tip } = command
-    const button = el(
-      'button',
-      {
-        type: 'button',
-        class: 'tool',
-        title: `${label}${kbd ? ` (${kbd})` : ''}${tip ? `\n${tip}` : ''}`,
-        'aria-label': label,
-        html: icon(command.icon),
-        ...mark('command', id),
-        onMousedown: keepFocus,
-        onClick: () => {
-          this.lastAnchor = button
-          this.exec(id)
-        },
+    const button = el('button', {
+      type: 'button',
+      class: 'tool',
+      title: `${label}${kbd ? ` (${kbd})` : ''}${tip ? `\n${tip}` : ''}`,
+      'aria-label': label,
+      html: icon(command.icon),
+      ...mark('command', id),
+      onMousedown: keepFocus,
+      onClick: () => {
+        this.lastAnchor = button
+        this.exec(id)
       },
-      el('span', { class: 'toolName' }, label),
-    )
+    })
     return button
   }
-  private checkBox({ id, label }: RibbonCommand): HTMLElement {
-    const onChange = (): void => {
-      this.exec(id)
-      // A click on the name gives the focus to the box.
-      this.app.grid.canvas.focus()
-    }
-    const box = el('input', { type: 'checkbox', onChange })
-    return el('label', { class: 'check', ...mark('command', id), onMousedown: keepFocus }, box, label)
+  private menuButton({ command, menu, label, icon: name }: MenuButton): HTMLElement {
+    const main = command === undefined ? undefined : this.cmds.get(command)
+    const title = main ? `${label} options` : label
+    const opener = el('button', {
+      type: 'button',
+      class: main ? 'tool arrow' : 'tool',
+      title,
+      'aria-label': title,
+      'aria-haspopup': 'menu',
+      html: `${main ? '' : icon(name) + label}${icon('chevDown', 'dd')}`,
+      onMousedown: keepFocus,
+      onClick: () => {
+        this.lastAnchor = whole
+        this.openMenuFor(menu)
+      },
+    })
+    const whole = main ? el('span', { class: 'splitButton' }, this.button(main), opener) : opener
+    return whole
+  }
+
+  /** Groups without room on the bar. */
+  private folded(): (readonly BarItem[])[] {
+    const first = this.groups[0]?.element.offsetTop ?? 0
+    return this.groups.filter(({ element }) => element.offsetTop > first).map(({ items }) => items)
+  }
+  /** Shows the button of the folded groups while there are any. */
+  private fold(): void {
+    const { classList } = byId('ribbon')
+    classList.remove('folds')
+    classList.toggle('folds', this.folded().length > 0)
+  }
+  private showFolded(anchor: HTMLElement): void {
+    const entries = this.folded().flatMap(items => [{ sep: true }, ...items.map(item => entryOf(this, item))])
+    const { left, bottom } = anchor.getBoundingClientRect()
+    showMenu(offered(this.app, entries), left, bottom + 1)
   }
   /** Brings the states of the drawn buttons up to date. */
   update(): void {
@@ -194,10 +242,8 @@ export class Ribbon {
       const command = this.cmds.get(markOf(element, 'command') ?? '')
       if (!command) continue
       const { on, enabled } = command
-      if (element instanceof HTMLButtonElement) {
-        if (on) element.ariaPressed = String(on())
-        if (enabled) element.disabled = !enabled()
-      } else if (on && element.firstChild instanceof HTMLInputElement) element.firstChild.checked = on()
+      if (on) element.ariaPressed = String(on())
+      if (enabled && element instanceof HTMLButtonElement) element.disabled = !enabled()
     }
   }
   /** The element that stands for a command on the bar. */
