@@ -1,7 +1,7 @@
 // The numbers of long references, read once for all formulas that add them up, count them or want
 // their average. Without them every row of a table with a running total, or with its share of the
 // grand total, would read the whole column again.
-import { isErr, KC, KEY, KR, type XLError } from '../core/index.ts'
+import { isErr, type XLError } from '../core/index.ts'
 import type { CellValue, Rect, Value } from '../types.ts'
 import { lowerBound } from './filled-rows.ts'
 
@@ -34,7 +34,7 @@ export interface Stretch {
 /** Where cells are read from. */
 interface Cells {
   getValue(r: number, c: number): CellValue
-  positions(rect: Rect): readonly number[]
+  eachPosition(rect: Rect, visit: (r: number, c: number) => boolean | undefined): void
 }
 
 /** The numbers of some columns from row `r1` on, row by row, as far as they have been read. */
@@ -43,8 +43,9 @@ class NumberRun {
   readonly c1: number
   readonly c2: number
   readonly options: NumsOptions
-  /** Key of the first position that has not been read. */
-  next: number
+  /** The first position that has not been read. */
+  private row: number
+  private col: number
   /** One of the cells read has changed since. */
   stale = false
   private readonly numbers: number[] = []
@@ -57,7 +58,12 @@ class NumberRun {
     this.c1 = c1
     this.c2 = c2
     this.options = options
-    this.next = KEY(r1, c1)
+    this.row = r1
+    this.col = c1
+  }
+
+  private hasRead(r: number, c: number): boolean {
+    return r < this.row || (r === this.row && c < this.col)
   }
 
   /** Whether a reference can be answered from here, without reading what nobody asked for. */
@@ -67,7 +73,7 @@ class NumberRun {
       c1 === this.c1 &&
       c2 === this.c2 &&
       r1 >= this.r1 &&
-      KEY(r1, c1) <= this.next &&
+      r1 <= this.row &&
       countBoolsInRefs === options.countBoolsInRefs &&
       textAsZero === options.textAsZero
     )
@@ -75,28 +81,31 @@ class NumberRun {
 
   /** Whether any of some rows has been read of a column. */
   holds(c: number, r1: number, r2: number): boolean {
-    return c >= this.c1 && c <= this.c2 && r2 >= this.r1 && KEY(Math.max(r1, this.r1), c) < this.next
+    return c >= this.c1 && c <= this.c2 && r2 >= this.r1 && this.hasRead(Math.max(r1, this.r1), c)
   }
 
   readTo(cells: Cells, r2: number): void {
-    const end = KEY(r2 + 1, this.c1)
-    if (this.next >= end) return
-    for (const key of cells.positions({ r1: KR(this.next), c1: this.c1, r2, c2: this.c2 })) {
-      if (key < this.next) continue
-      this.next = key
-      const v = countedAs(cells.getValue(KR(key), KC(key)), this.options)
+    if (this.row > r2) return
+    cells.eachPosition({ r1: this.row, c1: this.c1, r2, c2: this.c2 }, (r, c) => {
+      if (this.hasRead(r, c)) return undefined
+      this.row = r
+      this.col = c
+      const v = countedAs(cells.getValue(r, c), this.options)
       // Computing that value may itself have asked for these numbers and read on.
-      if (this.next !== key) continue
-      this.next = key + 1
+      if (this.hasRead(r, c)) return undefined
+      this.col++
       if (typeof v === 'number') {
         this.numbers.push(v)
-        this.rows.push(KR(key))
+        this.rows.push(r)
       } else if (v) {
         this.errors.push(v)
-        this.errorRows.push(KR(key))
+        this.errorRows.push(r)
       }
-    }
-    this.next = Math.max(this.next, end)
+      return undefined
+    })
+    if (this.row > r2) return
+    this.row = r2 + 1
+    this.col = this.c1
   }
 
   stretch(r1: number, r2: number): Stretch {

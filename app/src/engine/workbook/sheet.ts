@@ -212,24 +212,35 @@ export class Sheet {
     return columns.length > 1 ? Array.from(Float64Array.from(keys).sort()) : keys
   }
 
-  /** Keys of the positions of a rectangle that may hold something, row by row. */
-  positions(rect: Rect): number[] {
+  /** Whether most positions of a rectangle are filled, so that visiting all is quicker than looking them up. */
+  private isDense(rect: Rect): boolean {
     const area = areaOf(rect)
-    if (area > this.cells.size + this.spillCells.size || area > 10_000) return this.filledKeys(rect)
-    const keys: number[] = []
-    for (let r = rect.r1; r <= rect.r2; r++) for (let c = rect.c1; c <= rect.c2; c++) keys.push(KEY(r, c))
-    return keys
+    if (area > this.cells.size + this.spillCells.size) return false
+    if (area <= 10_000) return true
+    let filled = 0
+    for (let c = rect.c1; c <= rect.c2; c++) {
+      const rows = this.filled().column(c)
+      filled += lowerBound(rows, rect.r2 + 1) - lowerBound(rows, rect.r1)
+    }
+    return filled > area / 2
+  }
+
+  /** Visits the positions of a rectangle that may hold something, row by row; ends early on true. */
+  eachPosition(rect: Rect, visit: (r: number, c: number) => boolean | undefined): void {
+    if (this.isDense(rect)) {
+      for (let r = rect.r1; r <= rect.r2; r++) for (let c = rect.c1; c <= rect.c2; c++) if (visit(r, c)) return
+      return
+    }
+    // A list made beforehand: computing a value may store cells and spill areas.
+    for (const key of this.filledKeys(rect)) if (visit(KR(key), KC(key))) return
   }
 
   /** Visits the non-blank values of a rectangle row by row; ends early when `visit` returns true. */
   eachValue(rect: Rect, visit: (v: CellValue, r: number, c: number) => boolean | undefined): void {
-    // A list made beforehand: computing a value may store cells and spill areas.
-    for (const key of this.positions(rect)) {
-      const r = KR(key)
-      const c = KC(key)
+    this.eachPosition(rect, (r, c) => {
       const v = this.getValue(r, c)
-      if (v !== null && visit(v, r, c)) return
-    }
+      return v !== null && visit(v, r, c)
+    })
   }
 
   /** The non-blank values of a rectangle as [row, column, value], row by row. */
