@@ -107,12 +107,15 @@ cumulative('CUMPRINC', sumPrincipal)
 def(
   'RATE',
   ofNumbers([REQUIRED, REQUIRED, REQUIRED, 0, 0, 0.1], (nper, pmt, pv, fv, type, guess) => {
-    const missing = (rate: number) => -futureValue(rate, nper, pmt, pv, type) + fv
     const h = 1e-7
-    return solveRate(guess, rate => {
-      const now = missing(rate)
-      return rate - (now * h) / (missing(rate + h) - now)
-    })
+    const search = (missing: (rate: number) => number): number =>
+      solveRate(guess, rate => {
+        const now = missing(rate)
+        return rate - (now * h) / (missing(rate + h) - now)
+      })
+    const found = search(rate => fv - futureValue(rate, nper, pmt, pv, type))
+    // High rates blow the future out of proportion: what is missing today leads to them.
+    return Number.isNaN(found) ? search(rate => pv - presentValue(rate, nper, pmt, fv, type)) : found
   }),
   { ...ALL, min: 3, max: 6 },
 )

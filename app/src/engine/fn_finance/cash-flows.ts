@@ -11,8 +11,11 @@ import { solveRate } from './solve-rate.ts'
 const worth = (values: readonly number[], times: readonly number[], rate: number): number =>
   total(values, (v, i) => v * growth(rate, -times[i]!))
 
-/** The rate at which payments are worth nothing, by Newton's method; not a number when none is found. */
-function returnRate(values: readonly number[], times: readonly number[], guess: number): number {
+/**
+ * The rate at which payments are worth nothing, by Newton's method; not a number when none is found, or
+ * where their worth hardly depends on the rate: it must change by more than `flat` times the rate's change.
+ */
+function returnRate(values: readonly number[], times: readonly number[], guess: number, flat: number): number {
   return solveRate(guess, rate => {
     let now = 0
     let slope = 0
@@ -21,7 +24,7 @@ function returnRate(values: readonly number[], times: readonly number[], guess: 
       now += discounted
       slope -= (times[i]! * discounted) / (1 + rate)
     })
-    return Math.abs(slope) < 1e-15 ? Number.NaN : rate - now / slope
+    return Math.abs(slope) < flat ? Number.NaN : rate - now / slope
   })
 }
 
@@ -79,6 +82,7 @@ def(
         amounts,
         amounts.map((_, i) => i),
         start,
+        1e-15,
       ),
     )
   },
@@ -91,7 +95,7 @@ def(
     const payments = datedPayments(values, dates)
     if (isErr(payments)) return payments
     const start = readGuess(guess)
-    return isErr(start) ? start : finite(returnRate(payments.amounts, payments.years, start))
+    return isErr(start) ? start : finite(returnRate(payments.amounts, payments.years, start, 0))
   },
   { min: 2, max: 3 },
 )

@@ -37,6 +37,7 @@ test('loans with equal payments', () => {
     ['=RATE(48,-200,8000)', 0.007701472488202044],
     ['=RATE(10,-100,1000)', 0],
     ['=RATE(10,100,1000)', '#NUM!'],
+    ['=RATE(10,PMT(0.3,10,200000),200000)', 0.3],
   ])
   // Interest and principal add up to the payment, whatever the period, the balloon and the type.
   check([
@@ -73,6 +74,8 @@ test('money that comes and goes', () => {
     ['=XNPV(0.09,A1:A5,B1:B5)', 2086.64760203154],
     ['=XIRR(A1:A6,B1:B6)', 0.3733625335188315],
     ['=XIRR(A1:A5,B1:B5,)', 0.3733625335188315],
+    // Three times the money in ten days is a lot in a year.
+    ['=XIRR({-100,300},{1,11})/3^36.5', 1],
     ['=XNPV(0.09,A1:A5,B1:B4)', '#NUM!'],
     ['=XIRR({1,2},{1,400})', '#NUM!'],
     ['=MIRR({-120000,39000,30000,21000,37000,46000},0.1,0.12)', 0.12609413036590514],

@@ -9,7 +9,7 @@ export function solveRate(guess: number, step: (rate: number) => number): number
   for (let round = 0; round < 100; round++) {
     const next = step(rate)
     if (!Number.isFinite(next)) return Number.NaN
-    if (next > -1 && Math.abs(next - rate) < 1e-10) {
+    if (next > -1 && Math.abs(next - rate) < 1e-10 * Math.max(1, next)) {
       const last = step(next)
       const result = Number.isFinite(last) ? last : next
       return Math.abs(result) < 1e-15 ? 0 : result
