@@ -43,15 +43,9 @@ def(
     const r = num(rate)
     if (isErr(r)) return r
     const amounts = nums(values)
-    return isErr(amounts)
-      ? amounts
-      : finite(
-          worth(
-            amounts,
-            amounts.map((_, i) => i + 1),
-            r,
-          ),
-        )
+    if (isErr(amounts)) return amounts
+    const times = amounts.map((_, i) => i + 1)
+    return finite(worth(amounts, times, r))
   },
   { min: 2 },
 )
@@ -77,14 +71,8 @@ def(
     const start = readGuess(guess)
     if (isErr(start)) return start
     if (!amounts.some(v => v > 0) || !amounts.some(v => v < 0)) return ERR.NUM
-    return finite(
-      returnRate(
-        amounts,
-        amounts.map((_, i) => i),
-        start,
-        1e-15,
-      ),
-    )
+    const times = amounts.map((_, i) => i)
+    return finite(returnRate(amounts, times, start, 1e-15))
   },
   { min: 1, max: 2 },
 )

@@ -3,7 +3,7 @@ import { ERR, isErr, Matrix, RangeRef, toNum, type XLError } from '../core/index
 import { accumulating, def, eachArg, type NumsOptions, numbersOf, nums, sharedNumbers } from '../evaluate/services.ts'
 import { finite } from '../fn_math/numeric.ts'
 import type { Value } from '../types.ts'
-import { sorted } from './numbers.ts'
+import { sorted } from './remembered.ts'
 import { addExactly, meanOf, NOTHING } from './sums.ts'
 
 /** Booleans and texts of references count as numbers. */

@@ -4,8 +4,8 @@ import { ERR, isErr, type XLError } from '../core/index.ts'
 import { def, num } from '../evaluate/services.ts'
 import { finite } from '../fn_math/numeric.ts'
 import type { FunctionOptions, Value } from '../types.ts'
-import { memoryOfPairs } from './numbers.ts'
 import { fitLine, type Line, pairs } from './pairs.ts'
+import { memoryOfPairs } from './remembered.ts'
 
 const TWO: FunctionOptions = { min: 2, max: 2 }
 
@@ -37,39 +37,19 @@ def('COVARIANCE.P COVAR', ([a, b]) => answer(a, b, line => line.sxy / line.n))
 def('COVARIANCE.S', ([a, b]) => answer(a, b, line => (line.n < 2 ? ERR.DIV0 : line.sxy / (line.n - 1))))
 
 const sloping = (value: (line: Line) => number) => (line: Line) => (line.sxx === 0 ? ERR.DIV0 : value(line))
-def(
-  'SLOPE',
-  ([ys, xs]) =>
-    answer(
-      xs,
-      ys,
-      sloping(line => line.slope),
-    ),
-  TWO,
-)
-def(
-  'INTERCEPT',
-  ([ys, xs]) =>
-    answer(
-      xs,
-      ys,
-      sloping(line => line.intercept),
-    ),
-  TWO,
-)
+const slope = sloping(line => line.slope)
+const intercept = sloping(line => line.intercept)
+def('SLOPE', ([ys, xs]) => answer(xs, ys, slope), TWO)
+def('INTERCEPT', ([ys, xs]) => answer(xs, ys, intercept), TWO)
 def('STEYX', ([ys, xs]) => answer(xs, ys, line => (line.n < 3 ? ERR.DIV0 : Math.sqrt(line.residual / (line.n - 2)))))
 
 def(
   'FORECAST FORECAST.LINEAR',
   ([at, ys, xs]) => {
     const x = num(at)
-    return isErr(x)
-      ? x
-      : answer(
-          xs,
-          ys,
-          sloping(line => line.meanY + line.slope * (x - line.meanX)),
-        )
+    if (isErr(x)) return x
+    const yAt = sloping(line => line.meanY + line.slope * (x - line.meanX))
+    return answer(xs, ys, yAt)
   },
   { min: 3, max: 3 },
 )

@@ -4,8 +4,8 @@ import { ERR, isErr, Matrix, toBool, type XLError } from '../core/index.ts'
 import { def, deref1, toMatrices, toMatrix } from '../evaluate/services.ts'
 import { plainNumber } from '../fn_math/numeric.ts'
 import type { Value } from '../types.ts'
-import { memoryOfPairs } from './numbers.ts'
 import { fitLine, type Line } from './pairs.ts'
+import { memoryOfPairs } from './remembered.ts'
 
 /** A fitted line with the shape of the x values it was fitted to, or of the y values without any. */
 interface Fit {

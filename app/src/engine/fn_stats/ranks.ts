@@ -3,7 +3,7 @@ import { ERR, isErr, round15, toNum, type XLError } from '../core/index.ts'
 import { def, lift1, num, numbersOf } from '../evaluate/services.ts'
 import { finite } from '../fn_math/numeric.ts'
 import type { Value } from '../types.ts'
-import { countWhile, sorted } from './numbers.ts'
+import { countWhile, sorted } from './remembered.ts'
 
 /** Registers a function of an ordered list and one more number. */
 function ofSorted(names: string, compute: (order: Float64Array, x: number) => number | XLError): void {
