@@ -220,19 +220,19 @@ export class Ribbon {
     return whole
   }
 
-  /** Groups without room on the bar. */
-  private folded(): (readonly BarItem[])[] {
-    const first = this.groups[0]?.element.offsetTop ?? 0
-    return this.groups.filter(({ element }) => element.offsetTop > first).map(({ items }) => items)
-  }
-  /** Shows the button of the folded groups while there are any. */
+  /** Hides the groups without room, and shows the button of their menu while there are any. */
   private fold(): void {
     const { classList } = byId('ribbon')
     classList.remove('folds')
-    classList.toggle('folds', this.folded().length > 0)
+    const first = this.groups[0]?.element.offsetTop ?? 0
+    const isFolded = ({ element }: { element: HTMLElement }): boolean => element.offsetTop > first
+    classList.toggle('folds', this.groups.some(isFolded))
+    // What cannot be seen must not take the focus either.
+    for (const group of this.groups) group.element.classList.toggle('folded', isFolded(group))
   }
   private showFolded(anchor: HTMLElement): void {
-    const entries = this.folded().flatMap(items => [{ sep: true }, ...items.map(item => entryOf(this, item))])
+    const folded = this.groups.filter(({ element }) => element.classList.contains('folded'))
+    const entries = folded.flatMap(({ items }) => [{ sep: true }, ...items.map(item => entryOf(this, item))])
     const { left, bottom } = anchor.getBoundingClientRect()
     showMenu(offered(this.app, entries), left, bottom + 1)
   }
