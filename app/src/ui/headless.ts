@@ -68,8 +68,8 @@ class HeadlessApp extends App {
   override tellCircular({ sheet, r, c }: { sheet: Sheet; r: number; c: number }): void {
     told.get(this)!.push(`Circular reference: ${sheet.name}!${addr(r, c)}`)
   }
-  override tellFound(shown: number, total: number): void {
-    told.get(this)!.push(`${shown} of ${total} records found`)
+  override showFound(rows: readonly number[], total: number): void {
+    told.get(this)!.push(`${rows.length} of ${total} records found`)
   }
   override async init(): Promise<void> {}
 }

@@ -1,5 +1,5 @@
 // Commands that change cells, sheets and tables, as menus, keys, dialogs and the grid call them.
-import type { AutoFilter, FilterCriterion, Rect, SheetRect, Style, StylePatch, Table } from '../../engine/types.ts'
+import type { AutoFilter, Rect, SheetRect, Style, StylePatch, Table } from '../../engine/types.ts'
 import type { Cell } from '../../engine/workbook/cell.ts'
 import type { ConditionalFormat, ForeignRecord, Validation } from '../../engine/workbook/records.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'

@@ -122,14 +122,20 @@ const operations = {
     }
     const done = this.act('Filter', besideCells(sheet), change, () => this.setFilterCriteria(col, criterion))
     if (!done) return
-    const total = filterBottom(sheet, done) - done.r1
-    let shown = 0
-    for (let i = 1; i <= total; i++) if (!sheet.isRowFiltered(done.r1 + i)) shown++
-    this.tellFound(shown, total)
+    const { r1 } = done
+    const total = filterBottom(sheet, done) - r1
+    const rows = Array.from({ length: total }, (_, i) => r1 + 1 + i)
+    this.showFound(
+      rows.filter(r => !sheet.isRowFiltered(r)),
+      total,
+    )
   },
-  /** Says for a while how many rows a filter shows. */
-  tellFound(this: App, shown: number, total: number): void {
-    const text = `${shown} of ${total} records found`
+  /** Says for a while how many rows a filter shows, and scrolls to them when all lie above what is in view. */
+  showFound(this: App, rows: readonly number[], total: number): void {
+    const { grid } = this
+    const last = rows.at(-1)
+    if (last !== undefined && last < grid.view.top) grid.setTop(rows[0]!)
+    const text = `${rows.length} of ${total} records found`
     this.setMode(text)
     setTimeout(() => {
       if (this.statusMode === text) this.setMode('Ready')

@@ -16,40 +16,42 @@ export function valueList(
   const lower = texts.map(text => text.toLowerCase())
   const checked = new Set(criterion?.values ?? texts)
   let blanks = criterion?.values ? criterion.blanks === true : true
+  /** What the search finds; every text without one. */
   let found: readonly string[] = texts
+  /** The box of each drawn text, and of the blanks (null). */
+  const boxes = new Map<string | null, HTMLInputElement>()
 
   const search = inp('', { placeholder: 'Search', 'aria-label': 'Search' })
   const list = el('div', { class: 'filterValues' })
-  const isSearching = (): boolean => search.value !== ''
-  const allChecked = (): boolean => found.every(text => checked.has(text)) && (isSearching() || !hasBlanks || blanks)
+  const withBlanks = (): boolean => hasBlanks && search.value === ''
+  const allTicked = (): boolean => found.every(text => checked.has(text)) && (!withBlanks() || blanks)
+  const tick = (text: string | null, on: boolean): void => {
+    if (text === null) blanks = on
+    else if (on) checked.add(text)
+    else checked.delete(text)
+  }
 
   const draw = (): void => {
     const sought = search.value.toLowerCase()
-    found = isSearching() ? texts.filter((_, i) => lower[i]!.includes(sought)) : texts
-    const [allLabel, all] = chk(isSearching() ? '(Select All Search Results)' : '(Select All)', allChecked())
+    found = sought === '' ? texts : texts.filter((_, i) => lower[i]!.includes(sought))
+    boxes.clear()
+    const [allLabel, all] = chk(sought === '' ? '(Select All)' : '(Select All Search Results)', allTicked())
     all.addEventListener('change', () => {
-      for (const text of found) {
-        if (all.checked) checked.add(text)
-        else checked.delete(text)
-      }
-      if (!isSearching()) blanks = all.checked
-      draw()
+      for (const text of found) tick(text, all.checked)
+      if (withBlanks()) blanks = all.checked
+      for (const box of boxes.values()) box.checked = all.checked
     })
-    const ofTexts = found.slice(0, MOST_BOXES).map(text => {
-      const [label, box] = chk(text, checked.has(text))
+    const boxFor = (text: string | null, label: string, on: boolean): HTMLElement => {
+      const [element, box] = chk(label, on)
+      boxes.set(text, box)
       box.addEventListener('change', () => {
-        if (box.checked) checked.add(text)
-        else checked.delete(text)
-        all.checked = allChecked()
+        tick(text, box.checked)
+        all.checked = allTicked()
       })
-      return label
-    })
-    const [blanksLabel, blanksBox] = chk('(Blanks)', blanks)
-    blanksBox.addEventListener('change', () => {
-      blanks = blanksBox.checked
-      all.checked = allChecked()
-    })
-    list.replaceChildren(allLabel, ...ofTexts, ...(hasBlanks && !isSearching() ? [blanksLabel] : []))
+      return element
+    }
+    const ofTexts = found.slice(0, MOST_BOXES).map(text => boxFor(text, text, checked.has(text)))
+    list.replaceChildren(allLabel, ...ofTexts, ...(withBlanks() ? [boxFor(null, '(Blanks)', blanks)] : []))
   }
   search.addEventListener('input', draw)
   draw()

@@ -1,0 +1,169 @@
+// Working with lists as a person does it: pulling the fill handle, sorting, and filtering by the buttons of
+// the header.
+import assert from 'node:assert/strict'
+import { beforeEach, test } from 'node:test'
+import { openPage, type Page } from './page.ts'
+
+let page: Page
+
+/** A fresh sheet that holds these rows from A1 on. */
+async function show(rows: readonly (readonly string[])[]): Promise<void> {
+  await page.evaluate(rows => {
+    app.wb.batch(() =>
+      rows.forEach((row, r) => {
+        row.forEach((text, c) => void app.wb.setInput(app.sheet, r, c, text))
+      }),
+    )
+    app.refreshUI()
+  }, rows)
+}
+
+/** The displayed texts of the shown rows of a column, without blanks. */
+const column = (c: number): Promise<string> =>
+  page.evaluate(c => {
+    const { sheet } = app
+    const texts: string[] = []
+    for (let r = 0; r <= sheet.usedBounds().r2; r++) {
+      if (!sheet.isRowHidden(r)) texts.push(String(sheet.getValue(r, c) ?? ''))
+    }
+    return texts.filter(text => text !== '').join(' ')
+  }, c)
+
+interface Point {
+  x: number
+  y: number
+}
+/** A point of a cell on the page, by parts of its width and height. */
+const pointOf = (address: string, right = 0.5, down = 0.5): Promise<Point> =>
+  page.evaluate(
+    ([address, right, down]) => {
+      const c = address.charCodeAt(0) - 65
+      const r = Number(address.slice(1)) - 1
+      const { x, y, w, h } = app.grid.rectOf(r, c, r, c)
+      const canvas = app.grid.canvas.getBoundingClientRect()
+      return { x: canvas.x + x + w * right, y: canvas.y + y + h * down }
+    },
+    [address, right, down] as const,
+  )
+const click = async (address: string): Promise<void> => {
+  const { x, y } = await pointOf(address)
+  await page.mouse.click(x, y)
+}
+async function drag(from: Point, to: Point): Promise<void> {
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  await page.mouse.move(to.x, to.y, { steps: 3 })
+  await page.mouse.up()
+}
+const undo = (): Promise<void> => page.keyboard.press('Control+z')
+
+beforeEach(async () => {
+  page = await openPage()
+})
+
+test('the fill handle copies, counts, shrinks and follows the data beside it', async () => {
+  await show([
+    ['1', 'x'],
+    ['', 'y'],
+    ['', 'z'],
+  ])
+  await click('A1')
+  await drag(await pointOf('A1', 1, 1), await pointOf('A4'))
+  assert.equal(await column(0), '1 1 1 1')
+  await undo()
+  assert.equal(await column(0), '1')
+
+  await click('A1')
+  await page.keyboard.down('Control')
+  await drag(await pointOf('A1', 1, 1), await pointOf('A4'))
+  await page.keyboard.up('Control')
+  assert.equal(await column(0), '1 2 3 4')
+
+  await drag(await pointOf('A4', 1, 1), await pointOf('A2'))
+  assert.equal(await column(0), '1 2')
+  await drag(await pointOf('A2', 1, 1), await pointOf('A5'))
+  assert.equal(await column(0), '1 2 3 4 5')
+  await undo()
+  await undo()
+  assert.equal(await column(0), '1 2 3 4')
+  await undo()
+
+  await click('A1')
+  const { x, y } = await pointOf('A1', 1, 1)
+  await page.mouse.dblclick(x, y)
+  assert.equal(await column(0), '1 1 1')
+  await undo()
+  assert.equal(await column(0), '1')
+})
+
+test('a list is sorted, and filtered by the buttons of its header', async () => {
+  await show([
+    ['Name', 'Team', 'Points'],
+    ['Cy', 'Red', '1'],
+    ['Ann', 'Blue', '2'],
+    ['Bob', 'Red', '3'],
+    ['Di', '', '4'],
+  ])
+  await click('A3')
+  await page.locator('[data-command=sortAZ]').click()
+  assert.equal(await column(0), 'Name Ann Bob Cy Di')
+  await undo()
+  assert.equal(await column(0), 'Name Cy Ann Bob Di')
+
+  await page.keyboard.press('Control+Shift+L')
+  const openMenu = async (): Promise<void> => {
+    const { x, y } = await pointOf('B1', 1, 1)
+    await page.mouse.click(x - 8, y - 8)
+    await page.clock.runFor(50)
+  }
+  const found = (): Promise<string> => page.locator('#statusMode').innerText()
+  const boxes = (): Promise<string[]> => page.locator('.filterValues label').allInnerTexts()
+
+  await openMenu()
+  assert.deepEqual(await boxes(), ['(Select All)', 'Blue', 'Red', '(Blanks)'])
+  // Searching ticks among what it finds; everything else stays as it was.
+  await page.keyboard.type('re')
+  assert.deepEqual(await boxes(), ['(Select All Search Results)', 'Red'])
+  await page.getByLabel('(Select All Search Results)').uncheck()
+  await page.keyboard.press('Enter')
+  assert.deepEqual([await column(0), await found()], ['Name Ann Di', '2 of 4 records found'])
+  await page.clock.runFor(4000)
+  assert.equal(await found(), 'Ready')
+
+  await openMenu()
+  await page.getByLabel('(Select All)').check()
+  await page.getByLabel('(Blanks)').uncheck()
+  await page.getByRole('button', { name: 'OK' }).click()
+  assert.equal(await column(0), 'Name Cy Ann Bob')
+  // The keyboard is back at the cells.
+  await undo()
+  assert.equal(await column(0), 'Name Ann Di')
+  await openMenu()
+  await page.getByText('Clear Filter From "Team"').click()
+  assert.equal(await column(0), 'Name Cy Ann Bob Di')
+  await undo()
+  await undo()
+  await undo()
+  assert.equal(await page.evaluate(() => app.sheet.filter), null)
+})
+
+test('what a filter finds comes into view', async () => {
+  await show(Array.from({ length: 400 }, (_, r) => [r === 0 ? 'Name' : r < 9 ? 'early' : 'late', String(r)]))
+  await page.evaluate(() => {
+    app.sheet.freeze.rows = 1
+    app.toggleFilter()
+    app.grid.setTop(300)
+    app.setFilterCriteria(0, { values: ['early'] })
+  })
+  assert.equal(await page.evaluate(() => app.grid.view.top), 1)
+})
+
+test('AutoSum proposes a total that pointing at cells replaces', async () => {
+  await show([['1'], ['2'], [], ['5', '6']])
+  await click('A3')
+  await page.keyboard.press('Alt+=')
+  assert.equal(await page.locator('#cellEditor').inputValue(), '=SUM(A1:A2)')
+  await drag(await pointOf('A4'), await pointOf('B4'))
+  await page.keyboard.press('Enter')
+  assert.equal(await column(0), '1 2 11 5')
+})
