@@ -18,10 +18,11 @@ import { fillRange } from './write.ts'
 
 const cellsOf = (sheet: Sheet, rect: Rect): Scope => ({ type: 'cells', sheet, rects: [rect] })
 
-/** Makes room for what was filled. */
+/** Makes room for what was filled, as far as its first few hundred cells tell. */
 function fit(app: App, sheet: Sheet, range: Rect): void {
-  const { r1, r2 } = range
-  for (let r = r1; r <= Math.min(r2, r1 + MOST_FITTED - 1); r++) widenColumns(app, sheet, { ...range, r1: r, r2: r })
+  const { r1, c1, r2, c2 } = range
+  const rows = Math.ceil(MOST_FITTED / (c2 - c1 + 1))
+  for (let r = r1; r <= Math.min(r2, r1 + rows - 1); r++) widenColumns(app, sheet, { r1: r, c1, r2: r, c2 })
   fitRows(app, sheet, range)
 }
 

@@ -5,7 +5,7 @@ import type { App } from '../../app.ts'
 import { type Offer, offered } from '../../calls.ts'
 import { showMenu } from '../../dom/index.ts'
 import type { FilterTarget } from '../../seams/index.ts'
-import { filterBottom, nameOf } from './rows.ts'
+import { filterBottom, isTableFilter, nameOf } from './rows.ts'
 import { valueList } from './value-list.ts'
 import { columnValues } from './values.ts'
 
@@ -20,6 +20,7 @@ export function openFilterMenu(this: App, col: number, x: number, y: number, tar
   this.curFilter = { uid: sheet.uid, table: nameOf(filter) }
   const { r1, c1, c2 } = filter
   const bottom = filterBottom(sheet, filter)
+  if (!isTableFilter(filter)) filter.r2 = bottom
   const values = columnValues(sheet, filter, col)
   const { isNumeric } = values
   const criterion = filter.criteria[col]
