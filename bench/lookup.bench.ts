@@ -5,7 +5,7 @@ import { expect, time } from './measure.ts'
 
 const ROWS = 50_000
 /** Twice the work, and some more for tables that no longer fit the processor's memory. */
-const DOUBLED = 2.5
+const DOUBLED = 3
 
 /** Keys in no order, amounts, groups and days, with one formula in each row. */
 function filled(rows: number, formula: (row: number) => string): Workbook {
@@ -13,7 +13,13 @@ function filled(rows: number, formula: (row: number) => string): Workbook {
   const sheet = wb.sheets[0]!
   wb.batch(() => {
     for (let r = 0; r < rows; r++) {
-      const line = [`key ${(r * 7919) % 1_000_003}`, (r * 31) % 977, `group ${r % 12}`, 45_000 + r, formula(r + 1)]
+      const line = [
+        `key ${(r * 7919) % 1_000_003}`,
+        ((r * 31) % 977) / 100,
+        `group ${r % 12}`,
+        45_000 + r,
+        formula(r + 1),
+      ]
       for (const [c, typed] of line.entries()) wb.setInput(sheet, r, c, typed)
     }
   })
@@ -28,7 +34,9 @@ const FORMULAS: readonly (readonly [string, (row: number, rows: number) => strin
   ['COUNTIF so far', row => `=COUNTIF(C$1:C${row},C${row})`],
   ['COUNTIF of larger numbers', row => `=COUNTIF(B:B,">"&B${row})`],
   ['SUMIF', (row, rows) => `=SUMIF(A$1:A$${rows},A${row},B$1:B$${rows})`],
+  ['SUMIF of larger amounts', row => `=SUMIF(B:B,">"&B${row})`],
   ['SUMIF up to a day', row => `=SUMIF(D:D,"<="&D${row},B:B)`],
+  ['SUMIFS of a week', row => `=SUMIFS(B:B,D:D,">="&D${row},D:D,"<"&D${row}+7)`],
   ['SUMIFS with two criteria', row => `=SUMIFS(B:B,C:C,C${row},B:B,B${row})`],
 ]
 

@@ -45,7 +45,9 @@ export function plainText(pattern: string): string | null {
 /** A matcher of whole texts, letter case ignored: "*" any run, "?" one character, "~" takes the next one literally. */
 export function wildcardRegex(pattern: string): Matcher {
   const plain = plainText(pattern)
-  if (plain !== null) return { test: text => text.length === plain.length && foldCase(text) === plain }
+  if (plain !== null) {
+    return { test: text => text.length === plain.length && (text === pattern || foldCase(text) === plain) }
+  }
   const [first, ...middle] = pieces(foldCase(pattern))
   const last = middle.pop()
   const shortest = middle.reduce((sum, piece) => sum + piece.length, first!.length + (last?.length ?? 0))

@@ -2,8 +2,9 @@
 // A criterion given as an array or a range gives one result per criterion.
 import { ERR, isErr, Matrix, RangeRef, type XLError } from '../core/index.ts'
 import { def } from '../evaluate/services.ts'
+import { finite } from '../fn_math/numeric.ts'
+import { meanOf } from '../fn_stats/sums.ts'
 import type { Value } from '../types.ts'
-import { ColumnMatches } from './column-matches.ts'
 import {
   type Area,
   areaSize,
@@ -15,9 +16,14 @@ import {
   type Size,
   valueAt,
 } from './conditions.ts'
-import type { Summary, Total } from './found-rows.ts'
+import { FoundRows } from './found-rows.ts'
+import { NOTHING, type Summary, summarize, withNumber } from './summaries.ts'
 
 const isColumn = (area: Area) => areaSize(area).cols === 1
+
+/** The rows within a size where conditions over single columns hold; null for wider conditions. */
+const foundRows = (conditions: readonly Condition[], { rows }: Size): FoundRows | null =>
+  isColumn(conditions[0]!.area) ? new FoundRows(conditions, rows) : null
 
 /** Visits the places within a size where all conditions hold, row by row; ends early on true. */
 function eachPlace(
@@ -31,10 +37,6 @@ function eachPlace(
     }
   }
 }
-
-/** The conditions as conditions over single columns, where they are and hold anything. */
-const columnMatches = (conditions: readonly Condition[], { rows }: Size): ColumnMatches | null =>
-  isColumn(conditions[0]!.area) && rows > 0 ? new ColumnMatches(conditions, rows) : null
 
 /** The size that lies within all of some sizes, or that covers them all. */
 const combined = (sizes: readonly Size[], pick: (...n: number[]) => number): Size => ({
@@ -56,8 +58,9 @@ function countMatches(conditions: readonly Condition[]): number {
     (strict.length > 0 ? strict : conditions).map(({ area }) => filledPart(area, size)),
     strict.length > 0 ? Math.min : Math.max,
   )
-  let count = columnMatches(conditions, part)?.count() ?? 0
-  if (!isColumn(conditions[0]!.area)) {
+  const found = foundRows(conditions, part)
+  let count = found ? found.count() : 0
+  if (!found) {
     eachPlace(conditions, part, () => {
       count++
       return undefined
@@ -96,7 +99,7 @@ const criteriaFrom = (first: number) => Array.from({ length: 127 }, (_, i) => fi
 def(
   'COUNTIFS',
   args => {
-    const conditions = readConditions(args, 0)
+    const conditions = readConditions(args)
     if (isErr(conditions)) return conditions
     const [{ area }] = conditions as [Condition]
     const size = areaSize(area)
@@ -110,108 +113,56 @@ def(
 
 /** What one value comes to that stands beside each of some places. */
 function repeated(v: Value, places: number): Summary {
-  const count = typeof v === 'number' ? places : 0
-  const n = typeof v === 'number' ? v : 0
-  return { sum: n * count, count, min: n, max: n }
+  return typeof v === 'number' && places > 0 ? { ...withNumber(NOTHING, v), sum: v * places, count: places } : NOTHING
 }
 
-/** The values beside the places where all conditions hold. */
-class Chosen {
-  private readonly conditions: readonly Condition[]
-  private readonly values: Value
-  private readonly size: Size
-  private readonly columns: ColumnMatches | null
-
-  constructor(conditions: readonly Condition[], values: Value) {
-    this.conditions = conditions
-    this.values = values
-    const full = areaSize(conditions[0]!.area)
-    // Blank cells add nothing, so only the filled part of the values counts; it may reach further
-    // down than the criteria do, where these take blanks.
-    const parts = conditions.filter(({ takesBlanks }) => !takesBlanks).map(({ area }) => filledPart(area, full))
-    if (isArea(values)) parts.push(filledPart(values, full))
-    this.size = combined([full, ...parts], Math.min)
-    this.columns = columnMatches(conditions, this.size)
-  }
-
-  /** Sum and count of the chosen numbers, or the first error among the chosen values. */
-  total(): Total | XLError {
-    return (this.values instanceof RangeRef && this.columns?.total(this.values)) || this.visited()
-  }
-
-  /** As `total`, with the smallest and the largest number. */
-  summary(): Summary | XLError {
-    return (this.values instanceof RangeRef && this.columns?.summary(this.values)) || this.visited()
-  }
-
-  private visited(): Summary | XLError {
-    const { values, columns, conditions, size } = this
-    if (!isArea(values)) return repeated(values, countMatches(conditions))
-    const summary = { sum: 0, count: 0, min: Number.POSITIVE_INFINITY, max: Number.NEGATIVE_INFINITY }
-    let error: XLError | null = null
-    const visit = (r: number, c: number): boolean => {
-      const v = valueAt(values, r, c)
-      if (typeof v === 'number') {
-        summary.sum += v
-        summary.count++
-        summary.min = Math.min(summary.min, v)
-        summary.max = Math.max(summary.max, v)
-      } else if (isErr(v)) error = v
-      return error !== null
-    }
-    if (columns) columns.each(r => visit(r, 0))
-    else eachPlace(conditions, size, visit)
-    return error ?? summary
-  }
+/** What the numbers beside the places come to where all conditions hold, or the first error there. */
+function summaryWhere(conditions: readonly Condition[], values: Value): Summary | XLError {
+  if (!isArea(values)) return repeated(values, countMatches(conditions))
+  const full = areaSize(conditions[0]!.area)
+  // Blank cells add nothing, so only the filled part of the values counts; it may reach further
+  // down than the criteria do, where these take blanks.
+  const parts = conditions.filter(({ takesBlanks }) => !takesBlanks).map(({ area }) => filledPart(area, full))
+  const size = combined([full, filledPart(values, full), ...parts], Math.min)
+  const found = foundRows(conditions, size)
+  if (found && values instanceof RangeRef) return found.summary(values)
+  return summarize(take => {
+    if (found) found.each(r => take(valueAt(values, r, 0)))
+    else eachPlace(conditions, size, (r, c) => take(valueAt(values, r, c)))
+  })
 }
 
-type Answer = (chosen: Chosen) => Value
+type Answer = (summary: Summary) => Value
+const sum: Answer = summary => finite(summary.sum + summary.rest)
 
-/** Registers a function whose pairs begin the argument list, with the values (if any) at its end. */
-function defSingle(name: string, answer: Answer): void {
-  def(
-    name,
-    ([range, criterion, values]) => {
-      const conditions = readConditions([range, criterion], 0)
-      return isErr(conditions) ? conditions : isErr(values) ? values : answer(new Chosen(conditions, values ?? range))
-    },
-    { min: 2, max: 3, lift: [1] },
-  )
-}
-/** Registers a function with the values first and any number of pairs behind them. */
-function defSeveral(name: string, answer: Answer): void {
-  def(
-    name,
-    ([values, ...pairs]) => {
-      if (isErr(values)) return values
-      const conditions = readConditions(pairs, 0)
-      return isErr(conditions) ? conditions : answer(new Chosen(conditions, values))
-    },
-    { min: 3, lift: criteriaFrom(1) },
-  )
+/** Answers from the values beside the places where pairs hold: without values, from the first range itself. */
+function answerFor(pairs: readonly Value[], values: Value, answer: Answer): Value {
+  const conditions = readConditions(pairs)
+  if (isErr(conditions)) return conditions
+  if (isErr(values)) return values
+  const summary = summaryWhere(conditions, values ?? conditions[0]!.area)
+  return isErr(summary) ? summary : answer(summary)
 }
 
-const sum: Answer = chosen => {
-  const total = chosen.total()
-  return isErr(total) ? total : total.sum
-}
-const average: Answer = chosen => {
-  const total = chosen.total()
-  if (isErr(total)) return total
-  return total.count === 0 ? ERR.DIV0 : total.sum / total.count
-}
-/** The smallest or largest number chosen; 0 without any. */
-const extreme =
-  (which: 'min' | 'max'): Answer =>
-  chosen => {
-    const summary = chosen.summary()
-    if (isErr(summary)) return summary
-    return summary.count === 0 ? 0 : summary[which]
-  }
+const average: Answer = summary => (summary.count === 0 ? ERR.DIV0 : finite(meanOf(summary, summary.count)))
 
-defSingle('SUMIF', sum)
-defSingle('AVERAGEIF', average)
-defSeveral('SUMIFS', sum)
-defSeveral('AVERAGEIFS', average)
-defSeveral('MINIFS', extreme('min'))
-defSeveral('MAXIFS', extreme('max'))
+// One pair, with the values (if any) behind it.
+for (const [name, answer] of [
+  ['SUMIF', sum],
+  ['AVERAGEIF', average],
+] as const) {
+  def(name, ([range, criterion, values]) => answerFor([range, criterion], values, answer), {
+    min: 2,
+    max: 3,
+    lift: [1],
+  })
+}
+// The values first, and any number of pairs behind them.
+for (const [name, answer] of [
+  ['SUMIFS', sum],
+  ['AVERAGEIFS', average],
+  ['MINIFS', ({ count, min }: Summary) => (count === 0 ? 0 : min)],
+  ['MAXIFS', ({ count, max }: Summary) => (count === 0 ? 0 : max)],
+] as const) {
+  def(name, ([values, ...pairs]) => answerFor(pairs, values, answer), { min: 3, lift: criteriaFrom(1) })
+}

@@ -3,7 +3,7 @@
 import { ERR, isErr, MAX_COLS, MAX_ROWS, Matrix, RangeRef, type XLError } from '../core/index.ts'
 import { deref1, sizeOf } from '../evaluate/services.ts'
 import { criterionKey, makeCriteria, type Test } from '../filters/index.ts'
-import { cellValue } from '../fn_lookup/line.ts'
+import { cellValue, type Line } from '../fn_lookup/line.ts'
 import type { CellValue, Value } from '../types.ts'
 
 /** Cells or array elements, by their places from the top-left corner. */
@@ -20,8 +20,15 @@ export interface Condition {
   test: Test
   /** What the values that meet an equality criterion are filed under; null for other criteria. */
   key: number | string | null
+  /** The numbers that a comparison with a number accepts, and nothing else; null for other criteria. */
+  accepts: 'smaller' | 'larger' | null
   /** Blank cells meet the criterion. */
   takesBlanks: boolean
+}
+
+/** A condition over one column of values. */
+export interface ColumnCondition extends Condition {
+  line: Line
 }
 
 export const isArea = (v: Value): v is Area => v instanceof RangeRef || v instanceof Matrix
@@ -31,14 +38,21 @@ export const areaSize = (area: Area): Size => (area instanceof Matrix ? sizeOf(a
 
 export function condition(area: Area, criterion: Value): Condition {
   const test = makeCriteria(criterion)
-  const key = criterionKey(criterion)
-  return { area, criterion: cellValue(deref1(criterion)), test, key, takesBlanks: test(null) }
+  const smallest = test(Number.NEGATIVE_INFINITY)
+  return {
+    area,
+    criterion: cellValue(deref1(criterion)),
+    test,
+    key: criterionKey(criterion),
+    accepts: smallest === test(Number.POSITIVE_INFINITY) ? null : smallest ? 'smaller' : 'larger',
+    takesBlanks: test(null),
+  }
 }
 
-/** Reads the pairs from an argument on; #VALUE! when sizes differ or a range is none. */
-export function readConditions(args: readonly Value[], start: number): Condition[] | XLError {
+/** Reads the pairs; #VALUE! when sizes differ or a range is none. */
+export function readConditions(args: readonly Value[]): Condition[] | XLError {
   const conditions: Condition[] = []
-  for (let i = start; i < args.length; i += 2) {
+  for (let i = 0; i < args.length; i += 2) {
     const area = args[i]
     if (!isArea(area)) return isErr(area) ? area : ERR.VALUE
     conditions.push(condition(area, args[i + 1]))

@@ -48,9 +48,13 @@ test('values beside matching cells are added up, to the first error', () => {
     ['=SUMIF(5,">1")', '#VALUE!'],
     ['=SUMIF(C1:C4,{"x";"y"},B1:B4)', [[40], [60]]],
     ['=SUMIF(C1:C2,"x",{5;6})', 5],
+    ['=SUMIF(C1:C4,"x",5)', 10],
     ['=SUMIFS(B1:B4,C1:C4,"y",B1:B4,">20")', 40],
     ['=AVERAGEIF(C1:C4,"x",B1:B4)', 20],
     ['=AVERAGEIF(C1:C4,"z",B1:B4)', '#DIV/0!'],
+    ['=SUMIFS(,B1:B4,">10")', 90],
+    ['=SUMIF({0.1;0.2;0.3},">0")', 0.6],
+    ['=AVERAGEIF({0.1;0.1;0.1},">0")', 0.1],
     ['=MINIFS(B1:B4,C1:C4,"y")', 20],
     ['=MAXIFS(B:B,C:C,"y")', 40],
     ['=MAXIFS(B1:B4,C1:C4,"z")', 0],
@@ -108,6 +112,38 @@ test('long columns give what short ones give, again after an edit', () => {
   wb.setInput(sheet, 8, 1, 1000)
   assert.deepEqual(mismatches(wb, cases), [])
   assert.deepEqual(mismatches(wb, [[`=SUMIF(A1:A${height},"<>x",B1:B${height})>1000`, true]]), [])
+})
+
+test('formulas filled down beside a long column give what each gives alone', () => {
+  const height = 250
+  const wb = filledWorkbook(
+    Array.from({ length: height }, (_, r) => [((r * 7919) % 997) / 100, 45_000 + (r >> 1), 'pqrp'[r % 4]!]),
+  )
+  const sheet = wb.sheets[0]!
+  const ways = [
+    'COUNTIF([A],"<="&A#)',
+    'SUMIF([A],">"&A#)',
+    'AVERAGEIF([A],"<"&A#+1,[B])',
+    'SUMIF([B],"<="&B#,[A])',
+    'COUNTIFS([B],">="&B#-7,[B],"<"&B#)',
+    'SUMIFS([A],[B],">"&B#,[A],">5")',
+    'SUMIF([B],B#,[A])',
+    'MAXIFS([A],[C],C#)',
+  ]
+  wb.batch(() => {
+    for (let r = 0; r < height; r++) {
+      for (const [i, way] of ways.entries()) {
+        const shared = way.replaceAll('#', String(r + 1)).replace(/\[(.)\]/g, `$1$$1:$1$$${height}`)
+        // An array of the same values takes no part in what is prepared for many formulas.
+        const alone = shared.replace(/\w\$1:\w\$\d+/g, 'VSTACK($&)')
+        wb.setInput(sheet, r, 12 + i, `=${shared}=${alone}`)
+      }
+    }
+  })
+  const allAgree: FormulaCase[] = [[`=AND(M1:T${height})`, true]]
+  assert.deepEqual(mismatches(wb, allAgree), [])
+  wb.setInput(sheet, 100, 0, 1000)
+  assert.deepEqual(mismatches(wb, allAgree), [])
 })
 
 test('a total in the column that it adds up reads only the rows that match', () => {

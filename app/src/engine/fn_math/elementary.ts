@@ -83,8 +83,9 @@ def(
   ofNumbers([REQUIRED, REQUIRED], (x, y) => (x === 0 && y < 0 ? ERR.DIV0 : power(x, y))),
   { min: 2, lift: 'all' },
 )
+// A minus zero would point to the other end of the half circle.
 def(
   'ATAN2',
-  ofNumbers([REQUIRED, REQUIRED], (x, y) => (x === 0 && y === 0 ? ERR.DIV0 : Math.atan2(y, x))),
+  ofNumbers([REQUIRED, REQUIRED], (x, y) => (x === 0 && y === 0 ? ERR.DIV0 : Math.atan2(y + 0, x))),
   { lift: 'all' },
 )

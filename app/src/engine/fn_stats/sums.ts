@@ -9,6 +9,10 @@ export interface ExactSum {
 
 export const NOTHING: ExactSum = { sum: 0, rest: 0 }
 
+/** What the sum of two numbers leaves out once it is rounded. */
+export const roundedOff = (a: number, b: number, sum: number): number =>
+  Math.abs(a) >= Math.abs(b) ? a - sum + b : b - sum + a
+
 /** Adds term(x, i) of list[from] up to list[to], that one left out, to a sum. */
 function addTerms(
   { sum, rest }: ExactSum,
@@ -20,7 +24,7 @@ function addTerms(
   for (let i = from; i < to; i++) {
     const x = term(list[i]!, i)
     const next = sum + x
-    rest += Math.abs(sum) >= Math.abs(x) ? sum - next + x : x - next + sum
+    rest += roundedOff(sum, x, next)
     sum = next
   }
   return { sum, rest }

@@ -9,23 +9,47 @@ interface ValueSource {
   getValue(r: number, c: number): CellValue
 }
 
-/** Rows of a column that somebody has read and wants to be told about. */
-export class WatchedRows {
+/** The values of one column from row `r1` on, as far as they have been read. */
+export class CachedColumn {
   readonly r1: number
   /** The row after the last one read. */
   end: number
+  /** Grows at its end as more rows are read; what is there never changes. */
+  readonly values: CellValue[] = []
   /** One of the rows read has changed since. */
   stale = false
   constructor(r1: number) {
     this.r1 = r1
     this.end = r1
   }
+  /** Whether any of some rows has been read. */
+  holds(r1: number, r2: number): boolean {
+    return r2 >= this.r1 && r1 < this.end
+  }
 }
 
-/** The values of one column from row `r1` on, as far as they have been read. */
-export class CachedColumn extends WatchedRows {
-  /** Grows at its end as more rows are read; what is there never changes. */
-  readonly values: CellValue[] = []
+/** Single cells of one column, as they have been asked for. No other cell is read. */
+export class CachedCells {
+  private readonly sheet: ValueSource
+  private readonly c: number
+  private readonly values: (CellValue | undefined)[] = []
+  /** One of the cells read has changed since. */
+  stale = false
+  constructor(sheet: ValueSource, c: number) {
+    this.sheet = sheet
+    this.c = c
+  }
+  value(r: number): CellValue {
+    const known = this.values[r]
+    if (known !== undefined) return known
+    const v = this.sheet.getValue(r, this.c)
+    this.values[r] = v
+    return v
+  }
+  /** Whether any of some rows has been read. */
+  holds(r1: number, r2: number): boolean {
+    return r1 === r2 ? this.values[r1] !== undefined : r1 < this.values.length
+  }
 }
 
 /** Stretches remembered of one column; windows that slide down a long column would otherwise pile up. */
@@ -36,17 +60,17 @@ const MAX_ATTEMPTS = 4
 export class ColumnCache {
   readonly numbers = new NumberRuns()
   private readonly columns = new Map<number, CachedColumn[]>()
-  private readonly watched = new Map<number, WatchedRows>()
+  private readonly single = new Map<number, CachedCells>()
 
   /** Forgets what was read of a column; with rows, only where one of these was read. */
   delete(c: number, r1 = 0, r2: number = Number.POSITIVE_INFINITY): void {
     this.numbers.forget(c, r1, r2)
-    const isKept = (rows: WatchedRows) => {
-      if (r2 >= rows.r1 && r1 < rows.end) rows.stale = true
-      return !rows.stale
+    const isKept = (read: CachedColumn | CachedCells) => {
+      if (read.holds(r1, r2)) read.stale = true
+      return !read.stale
     }
-    const watched = this.watched.get(c)
-    if (watched && !isKept(watched)) this.watched.delete(c)
+    const single = this.single.get(c)
+    if (single && !isKept(single)) this.single.delete(c)
     const stretches = this.columns.get(c)
     if (!stretches) return
     const kept = stretches.filter(isKept)
@@ -75,17 +99,13 @@ export class ColumnCache {
     }
   }
 
-  /**
-   * For one who reads single cells of a column and keeps what they come to: the answer turns stale
-   * when a row above its `end` changes. The reader moves `end` behind each row it has read.
-   */
-  watch(c: number): WatchedRows {
-    let rows = this.watched.get(c)
-    if (!rows) {
-      rows = new WatchedRows(0)
-      this.watched.set(c, rows)
-    }
-    return rows
+  /** For one who reads a column here and there. The same object as long as none of the cells read changes. */
+  cells(sheet: ValueSource, c: number): CachedCells {
+    const known = this.single.get(c)
+    if (known) return known
+    const cells = new CachedCells(sheet, c)
+    this.single.set(c, cells)
+    return cells
   }
 
   private stretch(c: number, r1: number): CachedColumn {
