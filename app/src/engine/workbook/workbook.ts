@@ -219,7 +219,11 @@ export class Workbook {
   /** Notes an edited rectangle for the next recalculation. */
   _changed(sheet: Sheet, r1: number, c1: number, r2: number, c2: number): void {
     const area = { sheet, r1, c1, r2, c2 }
-    this.pendingRects.push(area)
+    const last = this.batchDepth > 0 ? this.pendingRects[this.pendingRects.length - 1] : undefined
+    // Cells written one below the other are one edited rectangle.
+    const below = last?.sheet === sheet && last.c1 === c1 && last.c2 === c2 && last.r2 + 1 === r1
+    if (last && below) last.r2 = r2
+    else this.pendingRects.push(area)
     for (const owner of spillsHitBy(sheet, area)) this.pendingDirty(owner)
   }
   /** Has a formula computed at the next recalculation. */
