@@ -53,6 +53,19 @@ const fitAll = (cells: number): number =>
   )
 expect('fit all columns to 100,000 cells, against 50,000', fitAll(100_000) / fitAll(50_000), 3)
 
+const fitRows = time(
+  app => {
+    app.setSelection({ r1: 0, c1: 0, r2: LAST_ROW, c2: LAST_COL })
+    app.autofitRows()
+  },
+  () => {
+    const app = filled(20_000, 1)
+    app.wb.setStyle(app.sheet, 0, LAST_COL, { bold: true })
+    return app
+  },
+)
+expect('fit 20,000 rows of a sheet with a format in its last column', fitRows, 250, ' ms')
+
 const hideRest = time(app => {
   app.setSelection({ r1: 50, c1: 0, r2: LAST_ROW, c2: LAST_COL })
   app.hideRows()

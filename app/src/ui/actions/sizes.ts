@@ -5,6 +5,7 @@ import { MAX_ROWS } from '../../engine/core/index.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { tellingColumns } from '../entry/row-height.ts'
 import { besideCells } from '../undo/index.ts'
 import { measureColumns } from './column-fit.ts'
 
@@ -181,10 +182,11 @@ const operations = {
     const { sheet } = this
     const fit = (): void => {
       const targets = r === undefined ? this.selectedRows() : targetsAt(this, 'row', r)
+      const columns = tellingColumns(sheet)
       for (const row of targets.slice(0, MOST_FITTED)) {
         sheet.hiddenRows.delete(row)
         sheet.rowHeights.delete(row)
-        const height = this.measureRowHeight(sheet, row)
+        const height = this.measureRowHeight(sheet, row, columns)
         if (height !== sheet.defaultRowH) sheet.rowHeights.set(row, height)
         else sheet.autoRows.delete(row)
       }

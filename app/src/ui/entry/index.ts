@@ -208,9 +208,9 @@ const operations = {
     return listItems(this.sheet, rule, at ?? this.sel.active)
   },
 
-  /** Pixels at 100% zoom that a row's contents need. */
-  measureRowHeight(this: App, sheet: Sheet, row: number): number {
-    return measureRow(this, sheet, row)
+  /** Pixels at 100% zoom that a row's contents need; whoever measures many rows gives the `tellingColumns`. */
+  measureRowHeight(this: App, sheet: Sheet, row: number, columns?: readonly number[]): number {
+    return measureRow(this, sheet, row, columns)
   },
   /** Makes a row higher when its contents need it, unless the user has set its height. */
   autofitRowIfNeeded(this: App, sheet: Sheet, row: number): void {

@@ -39,12 +39,34 @@ function heightOfCell(app: App, sheet: Sheet, r: number, area: Rect): number {
   return Math.max(turned, heightOfLines(lines, size))
 }
 
-/** Pixels at 100% zoom that a row's contents need; at least the sheet's default height. */
-export function measureRow(app: App, sheet: Sheet, r: number): number {
+/**
+ * Columns that can differ in how high they make rows: those with a cell or a format of their own, and one for
+ * all others. Worth finding before many rows of a wide sheet are measured.
+ */
+export function tellingColumns(sheet: Sheet): number[] {
   const used = sheet.usedBounds()
+  const own = new Set(sheet.colStyles.keys())
+  for (const { c } of sheet.cells.values()) own.add(c)
+  const columns: number[] = []
+  let hasOther = false
+  for (let c = used.c1; c <= used.c2; c++) {
+    const isOther = !own.has(c) && !sheet.hiddenCols.has(c)
+    if (own.has(c) || (isOther && !hasOther)) columns.push(c)
+    hasOther ||= isOther
+  }
+  return columns
+}
+
+function* usedColumns(sheet: Sheet): Generator<number> {
+  const { c1, c2 } = sheet.usedBounds()
+  for (let c = c1; c <= c2; c++) yield c
+}
+
+/** Pixels at 100% zoom that a row's contents need in some columns; at least the sheet's default height. */
+export function measureRow(app: App, sheet: Sheet, r: number, columns: Iterable<number> = usedColumns(sheet)): number {
   const merges = sheet.merges.filter(({ r1, r2 }) => r >= r1 && r <= r2)
   let height = sheet.defaultRowH
-  for (let c = used.c1; c <= used.c2; c++) {
+  for (const c of columns) {
     if (sheet.hiddenCols.has(c)) continue
     const merged = merges.find(({ c1, c2 }) => c >= c1 && c <= c2)
     // A merged area of several rows has its room elsewhere too; the covered cells show nothing.
@@ -61,10 +83,11 @@ export const MOST_FITTED = 501
 /** Makes the automatic rows of a range as high as their contents need. */
 export function fitRows(app: App, sheet: Sheet, range: Rect): void {
   const { r1, r2 } = app.clipRange(range)
+  const columns = r2 > r1 ? tellingColumns(sheet) : undefined
   for (let r = r1; r <= Math.min(r2, r1 + MOST_FITTED - 1); r++) {
     const isAutomatic = sheet.autoRows.has(r)
     if (sheet.rowHeights.has(r) && !isAutomatic) continue
-    const needed = app.measureRowHeight(sheet, r)
+    const needed = app.measureRowHeight(sheet, r, columns)
     if (needed !== sheet.defaultRowH) {
       sheet.rowHeights.set(r, needed)
       sheet.autoRows.add(r)

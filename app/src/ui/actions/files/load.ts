@@ -2,6 +2,7 @@
 import type { Sheet } from '../../../engine/index.ts'
 import { isCol, isRecord, isRect, isRow } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
+import { tellingColumns } from '../../entry/row-height.ts'
 import type { CellPos, Selection } from '../../selection/record.ts'
 
 /** Stored cells that are looked at, and rows that are measured, per sheet. */
@@ -31,8 +32,9 @@ export function fitRows(app: App, sheet: Sheet): void {
     if (!style || !hasInput || sheet.rowHeights.has(r)) continue
     if (style.wrap || (style.size ?? 0) > FITTING_SIZE) rows.add(r)
   }
+  const columns = tellingColumns(sheet)
   for (const r of rows) {
-    const height = app.measureRowHeight(sheet, r)
+    const height = app.measureRowHeight(sheet, r, columns)
     if (height <= sheet.defaultRowH) continue
     sheet.rowHeights.set(r, height)
     sheet.autoRows.add(r)
