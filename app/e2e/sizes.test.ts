@@ -6,7 +6,7 @@ import { openPage, type Page } from './page.ts'
 let page: Page
 
 before(async () => {
-  page = await openPage({ width: 1000, height: 700 })
+  page = await openPage({ width: 1500, height: 700 })
   await page.evaluate(() => {
     for (let r = 0; r < 60; r++) app.wb.setInput(app.sheet, r, 1, `Entry number ${r + 1}`)
     app.wb.setInput(app.sheet, 0, 3, '=COUNTA(B:B)')
@@ -19,6 +19,7 @@ function headerAt(axis: 'col' | 'row', index: number, place: 'border' | 'middle'
   return page.evaluate(
     ([axis, index, place]) => {
       const isCol = axis === 'col'
+      app.grid.computeLayout()
       const box = app.grid.rectOf(isCol ? 0 : index, isCol ? index : 0, isCol ? 0 : index, isCol ? index : 0)
       const canvas = app.grid.canvas.getBoundingClientRect()
       const part = place === 'border' ? 1 : 0.5
@@ -137,4 +138,30 @@ test('panes are frozen and split, and show what they showed', async () => {
   })
   await page.mouse.dblclick(x + 300, bar)
   assert.deepEqual(await tops(), ['0:0'])
+})
+
+test('a text picked from a list is stored as it is', async () => {
+  await page.evaluate(() => {
+    app.sheet.validations = [{ range: { r1: 4, c1: 4, r2: 4, c2: 4 }, type: 'list', source: 'Yes,-None-' }]
+    app.selectCell(4, 4)
+  })
+  await page.keyboard.press('Alt+ArrowDown')
+  await page.getByRole('menuitem', { name: '-None-' }).click()
+  assert.equal(await page.evaluate(() => app.sheet.getValue(4, 4)), '-None-')
+  await page.evaluate(() => app.selectCell(5, 4))
+  await page.evaluate(() => app.pickFromList())
+  assert.deepEqual(await page.locator('.menuRow').allInnerTexts(), ['-None-'])
+  await page.keyboard.press('Escape')
+})
+
+test('commands without room on the bar are in its menu', async () => {
+  await page.setViewportSize({ width: 760, height: 700 })
+  const more = page.getByRole('button', { name: 'More Commands' })
+  await page.evaluate(() => app.selectCell(0, 1))
+  await more.click()
+  await page.getByRole('menuitem', { name: 'Clear', exact: true }).hover()
+  await page.getByRole('menuitem', { name: 'Clear All' }).click()
+  assert.deepEqual(await texts(0), [null])
+  await page.setViewportSize({ width: 1500, height: 700 })
+  await more.waitFor({ state: 'hidden' })
 })

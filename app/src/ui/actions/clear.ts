@@ -34,7 +34,7 @@ export const clearLinks = (sheet: Sheet, area: Rect): void => clearKeys(sheet, s
 export function unmergeWhere(sheet: Sheet, test: (area: Rect) => boolean): boolean {
   const split = sheet.merges.filter(test)
   if (split.length === 0) return false
-  sheet.merges = sheet.merges.filter(area => !split.includes(area))
+  sheet.merges = sheet.merges.filter(area => !test(area))
   for (const { r1, c1, r2, c2 } of split) sheet.wb._changed(sheet, r1, c1, r2, c2)
   return true
 }
