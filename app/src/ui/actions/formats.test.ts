@@ -102,6 +102,23 @@ test('rows follow the size of their text, unless the user has set their height',
   assert.deepEqual([...sheet.rowHeights], [[1, 25]])
 })
 
+test('columns grow for numbers that a format would turn into "####", unless their user made them narrow', () => {
+  const app = headlessApp()
+  const { sheet } = app
+  for (const [r, text] of ['998', '-12048.4', '1059.89', 'a long text of words'].entries()) {
+    for (const c of [0, 1, 2]) app.wb.setInput(sheet, r, c, text)
+  }
+  sheet.colWidths.set(1, 30)
+  app.setSelection(range(0, 0, 3, 1))
+  app.applyNumFmt('$#,##0.00_);($#,##0.00)')
+  assert.deepEqual([...sheet.colWidths].toSorted(), [
+    [0, '($12,048.40)'.length * 7 + 6],
+    [1, 30],
+  ])
+  app.doUndo()
+  assert.deepEqual([...app.sheet.colWidths], [[1, 30]])
+})
+
 test('sizes, indents and decimals go step by step, each cell from its own format', () => {
   const cases: [what: string, before: Style, run: (app: App) => void, after: Style][] = [
     ['larger', {}, app => app.fontSizeStep(1), { size: 12 }],

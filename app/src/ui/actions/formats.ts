@@ -4,12 +4,15 @@ import type { Rect, Style, StylePatch } from '../../engine/types.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../engine/workbook/style.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { widenForNumbers } from '../entry/column-width.ts'
 import { fitRows } from '../entry/row-height.ts'
 import type { StyleChange } from '../seams/index.ts'
 import { Formatter, type Restyle } from './formatter.ts'
 
 /** Properties that change how high a row must be. */
 const CHANGES_HEIGHT = ['size', 'font', 'wrap', 'rotate']
+/** Properties that change how wide a number is. */
+const CHANGES_WIDTH = ['numFmt', 'size', 'font', 'bold']
 
 /** Works a change out; equal patches of equal styles once, because a million cells have a handful of styles. */
 class Changes {
@@ -17,6 +20,7 @@ class Changes {
   private readonly known = new WeakMap<StylePatch, Map<Style | undefined, Style | undefined>>()
   /** A patch so far may change how high rows must be. */
   changesHeight = false
+  changesWidth = false
 
   constructor(change: StyleChange) {
     this.change = change
@@ -37,6 +41,7 @@ class Changes {
       results = new Map()
       this.known.set(patch, results)
       this.changesHeight ||= CHANGES_HEIGHT.some(property => property in patch)
+      this.changesWidth ||= CHANGES_WIDTH.some(property => property in patch)
     }
     if (!results.has(style)) results.set(style, mergeStyle(style, patch))
     return results.get(style)
@@ -65,6 +70,7 @@ const operations = {
       const { ranges } = this.sel
       const changes = new Changes(change)
       for (const range of ranges) new Formatter(sheet, changes.in(range)).format(range)
+      if (changes.changesWidth) for (const range of ranges) widenForNumbers(this, sheet, range)
       if (changes.changesHeight) for (const range of ranges) fitRows(this, sheet, range)
     }
     this.act(label, this.selScope(), apply, () => this.applyStyle(change, label))
