@@ -79,7 +79,7 @@ const text = (): Promise<string | null> =>
   })
 
 /** Steps of pointing, with the text after each. */
-async function follow(steps: readonly [step: string | (() => Promise<void>), text: string][]): Promise<void> {
+async function follow(steps: readonly [step: string | (() => Promise<void>), text: string | null][]): Promise<void> {
   for (const [i, [step, expected]] of steps.entries()) {
     if (typeof step === 'function') await step()
     else await page.keyboard.press(step)
@@ -120,6 +120,26 @@ test('clicks, drags and arrow keys write references into a formula', async () =>
   ])
   await page.keyboard.press('Escape')
   assert.equal(await text(), null)
+})
+
+test('Ctrl with arrow keys points at the edge of the data, and what was pointed at can be undone', async () => {
+  await page.evaluate(() => {
+    for (const r of [4, 5, 6, 7]) app.wb.setInput(app.sheet, r, 5, String(r))
+  })
+  await edit('H5', '=SUM(')
+  await follow([
+    ['Control+ArrowLeft', '=SUM(F5'],
+    ['Control+Shift+ArrowDown', '=SUM(F5:F8'],
+    [type(',12'), '=SUM(F5:F8,12'],
+    ['Control+z', '=SUM(F5:F8'],
+    ['Control+z', '=SUM('],
+    ['Control+y', '=SUM(F5:F8'],
+    ['Control+Shift+Z', '=SUM(F5:F8,12'],
+    [() => page.keyboard.press('Escape'), null],
+  ])
+  await page.evaluate(() => {
+    for (const r of [4, 5, 6, 7]) app.wb.setInput(app.sheet, r, 5, '')
+  })
 })
 
 test('a formula can point at another sheet, and goes home when it is stored', async () => {
@@ -281,6 +301,20 @@ test('the formula bar and the cell hold one text', async () => {
   assert.equal(await page.evaluate(() => app.statusMode), 'Edit')
   await page.keyboard.press('Escape')
   assert.equal(await page.evaluate(() => document.activeElement?.id), 'grid')
+})
+
+test('a press into a long formula leaves the text under the mouse', async () => {
+  const formula = `=${Array.from({ length: 200 }, (_, i) => i + 100).join('+')}`
+  await page.evaluate(formula => app.wb.setInput(app.sheet, 4, 1, formula), formula)
+  await click('A1')
+  await click('B5')
+  await page.locator('#fxInput').click({ position: { x: 60, y: 12 } })
+  await page.keyboard.type('7')
+  const [caret, scrolled] = await page.evaluate(() => [app.editor.fx.selectionStart, app.editor.fx.scrollLeft])
+  assert.ok(caret! > 4 && caret! < 12, `caret at ${caret}`)
+  assert.equal(scrolled, 0)
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => app.wb.setInput(app.sheet, 4, 1, ''))
 })
 
 test('the wheel scrolls whole rows and loses nothing', async () => {

@@ -1,6 +1,15 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { callAround, cycleAbsolute, expectsReference, isFormula, tableFragment, wordBefore } from './formula-text.ts'
+import type { EditedText } from './edit-history.ts'
+import {
+  callAround,
+  cycleAbsolute,
+  expectsReference,
+  isFormula,
+  tableFragment,
+  wordAround,
+  wordBefore,
+} from './formula-text.ts'
 
 /** A text with "|" where the caret is. */
 function at(marked: string): [text: string, caret: number] {
@@ -16,10 +25,40 @@ test('F4 moves the "$" signs of the address at the caret', () => {
   ]) {
     for (const [i, next] of steps.slice(1).entries()) {
       const [text, caret] = at(next)
-      assert.deepEqual(cycleAbsolute(...at(steps[i]!)), { text, caret }, steps[i])
+      assert.deepEqual(cycleAbsolute(...at(steps[i]!)), { text, start: caret, end: caret }, steps[i])
     }
   }
   assert.equal(cycleAbsolute(...at('=SUM|(B2)')), null)
+})
+
+/** A text with "|" on both sides of what is selected. */
+function selected(marked: string): EditedText {
+  const start = marked.indexOf('|')
+  return { text: marked.replaceAll('|', ''), start, end: marked.lastIndexOf('|') - 1 }
+}
+
+test('F4 moves the "$" signs of all selected addresses', () => {
+  for (const [before, after] of [
+    ['=SUM(|B2:$B$8|,C3)', '=SUM(|$B$2:$B$8|,C3)'],
+    ['=|SUM($B$2:B8)|+C3', '=SUM(|B$2:B$8|)+C3'],
+    ['=A1|+|A2', null],
+  ] as const) {
+    const { text, start, end } = selected(before)
+    assert.deepEqual(cycleAbsolute(text, start, end), after && selected(after), before)
+  }
+})
+
+test('a double click selects whole names and addresses', () => {
+  for (const [clicked, whole] of [
+    ['=A1+$|B|$8*2', '=A1+|$B$8|*2'],
+    ['=|Tax|.Rate_1', '=|Tax.Rate_1|'],
+    ['=|A1 |+2', '=|A1| +2'],
+    ['=SUM|(|1)', '=SUM|(|1)'],
+  ] as const) {
+    const { text, start, end } = selected(clicked)
+    const { start: from, end: to } = selected(whole)
+    assert.deepEqual(wordAround(text, start, end), { start: from, end: to }, clicked)
+  }
 })
 
 test('a reference can be pointed at where one may stand', () => {

@@ -1,4 +1,5 @@
 // Questions about a formula while it is typed: a text that need not parse yet, and the caret in it.
+import type { EditedText } from './edit-history.ts'
 
 /** Whether references can be pointed at for a text: formulas, also those begun with "+" or "-". */
 export const isFormula = (text: string): boolean =>
@@ -85,15 +86,37 @@ const NEXT_FORM = new Map([
   ['col', ['', '']],
 ])
 
-/** The text with the "$" signs of the address at the caret moved on, and the caret behind it; null without one. */
-export function cycleAbsolute(text: string, caret: number): { text: string; caret: number } | null {
+/** The name or address of a formula of which a part is selected; anything else stays selected as it is. */
+export function wordAround(text: string, start: number, end: number): { start: number; end: number } {
+  // Windows selects the blanks behind a word too.
+  const part = text.slice(start, end).trimEnd()
+  if (!/^[$\w.\\]+$/.test(part)) return { start, end }
+  const before = /[$\w.\\]*$/.exec(text.slice(0, start))![0]
+  const word = /^[$\w.\\]*/.exec(text.slice(start))![0]
+  return { start: start - before.length, end: start + word.length }
+}
+
+/**
+ * The text with the "$" signs of the address at the caret moved on, and the caret behind it; null without one.
+ * In a selected part all addresses take the form that follows the first one's, and stay selected.
+ */
+export function cycleAbsolute(text: string, start: number, end = start): EditedText | null {
+  const isCaret = start === end
+  let next: readonly string[] | undefined
+  let written = ''
+  let at = 0
+  let first = start
   for (const m of text.matchAll(/(\$?)([A-Za-z]{1,3})(\$?)(\d+)/g)) {
-    const end = m.index + m[0].length
-    if (caret < m.index || caret > end) continue
+    const behind = m.index + m[0].length
+    if (isCaret ? behind < start || m.index > start : behind <= start || m.index >= end) continue
     const [, col, letters, row, digits] = m
-    const [nextCol, nextRow] = NEXT_FORM.get(col ? (row ? '$$' : 'col') : row ? 'row' : '')!
-    const address = `${nextCol}${letters}${nextRow}${digits}`
-    return { text: text.slice(0, m.index) + address + text.slice(end), caret: m.index + address.length }
+    if (!next) first = m.index
+    next ??= NEXT_FORM.get(col ? (row ? '$$' : 'col') : row ? 'row' : '')!
+    written += `${text.slice(at, m.index)}${next[0]}${letters}${next[1]}${digits}`
+    at = behind
+    if (isCaret) break
   }
-  return null
+  if (!next) return null
+  const caret = written.length
+  return { text: written + text.slice(at), start: isCaret ? caret : first, end: caret }
 }

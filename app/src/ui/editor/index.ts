@@ -5,6 +5,7 @@
 // While an edit is open the keyboard belongs to its box: whoever gives the focus back to the grid, such as
 // a dialog that closes, gives it to the edited text.
 import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../engine/core/index.ts'
+import { dataEdge } from '../../engine/region.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -13,8 +14,16 @@ import { REF_COLORS } from '../grid/index.ts'
 import type { CellAt, CellPos } from '../selection/record.ts'
 import type { Candidate } from './candidates.ts'
 import { CellBox } from './cell-box.ts'
+import { EditHistory } from './edit-history.ts'
 import { editText } from './edit-text.ts'
-import { cycleAbsolute, expectsReference, isFormula, type TableFragment, type Word } from './formula-text.ts'
+import {
+  cycleAbsolute,
+  expectsReference,
+  isFormula,
+  type TableFragment,
+  type Word,
+  wordAround,
+} from './formula-text.ts'
 import { Ink } from './ink.ts'
 import { composeOnGrid } from './input-method.ts'
 import { keyAction } from './keys.ts'
@@ -81,6 +90,7 @@ export class Editor {
   acWord: Word | TableFragment | null = null
   private readonly cellBox: CellBox
   private readonly inks: readonly Ink[]
+  private readonly history = new EditHistory()
   private whenClosed: (() => void)[] = []
 
   constructor(app: App) {
@@ -113,10 +123,26 @@ export class Editor {
       this.endPoint()
       this.updateTip()
     })
+    box.addEventListener('dblclick', () => this.selectWord(box))
     box.addEventListener('focus', () => {
       if (this.active) this.inBar = box === this.fx
-      else if (box === this.fx && !this.app.isReadOnlyCell()) this.begin({ mode: 'edit', inBar: true })
+      else if (box === this.fx && !this.app.isReadOnlyCell()) this.beginInBar()
     })
+  }
+
+  /** A press puts the caret where the text is seen, so the text must not scroll away under it. */
+  private beginInBar(): void {
+    const { fx } = this
+    const { scrollLeft, scrollTop } = fx
+    this.begin({ mode: 'edit', inBar: true })
+    if (fx.matches(':active')) Object.assign(fx, { scrollLeft, scrollTop })
+  }
+
+  /** Browsers end the words of a formula at "$" and ".". */
+  private selectWord(box: HTMLTextAreaElement): void {
+    if (!this.isFormula()) return
+    const { start, end } = wordAround(box.value, box.selectionStart, box.selectionEnd)
+    box.setSelectionRange(start, end)
   }
 
   /** The box being typed into. */
@@ -163,6 +189,7 @@ export class Editor {
     this.reposition()
     if (!this.composing) this.focus()
     this.input.setSelectionRange(text.length, text.length)
+    this.history.begin({ text, start: text.length, end: text.length })
     this.onInput(this.input, true)
     this.showCaret()
     this.showMode()
@@ -260,6 +287,7 @@ export class Editor {
     if (this.inBar) return
     fx.setSelectionRange(selectionStart, selectionEnd)
     fx.focus()
+    this.updateTip()
   }
 
   /** Gives the other box the text of this one. */
@@ -287,6 +315,7 @@ export class Editor {
   onInput(box: HTMLTextAreaElement, initial = false): void {
     if (!this.active) return
     this.sync(box)
+    this.remember()
     if (!initial) this.typed()
     this.reposition()
     this.computeRefs()
@@ -311,13 +340,29 @@ export class Editor {
     this.showCaret()
   }
 
-  /** Moves the "$" signs of the address at the caret on: A1, $A$1, A$1, $A1. */
+  /** Moves the "$" signs of the address at the caret on, or of all that are selected: A1, $A$1, A$1, $A1. */
   toggleAbsolute(box: HTMLTextAreaElement): void {
-    const cycled = cycleAbsolute(box.value, box.selectionStart)
+    const cycled = cycleAbsolute(box.value, box.selectionStart, box.selectionEnd)
     if (!cycled) return
     box.value = cycled.text
-    box.setSelectionRange(cycled.caret, cycled.caret)
+    box.setSelectionRange(cycled.start, cycled.end)
     this.onInput(box)
+  }
+
+  /** Notes the text for undoing; `again` when a reference was only moved on to other cells. */
+  private remember(again = false): void {
+    const { value: text, selectionStart: start, selectionEnd: end } = this.input
+    this.history.add({ text, start, end }, again)
+  }
+  /** Undoes (-1) or redoes (1) a change of the text. */
+  stepHistory(by: 1 | -1): void {
+    const { input } = this
+    const found = this.history.step(by)
+    if (!found) return
+    input.value = found.text
+    input.setSelectionRange(found.start, found.end)
+    this.onInput(input)
+    this.showCaret()
   }
 
   // ---- references ----
@@ -356,12 +401,14 @@ export class Editor {
     const { app, input } = this
     const rect = app.normRange({ r1, c1, r2, c2 })
     const reference = this.refText(rect.r1, rect.c1, rect.r2, rect.c2, app.sheet)
+    const again = this.point !== null
     this.point ??= { start: input.selectionStart, end: input.selectionEnd, anchor: { r: r1, c: c1 } }
     input.setRangeText(reference, this.point.start, this.point.end, 'end')
     this.point.end = this.point.start + reference.length
     this.pointRange = { sheet: app.sheet, ...rect }
     this.cursor = { r: r2, c: c2 }
     this.sync(input)
+    this.remember(again)
     this.reposition()
     this.computeRefs()
     this.showCaret()
@@ -390,8 +437,14 @@ export class Editor {
   /** An arrow key points at the next cell. */
   pointMove(dr: number, dc: number, extending: boolean): void {
     const from = this.point ? this.cursor : this.home
-    const r = clamp(from.r + dr, MAX_ROWS - 1)
-    const c = clamp(from.c + dc, MAX_COLS - 1)
+    this.pointTo({ r: clamp(from.r + dr, MAX_ROWS - 1), c: clamp(from.c + dc, MAX_COLS - 1) }, extending)
+  }
+  /** Ctrl and an arrow key point at the edge of the data. */
+  pointEdge(dr: number, dc: number, extending: boolean): void {
+    const from = this.point ? this.cursor : this.home
+    this.pointTo(dataEdge(this.app.sheet, from.r, from.c, dr, dc) ?? from, extending)
+  }
+  private pointTo({ r, c }: CellPos, extending: boolean): void {
     this.pointStart(r, c, extending)
     this.app.grid.scrollIntoView(r, c)
   }

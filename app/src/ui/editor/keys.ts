@@ -1,4 +1,5 @@
 // What the keys of the cell editor do. Keys that are not listed here edit the text as in any text box.
+import { pressOf } from '../keys/press.ts'
 import type { Editor } from './index.ts'
 
 type Action = () => void
@@ -33,13 +34,15 @@ function onEnter(editor: Editor, event: KeyboardEvent, ctrl: boolean, box: HTMLT
   else if (editor.commit()) editor.app.moveAfterEnter(event.shiftKey)
 }
 
-function onArrow(editor: Editor, event: KeyboardEvent, box: HTMLTextAreaElement): Action | null {
+function onArrow(editor: Editor, event: KeyboardEvent, ctrl: boolean, box: HTMLTextAreaElement): Action | null {
   const [dr, dc] = ARROWS.get(event.key)!
   if (editor.mode === 'edit' || box === editor.fx) {
     editor.endPoint()
     return null
   }
-  if (editor.canPoint()) return () => editor.pointMove(dr, dc, event.shiftKey)
+  if (editor.canPoint()) {
+    return () => (ctrl ? editor.pointEdge(dr, dc, event.shiftKey) : editor.pointMove(dr, dc, event.shiftKey))
+  }
   return () => {
     if (editor.commit()) editor.app.moveActive(dr, dc)
   }
@@ -60,7 +63,7 @@ export function keyAction(editor: Editor, event: KeyboardEvent, box: HTMLTextAre
 
   const ofList = editor.ac.hidden ? undefined : listKeys(editor).get(key)
   if (ofList) return ofList
-  if (ARROWS.has(key)) return onArrow(editor, event, box)
+  if (ARROWS.has(key)) return onArrow(editor, event, ctrl, box)
   switch (key) {
     case 'Enter':
       return () => onEnter(editor, event, ctrl, box)
@@ -75,6 +78,9 @@ export function keyAction(editor: Editor, event: KeyboardEvent, box: HTMLTextAre
     case 'F4':
       return () => editor.toggleAbsolute(box)
   }
-  const name = ctrl && key.toLowerCase() === 'a' ? functionBefore(box) : undefined
+  const press = pressOf(event)
+  if (press.ctrl && press.key === 'z') return () => editor.stepHistory(shiftKey ? 1 : -1)
+  if (press.ctrl && press.key === 'y') return () => editor.stepHistory(1)
+  const name = press.ctrl && press.key === 'a' ? functionBefore(box) : undefined
   return name === undefined ? null : () => app.dialogs.functionArgs(name.toUpperCase())
 }
