@@ -1,7 +1,7 @@
 // The program's page in a real browser, for benchmarks of what a person sees.
 import { readFileSync } from 'node:fs'
 import { chromium, type Page } from 'playwright-core'
-import { bundlePage } from '../app/host/page-files.ts'
+import { bundlePage } from '../app/host/bundle.ts'
 import type { App } from '../app/src/ui/app.ts'
 import { findBrowser, MISSING_BROWSER } from '../app/toolkit/find-browser.ts'
 

@@ -17,7 +17,8 @@ const root = mkdtempSync(join(tmpdir(), 'quintabel-files-'))
 const documents = join(root, 'Documents')
 const copies = join(root, 'data', 'AutoRecover')
 mkdirSync(documents)
-const page = pageFiles(join(root, 'resources'), false)
+const folders = { data: join(root, 'data'), documents, resources: join(root, 'resources') }
+const page = pageFiles(folders, false)
 
 /** Paths that the next dialogs answer. */
 const picks: string[] = []
@@ -31,7 +32,7 @@ function start(): { host: WorkbookHost; desktop: Desktop } {
   const host = new WorkbookHost({
     desktop,
     dialogs: { openFile: pick, saveFile: pick, confirm: async () => false },
-    folders: { data: join(root, 'data'), documents, resources: join(root, 'resources') },
+    folders,
     services,
     file: page,
     openLink: () => {},

@@ -3,7 +3,7 @@
 import { after } from 'node:test'
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { bundlePage } from '../host/page-files.ts'
+import { bundlePage } from '../host/bundle.ts'
 import type { App } from '../src/ui/app.ts'
 import { findBrowser, MISSING_BROWSER } from '../toolkit/find-browser.ts'
 

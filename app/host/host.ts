@@ -10,7 +10,8 @@ export interface HostOptions {
   desktop: Desktop
   dialogs: Dialogs
   folders: Host['folders']
-  services: Service[]
+  /** They may still be loading while the first window opens. */
+  services: Service[] | Promise<Service[]>
   /** The files of the window page, by path. */
   file: (path: string) => Promise<PageFile | null>
   /** Shows a web or mail address with the system's program for it. */
@@ -27,7 +28,7 @@ export class WorkbookHost implements Host {
   /** Fulfilled when the last window has closed and the browser is gone. */
   readonly ended: Promise<void>
   private readonly options: HostOptions
-  private readonly handlers: Map<string, AnyHandler>
+  private readonly handlers: Promise<Map<string, AnyHandler>>
   private readonly quitListeners: (() => void)[] = []
   private finish: () => void = () => {}
   private quitting = false
@@ -43,9 +44,13 @@ export class WorkbookHost implements Host {
     this.ended = new Promise(resolve => {
       this.finish = resolve
     })
-    const services = [this.ownHandlers(), ...options.services.map(service => service(this))]
+    this.handlers = this.start(options.services)
+  }
+
+  private async start(services: HostOptions['services']): Promise<Map<string, AnyHandler>> {
+    const all = [this.ownHandlers(), ...(await services).map(service => service(this))]
     // What a page sends is only as typed as the page: each handler gets its arguments as they came.
-    this.handlers = new Map(services.flatMap(handlers => Object.entries(handlers) as [string, AnyHandler][]))
+    return new Map(all.flatMap(handlers => Object.entries(handlers) as [string, AnyHandler][]))
   }
 
   async openWindow(target?: string | null): Promise<WorkbookWindow> {
@@ -116,8 +121,8 @@ export class WorkbookHost implements Host {
     }
   }
 
-  private answer(window: HostWindow, name: string, args: unknown[]): unknown {
-    const handler = this.handlers.get(name)
+  private async answer(window: HostWindow, name: string, args: unknown[]): Promise<unknown> {
+    const handler = (await this.handlers).get(name)
     if (!handler) throw new Error(`This version of Quintabel cannot answer "${name}".`)
     return handler(window, ...args)
   }

@@ -1,7 +1,6 @@
 // One process for all windows of a user: a later start hands its arguments to the running one and ends.
 // A locked database file says who runs, because the system unlocks it however the process ends.
-import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { join, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
@@ -33,7 +32,7 @@ const PATIENCE = 15_000
 
 function addressFor(folder: string): string {
   if (process.platform !== 'win32') return join(folder, 'instance.sock')
-  return `\\\\.\\pipe\\quintabel-${createHash('sha256').update(folder).digest('hex').slice(0, 24)}`
+  return `\\\\.\\pipe\\quintabel-${folder.replace(/[\\/:]/g, '-').slice(-200)}`
 }
 
 function lock(folder: string): DatabaseSync | null {
@@ -90,7 +89,6 @@ export async function becomeInstance(
   start: Start,
   later: (start: Start) => void,
 ): Promise<Instance | null> {
-  mkdirSync(folder, { recursive: true })
   const address = addressFor(folder)
   for (const until = Date.now() + PATIENCE; Date.now() < until; await wait(100)) {
     const locked = lock(folder)

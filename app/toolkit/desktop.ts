@@ -52,6 +52,7 @@ const FLAGS = [
   '--no-default-browser-check',
   '--no-first-run',
   '--password-store=basic',
+  '--start-maximized',
   '--use-mock-keychain',
 ]
 
@@ -224,12 +225,11 @@ export class Desktop {
     }
   }
 
-  /** A new page waits until it is told to go on, so that nothing of it runs before the link is there. */
   private async attach(connection: Connection, target: Events['Target.attachedToTarget']): Promise<void> {
     const { sessionId, targetInfo } = target
-    const goOn = () => connection.send('Runtime.runIfWaitingForDebugger', {}, sessionId)
-    if (targetInfo.type !== 'page') return void (await goOn())
-
+    if (targetInfo.type !== 'page' || targetInfo.url.startsWith('devtools:')) {
+      return void (await connection.send('Runtime.runIfWaitingForDebugger', {}, sessionId))
+    }
     const opening = [...this.opening].find(({ url }) => url === targetInfo.url)
     if (!opening) {
       await connection.send('Target.closeTarget', { targetId: targetInfo.targetId })
@@ -238,15 +238,7 @@ export class Desktop {
     this.opening.delete(opening)
     const window = new DesktopWindow(connection, targetInfo.targetId, sessionId, opening.own)
     this.windows.set(sessionId, window)
-    await Promise.all([
-      connection.send('Page.enable', {}, sessionId),
-      connection.send('Inspector.enable', {}, sessionId),
-      connection.send('Page.addScriptToEvaluateOnNewDocument', { source: this.script }, sessionId),
-      connection.send('Fetch.enable', { patterns: [{ urlPattern: `${ORIGIN}/*` }] }, sessionId),
-    ])
-    // The browser asked for the page before anyone could answer it.
-    await Promise.all([goOn(), connection.send('Page.navigate', { url: opening.url }, sessionId)])
-    await window.loaded
+    await window.show(opening.url, this.script)
     opening.resolve(window)
   }
 }

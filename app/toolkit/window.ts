@@ -51,8 +51,10 @@ export class DesktopWindow {
   /** Hidden by `hide`: its user cannot see it and finds it only in the program's own lists. */
   hidden = false
   /** Fulfilled when the page stands, or the window is gone without it. */
-  readonly loaded: Promise<void>
+  private readonly loaded: Promise<void>
   private isLoaded: () => void = () => {}
+  /** Fulfilled when nothing of the page can run before the script that links it. */
+  private linked: Promise<unknown> = Promise.resolve()
   private served = false
   private maximized = false
   private readonly connection: Connection
@@ -70,6 +72,24 @@ export class DesktopWindow {
     })
     this.link = new LinkHost((name, args) => this.request(name, args))
     this.events = own(this)
+  }
+
+  /** Shows the page at an address of the program, in which `script` runs first. Waits until the page stands. */
+  async show(url: string, script: string): Promise<void> {
+    const { connection, sessionId } = this
+    this.linked = Promise.all([
+      connection.send('Fetch.enable', { patterns: [{ urlPattern: `${new URL(url).origin}/*` }] }, sessionId),
+      connection.send('Page.enable', {}, sessionId),
+      connection.send('Inspector.enable', {}, sessionId),
+      connection.send('Page.addScriptToEvaluateOnNewDocument', { source: script }, sessionId),
+    ])
+    // The browser asked for the page before anyone could answer it.
+    await Promise.all([
+      this.linked,
+      connection.send('Runtime.runIfWaitingForDebugger', {}, sessionId),
+      connection.send('Page.navigate', { url }, sessionId),
+    ])
+    await this.loaded
   }
 
   /** Runs page code and gives what it comes to. For the toolkit's own snippets, never for texts of a user. */
@@ -250,6 +270,7 @@ export class DesktopWindow {
 
   private async serve({ requestId, request }: Events['Fetch.requestPaused']): Promise<void> {
     this.served = true
+    await this.linked
     const path = new URL(request.url).pathname
     const file: PageFile | null = path.startsWith(REQUEST_PATH)
       ? { type: 'text/plain; charset=utf-8', bytes: await this.link.reply(path, postedText(request)) }
