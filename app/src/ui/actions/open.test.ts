@@ -85,6 +85,14 @@ test('columns of a text file are wide enough for its dates and numbers, which ar
   assert.deepEqual(widths, [82, undefined, undefined, 82, 82, undefined])
 })
 
+test('fields of several lines show all of them', async () => {
+  const { app, disk } = fakeHost()
+  disk.set('/a.csv', text('one,"two\nlines"\nx,y'))
+  await app.openPath('/a.csv')
+  assert.equal(app.sheet.getStyle(0, 1).wrap, true)
+  assert.deepEqual([...app.sheet.rowHeights], [[0, 38]])
+})
+
 test('a file that cannot be read leaves the workbook as it was and says why', async () => {
   const invalid = (name: string, why: string): string =>
     `Quintabel can't open "${name}" because the file format or file extension is not valid.\n\n${why}`

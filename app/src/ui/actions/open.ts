@@ -217,7 +217,9 @@ const operations = {
     const separator = extensionOf(path) === 'csv' ? ',' : separatorOf(text)
     const typed = this.act('Import Text', { type: 'sheet', sheet: this.sheet }, () => {
       const { r, c } = this.sel.active
-      return typeText(this.wb, this.sheet, text, separator, r, c)
+      const typed = typeText(this.wb, this.sheet, text, separator, r, c)
+      fitRows(this, this.sheet)
+      return typed
     })
     if (!typed) return
     toast(`Imported ${fileNameOf(path)}`)

@@ -44,6 +44,8 @@ function typeField(wb: Workbook, sheet: Sheet, r: number, c: number, field: stri
     if (LEADING_ZEROS.test(field) && typeof cell.value === 'number' && !sheet.getStyle(r, c).numFmt) {
       wb.setStyle(sheet, r, c, { numFmt: '0'.repeat(field.length) })
     }
+    // Without it the row would only show the last line.
+    if (field.includes('\n')) wb.setStyle(sheet, r, c, { wrap: true })
     return cell
   } catch {
     return wb.setValue(sheet, r, c, field, DEFERRED)
