@@ -276,6 +276,18 @@ test('the box of a long text stays on the grid, shows its caret, and stands for 
   await page.evaluate(() => app.wb.setInput(app.sheet, 3, 3, ''))
 })
 
+test('a text with several lines wraps in its cell, a formula does not', async () => {
+  for (const [typed, isWider] of [
+    ['a text of many words', false],
+    ['=IF(A1>100,"many","few")', true],
+  ] as const) {
+    await edit('B5', typed)
+    await page.keyboard.press('Alt+Enter')
+    assert.equal(await page.evaluate(() => app.editor.ta.offsetWidth > 70), isWider, typed)
+    await page.keyboard.press('Escape')
+  }
+})
+
 test('typing brings the cell back into view, but leaves the cells that a formula points at', async () => {
   for (const [typed, top] of [
     ['12', 4],

@@ -4,6 +4,7 @@ import type { Style } from '../../engine/types.ts'
 import { textOn } from '../grid/colors.ts'
 import { type Box, cssFont, type Grid, type GridLayout } from '../grid/index.ts'
 import { INDENT } from '../grid/text-layout.ts'
+import { isFormula } from './formula-text.ts'
 
 /** Height of a line of text, for a font of one pixel: the same as in cells. */
 const LINE = 1.22
@@ -65,11 +66,13 @@ export class CellBox {
     const { ta, grid } = this
     const layout = grid.layout ?? grid.computeLayout()
     const { x, y, w, h } = cell
-    const wraps = ta.classList.contains('wrap')
+    // A formula is read in lines of its own, however narrow its cell is.
+    const wraps = ta.classList.contains('wrap') && !isFormula(ta.value)
     const laidOutFor = [x, y, w, h, layout.W, layout.H, grid.z, wraps, ta.value].join()
     if (laidOutFor === this.laidOutFor) return false
     this.laidOutFor = laidOutFor
     this.dress()
+    ta.style.whiteSpace = wraps ? '' : 'pre'
 
     const longest = this.indent + Math.max(...ta.value.split('\n').map(line => grid.pen.width(line, this.font)))
     const room = Math.max(w + 2, layout.W - x - BEHIND_BOX)

@@ -18,4 +18,10 @@ test('letters in a row are one step, and so is a reference that is moved on to o
   write('=SUM(A2,')
   assert.deepEqual(go(1, 1), [undefined])
   assert.deepEqual(go(-1, 2), ['=SUM(A2', '=SUM('])
+
+  history.begin({ text: 'one two', start: 0, end: 3 })
+  for (const [end, text] of ['1 two', '10 two', '100 two'].entries()) {
+    history.add({ text, start: end + 1, end: end + 1 })
+  }
+  assert.deepEqual(go(-1, 2), ['one two', undefined])
 })

@@ -8,35 +8,41 @@ export interface EditedText {
   end: number
 }
 
-/** Characters by which a text grew. Those typed or erased one after the other are one step. */
-type Growth = 1 | -1 | null
+/** Letters typed one after the other are one step, and so are letters erased. */
+type Kind = 'typed' | 'erased' | 'other'
 
-function growth(before: EditedText, after: EditedText): Growth {
-  const longer = after.text.length - before.text.length
-  return longer === 1 || longer === -1 ? longer : null
+function kindOf(before: EditedText, { text, end }: EditedText): Kind {
+  if (text.length === before.text.length - 1) return 'erased'
+  const ahead = text.slice(0, Math.max(0, end - 1))
+  const behind = text.slice(end)
+  // One letter may have taken the place of many.
+  const isTyped = before.text.startsWith(ahead) && before.text.slice(ahead.length).endsWith(behind)
+  return isTyped ? 'typed' : 'other'
 }
 
 export class EditHistory {
   private steps: EditedText[] = []
   private at = 0
-  private last: Growth = null
+  private last: Kind = 'other'
 
   /** Forgets everything; an edit begins with this text. */
   begin(edited: EditedText): void {
     this.steps = [edited]
     this.at = 0
-    this.last = null
+    this.last = 'other'
   }
 
   /** Takes note of a changed text. `again`: it only says otherwise what the last change said. */
   add(edited: EditedText, again = false): void {
     const before = this.steps[this.at]
     if (!before || before.text === edited.text) return
-    const grown = growth(before, edited)
-    const goesOn = grown !== null && grown === this.last && edited.end === before.end + grown
-    if (this.at === 0 || !(again || goesOn)) this.at++
+    const kind = again ? 'other' : kindOf(before, edited)
+    const longer = edited.text.length - before.text.length
+    const isNext = Math.abs(longer) === 1 && edited.end - before.end === longer
+    const goesOn = again || (isNext && kind !== 'other' && kind === this.last)
+    if (this.at === 0 || !goesOn) this.at++
     this.steps.splice(this.at, Number.POSITIVE_INFINITY, edited)
-    this.last = grown
+    this.last = kind
   }
 
   /** The text one step back (-1) or on again (1); null where there is none. */
@@ -44,7 +50,7 @@ export class EditHistory {
     const found = this.steps[this.at + by]
     if (!found) return null
     this.at += by
-    this.last = null
+    this.last = 'other'
     return found
   }
 }
