@@ -67,6 +67,35 @@ test('a column grows for a date or amount that would not show, unless its user m
   assert.equal(sheet.colWidths.get(0), 30)
 })
 
+test('a formula that gives a date or a time shows it as one', () => {
+  const cases: [formula: string, format: string | undefined][] = [
+    ['=TODAY()+30', 'm/d/yyyy'],
+    ['=NOW()', 'm/d/yyyy h:mm'],
+    ['=A2', 'd-mmm'],
+    ['=IF(A2="","",1+A2)', 'd-mmm'],
+    ['=MAX(A:A)', 'd-mmm'],
+    ['=A2-A3', undefined],
+    ['=B2-B3', 'h:mm'],
+    ['=FILTER(A2:B3,A2:A3>1)', undefined],
+    ['=YEAR(A2)', undefined],
+    ['=Missing!A2', undefined],
+  ]
+  for (const [formula, format] of cases) {
+    const app = headlessApp()
+    for (const [c, numFmt] of ['d-mmm', 'h:mm'].entries()) {
+      for (const r of [1, 2]) app.wb.setStyle(app.sheet, r, c, { numFmt })
+    }
+    type(app, 5, 5, formula)
+    assert.equal(app.sheet.getStyle(5, 5).numFmt, format, formula)
+    app.wb.setStyle(app.sheet, 6, 6, { numFmt: '0.00' })
+    type(app, 6, 6, formula)
+    assert.equal(app.sheet.getStyle(6, 6).numFmt, '0.00', formula)
+    app.doUndo()
+    app.doUndo()
+    assert.equal(app.sheet.getStyle(5, 5).numFmt, undefined)
+  }
+})
+
 test('an entry is one step, and none when nothing was changed', () => {
   const app = headlessApp()
   type(app, 1, 1, '5')

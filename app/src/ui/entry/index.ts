@@ -14,6 +14,7 @@ import type { TableEditPlan } from '../seams/index.ts'
 import type { CellAt, CellPos } from '../selection/record.ts'
 import { type Scope, WORKBOOK } from '../undo/index.ts'
 import { widenColumns } from './column-width.ts'
+import { dateFormatOf } from './date-result.ts'
 import { MOST_FITTED, measureRow } from './row-height.ts'
 import { isFormula, linkFor, meantText, mistakeIn } from './typed-text.ts'
 import { accepts, type EntryRule, listItems } from './validation.ts'
@@ -48,6 +49,15 @@ function isCovered(sheet: Sheet, r: number, c: number): boolean {
   return merged !== null && (merged.r1 !== r || merged.c1 !== c)
 }
 
+/** Gives a cell the formats that follow from what was typed into it. */
+function dress(sheet: Sheet, r: number, c: number, text: string): void {
+  const { wb } = sheet
+  if (text.includes('\n')) wb.setStyle(sheet, r, c, WRAPPED)
+  const { numFmt = 'General' } = sheet.getStyle(r, c)
+  const format = numFmt === 'General' ? dateFormatOf(sheet, sheet.getCell(r, c)?.f) : null
+  if (format) wb.setStyle(sheet, r, c, { numFmt: format })
+}
+
 /** Writes an entry into every cell of some rectangles; a formula's references move with it. */
 function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[]): void {
   const { wb } = sheet
@@ -61,7 +71,7 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
           wb.setFormulaAst(sheet, r, c, shiftAst(tree, r - home.r, c - home.c), LATER)
         } else if (isFormula(text)) wb.setValue(sheet, r, c, text, LATER)
         else wb.setInput(sheet, r, c, text, LATER)
-        if (text.includes('\n')) wb.setStyle(sheet, r, c, WRAPPED)
+        dress(sheet, r, c, text)
       }
     }
   }
@@ -120,7 +130,7 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
     const link = linkFor(text)
     if (link) sheet.links.set(KEY(r, c), link)
     else if (text === '') for (const area of targets) clearLinks(sheet, area)
-    if (text.includes('\n')) wb.setStyle(sheet, r, c, WRAPPED)
+    dress(sheet, r, c, text)
   })
   if (plan) {
     wb.batch(() => app.tableAfterEdit(plan, home, text))
