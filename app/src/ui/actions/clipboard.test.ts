@@ -172,6 +172,17 @@ test('the text of another program is typed in', async () => {
   assert.deepEqual([app.sheet.getValue(0, 3), app.sheet.getStyle(0, 3).numFmt, app.range], [5, '$#,##0', rect('C1:D2')])
 })
 
+test('cells copied in another window arrive as they looked', async () => {
+  const { app, clipboard } = windowWith({})
+  clipboard.text = '002434\t12/31/2024\t+4144047711700\t4006381333931000017\r\n'
+  await app.paste()
+  const { sheet } = app
+  const values = [0, 1, 2, 3].map(c => sheet.getValue(0, c))
+  assert.deepEqual(values, [2434, 45_657, '+4144047711700', '4006381333931000017'])
+  assert.equal(sheet.getStyle(0, 0).numFmt, '000000')
+  assert.ok(sheet.colWidth(1) > sheet.defaultColW)
+})
+
 test('what other programs get', async () => {
   const { app, clipboard } = windowWith({ A1: '4006381333931', B1: '50%', A2: 'say "hi"', A3: 'hidden' })
   app.sheet.filteredRows.add(2)

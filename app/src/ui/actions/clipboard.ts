@@ -8,12 +8,14 @@ import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { widenForNumbers } from '../entry/column-width.ts'
 import { fitRows } from '../entry/row-height.ts'
 import type { ClipRecord, PasteMode, PasteOptions } from '../seams/index.ts'
 import type { CellPos } from '../selection/record.ts'
 import { cellsIn, type Scope, WORKBOOK } from '../undo/index.ts'
 import { clearCell, isTransposed, moveBlock, pasteAt, pasteBlock, readBlock, sizeOf } from './blocks/index.ts'
 import { copiedText } from './copied-text.ts'
+import { typeField } from './files/text.ts'
 
 const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste area are not the same size.'
 
@@ -126,11 +128,11 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
           const r = area.r1 + i
           const c = area.c1 + j
           if (r > area.r2 || c > area.c2 || (field === '' && options.skipBlanks)) continue
-          wb.setInput(sheet, r, c, field, { recalc: false })
-          if (field.includes('\n')) wb.setStyle(sheet, r, c, { wrap: true })
+          typeField(wb, sheet, r, c, field)
         }
       }
       fitRows(app, sheet, area)
+      widenForNumbers(app, sheet, area)
       return true
     },
     () => void app.paste(mode, options),

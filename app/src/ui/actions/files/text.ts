@@ -35,18 +35,23 @@ const LEADING_ZEROS = /^0\d+$/
 
 /**
  * Stores a field as if it was typed, but so that it can be written back as it was: digits that name
- * something stay text, and zeros in front stay to be seen. What looks like a formula and is none is text too.
+ * something stay text, and zeros in front stay to be seen. A malformed formula throws.
  */
-function typeField(wb: Workbook, sheet: Sheet, r: number, c: number, field: string): Cell {
+export function typeField(wb: Workbook, sheet: Sheet, r: number, c: number, field: string): Cell {
   if (field.startsWith("'") || NAMING_DIGITS.test(field)) return wb.setValue(sheet, r, c, field, DEFERRED)
+  const cell = wb.setInput(sheet, r, c, field, DEFERRED)
+  if (LEADING_ZEROS.test(field) && typeof cell.value === 'number' && !sheet.getStyle(r, c).numFmt) {
+    wb.setStyle(sheet, r, c, { numFmt: '0'.repeat(field.length) })
+  }
+  // Without it the row would only show the last line.
+  if (field.includes('\n')) wb.setStyle(sheet, r, c, { wrap: true })
+  return cell
+}
+
+/** Stores a field of a file, where what looks like a formula and is none is text. */
+function typeFieldOfFile(wb: Workbook, sheet: Sheet, r: number, c: number, field: string): Cell {
   try {
-    const cell = wb.setInput(sheet, r, c, field, DEFERRED)
-    if (LEADING_ZEROS.test(field) && typeof cell.value === 'number' && !sheet.getStyle(r, c).numFmt) {
-      wb.setStyle(sheet, r, c, { numFmt: '0'.repeat(field.length) })
-    }
-    // Without it the row would only show the last line.
-    if (field.includes('\n')) wb.setStyle(sheet, r, c, { wrap: true })
-    return cell
+    return typeField(wb, sheet, r, c, field)
   } catch {
     return wb.setValue(sheet, r, c, field, DEFERRED)
   }
@@ -99,7 +104,7 @@ function* typing(
         complete = false
         break
       }
-      const cell = typeField(wb, sheet, r, c0 + i, field)
+      const cell = typeFieldOfFile(wb, sheet, r, c0 + i, field)
       if (rows < MEASURED_ROWS) longest[i] = Math.max(longest[i] ?? 0, lengthOf(cell, field))
     }
     if (isFull) {
