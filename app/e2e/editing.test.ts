@@ -325,7 +325,9 @@ test('a press into a long formula leaves the text under the mouse', async () => 
   const [caret, scrolled] = await page.evaluate(() => [app.editor.fx.selectionStart, app.editor.fx.scrollLeft])
   assert.ok(caret! > 4 && caret! < 12, `caret at ${caret}`)
   assert.equal(scrolled, 0)
+  await page.keyboard.press('End')
   await page.keyboard.press('Escape')
+  assert.equal(await page.evaluate(() => app.editor.fx.scrollLeft), 0)
   await page.evaluate(() => app.wb.setInput(app.sheet, 4, 1, ''))
 })
 

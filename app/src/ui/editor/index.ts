@@ -237,6 +237,7 @@ export class Editor {
       app.grid.canvas.blur()
     }
     app.grid.canvas.focus()
+    this.fx.scrollTo(0, 0)
     app.grid.invalidate()
     for (const resolve of this.whenClosed.splice(0)) resolve()
   }
