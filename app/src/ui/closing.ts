@@ -22,20 +22,22 @@ const state: {
 
 // ---- whose copies are left over ----
 
-const lockOf = (id: string): string => `quintabel-recovery-${id}`
+/** What an open window can say of a recovery copy: that it is its own, or that it has offered it. */
+type Claim = 'recovery' | 'offer'
+const lockOf = (claim: Claim, id: string): string => `quintabel-${claim}-${id}`
 
-/** Says, for as long as the page lives, that a recovery copy belongs to an open window. */
-function claimCopy(id: string): void {
-  navigator.locks?.request(lockOf(id), () => new Promise(() => {})).catch(() => {})
+/** Tells the other windows something of a recovery copy, for as long as the page lives. */
+function claimCopy(claim: Claim, id: string): void {
+  navigator.locks?.request(lockOf(claim, id), () => new Promise(() => {})).catch(() => {})
 }
 
-/** Recovery copies of windows that are gone, the newest first. */
-async function leftOver(app: App): Promise<RecoveryEntry[]> {
+/** Recovery copies of which no open window says any of these things, the newest first. */
+async function unclaimed(app: App, ...claims: Claim[]): Promise<RecoveryEntry[]> {
   if (!navigator.locks) return []
   const copies = await app.api.recoverList()
   const { held = [], pending = [] } = await navigator.locks.query()
-  const claimed = new Set([...held, ...pending].map(lock => lock.name))
-  return copies.filter(({ id }) => !claimed.has(lockOf(id)))
+  const locks = new Set([...held, ...pending].map(lock => lock.name))
+  return copies.filter(({ id }) => !claims.some(claim => locks.has(lockOf(claim, id))))
 }
 
 const operations = {
@@ -102,15 +104,16 @@ const operations = {
     await this.loadWorkbook(wb, path || null, shown)
     if (path) this.fileTime = (await this.api.stat(path))?.mtime ?? null
     this.recoverId = id
-    claimCopy(id)
+    claimCopy('recovery', id)
     this.markDirty()
     return true
   },
-  /** Offers the unsaved work of windows that ended without a goodbye. */
+  /** Offers the unsaved work of windows that ended without a goodbye, unless another window has done so. */
   async offerRecovered(this: App): Promise<void> {
-    const copies = await leftOver(this)
+    const copies = await unclaimed(this, 'recovery', 'offer')
     const [newest] = copies
     if (!newest) return
+    for (const { id } of copies) claimCopy('offer', id)
     const text =
       copies.length === 1
         ? `Quintabel ended before "${newest.name}" was saved.`
@@ -121,7 +124,7 @@ const operations = {
   /** Opens the copies that are left over: here when the window is free, the others in windows of their own. */
   async openRecovered(this: App): Promise<void> {
     hideMessageBar(BAR)
-    for (const { id, name } of await leftOver(this)) {
+    for (const { id, name } of await unclaimed(this, 'recovery')) {
       const recovered = `${name} (Recovered)`
       if (!this.isPristine()) {
         await this.api.newWindow(`restore:${id}||${recovered}`)
@@ -146,7 +149,7 @@ export function installClosing(app: typeof App): void {
     'init',
     previous =>
       async function () {
-        claimCopy(this.recoverId)
+        claimCopy('recovery', this.recoverId)
         await previous.call(this)
         setTimeout(() => void this.offerRecovered().catch(() => {}), OFFER_AFTER)
       },

@@ -105,7 +105,7 @@ const operations = {
   },
   followLink(this: App, r: number, c: number): void {
     const link = this.linkAt(r, c)
-    if (link) void openLink(this, link)
+    if (link) openLink(this, link).catch(failure => this.dialogs.alertFailure(failure))
   },
 
   /** Keeps what stands around and over the cells in step with them; the grid calls it at the end of every paint. */

@@ -52,6 +52,15 @@ test('only web and mail addresses open without a question, and programs never', 
   }
 })
 
+test('a link that nothing can open says so', async () => {
+  const refusal = 'No program on this computer can open this.'
+  const app = headlessApp(Object.assign(memoryHost(), { openExternal: () => Promise.reject(new Error(refusal)) }))
+  app.sheet.links.set(0, 'https://example.com')
+  app.followLink(0, 0)
+  await new Promise(setImmediate)
+  assert.deepEqual(messagesOf(app), [refusal])
+})
+
 test('a link into the workbook selects its place, and never makes a name', async () => {
   const app = headlessApp()
   app.wb.addSheet('My Plan')
