@@ -1,6 +1,6 @@
 // How long a start takes until its window shows something, against the bare browser's own window with an
 // empty page. The browser here opens a port of its own, by which it tells when it painted.
-import { type ChildProcess, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -8,6 +8,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
+import { virtualScreen } from '../app/e2e/virtual-screen.ts'
 import { findBrowser, MISSING_BROWSER } from '../app/toolkit/find-browser.ts'
 import { expect } from './measure.ts'
 
@@ -26,25 +27,13 @@ const browser = join(root, 'bin', 'chromium')
 mkdirSync(join(root, 'bin'))
 writeFileSync(browser, `#!/bin/sh\nexec '${real}' --remote-debugging-port=0 "$@"\n`, { mode: 0o755 })
 
-const screen = process.env['DISPLAY'] ? null : await virtualScreen()
+const screen = process.env['DISPLAY'] ? null : await virtualScreen(false)
 const display = process.env['DISPLAY'] ?? screen?.name
 const env = {
   ...process.env,
   ...(display && { DISPLAY: display }),
   PATH: `${join(root, 'bin')}:${process.env['PATH']}`,
   QUINTABEL_DATA: join(root, 'data'),
-}
-
-/** A screen that nobody sees, for computers without one; null where that cannot be had either. */
-async function virtualScreen(): Promise<{ name: string; process: ChildProcess } | null> {
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24'], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-  })
-  const number = await new Promise(resolve => {
-    server.once('error', () => resolve(null))
-    server.stdio[3]?.once('data', resolve)
-  })
-  return number ? { name: `:${String(number).trim()}`, process: server } : null
 }
 
 /** Runs something in the page of the only window whose address fits. */
@@ -119,7 +108,7 @@ for (let i = 0; i < RUNS; i++) {
   stands.push(other.stands / one.painted)
 }
 server.close()
-screen?.process.kill()
+screen?.end()
 rmSync(root, { recursive: true, force: true, maxRetries: 10 })
 
 const middle = (ratios: number[]): number => ratios.sort((a, b) => a - b)[RUNS >> 1]!

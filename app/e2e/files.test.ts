@@ -72,6 +72,9 @@ test('a workbook is saved, opens again in a window of its own, and closes after 
   picks.push(path)
   assert.equal(await run(first, 'app.save()'), true)
   assert.equal(JSON.parse(gunzipSync(readFileSync(path)).toString()).sheets[0].cells[0][2], '=6*7')
+  // What the system's title bar says is not said again below it.
+  await until('it names the file', async () => (await run(first, 'document.title')) === 'Answer.quinta - Quintabel')
+  assert.equal(await run(first, "document.querySelector('#docTitle').innerText"), 'Saved')
 
   const second = await open(path)
   await until('the file is open', async () => (await run(second, 'app.fileName')) === 'Answer.quinta')
@@ -133,6 +136,10 @@ test('work that was not saved when the program died is offered and restored at t
   running = start()
   const next = await open()
   await until('the copy is offered', () => shows(next, 'was saved.'))
+  // Once is enough.
+  const beside = await open()
+  await run(beside, 'app.offerRecovered()')
+  assert.equal(await shows(beside, 'was saved.'), false)
   await press(next, 'Open')
   await until('it is back', async () => (await run(next, 'app.sheet.getValue(0, 0)')) === 'never saved')
   assert.deepEqual(await run(next, '[app.dirty, app.filePath, app.fileName.endsWith(" (Recovered)")]'), [

@@ -34,8 +34,8 @@ export interface Fixture {
   end(): Promise<void>
 }
 
-/** Starts a host without windows. */
-export function startHost(extra: Service[] = []): Fixture {
+/** Starts a host without windows; those it opens can only be seen when `headless` is false. */
+export function startHost(extra: Service[] = [], headless = true): Fixture {
   const browser = findBrowser()
   if (!browser) throw new Error(MISSING_BROWSER)
   const root = mkdtempSync(join(tmpdir(), 'quintabel-host-'))
@@ -49,7 +49,7 @@ export function startHost(extra: Service[] = []): Fixture {
     asked.push(question)
     return answers.shift() ?? null
   }
-  const desktop = new Desktop({ browser, profile: join(root, 'profile'), headless: true, install: installBridge })
+  const desktop = new Desktop({ browser, profile: join(root, 'profile'), headless, install: installBridge })
   const host = new WorkbookHost({
     desktop,
     dialogs: { openFile: choose, saveFile: choose, confirm: async () => false },

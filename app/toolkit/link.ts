@@ -102,18 +102,21 @@ function behaveLikeAWindow(link: Link): void {
     if (address) openElsewhere(new URL(address, location.href).href)
     return null
   }
-  addEventListener('click', event => {
+  const followOutside = (event: MouseEvent) => {
     const anchor = event.composedPath().find(target => target instanceof HTMLAnchorElement)
     if (!anchor?.href || anchor.hasAttribute('download') || event.defaultPrevented) return
     event.preventDefault()
     openElsewhere(anchor.href)
-  })
+  }
+  addEventListener('click', followOutside)
+  addEventListener('auxclick', event => event.button === 1 && followOutside(event))
 
   // What the page itself has no use for must not reach the browser: it would reload the workbook away,
   // or show a dropped file in its place.
   const browserKeys = new Set([...'rpsofghjiutndw0+-='])
   addEventListener('keydown', event => {
-    const command = (event.ctrlKey || event.metaKey) && browserKeys.has(event.key.toLowerCase())
+    const key = event.key.toLowerCase()
+    const command = (event.ctrlKey || event.metaKey) && (browserKeys.has(key) || (event.shiftKey && key === 'c'))
     if (command || /^F(3|5|6|7|10|11|12)$/.test(event.key)) event.preventDefault()
   })
   const keepZoom = (event: WheelEvent) => event.ctrlKey && event.preventDefault()

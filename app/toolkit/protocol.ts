@@ -9,7 +9,7 @@ export interface Bounds {
   height: number
 }
 
-type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
 /** The value that a piece of page code came to, or what it threw. */
 export interface Evaluated {

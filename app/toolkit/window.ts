@@ -1,12 +1,13 @@
 // One window on the screen: its page, its place, pictures of it, and the clipboard as it sees it.
 import { setTimeout as wait } from 'node:timers/promises'
 import { LinkHost, messageScript, REQUEST_PATH } from './link.ts'
-import type { Bounds, Connection, Events, Report } from './protocol.ts'
+import type { Bounds, Connection, Events, Report, WindowState } from './protocol.ts'
 
 export type { Bounds } from './protocol.ts'
 
 /** How long a window manager may take over a change of a window's state, in milliseconds. */
 const SETTLING = 200
+const STEPS = 20
 
 declare global {
   interface Clipboard {
@@ -56,7 +57,10 @@ export class DesktopWindow {
   /** Fulfilled when nothing of the page can run before the script that links it. */
   private linked: Promise<unknown> = Promise.resolve()
   private served = false
-  private maximized = false
+  /** How the window stands when it is neither minimised nor in full screen. */
+  private usual: 'normal' | 'maximized' = 'maximized'
+  /** Height of a title bar that the system puts above what the browser takes for the window. */
+  private titleBar = 0
   private readonly connection: Connection
   private readonly targetId: string
   private readonly sessionId: string
@@ -90,6 +94,12 @@ export class DesktopWindow {
       connection.send('Page.navigate', { url }, sessionId),
     ])
     await this.loaded
+    this.titleBar = await this.measureTitleBar().catch(() => 0)
+  }
+
+  private async measureTitleBar(): Promise<number> {
+    const { windowState, top } = await this.bounds()
+    return windowState === 'maximized' ? Math.max(0, top - (await this.workArea()).top) : 0
   }
 
   /** Runs page code and gives what it comes to. For the toolkit's own snippets, never for texts of a user. */
@@ -120,50 +130,38 @@ export class DesktopWindow {
     return { left, top, width, height }
   }
 
-  /** Takes the window out of any other state and puts it there. */
-  async place(bounds: Bounds): Promise<void> {
-    const { bounds: before } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })
-    await this.restore()
-    this.maximized = false
-    await this.setState(bounds)
-    if (before.windowState === 'normal') return
+  /** Takes the window out of any other state and puts it there, with its title bar. */
+  async place({ left, top, width, height }: Bounds): Promise<void> {
+    const bounds = { left, top: top + this.titleBar, width, height: height - this.titleBar }
+    const { windowState } = await this.bounds()
+    await this.become('normal')
+    this.hidden = false
+    this.usual = 'normal'
+    await this.setBounds(bounds)
+    if (windowState === 'normal') return
     // A window manager may give the window its old place back after it has left its other state.
     await wait(SETTLING)
-    await this.setState(bounds)
+    await this.setBounds(bounds)
   }
 
-  async maximize(): Promise<void> {
-    await this.restore()
-    await this.setState({ windowState: 'maximized' })
+  maximize(): Promise<void> {
+    return this.become('maximized')
   }
 
   async toggleFullScreen(): Promise<void> {
-    const { bounds } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })
-    if (bounds.windowState === 'fullscreen') return this.backToOldSize()
-    this.maximized = bounds.windowState === 'maximized'
-    if (this.maximized) await this.setState({ windowState: 'normal' })
-    await this.setState({ windowState: 'fullscreen' })
-  }
-
-  /** Out of full screen, or back from the task bar. */
-  private async backToOldSize(): Promise<void> {
-    await this.setState({ windowState: 'normal' })
-    if (this.maximized) await this.setState({ windowState: 'maximized' })
+    if ((await this.bounds()).windowState === 'fullscreen') return this.become(this.usual)
+    await this.leaveFor('fullscreen')
   }
 
   /** Takes the window off the screen; its page goes on. */
   async hide(): Promise<void> {
-    const { bounds } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })
-    this.maximized = bounds.windowState === 'maximized'
-    if (bounds.windowState !== 'normal') await this.setState({ windowState: 'normal' })
-    await this.setState({ windowState: 'minimized' })
+    await this.leaveFor('minimized')
     this.hidden = true
   }
 
   /** Brings a hidden or minimised window back, in front of the others. */
   async focus(): Promise<void> {
-    const { bounds } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })
-    if (bounds.windowState === 'minimized') await this.backToOldSize()
+    if ((await this.bounds()).windowState === 'minimized') await this.become(this.usual)
     this.hidden = false
     await this.connection.send('Page.bringToFront', {}, this.sessionId)
   }
@@ -213,16 +211,31 @@ export class DesktopWindow {
     }
   }
 
-  private async restore(): Promise<void> {
-    await this.setState({ windowState: 'normal' })
-    this.hidden = false
+  private async bounds(): Promise<Bounds & { windowState: WindowState }> {
+    return (await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })).bounds
   }
 
-  private async setState(
-    bounds: Partial<Bounds> & { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen' },
-  ) {
+  private async setBounds(bounds: Partial<Bounds> & { windowState?: WindowState }): Promise<void> {
     const { windowId } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.targetId })
     await this.connection.send('Browser.setWindowBounds', { windowId, bounds })
+  }
+
+  /** Full screen or the task bar, from which the window comes back as it is now. */
+  private async leaveFor(state: 'fullscreen' | 'minimized'): Promise<void> {
+    const { windowState } = await this.bounds()
+    if (windowState === 'normal' || windowState === 'maximized') this.usual = windowState
+    await this.become('normal')
+    await this.setBounds({ windowState: state })
+  }
+
+  /** Any other state is reached from the normal one, and a window manager takes its time over each step. */
+  private async become(wanted: 'normal' | 'maximized'): Promise<void> {
+    for (let i = 0; i < STEPS; i++) {
+      const { windowState } = await this.bounds()
+      if (windowState === wanted) return
+      await this.setBounds({ windowState: windowState === 'normal' ? wanted : 'normal' })
+      if (i > 0) await wait(SETTLING / STEPS)
+    }
   }
 
   private request(name: string, args: unknown[]): unknown {

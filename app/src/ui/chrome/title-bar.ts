@@ -114,11 +114,9 @@ let toldTitle = ''
 
 export function updateTitle(app: App): void {
   const { fileName, dirty, filePath, api } = app
-  const state = dirty ? '· Not saved' : filePath === null ? '' : '· Saved'
-  byId('docTitle').replaceChildren(
-    el('b', null, fileName),
-    ...(state ? [' ', el('span', { class: 'muted' }, state)] : []),
-  )
+  const state = dirty ? 'Not saved' : filePath === null ? '' : 'Saved'
+  const muted = (text: string): HTMLElement => el('span', { class: 'muted' }, text)
+  byId('docTitle').replaceChildren(el('b', null, fileName), ...(state ? [' ', muted('·'), ' ', muted(state)] : []))
 
   const title = `${fileName}${dirty ? ' •' : ''} - Quintabel`
   const told = `${title}\n${filePath ?? ''}`
