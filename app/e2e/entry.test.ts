@@ -155,6 +155,11 @@ test('a rule tells what to type, and keeps anything else out', async () => {
   })
   await page.clock.runFor(50)
   assert.deepEqual(await shownTip(), ['Pieces\n1 to 10'])
+  // The message leaves with its cell.
+  await page.evaluate(() => app.grid.setTop(5))
+  await page.clock.runFor(50)
+  assert.deepEqual(await shownTip(), [])
+  await page.evaluate(() => app.grid.setTop(0))
   await enter('11')
   await page.clock.runFor(50)
   const message = page.locator('.dialogMessage')

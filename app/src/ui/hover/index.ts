@@ -8,6 +8,8 @@ import { linkOfFormula, openLink } from './links.ts'
 
 /** Pixels between a cell and its note. */
 const BESIDE = 8
+/** And between a cell and what to type there. */
+const BELOW = 6
 
 const areaOf = (app: App, r: number, c: number): Rect => app.sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
 
@@ -30,13 +32,13 @@ class CellTip {
     }
     this.box.hidden = false
   }
-  /** Places the box; where it would leave the grid, at `otherLeft` and higher up. */
-  place(left: number, top: number, otherLeft = left): void {
+  /** Places the box; where it would leave the grid, at the other position as far as that is needed. */
+  place(left: number, top: number, other: { left?: number; top?: number }): void {
     const { offsetWidth, offsetHeight, offsetParent } = this.box
     const room = offsetParent ?? document.body
-    const fits = left + offsetWidth <= room.clientWidth
-    const x = fits ? left : Math.min(otherLeft, room.clientWidth - offsetWidth)
-    const y = Math.min(top, room.clientHeight - offsetHeight)
+    const within = (at: number, instead: number, most: number): number => (at <= most ? at : Math.min(instead, most))
+    const x = within(left, other.left ?? left, room.clientWidth - offsetWidth)
+    const y = within(top, other.top ?? top, room.clientHeight - offsetHeight)
     Object.assign(this.box.style, { left: `${Math.max(0, x)}px`, top: `${Math.max(0, y)}px` })
   }
 }
@@ -50,10 +52,16 @@ const tips: {
   inputTip: CellTip | null
 } = { noteShown: null, noteFits: () => false, noteTip: null, inputTip: null }
 
+/** Whether the active cell is hidden or scrolled away. */
+function isOutOfSight({ grid, sel }: App): boolean {
+  const { r, c } = sel.active
+  return !grid.layout?.rowMap.get(r)?.h || !grid.layout.colMap.get(c)?.w
+}
+
 /** Shows what the rule of the active cell says about what to type there. */
 function showInputMessage(app: App): void {
   const { r, c } = app.sel.active
-  const rule = app.editor.active ? null : app.validationFor(r, c)
+  const rule = app.editor.active || isOutOfSight(app) ? null : app.validationFor(r, c)
   const { inputTitle = '', inputMessage = '' } = rule ?? {}
   if (rule?.showInput === false || !(inputTitle || inputMessage)) {
     app.inputTip?.hide()
@@ -63,7 +71,7 @@ function showInputMessage(app: App): void {
   app.inputTip.show(inputTitle, inputMessage)
   const { r1, c1, r2, c2 } = areaOf(app, r, c)
   const { x, y, h } = app.grid.rectOf(r1, c1, r2, c2)
-  app.inputTip.place(x + 20, y + h + 6)
+  app.inputTip.place(x + 20, y + h + BELOW, { top: y - BELOW - app.inputTip.box.offsetHeight })
 }
 
 const operations = {
@@ -86,7 +94,7 @@ const operations = {
     // A cell just gone to may have come into view since the last paint.
     if (!pointer) this.grid.computeLayout()
     const { x, y, w } = this.grid.rectOf(r1, c1, r2, c2)
-    this.noteTip.place(x + w + BESIDE, y, x - BESIDE - this.noteTip.box.offsetWidth)
+    this.noteTip.place(x + w + BESIDE, y, { left: x - BESIDE - this.noteTip.box.offsetWidth })
     this.noteFits = () => {
       const now = this.grid.rectOf(r1, c1, r2, c2)
       return this.sheet === sheet && sheet.comments.has(key) && now.x === x && now.y === y
