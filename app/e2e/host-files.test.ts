@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { gunzipSync, gzipSync } from 'node:zlib'
@@ -36,7 +36,12 @@ test('files are read as what their extension says', async () => {
     writeFileSync(path, bytes)
     assert.deepEqual(await call('readFile', path), { path, ...expected }, name)
   }
+  const old = join(folder, 'old.xls')
+  const { size, mtimeMs, birthtimeMs } = statSync(old)
+  assert.deepEqual(await call('stat', old), { size, mtime: mtimeMs, ctime: birthtimeMs })
   const gone = join(folder, 'gone.xlsx')
+  assert.deepEqual([await call('exists', old), await call('exists', gone)], [true, false])
+  assert.equal(await call('stat', gone), null)
   assert.deepEqual(await call('readFile', gone), { path: gone, error: 'The file or its folder could not be found.' })
 })
 

@@ -34,8 +34,15 @@ export interface Fixture {
   end(): Promise<void>
 }
 
-/** Starts a host without windows; those it opens can only be seen when `headless` is false. */
-export function startHost(extra: Service[] = [], headless = true): Fixture {
+export interface FixtureOptions {
+  /** False for windows that can be seen. */
+  headless?: boolean
+  /** Folder of what ships with the program; an empty one by default. */
+  resources?: string
+}
+
+/** Starts a host without windows. */
+export function startHost(extra: Service[] = [], { headless = true, resources }: FixtureOptions = {}): Fixture {
   const browser = findBrowser()
   if (!browser) throw new Error(MISSING_BROWSER)
   const root = mkdtempSync(join(tmpdir(), 'quintabel-host-'))
@@ -53,7 +60,7 @@ export function startHost(extra: Service[] = [], headless = true): Fixture {
   const host = new WorkbookHost({
     desktop,
     dialogs: { openFile: choose, saveFile: choose, confirm: async () => false },
-    folders: { data, documents: folder, resources: join(root, 'resources') },
+    folders: { data, documents: folder, resources: resources ?? join(root, 'resources') },
     services: [...services, ...extra],
     file: async path => (path === '/' ? { type: 'text/html; charset=utf-8', bytes: PAGE } : null),
     openLink: address => links.push(address),

@@ -15,7 +15,7 @@ test('windows share the screen with their title bars, and come back as they were
   skip: !screen,
   timeout: 60_000,
 }, async () => {
-  const { host, end } = startHost([], false)
+  const { host, end } = startHost([], { headless: false })
   after(end)
   const [one, other] = [await host.openWindow(), await host.openWindow()]
   const whole = await placeOf(one)

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import { userInfo } from 'node:os'
 import { after, test } from 'node:test'
 import type { Handlers } from '../host/requests.ts'
 import { inPage, startHost, until } from './host-fixture.ts'
@@ -9,7 +10,7 @@ const testService = (): Handlers => ({
   words: () => Promise.reject(new Error('There is no word list.')),
 })
 
-const { host, links, end } = startHost([testService])
+const { host, folder, links, end } = startHost([testService])
 after(end)
 const first = await host.openWindow()
 
@@ -28,8 +29,17 @@ test('windows are numbered books or open what they were started for', async () =
     { id: second.id, title: 'Quintabel', visible: true, self: false },
   ])
   assert.equal(await inPage(file, 'document.title'), 'Budget')
+  assert.equal(await inPage(first, 'api.winArrange()'), 3)
+  assert.equal(await inPage(first, 'api.winArrange("tiled", true)'), 1, 'a new book belongs to no other window')
   await Promise.all([file.close(), second.close()])
   await until('only one window is left', () => host.windows.length === 1)
+})
+
+test('a page learns about program and computer', async () => {
+  const info = Object(await inPage(first, 'api.info()'))
+  assert.match(info.version, /^\d+\.\d+\.\d+$/)
+  assert.match(info.runtimeVersion, /^\w+\/\d+/)
+  assert.deepEqual([info.platform, info.user, info.docs], [process.platform, userInfo().username, folder])
 })
 
 test('a window stays until its page agrees to close it', async () => {
@@ -53,6 +63,7 @@ test('paired windows scroll together until one of them leaves', async () => {
   await until('the scrolling arrives', async () => (await inPage(left, 'heard.length')) === 2)
   assert.deepEqual(await heard(left), [`pair${right.id}`, 'scroll3'])
 
+  assert.equal(await inPage(left, 'api.winResetPos()'), true)
   await inPage(left, 'api.winSyncScroll(false)')
   await inPage(right, 'api.sendScroll({ dTop: 4, dLeft: 0 })')
   await inPage(left, `api.winSideBySide(${other.id})`)
@@ -61,6 +72,10 @@ test('paired windows scroll together until one of them leaves', async () => {
 
   await other.close()
   await until('the partner is told', async () => (await inPage(left, 'api.winPairState()')) === null)
+  assert.equal(await inPage(left, 'api.winResetPos()'), false)
+  await inPage(left, `api.winSideBySide(${right.id})`)
+  await inPage(right, 'api.winSideBySideOff()')
+  assert.equal(await inPage(left, 'api.winPairState()'), null)
   await Promise.all([left.close(), right.close()])
   await until('the others are gone', () => host.windows.length === 1)
 })

@@ -1,32 +1,18 @@
 import assert from 'node:assert/strict'
-import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { PreparedWindow, UpdateState } from '../bridge.ts'
+import { fakeFeed } from '../e2e/fake-feed.ts'
 import type { Handlers, Host, HostWindow } from './requests.ts'
 import { isNewer, updates } from './updates.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'quintabel-updates-'))
 const folders = { data: join(root, 'data'), documents: root, resources: join(root, 'resources') }
-const installed = join(root, 'installed')
-mkdirSync(folders.resources)
 mkdirSync(folders.data)
-
-const INSTALLER = `#!/bin/sh\necho "$@" > '${installed}'\n`
-const sha256 = createHash('sha256').update(INSTALLER).digest('hex')
-let newest = { version: '99.0.0', installers: { [process.platform]: { file: 'setup.run', sha256 } } }
-const server = createServer((request, response) => {
-  response.end(request.url === '/feed/latest.json' ? JSON.stringify(newest) : INSTALLER)
-}).listen(0, '127.0.0.1')
-after(() => {
-  server.close()
-  rmSync(root, { recursive: true, force: true })
-})
+after(() => rmSync(root, { recursive: true, force: true }))
 
 /** A window that answers the question before a restart as told, or not at all. */
 function fakeWindow(id: number, answer?: () => PreparedWindow | null) {
@@ -86,9 +72,14 @@ test('a copy without a feed description has no updates', async () => {
   assert.deepEqual(await service.updateNow?.(window), { status: 'unsupported' })
 })
 
+const newFeed = async () => {
+  const feed = await fakeFeed(folders.resources)
+  after(() => feed.end())
+  return feed
+}
+
 test('an update is offered once, waits for unsaved work, and restarts with everything open again', onUnix, async () => {
-  const { port } = server.address() as AddressInfo
-  writeFileSync(join(folders.resources, 'app-update.yml'), `url: http://127.0.0.1:${port}/feed/\n`)
+  const feed = await newFeed()
   let kept = false
   const saved = { path: '/a.quinta', recover: null, name: 'a' }
   const unsaved = () => ({ path: null, recover: kept ? 'r1' : null, name: 'Book2', ...(!kept && { notKept: true }) })
@@ -109,18 +100,19 @@ test('an update is offered once, waits for unsaved work, and restarts with every
   assert.equal(quit, 1)
   const { open, version } = JSON.parse(readFileSync(join(folders.data, 'reopen-after-update.json'), 'utf8'))
   assert.deepEqual([version, open], ['99.0.0', [saved, { path: null, recover: 'r1', name: 'Book2' }]])
-  for (let i = 0; i < 100 && !existsSync(installed); i++) await wait(20)
-  assert.equal(readFileSync(installed, 'utf8'), `--quiet --after=${process.pid} --start\n`)
+  for (let i = 0; i < 100 && !feed.installed(); i++) await wait(20)
+  assert.equal(feed.installed(), `--quiet --after=${process.pid} --start`)
 })
 
 test('no newer version, a damaged download and a dead server each end the wish for an update', async () => {
   const { window } = fakeWindow(1)
-  rmSync(join(folders.data, 'updates'), { recursive: true })
+  rmSync(join(folders.data, 'updates'), { recursive: true, force: true })
+  const feed = await newFeed()
   startService([window])
-  newest = { version: '0.0.1', installers: newest.installers }
+  feed.newest.version = '0.0.1'
   assert.deepEqual(await service.updateNow?.(window), { status: 'none', wanted: false })
 
-  newest = { version: '99.0.1', installers: { [process.platform]: { file: 'setup.run', sha256: 'other' } } }
+  feed.newest = { version: '99.0.1', installers: { [process.platform]: { file: 'setup.run', sha256: 'other' } } }
   await service.updateNow?.(window)
   assert.deepEqual(await statusBecomes('error', window), {
     status: 'error',
