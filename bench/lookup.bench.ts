@@ -57,3 +57,12 @@ for (const formula of ['=COUNTIF(A:A,"")', '=SUMIFS(B:B,A:A,"x")', '=COUNTIFS(A:
   })
   expect(`${formula} over 1,000 rows`, typed / TIMES, 1, ' ms')
 }
+
+// An order form beside a long price list: only the first look-up reads the list.
+const priceList = filled(ROWS, () => '')
+const form = priceList.addSheet()
+priceList.setInput(form, 0, 1, '=VLOOKUP(A1,Sheet1!A:B,2,FALSE)')
+const edited = time(() => {
+  for (let i = 0; i < TIMES; i++) priceList.setInput(form, 0, 0, `key ${i}`)
+})
+expect('type what is looked up in 50,000 rows', edited / TIMES, 1, ' ms')

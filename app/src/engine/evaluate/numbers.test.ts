@@ -74,3 +74,13 @@ test('arrays that grow into a reference already read count in it', () => {
   wb.setInput(sheet, 0, 6, 3)
   assert.deepEqual([sheet.getValue(0, 5), sheet.getValue(1, 5)], [1009, 1021])
 })
+
+test('an array counts in a total that is computed before it', () => {
+  const wb = table()
+  const sheet = wb.sheets[0]!
+  wb.batch(() => {
+    wb.setInput(sheet, 0, 4, '=SUM(F:F)')
+    wb.setInput(sheet, 0, 5, '=SORT(A1:A300)')
+  })
+  assert.equal(sheet.getValue(0, 4), 45150)
+})

@@ -185,4 +185,10 @@ test('a remembered column follows every edit', () => {
   assert.deepEqual(shown(), ['#N/A', '#N/A', '295'])
   wb.setInput(sheet, 4, 1, 590)
   assert.deepEqual(shown(), ['5', '590', '5'])
+  // No edit tells that this cell changes: it is computed every time.
+  wb.setInput(sheet, 4, 1, '=INDIRECT("F1")')
+  wb.setInput(sheet, 0, 5, 591)
+  assert.deepEqual(shown(), ['#N/A', '#N/A', '5'])
+  wb.setInput(sheet, 0, 5, 590)
+  assert.deepEqual(shown(), ['5', '590', '5'])
 })

@@ -1,6 +1,7 @@
 // The columns that look-ups and conditional totals have read, so that thousands of formulas over one
-// column read it once. What is worked out from a column (where each value stands, say) is kept by
-// whoever needs it, under the list of values. The store drops a column when one of its rows changes.
+// column read it once, and an edit elsewhere does not have them read it again. What is worked out from a
+// column (where each value stands, say) is kept by whoever needs it, under the list of values. Whatever
+// changes a value, or leaves it to be computed, drops what was read of that row.
 import type { CellValue } from '../types.ts'
 import { NumberRuns } from './number-runs.ts'
 

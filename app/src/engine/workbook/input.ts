@@ -72,6 +72,7 @@ export function setTree(cell: Cell, tree: Node): void {
   cell.input = null
   cell.f = bindImplicit(tree, cell.sheet, cell.r, cell.c)
   cell.dirty = true
+  cell.sheet.dropValueCache(cell)
 }
 
 function finish(wb: Workbook, cell: Cell, options: InputOptions): Cell {
@@ -83,7 +84,7 @@ function finish(wb: Workbook, cell: Cell, options: InputOptions): Cell {
 }
 
 function startEdit(wb: Workbook, sheet: Sheet, r: number, c: number): Cell {
-  sheet.dropColCache(c)
+  sheet.dropColCache(c, c, r)
   const cell = sheet.ensureCell(r, c)
   clearFormula(wb, cell)
   return cell

@@ -67,7 +67,7 @@ class Marking {
     if (cell.dirty || cell.f === null) return
     cell.dirty = true
     this.marked.push(cell)
-    cell.sheet.dropColCache(cell.c)
+    cell.sheet.dropValueCache(cell)
   }
 
   /** Marks the readers of one cell, in the order in which they were indexed. */
@@ -192,7 +192,6 @@ export function markDirtyFrom(rects: readonly SheetRect[]): Cell[] {
       if (sheet.bigDeps.size > 0) large.note(sheet, { r1: r, c1: c, r2: r, c2: c })
       const area = sheet.spills.size > 0 ? sheet.spills.get(cell.key) : undefined
       if (area) {
-        sheet.dropColCache(area.c1, area.c2)
         marking.touchRect(sheet, area)
         large.note(sheet, area)
       }

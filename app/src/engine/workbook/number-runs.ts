@@ -46,6 +46,8 @@ class NumberRun {
   /** The first position that has not been read. */
   private row: number
   private col: number
+  /** The last row that somebody has asked for. */
+  private last = -1
   /** One of the cells read has changed since. */
   stale = false
   private readonly numbers: number[] = []
@@ -79,13 +81,18 @@ class NumberRun {
     )
   }
 
-  /** Whether any of some rows has been read of a column. */
+  /**
+   * Whether any of some rows has been read of a column. Several rows change together where an array comes
+   * or goes: that also concerns rows still to be read, since only those filled beforehand are visited.
+   */
   holds(c: number, r1: number, r2: number): boolean {
-    return c >= this.c1 && c <= this.c2 && r2 >= this.r1 && this.hasRead(Math.max(r1, this.r1), c)
+    if (c < this.c1 || c > this.c2 || r2 < this.r1) return false
+    return r1 < r2 ? r1 <= this.last : this.hasRead(Math.max(r1, this.r1), c)
   }
 
   readTo(cells: Cells, r2: number): void {
     if (this.row > r2) return
+    this.last = r2
     cells.eachPosition({ r1: this.row, c1: this.c1, r2, c2: this.c2 }, (r, c) => {
       if (this.hasRead(r, c)) return undefined
       this.row = r

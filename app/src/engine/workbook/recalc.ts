@@ -113,6 +113,7 @@ function computeFromStart(wb: Workbook, cell: Cell): void {
           wb.circular ??= needed
           applySpill(needed, 0)
           needed.dirty = false
+          needed.sheet.dropValueCache(needed)
         } else {
           stack.push(needed)
           waiting.add(needed)
@@ -143,7 +144,6 @@ export function recalc(wb: Workbook, force: boolean): void {
     fullRecalc(wb)
     if (wb.calcMode === 'auto') return
   }
-  for (const sheet of wb.sheets) sheet.dropAllCache()
   if (wb.calcMode === 'manual' && !force) {
     wb.needsCalc = true
     for (const rect of wb.pendingRects) wb.pendingRectsManual.push(rect)
@@ -161,6 +161,7 @@ export function recalc(wb: Workbook, force: boolean): void {
   const count = (cell: Cell): void => {
     if (!cell.f) return
     cell.dirty = true
+    cell.sheet.dropValueCache(cell)
     changed.push(cell)
     rects.push(cellRect(cell))
     const area = cell.sheet.spills.get(cell.key)
@@ -188,6 +189,7 @@ export function fullRecalc(wb: Workbook, saved?: ReadonlyMap<Cell, CellValue>): 
   wb.calcDay = localDay()
   const formulas = indexAll(wb)
   for (const cell of formulas) cell.dirty = true
+  for (const sheet of wb.sheets) sheet.dropAllCache()
   wb.pendingRects = []
   wb.allStale = false
   if (saved && saved.size > 0) takeSaved(formulas, saved)
@@ -198,7 +200,6 @@ export function fullRecalc(wb: Workbook, saved?: ReadonlyMap<Cell, CellValue>): 
   }
   wb.circular = null
   wb._extraDirty.clear()
-  for (const sheet of wb.sheets) sheet.dropAllCache()
   computeAll(wb, formulas)
   wb.emit({ type: 'calc' })
 }

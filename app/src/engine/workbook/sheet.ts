@@ -388,6 +388,13 @@ export class Sheet {
     if (c2 - c1 >= CACHED_COLUMNS_AT_ONCE) this._vcache = null
     else for (let c = c1; c <= c2; c++) this._vcache.delete(c, r1, r2)
   }
+  /** Forgets what look-ups remember of a formula's value, and of the array that it spilled. */
+  dropValueCache(cell: Cell): void {
+    if (!this._vcache) return
+    this.dropColCache(cell.c, cell.c, cell.r)
+    const area = this.spills.size > 0 ? this.spills.get(cell.key) : undefined
+    if (area) this.dropColCache(area.c1, area.c2, area.r1, area.r2)
+  }
   dropAllCache(): void {
     this._vcache = null
   }

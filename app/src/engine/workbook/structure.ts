@@ -71,7 +71,7 @@ function moveCells(shift: Shift): void {
   sheet.spillCells.clear()
   sheet.blockedSpills.clear()
   sheet.dropFilled()
-  sheet.dropAllCache()
+  for (const other of wb.sheets) other.dropAllCache()
   const byRow = shift.axis === 'row'
   const first = shift.places[0]!.at
   const stay: Cell[] = []
