@@ -149,6 +149,7 @@ test('merging keeps the first value and asks before it discards others', async (
     ['unmerge', range(5, 5, 9, 9), 0, []],
     ['cells', range(0, 0, 0, 0), 0, [range(4, 4, 5, 5)]],
     ['cells', range(0, 0, LAST_ROW, 1), 0, [range(4, 4, 5, 5)]],
+    ['across', range(1, 0, LAST_ROW, 1), 0, [range(4, 4, 5, 5)]],
   ]
   for (const [kind, selected, questions, merges] of cases) {
     const app = appWith({ A1: '1', A2: '2' })

@@ -9,7 +9,7 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { cellsIn } from '../undo/index.ts'
-import { contains, holdsKey } from './blocks/index.ts'
+import { contains, holdsKey, unmergeWhere } from './blocks/index.ts'
 import { Formatter } from './formatter.ts'
 
 const LATER = { recalc: false }
@@ -29,15 +29,6 @@ export function clearKeys(sheet: Sheet, byKey: Map<number, unknown>, area: Rect)
 
 /** Removes the links of the cells in a rectangle, but for those that a filter hides. */
 export const clearLinks = (sheet: Sheet, area: Rect): void => clearKeys(sheet, sheet.links, area)
-
-/** Splits the merged areas that satisfy a test; arrays may take their room. True when there were any. */
-export function unmergeWhere(sheet: Sheet, test: (area: Rect) => boolean): boolean {
-  const split = sheet.merges.filter(test)
-  if (split.length === 0) return false
-  sheet.merges = sheet.merges.filter(area => !test(area))
-  for (const { r1, c1, r2, c2 } of split) sheet.wb._changed(sheet, r1, c1, r2, c2)
-  return true
-}
 
 /** Plain cells, rows and columns. */
 function clearLooks(sheet: Sheet, range: Rect): void {

@@ -105,6 +105,33 @@ test('formats, notes, links and merged areas come along, and replace what was th
   assert.deepEqual({ ...sheet.getStyle(1, 6) }, { numFmt: '@' })
 })
 
+test('merged areas never overlap, whatever is pasted onto them', async () => {
+  const cases: [from: string, to: string, merges: string[]][] = [
+    ['A1:B1', 'D1', ['A1:B1', 'D1:E1']],
+    ['A1:B1', 'E1', ['A1:B1', 'E1:F1']],
+    ['A1:B2', 'D1:E4', ['A1:B1', 'D1:E1', 'D3:E3']],
+    // One cell goes into the merged one.
+    ['C1', 'E1', ['A1:B1', 'E1:F1']],
+  ]
+  for (const [from, to, merges] of cases) {
+    const { app } = windowWith({ A1: '1', C1: '3' })
+    app.sheet.merges = [rect('A1:B1'), rect('E1:F1')]
+    app.setSelection(rect(from))
+    await app.copy()
+    app.setSelection(rect(to))
+    await app.paste()
+    assert.deepEqual(new Set(app.sheet.merges), new Set(merges.map(rect)), `${from} ${to}`)
+  }
+})
+
+test('a selection to the end of the sheet is not filled with millions of cells', async () => {
+  const { app } = windowWith({ A1: '1', F3: 'last' })
+  await app.copy()
+  app.setSelection(rect('A2:E1048576'))
+  await app.paste()
+  assert.deepEqual([app.range, app.sheet.cells.size], [rect('A2:E3'), 12])
+})
+
 test('pasting waits until the clipboard has what was copied', async () => {
   const { app, clipboard } = windowWith({ A1: '=1+1' })
   clipboard.text = 'older'

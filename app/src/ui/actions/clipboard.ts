@@ -11,9 +11,18 @@ import { extend } from '../compose.ts'
 import { widenForNumbers } from '../entry/column-width.ts'
 import { fitRows } from '../entry/row-height.ts'
 import type { ClipRecord, PasteMode, PasteOptions } from '../seams/index.ts'
-import type { CellPos } from '../selection/record.ts'
 import { cellsIn, type Scope, WORKBOOK } from '../undo/index.ts'
-import { clearCell, isTransposed, moveBlock, pasteAt, pasteBlock, readBlock, sizeOf } from './blocks/index.ts'
+import {
+  areaAt,
+  areaOf,
+  clearCell,
+  isTransposed,
+  moveBlock,
+  pasteBlock,
+  pasteInto,
+  readBlock,
+  sizeOf,
+} from './blocks/index.ts'
 import { copiedText } from './copied-text.ts'
 import { typeField } from './files/text.ts'
 
@@ -23,14 +32,6 @@ const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste
 const sameText = (a: string, b: string): boolean => a.replaceAll('\r', '') === b.replaceAll('\r', '')
 
 const cellsOf = (sheet: Sheet, ...rects: Rect[]): Scope => ({ type: 'cells', sheet, rects })
-
-/** The rectangle of some rows and columns from a cell on. */
-const areaAt = ({ r, c }: CellPos, rows: number, cols: number): Rect => ({
-  r1: r,
-  c1: c,
-  r2: r + rows - 1,
-  c2: c + cols - 1,
-})
 
 /** Whether an area lies on the sheet and holds no pivot table; the user is told otherwise. */
 function canPasteInto(app: App, sheet: Sheet, area: Rect): boolean {
@@ -73,6 +74,9 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   app.setSelection(target)
 }
 
+/** Larger selections to the end of the sheet are filled as far as the used cells go. */
+const MOST_CELLS = 2_000_000
+
 /** How often a block fits into the selected rows or columns, when they are a multiple of it. */
 const timesIn = (selected: number, own: number): number => (selected % own === 0 ? selected / own : 1)
 
@@ -80,7 +84,7 @@ const timesIn = (selected: number, own: number): number => (selected % own === 0
 function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, options: PasteOptions): void {
   const { sheet, range } = app
   const { rows, cols } = sizeOf(clip.range, isTransposed(mode, options))
-  const selected = sizeOf(range, false)
+  const selected = sizeOf(areaOf(range) > MOST_CELLS ? app.clipRange(range) : range, false)
   // A merged area counts as the one cell that it shows.
   const merged = sheet.mergeAt(range.r1, range.c1)
   const isOneCell = merged !== null && merged.r2 === range.r2 && merged.c2 === range.c2
@@ -89,14 +93,11 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   const area = areaAt({ r: range.r1, c: range.c1 }, rows * down, cols * across)
   if (!canPasteInto(app, sheet, area)) return
 
-  function* places(): Generator<readonly [number, number]> {
-    for (let i = 0; i < down; i++) for (let j = 0; j < across; j++) yield [area.r1 + i * rows, area.c1 + j * cols]
-  }
   const pasted = app.act(
     'Paste',
     cellsOf(sheet, area),
     () => {
-      pasteAt(readBlock(source, clip.range), sheet, places(), mode, options)
+      pasteInto(readBlock(source, clip.range), sheet, area, mode, options)
       fitRows(app, sheet, area)
       return true
     },

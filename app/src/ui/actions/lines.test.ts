@@ -128,3 +128,24 @@ test('a dragged block takes formulas along, and asks before it replaces data', a
     assert.equal(inputsOf(app), before)
   }
 })
+
+test('arrays make room for merged cells that come, and spread again when they go', async () => {
+  const merged = range(5, 1, 5, 2)
+  const aside = range(9, 1, 9, 2)
+  const cases: [what: string, merges: Rect[], run: (app: App) => unknown, spread: boolean][] = [
+    ['moved away', [merged], app => app.moveRange(merged, aside, false), true],
+    ['replaced', [merged], app => app.moveRange(aside, merged, true), true],
+    ['deleted', [merged], app => app.shiftCells(merged, 'right', false), true],
+    ['moved there', [aside], app => app.moveRange(aside, merged, false), false],
+  ]
+  for (const [what, merges, run, spread] of cases) {
+    const app = appWith({ B5: '=SEQUENCE(3)' })
+    app.dialogs.confirm = async () => true
+    app.sheet.merges = merges
+    app.wb.fullRecalc()
+    await run(app)
+    assert.equal(app.sheet.getValue(6, 1), spread ? 3 : null, what)
+    app.doUndo()
+    assert.equal(app.sheet.getValue(6, 1), merges[0] === merged ? null : 3, `${what}, undone`)
+  }
+})

@@ -4,10 +4,12 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { cellsIn } from '../undo/index.ts'
-import { areaOf, overlaps } from './blocks/index.ts'
-import { unmergeWhere } from './clear.ts'
+import { addMerges, areaOf, overlaps, unmergeWhere } from './blocks/index.ts'
 
 const LATER = { recalc: false }
+
+/** Rows merged each for itself by one command at most. */
+const MOST_ROWS = 100_000
 
 const TOO_LARGE = 'That merge is too large. Select a smaller range.'
 const IN_TABLE = "A table can't have merged cells. Unmerge them first (Home > Merge & Center)."
@@ -42,9 +44,7 @@ function mergeBlocks(sheet: Sheet, range: Rect, blocks: readonly Rect[]): void {
   for (const { r, c, hasInput } of cellsIn(sheet, range)) {
     if (hasInput && !(c === range.c1 && firsts.has(r))) wb.setLiteral(sheet, r, c, null, null, LATER)
   }
-  sheet.merges.push(...blocks)
-  // Arrays that reach into them have no room any more.
-  wb._changed(sheet, range.r1, range.c1, range.r2, range.c2)
+  addMerges(sheet, blocks)
 }
 
 function unmerge(app: App): void {
@@ -65,11 +65,12 @@ const operations = {
       unmerge(this)
       return
     }
-    if (this.isWholeCol(range) || this.isWholeRow(range)) {
+    const across = kind === 'across'
+    const isTooTall = across && range.r2 - range.r1 >= MOST_ROWS
+    if (isTooTall || this.isWholeCol(range) || this.isWholeRow(range)) {
       await dialogs.alert(TOO_LARGE)
       return
     }
-    const across = kind === 'across'
     const blocks = blocksOf(range, across).filter(block => areaOf(block) > 1)
     if (blocks.length === 0) return
     if (sheet.tables.some(table => overlaps(table, range))) {

@@ -6,7 +6,16 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { fitRows } from '../entry/row-height.ts'
 import { cellsIn, type Scope, WORKBOOK } from '../undo/index.ts'
-import { clearCell, contains, holdsKey, moveBlock, movedBy, WHOLE_SHEET } from './blocks/index.ts'
+import {
+  clearCell,
+  contains,
+  holdsKey,
+  moveBlock,
+  movedBy,
+  overlaps,
+  unmergeWhere,
+  WHOLE_SHEET,
+} from './blocks/index.ts'
 import { isFilled, tellNoRoom } from './lines.ts'
 
 const OCCUPIED = "There's already data here. Do you want to replace it?"
@@ -27,6 +36,7 @@ function removeCells(sheet: Sheet, area: Rect): void {
   for (const byKey of [sheet.comments, sheet.links]) {
     for (const key of [...byKey.keys()]) if (holdsKey(area, key)) byKey.delete(key)
   }
+  unmergeWhere(sheet, merged => overlaps(merged, area))
 }
 
 const operations = {

@@ -64,6 +64,13 @@ export const contains = (outer: Rect, inner: Rect): boolean =>
 export const overlaps = (a: Rect, b: Rect): boolean => a.r1 <= b.r2 && a.r2 >= b.r1 && a.c1 <= b.c2 && a.c2 >= b.c1
 export const areaOf = ({ r1, c1, r2, c2 }: Rect): number => (r2 - r1 + 1) * (c2 - c1 + 1)
 
+/** The rectangle of some rows and columns from a cell on. */
+export const areaAt = ({ r, c }: { r: number; c: number }, rows: number, cols: number): Rect => ({
+  r1: r,
+  c1: c,
+  r2: r + rows - 1,
+  c2: c + cols - 1,
+})
 /** The rectangle some rows down and columns to the right. */
 export const movedBy = ({ r1, c1, r2, c2 }: Rect, dr: number, dc: number): Rect => ({
   r1: r1 + dr,

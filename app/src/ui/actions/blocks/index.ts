@@ -1,5 +1,6 @@
 // Moving and copying blocks of cells within a workbook. None of this knows the window.
 export {
+  areaAt,
   areaOf,
   type Contents,
   contains,
@@ -12,5 +13,6 @@ export {
   WHOLE_SHEET,
   writeInput,
 } from './contents.ts'
+export { addMerges, unmergeWhere } from './merges.ts'
 export { clearCell, moveBlock } from './move.ts'
-export { type Block, isTransposed, pasteAt, pasteBlock, readBlock, sizeOf } from './paste.ts'
+export { type Block, isTransposed, pasteBlock, pasteInto, readBlock, sizeOf } from './paste.ts'

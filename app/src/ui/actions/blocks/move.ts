@@ -7,6 +7,7 @@ import { formulasReading } from '../../../engine/workbook/indexing.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { cellsIn } from '../../undo/index.ts'
 import { contains, LATER, movedBy, overlaps, readCell, WHOLE_SHEET, writeInput } from './contents.ts'
+import { addMerges, unmergeWhere } from './merges.ts'
 
 /** Empties a cell and takes its format off. */
 export function clearCell({ sheet, r, c }: Cell): void {
@@ -52,11 +53,11 @@ export function moveBlock(sheet: Sheet, rect: Rect, dr: number, dc: number, opti
       sheet.links.delete(cell.key)
       clearCell(cell)
     }
-    sheet.merges = sheet.merges.filter(area => !merges.includes(area))
+    unmergeWhere(sheet, area => contains(rect, area))
   }
   const target = movedBy(rect, dr, dc)
   for (const cell of cellsIn(sheet, target)) clearCell(cell)
-  sheet.merges = sheet.merges.filter(area => !overlaps(area, target))
+  unmergeWhere(sheet, area => overlaps(area, target))
 
   for (const cell of block) {
     const r = cell.r + dr
@@ -68,7 +69,11 @@ export function moveBlock(sheet: Sheet, rect: Rect, dr: number, dc: number, opti
     if (cell.note) sheet.comments.set(KEY(r, c), { ...cell.note })
     if (cell.link) sheet.links.set(KEY(r, c), cell.link)
   }
-  sheet.merges.push(...merges.map(area => movedBy(area, dr, dc)).filter(area => contains(WHOLE_SHEET, area)))
+  const moved = merges.map(area => movedBy(area, dr, dc))
+  addMerges(
+    sheet,
+    moved.filter(area => contains(WHOLE_SHEET, area)),
+  )
   if (!copy) repoint(sheet, rect, dr, dc)
   sheet.invalidateBounds()
 }

@@ -8,6 +8,7 @@ import { EMPTY_STYLE, mergeStyle } from '../../../engine/workbook/style.ts'
 import type { PasteMode, PasteOptions } from '../../seams/index.ts'
 import { cellsIn } from '../../undo/index.ts'
 import {
+  areaAt,
   areaOf,
   type Contents,
   contains,
@@ -19,6 +20,7 @@ import {
   WHOLE_SHEET,
   writeInput,
 } from './contents.ts'
+import { addMerges, unmergeWhere } from './merges.ts'
 
 /** What pasting in a mode takes from a cell. */
 interface Taken {
@@ -95,9 +97,9 @@ export function readBlock(sheet: Sheet, rect: Rect): Block {
   }
 }
 
-/** Whether a merged area would hide something that is pasted into a rectangle: it shows its first cell only. */
-const hides = (area: Rect, target: Rect): boolean =>
-  overlaps(area, target) && !(area.r1 === target.r2 && area.c1 === target.c2)
+/** Whether a merged area is in the way of what is pasted. One that takes a single cell shows it. */
+const isInWay = (area: Rect, target: Rect): boolean =>
+  overlaps(area, target) && !(areaOf(target) === 1 && area.r1 === target.r1 && area.c1 === target.c1)
 
 const BLANK = { f: null, input: null, value: null, style: undefined, note: undefined, link: undefined }
 
@@ -119,6 +121,10 @@ class Paster {
     this.taken = this.transposed ? { ...MODES[mode], format: 'all' } : MODES[mode]
   }
 
+  get bringsFormats(): boolean {
+    return this.taken.format === 'all'
+  }
+
   /** Pastes the block with its first cell at a position. */
   at(r0: number, c0: number): void {
     const { sheet, block, taken, transposed, options } = this
@@ -135,8 +141,6 @@ class Paster {
     const r2 = Math.min(MAX_ROWS, r0 + size.rows) - 1
     const c2 = Math.min(MAX_COLS, c0 + size.cols) - 1
     const target = { r1: r0, c1: c0, r2, c2 }
-    if (taken.format === 'all') sheet.merges = sheet.merges.filter(area => !hides(area, target))
-
     const blanks = options.skipBlanks || options.op ? new Set<number>() : new Set(formattedKeys(sheet, target))
     for (const from of block.cells) {
       const r = r0 + (transposed ? from.c - c1 : from.r - r1)
@@ -150,9 +154,11 @@ class Paster {
 
     if (taken.format === 'all' && !transposed) {
       const merges = block.merges.map(area => movedBy(area, r0 - r1, c0 - c1))
-      sheet.merges.push(...merges.filter(area => contains(WHOLE_SHEET, area)))
+      addMerges(
+        sheet,
+        merges.filter(area => contains(WHOLE_SHEET, area)),
+      )
     }
-    sheet.invalidateBounds()
   }
 
   private setWidths(c0: number): void {
@@ -217,16 +223,15 @@ export function sizeOf({ r1, c1, r2, c2 }: Rect, transposed: boolean): { rows: n
   return transposed ? { rows: cols, cols: rows } : { rows, cols }
 }
 
-/** Pastes a block at every given position. The caller makes it a step and recalculates. */
-export function pasteAt(
-  block: Block,
-  sheet: Sheet,
-  places: Iterable<readonly [r: number, c: number]>,
-  mode: PasteMode,
-  options: PasteOptions = {},
-): void {
+/** Pastes a block into an area as often as it fits there. The caller makes it a step and recalculates. */
+export function pasteInto(block: Block, sheet: Sheet, area: Rect, mode: PasteMode, options: PasteOptions = {}): void {
   const paster = new Paster(block, sheet, mode, options)
-  for (const [r, c] of places) paster.at(r, c)
+  const { rows, cols } = sizeOf(block.rect, isTransposed(mode, options))
+  if (paster.bringsFormats) unmergeWhere(sheet, merged => isInWay(merged, area))
+  for (let r = area.r1; r <= area.r2; r += rows) {
+    for (let c = area.c1; c <= area.c2; c += cols) paster.at(r, c)
+  }
+  sheet.invalidateBounds()
 }
 
 /** Pastes a rectangle of one sheet at a position of a sheet. */
@@ -239,5 +244,6 @@ export function pasteBlock(
   mode: PasteMode = 'all',
   options: PasteOptions = {},
 ): void {
-  pasteAt(readBlock(from, rect), sheet, [[r, c]], mode, options)
+  const { rows, cols } = sizeOf(rect, isTransposed(mode, options))
+  pasteInto(readBlock(from, rect), sheet, areaAt({ r, c }, rows, cols), mode, options)
 }
