@@ -96,6 +96,19 @@ test('the fill handle copies, counts, shrinks and follows the data beside it', a
   assert.equal(await column(0), '1')
 })
 
+test('a block moves by its edge, and Undo brings it back with its selection', async () => {
+  await show([[], ['1'], ['2']])
+  await drag(await pointOf('A2'), await pointOf('A3'))
+  await drag(await pointOf('A2', 0.5, 0), await pointOf('C4', 0.5, 0.1))
+  assert.equal(await column(2), '1 2')
+  await undo()
+  assert.equal(await column(0), '1 2')
+  assert.deepEqual(await page.evaluate(() => [app.sel.active, app.sel.ranges]), [
+    { r: 1, c: 0 },
+    [{ r1: 1, c1: 0, r2: 2, c2: 0 }],
+  ])
+})
+
 test('a list is sorted, and filtered by the buttons of its header', async () => {
   await show([
     ['Name', 'Team', 'Points'],

@@ -198,8 +198,9 @@ const operations = {
         break
       case 'move': {
         const { src, target, copy } = drag
+        // The target was only shown. Undo comes back to the selection from which the move began.
+        app.sel.ranges = [src]
         if (target && (target.r1 !== src.r1 || target.c1 !== src.c1)) void app.moveRange(src, target, copy || ctrl)
-        else app.sel.ranges = [src]
         break
       }
       case 'point':
