@@ -1,10 +1,11 @@
 // One process for all windows of a user: a later start hands its arguments to the running one and ends.
 // A locked database file says who runs, because the system unlocks it however the process ends.
-import { existsSync, rmSync } from 'node:fs'
+import { accessSync, constants, existsSync, mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { join, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
+import { reasonOf } from './write-file.ts'
 
 /** The command line of a start, without the program itself, and the folder its relative names count from. */
 export interface Start {
@@ -89,6 +90,13 @@ export async function becomeInstance(
   start: Start,
   later: (start: Start) => void,
 ): Promise<Instance | null> {
+  try {
+    // Unsaved work is kept there: it is nobody else's business.
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    accessSync(folder, constants.W_OK)
+  } catch (failure) {
+    throw new Error(`Quintabel cannot write into its folder "${folder}". ${reasonOf(failure)}`)
+  }
   const address = addressFor(folder)
   for (const until = Date.now() + PATIENCE; Date.now() < until; await wait(100)) {
     const locked = lock(folder)

@@ -44,10 +44,13 @@ test('a disk that fills up leaves the old file and no rest', { skip: process.pla
   assert.deepEqual(readdirSync(folder), ['Budget.quinta'])
 })
 
-test('a link to a file stays a link', { skip: process.platform === 'win32' }, async () => {
+test('a link to a file stays a link, and is the same file', { skip: process.platform === 'win32' }, async () => {
   const link = join(folder, 'link.quinta')
   symlinkSync(path, link)
   await writeWhole(link, 'through the link')
   assert.ok(lstatSync(link).isSymbolicLink())
   assert.equal(readFileSync(path, 'utf8'), 'through the link')
+  const texts = [path, link, path].map((name, i) => ({ name, text: String(i).repeat(3_000_000 - i) }))
+  await Promise.all(texts.map(({ name, text }) => writeWhole(name, text)))
+  assert.ok(texts.some(({ text }) => text === readFileSync(path, 'utf8')))
 })

@@ -21,14 +21,18 @@ type Content = Uint8Array | string | (() => Promise<Uint8Array>)
 
 /** Replaces a file as a whole, after earlier changes to the same path. Rejects with the old file untouched. */
 export const writeWhole = (path: string, content: Content): Promise<void> =>
-  afterEarlier(path, async () => replace(path, typeof content === 'function' ? await content() : content))
+  afterEarlier(path, async () => {
+    const bytes = typeof content === 'function' ? await content() : content
+    // A link stays a link: what it points at is replaced, which other names may lead to as well.
+    const target = await realpath(path).catch(() => path)
+    const write = () => replace(target, bytes)
+    return target === path ? write() : afterEarlier(target, write)
+  })
 
 /** Deletes a file, after earlier changes to the same path; a missing one is as good. */
 export const removeFile = (path: string): Promise<void> => afterEarlier(path, () => rm(path, { force: true }))
 
-async function replace(path: string, bytes: Uint8Array | string): Promise<void> {
-  // A link stays a link: what it points at is replaced.
-  const target = await realpath(path).catch(() => path)
+async function replace(target: string, bytes: Uint8Array | string): Promise<void> {
   const old = await stat(target).catch(() => null)
   if (old && !old.isFile()) throw new Error('There is no ordinary file of that name.')
   if (old) await access(target, constants.W_OK)

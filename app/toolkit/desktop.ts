@@ -51,6 +51,8 @@ const FLAGS = [
   '--host-resolver-rules=MAP quintabel.localhost ~NOTFOUND',
   '--no-default-browser-check',
   '--no-first-run',
+  // Its talk of profiles and signing in means nothing here.
+  '--noerrdialogs',
   '--password-store=basic',
   '--start-maximized',
   '--use-mock-keychain',
