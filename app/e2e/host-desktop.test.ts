@@ -23,6 +23,7 @@ desktop.open = async (path, own) => {
 const onLinux = { skip: process.platform !== 'linux' }
 const types = [
   { name: 'Excel Workbook', extensions: ['xlsx', 'xlsm'] },
+  { name: 'CSV', extensions: ['csv'] },
   { name: 'All Files', extensions: ['*'] },
 ]
 const question: FileQuestion = { title: 'Save "it" $(touch x)', types, start: join(folder, "Ann's; Budget") }
@@ -58,7 +59,11 @@ test('without a dialog program the own chooser walks folders and asks before it 
   await inDialog(`${type('More')}; ${press('Save As')}`)
   await until('the folder is shown', () => shown[0]?.evaluate('document.body.textContent.includes("Budget.xlsx")'))
   assert.equal(await shown[0]?.evaluate('document.body.textContent.includes("notes.txt")'), false)
-  await inDialog(`${type('Budget')}; ${press('Save As')}`)
+  // Another type and another folder keep the name that was typed.
+  await inDialog(type('Budget.csv'))
+  await inDialog(`const types = document.querySelector('[aria-label="File type"]'); types.value = 0; types.onchange()`)
+  await until('the name fits', () => shown[0]?.evaluate('document.querySelector("input").value === "Budget.xlsx"'))
+  await inDialog(press('Save As'))
   await until('it asks', () => shown[0]?.evaluate('document.body.textContent.includes("already exists")'))
   await inDialog(press('Replace'))
   assert.equal(await saving, join(folder, 'More', 'Budget.xlsx'))

@@ -52,7 +52,7 @@ export function dialogPage(link: Link): void {
     const choose = async (text: string) => {
       if (!text) return
       const chosenType = types.selectedIndex
-      const result = await link.ask('choose', [text, chosenType])
+      const result = await link.ask('choose', [text, chosenType, text === name.value ? '' : name.value])
       if (result === 'missing') return problem.replaceChildren(`"${text}" was not found.`)
       if (typeof result === 'string') return answer(result)
       const next = result as Chooser | { replace: string }
@@ -99,6 +99,7 @@ export function dialogPage(link: Link): void {
       ),
     )
     name.focus()
+    name.setSelectionRange(0, name.value.replace(/\.\w+$/, '').length)
   }
 
   addEventListener('keydown', event => {

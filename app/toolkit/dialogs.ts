@@ -59,7 +59,7 @@ export function systemDialogs(desktop: Desktop): Dialogs {
     openFile: question => ask('open', question),
     async saveFile(question) {
       const chosen = await ask('save', question)
-      const path = withExtension(chosen, question.types)
+      const path = chosen && withExtension(chosen, question.types)
       if (!path || path === chosen || !existsSync(path)) return path
       // The dialog asked about the name as it was typed, not about this one.
       const message = `"${basename(path)}" already exists. Do you want to replace it?`
@@ -69,11 +69,12 @@ export function systemDialogs(desktop: Desktop): Dialogs {
   }
 }
 
-/** A name typed without extension gets that of the first type, as the dialog showed it chosen. */
-export function withExtension(path: string | null, types: FileType[]): string | null {
-  const extension = types[0]?.extensions[0]
-  if (!path || extname(path) || !extension || extension === '*') return path
-  return `${path}.${extension}`
+/** A name without an extension that one of the types has ("Plan", "Plan 1.5") gets that of the first type. */
+export function withExtension(path: string, types: FileType[]): string {
+  const typed = extname(path).slice(1).toLowerCase()
+  const known = types.flatMap(type => type.extensions)
+  const first = known[0] ?? '*'
+  return first === '*' || (typed && (known.includes(typed) || known.includes('*'))) ? path : `${path}.${first}`
 }
 
 /** What the program printed, empty when the user cancelled; undefined when the computer has no such program. */

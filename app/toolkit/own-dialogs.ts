@@ -2,10 +2,10 @@
 // every question that must not depend on the page it is about.
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { dirname, extname, join, resolve } from 'node:path'
+import { basename, dirname, extname, join, resolve } from 'node:path'
 import type { Desktop } from './desktop.ts'
 import { DIALOG_PATH } from './dialog-page.ts'
-import { type FileQuestion, type Question, startingPoint } from './dialogs.ts'
+import { type FileQuestion, type FileType, type Question, startingPoint, withExtension } from './dialogs.ts'
 
 /** What the dialog's page shows. */
 export type Shown = { message: string; yes: string; no: string } | (FolderView & { title: string; types: string[] })
@@ -46,16 +46,16 @@ export class OwnDialogs {
       title,
       types: types.map(entry => entry.name),
     })
-    const answer = await this.show(720, 520, (request, [text, chosenType]) => {
+    const answer = await this.show(720, 520, (request, [text, chosenType, typed]) => {
       if (request === 'dialog') return view(suggested.name)
       type = Number(chosenType)
       const path = resolve(folder, String(text))
       if (existsSync(path) && statSync(path).isDirectory()) {
         folder = path
-        return view('')
+        return view(kind === 'save' ? nameAs(types[type], String(typed), types) : '')
       }
       if (kind === 'open') return existsSync(path) ? path : 'missing'
-      const full = extname(path) ? path : `${path}.${types[type]?.extensions[0] ?? ''}`.replace(/\.\*?$/, '')
+      const full = withExtension(path, types.slice(type, type + 1).concat(types))
       return existsSync(full) ? { replace: full } : full
     })
     return typeof answer === 'string' ? answer : null
@@ -82,6 +82,14 @@ export class OwnDialogs {
     await window.close().catch(() => {})
     return value
   }
+}
+
+/** A name with the extension of the chosen type in place of that of another. */
+function nameAs(chosen: FileType | undefined, name: string, types: FileType[]): string {
+  const extension = extname(name)
+  const has = (type: FileType) => type.extensions.includes(extension.slice(1).toLowerCase())
+  if (!name || !chosen || has(chosen) || chosen.extensions.includes('*')) return name
+  return withExtension(types.some(has) ? basename(name, extension) : name, [chosen])
 }
 
 function listFolder(folder: string, extensions: string[]): FolderView {
