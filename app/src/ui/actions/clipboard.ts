@@ -22,6 +22,7 @@ import {
   pasteInto,
   readBlock,
   sizeOf,
+  sizeOfBlock,
 } from './blocks/index.ts'
 import { copiedText } from './copied-text.ts'
 import { typeField } from './files/text.ts'
@@ -83,7 +84,8 @@ const timesIn = (selected: number, own: number): number => (selected % own === 0
 /** Pastes what was copied at the current range, again and again where it is larger. */
 function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, options: PasteOptions): void {
   const { sheet, range } = app
-  const { rows, cols } = sizeOf(clip.range, isTransposed(mode, options))
+  const block = readBlock(source, clip.range, clip.filtered)
+  const { rows, cols } = sizeOfBlock(block, isTransposed(mode, options))
   const selected = sizeOf(areaOf(range) > MOST_CELLS ? app.clipRange(range) : range, false)
   // A merged area counts as the one cell that it shows.
   const merged = sheet.mergeAt(range.r1, range.c1)
@@ -97,8 +99,9 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
     'Paste',
     cellsOf(sheet, area),
     () => {
-      pasteInto(readBlock(source, clip.range), sheet, area, mode, options)
+      pasteInto(block, sheet, area, mode, options)
       fitRows(app, sheet, area)
+      if (mode !== 'colWidths') widenForNumbers(app, sheet, area)
       return true
     },
     () => void app.paste(mode, options),
@@ -167,7 +170,8 @@ const operations = {
     const { sheet } = this
     const range = this.clipRange(this.range)
     const content = this.copyText(range)
-    this.clip = { uid: sheet.uid, range, cut, active: true, text: content.text }
+    const filtered = new Set([...sheet.filteredRows].filter(r => r >= range.r1 && r <= range.r2))
+    this.clip = { uid: sheet.uid, range, filtered, cut, active: true, text: content.text }
     this.clipFromCells(sheet, range, content.text)
     this.grid.invalidate()
     try {

@@ -17,6 +17,8 @@ export type StyleChange = StylePatch | ((style: Style, r: number, c: number, ran
 export interface ClipRecord {
   uid: number
   range: Rect
+  /** Rows of the range that a filter hid from view: they are not pasted. */
+  filtered: ReadonlySet<number>
   cut: boolean
   /** The moving border is drawn around the range. */
   active: boolean
