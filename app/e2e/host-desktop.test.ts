@@ -56,6 +56,10 @@ test('without a dialog program the own chooser walks folders and asks before it 
   writeFileSync(join(folder, 'More', 'Budget.xlsx'), '')
   writeFileSync(join(folder, 'More', 'notes.txt'), '')
   const saving = dialogs.saveFile({ title: 'Save As', types, start: join(folder, 'Budget') })
+  await inDialog(`${type('Gone/Budget')}; ${press('Save As')}`)
+  await until('it refuses', () =>
+    shown[0]?.evaluate(`document.body.textContent.includes('"Gone/Budget" was not found.')`),
+  )
   await inDialog(`${type('More')}; ${press('Save As')}`)
   await until('the folder is shown', () => shown[0]?.evaluate('document.body.textContent.includes("Budget.xlsx")'))
   assert.equal(await shown[0]?.evaluate('document.body.textContent.includes("notes.txt")'), false)

@@ -55,6 +55,7 @@ export class OwnDialogs {
         return view(kind === 'save' ? nameAs(types[type], String(typed), types) : '')
       }
       if (kind === 'open') return existsSync(path) ? path : 'missing'
+      if (!existsSync(dirname(path))) return 'missing'
       const full = withExtension(path, types.slice(type, type + 1).concat(types))
       return existsSync(full) ? { replace: full } : full
     })
