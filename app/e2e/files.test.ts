@@ -156,3 +156,12 @@ test('work that was not saved when the program died is offered and restored at t
   await run(next, 'app.save()')
   await until('the copy is gone', () => readdirSync(copies).length === 0)
 })
+
+test('a page talks to nobody but the program', async () => {
+  const window = await open()
+  const refused = `new Promise(resolve => {
+    addEventListener('securitypolicyviolation', event => resolve(event.blockedURI))
+    fetch('http://127.0.0.1:1/').catch(() => {})
+  })`
+  assert.equal(await run(window, refused), 'http://127.0.0.1:1/')
+})

@@ -1,0 +1,35 @@
+import assert from 'node:assert/strict'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import { setTimeout as wait } from 'node:timers/promises'
+import { deserialize, serialize } from 'node:v8'
+import { keptBundle } from './bundle.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'quintabel-bundle-'))
+after(() => rmSync(folder, { recursive: true }))
+const path = join(folder, 'page.bundle')
+const keptState = (): string | null => {
+  try {
+    return deserialize(readFileSync(path)).state
+  } catch {
+    return null
+  }
+}
+
+test('the kept page is used as long as its sources are the same', async () => {
+  const made = await keptBundle(path)
+  assert.ok(made.has('/main.js') && made.has('/style.css'))
+  while (!keptState()) await wait(10)
+  const kept = deserialize(readFileSync(path))
+  const marked = new Map([['/main.js', { type: 'text/javascript', bytes: 'kept' }]])
+
+  writeFileSync(path, serialize({ ...kept, files: marked }))
+  assert.deepEqual(await keptBundle(path), marked)
+  for (const other of [serialize({ ...kept, files: marked, state: 'older' }), serialize(kept).subarray(0, 99)]) {
+    writeFileSync(path, other)
+    assert.deepEqual([...(await keptBundle(path)).keys()], [...made.keys()])
+    while (keptState() !== kept.state) await wait(10)
+  }
+})
