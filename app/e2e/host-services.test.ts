@@ -145,7 +145,7 @@ test('files kept in a workbook open as copies', onLinux, async () => {
   const base64 = Buffer.from('hello').toString('base64')
   assert.deepEqual(await call('openEmbedded', { name: 'plan:a?.pdf', base64 }), OK)
   const copy = programs.calls('xdg-open').at(-1)?.[0] ?? ''
-  assert.match(copy, /quintabel-embedded\/\d+\/plan_a_\.pdf$/)
+  assert.match(copy, /quintabel-embedded-\w+\/plan_a_\.pdf$/)
   assert.equal(readFileSync(copy, 'utf8'), 'hello')
   assert.ok('error' in Object(await call('openEmbedded', { name: 'refused', base64 })))
 

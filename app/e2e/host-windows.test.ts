@@ -51,6 +51,10 @@ test('a window stays until its page agrees to close it', async () => {
   assert.ok(host.windows.includes(window))
   await inPage(window, 'api.closeOk()')
   await until('the window is gone', () => !host.windows.includes(window))
+
+  const dead = await host.openWindow()
+  dead.view.receive({ method: 'Inspector.targetCrashed', params: {} })
+  await until('a window whose page died is gone', () => !host.windows.includes(dead))
 })
 
 test('paired windows scroll together until one of them leaves', async () => {

@@ -1,6 +1,6 @@
 // Hands links and files of a workbook to the system's own programs. A workbook may come from anywhere, so
 // whatever would start a program or reach for another computer is only opened after its user agreed.
-import { mkdir, open, realpath, stat, writeFile } from 'node:fs/promises'
+import { mkdtemp, open, realpath, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, extname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -124,10 +124,9 @@ export function shell(host: Host): Handlers {
       const safe = safeFileName(name)
       if (isRunnableName(safe) && !(await agrees(safe, RUNS))) return { ok: true }
       try {
-        const folder = join(tmpdir(), 'quintabel-embedded', String(Date.now()))
-        await mkdir(folder, { recursive: true, mode: 0o700 })
-        const path = join(folder, safe)
-        await writeFile(path, base64, { encoding: 'base64', mode: 0o600 })
+        // A folder of its own, which no other user of the computer can look into or replace.
+        const path = join(await mkdtemp(join(tmpdir(), 'quintabel-embedded-')), safe)
+        await writeFile(path, base64, 'base64')
         return await hand(path)
       } catch (failure) {
         return { error: reasonOf(failure) }
