@@ -219,6 +219,10 @@ test('two arrays that need the same cell: the first keeps it', () => {
   wb.sheets[0]!.merges.push({ r1: 10, c1: 0, r2: 11, c2: 0 })
   type(wb, { A10: '=SEQUENCE(2)', XFD1: '=SEQUENCE(1,2)' })
   assert.deepEqual(read(wb, 'A10', 'XFD1'), [ERR.SPILL, ERR.SPILL])
+  // What the first gives up in a step, the second may take in the same one.
+  type(wb, { F2: '=SEQUENCE(2,2)' })
+  wb.batch(() => type(wb, { E3: '=SEQUENCE(2,2)', G3: 'x', I1: '=SUM(E3:F4)' }))
+  assert.deepEqual(read(wb, 'F2', 'E3', 'F4', 'I1'), [ERR.SPILL, 1, 4, 10])
 })
 
 test('long formulas and damaged ones never break a sheet', () => {

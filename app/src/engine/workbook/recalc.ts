@@ -126,13 +126,22 @@ function computeFromStart(wb: Workbook, cell: Cell): void {
   }
 }
 
+/** The arrays without room on the sheets of some rectangles: what changed there may have made it. */
+function* arraysWithoutRoom(wb: Workbook, changed: readonly SheetRect[]): Generator<Cell> {
+  for (const sheet of wb.sheets) {
+    if (sheet.blockedSpills.size > 0 && changed.some(rect => rect.sheet === sheet)) yield* [...sheet.blockedSpills]
+  }
+}
+
 /** Computes the dirty cells of a list, then the readers of spill areas that came or went. */
 function computeAll(wb: Workbook, cells: Iterable<Cell>): void {
   for (const cell of cells) if (cell.dirty) computeFromStart(wb, cell)
   for (let round = 0; round < MAX_SPILL_ROUNDS && wb.pendingRects.length > 0; round++) {
     const changed = wb.pendingRects
     wb.pendingRects = []
-    for (const cell of markDirtyFrom(changed)) if (cell.dirty) computeFromStart(wb, cell)
+    const blocked = [...arraysWithoutRoom(wb, changed)]
+    for (const cell of blocked) cell.dirty = true
+    for (const cell of [...markDirtyFrom(changed), ...blocked]) if (cell.dirty) computeFromStart(wb, cell)
   }
   wb.pendingRects = []
 }
@@ -167,11 +176,7 @@ export function recalc(wb: Workbook, force: boolean): void {
     const area = cell.sheet.spills.get(cell.key)
     if (area) rects.push({ sheet: cell.sheet, ...area })
   }
-  // Any edit may have made the room that an array on its sheet lacked.
-  for (const sheet of wb.sheets) {
-    if (sheet.blockedSpills.size === 0 || !rects.some(rect => rect.sheet === sheet)) continue
-    for (const blocked of sheet.blockedSpills) wb.pendingDirty(blocked)
-  }
+  for (const blocked of arraysWithoutRoom(wb, rects)) wb.pendingDirty(blocked)
   for (const cell of wb._extraDirty) count(cell)
   wb._extraDirty.clear()
 
