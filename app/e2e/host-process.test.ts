@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readlinkSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
@@ -17,8 +17,9 @@ after(async () => {
   rmSync(data, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
 })
 
-const start = (): ChildProcess => {
-  const child = spawn(process.execPath, [MAIN, '--headless'], { env: { ...process.env, QUINTABEL_DATA: data } })
+const start = (...args: string[]): ChildProcess => {
+  const env = { ...process.env, QUINTABEL_DATA: data }
+  const child = spawn(process.execPath, [MAIN, '--headless', ...args], { env, cwd: data })
   started.push(child)
   return child
 }
@@ -46,13 +47,19 @@ function browserRuns(profile: string): boolean {
 }
 
 test('a later start hands over and ends; after a crash the next start takes its place', {
-  timeout: 20_000,
+  timeout: 30_000,
 }, async () => {
   const first = await startFirst()
   assert.equal(await ending(start()), 0)
   assert.equal(first.exitCode, null)
   await until('the browser is there', () => browserRuns(profile))
   const browser = browserOf(profile)
+  writeFileSync(join(data, "Ann's list.csv"), '1')
+  assert.equal(await ending(start('gone.csv', "Ann's list.csv")), 0)
+  const settings = join(data, 'settings.json')
+  const path = JSON.stringify(join(data, "Ann's list.csv"))
+  await until('its file is open', () => existsSync(settings) && readFileSync(settings, 'utf8').includes(path))
+  assert.equal(browserOf(profile), browser)
 
   first.kill('SIGKILL')
   const next = await startFirst()
