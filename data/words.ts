@@ -6,6 +6,7 @@ import list from 'word-list'
 
 const target = join(import.meta.dirname, '../app/src/ui/data')
 mkdirSync(target, { recursive: true })
-const words = readFileSync(list, 'utf8').toLowerCase().split(/\s+/).filter(Boolean)
-writeFileSync(join(target, 'words.txt'), `${[...new Set(words)].join('\n')}\n`)
-console.log(`${words.length} words`)
+// The package leaves out words of one letter.
+const words = new Set(['a', 'i', ...readFileSync(list, 'utf8').toLowerCase().split(/\s+/).filter(Boolean)])
+writeFileSync(join(target, 'words.txt'), `${[...words].join('\n')}\n`)
+console.log(`${words.size} words`)
