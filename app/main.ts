@@ -1,10 +1,82 @@
-// The program's entry. The code that the runtime has compiled stays beside the user's settings, so that
-// the next start needs half the time.
+// The program's entry: becomes the one running instance or hands its arguments to it, then opens the first
+// windows.
 import { existsSync } from 'node:fs'
-import { enableCompileCache } from 'node:module'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { dataFolder } from './host/folders.ts'
+import { installBridge } from './host/bridge-script.ts'
+import { systemFolders } from './host/folders.ts'
+import { WorkbookHost } from './host/host.ts'
+import { becomeInstance, type Start, workbookOf } from './host/instance.ts'
+import { reopenAfterUpdate } from './host/reopen.ts'
+import { Desktop, findBrowser, MISSING_BROWSER, openWithSystem, systemDialogs } from './toolkit/index.ts'
 
-const data = dataFolder()
-if (existsSync(data)) enableCompileCache(join(data, 'Code'))
-await import('./host/start.ts')
+async function main(): Promise<void> {
+  const start: Start = { args: process.argv.slice(2), folder: process.cwd() }
+  const dev = start.args.includes('--dev')
+  const headless = start.args.includes('--headless')
+  const folders = systemFolders()
+
+  const laterStarts: Start[] = []
+  let openLater = (later: Start): void => void laterStarts.push(later)
+  const instance = await becomeInstance(folders.data, start, later => openLater(later))
+  if (!instance) return
+
+  const browser = findBrowser()
+  if (!browser) throw new Error(MISSING_BROWSER)
+  const desktop = new Desktop({
+    browser,
+    profile: profileFor(browser, folders.data),
+    devTools: dev,
+    headless,
+    install: installBridge,
+  })
+  // The browser needs a while to show a window: the rest of the program loads meanwhile.
+  const services = import('./host/services.ts').then(({ services }) => services)
+  const files = import('./host/page-files.ts').then(({ pageFiles }) => pageFiles(folders, dev))
+  const host = new WorkbookHost({
+    desktop,
+    dialogs: systemDialogs(desktop),
+    folders,
+    services,
+    file: async path => (await files)(path),
+    openLink: address => void openWithSystem(address),
+  })
+  closeOnSignals(host)
+
+  const file = workbookOf(start)
+  if (!(await reopenAfterUpdate(host)) || file) await host.openWindow(file)
+  openLater = later => void host.openWindow(workbookOf(later)).catch(report)
+  for (const later of laterStarts) openLater(later)
+
+  await host.ended
+  instance.release()
+}
+
+/** A browser installed as a snap may only write below its own folder. */
+function profileFor(browser: string, data: string): string {
+  const snap = join(homedir(), 'snap', 'chromium', 'common')
+  return /chromium/.test(browser) && existsSync('/snap/bin/chromium') ? join(snap, 'quintabel') : join(data, 'Windows')
+}
+
+/** A first signal asks the windows, a second one ends the program at once. */
+function closeOnSignals(host: WorkbookHost): void {
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.once(signal, () => void host.askToQuit())
+  }
+}
+
+function report(failure: unknown): void {
+  console.error(failure instanceof Error ? failure.message : failure)
+}
+
+// One request that goes wrong must not take all windows with it.
+process.on('unhandledRejection', report)
+process.on('uncaughtException', report)
+
+main().then(
+  () => process.exit(),
+  failure => {
+    report(failure)
+    process.exit(1)
+  },
+)

@@ -86,7 +86,7 @@ const empty = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
 const unseen = display || process.platform !== 'linux' ? [] : ['--headless=new']
 const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : []
 const flags = ['--no-first-run', `--user-data-dir=${join(root, 'bare')}`, ...unseen, ...asRoot, `--app=${empty}`]
-const main = fileURLToPath(new URL('../app/main.ts', import.meta.url))
+const main = fileURLToPath(new URL('../app/start.mjs', import.meta.url))
 
 const bare = () => measure(browser, flags, join(root, 'bare'), empty)
 const program = () =>

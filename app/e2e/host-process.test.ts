@@ -7,7 +7,7 @@ import { after, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
 import { inPage, startHost, until } from './host-fixture.ts'
 
-const MAIN = fileURLToPath(new URL('../main.ts', import.meta.url))
+const MAIN = fileURLToPath(new URL('../start.mjs', import.meta.url))
 const data = mkdtempSync(join(tmpdir(), 'quintabel-process-'))
 const profile = join(data, 'Windows')
 const started: ChildProcess[] = []

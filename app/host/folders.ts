@@ -6,8 +6,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Host } from './requests.ts'
 
-/** The program's own folder for this user. */
-export function dataFolder(): string {
+function dataFolder(): string {
   const { QUINTABEL_DATA, APPDATA, XDG_CONFIG_HOME } = process.env
   if (QUINTABEL_DATA) return QUINTABEL_DATA
   if (process.platform === 'win32') return join(APPDATA ?? join(homedir(), 'AppData', 'Roaming'), 'Quintabel')
