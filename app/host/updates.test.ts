@@ -21,7 +21,8 @@ function fakeWindow(id: number, answer?: () => PreparedWindow | null) {
     id,
     title: `Book${id}`,
     doc: null,
-    view: { hidden: false, focused: async () => id === 2 },
+    // The third is busy and never says.
+    view: { hidden: false, focused: () => (id === 3 ? new Promise(() => {}) : Promise.resolve(id === 2)) },
     async send(message: string, payload: unknown) {
       if (message === 'updateStatus') heard.push(payload as UpdateState)
       if (message === 'updatePrepare' && answer) service.updatePrepared?.(window, String(payload), answer())

@@ -1,6 +1,7 @@
 // Newer versions of the program: found and downloaded in the background, installed when the program ends
 // or, with Update Now, at once, after every window has kept its work.
 import { randomUUID } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
 import packageJson from '../../package.json' with { type: 'json' }
 import type { PreparedWindow, UpdateState } from '../bridge.ts'
 import { writeReopenFile } from './reopen.ts'
@@ -10,6 +11,7 @@ import { installUpdate, openFeed, type UpdateFeed } from './update-feed.ts'
 const FIRST_CHECK = 8000
 const CHECK_EVERY = 14_400_000
 const PREPARE_LIMIT = 8000
+const FOCUS_LIMIT = 500
 const MAX_MESSAGE = 200
 
 const shortReason = (failure: unknown): string =>
@@ -155,9 +157,11 @@ function updatesFrom(feed: UpdateFeed, host: Host): Handlers {
   }
 }
 
-/** The window in front, else the first visible one. */
+/** The window in front, else the first visible one. One that is too busy to say whether it is in front is not asked. */
 async function windowToAsk(host: Host): Promise<HostWindow | undefined> {
-  const focused = await Promise.all(host.windows.map(window => window.view.focused().catch(() => false)))
+  const isFocused = (window: HostWindow) =>
+    Promise.race([window.view.focused().catch(() => false), wait(FOCUS_LIMIT, false, { ref: false })])
+  const focused = await Promise.all(host.windows.map(isFocused))
   return host.windows.find((_, i) => focused[i]) ?? host.windows.find(window => !window.view.hidden) ?? host.windows[0]
 }
 
