@@ -36,11 +36,24 @@ async function redraw(url: string, width = Infinity, height = Infinity): Promise
 const redrawn = async (window: HostWindow, ...args: Parameters<typeof redraw>): Promise<string> =>
   String(await window.view.evaluate(`(${redraw})(${args.map(arg => JSON.stringify(arg)).join()})`)).split(',')[1] ?? ''
 
+/** Characters that are measured at once: the runtime ends the whole program over a JSON text without bounds. */
+const MEASURED = 1_000_000
+
+/** Whether texts can be sent to the browser, which gets them as JSON within JSON. */
+function fits(...texts: string[]): boolean {
+  let size = 0
+  for (const text of texts) {
+    for (let i = 0; i < text.length && size <= MAX_COPY; i += MEASURED) {
+      size += Buffer.byteLength(JSON.stringify(JSON.stringify(text.slice(i, i + MEASURED))))
+    }
+  }
+  return size <= MAX_COPY
+}
+
 /** What fits on the clipboard: without its HTML when that is too much, which other programs can do without. */
 function fitting(text: string, html: string): Partial<ClipboardContent> {
-  const fits = (content: object) => Buffer.byteLength(JSON.stringify(JSON.stringify(content))) <= MAX_COPY
-  if (text.length + html.length < MAX_COPY / 10 || fits({ text, html })) return { text, html }
-  if (fits({ text })) return { text }
+  if (fits(text, html)) return { text, html }
+  if (fits(text)) return { text }
   throw new Error('This is too much for the clipboard.')
 }
 

@@ -48,8 +48,12 @@ function cssOf({ bold, italic, color, fill, hAlign, font = 'Calibri', size = 11 
     .join(';')
 }
 
+/** Cells of larger areas go without formats, which would take many times the room of their text. */
+const MOST_FORMATTED = 300_000
+
 /** The displayed values of a rectangle; rows that a filter hides are left out. */
 export function copiedText(sheet: Sheet, area: Rect): { text: string; html: string } {
+  const hasHtml = (area.r2 - area.r1 + 1) * (area.c2 - area.c1 + 1) <= MOST_FORMATTED
   const lines: string[] = []
   const rows: string[] = []
   const attributes = new Map<Style, string>()
@@ -59,16 +63,18 @@ export function copiedText(sheet: Sheet, area: Rect): { text: string; html: stri
     for (let c = area.c1; c <= last; c++) {
       const style = sheet.getStyle(r, c)
       const text = textOf(sheet, r, c, style)
+      fields.push(field(text))
+      if (!hasHtml) continue
       let css = attributes.get(style)
       if (css === undefined) {
         css = esc(cssOf(style))
         attributes.set(style, css)
       }
-      fields.push(field(text))
       cells += `<td style="${css}">${esc(text)}</td>`
     }
     lines.push(`${fields.join('\t')}\r\n`)
-    rows.push(`<tr>${cells}</tr>`)
+    if (hasHtml) rows.push(`<tr>${cells}</tr>`)
   }
-  return { text: lines.join(''), html: `<table style="border-collapse:collapse">${rows.join('')}</table>` }
+  const html = hasHtml ? `<table style="border-collapse:collapse">${rows.join('')}</table>` : ''
+  return { text: lines.join(''), html }
 }
