@@ -10,7 +10,7 @@ import { type Link, pageScript } from './link.ts'
 import { Connection, type Events, type Report } from './protocol.ts'
 import { DesktopWindow, type WindowOwner } from './window.ts'
 
-/** The address of the program's own files. Only the program answers it; it is never looked up. */
+/** The address of the program's own files. Only the program answers it; such names never leave the computer. */
 export const ORIGIN = 'https://quintabel.localhost'
 
 export interface DesktopOptions {
@@ -35,6 +35,7 @@ const PREFERENCES = {
   translate: { enabled: false },
 }
 
+// The browser warns in every window about some flags, though not when it runs as root: none of those here.
 const FLAGS = [
   // A picture of the screen needs no choice where there is only one.
   '--auto-select-desktop-capture-source=Entire screen',
@@ -48,7 +49,6 @@ const FLAGS = [
   '--disable-renderer-backgrounding',
   '--disable-sync',
   '--hide-crash-restore-bubble',
-  '--host-resolver-rules=MAP quintabel.localhost ~NOTFOUND',
   '--no-default-browser-check',
   '--no-first-run',
   // Its talk of profiles and signing in means nothing here.
