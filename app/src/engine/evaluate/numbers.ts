@@ -1,14 +1,35 @@
 // The lists of numbers that SUM, AVERAGE, MEDIAN and their kin are about. What the formulas down a
 // table ask about one long reference is worked out once for them all: its numbers, the list of them,
 // and totals that grow from row to row.
-import { isErr, RangeRef, toNum, type XLError } from '../core/index.ts'
-import type { Value } from '../types.ts'
+import { isErr, Matrix, RangeRef, toNum, type XLError } from '../core/index.ts'
+import type { CellValue, Value } from '../types.ts'
 import { ColumnCache } from '../workbook/column-cache.ts'
 import { lowerBound } from '../workbook/filled-rows.ts'
-import { countedAs, type NumsOptions, type Stretch } from '../workbook/number-runs.ts'
+import { type Cells, countedAs, type NumsOptions, type Stretch } from '../workbook/number-runs.ts'
 import { eachArg } from './args.ts'
 
 export type { NumsOptions, Stretch }
+
+/** A reference for functions of lists that see only part of its cells: the others are blank to them. */
+export class PartialRef extends RangeRef {
+  readonly cells: Cells
+  /** The same text for all references to the sheet that leave out the same cells. */
+  readonly leftOut: string
+  constructor({ sheet, r1, c1, r2, c2 }: RangeRef, cells: Cells, leftOut: string) {
+    super(sheet, r1, c1, r2, c2)
+    this.cells = cells
+    this.leftOut = leftOut
+  }
+  override value(r: number, c: number): CellValue {
+    return this.cells.getValue(this.r1 + r, this.c1 + c)
+  }
+  override each(visit: (v: CellValue, r: number, c: number) => boolean | undefined): void {
+    this.cells.eachPosition(this, (r, c) => visit(this.cells.getValue(r, c), r, c))
+  }
+  override toMatrix(): Matrix {
+    return new Matrix([this.values()])
+  }
+}
 
 /** Smaller references are read anew each time, and so are very wide ones. */
 const SHARED_CELLS = 200
@@ -21,6 +42,7 @@ export function sharedNumbers(v: Value, options: NumsOptions = ONLY_NUMBERS): St
   if (!(v instanceof RangeRef) || v.size < SHARED_CELLS || v.cols > SHARED_COLUMNS) return null
   const { sheet } = v
   sheet._vcache ??= new ColumnCache()
+  if (v instanceof PartialRef) return sheet._vcache.numbersWithout(v.leftOut).read(v.cells, v, options)
   return sheet._vcache.numbers.read(sheet, v, options)
 }
 

@@ -177,6 +177,21 @@ test('subtotals leave out hidden rows and other subtotals', () => {
   )
 })
 
+test('subtotals of long columns follow the rows that show', () => {
+  const wb = filledWorkbook(Array.from({ length: 300 }, (_, r) => [r === 299 ? '=SUBTOTAL(9,A1:A299)' : 1]))
+  const sheet = wb.sheets[0]!
+  const formulas = ['SUBTOTAL(103,A$1:A250)', 'SUBTOTAL(9,A:A)', 'SUBTOTAL(101,A:A)', 'AGGREGATE(9,5,A1:A300)']
+  for (const [i, formula] of formulas.entries()) wb.setInput(sheet, i, 1, `=${formula}`)
+  const shown = () => formulas.map((_, i) => sheet.getValue(i, 1))
+  assert.deepEqual(shown(), [250, 299, 1, 598])
+  sheet.hiddenRows.add(0)
+  wb.rowsHiddenChanged(sheet)
+  wb.recalc()
+  assert.deepEqual(shown(), [249, 299, 1, 597])
+  wb.setInput(sheet, 1, 0, 299)
+  assert.deepEqual(shown(), [249, 597, 2, 1193])
+})
+
 test('AGGREGATE leaves out errors', () => {
   check([
     ['=AGGREGATE(9,6,B1:B5)', 100],
@@ -185,5 +200,6 @@ test('AGGREGATE leaves out errors', () => {
     ['=AGGREGATE(20,6,B1:B5)', '#VALUE!'],
     ['=AGGREGATE(9,6)', '#VALUE!'],
     ['=AGGREGATE(5,6,{3,#N/A,2})', 2],
+    ['=AGGREGATE(9,4,"5",B1)', 10],
   ])
 })

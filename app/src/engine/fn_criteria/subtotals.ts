@@ -1,34 +1,34 @@
 // SUBTOTAL and AGGREGATE: another function's result over the rows that show, without counting twice
 // what other subtotals have already added up.
-import { ERR, isErr, Matrix, RangeRef } from '../core/index.ts'
-import { def, num, toMatrix } from '../evaluate/services.ts'
+import { ERR, isErr, RangeRef } from '../core/index.ts'
+import { def, num, PartialRef, toMatrix } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 
 /** What is left out of the cells that a total reads. */
 interface LeftOut {
   /** Rows hidden by a filter. */
   filtered: boolean
-  /** Rows hidden by hand. */
+  /** Rows hidden by hand or by a filter. */
   hidden: boolean
   /** Cells that are subtotals themselves. */
   subtotals: boolean
+  errors: boolean
 }
 
-/** The values of a reference without what is left out; null when no row is left. */
-function remaining(ref: RangeRef, { filtered, hidden, subtotals }: LeftOut): Matrix | null {
-  const part = ref.clipped()
-  if (!part) return null
-  const { sheet, r1, r2, c1, cols } = part
-  const rows: Value[][] = []
-  for (let r = r1; r <= r2; r++) {
-    if ((filtered && sheet.isRowFiltered(r)) || (hidden && sheet.isRowHidden(r))) continue
-    rows.push(
-      Array.from({ length: cols }, (_, c) =>
-        subtotals && sheet.isSubtotalCell(r, c1 + c) ? null : sheet.getValue(r, c1 + c),
-      ),
-    )
+/** A reference as the function behind a total gets it. */
+function seen(ref: RangeRef, leftOut: LeftOut): PartialRef {
+  const { filtered, hidden, subtotals, errors } = leftOut
+  const { sheet } = ref
+  const cells = {
+    getValue: (r: number, c: number) => {
+      if ((filtered && sheet.isRowFiltered(r)) || (hidden && sheet.isRowHidden(r))) return null
+      if (subtotals && sheet.isSubtotalCell(r, c)) return null
+      const value = sheet.getValue(r, c)
+      return errors && isErr(value) ? null : value
+    },
+    eachPosition: sheet.eachPosition.bind(sheet),
   }
-  return rows.length > 0 ? new Matrix(rows) : null
+  return new PartialRef(ref, cells, JSON.stringify(leftOut))
 }
 
 /** Functions of SUBTOTAL, by their number from 1 on. */
@@ -41,9 +41,11 @@ def(
     if (isErr(number)) return number
     const name = SUBTOTAL[(number % 100) - 1]
     if (name === undefined) return ERR.VALUE
-    const leftOut = { filtered: true, hidden: number > 100, subtotals: true }
-    const args = data.flatMap(v => (v instanceof RangeRef ? (remaining(v, leftOut) ?? []) : v))
-    return ctx.callByName(name, args)
+    const leftOut = { filtered: true, hidden: number > 100, subtotals: true, errors: false }
+    return ctx.callByName(
+      name,
+      data.map(v => (v instanceof RangeRef ? seen(v, leftOut) : v)),
+    )
   },
   { min: 2 },
 )
@@ -73,11 +75,13 @@ const AGGREGATE = [
 /** The first function that takes one array and a number k. */
 const FIRST_WITH_K = 14
 
-/** What each option of AGGREGATE leaves out: hidden rows, errors, other subtotals. */
-const OPTIONS: readonly { hidden: boolean; errors: boolean; subtotals: boolean }[] = Array.from(
-  { length: 8 },
-  (_, option) => ({ hidden: option % 2 === 1, errors: (option & 2) !== 0, subtotals: option < 4 }),
-)
+/** What each option of AGGREGATE leaves out. */
+const OPTIONS: readonly LeftOut[] = Array.from({ length: 8 }, (_, option) => ({
+  filtered: false,
+  hidden: option % 2 === 1,
+  subtotals: option < 4,
+  errors: (option & 2) !== 0,
+}))
 const NOTHING = OPTIONS[4]!
 
 def(
@@ -87,16 +91,13 @@ def(
     const name = typeof number === 'number' ? AGGREGATE[number - 1] : undefined
     if (name === undefined) return ERR.VALUE
     const chosen = num(option)
-    const { hidden, errors, subtotals } = (typeof chosen === 'number' && OPTIONS[chosen]) || NOTHING
-    const read = (v: Value): Matrix => {
-      const m =
-        v instanceof RangeRef
-          ? (remaining(v, { filtered: hidden, hidden, subtotals }) ?? new Matrix([[null]]))
-          : toMatrix(v)
-      return errors ? m.map(element => (isErr(element) ? null : element)) : m
+    const leftOut = (typeof chosen === 'number' && OPTIONS[chosen]) || NOTHING
+    const read = (v: Value): Value => {
+      if (v instanceof RangeRef) return seen(v, leftOut)
+      return leftOut.errors ? toMatrix(v).map(element => (isErr(element) ? null : element)) : toMatrix(v)
     }
-    const args = typeof number === 'number' && number >= FIRST_WITH_K ? [read(data[0]), data[1]] : data.map(read)
-    return ctx.callByName(name, args)
+    const withK = typeof number === 'number' && number >= FIRST_WITH_K
+    return ctx.callByName(name, withK ? [read(data[0]), data[1]] : data.map(read))
   },
   { min: 3 },
 )

@@ -60,12 +60,15 @@ const MAX_ATTEMPTS = 4
 /** The columns that have been read on one sheet. */
 export class ColumnCache {
   readonly numbers = new NumberRuns()
+  /** Numbers of readers that leave some cells out, by what they leave out. */
+  private readonly partial = new Map<string, NumberRuns>()
   private readonly columns = new Map<number, CachedColumn[]>()
   private readonly single = new Map<number, CachedCells>()
 
   /** Forgets what was read of a column; with rows, only where one of these was read. */
   delete(c: number, r1 = 0, r2: number = Number.POSITIVE_INFINITY): void {
     this.numbers.forget(c, r1, r2)
+    for (const numbers of this.partial.values()) numbers.forget(c, r1, r2)
     const isKept = (read: CachedColumn | CachedCells) => {
       if (read.holds(r1, r2)) read.stale = true
       return !read.stale
@@ -98,6 +101,17 @@ export class ColumnCache {
       // An array that spilled into rows already read makes them wrong: read again, now that it has.
       if (!column.stale || attempt === MAX_ATTEMPTS) return column
     }
+  }
+
+  /** The numbers for readers that leave some cells out: the same text for the same ones. */
+  numbersWithout(leftOut: string): NumberRuns {
+    let numbers = this.partial.get(leftOut)
+    if (!numbers) this.partial.set(leftOut, (numbers = new NumberRuns()))
+    return numbers
+  }
+  /** Forgets what such readers have read, after rows were hidden or shown. */
+  dropPartial(): void {
+    this.partial.clear()
   }
 
   /** For one who reads a column here and there. The same object as long as none of the cells read changes. */

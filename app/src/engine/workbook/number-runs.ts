@@ -32,7 +32,7 @@ export interface Stretch {
 }
 
 /** Where cells are read from. */
-interface Cells {
+export interface Cells {
   getValue(r: number, c: number): CellValue
   eachPosition(rect: Rect, visit: (r: number, c: number) => boolean | undefined): void
 }
