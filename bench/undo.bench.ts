@@ -37,9 +37,10 @@ expect(
 )
 
 const { sheet } = large
-for (let r = 0; r < 100_000; r++) sheet.filteredRows.add(r + 20_000)
+for (let r = 0; r < 100_000; r++) sheet.filteredRows.add(r * 2 + 20_000)
+sheet.hiddenRows.add(300_000, 1_048_575)
 for (let r = 0; r < 10_000; r++) sheet.comments.set(r * 16384, { text: `Note ${r}`, author: 'Ada' })
-expect('type into a sheet of 10,000 notes and 100,000 filtered rows', typing(large, oneCell(large)) / 50, 16, ' ms')
+expect('type into a sheet of 10,000 notes and 800,000 hidden rows', typing(large, oneCell(large)) / 50, 16, ' ms')
 expect('type into a whole-workbook step of 100,000 cells', typing(large, () => WORKBOOK) / 50, 30, ' ms')
 
 /** Milliseconds of undoing and redoing a change of the whole column A. */

@@ -35,7 +35,7 @@ test('a chart is moved to the cell under its corner, hidden rows and all, as one
   const app = headlessApp()
   const { sheet } = app
   sheet.charts.push({ id: 'c', anchor: { r: 1, c: 1, dx: 4, dy: 5 }, w: 100, h: 50, series: [] })
-  sheet.hiddenRows = new Set([3, 4])
+  sheet.hiddenRows.add(3, 4)
   sheet.colWidths.set(2, 100)
   app.moveChart('c', 70, 60, 120.4, 60, 'Move Chart')
   const [chart] = sheet.charts

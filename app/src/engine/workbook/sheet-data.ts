@@ -20,6 +20,7 @@ import type {
   SplitPanes,
   Validation,
 } from './records.ts'
+import { RowSet } from './row-set.ts'
 import { savedStyle } from './saved-style.ts'
 import { DEFAULT_COL_W, DEFAULT_ROW_H, type Sheet } from './sheet.ts'
 import { internStyle } from './style.ts'
@@ -308,7 +309,7 @@ export function loadLayout(sheet: Sheet, data: SheetData, styles: readonly (Styl
   sheet.savedSel = recordOr(data.sel, undefined)
   sheet.colWidths = mapOf(data.colWidths, MAX_COLS, isSize)
   sheet.rowHeights = mapOf(data.rowHeights, MAX_ROWS, isSize)
-  sheet.hiddenRows = indexesOf(data.hiddenRows, MAX_ROWS)
+  sheet.hiddenRows = new RowSet(indexesOf(data.hiddenRows, MAX_ROWS))
   sheet.hiddenCols = indexesOf(data.hiddenCols, MAX_COLS)
   sheet.colStyles = styled(data.colStyles, MAX_COLS)
   sheet.rowStyles = styled(data.rowStyles, MAX_ROWS)

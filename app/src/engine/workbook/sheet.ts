@@ -22,6 +22,7 @@ import type {
   SplitPanes,
   Validation,
 } from './records.ts'
+import { RowSet } from './row-set.ts'
 import { EMPTY_STYLE } from './style.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -54,7 +55,7 @@ export class Sheet {
   /** Pixels at 100% zoom, where they differ from the default. */
   colWidths = new Map<number, number>()
   rowHeights = new Map<number, number>()
-  hiddenRows = new Set<number>()
+  hiddenRows = new RowSet()
   hiddenCols = new Set<number>()
   colStyles = new Map<number, Style>()
   rowStyles = new Map<number, Style>()
@@ -68,7 +69,7 @@ export class Sheet {
   zoom = 100
   filter: AutoFilter | null = null
   /** Rows that filters hide; rebuilt by whoever filters. */
-  filteredRows = new Set<number>()
+  filteredRows = new RowSet()
   comments = new Map<number, CellNote>()
   condFormats: ConditionalFormat[] = []
   validations: Validation[] = []

@@ -4,6 +4,7 @@ import { type EditedPlace, print } from '../parser/index.ts'
 import type { Cell } from './cell.ts'
 import { followers } from './followers.ts'
 import { clearFormula } from './input.ts'
+import { RowSet } from './row-set.ts'
 import type { Sheet } from './sheet.ts'
 import { Shift } from './shift.ts'
 import { dropTableColumns, dropTableReferences } from './table-operations.ts'
@@ -119,8 +120,8 @@ const moveFrozen = (frozen: number, shift: Shift): number => {
 function moveRows(shift: Shift): void {
   const { sheet } = shift
   sheet.rowHeights = moveMap(sheet.rowHeights, shift)
-  sheet.hiddenRows = new Set(moveAll(sheet.hiddenRows, shift))
-  sheet.filteredRows = new Set(moveAll(sheet.filteredRows, shift))
+  sheet.hiddenRows = new RowSet(moveAll(sheet.hiddenRows, shift))
+  sheet.filteredRows = new RowSet(moveAll(sheet.filteredRows, shift))
   sheet.rowStyles = moveMap(sheet.rowStyles, shift)
   sheet.rowLevels = moveMap(sheet.rowLevels, shift)
   sheet.rowCollapsed = new Set(moveAll(sheet.rowCollapsed, shift))

@@ -3,13 +3,6 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { besideCells } from '../undo/index.ts'
 
-/** Takes the indexes from one to another out of a set; false when there were none. */
-function removeBetween(indexes: Set<number>, first: number, last: number): boolean {
-  const before = indexes.size
-  for (const index of indexes) if (index >= first && index <= last) indexes.delete(index)
-  return indexes.size < before
-}
-
 const operations = {
   /** Hides the selected columns. */
   hideCols(this: App): void {
@@ -32,7 +25,11 @@ const operations = {
     const { sheet, sel } = this
     const first = Math.min(...sel.ranges.map(({ c1 }) => c1))
     const last = Math.max(...sel.ranges.map(({ c2 }) => c2))
-    const show = (): boolean => removeBetween(sheet.hiddenCols, first - 1, last + 1)
+    const show = (): boolean => {
+      const before = sheet.hiddenCols.size
+      for (let c = first - 1; c <= last + 1; c++) sheet.hiddenCols.delete(c)
+      return sheet.hiddenCols.size < before
+    }
     this.act('Unhide Columns', besideCells(sheet), show, () => this.unhideCols())
   },
   /** Shows the rows hidden by hand within and right beside the selection; those that a filter hides stay so. */
@@ -41,7 +38,7 @@ const operations = {
     const first = Math.min(...sel.ranges.map(({ r1 }) => r1))
     const last = Math.max(...sel.ranges.map(({ r2 }) => r2))
     const show = (): boolean => {
-      if (!removeBetween(sheet.hiddenRows, first - 1, last + 1)) return false
+      if (!sheet.hiddenRows.delete(first - 1, last + 1)) return false
       this.wb.rowsHiddenChanged(sheet)
       return true
     }

@@ -73,7 +73,7 @@ test('nothing is pushed off the sheet', () => {
 
 test('deleting rows spares those that a filter hides', () => {
   const app = appWith({ A1: '1', A2: '2', A3: '3', A4: '4', A5: '5' })
-  app.sheet.filteredRows = new Set([2])
+  app.sheet.filteredRows.add(2)
   app.setSelection(range(1, 0, 3, 0))
   app.deleteRows()
   assert.deepEqual([inputsOf(app), [...app.sheet.filteredRows]], ['A1 1, A2 3, A3 5', [1]])

@@ -33,11 +33,6 @@ function shownRows(sheet: Sheet, { r1, r2 }: Rect): number[] {
   return rows
 }
 
-const hidesBetween = ({ filteredRows }: Sheet, { r1, r2 }: Rect): boolean => {
-  for (const r of filteredRows) if (r >= r1 && r <= r2) return true
-  return false
-}
-
 const operations = {
   /** Inserts rows above the current range and selects them. */
   insertRows(this: App): void {
@@ -76,8 +71,9 @@ const operations = {
     const { sheet, range, sel } = this
     const { r1, r2 } = range
     const remove = (): true => {
-      if (hidesBetween(sheet, range)) this.wb.deleteEachRow(sheet, shownRows(sheet, range))
-      else this.wb.deleteRows(sheet, r1, r2 - r1 + 1)
+      const rows = shownRows(sheet, range)
+      if (rows.length <= r2 - r1) this.wb.deleteEachRow(sheet, rows)
+      else this.wb.deleteRows(sheet, r1, rows.length)
       return true
     }
     if (this.act('Delete Rows', WORKBOOK, remove, () => this.deleteRows())) this.selectCell(r1, sel.active.c)

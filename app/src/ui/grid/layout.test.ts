@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Sheet, Workbook } from '../../engine/index.ts'
+import { RowSet } from '../../engine/workbook/row-set.ts'
 import { headlessApp } from '../headless.ts'
 import { Grid } from './index.ts'
 import { type GridLayout, layOut } from './layout.ts'
@@ -62,11 +63,10 @@ test('frozen and split sheets fall into panes', () => {
 })
 
 test('the layout lists what reaches the canvas, and of many hidden or frozen lines only some', () => {
-  const { rows, cols } = lay({ hiddenRows: new Set([1, 2]) })
+  const { rows, cols } = lay({ hiddenRows: new RowSet([1, 2]) })
   assert.deepEqual([rows.length, rows[0]!.y, rows[2], cols.length], [26, 20, { r: 2, y: 40, h: 0 }, 11])
 
-  const filteredRows = new Set(Array.from({ length: 900_000 }, (_, i) => i + 10))
-  const filtered = lay({ filteredRows })
+  const filtered = lay({ filteredRows: new RowSet().add(10, 900_009) })
   assert.ok(filtered.rows.length < 100)
   assert.equal(filtered.rowMap.get(900_010)!.y, 20 + 10 * 20)
   assert.equal(filtered.rowMap.get(900_009)!.h, 0)
@@ -77,15 +77,11 @@ test('the layout lists what reaches the canvas, and of many hidden or frozen lin
 })
 
 test('rows beyond hidden ones are found from both sides', () => {
-  for (const length of [3, 5000]) {
-    const hidden = Array.from({ length }, (_, i) => i + 10)
-    const sheet = newSheet({ hiddenRows: new Set(hidden), filteredRows: new Set([10 + length]) })
-    const after = 11 + length
-    assert.deepEqual([nextShownRow(sheet, 9), nextShownRow(sheet, 10), nextShownRow(sheet, 12)], [9, after, after])
-    assert.deepEqual([previousShownRow(sheet, after), previousShownRow(sheet, after - 1)], [after, 9])
-    sheet.hiddenRows.delete(11)
-    assert.equal(nextShownRow(sheet, 10), 11)
-  }
+  const sheet = newSheet({ hiddenRows: new RowSet().add(10, 5009), filteredRows: new RowSet([5010]) })
+  assert.deepEqual([nextShownRow(sheet, 9), nextShownRow(sheet, 10), nextShownRow(sheet, 12)], [9, 5011, 5011])
+  assert.deepEqual([previousShownRow(sheet, 5011), previousShownRow(sheet, 5010)], [5011, 9])
+  sheet.hiddenRows.delete(11)
+  assert.equal(nextShownRow(sheet, 10), 11)
 })
 
 test('heights are summed with every exception', () => {
@@ -94,7 +90,7 @@ test('heights are summed with every exception', () => {
       [2, 50],
       [4, 10],
     ]),
-    hiddenRows: new Set([4, 6]),
+    hiddenRows: new RowSet([4, 6]),
   }
   const many = {
     ...few,

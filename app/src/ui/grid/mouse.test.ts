@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Sheet, Workbook } from '../../engine/index.ts'
+import { RowSet } from '../../engine/workbook/row-set.ts'
 import { headlessApp } from '../headless.ts'
 import { fillTarget, moveTarget } from './drags.ts'
 import { pullHandle } from './handles.ts'
@@ -47,7 +48,7 @@ function gridOf(change: Partial<Sheet>): Grid {
 }
 
 test('scrolling steps over hidden rows and stays on the sheet', () => {
-  const hidden = { hiddenRows: new Set([12, 13, 14, 15]) }
+  const hidden = { hiddenRows: new RowSet([12, 13, 14, 15]) }
   const cases: [change: Partial<Sheet>, scroll: (grid: Grid) => void, top: number, left: number][] = [
     [{ ...hidden, view: { top: 11, left: 0 } }, grid => grid.stepRows(1), 16, 0],
     [{ ...hidden, view: { top: 16, left: 0 } }, grid => grid.stepRows(-2), 10, 0],

@@ -32,7 +32,7 @@ function sheetWith({ data = [], merges = [], hiddenRows = [], scrollArea }: Setu
     }
   })
   sheet.merges = merges.map(rect)
-  sheet.hiddenRows = new Set(hiddenRows.map(row => row - 1))
+  for (const row of hiddenRows) sheet.hiddenRows.add(row - 1)
   sheet.scrollArea = scrollArea
   return app
 }

@@ -1,6 +1,7 @@
 // Everything a sheet keeps beside its cells, as undo remembers it: sizes, hidden rows, merges, notes,
 // rules, tables, charts and the rest. How a person looks at the sheet (zoom, scrolling, split) is left out.
 import type { Workbook } from '../../engine/index.ts'
+import { RowSet } from '../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import { fresh, share } from './share.ts'
 
@@ -49,12 +50,16 @@ const mapsOf = (s: Sheet) => ({
 
 /** Fields that are sets of rows or columns. */
 const setsOf = (s: Sheet) => ({
-  hiddenRows: s.hiddenRows,
   hiddenCols: s.hiddenCols,
-  filteredRows: s.filteredRows,
   autoRows: s.autoRows,
   rowCollapsed: s.rowCollapsed,
   colCollapsed: s.colCollapsed,
+})
+
+/** Fields that are sets of rows in runs. */
+const runsOf = (s: Sheet) => ({
+  hiddenRows: s.hiddenRows.runs,
+  filteredRows: s.filteredRows.runs,
 })
 
 /** A map's entries in order. */
@@ -68,6 +73,7 @@ export interface SideData {
   readonly plain: Readonly<ReturnType<typeof plainOf>>
   readonly maps: { readonly [K in keyof ReturnType<typeof mapsOf>]: MapCopy }
   readonly sets: { readonly [K in keyof ReturnType<typeof setsOf>]: readonly number[] }
+  readonly runs: ReturnType<typeof runsOf>
 }
 
 const NO_ENTRIES: MapCopy = { keys: [], values: [] }
@@ -112,8 +118,9 @@ export function sideDataOf(sheet: Sheet, earlier?: SideData): SideData {
   const plain = share(plainOf(sheet), earlier?.plain)
   const maps = copyEach(mapsOf(sheet), earlier?.maps, copyMap)
   const sets = copyEach(setsOf(sheet), earlier?.sets, copySet)
-  if (earlier && plain === earlier.plain && maps === earlier.maps && sets === earlier.sets) return earlier
-  return { plain, maps, sets }
+  const runs = share(runsOf(sheet), earlier?.runs)
+  const isPlainSame = plain === earlier?.plain && runs === earlier.runs
+  return isPlainSame && maps === earlier.maps && sets === earlier.sets ? earlier : { plain, maps, sets, runs }
 }
 
 /** The fields of a snapshot that differ from another one, as values to put on a sheet. */
@@ -135,10 +142,9 @@ export function restoreSideData(wb: Workbook, sheet: Sheet, saved: SideData): bo
     changedFields(now.plain, saved.plain, fresh),
     changedFields(now.maps, saved.maps, ({ keys, values }) => new Map(keys.map((key, i) => [key, fresh(values[i])]))),
     changedFields(now.sets, saved.sets, items => new Set(items)),
+    changedFields(now.runs, saved.runs, RowSet.ofRuns),
   )
-  if (now.sets.hiddenRows !== saved.sets.hiddenRows || now.sets.filteredRows !== saved.sets.filteredRows) {
-    wb.rowsHiddenChanged(sheet)
-  }
+  if (now.runs !== saved.runs) wb.rowsHiddenChanged(sheet)
   if (now.plain.merges !== saved.plain.merges) {
     // A merged area takes the room of a spilled array, and gives it back.
     for (const key of sheet.spills.keys()) wb.pendingDirty(sheet.cells.get(key)!)

@@ -3,6 +3,7 @@
 import { formatValue } from '../../../engine/format/index.ts'
 import type { AutoFilter, FilterCriterion, Rect } from '../../../engine/types.ts'
 import type { ForeignRecord } from '../../../engine/workbook/records.ts'
+import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { canCall } from '../../calls.ts'
@@ -87,7 +88,7 @@ const operations = {
   /** Finds anew which rows of a sheet its filters hide. */
   computeFilteredRows(this: App, sheet?: Sheet): void {
     const own = sheet ?? this.sheet
-    const hidden = new Set<number>()
+    const hidden = new RowSet()
     if (own.filter) own.filter.r2 = filterBottom(own, own.filter)
     for (const target of targetsOf(own)) {
       if (Object.keys(target.criteria).length === 0) continue
@@ -100,8 +101,7 @@ const operations = {
         addHidden(hidden, list.r1, list.r2, this.advancedRows(own, list, criteria, unique))
       }
     }
-    const before = own.filteredRows
-    if (hidden.size === before.size && hidden.isSubsetOf(before)) return
+    if (hidden.equals(own.filteredRows)) return
     own.filteredRows = hidden
     own.wb.rowsHiddenChanged(own)
     own.wb.recalc()

@@ -2,6 +2,7 @@
 import { columnFilter } from '../../../engine/filters/index.ts'
 import { dataBottom } from '../../../engine/region.ts'
 import type { Table } from '../../../engine/types.ts'
+import type { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { FilterTarget } from '../../seams/index.ts'
 
@@ -39,10 +40,10 @@ export function rowsShown(sheet: Sheet, target: FilterTarget, except?: number): 
 }
 
 /** Adds the rows between a header and a last row that are not among those shown. */
-export function addHidden(hidden: Set<number>, r1: number, r2: number, shown: readonly number[]): void {
-  let next = 0
-  for (let r = r1 + 1; r <= r2; r++) {
-    if (shown[next] === r) next++
-    else hidden.add(r)
+export function addHidden(hidden: RowSet, r1: number, r2: number, shown: readonly number[]): void {
+  let above = r1
+  for (const r of [...shown, r2 + 1]) {
+    if (r > above + 1) hidden.add(above + 1, r - 1)
+    above = r
   }
 }

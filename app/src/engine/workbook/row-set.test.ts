@@ -1,0 +1,35 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { RowSet } from './row-set.ts'
+
+test('runs of rows are the same set as the rows one by one', () => {
+  let seed = 1
+  const random = (below: number): number => {
+    seed = (seed * 48_271) % 2_147_483_647
+    return seed % below
+  }
+  const runs = new RowSet()
+  const rows = new Set<number>()
+  for (let step = 0; step < 3000; step++) {
+    const first = random(40)
+    const last = first + random(6)
+    const adds = random(2) === 0
+    let changes = false
+    for (let row = first; row <= last; row++) {
+      if (rows.has(row) !== adds) changes = true
+      if (adds) rows.add(row)
+      else rows.delete(row)
+    }
+    if (adds) runs.add(first, last)
+    else assert.equal(runs.delete(first, last), changes)
+
+    assert.deepEqual([[...runs], runs.size], [[...rows].sort((a, b) => a - b), rows.size])
+    assert.deepEqual(RowSet.ofRuns(runs.runs), runs)
+    const row = random(50)
+    let below = row
+    while (rows.has(below)) below++
+    let above = row
+    while (rows.has(above)) above--
+    assert.deepEqual([runs.has(row), runs.nextOutside(row), runs.previousOutside(row)], [rows.has(row), below, above])
+  }
+})
