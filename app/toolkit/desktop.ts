@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { type Readable, Writable } from 'node:stream'
 import { EMPTY_DOCUMENT, type Paper, renderPdf, writingScripts } from './documents.ts'
 import { type Link, pageScript } from './link.ts'
-import { Connection, type Events, type Report } from './protocol.ts'
+import { Connection, type Events, PIPE_FLAGS, type Report } from './protocol.ts'
 import { DesktopWindow, type WindowOwner } from './window.ts'
 
 /** The address of the program's own files. Only the program answers it; such names never leave the computer. */
@@ -168,7 +168,7 @@ export class Desktop {
 
   private async start(url: string): Promise<Browser> {
     this.prepareProfile()
-    const child = spawn(this.options.browser, ['--remote-debugging-pipe', ...this.flags(url)], {
+    const child = spawn(this.options.browser, [...PIPE_FLAGS, ...this.flags(url)], {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       // Ctrl+C in the terminal is for the host, which asks the windows first.
       detached: process.platform !== 'win32',

@@ -3,7 +3,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { Readable, Writable } from 'node:stream'
-import { Connection, type Report } from './protocol.ts'
+import { Connection, PIPE_FLAGS, type Report } from './protocol.ts'
 
 /** Paper for documents that name none themselves; sizes in inches. */
 export interface Paper {
@@ -39,7 +39,7 @@ export function writingScripts(html: string): string[] {
 export async function renderPdf(browser: string, profile: string, html: string, paper: Paper): Promise<Buffer> {
   const folder = mkdtempSync(`${profile}-document-`)
   const root = process.getuid?.() === 0 ? ['--no-sandbox'] : []
-  const flags = ['--headless=new', '--remote-debugging-pipe', `--user-data-dir=${folder}`, '--no-first-run', ...root]
+  const flags = ['--headless=new', ...PIPE_FLAGS, `--user-data-dir=${folder}`, '--no-first-run', ...root]
   const child = spawn(browser, [...flags, 'about:blank'], { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
   const ended = new Promise(resolve => child.once('close', resolve))
   try {

@@ -2,6 +2,9 @@
 // texts that end with a zero byte; each names the page it is for by a session id.
 import type { Readable, Writable } from 'node:stream'
 
+/** Opens the pipe of a browser. On Windows some browsers start themselves again at first and would lose it. */
+export const PIPE_FLAGS = ['--remote-debugging-pipe', '--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
+
 export interface Bounds {
   left: number
   top: number
