@@ -42,6 +42,12 @@ const cases: [what: string, prepare: (app: App) => void, selected: Rect, looks: 
     range(0, 0, LAST_ROW, LAST_COL),
     [BOTH, BOTH, BOLD, BOTH],
   ],
+  [
+    'the rest of the sheet',
+    app => void app.sheet.colStyles.set(1, FILL),
+    range(1, 0, LAST_ROW, LAST_COL),
+    [FILL, BOTH, BOLD, BOTH],
+  ],
 ]
 test('formats reach every selected cell, filled or blank, and keep what was there', () => {
   for (const [what, prepare, selected, expected] of cases) {
@@ -53,7 +59,7 @@ test('formats reach every selected cell, filled or blank, and keep what was ther
     app.setSelection(selected)
     app.toggleStyle('bold')
     assert.deepEqual(looks(app, cells), expected, what)
-    assert.ok(app.sheet.cells.size < 20, `${what} stores few cells`)
+    assert.ok(app.sheet.cells.size + app.sheet.rowStyles.size < 20, `${what} stores few formats`)
     app.toggleStyle('bold')
     assert.deepEqual(looks(app, cells), before, `${what}, off again`)
     app.doUndo()

@@ -15,7 +15,7 @@ export type Restyle = (style: Style | undefined, r: number, c: number) => Style 
 
 const TEXT = '@'
 
-/** So many blank cells may be stored to keep what columns bring to the rows of a range. */
+/** So many blank cells may be stored to keep what columns bring to rows. */
 const MOST_KEPT = 100_000
 
 export class Formatter {
@@ -29,11 +29,15 @@ export class Formatter {
 
   /** Formats a range of the sheet. The caller makes it a step. */
   format(range: Rect): void {
+    const { r1 } = range
     const toLastRow = range.r2 === MAX_ROWS - 1
     const isWide = range.c1 === 0 && range.c2 === MAX_COLS - 1
-    if (isWide && toLastRow && range.r1 === 0) this.all()
-    else if (isWide) this.rows(range)
-    else if (toLastRow && range.r1 < MAX_ROWS / 2) this.columns(range)
+    if (isWide && toLastRow && r1 * (this.sheet.colStyles.size + 1) <= MOST_KEPT) {
+      // The first row may look unlike the others, with a border on top.
+      if (r1 > 0) this.rows({ ...range, r2: r1 })
+      this.allFrom(r1 > 0 ? r1 + 1 : 0)
+    } else if (isWide) this.rows(range)
+    else if (toLastRow && r1 < MAX_ROWS / 2) this.columns(range)
     else this.cells(range)
     this.sheet.invalidateBounds()
   }
@@ -62,14 +66,24 @@ export class Formatter {
     else layer.delete(index)
   }
 
-  private all(): void {
+  /** The sheet from a row down to the last; the rows above keep their look. */
+  private allFrom(from: number): void {
     const { sheet } = this
     const { allStyle, rowStyles, colStyles } = sheet
+    for (let r = 0; r < from; r++) {
+      if (rowStyles.has(r)) continue
+      for (const [c, style] of colStyles) if (!sheet.getCell(r, c)?.style) sheet.wb.setStyleObj(sheet, r, c, style)
+      rowStyles.set(r, allStyle ?? EMPTY_STYLE)
+    }
     sheet.allStyle = this.restyle(allStyle, -1, -1)
     for (const [c, style] of [...colStyles]) this.setLayer(colStyles, c, this.restyle(style, -1, c), sheet.allStyle)
     const belowRows = colStyles.size > 0 ? EMPTY_STYLE : sheet.allStyle
-    for (const [r, style] of [...rowStyles]) this.setLayer(rowStyles, r, this.restyle(style, r, -1), belowRows)
-    for (const cell of [...sheet.cells.values()]) if (cell.style) this.setCell(cell.r, cell.c, cell.style)
+    for (const [r, style] of [...rowStyles]) {
+      if (r >= from) this.setLayer(rowStyles, r, this.restyle(style, r, -1), belowRows)
+    }
+    for (const cell of [...sheet.cells.values()]) {
+      if (cell.style && cell.r >= from) this.setCell(cell.r, cell.c, cell.style)
+    }
   }
 
   /** Columns from a row down to the last; the cells above keep their look. */
