@@ -1,5 +1,6 @@
 // The commands that the window offers, and their order on the command bar. Those whose feature is not
 // there are never registered, so neither the bar nor Tell Me shows them.
+import type { Style } from '../../engine/types.ts'
 import { mergedHere } from '../actions/merge.ts'
 import type { App } from '../app.ts'
 import { type Call, canCall, perform } from '../calls.ts'
@@ -11,6 +12,8 @@ interface CommandRow extends Pick<RibbonCommand, Own> {
   does: Call | ((app: App) => void)
   /** Drawn as pressed. */
   on?: (app: App) => boolean
+  /** Drawn as pressed while the active cell has this format. */
+  shows?: Style
   label2?: (app: App) => string
 }
 
@@ -58,21 +61,14 @@ const ROWS: readonly CommandRow[] = [
   { id: 'cut', label: 'Cut', icon: 'cut', kbd: 'Ctrl+X', does: ['cut'] },
   { id: 'copy', label: 'Copy', icon: 'copy', kbd: 'Ctrl+C', does: ['copy'] },
 
-  {
-    id: 'bold',
-    label: 'Bold',
-    icon: 'bold',
-    kbd: 'Ctrl+B',
-    does: ['toggleStyle', 'bold'],
-    on: app => app.activeStyle().bold === true,
-  },
+  { id: 'bold', label: 'Bold', icon: 'bold', kbd: 'Ctrl+B', does: ['toggleStyle', 'bold'], shows: { bold: true } },
   {
     id: 'italic',
     label: 'Italic',
     icon: 'italic',
     kbd: 'Ctrl+I',
     does: ['toggleStyle', 'italic'],
-    on: app => app.activeStyle().italic === true,
+    shows: { italic: true },
   },
   {
     id: 'underline',
@@ -88,23 +84,11 @@ const ROWS: readonly CommandRow[] = [
     icon: 'strike',
     kbd: 'Ctrl+5',
     does: ['toggleStyle', 'strike'],
-    on: app => app.activeStyle().strike === true,
+    shows: { strike: true },
   },
   { id: 'doubleUnderline', label: 'Double Underline', icon: 'underline', does: ['setUnderline', 'double'] },
-  {
-    id: 'subscript',
-    label: 'Subscript',
-    icon: 'sub',
-    does: ['toggleStyle', 'sub'],
-    on: app => app.activeStyle().sub === true,
-  },
-  {
-    id: 'superscript',
-    label: 'Superscript',
-    icon: 'sup',
-    does: ['toggleStyle', 'sup'],
-    on: app => app.activeStyle().sup === true,
-  },
+  { id: 'subscript', label: 'Subscript', icon: 'sub', does: ['toggleStyle', 'sub'], shows: { sub: true } },
+  { id: 'superscript', label: 'Superscript', icon: 'sup', does: ['toggleStyle', 'sup'], shows: { sup: true } },
   { id: 'growFont', label: 'Increase Font Size', icon: 'growFont', kbd: 'Ctrl+Shift+>', does: ['fontSizeStep', 1] },
   {
     id: 'shrinkFont',
@@ -117,19 +101,13 @@ const ROWS: readonly CommandRow[] = [
   { id: 'fillColor', label: 'Fill Color', icon: 'fill', does: applyFillColor },
   { id: 'fontColor', label: 'Font Color', icon: 'fontColor', does: applyFontColor },
 
-  {
-    id: 'alignTop',
-    label: 'Top Align',
-    icon: 'alignTop',
-    does: ['setVAlign', 'top'],
-    on: app => app.activeStyle().vAlign === 'top',
-  },
+  { id: 'alignTop', label: 'Top Align', icon: 'alignTop', does: ['setVAlign', 'top'], shows: { vAlign: 'top' } },
   {
     id: 'alignMiddle',
     label: 'Middle Align',
     icon: 'alignMiddle',
     does: ['setVAlign', 'middle'],
-    on: app => app.activeStyle().vAlign === 'middle',
+    shows: { vAlign: 'middle' },
   },
   {
     id: 'alignBottom',
@@ -139,30 +117,24 @@ const ROWS: readonly CommandRow[] = [
     on: app => (app.activeStyle().vAlign ?? 'bottom') === 'bottom',
   },
 
-  {
-    id: 'alignLeft',
-    label: 'Align Left',
-    icon: 'alignLeft',
-    does: ['setAlign', 'left'],
-    on: app => app.activeStyle().hAlign === 'left',
-  },
+  { id: 'alignLeft', label: 'Align Left', icon: 'alignLeft', does: ['setAlign', 'left'], shows: { hAlign: 'left' } },
   {
     id: 'alignCenter',
     label: 'Center',
     icon: 'alignCenter',
     does: ['setAlign', 'center'],
-    on: app => app.activeStyle().hAlign === 'center',
+    shows: { hAlign: 'center' },
   },
   {
     id: 'alignRight',
     label: 'Align Right',
     icon: 'alignRight',
     does: ['setAlign', 'right'],
-    on: app => app.activeStyle().hAlign === 'right',
+    shows: { hAlign: 'right' },
   },
   { id: 'indentDec', label: 'Decrease Indent', icon: 'indentDec', does: ['stepIndent', -1] },
   { id: 'indentInc', label: 'Increase Indent', icon: 'indentInc', does: ['stepIndent', 1] },
-  { id: 'wrap', label: 'Wrap Text', icon: 'wrap', does: ['toggleWrap'], on: app => app.activeStyle().wrap === true },
+  { id: 'wrap', label: 'Wrap Text', icon: 'wrap', does: ['toggleWrap'], shows: { wrap: true } },
   {
     id: 'mergeCenter',
     label: 'Merge & Center',
@@ -299,9 +271,15 @@ const ROWS: readonly CommandRow[] = [
   },
 ]
 
+/** Whether the active cell has a format, and maybe more than that. */
+function isShown(app: App, format: Style): boolean {
+  const style = app.activeStyle()
+  return Object.entries(format).every(([property, value]) => Reflect.get(style, property) === value)
+}
+
 /** Every command whose feature is there. */
 export function commandsOf(app: App): RibbonCommand[] {
-  return ROWS.flatMap(({ does, on, label2, ...row }) => {
+  return ROWS.flatMap(({ does, shows, on = shows && (() => isShown(app, shows)), label2, ...row }) => {
     if (typeof does !== 'function' && !canCall(app, does)) return []
     const run = typeof does === 'function' ? () => does(app) : () => perform(app, does)
     return { ...row, run, ...(on && { on: () => on(app) }), ...(label2 && { label2: () => label2(app) }) }
