@@ -41,6 +41,7 @@ test('positions in lists', () => {
   check([
     ['=MATCH(5,{1,3,5,7})', 3],
     ['=MATCH(6,{1,3,5,7})', 3],
+    ['=MATCH(6,{1,3,5,7},)', 3],
     ['=MATCH(6,{7,5,3,1},-1)', 1],
     ['=MATCH(0,{1,3})', '#N/A'],
     ['=MATCH(4,A1:A5)', 3],
@@ -62,6 +63,7 @@ test('XLOOKUP answers references and reads nothing outside the return range', ()
     ['=SUM(C1:XLOOKUP(2,A1:A3,C1:C3))', 30],
     ['=XLOOKUP(9,A1:A3,B1:B3,"none")', 'none'],
     ['=XLOOKUP(9,A1:A3,B1:B3)', '#N/A'],
+    ['=XLOOKUP(9,A1:A3,B1:B3,)', '#N/A'],
     ['=XLOOKUP(5,A1:A5,C1:C3)', '#VALUE!'],
     ['=XLOOKUP({1;2},A1:A3,B1:B3)', [['apple'], ['Pear']]],
     ['=XLOOKUP(3,{1,2,3},{4,5,6})', 6],
@@ -72,6 +74,7 @@ test('references made from positions', () => {
   check([
     ['=INDEX(A1:C3,2,3)', 20],
     ['=SUM(INDEX(A1:C3,0,1))', 6],
+    ['=SUM(INDEX(A1:C3,,1))', 6],
     ['=INDEX(A1:A5,3)', 3],
     ['=INDEX(A1:C1,3)', 10],
     ['=INDEX(A1:C3,4,1)', '#REF!'],
@@ -88,6 +91,7 @@ test('references made from positions', () => {
     ['=SUM(OFFSET(C2,0,0,-2,-3))', 33],
     ['=OFFSET(A1,-1,0)', '#REF!'],
     ['=OFFSET(A1,0,0,0)', '#REF!'],
+    ['=OFFSET(A1:B2,1,1,,1)', [['Pear'], ['plum']]],
     ['=OFFSET(5,0,0)', '#VALUE!'],
     ['=INDIRECT("B2")', 'Pear'],
     ['=INDIRECT("R2C3",FALSE)', 20],
@@ -98,6 +102,7 @@ test('references made from positions', () => {
     ['=INDIRECT("(")', '#REF!'],
     ['=CHOOSE(2.9,1/0,"b")', 'b'],
     ['=CHOOSE(3,"a","b")', '#VALUE!'],
+    ['=CHOOSE(1,,2)', 0],
     ['=CHOOSE({1,2},"a","b")', [['a', 'b']]],
     ['=SUM(CHOOSE(2,0,A1:A3))', 6],
   ])
