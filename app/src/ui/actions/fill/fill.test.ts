@@ -87,6 +87,10 @@ test('runs are read from their far end upward and to the left, and lines go on b
   app.fillDrag(rect('A4:C5'), rect('A1:C5'), false)
   assert.deepEqual(inputsOf(app, 'A1:C3'), ['Item 0|-1|=A1', 'Item 0|1|=A2', 'Item 0|3|=A3'])
   assert.deepEqual(app.range, rect('A1:C5'))
+  // Whole columns are filled as far as they are used, and stay selected.
+  const columns = rect('A1:B1048576')
+  app.fillDrag(rect('A1:A1048576'), columns, false)
+  assert.deepEqual([inputsOf(app, 'B4:B6'), app.range], [['Item 2', 'Item 3', ''], columns])
   const row = appWithRows('||Item 2')
   row.fillDrag(rect('C1'), rect('A1:C1'), false)
   assert.deepEqual(inputsOf(row, 'A1:C1'), ['Item 4|Item 3|Item 2'])

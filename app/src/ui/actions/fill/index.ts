@@ -60,12 +60,13 @@ const operations = {
       return
     }
     const { sheet } = this
-    const area = this.clipRange({
+    const whole = {
       r1: Math.min(source.r1, target.r1),
       c1: Math.min(source.c1, target.c1),
       r2: Math.max(source.r2, target.r2),
       c2: Math.max(source.c2, target.c2),
-    })
+    }
+    const area = this.clipRange(whole)
     const filled = this.act(
       'Auto Fill',
       cellsOf(sheet, area),
@@ -76,7 +77,7 @@ const operations = {
       },
       () => this.fillDrag(source, target, ctrl),
     )
-    if (filled) this.setSelection(area, this.sel.active)
+    if (filled) this.setSelection(whole, this.sel.active)
   },
 
   /** Fills the current range down as far as the data beside it goes. */
