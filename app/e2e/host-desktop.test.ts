@@ -94,6 +94,10 @@ test('a dialog program gets title and path as they are, and its answer an extens
 
   installDialogProgram('exit 1')
   assert.equal(await dialogs.openFile(question), null)
+
+  installDialogProgram(`printf '%s\\n' "$@" > '${seen}'`)
+  await dialogs.openFile({ ...question, start: folder })
+  assert.ok(readFileSync(seen, 'utf8').includes(`--filename=${folder}/\n`), 'a folder is entered, not chosen')
 })
 
 test('a document becomes a PDF of its own page size, without scripts and network', async () => {

@@ -3,7 +3,7 @@
 // such a program gets the file chooser of `own-dialogs.ts`, which also asks all questions.
 import { execFile } from 'node:child_process'
 import { existsSync, statSync } from 'node:fs'
-import { basename, dirname, extname } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import type { Desktop } from './desktop.ts'
 import { OwnDialogs } from './own-dialogs.ts'
 
@@ -146,12 +146,18 @@ const osascript: Show = (kind, { title, types, start }) => ({
 const anyCase = (extension: string): string =>
   extension === '*' ? '*' : `*.${extension.replace(/[a-z]/gi, c => `[${c.toLowerCase()}${c.toUpperCase()}]`)}`
 
+/** A folder in the form that shows what is in it; without the bar at its end it would be shown as chosen. */
+const inside = (start: string): string => {
+  const { folder, name } = startingPoint(start)
+  return join(folder, '/', name)
+}
+
 const zenity: Show = (kind, { title, types, start }) => ({
   name: 'zenity',
   args: [
     ...['--file-selection', `--title=${title}`],
     ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
-    ...(start ? [`--filename=${start}`] : []),
+    ...(start ? [`--filename=${inside(start)}`] : []),
     ...types.map(type => `--file-filter=${type.name} | ${type.extensions.map(anyCase).join(' ')}`),
   ],
 })
