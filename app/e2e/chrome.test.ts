@@ -65,6 +65,14 @@ test('the status bar shows average, count and sum of what is selected', async ()
     app.refreshUI()
   })
   assert.equal(await figures(), 'Average: 0.55|Count: 3|Sum: 1.1')
+
+  // What a filter hides is not added up unseen.
+  await page.evaluate(() =>
+    app.setFilterCriteria(0, { values: ['1'] }, (app.sheet.filter = { r1: 0, c1: 0, r2: 2, c2: 0, criteria: {} })),
+  )
+  await select('A1:A3')
+  assert.equal(await figures(), 'Average: 1||Sum: 1')
+  await page.evaluate(() => app.clearAllFilters())
 })
 
 test('figures of a large selection follow after the paint, and never those of an earlier one', async () => {

@@ -28,7 +28,10 @@ function joinRuns(ranges: readonly Rect[]): { r1: number; r2: number }[] {
   return joined
 }
 
-/** Counts the values of ranges; stops for a moment after every portion. A cell in two ranges counts once. */
+/**
+ * Counts the values of ranges, as far as a filter shows them; stops for a moment after every portion. A cell in
+ * two ranges counts once.
+ */
 export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<undefined, Statistics> {
   const found = { count: 0, numbers: 0, sum: 0 }
   let read = 0
@@ -40,7 +43,7 @@ export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<u
       // A list of its own: computing a formula may fill cells.
       const rows = column.slice(lowerBound(column, r1), lowerBound(column, r2 + 1))
       for (const r of rows) {
-        const value = sheet.getValue(r, c)
+        const value = sheet.isRowFiltered(r) ? null : sheet.getValue(r, c)
         if (value !== null) {
           found.count++
           if (typeof value === 'number') {
