@@ -164,6 +164,27 @@ test('rows grow for what is pasted into them', async () => {
   )
 })
 
+test('copied cells are found where they stand now; what came apart is pasted as its text', async () => {
+  const cases: [what: string, change: (app: App) => unknown, pasted: string][] = [
+    ['rows above them', app => app.insertRows(), '=D9+1'],
+    ['rows above them, taken back', app => [app.insertRows(), app.doUndo()], '3'],
+    ['cells above them', app => app.shiftCells(rect('B1:B2'), 'down', true), '=D7+1'],
+    ['cells elsewhere', app => app.shiftCells(rect('F1'), 'down', true), '=D9+1'],
+    ['a place of their own', app => app.moveRange(rect('B5'), rect('C5'), false), '3'],
+    ['no place', app => [app.setSelection(rect('B5')), app.deleteRows()], '3'],
+  ]
+  for (const [what, change, pasted] of cases) {
+    const { app } = windowWith({ A5: '2', B5: '=A5+1' })
+    app.setSelection(rect('B5'))
+    await app.copy()
+    app.setSelection(rect('A1:A3'))
+    await change(app)
+    app.setSelection(rect('E9'))
+    await app.paste()
+    assert.equal(inputs(app, 'E9'), pasted, what)
+  }
+})
+
 test('what was cut moves, and formulas follow it', async () => {
   const { app } = windowWith({ A1: '5', B1: '=A1', D1: '=SUM(A1:A2)', D2: '=SUM(A1:A9)' })
   const other = app.wb.addSheet('Other')

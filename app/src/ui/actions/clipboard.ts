@@ -5,7 +5,10 @@ import type { ClipContent } from '../../../bridge.ts'
 import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import { parseDelimited } from '../../engine/delimited.ts'
 import type { Rect } from '../../engine/types.ts'
+import { followers } from '../../engine/workbook/followers.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { Movement } from '../../engine/workbook/shift.ts'
+import type { Workbook } from '../../engine/workbook/workbook.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { widenForNumbers } from '../entry/column-width.ts'
@@ -16,8 +19,11 @@ import {
   areaAt,
   areaOf,
   clearCell,
+  contains,
   isTransposed,
   moveBlock,
+  movedBy,
+  overlaps,
   pasteBlock,
   pasteInto,
   readBlock,
@@ -144,6 +150,25 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
   if (pasted) app.setSelection(area, active)
 }
 
+/** Finds copied cells again after a block of the active sheet has moved; those that it took apart are pasted as text. */
+export function followBlock({ clip, sheet }: App, block: Rect, dr: number, dc: number): void {
+  if (clip?.uid !== sheet.uid) return
+  if (contains(block, clip.range)) clip.range = movedBy(clip.range, dr, dc)
+  else if (overlaps(block, clip.range) || overlaps(movedBy(block, dr, dc), clip.range)) clip.active = false
+}
+
+/** What was copied last from each workbook. */
+const copied = new WeakMap<Workbook, ClipRecord>()
+
+/** Finds copied cells again after rows or columns came or went; what is no longer whole is pasted as text. */
+function followCopied(move: Movement): void {
+  const clip = copied.get(move.wb)
+  if (clip?.uid !== move.sheet.uid) return
+  const range = move.rect(clip.range)
+  if (range && areaOf(range) === areaOf(clip.range)) clip.range = range
+  else clip.active = false
+}
+
 const state: {
   /** What was copied last in this window. */
   clip: ClipRecord | null
@@ -170,8 +195,10 @@ const operations = {
     const { sheet } = this
     const range = this.clipRange(this.range)
     const content = this.copyText(range)
-    const filtered = new Set([...sheet.filteredRows].filter(r => r >= range.r1 && r <= range.r2))
+    const inRange = [...sheet.filteredRows].filter(r => r >= range.r1 && r <= range.r2)
+    const filtered = new Set(inRange.map(r => r - range.r1))
     this.clip = { uid: sheet.uid, range, filtered, cut, active: true, text: content.text }
+    copied.set(this.wb, this.clip)
     this.clipFromCells(sheet, range, content.text)
     this.grid.invalidate()
     try {
@@ -213,4 +240,5 @@ declare module '../app.ts' {
 
 export function installClipboard(app: typeof App): void {
   extend(app, operations)
+  followers.push(followCopied)
 }

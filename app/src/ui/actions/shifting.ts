@@ -16,6 +16,7 @@ import {
   unmergeWhere,
   WHOLE_SHEET,
 } from './blocks/index.ts'
+import { followBlock } from './clipboard.ts'
 import { isFilled, tellNoRoom } from './lines.ts'
 
 const OCCUPIED = "There's already data here. Do you want to replace it?"
@@ -62,7 +63,11 @@ const operations = {
     const by = insert ? size : -size
     const shift = (): void => {
       if (!insert) removeCells(sheet, area)
-      if (block.r1 <= block.r2 && block.c1 <= block.c2) moveBlock(sheet, block, down ? by : 0, down ? 0 : by)
+      const [dr, dc] = down ? [by, 0] : [0, by]
+      if (block.r1 <= block.r2 && block.c1 <= block.c2) {
+        moveBlock(sheet, block, dr, dc)
+        followBlock(this, block, dr, dc)
+      }
       sheet.invalidateBounds()
     }
     const again = (): void => this.shiftCells(this.clipRange(this.range), direction, insert)
@@ -95,6 +100,7 @@ const operations = {
       const next = movedBy(this.range, dr, dc)
       if (contains(WHOLE_SHEET, next)) void this.moveRange(this.range, next, copy)
     })
+    if (moved && !copy && this.clip) this.clip.active = false
     this.setSelection(moved ? target : source)
   },
 }

@@ -17,7 +17,7 @@ export type StyleChange = StylePatch | ((style: Style, r: number, c: number, ran
 export interface ClipRecord {
   uid: number
   range: Rect
-  /** Rows of the range that a filter hid from view: they are not pasted. */
+  /** Rows that a filter hid from view, counted from the first one of the range: they are not pasted. */
   filtered: ReadonlySet<number>
   cut: boolean
   /** The moving border is drawn around the range. */

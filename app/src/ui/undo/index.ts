@@ -90,6 +90,8 @@ export class UndoStack {
     const frozen = new Map(withLook ? [] : wb.sheets.map(sheet => [sheet, sheet.freeze]))
     if (snapshot.type === 'workbook') {
       wb.batch(() => restoreBook(wb, snapshot.book, withLook))
+      // Rows and columns may have come and gone: what was copied stands elsewhere.
+      if (app.clip) app.clip.active = false
       for (const sheet of wb.sheets) fitLook(sheet, frozen.get(sheet))
       app.selections.clear()
       app.sheet = wb.sheetByUid(snapshot.active) ?? wb.sheets[0]!

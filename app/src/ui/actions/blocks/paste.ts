@@ -85,15 +85,15 @@ function formattedKeys(sheet: Sheet, rect: Rect): number[] {
   return keys
 }
 
-/** The rows of a rectangle that are not among some others; null when that is all of them, or none. */
+/** The rows of a rectangle without some, counted from its first; null when that is all of them, or none. */
 function rowsWithout({ r1, r2 }: Rect, leftOut: ReadonlySet<number>): Map<number, number> | null {
   if (leftOut.size === 0) return null
   const rows = new Map<number, number>()
-  for (let r = r1; r <= r2; r++) if (!leftOut.has(r)) rows.set(r, rows.size)
+  for (let r = r1; r <= r2; r++) if (!leftOut.has(r - r1)) rows.set(r, rows.size)
   return rows.size > 0 ? rows : null
 }
 
-/** Reads a rectangle, without some of its rows: the others close up where they are pasted. */
+/** Reads a rectangle, without some of its rows, counted from the first: the others close up where they are pasted. */
 export function readBlock(sheet: Sheet, rect: Rect, leftOut: ReadonlySet<number> = new Set()): Block {
   const shownRows = rowsWithout(rect, leftOut)
   const isShown = (r: number): boolean => shownRows === null || shownRows.has(r)
