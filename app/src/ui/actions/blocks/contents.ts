@@ -18,22 +18,27 @@ export interface Contents {
   input: string | null
   /** What it shows; of a part of a spilled array there is no more than that. */
   value: CellValue
+  /** It is such a part, and the array's formula is among the cells that are read: that one fills it anew. */
+  isFilled: boolean
   /** The format that shows. */
   style: Style | undefined
   note: CellNote | undefined
   link: string | undefined
 }
 
-export function readCell(sheet: Sheet, r: number, c: number): Contents {
+/** Reads one of some cells; `isRead` tells which ones are read. */
+export function readCell(sheet: Sheet, r: number, c: number, isRead = (_key: number): boolean => false): Contents {
   const cell = sheet.getCell(r, c)
   const style = sheet.getStyle(r, c)
   const key = KEY(r, c)
+  const array = cell?.hasInput ? undefined : sheet.spillCells.get(key)
   return {
     r,
     c,
     f: cell?.f ?? null,
     input: cell?.f ? null : (cell?.input ?? null),
     value: sheet.getValue(r, c),
+    isFilled: array !== undefined && isRead(array),
     style: style === EMPTY_STYLE ? undefined : style,
     note: sheet.comments.get(key),
     link: sheet.links.get(key),
@@ -48,8 +53,9 @@ export function putStyle(sheet: Sheet, r: number, c: number, style: Style | unde
 /** Stores the input of a cell in another one, relative references moved by some rows and columns. */
 export function writeInput(sheet: Sheet, r: number, c: number, from: Contents, dr: number, dc: number): void {
   const { wb } = sheet
-  const { f, input, value } = from
+  const { f, input, value, isFilled } = from
   if (f) wb.setFormulaAst(sheet, r, c, shiftAst(f, dr, dc), LATER)
+  else if (isFilled) wb.setLiteral(sheet, r, c, null, null, LATER)
   // The format of the new place may read a text as something else.
   else if (input === null || typeof value === 'string') wb.setValue(sheet, r, c, value, LATER)
   else wb.setLiteral(sheet, r, c, input, value, LATER)

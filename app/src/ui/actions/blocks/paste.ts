@@ -101,10 +101,11 @@ export function readBlock(sheet: Sheet, rect: Rect, leftOut: ReadonlySet<number>
     [...map.keys()].filter(key => holdsKey(rect, key)),
   )
   const keys = new Set([...formattedKeys(sheet, rect), ...beside])
+  const isRead = (key: number): boolean => holdsKey(rect, key) && isShown(KR(key))
   return {
     sheet,
     rect,
-    cells: [...keys].filter(key => isShown(KR(key))).map(key => readCell(sheet, KR(key), KC(key))),
+    cells: [...keys].filter(isRead).map(key => readCell(sheet, KR(key), KC(key), isRead)),
     merges: sheet.merges.filter(
       area => contains(rect, area) && (shownRows === null || (area.r1 === area.r2 && isShown(area.r1))),
     ),
@@ -117,7 +118,15 @@ export function readBlock(sheet: Sheet, rect: Rect, leftOut: ReadonlySet<number>
 const isInWay = (area: Rect, target: Rect): boolean =>
   overlaps(area, target) && !(areaOf(target) === 1 && area.r1 === target.r1 && area.c1 === target.c1)
 
-const BLANK = { f: null, input: null, value: null, style: undefined, note: undefined, link: undefined }
+const BLANK = {
+  f: null,
+  input: null,
+  value: null,
+  isFilled: false,
+  style: undefined,
+  note: undefined,
+  link: undefined,
+}
 
 /** Pastes one block in one mode, at any number of places. */
 class Paster {
@@ -233,7 +242,8 @@ class Paster {
       const own = sheet.getValue(r, c)
       wb.setValue(sheet, r, c, OPERATIONS[options.op](typeof own === 'number' ? own : 0, from.value), LATER)
     } else if (content === 'value') wb.setValue(sheet, r, c, from.value, LATER)
-    else writeInput(sheet, r, c, from, r - from.r, c - from.c)
+    // An array does not turn with its cells.
+    else writeInput(sheet, r, c, this.transposed ? { ...from, isFilled: false } : from, r - from.r, c - from.c)
   }
 }
 

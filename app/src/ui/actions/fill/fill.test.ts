@@ -120,6 +120,12 @@ test('formulas and formats come along; texts stay texts; what a filter hides or 
   assert.deepEqual(sheet.getStyle(3, 1), { italic: true })
 })
 
+test('arrays spread from their copied formulas', () => {
+  const app = appWithRows('=SEQUENCE(2,2)')
+  app.fillDrag(rect('A1:B2'), rect('A1:B4'), false)
+  assert.deepEqual([inputsOf(app, 'A3:B4'), app.sheet.getValue(3, 1)], [['=SEQUENCE(2,2)|', '|'], 4])
+})
+
 test('dragging back into the selection clears the rest of it, formats stay', () => {
   const app = appWithRows('1', '2', '3', '4')
   app.wb.setStyle(app.sheet, 3, 0, { bold: true })

@@ -1,7 +1,7 @@
 // Filling a rectangle from the cells at one of its edges. None of this knows the window.
 import type { Rect, Style } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { type Contents, LATER, overlaps, putStyle, readCell, writeInput } from '../blocks/index.ts'
+import { type Contents, holdsKey, LATER, overlaps, putStyle, readCell, writeInput } from '../blocks/index.ts'
 import { seriesOf } from './continuation.ts'
 
 export interface FillOptions {
@@ -14,8 +14,8 @@ export interface FillOptions {
 /** A cell with the format that is its own and not that of its row or column. */
 type Source = Contents & { own: Style | undefined }
 
-const readSource = (sheet: Sheet, r: number, c: number): Source => ({
-  ...readCell(sheet, r, c),
+const readSource = (sheet: Sheet, source: Rect, r: number, c: number): Source => ({
+  ...readCell(sheet, r, c, key => holdsKey(source, key)),
   own: sheet.getCell(r, c)?.style,
 })
 
@@ -46,8 +46,8 @@ export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: Fil
     if (!down && sheet.isRowFiltered(line)) continue
     const at = (position: number): readonly [r: number, c: number] =>
       down ? [placeOf(position), line] : [line, placeOf(position)]
-    const cells = Array.from({ length }, (_, i) => readSource(sheet, ...at(i)))
-    const next = mode === 'copy' ? null : seriesOf(cells, ctrl)
+    const cells = Array.from({ length }, (_, i) => readSource(sheet, source, ...at(i)))
+    const next = mode === 'copy' || cells.some(({ isFilled }) => isFilled) ? null : seriesOf(cells, ctrl)
     for (let i = length; i <= to - from; i++) {
       const [r, c] = at(i)
       if ((down && sheet.isRowFiltered(r)) || isCovered(r, c)) continue
