@@ -139,6 +139,20 @@ test('the cells keep the keyboard after a click beside them', async () => {
   }
 })
 
+test('a shortcut that an input method wants works on the cells, and leaves texts to it', async () => {
+  const pressTaken = (id: string): Promise<unknown> =>
+    page.evaluate(id => {
+      const event = { key: 'Process', code: 'KeyU', ctrlKey: true, shiftKey: true, bubbles: true, cancelable: true }
+      document.getElementById(id)?.dispatchEvent(new KeyboardEvent('keydown', event))
+      return [document.getElementById('fxExpand')?.ariaExpanded, app.grid.canvas.editContext === null]
+    }, id)
+  assert.deepEqual(await pressTaken('grid'), ['true', true])
+  await page.clock.runFor(10)
+  assert.deepEqual(await pressTaken('fxInput'), ['true', false])
+  await press('Control+Shift+u')
+  assert.deepEqual(await pressTaken('fxInput'), ['false', false])
+})
+
 test('Escape leads from the buttons back to the cells', async () => {
   await press('Alt+q', 'Tab')
   assert.equal(await page.evaluate(() => document.activeElement?.tagName), 'BUTTON')

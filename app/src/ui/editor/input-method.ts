@@ -21,6 +21,16 @@ declare global {
   }
 }
 
+/** Ends at once what an input method begins with a press on the grid that is a shortcut. */
+export function takeBack(canvas: HTMLCanvasElement): void {
+  const context = canvas.editContext
+  if (!context) return
+  canvas.editContext = null
+  setTimeout(() => {
+    canvas.editContext = context
+  })
+}
+
 /** Lets input methods begin an edit of the active cell. */
 export function composeOnGrid(editor: Editor): void {
   const { ta } = editor

@@ -3,9 +3,10 @@
 import type { App } from '../app.ts'
 import { isBusy } from '../busy.ts'
 import { extend } from '../compose.ts'
+import { takeBack } from '../editor/input-method.ts'
 import { gridShortcut } from './grid.ts'
 import { onObjectKey } from './objects.ts'
-import { pressOf, run, typedCharacter } from './press.ts'
+import { isTaken, pressOf, run, typedCharacter } from './press.ts'
 import { isBrowserKey, leave, startsDictation, windowShortcut } from './window.ts'
 
 const take = (event: Event): void => {
@@ -46,9 +47,13 @@ const operations = {
     const press = pressOf(event)
     if (isBrowserKey(event)) event.preventDefault()
     if (this.dialogs.anyOpen || this.keysTaken()) return
-    const deed = startsDictation(event) ? (['toggleDictate'] as const) : windowShortcut(press)
+    const { canvas } = this.grid
+    // Linux enters characters by their number with Ctrl+Shift+U: that is welcome where there is text.
+    const isText = isTaken(event) && event.target !== canvas
+    const deed = startsDictation(event) ? (['toggleDictate'] as const) : isText ? undefined : windowShortcut(press)
     if (deed) {
       take(event)
+      if (isTaken(event)) takeBack(canvas)
       run(this, deed, press)
     } else if (press.key === 'Escape' && leave(this)) take(event)
     else if (event.target === document.body && !this.backstage.isOpen) giveToCells(this, event)

@@ -21,10 +21,14 @@ const isThirdLevel = (event: KeyboardEvent): boolean =>
   event.key.length === 1 &&
   (event.getModifierState('AltGraph') || (event.altKey && !event.ctrlKey && !event.metaKey && isMac()))
 
-/** Letters that only other alphabets have, with the Latin letter of the same key. */
-function latin({ key, code }: KeyboardEvent): string {
+/** Whether an input method has taken a press for itself. */
+export const isTaken = (event: KeyboardEvent): boolean => event.key === 'Process'
+
+/** The Latin letter of a key that has one of another alphabet, or that an input method has taken. */
+function latin(event: KeyboardEvent): string {
+  const { key, code } = event
   const letter = /^Key([A-Z])$/.exec(code)?.[1]
-  return letter && key.length === 1 && key > '\u{24f}' ? letter : key
+  return letter && (isTaken(event) || (key.length === 1 && key > '\u{24f}')) ? letter : key
 }
 
 export function pressOf(event: KeyboardEvent): Press {
