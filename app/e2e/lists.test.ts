@@ -130,7 +130,7 @@ test('a list is sorted, and filtered by the buttons of its header', async () => 
     await page.clock.runFor(50)
   }
   const found = (): Promise<string> => page.locator('#statusMode').innerText()
-  const boxes = (): Promise<string[]> => page.locator('.filterValues label').allInnerTexts()
+  const boxes = (): Promise<string[]> => page.locator('.filterValues label').allTextContents()
 
   await openMenu()
   assert.deepEqual(await boxes(), ['(Select All)', 'Blue', 'Red', '(Blanks)'])
