@@ -223,22 +223,15 @@ test('the text of another program is typed in', async () => {
   assert.deepEqual([app.sheet.getValue(0, 3), app.sheet.getStyle(0, 3).numFmt, app.range], [5, '$#,##0', rect('C1:D2')])
 })
 
-test('rows that a filter hides are not copied', async () => {
-  const { app, clipboard } = windowWith({ A1: 'Name', A2: 'Ann', A3: 'Bob', A4: 'Cy', B4: '=A4&A2' })
+test('rows that a filter hides are pasted in the program, and left out of the text for others', async () => {
+  const { app, clipboard } = windowWith({ A1: 'Name', A2: 'Ann', A3: 'Bob', A4: 'Cy' })
   app.sheet.filteredRows.add(2)
-  app.setSelection(rect('A1:B4'))
+  app.setSelection(rect('A1:A4'))
   await app.copy()
-  app.sheet.filteredRows.clear()
-  for (const [to, area, expected, mode] of [
-    ['D1', 'D1:E4', 'Name /Ann /Cy =D3&D1/ ', 'all'],
-    ['G5', 'G5:I6', 'Name Ann Cy/  =H6&H4', 'transpose'],
-    ['D6', 'D6:E9', '=A1 =B1/=A2 =B2/=A4 =B4/ ', 'link'],
-  ] as const) {
-    app.setSelection(rect(to))
-    await app.paste(mode)
-    assert.equal(inputs(app, area), expected, mode)
-  }
-  assert.equal(clipboard.text, 'Name\t\r\nAnn\t\r\nCy\tCyAnn\r\n')
+  app.setSelection(rect('D1'))
+  await app.paste()
+  assert.equal(inputs(app, 'D1:D4'), 'Name/Ann/Bob/Cy')
+  assert.equal(clipboard.text, 'Name\r\nAnn\r\nCy\r\n')
 })
 
 test('cells copied in another window arrive as they looked', async () => {

@@ -28,7 +28,6 @@ import {
   pasteInto,
   readBlock,
   sizeOf,
-  sizeOfBlock,
 } from './blocks/index.ts'
 import { copiedText } from './copied-text.ts'
 import { typeField } from './files/text.ts'
@@ -90,8 +89,8 @@ const timesIn = (selected: number, own: number): number => (selected % own === 0
 /** Pastes what was copied at the current range, again and again where it is larger. */
 function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, options: PasteOptions): void {
   const { sheet, range } = app
-  const block = readBlock(source, clip.range, clip.filtered)
-  const { rows, cols } = sizeOfBlock(block, isTransposed(mode, options))
+  const block = readBlock(source, clip.range)
+  const { rows, cols } = sizeOf(block.rect, isTransposed(mode, options))
   const selected = sizeOf(areaOf(range) > MOST_CELLS ? app.clipRange(range) : range, false)
   // A merged area counts as the one cell that it shows.
   const merged = sheet.mergeAt(range.r1, range.c1)
@@ -195,9 +194,7 @@ const operations = {
     const { sheet } = this
     const range = this.clipRange(this.range)
     const content = this.copyText(range)
-    const inRange = [...sheet.filteredRows].filter(r => r >= range.r1 && r <= range.r2)
-    const filtered = new Set(inRange.map(r => r - range.r1))
-    this.clip = { uid: sheet.uid, range, filtered, cut, active: true, text: content.text }
+    this.clip = { uid: sheet.uid, range, cut, active: true, text: content.text }
     copied.set(this.wb, this.clip)
     this.clipFromCells(sheet, range, content.text)
     this.grid.invalidate()

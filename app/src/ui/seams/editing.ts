@@ -17,8 +17,6 @@ export type StyleChange = StylePatch | ((style: Style, r: number, c: number, ran
 export interface ClipRecord {
   uid: number
   range: Rect
-  /** Rows that a filter hid from view, counted from the first one of the range: they are not pasted. */
-  filtered: ReadonlySet<number>
   cut: boolean
   /** The moving border is drawn around the range. */
   active: boolean

@@ -58,8 +58,6 @@ export interface Block {
   readonly cells: readonly Contents[]
   readonly merges: readonly Rect[]
   readonly colWidths: ReadonlyMap<number, number>
-  /** Of a rectangle with rows that are left out: the others, with their distance from the first. */
-  readonly shownRows: ReadonlyMap<number, number> | null
 }
 
 /** Blank cells of larger rectangles are left out, whatever format their rows and columns give them. */
@@ -85,32 +83,20 @@ function formattedKeys(sheet: Sheet, rect: Rect): number[] {
   return keys
 }
 
-/** The rows of a rectangle without some, counted from its first; null when that is all of them, or none. */
-function rowsWithout({ r1, r2 }: Rect, leftOut: ReadonlySet<number>): Map<number, number> | null {
-  if (leftOut.size === 0) return null
-  const rows = new Map<number, number>()
-  for (let r = r1; r <= r2; r++) if (!leftOut.has(r - r1)) rows.set(r, rows.size)
-  return rows.size > 0 ? rows : null
-}
-
-/** Reads a rectangle, without some of its rows, counted from the first: the others close up where they are pasted. */
-export function readBlock(sheet: Sheet, rect: Rect, leftOut: ReadonlySet<number> = new Set()): Block {
-  const shownRows = rowsWithout(rect, leftOut)
-  const isShown = (r: number): boolean => shownRows === null || shownRows.has(r)
+/** Reads a rectangle, rows that a filter hides among the rest. */
+export function readBlock(sheet: Sheet, rect: Rect): Block {
   const beside = [sheet.spillCells, sheet.comments, sheet.links].flatMap(map =>
     [...map.keys()].filter(key => holdsKey(rect, key)),
   )
-  const keys = new Set([...formattedKeys(sheet, rect), ...beside])
-  const isRead = (key: number): boolean => holdsKey(rect, key) && isShown(KR(key))
+  const isRead = (key: number): boolean => holdsKey(rect, key)
   return {
     sheet,
     rect,
-    cells: [...keys].filter(isRead).map(key => readCell(sheet, KR(key), KC(key), isRead)),
-    merges: sheet.merges.filter(
-      area => contains(rect, area) && (shownRows === null || (area.r1 === area.r2 && isShown(area.r1))),
-    ),
+    cells: [...new Set([...formattedKeys(sheet, rect), ...beside])]
+      .filter(isRead)
+      .map(key => readCell(sheet, KR(key), KC(key), isRead)),
+    merges: sheet.merges.filter(area => contains(rect, area)),
     colWidths: new Map(sheet.colWidths),
-    shownRows,
   }
 }
 
@@ -153,7 +139,7 @@ class Paster {
   /** Pastes the block with its first cell at a position. */
   at(r0: number, c0: number): void {
     const { sheet, block, taken, transposed, options } = this
-    const { c1 } = block.rect
+    const { r1, c1 } = block.rect
     if (this.mode === 'colWidths') {
       this.setWidths(c0)
       return
@@ -162,15 +148,14 @@ class Paster {
       this.link(r0, c0)
       return
     }
-    const size = sizeOfBlock(block, transposed)
+    const size = sizeOf(block.rect, transposed)
     const r2 = Math.min(MAX_ROWS, r0 + size.rows) - 1
     const c2 = Math.min(MAX_COLS, c0 + size.cols) - 1
     const target = { r1: r0, c1: c0, r2, c2 }
     const blanks = options.skipBlanks || options.op ? new Set<number>() : new Set(formattedKeys(sheet, target))
     for (const from of block.cells) {
-      const down = this.rowOf(from.r)
-      const r = r0 + (transposed ? from.c - c1 : down)
-      const c = c0 + (transposed ? down : from.c - c1)
+      const r = r0 + (transposed ? from.c - c1 : from.r - r1)
+      const c = c0 + (transposed ? from.r - r1 : from.c - c1)
       if (r > r2 || c > c2) continue
       blanks.delete(KEY(r, c))
       this.paste(from, r, c)
@@ -179,18 +164,12 @@ class Paster {
     for (const key of blanks) this.paste({ r: r0, c: c0, ...BLANK }, KR(key), KC(key))
 
     if (taken.format === 'all' && !transposed) {
-      const merges = block.merges.map(area => movedBy(area, r0 + this.rowOf(area.r1) - area.r1, c0 - c1))
+      const merges = block.merges.map(area => movedBy(area, r0 - r1, c0 - c1))
       addMerges(
         sheet,
         merges.filter(area => contains(WHOLE_SHEET, area)),
       )
     }
-  }
-
-  /** How far below the first row of the block one of its rows comes to lie. */
-  private rowOf(r: number): number {
-    const { shownRows, rect } = this.block
-    return shownRows?.get(r) ?? r - rect.r1
   }
 
   private setWidths(c0: number): void {
@@ -207,8 +186,7 @@ class Paster {
     const prefix = block.sheet === sheet ? '' : `${quoteSheet(block.sheet.name)}!`
     const { r1, c1, r2, c2 } = block.rect
     for (let row = r1; row <= r2; row++) {
-      if (block.shownRows && !block.shownRows.has(row)) continue
-      const i = this.rowOf(row)
+      const i = row - r1
       for (let j = 0; j <= c2 - c1; j++) {
         const r = r0 + (transposed ? j : i)
         const c = c0 + (transposed ? i : j)
@@ -258,14 +236,10 @@ export function sizeOf({ r1, c1, r2, c2 }: Rect, transposed: boolean): { rows: n
   return transposed ? { rows: cols, cols: rows } : { rows, cols }
 }
 
-/** Rows and columns that a block takes where it is pasted. */
-export const sizeOfBlock = ({ rect, shownRows }: Block, transposed: boolean): { rows: number; cols: number } =>
-  sizeOf(shownRows ? { ...rect, r2: rect.r1 + shownRows.size - 1 } : rect, transposed)
-
 /** Pastes a block into an area as often as it fits there. The caller makes it a step and recalculates. */
 export function pasteInto(block: Block, sheet: Sheet, area: Rect, mode: PasteMode, options: PasteOptions = {}): void {
   const paster = new Paster(block, sheet, mode, options)
-  const { rows, cols } = sizeOfBlock(block, isTransposed(mode, options))
+  const { rows, cols } = sizeOf(block.rect, isTransposed(mode, options))
   if (paster.bringsFormats) unmergeWhere(sheet, merged => isInWay(merged, area))
   for (let r = area.r1; r <= area.r2; r += rows) {
     for (let c = area.c1; c <= area.c2; c += cols) paster.at(r, c)
