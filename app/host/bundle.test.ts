@@ -10,19 +10,23 @@ import { keptBundle } from './bundle.ts'
 const folder = mkdtempSync(join(tmpdir(), 'quintabel-bundle-'))
 after(() => rmSync(folder, { recursive: true }))
 const path = join(folder, 'page.bundle')
-const keptState = (): string | null => {
-  try {
-    return deserialize(readFileSync(path)).state
-  } catch {
-    return null
+/** Waits until another bundle than a broken or older one is kept. */
+async function keptAnew(): Promise<ReturnType<typeof deserialize>> {
+  for (;;) {
+    try {
+      const kept = deserialize(readFileSync(path))
+      if (kept.state !== 'older') return kept
+    } catch {
+      // Not yet.
+    }
+    await wait(10)
   }
 }
 
-test('the kept page is used as long as its sources are the same', async () => {
+test('the kept page is used as long as its sources are the same', { timeout: 30_000 }, async () => {
   const made = await keptBundle(path)
   assert.ok(made.has('/main.js') && made.has('/style.css'))
-  while (!keptState()) await wait(10)
-  const kept = deserialize(readFileSync(path))
+  const kept = await keptAnew()
   const marked = new Map([['/main.js', { type: 'text/javascript', bytes: 'kept' }]])
 
   writeFileSync(path, serialize({ ...kept, files: marked }))
@@ -30,6 +34,6 @@ test('the kept page is used as long as its sources are the same', async () => {
   for (const other of [serialize({ ...kept, files: marked, state: 'older' }), serialize(kept).subarray(0, 99)]) {
     writeFileSync(path, other)
     assert.deepEqual([...(await keptBundle(path)).keys()], [...made.keys()])
-    while (keptState() !== kept.state) await wait(10)
+    await keptAnew()
   }
 })

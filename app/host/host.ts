@@ -57,6 +57,7 @@ export class WorkbookHost implements Host {
     const id = ++this.lastId
     const start = new URLSearchParams(target ? { open: target } : { book: String(++this.books) })
     let window: WorkbookWindow | undefined
+    let maximized: Promise<void> | undefined
     this.opening++
     try {
       await this.desktop.open(`/?${start}`, view => {
@@ -69,9 +70,10 @@ export class WorkbookHost implements Host {
         })
         this.windows.push(window)
         this.windows.sort((a, b) => a.id - b.id)
-        view.maximize().catch(() => {})
+        maximized = view.maximize().catch(() => {})
         return window.events
       })
+      await maximized
     } finally {
       this.opening--
     }

@@ -5,9 +5,11 @@ import type { Bounds, Connection, Events, Report, WindowState } from './protocol
 
 export type { Bounds } from './protocol.ts'
 
-/** How long a window manager may take over a change of a window's state, in milliseconds. */
+/** How long a window manager usually takes over a change of a window's state, in milliseconds. */
 const SETTLING = 200
-const STEPS = 20
+/** How often a place is asked for again, and a state: managers have their own mind, and computers are busy. */
+const PLACINGS = 3
+const STEPS = 50
 
 declare global {
   interface Clipboard {
@@ -60,7 +62,7 @@ export class DesktopWindow {
   /** How the window stands when it is neither minimised nor in full screen. */
   private usual: 'normal' | 'maximized' = 'maximized'
   /** Height of a title bar that the system puts above what the browser takes for the window. */
-  private titleBar = 0
+  private titleBar: Promise<number> = Promise.resolve(0)
   private readonly connection: Connection
   private readonly targetId: string
   private readonly sessionId: string
@@ -94,12 +96,6 @@ export class DesktopWindow {
       connection.send('Page.navigate', { url }, sessionId),
     ])
     await this.loaded
-    this.titleBar = await this.measureTitleBar().catch(() => 0)
-  }
-
-  private async measureTitleBar(): Promise<number> {
-    const { windowState, top } = await this.bounds()
-    return windowState === 'maximized' ? Math.max(0, top - (await this.workArea()).top) : 0
   }
 
   /** Runs page code and gives what it comes to. For the toolkit's own snippets, never for texts of a user. */
@@ -132,7 +128,8 @@ export class DesktopWindow {
 
   /** Takes the window out of any other state and puts it there, with its title bar. */
   async place({ left, top, width, height }: Bounds): Promise<void> {
-    const bounds = { left, top: top + this.titleBar, width, height: height - this.titleBar }
+    const titleBar = await this.titleBar
+    const bounds = { left, top: top + titleBar, width, height: height - titleBar }
     const { windowState } = await this.bounds()
     await this.become('normal')
     this.hidden = false
@@ -140,12 +137,30 @@ export class DesktopWindow {
     await this.setBounds(bounds)
     if (windowState === 'normal') return
     // A window manager may give the window its old place back after it has left its other state.
-    await wait(SETTLING)
-    await this.setBounds(bounds)
+    for (let i = 0; i < PLACINGS; i++) {
+      await wait(SETTLING)
+      const now = await this.bounds()
+      if (now.left === left && now.top === bounds.top && now.width === width && now.height === bounds.height) return
+      await this.setBounds(bounds)
+    }
   }
 
-  maximize(): Promise<void> {
-    return this.become('maximized')
+  async maximize(): Promise<void> {
+    await this.become('maximized')
+    this.titleBar = this.measureTitleBar().catch(() => 0)
+  }
+
+  /** What the maximised window leaves free above itself, once it rests. */
+  private async measureTitleBar(): Promise<number> {
+    const area = await this.workArea()
+    for (let i = 0; i < STEPS; i++) {
+      const { top, height } = await this.bounds()
+      const above = top - area.top
+      if (above <= 0) break
+      if (above + height === area.height) return above
+      await wait(SETTLING / 10)
+    }
+    return 0
   }
 
   async toggleFullScreen(): Promise<void> {
@@ -224,17 +239,16 @@ export class DesktopWindow {
   private async leaveFor(state: 'fullscreen' | 'minimized'): Promise<void> {
     const { windowState } = await this.bounds()
     if (windowState === 'normal' || windowState === 'maximized') this.usual = windowState
-    await this.become('normal')
-    await this.setBounds({ windowState: state })
+    await this.become(state)
   }
 
-  /** Any other state is reached from the normal one, and a window manager takes its time over each step. */
-  private async become(wanted: 'normal' | 'maximized'): Promise<void> {
+  /** Every state is reached from the normal one, and a window manager takes its time over each step. */
+  private async become(wanted: WindowState): Promise<void> {
     for (let i = 0; i < STEPS; i++) {
       const { windowState } = await this.bounds()
       if (windowState === wanted) return
       await this.setBounds({ windowState: windowState === 'normal' ? wanted : 'normal' })
-      if (i > 0) await wait(SETTLING / STEPS)
+      if (i > 0) await wait(SETTLING / 10)
     }
   }
 
