@@ -3,7 +3,7 @@
 import type { BorderEdge, Borders, Rect, Style, StylePatch } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
-import type { StyleChange } from '../seams/index.ts'
+import type { StyleChange } from './formats.ts'
 
 /** At which ends of the range a cell stands. */
 interface Ends {

@@ -5,7 +5,7 @@ import { parseAddr } from '../../engine/core/index.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { headlessApp, memoryHost, messagesOf } from '../headless.ts'
-import type { PasteMode, PasteOptions } from '../seams/index.ts'
+import type { PasteMode, PasteOptions } from './blocks/index.ts'
 
 const rect = (text: string): Rect => {
   const [from = '', to = from] = text.split(':')

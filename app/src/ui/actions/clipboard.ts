@@ -13,7 +13,6 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { widenForNumbers } from '../entry/column-width.ts'
 import { fitRows } from '../entry/row-height.ts'
-import type { ClipRecord, PasteMode, PasteOptions } from '../seams/index.ts'
 import { cellsIn, type Scope, WORKBOOK } from '../undo/index.ts'
 import {
   areaAt,
@@ -24,6 +23,8 @@ import {
   moveBlock,
   movedBy,
   overlaps,
+  type PasteMode,
+  type PasteOptions,
   pasteBlock,
   pasteInto,
   readBlock,
@@ -31,6 +32,17 @@ import {
 } from './blocks/index.ts'
 import { copiedText } from './copied-text.ts'
 import { typeField } from './files/text.ts'
+
+/** What was copied in this window. The sheet is named by number, because undo replaces sheets. */
+export interface ClipRecord {
+  uid: number
+  range: Rect
+  cut: boolean
+  /** The moving border is drawn around the range. */
+  active: boolean
+  /** The text put on the system clipboard at the same time. */
+  text: string
+}
 
 const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste area are not the same size.'
 

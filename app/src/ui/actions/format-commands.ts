@@ -4,7 +4,7 @@ import { adjustDecimals } from '../../engine/format/index.ts'
 import type { Style, StylePatch } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
-import type { StyleChange } from '../seams/index.ts'
+import type { StyleChange } from './formats.ts'
 
 /** Font sizes in points that the size commands step through; the size box offers them too. */
 export const SIZES: readonly number[] = [8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72]

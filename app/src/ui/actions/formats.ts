@@ -6,8 +6,14 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { widenForNumbers } from '../entry/column-width.ts'
 import { fitRows } from '../entry/row-height.ts'
-import type { StyleChange } from '../seams/index.ts'
 import { Formatter, type Restyle } from './formatter.ts'
+
+/**
+ * A change of formatting, or what computes it for each cell from the cell's style, its place and the selected
+ * range around it; null leaves the cell as it is. Row or column are -1 where whole columns, rows or the sheet
+ * are formatted.
+ */
+export type StyleChange = StylePatch | ((style: Style, r: number, c: number, range: Rect) => StylePatch | null)
 
 /** Properties that change how high a row must be. */
 const CHANGES_HEIGHT = ['size', 'font', 'wrap', 'rotate']

@@ -1,7 +1,7 @@
 // What lies under a point of the grid's canvas: first where on the layout it falls, then, on the cells,
 // which of the small controls that cells carry.
 import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
-import type { FilterTarget } from '../seams/index.ts'
+import type { FilterTarget } from '../actions/filter/rows.ts'
 import type { Grid } from './grid.ts'
 import type { GridLayout, LayoutCol, LayoutRow } from './layout.ts'
 import { listStrip } from './marks.ts'

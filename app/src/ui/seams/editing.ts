@@ -1,70 +1,10 @@
 // Commands that change cells, sheets and tables, as menus, keys, dialogs and the grid call them.
-import type { AutoFilter, Rect, SheetRect, Style, StylePatch, Table } from '../../engine/types.ts'
+import type { Rect, SheetRect, Style, Table } from '../../engine/types.ts'
 import type { Cell } from '../../engine/workbook/cell.ts'
 import type { ConditionalFormat, ForeignRecord, Validation } from '../../engine/workbook/records.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 
 import type { CellAt, CellPos } from '../selection/record.ts'
-
-/**
- * A change of formatting, or what computes it for each cell from the cell's style, its place and the selected
- * range around it; null leaves the cell as it is. Row or column are -1 where whole columns, rows or the sheet
- * are formatted.
- */
-export type StyleChange = StylePatch | ((style: Style, r: number, c: number, range: Rect) => StylePatch | null)
-
-/** What was copied in this window. The sheet is named by number, because undo replaces sheets. */
-export interface ClipRecord {
-  uid: number
-  range: Rect
-  cut: boolean
-  /** The moving border is drawn around the range. */
-  active: boolean
-  /** The text put on the system clipboard at the same time. */
-  text: string
-}
-
-export type PasteMode =
-  | 'all'
-  | 'formulas'
-  | 'values'
-  | 'formats'
-  | 'notes'
-  | 'noBorders'
-  | 'colWidths'
-  | 'formulasNumFmt'
-  | 'valuesNumFmt'
-  | 'valuesSrcFmt'
-  | 'transpose'
-  | 'link'
-export interface PasteOptions {
-  op?: 'add' | 'sub' | 'mul' | 'div'
-  skipBlanks?: boolean
-  transpose?: boolean
-}
-
-/** One level of a sort. */
-export interface SortKey {
-  /** Absolute column, or the row when columns are sorted. */
-  col?: number
-  row?: number
-  /** 1 ascending (the default), -1 descending. */
-  dir?: 1 | -1
-  /** Sorts by fill or font colour instead of by value; `color` goes first. */
-  by?: 'fill' | 'color'
-  color?: string | null
-  /** Lower-case entries in their own order. */
-  list?: string[]
-}
-export interface SortTarget {
-  /** With the header row. */
-  g: Rect
-  header: boolean
-  table?: Table | undefined
-}
-
-/** What filters rows: a sheet's AutoFilter, or a table with a header row. */
-export type FilterTarget = AutoFilter | Table
 
 /** What a typed entry means for a table beside its cell. */
 export interface TableEditPlan {
@@ -98,13 +38,6 @@ export interface GoToSpecialOptions {
   errors?: boolean
 }
 
-export interface SeriesOptions {
-  rows: boolean
-  type: 'linear' | 'growth' | 'date' | 'autofill'
-  unit?: 'day' | 'weekday' | 'month' | 'year'
-  step: string
-  stop: string
-}
 export interface SplitOptions {
   fixed?: boolean
   breaks?: number[]

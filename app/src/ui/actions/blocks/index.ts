@@ -15,4 +15,13 @@ export {
 } from './contents.ts'
 export { addMerges, unmergeWhere } from './merges.ts'
 export { clearCell, moveBlock } from './move.ts'
-export { type Block, isTransposed, pasteBlock, pasteInto, readBlock, sizeOf } from './paste.ts'
+export {
+  type Block,
+  isTransposed,
+  type PasteMode,
+  type PasteOptions,
+  pasteBlock,
+  pasteInto,
+  readBlock,
+  sizeOf,
+} from './paste.ts'

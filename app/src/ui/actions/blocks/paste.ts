@@ -5,7 +5,6 @@ import { parse } from '../../../engine/parser/index.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../../engine/workbook/style.ts'
-import type { PasteMode, PasteOptions } from '../../seams/index.ts'
 import { cellsIn } from '../../undo/index.ts'
 import {
   areaAt,
@@ -21,6 +20,26 @@ import {
   writeInput,
 } from './contents.ts'
 import { addMerges, unmergeWhere } from './merges.ts'
+
+export type PasteMode =
+  | 'all'
+  | 'formulas'
+  | 'values'
+  | 'formats'
+  | 'notes'
+  | 'noBorders'
+  | 'colWidths'
+  | 'formulasNumFmt'
+  | 'valuesNumFmt'
+  | 'valuesSrcFmt'
+  | 'transpose'
+  | 'link'
+export interface PasteOptions {
+  /** Computes with the values that are there. */
+  op?: 'add' | 'sub' | 'mul' | 'div'
+  skipBlanks?: boolean
+  transpose?: boolean
+}
 
 /** What pasting in a mode takes from a cell. */
 interface Taken {

@@ -4,8 +4,8 @@ import { formatValue } from '../../../engine/format/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../headless.ts'
-import type { SeriesOptions } from '../../seams/index.ts'
 import { appWithRows, inputsOf, rect } from '../sheet-fixture.ts'
+import type { SeriesOptions } from './progression.ts'
 
 /** What a column or row of cells shows. */
 function shown(app: App, area: string): string[] {

@@ -9,11 +9,10 @@ import { extend } from '../../compose.ts'
 import { typedNumber } from '../../editor/edit-text.ts'
 import { widenColumns } from '../../entry/column-width.ts'
 import { fitRows, MOST_FITTED } from '../../entry/row-height.ts'
-import type { SeriesOptions } from '../../seams/index.ts'
 import { cellsIn, type Scope } from '../../undo/index.ts'
 import { contains, LATER, WHOLE_SHEET } from '../blocks/index.ts'
 import { clearLinks } from '../clear.ts'
-import { seriesLines, writeSeries } from './progression.ts'
+import { type SeriesOptions, seriesLines, writeSeries } from './progression.ts'
 import { fillRange } from './write.ts'
 
 const cellsOf = (sheet: Sheet, rect: Rect): Scope => ({ type: 'cells', sheet, rects: [rect] })

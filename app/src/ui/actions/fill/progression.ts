@@ -3,9 +3,18 @@
 import { MAX_COLS, MAX_ROWS, parseInput, round15 } from '../../../engine/core/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import type { SeriesOptions } from '../../seams/index.ts'
 import { LATER, putStyle } from '../blocks/index.ts'
 import { monthsAfter } from './continuation.ts'
+
+export interface SeriesOptions {
+  /** To the right instead of downward. */
+  rows: boolean
+  type: 'linear' | 'growth' | 'date' | 'autofill'
+  unit?: 'day' | 'weekday' | 'month' | 'year'
+  /** As typed. */
+  step: string
+  stop: string
+}
 
 /** So many cells at most follow the first one on the way to a given value. */
 const MOST_CELLS = 99_999

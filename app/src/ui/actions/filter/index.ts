@@ -8,12 +8,11 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { canCall } from '../../calls.ts'
 import { extend } from '../../compose.ts'
-import type { FilterTarget } from '../../seams/index.ts'
 import { besideCells } from '../../undo/index.ts'
 import { contains } from '../blocks/index.ts'
 import { dataArea } from '../data-area.ts'
 import { openFilterMenu } from './menu.ts'
-import { addHidden, filterBottom, findFilter, nameOf, rowsShown, targetsOf } from './rows.ts'
+import { addHidden, type FilterTarget, filterBottom, findFilter, nameOf, rowsShown, targetsOf } from './rows.ts'
 
 const NO_DATA = 'Select a cell in a range of data, then try again.'
 /** Milliseconds that the number of rows found is shown. */

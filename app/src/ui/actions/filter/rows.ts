@@ -1,10 +1,12 @@
 // Which filters a sheet has, and which rows they hide. None of this knows the window.
 import { columnFilter } from '../../../engine/filters/index.ts'
 import { dataBottom } from '../../../engine/region.ts'
-import type { Table } from '../../../engine/types.ts'
+import type { AutoFilter, Table } from '../../../engine/types.ts'
 import type { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import type { FilterTarget } from '../../seams/index.ts'
+
+/** What filters rows: a sheet's AutoFilter, or a table with a header row. */
+export type FilterTarget = AutoFilter | Table
 
 export const isTableFilter = (target: FilterTarget): target is Table => 'columns' in target
 

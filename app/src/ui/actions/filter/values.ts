@@ -3,8 +3,7 @@ import { compareValues } from '../../../engine/core/index.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import type { FilterTarget } from '../../seams/index.ts'
-import { rowsShown } from './rows.ts'
+import { type FilterTarget, rowsShown } from './rows.ts'
 
 export interface ColumnValues {
   /** Each displayed text once, in the order of the values behind them. */

@@ -1,15 +1,22 @@
 // Sorting a block of cells. The block is found from the selection: the table or the data around the active
 // cell, or what is selected.
-import type { Rect } from '../../../engine/types.ts'
+import type { Rect, Table } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import type { SortKey, SortTarget } from '../../seams/index.ts'
 import { contains, overlaps } from '../blocks/index.ts'
 import { dataArea } from '../data-area.ts'
 import { filterBottom } from '../filter/rows.ts'
-import { sortedCols, sortedRows } from './order.ts'
+import { type SortKey, sortedCols, sortedRows } from './order.ts'
 import { movesTo, rearrange } from './rearrange.ts'
+
+/** What a sort moves. */
+export interface SortTarget {
+  /** With the header row. */
+  g: Rect
+  header: boolean
+  table?: Table | undefined
+}
 
 const NOTHING_THERE = 'Select a cell in the data you want to sort.'
 const MERGED = 'To do this, all the merged cells need to be the same size.'

@@ -3,7 +3,20 @@
 import { compareValues, isErr, toStr } from '../../../engine/core/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import type { SortKey } from '../../seams/index.ts'
+
+/** One level of a sort. */
+export interface SortKey {
+  /** Absolute column, or the row when columns are sorted. */
+  col?: number
+  row?: number
+  /** 1 ascending (the default), -1 descending. */
+  dir?: 1 | -1
+  /** Sorts by fill or font colour instead of by value; `color` goes first. */
+  by?: 'fill' | 'color'
+  color?: string | null
+  /** Lower-case entries in their own order. */
+  list?: string[]
+}
 
 /** Compares two lines by their places in a list. */
 type Comparison = (a: number, b: number) => number

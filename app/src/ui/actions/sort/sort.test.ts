@@ -4,8 +4,8 @@ import { ERR, KEY } from '../../../engine/core/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../headless.ts'
-import type { SortKey } from '../../seams/index.ts'
 import { appWithRows, inputsOf, rect } from '../sheet-fixture.ts'
+import type { SortKey } from './order.ts'
 
 /** Sorts values of column A and answers them in their new order. */
 function sorted(values: readonly CellValue[], key: SortKey, caseSensitive = false): CellValue[] {
