@@ -3,7 +3,7 @@
 import { KC, KR } from '../../engine/core/index.ts'
 import type { CellNote } from '../../engine/workbook/records.ts'
 import type { TraceArrow } from '../seams/index.ts'
-import type { Box } from './drag.ts'
+import type { Box, Point } from './drag.ts'
 import { labelFont } from './fonts.ts'
 import type { Grid } from './grid.ts'
 import type { Pane } from './layout.ts'
@@ -12,11 +12,6 @@ import { onSheet } from './positions.ts'
 const CIRCLE = '#e02020'
 const ARROW = '#2f5fd0'
 const ELSEWHERE = '#333'
-
-interface Point {
-  x: number
-  y: number
-}
 
 export function drawCircles(grid: Grid, pane: Pane): void {
   const { app, pen } = grid

@@ -2,6 +2,12 @@
 import type { Rect } from '../../engine/types.ts'
 import type { Pane } from './layout.ts'
 
+/** A point of the canvas in pixels of the page. */
+export interface Point {
+  x: number
+  y: number
+}
+
 /** A rectangle on the canvas in pixels of the page. */
 export interface Box {
   x: number

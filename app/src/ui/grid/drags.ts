@@ -3,14 +3,9 @@
 import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Editor } from '../editor/index.ts'
-import type { ChartDrag, FillDrag, GridDrag, MoveDrag, SplitBarDrag } from './drag.ts'
+import type { ChartDrag, FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.ts'
 import type { Grid } from './grid.ts'
 import { pullHandle } from './handles.ts'
-
-export interface Point {
-  x: number
-  y: number
-}
 
 /** Smallest side of a chart, in pixels at 100% zoom. */
 const SMALLEST_CHART = 60

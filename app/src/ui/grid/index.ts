@@ -22,7 +22,7 @@ for (const operations of [seams, positions, texts, painting, hitTesting, scrolli
 
 export { type GridTheme, REF_COLORS, THEMES } from './colors.ts'
 export type { CellDisplay } from './display.ts'
-export type { Box, GridDrag } from './drag.ts'
+export type { Box, GridDrag, Point } from './drag.ts'
 export { cssFont, DEFAULT_FONT, DEFAULT_SIZE, FONT_FALLBACK, setDefaultFont } from './fonts.ts'
 export type { GridLayout, LayoutCol, LayoutRow, Pane } from './layout.ts'
 export { Grid }

@@ -1,6 +1,5 @@
 // Dialogs that commands open. A dialog that is built adds itself to `Dialogs` and deletes its row here.
 import type { DefinedName } from '../../engine/workbook/names.ts'
-import type { ConditionalFormat } from '../../engine/workbook/records.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 
 export const dialogs = {
@@ -8,40 +7,22 @@ export const dialogs = {
   pasteSpecial(): void {},
   findReplace(tab?: 'find' | 'replace'): void {},
   goTo(): void {},
-  goToSpecial(): void {},
   moveCopySheet(sheet: Sheet): void {},
   protectSheet(): void {},
-  unprotectSheet(): void {},
-  protectWorkbook(): void {},
   hyperlink(): void {},
-  cfQuick(kind: string): void {},
-  cfNewRule(rule?: ConditionalFormat, done?: (rule: ConditionalFormat) => void): void {},
-  cfManager(): void {},
   sort(): void {},
-  dataValidation(): void {},
   insertFunction(): void {},
   functionArgs(name: string): void {},
   defineName(name?: DefinedName): void {},
   nameManager(): void {},
-  pasteNames(): void {},
   createNamesFromSelection(): void {},
   customFilter(column: number, numeric?: boolean): void {},
   top10Filter(column: number): void {},
   series(): void {},
-  textToColumns(): void {},
-  removeDuplicates(): void {},
   formatChart(tab?: 'chart' | 'data'): void {},
-  sparklines(type: 'line' | 'column' | 'winloss'): void {},
-  goalSeek(): void {},
-  newCellStyle(): void {},
-  pageSetup(tab?: string): void {},
   options(page?: string): void {},
   zoom(): void {},
-  symbol(): void {},
   help(tab?: 'start' | 'keys'): void {},
-  about(): void {},
-  contactSupport(): void {},
-  legal(text?: 'terms' | 'privacy'): void {},
   /** Date of the legal texts; empty while the program has none. */
   legalDate: '',
   legalNotice(): void {},

@@ -1,6 +1,7 @@
 // What features provide and others already call. Each row is an operation or a field with its type and a
-// default that does no harm, so that grid, menus and keys work before the feature exists. A feature that
-// is built defines its operations itself and deletes its rows here; who calls them does not change.
+// default that does no harm, so that grid, menus and keys work before the feature exists. Whoever calls more
+// of a feature to come adds a row; a feature that is built defines its operations itself and deletes its
+// rows here, and who calls them does not change.
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { Dialogs } from '../dialogs.ts'
@@ -28,11 +29,4 @@ export function installSeams(app: typeof App): void {
   extend(Dialogs, dialogs)
 }
 
-export type {
-  FindHit,
-  FindOptions,
-  GoToSpecialOptions,
-  SplitOptions,
-  TableEditPlan,
-  TraceArrow,
-} from './editing.ts'
+export type { TableEditPlan, TraceArrow } from './editing.ts'
