@@ -5,6 +5,7 @@ import type { App } from '../app.ts'
 import { type Offer, offered } from '../calls.ts'
 import { extend } from '../compose.ts'
 import { type MenuItems, showMenu } from '../dom/index.ts'
+import { shownCell } from '../rects.ts'
 
 /** Narrowest list of total functions, in pixels. */
 const TOTALS_WIDTH = 140
@@ -14,7 +15,7 @@ const MOST_TEXTS = 1000
 /** Where a list below the active cell begins on the page, and how wide the cell is. */
 function belowCell(app: App): { x: number; y: number; width: number } {
   const { r, c } = app.sel.active
-  const { r1, c1, r2, c2 } = app.sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
+  const { r1, c1, r2, c2 } = shownCell(app.sheet, r, c)
   const { x, y, w, h } = app.grid.rectOf(r1, c1, r2, c2)
   const canvas = app.grid.canvas.getBoundingClientRect()
   return { x: canvas.x + x, y: canvas.y + y + h, width: w }

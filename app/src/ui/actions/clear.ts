@@ -8,8 +8,9 @@ import { mapConditionFormulas } from '../../engine/workbook/rule-formulas.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { contains, holdsKey } from '../rects.ts'
 import { cellsIn } from '../undo/index.ts'
-import { contains, holdsKey, unmergeWhere } from './blocks/index.ts'
+import { unmergeWhere } from './blocks/index.ts'
 import { Formatter } from './formatter.ts'
 
 const LATER = { recalc: false }

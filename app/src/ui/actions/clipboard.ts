@@ -13,16 +13,12 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { widenForNumbers } from '../entry/column-width.ts'
 import { fitRows } from '../entry/row-height.ts'
+import { areaAt, areaOf, contains, movedBy, overlaps } from '../rects.ts'
 import { cellsIn, type Scope, WORKBOOK } from '../undo/index.ts'
 import {
-  areaAt,
-  areaOf,
   clearCell,
-  contains,
   isTransposed,
   moveBlock,
-  movedBy,
-  overlaps,
   type PasteMode,
   type PasteOptions,
   pasteBlock,

@@ -4,6 +4,7 @@ import type { Rect, Style } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import { esc } from '../dom/index.ts'
 import { displayOf } from '../grid/display.ts'
+import { areaOf } from '../rects.ts'
 
 /** Of larger areas every row ends at its last value, and the text at its last row. */
 const LARGE = 2_000_000
@@ -11,7 +12,7 @@ const LARGE = 2_000_000
 /** The last column of each row that is written, by row. */
 function* rowEnds(sheet: Sheet, area: Rect): Generator<readonly [r: number, last: number]> {
   const { r1, c1, r2, c2 } = area
-  if ((r2 - r1 + 1) * (c2 - c1 + 1) <= LARGE) {
+  if (areaOf(area) <= LARGE) {
     for (let r = r1; r <= r2; r++) if (!sheet.isRowFiltered(r)) yield [r, c2]
     return
   }
@@ -53,7 +54,7 @@ const MOST_FORMATTED = 300_000
 
 /** The displayed values of a rectangle; rows that a filter hides are left out. */
 export function copiedText(sheet: Sheet, area: Rect): { text: string; html: string } {
-  const hasHtml = (area.r2 - area.r1 + 1) * (area.c2 - area.c1 + 1) <= MOST_FORMATTED
+  const hasHtml = areaOf(area) <= MOST_FORMATTED
   const lines: string[] = []
   const rows: string[] = []
   const attributes = new Map<Style, string>()

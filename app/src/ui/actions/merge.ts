@@ -3,8 +3,9 @@ import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { areaOf, overlaps, sameRect } from '../rects.ts'
 import { cellsIn } from '../undo/index.ts'
-import { addMerges, areaOf, overlaps, unmergeWhere } from './blocks/index.ts'
+import { addMerges, unmergeWhere } from './blocks/index.ts'
 
 const LATER = { recalc: false }
 
@@ -15,10 +16,8 @@ const TOO_LARGE = 'That merge is too large. Select a smaller range.'
 const IN_TABLE = "A table can't have merged cells. Unmerge them first (Home > Merge & Center)."
 const LOSES_VALUES = 'Merging cells only keeps the upper-left value and discards other values.'
 
-const sameArea = (a: Rect, b: Rect): boolean => a.r1 === b.r1 && a.c1 === b.c1 && a.r2 === b.r2 && a.c2 === b.c2
-
 /** The merged area that is exactly the current range. */
-export const mergedHere = ({ sheet, range }: App): Rect | undefined => sheet.merges.find(area => sameArea(area, range))
+export const mergedHere = ({ sheet, range }: App): Rect | undefined => sheet.merges.find(area => sameRect(area, range))
 
 /** Rows of a range are merged each for itself, or the range as a whole. */
 const blocksOf = (range: Rect, across: boolean): Rect[] =>

@@ -4,6 +4,7 @@ import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { areaOf } from '../rects.ts'
 import type { Scope } from '../undo/scope.ts'
 
 /** Larger ranges are remembered as a whole sheet. */
@@ -30,8 +31,7 @@ const operations = {
   /** The undo scope of a change to the selected cells. */
   selScope(this: App): Scope {
     const { ranges } = this.sel
-    const isLarge = (g: Rect): boolean =>
-      this.isWholeCol(g) || this.isWholeRow(g) || (g.r2 - g.r1 + 1) * (g.c2 - g.c1 + 1) > MOST_CELLS
+    const isLarge = (g: Rect): boolean => this.isWholeCol(g) || this.isWholeRow(g) || areaOf(g) > MOST_CELLS
     if (ranges.some(isLarge)) return { type: 'sheet', sheet: this.sheet }
     return { type: 'cells', sheet: this.sheet, rects: ranges.map(range => ({ ...range })) }
   },

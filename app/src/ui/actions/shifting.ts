@@ -5,17 +5,9 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { fitRows } from '../entry/row-height.ts'
+import { contains, holdsCell, holdsKey, movedBy, overlaps, WHOLE_SHEET } from '../rects.ts'
 import { cellsIn, type Scope, WORKBOOK } from '../undo/index.ts'
-import {
-  clearCell,
-  contains,
-  holdsKey,
-  moveBlock,
-  movedBy,
-  overlaps,
-  unmergeWhere,
-  WHOLE_SHEET,
-} from './blocks/index.ts'
+import { clearCell, moveBlock, unmergeWhere } from './blocks/index.ts'
 import { followBlock } from './clipboard.ts'
 import { isFilled, tellNoRoom } from './lines.ts'
 
@@ -25,7 +17,7 @@ const OCCUPIED = "There's already data here. Do you want to replace it?"
 function isOccupied(sheet: Sheet, source: Rect, target: Rect): boolean {
   let found = false
   sheet.eachValue(target, (_value, r, c) => {
-    found = !contains(source, { r1: r, c1: c, r2: r, c2: c })
+    found = !holdsCell(source, r, c)
     return found
   })
   return found

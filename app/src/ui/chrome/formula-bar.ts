@@ -1,15 +1,13 @@
 // The formula bar: the Name Box, which shows and takes addresses and names, and the text of the active cell.
 import { addr } from '../../engine/core/index.ts'
-import type { Rect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { canCall, perform } from '../calls.ts'
 import { $, byId, type MenuItem } from '../dom/index.ts'
 import { icon } from '../icons.ts'
+import { sameRect } from '../rects.ts'
 import { menuBelow } from './title-bar.ts'
 
 // ---- Name Box ----
-
-const sameRect = (a: Rect, b: Rect): boolean => a.r1 === b.r1 && a.c1 === b.c1 && a.r2 === b.r2 && a.c2 === b.c2
 
 /** The defined name that stands for exactly the current range. */
 function nameOfRange(app: App): string | undefined {

@@ -1,11 +1,12 @@
 // Formulas of rules. They are written for the first cell that a rule applies to and mean the same place
 // beside every other one. A formula is parsed once; for each cell its references are moved where they
 // stand, because a rule is asked for every visible cell at every change.
-import { ERR, MAX_COLS, MAX_ROWS, Matrix, RangeRef } from '../../engine/core/index.ts'
+import { ERR, Matrix, RangeRef } from '../../engine/core/index.ts'
 import { CellContext, evaluate, finalize } from '../../engine/evaluate/index.ts'
 import { mapRefs, parse } from '../../engine/parser/index.ts'
 import type { CellValue, Node, RefNode, Value } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
+import { holdsCell, WHOLE_SHEET } from '../rects.ts'
 import type { CellPos } from '../selection/record.ts'
 
 /** A reference of the tree, and how it was written. */
@@ -52,8 +53,6 @@ function formulaOf(text: string): RelativeFormula | null {
   return known
 }
 
-const onSheet = (r: number, c: number): boolean => r >= 0 && r < MAX_ROWS && c >= 0 && c < MAX_COLS
-
 function move(formula: RelativeFormula, dr: number, dc: number): void {
   if (formula.dr === dr && formula.dc === dc) return
   for (const { node, written } of formula.refs) {
@@ -63,7 +62,7 @@ function move(formula: RelativeFormula, dr: number, dc: number): void {
     if (!written.ar2) node.r2 = written.r2 + down
     if (!written.ac1) node.c1 = written.c1 + right
     if (!written.ac2) node.c2 = written.c2 + right
-    node.deleted = !onSheet(node.r1, node.c1) || !onSheet(node.r2, node.c2)
+    node.deleted = !holdsCell(WHOLE_SHEET, node.r1, node.c1) || !holdsCell(WHOLE_SHEET, node.r2, node.c2)
   }
   formula.dr = dr
   formula.dc = dc

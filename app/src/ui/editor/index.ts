@@ -11,6 +11,7 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { byId, el } from '../dom/index.ts'
 import { REF_COLORS } from '../grid/index.ts'
+import { shownCell } from '../rects.ts'
 import type { CellAt, CellPos } from '../selection/record.ts'
 import type { Candidate } from './candidates.ts'
 import { CellBox } from './cell-box.ts'
@@ -273,7 +274,7 @@ export class Editor {
       return
     }
     ta.hidden = false
-    const { r1, c1, r2, c2 } = sheet.mergeAt(home.r, home.c) ?? { r1: home.r, c1: home.c, r2: home.r, c2: home.c }
+    const { r1, c1, r2, c2 } = shownCell(sheet, home.r, home.c)
     if (!this.cellBox.place(r1, c1, grid.rectOf(r1, c1, r2, c2))) return
     for (const ink of this.inks) ink.place()
   }

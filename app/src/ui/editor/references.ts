@@ -4,7 +4,7 @@ import { resolveSref } from '../../engine/tables/index.ts'
 import type { RefNode, SheetRect, SrefNode } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { Workbook } from '../../engine/workbook/workbook.ts'
-import { rectBetween } from '../selection/index.ts'
+import { rectBetween } from '../rects.ts'
 import type { CellPos } from '../selection/record.ts'
 
 /** A reference of the formula being edited. */

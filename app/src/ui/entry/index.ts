@@ -10,6 +10,7 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { toast } from '../dom/index.ts'
 import type { CommitOptions } from '../editor/index.ts'
+import { holdsCell } from '../rects.ts'
 import type { TableEditPlan } from '../seams/index.ts'
 import type { CellAt, CellPos } from '../selection/record.ts'
 import { type Scope, WORKBOOK } from '../undo/index.ts'
@@ -41,7 +42,7 @@ const keepsText = (sheet: Sheet, r: number, c: number): boolean => sheet.getStyl
 
 /** The rule that the sheet keeps for a cell. */
 const ruleAt = ({ validations }: Sheet, r: number, c: number): EntryRule | undefined =>
-  validations.find(({ range }) => r >= range.r1 && r <= range.r2 && c >= range.c1 && c <= range.c2)
+  validations.find(({ range }) => holdsCell(range, r, c))
 
 /** Whether a cell lies under a merged one, where nobody would see its contents. */
 function isCovered(sheet: Sheet, r: number, c: number): boolean {

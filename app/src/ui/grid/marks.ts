@@ -1,5 +1,6 @@
 // Small signs on cells: the corner of a cell with a note, and the buttons that open filters and lists.
 import { KC, KEY, KR } from '../../engine/core/index.ts'
+import { shownCell } from '../rects.ts'
 import type { Box } from './drag.ts'
 import type { Grid } from './grid.ts'
 import type { Pane } from './layout.ts'
@@ -90,7 +91,7 @@ export function listStrip(grid: Grid): Box | null {
   if (!layout?.rowMap.has(r) || !layout.colMap.has(c)) return null
   const rule = app.validationFor(r, c)
   if (rule?.type !== 'list' || rule.inCellDropdown === false) return null
-  const { r1, c1, r2, c2 } = sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
+  const { r1, c1, r2, c2 } = shownCell(sheet, r, c)
   const { x, y, w, h } = grid.withPane(null, () => grid.rectOf(r1, c1, r2, c2))
   return w > 0 && h > 0 ? { x: x + w, y, w: (BUTTON + 2) * z, h } : null
 }

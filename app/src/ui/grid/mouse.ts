@@ -1,6 +1,6 @@
 // The mouse on the grid's canvas: cursors and notes under it, what a press starts, double clicks and
 // context menus. The drags that a press starts go on in `drags.ts`.
-import { addr, MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
+import { addr, KEY, MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import type { ChartRecord } from '../../engine/workbook/records.ts'
 import { closeMenus, showMenu } from '../dom/index.ts'
 import type { GridDrag, Point } from './drag.ts'
@@ -300,7 +300,7 @@ const operations = {
     if (hit.fillHandle) app.fillDownDoubleClick()
     else if (hit.filterTarget || hit.validationBtn || app.editor.active) return
     else if (app.pivotAt(r, c)) app.pivotDrill(r, c)
-    else if (event.shiftKey && sheet.comments.has(r * MAX_COLS + c)) void app.editNote(r, c)
+    else if (event.shiftKey && sheet.comments.has(KEY(r, c))) void app.editNote(r, c)
     else app.editor.begin({ mode: 'edit' })
   },
 

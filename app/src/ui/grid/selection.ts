@@ -1,6 +1,7 @@
 // What lies over the cells of a pane while somebody works in them: the selection with its fill handle,
 // the border around copied cells, and the references of a formula that is being edited.
 import type { Rect } from '../../engine/types.ts'
+import { contains, sameRect, shownCell } from '../rects.ts'
 import { drawArrows, drawCircles, drawNotes } from './auditing.ts'
 import { REF_COLORS } from './colors.ts'
 import type { Box } from './drag.ts'
@@ -11,8 +12,6 @@ import { onSheet } from './positions.ts'
 
 const POINTED = '#3d7bd9'
 const PREVIEW = '#7a7f8a'
-
-const sameRect = (a: Rect, b: Rect): boolean => a.r1 === b.r1 && a.c1 === b.c1 && a.r2 === b.r2 && a.c2 === b.c2
 
 /** The place of a range in a pane, or null when none of it shows: its lines would still reach into the pane. */
 function boxIn(grid: Grid, { rows, cols }: Pane, range: Rect): Box | null {
@@ -55,8 +54,6 @@ function fillAround({ pen, theme }: Grid, { x, y, w, h }: Box, hole: Box): void 
   pen.fill(hole.x + hole.w, hole.y, x + w - hole.x - hole.w, hole.h, selFill)
 }
 
-const contains = (a: Rect, b: Rect): boolean => a.r1 <= b.r1 && a.c1 <= b.c1 && a.r2 >= b.r2 && a.c2 >= b.c2
-
 /** A single range: its frame, and its colour everywhere but on the active cell. */
 function drawRange(grid: Grid, pane: Pane, range: Rect, active: Rect): void {
   const box = boxIn(grid, pane, range)
@@ -85,7 +82,7 @@ function drawSeveral(grid: Grid, pane: Pane, ranges: readonly Rect[], active: Re
 function drawRanges(grid: Grid, pane: Pane): void {
   const { ranges, active } = grid.app.sel
   const { r, c } = active
-  const area = grid.sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
+  const area = shownCell(grid.sheet, r, c)
   if (ranges.length === 1) drawRange(grid, pane, ranges[0]!, area)
   else drawSeveral(grid, pane, ranges, area)
 }

@@ -1,17 +1,15 @@
 // What appears over the grid by itself: notes under the pointer, links, and what follows every paint.
 import { KEY } from '../../engine/core/index.ts'
-import type { Rect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { el } from '../dom/index.ts'
+import { shownCell } from '../rects.ts'
 import { linkOfFormula, openLink } from './links.ts'
 
 /** Pixels between a cell and its note. */
 const BESIDE = 8
 /** And between a cell and what to type there. */
 const BELOW = 6
-
-const areaOf = (app: App, r: number, c: number): Rect => app.sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
 
 /** A box over the cells with a heading and a text. */
 class CellTip {
@@ -69,7 +67,7 @@ function showInputMessage(app: App): void {
   }
   app.inputTip ??= new CellTip(app)
   app.inputTip.show(inputTitle, inputMessage)
-  const { r1, c1, r2, c2 } = areaOf(app, r, c)
+  const { r1, c1, r2, c2 } = shownCell(app.sheet, r, c)
   const { x, y, h } = app.grid.rectOf(r1, c1, r2, c2)
   app.inputTip.place(x + 20, y + h + BELOW, { top: y - BELOW - app.inputTip.box.offsetHeight })
 }
@@ -79,7 +77,7 @@ const operations = {
 
   /** Shows the note of the cell under the pointer, or without one of a cell just gone to; else hides the popup. */
   hoverCell(this: App, r: number, c: number, pointer?: { x: number; y: number }): void {
-    const { r1, c1, r2, c2 } = areaOf(this, r, c)
+    const { r1, c1, r2, c2 } = shownCell(this.sheet, r, c)
     const key = KEY(r1, c1)
     const note = this.editor.active ? undefined : this.sheet.comments.get(key)
     if (!note) {
@@ -107,7 +105,7 @@ const operations = {
 
   /** Where the link of a cell leads, or null. */
   linkAt(this: App, r: number, c: number): string | null {
-    const { r1, c1 } = areaOf(this, r, c)
+    const { r1, c1 } = shownCell(this.sheet, r, c)
     const cell = this.sheet.getCell(r1, c1)
     return this.sheet.links.get(KEY(r1, c1)) ?? (cell ? linkOfFormula(cell) : null)
   },

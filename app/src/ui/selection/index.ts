@@ -7,6 +7,7 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { nextShownRow, previousShownRow } from '../grid/sizes.ts'
+import { contains, holdsCell, overlaps, rectBetween, sameRect, WHOLE_SHEET } from '../rects.ts'
 import type { CellPos, Selection } from './record.ts'
 
 /** Ctrl+A looks this many rows and columns far around the active cell. */
@@ -17,17 +18,7 @@ const LAST_COL = MAX_COLS - 1
 
 const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value))
 
-/** The rectangle between two cells in any order. */
-export const rectBetween = (a: CellPos, b: CellPos): Rect => ({
-  r1: Math.min(a.r, b.r),
-  c1: Math.min(a.c, b.c),
-  r2: Math.max(a.r, b.r),
-  c2: Math.max(a.c, b.c),
-})
-
 const isSingle = ({ r1, c1, r2, c2 }: Rect): boolean => r1 === r2 && c1 === c2
-
-const sameRect = (a: Rect, b: Rect): boolean => a.r1 === b.r1 && a.c1 === b.c1 && a.r2 === b.r2 && a.c2 === b.c2
 
 /** A rectangle grown until no merged area of the sheet crosses its edge. */
 export function expandMerges(sheet: Sheet, rect: Rect): Rect {
@@ -35,8 +26,7 @@ export function expandMerges(sheet: Sheet, rect: Rect): Rect {
   for (let changed = sheet.merges.length > 0; changed; ) {
     changed = false
     for (const m of sheet.merges) {
-      if (m.r1 > grown.r2 || m.r2 < grown.r1 || m.c1 > grown.c2 || m.c2 < grown.c1) continue
-      if (m.r1 >= grown.r1 && m.r2 <= grown.r2 && m.c1 >= grown.c1 && m.c2 <= grown.c2) continue
+      if (!overlaps(m, grown) || contains(grown, m)) continue
       grown.r1 = Math.min(grown.r1, m.r1)
       grown.c1 = Math.min(grown.c1, m.c1)
       grown.r2 = Math.max(grown.r2, m.r2)
@@ -83,15 +73,13 @@ function stepInside(range: Rect, from: CellPos, dr: number, dc: number): CellPos
   return { r, c }
 }
 
-const onSheet = (r: number, c: number): boolean => r >= 0 && r <= LAST_ROW && c >= 0 && c <= LAST_COL
-
 /** Where a step from a cell leads: over hidden rows and columns, and nowhere when all beyond are hidden. */
 function stepFrom(sheet: Sheet, from: CellPos, dr: number, dc: number): CellPos {
   const isHidden = (r: number, c: number): boolean =>
     (dr !== 0 && sheet.rowHeight(r) === 0) || (dc !== 0 && sheet.colWidth(c) === 0)
   let r = from.r + dr
   let c = from.c + dc
-  while (onSheet(r, c) && isHidden(r, c)) {
+  while (holdsCell(WHOLE_SHEET, r, c) && isHidden(r, c)) {
     // Single steps jump over whole runs of hidden rows; a page is repeated as it is.
     if (dr === 1 && dc === 0) r = nextShownRow(sheet, r + 1)
     else if (dr === -1 && dc === 0) r = previousShownRow(sheet, r - 1)
@@ -159,7 +147,7 @@ const operations = {
     return clipToUsed(this.sheet, rect)
   },
   inSelection(this: App, r: number, c: number): boolean {
-    return this.sel.ranges.some(g => r >= g.r1 && r <= g.r2 && c >= g.c1 && c <= g.c2)
+    return this.sel.ranges.some(range => holdsCell(range, r, c))
   },
 
   /** Follows every change of the selection. */
@@ -169,10 +157,10 @@ const operations = {
   },
   /** Selects a cell, extends the current range to it, or adds it to the selection. */
   selectCell(this: App, r: number, c: number, extending = false, add = false): void {
-    const area = scrollAreaOf(this.sheet) ?? { r1: 0, c1: 0, r2: LAST_ROW, c2: LAST_COL }
+    const area = scrollAreaOf(this.sheet) ?? WHOLE_SHEET
     const to = {
-      r: clamp(clamp(r, 0, LAST_ROW), area.r1, area.r2),
-      c: clamp(clamp(c, 0, LAST_COL), area.c1, area.c2),
+      r: clamp(r, area.r1, area.r2),
+      c: clamp(c, area.c1, area.c2),
     }
     if (extending) {
       replaceRange(this, this.expandMerges(rectBetween(this.sel.anchor, to)))
@@ -221,7 +209,7 @@ const operations = {
     const { ranges, active, anchor } = this.sel
     const region = currentRegion(this.sheet, active.r, active.c, SELECT_ALL_REACH)
     const isNews = region && !isSingle(region) && !(ranges.length === 1 && sameRect(ranges[0]!, region))
-    takeRange(this, isNews ? region : { r1: 0, c1: 0, r2: LAST_ROW, c2: LAST_COL }, active, anchor, false)
+    takeRange(this, isNews ? region : { ...WHOLE_SHEET }, active, anchor, false)
     this.afterSelect()
   },
   /** Makes one rectangle the selection; its top-left cell is active unless another is given. */

@@ -1,10 +1,9 @@
 // Whole sheets and the whole workbook, as undo remembers them. They are put back into the objects that
 // are there: only what differs is written, and only what depends on it is calculated.
-
-import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import { Sheet, type Workbook } from '../../engine/index.ts'
-import type { Node, Rect } from '../../engine/types.ts'
+import type { Node } from '../../engine/types.ts'
 import { nameKey } from '../../engine/workbook/names.ts'
+import { WHOLE_SHEET } from '../rects.ts'
 import { restoreCells, type SavedCells, saveAllCells } from './cells.ts'
 import { fresh, share } from './share.ts'
 import { restoreSideData, type SideData, sideDataOf } from './side-data.ts'
@@ -83,8 +82,6 @@ export function saveBook(wb: Workbook, earlier?: SavedBook): SavedBook {
   }
 }
 
-const WHOLE: Rect = { r1: 0, c1: 0, r2: MAX_ROWS - 1, c2: MAX_COLS - 1 }
-
 /** Puts sheets back as they were saved; `withLook` also brings back zoom, scrolling and split. */
 export function restoreSheets(wb: Workbook, saved: readonly (readonly [Sheet, SavedSheet])[], withLook: boolean): void {
   let renamed = false
@@ -96,7 +93,7 @@ export function restoreSheets(wb: Workbook, saved: readonly (readonly [Sheet, Sa
     if (restoreSideData(wb, sheet, side)) tablesChanged = true
   }
   // Formulas come last: how they read depends on sheets, tables and names.
-  for (const [sheet, { cells }] of saved) restoreCells(wb, sheet, [WHOLE], cells.flat())
+  for (const [sheet, { cells }] of saved) restoreCells(wb, sheet, [WHOLE_SHEET], cells.flat())
   if (renamed) rekeyNames(wb)
   if (tablesChanged) wb.tablesChanged()
 }

@@ -1,15 +1,17 @@
 // What stands in some cells, as undo remembers it: inputs together with their values, so that nothing is
 // read anew, and formulas as trees, so that nothing is parsed.
+import { KEY } from '../../engine/core/index.ts'
 import type { Workbook } from '../../engine/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../engine/types.ts'
 import type { Cell } from '../../engine/workbook/cell.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
+import { areaOf, holdsCell } from '../rects.ts'
 
 /** The stored cells inside a rectangle. Costs the smaller of its area and the sheet's stored cells. */
 export function cellsIn(sheet: Sheet, rect: Rect): Cell[] {
   const found: Cell[] = []
   const { r1, c1, r2, c2 } = rect
-  if ((r2 - r1 + 1) * (c2 - c1 + 1) < sheet.cells.size) {
+  if (areaOf(rect) < sheet.cells.size) {
     for (let r = r1; r <= r2; r++) {
       for (let c = c1; c <= c2; c++) {
         const cell = sheet.getCell(r, c)
@@ -19,7 +21,7 @@ export function cellsIn(sheet: Sheet, rect: Rect): Cell[] {
     return found
   }
   for (const cell of sheet.cells.values()) {
-    if (cell.r >= r1 && cell.r <= r2 && cell.c >= c1 && cell.c <= c2) found.push(cell)
+    if (holdsCell(rect, cell.r, cell.c)) found.push(cell)
   }
   return found
 }
@@ -86,7 +88,7 @@ const LATER = { recalc: false }
 
 /** Puts the cells inside some rectangles back as they were saved; the caller recalculates. */
 export function restoreCells(wb: Workbook, sheet: Sheet, rects: readonly Rect[], saved: readonly SavedCell[]): void {
-  const wanted = new Map(saved.map(cell => [cell.r * 16384 + cell.c, cell]))
+  const wanted = new Map(saved.map(cell => [KEY(cell.r, cell.c), cell]))
   for (const rect of rects) {
     for (const cell of cellsIn(sheet, rect)) {
       if (wanted.has(cell.key)) continue

@@ -1,8 +1,8 @@
 // What stands in a cell, as it travels to another one: inputs together with their values and formulas as
 // trees, so that a text never turns into a number on its way.
-import { KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { KEY } from '../../../engine/core/index.ts'
 import { shiftAst } from '../../../engine/parser/index.ts'
-import type { CellValue, Node, Rect, Style } from '../../../engine/types.ts'
+import type { CellValue, Node, Style } from '../../../engine/types.ts'
 import type { CellNote } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { EMPTY_STYLE } from '../../../engine/workbook/style.ts'
@@ -59,34 +59,4 @@ export function writeInput(sheet: Sheet, r: number, c: number, from: Contents, d
   // The format of the new place may read a text as something else.
   else if (input === null || typeof value === 'string') wb.setValue(sheet, r, c, value, LATER)
   else wb.setLiteral(sheet, r, c, input, value, LATER)
-}
-
-// ---- rectangles ----
-
-export const WHOLE_SHEET: Rect = { r1: 0, c1: 0, r2: MAX_ROWS - 1, c2: MAX_COLS - 1 }
-
-export const contains = (outer: Rect, inner: Rect): boolean =>
-  inner.r1 >= outer.r1 && inner.r2 <= outer.r2 && inner.c1 >= outer.c1 && inner.c2 <= outer.c2
-export const overlaps = (a: Rect, b: Rect): boolean => a.r1 <= b.r2 && a.r2 >= b.r1 && a.c1 <= b.c2 && a.c2 >= b.c1
-export const areaOf = ({ r1, c1, r2, c2 }: Rect): number => (r2 - r1 + 1) * (c2 - c1 + 1)
-
-/** The rectangle of some rows and columns from a cell on. */
-export const areaAt = ({ r, c }: { r: number; c: number }, rows: number, cols: number): Rect => ({
-  r1: r,
-  c1: c,
-  r2: r + rows - 1,
-  c2: c + cols - 1,
-})
-/** The rectangle some rows down and columns to the right. */
-export const movedBy = ({ r1, c1, r2, c2 }: Rect, dr: number, dc: number): Rect => ({
-  r1: r1 + dr,
-  c1: c1 + dc,
-  r2: r2 + dr,
-  c2: c2 + dc,
-})
-/** Whether the cell of a key lies in a rectangle. */
-export function holdsKey({ r1, c1, r2, c2 }: Rect, key: number): boolean {
-  const r = KR(key)
-  const c = KC(key)
-  return r >= r1 && r <= r2 && c >= c1 && c <= c2
 }

@@ -5,8 +5,9 @@ import type { Node, Rect, RefNode } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import { formulasReading } from '../../../engine/workbook/indexing.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { contains, holdsCell, movedBy, overlaps, WHOLE_SHEET } from '../../rects.ts'
 import { cellsIn } from '../../undo/index.ts'
-import { contains, LATER, movedBy, overlaps, readCell, WHOLE_SHEET, writeInput } from './contents.ts'
+import { LATER, readCell, writeInput } from './contents.ts'
 import { addMerges, unmergeWhere } from './merges.ts'
 
 /** Empties a cell and takes its format off. */
@@ -62,7 +63,7 @@ export function moveBlock(sheet: Sheet, rect: Rect, dr: number, dc: number, opti
   for (const cell of block) {
     const r = cell.r + dr
     const c = cell.c + dc
-    if (!contains(WHOLE_SHEET, { r1: r, c1: c, r2: r, c2: c })) continue
+    if (!holdsCell(WHOLE_SHEET, r, c)) continue
     // The format first: it decides how a text must be written.
     if (cell.style) wb.setStyleObj(sheet, r, c, cell.style)
     if (cell.f || cell.input !== null) writeInput(sheet, r, c, cell, copy ? dr : 0, copy ? dc : 0)

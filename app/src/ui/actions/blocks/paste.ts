@@ -5,20 +5,9 @@ import { parse } from '../../../engine/parser/index.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../../engine/workbook/style.ts'
+import { areaAt, areaOf, contains, holdsKey, movedBy, overlaps, WHOLE_SHEET } from '../../rects.ts'
 import { cellsIn } from '../../undo/index.ts'
-import {
-  areaAt,
-  areaOf,
-  type Contents,
-  contains,
-  holdsKey,
-  LATER,
-  movedBy,
-  overlaps,
-  readCell,
-  WHOLE_SHEET,
-  writeInput,
-} from './contents.ts'
+import { type Contents, LATER, readCell, writeInput } from './contents.ts'
 import { addMerges, unmergeWhere } from './merges.ts'
 
 export type PasteMode =

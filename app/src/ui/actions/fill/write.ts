@@ -1,7 +1,8 @@
 // Filling a rectangle from the cells at one of its edges. None of this knows the window.
 import type { Rect, Style } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { type Contents, holdsKey, LATER, overlaps, putStyle, readCell, writeInput } from '../blocks/index.ts'
+import { holdsCell, holdsKey, overlaps } from '../../rects.ts'
+import { type Contents, LATER, putStyle, readCell, writeInput } from '../blocks/index.ts'
 import { seriesOf } from './continuation.ts'
 
 export interface FillOptions {
@@ -22,7 +23,7 @@ const readSource = (sheet: Sheet, source: Rect, r: number, c: number): Source =>
 /** Whether nobody would see what is written into a cell: it lies under a merged one. */
 function coverTest(sheet: Sheet, rect: Rect): (r: number, c: number) => boolean {
   const merges = sheet.merges.filter(area => overlaps(area, rect))
-  return (r, c) => merges.some(m => r >= m.r1 && r <= m.r2 && c >= m.c1 && c <= m.c2 && (r !== m.r1 || c !== m.c1))
+  return (r, c) => merges.some(area => holdsCell(area, r, c) && (r !== area.r1 || c !== area.c1))
 }
 
 /**

@@ -8,8 +8,8 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { canCall } from '../../calls.ts'
 import { extend } from '../../compose.ts'
+import { holdsCell } from '../../rects.ts'
 import { besideCells } from '../../undo/index.ts'
-import { contains } from '../blocks/index.ts'
 import { dataArea } from '../data-area.ts'
 import { openFilterMenu } from './menu.ts'
 import { addHidden, type FilterTarget, filterBottom, findFilter, nameOf, rowsShown, targetsOf } from './rows.ts'
@@ -46,10 +46,9 @@ const operations = {
   /** The filter that a cell belongs to. A table whose buttons are hidden keeps its cells from the AutoFilter. */
   filterAt(this: App, r: number, c: number, sheet?: Sheet): FilterTarget | null {
     const { tables, filter } = sheet ?? this.sheet
-    const cell = { r1: r, c1: c, r2: r, c2: c }
-    const table = tables.find(own => own.header && contains(own, cell))
+    const table = tables.find(own => own.header && holdsCell(own, r, c))
     if (table) return table.showFilter ? table : null
-    return filter && contains(filter, cell) ? filter : null
+    return filter && holdsCell(filter, r, c) ? filter : null
   },
   /** The filter that commands mean: the one used last, else that of the active cell or of the sheet. */
   activeFilter(this: App): FilterTarget | null {

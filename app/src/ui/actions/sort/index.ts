@@ -4,7 +4,7 @@ import type { Rect, Table } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { contains, overlaps } from '../blocks/index.ts'
+import { contains, holdsCell, overlaps } from '../../rects.ts'
 import { dataArea } from '../data-area.ts'
 import { filterBottom } from '../filter/rows.ts'
 import { type SortKey, sortedCols, sortedRows } from './order.ts'
@@ -84,7 +84,7 @@ const operations = {
       return
     }
     const { filter } = sheet
-    const isFiltered = !target.table && filter && contains(filter, { r1: r, c1: c, r2: r, c2: c })
+    const isFiltered = !target.table && filter && holdsCell(filter, r, c)
     const block = isFiltered ? { ...filter, r2: filterBottom(sheet, filter) } : target.g
     this.sortRange(block, [{ col: c, dir: direction }], target.header || Boolean(isFiltered))
     this.lastAction = () => this.sortQuick(direction)
