@@ -3,8 +3,8 @@
 
 import { toDelimited } from '../app/src/engine/delimited.ts'
 import { type Sheet, Workbook } from '../app/src/engine/index.ts'
-import { fitRows } from '../app/src/ui/actions/files/load.ts'
 import { textRows, typeText } from '../app/src/ui/actions/files/text.ts'
+import { fitTallRows } from '../app/src/ui/fitting/rows.ts'
 import { headlessApp } from '../app/src/ui/headless.ts'
 import { expect, time } from './measure.ts'
 
@@ -44,7 +44,7 @@ function wrapped(rows: number): Sheet {
 }
 const [some, many] = [5000, 500_000].map(rows =>
   time(
-    fit => fitRows(app, fit),
+    fit => fitTallRows(app, fit),
     () => wrapped(rows),
   ),
 )

@@ -4,8 +4,8 @@ import type { Rect, Style, StylePatch } from '../../engine/types.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../engine/workbook/style.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
-import { widenForNumbers } from '../entry/column-width.ts'
-import { fitRows } from '../entry/row-height.ts'
+import { widenForNumbers } from '../fitting/columns.ts'
+import { fitRows } from '../fitting/rows.ts'
 import { Formatter, type Restyle } from './formatter.ts'
 
 /**

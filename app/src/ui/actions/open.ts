@@ -6,9 +6,10 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { toast } from '../dom/index.ts'
+import { fitTallRows } from '../fitting/rows.ts'
 import { codeOf, messageOf } from './files/file-error.ts'
 import { canWrite, noticeOf, openFilters, readFile } from './files/formats.ts'
-import { fitRows, savedSelection, watchTyping } from './files/load.ts'
+import { savedSelection, watchTyping } from './files/load.ts'
 import { notesOf } from './files/load-notes.ts'
 import { openingBox } from './files/opening-box.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './files/paths.ts'
@@ -187,7 +188,7 @@ const operations = {
       const selection = savedSelection(sheet)
       if (selection) this.selections.set(sheet.uid, selection)
       sheet.savedSel = undefined
-      fitRows(this, sheet)
+      fitTallRows(this, sheet)
     }
     this.fileName = name || (path ? fileNameOf(path) : this.bookName) || 'Book1'
     this.dirty = false
@@ -218,7 +219,7 @@ const operations = {
     const typed = this.act('Import Text', { type: 'sheet', sheet: this.sheet }, () => {
       const { r, c } = this.sel.active
       const typed = typeText(this.wb, this.sheet, text, separator, r, c)
-      fitRows(this, this.sheet)
+      fitTallRows(this, this.sheet)
       return typed
     })
     if (!typed) return

@@ -5,9 +5,9 @@ import { MAX_ROWS } from '../../engine/core/index.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
-import { tellingColumns } from '../entry/row-height.ts'
+import { measureColumns } from '../fitting/columns.ts'
+import { tellingColumns } from '../fitting/rows.ts'
 import { besideCells } from '../undo/index.ts'
-import { measureColumns } from './column-fit.ts'
 
 type Axis = 'col' | 'row'
 

@@ -1,16 +1,16 @@
-// How high a row must be to show what stands in it.
+// How high rows must be to show what stands in them.
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { displayOf } from '../grid/display.ts'
+import { DEFAULT_SIZE } from '../grid/fonts.ts'
+import { INDENT } from '../grid/text-layout.ts'
 
 /** 409 points in pixels. */
 const HIGHEST = (409 * 4) / 3
 
-const DEFAULT_SIZE = 11
-/** Free pixels beside a text, and those of each level of indenting. */
+/** Free pixels beside a text. */
 const MARGIN = 6
-const INDENT = 9
 
 /** Pixels that lines of text need: a fifth more than their letters, and 2 around them. */
 const heightOfLines = (lines: number, size = DEFAULT_SIZE): number => Math.ceil((lines * size * 8) / 5 + 2)
@@ -95,5 +95,29 @@ export function fitRows(app: App, sheet: Sheet, range: Rect): void {
       sheet.rowHeights.delete(r)
       sheet.autoRows.delete(r)
     }
+  }
+}
+
+/** Of a new workbook so many stored cells are looked at, and so many rows measured, per sheet. */
+const MOST_SEEN = 200_000
+const MOST_MEASURED = 5000
+/** Text up to this size, in points, fits the rows of a new sheet. */
+const FITTING_SIZE = 12
+
+/** Gives rows with large or wrapped text the height that it needs, where they have none of their own. */
+export function fitTallRows(app: App, sheet: Sheet): void {
+  const rows = new Set<number>()
+  let seen = 0
+  for (const { r, style, hasInput } of sheet.cells.values()) {
+    if (++seen > MOST_SEEN || rows.size === MOST_MEASURED) break
+    if (!style || !hasInput || sheet.rowHeights.has(r)) continue
+    if (style.wrap || (style.size ?? 0) > FITTING_SIZE) rows.add(r)
+  }
+  const columns = tellingColumns(sheet)
+  for (const r of rows) {
+    const height = app.measureRowHeight(sheet, r, columns)
+    if (height <= sheet.defaultRowH) continue
+    sheet.rowHeights.set(r, height)
+    sheet.autoRows.add(r)
   }
 }
