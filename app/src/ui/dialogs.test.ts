@@ -61,6 +61,32 @@ test('keys go to the dialog on top; a button that answers false keeps its dialog
   assert.equal(await answered(page), true)
 })
 
+test('nothing is typed into the cells behind a dialog, though closing one on top of it gives them the focus', async () => {
+  const page = await openPage()
+  await ask(page, () => app.dialogs.confirm('First'))
+  await ask(page, () => app.dialogs.confirm('Second'))
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('x')
+  assert.deepEqual(await page.evaluate(() => [document.activeElement?.id, app.editor.active]), ['grid', false])
+})
+
+test('a button that is pressed again while it waits runs once', async () => {
+  const page = await openPage()
+  const runs = await page.evaluate(async () => {
+    let count = 0
+    const run = async (): Promise<number> => {
+      await new Promise(resolve => setTimeout(resolve, 10))
+      return ++count
+    }
+    const { promise, dlg } = app.dialogs.modal('Import', document.createElement('div'), [{ label: 'OK', run }])
+    const ok = dlg.querySelector<HTMLElement>('.dialogFooter button')!
+    ok.click()
+    ok.click()
+    return [await promise, await new Promise(resolve => setTimeout(() => resolve(count), 50))]
+  })
+  assert.deepEqual(runs, [1, 1])
+})
+
 test('messages are texts, never markup', async () => {
   const page = await openPage()
   await ask(page, () => app.dialogs.alert('<b>1</b>\n  2', '<i>Title</i>'))

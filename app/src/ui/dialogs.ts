@@ -10,7 +10,10 @@ export interface DialogButton<T = unknown> {
   primary?: boolean
   /** The dialog's result; the label when absent. */
   value?: T
-  /** Runs at the press; false keeps the dialog open, any other result becomes the dialog's. */
+  /**
+   * Runs at the press, and not again before it is done. False keeps the dialog open, any other result becomes
+   * the dialog's.
+   */
   run?: () => T | false | undefined | Promise<T | false | undefined>
   id?: string
 }
@@ -101,10 +104,17 @@ export class Dialogs {
     const promise = new Promise<T | string | null>(resolve => {
       settle = resolve
     })
+    let isRunning = false
     const press = async (button: DialogButton<T>): Promise<void> => {
-      const own = button.value === undefined ? button.label : button.value
-      const result = await button.run?.()
-      if (result !== false) close(result === undefined ? own : result)
+      if (button.run && isRunning) return
+      isRunning = true
+      try {
+        const own = button.value === undefined ? button.label : button.value
+        const result = await button.run?.()
+        if (result !== false) close(result === undefined ? own : result)
+      } finally {
+        isRunning = false
+      }
     }
     const footer = el(
       'div',

@@ -40,7 +40,7 @@ export function composeOnGrid(editor: Editor): void {
   canvas.editContext = context
 
   context.addEventListener('compositionstart', () => {
-    if (editor.active) return
+    if (editor.active || editor.app.keysTaken()) return
     editor.composing = true
     editor.composing = editor.begin({ initial: '' })
   })

@@ -30,7 +30,7 @@ const operations = {
     addEventListener('keydown', event => this.onGlobalKey(event), true)
     canvas.addEventListener('keydown', event => this.onGridKey(event))
     canvas.addEventListener('keypress', event => {
-      const character = this.editor.active ? null : typedCharacter(event)
+      const character = this.editor.active || this.keysTaken() ? null : typedCharacter(event)
       if (character === null) return
       event.preventDefault()
       this.editor.begin({ initial: character })
@@ -40,13 +40,13 @@ const operations = {
   },
   /** Whether something over the window has the keyboard to itself. Features that open such a thing wrap it. */
   keysTaken(this: App): boolean {
-    return isBusy()
+    return this.dialogs.anyOpen || isBusy()
   },
   /** Shortcuts that work wherever the focus is. */
   onGlobalKey(this: App, event: KeyboardEvent): void {
     const press = pressOf(event)
     if (isBrowserKey(event)) event.preventDefault()
-    if (this.dialogs.anyOpen || this.keysTaken()) return
+    if (this.keysTaken()) return
     const { canvas } = this.grid
     // Linux enters characters by their number with Ctrl+Shift+U: that is welcome where there is text.
     const isText = isTaken(event) && event.target !== canvas
