@@ -181,13 +181,22 @@ export class Dialogs {
     console.error(failure)
     void this.alert((failure instanceof Error && failure.message) || String(failure))
   }
-  /** Asks; true only for the OK button. */
-  async confirm(text: string, title = TITLE, ok = 'OK'): Promise<boolean> {
+  /** Shows a form that the caller built and reads afterwards; true only for its OK button. */
+  async form(
+    title: string,
+    body: HTMLElement,
+    options: { ok?: string; cancel?: string; width?: number } = {},
+  ): Promise<boolean> {
+    const { ok = 'OK', cancel = 'Cancel', width } = options
     const buttons = [
       { label: ok, primary: true, value: true },
-      { label: 'Cancel', value: false },
+      { label: cancel, value: false },
     ]
-    return (await this.modal(title, message(text), buttons).promise) === true
+    return (await this.modal(title, body, buttons, { width }).promise) === true
+  }
+  /** Asks; true only for the OK button. */
+  confirm(text: string, title = TITLE, ok = 'OK'): Promise<boolean> {
+    return this.form(title, message(text), { ok })
   }
   /** Asks with one button per label, the first being the default; null when closed without an answer. */
   async choice<L extends string>(text: string, labels: readonly L[], title = TITLE): Promise<L | null> {
@@ -218,11 +227,8 @@ export class Dialogs {
     field: HTMLInputElement | HTMLTextAreaElement,
     width: number,
   ): Promise<string | null> {
-    const buttons: DialogButton<string | null>[] = [
-      { label: 'OK', primary: true, run: () => field.value },
-      { label: 'Cancel', value: null },
-    ]
-    return this.modal(title, el('div', { class: 'dialogFields' }, children), buttons, { width }).promise
+    const isAnswered = await this.form(title, el('div', { class: 'dialogFields' }, children), { width })
+    return isAnswered ? field.value : null
   }
 
   /** The current range as dialogs show it, such as $B$2:$D$9. */

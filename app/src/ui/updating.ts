@@ -33,6 +33,10 @@ const heldBack = ({ status, message }: UpdateState): boolean => status === 'read
 
 const isOccupied = (app: App): boolean => app.editor.active || app.keysTaken() || Date.now() - app.lastKey < PAUSE
 
+/** True for Update Now, false for Later. */
+const askToUpdate = ({ dialogs }: App, title: string, body: HTMLElement, width: number): Promise<boolean> =>
+  dialogs.form(title, body, { ok: 'Update Now', cancel: 'Later', width })
+
 const operations = {
   ...state,
 
@@ -85,21 +89,13 @@ const operations = {
         el('p', { class: 'muted' }, 'Later: it installs the next time you close Quintabel.'),
       ),
     )
-    if (await this.askToUpdate('Update Available', body, 440)) await this.updateNow()
+    if (await askToUpdate(this, 'Update Available', body, 440)) await this.updateNow()
     else this.showUpdatePill()
   },
   /** Asks about the update once more. */
   updatePromptAgain(this: App): void {
     this.updateAsked = null
     void this.updatePrompt()
-  },
-  /** True for Update Now, false for Later. */
-  async askToUpdate(this: App, title: string, body: HTMLElement, width: number): Promise<boolean> {
-    const buttons = [
-      { label: 'Update Now', primary: true, value: true },
-      { label: 'Later', value: false },
-    ]
-    return (await this.dialogs.modal(title, body, buttons, { width }).promise) === true
   },
 
   /** Has the host install the update as soon as it is downloaded. */
@@ -161,7 +157,7 @@ const operations = {
     } else if (status === 'available' || status === 'downloading') {
       const progress = percent ? ` (${percent}%)` : ''
       const text = `Quintabel ${version ?? 'update'} is downloading${progress}. Install it as soon as it’s downloaded? Quintabel closes for a few seconds and opens again by itself, with your workbooks.`
-      if (await this.askToUpdate(title, el('div', { class: 'dialogMessage' }, text), 420)) await this.updateNow()
+      if (await askToUpdate(this, title, el('div', { class: 'dialogMessage' }, text), 420)) await this.updateNow()
     } else if (status === 'error') {
       void this.dialogs.alert(`Quintabel could not check for updates right now.\n\n${message ?? ''}`, title)
     } else {

@@ -1,14 +1,9 @@
 // The small dialogs about cells, rows and columns: how to insert and delete, and which size in characters and
 // points.
 import { extend } from '../compose.ts'
-import { type DialogButton, Dialogs, radio } from '../dialogs.ts'
+import { Dialogs, radio } from '../dialogs.ts'
 import { el } from '../dom/index.ts'
 import { besideCells } from '../undo/index.ts'
-
-const BUTTONS: readonly DialogButton<boolean>[] = [
-  { label: 'OK', primary: true, value: true },
-  { label: 'Cancel', value: false },
-]
 
 /** Widths are told in characters of 7 pixels and a margin, heights in points. */
 const charactersOf = (pixels: number): number => (pixels - 5) / 7
@@ -38,7 +33,7 @@ async function askWhich(dialogs: Dialogs, title: string, labels: readonly string
     { class: 'dialogFields' },
     options.map(([label]) => label),
   )
-  if ((await dialogs.modal(title, body, BUTTONS, { width: 260 }).promise) !== true) return null
+  if (!(await dialogs.form(title, body, { width: 260 }))) return null
   return options.findIndex(([, button]) => button.checked)
 }
 

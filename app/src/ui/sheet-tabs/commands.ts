@@ -119,12 +119,8 @@ const sheetDialogs = {
     }
     const names = hidden.map(({ uid, name }) => [uid, name] as const)
     const list = sel(names, hidden[0]!.uid, { size: Math.max(4, Math.min(10, hidden.length)), class: 'list' })
-    const buttons = [
-      { label: 'OK', primary: true, value: true },
-      { label: 'Cancel', value: false },
-    ]
     const body = el('div', { class: 'dialogFields' }, el('label', null, 'Unhide sheet:'), list)
-    if ((await this.modal('Unhide', body, buttons, { width: 300 }).promise) !== true) return
+    if (!(await this.form('Unhide', body, { width: 300 }))) return
     const sheet = app.wb.sheetByUid(Number(list.value))
     if (sheet) app.unhideSheet(sheet)
   },
