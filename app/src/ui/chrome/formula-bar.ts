@@ -55,7 +55,6 @@ function buildNameBox(app: App): void {
   // An address that was typed and left is forgotten.
   input.addEventListener('blur', () => showAddress(app))
   drop.innerHTML = icon('chevDown', 'dd')
-  drop.addEventListener('mousedown', event => event.preventDefault())
   drop.addEventListener('click', () => {
     const box = byId('nameBox')
     menuBelow(box, namesMenu(app), box.offsetWidth)
@@ -102,21 +101,15 @@ export function buildFormulaBar(app: App): void {
   for (const [id, name, run] of buttons) {
     const button = byId(id)
     button.innerHTML = icon(name)
-    // At the press, so that the edit keeps the focus.
-    button.addEventListener('mousedown', event => {
-      event.preventDefault()
-      run()
-    })
+    button.addEventListener('click', run)
   }
   const insertFunction = byId<HTMLButtonElement>('fxFunction')
   insertFunction.innerHTML = icon('fx')
   insertFunction.disabled = !canCall(app, ['dialogs', 'insertFunction'])
-  insertFunction.addEventListener('mousedown', event => event.preventDefault())
   insertFunction.addEventListener('click', () => perform(app, ['dialogs', 'insertFunction']))
 
   const expand = byId('fxExpand')
   expand.innerHTML = icon('chevDown', 'dd')
-  expand.addEventListener('mousedown', event => event.preventDefault())
   expand.addEventListener('click', () => app.toggleFormulaBar())
 }
 

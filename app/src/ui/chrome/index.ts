@@ -20,6 +20,14 @@ function refuseBrowserMenu(event: MouseEvent): void {
   if (!(event.target instanceof Element && event.target.closest('input, textarea'))) event.preventDefault()
 }
 
+const BARS = '#titleBar, #ribbonTabs, #ribbon, #formulaBar, #sheetBar, #statusBar'
+
+/** The cells, or the edited text, keep the keyboard while the mouse presses a button of the bars. */
+function keepFocus(event: MouseEvent): void {
+  const { target } = event
+  if (target instanceof Element && target.closest('button')?.closest(BARS)) event.preventDefault()
+}
+
 function showStep(button: HTMLButtonElement | null, verb: string, keys: string, label: string | undefined): void {
   if (!button) return
   button.disabled = label === undefined
@@ -40,6 +48,7 @@ const operations = {
     this.buildSheetBar()
     buildStatusBar(this)
     addEventListener('contextmenu', refuseBrowserMenu)
+    addEventListener('mousedown', keepFocus)
   },
   /** Rebuilds the user's buttons of the Quick Access Toolbar. */
   renderQat(this: App): void {

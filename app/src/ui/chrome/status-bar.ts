@@ -101,11 +101,7 @@ export function buildStatusBar(app: App): void {
     ['zoomOut', () => app.setZoom(Math.floor((app.sheet.zoom - 1) / 10) * 10)],
     ['zoomPercent', () => perform(app, ['dialogs', 'zoom'])],
   ] as const
-  for (const [id, run] of buttons) {
-    const button = byId(id)
-    button.addEventListener('mousedown', event => event.preventDefault())
-    button.addEventListener('click', run)
-  }
+  for (const [id, run] of buttons) byId(id).addEventListener('click', run)
   byId<HTMLButtonElement>('zoomPercent').disabled = !canCall(app, ['dialogs', 'zoom'])
 }
 

@@ -41,9 +41,6 @@ function rank({ label, keywords }: RibbonCommand, text: string): number | null {
   return keywords?.includes(text) ? 2 : null
 }
 
-/** The cells keep the keyboard while the mouse is on the bar. */
-const keepFocus = (event: MouseEvent): void => event.preventDefault()
-
 export class Ribbon {
   readonly app: App
   /** Commands by id, in the order of registering. */
@@ -176,7 +173,6 @@ export class Ribbon {
       title: 'More Commands',
       'aria-label': 'More Commands',
       html: icon('moreF'),
-      onMousedown: keepFocus,
       onClick: () => this.showFolded(more),
     })
     byId('ribbon').replaceChildren(...this.groups.map(({ element }) => element), more)
@@ -192,7 +188,6 @@ export class Ribbon {
       'aria-label': label,
       html: icon(command.icon),
       ...mark('command', id),
-      onMousedown: keepFocus,
       onClick: () => {
         this.lastAnchor = button
         this.exec(id)
@@ -210,7 +205,6 @@ export class Ribbon {
       'aria-label': title,
       'aria-haspopup': 'menu',
       html: `${main ? '' : icon(name) + label}${icon('chevDown', 'dd')}`,
-      onMousedown: keepFocus,
       onClick: () => {
         this.lastAnchor = whole
         this.openMenuFor(menu)

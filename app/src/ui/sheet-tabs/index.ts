@@ -179,7 +179,6 @@ const operations = {
     for (const [id, name, run] of buttons) {
       const button = byId(id)
       button.innerHTML = icon(name)
-      button.addEventListener('mousedown', event => event.preventDefault())
       button.addEventListener('click', run)
     }
     const strip = byId('sheetTabs')
