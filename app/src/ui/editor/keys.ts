@@ -1,15 +1,8 @@
 // What the keys of the cell editor do. Keys that are not listed here edit the text as in any text box.
-import { pressOf } from '../keys/press.ts'
+import { ARROWS, pressOf } from '../keys/press.ts'
 import type { Editor } from './index.ts'
 
 type Action = () => void
-
-const ARROWS = new Map<string, readonly [dr: number, dc: number]>([
-  ['ArrowUp', [-1, 0]],
-  ['ArrowDown', [1, 0]],
-  ['ArrowLeft', [0, -1]],
-  ['ArrowRight', [0, 1]],
-])
 
 /** Keys of the open list of completions. Enter is not among them: it stores the text as typed. */
 const listKeys = (editor: Editor): ReadonlyMap<string, Action> =>

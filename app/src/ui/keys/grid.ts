@@ -1,17 +1,10 @@
 // Shortcuts of the grid, while no cell is edited: moving about, editing, and commands on the selection.
 import type { App } from '../app.ts'
-import { type Deed, finder, type Press, type Shortcuts } from './press.ts'
+import { ARROWS, type Deed, finder, type Press, type Shortcuts } from './press.ts'
 
 /** Rows and columns of a page before the grid has measured how many it shows. */
 const PAGE_ROWS = 20
 const PAGE_COLS = 8
-
-export const ARROWS: ReadonlyMap<string, readonly [dr: number, dc: number]> = new Map([
-  ['ArrowUp', [-1, 0]],
-  ['ArrowDown', [1, 0]],
-  ['ArrowLeft', [0, -1]],
-  ['ArrowRight', [0, 1]],
-])
 
 function goHome(app: App, { shift }: Press): void {
   const { r } = app.sel.active

@@ -1,8 +1,7 @@
 // Keys for what lies over the cells: a chart or drawing object that is selected or about to be placed.
 import type { ChartRecord } from '../../engine/workbook/records.ts'
 import type { App } from '../app.ts'
-import { ARROWS } from './grid.ts'
-import { type Deed, finder, type Press, run } from './press.ts'
+import { ARROWS, type Deed, finder, type Press, run } from './press.ts'
 
 /** Pixels that an arrow key moves a chart, and with Ctrl. */
 const STEP = 8

@@ -45,6 +45,14 @@ export const typedCharacter = (event: KeyboardEvent): string | null =>
     ? event.key
     : null
 
+/** Rows and columns that an arrow key goes. */
+export const ARROWS: ReadonlyMap<string, readonly [dr: number, dc: number]> = new Map([
+  ['ArrowUp', [-1, 0]],
+  ['ArrowDown', [1, 0]],
+  ['ArrowLeft', [0, -1]],
+  ['ArrowRight', [0, 1]],
+])
+
 /** What a shortcut does. Calls of features that are not there do nothing. */
 export type Deed = Call | ((app: App, press: Press) => void)
 
