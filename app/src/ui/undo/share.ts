@@ -3,12 +3,13 @@
 
 type Plain = { readonly [field: string]: unknown }
 
-/** Lists and records are copied; anything else (texts, numbers, bytes, frozen styles) is a value. */
-const isRecord = (data: object): data is Plain => Object.getPrototypeOf(data) === Object.prototype
-
-/** Whether a copy would be any different from the value itself. */
-const isValue = (data: unknown): boolean =>
-  typeof data !== 'object' || data === null || Object.isFrozen(data) || !(Array.isArray(data) || isRecord(data))
+// Lists and records are copied; anything else (texts, numbers, bytes, frozen styles) is a value.
+const isList = (data: unknown): data is readonly unknown[] => Array.isArray(data) && !Object.isFrozen(data)
+const isRecord = (data: unknown): data is Plain =>
+  typeof data === 'object' &&
+  data !== null &&
+  Object.getPrototypeOf(data) === Object.prototype &&
+  !Object.isFrozen(data)
 
 function shareList(data: readonly unknown[], earlier: readonly unknown[]): readonly unknown[] {
   let copy: unknown[] | null = data.length === earlier.length ? null : []
@@ -40,16 +41,14 @@ function shareRecord(data: Plain, earlier: Plain): Plain {
  */
 export function share<T>(data: T, earlier: unknown): T
 export function share(data: unknown, earlier: unknown): unknown {
-  if (isValue(data)) return data
-  if (Array.isArray(data)) return shareList(data, Array.isArray(earlier) ? earlier : [])
-  const known = typeof earlier === 'object' && earlier !== null && !Array.isArray(earlier)
-  return shareRecord(data as Plain, known ? (earlier as Plain) : {})
+  if (isList(data)) return shareList(data, isList(earlier) ? earlier : [])
+  return isRecord(data) ? shareRecord(data, isRecord(earlier) ? earlier : {}) : data
 }
 
 /** A copy to write to. */
 export function fresh<T>(data: T): T
 export function fresh(data: unknown): unknown {
-  if (isValue(data)) return data
-  if (Array.isArray(data)) return data.map(item => fresh(item))
-  return Object.fromEntries(Object.entries(data as Plain).map(([field, value]) => [field, fresh(value)]))
+  if (isList(data)) return data.map(item => fresh(item))
+  if (!isRecord(data)) return data
+  return Object.fromEntries(Object.entries(data).map(([field, value]) => [field, fresh(value)]))
 }
