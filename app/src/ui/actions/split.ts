@@ -49,7 +49,7 @@ const activeCut = ({ first, toActive, active }: AxisView): Cut =>
   toActive ? { size: toActive, next: active } : { size: 0, next: first }
 
 /** How a sheet is split at the active cell, or through the middle when that stands at the top left. */
-export function splitAt(
+function splitAt(
   sheet: Sheet,
   layout: GridLayout,
   { r, c }: CellPos,

@@ -2,6 +2,7 @@
 // the Quick Access Toolbar, Tell Me and lessons all run commands through `exec`.
 import type { App } from '../app.ts'
 import { type Offer, offered } from '../calls.ts'
+import { tooltipOf } from '../chrome/title-bar.ts'
 import { $$, byId, el, type MenuItems, showMenu, toast } from '../dom/index.ts'
 import { icon } from '../icons.ts'
 import { findMarked, mark, marked, markOf } from '../marks.ts'
@@ -180,11 +181,11 @@ export class Ribbon {
     this.fold()
   }
   private button(command: RibbonCommand): HTMLElement {
-    const { id, label, kbd, tip } = command
+    const { id, label, tip } = command
     const button = el('button', {
       type: 'button',
       class: 'tool',
-      title: `${label}${kbd ? ` (${kbd})` : ''}${tip ? `\n${tip}` : ''}`,
+      title: `${tooltipOf(command)}${tip ? `\n${tip}` : ''}`,
       'aria-label': label,
       html: icon(command.icon),
       ...mark('command', id),

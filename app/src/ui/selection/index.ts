@@ -21,7 +21,7 @@ const clamp = (value: number, low: number, high: number): number => Math.min(hig
 const isSingle = ({ r1, c1, r2, c2 }: Rect): boolean => r1 === r2 && c1 === c2
 
 /** A rectangle grown until no merged area of the sheet crosses its edge. */
-export function expandMerges(sheet: Sheet, rect: Rect): Rect {
+function expandMerges(sheet: Sheet, rect: Rect): Rect {
   const grown = { ...rect }
   for (let changed = sheet.merges.length > 0; changed; ) {
     changed = false
@@ -38,7 +38,7 @@ export function expandMerges(sheet: Sheet, rect: Rect): Rect {
 }
 
 /** Whole rows and columns cut at the used area; at least their first row or column stays. */
-export function clipToUsed(sheet: Sheet, rect: Rect): Rect {
+function clipToUsed(sheet: Sheet, rect: Rect): Rect {
   const clipped = { ...rect }
   if (rect.r2 !== LAST_ROW && rect.c2 !== LAST_COL) return clipped
   const used = sheet.usedBounds()
