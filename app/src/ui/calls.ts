@@ -4,19 +4,13 @@
 // One rule decides what is offered: an operation that still is the harmless default from `seams/` belongs
 // to a feature that is not there, and no menu or button names it.
 import type { App } from './app.ts'
+import { isStandIn } from './compose.ts'
 import type { Dialogs } from './dialogs.ts'
 import type { MenuItem } from './dom/index.ts'
-import { data } from './seams/data.ts'
-import { dialogs } from './seams/dialogs.ts'
-import { drawing } from './seams/drawing.ts'
-import { editing } from './seams/editing.ts'
-import { tools } from './seams/tools.ts'
 
 type CallOf<T> = { [K in keyof T]: T[K] extends (...args: infer A) => unknown ? readonly [K, ...A] : never }[keyof T]
 
 export type Call = CallOf<App> | readonly ['dialogs', ...CallOf<Dialogs>]
-
-const DEFAULTS = new Set<unknown>([editing, drawing, data, tools, dialogs].flatMap(seam => Object.values(seam)))
 
 function operationOf(app: App, call: Call): { owner: object; run: unknown; args: readonly unknown[] } {
   const [name, ...args]: readonly unknown[] = call
@@ -28,7 +22,7 @@ function operationOf(app: App, call: Call): { owner: object; run: unknown; args:
 /** Whether the feature behind a call is there. */
 export function canCall(app: App, call: Call): boolean {
   const { run } = operationOf(app, call)
-  return typeof run === 'function' && !DEFAULTS.has(run)
+  return typeof run === 'function' && !isStandIn(run)
 }
 
 /** Does what a call says. Operations that wait tell of their own failures. */

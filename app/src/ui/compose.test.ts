@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { extend, wrap } from './compose.ts'
+import { extend, extendForNow, isStandIn, wrap } from './compose.ts'
 import { FEATURES } from './install.ts'
 
 class Greeter {
   name = 'Ada'
   declare wave?: () => string
+  declare bow?: () => string
   greet(word: string): string {
     return `${word} ${this.name}`
   }
@@ -30,6 +31,16 @@ test('wrappers run from the last to the first and may refuse or change the call'
   )
   assert.equal(new Greeter().greet('hello'), 'HELLO DEAR Ada!')
   assert.equal(new Greeter().greet(''), 'nothing')
+})
+
+test('an operation that stands in for a missing one still does so when others have wrapped it', () => {
+  extendForNow(Greeter, { bow: () => '' })
+  wrap(Greeter, 'bow', previous => previous)
+  wrap(Greeter, 'bow', previous => () => `${previous.call(new Greeter())}hat off`)
+  const stands = (): boolean => isStandIn(new Greeter().bow!)
+  assert.deepEqual([new Greeter().bow?.(), stands()], ['hat off', true])
+  extend(Greeter, { bow: () => 'bows' })
+  assert.equal(stands(), false)
 })
 
 test('an operation that no feature defined is not wrapped', () => {

@@ -3,7 +3,7 @@
 // of a feature to come adds a row; a feature that is built defines its operations itself and deletes its
 // rows here, and who calls them does not change.
 import type { App } from '../app.ts'
-import { extend } from '../compose.ts'
+import { extendForNow } from '../compose.ts'
 import { Dialogs } from '../dialogs.ts'
 import { data } from './data.ts'
 import { dialogs } from './dialogs.ts'
@@ -25,8 +25,8 @@ declare module '../dialogs.ts' {
 
 /** Gives window and dialogs the defaults; features put their own operations in the place of these. */
 export function installSeams(app: typeof App): void {
-  for (const defaults of [editing, drawing, data, tools]) extend(app, defaults)
-  extend(Dialogs, dialogs)
+  for (const defaults of [editing, drawing, data, tools]) extendForNow(app, defaults)
+  extendForNow(Dialogs, dialogs)
 }
 
 export type { TableEditPlan, TraceArrow } from './editing.ts'
