@@ -35,10 +35,9 @@ export interface ModalHandle<T = unknown> {
 }
 
 interface OpenDialog {
-  box: HTMLElement
   footer: HTMLElement
   modeless: boolean
-  onKey: (event: KeyboardEvent) => void
+  close(result: null): void
 }
 
 const OK: DialogButton<never> = { label: 'OK', primary: true }
@@ -65,6 +64,51 @@ function focusFirst(body: HTMLElement, footer: HTMLElement): void {
   const field = $$('[autofocus]', body)[0] ?? $$(FIELDS, body)[0] ?? $$('.primary', footer)[0]
   field?.focus()
   if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select()
+}
+
+/** Presses a button: its `run` decides what becomes of the dialog, and does not run twice at a time. */
+function presser<T>(close: (result: T | string) => void): (button: DialogButton<T>) => Promise<void> {
+  let isRunning = false
+  return async button => {
+    if (button.run && isRunning) return
+    isRunning = true
+    try {
+      const own = button.value === undefined ? button.label : button.value
+      const result = await button.run?.()
+      if (result !== false) close(result === undefined ? own : result)
+    } finally {
+      isRunning = false
+    }
+  }
+}
+
+const footerOf = <T>(buttons: readonly DialogButton<T>[], press: (button: DialogButton<T>) => void): HTMLElement =>
+  el(
+    'div',
+    { class: 'dialogFooter' },
+    buttons.map(button =>
+      el(
+        'button',
+        { type: 'button', id: button.id, class: button.primary ? 'primary' : null, onClick: () => press(button) },
+        button.label,
+      ),
+    ),
+  )
+
+/** Escape closes the dialog on top, Enter presses its default button, and nothing behind it hears a key. */
+function takeKey(event: KeyboardEvent, { footer, close }: OpenDialog): void {
+  event.stopImmediatePropagation()
+  if (event.key === 'Escape') {
+    event.preventDefault()
+    close(null)
+    return
+  }
+  const at = document.activeElement
+  const typing = at instanceof HTMLTextAreaElement || at instanceof HTMLButtonElement
+  const primary = $$('.primary', footer)[0]
+  if (event.key !== 'Enter' || event.shiftKey || typing || !primary) return
+  event.preventDefault()
+  primary.click()
 }
 
 const message = (text: string): HTMLElement => el('div', { class: 'dialogMessage' }, text)
@@ -100,59 +144,7 @@ export class Dialogs {
     options: DialogOptions<T> = {},
   ): ModalHandle<T> {
     closeMenus()
-    let settle: (result: T | string | null) => void = () => {}
-    const promise = new Promise<T | string | null>(resolve => {
-      settle = resolve
-    })
-    let isRunning = false
-    const press = async (button: DialogButton<T>): Promise<void> => {
-      if (button.run && isRunning) return
-      isRunning = true
-      try {
-        const own = button.value === undefined ? button.label : button.value
-        const result = await button.run?.()
-        if (result !== false) close(result === undefined ? own : result)
-      } finally {
-        isRunning = false
-      }
-    }
-    const footer = el(
-      'div',
-      { class: 'dialogFooter' },
-      buttons.map(button =>
-        el(
-          'button',
-          { type: 'button', id: button.id, class: button.primary ? 'primary' : null, onClick: () => press(button) },
-          button.label,
-        ),
-      ),
-    )
-    const closeBox = el(
-      'button',
-      { type: 'button', class: 'closeBox', title: 'Close', onClick: () => close(null) },
-      '✕',
-    )
-    const bar = el('div', { class: 'dialogTitle' }, title, closeBox)
-    const width = options.width === undefined ? null : { width: `${options.width}px` }
-    const box = el('div', { class: 'dialog', role: 'dialog', 'aria-label': title, style: width }, bar, body, footer)
-    const mask = el('div', { class: options.nomask ? 'dialogMask modeless' : 'dialogMask' }, box)
-
-    const onKey = (event: KeyboardEvent): void => {
-      if (this.stack.at(-1)?.box !== box) return
-      event.stopImmediatePropagation()
-      if (event.key === 'Escape') {
-        event.preventDefault()
-        close(null)
-        return
-      }
-      const at = document.activeElement
-      const typing = at instanceof HTMLTextAreaElement || at instanceof HTMLButtonElement
-      const primary = $$('.primary', footer)[0]
-      if (event.key !== 'Enter' || event.shiftKey || typing || !primary) return
-      event.preventDefault()
-      primary.click()
-    }
-    const open: OpenDialog = { box, footer, modeless: options.nomask === true, onKey }
+    const { promise, resolve: settle } = Promise.withResolvers<T | string | null>()
     const close = (result: T | string | null): void => {
       const at = this.stack.indexOf(open)
       if (at < 0) return
@@ -163,6 +155,20 @@ export class Dialogs {
       settle(result)
       this.app.grid.canvas.focus()
       this.app.refreshUI()
+    }
+    const footer = footerOf(buttons, presser(close))
+    const closeBox = el(
+      'button',
+      { type: 'button', class: 'closeBox', title: 'Close', onClick: () => close(null) },
+      '✕',
+    )
+    const bar = el('div', { class: 'dialogTitle' }, title, closeBox)
+    const width = options.width === undefined ? null : { width: `${options.width}px` }
+    const box = el('div', { class: 'dialog', role: 'dialog', 'aria-label': title, style: width }, bar, body, footer)
+    const mask = el('div', { class: options.nomask ? 'dialogMask modeless' : 'dialogMask' }, box)
+    const open: OpenDialog = { footer, modeless: options.nomask === true, close }
+    const onKey = (event: KeyboardEvent): void => {
+      if (this.stack.at(-1) === open) takeKey(event, open)
     }
     makeMovable(box, bar)
     addEventListener('keydown', onKey, true)
