@@ -2,6 +2,7 @@
 // canvas, and all frozen ones; positions are in pixels of the page at the sheet's zoom, not rounded.
 import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { Box } from './drag.ts'
 import { type Axis, nextShownCol, nextShownRow } from './sizes.ts'
 
 export interface LayoutRow {
@@ -162,6 +163,35 @@ const deepest = (levels: ReadonlyMap<number, number>): number => {
 const byRow = (rows: readonly LayoutRow[]): Map<number, LayoutRow> => new Map(rows.map(row => [row.r, row]))
 const byCol = (cols: readonly LayoutCol[]): Map<number, LayoutCol> => new Map(cols.map(col => [col.c, col]))
 
+/** The panes that rows and columns make of the cells' part of the canvas; `frozen` is the size of the first ones. */
+function panesOf(
+  rows: readonly LayoutRow[],
+  cols: readonly LayoutCol[],
+  cells: Box,
+  frozen: { w: number; h: number },
+  { top, left }: { top: number; left: number },
+): Pane[] {
+  const { x, y, w, h } = cells
+  const above = { rows: rows.filter(row => row.frozen), y, h: frozen.h }
+  const below = { rows: rows.filter(row => !row.frozen), y: y + frozen.h, h: h - frozen.h }
+  const before = { cols: cols.filter(col => col.frozen), x, w: frozen.w }
+  const behind = { cols: cols.filter(col => !col.frozen), x: x + frozen.w, w: w - frozen.w }
+  const panes: Pane[] = []
+  for (const down of above.rows.length > 0 ? [above, below] : [below]) {
+    for (const across of before.cols.length > 0 ? [before, behind] : [behind]) {
+      panes.push({
+        ...down,
+        ...across,
+        rowMap: byRow(down.rows),
+        colMap: byCol(across.cols),
+        r0: down === above ? above.rows[0]!.r : top,
+        c0: across === before ? before.cols[0]!.c : left,
+      })
+    }
+  }
+  return panes
+}
+
 /**
  * Lays a sheet out on a canvas, from its scroll position on, which is first moved behind the frozen
  * rows and columns. With `pages`, in pages: without frozen or split panes.
@@ -224,32 +254,6 @@ export function layOut(sheet: Sheet, surface: Surface, pages: PageGaps | null = 
   const frozenH = rowPlan.frozenSize
   const frozenW = colPlan.frozenSize
 
-  const frozenRows = rows.filter(row => row.frozen)
-  const frozenCols = cols.filter(col => col.frozen)
-  const panes: Pane[] = []
-  const addPane = (top: boolean, left: boolean): void => {
-    const paneRows = top ? frozenRows : rows.filter(row => !row.frozen)
-    const paneCols = left ? frozenCols : cols.filter(col => !col.frozen)
-    const x = left ? hdrW : hdrW + frozenW
-    const y = top ? hdrH : hdrH + frozenH
-    panes.push({
-      rows: paneRows,
-      cols: paneCols,
-      x,
-      y,
-      w: left ? frozenW : W - x,
-      h: top ? frozenH : H - y,
-      rowMap: byRow(paneRows),
-      colMap: byCol(paneCols),
-      r0: top ? frozenRows[0]!.r : view.top,
-      c0: left ? frozenCols[0]!.c : view.left,
-    })
-  }
-  if (frozenRows.length > 0 && frozenCols.length > 0) addPane(true, true)
-  if (frozenRows.length > 0) addPane(true, false)
-  if (frozenCols.length > 0) addPane(false, true)
-  addPane(false, false)
-
   return {
     W,
     H,
@@ -272,6 +276,6 @@ export function layOut(sheet: Sheet, surface: Surface, pages: PageGaps | null = 
     z,
     splitR,
     splitC,
-    panes,
+    panes: panesOf(rows, cols, { x: hdrW, y: hdrH, w: W - hdrW, h: H - hdrH }, { w: frozenW, h: frozenH }, view),
   }
 }
