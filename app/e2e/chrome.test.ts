@@ -211,12 +211,7 @@ test('pointing at another sheet keeps a formula open; a text is committed first'
 })
 
 test('menus offer what exists, for the cell they are opened on', async () => {
-  await page.evaluate(() => {
-    app.clearContents = () => {}
-    app.editNote = async () => {}
-    app.deleteNote = () => {}
-    app.sheet.comments.set(0, { text: 'Checked', author: 'Ann' })
-  })
+  await page.evaluate(() => void app.sheet.comments.set(0, { text: 'Checked', author: 'Ann' }))
   const entries = async (reference: string): Promise<string[]> => {
     await select(reference)
     await page.evaluate(() => app.showCellMenu(200, 200))
