@@ -107,18 +107,19 @@ export function buildAutoSave(app: App): void {
 
 // ---- document name ----
 
-/** Title and path as the window and the system show them. */
-let shownTitle = ''
+/** Title that the system shows, as the host last heard it. */
+let toldTitle = ''
 
 export function updateTitle(app: App): void {
   const { fileName, dirty, filePath, api } = app
-  const title = `${fileName}${dirty ? ' •' : ''} - Quintabel`
-  const shown = `${title}\n${filePath ?? ''}`
-  if (shown === shownTitle) return
-  shownTitle = shown
-  void api.setTitle(title, filePath)
-
   const state = dirty ? 'Not saved' : filePath === null ? '' : 'Saved'
   const muted = (text: string): HTMLElement => el('span', { class: 'muted' }, text)
+  // Made anew also when it reads the same: features that wrap this put their marks behind it.
   byId('docTitle').replaceChildren(el('b', null, fileName), ...(state ? [' ', muted('·'), ' ', muted(state)] : []))
+
+  const title = `${fileName}${dirty ? ' •' : ''} - Quintabel`
+  const told = `${title}\n${filePath ?? ''}`
+  if (told === toldTitle) return
+  toldTitle = told
+  void api.setTitle(title, filePath)
 }
