@@ -36,6 +36,7 @@ const SHELL: readonly Installer[] = [
   installContextMenus,
   installHover,
   installPanes,
+  installAnchors,
 ]
 
 /** The place of a feature that is not built yet. */
@@ -76,5 +77,4 @@ export const FEATURES = {
 export function installAll(app: typeof App): void {
   for (const install of SHELL) install(app)
   for (const install of Object.values(FEATURES)) install(app)
-  installAnchors(app)
 }
