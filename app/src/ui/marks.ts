@@ -11,6 +11,8 @@ const MARKS = {
   sheet: 'data-sheet',
   /** Panes beside the grid, by their id. */
   pane: 'data-pane',
+  /** Message bars, by their id. */
+  bar: 'data-bar',
 } as const
 
 export type Mark = keyof typeof MARKS

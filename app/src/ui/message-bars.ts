@@ -1,6 +1,7 @@
 // Bars above the formula bar: something about the workbook that its user should know and may act on.
 import { byId, el } from './dom/index.ts'
 import { icon } from './icons.ts'
+import { findMarked, mark } from './marks.ts'
 
 export interface MessageBar {
   title: string
@@ -12,9 +13,7 @@ export interface MessageBar {
 }
 
 /** Removes the bar with an id, when there is one. */
-export function hideMessageBar(id: string): void {
-  for (const bar of [...byId('messageBars').children]) if (bar.getAttribute('data-bar') === id) bar.remove()
-}
+export const hideMessageBar = (id: string): void => findMarked('bar', id)?.remove()
 
 /** Shows a bar, in the place of an earlier one with the same id. */
 export function showMessageBar(id: string, { title, text, button, run }: MessageBar): void {
@@ -26,7 +25,7 @@ export function showMessageBar(id: string, { title, text, button, run }: Message
   byId('messageBars').append(
     el(
       'div',
-      { class: 'messageBar', 'data-bar': id, role: 'status' },
+      { class: 'messageBar', role: 'status', ...mark('bar', id) },
       el('span', { html: icon('info') }),
       el('b', null, title),
       el('span', { class: 'messageText' }, text),
