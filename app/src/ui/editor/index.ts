@@ -45,6 +45,8 @@ export interface CommitOptions {
   array?: boolean
   /** Ctrl+Enter: the text goes into every selected cell. */
   fillSelection?: boolean
+  /** The text was chosen from a list: it is no formula, whatever it begins with. */
+  picked?: boolean
 }
 
 /** A reference that is being pointed at: where it stands in the text, and the rectangle's fixed corner. */

@@ -22,13 +22,6 @@ import { accepts, type EntryRule, listItems } from './validation.ts'
 
 export type { EntryRule }
 
-declare module '../editor/index.ts' {
-  interface CommitOptions {
-    /** The text was chosen from a list: it is no formula, whatever it begins with. */
-    picked?: boolean
-  }
-}
-
 const NO_FORMULA =
   "Not trying to type a formula? When the first character is an equal (=) or minus (-) sign, Quintabel thinks it's a formula. To get around this, type an apostrophe (') first."
 const NOT_VALID = "This value doesn't match the data validation restrictions defined for this cell."
