@@ -47,8 +47,9 @@ async function inPage(profile: string, address: string, expression: string): Pro
       socket.onopen = resolve
       socket.onerror = reject
     })
-    const answer = new Promise<string>(resolve => {
+    const answer = new Promise<string>((resolve, reject) => {
       socket.onmessage = ({ data }) => resolve(String(data))
+      socket.onclose = reject
     })
     socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params: { expression, returnByValue: true } }))
     return JSON.parse(await answer).result.result.value

@@ -68,6 +68,16 @@ test('a later start hands over and ends; after a crash the next start takes its 
   assert.equal(next.exitCode, null)
 })
 
+test('the host ends with a window that closes while it opens', onUnix, async () => {
+  const { host, end } = startHost()
+  const opening = host.openWindow()
+  await until('the window is there', () => host.windows[0])
+  await host.windows[0]?.close()
+  await opening
+  await host.ended
+  await end()
+})
+
 test('when the browser dies the host ends, and recovery copies stay', onUnix, async () => {
   const { host, data, end } = startHost()
   const window = await host.openWindow()

@@ -7,10 +7,11 @@ export interface VirtualScreen {
   end(): void
 }
 
-/** What a program prints first on a stream; null when the computer has no such program. */
+/** What a program prints first on a stream; null when it ends without a word, or is not there. */
 function firstWords(program: ChildProcess, stream: number): Promise<string | null> {
   return new Promise(resolve => {
     program.once('error', () => resolve(null))
+    program.once('exit', () => resolve(null))
     program.stdio[stream]?.once('data', text => resolve(String(text).trim()))
   })
 }

@@ -76,6 +76,7 @@ export class WorkbookHost implements Host {
       await maximized
     } finally {
       this.opening--
+      this.quitWithoutWindows()
     }
     if (!window) throw new Error('The window did not open.')
     return window
@@ -132,9 +133,13 @@ export class WorkbookHost implements Host {
   private windowEnded(window: WorkbookWindow): void {
     this.windows.splice(this.windows.indexOf(window), 1)
     if (this.quitting) return
+    this.quitWithoutWindows()
     const [first] = this.windows
-    if (!first && this.opening === 0) void this.quit()
-    else if (first && this.windows.every(other => other.view.hidden)) first.view.focus().catch(() => {})
+    if (first && this.windows.every(other => other.view.hidden)) first.view.focus().catch(() => {})
+  }
+
+  private quitWithoutWindows(): void {
+    if (this.windows.length === 0 && this.opening === 0) void this.quit()
   }
 
   /** Links of a page lead out of the program: only to the web and mail, never to a file. */
