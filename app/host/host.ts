@@ -96,6 +96,7 @@ export class WorkbookHost implements Host {
 
   /** Asks every window to close, as if its user had clicked its close button. */
   async askToQuit(): Promise<void> {
+    if (this.windows.length === 0) return this.quit()
     await Promise.all(this.windows.map(window => window.askToClose()))
   }
 
