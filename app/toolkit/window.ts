@@ -152,6 +152,7 @@ export class DesktopWindow {
 
   /** What the maximised window leaves free above itself, once it rests. */
   private async measureTitleBar(): Promise<number> {
+    await this.loaded
     const area = await this.workArea()
     for (let i = 0; i < STEPS; i++) {
       const { top, height } = await this.bounds()
