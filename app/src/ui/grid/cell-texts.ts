@@ -1,8 +1,9 @@
 // The texts of a pane's cells. One that is wider than its cell runs over blank neighbours, and so may
 // the texts of cells beside the pane: who scrolls to the right still reads the rest of a long heading.
 import { KEY, MAX_COLS } from '../../engine/core/index.ts'
-import type { Style } from '../../engine/types.ts'
+import type { Rect, Style } from '../../engine/types.ts'
 import type { ConditionalResult } from '../condfmt/index.ts'
+import { holdsCell } from '../rects.ts'
 import { textOn } from './colors.ts'
 import type { Box } from './drag.ts'
 import type { Grid } from './grid.ts'
@@ -64,12 +65,15 @@ export class CellTexts {
   readonly cols: readonly LayoutCol[]
   private readonly first: number
   private readonly last: number
+  /** Beyond these cells all are blank. */
+  private readonly used: Rect
 
   constructor(grid: Grid, pane: Pane, paper: Paper, looks: CellLooks) {
     this.grid = grid
     this.pane = pane
     this.paper = paper
     this.looks = looks
+    this.used = grid.sheet.usedBounds()
     const before = columnsBeside(grid, pane, -1).reverse()
     this.cols = [...before, ...pane.cols, ...columnsBeside(grid, pane, 1)]
     this.first = before.length
@@ -115,6 +119,8 @@ export class CellTexts {
   /** Whether text of the cells beside it may run over a cell. */
   private takesText(r: number, c: number): boolean {
     if (this.looks.isMerged(r, c)) return false
+    // Looking a blank cell up among a million others takes long, and a frame asks for thousands.
+    if (!holdsCell(this.used, r, c)) return true
     const value = this.grid.sheet.getValue(r, c)
     return value === null || value === ''
   }
