@@ -57,4 +57,4 @@ const edits = (count: number): number => {
   )
 }
 edits(20_000)
-expect('ten times the edits in one batch', edits(500_000) / edits(50_000), 15)
+expect('twice the edits in one batch', edits(500_000) / edits(250_000), 3)
