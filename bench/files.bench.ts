@@ -48,4 +48,5 @@ const [some, many] = [5000, 500_000].map(rows =>
     () => wrapped(rows),
   ),
 )
-expect('fit the rows of 500,000 wrapped cells, against 5,000', many! / some!, 2)
+// No more rows are measured, but more cells are looked through for those that need it.
+expect('fit the rows of 500,000 wrapped cells, against 5,000', many! / some!, 5)
