@@ -3,7 +3,6 @@
 // and totals that grow from row to row.
 import { isErr, Matrix, RangeRef, toNum, type XLError } from '../core/index.ts'
 import type { CellValue, Value } from '../types.ts'
-import { ColumnCache } from '../workbook/column-cache.ts'
 import { lowerBound } from '../workbook/filled-rows.ts'
 import { type Cells, countedAs, type NumsOptions, type Stretch } from '../workbook/number-runs.ts'
 import { eachArg } from './args.ts'
@@ -40,10 +39,9 @@ const ONLY_NUMBERS: NumsOptions = {}
 /** The numbers of a long reference, or null for any other argument. */
 export function sharedNumbers(v: Value, options: NumsOptions = ONLY_NUMBERS): Stretch | null {
   if (!(v instanceof RangeRef) || v.size < SHARED_CELLS || v.cols > SHARED_COLUMNS) return null
-  const { sheet } = v
-  sheet._vcache ??= new ColumnCache()
-  if (v instanceof PartialRef) return sheet._vcache.numbersWithout(v.leftOut).read(v.cells, v, options)
-  return sheet._vcache.numbers.read(sheet, v, options)
+  const { cache } = v.sheet
+  const seen = v instanceof PartialRef ? cache.without(v.leftOut, v.cells) : cache
+  return seen.numbers.read(v, options)
 }
 
 /** Adds the numbers of an argument to a list; ends with the first error, which it returns. */

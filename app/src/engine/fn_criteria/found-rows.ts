@@ -7,7 +7,6 @@ import { valueKey } from '../filters/index.ts'
 import { Positions, perList } from '../fn_lookup/indexes.ts'
 import { cellsDown, lineOf } from '../fn_lookup/line.ts'
 import type { CellValue } from '../types.ts'
-import { ColumnCache } from '../workbook/column-cache.ts'
 import { lowerBound } from '../workbook/filled-rows.ts'
 import { comparedRows, narrowed } from './compared-rows.ts'
 import type { ColumnCondition, Condition } from './conditions.ts'
@@ -168,8 +167,7 @@ export class FoundRows {
    * there. No other cell is read: a total may stand in the column that it adds up.
    */
   summary({ sheet, r1, c1 }: RangeRef): Summary | XLError {
-    sheet._vcache ??= new ColumnCache()
-    const cells = sheet._vcache.cells(sheet, c1)
+    const cells = sheet.cache.cells(c1)
     const known = this.known && summaryBeside(this.known, cells, r1)
     return known ?? summarize(take => this.each(r => take(cells.value(r1 + r))))
   }

@@ -59,6 +59,8 @@ export interface FirstRows {
 /** What stands beside some rows, summed up from the first one on. */
 interface RunningSummary {
   cells: CachedCells
+  /** State of the cells when the first of them was read. */
+  changes: number
   r1: number
   /** For 0, 1, 2, … rows the fields of a summary, one after the other. */
   steps: number[]
@@ -77,8 +79,8 @@ function summaryAt(steps: readonly number[], n: number): Summary {
 /** What the numbers of a column come to beside some rows, counted from row r1; null where an error is among them. */
 export function summaryBeside({ found, n }: FirstRows, cells: CachedCells, r1: number): Summary | null {
   let { running } = found
-  if (running?.cells !== cells || running.r1 !== r1) {
-    running = { cells, r1, steps: [...fields(NOTHING)], failed: false }
+  if (running?.cells !== cells || running.changes !== cells.changes || running.r1 !== r1) {
+    running = { cells, changes: cells.changes, r1, steps: [...fields(NOTHING)], failed: false }
     found.running = running
   }
   const { steps } = running

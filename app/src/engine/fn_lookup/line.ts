@@ -3,7 +3,6 @@
 import { ERR, isErr, type Matrix, RangeRef } from '../core/index.ts'
 import { toMatrix } from '../evaluate/services.ts'
 import type { CellValue, Value } from '../types.ts'
-import { ColumnCache } from '../workbook/column-cache.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** A stretch of a list of values. */
@@ -39,8 +38,7 @@ const used = (ref: RangeRef): RangeRef | null => (ref.size > CLIP_ABOVE ? ref.cl
 export function cellsDown(sheet: Sheet, c: number, r1: number, r2: number): Line {
   const rows = r2 - r1 + 1
   if (rows < SHARED_ROWS) return whole(Array.from({ length: rows }, (_, r) => sheet.getValue(r1 + r, c)))
-  sheet._vcache ??= new ColumnCache()
-  const column = sheet._vcache.read(sheet, c, r1, r2)
+  const column = sheet.cache.read(c, r1, r2)
   return { values: column.values, from: r1 - column.r1, to: r2 - column.r1 + 1, shared: true }
 }
 

@@ -1,17 +1,12 @@
-// The columns that look-ups and conditional totals have read, so that thousands of formulas over one
-// column read it once, and an edit elsewhere does not have them read it again. What is worked out from a
-// column (where each value stands, say) is kept by whoever needs it, under the list of values. Whatever
-// changes a value, or leaves it to be computed, drops what was read of that row.
-import type { CellValue } from '../types.ts'
-import { NumberRuns } from './number-runs.ts'
-
-/** What a column is read from. */
-interface ValueSource {
-  getValue(r: number, c: number): CellValue
-}
+// The cells that formulas read where others will ask for them again: look-ups, conditional totals, sums of
+// long references. Thousands of formulas over one column read it once, and after an edit only what changed
+// is read again. What is worked out from a column (where each value stands, say) is kept by whoever needs
+// it, under the list of values. Whatever changes a value, or leaves it to be computed, has it forgotten here.
+import type { CellValue, Rect } from '../types.ts'
+import { type Cells, NumberRuns } from './number-runs.ts'
 
 /** The values of one column from row `r1` on, as far as they have been read. */
-export class CachedColumn {
+class CachedColumn {
   readonly r1: number
   /** The row after the last one read. */
   end: number
@@ -31,12 +26,12 @@ export class CachedColumn {
 
 /** Single cells of one column, as they have been asked for. No other cell is read. */
 export class CachedCells {
-  private readonly sheet: ValueSource
+  private readonly sheet: Cells
   private readonly c: number
-  private readonly values: (CellValue | undefined)[] = []
-  /** One of the cells read has changed since. */
-  stale = false
-  constructor(sheet: ValueSource, c: number) {
+  private values: (CellValue | undefined)[] = []
+  /** Rises whenever one of the cells read changes. */
+  changes = 0
+  constructor(sheet: Cells, c: number) {
     this.sheet = sheet
     this.c = c
   }
@@ -47,9 +42,18 @@ export class CachedCells {
     this.values[r] = v
     return v
   }
-  /** Whether any of some rows has been read. */
-  holds(r1: number, r2: number): boolean {
-    return r1 === r2 ? this.values[r1] !== undefined : r1 < this.values.length
+  forget(r1: number, r2: number): void {
+    const { values } = this
+    if (r1 === 0 && r2 >= values.length) {
+      this.values = []
+      this.changes++
+      return
+    }
+    for (let r = r1; r <= r2 && r < values.length; r++) {
+      if (values[r] === undefined) continue
+      values[r] = undefined
+      this.changes++
+    }
   }
 }
 
@@ -57,42 +61,57 @@ export class CachedCells {
 const MAX_STRETCHES = 8
 const MAX_ATTEMPTS = 4
 
-/** The columns that have been read on one sheet. */
-export class ColumnCache {
-  readonly numbers = new NumberRuns()
-  /** Numbers of readers that leave some cells out, by what they leave out. */
-  private readonly partial = new Map<string, NumberRuns>()
-  private readonly columns = new Map<number, CachedColumn[]>()
+/** The cells that have been read on one sheet. */
+export class ColumnCache implements Cells {
+  private readonly sheet: Cells
   private readonly single = new Map<number, CachedCells>()
+  private readonly columns = new Map<number, CachedColumn[]>()
+  readonly numbers: NumberRuns = new NumberRuns(this)
+  /** What readers have read that leave some cells out, by what they leave out. */
+  private readonly partial = new Map<string, ColumnCache>()
+
+  constructor(sheet: Cells) {
+    this.sheet = sheet
+  }
 
   /** Forgets what was read of a column; with rows, only where one of these was read. */
   delete(c: number, r1 = 0, r2: number = Number.POSITIVE_INFINITY): void {
+    this.single.get(c)?.forget(r1, r2)
     this.numbers.forget(c, r1, r2)
-    for (const numbers of this.partial.values()) numbers.forget(c, r1, r2)
-    const isKept = (read: CachedColumn | CachedCells) => {
-      if (read.holds(r1, r2)) read.stale = true
-      return !read.stale
-    }
-    const single = this.single.get(c)
-    if (single && !isKept(single)) this.single.delete(c)
+    for (const cache of this.partial.values()) cache.delete(c, r1, r2)
     const stretches = this.columns.get(c)
-    if (!stretches) return
-    const kept = stretches.filter(isKept)
-    if (kept.length === stretches.length) return
-    if (kept.length > 0) this.columns.set(c, kept)
-    else this.columns.delete(c)
+    if (!stretches?.some(column => column.holds(r1, r2))) return
+    for (const column of stretches) column.stale ||= column.holds(r1, r2)
+    this.columns.set(
+      c,
+      stretches.filter(column => !column.stale),
+    )
+  }
+
+  /** For one who reads a column here and there. Always the same object for a column. */
+  cells(c: number): CachedCells {
+    let cells = this.single.get(c)
+    if (!cells) this.single.set(c, (cells = new CachedCells(this.sheet, c)))
+    return cells
+  }
+  getValue(r: number, c: number): CellValue {
+    return this.cells(c).value(r)
+  }
+  eachPosition(rect: Rect, visit: (r: number, c: number) => boolean | undefined): void {
+    this.sheet.eachPosition(rect, visit)
   }
 
   /**
    * The values of a column, read from row r1 or from a row above it, down to row r2 at least. No
    * other row is read: reading may compute formulas, and the one that asks may stand further down.
    */
-  read(sheet: ValueSource, c: number, r1: number, r2: number): CachedColumn {
+  read(c: number, r1: number, r2: number): CachedColumn {
+    const cells = this.cells(c)
     for (let attempt = 1; ; attempt++) {
       const column = this.stretch(c, r1)
       while (column.end <= r2) {
         const row = column.end
-        const v = sheet.getValue(row, c)
+        const v = cells.value(row)
         // Computing that value may itself have looked into this column and read on.
         if (column.end !== row) continue
         column.values.push(v)
@@ -103,24 +122,15 @@ export class ColumnCache {
     }
   }
 
-  /** The numbers for readers that leave some cells out: the same text for the same ones. */
-  numbersWithout(leftOut: string): NumberRuns {
-    let numbers = this.partial.get(leftOut)
-    if (!numbers) this.partial.set(leftOut, (numbers = new NumberRuns()))
-    return numbers
+  /** For readers that leave some cells out: the same text for the same ones, which `cells` gives as blank. */
+  without(leftOut: string, cells: Cells): ColumnCache {
+    let cache = this.partial.get(leftOut)
+    if (!cache) this.partial.set(leftOut, (cache = new ColumnCache(cells)))
+    return cache
   }
   /** Forgets what such readers have read, after rows were hidden or shown. */
   dropPartial(): void {
     this.partial.clear()
-  }
-
-  /** For one who reads a column here and there. The same object as long as none of the cells read changes. */
-  cells(sheet: ValueSource, c: number): CachedCells {
-    const known = this.single.get(c)
-    if (known) return known
-    const cells = new CachedCells(sheet, c)
-    this.single.set(c, cells)
-    return cells
   }
 
   private stretch(c: number, r1: number): CachedColumn {

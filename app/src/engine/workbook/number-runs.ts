@@ -135,10 +135,15 @@ const MAX_ATTEMPTS = 4
 
 /** The numbers that have been read on one sheet. */
 export class NumberRuns {
+  private readonly cells: Cells
   /** Runs by their first column. */
   private readonly runs = new Map<number, NumberRun[]>()
   /** Columns that the widest run has besides its first. */
   private reach = 0
+
+  constructor(cells: Cells) {
+    this.cells = cells
+  }
 
   /** Forgets the runs that have read any of some rows of a column. */
   forget(c: number, r1: number, r2: number): void {
@@ -156,10 +161,10 @@ export class NumberRuns {
   }
 
   /** The numbers of a rectangle, row by row. No other cell is read: the one that asks may be next to them. */
-  read(cells: Cells, rect: Rect, options: NumsOptions): Stretch {
+  read(rect: Rect, options: NumsOptions): Stretch {
     for (let attempt = 1; ; attempt++) {
       const run = this.runFor(rect, options)
-      run.readTo(cells, rect.r2)
+      run.readTo(this.cells, rect.r2)
       // An array that spilled over cells already read makes them wrong: read again, now that it has.
       if (!run.stale || attempt === MAX_ATTEMPTS) return run.stretch(rect.r1, rect.r2)
     }

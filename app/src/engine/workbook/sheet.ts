@@ -3,7 +3,7 @@
 import { areaOf, KC, KEY, KR, Matrix, overlaps, RangeRef } from '../core/index.ts'
 import type { AutoFilter, CellValue, Rect, Style, Table } from '../types.ts'
 import { Cell } from './cell.ts'
-import type { ColumnCache } from './column-cache.ts'
+import { ColumnCache } from './column-cache.ts'
 import { RangeIndex, type Readers } from './dependencies.ts'
 import { FilledRows, lowerBound } from './filled-rows.ts'
 import type {
@@ -30,7 +30,7 @@ import type { Workbook } from './workbook.ts'
 export const DEFAULT_COL_W = 64
 export const DEFAULT_ROW_H = 20
 
-/** More changed columns than this at once drop the whole look-up cache. */
+/** More changed columns than this at once have everything forgotten that was read. */
 const CACHED_COLUMNS_AT_ONCE = 65
 
 /** Numbers of sheets, shared by all workbooks of a window; a sheet keeps its number for life. */
@@ -126,8 +126,7 @@ export class Sheet {
 
   /** Rises whenever a value, format, filter or hidden row of the sheet changes; guards caches. */
   stamp: number
-  /** Columns that look-ups have read. */
-  _vcache: ColumnCache | null = null
+  private cellsRead: ColumnCache | null = null
   _bounds: Rect | null = null
   private filledRows: FilledRows | null = null
 
@@ -381,22 +380,27 @@ export class Sheet {
     this.bigDeps = new RangeIndex()
   }
 
-  // ---- look-up cache ----
+  // ---- what formulas have read ----
 
-  /** Forgets what look-ups remember of some columns, or only of some of their rows. */
-  dropColCache(c1: number, c2: number = c1, r1?: number, r2: number | undefined = r1): void {
-    if (!this._vcache) return
-    if (c2 - c1 >= CACHED_COLUMNS_AT_ONCE) this._vcache = null
-    else for (let c = c1; c <= c2; c++) this._vcache.delete(c, r1, r2)
+  /** Reads cells for formulas that others are likely to follow over the same columns. */
+  get cache(): ColumnCache {
+    this.cellsRead ??= new ColumnCache(this)
+    return this.cellsRead
   }
-  /** Forgets what look-ups remember of a formula's value, and of the array that it spilled. */
+  /** Forgets what formulas have read of some columns, or only of some of their rows. */
+  dropColCache(c1: number, c2: number = c1, r1?: number, r2: number | undefined = r1): void {
+    if (!this.cellsRead) return
+    if (c2 - c1 >= CACHED_COLUMNS_AT_ONCE) this.cellsRead = null
+    else for (let c = c1; c <= c2; c++) this.cellsRead.delete(c, r1, r2)
+  }
+  /** Forgets what was read of a formula's value, and of the array that it spilled. */
   dropValueCache(cell: Cell): void {
-    if (!this._vcache) return
+    if (!this.cellsRead) return
     this.dropColCache(cell.c, cell.c, cell.r)
     const area = this.spills.size > 0 ? this.spills.get(cell.key) : undefined
     if (area) this.dropColCache(area.c1, area.c2, area.r1, area.r2)
   }
   dropAllCache(): void {
-    this._vcache = null
+    this.cellsRead = null
   }
 }

@@ -257,7 +257,7 @@ export class Workbook {
   /** Queues the subtotals that leave out hidden rows, after rows of a sheet were hidden or shown. */
   rowsHiddenChanged(sheet: Sheet): void {
     sheet.noteChange()
-    sheet._vcache?.dropPartial()
+    sheet.cache.dropPartial()
     for (const cell of this.subtotalCells) {
       const reads = cell.deps?.some(dep =>
         'index' in dep ? dep.index === sheet.depRanges || dep.index === sheet.bigDeps : dep.sheet === sheet,
