@@ -66,3 +66,14 @@ const edited = time(() => {
   for (let i = 0; i < TIMES; i++) priceList.setInput(form, 0, 0, `key ${i}`)
 })
 expect('type what is looked up in 50,000 rows', edited / TIMES, 1, ' ms')
+
+// The list's total reads again only the price that was typed.
+const prices = priceList.sheets[0]!
+const addedUp = time(() => {
+  prices.dropAllCache()
+  priceList.setInput(form, 1, 1, '=SUM(Sheet1!B:B)')
+})
+const repriced = time(() => {
+  for (let i = 0; i < TIMES; i++) priceList.setInput(prices, i, 1, i)
+})
+expect('type into a column of 50,000 rows, against adding it up anew', repriced / TIMES / addedUp, 0.2)
