@@ -1,6 +1,8 @@
 // Which rows of each column hold something, in order. Whole-column references, Ctrl+arrow and the
 // like jump from one filled cell to the next instead of asking a million blank ones.
 
+import type { Rect } from '../types.ts'
+
 /** First position in an ascending list whose value is at least `row`. */
 export function lowerBound(rows: ArrayLike<number>, row: number): number {
   let low = 0
@@ -53,6 +55,16 @@ export class FilledRows {
   filledColumns(): number[] {
     for (const c of [...this.changes.keys()]) this.column(c)
     return [...this.columns.keys()].sort((a, b) => a - b)
+  }
+  /** The filled rows of each column of a rectangle, ascending; columns without any are left out. */
+  within({ r1, c1, r2, c2 }: Rect): { c: number; rows: number[] }[] {
+    const columns = c1 === c2 ? [c1] : this.filledColumns().filter(c => c >= c1 && c <= c2)
+    return columns
+      .map(c => {
+        const rows = this.column(c)
+        return { c, rows: rows.slice(lowerBound(rows, r1), lowerBound(rows, r2 + 1)) }
+      })
+      .filter(({ rows }) => rows.length > 0)
   }
   /** Notes whether a cell holds something now. */
   set(r: number, c: number, filled: boolean): void {

@@ -5,7 +5,7 @@ import type { AutoFilter, CellValue, Rect, Style, Table } from '../types.ts'
 import { Cell } from './cell.ts'
 import { ColumnCache } from './column-cache.ts'
 import { RangeIndex, type Readers } from './dependencies.ts'
-import { FilledRows, lowerBound } from './filled-rows.ts'
+import { FilledRows } from './filled-rows.ts'
 import type {
   AllowRange,
   Background,
@@ -32,6 +32,14 @@ export const DEFAULT_ROW_H = 20
 
 /** More changed columns than this at once have everything forgotten that was read. */
 const CACHED_COLUMNS_AT_ONCE = 65
+
+/** Rectangles of so few cells are visited whole, without looking up which of them are filled. */
+const FEW_POSITIONS = 10_000
+
+/** Visits the positions of a rectangle row by row; ends early on true. */
+function eachOf({ r1, c1, r2, c2 }: Rect, visit: (r: number, c: number) => boolean | undefined): void {
+  for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) if (visit(r, c)) return
+}
 
 /** Numbers of sheets, shared by all workbooks of a window; a sheet keeps its number for life. */
 let lastUid = 0
@@ -200,39 +208,29 @@ export class Sheet {
     this.filledRows = null
   }
 
-  /** Keys of the filled positions of a rectangle, row by row. */
-  private filledKeys(rect: Rect): number[] {
-    const index = this.filled()
-    const keys: number[] = []
-    const columns = rect.c1 === rect.c2 ? [rect.c1] : index.filledColumns().filter(c => c >= rect.c1 && c <= rect.c2)
-    for (const c of columns) {
-      const rows = index.column(c)
-      for (let i = lowerBound(rows, rect.r1); i < rows.length && rows[i]! <= rect.r2; i++) keys.push(KEY(rows[i]!, c))
-    }
-    return columns.length > 1 ? Array.from(Float64Array.from(keys).sort()) : keys
-  }
-
-  /** Whether most positions of a rectangle are filled, so that visiting all is quicker than looking them up. */
-  private isDense(rect: Rect): boolean {
-    const area = areaOf(rect)
-    if (area > this.cells.size + this.spillCells.size) return false
-    if (area <= 10_000) return true
-    let filled = 0
-    for (let c = rect.c1; c <= rect.c2; c++) {
-      const rows = this.filled().column(c)
-      filled += lowerBound(rows, rect.r2 + 1) - lowerBound(rows, rect.r1)
-    }
-    return filled > area / 2
-  }
-
   /** Visits the positions of a rectangle that may hold something, row by row; ends early on true. */
   eachPosition(rect: Rect, visit: (r: number, c: number) => boolean | undefined): void {
-    if (this.isDense(rect)) {
-      for (let r = rect.r1; r <= rect.r2; r++) for (let c = rect.c1; c <= rect.c2; c++) if (visit(r, c)) return
+    const area = areaOf(rect)
+    if (area <= FEW_POSITIONS && area <= this.cells.size + this.spillCells.size) {
+      eachOf(rect, visit)
       return
     }
-    // A list made beforehand: computing a value may store cells and spill areas.
-    for (const key of this.filledKeys(rect)) if (visit(KR(key), KC(key))) return
+    // Lists made beforehand: computing a value may store cells and spill areas.
+    const columns = this.filled().within(rect)
+    const [first] = columns
+    if (!first) return
+    if (columns.length === 1) {
+      for (const r of first.rows) if (visit(r, first.c)) return
+      return
+    }
+    const filled = columns.reduce((sum, { rows }) => sum + rows.length, 0)
+    const r2 = columns.reduce((last, { rows }) => Math.max(last, rows.at(-1)!), rect.r1)
+    const used = { r1: rect.r1, c1: first.c, r2, c2: columns.at(-1)!.c }
+    if (filled > areaOf(used) / 2) eachOf(used, visit)
+    else {
+      const keys = Float64Array.from(columns.flatMap(({ c, rows }) => rows.map(r => KEY(r, c)))).sort()
+      for (const key of keys) if (visit(KR(key), KC(key))) return
+    }
   }
 
   /** Visits the non-blank values of a rectangle row by row; ends early when `visit` returns true. */
