@@ -5,9 +5,6 @@ import type { CellValue, Rect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import type { Sheet } from './sheet.ts'
 
-/** Larger arrays have the index of filled rows built anew. */
-const NOTED_SINGLY = 100
-
 /** Whether an area shares any cell with another one but the owner's own. */
 function meetsBeside(owner: Cell, area: Rect, other: Rect): boolean {
   if (!overlaps(area, other)) return false
@@ -86,7 +83,8 @@ const hasRoom = (owner: Cell, area: Rect): boolean =>
 
 /** Notes that an array took or left an area: whatever reads it must be computed. */
 function areaChanged(sheet: Sheet, area: Rect): void {
-  if (areaOf(area) > NOTED_SINGLY) sheet.dropFilled()
+  // Beside fewer cells than the array covers, the index of filled rows is faster built anew.
+  if (areaOf(area) > sheet.cells.size) sheet.dropFilled()
   else for (let r = area.r1; r <= area.r2; r++) for (let c = area.c1; c <= area.c2; c++) sheet.noteFilled(r, c)
   sheet.wb.pendingRects.push({ sheet, ...area })
   sheet.noteChange()
