@@ -1,6 +1,6 @@
 // How data lies on a sheet: the block of filled cells around a position, and where a run of filled or
 // blank cells ends. The window's selection, data commands and macros all ask here.
-import { MAX_COLS, MAX_ROWS } from './core/index.ts'
+import { firstPassing, MAX_COLS, MAX_ROWS } from './core/index.ts'
 import type { Rect } from './types.ts'
 import type { FilledRows } from './workbook/filled-rows.ts'
 import { lowerBound } from './workbook/filled-rows.ts'
@@ -26,14 +26,9 @@ function rowFilled(filled: FilledRows, r: number, c1: number, c2: number): boole
 function runEnd(rows: readonly number[], from: number, step: 1 | -1): number {
   // The rows ascend and never repeat, so a run is where row and place keep their distance.
   const first = rows[from]!
-  let near = 0
-  let far = step > 0 ? rows.length - 1 - from : from
-  while (near < far) {
-    const middle = (near + far + 1) >>> 1
-    if (rows[from + step * middle] === first + step * middle) near = middle
-    else far = middle - 1
-  }
-  return first + step * near
+  const places = step > 0 ? rows.length - from : from + 1
+  const length = firstPassing(1, places, n => rows[from + step * n] !== first + step * n)
+  return first + step * (length - 1)
 }
 
 /** The last row that a block reaches upward or downward through filled cells in its columns. */

@@ -1,23 +1,12 @@
 // Criteria such as >=10 or <=1/31/2024, asked of a long column by formula after formula: ranks, balances
 // up to a date, totals of a month. Where the numbers stand in order, or are put in order, what meets a
 // comparison stands side by side.
+import { countPassing } from '../core/index.ts'
 import { perList } from '../fn_lookup/indexes.ts'
 import type { CellValue } from '../types.ts'
 import { lowerBound } from '../workbook/filled-rows.ts'
 import type { ColumnCondition } from './conditions.ts'
 import type { FirstRows, Rows } from './summaries.ts'
-
-/** How many of the first elements of a list pass a test that all others fail. */
-function countPassing(numbers: readonly number[], test: (n: number) => boolean): number {
-  let low = 0
-  let high = numbers.length
-  while (low < high) {
-    const middle = (low + high) >>> 1
-    if (test(numbers[middle]!)) low = middle + 1
-    else high = middle
-  }
-  return low
-}
 
 /** Rows with the numbers that stand there. */
 interface Numbers extends Rows {

@@ -1,6 +1,6 @@
 // Working days: how many lie between two dates, and which day a number of them leads to. Both count
 // whole weeks at once, so the length of the span does not matter.
-import { ERR, isErr, toNum, type XLError } from '../core/index.ts'
+import { countPassing, ERR, firstPassing, isErr, toNum, type XLError } from '../core/index.ts'
 import { def, deref1, eachArg, num } from '../evaluate/services.ts'
 import { type Reader, takes } from '../fn_text/takes.ts'
 import type { Value } from '../types.ts'
@@ -56,20 +56,8 @@ function workdayCount(free: Weekend, freeDays: readonly number[]): WorkdaysUpTo 
   for (let n = 0; n < 7; n++) sinceStart.push(sinceStart[n]! + (free[weekdayOf(n)] ? 0 : 1))
   return serial => {
     const days = serial + 1
-    return Math.floor(days / 7) * perWeek + sinceStart[days % 7]! - countUpTo(off, serial)
+    return Math.floor(days / 7) * perWeek + sinceStart[days % 7]! - countPassing(off, day => day <= serial)
   }
-}
-
-/** How many entries of an ascending list are not above a limit. */
-function countUpTo(sorted: readonly number[], limit: number): number {
-  let lo = 0
-  let hi = sorted.length
-  while (lo < hi) {
-    const mid = (lo + hi) >> 1
-    if (sorted[mid]! <= limit) lo = mid + 1
-    else hi = mid
-  }
-  return lo
 }
 
 function netdays(start: number, end: number, upTo: WorkdaysUpTo): number {
@@ -86,14 +74,7 @@ function workday(start: number, days: number, upTo: WorkdaysUpTo): Value {
   // The day looked for is the first on which this many working days have passed since serial 0.
   const wanted = steps > 0 ? upTo(from) + steps : upTo(from - 1) + steps + 1
   if (wanted < 1 || wanted > upTo(LAST_DAY)) return ERR.NUM
-  let lo = 0
-  let hi = LAST_DAY
-  while (lo < hi) {
-    const mid = (lo + hi) >> 1
-    if (upTo(mid) >= wanted) hi = mid
-    else lo = mid + 1
-  }
-  return lo
+  return firstPassing(0, LAST_DAY, day => upTo(day) >= wanted)
 }
 
 def(

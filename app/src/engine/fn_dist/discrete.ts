@@ -1,6 +1,7 @@
 // Binomial, negative binomial, Poisson and hypergeometric probabilities of whole numbers. Single
 // probabilities follow C. Loader (2000): no differences of large logarithms, so the digits hold for
 // millions of trials. Long sums go through the incomplete beta and gamma functions.
+import { firstPassing } from '../core/index.ts'
 import { betaTails, betaTerm } from './beta.ts'
 import { growth } from './elementary.ts'
 import { gammaQ, gammaTerm } from './gamma.ts'
@@ -85,14 +86,7 @@ export function binomRange(k1: number, k2: number, n: number, p: number): number
 export function binomInv(n: number, p: number, alpha: number): number {
   if (n > Number.MAX_SAFE_INTEGER) return Number.NaN
   const target = alpha * (1 - 1e-15)
-  let lo = 0
-  let hi = n
-  while (lo < hi) {
-    const middle = lo + Math.floor((hi - lo) / 2)
-    if (binomCdf(middle, n, p) >= target) hi = middle
-    else lo = middle + 1
-  }
-  return lo
+  return firstPassing(0, n, k => binomCdf(k, n, p) >= target)
 }
 
 /** Probability of f failures before the s-th success. */

@@ -1,9 +1,9 @@
 // Places in an ordered list: the k-th largest, percentiles, and the rank of a number.
-import { ERR, isErr, round15, toNum, type XLError } from '../core/index.ts'
+import { countPassing, ERR, isErr, round15, toNum, type XLError } from '../core/index.ts'
 import { def, lift1, num, numbersOf } from '../evaluate/services.ts'
 import { finite } from '../fn_math/numeric.ts'
 import type { Value } from '../types.ts'
-import { countWhile, sorted } from './remembered.ts'
+import { sorted } from './remembered.ts'
 
 /** Registers a function of an ordered list and one more number. */
 function ofSorted(names: string, compute: (order: Float64Array, x: number) => number | XLError): void {
@@ -67,8 +67,8 @@ function ranking(names: string, rank: (better: number, equal: number) => number)
     const ascending = num(order)
     if (isErr(ascending)) return ascending
     const ordered = sorted(list)
-    const smaller = countWhile(ordered, other => other < x)
-    const notLarger = countWhile(ordered, other => other <= x)
+    const smaller = countPassing(ordered, other => other < x)
+    const notLarger = countPassing(ordered, other => other <= x)
     if (smaller === notLarger) return ERR.NA
     return rank(ascending === 0 ? ordered.length - notLarger : smaller, notLarger - smaller)
   }
@@ -82,7 +82,7 @@ function share(order: Float64Array, x: number): number | XLError {
   const last = order.length - 1
   if (last < 0) return ERR.NUM
   if (x < order[0]! || x > order[last]!) return ERR.NA
-  const above = countWhile(order, other => other < x)
+  const above = countPassing(order, other => other < x)
   if (order[above] === x) return above / last
   const below = order[above - 1]!
   return (above - 1 + (x - below) / (order[above]! - below)) / last

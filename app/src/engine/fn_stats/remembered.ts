@@ -23,18 +23,6 @@ export function sorted(list: readonly number[]): Float64Array {
   return order
 }
 
-/** How many numbers of an ordered list come before the first one that `isBefore` denies. */
-export function countWhile(order: Float64Array, isBefore: (x: number) => boolean): number {
-  let from = 0
-  let to = order.length
-  while (from < to) {
-    const middle = (from + to) >> 1
-    if (isBefore(order[middle]!)) from = middle + 1
-    else to = middle
-  }
-  return from
-}
-
 const isSame = (a: Line, b: Line): boolean => a.values === b.values && a.from === b.from && a.to === b.to
 
 /**

@@ -1,5 +1,5 @@
 // Rows or columns that were inserted or deleted, at one place or at many, and where the others are since.
-import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { countPassing, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 
 export type Axis = 'row' | 'col'
 
@@ -31,15 +31,7 @@ export class LineEdit {
 
   /** The last place at or before an index; -1 when there is none. */
   private placeOf(i: number): number {
-    const { places } = this
-    let low = 0
-    let high = places.length
-    while (low < high) {
-      const middle = (low + high) >>> 1
-      if (places[middle]!.at <= i) low = middle + 1
-      else high = middle
-    }
-    return low - 1
+    return countPassing(this.places, place => place.at <= i) - 1
   }
   private moved(i: number): number {
     return i + (this.moves[this.placeOf(i)] ?? 0)

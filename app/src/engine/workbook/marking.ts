@@ -1,6 +1,6 @@
 // After an edit: finds every formula that depends on what changed, level by level, each once. The
 // order is always the same, because it decides which cell of a circle counts as the first.
-import { areaOf, KC, KEY, KR } from '../core/index.ts'
+import { areaOf, countPassing, KC, KEY, KR } from '../core/index.ts'
 import type { Rect, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { eachReader, type RangeIndex, type RangeRecord } from './dependencies.ts'
@@ -37,14 +37,8 @@ class ChangedColumns {
   private columnTouches(c: number, r1: number, r2: number): boolean {
     const runs = this.runs.get(c)
     if (!runs) return false
-    let low = 0
-    let high = runs.length
-    while (low < high) {
-      const middle = (low + high) >>> 1
-      if (runs[middle]!.to < r1) low = middle + 1
-      else high = middle
-    }
-    return low < runs.length && runs[low]!.from <= r2
+    const next = runs[countPassing(runs, run => run.to < r1)]
+    return next !== undefined && next.from <= r2
   }
   touches({ r1, c1, r2, c2 }: Readonly<Rect>): boolean {
     if (c2 - c1 >= this.runs.size) {
