@@ -109,7 +109,8 @@ export interface FunctionOptions {
   max?: number
   /** Argument positions applied element by element over arrays and ranges. */
   lift?: 'all' | readonly number[]
-  volatile?: boolean
+  /** Formulas with it are computed without any edit of what they read: always, or once a day. */
+  volatile?: boolean | 'day'
 }
 
 interface FunctionBase extends FunctionOptions {

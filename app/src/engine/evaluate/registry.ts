@@ -5,19 +5,6 @@ import type { FunctionEntry, FunctionOptions, LazyFunction, WorksheetFunction } 
 /** Registered functions by upper-case name. */
 export const FUNCS = new Map<string, FunctionEntry>()
 
-/** Functions whose formulas are computed again without any edit of what they read. */
-export const VOLATILE: ReadonlySet<string> = new Set([
-  'RAND',
-  'RANDBETWEEN',
-  'RANDARRAY',
-  'NOW',
-  'TODAY',
-  'OFFSET',
-  'INDIRECT',
-  'CELL',
-  'INFO',
-])
-
 /**
  * Registers a function under every name of a space-separated list. With `lazy` it receives its
  * arguments as formula trees and evaluates what it needs; otherwise as values, references unread.

@@ -6,7 +6,7 @@ import { takes } from '../fn_text/takes.ts'
 import { asDate, monthStart, whole } from './calendar.ts'
 
 def('NOW', () => nowSerial(), { min: 0, max: 0, volatile: true })
-def('TODAY', () => Math.floor(nowSerial()), { min: 0, max: 0, volatile: true })
+def('TODAY', () => Math.floor(nowSerial()), { min: 0, max: 0, volatile: 'day' })
 
 def(
   'DATE',

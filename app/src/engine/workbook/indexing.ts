@@ -1,9 +1,9 @@
 // Finds out what a formula reads, and lists it with the cells and rectangles it depends on.
 import { areaOf, isErr, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { MAX_NAME_DEPTH } from '../evaluate/context.ts'
-import { FUNCS, VOLATILE } from '../evaluate/registry.ts'
+import { FUNCS } from '../evaluate/registry.ts'
 import { resolveSref } from '../tables/index.ts'
-import type { NameNode, Node, Rect, SheetRect } from '../types.ts'
+import type { FunctionEntry, NameNode, Node, Rect, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { addReader, type DependencyEntry, eachReader, type Readers, removeReader } from './dependencies.ts'
 import type { DefinedName } from './names.ts'
@@ -126,8 +126,9 @@ class Collector {
 
   private call(name: string, args: readonly Node[], sheet: Sheet): void {
     const { found } = this
-    if (FUNCS.has(name)) {
-      if (VOLATILE.has(name)) this.setVolatile(name)
+    const registered = FUNCS.get(name)
+    if (registered) {
+      this.addVolatility(registered)
       if (name === 'SUBTOTAL' || name === 'AGGREGATE') found.subtotal = true
     } else {
       const defined = this.wb.getName(name, sheet)
@@ -148,9 +149,9 @@ class Collector {
     }
   }
 
-  private setVolatile(name: string): void {
-    if (name !== 'TODAY') this.found.volatile = true
-    else this.found.volatile ||= 'day'
+  private addVolatility({ volatile = false }: FunctionEntry): void {
+    if (volatile === true) this.found.volatile = true
+    else this.found.volatile ||= volatile
   }
 
   private name(node: NameNode, sheet: Sheet): void {
@@ -160,9 +161,9 @@ class Collector {
       this.follow(defined, defined.sheet ?? sheet)
       return
     }
-    const upper = node.name.toUpperCase()
-    // A volatile function handed over by name, as in MAP(A1:A3,OFFSET).
-    if (VOLATILE.has(upper) && FUNCS.has(upper)) this.setVolatile(upper)
+    // A function handed over by name, as in MAP(A1:A3,OFFSET).
+    const registered = FUNCS.get(node.name.toUpperCase())
+    if (registered) this.addVolatility(registered)
   }
 
   /** Walks a defined name's formula the first time it is met. */

@@ -105,6 +105,13 @@ test('deep formulas in a chain still find room, endless recursion is #CALC!', ()
   assert.deepEqual(read(wb, 'C3'), [1])
 })
 
+test('a formula is computed without an edit as often as any function in it asks for', () => {
+  const formulas = ['=TODAY()+1', '=TODAY()+NOW()', '=NOW()+TODAY()', '=MAP(B1:B2,OFFSET)', '=SUM(B1:B2)']
+  const wb = typed(Object.fromEntries(formulas.map((formula, i) => [`A${i * 2 + 1}`, formula])))
+  const often = formulas.map((_, i) => wb.sheets[0]!.getCell(i * 2, 0)!.volatile)
+  assert.deepEqual(often, ['day', true, true, true, false])
+})
+
 test('a circle gives 0 where it was first entered, or its next value when iterating', () => {
   const wb = typed({ A1: '=B1+1', B1: '=A1+1' })
   assert.deepEqual(read(wb, 'A1', 'B1'), [0, 2])
