@@ -1,7 +1,7 @@
 // The lists of numbers that SUM, AVERAGE, MEDIAN and their kin are about. What the formulas down a
 // table ask about one long reference is worked out once for them all: its numbers, the list of them,
 // and totals that grow from row to row.
-import { isErr, Matrix, RangeRef, toNum, type XLError } from '../core/index.ts'
+import { isErr, Matrix, RangeRef, recent, remembering, toNum, type XLError } from '../core/index.ts'
 import type { CellValue, Value } from '../types.ts'
 import { lowerBound } from '../workbook/filled-rows.ts'
 import { type Cells, countedAs, type NumsOptions, type Stretch } from '../workbook/number-runs.ts'
@@ -74,10 +74,7 @@ export function nums(args: readonly Value[], options: NumsOptions = ONLY_NUMBERS
   return out
 }
 
-/** Stretches remembered of one list of numbers. */
-const MAX_STRETCHES = 8
-
-const known = new WeakMap<readonly number[], { from: number; to: number; numbers: readonly number[] }[]>()
+const parts = remembering<readonly number[], { from: number; to: number; numbers: readonly number[] }[]>(() => [])
 
 /**
  * The numbers of one argument, or the first error in it. Formulas about the same long reference get
@@ -88,12 +85,11 @@ export function numbersOf(v: Value, options?: NumsOptions): readonly number[] | 
   if (!shared) return nums([v], options)
   const { list, from, to, firstError } = shared
   if (firstError) return firstError
-  const stretches = known.get(list) ?? []
-  const same = stretches.find(stretch => stretch.from === from && stretch.to === to)
-  if (same) return same.numbers
-  const numbers = list.slice(from, to)
-  known.set(list, [{ from, to, numbers }, ...stretches.slice(0, MAX_STRETCHES - 1)])
-  return numbers
+  return recent(
+    parts(list),
+    part => part.from === from && part.to === to,
+    () => ({ from, to, numbers: list.slice(from, to) }),
+  ).numbers
 }
 
 /** What the numbers from one place on come to, for every end that a formula has asked for. */
@@ -113,16 +109,14 @@ export function accumulating<T>(
   add: (before: T, list: readonly number[], from: number, to: number) => T,
   options?: NumsOptions,
 ): (args: readonly Value[]) => T | XLError {
-  const progress = new WeakMap<readonly number[], Progress<T>[]>()
+  const progress = remembering<readonly number[], Progress<T>[]>(() => [])
 
   const totalOf = ({ list, from, to }: Stretch): T => {
-    const others = progress.get(list) ?? []
-    let own = others.find(other => other.from === from)
-    if (!own) {
-      own = { from, ends: [from], results: [start] }
-      progress.set(list, [own, ...others.slice(0, MAX_STRETCHES - 1)])
-    }
-    const { ends, results } = own
+    const { ends, results } = recent(
+      progress(list),
+      own => own.from === from,
+      () => ({ from, ends: [from], results: [start] }),
+    )
     const before = lowerBound(ends, to + 1) - 1
     if (ends[before] === to) return results[before]!
     const result = add(results[before]!, list, ends[before]!, to)

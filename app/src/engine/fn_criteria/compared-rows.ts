@@ -1,7 +1,7 @@
 // Criteria such as >=10 or <=1/31/2024, asked of a long column by formula after formula: ranks, balances
 // up to a date, totals of a month. Where the numbers stand in order, or are put in order, what meets a
 // comparison stands side by side.
-import { countPassing } from '../core/index.ts'
+import { countPassing, recent } from '../core/index.ts'
 import { perList } from '../fn_lookup/indexes.ts'
 import type { CellValue } from '../types.ts'
 import { lowerBound } from '../workbook/filled-rows.ts'
@@ -44,21 +44,15 @@ interface Stretch {
   larger: Numbers | null
 }
 const stretches = perList((): Stretch[] => [])
-/** Stretches remembered of one column; references that grow from row to row would otherwise pile up. */
-const MAX_STRETCHES = 4
 /** Searches of a stretch after which its numbers are sorted, which takes as long as many searches. */
 const SEARCHES_UNSORTED = 24
 
-function stretchOf(values: readonly CellValue[], from: number, to: number): Stretch {
-  const known = stretches(values)
-  let stretch = known.find(other => other.from === from && other.to === to)
-  if (!stretch) {
-    stretch = { from, to, searches: 0, smaller: null, larger: null }
-    known.unshift(stretch)
-    known.length = Math.min(known.length, MAX_STRETCHES)
-  }
-  return stretch
-}
+const stretchOf = (values: readonly CellValue[], from: number, to: number): Stretch =>
+  recent(
+    stretches(values),
+    other => other.from === from && other.to === to,
+    () => ({ from, to, searches: 0, smaller: null, larger: null }),
+  )
 
 /** The rows whose numbers a single comparison accepts; null as long as sorting them does not pay. */
 export function comparedRows({ line, accepts, test }: ColumnCondition, height: number): FirstRows | null {

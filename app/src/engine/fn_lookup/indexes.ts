@@ -1,22 +1,12 @@
 // What look-ups work out once from a long list of values: where each value stands, the nearest
 // number above each place, the numbers in order. Lists grow at their end, and their indexes with them.
-import { typeRank } from '../core/index.ts'
+import { remembering, typeRank } from '../core/index.ts'
 import type { CellValue } from '../types.ts'
 
 type Values = readonly CellValue[]
 
-/** Something kept for each list of values as long as the list is. */
-export function perList<T>(make: () => T): (values: Values) => T {
-  const kept = new WeakMap<Values, T>()
-  return values => {
-    let index = kept.get(values)
-    if (index === undefined) {
-      index = make()
-      kept.set(values, index)
-    }
-    return index
-  }
-}
+/** Something that is added to for each list of values as long as the list is in use. */
+export const perList = <T>(make: () => T): ((values: Values) => T) => remembering(make)
 
 const NOWHERE: readonly number[] = []
 

@@ -1,6 +1,6 @@
 // The row or column that a look-up searches. Long columns come from the sheet's cache: every look-up
 // into one of them shares the same list of values, and what is indexed of it.
-import { ERR, isErr, type Matrix, RangeRef } from '../core/index.ts'
+import { ERR, isErr, type Matrix, RangeRef, remembering } from '../core/index.ts'
 import { toMatrix } from '../evaluate/services.ts'
 import type { CellValue, Value } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -56,13 +56,12 @@ function rowOf(ref: RangeRef, r: number): Line {
 }
 
 /** Columns already taken out of long arrays, for many look-ups into one array. */
-const taken = new WeakMap<Matrix, Map<number, readonly CellValue[]>>()
+const taken = remembering<Matrix, Map<number, readonly CellValue[]>>(() => new Map())
 
 /** One column of an array. */
 function matrixColumn(m: Matrix, c: number): Line {
   if (m.rows < SHARED_ROWS) return whole(m.data.map(row => cellValue(row[c])))
-  const columns = taken.get(m) ?? new Map<number, readonly CellValue[]>()
-  taken.set(m, columns)
+  const columns = taken(m)
   const values = columns.get(c) ?? m.data.map(row => cellValue(row[c]))
   columns.set(c, values)
   return whole(values, true)

@@ -1,5 +1,5 @@
 // Averages, counts, extremes and middle values of lists of numbers.
-import { ERR, isErr, Matrix, RangeRef, toNum, type XLError } from '../core/index.ts'
+import { ERR, isErr, Matrix, RangeRef, remembering, toNum, type XLError } from '../core/index.ts'
 import { accumulating, def, eachArg, type NumsOptions, numbersOf, nums, sharedNumbers } from '../evaluate/services.ts'
 import { finite } from '../fn_math/numeric.ts'
 import type { Value } from '../types.ts'
@@ -18,17 +18,16 @@ export function ofList(
   compute: (list: readonly number[]) => number | XLError,
   reading?: NumsOptions,
 ): void {
-  /** Results by list: formulas that ask about one long reference share its list. */
-  const results = new WeakMap<readonly number[], number | XLError>()
+  const result = (list: readonly number[]): number | XLError => {
+    const computed = compute(list)
+    return typeof computed === 'number' ? finite(computed) : computed
+  }
+  // Formulas that ask about one long reference share its list.
+  const shared = remembering(result)
   def(names, args => {
     const list = args.length === 1 ? numbersOf(args[0], reading) : nums(args, reading)
     if (isErr(list)) return list
-    const known = list.length < LONG_LIST ? undefined : results.get(list)
-    if (known !== undefined) return known
-    const computed = compute(list)
-    const result = typeof computed === 'number' ? finite(computed) : computed
-    if (list.length >= LONG_LIST) results.set(list, result)
-    return result
+    return list.length < LONG_LIST ? result(list) : shared(list)
   })
 }
 

@@ -1,6 +1,6 @@
 // What statistics remember of long columns. The formulas down a table often ask about the same ones
 // (the rank of every row, a line's value at it): they are sorted, and lines fitted, once for them all.
-import { RangeRef } from '../core/index.ts'
+import { RangeRef, remembering } from '../core/index.ts'
 import { type Line, vectorOf } from '../fn_lookup/line.ts'
 import type { CellValue, Value } from '../types.ts'
 
@@ -11,17 +11,8 @@ function sharedLine(v: Value): Line | null {
   return line.shared ? line : null
 }
 
-const orders = new WeakMap<readonly number[], Float64Array>()
-
 /** The numbers of a list in ascending order. */
-export function sorted(list: readonly number[]): Float64Array {
-  let order = orders.get(list)
-  if (!order) {
-    order = new Float64Array(list).sort()
-    orders.set(list, order)
-  }
-  return order
-}
+export const sorted: (list: readonly number[]) => Float64Array = remembering(list => new Float64Array(list).sort())
 
 const isSame = (a: Line, b: Line): boolean => a.values === b.values && a.from === b.from && a.to === b.to
 

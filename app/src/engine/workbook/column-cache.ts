@@ -2,6 +2,7 @@
 // long references. Thousands of formulas over one column read it once, and after an edit only what changed
 // is read again. What is worked out from a column (where each value stands, say) is kept by whoever needs
 // it, under the list of values. Whatever changes a value, or leaves it to be computed, has it forgotten here.
+import { recent } from '../core/index.ts'
 import type { CellValue, Rect } from '../types.ts'
 import { type Cells, NumberRuns } from './number-runs.ts'
 
@@ -57,8 +58,6 @@ export class CachedCells {
   }
 }
 
-/** Stretches remembered of one column; windows that slide down a long column would otherwise pile up. */
-const MAX_STRETCHES = 8
 const MAX_ATTEMPTS = 4
 
 /** The cells that have been read on one sheet. */
@@ -134,11 +133,12 @@ export class ColumnCache implements Cells {
   }
 
   private stretch(c: number, r1: number): CachedColumn {
-    const stretches = this.columns.get(c) ?? []
-    const known = stretches.find(column => column.r1 <= r1 && column.end >= r1)
-    if (known) return known
-    const column = new CachedColumn(r1)
-    this.columns.set(c, [column, ...stretches.slice(0, MAX_STRETCHES - 1)])
-    return column
+    let stretches = this.columns.get(c)
+    if (!stretches) this.columns.set(c, (stretches = []))
+    return recent(
+      stretches,
+      column => column.r1 <= r1 && column.end >= r1,
+      () => new CachedColumn(r1),
+    )
   }
 }

@@ -1,7 +1,7 @@
 // The numbers of long references, read once for all formulas that add them up, count them or want
 // their average. Without them every row of a table with a running total, or with its share of the
 // grand total, would read the whole column again.
-import { isErr, type XLError } from '../core/index.ts'
+import { isErr, recent, type XLError } from '../core/index.ts'
 import type { CellValue, Rect, Value } from '../types.ts'
 import { lowerBound } from './filled-rows.ts'
 
@@ -129,8 +129,6 @@ class NumberRun {
   }
 }
 
-/** Runs remembered that begin in one column; references that slide down a table would otherwise pile up. */
-const MAX_RUNS = 8
 const MAX_ATTEMPTS = 4
 
 /** The numbers that have been read on one sheet. */
@@ -171,12 +169,13 @@ export class NumberRuns {
   }
 
   private runFor(rect: Rect, options: NumsOptions): NumberRun {
-    const runs = this.runs.get(rect.c1) ?? []
-    const known = runs.find(run => run.leadsTo(rect, options))
-    if (known) return known
-    const run = new NumberRun(rect, options)
-    this.runs.set(rect.c1, [run, ...runs.slice(0, MAX_RUNS - 1)])
+    let runs = this.runs.get(rect.c1)
+    if (!runs) this.runs.set(rect.c1, (runs = []))
     this.reach = Math.max(this.reach, rect.c2 - rect.c1)
-    return run
+    return recent(
+      runs,
+      run => run.leadsTo(rect, options),
+      () => new NumberRun(rect, options),
+    )
   }
 }
