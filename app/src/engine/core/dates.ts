@@ -2,8 +2,11 @@
 // calendar lacks (serial 60), as every spreadsheet counts them. All arithmetic is on UTC days.
 
 export const MS_DAY = 86_400_000
+export const SECONDS_A_DAY = 86_400
 /** 30 December 1899, the day that dates from March 1900 on are counted from. */
 export const EPOCH: number = Date.UTC(1899, 11, 30)
+/** Serial of 31 December 9999, the last day that has a date. */
+export const LAST_DAY = 2_958_465
 
 export const MONTH_NAMES: readonly string[] = [
   'January',
@@ -65,5 +68,5 @@ export function serialToDate(serial: number): CalendarDate {
 export function nowSerial(): number {
   const now = new Date()
   const seconds = now.getHours() * 3600 + now.getMinutes() * 60 + now.getSeconds()
-  return dateToSerial(now.getFullYear(), now.getMonth() + 1, now.getDate()) + seconds / 86_400
+  return dateToSerial(now.getFullYear(), now.getMonth() + 1, now.getDate()) + seconds / SECONDS_A_DAY
 }

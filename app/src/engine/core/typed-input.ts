@@ -1,7 +1,7 @@
 // What a person types into a cell, read as a number, date, time, boolean, error value or text,
 // with the number format that the way of typing asks for.
 import type { CellValue } from '../types.ts'
-import { dateToSerial, monthIndex, serialToDate } from './dates.ts'
+import { dateToSerial, monthIndex, SECONDS_A_DAY, serialToDate } from './dates.ts'
 import { ERROR_CODES } from './values.ts'
 
 /** A typed value and the number format it suggests, if any. */
@@ -115,7 +115,7 @@ export function parseTime(text: string): TypedDate | null {
     hours = (hours % 12) + (m[4].toUpperCase() === 'P' ? 12 : 0)
   }
   const fmt = `h:mm${m[3] === undefined ? '' : ':ss'}${m[4] ? ' AM/PM' : ''}`
-  return { v: (hours * 3600 + minutes * 60 + seconds) / 86_400, fmt }
+  return { v: (hours * 3600 + minutes * 60 + seconds) / SECONDS_A_DAY, fmt }
 }
 
 interface DateParts {

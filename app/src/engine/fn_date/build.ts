@@ -1,5 +1,5 @@
 // Dates and times made of their parts, of text, or taken from the clock.
-import { ERR, isErr, nowSerial, parseDate, parseTime } from '../core/index.ts'
+import { ERR, isErr, nowSerial, parseDate, parseTime, SECONDS_A_DAY } from '../core/index.ts'
 import { def } from '../evaluate/services.ts'
 import { text } from '../fn_text/characters.ts'
 import { takes } from '../fn_text/takes.ts'
@@ -18,8 +18,6 @@ def(
   },
   { min: 3, max: 3, lift: 'all' },
 )
-
-const SECONDS_A_DAY = 86_400
 
 def(
   'TIME',

@@ -1,12 +1,9 @@
 // Dates as the date functions read and answer them: serial numbers from 0 (the day before
 // 1 January 1900) to 31 December 9999, with the time of day as their fraction.
-import { type CalendarDate, dateToSerial, ERR, isErr, serialToDate, type XLError } from '../core/index.ts'
+import { type CalendarDate, dateToSerial, ERR, isErr, LAST_DAY, serialToDate, type XLError } from '../core/index.ts'
 import { num } from '../evaluate/services.ts'
 import type { Reader } from '../fn_text/takes.ts'
 import type { Value } from '../types.ts'
-
-/** 31 December 9999, the last day that functions answer. */
-export const LAST_DAY = 2_958_465
 
 /** An argument as a date serial; date texts count, numbers below 0 are #NUM!. */
 export const date: Reader<number> = v => {

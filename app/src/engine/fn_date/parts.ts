@@ -1,5 +1,5 @@
 // What a date says: its year, month, day, hour, weekday and week number.
-import { ERR, isErr } from '../core/index.ts'
+import { ERR, isErr, MS_DAY, SECONDS_A_DAY } from '../core/index.ts'
 import { def } from '../evaluate/services.ts'
 import { numberOr, takes } from '../fn_text/takes.ts'
 import { type Day, date, day, monthStart, weekdayOf } from './calendar.ts'
@@ -26,7 +26,7 @@ const TIME_PARTS: [string, (seconds: number) => number][] = [
 for (const [name, part] of TIME_PARTS) {
   def(
     name,
-    takes([date], ([serial]) => part(Math.round((serial - Math.floor(serial)) * 86_400))),
+    takes([date], ([serial]) => part(Math.round((serial - Math.floor(serial)) * SECONDS_A_DAY))),
     { lift: 'all' },
   )
 }
@@ -59,10 +59,9 @@ def(
 
 /** ISO 8601 week: weeks begin on Monday, and week 1 holds the year's first Thursday. */
 function isoWeek(d: Day): number {
-  const dayMs = 86_400_000
   const at = Date.UTC(d.y, d.m - 1, d.d)
-  const thursday = at + (3 - ((new Date(at).getUTCDay() + 6) % 7)) * dayMs
-  return Math.floor((thursday - Date.UTC(new Date(thursday).getUTCFullYear(), 0, 1)) / dayMs / 7) + 1
+  const thursday = at + (3 - ((new Date(at).getUTCDay() + 6) % 7)) * MS_DAY
+  return Math.floor((thursday - Date.UTC(new Date(thursday).getUTCFullYear(), 0, 1)) / MS_DAY / 7) + 1
 }
 
 def(

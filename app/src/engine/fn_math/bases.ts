@@ -2,9 +2,7 @@
 import { ERR, isErr, toStr, type XLError } from '../core/index.ts'
 import { def, deref1, num } from '../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../types.ts'
-
-/** Longest text that a function fills up with zeros. */
-const MAX_TEXT = 32_767
+import { MAX_TEXT } from './numeric.ts'
 
 /** Digits with zeros before them up to a length that is asked for; other lengths ask for nothing. */
 function padded(digits: string, length: number | XLError): string | XLError {

@@ -5,6 +5,8 @@ import type { Value, WorksheetFunction } from '../types.ts'
 
 /** Largest array that a function builds; beyond it the answer is #NUM!. */
 export const MAX_ENTRIES = 5_000_000
+/** Longest text that a function builds: what one cell can hold. */
+export const MAX_TEXT = 32_767
 
 /** A result as formulas may see it: what is not a finite number is #NUM!, and minus zero is zero. */
 export const finite = (n: number): number | XLError => (Number.isFinite(n) ? n + 0 : ERR.NUM)

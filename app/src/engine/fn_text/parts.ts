@@ -1,11 +1,9 @@
 // Taking characters from a text, counting and repeating them, and tidying spaces and letter case.
 import { ERR } from '../core/index.ts'
 import { def, num } from '../evaluate/services.ts'
+import { MAX_TEXT } from '../fn_math/numeric.ts'
 import { charCount, sliceChars, text } from './characters.ts'
 import { numberOr, takes } from './takes.ts'
-
-/** Longest text that REPT and TEXTJOIN build: what one cell can hold. */
-export const MAX_TEXT = 32_767
 
 const left = takes([text, numberOr(1)], ([s, count]) => (count < 0 ? ERR.VALUE : sliceChars(s, 0, Math.floor(count))))
 def('LEFT', left, { min: 1, max: 2, lift: 'all' })

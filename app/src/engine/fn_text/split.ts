@@ -1,6 +1,7 @@
 // Texts cut at delimiters: the part before or after one, and all parts as an array.
 import { ERR, foldCase, Matrix } from '../core/index.ts'
 import { def, deref1 } from '../evaluate/services.ts'
+import { MAX_ENTRIES } from '../fn_math/numeric.ts'
 import type { WorksheetFunction } from '../types.ts'
 import { text } from './characters.ts'
 import { textList } from './join.ts'
@@ -84,9 +85,6 @@ const cutter =
     parts.push(s.slice(start))
     return parts
   }
-
-/** Most entries that an array of parts may have. */
-const MAX_ENTRIES = 5_000_000
 
 const delimitersIfGiven: Reader<string[]> = v => (v === undefined ? [] : textList(v))
 

@@ -1,6 +1,6 @@
 // Date and time sections. The value is first rounded to the smallest unit the section shows, so
 // that 0.999999 of a day reads 0:00 of the next one and never 23:60.
-import { type CalendarDate, DAY_NAMES, MONTH_NAMES, serialToDate } from '../core/index.ts'
+import { type CalendarDate, DAY_NAMES, LAST_DAY, MONTH_NAMES, SECONDS_A_DAY, serialToDate } from '../core/index.ts'
 import type { Token } from './code.ts'
 
 /** A moment as the parts of a section read it. */
@@ -16,9 +16,6 @@ interface Moment {
 }
 type Part = (t: Moment) => string
 
-/** 31 December 9999. Later days have no date. */
-const LAST_DAY = 2_958_465
-const SECONDS = 86_400
 /** More digits of a second than a number can tell apart are shown as zeros. */
 const MOST_DECIMALS = 9
 
@@ -105,11 +102,11 @@ export function dateLayout(tokens: readonly Token[]): (value: number) => string 
   }
   return value => {
     if (value < 0) return null
-    const ticks = Math.round(value * SECONDS * units)
+    const ticks = Math.round(value * SECONDS_A_DAY * units)
     const total = Math.floor(ticks / units)
-    const day = Math.floor(total / SECONDS)
+    const day = Math.floor(total / SECONDS_A_DAY)
     if (!(day <= LAST_DAY)) return null
-    const second = total - day * SECONDS
+    const second = total - day * SECONDS_A_DAY
     const moment: Moment = {
       total,
       fraction: ticks % units,

@@ -2,4 +2,4 @@
 export { compile, type Formatted, formatValue, isDateFormat, type Section } from './format.ts'
 export { generalNumber } from './general.ts'
 export type { Fill } from './number.ts'
-export { adjustDecimals, BUILTIN_FORMATS, CUSTOM_FORMATS, formatCategory } from './offered.ts'
+export { adjustDecimals, BUILTIN_FORMATS, CUSTOM_FORMATS, formatCategory, TEXT_FORMAT } from './offered.ts'

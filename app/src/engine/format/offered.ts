@@ -4,6 +4,9 @@ import { splitSections } from './code.ts'
 import { compile } from './format.ts'
 import { generalNumber } from './general.ts'
 
+/** The code of cells that take whatever is typed as text. */
+export const TEXT_FORMAT = '@'
+
 /** The named formats of the ribbon, in its order. */
 export const BUILTIN_FORMATS: readonly { name: string; code: string }[] = [
   { name: 'General', code: 'General' },
@@ -16,7 +19,7 @@ export const BUILTIN_FORMATS: readonly { name: string; code: string }[] = [
   { name: 'Percentage', code: '0.00%' },
   { name: 'Fraction', code: '# ?/?' },
   { name: 'Scientific', code: '0.00E+00' },
-  { name: 'Text', code: '@' },
+  { name: 'Text', code: TEXT_FORMAT },
 ]
 
 /** The codes of the Format Cells dialog's custom list, in its order. */
@@ -52,7 +55,7 @@ export const CUSTOM_FORMATS: readonly string[] = [
   'mm:ss',
   '[h]:mm:ss',
   'mm:ss.0',
-  '@',
+  TEXT_FORMAT,
   '_(* #,##0_);_(* (#,##0);_(* "-"_);_(@_)',
   '_($* #,##0_);_($* (#,##0);_($* "-"_);_(@_)',
   '_(* #,##0.00_);_(* (#,##0.00);_(* "-"??_);_(@_)',

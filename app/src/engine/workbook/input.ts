@@ -2,6 +2,7 @@
 // readers all come through here. Each operation touches its cell, notes what changed, and leaves
 // the rest to one recalculation.
 import { datedInput, ERR, isErr, KEY, parseInput, type XLError } from '../core/index.ts'
+import { TEXT_FORMAT } from '../format/index.ts'
 import { parse } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import type { CellValue, Node, Style, StylePatch } from '../types.ts'
@@ -19,21 +20,18 @@ export interface InputOptions {
   keepFormat?: boolean
 }
 
-/** Number format of cells that take whatever is typed as text. */
-const TEXT = '@'
-
 /** Typed text in a cell formatted as Text: itself, without an apostrophe that only guards "=". */
 const asText = (input: string): string => (/^'+=/.test(input) ? input.slice(1) : input)
 
 /** The value that an input stands for when it is no formula. */
 export function literalValue(input: string, numFmt: string | undefined): CellValue {
-  if (numFmt === TEXT) return asText(input)
+  if (numFmt === TEXT_FORMAT) return asText(input)
   return input.startsWith("'") ? input.slice(1) : parseInput(input).value
 }
 
 /** Whether an input is a formula in a cell of that number format. */
 export const isFormulaInput = (input: string, numFmt: string | undefined): boolean =>
-  input.length > 1 && input.startsWith('=') && numFmt !== TEXT
+  input.length > 1 && input.startsWith('=') && numFmt !== TEXT_FORMAT
 
 /** Removes a cell that holds neither input nor style. */
 function dropIfBare(cell: Cell): void {
@@ -94,7 +92,7 @@ function startEdit(wb: Workbook, sheet: Sheet, r: number, c: number): Cell {
 function adoptTextFormat(sheet: Sheet, r: number, c: number): void {
   if (sheet.getCell(r, c)?.style) return
   const layer = sheet.layerStyle(r, c)
-  if (layer?.numFmt === TEXT) sheet.ensureCell(r, c).style = layer
+  if (layer?.numFmt === TEXT_FORMAT) sheet.ensureCell(r, c).style = layer
 }
 
 /** The shortest text of a value that reads back as the same value. */
@@ -131,7 +129,7 @@ export function setInput(
     const value = typeof text === 'number' && !Number.isFinite(text) ? ERR.NUM : text
     cell.input = valueText(value)
     cell.value = value
-  } else if (cell.style?.numFmt === TEXT || text.startsWith("'")) {
+  } else if (cell.style?.numFmt === TEXT_FORMAT || text.startsWith("'")) {
     cell.input = text
     cell.value = literalValue(text, cell.style?.numFmt)
   } else {
@@ -175,7 +173,7 @@ export function setFormulaAst(
 
 /** A text with an apostrophe in front wherever typing it would give something else. */
 export function guardedText(text: string, numFmt: string | undefined): string {
-  if (numFmt === TEXT) return /^'*=/.test(text) ? `'${text}` : text
+  if (numFmt === TEXT_FORMAT) return /^'*=/.test(text) ? `'${text}` : text
   const itself = !/^[=']/.test(text) && parseInput(text).value === text
   return itself ? text : `'${text}`
 }
@@ -199,7 +197,12 @@ function restyle(cell: Cell, style: Style | undefined): void {
   const before = cell.style?.numFmt
   cell.style = style
   const after = style?.numFmt
-  if ((before === TEXT) !== (after === TEXT) && !cell.f && typeof cell.value === 'string' && cell.input !== null) {
+  if (
+    (before === TEXT_FORMAT) !== (after === TEXT_FORMAT) &&
+    !cell.f &&
+    typeof cell.value === 'string' &&
+    cell.input !== null
+  ) {
     cell.input = guardedText(cell.value, after)
   }
   dropIfBare(cell)

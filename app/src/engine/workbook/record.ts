@@ -2,6 +2,7 @@
 // steps, recovery copies and copied sheets all go through it, and every file reader builds one. What
 // comes from outside may be damaged anywhere: whatever is unusable is left out, and the rest loads.
 import { MAX_COLS } from '../core/index.ts'
+import { TEXT_FORMAT } from '../format/index.ts'
 import { parse } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import { defaultTheme, type Theme } from '../themes.ts'
@@ -50,9 +51,6 @@ export interface WorkbookData {
   useCached?: boolean
 }
 
-/** Number format of cells that take whatever is typed as text. */
-const TEXT = '@'
-
 // ---- writing ----
 
 export function serializeSheet(sheet: Sheet): SheetData {
@@ -63,7 +61,7 @@ export function serializeSheet(sheet: Sheet): SheetData {
     const { input, style } = cell
     if (input === null && !style) continue
     cells.push([cell.r, cell.c, input, styles.place(style)])
-    if (style?.numFmt === TEXT && input !== null && typeof cell.value !== 'string') asTyped.push(cell.key)
+    if (style?.numFmt === TEXT_FORMAT && input !== null && typeof cell.value !== 'string') asTyped.push(cell.key)
   }
   return withoutGaps({
     name: sheet.name,
@@ -133,7 +131,7 @@ function loadLiteral(cell: Cell, input: string, numFmt: string | undefined, save
   if (typeof saved === 'string') {
     cell.value = saved
     cell.input = guardedText(saved, numFmt)
-  } else if (numFmt !== TEXT && isPlainValue(saved)) {
+  } else if (numFmt !== TEXT_FORMAT && isPlainValue(saved)) {
     cell.value = saved
     cell.input = valueText(saved)
   }
@@ -155,10 +153,10 @@ function loadCells(
     if (style === EMPTY_STYLE && !sheet.layerStyle(r, c)) style = undefined
     const saved: unknown = entry[2]
     const key = r * MAX_COLS + c
-    const numFmt = style?.numFmt === TEXT && !asTyped.has(key) ? TEXT : undefined
+    const numFmt = style?.numFmt === TEXT_FORMAT && !asTyped.has(key) ? TEXT_FORMAT : undefined
     const input = typeof saved === 'string' ? saved : isPlainValue(saved) ? valueText(saved) : null
     // Only a cell formatted as Text can hold a text without characters as such.
-    const isBlank = input === null || (input === '' && numFmt !== TEXT)
+    const isBlank = input === null || (input === '' && numFmt !== TEXT_FORMAT)
     if (isBlank && !style) continue
     const cell = new Cell(sheet, r, c)
     cell.style = style

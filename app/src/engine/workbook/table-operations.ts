@@ -1,7 +1,7 @@
 // Tables as a person handles them: making, naming, resizing and dissolving them, with every formula
 // and record that goes by a table's names following along.
 import { isErr, MAX_ROWS } from '../core/index.ts'
-import { formatValue } from '../format/index.ts'
+import { formatValue, TEXT_FORMAT } from '../format/index.ts'
 import { mapSrefs, print } from '../parser/index.ts'
 import { hasSref, inTable, resolveSref, tableNameError, uniqueColumnNames } from '../tables/index.ts'
 import type { CellValue, Node, Rect, SrefNode, Table } from '../types.ts'
@@ -120,7 +120,7 @@ function headerName(sheet: Sheet, r: number, c: number): CellValue {
 
 /** Writes a column's name into its header cell, as text whatever it looks like. */
 export function writeHeader(sheet: Sheet, r: number, c: number, name: string): void {
-  if (sheet.getStyle(r, c).numFmt === '@') sheet.wb.setValue(sheet, r, c, name, { recalc: false })
+  if (sheet.getStyle(r, c).numFmt === TEXT_FORMAT) sheet.wb.setValue(sheet, r, c, name, { recalc: false })
   else sheet.wb.setInput(sheet, r, c, headerText(name), { recalc: false })
 }
 
