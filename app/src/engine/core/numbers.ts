@@ -20,3 +20,10 @@ export function numToText(n: number): string {
   const [mantissa, exponent] = rounded.toExponential().split('e-') as [string, string]
   return `${mantissa}E-${exponent.padStart(2, '0')}`
 }
+
+/** The number a text in plain decimal notation stands for, or null: no separators, currency or dates. */
+export function decimalNumber(s: string): number | null {
+  if (!/^[+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?$/.test(s)) return null
+  const n = Number(s)
+  return Number.isFinite(n) ? n : null
+}

@@ -1,6 +1,6 @@
 // What a filter shows of one column: the one test behind AutoFilters, the filter buttons of tables
 // and slicers.
-import { toNum } from '../core/index.ts'
+import { decimalNumber, toNum } from '../core/index.ts'
 import { formatValue } from '../format/index.ts'
 import type { CellValue, CustomCriterion, FilterCriterion } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -70,10 +70,8 @@ const TEXT = new Map<string, (text: string, part: string) => boolean>([
   ['contains', (text, part) => text.includes(part)],
 ])
 
-const DECIMAL = /^\s*[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?\s*$/i
-
 function equals(written: string): Comparison {
-  const number = DECIMAL.test(written) ? Number(written) : null
+  const number = decimalNumber(written.trim())
   const lower = written.toLowerCase()
   const pattern = /[*?]/.test(written) ? wildcardRegex(written) : null
   return (value, text) => {

@@ -1,5 +1,5 @@
 // How the math functions take their numbers and hand back their results.
-import { ERR, type XLError } from '../core/index.ts'
+import { decimalNumber, ERR, type XLError } from '../core/index.ts'
 import { num, optNum } from '../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../types.ts'
 
@@ -35,8 +35,6 @@ export function ofNumbers(
   }
 }
 
-const NUMERAL = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
-
 /** A value as a number where texts count only as plain decimal numerals; NaN for anything else. */
 export function plainNumber(v: Value): number {
   if (typeof v === 'number') return v
@@ -44,6 +42,5 @@ export function plainNumber(v: Value): number {
   if (v === null || v === undefined) return 0
   if (typeof v !== 'string') return Number.NaN
   const text = v.trim()
-  if (text === '') return 0
-  return NUMERAL.test(text) ? Number(text) : Number.NaN
+  return text === '' ? 0 : (decimalNumber(text) ?? Number.NaN)
 }

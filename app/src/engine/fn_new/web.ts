@@ -1,7 +1,6 @@
 // ENCODEURL and FILTERXML.
-import { ERR, Matrix } from '../core/index.ts'
+import { decimalNumber, ERR, Matrix } from '../core/index.ts'
 import { def, str } from '../evaluate/services.ts'
-import { decimalNumber } from '../fn_text/numbers.ts'
 import { takes } from '../fn_text/takes.ts'
 import { parse, type XmlNode } from '../xml.ts'
 import { xpathSelect } from './xpath.ts'

@@ -1,5 +1,5 @@
 // Numbers written as text and read back from it.
-import { ERR, isErr, parseInput } from '../core/index.ts'
+import { decimalNumber, ERR, isErr, parseInput } from '../core/index.ts'
 import { def, deref1, num } from '../evaluate/services.ts'
 import { formatValue } from '../format/index.ts'
 import type { Value } from '../types.ts'
@@ -41,13 +41,6 @@ def(
   },
   { min: 1, max: 1, lift: 'all' },
 )
-
-/** The number a text in plain decimal notation stands for, or null: no separators, signs or dates. */
-export function decimalNumber(s: string): number | null {
-  if (!/^[+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?$/.test(s)) return null
-  const n = Number(s)
-  return Number.isFinite(n) ? n : null
-}
 
 /** A separator; left out or empty it is the usual one. */
 const separatorOr = (usual: string) => (v: Value) => (v === undefined ? usual : text(v))
