@@ -1,6 +1,6 @@
 // How worksheet functions read their arguments: references become values, and single operations are
 // spread over arrays.
-import { ERR, Matrix, RangeRef, toNum, toStr, type XLError } from '../core/index.ts'
+import { decimalNumber, ERR, Matrix, RangeRef, toNum, toStr, type XLError } from '../core/index.ts'
 import type { Value } from '../types.ts'
 
 /** One cell gives its value, a larger reference an array; anything else stays as it is. */
@@ -126,4 +126,25 @@ export const str = (v: Value): string | XLError => toStr(deref1(v))
 /** A single argument as a number, or `d` when it is omitted or blank. */
 export function optNum(v: Value, d: number): number | XLError {
   return v === undefined || v === null ? d : num(v)
+}
+
+/** A single argument as a whole number, fractions cut off; `d` when it is left out. */
+export function whole(v: Value, d = 0): number | XLError {
+  const n = v === undefined ? d : num(v)
+  return typeof n === 'number' ? Math.trunc(n) : n
+}
+/** A single argument rounded down to a whole number. */
+export function roundedDown(v: Value): number | XLError {
+  const n = num(v)
+  return typeof n === 'number' ? Math.floor(n) : n
+}
+
+/** A value as a number where texts count only as plain decimal numerals; NaN for anything else. */
+export function plainNumber(v: Value): number {
+  if (typeof v === 'number') return v
+  if (typeof v === 'boolean') return v ? 1 : 0
+  if (v === null || v === undefined) return 0
+  if (typeof v !== 'string') return Number.NaN
+  const text = v.trim()
+  return text === '' ? 0 : (decimalNumber(text) ?? Number.NaN)
 }

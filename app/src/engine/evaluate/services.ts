@@ -1,4 +1,5 @@
-// What the worksheet functions are written with: the registry and the readers of arguments.
+// What the worksheet functions are written with: the registry, the readers of arguments, limits.
 export * from './args.ts'
 export * from './numbers.ts'
 export * from './registry.ts'
+export * from './takes.ts'

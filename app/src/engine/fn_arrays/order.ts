@@ -1,8 +1,7 @@
 // SORT, SORTBY, UNIQUE and FILTER: rows put in order, told apart and picked out. With by_col the same
 // happens to columns: the array is turned before and after.
 import { compareValues, ERR, isErr, Matrix, toBool, toNum } from '../core/index.ts'
-import { def, deref, deref1, sizeOf, toMatrices, toMatrix } from '../evaluate/services.ts'
-import { plainNumber } from '../fn_math/numeric.ts'
+import { def, deref, deref1, plainNumber, sizeOf, toMatrices, toMatrix } from '../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../types.ts'
 import { flag, turned } from './shape.ts'
 

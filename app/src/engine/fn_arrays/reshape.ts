@@ -1,9 +1,8 @@
 // Arrays cut, extended, stacked and rearranged. Elements travel as they are, errors and blanks included.
 import { ERR, isErr, Matrix, toNum } from '../core/index.ts'
-import { def, toMatrix } from '../evaluate/services.ts'
-import { MAX_ENTRIES } from '../fn_math/numeric.ts'
+import { def, MAX_ENTRIES, toMatrix, whole } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
-import { count, flag, padding } from './shape.ts'
+import { flag, padding } from './shape.ts'
 
 const MIN_MAX = { min: 2, max: 3 }
 
@@ -16,8 +15,8 @@ def(
   ([array, rows, cols]) => {
     if (isErr(array)) return array
     const m = toMatrix(array)
-    const height = count(rows, m.rows)
-    const width = count(cols, m.cols)
+    const height = whole(rows, m.rows)
+    const width = whole(cols, m.cols)
     if (isErr(height)) return height
     if (isErr(width)) return width
     if (height === 0 || width === 0) return ERR.CALC
@@ -30,8 +29,8 @@ def(
   ([array, rows, cols]) => {
     if (isErr(array)) return array
     const m = toMatrix(array)
-    const height = count(rows, 0)
-    const width = count(cols, 0)
+    const height = whole(rows)
+    const width = whole(cols)
     if (isErr(height)) return height
     if (isErr(width)) return width
     const left = dropFrom(m.data, height).map(row => dropFrom(row, width))
@@ -114,7 +113,7 @@ function elements(array: Value, ignore: number, byColumn: boolean): Value[] {
 def(
   'TOCOL',
   ([array, ignore, byColumn]) => {
-    const kind = count(ignore, 0)
+    const kind = whole(ignore)
     return isErr(kind) ? kind : new Matrix(elements(array, kind, flag(byColumn)).map(v => [v]))
   },
   { min: 1, max: 3 },
@@ -122,7 +121,7 @@ def(
 def(
   'TOROW',
   ([array, ignore, byColumn]) => {
-    const kind = count(ignore, 0)
+    const kind = whole(ignore)
     if (isErr(kind)) return kind
     const list = elements(array, kind, flag(byColumn))
     return new Matrix(list.length > 0 ? [list] : [])
@@ -136,7 +135,7 @@ function defWrap(name: string, down: boolean): void {
     name,
     ([array, size, pad]) => {
       if (isErr(array)) return array
-      const length = count(size, 0)
+      const length = whole(size)
       if (isErr(length) || length < 1) return ERR.VALUE
       const list = toMatrix(array).flat()
       const lines = Math.ceil(list.length / length)
@@ -158,8 +157,8 @@ def(
   ([array, rows, cols, pad]) => {
     if (isErr(array)) return array
     const m = toMatrix(array)
-    const height = count(rows, m.rows)
-    const width = count(cols, m.cols)
+    const height = whole(rows, m.rows)
+    const width = whole(cols, m.cols)
     if (isErr(height)) return height
     if (isErr(width)) return width
     if (height < m.rows || width < m.cols) return ERR.VALUE

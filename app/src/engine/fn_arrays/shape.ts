@@ -1,17 +1,11 @@
 // How the array functions read their options, and arrays turned on their side.
-import { ERR, isErr, Matrix, toBool, type XLError } from '../core/index.ts'
-import { deref1, num } from '../evaluate/services.ts'
+import { ERR, Matrix, toBool } from '../core/index.ts'
+import { deref1 } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 
 /** An option that is on or off: off when left out, on when it is neither. */
 export function flag(v: Value): boolean {
   return v !== undefined && toBool(deref1(v)) !== false
-}
-
-/** A count or size as a whole number; its default when left out. */
-export function count(v: Value, d: number): number | XLError {
-  const n = v === undefined ? d : num(v)
-  return isErr(n) ? n : Math.trunc(n)
 }
 
 /** What fills places without an element. */

@@ -1,8 +1,7 @@
 // COUNTIF, SUMIF, AVERAGEIF, MINIFS and their kin: what is counted or added up where criteria are met.
 // A criterion given as an array or a range gives one result per criterion.
 import { ERR, isErr, Matrix, RangeRef, type XLError } from '../core/index.ts'
-import { def } from '../evaluate/services.ts'
-import { finite } from '../fn_math/numeric.ts'
+import { def, finite } from '../evaluate/services.ts'
 import { meanOf } from '../fn_stats/sums.ts'
 import type { Value } from '../types.ts'
 import {

@@ -1,9 +1,8 @@
 // Dates and times made of their parts, of text, or taken from the clock.
 import { ERR, isErr, nowSerial, parseDate, parseTime, SECONDS_A_DAY } from '../core/index.ts'
-import { def } from '../evaluate/services.ts'
+import { def, roundedDown, takes } from '../evaluate/services.ts'
 import { text } from '../fn_text/characters.ts'
-import { takes } from '../fn_text/takes.ts'
-import { asDate, monthStart, whole } from './calendar.ts'
+import { asDate, monthStart } from './calendar.ts'
 
 def('NOW', () => nowSerial(), { min: 0, max: 0, volatile: true })
 def('TODAY', () => Math.floor(nowSerial()), { min: 0, max: 0, volatile: 'day' })
@@ -11,7 +10,7 @@ def('TODAY', () => Math.floor(nowSerial()), { min: 0, max: 0, volatile: 'day' })
 def(
   'DATE',
   args => {
-    const [year, month, dayOfMonth] = [whole(args[0]), whole(args[1]), whole(args[2])]
+    const [year, month, dayOfMonth] = [roundedDown(args[0]), roundedDown(args[1]), roundedDown(args[2])]
     if (isErr(year) || isErr(month) || isErr(dayOfMonth)) return ERR.VALUE
     const fullYear = year < 1900 ? year + 1900 : year
     return fullYear > 9999 ? ERR.NUM : asDate(monthStart(fullYear, month) + dayOfMonth - 1)
@@ -21,7 +20,7 @@ def(
 
 def(
   'TIME',
-  takes([whole, whole, whole], ([hours, minutes, seconds]) => {
+  takes([roundedDown, roundedDown, roundedDown], ([hours, minutes, seconds]) => {
     const total = hours * 3600 + minutes * 60 + seconds
     return total < 0 ? ERR.NUM : (total % SECONDS_A_DAY) / SECONDS_A_DAY
   }),

@@ -1,8 +1,7 @@
 // Dates as the date functions read and answer them: serial numbers from 0 (the day before
 // 1 January 1900) to 31 December 9999, with the time of day as their fraction.
-import { type CalendarDate, dateToSerial, ERR, isErr, LAST_DAY, serialToDate, type XLError } from '../core/index.ts'
-import { num } from '../evaluate/services.ts'
-import type { Reader } from '../fn_text/takes.ts'
+import { type CalendarDate, dateToSerial, ERR, isErr, LAST_DAY, serialToDate } from '../core/index.ts'
+import { num, type Reader } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 
 /** An argument as a date serial; date texts count, numbers below 0 are #NUM!. */
@@ -40,9 +39,3 @@ export const asDate = (serial: number): Value => (serial >= 0 && serial <= LAST_
 
 /** Weekday of a serial from 0 on, 0 for Sunday. */
 export const weekdayOf = (serial: number): number => (Math.floor(serial) + 6) % 7
-
-/** An argument as number rounded down. */
-export function whole(v: Value): number | XLError {
-  const n = num(v)
-  return isErr(n) ? n : Math.floor(n)
-}

@@ -1,8 +1,7 @@
 // Dates moved by months, and the time between two dates in days, months, years and year fractions.
 import { ERR } from '../core/index.ts'
-import { def, num } from '../evaluate/services.ts'
+import { def, flag, num, numberOr, takes } from '../evaluate/services.ts'
 import { keyword } from '../fn_text/characters.ts'
-import { flag, numberOr, takes } from '../fn_text/takes.ts'
 import type { Value } from '../types.ts'
 import { asDate, type Day, date, day, daysInMonth, monthStart } from './calendar.ts'
 

@@ -1,7 +1,6 @@
 // What a date says: its year, month, day, hour, weekday and week number.
 import { ERR, isErr, MS_DAY, SECONDS_A_DAY } from '../core/index.ts'
-import { def } from '../evaluate/services.ts'
-import { numberOr, takes } from '../fn_text/takes.ts'
+import { def, numberOr, takes } from '../evaluate/services.ts'
 import { type Day, date, day, monthStart, weekdayOf } from './calendar.ts'
 
 const DATE_PARTS: [string, (d: Day) => number][] = [

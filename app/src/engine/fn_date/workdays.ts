@@ -1,8 +1,7 @@
 // Working days: how many lie between two dates, and which day a number of them leads to. Both count
 // whole weeks at once, so the length of the span does not matter.
 import { countPassing, ERR, firstPassing, isErr, LAST_DAY, toNum, type XLError } from '../core/index.ts'
-import { def, deref1, eachArg, num } from '../evaluate/services.ts'
-import { type Reader, takes } from '../fn_text/takes.ts'
+import { def, deref1, eachArg, num, type Reader, takes } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 import { asDate, date, weekdayOf } from './calendar.ts'
 

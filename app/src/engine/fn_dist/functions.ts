@@ -1,9 +1,7 @@
 // The worksheet functions of probability distributions. Every argument may be an array; whatever lies
 // outside a distribution's domain, or is no finite number, is #NUM!.
 import { ERR, isErr, type XLError } from '../core/index.ts'
-import { def, num } from '../evaluate/services.ts'
-import { finite } from '../fn_math/numeric.ts'
-import { flag, numberOr, type Reader, takes } from '../fn_text/takes.ts'
+import { def, finite, flag, num, numberOr, type Reader, roundedDown, takes, whole } from '../evaluate/services.ts'
 import type { FunctionOptions, Value } from '../types.ts'
 import { betaTails } from './beta.ts'
 import {
@@ -30,12 +28,6 @@ import {
 import { binomCdf, binomInv, binomPmf, binomRange, hypgeom, negbin, poissonCdf, poissonPmf } from './discrete.ts'
 import { gammaFn, lgamma } from './gamma.ts'
 import { erf, normCdf, normInv, normPdf } from './normal.ts'
-
-/** A count: the part after the decimal point does not matter. */
-const whole: Reader<number> = v => {
-  const n = num(v)
-  return isErr(n) ? n : Math.trunc(n)
-}
 
 const MAX_DEGREES = 1e10
 
@@ -167,15 +159,11 @@ distribution('WEIBULL.DIST WEIBULL', [num, num, num, flag], (x, alpha, beta, cum
 
 // ---- whole numbers ----
 
-const down: Reader<number> = v => {
-  const n = num(v)
-  return isErr(n) ? n : Math.floor(n)
-}
 const isShare = (p: number): boolean => p >= 0 && p <= 1
 
 distribution(
   'BINOM.DIST BINOMDIST',
-  [down, down, num, flag],
+  [roundedDown, roundedDown, num, flag],
   (k, n, p, cumulative) => when(k >= 0 && k <= n && isShare(p), () => (cumulative ? binomCdf : binomPmf)(k, n, p)),
   ANY,
 )
@@ -191,7 +179,7 @@ distribution(
 )
 distribution(
   'POISSON.DIST POISSON',
-  [down, num, flag],
+  [roundedDown, num, flag],
   (k, mean, cumulative) => when(k >= 0 && mean >= 0, () => (cumulative ? poissonCdf : poissonPmf)(k, mean)),
   ANY,
 )

@@ -1,9 +1,8 @@
 // Loans and savings with equal payments. Money received is positive, money paid out negative. Every
 // formula is written with (1 + rate)^−n, which cannot overflow, and keeps its digits near rate 0.
 import { ERR } from '../core/index.ts'
-import { def } from '../evaluate/services.ts'
+import { def, ofNumbers, REQUIRED } from '../evaluate/services.ts'
 import { growth, growthMinus1, logRatio } from '../fn_dist/elementary.ts'
-import { ofNumbers, REQUIRED } from '../fn_math/numeric.ts'
 import { solveRate } from './solve-rate.ts'
 
 /** What turns a payment at the end of a period into one at its beginning: any type but 0 asks for that. */

@@ -1,8 +1,7 @@
 // Worth and return of money that comes and goes at regular or at given dates.
 import { ERR, isErr, type XLError } from '../core/index.ts'
-import { def, deref1, num, nums, optNum } from '../evaluate/services.ts'
+import { def, deref1, finite, num, nums, optNum } from '../evaluate/services.ts'
 import { growth, growthMinus1 } from '../fn_dist/elementary.ts'
-import { finite } from '../fn_math/numeric.ts'
 import { total } from '../fn_stats/sums.ts'
 import type { Value } from '../types.ts'
 import { solveRate } from './solve-rate.ts'

@@ -1,8 +1,7 @@
 // Depreciation of things that lose their worth over a number of periods. The worth after n periods is
 // a power, so that no period is too far away.
 import { ERR } from '../core/index.ts'
-import { def } from '../evaluate/services.ts'
-import { ofNumbers, REQUIRED } from '../fn_math/numeric.ts'
+import { def, ofNumbers, REQUIRED } from '../evaluate/services.ts'
 
 const ALL = { lift: 'all' } as const
 const COST_SALVAGE_LIFE = [REQUIRED, REQUIRED, REQUIRED]

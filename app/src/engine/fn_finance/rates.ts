@@ -1,8 +1,7 @@
 // Interest rates turned into each other, and the time that money takes to grow.
 import { ERR } from '../core/index.ts'
-import { def } from '../evaluate/services.ts'
+import { def, ofNumbers, REQUIRED } from '../evaluate/services.ts'
 import { growthMinus1, logRatio } from '../fn_dist/elementary.ts'
-import { ofNumbers, REQUIRED } from '../fn_math/numeric.ts'
 
 const ALL = { lift: 'all' } as const
 

@@ -1,8 +1,7 @@
 // PERCENTOF: the share that some numbers have in the sum of others; by itself, or as the function of
 // a summary.
 import { ERR, isErr, type XLError } from '../core/index.ts'
-import { def, eachArg } from '../evaluate/services.ts'
-import { finite } from '../fn_math/numeric.ts'
+import { def, eachArg, finite } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 
 /** Sum of the numbers among an argument's values, or the first error among them. */

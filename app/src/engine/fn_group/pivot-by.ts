@@ -1,8 +1,7 @@
 // PIVOTBY: a table's rows grouped down the side by some of its columns and across the top by others,
 // with a function's result where they meet.
 import { ERR, isErr, Matrix } from '../core/index.ts'
-import { def, sizeOf, toMatrices } from '../evaluate/services.ts'
-import { MAX_ENTRIES } from '../fn_math/numeric.ts'
+import { def, MAX_ENTRIES, sizeOf, toMatrices } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 import { valueNames } from './group-by.ts'
 import {

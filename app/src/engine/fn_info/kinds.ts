@@ -1,7 +1,6 @@
 // What kind of value an argument is. Error values are ordinary arguments here.
 import { ERR, isErr, Matrix, RangeRef, type XLError } from '../core/index.ts'
-import { def, deref1, lift1, num } from '../evaluate/services.ts'
-import { takes } from '../fn_text/takes.ts'
+import { def, deref1, lift1, num, takes } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 
 /** Tests of one value; over a reference to several cells or an array, one test per element. */

@@ -1,9 +1,8 @@
 // Where a value comes from: references, cells and what they look like, sheets, and the program itself.
 import { addr, ERR, isErr, RangeRef } from '../core/index.ts'
 import { evaluate } from '../evaluate/index.ts'
-import { def, str } from '../evaluate/services.ts'
+import { def, str, takes } from '../evaluate/services.ts'
 import { keyword } from '../fn_text/characters.ts'
-import { takes } from '../fn_text/takes.ts'
 import type { EvalContext, Value } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 

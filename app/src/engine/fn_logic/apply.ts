@@ -1,8 +1,7 @@
 // Functions that call a function value for every element, row or column of an array.
 import { ERR, isErr, Lambda, Matrix } from '../core/index.ts'
 import { invokeLambda } from '../evaluate/index.ts'
-import { def, deref, num, toMatrices, toMatrix } from '../evaluate/services.ts'
-import { MAX_ENTRIES } from '../fn_math/numeric.ts'
+import { def, deref, MAX_ENTRIES, num, toMatrices, toMatrix } from '../evaluate/services.ts'
 import type { EvalContext, Value } from '../types.ts'
 
 type Call = (...args: Value[]) => Value

@@ -1,19 +1,16 @@
 // MATCH, XMATCH and XLOOKUP: where a value stands in a list, and what stands beside it.
-import { ERR, isErr, Matrix, RangeRef, toNum, type XLError } from '../core/index.ts'
-import { def, deref, deref1, toMatrix } from '../evaluate/services.ts'
+import { ERR, isErr, Matrix, RangeRef, type XLError } from '../core/index.ts'
+import { def, deref, deref1, numberIfGiven, toMatrix } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 import { cellValue, type Line, lengthOf, vectorOf } from './line.ts'
 import { findExact, findSorted, findX, type XSearch } from './search.ts'
 
 const position = (at: number): Value => (at < 0 ? ERR.NA : at + 1)
 
-/** An option given as a number; its default when left out. */
-const option = (v: Value, d: number): number | XLError => (v === undefined ? d : toNum(deref1(v)))
-
 def(
   'MATCH',
   ([key, list, type]) => {
-    const kind = option(type, 1)
+    const kind = numberIfGiven(1)(type)
     if (isErr(kind)) return kind
     if (isErr(list)) return list
     const value = cellValue(deref1(key))
@@ -25,9 +22,9 @@ def(
 
 /** Match mode and search mode, as XMATCH and XLOOKUP take them. */
 function readSearch(matchMode: Value, searchMode: Value): XSearch | XLError {
-  const mode = option(matchMode, 0)
+  const mode = numberIfGiven(0)(matchMode)
   if (isErr(mode)) return mode
-  const order = option(searchMode, 1)
+  const order = numberIfGiven(1)(searchMode)
   return isErr(order) ? order : { mode, backward: order === -1 || order === -2 }
 }
 

@@ -1,16 +1,10 @@
 // Functions that answer a reference, which is read only where its value is needed: INDEX, OFFSET,
 // INDIRECT and CHOOSE.
-import { addr, ERR, isErr, MAX_COLS, MAX_ROWS, Matrix, RangeRef, toBool, toNum, type XLError } from '../core/index.ts'
+import { addr, ERR, isErr, MAX_COLS, MAX_ROWS, Matrix, RangeRef, toBool, toNum } from '../core/index.ts'
 import { evaluate } from '../evaluate/index.ts'
-import { def, deref, deref1, liftN, num, str, toMatrix } from '../evaluate/services.ts'
+import { def, deref, deref1, liftN, str, toMatrix, whole } from '../evaluate/services.ts'
 import { parse } from '../parser/index.ts'
 import type { EvalContext, Node, Value } from '../types.ts'
-
-/** A position or size argument as a whole number; fractions are cut off. */
-function whole(v: Value, d = 0): number | XLError {
-  const n = v === undefined ? d : num(v)
-  return isErr(n) ? n : Math.trunc(n)
-}
 
 const isArray = (v: Value): boolean => v instanceof Matrix || (v instanceof RangeRef && !v.isCell)
 

@@ -1,8 +1,7 @@
 // Numbers written in other bases and in Roman numerals.
 import { ERR, isErr, toStr, type XLError } from '../core/index.ts'
-import { def, deref1, num } from '../evaluate/services.ts'
+import { def, deref1, MAX_TEXT, num, roundedDown } from '../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../types.ts'
-import { MAX_TEXT } from './numeric.ts'
 
 /** Digits with zeros before them up to a length that is asked for; other lengths ask for nothing. */
 function padded(digits: string, length: number | XLError): string | XLError {
@@ -12,8 +11,8 @@ function padded(digits: string, length: number | XLError): string | XLError {
 
 /** An argument rounded down, or NaN when it is no number. */
 function floored(v: Value): number {
-  const n = num(v)
-  return typeof n === 'number' ? Math.floor(n) : Number.NaN
+  const n = roundedDown(v)
+  return typeof n === 'number' ? n : Number.NaN
 }
 
 def(

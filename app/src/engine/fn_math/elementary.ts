@@ -1,7 +1,6 @@
 // Functions of one or two numbers: powers, logarithms and trigonometry.
 import { ERR, type XLError } from '../core/index.ts'
-import { def } from '../evaluate/services.ts'
-import { ofNumbers, REQUIRED } from './numeric.ts'
+import { def, ofNumbers, REQUIRED } from '../evaluate/services.ts'
 
 type OneNumber = (x: number) => number | XLError
 

@@ -1,9 +1,8 @@
 // Matrix algebra. Elimination works on copies; a pivot counts as zero when nothing of it is left but
 // the rounding of what was subtracted from it, whatever the scale of the numbers.
 import { ERR, isErr, Matrix, toNum, type XLError } from '../core/index.ts'
-import { def, deref1, toMatrix } from '../evaluate/services.ts'
+import { def, deref1, finite, MAX_ENTRIES, plainNumber, toMatrix } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
-import { finite, MAX_ENTRIES, plainNumber } from './numeric.ts'
 
 /** An array's entries as numbers, or the error that stands in place of the array. */
 function entries(v: Value): number[][] | XLError {

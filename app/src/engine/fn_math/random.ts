@@ -1,15 +1,11 @@
 // Random numbers, and arrays of numbers in even steps.
-import { ERR, isErr, Matrix, toNum, type XLError } from '../core/index.ts'
-import { def, deref1, num } from '../evaluate/services.ts'
+import { ERR, isErr, Matrix } from '../core/index.ts'
+import { def, deref1, finite, MAX_ENTRIES, num, numberIfGiven } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
-import { finite, MAX_ENTRIES } from './numeric.ts'
-
-/** An argument as a number; its default when left out, while a reference to a blank cell is 0. */
-const numberOr = (v: Value, d: number): number | XLError => (v === undefined ? d : toNum(deref1(v)))
 
 /** The four numbers that an array is made from, or null when one of them is none. */
 function readFour(args: readonly Value[], defaults: readonly [number, number, number, number]) {
-  const read = defaults.map((d, i) => numberOr(args[i], d))
+  const read = defaults.map((d, i) => numberIfGiven(d)(args[i]))
   const numbers = read.filter(n => typeof n === 'number')
   return numbers.length === 4 ? (numbers as [number, number, number, number]) : null
 }

@@ -1,8 +1,7 @@
 // Rounding, remainders and quotients. Binary fractions must not show: 1.005 is stored a little below
 // 1.005 and still rounds to 1.01, so products and quotients are reduced to 15 digits before the cut.
 import { ERR, round15 } from '../core/index.ts'
-import { def } from '../evaluate/services.ts'
-import { ofNumbers, REQUIRED } from './numeric.ts'
+import { def, ofNumbers, REQUIRED } from '../evaluate/services.ts'
 
 /** Without the noise of binary fractions; numbers too large for decimals keep every digit. */
 const tidy = (n: number) => (Math.abs(n) < 1e15 ? round15(n) : n)

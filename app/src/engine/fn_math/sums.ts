@@ -1,8 +1,7 @@
 // Sums and products of whole lists, and sums over pairs of them.
 import { ERR, isErr, type Matrix, round15 } from '../core/index.ts'
-import { accumulating, def, nums, sizeOf, toMatrices } from '../evaluate/services.ts'
+import { accumulating, def, finite, nums, sizeOf, toMatrices } from '../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../types.ts'
-import { finite } from './numeric.ts'
 
 const ofList =
   (f: (list: readonly number[]) => number): WorksheetFunction =>

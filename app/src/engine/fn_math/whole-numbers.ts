@@ -1,9 +1,8 @@
 // Factorials, combinations and common divisors. Products are taken with exact whole numbers, so that
 // a result has every digit that a number can hold; they stop as soon as no number can hold them.
 import { ERR, isErr, type XLError } from '../core/index.ts'
-import { def, num, nums } from '../evaluate/services.ts'
+import { def, finite, num, nums, ofNumbers, REQUIRED } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
-import { finite, ofNumbers, REQUIRED } from './numeric.ts'
 
 const TOO_LARGE = 1n << 1024n
 

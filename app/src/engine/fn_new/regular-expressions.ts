@@ -1,7 +1,6 @@
 // REGEXTEST, REGEXEXTRACT and REGEXREPLACE.
 import { ERR, Matrix } from '../core/index.ts'
-import { def, str } from '../evaluate/services.ts'
-import { numberIfGiven, takes } from '../fn_text/takes.ts'
+import { def, numberIfGiven, str, takes } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 import { isTooHard, type Match, type Regex, regexOf } from './regex/index.ts'
 

@@ -1,7 +1,6 @@
 // TRIMRANGE: a reference or array without the empty rows and columns at its edges.
 import { ERR, isErr, Matrix, RangeRef } from '../core/index.ts'
-import { def, toMatrix } from '../evaluate/services.ts'
-import { numberIfGiven, type Reader } from '../fn_text/takes.ts'
+import { def, numberIfGiven, type Reader, toMatrix } from '../evaluate/services.ts'
 import type { Rect, Value } from '../types.ts'
 
 /** Which edges to trim, as bits. */

@@ -1,7 +1,6 @@
 // ENCODEURL and FILTERXML.
 import { decimalNumber, ERR, Matrix } from '../core/index.ts'
-import { def, str } from '../evaluate/services.ts'
-import { takes } from '../fn_text/takes.ts'
+import { def, str, takes } from '../evaluate/services.ts'
 import { parse, type XmlNode } from '../xml.ts'
 import { xpathSelect } from './xpath.ts'
 

@@ -1,7 +1,15 @@
 // Averages, counts, extremes and middle values of lists of numbers.
 import { ERR, isErr, Matrix, RangeRef, remembering, toNum, type XLError } from '../core/index.ts'
-import { accumulating, def, eachArg, type NumsOptions, numbersOf, nums, sharedNumbers } from '../evaluate/services.ts'
-import { finite } from '../fn_math/numeric.ts'
+import {
+  accumulating,
+  def,
+  eachArg,
+  finite,
+  type NumsOptions,
+  numbersOf,
+  nums,
+  sharedNumbers,
+} from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 import { sorted } from './remembered.ts'
 import { addExactly, meanOf, NOTHING } from './sums.ts'

@@ -1,8 +1,7 @@
 // How two lists of numbers go together: correlation, covariance and the straight line through their
 // points, which also predicts.
 import { ERR, isErr, type XLError } from '../core/index.ts'
-import { def, num } from '../evaluate/services.ts'
-import { finite } from '../fn_math/numeric.ts'
+import { def, finite, num } from '../evaluate/services.ts'
 import type { FunctionOptions, Value } from '../types.ts'
 import { fitLine, type Line, pairs } from './pairs.ts'
 import { memoryOfPairs } from './remembered.ts'

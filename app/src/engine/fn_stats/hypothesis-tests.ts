@@ -1,9 +1,8 @@
 // Statistical tests: how likely it is that samples differ as much as they do by chance alone.
 import { ERR, isErr, type XLError } from '../core/index.ts'
-import { def, num, nums, sizeOf, toMatrix } from '../evaluate/services.ts'
+import { def, finite, num, nums, sizeOf, toMatrix } from '../evaluate/services.ts'
 import { chiRight, fCdf, fRight, tRight } from '../fn_dist/continuous.ts'
 import { normCdf } from '../fn_dist/normal.ts'
-import { finite } from '../fn_math/numeric.ts'
 import type { Value } from '../types.ts'
 import { eachPair, pairs } from './pairs.ts'
 import { mean, sampleVariance } from './sums.ts'

@@ -1,8 +1,7 @@
 // Fitted lines and exponential curves as arrays: TREND, GROWTH, LINEST and LOGEST. Every entry of
 // their arguments counts as a number, a blank as 0; what is no number spoils the fit.
 import { ERR, isErr, Matrix, toBool, type XLError } from '../core/index.ts'
-import { def, deref1, toMatrices, toMatrix } from '../evaluate/services.ts'
-import { plainNumber } from '../fn_math/numeric.ts'
+import { def, deref1, plainNumber, toMatrices, toMatrix } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 import { fitLine, type Line } from './pairs.ts'
 import { memoryOfPairs } from './remembered.ts'

@@ -1,7 +1,6 @@
 // Places in an ordered list: the k-th largest, percentiles, and the rank of a number.
 import { countPassing, ERR, isErr, round15, toNum, type XLError } from '../core/index.ts'
-import { def, lift1, num, numbersOf } from '../evaluate/services.ts'
-import { finite } from '../fn_math/numeric.ts'
+import { def, finite, lift1, num, numbersOf } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 import { sorted } from './remembered.ts'
 

@@ -1,7 +1,6 @@
 // Spread and shape of lists of numbers, and the means that are not arithmetic.
 import { ERR, type XLError } from '../core/index.ts'
-import { def } from '../evaluate/services.ts'
-import { ofNumbers, REQUIRED } from '../fn_math/numeric.ts'
+import { def, ofNumbers, REQUIRED } from '../evaluate/services.ts'
 import { COUNT_ALL, ofList } from './averages.ts'
 import { mean, sampleVariance, squaredDeviations, total } from './sums.ts'
 

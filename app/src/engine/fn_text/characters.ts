@@ -1,8 +1,7 @@
 // Positions in texts as people count them: an emoji is one character, although a text stores it as
 // two units. Functions translate here between characters and the units that text operations use.
 import { ERR, isErr } from '../core/index.ts'
-import { str } from '../evaluate/services.ts'
-import type { Reader } from './takes.ts'
+import { type Reader, str } from '../evaluate/services.ts'
 
 /** An argument as text. */
 export const text: Reader<string> = str

@@ -1,8 +1,7 @@
 // Characters and their numbers.
 import { ERR } from '../core/index.ts'
-import { def, num } from '../evaluate/services.ts'
+import { def, num, takes } from '../evaluate/services.ts'
 import { text } from './characters.ts'
-import { takes } from './takes.ts'
 
 const character = (highest: number) =>
   takes([num], ([code]) => (code >= 1 && code <= highest ? String.fromCodePoint(Math.floor(code)) : ERR.VALUE))

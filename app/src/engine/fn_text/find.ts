@@ -1,9 +1,8 @@
 // Finding and replacing inside texts. Positions count characters, as LEFT and MID do.
 import { ERR, foldCase, isErr } from '../core/index.ts'
-import { def, num } from '../evaluate/services.ts'
+import { asGiven, def, num, numberOr, takes } from '../evaluate/services.ts'
 import { findPattern } from '../filters/index.ts'
 import { charCount, text, unitOfChar } from './characters.ts'
-import { asGiven, numberOr, takes } from './takes.ts'
 
 type Search = (wanted: string, within: string, start: number) => number
 

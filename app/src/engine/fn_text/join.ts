@@ -1,10 +1,8 @@
 // Joining values to one text.
 import { ERR, isErr, type XLError } from '../core/index.ts'
-import { def, eachArg, toMatrix } from '../evaluate/services.ts'
-import { MAX_TEXT } from '../fn_math/numeric.ts'
+import { def, eachArg, flag, MAX_TEXT, numberIfGiven, takes, toMatrix } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 import { text } from './characters.ts'
-import { flag, numberIfGiven, takes } from './takes.ts'
 
 /** The texts of all values of some arguments, row by row, or the first error among them. */
 export function textsOf(args: readonly Value[]): string[] | XLError {

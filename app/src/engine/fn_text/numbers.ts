@@ -1,10 +1,9 @@
 // Numbers written as text and read back from it.
 import { decimalNumber, ERR, isErr, parseInput } from '../core/index.ts'
-import { def, deref1, num } from '../evaluate/services.ts'
+import { def, deref1, flag, num, numberOr, takes } from '../evaluate/services.ts'
 import { formatValue } from '../format/index.ts'
 import type { Value } from '../types.ts'
 import { text } from './characters.ts'
-import { flag, numberOr, takes } from './takes.ts'
 
 /** A text that reads as a number counts as that number. */
 function typedNumber(s: string): number | string {

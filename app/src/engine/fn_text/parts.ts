@@ -1,9 +1,7 @@
 // Taking characters from a text, counting and repeating them, and tidying spaces and letter case.
 import { ERR } from '../core/index.ts'
-import { def, num } from '../evaluate/services.ts'
-import { MAX_TEXT } from '../fn_math/numeric.ts'
+import { def, MAX_TEXT, num, numberOr, takes } from '../evaluate/services.ts'
 import { charCount, sliceChars, text } from './characters.ts'
-import { numberOr, takes } from './takes.ts'
 
 const left = takes([text, numberOr(1)], ([s, count]) => (count < 0 ? ERR.VALUE : sliceChars(s, 0, Math.floor(count))))
 def('LEFT', left, { min: 1, max: 2, lift: 'all' })

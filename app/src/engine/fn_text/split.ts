@@ -1,11 +1,9 @@
 // Texts cut at delimiters: the part before or after one, and all parts as an array.
 import { ERR, foldCase, Matrix } from '../core/index.ts'
-import { def, deref1 } from '../evaluate/services.ts'
-import { MAX_ENTRIES } from '../fn_math/numeric.ts'
+import { asGiven, def, deref1, flag, MAX_ENTRIES, numberIfGiven, type Reader, takes } from '../evaluate/services.ts'
 import type { WorksheetFunction } from '../types.ts'
 import { text } from './characters.ts'
 import { textList } from './join.ts'
-import { asGiven, flag, numberIfGiven, type Reader, takes } from './takes.ts'
 
 /** Where a delimiter stands in a text. */
 interface Cut {

@@ -1,7 +1,6 @@
 // FORECAST.ETS and its companions. An array of targets is answered from one fit of the series.
 import { ERR, isErr, toNum, type XLError } from '../core/index.ts'
-import { def, deref1, lift1, num, optNum } from '../evaluate/services.ts'
-import { finite } from '../fn_math/numeric.ts'
+import { def, deref1, finite, lift1, num, optNum } from '../evaluate/services.ts'
 import { mean } from '../fn_stats/sums.ts'
 import type { Value } from '../types.ts'
 import { readSeries, type Series } from './series.ts'
