@@ -44,6 +44,7 @@ export const sizeOf = (m: Matrix): { rows: number; cols: number } => m.whole ?? 
  * Several arguments as arrays that are read side by side: whole columns are cut to the same rows,
  * although one sheet is filled further down than another. Compare their sizes with `sizeOf`.
  */
+export function toMatrices<const T extends readonly Value[]>(values: T): { -readonly [K in keyof T]: Matrix }
 export function toMatrices(values: readonly Value[]): Matrix[] {
   const read = values.map(toMatrix)
   const cut = read.filter(m => m.whole)

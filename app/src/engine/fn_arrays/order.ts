@@ -67,7 +67,7 @@ def(
   ([array, ...by]) => {
     const lists = by.filter((_, i) => i % 2 === 0)
     const [source, ...columns] = toMatrices([array, ...lists])
-    const { data } = source!
+    const { data } = source
     const keys: SortKey[] = []
     for (const [i, column] of columns.entries()) {
       if (column.rows * column.cols !== data.length) return isErr(lists[i]) ? lists[i] : ERR.VALUE
@@ -132,7 +132,7 @@ def(
 const filter: WorksheetFunction = ([array, include, ifEmpty]) => {
   if (isErr(array)) return array
   if (isErr(include)) return include
-  const [source, tests] = toMatrices([array, include]) as [Matrix, Matrix]
+  const [source, tests] = toMatrices([array, include])
   const size = sizeOf(source)
   const testSize = sizeOf(tests)
   const rowwise = testSize.cols === 1 && testSize.rows === size.rows

@@ -62,8 +62,7 @@ function withSubtotals(
 def(
   'GROUPBY',
   ([rowFields, valueFields, reducer, fieldHeaders, totalDepth, sortOrder, filterArray, relationship], ctx) => {
-    const blocks = toMatrices([rowFields, valueFields, filterArray])
-    const [keyBlock, valueBlock, filter] = blocks as [Matrix, Matrix, Matrix]
+    const [keyBlock, valueBlock, filter] = toMatrices([rowFields, valueFields, filterArray])
     const fn = asFunction(reducer)
     if (!fn || sizeOf(keyBlock).rows !== sizeOf(valueBlock).rows || valueBlock.rows === 0) return ERR.VALUE
 

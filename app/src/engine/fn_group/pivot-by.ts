@@ -55,8 +55,7 @@ def(
   (args, ctx) => {
     const [rowFields, colFields, valueFields, reducer, fieldHeaders] = args
     const [rowDepth, rowOrder, colDepth, colOrder, filterArray, relativeTo] = args.slice(5)
-    const blocks = toMatrices([rowFields, colFields, valueFields, filterArray])
-    const [rowBlock, colBlock, valueBlock, filter] = blocks as [Matrix, Matrix, Matrix, Matrix]
+    const [rowBlock, colBlock, valueBlock, filter] = toMatrices([rowFields, colFields, valueFields, filterArray])
     const height = sizeOf(valueBlock).rows
     const fn = asFunction(reducer)
     if (!fn || sizeOf(rowBlock).rows !== height || sizeOf(colBlock).rows !== height || height === 0) return ERR.VALUE

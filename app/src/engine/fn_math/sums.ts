@@ -1,5 +1,5 @@
 // Sums and products of whole lists, and sums over pairs of them.
-import { ERR, isErr, type Matrix, round15 } from '../core/index.ts'
+import { ERR, isErr, round15 } from '../core/index.ts'
 import { accumulating, def, finite, nums, sizeOf, toMatrices } from '../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../types.ts'
 
@@ -53,7 +53,7 @@ def('SUMPRODUCT', args => {
 const ofPairs =
   (term: (x: number, y: number) => number): WorksheetFunction =>
   args => {
-    const [xs, ys] = toMatrices([args[0], args[1]]) as [Matrix, Matrix]
+    const [xs, ys] = toMatrices([args[0], args[1]])
     const whole = [xs, ys].map(m => sizeOf(m).rows * sizeOf(m).cols)
     if (whole[0] !== whole[1]) return ERR.NA
     const second = ys.flat()

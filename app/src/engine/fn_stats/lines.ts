@@ -19,9 +19,9 @@ const isGiven = (v: Value): boolean => v !== undefined
 /** Fits a line to y values, or to their logarithms; without x values they are 1, 2, 3 and so on. */
 function fitAnew(knownYs: Value, knownXs: Value, hasIntercept: boolean, logarithms: boolean): Fit {
   const [yValues, xValues] = toMatrices([knownYs, knownXs])
-  const numbers = yValues!.flat().map(plainNumber)
+  const numbers = yValues.flat().map(plainNumber)
   const ys = logarithms ? numbers.map(Math.log) : numbers
-  const shape = isGiven(knownXs) ? xValues! : yValues!
+  const shape = isGiven(knownXs) ? xValues : yValues
   const xs = isGiven(knownXs) ? shape.flat().map(plainNumber) : ys.map((_, i) => i + 1)
   return { line: fitLine(xs, ys, !hasIntercept), hasIntercept, xs, shape }
 }
