@@ -1,7 +1,8 @@
 // Sums and products of whole lists, and sums over pairs of them.
 import { ERR, isErr, round15 } from '../core/index.ts'
 import { accumulating, def, finite, nums, sizeOf, toMatrices } from '../evaluate/services.ts'
-import type { Value, WorksheetFunction } from '../types.ts'
+import { eachPair } from '../fn_stats/pairs.ts'
+import type { WorksheetFunction } from '../types.ts'
 
 const ofList =
   (f: (list: readonly number[]) => number): WorksheetFunction =>
@@ -52,21 +53,15 @@ def('SUMPRODUCT', args => {
 /** Adds up a term of every pair of numbers at the same place in two lists. */
 const ofPairs =
   (term: (x: number, y: number) => number): WorksheetFunction =>
-  args => {
-    const [xs, ys] = toMatrices([args[0], args[1]])
-    const whole = [xs, ys].map(m => sizeOf(m).rows * sizeOf(m).cols)
-    if (whole[0] !== whole[1]) return ERR.NA
-    const second = ys.flat()
+  ([xs, ys]) => {
     let total = 0
     let pairs = 0
-    for (const [i, x] of xs.flat().entries()) {
-      const y: Value = second[i]
-      if (isErr(x)) return x
-      if (isErr(y)) return y
-      if (typeof x !== 'number' || typeof y !== 'number') continue
+    const failed = eachPair(xs, ys, (x, y) => {
       total += term(x, y)
       pairs++
-    }
+      return undefined
+    })
+    if (failed) return failed
     return pairs === 0 ? ERR.DIV0 : finite(total)
   }
 def(
