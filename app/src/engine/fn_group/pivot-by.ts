@@ -14,7 +14,7 @@ import {
   groupRows,
   shownRow,
 } from './groups.ts'
-import { headerMode, keptRows, type SortKey, sortKeys, wholeOption } from './options.ts'
+import { type HeaderMode, headerMode, keptRows, type SortKey, sortKeys, wholeOption } from './options.ts'
 
 /** Groups in order of the sort keys; keys beyond the key columns sort by the first value column's result. */
 function sorted(groups: Group[], order: readonly SortKey[], aggregate: Aggregate, all: readonly number[]): Group[] {
@@ -49,6 +49,31 @@ function comparison(relativeTo: number, row: readonly number[], column: readonly
 
 const NO_ROWS: readonly number[] = []
 const empty = (count: number): string[] => Array.from({ length: count }, () => '')
+
+/** The rows above the data: the titles of the column groups, and the names of the values where they say something. */
+function titleRows(
+  rowBlock: Matrix,
+  colBlock: Matrix,
+  valueBlock: Matrix,
+  colGroups: readonly Group[],
+  { inInput, shown }: HeaderMode,
+  withTotals: boolean,
+): Value[][] {
+  const width = valueBlock.cols
+  const rows = Array.from({ length: colBlock.cols }, (_, level) => {
+    const isLast = level === colBlock.cols - 1
+    const corner = isLast && inInput && shown ? rowBlock.data[0]! : empty(rowBlock.cols)
+    const titles = colGroups.map(group => group.keys[level])
+    if (withTotals) titles.push(level === 0 ? 'Total' : '')
+    return [...corner, ...titles.flatMap(title => [title, ...empty(width - 1)])]
+  })
+  if (width > 1 || (shown && !inInput)) {
+    const names = inInput && shown ? valueBlock.data[0]! : valueNames(width)
+    const blocksAcross = colGroups.length + (withTotals ? 1 : 0)
+    rows.push([...empty(rowBlock.cols), ...Array.from({ length: blocksAcross }, () => names).flat()])
+  }
+  return rows
+}
 
 def(
   'PIVOTBY',
@@ -95,19 +120,7 @@ def(
       if (colTotals !== 0) out.push(...cells(own, comparison(relative, own, all, all)))
       return out
     }
-    const out: Value[][] = []
-    const blocksAcross = colGroups.length + (colTotals === 0 ? 0 : 1)
-    for (let level = 0; level < colBlock.cols; level++) {
-      const isLast = level === colBlock.cols - 1
-      const corner = isLast && headers.inInput && headers.shown ? rowBlock.data[0]! : empty(rowBlock.cols)
-      const titles = colGroups.map(group => group.keys[level])
-      if (colTotals !== 0) titles.push(level === 0 ? 'Total' : '')
-      out.push([...corner, ...titles.flatMap(title => [title, ...empty(width - 1)])])
-    }
-    if (width > 1 || (headers.shown && !headers.inInput)) {
-      const names = headers.inInput && headers.shown ? valueBlock.data[0]! : valueNames(width)
-      out.push([...empty(rowBlock.cols), ...Array.from({ length: blocksAcross }, () => names).flat()])
-    }
+    const out = titleRows(rowBlock, colBlock, valueBlock, colGroups, headers, colTotals !== 0)
     const total = () => line(['Total', ...empty(rowBlock.cols - 1)], all, column => column.rows)
     if (rowTotals < 0) out.push(total())
     for (const group of rowGroups) {
