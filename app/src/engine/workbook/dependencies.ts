@@ -2,7 +2,7 @@
 // rectangle share one record per distinct rectangle, found through tiles of its own size. So a
 // changed cell finds its readers in a few look-ups, and ten thousand formulas over thousands of rows
 // each cost ten thousand records, not millions.
-import { areaOf, KEY, overlaps } from '../core/index.ts'
+import { areaOf, KC, KEY, KR, overlaps } from '../core/index.ts'
 import type { Rect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import type { Sheet } from './sheet.ts'
@@ -37,6 +37,29 @@ export function removeReader(readers: Readers, cell: Cell): Readers | undefined 
 export function eachReader(readers: Readers, visit: (cell: Cell) => void): void {
   if (readers instanceof Set) for (const cell of readers) visit(cell)
   else visit(readers)
+}
+
+/** Visits the readers of each single cell of a rectangle, by the cell's key. */
+export function eachCellRead(
+  byCell: ReadonlyMap<number, Readers>,
+  rect: Readonly<Rect>,
+  visit: (readers: Readers, key: number) => void,
+): void {
+  const { r1, c1, r2, c2 } = rect
+  if (areaOf(rect) > byCell.size) {
+    for (const [key, readers] of byCell) {
+      const r = KR(key)
+      const c = KC(key)
+      if (r >= r1 && r <= r2 && c >= c1 && c <= c2) visit(readers, key)
+    }
+    return
+  }
+  for (let r = r1; r <= r2; r++) {
+    for (let c = c1; c <= c2; c++) {
+      const readers = byCell.get(KEY(r, c))
+      if (readers) visit(readers, KEY(r, c))
+    }
+  }
 }
 
 /** Tile sizes grow fourfold: a rectangle touches at most two tiles of its own size each way. */

@@ -1,11 +1,18 @@
 // Finds out what a formula reads, and lists it with the cells and rectangles it depends on.
-import { areaOf, isErr, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { areaOf, isErr, KEY, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { MAX_NAME_DEPTH } from '../evaluate/context.ts'
 import { FUNCS } from '../evaluate/registry.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { FunctionEntry, NameNode, Node, Rect, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
-import { addReader, type DependencyEntry, eachReader, type Readers, removeReader } from './dependencies.ts'
+import {
+  addReader,
+  type DependencyEntry,
+  eachCellRead,
+  eachReader,
+  type Readers,
+  removeReader,
+} from './dependencies.ts'
 import type { DefinedName } from './names.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
@@ -253,20 +260,7 @@ export function formulasReading(sheet: Sheet, rect: Rect): Set<Cell> {
   if (sheet.wb.indexStale) indexAll(sheet.wb)
   const found = new Set<Cell>()
   const add = (readers: Readers): void => eachReader(readers, cell => found.add(cell))
-  if (areaOf(rect) <= sheet.depCells.size) {
-    for (let r = rect.r1; r <= rect.r2; r++) {
-      for (let c = rect.c1; c <= rect.c2; c++) {
-        const readers = sheet.depCells.get(KEY(r, c))
-        if (readers) add(readers)
-      }
-    }
-  } else {
-    for (const [key, readers] of sheet.depCells) {
-      const r = KR(key)
-      const c = KC(key)
-      if (r >= rect.r1 && r <= rect.r2 && c >= rect.c1 && c <= rect.c2) add(readers)
-    }
-  }
+  eachCellRead(sheet.depCells, rect, add)
   for (const index of [sheet.depRanges, sheet.bigDeps]) index.eachTouching(rect, ({ readers }) => add(readers))
   return found
 }

@@ -1,9 +1,9 @@
 // After an edit: finds every formula that depends on what changed, level by level, each once. The
 // order is always the same, because it decides which cell of a circle counts as the first.
-import { areaOf, countPassing, KC, KEY, KR } from '../core/index.ts'
+import { areaOf, countPassing, KEY } from '../core/index.ts'
 import type { Rect, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
-import { eachReader, type RangeIndex, type RangeRecord } from './dependencies.ts'
+import { eachCellRead, eachReader, type RangeIndex, type RangeRecord } from './dependencies.ts'
 import type { Sheet } from './sheet.ts'
 
 /** Changed rectangles of a sheet that are tested one by one against its large dependencies. */
@@ -87,8 +87,7 @@ class Marking {
 
   /** Marks the readers of a rectangle: by the first changed cell that each reads, row by row. */
   touchRect(sheet: Sheet, rect: Rect): void {
-    const area = areaOf(rect)
-    if (area === 1) {
+    if (areaOf(rect) === 1) {
       this.touchCell(sheet, rect.r1, rect.c1)
       return
     }
@@ -96,21 +95,7 @@ class Marking {
     const collect = (at: number) => (cell: Cell) => {
       if (!cell.dirty) found.push({ at, cell })
     }
-    if (area <= sheet.depCells.size) {
-      for (let r = rect.r1; r <= rect.r2; r++) {
-        for (let c = rect.c1; c <= rect.c2; c++) {
-          const at = KEY(r, c)
-          const readers = sheet.depCells.get(at)
-          if (readers) eachReader(readers, collect(at))
-        }
-      }
-    } else {
-      for (const [at, readers] of sheet.depCells) {
-        const r = KR(at)
-        const c = KC(at)
-        if (r >= rect.r1 && r <= rect.r2 && c >= rect.c1 && c <= rect.c2) eachReader(readers, collect(at))
-      }
-    }
+    eachCellRead(sheet.depCells, rect, (readers, at) => eachReader(readers, collect(at)))
     sheet.depRanges.eachTouching(rect, record => {
       if (record.marking === this.run) return
       record.marking = this.run
