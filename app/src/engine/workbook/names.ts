@@ -54,6 +54,18 @@ export function refileNames(wb: Workbook, sheet: Sheet): void {
   }
 }
 
+/** Passes the formula of every defined name through `rewrite`. */
+export function rewriteNames(wb: Workbook, rewrite: (tree: Node, defined: DefinedName) => Node): void {
+  for (const defined of wb.names.values()) {
+    const { name, sheet, ast, formula } = defined
+    const tree = rewrite(ast, defined)
+    if (tree === ast) continue
+    wb.journal?.push({ name, scope: sheet?.uid ?? null, tree: ast, formula })
+    defined.ast = tree
+    defined.formula = print(tree)
+  }
+}
+
 /**
  * Formulas that find something by a name: a defined name, a function that the library lacks, the sheet
  * `sheetName`, or their place among the sheets.

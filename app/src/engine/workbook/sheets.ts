@@ -1,9 +1,9 @@
 // Sheets as a person handles them: adding, naming, deleting, moving and copying, with every formula
 // and rule that names a sheet following along.
-import { deleteSheetInAst, print, renameSheetInAst } from '../parser/index.ts'
+import { deleteSheetInAst, renameSheetInAst } from '../parser/index.ts'
 import type { Node } from '../types.ts'
 import { unindexCell } from './indexing.ts'
-import { formulasByName, nameKey, namesChanged, refileNames } from './names.ts'
+import { formulasByName, nameKey, namesChanged, refileNames, rewriteNames } from './names.ts'
 import { loadSheet, type SheetData, serializeSheet } from './record.ts'
 import { mapRuleFormulas } from './rule-formulas.ts'
 import { Sheet } from './sheet.ts'
@@ -42,13 +42,7 @@ function rewriteEverywhere(wb: Workbook, rewrite: (tree: Node) => Node): void {
     const tree = rewrite(cell.f!)
     if (tree !== cell.f) wb.rewriteFormula(cell, tree)
   })
-  for (const defined of wb.names.values()) {
-    const ast = rewrite(defined.ast)
-    if (ast === defined.ast) continue
-    wb.noteNameRewrite(defined)
-    defined.ast = ast
-    defined.formula = print(ast)
-  }
+  rewriteNames(wb, rewrite)
   for (const sheet of wb.sheets) mapRuleFormulas(sheet, rewrite)
 }
 

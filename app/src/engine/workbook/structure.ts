@@ -1,9 +1,10 @@
 // Inserting and deleting whole rows and columns: cells take new places, and everything anchored to
 // them or referring to them, on any sheet, follows.
-import { type EditedPlace, print } from '../parser/index.ts'
+import type { EditedPlace } from '../parser/index.ts'
 import type { Cell } from './cell.ts'
 import { followers } from './followers.ts'
 import { clearFormula } from './input.ts'
+import { rewriteNames } from './names.ts'
 import { RowSet } from './row-set.ts'
 import type { Sheet } from './sheet.ts'
 import { Shift } from './shift.ts'
@@ -149,11 +150,5 @@ function moveReferences(shift: Shift): void {
     if (tree !== cell.f) wb.rewriteFormula(cell, tree)
     cell.dirty = true
   })
-  for (const defined of wb.names.values()) {
-    const tree = shift.formula(defined.ast, defined.sheet ?? sheet)
-    if (tree === defined.ast) continue
-    wb.noteNameRewrite(defined)
-    defined.ast = tree
-    defined.formula = print(tree)
-  }
+  rewriteNames(wb, (tree, defined) => shift.formula(tree, defined.sheet ?? sheet))
 }

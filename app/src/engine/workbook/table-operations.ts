@@ -8,7 +8,7 @@ import type { CellValue, Node, Rect, SrefNode, Table } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { headerText } from './header-text.ts'
 import { storeTree } from './input.ts'
-import { nameKey } from './names.ts'
+import { nameKey, rewriteNames } from './names.ts'
 import { mapRuleFormulas } from './rule-formulas.ts'
 import type { Sheet } from './sheet.ts'
 import {
@@ -76,13 +76,7 @@ export function rewriteSrefs(wb: Workbook, fn: (sref: SrefNode, cell: Cell | nul
     wb.rewriteFormula(cell, tree)
     wb.pendingDirty(cell)
   }
-  for (const defined of wb.names.values()) {
-    const ast = mapSrefs(defined.ast, sref => fn(sref, null))
-    if (ast === defined.ast) continue
-    wb.noteNameRewrite(defined)
-    defined.ast = ast
-    defined.formula = print(ast)
-  }
+  rewriteNames(wb, tree => mapSrefs(tree, sref => fn(sref, null)))
   for (const sheet of wb.sheets) mapRuleFormulas(sheet, tree => mapSrefs(tree, sref => fn(sref, null)))
 }
 

@@ -208,11 +208,6 @@ export class Workbook {
     if (this.indexStale) input.setTree(cell, tree)
     else input.storeTree(this, cell, tree)
   }
-  /** Notes how a defined name reads before its formula is rewritten. */
-  noteNameRewrite(defined: DefinedName): void {
-    const { name, sheet, ast, formula } = defined
-    this.journal?.push({ name, scope: sheet?.uid ?? null, tree: ast, formula })
-  }
 
   // ---- calculation ----
 
