@@ -1,5 +1,5 @@
 // Rows or columns that were inserted or deleted, at one place or at many, and where the others are since.
-import { countPassing, MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 
 export type Axis = 'row' | 'col'
 
@@ -31,7 +31,16 @@ export class LineEdit {
 
   /** The last place at or before an index; -1 when there is none. */
   private placeOf(i: number): number {
-    return countPassing(this.places, place => place.at <= i) - 1
+    // Asked of every cell and reference: a search of its own is quicker than one that calls a test.
+    const { places } = this
+    let low = 0
+    let high = places.length
+    while (low < high) {
+      const middle = (low + high) >>> 1
+      if (places[middle]!.at <= i) low = middle + 1
+      else high = middle
+    }
+    return low - 1
   }
   private moved(i: number): number {
     return i + (this.moves[this.placeOf(i)] ?? 0)
@@ -44,8 +53,10 @@ export class LineEdit {
   }
   /** Where an index is now; null when it was deleted or pushed off the sheet. */
   index = (i: number): number | null => {
-    if (this.nextKept(i) !== i) return null
-    const now = this.moved(i)
+    const at = this.placeOf(i)
+    const place = this.places[at]
+    if (place && i < place.at - place.count) return null
+    const now = i + (this.moves[at] ?? 0)
     return now < this.size ? now : null
   }
   /** First and last index of a span; null when nothing of it is left. */
