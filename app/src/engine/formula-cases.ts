@@ -1,6 +1,6 @@
 // Tables of formulas and what they show, for tests: a small sheet is filled in once, every formula is
 // typed into one cell of it, and whatever comes out differently is listed.
-import { addr, isErr, Matrix, XLError } from './core/index.ts'
+import { isErr, Matrix, XLError } from './core/index.ts'
 import { Workbook } from './index.ts'
 import type { CellValue, Value } from './types.ts'
 
@@ -54,6 +54,3 @@ export function mismatches(rows: readonly (readonly Shown[])[] | Workbook, cases
   wb.setInput(sheet, AT.r, AT.c, null)
   return out
 }
-
-/** Address of the cell that a table's formulas stand in. */
-export const FORMULA_CELL: string = addr(AT.r, AT.c)

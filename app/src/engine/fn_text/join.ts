@@ -5,7 +5,7 @@ import type { Value } from '../types.ts'
 import { text } from './characters.ts'
 
 /** The texts of all values of some arguments, row by row, or the first error among them. */
-export function textsOf(args: readonly Value[]): string[] | XLError {
+function textsOf(args: readonly Value[]): string[] | XLError {
   const out: string[] = []
   let failed: XLError | null = null
   for (const arg of args) {

@@ -21,7 +21,7 @@ import type { Workbook } from './workbook.ts'
 const SMALL_DEP = 4000
 
 /** What the walk over a formula finds. */
-export interface Reading {
+interface Reading {
   rects: SheetRect[]
   volatile: boolean | 'day'
   /** It refers to parts of tables. */
@@ -187,16 +187,16 @@ class Collector {
 }
 
 /** What a formula reads, seen from a cell. */
-export function collectRefs(wb: Workbook, tree: Node, host: Cell, sheet: Sheet = host.sheet): Reading {
+function readingOf(wb: Workbook, tree: Node, host: Cell): Reading {
   const collector = new Collector(wb, host)
-  collector.walk(tree, sheet)
+  collector.walk(tree, host.sheet)
   return collector.found
 }
 
 /** Lists a formula cell with everything it reads. */
 export function indexCell(wb: Workbook, cell: Cell): void {
   if (!cell.f) return
-  const reading = collectRefs(wb, cell.f, cell)
+  const reading = readingOf(wb, cell.f, cell)
   cell.order = ++wb.indexOrder
   cell.volatile = reading.volatile
   const deps: DependencyEntry[] = []

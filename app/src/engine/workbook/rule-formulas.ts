@@ -6,7 +6,7 @@ import type { ConditionalFormat, Validation } from './records.ts'
 import type { Sheet } from './sheet.ts'
 
 /** A formula text passed through `rewrite`; what is no formula, or does not parse, stays as it is. */
-export function rewriteFormulaText<T>(text: T, rewrite: (tree: Node) => Node): T | string {
+function rewriteFormulaText<T>(text: T, rewrite: (tree: Node) => Node): T | string {
   if (typeof text !== 'string' || !text.startsWith('=')) return text
   let tree: Node
   try {
