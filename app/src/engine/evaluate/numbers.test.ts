@@ -84,3 +84,15 @@ test('an array counts in a total that is computed before it', () => {
   })
   assert.equal(sheet.getValue(0, 4), 45150)
 })
+
+test('an array that is larger than everything else on its sheet counts from its first to its last row', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.setInput(sheet, 0, 1, 2)
+  wb.setInput(sheet, 0, 0, '=SEQUENCE(B1)')
+  wb.setInput(sheet, 0, 2, '=SUM(A:A)')
+  for (const rows of [500, 3, 200]) {
+    wb.setInput(sheet, 0, 1, rows)
+    assert.equal(sheet.getValue(0, 2), (rows * (rows + 1)) / 2)
+  }
+})
