@@ -90,9 +90,8 @@ function startEdit(wb: Workbook, sheet: Sheet, r: number, c: number): Cell {
 
 /** In a column, row or sheet formatted as Text, a cell takes that format before it is typed into. */
 function adoptTextFormat(sheet: Sheet, r: number, c: number): void {
-  if (sheet.getCell(r, c)?.style) return
   const layer = sheet.layerStyle(r, c)
-  if (layer?.numFmt === TEXT_FORMAT) sheet.ensureCell(r, c).style = layer
+  if (layer?.numFmt === TEXT_FORMAT) sheet.ensureCell(r, c).style ??= layer
 }
 
 /** The shortest text of a value that reads back as the same value. */
@@ -117,7 +116,8 @@ export function setInput(
   options: InputOptions = {},
 ): Cell {
   if (text !== null && text !== undefined && text !== '') adoptTextFormat(sheet, r, c)
-  if (typeof text === 'string' && isFormulaInput(text, sheet.getCell(r, c)?.style?.numFmt)) {
+  const mayBeFormula = typeof text === 'string' && text.startsWith('=')
+  if (mayBeFormula && isFormulaInput(text, sheet.getCell(r, c)?.style?.numFmt)) {
     // Parsed before anything is touched, so that a mistake changes nothing.
     return setFormulaAst(wb, sheet, r, c, parse(text), options)
   }
