@@ -1,7 +1,9 @@
 // Gives ranges another format. Whole columns, rows and sheets are formatted as such, so that blank cells
 // cost nothing; a cell shows its own format, else that of its row, column or sheet, in this order. Taking
 // off a format that comes from further below therefore needs a plain format above it.
+
 import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
+import { TEXT_FORMAT } from '../../engine/format/index.ts'
 import type { Rect, Style } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import { EMPTY_STYLE } from '../../engine/workbook/style.ts'
@@ -12,8 +14,6 @@ import { cellsIn } from '../undo/index.ts'
  * format of a whole column, row or sheet is asked for.
  */
 export type Restyle = (style: Style | undefined, r: number, c: number) => Style | undefined
-
-const TEXT = '@'
 
 /** So many blank cells may be stored to keep what columns bring to rows. */
 const MOST_KEPT = 100_000
@@ -48,7 +48,7 @@ export class Formatter {
     const style = this.restyle(from, r, c)
     if (sheet.getStyle(r, c) === (style ?? EMPTY_STYLE)) return
     const cell = sheet.getCell(r, c)
-    if ((cell?.style?.numFmt === TEXT) !== (style?.numFmt === TEXT)) {
+    if ((cell?.style?.numFmt === TEXT_FORMAT) !== (style?.numFmt === TEXT_FORMAT)) {
       // The input must go on reading as the value that the cell holds.
       sheet.wb.setStyleObj(sheet, r, c, style ?? EMPTY_STYLE)
       return

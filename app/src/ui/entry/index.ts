@@ -1,6 +1,8 @@
 // Typed entries: from the text that the cell editor hands over to the changed cell, through everything that
 // may refuse it, as one step that can be undone.
+
 import { addr, KEY } from '../../engine/core/index.ts'
+import { TEXT_FORMAT } from '../../engine/format/index.ts'
 import { parse, print, shiftAst } from '../../engine/parser/index.ts'
 import type { Node, Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
@@ -27,11 +29,10 @@ const NO_FORMULA =
 const NOT_VALID = "This value doesn't match the data validation restrictions defined for this cell."
 
 const LATER = { recalc: false }
-const TEXT = '@'
 const WRAPPED = { wrap: true }
 
 /** Whether a cell of a sheet takes every text as it is. */
-const keepsText = (sheet: Sheet, r: number, c: number): boolean => sheet.getStyle(r, c).numFmt === TEXT
+const keepsText = (sheet: Sheet, r: number, c: number): boolean => sheet.getStyle(r, c).numFmt === TEXT_FORMAT
 
 /** The rule that the sheet keeps for a cell. */
 const ruleAt = ({ validations }: Sheet, r: number, c: number): EntryRule | undefined =>
