@@ -5,7 +5,7 @@ import { expect, time } from './measure.ts'
 
 const ROWS = 50_000
 /** Twice the work, and some more for tables that no longer fit the processor's memory. */
-const DOUBLED = 3
+const DOUBLED = 2.5
 
 /** Keys in no order, amounts, groups and days, with one formula in each row. */
 function filled(rows: number, formula: (row: number) => string): Workbook {

@@ -1,5 +1,6 @@
 // References to whole columns and rows cost what the sheet holds, and references that a function
 // does not read cost nothing.
+import { KEY } from '../app/src/engine/core/index.ts'
 import { Workbook } from '../app/src/engine/index.ts'
 import { expect, time } from './measure.ts'
 
@@ -23,8 +24,20 @@ const plain = entering(small, '=SUM(A1:A1000)', 500)
 expect('SUM(A:A) over 1,000 cells, against SUM(A1:A1000)', entering(small, '=SUM(A:A)', 500) / plain, 3)
 const joined = entering(small, '=TEXTJOIN(",",TRUE,A1:A1000)', 100)
 expect('TEXTJOIN of a whole column, against its cells', entering(small, '=TEXTJOIN(",",TRUE,A:A)', 100) / joined, 3)
-const large = column(100_000)
-expect('SUM(A:A) over 100 times the cells', entering(large, '=SUM(A:A)', 20) / entering(small, '=SUM(A:A)', 500), 200)
+/** Milliseconds that the first formula over a column takes, which reads all of it, against a plain walk over its cells. */
+function firstSum(rows: number): number {
+  const walk = (wb: Workbook): void => {
+    const { cells } = wb.sheets[0]!
+    let sum = 0
+    for (let r = 0; r < rows; r++) sum += Number(cells.get(KEY(r, 0))!.value)
+    if (sum !== (rows * (rows + 1)) / 2) throw new Error('The column holds other numbers')
+  }
+  const fresh = (): Workbook => column(rows)
+  return time(wb => wb.setInput(wb.sheets[0]!, 0, 7, '=SUM(A:A)'), fresh) / time(walk, fresh)
+}
+firstSum(100_000)
+expect('read 100,000 cells for SUM(A:A), against a plain walk', firstSum(100_000), 4)
+expect('read 1,000,000 cells for SUM(A:A), against a plain walk', firstSum(1_000_000), 4)
 
 const million = column(1_000_000)
 const ten = column(10)
@@ -57,4 +70,23 @@ const edits = (count: number): number => {
   )
 }
 edits(20_000)
-expect('twice the edits in one batch', edits(500_000) / edits(250_000), 3)
+
+/** The same count of numbers written into a plain map. */
+const written = (count: number): number => {
+  const map = new Map<number, { value: number }>()
+  return time(() => {
+    for (let r = 0; r < count; r++) {
+      const known = map.get(KEY(r, 0))
+      if (known) known.value = r
+      else map.set(KEY(r, 0), { value: r })
+    }
+  })
+}
+written(50_000)
+// Half a million cells no longer fit the processor's cache, and a plain map slows down as much.
+const growth = edits(500_000) / edits(50_000)
+expect(
+  'growth of ten times the edits in one batch, against that of a plain map',
+  growth / (written(500_000) / written(50_000)),
+  1.5,
+)
