@@ -1,25 +1,15 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { parseAddr } from '../../engine/core/index.ts'
 import type { Rect, Style } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { headlessApp, messagesOf } from '../headless.ts'
+import { appWith } from './sheet-fixture.ts'
 
 const LAST_ROW = 1_048_575
 const LAST_COL = 16_383
 const BOLD: Style = { bold: true }
 
 const range = (r1: number, c1: number, r2: number, c2: number): Rect => ({ r1, c1, r2, c2 })
-
-/** A window whose sheet holds these inputs by address. */
-function appWith(inputs: { [address: string]: string }): App {
-  const app = headlessApp()
-  for (const [address, input] of Object.entries(inputs)) {
-    const { r, c } = parseAddr(address)!
-    app.wb.setInput(app.sheet, r, c, input)
-  }
-  return app
-}
 
 test('clearing takes contents and links, where they can be seen', () => {
   const app = headlessApp()

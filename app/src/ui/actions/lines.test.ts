@@ -1,22 +1,15 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { addr, parseAddr } from '../../engine/core/index.ts'
+import { addr } from '../../engine/core/index.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
-import { headlessApp, messagesOf } from '../headless.ts'
+import { messagesOf } from '../headless.ts'
+import { appWith } from './sheet-fixture.ts'
 
 const LAST_ROW = 1_048_575
 const LAST_COL = 16_383
 const range = (r1: number, c1: number, r2: number, c2: number): Rect => ({ r1, c1, r2, c2 })
 
-function appWith(inputs: { [address: string]: string }): App {
-  const app = headlessApp()
-  for (const [address, input] of Object.entries(inputs)) {
-    const { r, c } = parseAddr(address)!
-    app.wb.setInput(app.sheet, r, c, input)
-  }
-  return app
-}
 /** The inputs of the sheet as text, by address. */
 const inputsOf = ({ sheet }: App): string =>
   [...sheet.cells.values()]

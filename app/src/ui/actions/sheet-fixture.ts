@@ -22,6 +22,16 @@ export function typeRows(app: App, at: string, rows: readonly string[]): void {
   }
 }
 
+/** A window whose sheet holds these inputs by address. */
+export function appWith(inputs: { [address: string]: string }): App {
+  const app = headlessApp()
+  for (const [address, input] of Object.entries(inputs)) {
+    const { r, c } = parseAddr(address)!
+    app.wb.setInput(app.sheet, r, c, input)
+  }
+  return app
+}
+
 /** A window whose first sheet holds these rows of inputs from A1 on. */
 export function appWithRows(...rows: readonly string[]): App {
   const app = headlessApp()
