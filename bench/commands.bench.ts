@@ -1,5 +1,5 @@
 // Editing commands on large sheets: formats, sizes, and blocks that move among many formulas.
-import { headlessApp } from '../app/src/ui/headless.ts'
+import { headlessApp } from '../app/src/ui/testing/headless.ts'
 import { expect, time } from './measure.ts'
 
 type App = ReturnType<typeof headlessApp>

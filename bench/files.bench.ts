@@ -3,9 +3,9 @@
 
 import { toDelimited } from '../app/src/engine/delimited.ts'
 import { type Sheet, Workbook } from '../app/src/engine/index.ts'
-import { textRows, typeText } from '../app/src/ui/actions/files/text.ts'
-import { fitTallRows } from '../app/src/ui/fitting/rows.ts'
-import { headlessApp } from '../app/src/ui/headless.ts'
+import { textRows, typeText } from '../app/src/ui/features/files/text.ts'
+import { fitTallRows } from '../app/src/ui/sheet/fitting/rows.ts'
+import { headlessApp } from '../app/src/ui/testing/headless.ts'
 import { expect, time } from './measure.ts'
 
 const line = (i: number): string => `${i},"Müller, ${i % 97}",${i / 8},Delivered ${i % 50} days late`

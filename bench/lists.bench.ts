@@ -1,6 +1,6 @@
 // Long lists: filling, sorting and filtering cost what the list holds, and the drop-down of a filter opens at
 // once whatever its column holds.
-import { headlessApp } from '../app/src/ui/headless.ts'
+import { headlessApp } from '../app/src/ui/testing/headless.ts'
 import { expect, time } from './measure.ts'
 import { withPage } from './page.ts'
 

@@ -1,7 +1,7 @@
 // Undo: what a keystroke costs among many cells and much that stands beside them, and that steps cost
 // what is stored, never what is selected.
-import { headlessApp } from '../app/src/ui/headless.ts'
-import { besideCells, type Scope, WORKBOOK } from '../app/src/ui/undo/index.ts'
+import { headlessApp } from '../app/src/ui/testing/headless.ts'
+import { besideCells, type Scope, WORKBOOK } from '../app/src/ui/window/undo/index.ts'
 import { expect, time } from './measure.ts'
 
 type App = ReturnType<typeof headlessApp>

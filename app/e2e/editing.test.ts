@@ -1,7 +1,7 @@
 // Editing as a person does it: with mouse and keyboard, in a real browser.
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import type { CommitOptions } from '../src/ui/editor/index.ts'
+import type { CommitOptions } from '../src/ui/sheet/editor/index.ts'
 import { openPage, type Page } from './page.ts'
 
 let page: Page

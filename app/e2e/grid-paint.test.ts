@@ -4,7 +4,7 @@ import assert from 'node:assert/strict'
 import { before, beforeEach, test } from 'node:test'
 import type { Rect, Style } from '../src/engine/types.ts'
 import type { Sheet } from '../src/engine/workbook/sheet.ts'
-import type { ConditionalResult } from '../src/ui/condfmt/index.ts'
+import type { ConditionalResult } from '../src/ui/sheet/condfmt/index.ts'
 import { openPage, type Page } from './page.ts'
 
 const WHITE = '#ffffff'

@@ -1,6 +1,6 @@
 // The front door of the engine: a script that imports it can build, calculate, save and restore
 // workbooks. Importing it registers every worksheet function.
-import './functions.ts'
+import './functions/index.ts'
 
 export { ERR, isErr, Matrix, numToText, parseInput, XLError } from './core/index.ts'
 export { diagnostics } from './workbook/recalc.ts'

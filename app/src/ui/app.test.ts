@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../engine/index.ts'
-import { headlessApp, memoryHost } from './headless.ts'
+import { headlessApp, memoryHost } from './testing/headless.ts'
 
 test('a new book is named by the number that its window was given', () => {
   const names = ['3', undefined, '0', 'x'].map(book => headlessApp(memoryHost(), { book }).fileName)

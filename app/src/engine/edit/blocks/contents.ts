@@ -1,0 +1,62 @@
+// What stands in a cell, as it travels to another one: inputs together with their values and formulas as
+// trees, so that a text never turns into a number on its way.
+import { KEY } from '../../core/index.ts'
+import { shiftAst } from '../../parser/index.ts'
+import type { CellValue, Node, Style } from '../../types.ts'
+import type { CellNote } from '../../workbook/records.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { EMPTY_STYLE } from '../../workbook/style.ts'
+
+/** Recalculation waits for the caller, and no input changes a format. */
+export const LATER = { recalc: false, keepFormat: true }
+
+/** A cell as it was read. */
+export interface Contents {
+  r: number
+  c: number
+  f: Node | null
+  input: string | null
+  /** What it shows; of a part of a spilled array there is no more than that. */
+  value: CellValue
+  /** It is such a part, and the array's formula is among the cells that are read: that one fills it anew. */
+  isFilled: boolean
+  /** The format that shows. */
+  style: Style | undefined
+  note: CellNote | undefined
+  link: string | undefined
+}
+
+/** Reads one of some cells; `isRead` tells which ones are read. */
+export function readCell(sheet: Sheet, r: number, c: number, isRead = (_key: number): boolean => false): Contents {
+  const cell = sheet.getCell(r, c)
+  const style = sheet.getStyle(r, c)
+  const key = KEY(r, c)
+  const array = cell?.hasInput ? undefined : sheet.spillCells.get(key)
+  return {
+    r,
+    c,
+    f: cell?.f ?? null,
+    input: cell?.f ? null : (cell?.input ?? null),
+    value: sheet.getValue(r, c),
+    isFilled: array !== undefined && isRead(array),
+    style: style === EMPTY_STYLE ? undefined : style,
+    note: sheet.comments.get(key),
+    link: sheet.links.get(key),
+  }
+}
+
+/** Gives a cell a format of its own, or none. Comes before its contents: the format decides how a text is written. */
+export function putStyle(sheet: Sheet, r: number, c: number, style: Style | undefined): void {
+  if (sheet.getCell(r, c)?.style !== style) sheet.wb.setStyleObj(sheet, r, c, style)
+}
+
+/** Stores the input of a cell in another one, relative references moved by some rows and columns. */
+export function writeInput(sheet: Sheet, r: number, c: number, from: Contents, dr: number, dc: number): void {
+  const { wb } = sheet
+  const { f, input, value, isFilled } = from
+  if (f) wb.setFormulaAst(sheet, r, c, shiftAst(f, dr, dc), LATER)
+  else if (isFilled) wb.setLiteral(sheet, r, c, null, null, LATER)
+  // The format of the new place may read a text as something else.
+  else if (input === null || typeof value === 'string') wb.setValue(sheet, r, c, value, LATER)
+  else wb.setLiteral(sheet, r, c, input, value, LATER)
+}

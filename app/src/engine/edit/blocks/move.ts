@@ -1,0 +1,80 @@
+// Moving a block of cells on its sheet; formulas everywhere follow it.
+import { KEY } from '../../core/index.ts'
+import { mapRefs } from '../../parser/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import type { Node, Rect, RefNode } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { formulasReading } from '../../workbook/indexing.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { contains, holdsCell, movedBy, overlaps, WHOLE_SHEET } from '../rects.ts'
+import { LATER, readCell, writeInput } from './contents.ts'
+import { addMerges, unmergeWhere } from './merges.ts'
+
+/** Empties a cell and takes its format off. */
+export function clearCell({ sheet, r, c }: Cell): void {
+  sheet.wb.setStyleObj(sheet, r, c, null)
+  sheet.wb.setLiteral(sheet, r, c, null, null, LATER)
+}
+
+/** Has formulas follow a block that moved. References that only reach into it stay. */
+function repoint(sheet: Sheet, rect: Rect, dr: number, dc: number): void {
+  const { wb } = sheet
+  const follow = (ref: RefNode, host: Sheet): Node => {
+    if (ref.deleted || ref.kind === 'cols' || ref.kind === 'rows') return ref
+    if ((ref.sheet === undefined ? host : wb.getSheet(ref.sheet)) !== sheet) return ref
+    // References may be written backwards.
+    const r1 = Math.min(ref.r1, ref.r2)
+    const c1 = Math.min(ref.c1, ref.c2)
+    const area = { r1, c1, r2: ref.r1 + ref.r2 - r1, c2: ref.c1 + ref.c2 - c1 }
+    return contains(rect, area) ? { ...ref, ...movedBy(ref, dr, dc) } : ref
+  }
+  for (const cell of formulasReading(sheet, rect)) {
+    if (!cell.f) continue
+    const tree = mapRefs(cell.f, ref => follow(ref, cell.sheet))
+    if (tree === cell.f) continue
+    wb.rewriteFormula(cell, tree)
+    wb.pendingDirty(cell)
+  }
+}
+
+/**
+ * Moves a rectangle of a sheet by some rows and columns, or copies it: contents, formats, notes and links of
+ * its stored cells, and the merged areas inside it. What would leave the sheet is dropped. The caller makes
+ * it a step and recalculates.
+ */
+export function moveBlock(sheet: Sheet, rect: Rect, dr: number, dc: number, options: { copy?: boolean } = {}): void {
+  const { copy = false } = options
+  const { wb } = sheet
+  const stored = cellsIn(sheet, rect)
+  const block = stored.map(({ r, c, style }) => ({ ...readCell(sheet, r, c), style }))
+  const merges = sheet.merges.filter(area => contains(rect, area))
+  if (!copy) {
+    for (const cell of stored) {
+      sheet.comments.delete(cell.key)
+      sheet.links.delete(cell.key)
+      clearCell(cell)
+    }
+    unmergeWhere(sheet, area => contains(rect, area))
+  }
+  const target = movedBy(rect, dr, dc)
+  for (const cell of cellsIn(sheet, target)) clearCell(cell)
+  unmergeWhere(sheet, area => overlaps(area, target))
+
+  for (const cell of block) {
+    const r = cell.r + dr
+    const c = cell.c + dc
+    if (!holdsCell(WHOLE_SHEET, r, c)) continue
+    // The format first: it decides how a text must be written.
+    if (cell.style) wb.setStyleObj(sheet, r, c, cell.style)
+    if (cell.f || cell.input !== null) writeInput(sheet, r, c, cell, copy ? dr : 0, copy ? dc : 0)
+    if (cell.note) sheet.comments.set(KEY(r, c), { ...cell.note })
+    if (cell.link) sheet.links.set(KEY(r, c), cell.link)
+  }
+  const moved = merges.map(area => movedBy(area, dr, dc))
+  addMerges(
+    sheet,
+    moved.filter(area => contains(WHOLE_SHEET, area)),
+  )
+  if (!copy) repoint(sheet, rect, dr, dc)
+  sheet.invalidateBounds()
+}

@@ -1,0 +1,270 @@
+// Pasting cells that were copied in this program. A block is read as a whole before anything is written, so
+// that it may be pasted over itself, and any number of times.
+import { addr, ERR, KC, KEY, KR, MAX_COLS, MAX_ROWS, quoteSheet } from '../../core/index.ts'
+import { parse } from '../../parser/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import type { CellValue, Rect } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
+import { areaAt, areaOf, contains, holdsKey, movedBy, overlaps, WHOLE_SHEET } from '../rects.ts'
+import { type Contents, LATER, readCell, writeInput } from './contents.ts'
+import { addMerges, unmergeWhere } from './merges.ts'
+
+export type PasteMode =
+  | 'all'
+  | 'formulas'
+  | 'values'
+  | 'formats'
+  | 'notes'
+  | 'noBorders'
+  | 'colWidths'
+  | 'formulasNumFmt'
+  | 'valuesNumFmt'
+  | 'valuesSrcFmt'
+  | 'transpose'
+  | 'link'
+export interface PasteOptions {
+  /** Computes with the values that are there. */
+  op?: 'add' | 'sub' | 'mul' | 'div'
+  skipBlanks?: boolean
+  transpose?: boolean
+}
+
+/** What pasting in a mode takes from a cell. */
+interface Taken {
+  content?: 'input' | 'value'
+  /** The whole format, or only the number format. */
+  format?: 'all' | 'number'
+}
+const MODES: { readonly [mode in PasteMode]: Taken } = {
+  all: { content: 'input', format: 'all' },
+  formulas: { content: 'input' },
+  values: { content: 'value' },
+  formats: { format: 'all' },
+  notes: {},
+  noBorders: { content: 'input', format: 'all' },
+  colWidths: {},
+  formulasNumFmt: { content: 'input', format: 'number' },
+  valuesNumFmt: { content: 'value', format: 'number' },
+  valuesSrcFmt: { content: 'value', format: 'all' },
+  transpose: { content: 'input', format: 'all' },
+  link: {},
+}
+
+const OPERATIONS: { readonly [op in NonNullable<PasteOptions['op']>]: (x: number, v: number) => CellValue } = {
+  add: (x, v) => x + v,
+  sub: (x, v) => x - v,
+  mul: (x, v) => x * v,
+  div: (x, v) => (v === 0 ? ERR.DIV0 : x / v),
+}
+
+/** A rectangle as it was when it was read. */
+export interface Block {
+  readonly sheet: Sheet
+  readonly rect: Rect
+  /** What holds or shows anything. */
+  readonly cells: readonly Contents[]
+  readonly merges: readonly Rect[]
+  readonly colWidths: ReadonlyMap<number, number>
+}
+
+/** Blank cells of larger rectangles are left out, whatever format their rows and columns give them. */
+const MOST_BLANKS = 5_000_000
+
+/** Whether a map has an entry for any of some rows or columns. */
+function hasBetween(map: ReadonlyMap<number, unknown>, first: number, last: number): boolean {
+  if (map.size < last - first) return [...map.keys()].some(index => index >= first && index <= last)
+  for (let index = first; index <= last; index++) if (map.has(index)) return true
+  return false
+}
+
+/** Whether rows, columns or the sheet give blank cells of a rectangle a format. */
+const formatsBlanks = ({ allStyle, rowStyles, colStyles }: Sheet, rect: Rect): boolean =>
+  areaOf(rect) <= MOST_BLANKS &&
+  (allStyle !== undefined || hasBetween(rowStyles, rect.r1, rect.r2) || hasBetween(colStyles, rect.c1, rect.c2))
+
+/** Keys of the cells of a rectangle that are stored, or have a format from elsewhere. */
+function formattedKeys(sheet: Sheet, rect: Rect): number[] {
+  if (!formatsBlanks(sheet, rect)) return cellsIn(sheet, rect).map(({ key }) => key)
+  const keys: number[] = []
+  for (let r = rect.r1; r <= rect.r2; r++) for (let c = rect.c1; c <= rect.c2; c++) keys.push(KEY(r, c))
+  return keys
+}
+
+/** Reads a rectangle, rows that a filter hides among the rest. */
+export function readBlock(sheet: Sheet, rect: Rect): Block {
+  const beside = [sheet.spillCells, sheet.comments, sheet.links].flatMap(map =>
+    [...map.keys()].filter(key => holdsKey(rect, key)),
+  )
+  const isRead = (key: number): boolean => holdsKey(rect, key)
+  return {
+    sheet,
+    rect,
+    cells: [...new Set([...formattedKeys(sheet, rect), ...beside])]
+      .filter(isRead)
+      .map(key => readCell(sheet, KR(key), KC(key), isRead)),
+    merges: sheet.merges.filter(area => contains(rect, area)),
+    colWidths: new Map(sheet.colWidths),
+  }
+}
+
+/** Whether a merged area is in the way of what is pasted. One that takes a single cell shows it. */
+const isInWay = (area: Rect, target: Rect): boolean =>
+  overlaps(area, target) && !(areaOf(target) === 1 && area.r1 === target.r1 && area.c1 === target.c1)
+
+const BLANK = {
+  f: null,
+  input: null,
+  value: null,
+  isFilled: false,
+  style: undefined,
+  note: undefined,
+  link: undefined,
+}
+
+/** Pastes one block in one mode, at any number of places. */
+class Paster {
+  private readonly block: Block
+  private readonly sheet: Sheet
+  private readonly mode: PasteMode
+  private readonly options: PasteOptions
+  private readonly taken: Taken
+  private readonly transposed: boolean
+
+  constructor(block: Block, sheet: Sheet, mode: PasteMode, options: PasteOptions) {
+    this.block = block
+    this.sheet = sheet
+    this.mode = mode
+    this.options = options
+    this.transposed = isTransposed(mode, options)
+    this.taken = this.transposed ? { ...MODES[mode], format: 'all' } : MODES[mode]
+  }
+
+  get bringsFormats(): boolean {
+    return this.taken.format === 'all'
+  }
+
+  /** Pastes the block with its first cell at a position. */
+  at(r0: number, c0: number): void {
+    const { sheet, block, taken, transposed, options } = this
+    const { r1, c1 } = block.rect
+    if (this.mode === 'colWidths') {
+      this.setWidths(c0)
+      return
+    }
+    if (this.mode === 'link') {
+      this.link(r0, c0)
+      return
+    }
+    const size = sizeOf(block.rect, transposed)
+    const r2 = Math.min(MAX_ROWS, r0 + size.rows) - 1
+    const c2 = Math.min(MAX_COLS, c0 + size.cols) - 1
+    const target = { r1: r0, c1: c0, r2, c2 }
+    const blanks = options.skipBlanks || options.op ? new Set<number>() : new Set(formattedKeys(sheet, target))
+    for (const from of block.cells) {
+      const r = r0 + (transposed ? from.c - c1 : from.r - r1)
+      const c = c0 + (transposed ? from.r - r1 : from.c - c1)
+      if (r > r2 || c > c2) continue
+      blanks.delete(KEY(r, c))
+      this.paste(from, r, c)
+    }
+    // Blank cells of the block empty what lies under them.
+    for (const key of blanks) this.paste({ r: r0, c: c0, ...BLANK }, KR(key), KC(key))
+
+    if (taken.format === 'all' && !transposed) {
+      const merges = block.merges.map(area => movedBy(area, r0 - r1, c0 - c1))
+      addMerges(
+        sheet,
+        merges.filter(area => contains(WHOLE_SHEET, area)),
+      )
+    }
+  }
+
+  private setWidths(c0: number): void {
+    const { rect, colWidths } = this.block
+    for (const [c, width] of colWidths) {
+      const to = c0 + c - rect.c1
+      if (c >= rect.c1 && c <= rect.c2 && to < MAX_COLS) this.sheet.colWidths.set(to, width)
+    }
+  }
+
+  /** Refers to each cell of the block, blank ones too. */
+  private link(r0: number, c0: number): void {
+    const { sheet, block, transposed, options } = this
+    const prefix = block.sheet === sheet ? '' : `${quoteSheet(block.sheet.name)}!`
+    const { r1, c1, r2, c2 } = block.rect
+    for (let row = r1; row <= r2; row++) {
+      const i = row - r1
+      for (let j = 0; j <= c2 - c1; j++) {
+        const r = r0 + (transposed ? j : i)
+        const c = c0 + (transposed ? i : j)
+        const skipped = options.skipBlanks && block.sheet.getValue(row, c1 + j) === null
+        if (r >= MAX_ROWS || c >= MAX_COLS || skipped) continue
+        sheet.wb.setFormulaAst(sheet, r, c, parse(`=${prefix}${addr(row, c1 + j)}`), LATER)
+      }
+    }
+  }
+
+  private paste(from: Contents, r: number, c: number): void {
+    const { sheet, mode, options, taken } = this
+    const { wb } = sheet
+    if (options.skipBlanks && from.value === null) return
+    // The format first: it decides how a text must be written.
+    if (taken.format === 'all') {
+      const style = mode === 'noBorders' && from.style ? mergeStyle(from.style, { borders: null }) : from.style
+      wb.setStyleObj(sheet, r, c, style ?? EMPTY_STYLE)
+    } else if (taken.format === 'number' && from.style?.numFmt) wb.setStyle(sheet, r, c, { numFmt: from.style.numFmt })
+    if (taken.content) this.putContent(taken.content, from, r, c)
+    if (from.note && (mode === 'all' || mode === 'notes')) sheet.comments.set(KEY(r, c), { ...from.note })
+    if (from.link && mode === 'all') sheet.links.set(KEY(r, c), from.link)
+  }
+
+  private putContent(content: NonNullable<Taken['content']>, from: Contents, r: number, c: number): void {
+    const { sheet, options } = this
+    const { wb } = sheet
+    if (options.op) {
+      // Only numbers can be added to something.
+      if (typeof from.value !== 'number') return
+      const own = sheet.getValue(r, c)
+      wb.setValue(sheet, r, c, OPERATIONS[options.op](typeof own === 'number' ? own : 0, from.value), LATER)
+    } else if (content === 'value') wb.setValue(sheet, r, c, from.value, LATER)
+    // An array does not turn with its cells.
+    else writeInput(sheet, r, c, this.transposed ? { ...from, isFilled: false } : from, r - from.r, c - from.c)
+  }
+}
+
+/** Whether rows become columns. */
+export const isTransposed = (mode: PasteMode, options: PasteOptions): boolean =>
+  mode === 'transpose' || options.transpose === true
+
+/** Rows and columns that a rectangle takes where it is pasted. */
+export function sizeOf({ r1, c1, r2, c2 }: Rect, transposed: boolean): { rows: number; cols: number } {
+  const rows = r2 - r1 + 1
+  const cols = c2 - c1 + 1
+  return transposed ? { rows: cols, cols: rows } : { rows, cols }
+}
+
+/** Pastes a block into an area as often as it fits there. The caller makes it a step and recalculates. */
+export function pasteInto(block: Block, sheet: Sheet, area: Rect, mode: PasteMode, options: PasteOptions = {}): void {
+  const paster = new Paster(block, sheet, mode, options)
+  const { rows, cols } = sizeOf(block.rect, isTransposed(mode, options))
+  if (paster.bringsFormats) unmergeWhere(sheet, merged => isInWay(merged, area))
+  for (let r = area.r1; r <= area.r2; r += rows) {
+    for (let c = area.c1; c <= area.c2; c += cols) paster.at(r, c)
+  }
+  sheet.invalidateBounds()
+}
+
+/** Pastes a rectangle of one sheet at a position of a sheet. */
+export function pasteBlock(
+  from: Sheet,
+  rect: Rect,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  mode: PasteMode = 'all',
+  options: PasteOptions = {},
+): void {
+  const { rows, cols } = sizeOf(rect, isTransposed(mode, options))
+  pasteInto(readBlock(from, rect), sheet, areaAt({ r, c }, rows, cols), mode, options)
+}

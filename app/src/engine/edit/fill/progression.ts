@@ -1,0 +1,109 @@
+// The series of the Series dialog: from the first cell of each row or column, step by step, through the
+// selected cells or as far as a given value.
+import { MAX_COLS, MAX_ROWS, parseInput, round15 } from '../../core/index.ts'
+import type { Rect } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { LATER, putStyle } from '../blocks/index.ts'
+import { monthsAfter } from './continuation.ts'
+
+export interface SeriesOptions {
+  /** To the right instead of downward. */
+  rows: boolean
+  type: 'linear' | 'growth' | 'date' | 'autofill'
+  unit?: 'day' | 'weekday' | 'month' | 'year'
+  /** As typed. */
+  step: string
+  stop: string
+}
+
+/** So many cells at most follow the first one on the way to a given value. */
+const MOST_CELLS = 99_999
+
+/** A Monday, from which weeks are counted. */
+const MONDAY = 2
+
+/** The day some working days after another, or before it. */
+function workdaysAfter(serial: number, days: number): number {
+  const since = Math.floor(serial) - MONDAY
+  const week = Math.floor(since / 7)
+  const weekday = since - week * 7
+  // A weekend belongs to the Friday before it, or seen backward to the Monday after it.
+  const from = week * 5 + (days > 0 ? Math.min(weekday, 4) : Math.min(weekday, 5))
+  const to = from + days
+  const weeks = Math.floor(to / 5)
+  return MONDAY + weeks * 7 + to - weeks * 5 + serial - Math.floor(serial)
+}
+
+/** The value some steps after the first one. */
+type Progression = (first: number, step: number, count: number) => number
+
+const linear: Progression = (first, step, count) => first + step * count
+const PROGRESSIONS: { readonly [kind: string]: Progression } = {
+  linear,
+  growth: (first, step, count) => first * step ** count,
+  day: linear,
+  weekday: (first, step, count) => workdaysAfter(first, (Math.trunc(step) || 1) * count),
+  month: (first, step, count) => monthsAfter(first, (Math.trunc(step) || 1) * count),
+  year: (first, step, count) => monthsAfter(first, (Math.trunc(step) || 1) * count * 12),
+}
+
+/** A typed number, date or percentage; null for anything else. */
+function numberIn(text: string): number | null {
+  const { value } = parseInput(text)
+  return typeof value === 'number' ? value : null
+}
+
+/** A first cell and the values that follow it to the right or downward. */
+export interface SeriesLine {
+  r: number
+  c: number
+  values: number[]
+}
+
+/** The values of a series, in every row or column of a range that begins with a number. */
+export function seriesLines(sheet: Sheet, range: Rect, options: SeriesOptions): SeriesLine[] {
+  const { rows, type, unit = 'day', step: typedStep, stop: typedStop } = options
+  const { r1, c1, r2, c2 } = range
+  const next = PROGRESSIONS[type === 'date' ? unit : type] ?? linear
+  const step = numberIn(typedStep) || 1
+  const stop = numberIn(typedStop)
+
+  const valuesAfter = (first: number, inRange: number, onSheet: number): number[] => {
+    const direction = Math.sign(next(first, step, 1) - first)
+    // A series that stands still never gets anywhere.
+    const isEndless = stop === null || direction === 0
+    const most = isEndless ? inRange : Math.min(onSheet, MOST_CELLS)
+    const values: number[] = []
+    for (let count = 1; count <= most; count++) {
+      const value = round15(next(first, step, count))
+      if (!Number.isFinite(value) || (!isEndless && (value - stop) * direction > 0)) break
+      values.push(value)
+    }
+    return values
+  }
+
+  const lines: SeriesLine[] = []
+  const add = (r: number, c: number): void => {
+    const first = sheet.getValue(r, c)
+    if (typeof first !== 'number') return
+    const values = rows ? valuesAfter(first, c2 - c1, MAX_COLS - 1 - c) : valuesAfter(first, r2 - r1, MAX_ROWS - 1 - r)
+    if (values.length > 0) lines.push({ r, c, values })
+  }
+  if (!rows) for (let c = c1; c <= c2; c++) add(r1, c)
+  else for (let r = r1; r <= r2; r++) if (!sheet.isRowFiltered(r)) add(r, c1)
+  return lines
+}
+
+/** Writes series to the right or downward, in the format of their first cells. */
+export function writeSeries(sheet: Sheet, lines: readonly SeriesLine[], rows: boolean): void {
+  for (const { r: r0, c: c0, values } of lines) {
+    const style = sheet.getCell(r0, c0)?.style
+    for (const [i, value] of values.entries()) {
+      const r = rows ? r0 : r0 + i + 1
+      const c = rows ? c0 + i + 1 : c0
+      if (sheet.isRowFiltered(r)) continue
+      if (style) putStyle(sheet, r, c, style)
+      sheet.wb.setValue(sheet, r, c, value, LATER)
+    }
+  }
+}

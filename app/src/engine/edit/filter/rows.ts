@@ -1,0 +1,51 @@
+// Which filters a sheet has, and which rows they hide. None of this knows the window.
+import { columnFilter } from '../../filters/index.ts'
+import { dataBottom } from '../../region.ts'
+import type { AutoFilter, Table } from '../../types.ts'
+import type { RowSet } from '../../workbook/row-set.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+
+/** What filters rows: a sheet's AutoFilter, or a table with a header row. */
+export type FilterTarget = AutoFilter | Table
+
+export const isTableFilter = (target: FilterTarget): target is Table => 'columns' in target
+
+/** The name that a filter is found by again, undo having replaced its record: its table's; null for the AutoFilter. */
+export const nameOf = (target: FilterTarget): string | null => (isTableFilter(target) ? target.name : null)
+
+export const findFilter = (sheet: Sheet, name: string | null): FilterTarget | null =>
+  (name === null ? sheet.filter : sheet.tables.find(table => table.name === name)) ?? null
+
+/** The filters of a sheet whose buttons are shown, its AutoFilter first. */
+export function targetsOf({ filter, tables }: Sheet): FilterTarget[] {
+  const ofTables = tables.filter(({ header, showFilter }) => header && showFilter)
+  return filter ? [filter, ...ofTables] : ofTables
+}
+
+/** The last row that a filter tests: a table's total row is none, and an AutoFilter takes in what was added below it. */
+export function filterBottom(sheet: Sheet, target: FilterTarget): number {
+  if (isTableFilter(target)) return target.totals ? target.r2 - 1 : target.r2
+  return dataBottom(sheet, target)
+}
+
+/** The data rows of a filter that some columns let through: all of its columns, or all but one. */
+export function rowsShown(sheet: Sheet, target: FilterTarget, except?: number): number[] {
+  const { r1, criteria } = target
+  const r2 = filterBottom(sheet, target)
+  const tests = Object.entries(criteria)
+    .map(([column, criterion]) => ({ c: Number(column), criterion }))
+    .filter(({ c }) => c !== except)
+    .map(({ c, criterion }) => ({ c, passes: columnFilter(sheet, criterion, c, { r1, r2 }) }))
+  const rows: number[] = []
+  for (let r = r1 + 1; r <= r2; r++) if (tests.every(({ c, passes }) => passes(sheet.getValue(r, c), r))) rows.push(r)
+  return rows
+}
+
+/** Adds the rows between a header and a last row that are not among those shown. */
+export function addHidden(hidden: RowSet, r1: number, r2: number, shown: readonly number[]): void {
+  let above = r1
+  for (const r of [...shown, r2 + 1]) {
+    if (r > above + 1) hidden.add(above + 1, r - 1)
+    above = r
+  }
+}

@@ -1,0 +1,44 @@
+// What a filtered column shows, as the list of its drop-down offers it.
+import { compareValues } from '../../core/index.ts'
+import { formatValue } from '../../format/index.ts'
+import type { CellValue } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { type FilterTarget, rowsShown } from './rows.ts'
+
+export interface ColumnValues {
+  /** Each displayed text once, in the order of the values behind them. */
+  texts: string[]
+  hasBlanks: boolean
+  /** There are texts, and all of them stand for numbers. */
+  isNumeric: boolean
+}
+
+interface Entry {
+  text: string
+  value: CellValue
+  /** In small letters. */
+  lower: string
+}
+
+function compareEntries(a: Entry, b: Entry): number {
+  if (typeof a.value !== 'string' || typeof b.value !== 'string') return compareValues(a.value, b.value)
+  return a.lower < b.lower ? -1 : a.lower > b.lower ? 1 : 0
+}
+
+/** The values of a column in the rows that the filter's other columns let through. */
+export function columnValues(sheet: Sheet, target: FilterTarget, c: number): ColumnValues {
+  const entries = new Map<string, Entry>()
+  let hasBlanks = false
+  for (const r of rowsShown(sheet, target, c)) {
+    const value = sheet.getValue(r, c)
+    const text = value === null ? '' : formatValue(value, sheet.getStyle(r, c).numFmt).text
+    if (text === '') hasBlanks = true
+    else if (!entries.has(text)) entries.set(text, { text, value, lower: String(value).toLowerCase() })
+  }
+  const sorted = [...entries.values()].sort(compareEntries)
+  return {
+    texts: sorted.map(({ text }) => text),
+    hasBlanks,
+    isNumeric: sorted.length > 0 && sorted.every(({ value }) => typeof value === 'number'),
+  }
+}

@@ -1,0 +1,60 @@
+// Whether protection keeps cells from being changed, asked for whole areas: formats of rows and columns
+// are looked at once each, and of the cells only those that are stored.
+
+import { cellsIn } from '../snapshot/cells.ts'
+import type { Rect, Style } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+
+const unlocked = (style: Style | undefined): boolean => style?.locked === false
+
+/** The parts of a rectangle outside another. */
+function without(rect: Rect, hole: Rect): Rect[] {
+  const { r1, c1, r2, c2 } = rect
+  if (hole.r1 > r2 || hole.r2 < r1 || hole.c1 > c2 || hole.c2 < c1) return [rect]
+  const top = Math.max(r1, hole.r1)
+  const bottom = Math.min(r2, hole.r2)
+  const parts = [
+    { r1, c1, r2: top - 1, c2 },
+    { r1: bottom + 1, c1, r2, c2 },
+    { r1: top, c1, r2: bottom, c2: hole.c1 - 1 },
+    { r1: top, c1: hole.c2 + 1, r2: bottom, c2 },
+  ]
+  return parts.filter(part => part.r1 <= part.r2 && part.c1 <= part.c2)
+}
+
+/** Whether a cell of a rectangle shows a locked format. */
+function showsLocked(sheet: Sheet, rect: Rect): boolean {
+  const { r1, c1, r2, c2 } = rect
+  if (!unlocked(sheet.getStyle(r1, c1))) return true
+  // Cells with a format of their own hide that of their row, column or sheet.
+  const ownInRow = new Map<number, number>()
+  const ownInCol = new Map<number, number>()
+  for (const cell of cellsIn(sheet, rect)) {
+    if (!cell.style) continue
+    if (!unlocked(cell.style)) return true
+    ownInRow.set(cell.r, (ownInRow.get(cell.r) ?? 0) + 1)
+    if (!sheet.rowStyles.has(cell.r)) ownInCol.set(cell.c, (ownInCol.get(cell.c) ?? 0) + 1)
+  }
+  let plainRows = r2 - r1 + 1
+  for (const [r, style] of sheet.rowStyles) {
+    if (r < r1 || r > r2) continue
+    plainRows--
+    if (!unlocked(style) && (ownInRow.get(r) ?? 0) <= c2 - c1) return true
+  }
+  for (let c = c1; c <= c2 && plainRows > 0; c++) {
+    if (!unlocked(sheet.colStyles.get(c) ?? sheet.allStyle) && (ownInCol.get(c) ?? 0) < plainRows) return true
+  }
+  return false
+}
+
+/** Whether the sheet is protected and one of the rectangles holds a cell that may not be changed. */
+export function hasLockedCell(sheet: Sheet, rects: readonly Rect[]): boolean {
+  if (!sheet.protection) return false
+  let parts = [...rects]
+  for (const { range } of sheet.allowRanges) parts = parts.flatMap(part => without(part, range))
+  return parts.some(part => showsLocked(sheet, part))
+}
+
+/** The same for one cell. */
+export const isLocked = (sheet: Sheet, r: number, c: number): boolean =>
+  hasLockedCell(sheet, [{ r1: r, c1: c, r2: r, c2: c }])

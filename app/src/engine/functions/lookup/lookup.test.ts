@@ -1,0 +1,199 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { Workbook } from '../../index.ts'
+import { type FormulaCase, filledWorkbook, mismatches } from '../formula-cases.ts'
+
+const rows = [
+  [1, 'apple', 10, '=B1&C1'],
+  [2, 'Pear', 20, null],
+  [3, 'plum', null, null],
+  [null, 'a*', 40, null],
+  [5, '', 50, null],
+]
+const check = (cases: FormulaCase[]) => assert.deepEqual(mismatches(rows, cases), [])
+
+test('tables are searched by their first line', () => {
+  check([
+    ['=VLOOKUP("PEAR",B1:C5,2,FALSE)', 20],
+    ['=VLOOKUP("kiwi",B1:C5,2,FALSE)', '#N/A'],
+    ['=VLOOKUP(2.5,A1:C3,3)', 20],
+    ['=VLOOKUP(2.5,A1:C3,3,)', 20],
+    ['=VLOOKUP(0,A1:C3,3)', '#N/A'],
+    ['=VLOOKUP(2,A1:C3,3,0)', 20],
+    ['=VLOOKUP(3,A1:C3,3,0)', 0],
+    ['=VLOOKUP("p*m",B1:C5,2,0)', 0],
+    ['=VLOOKUP("a~*",B1:C5,2,0)', 40],
+    ['=VLOOKUP(1,A1:C5,0)', '#VALUE!'],
+    ['=VLOOKUP(1,A1:C5,4)', '#REF!'],
+    ['=VLOOKUP(1,A1:C5,2,1/0)', '#DIV/0!'],
+    ['=VLOOKUP(#N/A,A1:C5,2)', '#N/A'],
+    ['=VLOOKUP(A1:A2,A1:C3,2,FALSE)', [['apple'], ['Pear']]],
+    ['=VLOOKUP("Pear",CHOOSE({1,2},B1:B3,A1:A3),2,FALSE)', 2],
+    ['=HLOOKUP("b",{"a","b";1,2},2,FALSE)', 2],
+    ['=LOOKUP(2,{1,2,3},{"a","b","c"})', 'b'],
+    ['=LOOKUP(2,A1:C3)', 20],
+    ['=LOOKUP(2,1/(C1:C5<>""),C1:C5)', 50],
+    ['=LOOKUP(3,A1:A3,C1:C3)&"."', '.'],
+  ])
+})
+
+test('positions in lists', () => {
+  check([
+    ['=MATCH(5,{1,3,5,7})', 3],
+    ['=MATCH(6,{1,3,5,7})', 3],
+    ['=MATCH(6,{1,3,5,7},)', 3],
+    ['=MATCH(6,{7,5,3,1},-1)', 1],
+    ['=MATCH(0,{1,3})', '#N/A'],
+    ['=MATCH(4,A1:A5)', 3],
+    ['=MATCH(D5,A1:A5,0)', 4],
+    ['=MATCH("",C1:C5,0)', 3],
+    ['=MATCH(1,A1:A5,#N/A)', '#N/A'],
+    ['=XMATCH(D5,A1:A5)', '#N/A'],
+    ['=XMATCH(4,{1,3,5},-1)', 2],
+    ['=XMATCH(4,{1,3,5},1)', 3],
+    ['=XMATCH(3,{3,1,3},0,-1)', 3],
+    ['=XMATCH("b*",{"abc","bcd"},2)', 2],
+    ['=XMATCH(4,{1,3,5},3)', '#N/A'],
+  ])
+})
+
+test('XLOOKUP answers references and reads nothing outside the return range', () => {
+  check([
+    ['=XLOOKUP(2,A1:A3,B1:C3)', [['Pear', 20]]],
+    ['=SUM(C1:XLOOKUP(2,A1:A3,C1:C3))', 30],
+    ['=XLOOKUP(9,A1:A3,B1:B3,"none")', 'none'],
+    ['=XLOOKUP(9,A1:A3,B1:B3)', '#N/A'],
+    ['=XLOOKUP(9,A1:A3,B1:B3,)', '#N/A'],
+    ['=XLOOKUP(5,A1:A5,C1:C3)', '#VALUE!'],
+    ['=XLOOKUP({1;2},A1:A3,B1:B3)', [['apple'], ['Pear']]],
+    ['=XLOOKUP(3,{1,2,3},{4,5,6})', 6],
+  ])
+})
+
+test('references made from positions', () => {
+  check([
+    ['=INDEX(A1:C3,2,3)', 20],
+    ['=SUM(INDEX(A1:C3,0,1))', 6],
+    ['=SUM(INDEX(A1:C3,,1))', 6],
+    ['=INDEX(A1:A5,3)', 3],
+    ['=INDEX(A1:C1,3)', 10],
+    ['=INDEX(A1:C3,4,1)', '#REF!'],
+    ['=INDEX({1,2;3,4},2)', [[3, 4]]],
+    ['=INDEX({1,2;3,4},2.9,1.1)', 3],
+    [
+      '=INDEX(A1:C3,{3;1},{2,1})',
+      [
+        ['plum', 3],
+        ['apple', 1],
+      ],
+    ],
+    ['=OFFSET(A1,1,1)', 'Pear'],
+    ['=SUM(OFFSET(C2,0,0,-2,-3))', 33],
+    ['=OFFSET(A1,-1,0)', '#REF!'],
+    ['=OFFSET(A1,0,0,0)', '#REF!'],
+    ['=OFFSET(A1:B2,1,1,,1)', [['Pear'], ['plum']]],
+    ['=OFFSET(5,0,0)', '#VALUE!'],
+    ['=INDIRECT("B2")', 'Pear'],
+    ['=INDIRECT("R2C3",FALSE)', 20],
+    ['=SUM(INDIRECT("sheet1!R1C1:R3C1",FALSE))', 6],
+    ['=INDIRECT("R[1]C",FALSE)', '#REF!'],
+    ['=INDIRECT("Nowhere!A1")', '#REF!'],
+    ['=INDIRECT("1+1")', '#REF!'],
+    ['=INDIRECT("(")', '#REF!'],
+    ['=CHOOSE(2.9,1/0,"b")', 'b'],
+    ['=CHOOSE(3,"a","b")', '#VALUE!'],
+    ['=CHOOSE(1,,2)', 0],
+    ['=CHOOSE({1,2},"a","b")', [['a', 'b']]],
+    ['=SUM(CHOOSE(2,0,A1:A3))', 6],
+  ])
+})
+
+test('places, sizes and addresses', () => {
+  check([
+    ['=ROW()', 20],
+    ['=COLUMN()', 11],
+    ['=ROW(A2:B4)', [[2], [3], [4]]],
+    ['=COLUMNS(A:C)', 3],
+    ['=ROWS(A:A)', 1048576],
+    ['=ROWS(1/0)', '#DIV/0!'],
+    ['=AREAS(A1:B2)', 1],
+    ['=ADDRESS(2,3)', '$C$2'],
+    ['=ADDRESS(2,3,2)', 'C$2'],
+    ['=ADDRESS(2,3,4,FALSE)', 'R[2]C[3]'],
+    ['=ADDRESS(2,3,1,TRUE,"My Sheet")', "'My Sheet'!$C$2"],
+    ['=ADDRESS(0,1)', '#VALUE!'],
+    [
+      '=TRANSPOSE(A1:B2)',
+      [
+        [1, 2],
+        ['apple', 'Pear'],
+      ],
+    ],
+    ['=HYPERLINK("https://example.com","Go")', 'Go'],
+    ['=FORMULATEXT(D1)', '=B1&C1'],
+    ['=FORMULATEXT(A1)', '#N/A'],
+  ])
+})
+
+test('a column long enough to be indexed answers as a shorter one does', () => {
+  const sought = ['"B"', '3', '"3"', '0', 'TRUE', '"true"', '7.5', '-1', '99', '""', '#N/A', '"a?c"', '"a~?c"', 'D1']
+  const ways = ['MATCH(?,0)', 'XMATCH(?)', 'XMATCH(?,0,-1)', 'XMATCH(?,-1)', 'XMATCH(?,1,-1)', 'XMATCH(?,2)']
+  const column = ['x', 3, 'b', null, 'B', 0, '#N/A', true, 7, "'3", 7, 'a?c', 'abc', 1, null, 12].map(v => [v])
+  const cases = sought.flatMap(v =>
+    ways.map((way): FormulaCase => {
+      const over = (range: string) => `IFERROR(${way.replace('?', () => `${v},${range}`)},"none")`
+      return [`=${over('A1:A199')}=${over('A1:A200')}`, true]
+    }),
+  )
+  const wb = filledWorkbook(column)
+  // Some indexes are only made when a column is asked for the second time.
+  assert.deepEqual(mismatches(wb, [...cases, ...cases]), [])
+  assert.deepEqual(
+    mismatches(wb, [
+      ['=MATCH("b",A1:A200,0)', 3],
+      ['=XMATCH(8,A1:A200,-1,-1)', 11],
+    ]),
+    [],
+  )
+})
+
+test('the nearest value is found among blanks and texts', () => {
+  const wb = filledWorkbook(Array.from({ length: 300 }, (_, r) => [r % 3 === 0 ? r : r % 3 === 1 ? null : 'text']))
+  assert.deepEqual(
+    mismatches(wb, [
+      ['=MATCH(150,A1:A300)', 151],
+      ['=MATCH(152,A1:A300)', 151],
+      ['=MATCH(1000,A1:A300)', 298],
+      ['=MATCH(-1,A1:A300)', '#N/A'],
+      ['=MATCH("text",A1:A300)', 300],
+      ['=VLOOKUP(100,A:A,1)', 99],
+    ]),
+    [],
+  )
+})
+
+test('a remembered column follows every edit', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.batch(() => {
+    for (let r = 0; r < 300; r++) {
+      wb.setInput(sheet, r, 0, r)
+      wb.setInput(sheet, r, 1, `=A${r + 1}*2`)
+    }
+    wb.setInput(sheet, 0, 3, '=MATCH(590,B1:B300,0)')
+    wb.setInput(sheet, 1, 3, '=VLOOKUP(590,B:B,1,FALSE)')
+    wb.setInput(sheet, 2, 3, '=XMATCH(591,B1:B300,-1)')
+  })
+  const shown = () => [0, 1, 2].map(r => String(sheet.getValue(r, 3)))
+  assert.deepEqual(shown(), ['296', '590', '296'])
+  wb.setInput(sheet, 295, 0, 1000)
+  assert.deepEqual(shown(), ['#N/A', '#N/A', '295'])
+  wb.setInput(sheet, 4, 1, 590)
+  assert.deepEqual(shown(), ['5', '590', '5'])
+  // No edit tells that this cell changes: it is computed every time.
+  wb.setInput(sheet, 4, 1, '=INDIRECT("F1")')
+  wb.setInput(sheet, 0, 5, 591)
+  assert.deepEqual(shown(), ['#N/A', '#N/A', '5'])
+  wb.setInput(sheet, 0, 5, 590)
+  assert.deepEqual(shown(), ['5', '590', '5'])
+})

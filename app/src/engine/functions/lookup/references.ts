@@ -1,0 +1,124 @@
+// Functions that answer a reference, which is read only where its value is needed: INDEX, OFFSET,
+// INDIRECT and CHOOSE.
+import { addr, ERR, isErr, MAX_COLS, MAX_ROWS, Matrix, RangeRef, toBool, toNum } from '../../core/index.ts'
+import { evaluate } from '../../evaluate/index.ts'
+import { def, deref, deref1, liftN, str, toMatrix, whole } from '../../evaluate/services.ts'
+import { parse } from '../../parser/index.ts'
+import type { EvalContext, Node, Value } from '../../types.ts'
+
+const isArray = (v: Value): boolean => v instanceof Matrix || (v instanceof RangeRef && !v.isCell)
+
+/** The part of a table at 1-based positions; 0 stands for all rows or all columns. */
+function partAt(table: RangeRef | Matrix, row: number, col: number): Value {
+  const { rows, cols } = table
+  if (row < 0 || col < 0 || row > rows || col > cols) return ERR.REF
+  if (table instanceof RangeRef) {
+    const { sheet, r1, c1, r2, c2 } = table
+    const top = row > 0 ? r1 + row - 1 : r1
+    const left = col > 0 ? c1 + col - 1 : c1
+    return new RangeRef(sheet, top, left, row > 0 ? top : r2, col > 0 ? left : c2)
+  }
+  if (row > 0 && col > 0) return table.get(row - 1, col - 1)
+  if (row > 0) return new Matrix([table.data[row - 1]!])
+  return col > 0 ? new Matrix(table.data.map(line => [line[col - 1]])) : table
+}
+
+def(
+  'INDEX',
+  args => {
+    const [source, first, second] = args
+    if (isErr(source)) return source
+    const table = source instanceof RangeRef ? source : toMatrix(source)
+    const at = (a: Value, b: Value): Value => {
+      const row = whole(a)
+      if (isErr(row)) return row
+      const col = whole(b)
+      if (isErr(col)) return col
+      // A single position counts along a table of one row.
+      const along = args.length === 2 && table.rows === 1 && table.cols > 1
+      return along ? partAt(table, 1, row) : partAt(table, row, args.length === 2 && table.cols === 1 ? 1 : col)
+    }
+    return isArray(first) || isArray(second) ? liftN([first, second], at) : at(first, second)
+  },
+  { min: 1, max: 4 },
+)
+
+def(
+  'OFFSET',
+  ([base, down, right, height, width]) => {
+    if (!(base instanceof RangeRef)) return isErr(base) ? base : ERR.VALUE
+    const numbers = [
+      whole(down),
+      whole(right),
+      whole(height ?? undefined, base.rows),
+      whole(width ?? undefined, base.cols),
+    ]
+    const [dr, dc, rows, cols] = numbers.filter(n => typeof n === 'number')
+    if (dr === undefined || dc === undefined || rows === undefined || cols === undefined) return ERR.VALUE
+    if (rows === 0 || cols === 0) return ERR.REF
+    const r1 = base.r1 + dr
+    const c1 = base.c1 + dc
+    const r2 = r1 + rows - Math.sign(rows)
+    const c2 = c1 + cols - Math.sign(cols)
+    const onSheet = [r1, r2].every(r => r >= 0 && r < MAX_ROWS) && [c1, c2].every(c => c >= 0 && c < MAX_COLS)
+    return onSheet ? new RangeRef(base.sheet, r1, c1, r2, c2) : ERR.REF
+  },
+  { min: 3, max: 5, volatile: true },
+)
+
+const R1C1 = /^(.*!)?R(\d+)C(\d+)(?::R(\d+)C(\d+))?$/is
+
+/** The A1 text of an absolute R1C1 reference, or null for any other text. */
+function fromR1C1(text: string): string | null {
+  const m = R1C1.exec(text)
+  if (!m) return null
+  const cell = (r: string, c: string) => addr(Number(r) - 1, Number(c) - 1)
+  return `${m[1] ?? ''}${cell(m[2]!, m[3]!)}${m[4] ? `:${cell(m[4], m[5]!)}` : ''}`
+}
+
+/** The reference that a text stands for: an address, a name of a reference, or two of them joined by ":". */
+function referenceTo(text: string, ctx: EvalContext): Value {
+  let tree: Node
+  try {
+    tree = parse(text)
+  } catch {
+    return ERR.REF
+  }
+  const allowed = tree.t === 'ref' || tree.t === 'name' || (tree.t === 'bin' && tree.op === ':')
+  const value = allowed ? evaluate(tree, ctx) : ERR.REF
+  return value instanceof RangeRef ? value : ERR.REF
+}
+
+def(
+  'INDIRECT',
+  ([text, style], ctx) => {
+    const written = str(text)
+    if (isErr(written)) return written
+    const r1c1 = style !== undefined && toBool(deref1(style)) === false
+    const address = r1c1 ? fromR1C1(written.trim()) : written.trim()
+    return address ? referenceTo(address, ctx) : ERR.REF
+  },
+  { min: 1, max: 2, volatile: true },
+)
+
+def(
+  'CHOOSE',
+  ([index, ...options], ctx) => {
+    const chosen = deref(evaluate(index!, ctx))
+    const option = (v: Value): number => {
+      const n = toNum(v)
+      return isErr(n) ? -1 : Math.floor(n) - 1
+    }
+    if (chosen instanceof Matrix) {
+      // CHOOSE({1,2},B1:B9,A1:A9) puts two columns side by side.
+      const values = options.map(node => evaluate(node, ctx))
+      return liftN([chosen, ...values], (i, ...row) => {
+        const at = option(i)
+        return at in row ? row[at] : ERR.VALUE
+      })
+    }
+    const node = options[option(chosen)]
+    return node ? evaluate(node, ctx) : ERR.VALUE
+  },
+  { min: 2, lazy: true },
+)

@@ -1,0 +1,48 @@
+// Formulas and names that a change rewrote elsewhere, because something they refer to was renamed or
+// moved. They lie outside what the step remembers, so each is noted as it read before.
+import type { Workbook } from '../index.ts'
+import { nameKey } from '../workbook/names.ts'
+import type { FormulaChange } from '../workbook/workbook.ts'
+
+/** Runs a change and notes what it rewrites, also when it fails. */
+export function noteRewrites<T>(wb: Workbook, notes: FormulaChange[], change: () => T): T {
+  const outer = wb.journal
+  wb.journal = notes
+  try {
+    return change()
+  } finally {
+    wb.journal = outer
+    if (outer) for (const note of notes) outer.push(note)
+  }
+}
+
+/**
+ * Takes the rewriting back, the last one first. The answer does the opposite when it is passed in turn.
+ * Formulas of the sheet `except` are left to its own snapshot. The caller recalculates.
+ */
+export function revertRewrites(wb: Workbook, notes: readonly FormulaChange[], except?: number): FormulaChange[] {
+  const opposite: FormulaChange[] = []
+  let renamed = false
+  for (const note of notes.toReversed()) {
+    if ('name' in note) {
+      const scope = note.scope === null ? null : wb.sheetByUid(note.scope)
+      const defined = wb.names.get(nameKey(note.name, scope))
+      if (!defined) continue
+      opposite.push({ ...note, tree: defined.ast, formula: defined.formula })
+      defined.ast = note.tree
+      defined.formula = note.formula
+      renamed = true
+      continue
+    }
+    const sheet = note.uid === except ? null : wb.sheetByUid(note.uid)
+    const cell = sheet?.getCell(note.r, note.c)
+    if (!sheet || !cell?.f) {
+      if (note.uid === except) opposite.push(note)
+      continue
+    }
+    opposite.push({ ...note, tree: cell.f })
+    wb.setFormulaAst(sheet, note.r, note.c, note.tree, { recalc: false })
+  }
+  if (renamed) wb.fullRecalc()
+  return opposite
+}

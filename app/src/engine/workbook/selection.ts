@@ -1,0 +1,38 @@
+// What is selected on a sheet, as plain data: undo steps copy it and files save it.
+import type { Rect } from '../types.ts'
+
+/** A cell of the active sheet. */
+export interface CellPos {
+  r: number
+  c: number
+}
+
+/** A cell of any sheet. The sheet is named by its number, because undo replaces sheet objects. */
+export interface CellAt extends CellPos {
+  uid: number
+}
+
+export interface Selection {
+  /** Selected rectangles in the order of selecting; never empty. The last is the current one. */
+  ranges: Rect[]
+  /** The cell that typing goes into. */
+  active: CellPos
+  /** Fixed end of an extension by mouse. */
+  anchor: CellPos
+  /** Moving end of the last extension, from which the keyboard goes on. */
+  cursor?: CellPos | undefined
+}
+
+/** The selection a sheet starts with: A1. */
+export const firstSelection = (): Selection => ({
+  ranges: [{ r1: 0, c1: 0, r2: 0, c2: 0 }],
+  active: { r: 0, c: 0 },
+  anchor: { r: 0, c: 0 },
+})
+
+export const copySelection = ({ ranges, active, anchor, cursor }: Selection): Selection => ({
+  ranges: ranges.map(range => ({ ...range })),
+  active: { ...active },
+  anchor: { ...anchor },
+  ...(cursor && { cursor: { ...cursor } }),
+})

@@ -1,0 +1,111 @@
+// Taking things out of cells: contents, formats, links, notes. Rows that a filter hides are spared: nobody who
+// clears a filtered list means them.
+import { KR } from '../../engine/core/index.ts'
+import { unmergeWhere } from '../../engine/edit/blocks/index.ts'
+import { Formatter } from '../../engine/edit/formatter.ts'
+import { contains, holdsKey } from '../../engine/edit/rects.ts'
+import { shiftAst } from '../../engine/parser/index.ts'
+import { cellsIn } from '../../engine/snapshot/cells.ts'
+import type { Rect } from '../../engine/types.ts'
+import type { ConditionalFormat } from '../../engine/workbook/records.ts'
+import { mapConditionFormulas } from '../../engine/workbook/rule-formulas.ts'
+import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { App } from '../app.ts'
+import { extend } from '../compose.ts'
+
+const LATER = { recalc: false }
+
+function clearInputs(sheet: Sheet, area: Rect): void {
+  for (const cell of cellsIn(sheet, area)) {
+    if (cell.hasInput && !sheet.isRowFiltered(cell.r)) sheet.wb.setLiteral(sheet, cell.r, cell.c, null, null, LATER)
+  }
+}
+
+/** Takes the entries of cells in a rectangle out of a map by cell keys, but for those that a filter hides. */
+export function clearKeys(sheet: Sheet, byKey: Map<number, unknown>, area: Rect): void {
+  for (const key of [...byKey.keys()]) {
+    if (holdsKey(area, key) && !sheet.isRowFiltered(KR(key))) byKey.delete(key)
+  }
+}
+
+/** Removes the links of the cells in a rectangle, but for those that a filter hides. */
+export const clearLinks = (sheet: Sheet, area: Rect): void => clearKeys(sheet, sheet.links, area)
+
+/** Plain cells, rows and columns. */
+function clearLooks(sheet: Sheet, range: Rect): void {
+  new Formatter(sheet, (style, r) => (r >= 0 && sheet.isRowFiltered(r) ? style : undefined)).format(range)
+  unmergeWhere(sheet, area => contains(range, area))
+}
+
+/** Takes a rule's ranges inside a rectangle away; its formulas go on meaning the same cells. */
+function withoutRanges(rule: ConditionalFormat, range: Rect): boolean {
+  const [before] = rule.ranges
+  rule.ranges = rule.ranges.filter(area => !contains(range, area))
+  const [first] = rule.ranges
+  if (first && before && first !== before) {
+    // They are written for the first cell of the first range.
+    mapConditionFormulas(rule, tree => shiftAst(tree, first.r1 - before.r1, first.c1 - before.c1))
+  }
+  return first !== undefined
+}
+
+const operations = {
+  /** Clears the contents and links of the selected cells; formats, notes and merged areas stay. */
+  clearContents(this: App): void {
+    const { sheet } = this
+    if (this.pivotBlocks(sheet, this.sel.ranges)) {
+      this.pivotWarning()
+      return
+    }
+    const clear = (): void => {
+      for (const range of this.sel.ranges) {
+        const area = this.clipRange(range)
+        clearInputs(sheet, area)
+        clearLinks(sheet, area)
+      }
+    }
+    this.act('Clear', this.selScope(), clear, () => this.clearContents())
+  },
+  /** Makes the selected cells plain: their formats, merged areas and conditional formats go. */
+  clearFormats(this: App): void {
+    const { sheet } = this
+    const clear = (): void => {
+      for (const range of this.sel.ranges) {
+        clearLooks(sheet, range)
+        sheet.condFormats = sheet.condFormats.filter(rule => withoutRanges(rule, range))
+      }
+    }
+    this.act('Clear Formats', this.selScope(), clear, () => this.clearFormats())
+  },
+  /** Empties the selected cells; the sheet's own format and rules stay. */
+  clearAll(this: App): void {
+    const { sheet } = this
+    const clear = (): void => {
+      for (const range of this.sel.ranges) {
+        const { allStyle } = sheet
+        clearInputs(sheet, this.clipRange(range))
+        clearLooks(sheet, range)
+        sheet.allStyle = allStyle
+        clearKeys(sheet, sheet.comments, range)
+        clearLinks(sheet, range)
+      }
+    }
+    this.act('Clear All', this.selScope(), clear, () => this.clearAll())
+  },
+  /** Removes the links of the selected cells; what they show stays. */
+  removeLinks(this: App): void {
+    const { sheet } = this
+    const clear = (): void => {
+      for (const range of this.sel.ranges) clearLinks(sheet, range)
+    }
+    this.act('Remove Hyperlinks', this.selScope(), clear, () => this.removeLinks())
+  },
+}
+type Clearing = typeof operations
+declare module '../app.ts' {
+  interface App extends Clearing {}
+}
+
+export function installClearing(app: typeof App): void {
+  extend(app, operations)
+}

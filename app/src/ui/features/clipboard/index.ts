@@ -1,0 +1,249 @@
+// Copy, cut and paste. A copy is remembered in the window and put on the system's clipboard as text at the
+// same time. As long as that text is still there, pasting brings formulas, formats and notes along; otherwise
+// another program has copied something since, and its text is pasted.
+import type { ClipContent } from '../../../../bridge.ts'
+import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { parseDelimited } from '../../../engine/delimited.ts'
+import {
+  clearCell,
+  isTransposed,
+  moveBlock,
+  type PasteMode,
+  type PasteOptions,
+  pasteBlock,
+  pasteInto,
+  readBlock,
+  sizeOf,
+} from '../../../engine/edit/blocks/index.ts'
+import { areaAt, areaOf, contains, movedBy, overlaps } from '../../../engine/edit/rects.ts'
+import type { Rect } from '../../../engine/types.ts'
+import { followers } from '../../../engine/workbook/followers.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { Movement } from '../../../engine/workbook/shift.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { widenForNumbers } from '../../sheet/fitting/columns.ts'
+import { fitRows } from '../../sheet/fitting/rows.ts'
+import { cellsIn, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { typeField } from '../files/text.ts'
+import { copiedText } from './copied-text.ts'
+
+/** What was copied in this window. The sheet is named by number, because undo replaces sheets. */
+export interface ClipRecord {
+  uid: number
+  range: Rect
+  cut: boolean
+  /** The moving border is drawn around the range. */
+  active: boolean
+  /** The text put on the system clipboard at the same time. */
+  text: string
+}
+
+const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste area are not the same size.'
+
+/** Some systems change the ends of lines. */
+const sameText = (a: string, b: string): boolean => a.replaceAll('\r', '') === b.replaceAll('\r', '')
+
+const cellsOf = (sheet: Sheet, ...rects: Rect[]): Scope => ({ type: 'cells', sheet, rects })
+
+/** Whether an area lies on the sheet and holds no pivot table; the user is told otherwise. */
+function canPasteInto(app: App, sheet: Sheet, area: Rect): boolean {
+  if (area.r2 >= MAX_ROWS || area.c2 >= MAX_COLS) {
+    void app.dialogs.alert(TOO_LARGE)
+    return false
+  }
+  if (!app.pivotBlocks(sheet, [area])) return true
+  app.pivotWarning()
+  return false
+}
+
+/** Moves what was cut to the active cell. */
+function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
+  const { sheet } = app
+  const { range } = clip
+  const { rows, cols } = sizeOf(range, false)
+  const { r, c } = app.sel.active
+  const target = areaAt({ r, c }, rows, cols)
+  if (!canPasteInto(app, sheet, target) || !canPasteInto(app, source, range)) return
+  let moved: unknown
+  if (source === sheet) {
+    moved = app.act('Paste', cellsOf(sheet, range, target), () => {
+      moveBlock(sheet, range, r - range.r1, c - range.c1)
+      fitRows(app, sheet, target)
+      return true
+    })
+  } else {
+    if (app.refusesChange(cellsOf(sheet, target)) || app.refusesChange(cellsOf(source, range))) return
+    moved = app.act('Paste', WORKBOOK, () => {
+      pasteBlock(source, range, sheet, r, c)
+      for (const cell of cellsIn(source, range)) clearCell(cell)
+      source.invalidateBounds()
+      fitRows(app, sheet, target)
+      return true
+    })
+  }
+  if (!moved) return
+  clip.active = false
+  app.setSelection(target)
+}
+
+/** Larger selections to the end of the sheet are filled as far as the used cells go. */
+const MOST_CELLS = 2_000_000
+
+/** How often a block fits into the selected rows or columns, when they are a multiple of it. */
+const timesIn = (selected: number, own: number): number => (selected % own === 0 ? selected / own : 1)
+
+/** Pastes what was copied at the current range, again and again where it is larger. */
+function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, options: PasteOptions): void {
+  const { sheet, range } = app
+  const block = readBlock(source, clip.range)
+  const { rows, cols } = sizeOf(block.rect, isTransposed(mode, options))
+  const selected = sizeOf(areaOf(range) > MOST_CELLS ? app.clipRange(range) : range, false)
+  // A merged area counts as the one cell that it shows.
+  const merged = sheet.mergeAt(range.r1, range.c1)
+  const isOneCell = merged !== null && merged.r2 === range.r2 && merged.c2 === range.c2
+  const down = app.isWholeCol(range) || isOneCell ? 1 : timesIn(selected.rows, rows)
+  const across = app.isWholeRow(range) || isOneCell ? 1 : timesIn(selected.cols, cols)
+  const area = areaAt({ r: range.r1, c: range.c1 }, rows * down, cols * across)
+  if (!canPasteInto(app, sheet, area)) return
+
+  const pasted = app.act(
+    'Paste',
+    cellsOf(sheet, area),
+    () => {
+      pasteInto(block, sheet, area, mode, options)
+      fitRows(app, sheet, area)
+      if (mode !== 'colWidths') widenForNumbers(app, sheet, area)
+      return true
+    },
+    () => void app.paste(mode, options),
+  )
+  if (pasted) app.setSelection(area)
+}
+
+const swapped = (records: readonly (readonly string[])[]): string[][] =>
+  (records[0] ?? []).map((_, c) => records.map(record => record[c] ?? ''))
+
+/** Types the fields of a tab-separated text into cells. */
+function pasteText(app: App, text: string, mode: PasteMode, options: PasteOptions): void {
+  const { sheet, wb } = app
+  const { active } = app.sel
+  const records = parseDelimited(text.replace(/\r\n$/, '').replace(/\n$/, ''), '\t')
+  if (records.length === 0) return
+  const fields = isTransposed(mode, options) ? swapped(records) : records
+  const cols = fields.reduce((most, record) => Math.max(most, record.length), 1)
+  const all = areaAt(active, fields.length, cols)
+  const area = { ...all, r2: Math.min(all.r2, MAX_ROWS - 1), c2: Math.min(all.c2, MAX_COLS - 1) }
+  if (!canPasteInto(app, sheet, area)) return
+  const pasted = app.act(
+    'Paste',
+    cellsOf(sheet, area),
+    () => {
+      for (const [i, record] of fields.entries()) {
+        for (const [j, field] of record.entries()) {
+          const r = area.r1 + i
+          const c = area.c1 + j
+          if (r > area.r2 || c > area.c2 || (field === '' && options.skipBlanks)) continue
+          typeField(wb, sheet, r, c, field)
+        }
+      }
+      fitRows(app, sheet, area)
+      widenForNumbers(app, sheet, area)
+      return true
+    },
+    () => void app.paste(mode, options),
+  )
+  if (pasted) app.setSelection(area, active)
+}
+
+/** Finds copied cells again after a block of the active sheet has moved; those that it took apart are pasted as text. */
+export function followBlock({ clip, sheet }: App, block: Rect, dr: number, dc: number): void {
+  if (clip?.uid !== sheet.uid) return
+  if (contains(block, clip.range)) clip.range = movedBy(clip.range, dr, dc)
+  else if (overlaps(block, clip.range) || overlaps(movedBy(block, dr, dc), clip.range)) clip.active = false
+}
+
+/** What was copied last from each workbook. */
+const copied = new WeakMap<Workbook, ClipRecord>()
+
+/** Finds copied cells again after rows or columns came or went; what is no longer whole is pasted as text. */
+function followCopied(move: Movement): void {
+  const clip = copied.get(move.wb)
+  if (clip?.uid !== move.sheet.uid) return
+  const range = move.rect(clip.range)
+  if (range && areaOf(range) === areaOf(clip.range)) clip.range = range
+  else clip.active = false
+}
+
+const state: {
+  /** What was copied last in this window. */
+  clip: ClipRecord | null
+  /** Settles when the system's clipboard has it too: what is read there before may be older. */
+  clipWritten: Promise<unknown>
+} = { clip: null, clipWritten: Promise.resolve() }
+
+const operations = {
+  ...state,
+
+  /** The displayed values of a rectangle of the active sheet, as tab-separated text and as a table. */
+  copyText(this: App, range: Rect): { text: string; html: string } {
+    return copiedText(this.sheet, this.clipRange(range))
+  },
+  /** Copies the current range. */
+  async copy(this: App, cut = false): Promise<void> {
+    this.chartClipFresh = false
+    this.objClipFresh = false
+    if (this.editor.active) return
+    if (this.sel.ranges.length > 1) {
+      await this.dialogs.alert("This action won't work on multiple selections.")
+      return
+    }
+    const { sheet } = this
+    const range = this.clipRange(this.range)
+    const content = this.copyText(range)
+    this.clip = { uid: sheet.uid, range, cut, active: true, text: content.text }
+    copied.set(this.wb, this.clip)
+    this.clipFromCells(sheet, range, content.text)
+    this.grid.invalidate()
+    try {
+      this.clipWritten = this.api.clipWrite(content)
+      await this.clipWritten
+    } catch {
+      this.clip = null
+      await this.dialogs.alert("Quintabel couldn't put the cells on the clipboard. Try again.")
+    }
+  },
+  /** Copies the current range, to be moved when it is pasted. */
+  async cut(this: App): Promise<void> {
+    if (this.isReadOnlyCell()) this.protectedWarning()
+    else await this.copy(true)
+  },
+  /** Pastes what was copied last, here or in another program, at the current range. */
+  async paste(this: App, mode: PasteMode = 'all', options: PasteOptions = {}): Promise<void> {
+    if (this.editor.active) return
+    const { wb } = this
+    await this.clipWritten.catch(() => {})
+    // Without the system's clipboard, what was copied here is all there is.
+    const content: Partial<ClipContent> = await this.api.clipRead().catch(() => ({}))
+    const { text = '' } = content
+    if (mode === 'all' && !this.clip?.active && (await this.pasteImageIfAny(content))) return
+    // The user went on while the clipboard was read.
+    if (this.editor.active || this.wb !== wb) return
+    const { clip } = this
+    const source = clip?.active ? this.wb.sheetByUid(clip.uid) : null
+    if (!clip || !source || (text !== '' && !sameText(text, clip.text))) {
+      if (text !== '') pasteText(this, text, mode, options)
+    } else if (clip.cut) pasteCut(this, clip, source)
+    else pasteCopy(this, clip, source, mode, options)
+  },
+}
+type Clipboard = typeof operations
+declare module '../../app.ts' {
+  interface App extends Clipboard {}
+}
+
+export function installClipboard(app: typeof App): void {
+  extend(app, operations)
+  followers.push(followCopied)
+}

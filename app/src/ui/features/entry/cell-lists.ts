@@ -1,0 +1,88 @@
+// The lists that open below the active cell: what its validation rule allows, the functions of a table's total
+// row, and the texts that its column holds already. What is picked is stored like a typed entry.
+
+import { shownCell } from '../../../engine/edit/rects.ts'
+import { TOTAL_FNS } from '../../../engine/tables/index.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { type MenuItems, showMenu } from '../../widgets/index.ts'
+import { type Offer, offered } from '../../window/calls.ts'
+
+/** Narrowest list of total functions, in pixels. */
+const TOTALS_WIDTH = 140
+/** A column may hold a million texts; so many of the nearest are offered. */
+const MOST_TEXTS = 1000
+
+/** Where a list below the active cell begins on the page, and how wide the cell is. */
+function belowCell(app: App): { x: number; y: number; width: number } {
+  const { r, c } = app.sel.active
+  const { r1, c1, r2, c2 } = shownCell(app.sheet, r, c)
+  const { x, y, w, h } = app.grid.rectOf(r1, c1, r2, c2)
+  const canvas = app.grid.canvas.getBoundingClientRect()
+  return { x: canvas.x + x, y: canvas.y + y + h, width: w }
+}
+
+function openBelow(app: App, items: MenuItems, minWidth = 0): void {
+  const { x, y, width } = belowCell(app)
+  showMenu(items, x, y, { minWidth: Math.max(width, minWidth) })
+}
+
+/** Enters texts into the active cell when they are picked. */
+const picks = (app: App, texts: readonly string[]): MenuItems =>
+  texts.map(text => ({
+    label: text,
+    run: () => {
+      if (app.editor.begin({ initial: text })) app.editor.commit({ picked: true })
+    },
+  }))
+
+/** The texts above and below the active cell up to the next blank ones, in alphabetical order. */
+export function textsInColumn({ sheet, sel }: App): string[] {
+  const { r, c } = sel.active
+  const texts = new Set<string>()
+  for (const step of [-1, 1]) {
+    const most = texts.size + MOST_TEXTS / 2
+    for (let row = r + step; row >= 0 && texts.size < most; row += step) {
+      const value = sheet.getValue(row, c)
+      if (value === null) break
+      if (typeof value === 'string' && value !== '') texts.add(value)
+    }
+  }
+  return [...texts].sort((a, b) => a.localeCompare(b))
+}
+
+const operations = {
+  /** Opens the list of the active cell, when it has one. */
+  openValidationList(this: App): void {
+    const { r, c } = this.sel.active
+    const rule = this.validationFor(r, c)
+    if (rule?.type !== 'list') return
+    const pivotCell = this.pivotFilterCell(r, c)
+    const total = this.totalsMenuFor(r, c)
+    if (pivotCell) {
+      const { x, y, width } = belowCell(this)
+      this.pivotFilterMenu(pivotCell.pv, pivotCell.f, x, y, width)
+    } else if (total) {
+      const { t, i } = total
+      const current = t.columns[i]!.total
+      const functions = TOTAL_FNS.map(
+        ({ id, label }): Offer => ({ label, checked: id === current, call: ['setColumnTotal', t, i, id] }),
+      )
+      const more: Offer = { label: 'More Functions...', call: ['dialogs', 'insertFunction'] }
+      openBelow(this, offered(this, [...functions, { sep: true }, more]), TOTALS_WIDTH)
+    } else openBelow(this, picks(this, this.validationItems(rule)))
+  },
+  /** Offers the texts that stand above and below the active cell. */
+  pickFromList(this: App): void {
+    const texts = textsInColumn(this)
+    openBelow(this, texts.length > 0 ? picks(this, texts) : [{ label: '(nothing to pick)', disabled: true }])
+  },
+}
+type CellLists = typeof operations
+declare module '../../app.ts' {
+  interface App extends CellLists {}
+}
+
+export function installCellLists(app: typeof App): void {
+  extend(app, operations)
+}

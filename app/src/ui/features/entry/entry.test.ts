@@ -1,0 +1,271 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Rect } from '../../../engine/types.ts'
+import type { Validation } from '../../../engine/workbook/records.ts'
+import type { App } from '../../app.ts'
+import type { CommitOptions } from '../../sheet/editor/index.ts'
+import { headlessApp, messagesOf } from '../../testing/headless.ts'
+
+const B2: Rect = { r1: 1, c1: 1, r2: 1, c2: 1 }
+
+/** Types a text into a cell as the editor hands it over; false when it was refused. */
+function type(app: App, r: number, c: number, text: string, options?: CommitOptions): boolean {
+  const home = { uid: app.sheet.uid, r, c }
+  Object.assign(app.editor, { active: true, home, original: app.sheet.getCell(r, c)?.input ?? '' })
+  try {
+    return app.commitEdit(home, text, options)
+  } finally {
+    app.editor.active = false
+  }
+}
+const inputs = (app: App, { r1, c1, r2, c2 }: Rect): (string | null)[] => {
+  const found: (string | null)[] = []
+  for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) found.push(app.sheet.getCell(r, c)?.input ?? null)
+  return found
+}
+
+test('what is stored for a typed text', () => {
+  const cases: [typed: string, stored: string | null, numFmt?: string, options?: CommitOptions][] = [
+    ['+A1', '=A1'],
+    ['-sum(D1:D3)', '=-SUM(D1:D3)'],
+    ['+5', '+5'],
+    ['-', '-'],
+    ['=SUM(D1:D3', '=SUM(D1:D3)'],
+    ['=IF(D1=")",MAX(1,2', '=IF(D1=")",MAX(1,2))'],
+    ["='Plan (old'!A1", "='Plan (old'!A1"],
+    ['="open', null],
+    ['=1+', null],
+    ['+(49) 30', '+(49) 30', '@'],
+    ['=== x', '=== x', '@'],
+    ['-None-', '-None-', 'General', { picked: true }],
+    ['=== x', "'=== x", 'General', { picked: true }],
+  ]
+  for (const [typed, stored, numFmt, options] of cases) {
+    const app = headlessApp()
+    if (numFmt) app.wb.setStyle(app.sheet, 1, 1, { numFmt })
+    const taken = type(app, 1, 1, typed, options)
+    assert.deepEqual([taken, ...inputs(app, B2)], [stored !== null, stored], typed)
+    assert.equal(messagesOf(app).length, taken ? 0 : 1, typed)
+  }
+})
+
+test('a column grows for a date or amount that would not show, unless its user made it narrow', () => {
+  const app = headlessApp()
+  const { sheet } = app
+  const widths: (number | undefined)[] = []
+  const texts = ['12345678901234', 'a long text of words', '1/1/2024', '$1,234,567.89', '1/10/2024']
+  for (const [r, text] of texts.entries()) {
+    type(app, r, 0, text)
+    widths.push(sheet.colWidths.get(0))
+  }
+  assert.deepEqual(widths, [undefined, undefined, undefined, 97, 97])
+  app.doUndo()
+  app.doUndo()
+  assert.equal(app.sheet.colWidths.get(0), undefined)
+  sheet.colWidths.set(0, 30)
+  type(app, 0, 0, '1/10/2024')
+  assert.equal(sheet.colWidths.get(0), 30)
+})
+
+test('a formula that gives a date or a time shows it as one', () => {
+  const cases: [formula: string, format: string | undefined][] = [
+    ['=TODAY()+30', 'm/d/yyyy'],
+    ['=NOW()', 'm/d/yyyy h:mm'],
+    ['=A2', 'd-mmm'],
+    ['=IF(A2="","",1+A2)', 'd-mmm'],
+    ['=MAX(A:A)', 'd-mmm'],
+    ['=A2-A3', undefined],
+    ['=B2-B3', 'h:mm'],
+    ['=FILTER(A2:B3,A2:A3>1)', undefined],
+    ['=YEAR(A2)', undefined],
+    ['=Missing!A2', undefined],
+  ]
+  for (const [formula, format] of cases) {
+    const app = headlessApp()
+    for (const [c, numFmt] of ['d-mmm', 'h:mm'].entries()) {
+      for (const r of [1, 2]) app.wb.setStyle(app.sheet, r, c, { numFmt })
+    }
+    type(app, 5, 5, formula)
+    assert.equal(app.sheet.getStyle(5, 5).numFmt, format, formula)
+    app.wb.setStyle(app.sheet, 6, 6, { numFmt: '0.00' })
+    type(app, 6, 6, formula)
+    assert.equal(app.sheet.getStyle(6, 6).numFmt, '0.00', formula)
+    app.doUndo()
+    app.doUndo()
+    assert.equal(app.sheet.getStyle(5, 5).numFmt, undefined)
+  }
+})
+
+test('an entry is one step, and none when nothing was changed', () => {
+  const app = headlessApp()
+  type(app, 1, 1, '5')
+  type(app, 1, 1, '5')
+  assert.equal(app.undo.undos.length, 1)
+  type(app, 1, 1, '5', { array: true })
+  assert.deepEqual(
+    app.undo.undos.map(step => step.label),
+    ['Typing', 'Typing'],
+  )
+  app.doUndo()
+  app.doUndo()
+  assert.deepEqual(inputs(app, B2), [null])
+  app.doRedo()
+  assert.deepEqual(inputs(app, B2), ['5'])
+})
+
+test('Ctrl+Enter fills the selection, where it can be seen', () => {
+  const app = headlessApp()
+  const { sheet } = app
+  const block = { r1: 1, c1: 1, r2: 2, c2: 2 }
+  app.setSelection(block)
+  type(app, 1, 1, '=A1', { fillSelection: true })
+  assert.deepEqual(inputs(app, block), ['=A1', '=B1', '=A2', '=B2'])
+
+  sheet.merges.push({ r1: 4, c1: 1, r2: 4, c2: 2 })
+  sheet.filteredRows.add(5)
+  const below = { r1: 4, c1: 1, r2: 6, c2: 2 }
+  app.setSelection(below)
+  type(app, 4, 1, 'x', { fillSelection: true })
+  assert.deepEqual(inputs(app, below), ['x', null, null, null, 'x', 'x'])
+
+  app.setSelection(block)
+  type(app, 1, 1, 'a\nb', { fillSelection: true })
+  assert.deepEqual([sheet.rowHeight(2), sheet.getStyle(2, 2).wrap], [38, true])
+})
+
+test('no cell that is locked or shows a pivot table is changed', () => {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  wb.setStyle(sheet, 1, 1, { locked: false })
+  sheet.protection = {}
+  app.setSelection({ ...B2, r2: 2 })
+  assert.equal(type(app, 1, 1, '7', { fillSelection: true }), false)
+  assert.equal(type(app, 1, 1, '7'), true)
+  app.pivotBlocks = () => true
+  assert.equal(type(app, 1, 1, '8'), false)
+  assert.deepEqual(inputs(app, { ...B2, r2: 2 }), ['7', null])
+})
+
+test('web and e-mail addresses become links', () => {
+  const cases: [text: string, link: string | undefined][] = [
+    ['www.example.com', 'http://www.example.com'],
+    ['HTTPS://example.com/a', 'HTTPS://example.com/a'],
+    ['ada.l+x@mail-1.example.org', 'mailto:ada.l+x@mail-1.example.org'],
+    ['www.example.com/@ada', 'http://www.example.com/@ada'],
+    ['see www.example.com', undefined],
+    ['www.example.com now', undefined],
+  ]
+  for (const [text, link] of cases) {
+    const app = headlessApp()
+    type(app, 1, 1, text)
+    assert.equal(app.sheet.links.get(16_385), link, text)
+    type(app, 1, 1, '')
+    assert.equal(app.sheet.links.size, 0)
+  }
+})
+
+/** A rule over A1:B9, what cells hold, a text typed into B2, and whether it is taken. */
+const rules: [rule: Omit<Validation, 'range'>, typed: string, taken: boolean, cells?: Record<string, string>][] = [
+  [{ type: 'whole', v1: 1, v2: 10 }, '3.5', false],
+  [{ type: 'whole', v1: 1, v2: 10 }, '11', false],
+  [{ type: 'whole', v1: 1, v2: 10 }, '10', true],
+  [{ type: 'whole', v1: 1, v2: 10, showError: false }, '11', true],
+  [{ type: 'whole', v1: 1, v2: 10 }, '=99', true],
+  [{ type: 'date', op: 'ge', v1: '1/1/2024' }, '12/31/2023', false],
+  [{ type: 'date', op: 'ge', v1: '1/1/2024' }, '2/1/2024', true],
+  [{ type: 'time', op: 'lt', v1: '9:00' }, '10:00', false],
+  [{ type: 'decimal', op: 'gt', v1: '=$A1' }, '5', false, { A2: '5' }],
+  [{ type: 'decimal', op: 'gt', v1: '$A1' }, '6', true, { A2: '5' }],
+  [{ type: 'textLength', op: 'le', v1: 3 }, 'four', false],
+  [{ type: 'list', source: ' Red, Green ,,Blue' }, 'green', true],
+  [{ type: 'list', source: ' Red, Green ,,Blue' }, 'Yellow', false],
+  [{ type: 'list', source: '=$D$1:$D$3' }, '4006381333931', true, { D1: '4006381333931' }],
+  [{ type: 'list', source: '=$D$1:$D$3' }, '1/2/2024', true, { D2: '1/2/2024' }],
+  [{ type: 'list', source: '=B1' }, 'x', true, { C2: 'x' }],
+  [{ type: 'custom', formula: 'ISNUMBER(A1)' }, '5', true],
+  [{ type: 'custom', formula: '=ISNUMBER(A1)' }, 'five', false],
+  [{ type: 'custom', formula: '=COUNTIF($A$1:$B$9,A1)=1' }, '7', false, { A5: '7' }],
+  [{ type: 'custom', formula: '=B1<=100' }, '60', false, { C2: '=B2*2' }],
+]
+test('a rule decides what may be typed, and is told from the first cell of its range', () => {
+  for (const [rule, typed, taken, cells = {}] of rules) {
+    const app = headlessApp()
+    for (const [address, text] of Object.entries(cells)) {
+      app.wb.setInput(app.sheet, Number(address.slice(1)) - 1, address.charCodeAt(0) - 65, text)
+    }
+    app.sheet.validations.push({ range: { r1: 0, c1: 0, r2: 8, c2: 1 }, ...rule })
+    const what = JSON.stringify([rule, typed])
+    assert.equal(type(app, 1, 1, typed), taken, what)
+    assert.deepEqual(inputs(app, B2), [taken ? typed : null], what)
+    if (cells['C2']?.startsWith('=')) assert.equal(app.sheet.getValue(1, 2), 0)
+  }
+})
+
+test('warnings are told, and the entry stays', () => {
+  const app = headlessApp()
+  app.sheet.validations.push({
+    range: B2,
+    type: 'whole',
+    errorStyle: 'warning',
+    errorMessage: 'Whole numbers, please.',
+  })
+  assert.equal(type(app, 1, 1, '1.5'), true)
+  assert.deepEqual([messagesOf(app), inputs(app, B2)], [['Whole numbers, please.'], ['1.5']])
+})
+
+test('rows grow with what is typed into them', () => {
+  const cases: [what: string, prepare: (app: App) => void, text: string, height: number | undefined][] = [
+    ['a line of the default font fits', () => {}, 'text', undefined],
+    ['12 points', app => app.wb.setStyle(app.sheet, 1, 1, { size: 12 }), 'text', 22],
+    ['20 points', app => app.wb.setStyle(app.sheet, 1, 1, { size: 20 }), 'text', 34],
+    ['two lines', () => {}, 'a\nb', 38],
+    ['very many lines', () => {}, 'a\n'.repeat(99), (409 * 4) / 3],
+    ['a height set by hand stays', app => void app.sheet.rowHeights.set(1, 25), 'a\nb', 25],
+    [
+      'a row that was fitted grows on',
+      app => {
+        app.sheet.rowHeights.set(1, 25)
+        app.sheet.autoRows.add(1)
+      },
+      'a\nb',
+      38,
+    ],
+    [
+      'a merged title has the width of its area',
+      app => {
+        app.wb.setStyle(app.sheet, 1, 1, { wrap: true })
+        app.sheet.merges.push({ ...B2, c2: 5 })
+      },
+      'A title that is longer than its cell',
+      undefined,
+    ],
+  ]
+  for (const [what, prepare, text, height] of cases) {
+    const app = headlessApp()
+    prepare(app)
+    type(app, 1, 1, text)
+    assert.equal(app.sheet.rowHeights.get(1), height, what)
+    app.doUndo()
+    app.doRedo()
+    assert.equal(app.sheet.rowHeights.get(1), height, `${what}, again`)
+  }
+})
+
+test('a formula that needs itself is told of', () => {
+  const app = headlessApp()
+  type(app, 1, 1, '=B2')
+  assert.deepEqual(messagesOf(app), ['Circular reference: Sheet1!B2'])
+})
+
+test('a table is told of an entry and how its formula read before', () => {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  for (const [r, text] of ['Price', '1', '2'].entries()) wb.setInput(sheet, r, 0, text)
+  const t = wb.addTable(sheet, { r1: 0, c1: 0, r2: 2, c2: 1 })
+  wb.setInput(sheet, 2, 1, '=A3*2')
+  const plans: unknown[] = []
+  app.tableEditPlan = () => ({ kind: 'calc', t, i: 1, scope: 'sheet' })
+  app.tableAfterEdit = plan => void plans.push([plan.prev, sheet.getValue(2, 1)])
+  type(app, 2, 1, '=A3*3')
+  assert.deepEqual(plans, [['A2*2', 6]])
+})

@@ -1,0 +1,237 @@
+// Typed entries: from the text that the cell editor hands over to the changed cell, through everything that
+// may refuse it, as one step that can be undone.
+
+import { addr, KEY } from '../../../engine/core/index.ts'
+import { hasLockedCell, isLocked } from '../../../engine/edit/locked.ts'
+import { holdsCell } from '../../../engine/edit/rects.ts'
+import { TEXT_FORMAT } from '../../../engine/format/index.ts'
+import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
+import type { Node, Rect } from '../../../engine/types.ts'
+import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import type { CommitOptions } from '../../sheet/editor/index.ts'
+import { widenColumns } from '../../sheet/fitting/columns.ts'
+import { MOST_FITTED, measureRow } from '../../sheet/fitting/rows.ts'
+import { toast } from '../../widgets/index.ts'
+import type { TableEditPlan } from '../../window/seams/index.ts'
+import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { clearLinks } from '../clear.ts'
+import { dateFormatOf } from './date-result.ts'
+import { isFormula, linkFor, meantText, mistakeIn } from './typed-text.ts'
+import { accepts, type EntryRule, listItems } from './validation.ts'
+
+export type { EntryRule }
+
+const NO_FORMULA =
+  "Not trying to type a formula? When the first character is an equal (=) or minus (-) sign, Quintabel thinks it's a formula. To get around this, type an apostrophe (') first."
+const NOT_VALID = "This value doesn't match the data validation restrictions defined for this cell."
+
+const LATER = { recalc: false }
+const WRAPPED = { wrap: true }
+
+/** Whether a cell of a sheet takes every text as it is. */
+const keepsText = (sheet: Sheet, r: number, c: number): boolean => sheet.getStyle(r, c).numFmt === TEXT_FORMAT
+
+/** The rule that the sheet keeps for a cell. */
+const ruleAt = ({ validations }: Sheet, r: number, c: number): EntryRule | undefined =>
+  validations.find(({ range }) => holdsCell(range, r, c))
+
+/** Whether a cell lies under a merged one, where nobody would see its contents. */
+function isCovered(sheet: Sheet, r: number, c: number): boolean {
+  const merged = sheet.mergeAt(r, c)
+  return merged !== null && (merged.r1 !== r || merged.c1 !== c)
+}
+
+/** Gives a cell the formats that follow from what was typed into it. */
+function dress(sheet: Sheet, r: number, c: number, text: string): void {
+  const { wb } = sheet
+  if (text.includes('\n')) wb.setStyle(sheet, r, c, WRAPPED)
+  const { numFmt = 'General' } = sheet.getStyle(r, c)
+  const format = numFmt === 'General' ? dateFormatOf(sheet, sheet.getCell(r, c)?.f) : null
+  if (format) wb.setStyle(sheet, r, c, { numFmt: format })
+}
+
+/** Writes an entry into every cell of some rectangles; a formula's references move with it. */
+function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[]): void {
+  const { wb } = sheet
+  const tree: Node | null = isFormula(text) && !keepsText(sheet, home.r, home.c) ? parse(text) : null
+  for (const { r1, c1, r2, c2 } of targets) {
+    for (let r = r1; r <= r2; r++) {
+      if (sheet.isRowFiltered(r)) continue
+      for (let c = c1; c <= c2; c++) {
+        if (isCovered(sheet, r, c)) continue
+        if (tree && !keepsText(sheet, r, c)) {
+          wb.setFormulaAst(sheet, r, c, shiftAst(tree, r - home.r, c - home.c), LATER)
+        } else if (isFormula(text)) wb.setValue(sheet, r, c, text, LATER)
+        else wb.setInput(sheet, r, c, text, LATER)
+        dress(sheet, r, c, text)
+      }
+    }
+  }
+}
+
+/** What an entry means for a table around or beside its cell. */
+function planFor(app: App, sheet: Sheet, home: CellAt, text: string): TableEditPlan | null {
+  const plan = app.tableEditPlan(home, text)
+  const before = sheet.getCell(home.r, home.c)?.f
+  if (plan?.kind !== 'calc' || !before) return plan
+  const firstRow = plan.t.header ? plan.t.r1 + 1 : plan.t.r1
+  return { ...plan, prev: print(shiftAst(before, firstRow - home.r, 0)) }
+}
+
+function scopeOf(sheet: Sheet, plan: TableEditPlan | null, rects: readonly Rect[]): Scope {
+  if (plan) return plan.scope === 'workbook' ? WORKBOOK : { type: 'sheet', sheet }
+  return { type: 'cells', sheet, rects }
+}
+
+/** Whether a formula has a mistake; the user is told. */
+function hasMistake(app: App, text: string): boolean {
+  const mistake = isFormula(text) ? mistakeIn(text) : null
+  if (mistake === null) return false
+  void app.dialogs.alert(`There's a problem with this formula.\n\n${mistake}\n\n${NO_FORMULA}`)
+  return true
+}
+
+/** Whether cells may not be typed into; the user is told why. */
+function areClosed(app: App, sheet: Sheet, targets: readonly Rect[]): boolean {
+  if (app.pivotBlocks(sheet, targets)) {
+    app.pivotWarning()
+    return true
+  }
+  if (!hasLockedCell(sheet, targets)) return false
+  app.protectedWarning()
+  return true
+}
+
+/** An entry that nothing refuses, on its way into the sheet. */
+interface Entry {
+  sheet: Sheet
+  home: CellAt
+  text: string
+  targets: readonly Rect[]
+  options: CommitOptions
+}
+
+/** Writes an entry with everything that follows from it. */
+function store(app: App, { sheet, home, text, targets, options }: Entry, plan: TableEditPlan | null): void {
+  const { wb } = sheet
+  const { r, c } = home
+  wb.batch(() => {
+    if (options.fillSelection || options.array) fill(sheet, home, text, targets)
+    // Behind an apostrophe the "=" of a picked text is a sign like any other.
+    else wb.setInput(sheet, r, c, options.picked && isFormula(text) ? `'${text}` : text, LATER)
+    const link = linkFor(text)
+    if (link) sheet.links.set(KEY(r, c), link)
+    else if (text === '') for (const area of targets) clearLinks(sheet, area)
+    dress(sheet, r, c, text)
+  })
+  if (plan) {
+    wb.batch(() => app.tableAfterEdit(plan, home, text))
+    app.computeFilteredRows(sheet)
+  } else if (sheet.tables.length > 0) app.syncTableHeaders(sheet)
+  for (const target of targets) {
+    const { r1, r2 } = target
+    widenColumns(app, sheet, target)
+    for (let row = r1; row <= Math.min(r2, r1 + MOST_FITTED - 1); row++) app.autofitRowIfNeeded(sheet, row)
+  }
+}
+
+const operations = {
+  /** Stores an edited text; false when it was refused and the editor must stay open. */
+  commitEdit(this: App, home: CellAt, typed: string, options: CommitOptions = {}): boolean {
+    const { wb, editor } = this
+    const { r, c, uid } = home
+    const sheet = wb.sheetByUid(uid)
+    if (!sheet) return true
+    const isEdited = editor.active && editor.home.uid === uid && editor.home.r === r && editor.home.c === c
+    const original = isEdited ? editor.original : null
+
+    const takenAsText = keepsText(sheet, r, c) || options.picked === true
+    const text = takenAsText || typed === original ? typed : meantText(typed)
+    if (!takenAsText && hasMistake(this, text)) return false
+    const cell = { r1: r, c1: c, r2: r, c2: c }
+    const targets = options.fillSelection ? this.sel.ranges.map(range => this.clipRange(range)) : [cell]
+    if (areClosed(this, sheet, targets)) return false
+    const rule = ruleAt(sheet, r, c)
+    if (rule && text !== '' && !this.checkValidation(rule, text, home)) return false
+    const isPlain = !options.fillSelection && !options.array
+    if (isPlain && text === original) return true
+
+    const entry = { sheet, home, text, targets, options }
+    const plan = isPlain ? planFor(this, sheet, home, text) : null
+    try {
+      this.undo.run('Typing', scopeOf(sheet, plan, targets), () => store(this, entry, plan))
+    } catch (failure) {
+      // An entry that is repeated on grouped sheets fails as a whole.
+      if (this.inGroup) throw failure
+      this.dialogs.alertFailure(failure)
+      return false
+    }
+    if (wb.circular) this.tellCircular(wb.circular)
+    // The editor brings the window up to date when it closes.
+    if (!editor.active) this.refreshUI()
+    return true
+  },
+  /** Says that a formula depends on itself. */
+  tellCircular(cell: { sheet: Sheet; r: number; c: number }): void {
+    toast(`Circular reference: ${cell.sheet.name}!${addr(cell.r, cell.c)} refers to itself directly or indirectly.`)
+  },
+
+  /** Whether a cell of the active sheet, the active one unless given, is locked by protection. */
+  isReadOnlyCell(this: App, r?: number, c?: number): boolean {
+    const { active } = this.sel
+    return isLocked(this.sheet, r ?? active.r, c ?? active.c)
+  },
+  /** Says that a locked cell cannot be changed. */
+  protectedWarning(this: App): void {
+    void this.dialogs.alert(
+      "The cell or chart you're trying to change is on a protected sheet. To make a change, unprotect the sheet (Review > Unprotect Sheet).",
+    )
+  },
+
+  /** The rule for what may be typed into a cell of the active sheet, or the list that the cell offers. */
+  validationFor(this: App, r: number, c: number): EntryRule | null {
+    const rule = ruleAt(this.sheet, r, c)
+    if (rule) return rule
+    const pivotFilter = this.pivotFilterCell(r, c)
+    if (pivotFilter) return { type: 'list', pivotFilter }
+    const totalsOf = this.totalsMenuFor(r, c)
+    return totalsOf && { type: 'list', totalsOf }
+  },
+  /** Whether a text may be stored in a cell under a rule; the user is told what the rule says. */
+  checkValidation(this: App, rule: EntryRule, text: string, home: CellAt): boolean {
+    const sheet = this.wb.sheetByUid(home.uid) ?? this.sheet
+    if (accepts(sheet, rule, text, home) || rule.showError === false) return true
+    void this.dialogs.alert(rule.errorMessage || NOT_VALID, rule.errorTitle || undefined)
+    // Warnings and information tell, and let the entry pass.
+    return (rule.errorStyle ?? 'stop') !== 'stop'
+  },
+  /** What the list of a rule offers at a cell of the active sheet, the active one unless given. */
+  validationItems(this: App, rule: EntryRule, at?: CellPos): string[] {
+    return listItems(this.sheet, rule, at ?? this.sel.active)
+  },
+
+  /** Pixels at 100% zoom that a row's contents need; whoever measures many rows gives the `tellingColumns`. */
+  measureRowHeight(this: App, sheet: Sheet, row: number, columns?: readonly number[]): number {
+    return measureRow(this, sheet, row, columns)
+  },
+  /** Makes a row higher when its contents need it, unless the user has set its height. */
+  autofitRowIfNeeded(this: App, sheet: Sheet, row: number): void {
+    const height = sheet.rowHeights.get(row)
+    if (height !== undefined && !sheet.autoRows.has(row)) return
+    const needed = this.measureRowHeight(sheet, row)
+    if (needed <= (height ?? sheet.defaultRowH)) return
+    sheet.rowHeights.set(row, needed)
+    sheet.autoRows.add(row)
+  },
+}
+type EntryOperations = typeof operations
+declare module '../../app.ts' {
+  interface App extends EntryOperations {}
+}
+
+export function installEntry(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,48 @@
+// What a typed text is meant to be, before anything is stored: a formula that was begun with a sign, one
+// whose last parentheses were left out, or the address of a page or of a person.
+import { parse } from '../../../engine/parser/index.ts'
+
+/** Whether a text is a formula wherever it is not kept as text. */
+export const isFormula = (text: string): boolean => text.length > 1 && text.startsWith('=')
+
+/** "+A1" and "-SUM(…)" begin formulas, as on a calculator; "+5" is a number. */
+function withEqualSign(text: string): string {
+  if (/^\+[A-Za-z(]/.test(text)) return `=${text.slice(1)}`
+  return /^-[A-Za-z(]/.test(text) ? `=${text}` : text
+}
+
+/** Adds the closing parentheses that are missing at the end. Those in texts and sheet names do not count. */
+function closeParentheses(formula: string): string {
+  let open = 0
+  let quote = ''
+  for (const sign of formula) {
+    if (quote) quote = sign === quote ? '' : quote
+    else if (sign === '"' || sign === "'") quote = sign
+    else if (sign === '(') open++
+    else if (sign === ')') open--
+  }
+  return quote || open <= 0 ? formula : formula + ')'.repeat(open)
+}
+
+/** The text that is stored for a typed one. */
+export function meantText(typed: string): string {
+  const text = withEqualSign(typed)
+  return isFormula(text) ? closeParentheses(text) : text
+}
+
+/** What is wrong with a formula, or null. */
+export function mistakeIn(formula: string): string | null {
+  try {
+    parse(formula)
+    return null
+  } catch (failure) {
+    return failure instanceof Error ? failure.message : String(failure)
+  }
+}
+
+/** The link that a cell gets when its whole text is a web or e-mail address; else null. */
+export function linkFor(text: string): string | null {
+  if (/^[\w.+-]+@[\w-]+\.[\w.]+$/.test(text)) return `mailto:${text}`
+  if (/^https?:\/\/\S*$/i.test(text)) return text
+  return /^www\.\S*$/i.test(text) ? `http://${text}` : null
+}

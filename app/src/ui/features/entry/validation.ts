@@ -1,0 +1,136 @@
+// Data validation: whether a rule lets a typed text into a cell, and what its list offers. Formulas of a
+// rule are written for the first cell of its range, and see the sheet as it will be with the new entry.
+import { compareValues, isErr, Matrix, parseInput, RangeRef, toStr } from '../../../engine/core/index.ts'
+import { restoreCells, saveCells } from '../../../engine/snapshot/cells.ts'
+import type { CellValue } from '../../../engine/types.ts'
+import { literalValue } from '../../../engine/workbook/input.ts'
+import type { Validation } from '../../../engine/workbook/records.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { evalRel, valueRel } from '../../sheet/condfmt/index.ts'
+import { markDependents } from '../../window/act.ts'
+
+/** A data-validation rule, or a list that a pivot table's filter or a table's total row offers. */
+export interface EntryRule extends Partial<Validation> {
+  type: string
+  /** The pivot filter whose items are offered. */
+  pivotFilter?: unknown
+  /** The total-row cell whose functions are offered. */
+  totalsOf?: unknown
+}
+
+/** A rule at the cell that is typed into. */
+interface RuleAtCell {
+  sheet: Sheet
+  rule: EntryRule
+  at: CellPos
+}
+
+/** A value as plain text: all digits of a number, the code of an error. */
+const plainText = (value: CellValue): string => String(toStr(value))
+
+const baseOf = ({ rule, at }: RuleAtCell): CellPos => (rule.range ? { r: rule.range.r1, c: rule.range.c1 } : at)
+
+/** A limit as written in a rule: a number, a date as it is typed, or a formula with or without its "=". */
+function limitAt(place: RuleAtCell, limit: number | string | undefined): CellValue {
+  if (limit === undefined || limit === null || limit === '') return null
+  if (typeof limit === 'number') return limit
+  if (!limit.startsWith('=')) {
+    const typed = parseInput(limit).value
+    if (typeof typed === 'number') return typed
+  }
+  return evalRel(place.sheet, limit, baseOf(place), place.at) ?? limit
+}
+
+const COMPARISONS: ReadonlyMap<string, (value: number, first: number, second: number) => boolean> = new Map([
+  ['between', (value: number, first: number, second: number) => value >= first && value <= second],
+  ['notBetween', (value: number, first: number, second: number) => !(value >= first && value <= second)],
+  ['eq', (value: number, first: number) => value === first],
+  ['ne', (value: number, first: number) => value !== first],
+  ['gt', (value: number, first: number) => value > first],
+  ['lt', (value: number, first: number) => value < first],
+  ['ge', (value: number, first: number) => value >= first],
+  ['le', (value: number, first: number) => value <= first],
+])
+
+/** Whether a number keeps to the limits of a rule. A missing limit is 0; one that is no number is never kept to. */
+function keepsTo(place: RuleAtCell, value: number): boolean {
+  const { op = 'between', v1, v2 } = place.rule
+  const numberAt = (limit: number | string | undefined): number => {
+    const found = limitAt(place, limit)
+    return found === null ? 0 : typeof found === 'number' ? found : Number.NaN
+  }
+  return COMPARISONS.get(op)?.(value, numberAt(v1), numberAt(v2)) ?? true
+}
+
+const isNumberWithin = (value: CellValue, place: RuleAtCell): boolean =>
+  typeof value === 'number' && keepsTo(place, value)
+
+/** Tests by the type of a rule; other types accept anything. */
+const TESTS: ReadonlyMap<string, (value: CellValue, place: RuleAtCell, text: string) => boolean> = new Map([
+  ['whole', (value, place) => Number.isInteger(value) && isNumberWithin(value, place)],
+  ['decimal', isNumberWithin],
+  ['date', isNumberWithin],
+  ['time', isNumberWithin],
+  ['textLength', (value, place) => keepsTo(place, plainText(value).length)],
+  [
+    'list',
+    (value, { sheet, rule, at }, text) =>
+      // A date or an amount may be typed in another way than the list shows it.
+      listItems(sheet, rule, at).some(item => [text, plainText(value)].some(own => compareValues(own, item) === 0)),
+  ],
+  [
+    'custom',
+    (_value, place) => {
+      const answer = limitAt(place, place.rule.formula)
+      return answer === true || (typeof answer === 'number' && answer !== 0)
+    },
+  ],
+] satisfies [string, (value: CellValue, place: RuleAtCell, text: string) => boolean][])
+
+const LATER = { recalc: false }
+
+/** Looks at a sheet as it would be with a value in a cell. */
+function withValue<T>(sheet: Sheet, { r, c }: CellPos, text: string, value: CellValue, look: () => T): T {
+  if (sheet.getValue(r, c) === value) return look()
+  const { wb } = sheet
+  const cell = [{ r1: r, c1: c, r2: r, c2: c }]
+  const before = saveCells(sheet, cell)
+  wb.setLiteral(sheet, r, c, text, value, LATER)
+  try {
+    if (wb.calcMode === 'auto') markDependents(wb)
+    return look()
+  } finally {
+    restoreCells(wb, sheet, cell, before)
+    wb.recalc()
+  }
+}
+
+const isComputed = (limit: unknown): boolean => typeof limit === 'string' && typeof parseInput(limit).value !== 'number'
+
+/** Whether a rule lets a text into a cell. Formulas may always be typed. */
+export function accepts(sheet: Sheet, rule: EntryRule, text: string, at: CellPos): boolean {
+  const test = TESTS.get(rule.type)
+  if (!test || text.startsWith('=')) return true
+  const value = literalValue(text, sheet.getStyle(at.r, at.c).numFmt)
+  const look = (): boolean => test(value, { sheet, rule, at }, text)
+  const readsCells = rule.type === 'custom' || [rule.v1, rule.v2].some(isComputed)
+  return readsCells ? withValue(sheet, at, text, value, look) : look()
+}
+
+/** The values of a list that a formula gives, row by row. */
+function valuesOf(place: RuleAtCell, source: string): CellValue[] {
+  const found = valueRel(place.sheet, source, baseOf(place), place.at)
+  if (found instanceof RangeRef) return found.values()
+  const single = found instanceof Matrix ? found.flat() : [found]
+  return single.map(value => (isErr(value) || typeof value !== 'object' ? (value ?? null) : null))
+}
+
+/** What the list of a rule offers at a cell. */
+export function listItems(sheet: Sheet, rule: EntryRule, at: CellPos): string[] {
+  const source = (rule.source ?? '').trim()
+  const items = source.startsWith('=')
+    ? valuesOf({ sheet, rule, at }, source).map(plainText)
+    : source.split(',').map(item => item.trim())
+  return items.filter(item => item !== '')
+}

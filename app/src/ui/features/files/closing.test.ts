@@ -1,0 +1,75 @@
+import assert from 'node:assert/strict'
+import { mock, test } from 'node:test'
+import type { App } from '../../app.ts'
+import { fakeHost } from '../../testing/fake-files.ts'
+
+mock.timers.enable({ apis: ['setTimeout', 'Date'], now: 1_000_000_000 })
+
+const type = (app: App, text: string): void =>
+  app.undo.run('Typing', { type: 'sheet', sheet: app.sheet }, () => void app.wb.setInput(app.sheet, 0, 0, text))
+
+test('closing asks about unsaved work until it is saved or given up', async () => {
+  const cases: [what: string, answers: string[], picks: string[], closed: number, asked: number][] = [
+    ['cancel', ['Cancel'], [], 0, 1],
+    ['close the question', [], [], 0, 1],
+    ["don't save", ["Don't Save"], [], 1, 1],
+    ['save', ['Save'], ['/d/a.quinta'], 1, 1],
+    ['save, but cancel the dialog', ['Save'], [], 0, 1],
+    ['only an export', ['Save', 'Cancel'], ['/d/a'], 0, 2],
+  ]
+  for (const [what, answers, picks, closed, asked] of cases) {
+    const fake = fakeHost()
+    const { app, copies } = fake
+    type(app, 'work')
+    copies.set(app.recoverId, { id: app.recoverId, name: '', text: '' })
+    fake.answers.push(...answers)
+    fake.picks.push(...picks)
+    await app.requestClose()
+    assert.deepEqual([fake.closed, fake.asked.length, copies.size], [closed, asked, 1 - closed], what)
+    assert.equal(fake.asked[0], 'Want to save your changes to Book1?')
+  }
+})
+
+test('a refused edit keeps the window, and a second wish to close asks nothing more', async () => {
+  const fake = fakeHost()
+  const { app } = fake
+  Object.assign(app.editor, { active: true, commit: () => false })
+  await app.requestClose()
+  assert.equal(fake.closed, 0)
+  Object.assign(app.editor, { active: false })
+  type(app, 'work')
+  fake.answers.push('Cancel', "Don't Save")
+  await Promise.all([app.requestClose(), app.requestClose()])
+  assert.deepEqual([fake.closed, fake.asked.length], [0, 1])
+})
+
+test('recovery copies are kept at the first check and then once per interval', async () => {
+  const { app, copies } = fakeHost()
+  const minutes: string[] = []
+  for (let minute = 0; minute < 25; minute++) {
+    if (minute === 3) type(app, 'work')
+    if (minute === 23) app.options.autoRecoverMinutes = 0
+    await app.autoRecover()
+    if (copies.size > 0) minutes.push(`${minute} ${copies.get(app.recoverId)?.name}`)
+    copies.clear()
+    mock.timers.tick(60_000)
+  }
+  assert.deepEqual(minutes, ['3 Book1', '13 Book1'])
+})
+
+test('before an update restart each window says how to open its work again', async () => {
+  const fake = fakeHost()
+  const { app, copies } = fake
+  assert.equal(await app.prepareForUpdate(), null)
+  type(app, 'work')
+  app.selectCell(4, 4)
+  const id = app.recoverId
+  assert.deepEqual(await app.prepareForUpdate(), { path: null, recover: id, name: 'Book1' })
+  assert.deepEqual(JSON.parse(copies.get(id)?.text ?? '').sheets[0].sel.active, { r: 4, c: 4 })
+  fake.failure = 'The disk is full.'
+  assert.deepEqual(await app.prepareForUpdate(), { path: null, recover: null, name: 'Book1', notKept: true })
+  fake.failure = null
+  fake.picks.push('/d/a.quinta')
+  await app.save()
+  assert.deepEqual(await app.prepareForUpdate(), { path: '/d/a.quinta', recover: null, name: 'a.quinta' })
+})

@@ -1,0 +1,157 @@
+// How unsaved work outlives its window: the question at closing, and recovery copies, which stay when the
+// program ends without a goodbye and are offered at the next start.
+import type { PreparedWindow, RecoveryEntry } from '../../../../bridge.ts'
+import type { App } from '../../app.ts'
+import { extend, wrap } from '../../compose.ts'
+import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
+import { installUpdating } from '../updates/index.ts'
+import { watchTyping } from './load.ts'
+import { readNative } from './native.ts'
+
+const MINUTE = 60_000
+/** Windows that open together have claimed their copies by then. */
+const OFFER_AFTER = 2000
+const BAR = 'recovered'
+
+const state: {
+  /** When the last recovery copy was stored. */
+  lastRecover: number
+  /** The question at closing is being asked. */
+  asksToClose: boolean
+} = { lastRecover: 0, asksToClose: false }
+
+// ---- whose copies are left over ----
+
+/** What an open window can say of a recovery copy: that it is its own, or that it has offered it. */
+type Claim = 'recovery' | 'offer'
+const lockOf = (claim: Claim, id: string): string => `quintabel-${claim}-${id}`
+
+/** Tells the other windows something of a recovery copy, for as long as the page lives. */
+function claimCopy(claim: Claim, id: string): void {
+  navigator.locks?.request(lockOf(claim, id), () => new Promise(() => {})).catch(() => {})
+}
+
+/** Recovery copies of which no open window says any of these things, the newest first. */
+async function unclaimed(app: App, ...claims: Claim[]): Promise<RecoveryEntry[]> {
+  if (!navigator.locks) return []
+  const copies = await app.api.recoverList()
+  const { held = [], pending = [] } = await navigator.locks.query()
+  const locks = new Set([...held, ...pending].map(lock => lock.name))
+  return copies.filter(({ id }) => !claims.some(claim => locks.has(lockOf(claim, id))))
+}
+
+const operations = {
+  ...state,
+
+  /** Answers the host's wish to close the window: unsaved work is asked about until it is safe or given up. */
+  async requestClose(this: App): Promise<void> {
+    if (this.asksToClose) return
+    this.asksToClose = true
+    try {
+      if (!(await this.readyToLeave())) return
+      // Saving takes a while, or ends in an export: what is still unsaved then is asked about again.
+      while (this.dirty) {
+        const question = `Want to save your changes to ${this.fileName}?`
+        const answer = await this.dialogs.choice(question, ['Save', "Don't Save", 'Cancel'])
+        if (answer === "Don't Save") break
+        if (answer !== 'Save' || !(await this.save())) return
+      }
+      await this.api.recoverDelete(this.recoverId).catch(() => {})
+      this.api.closeOk()
+    } finally {
+      this.asksToClose = false
+    }
+  },
+
+  /** Keeps a recovery copy when one is due; asked every minute. */
+  async autoRecover(this: App): Promise<void> {
+    const { autoRecoverMinutes } = this.options
+    if (!this.dirty || autoRecoverMinutes === 0) return
+    if (Date.now() - this.lastRecover < autoRecoverMinutes * MINUTE) return
+    this.lastRecover = Date.now()
+    const text = await this.quintaText(this.wb.serialize())
+    if (this.dirty) await this.api.recoverSave({ id: this.recoverId, name: this.fileName, text }).catch(() => false)
+  },
+
+  /**
+   * Keeps the open work before an update restarts the program, and says how to open it again; null when
+   * there is nothing worth opening. Work that could not be kept holds the restart back.
+   */
+  async prepareForUpdate(this: App): Promise<PreparedWindow | null> {
+    const shown = { path: this.filePath, recover: null, name: this.fileName }
+    if (!(await this.readyToLeave())) return { ...shown, notKept: true }
+    if (this.isPristine()) return null
+    if (!this.dirty && this.filePath !== null) return shown
+    const text = await this.quintaText(this.serializeFull())
+    const kept = await this.api.recoverSave({ id: this.recoverId, name: this.fileName, text }).catch(() => false)
+    return kept ? { ...shown, recover: this.recoverId } : { ...shown, notKept: true }
+  },
+
+  /**
+   * Makes a recovery copy the window's document, as unsaved work under a path and name. The copy becomes
+   * the window's own. False when there is no such copy; throws when it cannot be read.
+   */
+  async restoreCopy(this: App, id: string, path?: string | null, name?: string): Promise<boolean> {
+    const typedSince = watchTyping(this)
+    const copy = id ? await this.api.recoverLoad(id) : null
+    if (!copy) return false
+    const shown = name || copy.name
+    const wb = await readNative(this, copy.text, shown)
+    if (typedSince()) {
+      await this.api.newWindow(`restore:${id}|${path ?? ''}|${shown}`)
+      return true
+    }
+    await this.loadWorkbook(wb, path || null, shown)
+    if (path) this.fileTime = (await this.api.stat(path))?.mtime ?? null
+    this.recoverId = id
+    claimCopy('recovery', id)
+    this.markDirty()
+    return true
+  },
+  /** Offers the unsaved work of windows that ended without a goodbye, unless another window has done so. */
+  async offerRecovered(this: App): Promise<void> {
+    const copies = await unclaimed(this, 'recovery', 'offer')
+    const [newest] = copies
+    if (!newest) return
+    for (const { id } of copies) claimCopy('offer', id)
+    const text =
+      copies.length === 1
+        ? `Quintabel ended before "${newest.name}" was saved.`
+        : `Quintabel ended before ${copies.length} workbooks were saved.`
+    const run = (): void => void this.openRecovered()
+    showMessageBar(BAR, { title: 'RECOVERED WORK', text, button: 'Open', run })
+  },
+  /** Opens the copies that are left over: here when the window is free, the others in windows of their own. */
+  async openRecovered(this: App): Promise<void> {
+    hideMessageBar(BAR)
+    for (const { id, name } of await unclaimed(this, 'recovery')) {
+      const recovered = `${name} (Recovered)`
+      if (!this.isPristine()) {
+        await this.api.newWindow(`restore:${id}||${recovered}`)
+        continue
+      }
+      await this.restoreCopy(id, null, recovered).catch(() =>
+        this.dialogs.alert(`Quintabel couldn't open the recovered copy of "${name}".`),
+      )
+    }
+  },
+}
+type Closing = typeof operations
+declare module '../../app.ts' {
+  interface App extends Closing {}
+}
+
+export function installClosing(app: typeof App): void {
+  extend(app, operations)
+  installUpdating(app)
+  wrap(
+    app,
+    'init',
+    previous =>
+      async function () {
+        claimCopy('recovery', this.recoverId)
+        await previous.call(this)
+        setTimeout(() => void this.offerRecovered().catch(() => {}), OFFER_AFTER)
+      },
+  )
+}

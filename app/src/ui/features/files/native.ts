@@ -1,0 +1,69 @@
+// The program's own files: the saved record of the workbook with what the window adds to it, as JSON,
+// inside an envelope when the document has a password. The host compresses it.
+import { Workbook, type WorkbookData } from '../../../engine/index.ts'
+import { isRecord } from '../../../engine/workbook/plain-data.ts'
+import { vbaToData } from '../../../engine/workbook/record.ts'
+import { copySelection } from '../../../engine/workbook/selection.ts'
+import type { App } from '../../app.ts'
+import { FileError } from './file-error.ts'
+import { notesOf } from './load-notes.ts'
+
+/** The saved workbook as the program's own files hold it. */
+export interface NativeRecord extends WorkbookData {
+  /** The calculation mode as chosen: "auto", "semi" (automatic except for data tables) or "manual". */
+  calcModeDetail?: string
+}
+
+const isWorkbookData = (data: unknown): data is NativeRecord => isRecord(data) && Array.isArray(data.sheets)
+
+/** Whether a text is a native file that was not compressed. */
+export const looksNative = (text: string): boolean => /^\s*\{\s*"app"\s*:\s*"Quintabel"/.test(text)
+
+const FOREIGN = 'This file is not an Quintabel workbook.'
+
+function parse(text: string): unknown {
+  const json = text.trim()
+  if (json === '') throw new Error('The file is empty.')
+  if (!json.startsWith('{')) throw new Error(FOREIGN)
+  try {
+    return JSON.parse(json)
+  } catch {
+    throw new Error('The file is damaged or incomplete.')
+  }
+}
+
+/** Builds the workbook of a native file's text, asking for the password when it has one. `name` is the file's. */
+export async function readNative(app: App, text: string, name: string): Promise<Workbook> {
+  let data = parse(text)
+  let password: string | undefined
+  if (!isRecord(data) || data['app'] !== 'Quintabel') throw new Error(FOREIGN)
+  if ('encrypted' in data) {
+    const opened = await app.openEncryptedQuinta(data, name)
+    if (!opened) throw new FileError(`"${name}" has a password. Quintabel can't open workbooks with a password yet.`)
+    data = opened.data
+    password = opened.password
+  }
+  if (!isWorkbookData(data)) throw new Error('The file is damaged or incomplete.')
+  const wb = Workbook.deserialize(data)
+  if (typeof data.calcModeDetail === 'string') wb.calcModeDetail = data.calcModeDetail
+  if (password !== undefined) notesOf(wb).password = password
+  return wb
+}
+
+/** The document as the program's own files hold it. */
+export function nativeRecord(app: App): NativeRecord {
+  const { wb, sheet, options, selections } = app
+  const data: NativeRecord = wb.serialize()
+  data.active = wb.sheets.indexOf(sheet)
+  if (data.props) {
+    data.props.modified = new Date().toISOString()
+    data.props.lastAuthor = options.userName
+  }
+  if (wb.calcModeDetail !== undefined) data.calcModeDetail = wb.calcModeDetail
+  if (wb.vba) data.vba = vbaToData(wb.vba, true)
+  for (const [i, { uid }] of wb.sheets.entries()) {
+    const selection = selections.get(uid)
+    Object.assign(data.sheets[i]!, { sel: selection ? copySelection(selection) : null })
+  }
+  return data
+}

@@ -1,0 +1,260 @@
+import assert from 'node:assert/strict'
+import { mock, test } from 'node:test'
+import { Workbook } from '../../../engine/index.ts'
+import type { App } from '../../app.ts'
+import { type DiskFile, fakeHost } from '../../testing/fake-files.ts'
+import { messagesOf } from '../../testing/headless.ts'
+import { FileError } from './file-error.ts'
+import { openFilters, READERS } from './formats.ts'
+import { notesOf } from './load-notes.ts'
+
+mock.timers.enable({ apis: ['setTimeout'] })
+
+/** What the window shows of itself: name, path, sheet and first cells. */
+const shown = ({ fileName, filePath, sheet }: App): unknown[] => [
+  fileName,
+  filePath,
+  sheet.name,
+  ...[0, 1, 2].map(c => sheet.getValue(0, c)),
+]
+const text = (content: string, kind: 'quinta' | 'csv' | 'txt' = 'csv'): DiskFile => ({ kind, text: content })
+
+const native = ((): DiskFile => {
+  const wb = new Workbook()
+  wb.setInput(wb.sheets[0]!, 0, 0, '5')
+  return text(JSON.stringify(wb.serialize()), 'quinta')
+})()
+
+test('text files open by what their name says, and keep it only when they can be written back', async () => {
+  const cases: [path: string, file: DiskFile, ...unknown[]][] = [
+    ['/a/Sales.csv', text('1,"a,b",TRUE'), 'Sales.csv', '/a/Sales.csv', 'Sales', 1, 'a,b', true],
+    ['/a/x;y.csv', text('1;2,3'), 'x;y.csv', '/a/x;y.csv', 'x;y', '1;2', 3, null],
+    ['/a/tabs.txt', text('1\ta,b\t3', 'txt'), 'tabs.txt', '/a/tabs.txt', 'tabs', 1, 'a,b', 3],
+    ['/a/commas.TXT', text('1,2,3', 'txt'), 'commas.TXT', '/a/commas.TXT', 'commas', 1, 2, 3],
+    ['/a/list.tsv', text('1\t2', 'txt'), 'list.tsv', null, 'list', 1, 2, null],
+    // The program's own kind of file under another name.
+    ['/a/Copy.csv', native, 'Copy.csv', null, 'Sheet1', 5, null, null],
+    ['/a/.csv', text(''), '.csv', '/a/.csv', 'Sheet1', null, null, null],
+    [
+      'C:\\a\\Q1 [draft] of the very long report.csv',
+      text('x'),
+      'Q1 [draft] of the very long report.csv',
+      'C:\\a\\Q1 [draft] of the very long report.csv',
+      'Q1 _draft_ of the very long rep',
+      'x',
+      null,
+      null,
+    ],
+  ]
+  for (const [path, file, ...expected] of cases) {
+    const { app, disk } = fakeHost()
+    disk.set(path, file)
+    await app.openPath(path)
+    assert.deepEqual(shown(app), expected, path)
+    assert.deepEqual([app.dirty, app.settings.recent[0]?.path], [false, path])
+  }
+})
+
+test('fields are typed into cells; what is no formula, and every apostrophe, stays text', async () => {
+  const { app, disk } = fakeHost()
+  disk.set('/a.csv', text("=1+1,=== Total,'tis,$5,1/2/2024,two words\n,,,,,1234567890"))
+  await app.openPath('/a.csv')
+  const values = [0, 1, 2, 3, 4].map(c => app.sheet.getValue(0, c))
+  assert.deepEqual(values, [2, '=== Total', "'tis", 5, 45_293])
+  assert.equal(app.sheet.getStyle(0, 3).numFmt, '$#,##0')
+  assert.equal(app.sheet.colWidths.get(5), 82)
+})
+
+test('numbers that name something come back from a text file as they were', async () => {
+  const { app, disk, written, answers } = fakeHost()
+  const text = '007,01234567,+4930123456,4006381333931000017,-05,0.50'
+  disk.set('/a.csv', { kind: 'csv', text })
+  await app.openPath('/a.csv')
+  const values = [0, 1, 2, 3, 4].map(c => app.sheet.getValue(0, c))
+  assert.deepEqual(values, [7, 1_234_567, '+4930123456', '4006381333931000017', -5])
+  answers.push('Use That Format')
+  await app.save()
+  assert.equal(written[0]?.text, '007,01234567,+4930123456,4006381333931000017,-5,0.5')
+})
+
+test('columns of a text file are wide enough for its dates and numbers, which are never cut', async () => {
+  const { app, disk } = fakeHost()
+  disk.set('/a.csv', text('1/2/2024,nine char,$1,123456789,10/12/24,12345678'))
+  await app.openPath('/a.csv')
+  const widths = [0, 1, 2, 3, 4, 5].map(c => app.sheet.colWidths.get(c))
+  assert.deepEqual(widths, [82, undefined, undefined, 82, 82, undefined])
+})
+
+test('fields of several lines show all of them', async () => {
+  const { app, disk } = fakeHost()
+  disk.set('/a.csv', text('one,"two\nlines"\nx,y'))
+  await app.openPath('/a.csv')
+  assert.equal(app.sheet.getStyle(0, 1).wrap, true)
+  assert.deepEqual([...app.sheet.rowHeights], [[0, 38]])
+})
+
+test('a file that cannot be read leaves the workbook as it was and says why', async () => {
+  const invalid = (name: string, why: string): string =>
+    `Quintabel can't open "${name}" because the file format or file extension is not valid.\n\n${why}`
+  const damaged = 'The file is damaged or incomplete.'
+  const cases: [path: string, file: DiskFile | null, message: string][] = [
+    ['/gone.csv', null, `Quintabel can't open "/gone.csv".\n\nThe file or its folder could not be found.`],
+    ['/empty.quinta', text('', 'quinta'), invalid('empty.quinta', 'The file is empty.')],
+    ['/cut.quinta', text('{"app":"Quintabel","sheets":[{"na', 'quinta'), invalid('cut.quinta', damaged)],
+    [
+      '/other.quinta',
+      text('{"app":"Other"}', 'quinta'),
+      invalid('other.quinta', 'This file is not an Quintabel workbook.'),
+    ],
+    ['/list.csv.gz', text('a,b', 'quinta'), invalid('list.csv.gz', 'This file is not an Quintabel workbook.')],
+    ['/bare.quinta', text('{"app":"Quintabel"}', 'quinta'), invalid('bare.quinta', damaged)],
+    [
+      '/photo.png',
+      text('‰PNG\r\n\x1a\n\0\0\0\rIHDR', 'txt'),
+      invalid('photo.png', 'The file holds neither a workbook nor text.'),
+    ],
+    [
+      '/locked.quinta',
+      text('{"app":"Quintabel","encrypted":{}}', 'quinta'),
+      `"locked.quinta" has a password. Quintabel can't open workbooks with a password yet.`,
+    ],
+  ]
+  for (const [path, file, message] of cases) {
+    const { app, disk } = fakeHost()
+    if (file) disk.set(path, file)
+    const { wb } = app
+    await app.openPath(path)
+    assert.deepEqual(messagesOf(app), [message])
+    assert.ok(app.wb === wb && app.isPristine() && app.settings.recent.length === 0, path)
+  }
+})
+
+test('formats that are not there are not offered, and say so; a reader plugs in with its notices', async t => {
+  const { app, disk, picks } = fakeHost()
+  disk.set('/Old.xls', { kind: 'xls', base64: '' })
+  assert.deepEqual(
+    openFilters().map(({ name }) => name),
+    ['All Spreadsheets', 'Quintabel Workbook', 'CSV (Comma delimited)', 'Text (Tab delimited)', 'All Files'],
+  )
+  picks.push('/Old.xls')
+  await app.open()
+  assert.deepEqual(messagesOf(app), [`Quintabel can't open files of the type "Excel 97-2003 Workbook" (.xls) yet.`])
+
+  t.after(() => delete READERS.xls.read)
+  READERS.xls.read = async () => {
+    const wb = new Workbook()
+    notesOf(wb).warnings = ['Charts were left out.']
+    return wb
+  }
+  await app.openPath('/Old.xls')
+  assert.deepEqual([app.fileName, app.filePath, app.saveAsExt], ['Old.xls', null, '.xlsx'])
+  mock.timers.tick(300)
+  assert.match(
+    messagesOf(app)[1] ?? '',
+    /your \.xls file is not changed\.\n\nA few things were changed:\n\n• Charts were left out\.$/,
+  )
+
+  READERS.xls.read = async () => {
+    throw new FileError('This file needs a password.', 'cancel')
+  }
+  await app.openPath('/Old.xls')
+  assert.equal(messagesOf(app).length, 2)
+})
+
+test('a window with work in it sends everything to a new one', async () => {
+  const { app, disk, picks, windows } = fakeHost()
+  disk.set('/a.csv', text('1'))
+  picks.push('/a.csv', '/a.csv')
+  await app.open()
+  assert.equal(app.sheet.getValue(0, 0), 1)
+  await app.open()
+  await app.openRecent('/a.csv')
+  await app.newWorkbook()
+  await app.newWorkbook('budget')
+  assert.deepEqual(windows, ['/a.csv', '/a.csv', null, 'template:budget'])
+
+  await app.openRecent('/gone.csv')
+  app.settings.recent.push({ path: '/gone.csv', name: 'gone.csv', time: 0 })
+  await app.openRecent('/gone.csv')
+  assert.deepEqual(
+    app.settings.recent.map(({ path }) => path),
+    ['/a.csv'],
+  )
+})
+
+test('what is typed while a file is read is not lost', async () => {
+  const { app, disk, windows } = fakeHost()
+  disk.set('/a.csv', text('from the file'))
+  const opening = app.openPath('/a.csv')
+  app.undo.run('Typing', { type: 'sheet', sheet: app.sheet }, () => void app.wb.setInput(app.sheet, 0, 0, 'typed'))
+  await opening
+  assert.deepEqual([app.sheet.getValue(0, 0), windows], ['typed', ['/a.csv']])
+})
+
+test('text that does not fit on a sheet is cut aloud, and its file never overwritten', async () => {
+  const { app, disk } = fakeHost()
+  disk.set('/wide.csv', text(`a${','.repeat(16_383)}last,too far\nnext`))
+  await app.openPath('/wide.csv')
+  mock.timers.tick(300)
+  const { sheet } = app
+  assert.deepEqual([sheet.getValue(0, 16_383), sheet.getValue(1, 0), sheet.cells.size], ['last', 'next', 3])
+  assert.equal(app.filePath, null)
+  assert.match(messagesOf(app)[0] ?? '', /What did not fit was left out/)
+
+  const typed = app.importDelimited(app.wb, sheet, 'x\ny\nz', ',', 1_048_574, 5)
+  assert.deepEqual([typed, sheet.getValue(1_048_575, 5), sheet.getCell(0, 5)], [2, 'y', undefined])
+})
+
+test('importing text is one undoable step at the active cell, told only when it happened', async () => {
+  const { app, disk, picks, notices } = fakeHost()
+  disk.set('/a.txt', text('1\t=A1:\n=B2+1', 'txt'))
+  app.selectCell(1, 1)
+  picks.push('/a.txt')
+  await app.importTextFile()
+  const read = (): unknown[] => [app.sheet.getValue(1, 1), app.sheet.getValue(1, 2), app.sheet.getValue(2, 1)]
+  assert.deepEqual(read(), [1, '=A1:', 2])
+  app.doUndo()
+  assert.deepEqual(read(), [null, null, null])
+  app.sheet.protection = {}
+  disk.set('/photo.png', text('‰PNG\0', 'txt'))
+  picks.push('/photo.png', '/a.txt', '/gone.txt')
+  await app.importTextFile()
+  assert.deepEqual(messagesOf(app), ['The file holds neither a workbook nor text.'])
+  await app.importTextFile()
+  await app.importTextFile()
+  assert.deepEqual(notices, ['Imported a.txt'])
+})
+
+test('restart forms open the kept copy as unsaved work, or the file when there is none', async () => {
+  const record = (value: string): string => {
+    const wb = new Workbook()
+    wb.setInput(wb.sheets[0]!, 0, 0, value)
+    return JSON.stringify(wb.serialize())
+  }
+  const cases: [spec: string, name: string, path: string | null, value: string | null, dirty: boolean][] = [
+    ['r1||Book3', 'Book3', null, 'kept', true],
+    ['r1|/d/a|b.quinta|a|b.quinta', 'a|b.quinta', '/d/a|b.quinta', 'kept', true],
+    ['gone|/d/c.csv|c.csv', 'c.csv', '/d/c.csv', 'on disk', false],
+    ['gone||Book3', 'Book1', null, null, false],
+    ['bad||Book3', 'Book1', null, null, false],
+  ]
+  for (const [spec, name, path, value, dirty] of cases) {
+    const { app, disk, copies } = fakeHost()
+    disk.set('/d/c.csv', text('on disk'))
+    copies.set('r1', { id: 'r1', name: 'Old', text: record('kept') })
+    copies.set('bad', { id: 'bad', name: 'Old', text: '{' })
+    await app.openPath(`restore:${spec}`)
+    assert.deepEqual(
+      [app.fileName, app.filePath, app.sheet.getValue(0, 0), app.dirty],
+      [name, path, value, dirty],
+      spec,
+    )
+    assert.equal(app.recoverId === 'r1', dirty)
+    const told = spec.startsWith('bad')
+      ? [
+          `Quintabel couldn't open Book3 again after the update. It is still under File → Info → Recover Unsaved Workbooks.`,
+        ]
+      : []
+    assert.deepEqual(messagesOf(app), told)
+  }
+})

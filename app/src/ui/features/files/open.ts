@@ -1,0 +1,252 @@
+// Opening: from a path, a start form or a file that the user picks to the workbook in the window. A file
+// that cannot be read leaves the window as it was.
+import type { OpenedFile } from '../../../../bridge.ts'
+import { Workbook } from '../../../engine/index.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { fitTallRows } from '../../sheet/fitting/rows.ts'
+import { toast } from '../../widgets/index.ts'
+import { codeOf, messageOf } from './file-error.ts'
+import { canWrite, noticeOf, openFilters, readFile } from './formats.ts'
+import { savedSelection, watchTyping } from './load.ts'
+import { notesOf } from './load-notes.ts'
+import { openingBox } from './opening-box.ts'
+import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
+import { looksBinary, NO_TEXT, separatorOf, typeText } from './text.ts'
+
+/** Notices wait until the workbook that they speak of has been painted. */
+const NOTICE_AFTER = 300
+
+const state: {
+  /** Extension that the next Save As suggests instead of the program's own. */
+  saveAsExt: string | null
+  /** The window shows a lesson's practice workbook. */
+  lessonBook: boolean
+  /** When the document's file was last changed, as far as the window knows; null for not at all. */
+  fileTime: number | null
+} = { saveAsExt: null, lessonBook: false, fileTime: null }
+
+/** Tells why a file did not open, unless the user gave up. */
+function tellFailure(app: App, failure: unknown, sentence: string): void {
+  const code = codeOf(failure)
+  if (code === 'cancel') return
+  void app.dialogs.alert(code ? messageOf(failure) : `${sentence}\n\n${messageOf(failure)}`)
+}
+
+/**
+ * Path and name under which a file's workbook goes on. It keeps its path only when it can be written back
+ * as what it is.
+ */
+function identityOf({ path, kind }: OpenedFile, wb: Workbook): { path: string | null; name: string } {
+  const name = fileNameOf(path)
+  const extension = extensionOf(path)
+  if (/^xlt[xm]$/.test(extension)) return { path: null, name: `${withoutExtension(name)}1` }
+  const keepsKind = kind === 'xlsx' || extension === kind
+  return { path: keepsKind && canWrite(path) && !notesOf(wb).untitled ? path : null, name }
+}
+
+/** Reads a file's content into a workbook and makes it the window's document. */
+async function takeFile(app: App, file: OpenedFile, typedSince: () => boolean): Promise<void> {
+  const times = await app.api.stat(file.path)
+  const wb = await app.workbookFromFile(file)
+  if (typedSince()) {
+    await app.api.newWindow(file.path)
+    return
+  }
+  const { path, name } = identityOf(file, wb)
+  await app.loadWorkbook(wb, path, name)
+  if (path) app.fileTime = times?.mtime ?? null
+  if (file.kind === 'xls') app.saveAsExt = '.xlsx'
+  app.addRecent(file.path)
+}
+
+/** Leaves the File view and ends an open cell edit; false when the edit was refused. */
+function readyToOpen({ backstage, editor }: App): boolean {
+  if (backstage.isOpen) backstage.close()
+  return !editor.active || editor.commit()
+}
+
+/** Recovery id, path and name of a restart form. The name may repeat the end of the path, bars and all. */
+function readRestart(spec: string): { id: string; path: string; name: string } {
+  const parts = /^([^|]*)\|(.*[\\/](.+))\|\3$/s.exec(spec) ?? /^([^|]*)\|?([^|]*)\|?(.*)$/s.exec(spec)
+  const [, id = '', path = ''] = parts ?? []
+  return { id, path, name: spec.slice(id.length + path.length + 2) }
+}
+
+const operations = {
+  ...state,
+
+  /** Lets the user choose a file and opens it. */
+  async open(this: App): Promise<void> {
+    if (!readyToOpen(this)) return
+    const file = await this.api.openDialog({ filters: openFilters() })
+    if (!file) return
+    if ('error' in file) void this.dialogs.alert(file.error)
+    else if (!this.isPristine()) await this.api.newWindow(file.path)
+    else {
+      await takeFile(this, file, watchTyping(this)).catch(failure =>
+        tellFailure(this, failure, "Quintabel can't open this file."),
+      )
+    }
+  },
+  /** Opens a file of the list of recent files, or takes it off when it is gone. */
+  async openRecent(this: App, path: string): Promise<void> {
+    if (!readyToOpen(this)) return
+    if (!(await this.api.exists(path))) {
+      void this.dialogs.alert(`Sorry, we couldn't find ${path}. Is it possible it was moved, renamed or deleted?`)
+      this.settings.recent = this.settings.recent.filter(file => file.path !== path)
+      await this.saveSettings()
+    } else if (this.isPristine()) await this.openPath(path)
+    else await this.api.newWindow(path)
+  },
+  /** Opens a path or start form ("lesson:…", "template:…", "restore:…") in this window. */
+  async openPath(this: App, path: string): Promise<void> {
+    const [, form, rest = ''] = /^(lesson|restore|template):(.*)$/s.exec(path) ?? []
+    if (form === 'lesson') return this.learn.start(rest, { fresh: false })
+    if (form === 'restore') return this.restoreAfterUpdate(rest)
+    if (form === 'template') return this.newFromTemplate(rest)
+    const typedSince = watchTyping(this)
+    const file = await this.api.readFile(path)
+    if (!file || 'error' in file) {
+      void this.dialogs.alert(`Quintabel can't open "${path}".\n\n${file?.error ?? 'The file could not be read.'}`)
+      return
+    }
+    const invalid = `Quintabel can't open "${fileNameOf(path)}" because the file format or file extension is not valid.`
+    await takeFile(this, file, typedSince).catch(failure => tellFailure(this, failure, invalid))
+  },
+  /** A new book, or one from a template, here or in a window of its own. */
+  async newWorkbook(this: App, template?: string): Promise<void> {
+    if (!readyToOpen(this)) return
+    if (!this.isPristine()) {
+      await this.api.newWindow(template ? `template:${template}` : null)
+      return
+    }
+    if (template) return this.newFromTemplate(template)
+    const wb = new Workbook()
+    while (wb.sheets.length < this.options.sheetsInNew) wb.addSheet()
+    await this.loadWorkbook(wb, null, this.bookName)
+  },
+  /** Loads a starter template as a new workbook; nothing happens when there is none of that name. */
+  async newFromTemplate(this: App, template: string): Promise<void> {
+    const wb = this.buildTemplate(template)
+    if (wb) await this.loadWorkbook(wb, null, notesOf(wb).templateName ?? 'Book1')
+  },
+  /** Opens what a window showed before an update: "recovery id|path|name", each possibly empty. */
+  async restoreAfterUpdate(this: App, spec: string): Promise<void> {
+    const { id, path, name } = readRestart(spec)
+    try {
+      if (await this.restoreCopy(id, path, name)) return
+    } catch (failure) {
+      if (codeOf(failure) === 'cancel') return
+      void this.dialogs.alert(
+        `Quintabel couldn't open ${name} again after the update. It is still under File → Info → Recover Unsaved Workbooks.`,
+      )
+      return
+    }
+    if (path) await this.openPath(path)
+  },
+
+  /** Whether the window holds nothing worth keeping. */
+  isPristine(this: App): boolean {
+    const { sheets } = this.wb
+    return !this.dirty && this.filePath === null && sheets.length === 1 && sheets[0]!.cells.size === 0
+  },
+  /** Reads a file into a workbook; throws a sentence for the user. */
+  async workbookFromFile(this: App, file: OpenedFile): Promise<Workbook> {
+    const box = await openingBox(this, file)
+    try {
+      const wb = await readFile(this, file, box)
+      const notice = noticeOf(wb, file.kind)
+      if (notice) setTimeout(() => void this.dialogs.alert(notice.text, notice.title), NOTICE_AFTER)
+      return wb
+    } finally {
+      box?.close()
+    }
+  },
+  /**
+   * Puts a workbook into the window as its document; undo starts afresh. Without a name it is called
+   * after its file, or as the window's new book.
+   */
+  async loadWorkbook(this: App, wb: Workbook, path?: string | null, name?: string | null): Promise<void> {
+    const notes = notesOf(wb)
+    if (this.editor.active) this.editor.cancel()
+    this.lessonBook = false
+    this.saveAsExt = null
+    this.fileTime = null
+    this.lastRecover = 0
+    this.undo.clear()
+    this.filePath = path ?? null
+    this.setWorkbook(wb)
+    if (notes.layOutPivots) {
+      notes.layOutPivots = false
+      layOutPivots(this, wb)
+    }
+    this.pathChanged()
+    for (const sheet of wb.sheets) {
+      if (sheet.filter || sheet.tables.length > 0) this.computeFilteredRows(sheet)
+      const selection = savedSelection(sheet)
+      if (selection) this.selections.set(sheet.uid, selection)
+      sheet.savedSel = undefined
+      fitTallRows(this, sheet)
+    }
+    this.fileName = name || (path ? fileNameOf(path) : this.bookName) || 'Book1'
+    this.dirty = false
+    this.clip = null
+    this.version++
+    this.updateTitle()
+    this.refreshUI()
+  },
+
+  /** Types delimited text into a sheet, its first field into the given cell; answers the number of rows. */
+  importDelimited(this: App, wb: Workbook, sheet: Sheet, text: string, separator: string, r = 0, c = 0): number {
+    return typeText(wb, sheet, text, separator, r, c).rows
+  },
+  /** Lets the user choose a text file and types it into the active sheet from the active cell on. */
+  async importTextFile(this: App): Promise<void> {
+    const filters = [
+      { name: 'Text Files', extensions: ['csv', 'txt', 'tsv', 'prn'] },
+      { name: 'All Files', extensions: ['*'] },
+    ]
+    const file = await this.api.openDialog({ title: 'Import Data', filters })
+    if (!file || 'error' in file || !('text' in file) || file.kind === 'quinta') return
+    const { path, text } = file
+    if (looksBinary(text)) {
+      void this.dialogs.alert(NO_TEXT)
+      return
+    }
+    const separator = extensionOf(path) === 'csv' ? ',' : separatorOf(text)
+    const typed = this.act('Import Text', { type: 'sheet', sheet: this.sheet }, () => {
+      const { r, c } = this.sel.active
+      const typed = typeText(this.wb, this.sheet, text, separator, r, c)
+      fitTallRows(this, this.sheet)
+      return typed
+    })
+    if (!typed) return
+    toast(`Imported ${fileNameOf(path)}`)
+    if (!typed.complete)
+      void this.dialogs.alert(
+        'The text has more rows or columns than fit below and beside the active cell. What did not fit was left out.',
+      )
+  },
+}
+type Opening = typeof operations
+declare module '../../app.ts' {
+  interface App extends Opening {}
+}
+
+function layOutPivots(app: App, wb: Workbook): void {
+  for (const sheet of wb.sheets) {
+    for (const pivot of sheet.pivots) {
+      try {
+        app.layoutPivot(sheet, pivot)
+      } catch (failure) {
+        console.error(failure)
+      }
+    }
+  }
+}
+
+export function installOpening(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,47 @@
+// The box that shows how far the opening of a large file has come.
+import type { OpenedFile } from '../../../../bridge.ts'
+import type { App } from '../../app.ts'
+import { coverWindow } from '../../widgets/busy.ts'
+import { fileNameOf } from './paths.ts'
+
+/** Files of fewer bytes open without a box. */
+const LARGE = 1_500_000
+
+/** How far a reader is: within a sheet (numbered from 1, the share of it that is done), or calculating. */
+export type OpeningProgress = { sheet: number; sheets: number; done: number } | { phase: 'calc' }
+
+export interface OpeningBox {
+  /** Shows the progress; the reader waits for it, so that the window can paint. */
+  progress(report: OpeningProgress): Promise<void>
+  close(): void
+}
+
+/** Bytes of a file's content, as well as they can be told. */
+const sizeOf = (file: OpenedFile): number => ('text' in file ? file.text.length : file.base64.length * 0.75)
+
+/** Shows the box for a large file, once it can be seen; null for small ones. */
+export async function openingBox(app: App, file: OpenedFile): Promise<OpeningBox | null> {
+  if (sizeOf(file) < LARGE) return null
+  const opening = `Opening ${fileNameOf(file.path) || 'the workbook'}…`
+  const cover = coverWindow(app, opening)
+  let shown = -1
+  await cover.painted()
+  return {
+    async progress(report) {
+      if ('phase' in report) {
+        cover.say(`${opening} working out the formulas`)
+        cover.fill(1)
+        await cover.painted()
+        return
+      }
+      const { sheet, sheets, done } = report
+      const percent = Math.round(((sheet - 1 + done) / sheets) * 100)
+      if (percent === shown) return
+      shown = percent
+      cover.say(`${opening} ${percent}%${sheets > 1 ? ` (sheet ${sheet} of ${sheets})` : ''}`)
+      cover.fill(percent / 100)
+      await cover.painted()
+    },
+    close: cover.close,
+  }
+}

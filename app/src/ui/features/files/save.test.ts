@@ -1,0 +1,181 @@
+import assert from 'node:assert/strict'
+import { mock, test } from 'node:test'
+import type { App } from '../../app.ts'
+import { type FakeHost, fakeHost } from '../../testing/fake-files.ts'
+import { messagesOf } from '../../testing/headless.ts'
+import { saveFilters } from './formats.ts'
+
+mock.timers.enable({ apis: ['setTimeout'] })
+
+const type = (app: App, r: number, c: number, text: string): void =>
+  app.undo.run('Typing', { type: 'sheet', sheet: app.sheet }, () => void app.wb.setInput(app.sheet, r, c, text))
+const state = ({ fileName, filePath, dirty }: App): unknown[] => [fileName, filePath, dirty]
+
+/** A window whose document is a native file with something in it. */
+async function savedBook(): Promise<FakeHost> {
+  const fake = fakeHost()
+  type(fake.app, 0, 0, '1')
+  fake.picks.push('/d/Book1.quinta')
+  assert.equal(await fake.app.save(), true)
+  return fake
+}
+
+test('a native file brings everything back', async () => {
+  const { app, disk, picks } = fakeHost()
+  const { wb, sheet } = app
+  const second = wb.addSheet('Second')
+  wb.setStyle(sheet, 0, 0, { numFmt: '@' })
+  wb.setInput(sheet, 0, 0, '007')
+  wb.setInput(sheet, 1, 0, '3/14')
+  wb.setStyle(sheet, 1, 0, { bold: true })
+  wb.setInput(second, 0, 0, '=Sheet1!A2*2')
+  wb.setInput(second, 0, 1, '=CELL("filename")')
+  wb.setStyle(second, 4, 0, { wrap: true })
+  app.selectCell(3, 2)
+  app.activateSheet(second)
+  Object.assign(second, { view: { top: 40, left: 3 }, autoRows: new Set([7]), allStyle: { italic: true } })
+  wb.calcModeDetail = 'semi'
+  app.options.userName = 'Ann'
+  picks.push('/d/All.quinta')
+  await app.saveAs()
+  assert.equal(second.getValue(0, 1), '/d/All.quinta')
+
+  const other = fakeHost()
+  other.disk.set('/d/All.quinta', disk.get('/d/All.quinta')!)
+  await other.app.openPath('/d/All.quinta')
+  const [first, active] = other.app.wb.sheets
+  assert.ok(first && active && other.app.sheet === active)
+  const date = wb.sheets[0]!.getValue(1, 0)
+  assert.deepEqual([first.getValue(0, 0), first.getValue(1, 0), active.getValue(0, 0)], ['007', date, Number(date) * 2])
+  assert.equal(active.getValue(0, 1), '/d/All.quinta')
+  assert.deepEqual([first.getStyle(1, 0).bold, active.getStyle(9, 9).italic], [true, true])
+  assert.deepEqual([active.view, [...active.autoRows]], [{ top: 40, left: 3 }, [7]])
+  assert.deepEqual(other.app.selections.get(first.uid)?.active, { r: 3, c: 2 })
+  const { calcModeDetail, props } = other.app.wb
+  assert.deepEqual([calcModeDetail, props['lastAuthor']], ['semi', 'Ann'])
+  assert.deepEqual(state(other.app), ['All.quinta', '/d/All.quinta', false])
+})
+
+test('edits made while the file is written stay unsaved, with their recovery copy', async () => {
+  const fake = await savedBook()
+  const { app, copies } = fake
+  type(app, 0, 0, '2')
+  copies.set(app.recoverId, { id: app.recoverId, name: '', text: '' })
+  fake.whileWriting = () => {
+    type(app, 0, 1, 'late')
+    fake.whileWriting = () => {}
+  }
+  assert.equal(await app.save({ quiet: true }), true)
+  assert.deepEqual([app.dirty, copies.size], [true, 1])
+  assert.equal(await app.save({ quiet: true }), true)
+  assert.deepEqual([app.dirty, copies.size], [false, 0])
+})
+
+test('files are written one after the other', async () => {
+  const fake = await savedBook()
+  const { app } = fake
+  let writing = 0
+  const write = app.api.writeFile
+  app.api.writeFile = async file => {
+    assert.equal(++writing, 1)
+    const answer = await write(file)
+    writing--
+    return answer
+  }
+  type(app, 0, 0, '3')
+  fake.written.length = 0
+  assert.deepEqual(await Promise.all([app.save(), app.save({ quiet: true }), app.save()]), [true, true, true])
+  assert.ok(fake.written.length >= 2)
+})
+
+test('delimited text holds the active sheet as it shows, and its path is kept with a question', async () => {
+  const { app, picks, written, notices, asked, answers } = fakeHost()
+  const cells: [number, number, string, string?][] = [
+    [1, 1, '4006381333931'],
+    [1, 2, 'a "b", c'],
+    [2, 1, '0.5', '0%'],
+    [2, 2, 'two\nlines'],
+  ]
+  for (const [r, c, text, numFmt] of cells) {
+    if (numFmt) app.wb.setStyle(app.sheet, r, c, { numFmt })
+    type(app, r, c, text)
+  }
+  app.wb.addSheet()
+  picks.push('/d/a.csv', '/d/a.txt')
+  await app.saveAs()
+  assert.deepEqual(written.pop(), {
+    path: '/d/a.csv',
+    text: ',,\r\n,4006381333931,"a ""b"", c"\r\n,50%,"two\nlines"',
+    bom: true,
+  })
+  assert.deepEqual(notices, ['Only the active sheet ("Sheet1") was saved. CSV files hold one sheet.'])
+  assert.deepEqual(state(app), ['a.csv', '/d/a.csv', false])
+
+  answers.push('Cancel', 'Use That Format', 'Save as Quintabel')
+  assert.deepEqual([await app.save(), await app.save(), await app.save()], [false, true, true])
+  assert.match(asked[0] ?? '', /if you save it as CSV\.[^"]*only the sheet "Sheet1"\./)
+  assert.deepEqual([written.length, written[1]?.bom, app.filePath], [2, false, '/d/a.txt'])
+})
+
+test('a far-off format or value does not fill the file with commas', async () => {
+  const { app, written } = fakeHost()
+  type(app, 0, 1, 'x')
+  app.wb.setStyle(app.sheet, 1_048_575, 16_383, { bold: true })
+  await app.writeTo('/a.csv')
+  type(app, 500_000, 16_383, 'y')
+  await app.writeTo('/b.csv')
+  assert.deepEqual([written[0]?.text, written[1]?.text?.length], [',x', 2 + 500_000 * 2 + 16_384])
+})
+
+test('a name that cannot be kept is an export', async () => {
+  const { app, picks, written, notices } = await savedBook()
+  type(app, 0, 0, '5')
+  picks.push('/d/Copy')
+  assert.equal(await app.saveAs(), true)
+  assert.deepEqual([written[1]?.gzip, notices], [true, ['Exported to Copy']])
+  assert.deepEqual(state(app), ['Book1.quinta', '/d/Book1.quinta', true])
+})
+
+test('what cannot be saved is said, and the document stays unsaved', async () => {
+  assert.deepEqual(
+    saveFilters().map(({ name }) => name),
+    ['Quintabel Workbook', 'CSV UTF-8 (Comma delimited)', 'Text (Tab delimited)'],
+  )
+  const fake = await savedBook()
+  const { app } = fake
+  type(app, 0, 0, '6')
+  const refused = 'Save it as an Excel Workbook (.xlsx) instead. Excel and Quintabel both open .xlsx files.'
+  const cases: [path: string, message: string][] = [
+    ['/d/a.XLS', `Quintabel can't save files in the Excel 97-2003 (.xls) format. ${refused}`],
+    ['/d/a.xlsb', `Quintabel can't save files in the Excel Binary (.xlsb) format. ${refused}`],
+    ['/d/a.pdf', `Quintabel can't save files of the type "PDF" (.pdf) yet.`],
+    ['/d/a.quinta', `Quintabel couldn't save "/d/a.quinta".\n\nThe disk is full.`],
+  ]
+  fake.failure = 'The disk is full.'
+  for (const [path, message] of cases) {
+    fake.picks.push(path)
+    assert.equal(await app.saveAs(), false)
+    assert.equal(messagesOf(app).at(-1), message)
+  }
+  assert.deepEqual(state(app), ['Book1.quinta', '/d/Book1.quinta', true])
+
+  const told = messagesOf(app).length
+  const quiet = (): Promise<boolean> => app.save({ quiet: true })
+  assert.deepEqual([await quiet(), await quiet()], [false, false])
+  assert.equal(messagesOf(app).length, told + 1)
+  fake.failure = null
+  assert.equal(await quiet(), true)
+})
+
+test('a file that someone else changed is replaced only after a question', async () => {
+  const { app, times, answers, notices, asked, written } = await savedBook()
+  type(app, 0, 0, '7')
+  times.set('/d/Book1.quinta', 99)
+  assert.deepEqual([await app.save({ quiet: true }), await app.save({ quiet: true })], [false, false])
+  assert.equal(notices.length, 1)
+  answers.push('Cancel', 'Replace')
+  assert.deepEqual([await app.save(), written.length], [false, 1])
+  assert.deepEqual([await app.save(), written.length, asked.length], [true, 2, 2])
+  type(app, 0, 0, '8')
+  assert.deepEqual([await app.save({ quiet: true }), asked.length], [true, 2])
+})

@@ -1,0 +1,179 @@
+// Saving: the document as a file of the kind that its name asks for. Writing takes a while, and people go
+// on working: only what the written file holds counts as saved.
+import type { Workbook } from '../../../engine/index.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
+import { codeOf, messageOf } from './file-error.ts'
+import { saveFilters, writerFor } from './formats.ts'
+import { type NativeRecord, nativeRecord } from './native.ts'
+import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
+
+export interface SaveRequest {
+  /** Asks and tells nothing: AutoSave. */
+  quiet?: boolean
+}
+
+/** A file that this window wrote, and what of the document it holds. */
+interface WrittenDocument {
+  wb: Workbook
+  /** The window's count of changes when the content was taken. */
+  edits: number
+  /** When the file was changed last, as its host says. */
+  mtime: number | null
+}
+
+const state: {
+  lastWritten: WrittenDocument | null
+  /** Fulfilled when no file is being written: one follows the other. */
+  writing: Promise<unknown>
+  /** AutoSave does not get through, and the user knows. */
+  autoSaveFailed: boolean
+} = { lastWritten: null, writing: Promise.resolve(), autoSaveFailed: false }
+
+/** Formats that keep everything a workbook can hold. */
+const KEEPS_ALL = /\.(quinta|xlsx|xlsm)$/i
+/** Formats under whose path a document goes on; all others are exports. */
+const ADOPTED = /\.(quinta|xlsx|xlsm|csv|txt)$/i
+
+/** Writes a file; answers a sentence when that failed, and null when the writer has told the failure itself. */
+async function write(app: App, path: string, quiet: boolean): Promise<true | string | null> {
+  const { wb, edits } = app
+  const content = await writerFor(path)(app, path)
+  if (typeof content === 'boolean') {
+    if (content) app.lastWritten = { wb, edits, mtime: (await app.api.stat(path))?.mtime ?? null }
+    return content || null
+  }
+  const { notices = [], ...file } = content
+  const answer = await app.api.writeFile({ path, ...file })
+  if (!answer || 'error' in answer) return answer?.error ?? 'The file could not be written.'
+  app.lastWritten = { wb, edits, mtime: answer.mtime ?? null }
+  if (!quiet) for (const { text, ms } of notices) toast(text, ms)
+  return true
+}
+
+/** Whether the document may replace its file, which may have changed since this window last saw it. */
+async function mayReplace(app: App, path: string, quiet: boolean): Promise<'yes' | 'no' | 'saveAs'> {
+  const times = app.fileTime === null ? null : await app.api.stat(path)
+  if (!times || times.mtime === app.fileTime) return 'yes'
+  const changed = `"${fileNameOf(path)}" was changed by another window or program since you opened it.`
+  if (quiet) {
+    if (!app.autoSaveFailed) toast(`${changed} AutoSave waits until you save it yourself.`, 7000)
+    app.autoSaveFailed = true
+    return 'no'
+  }
+  const question = `${changed} Saving replaces those changes.`
+  const answer = await app.dialogs.choice(question, ['Save As...', 'Replace', 'Cancel'])
+  if (answer === 'Save As...') return 'saveAs'
+  return answer === 'Replace' ? 'yes' : 'no'
+}
+
+/** Asks whether a document may go on in a format that cannot hold all of it. */
+function lossQuestion({ wb, sheet }: App, path: string): string {
+  const question = `Some features in your workbook might be lost if you save it as ${extensionOf(path).toUpperCase()}. Do you want to keep using that format?`
+  if (wb.sheets.length === 1) return question
+  // Said before, because the active sheet may not be the one that the file held.
+  return `${question}\n\nThe file will hold only the sheet "${sheet.name}". The others are lost when you close the window.`
+}
+
+const operations = {
+  ...state,
+
+  /** The document with what the window adds to it, as the program's own files hold it. */
+  serializeFull(this: App): NativeRecord {
+    return nativeRecord(this)
+  },
+  /**
+   * Called before the workbook is written, closed or restarted: features put into it what they still hold,
+   * or answer false to keep it here. An open cell edit ends, or refuses.
+   */
+  async readyToLeave(this: App): Promise<boolean> {
+    return !this.editor.active || this.editor.commit()
+  },
+  /** Writes the document in the format that the path's extension names; true when it was written. */
+  async writeTo(this: App, path: string, { quiet = false }: SaveRequest = {}): Promise<boolean> {
+    const written = this.writing.then(() => write(this, path, quiet))
+    this.writing = written.catch(() => {})
+    let problem: string
+    try {
+      const answer = await written
+      if (typeof answer !== 'string') {
+        if (answer) this.autoSaveFailed = false
+        return answer === true
+      }
+      problem = `Quintabel couldn't save "${path}".\n\n${answer}`
+    } catch (failure) {
+      if (codeOf(failure) === 'cancel') return false
+      problem = codeOf(failure) ? messageOf(failure) : `Quintabel couldn't save "${path}".\n\n${messageOf(failure)}`
+    }
+    // AutoSave tries again and again: once is enough to know.
+    if (!quiet || !this.autoSaveFailed) void this.dialogs.alert(problem)
+    this.autoSaveFailed ||= quiet
+    return false
+  },
+  /** Has formulas that name the document's file follow. */
+  pathChanged(this: App): void {
+    if (this.wb.calcMode === 'auto') this.wb.recalc()
+  },
+  /** Takes a path as the document's after the document was written there; later changes stay unsaved. */
+  documentSaved(this: App, path: string, { quiet = false }: SaveRequest = {}): void {
+    const written = this.lastWritten
+    if (!written || written.wb !== this.wb) return
+    if (this.filePath !== path) {
+      this.filePath = path
+      this.pathChanged()
+    }
+    this.fileName = fileNameOf(path)
+    this.fileTime = written.mtime
+    this.saveAsExt = null
+    if (written.edits === this.edits) {
+      this.dirty = false
+      void this.api.recoverDelete(this.recoverId)
+    }
+    if (!quiet) {
+      this.lastRecover = 0
+      this.addRecent(path)
+    }
+    this.updateTitle()
+  },
+  /** True when the document was saved. */
+  async save(this: App, { quiet = false }: SaveRequest = {}): Promise<boolean> {
+    if (!(await this.readyToLeave())) return false
+    const path = this.filePath
+    if (path === null) return this.saveAs()
+    if (quiet) {
+      await this.writing
+      if (!this.dirty) return true
+    } else if (!KEEPS_ALL.test(path)) {
+      const labels = ['Use That Format', 'Save as Quintabel', 'Cancel'] as const
+      const answer = await this.dialogs.choice(lossQuestion(this, path), labels)
+      if (answer === 'Save as Quintabel') return this.saveAs()
+      if (answer !== 'Use That Format') return false
+    }
+    const replace = await mayReplace(this, path, quiet)
+    if (replace === 'saveAs') return this.saveAs()
+    if (replace === 'no' || !(await this.writeTo(path, { quiet }))) return false
+    this.documentSaved(path, { quiet })
+    return true
+  },
+  /** Asks where to save; `extension` (with its dot) is suggested. */
+  async saveAs(this: App, extension?: string): Promise<boolean> {
+    if (!(await this.readyToLeave())) return false
+    const suggested = withoutExtension(this.fileName) + (extension ?? this.saveAsExt ?? '.quinta')
+    const path = await this.api.saveDialog({ defaultPath: suggested, filters: saveFilters() })
+    if (!path || !(await this.writeTo(path))) return false
+    if (ADOPTED.test(path)) this.documentSaved(path)
+    else toast(`Exported to ${fileNameOf(path)}`)
+    if (this.backstage.isOpen) this.backstage.close()
+    this.updateTitle()
+    return true
+  },
+}
+type Saving = typeof operations
+declare module '../../app.ts' {
+  interface App extends Saving {}
+}
+
+export function installSaving(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,47 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+
+test('AutoSum proposes the numbers above, else those to the left', async () => {
+  const cases: [rows: string[], active: string, formula: string, selected: string][] = [
+    [['1', '2', '3'], 'A5', '=SUM(A1:A3)', 'A1:A3'],
+    [['x', '2'], 'A3', '=SUM(A2:A2)', 'A2:A2'],
+    [['1|2|x', '3|4|'], 'C2', '=SUM(A2:B2)', 'A2:B2'],
+    [['1||'], 'C1', '=SUM()', ''],
+  ]
+  for (const [rows, active, formula, selected] of cases) {
+    const app = appWithRows(...rows)
+    let text = ''
+    app.editor.begin = ({ initial = '' } = {}) => {
+      text = initial
+      return true
+    }
+    let marked = ''
+    const input = { setSelectionRange: (from: number, to: number) => (marked = text.slice(from, to)) }
+    Object.defineProperty(app.editor, 'input', { value: input })
+    app.setSelection(rect(active))
+    await app.autoSum()
+    assert.deepEqual([text, marked], [formula, selected])
+  }
+})
+
+test('AutoSum of selected cells writes beside them, and asks before it replaces anything', async () => {
+  const cases: [rows: string[], selected: string, area: string, result: string[], answer?: boolean][] = [
+    [['1|2', '3|4'], 'A1:B3', 'A3:B4', ['=MAX(A1:A2)|=MAX(B1:B2)', '|']],
+    [['1|2', '3|4'], 'A1:B2', 'A3:B3', ['=MAX(A1:A2)|=MAX(B1:B2)']],
+    [['1|2'], 'A1:B1', 'C1', ['=MAX(A1:B1)']],
+    [['1|2', '3|4', 'x|'], 'A1:B2', 'A3:B3', ['x|'], false],
+    [['1|2', '3|4', 'x|'], 'A1:B2', 'A3:B3', ['=MAX(A1:A2)|=MAX(B1:B2)'], true],
+  ]
+  for (const [rows, selected, area, result, answer] of cases) {
+    const app = appWithRows(...rows)
+    let asked: boolean | undefined
+    app.dialogs.confirm = async () => {
+      asked = answer
+      return answer === true
+    }
+    app.setSelection(rect(selected))
+    await app.autoSum('MAX')
+    assert.deepEqual([inputsOf(app, area), asked], [result, answer])
+  }
+})

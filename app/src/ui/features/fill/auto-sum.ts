@@ -1,0 +1,95 @@
+// AutoSum: a total of the numbers next to the active cell, ready to be confirmed, or totals below or beside
+// the selected ones.
+import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import type { Rect } from '../../../engine/types.ts'
+import { lowerBound } from '../../../engine/workbook/filled-rows.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { isOneCell } from '../lists/data-area.ts'
+
+const OVERWRITE = "There's already data here. Do you want to replace it?"
+
+const isNumber = (sheet: Sheet, r: number, c: number): boolean =>
+  r >= 0 && c >= 0 && typeof sheet.getValue(r, c) === 'number'
+
+const refTo = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1)}:${addr(r2, c2)}`
+
+/** The numbers that a total in a cell most likely means: the nearest ones above, else those directly to the left. */
+function numbersBeside(sheet: Sheet, r: number, c: number): Rect | null {
+  const filled = sheet.filled().column(c)
+  const above = filled[lowerBound(filled, r) - 1] ?? -1
+  if (isNumber(sheet, above, c)) {
+    let top = above
+    while (isNumber(sheet, top - 1, c)) top--
+    return { r1: top, c1: c, r2: above, c2: c }
+  }
+  if (!isNumber(sheet, r, c - 1)) return null
+  let left = c - 1
+  while (isNumber(sheet, r, left - 1)) left--
+  return { r1: r, c1: left, r2: r, c2: c - 1 }
+}
+
+/** Opens an edit with a total, its reference selected so that pointing at cells replaces it. */
+function propose(app: App, name: string): void {
+  const { editor, sheet, sel } = app
+  const numbers = numbersBeside(sheet, sel.active.r, sel.active.c)
+  const reference = numbers ? refTo(numbers) : ''
+  if (!editor.begin({ initial: `=${name}(${reference})` })) return
+  const start = name.length + 2
+  editor.input.setSelectionRange(start, start + reference.length)
+}
+
+/** A total, and the cell that it goes into. */
+interface Total {
+  r: number
+  c: number
+  of: Rect
+}
+
+/** Totals of a block: at the end of a single row, else of each column in the blank last row or below. */
+function totalsOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Total[] {
+  if (r1 === r2) return [{ r: r1, c: c2 + 1, of: { r1, c1, r2, c2 } }]
+  const hasRoom = sheet.iterValues({ r1: r2, c1, r2, c2 }).length === 0
+  const last = hasRoom ? r2 - 1 : r2
+  return Array.from({ length: c2 - c1 + 1 }, (_, i) => ({
+    r: last + 1,
+    c: c1 + i,
+    of: { r1, c1: c1 + i, r2: last, c2: c1 + i },
+  }))
+}
+
+const operations = {
+  /** Adds up the numbers beside the active cell, or the selected ones; or another function of one range. */
+  async autoSum(this: App, name = 'SUM'): Promise<void> {
+    if (!this.editor.commit()) return
+    const { sheet, wb } = this
+    if (isOneCell(this)) {
+      propose(this, name)
+      return
+    }
+    const totals = totalsOf(sheet, this.clipRange(this.range))
+    const [first, last] = [totals[0]!, totals.at(-1)!]
+    if (first.r >= MAX_ROWS || first.c >= MAX_COLS) return
+    const area = { r1: first.r, c1: first.c, r2: last.r, c2: last.c }
+    if (sheet.iterValues(area).length > 0 && !(await this.dialogs.confirm(OVERWRITE))) return
+    // The workbook may have been replaced while the question stood.
+    if (this.wb !== wb || this.sheet !== sheet) return
+    this.act(
+      'AutoSum',
+      { type: 'cells', sheet, rects: [area] },
+      () => {
+        for (const { r, c, of } of totals) wb.setInput(sheet, r, c, `=${name}(${refTo(of)})`, { recalc: false })
+      },
+      () => void this.autoSum(name),
+    )
+  },
+}
+type AutoSum = typeof operations
+declare module '../../app.ts' {
+  interface App extends AutoSum {}
+}
+
+export function installAutoSum(app: typeof App): void {
+  extend(app, operations)
+}

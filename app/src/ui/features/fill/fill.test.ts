@@ -1,0 +1,239 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { SeriesOptions } from '../../../engine/edit/fill/progression.ts'
+import { formatValue } from '../../../engine/format/index.ts'
+import type { CellValue } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+import { messagesOf } from '../../testing/headless.ts'
+import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+
+/** What a column or row of cells shows. */
+function shown(app: App, area: string): string[] {
+  const { r1, c1, r2, c2 } = rect(area)
+  const texts: string[] = []
+  for (let r = r1; r <= r2; r++) {
+    for (let c = c1; c <= c2; c++)
+      texts.push(formatValue(app.sheet.getValue(r, c), app.sheet.getStyle(r, c).numFmt).text)
+  }
+  return texts
+}
+
+test('dragging the fill handle down continues what the cells begin', () => {
+  const cases: [typed: string[], continued: string[], ctrl?: boolean][] = [
+    [['7'], ['7', '7']],
+    [['7'], ['8', '9'], true],
+    [
+      ['1', '3'],
+      ['5', '7', '9'],
+    ],
+    [
+      ['1', '2', '4'],
+      ['5.333333333', '6.833333333'],
+    ],
+    [
+      ['0.1', '0.2'],
+      ['0.3', '0.4'],
+    ],
+    [['1/30/2024'], ['1/31/2024', '2/1/2024']],
+    [['1/30/2024'], ['1/31/2024', '2/1/2024'], true],
+    [
+      ['1/31/2023', '2/28/2023'],
+      ['3/28/2023', '4/25/2023'],
+    ],
+    [
+      ['1/31/2023', '3/31/2023'],
+      ['5/31/2023', '7/31/2023', '9/30/2023', '11/30/2023', '1/31/2024'],
+    ],
+    [['2/29/2020', '2/28/2021'], ['2/28/2022']],
+    [['Item 9'], ['Item 10', 'Item 11']],
+    [['Item 007', 'Item 009'], ['Item 011']],
+    [
+      ['Item 2', 'Item 1'],
+      ['Item 0', 'Item 0'],
+    ],
+    [['No 99999999999999999999'], ['No 100000000000000000000']],
+    [["'007"], ['008']],
+    [["'1/2"], ['1/3']],
+    [
+      ['a1', 'b2'],
+      ['a1', 'b2', 'a1'],
+    ],
+    [['Q3'], ['Q4', 'Q5']],
+    [['mon'], ['tue', 'wed']],
+    [
+      ['MAR', 'MAY'],
+      ['JUL', 'SEP'],
+    ],
+    [['May'], ['Jun']],
+    [['Saturday'], ['Sunday', 'Monday']],
+    [['Friday', 'Wednesday'], ['Monday']],
+    [
+      ['red', 'green', '5'],
+      ['red', 'green', '5', 'red'],
+    ],
+    [['TRUE'], ['TRUE']],
+  ]
+  for (const [typed, continued, ctrl = false] of cases) {
+    const app = appWithRows(...typed)
+    const { length } = typed
+    const source = rect(`A1:A${length}`)
+    app.fillDrag(source, { ...source, r2: length + continued.length - 1 }, ctrl)
+    assert.deepEqual(shown(app, `A${length + 1}:A${length + continued.length}`), continued, typed.join())
+  }
+})
+
+test('runs are read from their far end upward and to the left, and lines go on by themselves', () => {
+  const app = appWithRows('', '', '', 'Item 1|5|=A4', 'Item 2|7|=A5')
+  app.fillDrag(rect('A4:C5'), rect('A1:C5'), false)
+  assert.deepEqual(inputsOf(app, 'A1:C3'), ['Item 0|-1|=A1', 'Item 0|1|=A2', 'Item 0|3|=A3'])
+  assert.deepEqual(app.range, rect('A1:C5'))
+  // Whole columns are filled as far as they are used, and stay selected.
+  const columns = rect('A1:B1048576')
+  app.fillDrag(rect('A1:A1048576'), columns, false)
+  assert.deepEqual([inputsOf(app, 'B4:B6'), app.range], [['Item 2', 'Item 3', ''], columns])
+  const row = appWithRows('||Item 2')
+  row.fillDrag(rect('C1'), rect('A1:C1'), false)
+  assert.deepEqual(inputsOf(row, 'A1:C1'), ['Item 4|Item 3|Item 2'])
+})
+
+test('formulas and formats come along; texts stay texts; what a filter hides or a merged cell covers stays', () => {
+  const app = appWithRows("=B1*$C$1|2|10|'=1+1|007", '', 'kept', '', '', '|x||||')
+  const { wb, sheet } = app
+  wb.setStyle(sheet, 0, 1, { bold: true })
+  wb.setStyle(sheet, 0, 4, { numFmt: '@' })
+  wb.setInput(sheet, 0, 4, '=x(')
+  wb.setStyle(sheet, 3, 1, { italic: true })
+  sheet.filteredRows.add(2)
+  sheet.merges.push(rect('E4:E5'))
+  app.fillDrag(rect('A1:E1'), rect('A1:E6'), false)
+  assert.deepEqual(inputsOf(app, 'A2:E6'), [
+    "=B2*$C$1|2|10|'=1+2|'=x(",
+    'kept||||',
+    "=B4*$C$1|2|10|'=1+4|'=x(",
+    "=B5*$C$1|2|10|'=1+5|",
+    "=B6*$C$1|2|10|'=1+6|'=x(",
+  ])
+  assert.equal(sheet.getValue(1, 0), 20)
+  assert.deepEqual([sheet.getStyle(3, 1), sheet.getStyle(5, 4).numFmt], [{ bold: true }, '@'])
+  app.doUndo()
+  assert.deepEqual(inputsOf(app, 'A2:E6'), ['||||', 'kept||||', '||||', '||||', '|x|||'])
+  assert.deepEqual(sheet.getStyle(3, 1), { italic: true })
+})
+
+test('arrays spread from their copied formulas', () => {
+  const app = appWithRows('=SEQUENCE(2,2)')
+  app.fillDrag(rect('A1:B2'), rect('A1:B4'), false)
+  assert.deepEqual([inputsOf(app, 'A3:B4'), app.sheet.getValue(3, 1)], [['=SEQUENCE(2,2)|', '|'], 4])
+})
+
+test('dragging back into the selection clears the rest of it, formats stay', () => {
+  const app = appWithRows('1', '2', '3', '4')
+  app.wb.setStyle(app.sheet, 3, 0, { bold: true })
+  app.fillDrag(rect('A1:A4'), { ...rect('A1:A2'), shrink: true }, false)
+  assert.deepEqual(inputsOf(app, 'A1:A4'), ['1', '2', '', ''])
+  assert.deepEqual([app.range, app.sheet.getStyle(3, 0)], [rect('A1:A2'), { bold: true }])
+  app.doUndo()
+  assert.deepEqual(inputsOf(app, 'A1:A4'), ['1', '2', '3', '4'])
+})
+
+test('a double click fills down as far as the longer column beside it', () => {
+  const app = appWithRows('a|=LEN(A1)|1', 'b||2', 'c', '', 'e')
+  app.setSelection(rect('B1'))
+  app.fillDownDoubleClick()
+  assert.deepEqual(inputsOf(app, 'B1:B5'), ['=LEN(A1)', '=LEN(A2)', '=LEN(A3)', '', ''])
+  app.setSelection(rect('A5'))
+  app.fillDownDoubleClick()
+  assert.equal(app.undo.undos.length, 1)
+})
+
+test('Fill Down and its kin copy, and a single row or column takes what its neighbour has', () => {
+  const cases: [direction: 'down' | 'up' | 'right' | 'left', selected: string, result: string[]][] = [
+    ['down', 'A1:B3', ['1|=C1', '1|=C2', '1|=C3']],
+    ['down', 'A2', ['1|=C1', '1|', '3|5']],
+    ['down', 'A1:B1', ['1|=C1', '2|', '3|5']],
+    ['up', 'A1:B3', ['3|5', '3|5', '3|5']],
+    ['up', 'B1:B2', ['1|', '2|', '3|5']],
+    ['right', 'A1:B3', ['1|1', '2|2', '3|3']],
+    ['left', 'A1:B3', ['=B1|=C1', '|', '5|5']],
+    ['right', 'A1:A3', ['1|=C1', '2|', '3|5']],
+  ]
+  for (const [direction, selected, result] of cases) {
+    const app = appWithRows('1|=C1', '2|', '3|5')
+    app.setSelection(rect(selected))
+    app.fillDir(direction)
+    assert.deepEqual(inputsOf(app, 'A1:B3'), result, `${direction} ${selected}`)
+  }
+  const app = appWithRows('1')
+  app.setSelection(rect('A1048576'))
+  app.fillDir('up')
+  assert.equal(app.undo.undos.length, 0)
+})
+
+test('series from the first cells', () => {
+  const linear: SeriesOptions = { rows: false, type: 'linear', step: '1', stop: '' }
+  const date: SeriesOptions = { ...linear, type: 'date' }
+  const cases: [first: string, selected: string, options: SeriesOptions, result: string[]][] = [
+    ['1', 'A1:A3', { ...linear, step: '0.1' }, ['1.1', '1.2', '']],
+    ['1', 'A1:A3', { ...linear, step: 'x' }, ['2', '3', '']],
+    ['5', 'A1', { ...linear, step: '-2', stop: '0' }, ['3', '1', '']],
+    ['2', 'A1', { ...linear, type: 'growth', step: '3', stop: '100' }, ['6', '18', '54', '']],
+    ['100', 'A1', { ...linear, type: 'growth', step: '0.5', stop: '20' }, ['50', '25', '']],
+    ['2', 'A1:A2', { ...linear, type: 'growth', step: '1', stop: '9' }, ['2', '']],
+    ['1', 'A1:A2', { ...linear, stop: 'never' }, ['2', '']],
+    ['1/30/2024', 'A1', { ...date, stop: '2/1/2024' }, ['1/31/2024', '2/1/2024', '']],
+    ['1/31/2024', 'A1:A4', { ...date, unit: 'month' }, ['2/29/2024', '3/31/2024', '4/30/2024', '']],
+    ['2/29/2024', 'A1:A3', { ...date, unit: 'year', step: '2' }, ['2/28/2026', '2/29/2028', '']],
+    ['3/1/2024', 'A1:A3', { ...date, unit: 'weekday' }, ['3/4/2024', '3/5/2024', '']],
+    ['3/2/2024', 'A1:A3', { ...date, unit: 'weekday' }, ['3/4/2024', '3/5/2024', '']],
+    ['3/4/2024', 'A1:A3', { ...date, unit: 'weekday', step: '-1' }, ['3/1/2024', '2/29/2024', '']],
+    ['3/3/2024', 'A1:A2', { ...date, unit: 'weekday', step: '-1' }, ['3/1/2024', '']],
+    ['Item 1', 'A1:A3', { ...linear, type: 'autofill' }, ['Item 2', 'Item 3', '']],
+    ['Item 1', 'A1:A3', linear, ['', '']],
+  ]
+  for (const [first, selected, options, result] of cases) {
+    const app = appWithRows(first)
+    app.setSelection(rect(selected))
+    app.fillSeries(options)
+    assert.deepEqual(shown(app, `A2:A${result.length + 1}`), result, `${first} ${JSON.stringify(options)}`)
+  }
+  const app = appWithRows('1', '10')
+  app.wb.setStyle(app.sheet, 1, 0, { bold: true })
+  app.setSelection(rect('A1:C2'))
+  app.fillSeries({ ...linear, rows: true })
+  assert.deepEqual(inputsOf(app, 'A1:D2'), ['1|2|3|', '10|11|12|'])
+  assert.deepEqual(app.sheet.getStyle(1, 2), { bold: true })
+  app.setSelection(rect('A1'))
+  app.fillSeries({ ...linear, stop: '1000000' })
+  assert.equal(app.sheet.getValue(99_999, 0), 100_000)
+  assert.equal(app.sheet.getValue(100_000, 0), null)
+})
+
+test('nothing is filled over locked cells', () => {
+  const app = appWithRows('1')
+  app.wb.setStyle(app.sheet, 0, 0, { locked: false })
+  app.sheet.protection = {}
+  app.fillDrag(rect('A1'), rect('A1:A3'), false)
+  assert.deepEqual(inputsOf(app, 'A1:A3'), ['1', '', ''])
+  assert.equal(messagesOf(app).length, 1)
+})
+
+test('the cell above is typed as it was typed, or as the value that it has', () => {
+  const cases: [above: string, formula: string, value: CellValue][] = [
+    ['=1/4', '=1/4', '0.25'],
+    ['4006381333931', '4006381333931', '4006381333931'],
+    ['3/14/2024', '3/14/2024', '3/14/2024'],
+    ['=DATE(2024,3,14)', '=DATE(2024,3,14)', '45365'],
+    ['=1=1', '=1=1', 'TRUE'],
+    ['', '', ''],
+  ]
+  for (const [above, formula, value] of cases) {
+    const app = appWithRows(above)
+    const initials: unknown[] = []
+    app.editor.begin = ({ initial } = {}) => initials.push(initial) > 0
+    app.copyFromAbove(true)
+    app.setSelection(rect('A2'))
+    app.copyFromAbove(true)
+    app.copyFromAbove(false)
+    assert.deepEqual(initials, [formula, value])
+  }
+})

@@ -1,0 +1,51 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { fakeHost } from '../../testing/fake-files.ts'
+import { messagesOf } from '../../testing/headless.ts'
+import { inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
+
+test('Flash Fill does for the column what its examples show', () => {
+  const cases: [rows: string[], active: string, column: string[], notice: string][] = [
+    [['red apple|apple, red', 'green pear', 'plum'], 'B1', ['apple, red', 'pear, green', 'plum, plum'], '2'],
+    [['red apple|rapple', 'green pear'], 'B2', ['rapple', 'gpear'], '1'],
+    [['Red Apple|RA', 'Green Pear'], 'B1', ['RA', 'GP'], '1'],
+    [['Red Apple|R.A.', 'Green Pear'], 'B1', ['R.A.', 'G.P.'], '1'],
+    [['red apple|RED APPLE', 'green pear'], 'B1', ['RED APPLE', 'GREEN PEAR'], '1'],
+    [['ann@x.org|ann', 'bob@y.org'], 'B1', ['ann', 'bob'], '1'],
+    [['call 555.123.4567 now|(555) 123-4567', '(123) 456 7890'], 'B1', ['(555) 123-4567', '(123) 456-7890'], '1'],
+    // Digits stay the text that the example is, and numbers in the way stay.
+    [["A-007|'007", 'B-010|', 'C-1|5', 'D-2'], 'B1', ["'007", "'010", '5', "'2"], '2'],
+    // The header is no example.
+    [['Name|First', 'Ann Lee|Ann', 'Bob Ray', '', 'Cy Poe'], 'B2', ['First', 'Ann', 'Bob', '', ''], '1'],
+  ]
+  for (const [rows, active, column, count] of cases) {
+    const { app, notices } = fakeHost()
+    typeRows(app, 'A1', rows)
+    app.setSelection(rect(active))
+    app.flashFill()
+    assert.deepEqual(inputsOf(app, `B1:B${rows.length}`), column)
+    assert.deepEqual(notices, [`Flash Fill changed ${count} cells.`])
+    app.doUndo()
+    assert.notDeepEqual(inputsOf(app, `B1:B${rows.length}`), column)
+  }
+})
+
+test('Flash Fill says what it lacks', () => {
+  const cases: [rows: string[], active: string, told: string][] = [
+    [['x'], 'A1', 'Flash Fill needs data in the column to the left.'],
+    [['x|5', 'y'], 'B2', 'Type an example of the result in the first cell, then use Flash Fill.'],
+    [
+      ['x|something else', 'y'],
+      'B2',
+      "Quintabel couldn't find a pattern to fill. Try typing one or two more examples first.",
+    ],
+  ]
+  for (const [rows, active, told] of cases) {
+    const { app, notices } = fakeHost()
+    typeRows(app, 'A1', rows)
+    app.setSelection(rect(active))
+    app.flashFill()
+    assert.deepEqual([...notices, ...messagesOf(app)], [told])
+    assert.equal(app.undo.undos.length, 0)
+  }
+})

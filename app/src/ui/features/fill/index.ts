@@ -1,0 +1,147 @@
+// The fill commands: dragging and double-clicking the fill handle, Fill Down and its kin, series, and typing
+// what stands in the cell above.
+import { toStr } from '../../../engine/core/index.ts'
+import { LATER } from '../../../engine/edit/blocks/index.ts'
+import { type SeriesOptions, seriesLines, writeSeries } from '../../../engine/edit/fill/progression.ts'
+import { fillRange } from '../../../engine/edit/fill/write.ts'
+import { contains, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { dataBottom } from '../../../engine/region.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { typedNumber } from '../../sheet/editor/edit-text.ts'
+import { widenColumns } from '../../sheet/fitting/columns.ts'
+import { fitRows, MOST_FITTED } from '../../sheet/fitting/rows.ts'
+import { cellsIn, type Scope } from '../../window/undo/index.ts'
+import { clearLinks } from '../clear.ts'
+
+const cellsOf = (sheet: Sheet, rect: Rect): Scope => ({ type: 'cells', sheet, rects: [rect] })
+
+/** Makes room for what was filled, as far as its first few hundred cells tell. */
+function fit(app: App, sheet: Sheet, range: Rect): void {
+  const { r1, c1, r2, c2 } = range
+  const rows = Math.ceil(MOST_FITTED / (c2 - c1 + 1))
+  for (let r = r1; r <= Math.min(r2, r1 + rows - 1); r++) widenColumns(app, sheet, { r1: r, c1, r2: r, c2 })
+  fitRows(app, sheet, range)
+}
+
+/** Empties what lies below the part of the source that stays. */
+function shrink(app: App, source: Rect, bottom: number): void {
+  const { sheet, wb } = app
+  const rest = { ...source, r1: bottom + 1 }
+  const cleared = app.act('Clear', cellsOf(sheet, rest), () => {
+    for (const { r, c, hasInput } of cellsIn(sheet, rest)) {
+      if (hasInput && !sheet.isRowFiltered(r)) wb.setLiteral(sheet, r, c, null, null, LATER)
+    }
+    clearLinks(sheet, rest)
+    return true
+  })
+  if (cleared) app.setSelection({ ...source, r2: bottom })
+}
+
+type Direction = 'down' | 'up' | 'right' | 'left'
+
+/** Where a range is filled from, and for a single row or column the neighbour that it takes in. */
+const DIRECTIONS: {
+  readonly [direction in Direction]: { area: (g: Rect) => Rect; source: (area: Rect) => Rect }
+} = {
+  down: { area: g => (g.r1 === g.r2 ? { ...g, r1: g.r1 - 1 } : g), source: g => ({ ...g, r2: g.r1 }) },
+  up: { area: g => (g.r1 === g.r2 ? { ...g, r2: g.r2 + 1 } : g), source: g => ({ ...g, r1: g.r2 }) },
+  right: { area: g => (g.c1 === g.c2 ? { ...g, c1: g.c1 - 1 } : g), source: g => ({ ...g, c2: g.c1 }) },
+  left: { area: g => (g.c1 === g.c2 ? { ...g, c2: g.c2 + 1 } : g), source: g => ({ ...g, c1: g.c2 }) },
+}
+
+const operations = {
+  /** Continues a range of the active sheet through a larger one, or empties what lies outside a smaller one. */
+  fillDrag(this: App, source: Rect, target: Rect & { shrink?: boolean }, ctrl: boolean): void {
+    if (target.shrink) {
+      shrink(this, source, target.r2)
+      return
+    }
+    const { sheet } = this
+    const whole = {
+      r1: Math.min(source.r1, target.r1),
+      c1: Math.min(source.c1, target.c1),
+      r2: Math.max(source.r2, target.r2),
+      c2: Math.max(source.c2, target.c2),
+    }
+    const area = this.clipRange(whole)
+    const filled = this.act(
+      'Auto Fill',
+      cellsOf(sheet, area),
+      () => {
+        fillRange(sheet, this.clipRange(source), area, { ctrl })
+        fit(this, sheet, area)
+        return true
+      },
+      () => this.fillDrag(source, target, ctrl),
+    )
+    if (filled) this.setSelection(whole, this.sel.active)
+  },
+
+  /** Fills the current range down as far as the data beside it goes. */
+  fillDownDoubleClick(this: App): void {
+    const { sheet, range } = this
+    const beside = [range.c1 - 1, range.c2 + 1].filter(c => c >= 0 && c <= WHOLE_SHEET.c2)
+    const r2 = Math.max(...beside.map(c => dataBottom(sheet, { ...range, c1: c, c2: c })))
+    if (r2 > range.r2) this.fillDrag(range, { ...range, r2 }, false)
+  },
+
+  /** Copies the first cells of the current range through the rest of it; a single row or column is copied into. */
+  fillDir(this: App, direction: Direction): void {
+    const { sheet } = this
+    const { area, source } = DIRECTIONS[direction]
+    const target = area(this.clipRange(this.range))
+    if (!contains(WHOLE_SHEET, target)) return
+    const change = (): void => {
+      fillRange(sheet, source(target), target, { mode: 'copy' })
+      fit(this, sheet, target)
+    }
+    this.act('Fill', cellsOf(sheet, target), change, () => this.fillDir(direction))
+  },
+
+  /** Fills the current range with a series, or goes beyond it to a given value. */
+  fillSeries(this: App, options: SeriesOptions): void {
+    const { sheet } = this
+    const { rows, type } = options
+    const range = this.clipRange(this.range)
+    const again = (): void => this.fillSeries(options)
+    if (type === 'autofill') {
+      const source = rows ? { ...range, c2: range.c1 } : { ...range, r2: range.r1 }
+      const change = (): void => {
+        fillRange(sheet, source, range)
+        fit(this, sheet, range)
+      }
+      this.act('Fill Series', cellsOf(sheet, range), change, again)
+      return
+    }
+    const lines = seriesLines(sheet, range, options)
+    if (lines.length === 0) return
+    const length = lines.reduce((most, { values }) => Math.max(most, values.length), 0)
+    const area = rows ? { ...range, c2: range.c1 + length } : { ...range, r2: range.r1 + length }
+    const change = (): void => {
+      writeSeries(sheet, lines, rows)
+      fit(this, sheet, area)
+    }
+    this.act('Fill Series', cellsOf(sheet, area), change, again)
+  },
+
+  /** Begins to edit the active cell with the formula of the cell above, or with its value. */
+  copyFromAbove(this: App, formula: boolean): void {
+    const { sheet, editor } = this
+    const { r, c } = this.sel.active
+    if (r === 0) return
+    const value = sheet.getValue(r - 1, c)
+    const shown = typeof value === 'number' ? typedNumber(value, sheet.getStyle(r - 1, c).numFmt) : String(toStr(value))
+    editor.begin({ mode: 'edit', initial: formula ? editor.editText(r - 1, c) : shown })
+  },
+}
+type Filling = typeof operations
+declare module '../../app.ts' {
+  interface App extends Filling {}
+}
+
+export function installFilling(app: typeof App): void {
+  extend(app, operations)
+}

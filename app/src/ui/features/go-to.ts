@@ -1,0 +1,111 @@
+// Going to a place that is named by a text: an address, a defined name, whole rows or columns, on this
+// sheet or another one. A text that could be a new name becomes the name of what is selected.
+import { addr, MAX_COLS, MAX_ROWS, nameToCol, parseAddr, quoteSheet, RangeRef } from '../../engine/core/index.ts'
+import { contains, rectBetween, WHOLE_SHEET } from '../../engine/edit/rects.ts'
+import { CellContext, evaluate } from '../../engine/evaluate/index.ts'
+import type { Rect, SheetRect } from '../../engine/types.ts'
+import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { App } from '../app.ts'
+import { extend } from '../compose.ts'
+import { WORKBOOK } from '../window/undo/index.ts'
+
+/** The cells that a defined name stands for; null when it stands for something else. */
+function cellsOfName(sheet: Sheet, text: string): SheetRect | null {
+  const defined = sheet.wb.getName(text, sheet)
+  if (!defined) return null
+  try {
+    const value = evaluate(defined.ast, new CellContext(sheet.wb, defined.sheet ?? sheet, -1, -1))
+    if (!(value instanceof RangeRef)) return null
+    const { r1, c1, r2, c2 } = value
+    return { sheet: value.sheet, r1, c1, r2, c2 }
+  } catch {
+    return null
+  }
+}
+
+/** Two row or column numbers in any order, on all of the other axis. */
+const wholeRows = (a: number, b: number): Rect => rectBetween({ r: a, c: 0 }, { r: b, c: MAX_COLS - 1 })
+const wholeCols = (a: number, b: number): Rect => rectBetween({ r: 0, c: a }, { r: MAX_ROWS - 1, c: b })
+
+/** The rectangle of an address: B2, B2:D9, C:E, 3:5 or R2C3. */
+function rectOfAddress(text: string): Rect | null {
+  const [from = '', to = from, ...more] = text.split(':')
+  const first = parseAddr(from)
+  const second = parseAddr(to)
+  if (first && second && more.length === 0) return rectBetween(first, second)
+
+  const cols = /^\$?([A-Z]{1,3}):\$?([A-Z]{1,3})$/i.exec(text)
+  const rows = /^\$?(\d+):\$?(\d+)$/.exec(text)
+  const r1c1 = /^R(\d+)C(\d+)$/i.exec(text)
+  let rect: Rect | null = null
+  if (cols) rect = wholeCols(nameToCol(cols[1]!), nameToCol(cols[2]!))
+  else if (rows) rect = wholeRows(Number(rows[1]) - 1, Number(rows[2]) - 1)
+  else if (r1c1) {
+    const cell = { r: Number(r1c1[1]) - 1, c: Number(r1c1[2]) - 1 }
+    rect = rectBetween(cell, cell)
+  }
+  return rect && contains(WHOLE_SHEET, rect) ? rect : null
+}
+
+/** Whether a text could be a name: names have no blanks, and no cell has such an address. */
+const looksLikeName = (text: string): boolean =>
+  /^[A-Za-z_\\][A-Za-z0-9_.]*$/.test(text) && !/^[A-Za-z]{1,3}\d+$/.test(text)
+
+const state: {
+  /** The reference gone to last, as it was typed. */
+  lastGoto: string
+} = { lastGoto: '' }
+
+const operations = {
+  ...state,
+
+  /** Activates the sheet, selects the cell and scrolls to it. */
+  goToCell(this: App, sheet: Sheet, r: number, c: number): void {
+    if (sheet !== this.sheet) this.activateSheet(sheet)
+    this.selectCell(r, c)
+    this.grid.scrollIntoView(r, c)
+  },
+  /** The cells that a typed reference or defined name means, or null. */
+  parseRefText(this: App, text: string): SheetRect | null {
+    text = text.trim()
+    const bang = text.lastIndexOf('!')
+    const name = text.slice(0, Math.max(0, bang)).replace(/^'|'$/g, '').replaceAll("''", "'")
+    const sheet = bang > 0 ? this.wb.getSheet(name) : this.sheet
+    if (!sheet) return null
+    const reference = bang > 0 ? text.slice(bang + 1) : text
+    const named = cellsOfName(sheet, reference)
+    if (named) return named
+    const rect = rectOfAddress(reference)
+    return rect && { sheet, ...rect }
+  },
+  /** Selects what a text refers to. A new name is given to the current range instead. */
+  goToReference(this: App, text: string): void {
+    text = text.trim()
+    const target = this.parseRefText(text)
+    if (target) {
+      const { sheet, ...rect } = target
+      if (sheet !== this.sheet) this.activateSheet(sheet)
+      this.setSelection(rect)
+      this.grid.scrollIntoView(rect.r1, rect.c1)
+      this.lastGoto = text
+      return
+    }
+    if (looksLikeName(text) && !this.wb.getName(text, this.sheet)) {
+      const { r1, c1, r2, c2 } = this.range
+      const cells = r1 === r2 && c1 === c2 ? '' : `:${addr(r2, c2, true, true)}`
+      const formula = `=${quoteSheet(this.sheet.name)}!${addr(r1, c1, true, true)}${cells}`
+      this.act('Define Name', WORKBOOK, () => this.wb.defineName(text, formula))
+      return
+    }
+    void this.dialogs.alert("Reference isn't valid.")
+    this.refreshUI()
+  },
+}
+type GoTo = typeof operations
+declare module '../app.ts' {
+  interface App extends GoTo {}
+}
+
+export function installGoTo(app: typeof App): void {
+  extend(app, operations)
+}

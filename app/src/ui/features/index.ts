@@ -1,0 +1,55 @@
+// Editing commands and the file workflow. Each group of commands is a file with an installer of its own.
+import type { App } from '../app.ts'
+import { installSelected } from '../sheet/selection/selected.ts'
+import { installRunning } from '../window/act.ts'
+import { installClearing } from './clear.ts'
+import { installClipboard } from './clipboard/index.ts'
+import { installCellLists } from './entry/cell-lists.ts'
+import { installInsertNow } from './entry/insert-now.ts'
+import { installOpening } from './files/open.ts'
+import { installSaving } from './files/save.ts'
+import { installAutoSum } from './fill/auto-sum.ts'
+import { installFlashFill } from './fill/flash-fill.ts'
+import { installFilling } from './fill/index.ts'
+import { installBorders } from './format/borders.ts'
+import { installFormatCommands } from './format/commands.ts'
+import { installFormatting } from './format/formats.ts'
+import { installMerging } from './format/merge.ts'
+import { installFilters } from './lists/filter/index.ts'
+import { installSorting } from './lists/sort/index.ts'
+import { installNotes } from './notes.ts'
+import { installCellDialogs } from './rows-columns/dialogs.ts'
+import { installHiding } from './rows-columns/hiding.ts'
+import { installLines } from './rows-columns/lines.ts'
+import { installShifting } from './rows-columns/shifting.ts'
+import { installSizes } from './rows-columns/sizes.ts'
+import { installFreezing } from './view/freeze.ts'
+import { installSplitting } from './view/split.ts'
+
+export function installActions(app: typeof App): void {
+  installRunning(app)
+  installSelected(app)
+  installOpening(app)
+  installSaving(app)
+  installFormatting(app)
+  installFormatCommands(app)
+  installBorders(app)
+  installClearing(app)
+  installMerging(app)
+  installSizes(app)
+  installHiding(app)
+  installLines(app)
+  installShifting(app)
+  installFreezing(app)
+  installSplitting(app)
+  installNotes(app)
+  installCellLists(app)
+  installCellDialogs()
+  installClipboard(app)
+  installInsertNow(app)
+  installFilling(app)
+  installFlashFill(app)
+  installAutoSum(app)
+  installSorting(app)
+  installFilters(app)
+}

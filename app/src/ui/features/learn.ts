@@ -1,0 +1,14 @@
+// The pane with lessons beside the grid.
+import type { App } from '../app.ts'
+
+export class Learn {
+  readonly app: App
+  isOpen = false
+
+  constructor(app: App) {
+    this.app = app
+  }
+  toggle(): void {}
+  /** Starts a lesson in this window. */
+  start(lesson: string, options?: { fresh?: boolean }): void {}
+}

@@ -1,0 +1,15 @@
+// Which cells a command on data means: those that are selected, or with a single cell the data around it.
+import type { Rect } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+
+/** Whether the current range is one cell; a merged area counts as one. */
+export function isOneCell({ sheet, range }: App): boolean {
+  const { r1, c1, r2, c2 } = sheet.mergeAt(range.r1, range.c1) ?? { ...range, r2: range.r1, c2: range.c1 }
+  return r1 === range.r1 && c1 === range.c1 && r2 === range.r2 && c2 === range.c2
+}
+
+/** The cells that a command on data means; null when nothing is selected and nothing is around. */
+export function dataArea(app: App): Rect | null {
+  const { r, c } = app.sel.active
+  return isOneCell(app) ? app.currentRegion(r, c) : app.clipRange(app.range)
+}

@@ -1,0 +1,138 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { columnValues } from '../../../../engine/edit/filter/values.ts'
+import type { FilterCriterion } from '../../../../engine/types.ts'
+import type { App } from '../../../app.ts'
+import { messagesOf } from '../../../testing/headless.ts'
+import { appWithRows, rect, typeRows } from '../../../testing/sheet-fixture.ts'
+
+const LIST = ['Name|Team|Points', 'Ann|Red|5', 'Bob|Blue|7', 'Cy|Red|9', 'Di||3']
+
+/** A list with filter buttons, and a total of its points that leaves out what is hidden. */
+function filteredList(): App {
+  const app = appWithRows(...LIST)
+  typeRows(app, 'F1', ['=SUBTOTAL(9,C2:C9)'])
+  app.toggleFilter()
+  return app
+}
+/** The names that show, and the total. */
+function shown(app: App): string {
+  const names = [1, 2, 3, 4, 5].filter(r => !app.sheet.isRowHidden(r)).map(r => app.sheet.getValue(r, 0))
+  return `${names.filter(name => name !== null).join(' ')} ${app.sheet.getValue(0, 5)}`
+}
+
+test('criteria hide rows, totals follow, and each step can be undone', () => {
+  const app = filteredList()
+  const steps: [col: number, criterion: FilterCriterion | null, result: string, found: string][] = [
+    [1, { values: ['Red'], blanks: true }, 'Ann Cy Di 17', '3 of 4'],
+    [2, { top: { n: 1 } }, 'Cy 9', '1 of 4'],
+    [1, null, 'Cy 9', '1 of 4'],
+    [2, { avg: 'below' }, 'Ann Di 8', '2 of 4'],
+    [2, null, 'Ann Bob Cy Di 24', '4 of 4'],
+  ]
+  const results = ['Ann Bob Cy Di 24']
+  for (const [col, criterion, result, found] of steps) {
+    app.setFilterCriteria(col, criterion)
+    assert.equal(shown(app), result)
+    assert.equal(messagesOf(app).at(-1), `${found} records found`)
+    results.push(result)
+  }
+  for (const result of results.reverse()) {
+    assert.equal(shown(app), result)
+    app.doUndo()
+  }
+  assert.equal(app.sheet.filter, null)
+})
+
+test('the Filter command gives and takes the buttons', () => {
+  const app = filteredList()
+  assert.deepEqual([app.sheet.filter, app.filterTargets().length], [{ ...rect('A1:C5'), criteria: {} }, 1])
+  app.setFilterCriteria(0, { values: ['Ann'] })
+  app.toggleFilter()
+  assert.deepEqual([app.sheet.filter, shown(app)], [null, 'Ann Bob Cy Di 24'])
+  app.setSelection(rect('B1:C3'))
+  app.toggleFilter()
+  assert.deepEqual(app.sheet.filter, { ...rect('B1:C5'), criteria: {} })
+
+  const blank = appWithRows()
+  blank.toggleFilter()
+  assert.deepEqual(messagesOf(blank), ['Select a cell in a range of data, then try again.'])
+})
+
+test('Reapply filters by what the cells hold now, rows added below included', () => {
+  const app = filteredList()
+  app.setFilterCriteria(2, { custom: { op1: 'gt', v1: '6' } })
+  typeRows(app, 'A2', ['Ann|Red|8'])
+  typeRows(app, 'A6', ['Eve|Red|1'])
+  assert.equal(shown(app), 'Bob Cy Eve 17')
+  app.reapplyFilter()
+  assert.equal(shown(app), 'Ann Bob Cy 24')
+  assert.equal(app.filterBottom(), 5)
+  app.clearAllFilters()
+  assert.equal(shown(app), 'Ann Bob Cy Di Eve 28')
+})
+
+test("filtering by a cell's value", () => {
+  const cases: [cell: string, result: string][] = [
+    ['B2', 'Ann Cy 14'],
+    ['B5', 'Di 3'],
+    ['C3', 'Bob 7'],
+    ['H2', 'Ann Bob Cy Di 24'],
+  ]
+  for (const [cell, result] of cases) {
+    const app = filteredList()
+    app.setSelection(rect(cell))
+    app.filterBySelected()
+    assert.equal(shown(app), result, cell)
+  }
+  const app = appWithRows(...LIST)
+  app.setSelection(rect('A2'))
+  app.filterBySelected()
+  assert.deepEqual([...app.sheet.filteredRows], [2, 3, 4])
+  app.doUndo()
+  assert.deepEqual([app.sheet.filter?.criteria, app.sheet.filteredRows.size], [{}, 0])
+})
+
+test('tables filter by themselves, without their total row', () => {
+  const app = filteredList()
+  const { wb, sheet } = app
+  typeRows(app, 'A11', ['Sum|x', 'a|1', 'b|2', 'Total|3'])
+  const table = wb.addTable(sheet, rect('A11:B14'))
+  table.totals = true
+  assert.deepEqual([app.filterAt(11, 0), app.filterAt(1, 0), app.filterAt(1, 5)], [table, sheet.filter, null])
+  app.setFilterCriteria(0, { values: ['a'] }, table)
+  assert.deepEqual([...sheet.filteredRows], [12])
+  // What was used last goes on being meant, also after undo has replaced its record.
+  app.curFilter = { uid: sheet.uid, table: table.name }
+  app.doUndo()
+  assert.equal(app.activeFilter(), sheet.tables[0])
+  app.doRedo()
+  app.setSelection(rect('A1'))
+  app.toggleFilter()
+  assert.deepEqual([sheet.filter, [...sheet.filteredRows]], [null, [12]])
+  sheet.tables[0]!.showFilter = false
+  app.reapplyFilter()
+  assert.equal(app.filterAt(11, 0), null)
+})
+
+test('an advanced filter hides rows too, until it is cleared', () => {
+  const app = filteredList()
+  app.advancedRows = () => [1, 4]
+  app.sheet.advFilter = { ...rect('A1:C5'), crit: null, unique: false }
+  app.setFilterCriteria(1, { values: ['Red'] })
+  assert.equal(shown(app), 'Ann 5')
+  app.clearAllFilters()
+  assert.equal(shown(app), 'Ann Cy 14')
+})
+
+test('the drop-down lists what the other columns let through', () => {
+  const app = filteredList()
+  const { sheet, wb } = app
+  const valuesOf = (c: number) => columnValues(sheet, sheet.filter!, c)
+  app.setFilterCriteria(1, { values: ['Red'], blanks: true })
+  assert.deepEqual(valuesOf(2), { texts: ['3', '5', '9'], hasBlanks: false, isNumeric: true })
+  assert.deepEqual(valuesOf(1), { texts: ['Blue', 'Red'], hasBlanks: true, isNumeric: false })
+  typeRows(app, 'C2', ['n/a'])
+  wb.setStyle(sheet, 3, 2, { numFmt: '0.00' })
+  assert.deepEqual(valuesOf(2), { texts: ['3', '9.00', 'n/a'], hasBlanks: false, isNumeric: false })
+})

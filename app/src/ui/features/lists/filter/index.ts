@@ -1,0 +1,200 @@
+// Filters: the AutoFilter of a sheet and the filter buttons of its tables. What they hide is found anew after
+// each change of a criterion, not after each change of a value.
+
+import {
+  addHidden,
+  type FilterTarget,
+  filterBottom,
+  findFilter,
+  nameOf,
+  rowsShown,
+  targetsOf,
+} from '../../../../engine/edit/filter/rows.ts'
+import { holdsCell } from '../../../../engine/edit/rects.ts'
+import { formatValue } from '../../../../engine/format/index.ts'
+import type { AutoFilter, FilterCriterion, Rect } from '../../../../engine/types.ts'
+import type { ForeignRecord } from '../../../../engine/workbook/records.ts'
+import { RowSet } from '../../../../engine/workbook/row-set.ts'
+import type { Sheet } from '../../../../engine/workbook/sheet.ts'
+import type { App } from '../../../app.ts'
+import { extend } from '../../../compose.ts'
+import { canCall } from '../../../window/calls.ts'
+import { besideCells } from '../../../window/undo/index.ts'
+import { dataArea } from '../data-area.ts'
+import { openFilterMenu } from './menu.ts'
+
+const NO_DATA = 'Select a cell in a range of data, then try again.'
+/** Milliseconds that the number of rows found is shown. */
+const FOUND_SHOWN = 4000
+
+/** The list that a sheet's advanced filter works on. */
+function advancedList({ advFilter }: Sheet): { list: Rect; criteria: Rect | null; unique: boolean } | null {
+  const isRect = (data: unknown): data is Rect =>
+    typeof data === 'object' && data !== null && ['r1', 'c1', 'r2', 'c2'].every(side => side in data)
+  const record: ForeignRecord | null = advFilter
+  if (!isRect(record)) return null
+  const { crit, unique }: ForeignRecord = record
+  return { list: record, criteria: isRect(crit) ? crit : null, unique: unique === true }
+}
+
+const newFilter = ({ r1, c1, r2, c2 }: Rect): AutoFilter => ({ r1, c1, r2, c2, criteria: {} })
+
+const state: {
+  /** Sheet and name of the filter that was used last. */
+  curFilter: { uid: number; table: string | null } | null
+} = { curFilter: null }
+
+const operations = {
+  ...state,
+  openFilterMenu,
+
+  /** Filters of a sheet (the active one unless given) whose buttons are shown. */
+  filterTargets(this: App, sheet?: Sheet): FilterTarget[] {
+    return targetsOf(sheet ?? this.sheet)
+  },
+  /** The filter that a cell belongs to. A table whose buttons are hidden keeps its cells from the AutoFilter. */
+  filterAt(this: App, r: number, c: number, sheet?: Sheet): FilterTarget | null {
+    const { tables, filter } = sheet ?? this.sheet
+    const table = tables.find(own => own.header && holdsCell(own, r, c))
+    if (table) return table.showFilter ? table : null
+    return filter && holdsCell(filter, r, c) ? filter : null
+  },
+  /** The filter that commands mean: the one used last, else that of the active cell or of the sheet. */
+  activeFilter(this: App): FilterTarget | null {
+    const { sheet, curFilter } = this
+    const { r, c } = this.sel.active
+    const last = curFilter?.uid === sheet.uid ? findFilter(sheet, curFilter.table) : null
+    return last && targetsOf(sheet).includes(last) ? last : (this.filterAt(r, c) ?? sheet.filter)
+  },
+  /** The last data row of a filter, the sheet's AutoFilter unless given. */
+  filterBottom(this: App, target?: FilterTarget): number {
+    const { sheet } = this
+    const filter = target ?? sheet.filter
+    return filter ? filterBottom(sheet, filter) : -1
+  },
+
+  /** Gives the data around the active cell an AutoFilter, or takes the sheet's away; a table has its own buttons. */
+  toggleFilter(this: App): void {
+    const { sheet, wb } = this
+    const { r, c } = this.sel.active
+    if (wb.tableAt(sheet, r, c)) {
+      this.toggleTableProp('showFilter')
+      return
+    }
+    const area = sheet.filter ? null : dataArea(this)
+    if (!sheet.filter && !area) {
+      void this.dialogs.alert(NO_DATA)
+      return
+    }
+    const change = (): void => {
+      sheet.filter = area && newFilter(area)
+      this.computeFilteredRows(sheet)
+    }
+    this.act('Filter', besideCells(sheet), change, () => this.toggleFilter())
+  },
+  /** Finds anew which rows of a sheet its filters hide. */
+  computeFilteredRows(this: App, sheet?: Sheet): void {
+    const own = sheet ?? this.sheet
+    const hidden = new RowSet()
+    if (own.filter) own.filter.r2 = filterBottom(own, own.filter)
+    for (const target of targetsOf(own)) {
+      if (Object.keys(target.criteria).length === 0) continue
+      addHidden(hidden, target.r1, filterBottom(own, target), rowsShown(own, target))
+    }
+    const advanced = advancedList(own)
+    if (advanced) {
+      const { list, criteria, unique } = advanced
+      if (canCall(this, ['advancedRows', own, list, criteria, unique])) {
+        addHidden(hidden, list.r1, list.r2, this.advancedRows(own, list, criteria, unique))
+      }
+    }
+    if (hidden.equals(own.filteredRows)) return
+    own.filteredRows = hidden
+    own.wb.rowsHiddenChanged(own)
+    own.wb.recalc()
+  },
+  /** Filters a column, or with null shows all of it again; by the active filter unless another is given. */
+  setFilterCriteria(this: App, col: number, criterion: FilterCriterion | null, target?: FilterTarget): void {
+    const { sheet } = this
+    const filter = target ?? this.activeFilter()
+    if (!filter) return
+    const table = nameOf(filter)
+    const change = (): FilterTarget | false => {
+      const own = findFilter(sheet, table)
+      if (!own) return false
+      if (criterion) own.criteria[col] = criterion
+      else delete own.criteria[col]
+      this.computeFilteredRows(sheet)
+      return own
+    }
+    const done = this.act('Filter', besideCells(sheet), change, () => this.setFilterCriteria(col, criterion))
+    if (!done) return
+    const { r1 } = done
+    const total = filterBottom(sheet, done) - r1
+    const rows = Array.from({ length: total }, (_, i) => r1 + 1 + i)
+    this.showFound(
+      rows.filter(r => !sheet.isRowFiltered(r)),
+      total,
+    )
+  },
+  /** Says for a while how many rows a filter shows, and scrolls to them when all lie above what is in view. */
+  showFound(this: App, rows: readonly number[], total: number): void {
+    const { grid } = this
+    const last = rows.at(-1)
+    if (last !== undefined && last < grid.view.top) grid.setTop(rows[0]!)
+    const text = `${rows.length} of ${total} records found`
+    this.setMode(text)
+    setTimeout(() => {
+      if (this.statusMode === text) this.setMode('Ready')
+    }, FOUND_SHOWN)
+  },
+  /** Shows every row again: ends the advanced filter, or else clears the criteria of the active one. */
+  clearAllFilters(this: App): void {
+    const { sheet } = this
+    const filter = this.activeFilter()
+    if (!sheet.advFilter && !filter) return
+    const change = (): void => {
+      if (sheet.advFilter) sheet.advFilter = null
+      else if (filter) filter.criteria = {}
+      this.computeFilteredRows(sheet)
+    }
+    this.act('Clear Filter', besideCells(sheet), change, () => this.clearAllFilters())
+  },
+  /** Filters again by what the cells hold now. */
+  reapplyFilter(this: App): void {
+    const { sheet } = this
+    if (targetsOf(sheet).length === 0) return
+    this.act(
+      'Reapply',
+      besideCells(sheet),
+      () => this.computeFilteredRows(sheet),
+      () => this.reapplyFilter(),
+    )
+  },
+  /** Shows only the rows that have the active cell's value in its column. */
+  filterBySelected(this: App): void {
+    const { sheet } = this
+    const { r, c } = this.sel.active
+    if (!this.filterAt(r, c) && !sheet.filter) {
+      const region = this.currentRegion(r, c)
+      if (!region) return
+      // Undoing what follows leaves the buttons where they are.
+      sheet.filter = newFilter(region)
+    }
+    const target = this.filterAt(r, c) ?? sheet.filter
+    if (!target || c < target.c1 || c > target.c2) return
+    this.curFilter = { uid: sheet.uid, table: nameOf(target) }
+    const value = sheet.getValue(r, c)
+    const text = value === null ? '' : formatValue(value, sheet.getStyle(r, c).numFmt).text
+    this.setFilterCriteria(c, { values: [text], blanks: text === '' }, target)
+    this.lastAction = () => this.filterBySelected()
+  },
+}
+type Filters = typeof operations
+declare module '../../../app.ts' {
+  interface App extends Filters {}
+}
+
+export function installFilters(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,51 @@
+// The drop-down of a filter's button: sorting by the column, its filters, and the values to show.
+import { colToName, toStr } from '../../../../engine/core/index.ts'
+import { type FilterTarget, filterBottom, isTableFilter, nameOf } from '../../../../engine/edit/filter/rows.ts'
+import { columnValues } from '../../../../engine/edit/filter/values.ts'
+import type { FilterCriterion } from '../../../../engine/types.ts'
+import type { App } from '../../../app.ts'
+import { showMenu } from '../../../widgets/index.ts'
+import { type Offer, offered } from '../../../window/calls.ts'
+import { valueList } from './value-list.ts'
+
+/** Milliseconds until the menu stands and can take the keyboard. */
+const FOCUS_DELAY = 30
+
+/** Opens the drop-down of a column's filter button at a point of the page. */
+export function openFilterMenu(this: App, col: number, x: number, y: number, target?: FilterTarget): void {
+  const { sheet } = this
+  const filter = target ?? this.activeFilter()
+  if (!filter) return
+  this.curFilter = { uid: sheet.uid, table: nameOf(filter) }
+  const { r1, c1, c2 } = filter
+  const bottom = filterBottom(sheet, filter)
+  if (!isTableFilter(filter)) filter.r2 = bottom
+  const values = columnValues(sheet, filter, col)
+  const { isNumeric } = values
+  const criterion = filter.criteria[col]
+  const name = String(toStr(sheet.getValue(r1, col))) || colToName(col)
+
+  const set = (wanted: FilterCriterion | null): void => this.setFilterCriteria(col, wanted, filter)
+  const sort = (dir: 1 | -1) => () => this.sortRange({ r1, c1, r2: bottom, c2 }, [{ col, dir }], true)
+  const entries: (Offer | false)[] = [
+    { label: isNumeric ? 'Sort Smallest to Largest' : 'Sort A to Z', icon: 'sortAZ', run: sort(1) },
+    { label: isNumeric ? 'Sort Largest to Smallest' : 'Sort Z to A', icon: 'sortZA', run: sort(-1) },
+    { label: 'Sort by Color...', icon: 'sort', call: ['dialogs', 'sort'] },
+    { sep: true },
+    { label: `Clear Filter From "${name}"`, icon: 'clearFilter', disabled: !criterion, run: () => set(null) },
+    {
+      label: isNumeric ? 'Number Filters...' : 'Text Filters...',
+      icon: 'filter',
+      call: ['dialogs', 'customFilter', col, isNumeric],
+    },
+    isNumeric && { label: 'Top 10...', icon: 'topBottom', call: ['dialogs', 'top10Filter', col] },
+    isNumeric && { label: 'Above Average', run: () => set({ avg: 'above' }) },
+    isNumeric && { label: 'Below Average', run: () => set({ avg: 'below' }) },
+  ]
+  const { form, search } = valueList(values, criterion, wanted => {
+    if (wanted || criterion) set(wanted)
+    this.grid.canvas.focus()
+  })
+  showMenu([...offered(this, entries), { node: form }], x, y, { minWidth: 260 })
+  setTimeout(() => search.focus(), FOCUS_DELAY)
+}

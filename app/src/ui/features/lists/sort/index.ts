@@ -1,0 +1,138 @@
+// Sorting a block of cells. The block is found from the selection: the table or the data around the active
+// cell, or what is selected.
+
+import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
+import { contains, holdsCell, overlaps } from '../../../../engine/edit/rects.ts'
+import { type SortKey, sortedCols, sortedRows } from '../../../../engine/edit/sort/order.ts'
+import { movesTo, rearrange } from '../../../../engine/edit/sort/rearrange.ts'
+import type { Rect, Table } from '../../../../engine/types.ts'
+import type { Sheet } from '../../../../engine/workbook/sheet.ts'
+import type { App } from '../../../app.ts'
+import { extend } from '../../../compose.ts'
+import { dataArea } from '../data-area.ts'
+
+/** What a sort moves. */
+export interface SortTarget {
+  /** With the header row. */
+  g: Rect
+  header: boolean
+  table?: Table | undefined
+}
+
+const NOTHING_THERE = 'Select a cell in the data you want to sort.'
+const MERGED = 'To do this, all the merged cells need to be the same size.'
+
+/** Whether the first row of a rectangle looks like headers: texts over something else, or bold over plain. */
+export function detectHeader(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
+  if (r1 === r2) return false
+  let signs = 0
+  let others = 0
+  for (let c = c1; c <= c2; c++) {
+    if (typeof sheet.getValue(r1, c) === 'string') signs++
+    if (sheet.getStyle(r1, c).bold && !sheet.getStyle(r1 + 1, c).bold) signs += 2
+    if (typeof sheet.getValue(r1 + 1, c) !== 'string') others++
+  }
+  return signs > 0 && (others > 0 || signs > c2 - c1 + 1)
+}
+
+const numbersFrom = (first: number, last: number): number[] =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+
+/** Sorts the shown rows of a block among their places. */
+function sortRows(sheet: Sheet, block: Rect, keys: readonly SortKey[], header: boolean, caseSensitive: boolean): void {
+  // Nothing stands below the used cells, and what is blank stays at the end.
+  const r2 = Math.min(block.r2, sheet.usedBounds().r2)
+  const rows = numbersFrom(header ? block.r1 + 1 : block.r1, r2).filter(r => !sheet.isRowFiltered(r))
+  rearrange(sheet, block, movesTo(rows, sortedRows(sheet, rows, keys, caseSensitive)), true)
+}
+
+function sortCols(sheet: Sheet, block: Rect, keys: readonly SortKey[], header: boolean): void {
+  const cols = numbersFrom(header ? block.c1 + 1 : block.c1, block.c2)
+  rearrange(sheet, block, movesTo(cols, sortedCols(sheet, cols, keys)), false)
+}
+
+/** Has the filters that begin at a block's first row show by what it was sorted. */
+function noteSort(sheet: Sheet, block: Rect, { col, dir = 1 }: SortKey): void {
+  if (col === undefined) return
+  const { filter, tables } = sheet
+  if (filter?.r1 === block.r1) filter.sort = { col, dir }
+  for (const table of tables) {
+    const isSorted = table.header && table.r1 === block.r1 && table.c1 <= block.c1 && table.c2 >= block.c2
+    if (isSorted) table.sort = { col, dir }
+  }
+}
+
+const operations = {
+  /** The block that a sort means now; null when there is no data. */
+  sortTarget(this: App): SortTarget | null {
+    const { sheet, wb, range } = this
+    const { r, c } = this.sel.active
+    const table = wb.tableAt(sheet, r, c)
+    if (table?.header && contains(table, range)) {
+      const { r1, c1, c2 } = table
+      return { g: { r1, c1, r2: filterBottom(sheet, table), c2 }, header: true, table }
+    }
+    const g = dataArea(this)
+    return g && { g, header: sheet.filter?.r1 === g.r1 || detectHeader(sheet, g) }
+  },
+  /** Sorts the data by the active cell's column. */
+  sortQuick(this: App, direction: 1 | -1): void {
+    const { sheet } = this
+    const { r, c } = this.sel.active
+    const target = this.sortTarget()
+    if (!target) {
+      void this.dialogs.alert(NOTHING_THERE)
+      return
+    }
+    const { filter } = sheet
+    const isFiltered = !target.table && filter && holdsCell(filter, r, c)
+    const block = isFiltered ? { ...filter, r2: filterBottom(sheet, filter) } : target.g
+    this.sortRange(block, [{ col: c, dir: direction }], target.header || Boolean(isFiltered))
+    this.lastAction = () => this.sortQuick(direction)
+  },
+  /** Puts the rows on top whose fill or font colour is that of the active cell. */
+  sortByColor(this: App, kind: 'fill' | 'color'): void {
+    const target = this.sortTarget()
+    if (!target) return
+    const { r, c } = this.sel.active
+    const color = this.sheet.getStyle(r, c)[kind] ?? null
+    this.sortRange(target.g, [{ col: c, by: kind, color }], target.header)
+    this.lastAction = () => this.sortByColor(kind)
+  },
+  /** Sorts the rows of a rectangle of the active sheet, or its columns; a header stays where it is. */
+  sortRange(
+    this: App,
+    range: Rect,
+    keys: readonly SortKey[],
+    header: boolean,
+    byRows = true,
+    caseSensitive = false,
+    label = 'Sort',
+  ): void {
+    const { sheet } = this
+    if (sheet.merges.some(area => overlaps(area, range))) {
+      void this.dialogs.alert(MERGED)
+      return
+    }
+    const { r1, c1, r2, c2 } = range
+    const block = { r1, c1, r2, c2 }
+    this.act(
+      label,
+      { type: 'cells', sheet, rects: [block] },
+      () => {
+        if (byRows) sortRows(sheet, block, keys, header, caseSensitive)
+        else sortCols(sheet, block, keys, header)
+        if (byRows && keys[0]) noteSort(sheet, block, keys[0])
+      },
+      () => this.sortRange(range, keys, header, byRows, caseSensitive, label),
+    )
+  },
+}
+type Sorting = typeof operations
+declare module '../../../app.ts' {
+  interface App extends Sorting {}
+}
+
+export function installSorting(app: typeof App): void {
+  extend(app, operations)
+}

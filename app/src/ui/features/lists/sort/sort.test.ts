@@ -1,0 +1,149 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { ERR, KEY } from '../../../../engine/core/index.ts'
+import type { SortKey } from '../../../../engine/edit/sort/order.ts'
+import type { CellValue } from '../../../../engine/types.ts'
+import type { App } from '../../../app.ts'
+import { messagesOf } from '../../../testing/headless.ts'
+import { appWithRows, inputsOf, rect } from '../../../testing/sheet-fixture.ts'
+
+/** Sorts values of column A and answers them in their new order. */
+function sorted(values: readonly CellValue[], key: SortKey, caseSensitive = false): CellValue[] {
+  const app = appWithRows()
+  for (const [r, value] of values.entries()) app.wb.setValue(app.sheet, r, 0, value)
+  const range = { r1: 0, c1: 0, r2: values.length - 1, c2: 0 }
+  app.sortRange(range, [{ col: 0, ...key }], false, true, caseSensitive)
+  return values.map((_, r) => app.sheet.getValue(r, 0))
+}
+
+test('values of all kinds have one order, and blanks come last in both directions', () => {
+  const mixed = [3, 'b', true, ERR.NA, null, 'A', '', false, 'a', 12]
+  const cases: [values: CellValue[], key: SortKey, result: CellValue[], caseSensitive?: boolean][] = [
+    [mixed, {}, [3, 12, 'A', 'a', 'b', false, true, ERR.NA, null, '']],
+    [mixed, { dir: -1 }, [ERR.NA, true, false, 'b', 'A', 'a', 12, 3, null, '']],
+    [['a', 'B', 'A'], {}, ['a', 'A', 'B']],
+    [['a', 'B', 'A'], {}, ['A', 'B', 'a'], true],
+    [['Zoe', 'Émile', 'Eve'], {}, ['Émile', 'Eve', 'Zoe']],
+    [['high', 5, 'LOW', null, 'medium'], { list: ['low', 'medium', 'high'] }, ['LOW', 'medium', 'high', 5, null]],
+  ]
+  for (const [values, key, result, caseSensitive] of cases) {
+    assert.deepEqual(sorted(values, key, caseSensitive), result, JSON.stringify([values, key]))
+  }
+})
+
+test('a record moves whole, and its formulas go on meaning it', () => {
+  const app = appWithRows('Name|Price|Double|Rate', "Pen|3|=B2*2+$B$9|'007", 'Ink|1|=B3*2|', 'Cup|2||x')
+  const { wb, sheet } = app
+  wb.setStyle(sheet, 1, 0, { fill: '#ff0000' })
+  wb.setStyle(sheet, 3, 3, { numFmt: '@' })
+  wb.setInput(sheet, 3, 3, '=B4')
+  sheet.comments.set(KEY(1, 0), { text: 'Blue', author: '' })
+  sheet.links.set(KEY(3, 0), 'https://example.com')
+  sheet.rowHeights.set(1, 40)
+  sheet.autoRows.add(1)
+  const before = inputsOf(app, 'A1:D4')
+  app.setSelection(rect('B3'))
+  app.sortQuick(1)
+  assert.deepEqual(inputsOf(app, 'A1:D4'), [
+    'Name|Price|Double|Rate',
+    'Ink|1|=B2*2|',
+    'Cup|2||=B4',
+    "Pen|3|=B4*2+$B$9|'007",
+  ])
+  assert.deepEqual([sheet.getValue(2, 3), sheet.getValue(3, 2), sheet.getStyle(3, 0).fill], ['=B4', 6, '#ff0000'])
+  assert.deepEqual([[...sheet.comments.keys()], [...sheet.links.keys()]], [[KEY(3, 0)], [KEY(2, 0)]])
+  assert.deepEqual([...sheet.rowHeights], [[3, 40]])
+  app.doUndo()
+  assert.deepEqual([inputsOf(app, 'A1:D4'), [...sheet.comments.keys()]], [before, [KEY(1, 0)]])
+})
+
+test('later keys tell apart what earlier ones leave equal; the rest stays in order', () => {
+  const app = appWithRows('b|1|x', 'a|2|x', 'b|2|y', 'a|1|y', 'a|2|z')
+  const keys: SortKey[] = [{ col: 0 }, { col: 1, dir: -1 }]
+  app.sortRange(rect('A1:C5'), keys, false)
+  assert.deepEqual(inputsOf(app, 'A1:C5'), ['a|2|x', 'a|2|z', 'a|1|y', 'b|2|y', 'b|1|x'])
+})
+
+test('rows that a filter hides keep their places; hidden ones are sorted', () => {
+  const app = appWithRows('5', '4', '3', '2', '1')
+  app.sheet.filteredRows.add(1)
+  app.sheet.hiddenRows.add(2)
+  app.sortRange(rect('A1:A5'), [{ col: 0 }], false)
+  assert.deepEqual(inputsOf(app, 'A1:A5'), ['1', '4', '2', '3', '5'])
+})
+
+test('colours come first in the order that the rows had', () => {
+  const app = appWithRows('1', '2', '3', '4')
+  for (const r of [1, 3]) app.wb.setStyle(app.sheet, r, 0, { fill: '#00ff00', color: '#0000ff' })
+  app.setSelection(rect('A4'))
+  app.sortByColor('fill')
+  assert.deepEqual(inputsOf(app, 'A1:A4'), ['2', '4', '1', '3'])
+  app.setSelection(rect('A3'))
+  app.sortByColor('color')
+  assert.deepEqual(inputsOf(app, 'A1:A4'), ['1', '3', '2', '4'])
+})
+
+test('columns are sorted by rows, with their notes', () => {
+  const app = appWithRows('Q|c|a|b', '=B2|3|1|2')
+  app.sheet.comments.set(KEY(0, 1), { text: 'Third', author: '' })
+  app.sortRange(rect('A1:D2'), [{ row: 0 }], true, false)
+  assert.deepEqual(inputsOf(app, 'A1:D2'), ['Q|a|b|c', '=B2|1|2|3'])
+  assert.deepEqual([...app.sheet.comments.keys()], [KEY(0, 3)])
+})
+
+test('the block that a sort means', () => {
+  const table = (app: App): void => void app.wb.addTable(app.sheet, rect('A1:B4'))
+  const filter = ({ sheet }: App): void => {
+    sheet.filter = { ...rect('A1:B3'), criteria: {} }
+  }
+  const bold = ({ wb, sheet }: App): void => wb.setStyle(sheet, 0, 0, { bold: true })
+  const numbers = ['Name|Age', 'Ann|30', 'Bob|20', 'Cy|40']
+  const texts = ['Name|Team', 'Ann|Red', 'Bob|Blue', 'Cy|Red']
+  const cases: [
+    what: string,
+    rows: string[],
+    selected: string,
+    block: string | null,
+    header: boolean,
+    set?: typeof table,
+  ][] = [
+    ['data around a cell', numbers, 'B2', 'A1:B4', true],
+    ['selected cells', texts, 'A2:B3', 'A2:B3', false],
+    ['whole columns', numbers, 'A1:B1048576', 'A1:B4', true],
+    ['texts over texts', texts, 'A1', 'A1:B4', false],
+    ['one bold header is not enough', texts, 'A1', 'A1:B4', true, bold],
+    ['a table', texts, 'A1', 'A1:B4', true, table],
+    ['under filter buttons', texts, 'A1', 'A1:B4', true, filter],
+    ['nothing there', numbers, 'F9', null, false],
+  ]
+  for (const [what, rows, selected, block, header, set] of cases) {
+    const app = appWithRows(...rows)
+    set?.(app)
+    app.setSelection(rect(selected))
+    const target = app.sortTarget()
+    assert.deepEqual(target && { g: target.g, header: target.header }, block && { g: rect(block), header }, what)
+  }
+})
+
+test('a filter takes in rows below it and shows by which column they were sorted', () => {
+  const app = appWithRows('Name|Team', 'Cy|Red', 'Ann|Red', 'Bob|Blue')
+  app.sheet.filter = { ...rect('A1:B3'), criteria: {} }
+  app.setSelection(rect('A2'))
+  app.sortQuick(-1)
+  assert.deepEqual(inputsOf(app, 'A1:A4'), ['Name', 'Cy', 'Bob', 'Ann'])
+  assert.deepEqual(app.sheet.filter.sort, { col: 0, dir: -1 })
+})
+
+test('merged cells and missing data stop a sort', () => {
+  const app = appWithRows('2', '1')
+  app.sheet.merges.push(rect('A2:B2'))
+  app.sortQuick(1)
+  app.setSelection(rect('F9'))
+  app.sortQuick(1)
+  assert.deepEqual(inputsOf(app, 'A1:A2'), ['2', '1'])
+  assert.deepEqual(messagesOf(app), [
+    'To do this, all the merged cells need to be the same size.',
+    'Select a cell in the data you want to sort.',
+  ])
+  assert.equal(app.undo.undos.length, 0)
+})

@@ -1,0 +1,103 @@
+// The small dialogs about cells, rows and columns: how to insert and delete, and which size in characters and
+// points.
+import { extend } from '../../compose.ts'
+import { Dialogs, radio } from '../../widgets/dialogs.ts'
+import { el } from '../../widgets/index.ts'
+import { besideCells } from '../../window/undo/index.ts'
+
+/** Widths are told in characters of 7 pixels and a margin, heights in points. */
+const charactersOf = (pixels: number): number => (pixels - 5) / 7
+const pixelsOfCharacters = (characters: number): number => Math.round(characters * 7 + 5)
+const pointsOf = (pixels: number): number => pixels * 0.75
+const pixelsOfPoints = (points: number): number => Math.round(points / 0.75)
+
+const shortly = (size: number): string => String(Math.round(size * 100) / 100)
+
+/** Asks for a size; null when cancelled, NaN when the answer begins with no number. */
+async function askSize(
+  dialogs: Dialogs,
+  title: string,
+  label: string,
+  now: number,
+  width = 280,
+): Promise<number | null> {
+  const answer = await dialogs.prompt(title, label, shortly(now), { width })
+  return answer === null ? null : Number.parseFloat(answer)
+}
+
+/** Asks which of some things to do, the second being chosen at first; null when cancelled. */
+async function askWhich(dialogs: Dialogs, title: string, labels: readonly string[]): Promise<number | null> {
+  const options = labels.map((label, i) => radio('whichCells', label, i === 1, String(i)))
+  const body = el(
+    'div',
+    { class: 'dialogFields' },
+    options.map(([label]) => label),
+  )
+  if (!(await dialogs.form(title, body, { width: 260 }))) return null
+  return options.findIndex(([, button]) => button.checked)
+}
+
+const operations = {
+  /** Inserts what is selected as whole rows or columns; for other ranges asks how. */
+  async insertCells(this: Dialogs): Promise<void> {
+    const { app } = this
+    if (app.isWholeRow(app.range)) app.insertRows()
+    else if (app.isWholeCol(app.range)) app.insertCols()
+    else {
+      const choices = ['Shift cells right', 'Shift cells down', 'Entire row', 'Entire column']
+      const choice = await askWhich(this, 'Insert', choices)
+      if (choice === 2) app.insertRows()
+      else if (choice === 3) app.insertCols()
+      else if (choice !== null) app.shiftCells(app.clipRange(app.range), choice === 0 ? 'right' : 'down', true)
+    }
+  },
+  async deleteCells(this: Dialogs): Promise<void> {
+    const { app } = this
+    if (app.isWholeRow(app.range)) app.deleteRows()
+    else if (app.isWholeCol(app.range)) app.deleteCols()
+    else {
+      const choices = ['Shift cells left', 'Shift cells up', 'Entire row', 'Entire column']
+      const choice = await askWhich(this, 'Delete', choices)
+      if (choice === 2) app.deleteRows()
+      else if (choice === 3) app.deleteCols()
+      else if (choice !== null) app.shiftCells(app.clipRange(app.range), choice === 0 ? 'right' : 'down', false)
+    }
+  },
+
+  async rowHeight(this: Dialogs): Promise<void> {
+    const { app } = this
+    const now = pointsOf(app.sheet.rowHeight(app.sel.active.r))
+    const points = await askSize(this, 'Row Height', 'Row height (points):', now)
+    if (points === null) return
+    if (points >= 0 && points <= 409) app.rowHeightSet(pixelsOfPoints(points))
+    else await this.alert('Row height must be between 0 and 409.')
+  },
+  async colWidth(this: Dialogs): Promise<void> {
+    const { app } = this
+    const now = Math.max(0, charactersOf(app.sheet.colWidth(app.sel.active.c)))
+    const characters = await askSize(this, 'Column Width', 'Column width (characters):', now)
+    if (characters === null) return
+    if (characters >= 0 && characters <= 255) app.colWidthSet(characters === 0 ? 0 : pixelsOfCharacters(characters))
+    else await this.alert('Column width must be between 0 and 255 characters.')
+  },
+  /** Asks for the width of all columns that have none of their own. */
+  async defaultWidth(this: Dialogs): Promise<void> {
+    const { app } = this
+    const { sheet } = app
+    const now = charactersOf(sheet.defaultColW)
+    const characters = await askSize(this, 'Standard Width', 'Standard column width (characters):', now, 300)
+    if (characters === null || !(characters > 0 && characters <= 255)) return
+    const resize = (): void => {
+      sheet.defaultColW = pixelsOfCharacters(characters)
+    }
+    app.act('Standard Width', besideCells(sheet), resize, () => void this.defaultWidth())
+  },
+}
+type CellDialogs = typeof operations
+declare module '../../widgets/dialogs.ts' {
+  interface Dialogs extends CellDialogs {}
+}
+
+export function installCellDialogs(): void {
+  extend(Dialogs, operations)
+}

@@ -1,0 +1,144 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { addr } from '../../../engine/core/index.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+import { messagesOf } from '../../testing/headless.ts'
+import { appWith } from '../../testing/sheet-fixture.ts'
+
+const LAST_ROW = 1_048_575
+const LAST_COL = 16_383
+const range = (r1: number, c1: number, r2: number, c2: number): Rect => ({ r1, c1, r2, c2 })
+
+/** The inputs of the sheet as text, by address. */
+const inputsOf = ({ sheet }: App): string =>
+  [...sheet.cells.values()]
+    .filter(({ hasInput }) => hasInput)
+    .sort((a, b) => a.key - b.key)
+    .map(({ r, c, input }) => `${addr(r, c)} ${input}`)
+    .join(', ')
+
+const NO_ROOM = /^To prevent possible loss of data/
+
+test('rows and columns are inserted and deleted as many as the current range has', () => {
+  const cases: [what: string, run: (app: App) => void, inputs: string, selected: Rect, active: [number, number]][] = [
+    ['insert rows', app => app.insertRows(), 'A1 1, B2 2, D6 3, E6 =B2+D6', range(2, 0, 4, LAST_COL), [2, 2]],
+    ['insert columns', app => app.insertCols(), 'A1 1, B2 2, F3 3, G3 =B2+F3', range(0, 2, LAST_ROW, 3), [4, 2]],
+    ['delete rows', app => app.deleteRows(), 'A1 1, B2 2', range(2, 2, 2, 2), [2, 2]],
+    ['delete columns', app => app.deleteCols(), 'A1 1, B2 2, C3 =B2+#REF!', range(4, 2, 4, 2), [4, 2]],
+  ]
+  for (const [what, run, inputs, selected, active] of cases) {
+    const app = appWith({ A1: '1', B2: '2', D3: '3', E3: '=B2+D3' })
+    const before = inputsOf(app)
+    app.setSelection(range(2, 2, 4, 3), { r: 4, c: 2 })
+    run(app)
+    assert.deepEqual(
+      [inputsOf(app), app.range, app.sel.active],
+      [inputs, selected, { r: active[0], c: active[1] }],
+      what,
+    )
+    app.doUndo()
+    assert.equal(inputsOf(app), before, `${what}, undone`)
+  }
+})
+
+test('nothing is pushed off the sheet', () => {
+  const cases: [what: string, selected: Rect, run: (app: App) => void][] = [
+    ['rows beside whole columns', range(0, 1, LAST_ROW, 1), app => app.insertRows()],
+    ['columns beside whole rows', range(1, 0, 1, LAST_COL), app => app.insertCols()],
+    ['rows', range(1, 0, 3, 0), app => app.insertRows()],
+    ['columns', range(1, 0, 1, 3), app => app.insertCols()],
+    ['cells down', range(1, 0, 3, 0), app => app.shiftCells(range(1, 0, 3, 0), 'down', true)],
+    ['cells to the right', range(1, 0, 1, 3), app => app.shiftCells(range(0, 0, 0, 3), 'right', true)],
+  ]
+  for (const [what, selected, run] of cases) {
+    const app = appWith({ A1048574: 'last', XFB1: 'last' })
+    app.setSelection(selected)
+    run(app)
+    assert.match(messagesOf(app).at(-1) ?? '', NO_ROOM, what)
+    assert.deepEqual([inputsOf(app), app.undo.undos.length], ['XFB1 last, A1048574 last', 0], what)
+  }
+  const app = appWith({ A1048574: 'last' })
+  app.setSelection(range(1, 0, 2, 0))
+  app.insertRows()
+  assert.equal(inputsOf(app), 'A1048576 last')
+})
+
+test('deleting rows spares those that a filter hides', () => {
+  const app = appWith({ A1: '1', A2: '2', A3: '3', A4: '4', A5: '5' })
+  app.sheet.filteredRows.add(2)
+  app.setSelection(range(1, 0, 3, 0))
+  app.deleteRows()
+  assert.deepEqual([inputsOf(app), [...app.sheet.filteredRows]], ['A1 1, A2 3, A3 5', [1]])
+})
+
+test('cells make room or close the gap within their own rows or columns', () => {
+  const cases: [what: string, run: (app: App) => void, inputs: string][] = [
+    ['down', app => app.shiftCells(range(1, 1, 2, 1), 'down', true), 'A4 a, B1 1, B6 4, C4 c, D1 =B6'],
+    ['up', app => app.shiftCells(range(1, 1, 2, 1), 'down', false), 'A4 a, B1 1, B2 4, C4 c, D1 =B2'],
+    ['right', app => app.shiftCells(range(3, 1, 3, 1), 'right', true), 'A4 a, B1 1, C4 4, D1 =C4, D4 c'],
+    ['left', app => app.shiftCells(range(3, 0, 3, 0), 'right', false), 'A4 4, B1 1, B4 c, D1 =A4'],
+    ['below all cells', app => app.shiftCells(range(8, 1, 8, 1), 'down', true), 'A4 a, B1 1, B4 4, C4 c, D1 =B4'],
+  ]
+  for (const [what, run, inputs] of cases) {
+    const app = appWith({ A4: 'a', B1: '1', B4: '4', C4: 'c', D1: '=B4' })
+    const before = inputsOf(app)
+    run(app)
+    const sorted = (text: string): string[] => text.split(', ').sort()
+    assert.deepEqual(sorted(inputsOf(app)), sorted(inputs), what)
+    app.doUndo()
+    assert.equal(inputsOf(app), before, `${what}, undone`)
+  }
+})
+
+test('deleted cells take their notes and links along', () => {
+  const app = appWith({ B2: 'gone', B3: 'stays' })
+  app.sheet.comments.set(1 * 16_384 + 1, { text: 'of B2', author: '' })
+  app.sheet.links.set(2 * 16_384 + 1, 'https://example.com')
+  app.shiftCells(range(1, 1, 1, 1), 'down', false)
+  assert.deepEqual([app.sheet.comments.size, [...app.sheet.links.keys()]], [0, [1 * 16_384 + 1]])
+})
+
+test('a dragged block takes formulas along, and asks before it replaces data', async () => {
+  const cases: [target: Rect, copy: boolean, answer: boolean, asked: number, inputs: string, selected: Rect][] = [
+    [range(0, 3, 1, 3), false, true, 0, 'B1 =D1, C2 x, D1 5, D2 =B1', range(0, 3, 1, 3)],
+    [range(1, 0, 2, 0), false, true, 0, 'A2 5, A3 =B1, B1 =A2, C2 x', range(1, 0, 2, 0)],
+    [range(0, 3, 1, 3), true, true, 0, 'A1 5, A2 =B1, B1 =A1, C2 x, D1 5, D2 =E1', range(0, 3, 1, 3)],
+    [range(0, 2, 1, 2), false, true, 1, 'B1 =C1, C1 5, C2 =B1', range(0, 2, 1, 2)],
+    [range(0, 2, 1, 2), false, false, 1, 'A1 5, A2 =B1, B1 =A1, C2 x', range(0, 0, 1, 0)],
+  ]
+  for (const [target, copy, answer, questions, inputs, selected] of cases) {
+    const app = appWith({ A1: '5', A2: '=B1', B1: '=A1', C2: 'x' })
+    const before = inputsOf(app)
+    let asked = 0
+    app.dialogs.confirm = async () => {
+      asked++
+      return answer
+    }
+    await app.moveRange(range(0, 0, 1, 0), target, copy)
+    assert.deepEqual([inputsOf(app).split(', ').sort().join(', '), asked, app.range], [inputs, questions, selected])
+    app.doUndo()
+    assert.equal(inputsOf(app), before)
+  }
+})
+
+test('arrays make room for merged cells that come, and spread again when they go', async () => {
+  const merged = range(5, 1, 5, 2)
+  const aside = range(9, 1, 9, 2)
+  const cases: [what: string, merges: Rect[], run: (app: App) => unknown, spread: boolean][] = [
+    ['moved away', [merged], app => app.moveRange(merged, aside, false), true],
+    ['replaced', [merged], app => app.moveRange(aside, merged, true), true],
+    ['deleted', [merged], app => app.shiftCells(merged, 'right', false), true],
+    ['moved there', [aside], app => app.moveRange(aside, merged, false), false],
+  ]
+  for (const [what, merges, run, spread] of cases) {
+    const app = appWith({ B5: '=SEQUENCE(3)' })
+    app.dialogs.confirm = async () => true
+    app.sheet.merges = merges
+    app.wb.fullRecalc()
+    await run(app)
+    assert.equal(app.sheet.getValue(6, 1), spread ? 3 : null, what)
+    app.doUndo()
+    assert.equal(app.sheet.getValue(6, 1), merges[0] === merged ? null : 3, `${what}, undone`)
+  }
+})

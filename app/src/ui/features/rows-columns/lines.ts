@@ -1,0 +1,98 @@
+// Inserting and deleting whole rows and columns, as many as the current range has. The engine moves everything
+// that stands there or refers to it.
+import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { cellsIn, WORKBOOK } from '../../window/undo/index.ts'
+
+/** Rows inserted by one command at most. */
+const MOST_ROWS = 100_000
+
+const LAST_ROW = MAX_ROWS - 1
+const LAST_COL = MAX_COLS - 1
+
+/** Says that there is no room at the end of the sheet. */
+export function tellNoRoom(app: App): void {
+  void app.dialogs.alert(
+    'To prevent possible loss of data, Quintabel cannot shift nonblank cells off of the worksheet.',
+  )
+}
+/** Whether anything stands in a part of a sheet. */
+export function isFilled(sheet: Sheet, area: Rect): boolean {
+  const used = sheet.usedBounds()
+  if (area.r1 > used.r2 || area.c1 > used.c2) return false
+  return cellsIn(sheet, area).some(({ hasInput }) => hasInput)
+}
+
+/** Rows of a range that no filter hides. */
+function shownRows(sheet: Sheet, { r1, r2 }: Rect): number[] {
+  const rows: number[] = []
+  for (let r = r1; r <= r2; r++) if (!sheet.isRowFiltered(r)) rows.push(r)
+  return rows
+}
+
+const operations = {
+  /** Inserts rows above the current range and selects them. */
+  insertRows(this: App): void {
+    const { sheet, range, sel } = this
+    const { r1, r2 } = range
+    const count = Math.min(r2 - r1 + 1, MOST_ROWS)
+    if (this.isWholeCol(range) || isFilled(sheet, { r1: MAX_ROWS - count, c1: 0, r2: LAST_ROW, c2: LAST_COL })) {
+      tellNoRoom(this)
+      return
+    }
+    const insert = (): true => {
+      this.wb.insertRows(sheet, r1, count)
+      return true
+    }
+    const done = this.act('Insert Rows', WORKBOOK, insert, () => this.insertRows())
+    if (done) this.setSelection({ r1, c1: 0, r2, c2: LAST_COL }, { r: r1, c: sel.active.c })
+  },
+  /** Inserts columns left of the current range and selects them. */
+  insertCols(this: App): void {
+    const { sheet, range, sel } = this
+    const { c1, c2 } = range
+    const count = c2 - c1 + 1
+    if (this.isWholeRow(range) || isFilled(sheet, { r1: 0, c1: MAX_COLS - count, r2: LAST_ROW, c2: LAST_COL })) {
+      tellNoRoom(this)
+      return
+    }
+    const insert = (): true => {
+      this.wb.insertCols(sheet, c1, count)
+      return true
+    }
+    const done = this.act('Insert Columns', WORKBOOK, insert, () => this.insertCols())
+    if (done) this.setSelection({ r1: 0, c1, r2: LAST_ROW, c2 }, { r: sel.active.r, c: c1 })
+  },
+  /** Deletes the rows of the current range, but for those that a filter hides. */
+  deleteRows(this: App): void {
+    const { sheet, range, sel } = this
+    const { r1, r2 } = range
+    const remove = (): true => {
+      const rows = shownRows(sheet, range)
+      if (rows.length <= r2 - r1) this.wb.deleteEachRow(sheet, rows)
+      else this.wb.deleteRows(sheet, r1, rows.length)
+      return true
+    }
+    if (this.act('Delete Rows', WORKBOOK, remove, () => this.deleteRows())) this.selectCell(r1, sel.active.c)
+  },
+  deleteCols(this: App): void {
+    const { sheet, range, sel } = this
+    const { c1, c2 } = range
+    const remove = (): true => {
+      this.wb.deleteCols(sheet, c1, c2 - c1 + 1)
+      return true
+    }
+    if (this.act('Delete Columns', WORKBOOK, remove, () => this.deleteCols())) this.selectCell(sel.active.r, c1)
+  },
+}
+type LineCommands = typeof operations
+declare module '../../app.ts' {
+  interface App extends LineCommands {}
+}
+
+export function installLines(app: typeof App): void {
+  extend(app, operations)
+}

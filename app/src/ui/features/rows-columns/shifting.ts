@@ -1,0 +1,106 @@
+// Inserting and deleting cells by moving those beside them, and moving a block by its edge.
+import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { clearCell, moveBlock, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
+import { contains, holdsCell, holdsKey, movedBy, overlaps, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { fitRows } from '../../sheet/fitting/rows.ts'
+import { cellsIn, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { followBlock } from '../clipboard/index.ts'
+import { isFilled, tellNoRoom } from './lines.ts'
+
+const OCCUPIED = "There's already data here. Do you want to replace it?"
+
+/** Whether anything shows in a target beside the block that is moved there. */
+function isOccupied(sheet: Sheet, source: Rect, target: Rect): boolean {
+  let found = false
+  sheet.eachValue(target, (_value, r, c) => {
+    found = !holdsCell(source, r, c)
+    return found
+  })
+  return found
+}
+
+/** Takes cells away with all that belongs to them. */
+function removeCells(sheet: Sheet, area: Rect): void {
+  for (const cell of cellsIn(sheet, area)) clearCell(cell)
+  for (const byKey of [sheet.comments, sheet.links]) {
+    for (const key of [...byKey.keys()]) if (holdsKey(area, key)) byKey.delete(key)
+  }
+  unmergeWhere(sheet, merged => overlaps(merged, area))
+}
+
+const operations = {
+  /**
+   * Makes room for cells at a rectangle of the active sheet by moving those from there on down or to the
+   * right, or takes the rectangle away and has those behind it move up.
+   */
+  shiftCells(this: App, area: Rect, direction: 'down' | 'right', insert: boolean): void {
+    const { sheet } = this
+    const used = sheet.usedBounds()
+    const down = direction === 'down'
+    const size = down ? area.r2 - area.r1 + 1 : area.c2 - area.c1 + 1
+    // Everything in these rows or columns, from the rectangle or from behind it to the end of the used area.
+    const skipped = insert ? 0 : size
+    const block = down
+      ? { ...area, r1: area.r1 + skipped, r2: used.r2 }
+      : { ...area, c1: area.c1 + skipped, c2: used.c2 }
+    const pushedOff = down ? { ...block, r1: MAX_ROWS - size } : { ...block, c1: MAX_COLS - size }
+    if (insert && isFilled(sheet, pushedOff)) {
+      tellNoRoom(this)
+      return
+    }
+    const by = insert ? size : -size
+    const shift = (): void => {
+      if (!insert) removeCells(sheet, area)
+      const [dr, dc] = down ? [by, 0] : [0, by]
+      if (block.r1 <= block.r2 && block.c1 <= block.c2) {
+        moveBlock(sheet, block, dr, dc)
+        followBlock(this, block, dr, dc)
+      }
+      sheet.invalidateBounds()
+    }
+    const again = (): void => this.shiftCells(this.clipRange(this.range), direction, insert)
+    this.act(insert ? 'Insert Cells' : 'Delete Cells', WORKBOOK, shift, again)
+  },
+
+  /** Moves a block of the active sheet onto another place, or copies it there; asks before replacing data. */
+  async moveRange(this: App, source: Rect, target: Rect, copy: boolean): Promise<void> {
+    const { sheet } = this
+    if (this.pivotBlocks(sheet, copy ? [target] : [source, target])) {
+      this.pivotWarning()
+      this.setSelection(source)
+      return
+    }
+    if (isOccupied(sheet, source, target) && !(await this.dialogs.confirm(OCCUPIED))) {
+      if (this.sheet === sheet) this.setSelection(source)
+      return
+    }
+    // The question took its time.
+    if (this.sheet !== sheet) return
+    const dr = target.r1 - source.r1
+    const dc = target.c1 - source.c1
+    const scope: Scope = { type: 'cells', sheet, rects: [source, target] }
+    const move = (): true => {
+      moveBlock(sheet, source, dr, dc, { copy })
+      fitRows(this, sheet, target)
+      return true
+    }
+    const moved = this.act(copy ? 'Copy Cells' : 'Move Cells', scope, move, () => {
+      const next = movedBy(this.range, dr, dc)
+      if (contains(WHOLE_SHEET, next)) void this.moveRange(this.range, next, copy)
+    })
+    if (moved && !copy && this.clip) this.clip.active = false
+    this.setSelection(moved ? target : source)
+  },
+}
+type Shifting = typeof operations
+declare module '../../app.ts' {
+  interface App extends Shifting {}
+}
+
+export function installShifting(app: typeof App): void {
+  extend(app, operations)
+}

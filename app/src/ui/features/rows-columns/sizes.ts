@@ -1,0 +1,205 @@
+// Column widths and row heights, in pixels at 100% zoom. While a header's border is dragged, sizes are written
+// straight into the sheet; the command at the end of the drag takes that back first, so that its undo step
+// starts from the sizes before.
+import { MAX_ROWS } from '../../../engine/core/index.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { measureColumns } from '../../sheet/fitting/columns.ts'
+import { tellingColumns } from '../../sheet/fitting/rows.ts'
+import { besideCells } from '../../window/undo/index.ts'
+
+type Axis = 'col' | 'row'
+
+/** Rows that follow a drag on the screen; those below could not be seen. */
+const MOST_PREVIEWED = 5000
+const WIDEST = 1700
+const MOST_FITTED = 20_000
+
+const sizesOf = (sheet: Sheet, axis: Axis): Map<number, number> => (axis === 'col' ? sheet.colWidths : sheet.rowHeights)
+
+/** Columns or rows being dragged, and the sizes that some of them had. */
+interface Preview {
+  sheet: Sheet
+  axis: Axis
+  index: number
+  targets: readonly number[]
+  before: ReadonlyMap<number, number | undefined>
+}
+const previews = new WeakMap<App, Preview>()
+
+/** What a change at one header reaches: all selected columns or rows when it is one of those, else itself. */
+function targetsAt(app: App, axis: Axis, index: number): readonly number[] {
+  const isWhole = axis === 'col' ? app.isWholeCol(app.range) : app.isWholeRow(app.range)
+  const selected = isWhole ? (axis === 'col' ? app.selectedCols() : app.selectedRows()) : []
+  return selected.includes(index) ? selected : [index]
+}
+
+function startPreview(app: App, axis: Axis, index: number): Preview {
+  const { sheet } = app
+  const targets = targetsAt(app, axis, index)
+  const top = app.grid.view.top
+  const shown = axis === 'col' ? targets : targets.filter(r => r === index || r < sheet.freeze.rows || r >= top)
+  const sizes = sizesOf(sheet, axis)
+  const before = new Map(shown.slice(0, MOST_PREVIEWED).map(i => [i, sizes.get(i)]))
+  before.set(index, sizes.get(index))
+  return { sheet, axis, index, targets, before }
+}
+
+function preview(app: App, axis: Axis, index: number, size: number): void {
+  let dragged = previews.get(app)
+  if (dragged?.sheet !== app.sheet || dragged.axis !== axis || dragged.index !== index) {
+    endPreview(app)
+    dragged = startPreview(app, axis, index)
+    previews.set(app, dragged)
+  }
+  const sizes = sizesOf(dragged.sheet, axis)
+  for (const i of dragged.before.keys()) sizes.set(i, size)
+  app.grid.invalidate()
+}
+
+/** Puts the sizes back that were there before a drag. */
+function endPreview(app: App): void {
+  const dragged = previews.get(app)
+  if (!dragged) return
+  previews.delete(app)
+  const sizes = sizesOf(dragged.sheet, dragged.axis)
+  for (const [i, size] of dragged.before) {
+    if (size === undefined) sizes.delete(i)
+    else sizes.set(i, size)
+  }
+}
+
+/** Gives columns a width; without one they are hidden. */
+function sizeColumns(sheet: Sheet, cols: Iterable<number>, width: number): void {
+  for (const c of cols) {
+    if (width === 0) sheet.hiddenCols.add(c)
+    else {
+      sheet.hiddenCols.delete(c)
+      sheet.colWidths.set(c, width)
+    }
+  }
+}
+/** Gives rows a height of the user's own; without one they are hidden. */
+function sizeRows(sheet: Sheet, rows: Iterable<number>, height: number): void {
+  for (const r of rows) {
+    if (height === 0) sheet.hiddenRows.add(r)
+    else {
+      sheet.hiddenRows.delete(r)
+      sheet.rowHeights.set(r, height)
+      sheet.autoRows.delete(r)
+    }
+  }
+  sheet.wb.rowsHiddenChanged(sheet)
+}
+
+/** Gives the rows of the whole sheet a height, those too that nothing stands in. */
+function sizeAllRows(app: App, sheet: Sheet, height: number): void {
+  if (height === 0) {
+    sizeRows(sheet, app.selectedRows(), 0)
+    return
+  }
+  sheet.defaultRowH = height
+  sizeRows(sheet, new Set([...app.selectedRows(), ...sheet.rowHeights.keys(), ...sheet.hiddenRows]), height)
+}
+
+const isWholeSheet = (app: App): boolean => app.isWholeCol(app.range) && app.isWholeRow(app.range)
+
+const operations = {
+  /** Shows a width while a column's border is dragged. */
+  previewColWidth(this: App, c: number, width: number): void {
+    preview(this, 'col', c, width)
+  },
+  previewRowHeight(this: App, r: number, height: number): void {
+    preview(this, 'row', r, height)
+  },
+  /** Gives a column a width, or all selected columns when it is one of them; 0 hides them. */
+  setColWidths(this: App, c: number, width: number): void {
+    const { sheet } = this
+    endPreview(this)
+    const targets = targetsAt(this, 'col', c)
+    const resize = (): void => {
+      sizeColumns(sheet, targets, width)
+      if (width === 0) for (const col of targets) sheet.colWidths.delete(col)
+    }
+    this.act('Column Width', besideCells(sheet), resize, () => this.colWidthSet(width))
+  },
+  setRowHeights(this: App, r: number, height: number): void {
+    const { sheet } = this
+    endPreview(this)
+    const resize = (): void => {
+      if (isWholeSheet(this) && height > 0) {
+        sizeAllRows(this, sheet, height)
+        return
+      }
+      const targets = targetsAt(this, 'row', r)
+      sizeRows(sheet, targets, height)
+      if (height > 0) return
+      for (const row of targets) {
+        sheet.rowHeights.delete(row)
+        sheet.autoRows.delete(row)
+      }
+    }
+    this.act('Row Height', besideCells(sheet), resize, () => this.rowHeightSet(height))
+  },
+  /** Gives the selected columns a width; 0 hides them. */
+  colWidthSet(this: App, width: number): void {
+    const { sheet } = this
+    const resize = (): void => sizeColumns(sheet, this.selectedCols(), width)
+    this.act('Column Width', besideCells(sheet), resize, () => this.colWidthSet(width))
+  },
+  rowHeightSet(this: App, height: number): void {
+    const { sheet } = this
+    const resize = (): void => {
+      if (isWholeSheet(this)) sizeAllRows(this, sheet, height)
+      else sizeRows(sheet, this.selectedRows(), height)
+    }
+    this.act('Row Height', besideCells(sheet), resize, () => this.rowHeightSet(height))
+  },
+
+  /** Pixels that the contents of a column need between two rows; 0 when there is nothing in it. */
+  measureColWidth(this: App, c: number, r1 = 0, r2 = MAX_ROWS - 1): number {
+    return measureColumns(this, this.sheet, new Set([c]), r1, r2).get(c) ?? 0
+  },
+  /** Makes a column, or the selected ones, as wide as their contents. */
+  autofitCols(this: App, c?: number): void {
+    const { sheet, range } = this
+    const fit = (): void => {
+      const targets = new Set(c === undefined ? this.selectedCols() : targetsAt(this, 'col', c))
+      const isWhole = c !== undefined || this.isWholeCol(range)
+      const needed = measureColumns(this, sheet, targets, isWhole ? 0 : range.r1, isWhole ? MAX_ROWS - 1 : range.r2)
+      for (const col of targets) {
+        const width = needed.get(col)
+        sheet.hiddenCols.delete(col)
+        if (width) sheet.colWidths.set(col, Math.min(width, WIDEST))
+        else sheet.colWidths.delete(col)
+      }
+    }
+    this.act('AutoFit Column Width', besideCells(sheet), fit, () => this.autofitCols())
+  },
+  /** Makes a row, or the selected ones, as high as their contents. */
+  autofitRows(this: App, r?: number): void {
+    const { sheet } = this
+    const fit = (): void => {
+      const targets = r === undefined ? this.selectedRows() : targetsAt(this, 'row', r)
+      const columns = tellingColumns(sheet)
+      for (const row of targets.slice(0, MOST_FITTED)) {
+        sheet.hiddenRows.delete(row)
+        sheet.rowHeights.delete(row)
+        const height = this.measureRowHeight(sheet, row, columns)
+        if (height !== sheet.defaultRowH) sheet.rowHeights.set(row, height)
+        else sheet.autoRows.delete(row)
+      }
+      this.wb.rowsHiddenChanged(sheet)
+    }
+    this.act('AutoFit Row Height', besideCells(sheet), fit, () => this.autofitRows())
+  },
+}
+type SizeCommands = typeof operations
+declare module '../../app.ts' {
+  interface App extends SizeCommands {}
+}
+
+export function installSizes(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,180 @@
+// The menus of the right mouse button on cells, headers and sheet tabs. They are made anew each time they
+// open, from what stands at the active cell at that moment.
+import { KEY } from '../../engine/core/index.ts'
+import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { App } from '../app.ts'
+import { extend } from '../compose.ts'
+import { closeMenus, type MenuItems, paletteNode, showMenu } from '../widgets/index.ts'
+import { findMarked } from '../widgets/marks.ts'
+import { type Offer, offered } from '../window/calls.ts'
+
+const SEPARATOR: Offer = { sep: true }
+
+const CLIPBOARD: readonly Offer[] = [
+  { label: 'Cut', icon: 'cut', kbd: 'Ctrl+X', call: ['cut'] },
+  { label: 'Copy', icon: 'copy', kbd: 'Ctrl+C', call: ['copy'] },
+  { label: 'Paste', icon: 'paste', kbd: 'Ctrl+V', call: ['paste'] },
+  { label: 'Paste Special...', icon: 'paste', kbd: 'Ctrl+Alt+V', call: ['dialogs', 'pasteSpecial'] },
+  SEPARATOR,
+]
+
+const FILTER: readonly Offer[] = [
+  { label: 'Reapply', call: ['reapplyFilter'] },
+  { label: "Filter by Selected Cell's Value", call: ['filterBySelected'] },
+]
+
+const SORT: readonly Offer[] = [
+  { label: 'Sort A to Z', icon: 'sortAZ', call: ['sortQuick', 1] },
+  { label: 'Sort Z to A', icon: 'sortZA', call: ['sortQuick', -1] },
+  { label: 'Put Selected Cell Color On Top', call: ['sortByColor', 'fill'] },
+  { label: 'Put Selected Font Color On Top', call: ['sortByColor', 'color'] },
+  SEPARATOR,
+  { label: 'Custom Sort...', icon: 'sort', call: ['dialogs', 'sort'] },
+]
+
+function tableEntry(app: App): Offer | null {
+  const table = app.tableHere()
+  if (!table) return null
+  return {
+    label: 'Table',
+    icon: 'table',
+    offers: [
+      { label: 'Total Row', checked: table.totals, call: ['toggleTotalRow'] },
+      { label: 'Resize Table...', icon: 'resize', call: ['resizeTableUI'] },
+      { label: 'Table Design', icon: 'table', call: ['openTableDesign'] },
+      SEPARATOR,
+      { label: 'Convert to Range', icon: 'convert', call: ['convertTableToRange'] },
+    ],
+  }
+}
+
+function noteEntries(app: App): Offer[] {
+  const { r, c } = app.sel.active
+  if (!app.sheet.comments.has(KEY(r, c))) {
+    return [{ label: 'New Note', icon: 'note', kbd: 'Shift+F2', call: ['editNote', r, c] }]
+  }
+  return [
+    { label: 'Edit Note', icon: 'note', call: ['editNote', r, c] },
+    { label: 'Delete Note', icon: 'deleteComment', call: ['deleteNote'] },
+  ]
+}
+
+function linkEntries(app: App): Offer[] {
+  const { r, c } = app.sel.active
+  const edit: Offer = { icon: 'link', kbd: 'Ctrl+K', call: ['dialogs', 'hyperlink'] }
+  if (app.linkAt(r, c) === null) return [{ ...edit, label: 'Link' }]
+  return [
+    { ...edit, label: 'Edit Link...' },
+    { label: 'Remove Link', call: ['removeLinks'] },
+  ]
+}
+
+const cellEntries = (app: App): (Offer | null)[] => [
+  ...CLIPBOARD,
+  { label: 'Insert...', icon: 'insertCells', call: ['dialogs', 'insertCells'] },
+  { label: 'Delete...', icon: 'deleteCells', call: ['dialogs', 'deleteCells'] },
+  { label: 'Clear Contents', icon: 'clear', call: ['clearContents'] },
+  SEPARATOR,
+  { label: 'Filter', icon: 'filter', offers: FILTER },
+  tableEntry(app),
+  { label: 'Sort', icon: 'sort', offers: SORT },
+  SEPARATOR,
+  ...noteEntries(app),
+  SEPARATOR,
+  { label: 'Format Cells...', icon: 'formatCells', kbd: 'Ctrl+1', call: ['dialogs', 'formatCells'] },
+  { label: 'Pick From Drop-down List...', call: ['pickFromList'] },
+  { label: 'Define Name...', icon: 'defineName', call: ['dialogs', 'defineName'] },
+  ...linkEntries(app),
+]
+
+/** Entries that name columns or rows. */
+const OF_HEADERS: { readonly [kind in 'col' | 'row']: readonly Offer[] } = {
+  col: [
+    { label: 'Insert', icon: 'insertCells', call: ['insertCols'] },
+    { label: 'Delete', icon: 'deleteCells', call: ['deleteCols'] },
+    { label: 'Column Width...', icon: 'colWidth', call: ['dialogs', 'colWidth'] },
+    { label: 'Hide', icon: 'hideRows', call: ['hideCols'] },
+    { label: 'Unhide', call: ['unhideCols'] },
+  ],
+  row: [
+    { label: 'Insert', icon: 'insertCells', call: ['insertRows'] },
+    { label: 'Delete', icon: 'deleteCells', call: ['deleteRows'] },
+    { label: 'Row Height...', icon: 'rowHeight', call: ['dialogs', 'rowHeight'] },
+    { label: 'Hide', icon: 'hideRows', call: ['hideRows'] },
+    { label: 'Unhide', call: ['unhideRows'] },
+  ],
+}
+
+function headerEntries(kind: 'col' | 'row'): Offer[] {
+  const [insert, remove, ...sizes] = OF_HEADERS[kind]
+  return [
+    // Without shortcuts: the keys insert and paste at cells.
+    ...CLIPBOARD.map(({ kbd, ...entry }) => entry),
+    insert!,
+    remove!,
+    { label: 'Clear Contents', icon: 'clear', call: ['clearContents'] },
+    SEPARATOR,
+    { label: 'Format Cells...', icon: 'formatCells', call: ['dialogs', 'formatCells'] },
+    ...sizes,
+  ]
+}
+
+function sheetEntries(app: App, sheet: Sheet): Offer[] {
+  const { sheets } = app.wb
+  const rename = (): void => {
+    const tab = findMarked('sheet', sheet.name)
+    if (tab) app.renameSheetInline(sheet, tab)
+  }
+  const palette = (): MenuItems => [
+    { node: paletteNode(color => app.setTabColor(sheet, color), { noneLabel: 'No Color' }) },
+  ]
+  return [
+    { label: 'Insert...', icon: 'insertCells', call: ['insertSheet'] },
+    { label: 'Delete', icon: 'deleteCells', call: ['deleteSheet', sheet] },
+    { label: 'Rename', icon: 'rename', run: rename },
+    { label: 'Move or Copy...', call: ['dialogs', 'moveCopySheet', sheet] },
+    { label: 'Duplicate', icon: 'copy', call: ['duplicateSheet', sheet] },
+    { label: 'Protect Sheet...', icon: 'protectSheet', call: ['dialogs', 'protectSheet'] },
+    { label: 'Tab Color', icon: 'tabColor', sub: palette },
+    { label: 'Hide', call: ['hideSheet', sheet] },
+    { label: 'Unhide...', disabled: !sheets.some(other => other.hidden), call: ['dialogs', 'unhideSheet'] },
+    SEPARATOR,
+    app.isGrouped()
+      ? { label: 'Ungroup Sheets', call: ['ungroupSheets'] }
+      : {
+          label: 'Select All Sheets',
+          disabled: sheets.filter(other => !other.hidden).length < 2,
+          call: ['selectAllSheets'],
+        },
+  ]
+}
+
+function open(app: App, entries: readonly (Offer | null)[], x: number, y: number): void {
+  const items = offered(app, entries)
+  if (items.length > 0) showMenu(items, x, y)
+}
+
+const operations = {
+  /** Opens the menu of the active cell and the selection at a point of the page. */
+  showCellMenu(this: App, x: number, y: number): void {
+    open(this, cellEntries(this), x, y)
+  },
+  /** Opens the menu of the selected columns or rows. */
+  showHeaderMenu(this: App, kind: 'col' | 'row', x: number, y: number): void {
+    open(this, headerEntries(kind), x, y)
+  },
+  showSheetMenu(this: App, sheet: Sheet, x: number, y: number): void {
+    open(this, sheetEntries(this, sheet), x, y)
+  },
+  closeMenus(this: App): void {
+    closeMenus()
+  },
+}
+type ContextMenus = typeof operations
+declare module '../app.ts' {
+  interface App extends ContextMenus {}
+}
+
+export function installContextMenus(app: typeof App): void {
+  extend(app, operations)
+}

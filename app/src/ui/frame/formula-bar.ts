@@ -1,0 +1,122 @@
+// The formula bar: the Name Box, which shows and takes addresses and names, and the text of the active cell.
+import { addr } from '../../engine/core/index.ts'
+import { sameRect } from '../../engine/edit/rects.ts'
+import type { App } from '../app.ts'
+import { icon } from '../widgets/icons.ts'
+import { $, byId, type MenuItem } from '../widgets/index.ts'
+import { canCall, perform } from '../window/calls.ts'
+import { menuBelow } from './title-bar.ts'
+
+// ---- Name Box ----
+
+/** The defined name that stands for exactly the current range. */
+function nameOfRange(app: App): string | undefined {
+  const { wb, sheet, range } = app
+  for (const { name, ast } of wb.names.values()) {
+    if (ast.t !== 'ref' || ast.deleted || (ast.sheet !== undefined && wb.getSheet(ast.sheet) !== sheet)) continue
+    if (sameRect(app.normRange(ast), range)) return name
+  }
+  return undefined
+}
+
+function nameBoxText(app: App): string {
+  const { r1, c1, r2, c2 } = app.range
+  if (app.grid.drag && (r1 !== r2 || c1 !== c2)) return `${r2 - r1 + 1}R x ${c2 - c1 + 1}C`
+  const { r, c } = app.sel.active
+  return nameOfRange(app) ?? (app.r1c1() ? `R${r + 1}C${c + 1}` : addr(r, c))
+}
+
+function namesMenu(app: App): MenuItem[] {
+  const names = new Set<string>()
+  for (const { name, ast } of app.wb.names.values()) {
+    if (!(ast.t === 'fn' && ast.name.toUpperCase() === 'LAMBDA')) names.add(name)
+  }
+  if (names.size === 0) return [{ label: '(No names defined)', disabled: true }]
+  return [...names].map(label => ({ label, run: () => app.goToReference(label) }))
+}
+
+function buildNameBox(app: App): void {
+  const input = byId<HTMLInputElement>('nameBoxInput')
+  const drop = byId('nameBoxDrop')
+  input.addEventListener('focus', () => input.select())
+  // The first press would put the caret into the selected text.
+  input.addEventListener('mousedown', event => {
+    if (document.activeElement === input) return
+    event.preventDefault()
+    input.focus()
+  })
+  input.addEventListener('keydown', event => {
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    event.preventDefault()
+    const { value } = input
+    app.grid.canvas.focus()
+    if (event.key === 'Enter') app.goToReference(value)
+  })
+  // An address that was typed and left is forgotten.
+  input.addEventListener('blur', () => showAddress(app))
+  drop.innerHTML = icon('chevDown', 'dd')
+  drop.addEventListener('click', () => {
+    const box = byId('nameBox')
+    menuBelow(box, namesMenu(app), box.offsetWidth)
+  })
+}
+
+/** Shows where the selection is, unless an address is being typed. */
+export function showAddress(app: App): void {
+  const input = byId<HTMLInputElement>('nameBoxInput')
+  if (document.activeElement === input) return
+  const text = nameBoxText(app)
+  if (input.value !== text) input.value = text
+}
+
+// ---- text ----
+
+/** What the bar shows of the active cell, and whether it belongs to another cell's formula. */
+function cellText(app: App): { text: string; spilled: boolean } {
+  const { sheet, editor } = app
+  const { r, c } = app.sel.active
+  const cell = sheet.getCell(r, c)
+  const owner = cell?.hasInput ? null : sheet.spillOwnerAt(r, c)
+  const source = owner ?? cell
+  const isSecret = source?.isFormula && sheet.protection && sheet.getStyle(source.r, source.c).hidden
+  if (isSecret) return { text: '', spilled: false }
+  return owner ? { text: owner.input ?? '', spilled: true } : { text: editor.editText(r, c), spilled: false }
+}
+
+/** Shows the text of the active cell, unless it is being edited. */
+export function showCellText(app: App): void {
+  if (app.editor.active) return
+  const { fx } = app.editor
+  const { text, spilled } = cellText(app)
+  if (fx.value !== text) fx.value = text
+  fx.classList.toggle('muted', spilled)
+}
+
+export function buildFormulaBar(app: App): void {
+  buildNameBox(app)
+  const buttons = [
+    ['fxCancel', 'close', () => app.editor.cancel()],
+    ['fxEnter', 'check', () => void app.editor.commit()],
+  ] as const
+  for (const [id, name, run] of buttons) {
+    const button = byId(id)
+    button.innerHTML = icon(name)
+    button.addEventListener('click', run)
+  }
+  const insertFunction = byId<HTMLButtonElement>('fxFunction')
+  insertFunction.innerHTML = icon('fx')
+  insertFunction.disabled = !canCall(app, ['dialogs', 'insertFunction'])
+  insertFunction.addEventListener('click', () => perform(app, ['dialogs', 'insertFunction']))
+
+  const expand = byId('fxExpand')
+  expand.innerHTML = icon('chevDown', 'dd')
+  expand.addEventListener('click', () => app.toggleFormulaBar())
+}
+
+/** Changes between one line and the expanded height. */
+export function toggleExpanded(app: App): void {
+  const expanded = byId('formulaBar').classList.toggle('expanded')
+  byId('fxExpand').setAttribute('aria-expanded', String(expanded))
+  $('#fxInput')?.scrollTo(0, 0)
+  app.grid.invalidate()
+}

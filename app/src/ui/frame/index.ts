@@ -1,0 +1,122 @@
+// What stands around the ribbon and the grid: title bar, Quick Access Toolbar, formula bar, sheet bar
+// and status bar. Everything it shows is read from the workbook at each refresh.
+import type { App, ViewMode } from '../app.ts'
+import { extend } from '../compose.ts'
+import { icon } from '../widgets/icons.ts'
+import { byId } from '../widgets/index.ts'
+import { buildFormulaBar, showAddress, showCellText, toggleExpanded } from './formula-bar.ts'
+import { buildStatusBar, updateCalcBadge, updateStatistics, updateView } from './status-bar.ts'
+import { buildTellMe } from './tell-me.ts'
+import { buildAutoSave, buildQat, renderQat, updateTitle } from './title-bar.ts'
+
+const buttons: {
+  /** Buttons of the Quick Access Toolbar whose state follows the undo stack. */
+  undoBtn: HTMLButtonElement | null
+  redoBtn: HTMLButtonElement | null
+} = { undoBtn: null, redoBtn: null }
+
+/** The browser's own menu offers to load the page anew; only fields of text keep it, for spelling and pasting. */
+function refuseBrowserMenu(event: MouseEvent): void {
+  if (!(event.target instanceof Element && event.target.closest('input, textarea'))) event.preventDefault()
+}
+
+const BARS = '#titleBar, #ribbonTabs, #ribbon, #formulaBar, #sheetBar, #statusBar'
+
+/** The cells, or the edited text, keep the keyboard while the mouse presses a button of the bars. */
+function keepFocus(event: MouseEvent): void {
+  const { target } = event
+  if (target instanceof Element && target.closest('button')?.closest(BARS)) event.preventDefault()
+}
+
+function showStep(button: HTMLButtonElement | null, verb: string, keys: string, label: string | undefined): void {
+  if (!button) return
+  button.disabled = label === undefined
+  button.title = `${verb}${label ? ` ${label}` : ''} (${keys})`
+}
+
+const operations = {
+  ...buttons,
+
+  /** Fills and wires the controls of the page frame; once per window. */
+  buildChrome(this: App): void {
+    byId('logo').innerHTML = `${icon('logo')}<span>Quintabel</span>`
+    Object.assign(this, buildQat(this))
+    this.renderQat()
+    buildAutoSave(this)
+    buildTellMe(this)
+    buildFormulaBar(this)
+    this.buildSheetBar()
+    buildStatusBar(this)
+    addEventListener('contextmenu', refuseBrowserMenu)
+    addEventListener('mousedown', keepFocus)
+  },
+  /** Rebuilds the user's buttons of the Quick Access Toolbar. */
+  renderQat(this: App): void {
+    renderQat(this)
+  },
+  /** Stores which commands stand on the Quick Access Toolbar. */
+  setQat(this: App, commands: readonly string[]): void {
+    this.options.qat = [...new Set(commands)]
+    void this.saveSettings()
+    this.renderQat()
+  },
+  /** Brings everything around the grid up to date and has the grid repainted. */
+  refreshUI(this: App): void {
+    if (!this.grid) return
+    this.leaveHiddenSheet()
+    this.applyThemeToUI()
+    this.renderWatch()
+    if (!this.capturing) this.renderSelPane()
+    showAddress(this)
+    showCellText(this)
+    this.updateStatus()
+    this.renderSheetTabs()
+    this.updateTitle()
+    this.updateCalcBadge()
+    showStep(this.undoBtn, 'Undo', 'Ctrl+Z', this.undo.undos.at(-1)?.label)
+    showStep(this.redoBtn, 'Redo', 'Ctrl+Y', this.undo.redos.at(-1)?.label)
+    updateView(this)
+    this.ribbon.update()
+    this.grid.invalidate()
+  },
+  /** Shows the file's name in the window's title. */
+  updateTitle(this: App): void {
+    updateTitle(this)
+  },
+  /** Recomputes average, count and sum of the selection; those of a large one follow after the paint. */
+  updateStatus(this: App): void {
+    updateStatistics(this)
+  },
+  /** Shows whether the workbook waits for a calculation or refers to itself. */
+  updateCalcBadge(this: App): void {
+    updateCalcBadge(this)
+  },
+  /** Shows a text in the mode field of the status bar. */
+  setMode(this: App, text: string): void {
+    this.statusMode = text
+    byId('statusMode').textContent = text
+  },
+  /** Zooms the active sheet; whole percent from 10 to 400. */
+  setZoom(this: App, percent: number): void {
+    this.sheet.zoom = Math.min(400, Math.max(10, Math.round(percent)))
+    this.refreshUI()
+  },
+  setViewMode(this: App, mode: ViewMode): void {
+    this.endHeaderFooter()
+    this.viewMode = mode
+    this.pagesChanged()
+    this.refreshUI()
+  },
+  /** Shows the formula bar with one line or with several. */
+  toggleFormulaBar(this: App): void {
+    toggleExpanded(this)
+  },
+}
+type Chrome = typeof operations
+declare module '../app.ts' {
+  interface App extends Chrome {}
+}
+
+export function installChrome(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,136 @@
+// Commands on whole sheets: inserting, deleting, moving, copying, hiding and colouring them.
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { Dialogs, sel } from '../../widgets/dialogs.ts'
+import { el } from '../../widgets/index.ts'
+import { besideCells, WORKBOOK } from '../../window/undo/index.ts'
+
+const LAST_SHEET = 'A workbook must contain at least one visible worksheet.'
+const LAST_SHEET_HIDES = `${LAST_SHEET} To hide, delete, or move the selected sheet(s), you must first insert a new sheet or unhide a sheet that is already hidden.`
+
+export const visibleSheets = (app: App): Sheet[] => app.wb.sheets.filter(sheet => !sheet.hidden)
+
+/** Changes one sheet's own settings as one step. */
+function change(app: App, label: string, sheet: Sheet, how: (sheet: Sheet) => void): void {
+  const apply = (): void => {
+    const current = app.wb.sheetByUid(sheet.uid)
+    if (current) how(current)
+  }
+  app.act(label, besideCells(sheet), apply, () => change(app, label, app.sheet, how))
+}
+
+const operations = {
+  /** Inserts an empty sheet after the active one, or before it, and goes there. */
+  insertSheet(this: App, before = false): void {
+    const at = this.wb.sheets.indexOf(this.sheet) + (before ? 0 : 1)
+    const added = this.act(
+      'Insert Sheet',
+      WORKBOOK,
+      () => this.wb.addSheet(undefined, at),
+      () => this.insertSheet(before),
+    )
+    if (added) this.activateSheet(added)
+  },
+  /** Deletes a sheet; one that holds cells only after a question. */
+  async deleteSheet(this: App, sheet: Sheet): Promise<void> {
+    const { wb, dialogs } = this
+    if (visibleSheets(this).length <= 1) {
+      await dialogs.alert(LAST_SHEET)
+      return
+    }
+    const question = `Quintabel will permanently delete "${sheet.name}". Do you want to continue?`
+    if (sheet.cells.size > 0 && !(await dialogs.confirm(question, 'Quintabel', 'Delete'))) return
+    const doomed = wb.sheetByUid(sheet.uid)
+    if (!doomed || wb !== this.wb) return
+    const next = this.act(
+      'Delete Sheet',
+      WORKBOOK,
+      () => {
+        const at = wb.sheets.indexOf(doomed)
+        wb.deleteSheet(doomed)
+        const visible = visibleSheets(this)
+        const neighbour = visible[at] ?? visible.at(-1) ?? wb.sheets[0]!
+        if (this.sheet === doomed) this.sheet = neighbour
+        return neighbour
+      },
+      () => void this.deleteSheet(this.sheet),
+    )
+    if (next) this.activateSheet(next)
+  },
+  /** Moves a sheet to a position in the list of all sheets, or puts a copy there, and goes to it. */
+  moveSheet(this: App, sheet: Sheet, index: number, copy = false): void {
+    const { uid } = sheet
+    const placed = this.act(
+      copy ? 'Copy Sheet' : 'Move Sheet',
+      WORKBOOK,
+      () => {
+        const current = this.wb.sheetByUid(uid)
+        if (!current) return false
+        if (copy) this.wb.copySheet(current, index)
+        else this.wb.moveSheet(current, index)
+        return this.wb.sheets[Math.min(index, this.wb.sheets.length - 1)]!
+      },
+      () => this.moveSheet(this.sheet, index, copy),
+    )
+    if (placed) this.activateSheet(placed)
+  },
+  /** Puts a copy of a sheet right after it. */
+  duplicateSheet(this: App, sheet: Sheet): void {
+    this.moveSheet(sheet, this.wb.sheets.indexOf(sheet) + 1, true)
+  },
+  hideSheet(this: App, sheet: Sheet): void {
+    if (visibleSheets(this).length <= 1) {
+      void this.dialogs.alert(LAST_SHEET_HIDES)
+      return
+    }
+    change(this, 'Hide Sheet', sheet, hidden => {
+      hidden.hidden = true
+    })
+    this.activateSheet(visibleSheets(this)[0]!)
+  },
+  /** Shows a hidden sheet again and goes to it. */
+  unhideSheet(this: App, sheet: Sheet): void {
+    change(this, 'Unhide Sheet', sheet, shown => {
+      shown.hidden = false
+      shown.veryHidden = false
+    })
+    this.activateSheet(sheet)
+  },
+  setTabColor(this: App, sheet: Sheet, color: string | null): void {
+    change(this, 'Tab Color', sheet, colored => {
+      colored.tabColor = color
+    })
+  },
+}
+type SheetCommands = typeof operations
+declare module '../../app.ts' {
+  interface App extends SheetCommands {}
+}
+
+const sheetDialogs = {
+  /** Lets the user pick the hidden sheet that is to be shown again. */
+  async unhideSheet(this: Dialogs): Promise<void> {
+    const { app } = this
+    const hidden = app.wb.sheets.filter(sheet => sheet.hidden && !sheet.veryHidden)
+    if (hidden.length === 0) {
+      await this.alert('There are no hidden sheets.')
+      return
+    }
+    const names = hidden.map(({ uid, name }) => [uid, name] as const)
+    const list = sel(names, hidden[0]!.uid, { size: Math.max(4, Math.min(10, hidden.length)), class: 'list' })
+    const body = el('div', { class: 'dialogFields' }, el('label', null, 'Unhide sheet:'), list)
+    if (!(await this.form('Unhide', body, { width: 300 }))) return
+    const sheet = app.wb.sheetByUid(Number(list.value))
+    if (sheet) app.unhideSheet(sheet)
+  },
+}
+type SheetDialogs = typeof sheetDialogs
+declare module '../../widgets/dialogs.ts' {
+  interface Dialogs extends SheetDialogs {}
+}
+
+export function installSheetCommands(app: typeof App): void {
+  extend(app, operations)
+  extend(Dialogs, sheetDialogs)
+}

@@ -1,0 +1,116 @@
+// The status bar: what the window is doing, figures of the selection, the view and the zoom.
+import { addr, round15 } from '../../engine/core/index.ts'
+import { formatValue } from '../../engine/format/index.ts'
+import type { App, ViewMode } from '../app.ts'
+import { $$, byId } from '../widgets/index.ts'
+import { mark } from '../widgets/marks.ts'
+import { canCall, perform } from '../window/calls.ts'
+import { countValues, type Statistics } from './statistics.ts'
+import { iconButton } from './title-bar.ts'
+
+/** Writes a text where it differs: most refreshes change nothing. */
+function setText(id: string, text: string): void {
+  const element = byId(id)
+  if (element.textContent !== text) element.textContent = text
+}
+
+// ---- figures of the selection ----
+
+const FIELDS = ['statAverage', 'statCount', 'statSum'] as const
+
+/** What was counted last, or is being counted. */
+let counted: { key: string; figures: Statistics | null } = { key: '', figures: null }
+
+function showFigures(app: App, { count, numbers, sum }: Statistics): void {
+  const { r, c } = app.sel.active
+  const code = app.sheet.getStyle(r, c).numFmt ?? 'General'
+  const shown = (value: number): string =>
+    formatValue(round15(value), code.includes('@') ? 'General' : code, { maxLen: 15 }).text.trim()
+  setText('statAverage', numbers > 0 ? `Average: ${shown(sum / numbers)}` : '')
+  setText('statCount', count > 1 ? `Count: ${count}` : '')
+  setText('statSum', numbers > 0 ? `Sum: ${shown(sum)}` : '')
+}
+
+/** Goes on counting after the next paint, as long as the same cells are selected. */
+function countOn(app: App, key: string, counting: Generator<undefined, Statistics>): void {
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      if (counted.key !== key) return
+      const { done, value } = counting.next()
+      if (!done) countOn(app, key, counting)
+      else {
+        counted = { key, figures: value }
+        showFigures(app, value)
+      }
+    }),
+  )
+}
+
+export function updateStatistics(app: App): void {
+  const { ranges } = app.sel
+  const [first] = ranges
+  if (ranges.length === 1 && first!.r1 === first!.r2 && first!.c1 === first!.c2) {
+    counted = { key: '', figures: null }
+    for (const field of FIELDS) setText(field, '')
+    return
+  }
+  const key = [app.sheet.uid, app.version, ...ranges.map(({ r1, c1, r2, c2 }) => `${r1},${c1},${r2},${c2}`)].join()
+  if (counted.key === key) {
+    if (counted.figures) showFigures(app, counted.figures)
+    return
+  }
+  counted = { key, figures: null }
+  const counting = countValues(app.sheet, structuredClone(ranges))
+  const { done, value } = counting.next()
+  if (!done) countOn(app, key, counting)
+  else {
+    counted = { key, figures: value }
+    showFigures(app, value)
+  }
+}
+
+// ---- calculation ----
+
+export function updateCalcBadge({ wb }: App): void {
+  const circular = wb.circular ? `Circular References: ${addr(wb.circular.r, wb.circular.c)}` : ''
+  setText('calcBadge', wb.needsCalc ? 'Calculate' : circular)
+}
+
+// ---- view and zoom ----
+
+const VIEWS: readonly (readonly [mode: ViewMode, title: string, icon: string, command: string])[] = [
+  ['normal', 'Normal', 'normalView', 'viewNormal'],
+  ['pagelayout', 'Page Layout', 'pageLayoutView', 'viewPageLayout'],
+  ['pagebreak', 'Page Break Preview', 'pageBreakView', 'viewPageBreak'],
+]
+
+export function buildStatusBar(app: App): void {
+  byId('viewButtons').append(
+    ...VIEWS.map(([mode, title, name, command]) => {
+      const disabled = mode === 'pagelayout' && !canCall(app, ['pagesChanged'])
+      return iconButton(name, title, () => app.setViewMode(mode), { ...mark('command', command), disabled })
+    }),
+  )
+  const slider = byId<HTMLInputElement>('zoomSlider')
+  slider.addEventListener('input', () => app.setZoom(Number(slider.value)))
+  // The arrow keys belong to the cells again.
+  slider.addEventListener('pointerup', () => app.grid.canvas.focus())
+
+  const buttons = [
+    ['zoomIn', () => app.setZoom(Math.ceil((app.sheet.zoom + 1) / 10) * 10)],
+    ['zoomOut', () => app.setZoom(Math.floor((app.sheet.zoom - 1) / 10) * 10)],
+    ['zoomPercent', () => perform(app, ['dialogs', 'zoom'])],
+  ] as const
+  for (const [id, run] of buttons) byId(id).addEventListener('click', run)
+  byId<HTMLButtonElement>('zoomPercent').disabled = !canCall(app, ['dialogs', 'zoom'])
+}
+
+export function updateView(app: App): void {
+  const { zoom } = app.sheet
+  $$('button', byId('viewButtons')).forEach((button, i) => {
+    button.setAttribute('aria-pressed', String(VIEWS[i]![0] === app.viewMode))
+  })
+  const slider = byId<HTMLInputElement>('zoomSlider')
+  if (slider.value !== String(zoom)) slider.value = String(zoom)
+  setText('zoomPercent', `${zoom}%`)
+}

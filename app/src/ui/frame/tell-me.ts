@@ -1,0 +1,83 @@
+// The Tell Me box in the title bar: finds commands by what a person calls them, and runs them.
+import type { App } from '../app.ts'
+import { icon } from '../widgets/icons.ts'
+import { byId, el, esc } from '../widgets/index.ts'
+import { mark } from '../widgets/marks.ts'
+import type { RibbonCommand } from './ribbon/index.ts'
+
+const MOST_HITS = 12
+/** Milliseconds after which the list closes when the box loses the focus. */
+const CLOSE_AFTER = 150
+
+export function buildTellMe(app: App): void {
+  const box = byId('tellMe')
+  const input = byId<HTMLInputElement>('tellMeInput')
+  const list = el('div', { id: 'tellMeList', class: 'menu', role: 'listbox', hidden: true })
+  box.prepend(el('span', { html: icon('search') }))
+  document.body.append(list)
+  let hits: readonly RibbonCommand[] = []
+  let at = 0
+
+  const draw = (): void => {
+    list.hidden = hits.length === 0
+    list.replaceChildren(
+      ...hits.map((hit, i) =>
+        el('div', {
+          class: 'menuRow',
+          role: 'option',
+          'aria-selected': String(i === at),
+          html: `<span class="menuMark">${icon(hit.icon)}</span><span class="menuLabel">${esc(hit.label)}</span>`,
+          ...mark('command', hit.id),
+          // Before the box loses the focus.
+          onMousedown: (event: MouseEvent) => {
+            event.preventDefault()
+            run(hit)
+          },
+        }),
+      ),
+    )
+    const { left, bottom, width } = box.getBoundingClientRect()
+    Object.assign(list.style, { left: `${left}px`, top: `${bottom + 4}px`, width: `${width}px` })
+    list.children[at]?.scrollIntoView({ block: 'nearest' })
+  }
+  const find = (): void => {
+    hits = app.ribbon.search(input.value).slice(0, MOST_HITS)
+    at = 0
+    draw()
+  }
+  const leave = (): void => {
+    input.value = ''
+    find()
+    input.blur()
+    app.grid.canvas.focus()
+  }
+  const run = (hit: RibbonCommand | undefined): void => {
+    if (!hit) return
+    leave()
+    app.ribbon.exec(hit.id)
+  }
+  const move = (by: number): void => {
+    at = Math.max(0, Math.min(hits.length - 1, at + by))
+    draw()
+  }
+  const keys = new Map<string, () => void>([
+    ['ArrowDown', () => move(1)],
+    ['ArrowUp', () => move(-1)],
+    ['Enter', () => run(hits[at])],
+    ['Escape', leave],
+  ])
+
+  input.addEventListener('input', find)
+  input.addEventListener('focus', find)
+  input.addEventListener('blur', () =>
+    setTimeout(() => {
+      if (document.activeElement !== input) list.hidden = true
+    }, CLOSE_AFTER),
+  )
+  input.addEventListener('keydown', event => {
+    const act = keys.get(event.key)
+    if (!act || event.isComposing) return
+    event.preventDefault()
+    act()
+  })
+}

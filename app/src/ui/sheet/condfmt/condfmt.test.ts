@@ -1,0 +1,138 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { parseInput } from '../../../engine/index.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { ConditionalFormat } from '../../../engine/workbook/records.ts'
+import type { App } from '../../app.ts'
+import { headlessApp } from '../../testing/headless.ts'
+
+/** A window whose column A holds some typed texts, with rules over it unless they bring their own ranges. */
+function sheetOf(
+  texts: readonly (string | number)[],
+  ...rules: (Partial<ConditionalFormat> & { type: string })[]
+): App {
+  const app = headlessApp()
+  for (const [r, text] of texts.entries()) app.wb.setInput(app.sheet, r, 0, text)
+  const ranges: Rect[] = [{ r1: 0, c1: 0, r2: Math.max(0, texts.length - 1), c2: 0 }]
+  app.sheet.condFormats = rules.map(rule => ({ ranges, ...rule }))
+  return app
+}
+const results = (app: App, rows: number): unknown[] =>
+  Array.from({ length: rows }, (_, r) => app.cf.eval(app.sheet, r, 0))
+
+/** Typed texts in column A, a rule over them, and which of the cells it hits. */
+const highlights: [rule: Partial<ConditionalFormat> & { type: string }, texts: (string | number)[], hits: string][] = [
+  [{ type: 'cellIs', op: 'between', v1: 10, v2: 1 }, [0, 1, 5, 10, 11, 'x'], '.xxx..'],
+  [{ type: 'cellIs', op: 'notBetween', v1: 1, v2: 10 }, [0, 1, '', 'x', '=1/0'], 'x..x.'],
+  [{ type: 'cellIs', op: 'eq', v1: 0 }, ['', 0, 1, '=1/0'], 'xx..'],
+  [{ type: 'cellIs', op: 'gt', v1: 5 }, ['', 5, 6, 'text'], '..xx'],
+  [{ type: 'cellIs', op: 'lt', v1: '1/1/2024' }, ['12/31/2023', '1/1/2024', '5/5/2025'], 'x..'],
+  [{ type: 'cellIs', op: 'eq', v1: 'APPLE' }, ['apple', 'apples'], 'x.'],
+  [{ type: 'cellIs', op: 'ge', v1: '=B1' }, [1, 2], 'xx'],
+  [{ type: 'cellIs', op: 'ne', v1: '=1/0' }, [1, 2], '..'],
+  [{ type: 'cellIs', op: 'ne', v1: '=1+' }, [1, 2], '..'],
+  [{ type: 'text', op: 'contains', text: 'ea' }, ['PEAR', 'peach', 'plum', ''], 'xx..'],
+  [{ type: 'text', op: 'ends', text: '5' }, [25, 52, '=TRUE'], 'x..'],
+  [{ type: 'text', op: 'notContains', text: 'a' }, ['b', '', 'a'], 'x..'],
+  [{ type: 'dup' }, ['Apple', 'apple', 3, '', ''], 'xx...'],
+  [{ type: 'dup' }, [1, "'1", 2, 2], '..xx'],
+  [{ type: 'unique' }, ['Apple', 'apple', 3, ''], '..x.'],
+  [{ type: 'top', n: 3 }, [10, 9, 9, 9, 1], 'xxxx.'],
+  [{ type: 'top', n: 10, percent: true }, [1, 2, 3, 4, 5], '....x'],
+  [{ type: 'bottom', n: 2 }, [3, 1, 'x', 2], '.x.x'],
+  [{ type: 'top' }, ['x', 'y'], '..'],
+  [{ type: 'aboveAvg' }, [1, 2, 3], '..x'],
+  [{ type: 'belowAvg' }, [1, 2, 3], 'x..'],
+  [{ type: 'blanks' }, ['', '=""', 0], 'xx.'],
+  [{ type: 'noErrors' }, ['', '=1/0', 0], 'x.x'],
+  [{ type: 'formula', formula: 'MOD(A1,2)=0' }, [1, 2, 3, 4], '.x.x'],
+  [{ type: 'formula', formula: '=A$1=A1' }, [1, 2, 1], 'x.x'],
+  [{ type: 'formula', formula: '=COUNTIF(A:A,A1)>1' }, [1, 2, 1], 'x.x'],
+  [{ type: 'formula', formula: '=SUBTOTAL(9,$A$1:$A$2)=3' }, [1, 2], 'xx'],
+  [{ type: 'formula', formula: '=A1+' }, [1], '.'],
+  [{ type: 'constructor' }, [1], '.'],
+]
+test('highlights hit the cells they describe', () => {
+  for (const [rule, texts, hits] of highlights) {
+    const app = sheetOf(texts, { ...rule, style: { bold: true } })
+    const found = results(app, texts.length).map(result => (result ? 'x' : '.'))
+    assert.equal(found.join(''), hits, JSON.stringify(rule))
+  }
+})
+
+test('date rules count weeks from Sunday, and follow the calendar', t => {
+  // A Wednesday.
+  t.mock.timers.enable({ apis: ['Date'], now: new Date(2024, 4, 15, 12) })
+  const cases: [period: string, first: string, last: string][] = [
+    ['today', '5/15/2024', '5/15/2024'],
+    ['last7', '5/9/2024', '5/15/2024'],
+    ['thisWeek', '5/12/2024', '5/18/2024'],
+    ['lastWeek', '5/5/2024', '5/11/2024'],
+    ['nextWeek', '5/19/2024', '5/25/2024'],
+    ['thisMonth', '5/1/2024', '5/31/2024'],
+    ['lastMonth', '4/1/2024', '4/30/2024'],
+  ]
+  for (const [period, first, last] of cases) {
+    const [from, to] = [Number(parseInput(first).value), Number(parseInput(last).value)]
+    const app = sheetOf([from - 1, from, to + 0.9, to + 1], { type: 'date', period, style: {} })
+    assert.deepEqual(results(app, 4), [null, {}, {}, null], period)
+  }
+  const app = sheetOf(['5/16/2024'], { type: 'date', period: 'today', style: {} })
+  assert.deepEqual(results(app, 1), [null])
+  t.mock.timers.setTime(new Date(2024, 4, 16, 0, 1).getTime())
+  assert.deepEqual(results(app, 1), [{}])
+})
+
+test('the first rule that says something about a part of the format wins, and later ones add to it', () => {
+  const app = sheetOf(
+    [7, 4, 1],
+    { type: 'cellIs', op: 'gt', v1: 5, style: { fill: '#ff0000' } },
+    { type: 'cellIs', op: 'gt', v1: 3, style: { fill: '#00ff00', bold: true } },
+  )
+  assert.deepEqual(results(app, 3), [{ fill: '#ff0000', bold: true }, { fill: '#00ff00', bold: true }, null])
+})
+
+test('bars, colours and icons show how a number stands among the others', () => {
+  const graphic = (texts: (string | number)[], rule: Partial<ConditionalFormat> & { type: string }): unknown[] =>
+    results(sheetOf(texts, rule), texts.length)
+  const bar = (pct: number) => ({ bar: { pct, color: '#638ec6', gradient: true } })
+  assert.deepEqual(graphic([-5, 0, 10, 'x'], { type: 'dataBar' }), [bar(0.03), bar(1 / 3), bar(1), null])
+  assert.deepEqual(graphic([4], { type: 'dataBar' }), [bar(1)])
+  const scale = ['#f8696b', '#ffeb84', '#63be7b'].map(fill => ({ fill }))
+  assert.deepEqual(graphic([1, 2, 3], { type: 'colorScale' }), scale)
+  assert.deepEqual(graphic([2, 2], { type: 'colorScale' }), [scale[1], scale[1]])
+  assert.deepEqual(
+    graphic([0, 5, 10], { type: 'colorScale', colors: ['#000000', 'ffffff'] }),
+    ['#000000', '#808080', '#ffffff'].map(fill => ({ fill })),
+  )
+  const icon = (idx: number) => ({ icon: { set: '3Arrows', idx, only: true } })
+  assert.deepEqual(graphic([0, 50, 100], { type: 'iconSet', set: 'arrows3', iconOnly: true }), [
+    icon(0),
+    icon(1),
+    icon(2),
+  ])
+})
+
+test('formulas count from the first cell of the first range, and cells in two ranges count once', () => {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  for (const [i, n] of [1, 0, 3].entries()) wb.setInput(sheet, i + 1, 1, n)
+  const ranges = [{ r1: 1, c1: 2, r2: 3, c2: 2 }]
+  sheet.condFormats = [{ type: 'formula', formula: '=B2>0', ranges, style: {} }]
+  assert.deepEqual(
+    [1, 2, 3].map(r => app.cf.eval(sheet, r, 2)),
+    [{}, null, {}],
+  )
+  assert.equal(app.cf.eval(sheet, 0, 2), null)
+
+  const column = { r1: 0, c1: 0, r2: 1_048_575, c2: 0 }
+  const twice = sheetOf([1, 2], { type: 'dup', ranges: [column, { ...column, r2: 0 }], style: {} })
+  assert.deepEqual(results(twice, 2), [null, null])
+})
+
+test('an edit inside the range changes what the other cells show', () => {
+  const app = sheetOf([1, 2, 3], { type: 'top', n: 1, style: {} })
+  assert.deepEqual(results(app, 3), [null, null, {}])
+  app.wb.setInput(app.sheet, 0, 0, 9)
+  assert.deepEqual(results(app, 3), [{}, null, null])
+})

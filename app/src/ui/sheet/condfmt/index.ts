@@ -1,0 +1,138 @@
+// Conditional formats: what the rules of a sheet make of each cell. The grid asks for every visible cell at
+// every repaint, so an answer is kept until the workbook changes, or the day, which date rules look at.
+import { KEY } from '../../../engine/core/index.ts'
+import type { Rect, Style } from '../../../engine/types.ts'
+import type { ConditionalFormat } from '../../../engine/workbook/records.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { GRAPHICS, HIGHLIGHTS } from './rules.ts'
+import { type RuleStatistics, statisticsOf } from './statistics.ts'
+
+export { evalRel, valueRel } from './relative-formula.ts'
+export type { RuleStatistics }
+
+export interface DataBar {
+  /** Length as part of the cell's width. */
+  pct: number
+  color: string
+  gradient: boolean
+}
+export interface CellIcon {
+  set: string
+  idx: number
+  /** The icon stands instead of the value. */
+  only?: boolean | undefined
+}
+/** What the rules that apply to a cell add to its own formatting. */
+export interface ConditionalResult extends Style {
+  readonly bar?: DataBar
+  readonly icon?: CellIcon
+}
+
+/** A rule, with those of its ranges that cross some row. */
+interface RuleInRow {
+  rule: ConditionalFormat
+  ranges: readonly Rect[]
+}
+
+/** Answers that are kept of one sheet; scrolling further starts afresh. */
+const MOST_ANSWERS = 100_000
+
+/** What was found out about the rules of a sheet. */
+class SheetAnswers {
+  readonly cells = new Map<number, ConditionalResult | null>()
+  private readonly rows = new Map<number, readonly RuleInRow[]>()
+  private readonly rules: readonly ConditionalFormat[]
+
+  constructor(sheet: Sheet) {
+    this.rules = sheet.condFormats
+  }
+  /** Rules with a range that crosses a row, in their order. */
+  inRow(r: number): readonly RuleInRow[] {
+    let found = this.rows.get(r)
+    if (!found) {
+      found = this.rules.flatMap(rule => {
+        const ranges = rule.ranges.filter(({ r1, r2 }) => r >= r1 && r <= r2)
+        return ranges.length > 0 ? { rule, ranges } : []
+      })
+      this.rows.set(r, found)
+    }
+    return found
+  }
+}
+
+/** Several results in one; the first that says something about a part of the format counts. */
+function layered(results: readonly ConditionalResult[]): ConditionalResult {
+  const merged: ConditionalResult = {}
+  for (const result of results.toReversed()) Object.assign(merged, result)
+  return merged
+}
+
+const nextMidnight = (): number => new Date().setHours(24, 0, 0, 0)
+
+export class CFEngine {
+  readonly app: App
+  /** The state of the workbook for which everything below holds. */
+  private version = -1
+  private midnight = 0
+  private stats = new Map<ConditionalFormat, RuleStatistics>()
+  private answers = new Map<Sheet, SheetAnswers>()
+
+  constructor(app: App) {
+    this.app = app
+  }
+
+  private forgetOld(): void {
+    const { version } = this.app
+    if (this.version === version && Date.now() < this.midnight) return
+    this.version = version
+    this.midnight = nextMidnight()
+    this.stats = new Map()
+    this.answers = new Map()
+  }
+
+  /** What the cells of a rule amount to: their numbers in order, average, counts. */
+  ruleStats(sheet: Sheet, rule: ConditionalFormat): RuleStatistics {
+    this.forgetOld()
+    let stats = this.stats.get(rule)
+    if (!stats) {
+      stats = statisticsOf(sheet, rule.ranges)
+      this.stats.set(rule, stats)
+    }
+    return stats
+  }
+
+  /**
+   * The result for one cell, or null when no rule applies. Of two rules that say something about the same
+   * part of the format, the one higher in the list counts.
+   */
+  eval(sheet: Sheet, r: number, c: number): ConditionalResult | null {
+    if (sheet.condFormats.length === 0) return null
+    this.forgetOld()
+    let answers = this.answers.get(sheet)
+    if (!answers || answers.cells.size >= MOST_ANSWERS) {
+      answers = new SheetAnswers(sheet)
+      this.answers.set(sheet, answers)
+    }
+    const key = KEY(r, c)
+    const known = answers.cells.get(key)
+    if (known !== undefined) return known
+
+    const given = answers.inRow(r).flatMap(({ rule, ranges }) => {
+      const applies = ranges.some(({ c1, c2 }) => c >= c1 && c <= c2)
+      return (applies && this.evalRule(sheet, rule, r, c)) || []
+    })
+    const result = given.length > 1 ? layered(given) : (given[0] ?? null)
+    answers.cells.set(key, result)
+    return result
+  }
+
+  /** The result of one rule for one of its cells, or null when it does not apply. */
+  evalRule(sheet: Sheet, rule: ConditionalFormat, r: number, c: number): ConditionalResult | null {
+    const value = sheet.getValue(r, c)
+    const graphic = GRAPHICS.get(rule.type)
+    if (graphic) return typeof value === 'number' ? graphic(value, rule, this.ruleStats(sheet, rule)) : null
+    const at = { sheet, rule, r, c, stats: () => this.ruleStats(sheet, rule) }
+    return HIGHLIGHTS.get(rule.type)?.(value, at) ? (rule.style ?? {}) : null
+  }
+}

@@ -1,0 +1,93 @@
+// Formulas of rules. They are written for the first cell that a rule applies to and mean the same place
+// beside every other one. A formula is parsed once; for each cell its references are moved where they
+// stand, because a rule is asked for every visible cell at every change.
+import { ERR, Matrix, RangeRef } from '../../../engine/core/index.ts'
+import { holdsCell, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { CellContext, evaluate, finalize } from '../../../engine/evaluate/index.ts'
+import { mapRefs, parse } from '../../../engine/parser/index.ts'
+import type { CellValue, Node, RefNode, Value } from '../../../engine/types.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+
+/** A reference of the tree, and how it was written. */
+interface MovingRef {
+  node: RefNode
+  written: RefNode
+}
+
+interface RelativeFormula {
+  tree: Node
+  refs: MovingRef[]
+  /** How far the references are moved from where they were written. */
+  dr: number
+  dc: number
+}
+
+const isRelative = ({ ar1, ac1, ar2, ac2, deleted }: RefNode): boolean => !deleted && !(ar1 && ac1 && ar2 && ac2)
+
+function compile(text: string): RelativeFormula | null {
+  try {
+    const refs: MovingRef[] = []
+    const tree = mapRefs(parse(text), written => {
+      if (!isRelative(written)) return written
+      const node = { ...written }
+      refs.push({ node, written })
+      return node
+    })
+    return { tree, refs, dr: 0, dc: 0 }
+  } catch {
+    return null
+  }
+}
+
+/** Formulas by their text, null for those with a mistake; each text is parsed once. */
+const compiled = new Map<string, RelativeFormula | null>()
+
+function formulaOf(text: string): RelativeFormula | null {
+  const formula = text.startsWith('=') ? text : `=${text}`
+  let known = compiled.get(formula)
+  if (known === undefined) {
+    known = compile(formula)
+    compiled.set(formula, known)
+  }
+  return known
+}
+
+function move(formula: RelativeFormula, dr: number, dc: number): void {
+  if (formula.dr === dr && formula.dc === dc) return
+  for (const { node, written } of formula.refs) {
+    const down = written.kind === 'cols' ? 0 : dr
+    const right = written.kind === 'rows' ? 0 : dc
+    if (!written.ar1) node.r1 = written.r1 + down
+    if (!written.ar2) node.r2 = written.r2 + down
+    if (!written.ac1) node.c1 = written.c1 + right
+    if (!written.ac2) node.c2 = written.c2 + right
+    node.deleted = !holdsCell(WHOLE_SHEET, node.r1, node.c1) || !holdsCell(WHOLE_SHEET, node.r2, node.c2)
+  }
+  formula.dr = dr
+  formula.dc = dc
+}
+
+/**
+ * What a formula written for the cell `base` means at the cell `at`, references unread. Undefined when the
+ * formula has a mistake or cannot be evaluated.
+ */
+export function valueRel(sheet: Sheet, text: string, base: CellPos, at: CellPos): Value {
+  const formula = formulaOf(text)
+  if (!formula) return undefined
+  try {
+    move(formula, at.r - base.r, at.c - base.c)
+    return evaluate(formula.tree, new CellContext(sheet.wb, sheet, at.r, at.c))
+  } catch {
+    return undefined
+  }
+}
+
+/** The same as a single value, that of the first cell or element; null after a failure. */
+export function evalRel(sheet: Sheet, text: string, base: CellPos, at: CellPos): CellValue {
+  const found = valueRel(sheet, text, base, at)
+  if (found === undefined) return null
+  const first = found instanceof RangeRef ? found.value(0, 0) : found instanceof Matrix ? found.data[0]?.[0] : found
+  const value = finalize(first)
+  return value instanceof Matrix ? ERR.VALUE : value
+}

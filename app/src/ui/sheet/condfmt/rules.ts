@@ -1,0 +1,183 @@
+// What each type of rule makes of one cell: highlights ask yes or no, graphics give a number its bar,
+// colour or icon.
+import {
+  compareValues,
+  ERR,
+  isErr,
+  nowSerial,
+  numToText,
+  parseInput,
+  serialToDate,
+  toBool,
+} from '../../../engine/core/index.ts'
+import { iconIndex, iconSetName } from '../../../engine/iconsets.ts'
+import type { CellValue } from '../../../engine/types.ts'
+import type { ConditionalFormat } from '../../../engine/workbook/records.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { mix } from './colors.ts'
+import type { ConditionalResult } from './index.ts'
+import { evalRel } from './relative-formula.ts'
+import { countKey, type RuleStatistics } from './statistics.ts'
+
+/** A rule at one of its cells. */
+export interface RuleAtCell {
+  sheet: Sheet
+  rule: ConditionalFormat
+  r: number
+  c: number
+  stats: () => RuleStatistics
+}
+
+/** The cell that a rule's formulas are written for. */
+export const baseOf = ({ ranges }: ConditionalFormat): { r: number; c: number } => ({
+  r: ranges[0]?.r1 ?? 0,
+  c: ranges[0]?.c1 ?? 0,
+})
+
+/** A limit of a rule at a cell: a formula's value, or what the text means when it is typed. */
+function operand({ sheet, rule, r, c }: RuleAtCell, limit: number | string | undefined): CellValue {
+  if (limit === undefined || limit === null || limit === '') return null
+  if (typeof limit === 'number') return limit
+  if (!limit.startsWith('=')) return parseInput(limit).value
+  return evalRel(sheet, limit, baseOf(rule), { r, c }) ?? ERR.VALUE
+}
+
+/** Comparisons with one limit, by the order of value and limit. */
+const ORDERS: ReadonlyMap<string | undefined, (order: number) => boolean> = new Map([
+  ['gt', (order: number) => order > 0],
+  ['lt', (order: number) => order < 0],
+  ['ge', (order: number) => order >= 0],
+  ['le', (order: number) => order <= 0],
+  ['eq', (order: number) => order === 0],
+  ['ne', (order: number) => order !== 0],
+])
+
+function compares(value: CellValue, at: RuleAtCell): boolean {
+  const { op, v1, v2 } = at.rule
+  if (isErr(value) || (value === null && op !== 'eq' && op !== 'ne')) return false
+  const first = operand(at, v1)
+  if (isErr(first)) return false
+  const ordered = ORDERS.get(op)
+  if (ordered) return ordered(compareValues(value, first))
+  if (op !== 'between' && op !== 'notBetween') return false
+  const second = operand(at, v2)
+  if (isErr(second)) return false
+  const [low, high] = compareValues(first, second) <= 0 ? [first, second] : [second, first]
+  return (compareValues(value, low) >= 0 && compareValues(value, high) <= 0) === (op === 'between')
+}
+
+const TEXT_TESTS: ReadonlyMap<string | undefined, (text: string, part: string) => boolean> = new Map([
+  ['contains', (text: string, part: string) => text.includes(part)],
+  ['notContains', (text: string, part: string) => !text.includes(part)],
+  ['begins', (text: string, part: string) => text.startsWith(part)],
+  ['ends', (text: string, part: string) => text.endsWith(part)],
+])
+
+function textOf(value: CellValue): string {
+  if (typeof value === 'number') return numToText(value)
+  return typeof value === 'boolean' ? String(value).toUpperCase() : String(value)
+}
+
+const monthOf = (day: number): number => {
+  const { y, m } = serialToDate(day)
+  return y * 12 + m
+}
+/** The Sunday on or before a day. */
+const weekOf = (day: number): number => day - serialToDate(day).wd
+
+const PERIODS: ReadonlyMap<string | undefined, (day: number, today: number) => boolean> = new Map([
+  ['today', (day: number, today: number) => day === today],
+  ['yesterday', (day: number, today: number) => day === today - 1],
+  ['tomorrow', (day: number, today: number) => day === today + 1],
+  ['last7', (day: number, today: number) => day > today - 7 && day <= today],
+  ['thisWeek', (day: number, today: number) => weekOf(day) === weekOf(today)],
+  ['lastWeek', (day: number, today: number) => weekOf(day) === weekOf(today) - 7],
+  ['nextWeek', (day: number, today: number) => weekOf(day) === weekOf(today) + 7],
+  ['thisMonth', (day: number, today: number) => monthOf(day) === monthOf(today)],
+  ['lastMonth', (day: number, today: number) => monthOf(day) === monthOf(today) - 1],
+  ['nextMonth', (day: number, today: number) => monthOf(day) === monthOf(today) + 1],
+])
+
+const isBlank = (value: CellValue): boolean => value === null || value === ''
+const occurs = (value: CellValue, at: RuleAtCell): number =>
+  value === null ? 0 : (at.stats().counts.get(countKey(value)) ?? 0)
+
+/** The last number that a top or bottom rule takes in; not a number when there are none. */
+function lastTaken({ rule, stats }: RuleAtCell): number {
+  const { sorted } = stats()
+  const n = rule.n || 10
+  const wanted = Math.floor(rule.percent ? (sorted.length * n) / 100 : n)
+  const taken = Math.min(Math.max(1, wanted), sorted.length)
+  return (rule.type === 'top' ? sorted[sorted.length - taken] : sorted[taken - 1]) ?? Number.NaN
+}
+
+/** Rules that give their style to the cells they hit. */
+export const HIGHLIGHTS: ReadonlyMap<string, (value: CellValue, at: RuleAtCell) => boolean> = new Map([
+  ['cellIs', compares],
+  [
+    'text',
+    (value, { rule }) =>
+      value !== null &&
+      TEXT_TESTS.get(rule.op)?.(textOf(value).toLowerCase(), String(rule.text ?? '').toLowerCase()) === true,
+  ],
+  ['dup', (value, at) => occurs(value, at) > 1],
+  ['unique', (value, at) => occurs(value, at) === 1],
+  ['top', (value, at) => typeof value === 'number' && value >= lastTaken(at)],
+  ['bottom', (value, at) => typeof value === 'number' && value <= lastTaken(at)],
+  ['aboveAvg', (value, at) => typeof value === 'number' && value > at.stats().avg],
+  ['belowAvg', (value, at) => typeof value === 'number' && value < at.stats().avg],
+  ['blanks', isBlank],
+  ['noBlanks', value => !isBlank(value)],
+  ['errors', isErr],
+  ['noErrors', value => !isErr(value)],
+  [
+    'date',
+    (value, { rule }) =>
+      typeof value === 'number' && PERIODS.get(rule.period)?.(Math.floor(value), Math.floor(nowSerial())) === true,
+  ],
+  [
+    'formula',
+    (_value, { sheet, rule, r, c }) => toBool(evalRel(sheet, rule.formula ?? '', baseOf(rule), { r, c })) === true,
+  ],
+] satisfies [string, (value: CellValue, at: RuleAtCell) => boolean][])
+
+const SCALE = ['#f8696b', '#ffeb84', '#63be7b']
+
+/** How far a value lies between two numbers; the whole way when they are one. */
+const partBetween = (value: number, low: number, high: number): number =>
+  high === low ? 1 : (value - low) / (high - low)
+
+function scaleColor(value: number, colors: readonly string[], { min, mid, max }: RuleStatistics): string {
+  const [first = '', second = first, third] = colors
+  if (min === max) return third === undefined ? first : second
+  if (third === undefined) return mix(first, second, partBetween(value, min, max))
+  return value <= mid
+    ? mix(first, second, partBetween(value, min, mid))
+    : mix(second, third, partBetween(value, mid, max))
+}
+
+/** Rules that show how a number stands among the others. */
+export const GRAPHICS: ReadonlyMap<
+  string,
+  (value: number, rule: ConditionalFormat, stats: RuleStatistics) => ConditionalResult
+> = new Map([
+  [
+    'dataBar',
+    (value: number, { color, gradient }: ConditionalFormat, { min, max }: RuleStatistics): ConditionalResult => {
+      const pct = Math.min(1, Math.max(0.03, partBetween(value, Math.min(0, min), max)))
+      return { bar: { pct, color: color || '#638ec6', gradient: gradient !== false } }
+    },
+  ],
+  [
+    'colorScale',
+    (value: number, { colors }: ConditionalFormat, stats: RuleStatistics): ConditionalResult => ({
+      fill: scaleColor(value, colors?.length ? colors : SCALE, stats),
+    }),
+  ],
+  [
+    'iconSet',
+    (value: number, rule: ConditionalFormat, stats: RuleStatistics): ConditionalResult => ({
+      icon: { set: iconSetName(rule.set), idx: iconIndex(rule, value, stats), only: rule.iconOnly === true },
+    }),
+  ],
+])

@@ -1,0 +1,98 @@
+// What a rule must know about all of its cells before it can judge one: their numbers in order, how often
+// each value occurs. Rules over the same cells share it, and it lasts until the sheet changes.
+import { KEY } from '../../../engine/core/index.ts'
+import type { IconStatistics } from '../../../engine/iconsets.ts'
+import type { CellValue, Rect } from '../../../engine/types.ts'
+import { lowerBound } from '../../../engine/workbook/filled-rows.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+
+/** Texts count as the same in any letter case; 1 and "1" differ. */
+export const countKey = (value: CellValue): CellValue => (typeof value === 'string' ? value.toLowerCase() : value)
+
+/** The filled cells of some ranges; a cell in two of them counts once. */
+function valuesIn(sheet: Sheet, ranges: readonly Rect[]): CellValue[] {
+  const filled = sheet.filled()
+  const columns = filled.filledColumns()
+  const values: CellValue[] = []
+  const seen = ranges.length > 1 ? new Set<number>() : null
+  for (const { r1, c1, r2, c2 } of ranges) {
+    for (const c of columns) {
+      if (c < c1 || c > c2) continue
+      const rows = filled.column(c)
+      // A copy: reading a value may compute a formula, which can fill further cells.
+      for (const r of rows.slice(lowerBound(rows, r1), lowerBound(rows, r2 + 1))) {
+        if (seen?.has(KEY(r, c))) continue
+        seen?.add(KEY(r, c))
+        const value = sheet.getValue(r, c)
+        if (value !== null) values.push(value)
+      }
+    }
+  }
+  return values
+}
+
+/** What the cells of a rule amount to. Everything is found out when it is first asked for. */
+export class RuleStatistics implements IconStatistics {
+  /** The state of the sheet for which it holds. */
+  readonly stamp: number
+  private readonly values: readonly CellValue[]
+  private ordered: readonly number[] | undefined
+  private mean: number | undefined
+  private occurrences: ReadonlyMap<CellValue, number> | undefined
+
+  constructor(sheet: Sheet, ranges: readonly Rect[]) {
+    this.values = valuesIn(sheet, ranges)
+    // Reading may compute formulas, which counts as a change.
+    this.stamp = sheet.stamp
+  }
+  /** The numbers, ascending. */
+  get sorted(): readonly number[] {
+    this.ordered ??= Array.from(Float64Array.from(this.values.filter(v => typeof v === 'number')).sort())
+    return this.ordered
+  }
+  /** Not a number when there are none; `max` likewise. */
+  get min(): number {
+    return this.sorted[0] ?? Number.NaN
+  }
+  get max(): number {
+    return this.sorted.at(-1) ?? Number.NaN
+  }
+  /** The number in the middle, or halfway between the two there. */
+  get mid(): number {
+    const half = (this.sorted.length - 1) / 2
+    return (this.sorted[Math.floor(half)]! + this.sorted[Math.ceil(half)]!) / 2
+  }
+  get avg(): number {
+    if (this.mean === undefined) {
+      const numbers = this.values.filter(v => typeof v === 'number')
+      this.mean = numbers.reduce((sum, n) => sum + n, 0) / Math.max(1, numbers.length)
+    }
+    return this.mean
+  }
+  /** How often each value occurs, by `countKey`. */
+  get counts(): ReadonlyMap<CellValue, number> {
+    if (this.occurrences) return this.occurrences
+    const counts = new Map<CellValue, number>()
+    for (const value of this.values) {
+      const key = countKey(value)
+      counts.set(key, (counts.get(key) ?? 0) + 1)
+    }
+    this.occurrences = counts
+    return counts
+  }
+}
+
+const known = new WeakMap<Sheet, Map<string, RuleStatistics>>()
+
+/** What the cells of some ranges amount to at the moment. */
+export function statisticsOf(sheet: Sheet, ranges: readonly Rect[]): RuleStatistics {
+  const ofSheet = known.get(sheet) ?? new Map<string, RuleStatistics>()
+  known.set(sheet, ofSheet)
+  const name = ranges.map(({ r1, c1, r2, c2 }) => `${r1},${c1},${r2},${c2}`).join(' ')
+  const last = ofSheet.get(name)
+  if (last?.stamp === sheet.stamp) return last
+  for (const [other, { stamp }] of ofSheet) if (stamp !== sheet.stamp) ofSheet.delete(other)
+  const statistics = new RuleStatistics(sheet, ranges)
+  ofSheet.set(name, statistics)
+  return statistics
+}

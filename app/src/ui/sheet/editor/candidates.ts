@@ -1,0 +1,62 @@
+// What formula autocomplete offers: tables, defined names and functions for a word, columns and parts of
+// a table inside its brackets.
+import { FUNCS } from '../../../engine/evaluate/registry.ts'
+import { ITEMS, tableAt } from '../../../engine/tables/index.ts'
+import type { Table } from '../../../engine/types.ts'
+import type { CellAt } from '../../../engine/workbook/selection.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
+import type { TableFragment } from './formula-text.ts'
+
+export interface Candidate {
+  name: string
+  /** A function, a defined name, a table, a table's column, or a special part of a table such as #Totals. */
+  kind: 'fn' | 'name' | 'table' | 'col' | 'item'
+}
+
+/** So many functions are offered at once. */
+const MOST_FUNCTIONS = 40
+
+/** Tables, names and functions that begin with a word, in this order. */
+export function wordCandidates(wb: Workbook, word: string): Candidate[] {
+  const begin = word.toUpperCase()
+  const named = (names: Iterable<string>, kind: Candidate['kind']): Candidate[] =>
+    Array.from(names)
+      .filter(name => name.toUpperCase().startsWith(begin))
+      .map(name => ({ name, kind }))
+  const tables = wb.allTables().map(({ t }) => t.name)
+  const names = Array.from(wb.names.values(), defined => defined.name)
+  // Names that begin with "_" are functions which only stored formulas call.
+  const functions = Array.from(FUNCS.keys()).filter(name => !name.startsWith('_'))
+  return [...named(tables, 'table'), ...named(names, 'name'), ...named(functions.sort(), 'fn').slice(0, MOST_FUNCTIONS)]
+}
+
+/** The table that a reference being typed means, seen from the cell that is edited. */
+export function fragmentTable(wb: Workbook, fragment: TableFragment, home: CellAt): Table | null {
+  if (fragment.table) return wb.getTable(fragment.table)?.t ?? null
+  const sheet = wb.sheetByUid(home.uid)
+  return sheet && tableAt(sheet, home.r, home.c)
+}
+
+/** Columns and parts of a table that begin with what is typed in its brackets. */
+export function tableCandidates(table: Table, { at, part }: TableFragment): Candidate[] {
+  const columns = table.columns.map(({ name }): Candidate => ({ name, kind: 'col' }))
+  const items = at ? [] : Array.from(ITEMS.values(), (name): Candidate => ({ name, kind: 'item' }))
+  const begin = part.toLowerCase()
+  return [...columns, ...items].filter(({ name }) => name.toLowerCase().startsWith(begin))
+}
+
+/** Characters that a column's name may not hold without brackets of its own. */
+const NEEDS_BRACKETS = /[\s'[\]#@,:.$&*+=\-></!()%?^{}"`;~]/
+
+function columnText(name: string): string {
+  const escaped = name.replace(/['[\]#@]/g, "'$&")
+  return NEEDS_BRACKETS.test(escaped) ? `[${escaped}]` : escaped
+}
+
+const ENDINGS: { readonly [kind in Candidate['kind']]: string } = { fn: '(', table: '[', name: '', col: ']', item: ']' }
+
+/** What accepting a candidate writes; the fragment is the table reference that it completes. */
+export function acceptedText({ name, kind }: Candidate, fragment: TableFragment | null): string {
+  const text = kind === 'col' ? columnText(name) : name
+  return `${fragment ? `${fragment.table}[${fragment.at}` : ''}${text}${ENDINGS[kind]}`
+}

@@ -1,0 +1,24 @@
+// The text that a cell offers for editing: what a person would type to get the cell's contents.
+import { round15 } from '../../../engine/core/index.ts'
+import { formatValue, isDateFormat } from '../../../engine/format/index.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+
+/** The first number beyond the last date, 12/31/9999. */
+const DATES_END = 2_958_466
+
+/** A number as a person would type it into a cell of a number format. */
+export function typedNumber(value: number, code = 'General'): string {
+  if (isDateFormat(code) && value >= 0 && value < DATES_END) {
+    if (value < 1) return formatValue(value, 'h:mm:ss AM/PM').text
+    return formatValue(value, Number.isInteger(value) ? 'm/d/yyyy' : 'm/d/yyyy h:mm:ss AM/PM').text
+  }
+  return code.includes('%') ? `${round15(value * 100)}%` : String(round15(value))
+}
+
+/** What editing a cell starts from: its formula, or its value as it would be typed. */
+export function editText(sheet: Sheet, r: number, c: number): string {
+  const cell = sheet.getCell(r, c)
+  const input = cell?.input ?? ''
+  if (!cell || cell.isFormula || typeof cell.value !== 'number') return input
+  return typedNumber(cell.value, sheet.getStyle(r, c).numFmt)
+}

@@ -1,0 +1,462 @@
+// The editor of one cell's text, in a box over the cell or in the formula bar; both boxes always hold the
+// same text. It decides what text a cell offers, lets the user point at the cells of a formula, and hands
+// the finished text to the window, which may refuse it: then the edit stays open as it was.
+//
+// While an edit is open the keyboard belongs to its box: whoever gives the focus back to the grid, such as
+// a dialog that closes, gives it to the edited text.
+import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../../engine/core/index.ts'
+import { shownCell } from '../../../engine/edit/rects.ts'
+import { dataEdge } from '../../../engine/region.ts'
+import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { byId, el } from '../../widgets/index.ts'
+import { REF_COLORS } from '../grid/index.ts'
+import type { Candidate } from './candidates.ts'
+import { CellBox } from './cell-box.ts'
+import { EditHistory } from './edit-history.ts'
+import { editText } from './edit-text.ts'
+import {
+  cycleAbsolute,
+  expectsReference,
+  isFormula,
+  type TableFragment,
+  type Word,
+  wordAround,
+} from './formula-text.ts'
+import { Ink } from './ink.ts'
+import { composeOnGrid } from './input-method.ts'
+import { keyAction } from './keys.ts'
+import { type EditedReference, findReferences } from './references.ts'
+import { suggestions } from './suggestions.ts'
+
+export interface BeginOptions {
+  /** In "enter" mode arrow keys leave the cell, in "edit" mode they move the caret. */
+  mode?: 'enter' | 'edit'
+  /** Text to start with instead of the cell's own. */
+  initial?: string
+  /** Edits in the formula bar. */
+  inBar?: boolean
+}
+
+export interface CommitOptions {
+  /** Ctrl+Shift+Enter. */
+  array?: boolean
+  /** Ctrl+Enter: the text goes into every selected cell. */
+  fillSelection?: boolean
+  /** The text was chosen from a list: it is no formula, whatever it begins with. */
+  picked?: boolean
+}
+
+/** A reference that is being pointed at: where it stands in the text, and the rectangle's fixed corner. */
+interface Pointing {
+  start: number
+  end: number
+  anchor: CellPos
+}
+
+const clamp = (value: number, high: number): number => Math.min(high, Math.max(0, value))
+
+export type { EditedReference }
+
+export class Editor {
+  readonly app: App
+  /** The box over the cell. */
+  readonly ta: HTMLTextAreaElement
+  /** The box of the formula bar. */
+  readonly fx: HTMLTextAreaElement
+  /** The list of completions and the tip with a function's arguments. */
+  readonly ac: HTMLElement
+  readonly tip: HTMLElement
+  /** An edit is open. */
+  active = false
+  mode: 'enter' | 'edit' = 'enter'
+  /** The formula bar is the box in use. */
+  inBar = false
+  /** An input method composes the first word on the grid, which keeps the focus until then. */
+  composing = false
+  /** The cell being edited. Its sheet is named by number, because undo replaces sheets. */
+  home: CellAt = { uid: 0, r: 0, c: 0 }
+  /** The cell's own text when the edit began. */
+  original = ''
+  /** References of the formula text in order of appearance; null when it is no formula. */
+  refs: EditedReference[] | null = null
+  /** The rectangle pointed at last. */
+  pointRange: EditedReference | null = null
+  point: Pointing | null = null
+  /** Moving corner of the rectangle being pointed at. */
+  cursor: CellPos = { r: 0, c: 0 }
+  /** Offered completions, the highlighted one, and what it completes. */
+  acItems: Candidate[] = []
+  acIdx = 0
+  acWord: Word | TableFragment | null = null
+  private readonly cellBox: CellBox
+  private readonly inks: readonly Ink[]
+  private readonly history = new EditHistory()
+  private whenClosed: (() => void)[] = []
+
+  constructor(app: App) {
+    this.app = app
+    this.ta = byId<HTMLTextAreaElement>('cellEditor')
+    this.fx = byId<HTMLTextAreaElement>('fxInput')
+    this.ac = el('div', { id: 'autoComplete', role: 'listbox', hidden: true })
+    this.tip = el('div', { id: 'fnTip', role: 'tooltip', hidden: true })
+    app.grid.wrap.append(this.ac, this.tip)
+    this.cellBox = new CellBox(this.ta, app.grid)
+    this.inks = [new Ink(this.ta), new Ink(this.fx)]
+    for (const box of [this.ta, this.fx]) this.listen(box)
+    // A cell that may not be changed leaves the formula bar without an edit: its text can only be copied.
+    this.fx.addEventListener('beforeinput', event => {
+      if (!this.active) event.preventDefault()
+    })
+    composeOnGrid(this)
+    app.grid.canvas.addEventListener('focus', () => {
+      if (this.active) this.focus()
+    })
+  }
+
+  private listen(box: HTMLTextAreaElement): void {
+    box.addEventListener('input', () => this.onInput(box))
+    box.addEventListener('keydown', event => this.onKey(event, box))
+    box.addEventListener('keyup', event => {
+      if (/^(?:ArrowLeft|ArrowRight|Home|End)$/.test(event.key)) this.updateTip()
+    })
+    box.addEventListener('click', () => {
+      this.endPoint()
+      this.updateTip()
+    })
+    box.addEventListener('dblclick', () => this.selectWord(box))
+    box.addEventListener('focus', () => {
+      if (this.active) this.inBar = box === this.fx
+      else if (box === this.fx && !this.app.isReadOnlyCell()) this.beginInBar()
+    })
+  }
+
+  /** A press puts the caret where the text is seen, so the text must not scroll away under it. */
+  private beginInBar(): void {
+    const { fx } = this
+    const { scrollLeft, scrollTop } = fx
+    this.begin({ mode: 'edit', inBar: true })
+    if (fx.matches(':active')) Object.assign(fx, { scrollLeft, scrollTop })
+  }
+
+  /** Browsers end the words of a formula at "$" and ".". */
+  private selectWord(box: HTMLTextAreaElement): void {
+    if (!this.isFormula()) return
+    const { start, end } = wordAround(box.value, box.selectionStart, box.selectionEnd)
+    box.setSelectionRange(start, end)
+  }
+
+  /** The box being typed into. */
+  get input(): HTMLTextAreaElement {
+    return this.inBar ? this.fx : this.ta
+  }
+  get text(): string {
+    return this.input.value
+  }
+  focus(): void {
+    this.input.focus({ preventScroll: true })
+  }
+  /** Resolves when no edit is open: what must not cut into half-typed text waits for it. */
+  closed(): Promise<void> {
+    return this.active ? new Promise(resolve => this.whenClosed.push(resolve)) : Promise.resolve()
+  }
+
+  // ---- opening and closing ----
+
+  /** The text that editing a cell of the active sheet starts from. */
+  editText(r: number, c: number): string {
+    return editText(this.app.sheet, r, c)
+  }
+
+  /** Opens an edit of the active cell; false when the cell may not be changed. An open edit must be closed before. */
+  begin({ mode = 'enter', initial, inBar = false }: BeginOptions = {}): boolean {
+    const { app, ta, fx } = this
+    const { r, c } = app.sel.active
+    if (app.isReadOnlyCell(r, c)) {
+      app.protectedWarning()
+      return false
+    }
+    this.active = true
+    this.mode = mode
+    this.inBar = inBar
+    this.point = null
+    this.pointRange = null
+    this.home = { uid: app.sheet.uid, r, c }
+    this.original = this.editText(r, c)
+    const text = initial ?? this.original
+    for (const box of [ta, fx]) if (box.value !== text) box.value = text
+    this.cellBox.wear(app.sheet.getStyle(r, c))
+    if (!inBar) app.grid.scrollIntoView(r, c)
+    this.reposition()
+    if (!this.composing) this.focus()
+    this.input.setSelectionRange(text.length, text.length)
+    this.history.begin({ text, start: text.length, end: text.length })
+    this.onInput(this.input, true)
+    this.showCaret()
+    this.showMode()
+    this.enableButtons(true)
+    app.grid.invalidate()
+    return true
+  }
+
+  /** Hands the text over; false when it was refused and the edit stays open. */
+  commit(options: CommitOptions = {}): boolean {
+    if (!this.active) return true
+    const { app, home } = this
+    this.goHome()
+    if (!app.commitEdit(home, this.text, options)) {
+      this.focus()
+      return false
+    }
+    this.end()
+    app.refreshUI()
+    return true
+  }
+
+  /** Ends the edit without storing. */
+  cancel(): void {
+    this.end()
+    this.app.refreshUI()
+  }
+
+  /** Closes the edit. */
+  end(): void {
+    const { app } = this
+    this.active = false
+    this.point = null
+    this.pointRange = null
+    this.refs = null
+    this.ta.hidden = true
+    for (const ink of this.inks) ink.show([])
+    this.hideAC()
+    this.hideTip()
+    this.enableButtons(false)
+    this.goHome()
+    app.setMode('Ready')
+    if (this.composing) {
+      this.composing = false
+      app.grid.canvas.blur()
+    }
+    app.grid.canvas.focus()
+    this.fx.scrollTo(0, 0)
+    app.grid.invalidate()
+    for (const resolve of this.whenClosed.splice(0)) resolve()
+  }
+
+  /** Shows the sheet of the edited cell again, after pointing at another one. */
+  private goHome(): void {
+    const { app, home } = this
+    const sheet = app.wb.sheetByUid(home.uid)
+    if (sheet && sheet.uid !== app.sheet.uid) app.activateSheet(sheet, true)
+  }
+  private enableButtons(on: boolean): void {
+    for (const id of ['fxCancel', 'fxEnter']) byId<HTMLButtonElement>(id).disabled = !on
+  }
+  private showMode(): void {
+    this.app.setMode(this.mode === 'enter' ? 'Enter' : 'Edit')
+  }
+  /** Changes between leaving the cell and moving the caret with the arrow keys. */
+  switchMode(): void {
+    this.mode = this.mode === 'enter' ? 'edit' : 'enter'
+    this.point = null
+    this.showMode()
+  }
+
+  // ---- the boxes ----
+
+  /** Places the box over its cell and sizes it for its text; the grid calls it after every paint. */
+  reposition(): void {
+    if (!this.active) return
+    const { app, ta, home } = this
+    const { grid, sheet } = app
+    if (sheet.uid !== home.uid) {
+      this.leaveCell()
+      return
+    }
+    ta.hidden = false
+    const { r1, c1, r2, c2 } = shownCell(sheet, home.r, home.c)
+    if (!this.cellBox.place(r1, c1, grid.rectOf(r1, c1, r2, c2))) return
+    for (const ink of this.inks) ink.place()
+  }
+
+  /** While another sheet is shown, the text goes on in the formula bar. */
+  private leaveCell(): void {
+    const { ta, fx } = this
+    if (ta.hidden) return
+    const { selectionStart, selectionEnd } = ta
+    ta.hidden = true
+    for (const ink of this.inks) ink.place()
+    if (this.inBar) return
+    fx.setSelectionRange(selectionStart, selectionEnd)
+    fx.focus()
+    this.updateTip()
+  }
+
+  /** Gives the other box the text of this one. */
+  sync(box: HTMLTextAreaElement): void {
+    const other = box === this.ta ? this.fx : this.ta
+    if (other.value !== box.value) other.value = box.value
+  }
+
+  /** Scrolls to a caret at the end of the text: browsers do that only for what is typed. */
+  showCaret(): void {
+    const { input } = this
+    if (input.selectionEnd < input.value.length) return
+    input.scrollLeft = input.scrollWidth
+    input.scrollTop = input.scrollHeight
+  }
+
+  /** Typing goes on at the cell, wherever the sheet was scrolled; in a formula the next reference may be there. */
+  private typed(): void {
+    const { app, home, inBar } = this
+    this.endPoint()
+    if (!inBar && !this.isFormula() && app.sheet.uid === home.uid) app.grid.scrollIntoView(home.r, home.c)
+  }
+
+  /** Takes note of a changed text. */
+  onInput(box: HTMLTextAreaElement, initial = false): void {
+    if (!this.active) return
+    this.sync(box)
+    this.remember()
+    if (!initial) this.typed()
+    this.reposition()
+    this.computeRefs()
+    this.updateAC()
+    this.updateTip()
+    this.app.grid.invalidate()
+  }
+
+  onKey(event: KeyboardEvent, box: HTMLTextAreaElement): void {
+    // Keys that an input method is using belong to it: its Enter accepts a word, not the cell.
+    if (event.isComposing || event.keyCode === 229) return
+    const act = keyAction(this, event, box)
+    if (!act) return
+    event.preventDefault()
+    act()
+  }
+
+  /** Puts a text in the place of what is selected in a box. */
+  replaceSelection(box: HTMLTextAreaElement, text: string): void {
+    box.setRangeText(text, box.selectionStart, box.selectionEnd, 'end')
+    this.onInput(box)
+    this.showCaret()
+  }
+
+  /** Moves the "$" signs of the address at the caret on, or of all that are selected: A1, $A$1, A$1, $A1. */
+  toggleAbsolute(box: HTMLTextAreaElement): void {
+    const cycled = cycleAbsolute(box.value, box.selectionStart, box.selectionEnd)
+    if (!cycled) return
+    box.value = cycled.text
+    box.setSelectionRange(cycled.start, cycled.end)
+    this.onInput(box)
+  }
+
+  /** Notes the text for undoing; `again` when a reference was only moved on to other cells. */
+  private remember(again = false): void {
+    const { value: text, selectionStart: start, selectionEnd: end } = this.input
+    this.history.add({ text, start, end }, again)
+  }
+  /** Undoes (-1) or redoes (1) a change of the text. */
+  stepHistory(by: 1 | -1): void {
+    const { input } = this
+    const found = this.history.step(by)
+    if (!found) return
+    input.value = found.text
+    input.setSelectionRange(found.start, found.end)
+    this.onInput(input)
+    this.showCaret()
+  }
+
+  // ---- references ----
+
+  isFormula(): boolean {
+    return isFormula(this.text)
+  }
+
+  /** Finds the references of the text, for the grid to frame, and colours them as their frames. */
+  computeRefs(): void {
+    const { app, home, text } = this
+    const sheet = app.wb.sheetByUid(home.uid)
+    const found = sheet && findReferences(app.wb, text, { sheet, r: home.r, c: home.c })
+    this.refs = found?.map(({ range }) => range) ?? null
+    const parts = (found ?? []).map(({ start, end }, i) => ({ start, end, color: REF_COLORS[i % REF_COLORS.length]! }))
+    for (const ink of this.inks) ink.show(parts)
+  }
+
+  /** The reference that pointing at cells inserts. */
+  refText(r1: number, c1: number, r2: number, c2: number, sheet: Sheet): string {
+    const prefix = sheet.uid === this.home.uid ? '' : `${quoteSheet(sheet.name)}!`
+    if (r1 === 0 && r2 === MAX_ROWS - 1) return `${prefix}${colToName(c1)}:${colToName(c2)}`
+    if (c1 === 0 && c2 === MAX_COLS - 1) return `${prefix}${r1 + 1}:${r2 + 1}`
+    if (r1 === r2 && c1 === c2) ({ r2, c2 } = this.app.sheet.mergeAt(r1, c1) ?? { r2, c2 })
+    return `${prefix}${addr(r1, c1)}${r1 === r2 && c1 === c2 ? '' : `:${addr(r2, c2)}`}`
+  }
+
+  /** Whether a click on a cell or an arrow key inserts a reference now. */
+  canPoint(): boolean {
+    if (!this.active || !this.isFormula()) return false
+    return this.point !== null || expectsReference(this.text, this.input.selectionStart)
+  }
+
+  /** Inserts a reference to cells of the active sheet, or puts it in the place of the one pointed at before. */
+  insertPoint(r1: number, c1: number, r2: number, c2: number): void {
+    const { app, input } = this
+    const rect = app.normRange({ r1, c1, r2, c2 })
+    const reference = this.refText(rect.r1, rect.c1, rect.r2, rect.c2, app.sheet)
+    const again = this.point !== null
+    this.point ??= { start: input.selectionStart, end: input.selectionEnd, anchor: { r: r1, c: c1 } }
+    input.setRangeText(reference, this.point.start, this.point.end, 'end')
+    this.point.end = this.point.start + reference.length
+    this.pointRange = { sheet: app.sheet, ...rect }
+    this.cursor = { r: r2, c: c2 }
+    this.sync(input)
+    this.remember(again)
+    this.reposition()
+    this.computeRefs()
+    this.showCaret()
+    this.hideAC()
+    this.updateTip()
+    app.setMode('Point')
+    app.grid.invalidate()
+  }
+
+  /** A cell is pressed; extending goes on from the corner pointed at first. */
+  pointStart(r: number, c: number, extending: boolean): void {
+    if (extending && this.point) {
+      this.pointExtend(r, c)
+      return
+    }
+    if (this.point) this.point.anchor = { r, c }
+    this.insertPoint(r, c, r, c)
+  }
+  pointExtend(r: number, c: number): void {
+    if (this.point) this.insertPoint(this.point.anchor.r, this.point.anchor.c, r, c)
+  }
+  /** The mouse is let go; the next press or arrow key can still replace the reference. */
+  pointEnd(): void {
+    this.focus()
+  }
+  /** An arrow key points at the next cell. */
+  pointMove(dr: number, dc: number, extending: boolean): void {
+    const from = this.point ? this.cursor : this.home
+    this.pointTo({ r: clamp(from.r + dr, MAX_ROWS - 1), c: clamp(from.c + dc, MAX_COLS - 1) }, extending)
+  }
+  /** Ctrl and an arrow key point at the edge of the data. */
+  pointEdge(dr: number, dc: number, extending: boolean): void {
+    const from = this.point ? this.cursor : this.home
+    this.pointTo(dataEdge(this.app.sheet, from.r, from.c, dr, dc) ?? from, extending)
+  }
+  private pointTo({ r, c }: CellPos, extending: boolean): void {
+    this.pointStart(r, c, extending)
+    this.app.grid.scrollIntoView(r, c)
+  }
+  /** What was pointed at stays in the text; the next reference is a new one. */
+  endPoint(): void {
+    this.point = null
+    if (this.active && this.app.statusMode === 'Point') this.showMode()
+  }
+}
+
+extend(Editor, suggestions)

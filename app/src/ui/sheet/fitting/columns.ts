@@ -1,0 +1,107 @@
+// How wide columns must be: for numbers that were just typed or got another look, which would show as "####",
+// and for everything that stands in them.
+import { KC, KR } from '../../../engine/core/index.ts'
+import type { Rect, Style } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { displayOf } from '../grid/display.ts'
+import { INDENT } from '../grid/text-layout.ts'
+
+/** Free pixels beside a number, and beside the widest text of a column that is fitted to all it holds. */
+const MARGIN = 6
+const WIDE_MARGIN = 10
+/** Pixels of a filter's button. */
+const FILTER_BUTTON = 18
+
+function widthFor(app: App, sheet: Sheet, r: number, c: number): number {
+  const style = sheet.getStyle(r, c)
+  if (style.wrap || style.shrink || style.rotate || sheet.mergeAt(r, c)) return 0
+  const shown = displayOf(sheet, r, c, style)
+  // Texts run on beside their cell, and numbers without a format lose decimals.
+  if (!shown?.isNum || shown.fmt === 'General') return 0
+  return Math.ceil(app.grid.textWidth(shown.text, app.cssFont(style))) + MARGIN
+}
+
+/**
+ * Makes columns wider whose typed date or amount would show as "####", as far as the first row of a range
+ * tells. Columns that the user has made narrower than usual stay as they are.
+ */
+export function widenColumns(app: App, sheet: Sheet, { r1, c1, c2 }: Rect): void {
+  for (let c = c1; c <= c2; c++) {
+    const width = sheet.colWidth(c)
+    const needed = width < sheet.defaultColW ? 0 : widthFor(app, sheet, r1, c)
+    if (needed > width) sheet.colWidths.set(c, needed)
+  }
+}
+
+/** Rows of the smallest and the largest number of a column in one style. */
+interface Extremes {
+  low: number
+  lowRow: number
+  high: number
+  highRow: number
+}
+
+/**
+ * Makes columns wider whose numbers a new format would turn into "####". In a column of one format the largest
+ * and the smallest number take the most room, so only those are measured.
+ */
+export function widenForNumbers(app: App, sheet: Sheet, range: Rect): void {
+  const columns = new Map<number, Map<Style, Extremes>>()
+  sheet.eachValue(app.clipRange(range), (value, r, c) => {
+    if (typeof value !== 'number' || sheet.colWidth(c) < sheet.defaultColW) return undefined
+    const style = sheet.getStyle(r, c)
+    let styles = columns.get(c)
+    if (!styles) columns.set(c, (styles = new Map()))
+    const known = styles.get(style)
+    if (!known) styles.set(style, { low: value, lowRow: r, high: value, highRow: r })
+    else if (value > known.high) Object.assign(known, { high: value, highRow: r })
+    else if (value < known.low) Object.assign(known, { low: value, lowRow: r })
+    return undefined
+  })
+  for (const [c, styles] of columns) {
+    for (const { lowRow, highRow } of styles.values()) {
+      const needed = Math.max(widthFor(app, sheet, lowRow, c), widthFor(app, sheet, highRow, c))
+      if (needed > sheet.colWidth(c)) sheet.colWidths.set(c, needed)
+    }
+  }
+}
+
+/**
+ * Pixels that the contents of columns need between two rows; columns without contents are left out. All columns
+ * are measured in one walk over the sheet's cells, because a whole sheet may be fitted at once.
+ */
+export function measureColumns(
+  app: App,
+  sheet: Sheet,
+  cols: ReadonlySet<number>,
+  r1: number,
+  r2: number,
+): Map<number, number> {
+  const { filter } = sheet
+  const widest = new Map<number, number>()
+
+  const measure = (r: number, c: number): void => {
+    const style = sheet.getStyle(r, c)
+    const shown = displayOf(sheet, r, c, style, app.showFormulas)
+    if (!shown) return
+    const font = app.cssFont(style)
+    let width = INDENT * (style.indent ?? 0)
+    if (filter && r === filter.r1 && c >= filter.c1 && c <= filter.c2) width += FILTER_BUTTON
+    width += Math.max(...shown.text.split('\n').map(line => app.grid.textWidth(line, font)))
+    if (width <= (widest.get(c) ?? 0)) return
+    // Merged areas have room beside the column. They are looked for last: few cells are wider than all before.
+    if (!sheet.mergeAt(r, c)) widest.set(c, width)
+  }
+
+  // Lists made beforehand: showing a value may compute a formula whose array takes or leaves cells.
+  for (const { r, c, hasInput } of [...sheet.cells.values()]) {
+    if (hasInput && r >= r1 && r <= r2 && cols.has(c)) measure(r, c)
+  }
+  for (const key of [...sheet.spillCells.keys()]) {
+    const r = KR(key)
+    const c = KC(key)
+    if (r >= r1 && r <= r2 && cols.has(c) && !sheet.getCell(r, c)?.hasInput) measure(r, c)
+  }
+  return new Map([...widest].map(([c, width]) => [c, Math.ceil(width + WIDE_MARGIN)]))
+}

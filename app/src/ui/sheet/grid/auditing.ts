@@ -1,0 +1,110 @@
+// What helps to find mistakes: circles around invalid data, arrows between formulas and what they
+// read, and all notes at once.
+import { KC, KR } from '../../../engine/core/index.ts'
+import type { CellNote } from '../../../engine/workbook/records.ts'
+import type { TraceArrow } from '../../window/seams/index.ts'
+import type { Box, Point } from './drag.ts'
+import { labelFont } from './fonts.ts'
+import type { Grid } from './grid.ts'
+import type { Pane } from './layout.ts'
+import { onSheet } from './positions.ts'
+
+const CIRCLE = '#e02020'
+const ARROW = '#2f5fd0'
+const ELSEWHERE = '#333'
+
+export function drawCircles(grid: Grid, pane: Pane): void {
+  const { app, pen } = grid
+  const { ctx } = pen
+  if (app.invalidCircles.length === 0) return
+  pen.apart(() => {
+    ctx.strokeStyle = CIRCLE
+    ctx.lineWidth = 2
+    for (const { r, c } of app.invalidCircles) {
+      if (!pane.rowMap.has(r) || !pane.colMap.has(c)) continue
+      const { x, y, w, h } = grid.rectOf(r, c, r, c)
+      ctx.beginPath()
+      ctx.ellipse(x + w / 2, y + h / 2, w / 2 + 3, h / 2 + 2, 0, 0, 2 * Math.PI)
+      ctx.stroke()
+    }
+  })
+}
+
+const middle = ({ x, y, w, h }: Box): Point => ({ x: x + w / 2, y: y + h / 2 })
+
+/** A small sheet: the other end of an arrow lies on another one. */
+function drawSheetSign({ pen }: Grid, { x, y }: Point): void {
+  pen.fill(x - 9, y - 7, 18, 12, ELSEWHERE)
+  pen.fill(x - 7, y - 5, 14, 8, '#fff')
+}
+
+function drawHead({ pen }: Grid, tail: Point, head: Point, color: string): void {
+  const angle = Math.atan2(head.y - tail.y, head.x - tail.x)
+  const corner = (turn: number): number[] => [head.x - 9 * Math.cos(angle + turn), head.y - 9 * Math.sin(angle + turn)]
+  pen.polygon([head.x, head.y, ...corner(0.4), ...corner(-0.4)], color)
+}
+
+/** Where an arrow leaves the cells it starts from: the middle of the first of them. */
+function startOf({ x, y, w, h }: Box, z: number): Point {
+  return { x: x + Math.min(w, 64 * z) / 2, y: y + Math.min(h, 20 * z) / 2 }
+}
+
+function drawArrow(grid: Grid, { from, to, offSheet }: TraceArrow): void {
+  const { sheet, pen, z } = grid
+  const fromHere = from.sheet.uid === sheet.uid
+  const toHere = to.sheet.uid === sheet.uid
+  const { r1, c1, r2, c2 } = onSheet(from)
+  if (!toHere) {
+    if (fromHere) drawSheetSign(grid, startOf(grid.rectOf(r1, c1, r2, c2), z))
+    return
+  }
+  const target = middle(grid.rectOf(to.r1, to.c1, to.r1, to.c1))
+  const head = { x: target.x - 6, y: target.y }
+  if (offSheet || !fromHere) {
+    const tail = { x: head.x - 60, y: head.y - 30 }
+    pen.line(tail.x, tail.y, head.x, head.y, 1.5, ELSEWHERE, [4, 3])
+    drawSheetSign(grid, tail)
+    drawHead(grid, tail, head, ELSEWHERE)
+    return
+  }
+  const box = grid.rectOf(r1, c1, r2, c2)
+  if (r1 !== r2 || c1 !== c2) pen.frame(box.x + 1, box.y + 1, box.w - 2, box.h - 2, 2, ARROW)
+  const tail = startOf(box, z)
+  const { ctx } = pen
+  pen.ink(ARROW)
+  ctx.beginPath()
+  ctx.arc(tail.x, tail.y, 3, 0, 2 * Math.PI)
+  ctx.fill()
+  pen.line(tail.x, tail.y, head.x, head.y, 1.6, ARROW)
+  drawHead(grid, tail, head, ARROW)
+}
+
+export function drawArrows(grid: Grid): void {
+  for (const arrow of grid.app.arrows) drawArrow(grid, arrow)
+}
+
+/** Lines of a note that are shown. */
+const NOTE_LINES = 6
+
+function drawNote(grid: Grid, { author, text }: CellNote, cell: Box): void {
+  const { pen, z } = grid
+  const font = labelFont(11, z)
+  const lines = grid.wrapLines(author ? `${author}: ${text}` : text, 150 * z, font).slice(0, NOTE_LINES)
+  const x = Math.round(cell.x + cell.w + 12)
+  const y = Math.round(cell.y - 4)
+  const w = 160 * z
+  const h = lines.length * 14 * z + 10
+  pen.line(cell.x + cell.w - 2, cell.y + 2, x, y + 6, 1, '#555')
+  pen.fill(x, y, w, h, '#fffbd1')
+  pen.frame(x + 0.5, y + 0.5, Math.round(w) - 1, Math.round(h) - 1, 1, '#b8ad5c')
+  for (const [i, line] of lines.entries()) pen.text(line, x + 5, y + 14 * z * (i + 1), font, '#222')
+}
+
+/** The notes of all cells that show in a pane. */
+export function drawNotes(grid: Grid, { rowMap, colMap }: Pane): void {
+  for (const [key, note] of grid.sheet.comments) {
+    const r = KR(key)
+    const c = KC(key)
+    if (rowMap.has(r) && colMap.has(c)) drawNote(grid, note, grid.rectOf(r, c, r, c))
+  }
+}

@@ -1,0 +1,84 @@
+// The borders of cells. A cell's left and top borders lie on the last pixels of the cells before it,
+// its right and bottom ones on its own.
+import type { BorderEdge, Borders } from '../../../engine/types.ts'
+import type { Box } from './drag.ts'
+import type { Pen } from './pen.ts'
+
+interface BorderLine {
+  /** Pixels; borders do not grow with the zoom. */
+  width: number
+  dash?: readonly number[]
+}
+const LINES: ReadonlyMap<string, BorderLine> = new Map<string, BorderLine>([
+  ['thin', { width: 1 }],
+  ['medium', { width: 2 }],
+  ['thick', { width: 3 }],
+  ['dashed', { width: 1, dash: [4, 2] }],
+  ['dotted', { width: 1, dash: [1, 2] }],
+  ['dashDot', { width: 1, dash: [6, 2, 1, 2] }],
+  ['mediumDashed', { width: 2, dash: [4, 2] }],
+  ['double', { width: 1 }],
+])
+const THIN: BorderLine = { width: 1 }
+
+const lineOf = (edge: BorderEdge): BorderLine => LINES.get(edge.style) ?? THIN
+const isDouble = (edge: BorderEdge | undefined): boolean => edge?.style === 'double'
+
+/** Draws the edges of a border record around a box, in `automatic` where an edge has no colour of its own. */
+export function drawBorders(pen: Pen, { x, y, w, h }: Box, borders: Borders, automatic: string): void {
+  const colorOf = (edge: BorderEdge): string => edge.color || automatic
+  const left = Math.round(x) - 1
+  const right = Math.round(x + w) - 1
+  const top = Math.round(y) - 1
+  const bottom = Math.round(y + h) - 1
+  const { t, b, l, r, dd, du } = borders
+
+  /** Middle of a line on the pixel that begins at an edge: lines of even width reach one pixel further back. */
+  const on = (edge: number, width: number): number => edge + (width % 2) / 2
+
+  /** One line of a double border, `by` pixels outside the edge, meeting those of the sides it ends at. */
+  const ends = (by: number, first: BorderEdge | undefined, last: BorderEdge | undefined): [number, number] => [
+    isDouble(first) ? by : 0,
+    isDouble(last) ? by : 0,
+  ]
+  const across = (edge: BorderEdge | undefined, at: number, outward: 1 | -1): void => {
+    if (!edge) return
+    const color = colorOf(edge)
+    if (isDouble(edge)) {
+      for (const by of [1, -1]) {
+        const [before, after] = ends(by, l, r)
+        pen.across(left - before, right + 1 + after, at + 0.5 + outward * by, 1, color)
+      }
+      return
+    }
+    const { width, dash } = lineOf(edge)
+    const half = width === 3 ? 1 : 0
+    pen.across(left - half, right + 1 + half, on(at, width), width, color, dash)
+  }
+  const down = (edge: BorderEdge | undefined, at: number, outward: 1 | -1): void => {
+    if (!edge) return
+    const color = colorOf(edge)
+    if (isDouble(edge)) {
+      for (const by of [1, -1]) {
+        const [before, after] = ends(by, t, b)
+        pen.down(top - before, bottom + 1 + after, at + 0.5 + outward * by, 1, color)
+      }
+      return
+    }
+    const { width, dash } = lineOf(edge)
+    const half = width === 3 ? 1 : 0
+    pen.down(top - half, bottom + 1 + half, on(at, width), width, color, dash)
+  }
+  across(t, top, -1)
+  across(b, bottom, 1)
+  down(l, left, -1)
+  down(r, right, 1)
+  for (const [edge, from, to] of [
+    [dd, top, bottom],
+    [du, bottom, top],
+  ] as const) {
+    if (!edge) continue
+    const { width, dash } = lineOf(edge)
+    pen.line(on(left, width), on(from, width), on(right, width), on(to, width), width, colorOf(edge), dash)
+  }
+}

@@ -1,0 +1,193 @@
+// The texts of a pane's cells. One that is wider than its cell runs over blank neighbours, and so may
+// the texts of cells beside the pane: who scrolls to the right still reads the rest of a long heading.
+import { KEY, MAX_COLS } from '../../../engine/core/index.ts'
+import { holdsCell } from '../../../engine/edit/rects.ts'
+import type { Rect, Style } from '../../../engine/types.ts'
+import type { ConditionalResult } from '../condfmt/index.ts'
+import { textOn } from './colors.ts'
+import type { Box } from './drag.ts'
+import type { Grid } from './grid.ts'
+import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
+import { type ColoredText, paintTexts } from './paint-texts.ts'
+import type { Paper } from './paper.ts'
+import { layText, type Neighbours } from './text-layout.ts'
+
+/** Colour of links whose cell has none of its own. */
+const LINK = '#2b6fd6'
+/** So many columns beside a pane are searched for texts that run into it. */
+const BESIDE = 100
+
+/** What the texts must know of the cells. */
+export interface CellLooks {
+  styleOf(r: number, c: number): Style
+  /** What conditional formats make of a cell. */
+  resultOf(r: number, c: number): ConditionalResult | null
+  isMerged(r: number, c: number): boolean
+}
+
+interface TextEntry {
+  r: number
+  c: number
+  /** Position among the columns; -1 for a merged area, which keeps its text. */
+  at: number
+  box: Box
+  style: Style
+  result: ConditionalResult | null
+}
+
+/** The next columns to the left (-1) or right (1) of a pane that may hold texts which run into it. */
+function columnsBeside({ sheet, layout, z }: Grid, { cols }: Pane, step: 1 | -1): LayoutCol[] {
+  const edge = step < 0 ? cols[0]! : cols.at(-1)!
+  // Frozen columns keep their texts, and take none.
+  if (!layout || layout.pl || (edge.frozen && !edge.split)) return []
+  const end = step < 0 ? layout.fc - 1 : Math.min(MAX_COLS, sheet.usedBounds().c2 + 1)
+  const beside: LayoutCol[] = []
+  let x = step < 0 ? edge.x : edge.x + edge.w
+  for (let c = edge.c + step; (end - c) * step > 0 && beside.length < BESIDE; c += step) {
+    const w = sheet.colWidth(c) * z
+    beside.push({ c, x: step < 0 ? x - w : x, w })
+    x += step * w
+  }
+  return beside
+}
+
+/** Whether something is painted behind a text that would be lost with the gridlines. */
+const hasFill = (style: Style, result: ConditionalResult | null): boolean =>
+  Boolean(result?.fill || style.fill || style.pattern || style.gradient)
+
+export class CellTexts {
+  private readonly grid: Grid
+  private readonly pane: Pane
+  private readonly paper: Paper
+  private readonly looks: CellLooks
+  private readonly entries: TextEntry[] = []
+  /** The columns of the pane, with those beside it; `first` and `last` are the pane's own. */
+  readonly cols: readonly LayoutCol[]
+  private readonly first: number
+  private readonly last: number
+  /** Beyond these cells all are blank. */
+  private readonly used: Rect
+
+  constructor(grid: Grid, pane: Pane, paper: Paper, looks: CellLooks) {
+    this.grid = grid
+    this.pane = pane
+    this.paper = paper
+    this.looks = looks
+    this.used = grid.sheet.usedBounds()
+    const before = columnsBeside(grid, pane, -1).reverse()
+    this.cols = [...before, ...pane.cols, ...columnsBeside(grid, pane, 1)]
+    this.first = before.length
+    this.last = before.length + pane.cols.length - 1
+  }
+
+  /** Takes the text of a cell in the n-th column of the pane. */
+  add(r: number, n: number, box: Box, style: Style, result: ConditionalResult | null): void {
+    const at = this.first + n
+    this.entries.push({ r, c: this.cols[at]!.c, at, box, style, result })
+  }
+  addMerged(r: number, c: number, box: Box, style: Style, result: ConditionalResult | null): void {
+    this.entries.push({ r, c, at: -1, box, style, result })
+  }
+  /** Takes the texts beside the pane that may run into a row of it: those of the nearest cells with a value. */
+  addBeside({ r, y, h }: LayoutRow): void {
+    const { cols, first, last, looks } = this
+    for (const step of [-1, 1] as const) {
+      const start = step < 0 ? first : last
+      if (!cols[start + step]) continue
+      let at = start
+      while (cols[at] && this.takesText(r, cols[at]!.c)) at += step
+      const col = cols[at]
+      if (!col || at === start || (at >= first && at <= last) || looks.isMerged(r, col.c)) continue
+      const { c, x, w } = col
+      this.entries.push({ r, c, at, box: { x, y, w, h }, style: looks.styleOf(r, c), result: looks.resultOf(r, c) })
+    }
+  }
+
+  /** Lays all texts out before drawing one: what clears the way for a text must not wipe out another. */
+  draw(): void {
+    const texts: ColoredText[] = []
+    for (const entry of this.entries) {
+      const text = this.lay(entry)
+      if (!text) continue
+      texts.push(text)
+      const { left, right } = text.laid.over
+      for (let n = -left; n <= right; n++) if (n !== 0) this.clearUnder(entry, n)
+    }
+    paintTexts(this.grid.pen, this.pane, texts)
+  }
+
+  /** Whether text of the cells beside it may run over a cell. */
+  private takesText(r: number, c: number): boolean {
+    if (this.looks.isMerged(r, c)) return false
+    // Looking a blank cell up among a million others takes long, and a frame asks for thousands.
+    if (!holdsCell(this.used, r, c)) return true
+    const value = this.grid.sheet.getValue(r, c)
+    return value === null || value === ''
+  }
+
+  private neighboursOf({ r, c, at }: TextEntry): Neighbours {
+    const { cols } = this
+    const { sheet } = this.grid
+    // In long runs of hidden columns some are not listed; texts stop there.
+    const neighbour = (n: number): LayoutCol | null => {
+      const col = at < 0 ? undefined : cols[at + n]
+      return col?.c === c + n ? col : null
+    }
+    return {
+      room: n => {
+        const col = neighbour(n)
+        return col && this.takesText(r, col.c) ? col.w : null
+      },
+      shared: n => {
+        const col = neighbour(n)
+        const takes = col && sheet.getStyle(r, col.c).hAlign === 'centerAcross' && sheet.getValue(r, col.c) === null
+        return takes ? col.w : null
+      },
+    }
+  }
+
+  private lay(entry: TextEntry): ColoredText | null {
+    const { grid } = this
+    const { app, sheet, theme, z, pen } = grid
+    const { r, c, at, result, box } = entry
+    if (result?.icon?.only || this.isEdited(r, c)) return null
+    const display = grid.cellDisplay(r, c, entry.style)
+    if (!display) return null
+    const link = sheet.links.size > 0 && sheet.links.has(KEY(r, c))
+    const style = withResult(entry.style, result)
+    const { showFormulas } = app
+    const neighbours = this.neighboursOf(entry)
+    const laid = layText({ display, style, box, merged: at < 0, showFormulas, link, neighbours }, z, pen)
+    if (!laid) return null
+    const color = result?.color ?? style.color
+    const own = link ? (color ?? LINK) : (display.color ?? color)
+    return { laid, color: own ?? textOn(theme, result?.fill ?? style.fill) }
+  }
+
+  /** The editor shows the text of its cell, which may be shorter by now. */
+  private isEdited(r: number, c: number): boolean {
+    const { app, sheet } = this.grid
+    const { active, home } = app.editor
+    return active && home.r === r && home.c === c && home.uid === sheet.uid
+  }
+
+  /** Takes the gridlines away under text that runs over a neighbour, unless that has a fill. */
+  private clearUnder({ r, at, box }: TextEntry, n: number): void {
+    const { cols, first, last } = this
+    const i = at + n
+    const col = cols[i]!
+    if (i < first || i > last || col.w <= 0 || this.isFilled(r, col.c)) return
+    const before = cols[i - 1]
+    this.paper.clear(col.x, box.y, col.w, box.h, before === undefined || !this.isFilled(r, before.c))
+  }
+  private isFilled(r: number, c: number): boolean {
+    return hasFill(this.looks.styleOf(r, c), this.looks.resultOf(r, c))
+  }
+}
+
+/** A style with the bold, italic and strike that a conditional format adds; it takes none away. */
+function withResult(style: Style, result: ConditionalResult | null): Style {
+  if (!result || !(result.bold || result.italic || result.strike)) return style
+  const { bold, italic, strike } = result
+  return { ...style, ...(bold && { bold }), ...(italic && { italic }), ...(strike && { strike }) }
+}

@@ -1,0 +1,46 @@
+// What a cell shows: its value under its number format, or its formula while formulas are shown.
+import { isErr } from '../../../engine/core/index.ts'
+import { type Fill, formatValue } from '../../../engine/format/index.ts'
+import type { CellValue, Style } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+
+export interface CellDisplay {
+  text: string
+  /** Colour that the number format gives the text. */
+  color?: string | null | undefined
+  /** The character of the text that fills the cell up. */
+  fill?: Fill | undefined
+  /** Where the text stands unless the cell's format says otherwise. */
+  align: 'left' | 'center' | 'right'
+  /** The value is a number, date or time. */
+  isNum: boolean
+  value: CellValue
+  /** The number-format code used. */
+  fmt: string
+}
+
+const isGeneral = (code: string | undefined): boolean => !code || code === 'General'
+
+/** A General cell in another cell's spilled array takes the number format of that cell. */
+function numberFormat(sheet: Sheet, r: number, c: number, style: Style): string {
+  if (!isGeneral(style.numFmt)) return style.numFmt!
+  const owner = sheet.spillCells.size > 0 ? sheet.spillOwnerAt(r, c) : null
+  return (owner && (owner.r !== r || owner.c !== c) && owner.style?.numFmt) || 'General'
+}
+
+/** What a cell of a sheet shows with a style, or null when it shows nothing. */
+export function displayOf(sheet: Sheet, r: number, c: number, style: Style, showFormulas = false): CellDisplay | null {
+  const cell = showFormulas ? sheet.getCell(r, c) : undefined
+  if (cell?.isFormula) {
+    if (style.hidden && sheet.protection) return null
+    return { text: cell.input!, align: 'left', isNum: false, value: sheet.getValue(r, c), fmt: 'General' }
+  }
+  const value = sheet.getValue(r, c)
+  if (value === null || value === '') return null
+  const isNum = typeof value === 'number'
+  const fmt = numberFormat(sheet, r, c, style)
+  if (cell?.hasInput) return { text: cell.input!, align: isNum ? 'right' : 'left', isNum, value, fmt }
+  const align = isNum ? 'right' : typeof value === 'boolean' || isErr(value) ? 'center' : 'left'
+  const { text, color, fill } = formatValue(value, fmt)
+  return { text, color, fill, align, isNum, value, fmt }
+}

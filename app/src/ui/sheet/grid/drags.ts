@@ -1,0 +1,218 @@
+// What happens while the mouse is dragged over the grid, and when it is let go. A drag only previews; at
+// the release one command makes the change, so that it is one step to undo.
+import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { Editor } from '../editor/index.ts'
+import type { ChartDrag, FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.ts'
+import type { Grid } from './grid.ts'
+import { pullHandle } from './handles.ts'
+
+/** Smallest side of a chart, in pixels at 100% zoom. */
+const SMALLEST_CHART = 60
+/** A chart moves once the mouse has moved this many pixels. */
+const CHART_START = 3
+/** A pane smaller than this, in pixels at 100% zoom, closes. */
+const SMALLEST_PANE = 12
+/** Milliseconds between two scroll steps while the mouse rests beyond the edge. */
+const SCROLL_PACE = 50
+/** Pixels from the canvas's edge that count as beyond it. */
+const SCROLL_EDGE = 4
+
+const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value))
+
+/** What dragging the fill handle to a cell would fill; rows win over columns, and inside the source it shrinks. */
+export function fillTarget(src: Rect, r: number, c: number): FillDrag['target'] {
+  const rows = r > src.r2 ? r - src.r2 : Math.min(0, r - src.r1)
+  const cols = c > src.c2 ? c - src.c2 : Math.min(0, c - src.c1)
+  if (rows !== 0 && Math.abs(rows) >= Math.abs(cols)) {
+    return { ...src, r1: Math.min(src.r1, r), r2: Math.max(src.r2, r) }
+  }
+  if (cols !== 0) return { ...src, c1: Math.min(src.c1, c), c2: Math.max(src.c2, c) }
+  return r < src.r2 ? { ...src, r2: r, shrink: true } : null
+}
+
+/** Where a block goes when the cell it was taken by is dragged to another; it stays on the sheet. */
+export function moveTarget({ src, r0, c0 }: Pick<MoveDrag, 'src' | 'r0' | 'c0'>, r: number, c: number): Rect {
+  const down = clamp(r - r0, -src.r1, MAX_ROWS - 1 - src.r2)
+  const right = clamp(c - c0, -src.c1, MAX_COLS - 1 - src.c2)
+  return { r1: src.r1 + down, c1: src.c1 + right, r2: src.r2 + down, c2: src.c2 + right }
+}
+
+/** Extends the reference being pointed at to a cell, or to its whole column or row. */
+export function pointTo(editor: Editor, whole: 'row' | 'col' | undefined, r: number, c: number): void {
+  editor.pointExtend(whole === 'col' ? MAX_ROWS - 1 : r, whole === 'row' ? MAX_COLS - 1 : c)
+}
+
+function moveSplit(grid: Grid, { axis }: SplitBarDrag, { x, y }: Point): void {
+  const { split } = grid.sheet
+  const { layout, z } = grid
+  if (!split || !layout) return
+  if (axis !== 'x') split.h = Math.max(0, (Math.min(y, layout.H - 20) - layout.hdrH) / z)
+  if (axis !== 'y') split.w = Math.max(0, (Math.min(x, layout.W - 40) - layout.hdrW) / z)
+  grid.invalidate()
+}
+
+function previewChart(grid: Grid, drag: ChartDrag, { x, y }: Point, inProportion: boolean): void {
+  const dx = x - drag.x0
+  const dy = y - drag.y0
+  if (!drag.preview && Math.abs(dx) < CHART_START && Math.abs(dy) < CHART_START) return
+  const { r0, handle } = drag
+  drag.preview =
+    handle < 0
+      ? { ...r0, x: r0.x + dx, y: r0.y + dy }
+      : pullHandle(r0, handle, dx, dy, SMALLEST_CHART * grid.z, inProportion)
+  grid.invalidate()
+}
+
+/** Drags that follow the cells under the mouse, and scroll when it leaves them. */
+function dragOverCells(grid: Grid, drag: GridDrag, r: number, c: number): void {
+  const { app } = grid
+  switch (drag.type) {
+    case 'cells':
+      app.extendTo(r, c)
+      break
+    case 'cols':
+      app.extendCols(c)
+      break
+    case 'rows':
+      app.extendRows(r)
+      break
+    case 'point':
+      pointTo(app.editor, drag.whole, r, c)
+      break
+    case 'fill':
+      drag.target = fillTarget(drag.src, r, c)
+      grid.invalidate()
+      break
+    case 'move':
+      drag.target = moveTarget(drag, r, c)
+      app.sel.ranges = [drag.target]
+      grid.invalidate()
+      break
+  }
+}
+
+let scrollTimer: ReturnType<typeof setTimeout> | undefined
+
+const operations = {
+  /** Scrolls a step when a point lies at or beyond an edge of the cells; whether it did. */
+  autoScroll(this: Grid, { x, y }: Point): boolean {
+    const layout = this.layout ?? this.computeLayout()
+    const { view, sheet, drag } = this
+    const top = layout.hdrH + layout.frozenH
+    const left = layout.hdrW + layout.frozenW
+    // A drag that began beside the main pane is at home there and scrolls nothing back.
+    const canGoUp = view.top > sheet.freeze.rows && !(drag?.pane && drag.pane.y < top)
+    const canGoLeft = view.left > sheet.freeze.cols && !(drag?.pane && drag.pane.x < left)
+    const down = y > layout.H - SCROLL_EDGE ? 1 : y < top && canGoUp ? -1 : 0
+    const right = x > layout.W - SCROLL_EDGE ? 1 : x < left && canGoLeft ? -1 : 0
+    if (down !== 0) this.stepRows(down)
+    if (right !== 0) this.setLeft(view.left + right)
+    return down !== 0 || right !== 0
+  },
+
+  /** Shows what letting go here would do. */
+  onDragMove(this: Grid, event: MouseEvent): void {
+    const { drag, app, z } = this
+    if (!drag) return
+    const p = this.pos(event)
+    switch (drag.type) {
+      case 'splitBar':
+        moveSplit(this, drag, p)
+        return
+      case 'chartMove':
+      case 'chartResize':
+        previewChart(this, drag, p, event.shiftKey)
+        return
+      case 'resizeCol':
+        drag.w = Math.max(0, Math.round(drag.w0 + (p.x - drag.x0) / z))
+        app.previewColWidth(drag.c, drag.w)
+        return
+      case 'resizeRow':
+        drag.h = Math.max(0, Math.round(drag.h0 + (p.y - drag.y0) / z))
+        app.previewRowHeight(drag.r, drag.h)
+        return
+      case 'cells':
+      case 'cols':
+      case 'rows':
+      case 'point':
+      case 'fill':
+      case 'move':
+        break
+      default:
+        app.objDragMove(drag, p, event)
+        return
+    }
+    clearTimeout(scrollTimer)
+    if (this.autoScroll(p)) {
+      scrollTimer = setTimeout(() => {
+        if (this.drag === drag) this.withPane(drag.pane ?? null, () => this.onDragMove(event))
+      }, SCROLL_PACE)
+    }
+    const layout = this.computeLayout()
+    const { r, c } = this.hit(clamp(p.x, layout.hdrW + 1, layout.W - 1), clamp(p.y, layout.hdrH + 1, layout.H - 1))
+    dragOverCells(this, drag, r, c)
+  },
+
+  /** Lets go: the command that the drag stands for makes its change. */
+  onUp(this: Grid, event: MouseEvent): void {
+    const { drag, app, sheet, z } = this
+    if (!drag) return
+    this.drag = null
+    clearTimeout(scrollTimer)
+    const ctrl = event.ctrlKey || event.metaKey
+    switch (drag.type) {
+      case 'splitBar': {
+        const { split } = sheet
+        if (split) {
+          if (split.h < SMALLEST_PANE) split.h = 0
+          if (split.w < SMALLEST_PANE) split.w = 0
+          if (split.h === 0 && split.w === 0) sheet.split = undefined
+        }
+        break
+      }
+      case 'chartMove':
+      case 'chartResize': {
+        const { id, preview, r0 } = drag
+        if (preview) {
+          const label = drag.type === 'chartMove' ? 'Move Chart' : 'Resize Chart'
+          app.moveChart(id, (preview.x - r0.x) / z, (preview.y - r0.y) / z, preview.w / z, preview.h / z, label)
+        }
+        this.invalidate()
+        app.placeChartTools()
+        return
+      }
+      case 'resizeCol':
+        if (drag.w !== undefined) app.setColWidths(drag.c, drag.w)
+        break
+      case 'resizeRow':
+        if (drag.h !== undefined) app.setRowHeights(drag.r, drag.h)
+        break
+      case 'fill':
+        if (drag.target) app.fillDrag(drag.src, drag.target, ctrl)
+        break
+      case 'move': {
+        const { src, target, copy } = drag
+        // The target was only shown. Undo comes back to the selection from which the move began.
+        app.sel.ranges = [src]
+        if (target && (target.r1 !== src.r1 || target.c1 !== src.c1)) void app.moveRange(src, target, copy || ctrl)
+        break
+      }
+      case 'point':
+        app.editor.pointEnd()
+        break
+      case 'cells':
+      case 'cols':
+      case 'rows':
+        if (app.painter) app.applyPainter()
+        break
+      default:
+        app.objDragUp(drag, event)
+        return
+    }
+    this.invalidate()
+    app.refreshUI()
+  },
+}
+export type DragOperations = typeof operations
+export const dragging: DragOperations = operations

@@ -1,0 +1,38 @@
+// The fonts that cells and headers are painted in.
+import type { Style } from '../../../engine/types.ts'
+
+/** Family of cells whose format names no font: the body font of the document theme. */
+export let DEFAULT_FONT = 'Calibri'
+export function setDefaultFont(family: string | null | undefined): void {
+  DEFAULT_FONT = family || 'Calibri'
+  fonts.clear()
+}
+
+/** Points, for cells whose format names no size. */
+export const DEFAULT_SIZE = 11
+
+/** Families that stand in for a missing one. Carlito has Calibri's measures and comes with the program. */
+export const FONT_FALLBACK = 'Carlito, "Segoe UI", Inter, Arial, sans-serif'
+
+/** Height of a style's font in pixels. */
+export const fontPixels = (style: Style, z: number): number => ((style.size ?? DEFAULT_SIZE) * 96 * z) / 72
+
+function fontText(style: Style, z: number): string {
+  const look = `${style.italic ? 'italic ' : ''}${style.bold ? '700' : '400'}`
+  return `${look} ${fontPixels(style, z).toFixed(2)}px "${style.font ?? DEFAULT_FONT}", ${FONT_FALLBACK}`
+}
+
+/** Fonts by zoom factor and style: cells share their styles, and a frame asks for every cell's font. */
+const fonts = new Map<number, WeakMap<Style, string>>()
+
+/** The font of a cell for the canvas, at a zoom factor. */
+export function cssFont(style: Style, z = 1): string {
+  let known = fonts.get(z)
+  if (!known) fonts.set(z, (known = new WeakMap()))
+  let font = known.get(style)
+  if (font === undefined) known.set(style, (font = fontText(style, z)))
+  return font
+}
+
+/** The font of header labels and other texts of the grid itself, at a whole number of pixels. */
+export const labelFont = (px: number, z: number): string => `${Math.round(px * z)}px ${FONT_FALLBACK}`

@@ -1,0 +1,95 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { Sheet, Workbook } from '../../../engine/index.ts'
+import { RowSet } from '../../../engine/workbook/row-set.ts'
+import { headlessApp } from '../../testing/headless.ts'
+import { fillTarget, moveTarget } from './drags.ts'
+import { pullHandle } from './handles.ts'
+import { hitLayout } from './hit.ts'
+import { Grid } from './index.ts'
+import { layOut } from './layout.ts'
+
+const surface = { W: 700, H: 500, labelWidth: (text: string) => text.length * 6 }
+
+/** A sheet of 64 × 20 pixel cells behind headers of 28 × 20. */
+const newSheet = (change: Partial<Sheet> = {}): Sheet => Object.assign(new Sheet(new Workbook(), 'Sheet1'), change)
+
+test('a point falls on a header, its edge, an outline button or a cell', () => {
+  const cases: [change: Partial<Sheet>, x: number, y: number, expected: object][] = [
+    [{}, 28 + 64, 20, { area: 'cell', r: 0, c: 1 }],
+    [{}, 10, 10, { area: 'corner', r: -1, c: -1 }],
+    [{}, 28 + 30, 10, { area: 'colHeader', r: -1, c: 0 }],
+    [{}, 28 + 67, 10, { area: 'colHeader', r: -1, c: 1, resizeCol: 0 }],
+    [{}, 28 + 68, 10, { area: 'colHeader', r: -1, c: 1 }],
+    [{ zoom: 200 }, 56 + 134, 10, { area: 'colHeader', r: -1, c: 1, resizeCol: 0 }],
+    [{}, 10, 42, { area: 'rowHeader', r: 1, c: -1, resizeRow: 0 }],
+    [{ hiddenCols: new Set([1]) }, 28 + 64, 10, { area: 'colHeader', r: -1, c: 2, resizeCol: 0 }],
+    [{ rowLevels: new Map([[2, 1]]) }, 20, 10, { area: 'outlineLevel', r: -1, c: -1, axis: 'row', level: 2 }],
+    [{ rowLevels: new Map([[2, 1]]) }, 5, 65, { area: 'outlineRow', r: 2, c: -1, level: 1 }],
+    [{ freeze: { rows: 2, cols: 0 }, view: { top: 50, left: 0 } }, 40, 65, { area: 'cell', r: 50, c: 0 }],
+    [{ split: { h: 50, w: 0, top: 7, left: 0 } }, 40, 69, { area: 'cell', r: 9, c: 0 }],
+    [{ split: { h: 50, w: 0, top: 7, left: 0 } }, 40, 71, { area: 'cell', r: 0, c: 0 }],
+    // Column B of the left pane would end here, under column A of the right one.
+    [{ split: { h: 0, w: 100, top: 0, left: 0 } }, 28 + 128, 10, { area: 'colHeader', r: -1, c: 0 }],
+  ]
+  for (const [change, x, y, expected] of cases) {
+    assert.deepEqual(hitLayout(layOut(newSheet(change), surface), x, y), expected)
+  }
+})
+
+/** A grid of the size above, without a page. */
+function gridOf(change: Partial<Sheet>): Grid {
+  const app = headlessApp()
+  Object.assign(app.sheet, change)
+  const grid: Grid = Object.create(Grid.prototype)
+  const canvas = { clientWidth: surface.W, clientHeight: surface.H }
+  Object.assign(grid, { app, canvas, pen: { width: surface.labelWidth }, layout: null, invalidate() {} })
+  return grid
+}
+
+test('scrolling steps over hidden rows and stays on the sheet', () => {
+  const hidden = { hiddenRows: new RowSet([12, 13, 14, 15]) }
+  const cases: [change: Partial<Sheet>, scroll: (grid: Grid) => void, top: number, left: number][] = [
+    [{ ...hidden, view: { top: 11, left: 0 } }, grid => grid.stepRows(1), 16, 0],
+    [{ ...hidden, view: { top: 16, left: 0 } }, grid => grid.stepRows(-2), 10, 0],
+    [{ ...hidden }, grid => grid.setTop(13), 16, 0],
+    [{ freeze: { rows: 3, cols: 1 } }, grid => grid.stepRows(-5), 3, 1],
+    [{}, grid => grid.setTop(2e6), 1_048_575, 0],
+    [{}, grid => grid.setLeft(2e6), 0, 16_383],
+    // 24 rows and 10 columns fit wholly.
+    [{}, grid => grid.scrollIntoView(24, 10), 1, 1],
+    [{}, grid => grid.scrollIntoView(23, 9), 0, 0],
+    [{ view: { top: 50, left: 5 } }, grid => grid.scrollIntoView(20, 2), 20, 2],
+    [{ freeze: { rows: 2, cols: 0 }, view: { top: 50, left: 0 } }, grid => grid.scrollIntoView(1, 0), 50, 0],
+    [{ rowHeights: new Map([[30, 900]]) }, grid => grid.scrollIntoView(30, 0), 30, 0],
+  ]
+  for (const [i, [change, scroll, top, left]] of cases.entries()) {
+    const grid = gridOf(change)
+    grid.computeLayout()
+    scroll(grid)
+    assert.deepEqual(grid.view, { top, left }, `case ${i}`)
+  }
+})
+
+test('dragging the fill handle fills the longer way or shrinks, and a moved block stays on the sheet', () => {
+  const src = { r1: 4, c1: 4, r2: 6, c2: 5 }
+  assert.deepEqual(fillTarget(src, 10, 7), { ...src, r2: 10 })
+  assert.deepEqual(fillTarget(src, 8, 7), { ...src, r2: 8 })
+  assert.deepEqual(fillTarget(src, 5, 1), { ...src, c1: 1 })
+  assert.deepEqual(fillTarget(src, 0, 4), { ...src, r1: 0 })
+  assert.deepEqual(fillTarget(src, 5, 5), { ...src, r2: 5, shrink: true })
+  assert.equal(fillTarget(src, 6, 4), null)
+
+  const drag = { src, r0: 5, c0: 5 }
+  assert.deepEqual(moveTarget(drag, 7, 5), { r1: 6, c1: 4, r2: 8, c2: 5 })
+  assert.deepEqual(moveTarget(drag, 0, 0), { r1: 0, c1: 0, r2: 2, c2: 1 })
+  assert.deepEqual(moveTarget(drag, 1_048_575, 16_383), { r1: 1_048_573, c1: 16_382, r2: 1_048_575, c2: 16_383 })
+})
+
+test('a pulled handle keeps the opposite side, the smallest size and, asked for, the proportions', () => {
+  const box = { x: 100, y: 100, w: 200, h: 100 }
+  assert.deepEqual(pullHandle(box, 4, 200, 0, 60, true), { x: 100, y: 100, w: 400, h: 200 })
+  assert.deepEqual(pullHandle(box, 0, -200, 0, 60, true), { x: -100, y: 0, w: 400, h: 200 })
+  assert.deepEqual(pullHandle(box, 7, 500, 30, 60, false), { x: 240, y: 100, w: 60, h: 100 })
+  assert.deepEqual(pullHandle(box, 1, 50, 20, 60, false), { x: 100, y: 120, w: 200, h: 80 })
+})

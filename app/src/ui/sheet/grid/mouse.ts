@@ -1,0 +1,335 @@
+// The mouse on the grid's canvas: cursors and notes under it, what a press starts, double clicks and
+// context menus. The drags that a press starts go on in `drags.ts`.
+import { addr, KEY, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import type { ChartRecord } from '../../../engine/workbook/records.ts'
+import { closeMenus, showMenu } from '../../widgets/index.ts'
+import type { GridDrag, Point } from './drag.ts'
+import { pointTo } from './drags.ts'
+import type { Grid } from './grid.ts'
+import { HANDLE_CURSORS, handlesOf } from './handles.ts'
+import type { Hit, PageZone } from './hit.ts'
+
+/** Pixels around a split bar, a chart's handle and the selection's edge where they can be taken. */
+const BAR = 4
+const HANDLE = 6
+const EDGE = 3
+
+/** A selection with more rows or columns than this is not moved by its edge. */
+const MOST_ROWS = 5001
+const MOST_COLS = 501
+
+const ctrlOf = (event: MouseEvent): boolean => event.ctrlKey || event.metaKey
+
+const samePage = (a: PageZone | null, b: PageZone | null): boolean =>
+  a?.kind === b?.kind && a?.r1 === b?.r1 && a?.c1 === b?.c1
+
+/** Cursor over each area that has one of its own, where nothing in it asks for another. */
+const AREA_CURSORS: { readonly [area in Hit['area']]?: string } = {
+  hf: 'text',
+  colHeader: 's-resize',
+  rowHeader: 'e-resize',
+}
+
+const isPointable = ({ area }: Hit): boolean => area === 'cell' || area === 'colHeader' || area === 'rowHeader'
+
+const hovering: { hoveredZone: PageZone | null } = { hoveredZone: null }
+
+const operations = {
+  /** The page header or footer under the mouse, which the Page Layout view highlights. */
+  ...hovering,
+
+  /** Installs the mouse handlers; once per window. */
+  bindMouse(this: Grid): void {
+    const { canvas } = this
+    const inPane = (handle: (event: MouseEvent) => void) => (event: MouseEvent) => {
+      const { x, y } = this.pos(event)
+      this.withPane(this.paneAt(x, y), () => handle(event))
+    }
+    canvas.addEventListener('mousedown', event => {
+      const { x, y } = this.pos(event)
+      const pane = this.paneAt(x, y)
+      this.withPane(pane, () => this.onDown(event))
+      if (this.drag) this.drag.pane = pane
+    })
+    canvas.addEventListener(
+      'dblclick',
+      inPane(event => this.onDbl(event)),
+    )
+    canvas.addEventListener('mousemove', event => {
+      if (!this.drag) inPane(() => this.onHover(event))(event)
+    })
+    canvas.addEventListener('mouseleave', () => this.app.hideNote())
+    canvas.addEventListener('contextmenu', event => {
+      event.preventDefault()
+      inPane(() => this.onContext(event))(event)
+    })
+    canvas.addEventListener('wheel', event => this.onWheel(event), { passive: false })
+    const whileDragging = (handle: (event: MouseEvent) => void) => (event: MouseEvent) => {
+      if (this.drag) this.withPane(this.drag.pane ?? null, () => handle(event))
+    }
+    addEventListener(
+      'mousemove',
+      whileDragging(event => this.onDragMove(event)),
+    )
+    addEventListener(
+      'mouseup',
+      whileDragging(event => this.onUp(event)),
+    )
+  },
+
+  /** An event's place on the canvas. */
+  pos(this: Grid, event: MouseEvent): Point {
+    const { left, top } = this.canvas.getBoundingClientRect()
+    return { x: event.clientX - left, y: event.clientY - top }
+  },
+
+  /** The axis of the split bar under a point: "xy" where both cross. */
+  splitBarAt(this: Grid, { x, y }: Point): 'x' | 'y' | 'xy' | null {
+    const { layout } = this
+    if (!layout) return null
+    const onY = layout.splitR && Math.abs(y - layout.hdrH - layout.frozenH) <= BAR
+    const onX = layout.splitC && Math.abs(x - layout.hdrW - layout.frozenW) <= BAR
+    if (onY) return onX ? 'xy' : 'y'
+    return onX ? 'x' : null
+  },
+
+  /** The chart under a point, and which handle of the selected one; -1 for its body. */
+  chartAt(this: Grid, x: number, y: number): { ch: ChartRecord; handle: number } | null {
+    const { layout, app, sheet } = this
+    if (!layout || x < layout.hdrW || y < layout.hdrH) return null
+    const selected = sheet.charts.find(chart => chart.id === app.selChart)
+    if (selected) {
+      const near = handlesOf(this.chartRect(selected)).findIndex(
+        handle => Math.abs(handle.x - x) <= HANDLE && Math.abs(handle.y - y) <= HANDLE,
+      )
+      if (near >= 0) return { ch: selected, handle: near }
+    }
+    const ch = sheet.charts.findLast(chart => {
+      if (chart.hidden) return false
+      const box = this.chartRect(chart)
+      return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h
+    })
+    return ch ? { ch, handle: -1 } : null
+  },
+
+  /** Whether a point is on the edge by which the selected cells are moved. */
+  isNearSelectionEdge(this: Grid, { x, y }: Point): boolean {
+    const { ranges } = this.app.sel
+    const range = ranges[0]!
+    if (ranges.length !== 1 || this.app.editor.active) return false
+    if (range.r2 - range.r1 >= MOST_ROWS || range.c2 - range.c1 >= MOST_COLS) return false
+    const box = this.rectOf(range.r1, range.c1, Math.min(range.r2, MAX_ROWS - 1), Math.min(range.c2, MAX_COLS - 1))
+    const near = (a: number, b: number): boolean => Math.abs(a - b) <= EDGE
+    const withinX = x >= box.x && x <= box.x + box.w
+    const withinY = y >= box.y && y <= box.y + box.h
+    return (
+      (withinX && (near(y, box.y) || near(y, box.y + box.h))) || (withinY && (near(x, box.x) || near(x, box.x + box.w)))
+    )
+  },
+
+  /** The mouse moves over the canvas with no drag in progress. */
+  onHover(this: Grid, event: MouseEvent): void {
+    const { app, canvas } = this
+    const p = this.pos(event)
+    const bar = this.splitBarAt(p)
+    if (bar) {
+      canvas.style.cursor = bar === 'xy' ? 'move' : bar === 'y' ? 'row-resize' : 'col-resize'
+      return
+    }
+    if (app.objHover(p)) return
+    const chart = this.chartAt(p.x, p.y)
+    if (chart) {
+      canvas.style.cursor = HANDLE_CURSORS[chart.handle] ?? 'move'
+      app.hideNote()
+      return
+    }
+    const hit = this.hit(p.x, p.y)
+    const zone = hit.area === 'hf' ? hit.zone : null
+    if (!samePage(zone, this.hoveredZone)) {
+      this.hoveredZone = zone
+      this.invalidate()
+    }
+    canvas.style.cursor = this.cursorAt(hit, p, ctrlOf(event))
+    if (hit.area === 'cell') app.hoverCell(hit.r, hit.c, p)
+    else app.hideNote()
+  },
+
+  cursorAt(this: Grid, hit: Hit, p: Point, ctrl: boolean): string {
+    if (hit.area === 'colHeader' && hit.resizeCol !== undefined) return 'col-resize'
+    if (hit.area === 'rowHeader' && hit.resizeRow !== undefined) return 'row-resize'
+    if (hit.area !== 'cell') return AREA_CURSORS[hit.area] ?? 'default'
+    if (hit.fillHandle) return 'crosshair'
+    if (hit.filterTarget || hit.validationBtn) return 'default'
+    if (ctrl && this.app.linkAt(hit.r, hit.c)) return 'pointer'
+    return this.isNearSelectionEdge(p) ? 'move' : 'cell'
+  },
+
+  /** The mouse is pressed on the canvas. */
+  onDown(this: Grid, event: MouseEvent): void {
+    const { app } = this
+    const { editor } = app
+    closeMenus()
+    const p = this.pos(event)
+    const hit = this.hit(p.x, p.y)
+    if (event.button !== 0 || hit.area === 'ruler') return
+    if (hit.area === 'hf') {
+      if (editor.commit()) app.editHeaderFooter(hit.zone, hit.zone.part)
+      event.preventDefault()
+      return
+    }
+    if (hit.area === 'outlineLevel') {
+      app.outlineShowLevel(hit.axis, hit.level)
+      return
+    }
+    if (hit.area === 'outlineRow' || hit.area === 'outlineCol') {
+      const isRow = hit.area === 'outlineRow'
+      app.outlineToggleAt(isRow ? 'row' : 'col', isRow ? hit.r : hit.c, hit.level)
+      return
+    }
+    if (hit.area === 'cell' && app.onRefPick && app.dialogs.modelessOpen) {
+      // The dialog's box keeps the keyboard focus.
+      event.preventDefault()
+      app.onRefPick(addr(hit.r, hit.c))
+      return
+    }
+    if (isPointable(hit) && editor.canPoint()) {
+      event.preventDefault()
+      this.drag = this.pressReference(hit, event.shiftKey)
+      return
+    }
+    if (!editor.commit()) {
+      event.preventDefault()
+      return
+    }
+    this.canvas.focus()
+    const axis = this.splitBarAt(p)
+    if (axis) {
+      this.drag = { type: 'splitBar', axis }
+      return
+    }
+    if (app.objMouseDown(p, event) || this.pressChart(p)) return
+    if (app.selChart) app.selectChart(null)
+    this.drag = this.pressSheet(hit, p, event)
+  },
+
+  /** Writes the pressed cell, column or row into the formula being edited. */
+  pressReference(this: Grid, { area, r, c }: Hit, extending: boolean): GridDrag {
+    const { editor } = this.app
+    if (area === 'cell') {
+      editor.pointStart(r, c, extending)
+      return { type: 'point' }
+    }
+    const whole = area === 'colHeader' ? 'col' : 'row'
+    if (!extending || !editor.point) editor.pointStart(Math.max(0, r), Math.max(0, c), false)
+    pointTo(editor, whole, r, c)
+    return { type: 'point', whole }
+  },
+
+  /** Selects the chart under a press and starts to drag it. */
+  pressChart(this: Grid, { x, y }: Point): boolean {
+    const { app } = this
+    const found = this.chartAt(x, y)
+    if (!found) return false
+    const { ch, handle } = found
+    if (app.selChart !== ch.id) app.selectChart(ch.id)
+    const type = handle < 0 ? 'chartMove' : 'chartResize'
+    this.drag = { type, id: ch.id, handle, x0: x, y0: y, r0: this.chartRect(ch), preview: null }
+    return true
+  },
+
+  /** What a press on headers and cells does; the drag that it starts, or null. */
+  pressSheet(this: Grid, hit: Hit, p: Point, event: MouseEvent): GridDrag | null {
+    const { app, sheet } = this
+    const { shiftKey } = event
+    const ctrl = ctrlOf(event)
+    switch (hit.area) {
+      case 'corner':
+        app.selectAll()
+        return null
+      case 'colHeader': {
+        const c = hit.resizeCol
+        if (c !== undefined) return { type: 'resizeCol', c, x0: p.x, w0: sheet.colWidth(c) }
+        app.selectCols(hit.c, shiftKey, ctrl)
+        return { type: 'cols' }
+      }
+      case 'rowHeader': {
+        const r = hit.resizeRow
+        if (r !== undefined) return { type: 'resizeRow', r, y0: p.y, h0: sheet.rowHeight(r) }
+        app.selectRows(hit.r, shiftKey, ctrl)
+        return { type: 'rows' }
+      }
+      case 'cell': {
+        const { r, c } = hit
+        const src = { ...app.range }
+        if (hit.filterTarget) app.openFilterMenu(c, event.clientX, event.clientY, hit.filterTarget)
+        else if (hit.validationBtn) app.openValidationList()
+        else if (hit.fillHandle) return { type: 'fill', src, target: null }
+        else if (this.isNearSelectionEdge(p)) return { type: 'move', src, r0: r, c0: c, copy: ctrl, target: null }
+        else if (ctrl && app.linkAt(r, c)) app.followLink(r, c)
+        else {
+          app.selectCell(r, c, shiftKey, ctrl)
+          return { type: 'cells' }
+        }
+        return null
+      }
+      default:
+        return null
+    }
+  },
+
+  onDbl(this: Grid, event: MouseEvent): void {
+    const { app, sheet } = this
+    const p = this.pos(event)
+    const bar = this.splitBarAt(p)
+    if (bar) {
+      app.removeSplit(bar)
+      return
+    }
+    if (app.objDblClick(p)) return
+    const chart = this.chartAt(p.x, p.y)
+    if (chart) {
+      app.selectChart(chart.ch.id)
+      app.dialogs.formatChart()
+      return
+    }
+    const hit = this.hit(p.x, p.y)
+    if (hit.area === 'colHeader' && hit.resizeCol !== undefined) app.autofitCols(hit.resizeCol)
+    else if (hit.area === 'rowHeader' && hit.resizeRow !== undefined) app.autofitRows(hit.resizeRow)
+    if (hit.area !== 'cell') return
+    const { r, c } = hit
+    if (hit.fillHandle) app.fillDownDoubleClick()
+    else if (hit.filterTarget || hit.validationBtn || app.editor.active) return
+    else if (app.pivotAt(r, c)) app.pivotDrill(r, c)
+    else if (event.shiftKey && sheet.comments.has(KEY(r, c))) void app.editNote(r, c)
+    else app.editor.begin({ mode: 'edit' })
+  },
+
+  onContext(this: Grid, event: MouseEvent): void {
+    const { app } = this
+    const p = this.pos(event)
+    if (app.objContext(p, event)) return
+    const chart = this.chartAt(p.x, p.y)
+    if (chart) {
+      app.selectChart(chart.ch.id)
+      showMenu(app.chartMenuItems('more', chart.ch), event.clientX, event.clientY)
+      return
+    }
+    app.editor.commit()
+    const hit = this.hit(p.x, p.y)
+    const { ranges } = app.sel
+    if (hit.area === 'cell') {
+      if (!app.inSelection(hit.r, hit.c)) app.selectCell(hit.r, hit.c)
+      app.showCellMenu(event.clientX, event.clientY)
+    } else if (hit.area === 'colHeader') {
+      const isCovered = ranges.some(g => hit.c >= g.c1 && hit.c <= g.c2 && g.r1 === 0 && g.r2 >= MAX_ROWS - 1)
+      if (!isCovered) app.selectCols(hit.c)
+      app.showHeaderMenu('col', event.clientX, event.clientY)
+    } else if (hit.area === 'rowHeader') {
+      const isCovered = ranges.some(g => hit.r >= g.r1 && hit.r <= g.r2 && g.c1 === 0 && g.c2 >= MAX_COLS - 1)
+      if (!isCovered) app.selectRows(hit.r)
+      app.showHeaderMenu('row', event.clientX, event.clientY)
+    }
+  },
+}
+export type MouseOperations = typeof operations
+export const mouse: MouseOperations = operations

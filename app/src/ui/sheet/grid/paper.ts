@@ -1,0 +1,65 @@
+// What lies under the cells of a pane: the background colour, and the sheet's picture in tiles that
+// start at the sheet's top-left corner and scroll with the cells.
+import { imageFor } from '../painting/pictures.ts'
+import type { Grid } from './grid.ts'
+import type { Pane } from './layout.ts'
+import type { Pen } from './pen.ts'
+import { heightBefore, widthBefore } from './sizes.ts'
+
+/** The picture of the active sheet as a canvas pattern for one pane, or null without one. */
+function tiles(grid: Grid, pane: Pane): CanvasPattern | null {
+  const { app, sheet, z, ctx } = grid
+  if (!sheet.background || app.withoutBackground) return null
+  const picture = imageFor(sheet.background.src, grid.repaint)
+  if (!picture || picture.naturalWidth === 0 || picture.naturalHeight === 0) return null
+  const pattern = ctx.createPattern(picture, 'repeat')
+  const [col] = pane.cols
+  const [row] = pane.rows
+  // Kept small: pixels far from the canvas would be too coarse to count in.
+  const x = (widthBefore(sheet, col!.c) % picture.naturalWidth) * z
+  const y = (heightBefore(sheet, row!.r) % picture.naturalHeight) * z
+  pattern?.setTransform(new DOMMatrix([z, 0, 0, z, col!.x - x, row!.y - y]))
+  return pattern
+}
+
+export class Paper {
+  private readonly pen: Pen
+  private readonly color: string
+  private readonly picture: CanvasPattern | null
+
+  constructor(grid: Grid, pane: Pane) {
+    this.pen = grid.pen
+    this.color = grid.theme.bg
+    this.picture = tiles(grid, pane)
+  }
+
+  drawPicture({ x, y, w, h }: Pane): void {
+    if (this.picture) this.lay(x, y, w, h)
+  }
+  private lay(x: number, y: number, w: number, h: number): void {
+    const { pen, picture } = this
+    pen.ink(this.color)
+    pen.ctx.fillRect(x, y, w, h)
+    if (!picture) return
+    pen.apart(() => {
+      pen.ctx.fillStyle = picture
+      pen.ctx.fillRect(x, y, w, h)
+    })
+  }
+  /** Covers what was drawn on an area, but for the gridlines at its right and bottom. */
+  cover(x: number, y: number, w: number, h: number): void {
+    const { pen } = this
+    const line = pen.thickness(1)
+    const left = pen.edge(x)
+    const top = pen.edge(y)
+    this.lay(left, top, pen.edge(x + w) - line - left, pen.edge(y + h) - line - top)
+  }
+  /** Covers a cell with its right gridline and, if asked, the one before it; the one at its bottom stays. */
+  clear(x: number, y: number, w: number, h: number, withLineBefore: boolean): void {
+    const { pen } = this
+    const line = pen.thickness(1)
+    const left = pen.edge(x) - (withLineBefore ? line : 0)
+    const top = pen.edge(y)
+    this.lay(left, top, pen.edge(x + w) - left, pen.edge(y + h) - line - top)
+  }
+}

@@ -1,0 +1,118 @@
+// From cells to places on the canvas. Within a pane (`withPane`) positions count in that pane, since
+// a row or column of a split window can show twice.
+import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import type { Anchor } from '../../../engine/types.ts'
+import type { Box } from './drag.ts'
+import type { Grid } from './grid.ts'
+import type { Pane } from './layout.ts'
+import { nextShownRow, previousShownRow } from './sizes.ts'
+
+/** Positions farther off the canvas than this are only known to be off it. */
+const BEYOND = 5000
+
+interface Walk {
+  /** A line whose position is known, and that position. */
+  from: number
+  at: number
+  /** Size of the canvas along the axis. */
+  end: number
+  /** Size of a line on the canvas, with what stands between it and the next one. */
+  sizeOf(index: number): number
+  /** Skips lines without a size, towards larger or smaller indexes. */
+  next(index: number): number
+  previous(index: number): number
+}
+
+/** Position of any line, found from one whose position is known. */
+function walkTo(index: number, { from, at, end, sizeOf, next, previous }: Walk): number {
+  if (index >= from) {
+    for (let i = next(from); i < index && at <= end + BEYOND; i = next(i + 1)) at += sizeOf(i)
+  } else {
+    for (let i = previous(from - 1); i >= index && at >= -BEYOND; i = previous(i - 1)) at -= sizeOf(i)
+  }
+  return at
+}
+
+const each = (index: number): number => index
+
+const operations = {
+  /** The pane under a point; null outside the panes, or when there is only one. */
+  paneAt(this: Grid, x: number, y: number): Pane | null {
+    const panes = this.layout?.panes ?? []
+    if (panes.length < 2) return null
+    return panes.find(p => x >= p.x && x < p.x + p.w && y >= p.y && y < p.y + p.h) ?? null
+  },
+  /** Runs something with positions measured in one pane. */
+  withPane<T>(this: Grid, pane: Pane | null, run: () => T): T {
+    const before = this.pane
+    this.pane = pane
+    try {
+      return run()
+    } finally {
+      this.pane = before
+    }
+  },
+
+  /** Left edge of a column on the canvas, visible or not. */
+  xOf(this: Grid, c: number): number {
+    const layout = this.layout ?? this.computeLayout()
+    const { sheet, pane } = this
+    const { z } = layout
+    const known = pane ? pane.colMap.get(c) : layout.colMap.get(c)
+    if (known) return known.x
+    const axis = { end: layout.W, next: each, previous: each }
+    const sizeOf = (col: number): number => sheet.colWidth(col) * z
+    if (pane) return walkTo(c, { ...axis, from: pane.c0, at: pane.x, sizeOf })
+    if (c < layout.fc) return walkTo(c, { ...axis, from: 0, at: layout.hdrW, sizeOf })
+    const { left } = this.view
+    if (!layout.pl) return walkTo(c, { ...axis, from: left, at: layout.hdrW + layout.frozenW, sizeOf })
+    const withGap = (col: number): number => sizeOf(col) + this.plPreCol(col + 1)
+    return walkTo(c, { ...axis, from: left, at: layout.hdrW + this.plPreCol(left), sizeOf: withGap })
+  },
+  /** Top edge of a row on the canvas, visible or not. */
+  yOf(this: Grid, r: number): number {
+    const layout = this.layout ?? this.computeLayout()
+    const { sheet, pane } = this
+    const { z } = layout
+    const known = pane ? pane.rowMap.get(r) : layout.rowMap.get(r)
+    if (known) return known.y
+    const axis = {
+      end: layout.H,
+      next: (row: number) => nextShownRow(sheet, row),
+      previous: (row: number) => previousShownRow(sheet, row),
+    }
+    const sizeOf = (row: number): number => sheet.rowHeight(row) * z
+    if (pane) return walkTo(r, { ...axis, from: pane.r0, at: pane.y, sizeOf })
+    if (r < layout.fr) return walkTo(r, { ...axis, from: 0, at: layout.hdrH, sizeOf })
+    const { top } = this.view
+    if (!layout.pl) return walkTo(r, { ...axis, from: top, at: layout.hdrH + layout.frozenH, sizeOf })
+    const withGap = (row: number): number => sizeOf(row) + this.plPreRow(row + 1)
+    const start = layout.hdrH + this.plPreRow(top)
+    return walkTo(r, { end: layout.H, next: each, previous: each, from: top, at: start, sizeOf: withGap })
+  },
+
+  /** The rectangle of cells on the canvas; its last row and column must lie on the sheet. */
+  rectOf(this: Grid, r1: number, c1: number, r2: number, c2: number): Box {
+    const { sheet, z } = this
+    const x = this.xOf(c1)
+    const y = this.yOf(r1)
+    const right = c2 === c1 ? x : this.xOf(c2)
+    const bottom = r2 === r1 ? y : this.yOf(r2)
+    return { x, y, w: right + sheet.colWidth(c2) * z - x, h: bottom + sheet.rowHeight(r2) * z - y }
+  },
+  /** The place of a chart or drawing object. */
+  chartRect(this: Grid, record: { anchor: Anchor; w: number; h: number }): Box {
+    const { z } = this
+    const { r, c, dx, dy } = record.anchor
+    return { x: this.xOf(c) + dx * z, y: this.yOf(r) + dy * z, w: record.w * z, h: record.h * z }
+  },
+}
+export type PositionOperations = typeof operations
+export const positions: PositionOperations = operations
+
+/** A rectangle of cells cut to the sheet: selections of whole rows and columns may end beyond it. */
+export const onSheet = <T extends { r2: number; c2: number }>(range: T): T => ({
+  ...range,
+  r2: Math.min(range.r2, MAX_ROWS - 1),
+  c2: Math.min(range.c2, MAX_COLS - 1),
+})

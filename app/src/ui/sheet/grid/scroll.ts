@@ -1,0 +1,250 @@
+// Scrolling: the scroll bars, the mouse wheel, and bringing a cell into view. The scroll position is a
+// row and a column of the sheet; what a wheel turns beyond whole rows waits for the next turn.
+import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { Grid } from './grid.ts'
+import type { GridLayout } from './layout.ts'
+import { type Axis, nextShownRow, previousShownRow } from './sizes.ts'
+
+/** What the scroll bars span, and what the main pane shows of it. */
+export interface ScrollExtent {
+  /** Numbers of rows and columns. */
+  maxR: number
+  maxC: number
+  /** Unfrozen rows and columns shown, less one. */
+  visR: number
+  visC: number
+}
+
+const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value))
+
+/** Pixels that a wheel turns for one row, and for one column. */
+const ROW_TURN = 33
+const COL_TURN = 50
+
+/** Shortest thumb of a scroll bar, in pixels. */
+const SHORTEST = 24
+
+/** The parts of turns that did not make a whole row or column yet. */
+const newTurns = () => ({ row: 0, col: 0, splitRow: 0, splitCol: 0, zoom: 0 })
+const turnsOf = new WeakMap<Grid, ReturnType<typeof newTurns>>()
+
+/** Adds to what is left of earlier turns and takes the whole lines out. */
+function wholeLines(grid: Grid, kind: keyof ReturnType<typeof newTurns>, lines: number): number {
+  const turns = turnsOf.get(grid) ?? newTurns()
+  turnsOf.set(grid, turns)
+  const sum = turns[kind] + lines
+  // Fractions add up with tiny errors: 33 turns of 100 pixels must make 100 rows.
+  const whole = Math.trunc(sum + Math.sign(sum) * 1e-6)
+  turns[kind] = sum - whole
+  return whole
+}
+
+/** First line that must be on top for line `last` to fit wholly into a pane. */
+function topFor(
+  last: number,
+  room: number,
+  frozen: number,
+  sizeOf: (index: number) => number,
+  previous: (i: number) => number,
+): number {
+  let top = last
+  let free = room - sizeOf(last)
+  for (let i = previous(last - 1); i >= frozen; i = previous(i - 1)) {
+    free -= sizeOf(i)
+    if (free < 0) break
+    top = i
+  }
+  return top
+}
+
+/** Row that must be on top for a row to be wholly visible; the present one when it is. */
+function rowIntoView(sheet: Sheet, layout: GridLayout, top: number, r: number): number {
+  const { rows, fr, hdrH, frozenH, splitR, H, z } = layout
+  if (r < fr || (splitR && rows.some(row => row.split && row.r === r && row.y + row.h <= hdrH + frozenH + 0.5)))
+    return top
+  if (r < top) return r
+  const last = rows.findLast(row => !row.frozen && row.y + row.h <= H)?.r ?? top
+  if (r <= last) return top
+  return topFor(
+    r,
+    H - hdrH - frozenH,
+    fr,
+    i => sheet.rowHeight(i) * z,
+    i => previousShownRow(sheet, i),
+  )
+}
+function colIntoView(sheet: Sheet, layout: GridLayout, left: number, c: number): number {
+  const { cols, fc, hdrW, frozenW, splitC, W, z } = layout
+  if (c < fc || (splitC && cols.some(col => col.split && col.c === c && col.x + col.w <= hdrW + frozenW + 0.5)))
+    return left
+  if (c < left) return c
+  const last = cols.findLast(col => !col.frozen && col.x + col.w <= W)?.c ?? left
+  if (c <= last) return left
+  return topFor(
+    c,
+    W - hdrW - frozenW,
+    fc,
+    i => sheet.colWidth(i) * z,
+    i => i,
+  )
+}
+
+/** How far and how long a thumb stands on its track. */
+function thumbAt(track: number, visible: number, span: number, first: number): { at: number; length: number } {
+  const lines = Math.max(1, span)
+  const length = Math.max(SHORTEST, track * Math.min(1, visible / lines))
+  return { at: (track - length) * Math.min(1, first / Math.max(1, lines - visible)), length }
+}
+
+function bindThumb(grid: Grid, axis: Axis): void {
+  const isRow = axis === 'row'
+  const thumb = isRow ? grid.vthumb : grid.hthumb
+  const track = isRow ? grid.vs : grid.hs
+  const pointer = (event: MouseEvent): number => (isRow ? event.clientY : event.clientX)
+  const offset = (): number => (isRow ? thumb.offsetTop : thumb.offsetLeft)
+  const length = (element: HTMLElement): number => (isRow ? element.offsetHeight : element.offsetWidth)
+
+  thumb.addEventListener('mousedown', press => {
+    if (press.button !== 0) return
+    press.preventDefault()
+    press.stopPropagation()
+    thumb.classList.add('dragging')
+    const start = pointer(press)
+    const startAt = offset()
+    const free = length(track) - length(thumb)
+    const { maxR, maxC, visR, visC } = grid.ext ?? grid.scrollExtent()
+    const move = (event: MouseEvent): void => {
+      const part = free > 0 ? clamp(startAt + pointer(event) - start, 0, free) / free : 0
+      const { rows, cols } = grid.sheet.freeze
+      if (isRow) grid.setTop(rows + Math.round(part * Math.max(0, maxR - rows - visR)))
+      else grid.setLeft(cols + Math.round(part * Math.max(0, maxC - cols - visC)))
+    }
+    const release = (): void => {
+      thumb.classList.remove('dragging')
+      removeEventListener('mousemove', move)
+      removeEventListener('mouseup', release)
+    }
+    addEventListener('mousemove', move)
+    addEventListener('mouseup', release)
+  })
+
+  track.addEventListener('mousedown', press => {
+    if (press.button !== 0) return
+    press.preventDefault()
+    const at = pointer(press) - (isRow ? track.getBoundingClientRect().top : track.getBoundingClientRect().left)
+    const direction = at < offset() ? -1 : 1
+    if (isRow) grid.setTop(grid.view.top + direction * (grid.ext?.visR ?? 20))
+    else grid.setLeft(grid.view.left + direction * (grid.ext?.visC ?? 8))
+  })
+}
+
+const operations = {
+  /** Rows and columns that the scroll bars span: a screen beyond cells, view and active cell. */
+  scrollExtent(this: Grid): ScrollExtent {
+    const { rows, cols } = this.layout ?? this.computeLayout()
+    const { view, sheet } = this
+    const { active } = this.app.sel
+    const used = sheet.usedBounds()
+    const visR = Math.max(1, rows.filter(row => !row.frozen).length - 1)
+    const visC = Math.max(1, cols.filter(col => !col.frozen).length - 1)
+    return {
+      maxR: Math.min(MAX_ROWS, Math.max(used.r2 + 1, view.top + visR, active.r + 1) + Math.max(20, visR)),
+      maxC: Math.min(MAX_COLS, Math.max(used.c2 + 1, view.left + visC, active.c + 1) + Math.max(8, visC)),
+      visR,
+      visC,
+    }
+  },
+
+  /** Sizes and places the thumbs; follows every paint. */
+  updateScrollbars(this: Grid): void {
+    this.ext = this.scrollExtent()
+    const { maxR, maxC, visR, visC } = this.ext
+    const { rows, cols } = this.sheet.freeze
+    const down = thumbAt(this.vs.clientHeight, visR, maxR - rows, this.view.top - rows)
+    const right = thumbAt(this.hs.clientWidth, visC, maxC - cols, this.view.left - cols)
+    Object.assign(this.vthumb.style, { top: `${down.at}px`, height: `${down.length}px` })
+    Object.assign(this.hthumb.style, { left: `${right.at}px`, width: `${right.length}px` })
+  },
+
+  /** Makes the scroll bars answer to the mouse; once per window. */
+  bindScrollbars(this: Grid): void {
+    bindThumb(this, 'row')
+    bindThumb(this, 'col')
+  },
+
+  /** Scrolls the main pane to a row; from a hidden one to the next that shows. */
+  setTop(this: Grid, t: number): void {
+    const { sheet, view } = this
+    const frozen = sheet.freeze.rows
+    let top = clamp(t, frozen, MAX_ROWS - 1)
+    if (top > frozen) top = Math.min(nextShownRow(sheet, top), MAX_ROWS - 1)
+    if (top === view.top) return
+    view.top = top
+    this.invalidate()
+  },
+  /** Scrolls the main pane to a column. */
+  setLeft(this: Grid, l: number): void {
+    const { sheet, view } = this
+    const left = clamp(l, sheet.freeze.cols, MAX_COLS - 1)
+    if (left === view.left) return
+    view.left = left
+    this.invalidate()
+  },
+  /** Scrolls by visible rows, upward when negative. */
+  stepRows(this: Grid, n: number): void {
+    const { sheet } = this
+    const frozen = sheet.freeze.rows
+    let r = this.view.top
+    for (let i = 0; i < n && r < MAX_ROWS - 1; i++) r = Math.min(nextShownRow(sheet, r + 1), MAX_ROWS - 1)
+    for (let i = 0; i > n && r > frozen; i--) r = Math.max(previousShownRow(sheet, r - 1), frozen)
+    this.setTop(r)
+  },
+
+  /** Scrolls the least needed so that a cell is wholly visible. */
+  scrollIntoView(this: Grid, r: number, c: number): void {
+    const { sheet, view } = this
+    const layout = this.computeLayout()
+    view.top = rowIntoView(sheet, layout, view.top, r)
+    view.left = colIntoView(sheet, layout, view.left, c)
+    this.invalidate()
+  },
+
+  /** Scrolls as the wheel or a touch pad turns, or zooms with Ctrl. */
+  onWheel(this: Grid, event: WheelEvent): void {
+    event.preventDefault()
+    const { sheet, app, view } = this
+    const { deltaX, deltaY } = event
+    const inLines = event.deltaMode === WheelEvent.DOM_DELTA_LINE
+    const down = inLines ? deltaY : deltaY / ROW_TURN
+    if (event.ctrlKey) {
+      // A notch of the wheel is one step; pinching a touch pad comes as many small turns.
+      const steps = Math.abs(down) >= 1 ? Math.sign(down) : wholeLines(this, 'zoom', down)
+      if (steps !== 0) app.setZoom(sheet.zoom - 10 * steps)
+      return
+    }
+    const point = this.pos(event)
+    if (this.withPane(this.paneAt(point.x, point.y), () => app.objWheel(point, event))) return
+
+    const sideways = event.shiftKey || Math.abs(deltaX) > Math.abs(deltaY)
+    // With Shift some systems already turn the wheel's movement sideways.
+    const right = event.shiftKey && deltaY !== 0 ? down : inLines ? deltaX : deltaX / COL_TURN
+    const { split } = sheet
+    const layout = this.layout ?? this.computeLayout()
+    if (split && layout.splitR && !sideways && point.y < layout.hdrH + layout.frozenH) {
+      split.top = clamp(split.top + wholeLines(this, 'splitRow', down), 0, MAX_ROWS - 1)
+      this.invalidate()
+    } else if (split && layout.splitC && sideways && point.x < layout.hdrW + layout.frozenW) {
+      split.left = clamp(split.left + wholeLines(this, 'splitCol', right), 0, MAX_COLS - 1)
+      this.invalidate()
+    } else if (sideways) {
+      const columns = wholeLines(this, 'col', right)
+      if (columns !== 0) this.setLeft(view.left + columns)
+    } else {
+      const rows = wholeLines(this, 'row', down)
+      if (rows !== 0) this.stepRows(rows)
+    }
+  },
+}
+export type ScrollOperations = typeof operations
+export const scrolling: ScrollOperations = operations

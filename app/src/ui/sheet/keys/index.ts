@@ -1,0 +1,87 @@
+// The keyboard. A press goes to the shortcuts of the window first, then to the element with the focus; on the
+// grid that means the shortcuts of the grid, and typing, which begins an edit of the active cell.
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { isBusy } from '../../widgets/busy.ts'
+import { takeBack } from '../editor/input-method.ts'
+import { gridShortcut } from './grid.ts'
+import { onObjectKey } from './objects.ts'
+import { isTaken, pressOf, run, typedCharacter } from './press.ts'
+import { isBrowserKey, leave, startsDictation, windowShortcut } from './window.ts'
+
+const take = (event: Event): void => {
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+/** A press beside everything that takes the keyboard, such as a click on the title, leaves it to the cells. */
+function giveToCells(app: App, event: KeyboardEvent): void {
+  const { grid, editor } = app
+  // An open edit takes the focus on.
+  grid.canvas.focus()
+  if (editor.active) editor.onKey(event, editor.input)
+  else app.onGridKey(event)
+}
+
+const operations = {
+  /** Starts to listen to the keyboard; once per window. */
+  bindKeys(this: App): void {
+    const { canvas } = this.grid
+    addEventListener('keydown', event => this.onGlobalKey(event), true)
+    canvas.addEventListener('keydown', event => this.onGridKey(event))
+    canvas.addEventListener('keypress', event => {
+      const character = this.editor.active || this.keysTaken() ? null : typedCharacter(event)
+      if (character === null) return
+      event.preventDefault()
+      this.editor.begin({ initial: character })
+    })
+    // Pasting is a command, which reads the clipboard itself.
+    canvas.addEventListener('paste', event => event.preventDefault())
+  },
+  /** Whether something over the window has the keyboard to itself. Features that open such a thing wrap it. */
+  keysTaken(this: App): boolean {
+    return this.dialogs.anyOpen || isBusy()
+  },
+  /** Shortcuts that work wherever the focus is. */
+  onGlobalKey(this: App, event: KeyboardEvent): void {
+    const press = pressOf(event)
+    if (isBrowserKey(event)) event.preventDefault()
+    if (this.keysTaken()) return
+    const { canvas } = this.grid
+    // Linux enters characters by their number with Ctrl+Shift+U: that is welcome where there is text.
+    const isText = isTaken(event) && event.target !== canvas
+    const deed = startsDictation(event) ? (['toggleDictate'] as const) : isText ? undefined : windowShortcut(press)
+    if (deed) {
+      take(event)
+      if (isTaken(event)) takeBack(canvas)
+      run(this, deed, press)
+    } else if (press.key === 'Escape' && leave(this)) take(event)
+    else if (event.target === document.body && !this.backstage.isOpen) giveToCells(this, event)
+  },
+  /** Keys pressed on the grid. */
+  onGridKey(this: App, event: KeyboardEvent): void {
+    // Keys that an input method is using belong to it.
+    if (this.editor.active || event.isComposing || event.keyCode === 229) return
+    if (this.keysTaken()) {
+      event.preventDefault()
+      return
+    }
+    const press = pressOf(event)
+    if (onObjectKey(this, press, event)) {
+      take(event)
+      return
+    }
+    const deed = gridShortcut(press)
+    if (!deed) return
+    take(event)
+    run(this, deed, press)
+  },
+}
+type Keys = typeof operations
+declare module '../../app.ts' {
+  interface App extends Keys {}
+}
+
+export function installKeys(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,56 @@
+// Keys for what lies over the cells: a chart or drawing object that is selected or about to be placed.
+import type { ChartRecord } from '../../../engine/workbook/records.ts'
+import type { App } from '../../app.ts'
+import { ARROWS, type Deed, finder, type Press, run } from './press.ts'
+
+/** Pixels that an arrow key moves a chart, and with Ctrl. */
+const STEP = 8
+const SMALL_STEP = 1
+
+const chartShortcut = finder([
+  ['Delete', ['deleteChart']],
+  ['Backspace', ['deleteChart']],
+  ['Escape', ['selectChart', null]],
+  ['Ctrl+c', ['copyChart']],
+  ['Ctrl+x', ['copyChart', true]],
+  ['Ctrl+v', ['pasteChart']],
+  ['Ctrl+d', ['duplicateChart']],
+  ['Enter', ['dialogs', 'formatChart']],
+])
+
+function moveBy(app: App, { id, w, h }: ChartRecord, { key, ctrl }: Press): boolean {
+  const direction = ARROWS.get(key)
+  if (!direction) return false
+  const step = ctrl ? SMALL_STEP : STEP
+  app.moveChart(id, direction[1] * step, direction[0] * step, w, h, 'Move Chart')
+  return true
+}
+
+function leavePlacing(app: App): void {
+  app.objMode = null
+  app.grid.canvas.style.cursor = ''
+  app.ribbon.update()
+}
+
+/** Does what a press means for charts and objects; false when it is left to the cells. */
+export function onObjectKey(app: App, press: Press, event: KeyboardEvent): boolean {
+  const take = (deed: Deed): boolean => {
+    run(app, deed, press)
+    return true
+  }
+  const { key, ctrl } = press
+  const pastes = ctrl && key === 'v'
+  if (key === 'Escape' && app.objMode) return take(leavePlacing)
+  if (key === 'Escape' && app.drawTool) return take(['setDrawTool', null])
+  if (app.objKey(event)) return true
+  if (pastes && app.objClipFresh) return take(['pasteObjs'])
+  const chart = app.selChart === null ? null : app.findChart(app.selChart)
+  if (chart) {
+    const deed = chartShortcut(press)
+    if (deed) return take(deed)
+    if (moveBy(app, chart, press)) return true
+    // Typing goes on in the active cell.
+    if (!ctrl && (key.length === 1 || key === 'Space')) app.selectChart(null)
+  }
+  return pastes && app.chartClipFresh ? take(['pasteChart']) : false
+}

@@ -1,0 +1,88 @@
+// One press of a key as the tables of shortcuts name it: by the character that it produces on the user's
+// keyboard, letters in lower case, or by its name.
+import type { App } from '../../app.ts'
+import { type Call, canCall, perform } from '../../window/calls.ts'
+
+export interface Press {
+  key: string
+  /** Ctrl, or the Command key. */
+  ctrl: boolean
+  shift: boolean
+  alt: boolean
+}
+
+export const isMac = (): boolean => navigator.platform.startsWith('Mac')
+
+/**
+ * Whether a character is typed with a third level of the keyboard: AltGr, which some systems report as Ctrl
+ * and Alt, or Option on a Mac. "@", "€" and "[" are typed so on many keyboards.
+ */
+const isThirdLevel = (event: KeyboardEvent): boolean =>
+  event.key.length === 1 &&
+  (event.getModifierState('AltGraph') || (event.altKey && !event.ctrlKey && !event.metaKey && isMac()))
+
+/** Whether an input method has taken a press for itself. */
+export const isTaken = (event: KeyboardEvent): boolean => event.key === 'Process'
+
+/** The Latin letter of a key that has one of another alphabet, or that an input method has taken. */
+function latin(event: KeyboardEvent): string {
+  const { key, code } = event
+  const letter = /^Key([A-Z])$/.exec(code)?.[1]
+  return letter && (isTaken(event) || (key.length === 1 && key > '\u{24f}')) ? letter : key
+}
+
+export function pressOf(event: KeyboardEvent): Press {
+  const { shiftKey: shift } = event
+  if (isThirdLevel(event)) return { key: event.key, ctrl: false, shift, alt: false }
+  const ctrl = event.ctrlKey || event.metaKey
+  const key = ctrl || event.altKey ? latin(event) : event.key
+  return { key: key === ' ' ? 'Space' : key.length === 1 ? key.toLowerCase() : key, ctrl, shift, alt: event.altKey }
+}
+
+/** The character that a press on the grid types into the active cell, or null. */
+export const typedCharacter = (event: KeyboardEvent): string | null =>
+  [...event.key].length === 1 && (isThirdLevel(event) || !(event.ctrlKey || event.metaKey || event.altKey))
+    ? event.key
+    : null
+
+/** Rows and columns that an arrow key goes. */
+export const ARROWS: ReadonlyMap<string, readonly [dr: number, dc: number]> = new Map([
+  ['ArrowUp', [-1, 0]],
+  ['ArrowDown', [1, 0]],
+  ['ArrowLeft', [0, -1]],
+  ['ArrowRight', [0, 1]],
+])
+
+/** What a shortcut does. Calls of features that are not there do nothing. */
+export type Deed = Call | ((app: App, press: Press) => void)
+
+export function run(app: App, deed: Deed, press: Press): void {
+  if (typeof deed === 'function') deed(app, press)
+  else if (canCall(app, deed)) perform(app, deed)
+}
+
+/**
+ * Shortcuts in the order in which they are tried. "Alt+F5" needs the modifiers it names, "-Ctrl" forbids one,
+ * and the others may be held or not.
+ */
+export type Shortcuts = readonly (readonly [keys: string, deed: Deed])[]
+
+interface Shortcut {
+  deed: Deed
+  fits: (press: Press) => boolean
+}
+
+/** Finds what a press does in a list of shortcuts. */
+export function finder(shortcuts: Shortcuts): (press: Press) => Deed | undefined {
+  const byKey = new Map<string, Shortcut[]>()
+  for (const [keys, deed] of shortcuts) {
+    const modifiers = keys.split('+')
+    const key = modifiers.pop()!
+    const fits = ({ ctrl, shift, alt }: Press): boolean => {
+      const held = [ctrl && 'Ctrl', shift && 'Shift', alt && 'Alt']
+      return modifiers.every(name => (name.startsWith('-') ? !held.includes(name.slice(1)) : held.includes(name)))
+    }
+    byKey.set(key, [...(byKey.get(key) ?? []), { deed, fits }])
+  }
+  return press => byKey.get(press.key)?.find(({ fits }) => fits(press))?.deed
+}

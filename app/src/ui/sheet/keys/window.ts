@@ -1,0 +1,47 @@
+// Shortcuts that work wherever the focus is, and the browser's own, which have no place in this window.
+import type { App } from '../../app.ts'
+import { byId } from '../../widgets/index.ts'
+import { finder, isMac, type Press, pressOf, type Shortcuts } from './press.ts'
+
+const SHORTCUTS: Shortcuts = [
+  ['Alt+q', () => byId('tellMeInput').focus()],
+  ['Ctrl+F1', app => app.ribbon.toggleCollapsed()],
+  ['-Alt+F1', ['dialogs', 'help']],
+  ['Ctrl+s', (app, { shift }) => void (shift ? app.saveAs() : app.save())],
+  ['F12', ['saveAs']],
+  ['Ctrl+o', ['open']],
+  ['Ctrl+n', ['newWorkbook']],
+  ['Ctrl+p', app => app.backstage.open('print')],
+  ['Ctrl+w', ['requestClose']],
+  ['Ctrl+Shift+u', ['toggleFormulaBar']],
+]
+export const windowShortcut: (press: Press) => Shortcuts[number][1] | undefined = finder(SHORTCUTS)
+
+/** The key left of 1, whatever character it has there. */
+export const startsDictation = (event: KeyboardEvent): boolean =>
+  event.code === 'Backquote' && event.altKey && !event.ctrlKey && !event.metaKey
+
+/** With Ctrl the browser would print, search, zoom, reload or leave the page. */
+const BROWSER_WITH_CTRL = new Set('defghjklnoprstuw0+-=')
+const BROWSER = new Set(['F1', 'F3', 'F5', 'F7'])
+
+/** Whether the browser would do something of its own with a press that would disturb the window. */
+export function isBrowserKey(event: KeyboardEvent): boolean {
+  const { key, alt } = pressOf(event)
+  if (BROWSER.has(key)) return true
+  // On a Mac the same keys with Ctrl and Option move the caret in texts.
+  if (isMac()) return event.metaKey && BROWSER_WITH_CTRL.has(key)
+  return (event.ctrlKey && BROWSER_WITH_CTRL.has(key)) || (alt && (key === 'ArrowLeft' || key === 'ArrowRight'))
+}
+
+/** Closes the File view or the open menus, or goes from a button back to the cells; true when that was all. */
+export function leave(app: App): boolean {
+  if (app.backstage.isOpen) {
+    app.backstage.close()
+    return true
+  }
+  app.closeMenus()
+  if (!document.activeElement?.matches('button, [type=checkbox]')) return false
+  app.grid.canvas.focus()
+  return true
+}

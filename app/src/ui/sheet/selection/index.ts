@@ -1,0 +1,289 @@
+// What is selected and how it moves: cells, whole rows and columns, the step of an arrow key, the jump of
+// Ctrl+arrow. Mouse, keyboard, menus and commands all select through these operations.
+import { MAX_COLS, MAX_ROWS, parseAddr } from '../../../engine/core/index.ts'
+import { contains, holdsCell, overlaps, rectBetween, sameRect, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { currentRegion, dataEdge } from '../../../engine/region.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { CellPos, Selection } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { nextShownRow, previousShownRow } from '../grid/sizes.ts'
+
+/** Ctrl+A looks this many rows and columns far around the active cell. */
+const SELECT_ALL_REACH = 2000
+
+const LAST_ROW = MAX_ROWS - 1
+const LAST_COL = MAX_COLS - 1
+
+const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value))
+
+const isSingle = ({ r1, c1, r2, c2 }: Rect): boolean => r1 === r2 && c1 === c2
+
+/** A rectangle grown until no merged area of the sheet crosses its edge. */
+function expandMerges(sheet: Sheet, rect: Rect): Rect {
+  const grown = { ...rect }
+  for (let changed = sheet.merges.length > 0; changed; ) {
+    changed = false
+    for (const m of sheet.merges) {
+      if (!overlaps(m, grown) || contains(grown, m)) continue
+      grown.r1 = Math.min(grown.r1, m.r1)
+      grown.c1 = Math.min(grown.c1, m.c1)
+      grown.r2 = Math.max(grown.r2, m.r2)
+      grown.c2 = Math.max(grown.c2, m.c2)
+      changed = true
+    }
+  }
+  return grown
+}
+
+/** Whole rows and columns cut at the used area; at least their first row or column stays. */
+function clipToUsed(sheet: Sheet, rect: Rect): Rect {
+  const clipped = { ...rect }
+  if (rect.r2 !== LAST_ROW && rect.c2 !== LAST_COL) return clipped
+  const used = sheet.usedBounds()
+  if (rect.r2 === LAST_ROW) clipped.r2 = Math.max(rect.r1, Math.min(rect.r2, used.r2))
+  if (rect.c2 === LAST_COL) clipped.c2 = Math.max(rect.c1, Math.min(rect.c2, used.c2))
+  return clipped
+}
+
+/** The area that selections of a sheet stay in, or null. */
+function scrollAreaOf(sheet: Sheet): Rect | null {
+  const corners = /^([A-Z]{1,3}\d+)(?::([A-Z]{1,3}\d+))?$/.exec(sheet.scrollArea ?? '')
+  const first = corners && parseAddr(corners[1]!)
+  const second = corners?.[2] ? parseAddr(corners[2]) : first
+  return first && second ? rectBetween(first, second) : null
+}
+
+/** The next cell of a range, round and round: row by row for a sideways step, else column by column. */
+function stepInside(range: Rect, from: CellPos, dr: number, dc: number): CellPos {
+  let r = from.r + dr
+  let c = from.c + dc
+  if (dc !== 0) {
+    if (c > range.c2) [r, c] = [r + 1, range.c1]
+    else if (c < range.c1) [r, c] = [r - 1, range.c2]
+    if (r > range.r2) r = range.r1
+    else if (r < range.r1) r = range.r2
+  } else {
+    if (r > range.r2) [r, c] = [range.r1, c + 1]
+    else if (r < range.r1) [r, c] = [range.r2, c - 1]
+    if (c > range.c2) c = range.c1
+    else if (c < range.c1) c = range.c2
+  }
+  return { r, c }
+}
+
+/** Where a step from a cell leads: over hidden rows and columns, and nowhere when all beyond are hidden. */
+function stepFrom(sheet: Sheet, from: CellPos, dr: number, dc: number): CellPos {
+  const isHidden = (r: number, c: number): boolean =>
+    (dr !== 0 && sheet.rowHeight(r) === 0) || (dc !== 0 && sheet.colWidth(c) === 0)
+  let r = from.r + dr
+  let c = from.c + dc
+  while (holdsCell(WHOLE_SHEET, r, c) && isHidden(r, c)) {
+    // Single steps jump over whole runs of hidden rows; a page is repeated as it is.
+    if (dr === 1 && dc === 0) r = nextShownRow(sheet, r + 1)
+    else if (dr === -1 && dc === 0) r = previousShownRow(sheet, r - 1)
+    else {
+      r += dr
+      c += dc
+    }
+  }
+  const to = { r: clamp(r, 0, LAST_ROW), c: clamp(c, 0, LAST_COL) }
+  return isHidden(to.r, to.c) ? { r: from.r, c: from.c } : to
+}
+
+const DIRECTIONS = new Map<string, readonly [number, number]>([
+  ['down', [1, 0]],
+  ['up', [-1, 0]],
+  ['right', [0, 1]],
+  ['left', [0, -1]],
+])
+
+/** Makes a range the current one in place of the last. */
+function replaceRange(app: App, range: Rect): void {
+  app.sel.ranges[app.sel.ranges.length - 1] = range
+}
+
+/** Selects a range anew or adds it to what is selected. */
+function takeRange(app: App, range: Rect, active: CellPos, anchor: CellPos, add: boolean): void {
+  app.sel = { ranges: add ? [...app.sel.ranges, range] : [range], active: { ...active }, anchor: { ...anchor } }
+}
+
+/** The moving end of the selection, from which the keyboard extends it. */
+const movingEnd = ({ cursor, active }: Selection): CellPos => cursor ?? active
+
+/** The range between the active cell and another one. Sideways, whole columns stay whole, and so do rows downward. */
+function rangeTo(app: App, to: CellPos): Rect {
+  const { sel, range } = app
+  const from = movingEnd(sel)
+  const between = rectBetween(sel.active, to)
+  if (to.r === from.r && app.isWholeCol(range)) return { ...between, r1: 0, r2: LAST_ROW }
+  if (to.c === from.c && app.isWholeRow(range)) return { ...between, c1: 0, c2: LAST_COL }
+  return between
+}
+
+/** Extends the selection by keyboard: its moving end goes to a cell. */
+function extendCursor(app: App, to: CellPos, range: Rect): void {
+  app.sel.cursor = { r: to.r, c: to.c }
+  replaceRange(app, range)
+  app.grid.scrollIntoView(to.r, to.c)
+  app.afterSelect()
+}
+
+const operations = {
+  /** Whether Enter is moving the active cell: inside a larger selection it goes round in it. */
+  enterMoves: false,
+
+  /** A rectangle with its corners in order. */
+  normRange(this: App, rect: Rect): Rect {
+    return rectBetween({ r: rect.r1, c: rect.c1 }, { r: rect.r2, c: rect.c2 })
+  },
+  /** A rectangle grown until it cuts no merged area of the active sheet. */
+  expandMerges(this: App, rect: Rect): Rect {
+    return expandMerges(this.sheet, rect)
+  },
+  /** Whole rows and columns of the active sheet cut at its used area. */
+  clipRange(this: App, rect: Rect): Rect {
+    return clipToUsed(this.sheet, rect)
+  },
+  inSelection(this: App, r: number, c: number): boolean {
+    return this.sel.ranges.some(range => holdsCell(range, r, c))
+  },
+
+  /** Follows every change of the selection. */
+  afterSelect(this: App): void {
+    this.grid.invalidate()
+    this.refreshUI()
+  },
+  /** Selects a cell, extends the current range to it, or adds it to the selection. */
+  selectCell(this: App, r: number, c: number, extending = false, add = false): void {
+    const area = scrollAreaOf(this.sheet) ?? WHOLE_SHEET
+    const to = {
+      r: clamp(r, area.r1, area.r2),
+      c: clamp(c, area.c1, area.c2),
+    }
+    if (extending) {
+      replaceRange(this, this.expandMerges(rectBetween(this.sel.anchor, to)))
+      this.sel.cursor = to
+    } else {
+      const range = this.expandMerges(rectBetween(to, to))
+      takeRange(this, range, { r: range.r1, c: range.c1 }, to, add)
+    }
+    this.afterSelect()
+  },
+  /** Drags the selection over a cell. */
+  extendTo(this: App, r: number, c: number): void {
+    this.selectCell(r, c, true)
+    this.grid.scrollIntoView(r, c)
+  },
+  /** Selects a whole column, extends the selection to it, or adds it. */
+  selectCols(this: App, c: number, extending = false, add = false): void {
+    const from = extending ? this.sel.anchor.c : c
+    const range = { r1: 0, c1: Math.min(from, c), r2: LAST_ROW, c2: Math.max(from, c) }
+    const active = { r: this.grid.view.top, c }
+    if (extending) {
+      replaceRange(this, range)
+      this.sel.cursor = { r: this.sel.active.r, c }
+    } else takeRange(this, range, active, active, add)
+    this.afterSelect()
+  },
+  extendCols(this: App, c: number): void {
+    this.selectCols(c, true)
+  },
+  /** Selects a whole row, extends the selection to it, or adds it. */
+  selectRows(this: App, r: number, extending = false, add = false): void {
+    const from = extending ? this.sel.anchor.r : r
+    const range = { r1: Math.min(from, r), c1: 0, r2: Math.max(from, r), c2: LAST_COL }
+    const active = { r, c: this.grid.view.left }
+    if (extending) {
+      replaceRange(this, range)
+      this.sel.cursor = { r, c: this.sel.active.c }
+    } else takeRange(this, range, active, active, add)
+    this.afterSelect()
+  },
+  extendRows(this: App, r: number): void {
+    this.selectRows(r, true)
+  },
+  /** Selects the block of data around the active cell, and the whole sheet the second time. */
+  selectAll(this: App): void {
+    const { ranges, active, anchor } = this.sel
+    const region = currentRegion(this.sheet, active.r, active.c, SELECT_ALL_REACH)
+    const isNews = region && !isSingle(region) && !(ranges.length === 1 && sameRect(ranges[0]!, region))
+    takeRange(this, isNews ? region : { ...WHOLE_SHEET }, active, anchor, false)
+    this.afterSelect()
+  },
+  /** Makes one rectangle the selection; its top-left cell is active unless another is given. */
+  setSelection(this: App, rect: Rect, active?: CellPos): void {
+    const range = this.normRange(rect)
+    const at = active ?? { r: range.r1, c: range.c1 }
+    takeRange(this, range, at, at, false)
+    this.afterSelect()
+  },
+  /** The block of filled cells of the active sheet around a cell, however large; null around blank ones. */
+  currentRegion(this: App, r: number, c: number): Rect | null {
+    return currentRegion(this.sheet, r, c)
+  },
+
+  /** Moves the active cell by a step, or extends the selection by it. Tab goes round inside a larger selection. */
+  moveActive(this: App, dr: number, dc: number, extending = false, tabMode = false): void {
+    const { sel, sheet } = this
+    const isMulti = sel.ranges.length > 1 || !isSingle(sel.ranges[0]!)
+    if (!extending && isMulti && (tabMode || this.enterMoves)) {
+      sel.active = stepInside(this.range, sel.active, dr, dc)
+      this.grid.scrollIntoView(sel.active.r, sel.active.c)
+      this.afterSelect()
+      return
+    }
+    if (extending) {
+      const to = stepFrom(sheet, movingEnd(sel), dr, dc)
+      extendCursor(this, to, this.expandMerges(rangeTo(this, to)))
+      return
+    }
+    const merged = sheet.mergeAt(sel.active.r, sel.active.c)
+    const from = {
+      r: merged && dr > 0 ? merged.r2 : sel.active.r,
+      c: merged && dc > 0 ? merged.c2 : sel.active.c,
+    }
+    const reached = stepFrom(sheet, from, dr, dc)
+    const target = sheet.mergeAt(reached.r, reached.c)
+    const to = target ? { r: target.r1, c: target.c1 } : reached
+    this.selectCell(to.r, to.c)
+    this.grid.scrollIntoView(to.r, to.c)
+  },
+  /** Jumps to the edge of the data in one of the four directions, or extends the selection to it. */
+  jumpEdge(this: App, dr: number, dc: number, extending = false): void {
+    const { sel } = this
+    const from = extending ? movingEnd(sel) : sel.active
+    const to = dataEdge(this.sheet, from.r, from.c, dr, dc)
+    if (!to) return
+    if (extending) {
+      extendCursor(this, to, rangeTo(this, to))
+      return
+    }
+    this.selectCell(to.r, to.c)
+    this.grid.scrollIntoView(to.r, to.c)
+  },
+  /** Moves on after Enter as the options say; `up` (Shift) goes the opposite way. */
+  moveAfterEnter(this: App, up = false): void {
+    if (!this.options.moveAfterEnter && !up) {
+      this.afterSelect()
+      return
+    }
+    const [dr, dc] = DIRECTIONS.get(this.options.enterDirection) ?? [1, 0]
+    const sign = up ? -1 : 1
+    this.enterMoves = true
+    try {
+      this.moveActive(dr * sign, dc * sign)
+    } finally {
+      this.enterMoves = false
+    }
+  },
+}
+type SelectionOperations = typeof operations
+declare module '../../app.ts' {
+  interface App extends SelectionOperations {}
+}
+
+export function installSelection(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,73 @@
+// What editing commands ask about the selection: how much of the workbook a change of it may touch, and
+// its rows, columns and cells.
+import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { areaOf } from '../../../engine/edit/rects.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import type { Scope } from '../../window/undo/scope.ts'
+
+/** Larger ranges are remembered as a whole sheet. */
+const MOST_CELLS = 200_000
+/** A range that is not made of whole rows gives at most this many rows beyond its first. */
+const MOST_ROWS = 100_000
+
+/** Every number from the first to the last of some runs, once and ascending. */
+function numbersIn(runs: readonly (readonly [first: number, last: number])[]): number[] {
+  const numbers: number[] = []
+  for (const [first, last] of runs.toSorted((a, b) => a[0] - b[0])) {
+    for (let i = Math.max(first, (numbers.at(-1) ?? -1) + 1); i <= last; i++) numbers.push(i)
+  }
+  return numbers
+}
+
+const operations = {
+  isWholeCol(range: Rect): boolean {
+    return range.r1 === 0 && range.r2 === MAX_ROWS - 1
+  },
+  isWholeRow(range: Rect): boolean {
+    return range.c1 === 0 && range.c2 === MAX_COLS - 1
+  },
+  /** The undo scope of a change to the selected cells. */
+  selScope(this: App): Scope {
+    const { ranges } = this.sel
+    const isLarge = (g: Rect): boolean => this.isWholeCol(g) || this.isWholeRow(g) || areaOf(g) > MOST_CELLS
+    if (ranges.some(isLarge)) return { type: 'sheet', sheet: this.sheet }
+    return { type: 'cells', sheet: this.sheet, rects: ranges.map(range => ({ ...range })) }
+  },
+  /** Selected rows, ascending. Whole columns give the used rows and one more. */
+  selectedRows(this: App): number[] {
+    const lastRow = (range: Rect): number => {
+      if (this.isWholeCol(range)) return Math.min(range.r2, this.clipRange(range).r2 + 1, MOST_ROWS)
+      return this.isWholeRow(range) ? range.r2 : Math.min(range.r2, range.r1 + MOST_ROWS)
+    }
+    return numbersIn(this.sel.ranges.map(range => [range.r1, lastRow(range)]))
+  },
+  /** Selected columns, ascending. */
+  selectedCols(this: App): number[] {
+    return numbersIn(this.sel.ranges.map(({ c1, c2 }) => [c1, c2]))
+  },
+  /** Visits the selected cells, or only those that hold something; blank rows that a filter hides are left out. */
+  forEachSelCell(this: App, visit: (r: number, c: number) => void, options: { includeEmpty?: boolean } = {}): void {
+    const { sheet } = this
+    for (const range of this.sel.ranges) {
+      const { r1, c1, r2, c2 } = this.clipRange(range)
+      if (options.includeEmpty === false) {
+        for (const [r, c] of sheet.iterValues({ r1, c1, r2, c2 })) visit(r, c)
+        continue
+      }
+      for (let r = r1; r <= r2; r++) {
+        if (sheet.filter && sheet.isRowHidden(r)) continue
+        for (let c = c1; c <= c2; c++) visit(r, c)
+      }
+    }
+  },
+}
+type Selected = typeof operations
+declare module '../../app.ts' {
+  interface App extends Selected {}
+}
+
+export function installSelected(app: typeof App): void {
+  extend(app, operations)
+}

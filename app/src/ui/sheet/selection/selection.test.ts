@@ -1,0 +1,137 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { addr, MAX_COLS, MAX_ROWS, parseAddr } from '../../../engine/core/index.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+import { headlessApp } from '../../testing/headless.ts'
+
+const rect = (text: string): Rect => {
+  const [from, to = from] = text.split(':')
+  const a = parseAddr(from!)!
+  const b = parseAddr(to!)!
+  return { r1: a.r, c1: a.c, r2: b.r, c2: b.c }
+}
+const show = ({ r1, c1, r2, c2 }: Rect): string =>
+  r1 === r2 && c1 === c2 ? addr(r1, c1) : `${addr(r1, c1)}:${addr(r2, c2)}`
+/** Ranges, then the active cell. */
+const state = (app: App): string => `${app.sel.ranges.map(show).join(',')} ${addr(app.sel.active.r, app.sel.active.c)}`
+
+interface Setup {
+  /** Filled cells, as ranges. */
+  data?: string[]
+  merges?: string[]
+  hiddenRows?: number[]
+  scrollArea?: string
+}
+function sheetWith({ data = [], merges = [], hiddenRows = [], scrollArea }: Setup): App {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  wb.batch(() => {
+    for (const { r1, c1, r2, c2 } of data.map(rect)) {
+      for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) wb.setValue(sheet, r, c, 1)
+    }
+  })
+  sheet.merges = merges.map(rect)
+  for (const row of hiddenRows) sheet.hiddenRows.add(row - 1)
+  sheet.scrollArea = scrollArea
+  return app
+}
+
+const click =
+  (address: string, extending = false, add = false) =>
+  (app: App) => {
+    const { r, c } = parseAddr(address)!
+    app.selectCell(r, c, extending, add)
+  }
+const step =
+  (dr: number, dc: number, extending = false) =>
+  (app: App) =>
+    app.moveActive(dr, dc, extending)
+const tab =
+  (back = false) =>
+  (app: App) =>
+    app.moveActive(0, back ? -1 : 1, false, true)
+const jump =
+  (dr: number, dc: number, extending = false) =>
+  (app: App) =>
+    app.jumpEdge(dr, dc, extending)
+const column = (c: number) => (app: App) => app.selectCols(c)
+const row = (r: number) => (app: App) => app.selectRows(r)
+const all = (app: App): void => app.selectAll()
+const enter = (app: App): void => app.moveAfterEnter(false)
+
+const LAST = addr(MAX_ROWS - 1, MAX_COLS - 1)
+const MERGED = { merges: ['B2:C3'] }
+
+const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expected: string][] = [
+  ['a click in a merged area selects it', MERGED, [click('C3')], 'B2:C3 B2'],
+  ['Shift+click then widens over what it cuts', MERGED, [click('C3'), click('E5', true)], 'B2:E5 B2'],
+  ['Ctrl+click adds a range', {}, [click('B2'), click('D4', false, true)], 'B2,D4 D4'],
+  ['clicks stay in the scroll area', { scrollArea: 'B2:D10' }, [click('F20')], 'D10 D10'],
+  ['so do steps', { scrollArea: 'B2:D10' }, [click('D10'), step(1, 0)], 'D10 D10'],
+  ['extending by keyboard leaves it', { scrollArea: 'B2:D10' }, [click('D10'), step(1, 0, true)], 'D10:D11 D10'],
+  ['other texts name no scroll area', { scrollArea: '$B$2' }, [click('F20')], 'F20 F20'],
+  ['a step skips hidden rows', { hiddenRows: [3, 4, 5] }, [click('B2'), step(1, 0)], 'B6 B6'],
+  ['a page is repeated whole', { hiddenRows: [21] }, [step(20, 0)], 'A41 A41'],
+  ['a step ends at the edge', {}, [click('B2'), step(-9, 0)], 'B1 B1'],
+  ['with only hidden rows above it stays', { hiddenRows: [1, 2] }, [click('B3'), step(-1, 0)], 'B3 B3'],
+  ['a step leaves a merged area at its far edge', MERGED, [click('B2'), step(1, 0)], 'B4 B4'],
+  ['and enters it at its corner', MERGED, [click('D3'), step(0, -1)], 'B2:C3 B2'],
+  ['Tab goes round in the range', {}, [click('A1'), click('C2', true), tab(), tab(), tab()], 'A1:C2 A2'],
+  ['Shift+Tab goes round the other way', {}, [click('A1'), click('C2', true), tab(true)], 'A1:C2 C2'],
+  ['Enter goes down column by column', {}, [click('A1'), click('C2', true), enter, enter], 'A1:C2 B1'],
+  ['an extension goes on from its end', {}, [click('B2'), step(1, 0, true), step(1, 0, true)], 'B2:B4 B2'],
+  [
+    'and starts afresh after a click',
+    {},
+    [click('B2'), step(1, 0, true), step(1, 0, true), click('D10'), step(1, 0, true)],
+    'D10:D11 D10',
+  ],
+  ['also from where Shift+click left it', {}, [click('B2'), click('D5', true), step(1, 0, true)], 'B2:D6 B2'],
+  ['whole columns stay whole while more are taken', {}, [column(1), step(0, 1, true)], `B1:C${MAX_ROWS} B1`],
+  ['whole rows too', { data: ['A3'] }, [row(1), step(1, 0, true), jump(1, 0, true)], `A2:${LAST} A2`],
+  ['Ctrl+Down ends with the run', { data: ['A1:A5', 'A9'] }, [jump(1, 0)], 'A5 A5'],
+  ['then goes to the next filled cell', { data: ['A1:A5', 'A9'] }, [click('A5'), jump(1, 0)], 'A9 A9'],
+  ['then to the last row', { data: ['A1:A5', 'A9'] }, [click('A9'), jump(1, 0)], `A${MAX_ROWS} A${MAX_ROWS}`],
+  ['Ctrl+Right jumps along the row', { data: ['C1:E1'] }, [jump(0, 1), jump(0, 1)], 'E1 E1'],
+  ['Ctrl+Left in column A does nothing', {}, [click('A4'), jump(0, -1)], 'A4 A4'],
+  ['Ctrl+Up from below goes to the first row', {}, [click('C7'), jump(-1, 0)], 'C1 C1'],
+  ['Ctrl+Shift+Down selects the run', { data: ['A1:A5'] }, [jump(1, 0, true)], 'A1:A5 A1'],
+  ['Ctrl+A selects the block with its corners', { data: ['B2:C3', 'D4'] }, [click('C3'), all], 'B2:D4 C3'],
+  ['and the sheet the second time', { data: ['B2:C3'] }, [click('C3'), all, all], `A1:${LAST} C3`],
+  ['and at once around a lonely cell', { data: ['B2'] }, [click('B2'), all], `A1:${LAST} B2`],
+  ['Ctrl+A looks 2,000 rows far', { data: ['A1:A5000'] }, [all], 'A1:A2001 A1'],
+]
+for (const [what, setup, doing, expected] of cases) {
+  test(what, () => {
+    const app = sheetWith(setup)
+    for (const action of doing) action(app)
+    assert.equal(state(app), expected)
+  })
+}
+
+test('data commands take the whole list, however long', () => {
+  const app = sheetWith({ data: ['A1:B5000', 'C5001', 'E1'] })
+  assert.equal(show(app.currentRegion(0, 0)!), 'A1:C5001')
+  assert.equal(app.currentRegion(0, 9), null)
+})
+
+test('whole rows and columns are cut at the used area', () => {
+  const app = sheetWith({ data: ['A40'] })
+  app.selectCols(2)
+  assert.equal(show(app.clipRange(app.range)), 'C1:C40')
+  const blank = headlessApp()
+  blank.selectRows(4)
+  assert.equal(show(blank.clipRange(blank.range)), 'A5')
+})
+
+test('Enter follows the options, Shift+Enter goes the other way', () => {
+  const app = headlessApp()
+  app.setSelection(rect('C3'))
+  app.options.moveAfterEnter = false
+  app.moveAfterEnter(false)
+  assert.equal(state(app), 'C3 C3')
+  app.options.enterDirection = 'right'
+  app.moveAfterEnter(true)
+  assert.equal(state(app), 'B3 B3')
+})

@@ -1,0 +1,110 @@
+// A host for tests whose disk, dialogs and recovery copies are in memory, and the notices that pass by.
+import type { Bridge, FileToWrite, OpenedFile, RecoveryToSave } from '../../../bridge.ts'
+import type { App } from '../app.ts'
+import { headlessApp, memoryHost } from './headless.ts'
+
+/** A file on the disk, as the host would hand it over. */
+export type DiskFile = { kind: 'quinta' | 'csv' | 'txt'; text: string } | { kind: 'xlsx' | 'xls'; base64: string }
+
+export interface FakeHost {
+  app: App
+  disk: Map<string, DiskFile>
+  /** When each file was last changed. */
+  times: Map<string, number>
+  written: FileToWrite[]
+  copies: Map<string, RecoveryToSave>
+  /** Start arguments of the windows that were opened. */
+  windows: (string | null | undefined)[]
+  /** Paths that the next dialogs answer; cancelled when there is none. */
+  picks: string[]
+  /** Labels that the next questions are answered with, and what was asked. */
+  answers: string[]
+  asked: string[]
+  notices: string[]
+  closed: number
+  /** Runs while a file is being written. */
+  whileWriting: () => void
+  /** What writing fails with. */
+  failure: string | null
+}
+
+const kindOf = (path: string): 'quinta' | 'csv' | 'txt' =>
+  /\.quinta$/i.test(path) ? 'quinta' : /\.csv$/i.test(path) ? 'csv' : 'txt'
+
+/** Just enough of a page to catch what `toast` shows. */
+function catchNotices(notices: string[]): void {
+  const element = () => ({ append: (text: unknown) => notices.push(String(text)), setAttribute() {}, remove() {} })
+  const page = { createElement: element, querySelector: () => ({ append() {} }) }
+  Object.assign(globalThis, { document: page, Node: class {} })
+}
+
+/** A window without a page, over a disk in memory. */
+export function fakeHost(): FakeHost {
+  const fake: Omit<FakeHost, 'app'> = {
+    disk: new Map(),
+    times: new Map(),
+    written: [],
+    copies: new Map(),
+    windows: [],
+    picks: [],
+    answers: [],
+    asked: [],
+    notices: [],
+    closed: 0,
+    whileWriting() {},
+    failure: null,
+  }
+  const read = async (path: string): Promise<OpenedFile | { error: string; path: string }> => {
+    const file = fake.disk.get(path)
+    return file ? { path, ...file } : { path, error: 'The file or its folder could not be found.' }
+  }
+  let clock = 1
+  const api: Partial<Bridge> = {
+    readFile: read,
+    async openDialog() {
+      const path = fake.picks.shift()
+      return path === undefined ? null : read(path)
+    },
+    saveDialog: async () => fake.picks.shift() ?? null,
+    exists: async path => fake.disk.has(path),
+    async stat(path) {
+      const mtime = fake.times.get(path)
+      return mtime === undefined ? null : { size: 1, mtime, ctime: 0 }
+    },
+    async writeFile(file) {
+      await null
+      fake.whileWriting()
+      if (fake.failure) return { error: fake.failure }
+      fake.written.push(file)
+      fake.disk.set(file.path, { kind: kindOf(file.path), text: file.text ?? '' })
+      fake.times.set(file.path, ++clock)
+      return { ok: true, size: 1, mtime: clock }
+    },
+    async newWindow(target) {
+      fake.windows.push(target)
+      return true
+    },
+    async recoverSave(copy) {
+      fake.copies.set(copy.id, copy)
+      return fake.failure === null
+    },
+    async recoverLoad(id) {
+      const copy = fake.copies.get(id)
+      return copy ? { ...copy, saved: 0 } : null
+    },
+    async recoverDelete(id) {
+      fake.copies.delete(id)
+      return true
+    },
+    closeOk: () => void fake.closed++,
+  }
+  const app = headlessApp(Object.assign(memoryHost(), api))
+  Object.assign(app.dialogs, {
+    choice: async (text: string) => {
+      fake.asked.push(text)
+      return fake.answers.shift() ?? null
+    },
+  })
+  catchNotices(fake.notices)
+  return Object.assign(fake, { app })
+}

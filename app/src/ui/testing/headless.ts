@@ -1,0 +1,91 @@
+// An application object without a page, for tests: everything about the workbook works as in a window,
+// and nothing is shown. What a person would have been told is kept as a list of texts.
+import type { Bridge, SettingsRecord } from '../../../bridge.ts'
+import { addr } from '../../engine/core/index.ts'
+import type { Sheet } from '../../engine/index.ts'
+import { App, type StartArguments, type WindowParts } from '../app.ts'
+import { Backstage } from '../features/backstage.ts'
+import { Learn } from '../features/learn.ts'
+import { Printer } from '../features/print.ts'
+import { Ribbon } from '../frame/ribbon/index.ts'
+import { installAll } from '../install.ts'
+import { Editor } from '../sheet/editor/index.ts'
+import { Grid } from '../sheet/grid/index.ts'
+import { wrapText } from '../sheet/grid/wrap.ts'
+import { Dialogs } from '../widgets/dialogs.ts'
+
+installAll(App)
+
+/** An object of a class that was never constructed: its members are those given and those of the class. */
+function bare<T extends object>(type: { prototype: T }, members: object): T {
+  const object: T = Object.create(type.prototype)
+  for (const [name, value] of Object.entries(members)) {
+    Object.defineProperty(object, name, { value, writable: true, configurable: true })
+  }
+  return object
+}
+
+const nothing = (): void => {}
+
+/** Pixels that every letter is wide where there is no page to measure on. */
+const LETTER = 7
+
+/** Messages shown since the start, the latest last. */
+const told = new WeakMap<App, string[]>()
+export const messagesOf = (app: App): readonly string[] => told.get(app) ?? []
+
+const PARTS: WindowParts = {
+  grid: app =>
+    bare(Grid, {
+      app,
+      canvas: { focus: nothing },
+      drag: null,
+      invalidate: nothing,
+      render: nothing,
+      scrollIntoView: nothing,
+      textWidth: (text: string) => text.length * LETTER,
+      wrapLines: (text: string, width: number) => wrapText(text, part => part.length * LETTER <= width),
+    }),
+  editor: app => bare(Editor, { app, active: false, commit: () => true, cancel: nothing }),
+  dialogs: app => {
+    const messages: string[] = []
+    told.set(app, messages)
+    return bare(Dialogs, { app, alert: async (text: string) => messages.push(text) && null })
+  },
+  printer: app => new Printer(app),
+  backstage: app => bare(Backstage, { app, isOpen: false, close: nothing }),
+  ribbon: app =>
+    bare(Ribbon, { app, cmds: new Map(), collapsed: false, update: nothing, renderTabs: nothing, render: nothing }),
+  learn: app => bare(Learn, { app, isOpen: false }),
+}
+
+class HeadlessApp extends App {
+  override buildChrome(): void {}
+  override bindKeys(): void {}
+  override refreshUI(): void {}
+  override updateTitle(): void {}
+  override updateCalcBadge(): void {}
+  override tellCircular({ sheet, r, c }: { sheet: Sheet; r: number; c: number }): void {
+    told.get(this)!.push(`Circular reference: ${sheet.name}!${addr(r, c)}`)
+  }
+  override showFound(rows: readonly number[], total: number): void {
+    told.get(this)!.push(`${rows.length} of ${total} records found`)
+  }
+  override async init(): Promise<void> {}
+}
+
+/** A host that only keeps settings. Tests add the members they need. */
+export function memoryHost(settings: SettingsRecord = {}): Bridge {
+  const host = {
+    getSettings: async () => structuredClone(settings),
+    setSettings: async (record: SettingsRecord) => {
+      settings = structuredClone(record)
+      return true
+    },
+  }
+  return Object.assign(Object.create(null), host)
+}
+
+/** A window's application object without the window. */
+export const headlessApp = (api: Bridge = memoryHost(), start: StartArguments = {}): App =>
+  new HeadlessApp(api, start, PARTS)

@@ -1,0 +1,68 @@
+// The cover over a window that is busy with one long thing: it shows what, holds keyboard and mouse back,
+// and lets dialogs through, which may ask something in between.
+import type { App } from '../app.ts'
+import { byId, el } from './index.ts'
+
+export interface Cover {
+  say(text: string): void
+  /** Fills the bar, from 0 to 1. */
+  fill(share: number): void
+  /** Resolves once what was said last can be seen. */
+  painted(): Promise<void>
+  close(): void
+}
+
+/** A window that nobody looks at paints no frames; work goes on without them. */
+const LONGEST_FRAME = 100
+
+const nextFrame = (): Promise<void> =>
+  new Promise(resolve => {
+    const goOn = (): void => void setTimeout(resolve, 0)
+    const frame = requestAnimationFrame(() => {
+      clearTimeout(late)
+      goOn()
+    })
+    const late = setTimeout(() => {
+      cancelAnimationFrame(frame)
+      goOn()
+    }, LONGEST_FRAME)
+  })
+
+let covers = 0
+
+/** Whether the window is covered: its shortcuts rest meanwhile. */
+export const isBusy = (): boolean => covers > 0
+
+/** Covers the window until the cover is closed. */
+export function coverWindow(app: App, text: string): Cover {
+  const message = el('div', { role: 'status' }, text)
+  const bar = el('progress', { max: 1, value: 0 })
+  const cover = el(
+    'div',
+    { class: 'cover' },
+    el('div', { class: 'coverBox' }, el('div', { class: 'spinner' }), message, bar),
+  )
+  const hold = (event: KeyboardEvent): void => {
+    if (app.dialogs.anyOpen) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  covers++
+  addEventListener('keydown', hold, true)
+  byId('dialogs').before(cover)
+  return {
+    say(now) {
+      message.textContent = now
+    },
+    fill(share) {
+      bar.value = share
+    },
+    painted: nextFrame,
+    close() {
+      if (!cover.isConnected) return
+      cover.remove()
+      removeEventListener('keydown', hold, true)
+      covers--
+    },
+  }
+}

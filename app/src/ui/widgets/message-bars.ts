@@ -1,0 +1,37 @@
+// Bars above the formula bar: something about the workbook that its user should know and may act on.
+
+import { icon } from './icons.ts'
+import { byId, el } from './index.ts'
+import { findMarked, mark } from './marks.ts'
+
+export interface MessageBar {
+  title: string
+  text: string
+  /** Label of the button; without one the bar only tells. */
+  button?: string
+  /** What the button does once the bar is gone. */
+  run?: () => void
+}
+
+/** Removes the bar with an id, when there is one. */
+export const hideMessageBar = (id: string): void => findMarked('bar', id)?.remove()
+
+/** Shows a bar, in the place of an earlier one with the same id. */
+export function showMessageBar(id: string, { title, text, button, run }: MessageBar): void {
+  hideMessageBar(id)
+  const act = (): void => {
+    hideMessageBar(id)
+    run?.()
+  }
+  byId('messageBars').append(
+    el(
+      'div',
+      { class: 'messageBar', role: 'status', ...mark('bar', id) },
+      el('span', { html: icon('info') }),
+      el('b', null, title),
+      el('span', { class: 'messageText' }, text),
+      button && el('button', { type: 'button', onClick: act }, button),
+      el('button', { type: 'button', title: 'Close', html: icon('close'), onClick: () => hideMessageBar(id) }),
+    ),
+  )
+}

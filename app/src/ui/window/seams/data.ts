@@ -1,0 +1,48 @@
+// Pivot tables, queries, outlines and the advanced filter, as the grid, keys and other features call them.
+import type { Rect } from '../../../engine/types.ts'
+import type { ForeignRecord, PivotRecord, QueryRecord } from '../../../engine/workbook/records.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+
+export const data = {
+  // pivot tables
+  /** The pivot table under the active cell. */
+  pivotHere(): PivotRecord | null {
+    return null
+  },
+  /** The pivot table that shows a cell. */
+  pivotAt(r: number, c: number, sheet?: Sheet): PivotRecord | null {
+    return null
+  },
+  /** Writes the source rows behind a pivot table's value onto a new sheet; false for other cells. */
+  pivotDrill(r: number, c: number): boolean {
+    return false
+  },
+  /** Whether rectangles reach into what a pivot table shows. */
+  pivotBlocks(sheet: Sheet, rects: readonly Rect[]): boolean {
+    return false
+  },
+  pivotWarning(): void {},
+  pivotFilterCell(r: number, c: number): { pv: PivotRecord; f: ForeignRecord } | null {
+    return null
+  },
+  pivotFilterMenu(pivot: PivotRecord, field: ForeignRecord, x: number, y: number, width?: number): void {},
+  layoutPivot(sheet: Sheet, pivot: PivotRecord): void {},
+  refreshPivot(pivot?: PivotRecord): void {},
+  refreshPivotTabs(): void {},
+  placePivotPane(): void {},
+
+  // queries
+  queryHere(): QueryRecord | null {
+    return null
+  },
+  refreshHere(): void {},
+  refreshAllData(): void {},
+
+  // outlines and filters
+  groupSel(step: 1 | -1): void {},
+  outlineShowLevel(axis: 'row' | 'col', level: number): void {},
+  outlineToggleAt(axis: 'row' | 'col', index: number, level: number): void {},
+  advancedRows(sheet: Sheet, list: Rect, criteria: Rect | null, unique: boolean): number[] {
+    return []
+  },
+}

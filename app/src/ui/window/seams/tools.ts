@@ -1,0 +1,39 @@
+// Themes, review, passwords and windows, as the window itself and the file workflow call them.
+import type { Workbook, WorkbookData } from '../../../engine/index.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+
+const state: {
+  /** Takes the addresses of clicked cells while a dialog asks for a reference. */
+  onRefPick: ((address: string) => void) | null
+} = { onRefPick: null }
+
+export const tools = {
+  ...state,
+
+  // protection and encryption
+  /** Lets a dialog change the protection of a protected sheet. */
+  allowProtected: false,
+  async openEncryptedQuinta(record: unknown, path: string): Promise<{ data: unknown; password: string } | null> {
+    return null
+  },
+  /** The text of a native file, encrypted when the document has a password. */
+  async quintaText(record: WorkbookData): Promise<string> {
+    return JSON.stringify(record)
+  },
+
+  /** A new workbook from a template; null when there is none of that name. */
+  buildTemplate(template: string): Workbook | null {
+    return null
+  },
+  /** Gives palettes, table styles and the grid the workbook's theme. */
+  applyThemeToUI(force?: boolean): void {},
+  /** Refreshes the Watch Window when it is open. */
+  renderWatch(): void {},
+  toggleDictate(): void {},
+
+  // windows and panes
+  initWindowLinks(): void {},
+  afterRenderSync(): void {},
+  clipFromCells(sheet: Sheet, range: Rect, text: string): void {},
+}

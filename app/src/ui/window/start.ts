@@ -1,0 +1,91 @@
+// What a window does once it stands: reads the user's settings, opens what it was started for, and
+// sets the clocks for saving.
+import type { App } from '../app.ts'
+import { extend } from '../compose.ts'
+import { toast } from '../widgets/index.ts'
+
+const LEGAL_NOTICE_AFTER = 600
+const LEARN_HINT_AFTER = 2500
+const RECOVERY_CHECK = 60_000
+const AUTOSAVE_CHECK = 5000
+
+/** Shows the legal notice once for each version of the terms, and says what version was just installed. */
+async function greet(app: App): Promise<void> {
+  const { version, platform } = await app.api.info()
+  if (platform === 'web') return
+  const { settings, dialogs } = app
+  const { legalSeen, lastVersion } = settings
+  if (dialogs.legalDate && legalSeen !== dialogs.legalDate) {
+    settings.legalSeen = dialogs.legalDate
+    setTimeout(() => dialogs.legalNotice(), LEGAL_NOTICE_AFTER)
+  }
+  if (version && lastVersion !== version) {
+    settings.lastVersion = version
+    if (lastVersion) toast(`Quintabel ${version} is installed.`, 6000)
+  }
+  if (legalSeen !== settings.legalSeen || lastVersion !== settings.lastVersion) await app.saveSettings()
+}
+
+function hintAtLessons(app: App): void {
+  if (app.settings.learnTip || app.learn.isOpen || !app.ribbon.cmds.has('training')) return
+  app.settings.learnTip = true
+  void app.saveSettings()
+  toast('New to Quintabel? Help → Learn has short lessons and videos.', 7000)
+}
+
+/** Hears what the host has to say, beginning with where updates stand. */
+async function listenToHost(app: App): Promise<void> {
+  const { api } = app
+  api.onCloseRequest(() => void app.requestClose())
+  api.onUpdateStatus(state => app.onUpdateStatus(state))
+  api.onUpdatePrepare(() => app.prepareForUpdate())
+  const state = await api.updateState()
+  if (state && !app.updaterState) app.onUpdateStatus({ ...state, prompt: false })
+}
+
+/** Whether AutoSave has something to save: only the program's own files can be written every few seconds. */
+const autoSaveDue = (app: App): boolean =>
+  app.options.autoSave && app.dirty && !app.editor.active && /\.quinta$/i.test(app.filePath ?? '')
+
+/** Saves when it is due, one save at a time; after a failure only once something changed again. */
+function autoSaver(app: App): () => Promise<void> {
+  let saving = false
+  let failedAt = -1
+  return async () => {
+    const { edits } = app
+    if (saving || edits === failedAt || !autoSaveDue(app)) return
+    saving = true
+    const saved = await app.save({ quiet: true }).catch(() => false)
+    failedAt = saved ? -1 : edits
+    saving = false
+  }
+}
+
+const ignore = (): void => {}
+
+const operations = {
+  /** Everything at start that waits for the host. */
+  async init(this: App): Promise<void> {
+    // Without the stored settings nobody knows what the user has seen, and nothing may be written.
+    if (await this.loadSettings()) {
+      greet(this).catch(ignore)
+      setTimeout(() => hintAtLessons(this), LEARN_HINT_AFTER)
+    }
+    this.applyOptions()
+    listenToHost(this).catch(ignore)
+    addEventListener('keydown', () => (this.lastKey = Date.now()), true)
+    this.initWindowLinks()
+    if (this.start.open) await this.openPath(this.start.open)
+    setInterval(() => void this.autoRecover(), RECOVERY_CHECK)
+    setInterval(autoSaver(this), AUTOSAVE_CHECK)
+    this.grid.canvas.focus()
+  },
+}
+type Start = typeof operations
+declare module '../app.ts' {
+  interface App extends Start {}
+}
+
+export function installStart(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,261 @@
+// The undo stack. A step remembers the part of the workbook that a change could touch, before and after
+// it. Snapshots share whatever did not change, so a keystroke costs what it changes.
+
+import {
+  restoreBook,
+  restoreSheets,
+  type SavedBook,
+  type SavedSheet,
+  saveBook,
+  saveSheet,
+} from '../../../engine/snapshot/book.ts'
+import { restoreCells, type SavedCell, saveCells } from '../../../engine/snapshot/cells.ts'
+import { noteRewrites, revertRewrites } from '../../../engine/snapshot/rewritten.ts'
+import { restoreSideData, type SideData, sideDataOf } from '../../../engine/snapshot/side-data.ts'
+import { weigh } from '../../../engine/snapshot/weigh.ts'
+import type { Rect } from '../../../engine/types.ts'
+import { copySelection, type Selection } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { FormulaChange } from '../../../engine/workbook/workbook.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import type { Scope } from './scope.ts'
+
+export { cellsIn } from '../../../engine/snapshot/cells.ts'
+export { besideCells, type Scope, WORKBOOK } from './scope.ts'
+
+/** A part of the workbook at one moment. Never written to; sheets are named by number. */
+export type Snapshot =
+  | { type: 'cells'; uid: number; rects: readonly Rect[]; cells: readonly SavedCell[]; side: SideData }
+  | { type: 'sheet'; uid: number; sheet: SavedSheet }
+  | { type: 'workbook'; book: SavedBook; active: number }
+
+/** A selection with the sheet it was on. */
+export interface SelectionSnapshot {
+  uid: number
+  sel: Selection
+}
+
+export interface UndoStep {
+  /** What the Undo and Redo buttons show. */
+  label: string
+  before: Snapshot
+  after: Snapshot
+  /** The selection after the change, which undo and redo bring back. */
+  sel: SelectionSnapshot
+  /** Formulas elsewhere as they read on the other side of the step. */
+  rewritten: FormulaChange[]
+  /** About how many bytes the step keeps that no other does. */
+  weight: number
+}
+
+/** Undoing a change of the view brings back zoom, scrolling and split too. */
+const SHOW_VIEW = 'Show View'
+
+/** Memory that the steps may hold, in bytes; the last step stays whatever it holds. */
+const MOST_BYTES = 250_000_000
+
+export class UndoStack {
+  readonly app: App
+  /** Steps that can be undone, the oldest first. */
+  readonly undos: UndoStep[] = []
+  /** Steps that can be redone, the next one last. */
+  readonly redos: UndoStep[] = []
+  readonly limit = 100
+  /** The latest snapshots, which new ones share with. */
+  private readonly sheets = new Map<number, SavedSheet>()
+  private readonly sides = new Map<number, SideData>()
+  private book: SavedBook | undefined
+
+  constructor(app: App) {
+    this.app = app
+  }
+
+  /** The part of the workbook that a scope names, as it is now. */
+  capture(scope: Scope): Snapshot {
+    const { wb, sheet } = this.app
+    if (scope.type === 'workbook') {
+      this.book = saveBook(wb, this.book)
+      return { type: 'workbook', book: this.book, active: sheet.uid }
+    }
+    const { uid } = scope.sheet
+    if (scope.type === 'sheet') {
+      const saved = saveSheet(scope.sheet, this.sheets.get(uid))
+      this.sheets.set(uid, saved)
+      return { type: 'sheet', uid, sheet: saved }
+    }
+    const side = sideDataOf(scope.sheet, this.sides.get(uid))
+    this.sides.set(uid, side)
+    const rects = scope.rects.map(rect => ({ ...rect }))
+    return { type: 'cells', uid, rects, cells: saveCells(scope.sheet, rects), side }
+  }
+
+  /** Puts a part of the workbook back. `label` is the step's, when one is undone or redone. */
+  restore(snapshot: Snapshot, label?: string): void {
+    const { app } = this
+    const { wb } = app
+    const withLook = label === SHOW_VIEW
+    const frozen = new Map(withLook ? [] : wb.sheets.map(sheet => [sheet, sheet.freeze]))
+    if (snapshot.type === 'workbook') {
+      wb.batch(() => restoreBook(wb, snapshot.book, withLook))
+      // Rows and columns may have come and gone: what was copied stands elsewhere.
+      if (app.clip) app.clip.active = false
+      for (const sheet of wb.sheets) fitLook(sheet, frozen.get(sheet))
+      app.selections.clear()
+      app.sheet = wb.sheetByUid(snapshot.active) ?? wb.sheets[0]!
+      wb.activeIndex = wb.sheets.indexOf(app.sheet)
+      return
+    }
+    const sheet = wb.sheetByUid(snapshot.uid)
+    if (!sheet) return
+    wb.batch(() => {
+      if (snapshot.type === 'sheet') {
+        restoreSheets(wb, [[sheet, snapshot.sheet]], withLook)
+        return
+      }
+      const tablesChanged = restoreSideData(wb, sheet, snapshot.side)
+      restoreCells(wb, sheet, snapshot.rects, snapshot.cells)
+      if (tablesChanged) wb.tablesChanged()
+    })
+    fitLook(sheet, frozen.get(sheet))
+  }
+
+  /** Runs a change as one step. When it returns false it changed nothing; when it throws, nothing remains of it. */
+  run<T>(label: string, scope: Scope, change: () => T): T {
+    const before = this.capture(scope)
+    const rewritten: FormulaChange[] = []
+    const { result, step } = this.orRevert(before, rewritten, () => {
+      const result = noteRewrites(this.app.wb, rewritten, change)
+      const step = result === false ? null : this.stepOf(label, before, this.capture(scope), rewritten)
+      return { result, step }
+    })
+    if (step) this.push(step)
+    return result
+  }
+
+  /**
+   * Adds a step that a feature made by itself: it captured the part before, changed it, and captured it
+   * again. Redo starts afresh.
+   */
+  record(label: string, before: Snapshot, after: Snapshot): void {
+    this.push(this.orRevert(before, [], () => this.stepOf(label, before, after, [])))
+  }
+
+  /** Puts a part back when something fails that changes it or notes its change: no change is without its step. */
+  private orRevert<T>(before: Snapshot, rewritten: FormulaChange[], work: () => T): T {
+    try {
+      return work()
+    } catch (failure) {
+      this.revert(before, rewritten)
+      throw failure
+    }
+  }
+
+  private stepOf(label: string, before: Snapshot, after: Snapshot, rewritten: FormulaChange[]): UndoStep {
+    const weight = weigh(before, this.undos.at(-1)?.after) + weigh(after, before)
+    return { label, before, after, sel: this.app.selSnapshot(), rewritten, weight }
+  }
+
+  private push(step: UndoStep): void {
+    this.undos.push(step)
+    let total = this.undos.reduce((sum, { weight }) => sum + weight, 0)
+    while (this.undos.length > this.limit || (total > MOST_BYTES && this.undos.length > 1)) {
+      total -= this.undos.shift()!.weight
+    }
+    this.redos.length = 0
+    this.app.markDirty()
+  }
+
+  undo(): void {
+    this.step(this.undos, this.redos, 'before')
+  }
+  redo(): void {
+    this.step(this.redos, this.undos, 'after')
+  }
+  private step(from: UndoStep[], to: UndoStep[], side: 'before' | 'after'): void {
+    const step = from.at(-1)
+    if (!step) return
+    step.rewritten = this.revert(step[side], step.rewritten, step.label)
+    from.pop()
+    to.push(step)
+    this.app.restoreSel(step.sel)
+    this.app.markDirty()
+  }
+
+  /** Puts a part back, and the formulas elsewhere that were rewritten with it; answers what redoes those. */
+  private revert(snapshot: Snapshot, rewritten: FormulaChange[], label?: string): FormulaChange[] {
+    const { wb } = this.app
+    if (snapshot.type === 'workbook') {
+      this.restore(snapshot, label)
+      return []
+    }
+    return wb.batch(() => {
+      const opposite = revertRewrites(wb, rewritten, snapshot.type === 'sheet' ? snapshot.uid : undefined)
+      this.restore(snapshot, label)
+      return opposite
+    })
+  }
+
+  /** Forgets every step. */
+  clear(): void {
+    this.undos.length = 0
+    this.redos.length = 0
+    this.sheets.clear()
+    this.sides.clear()
+    this.book = undefined
+  }
+}
+
+/**
+ * Has the view of a sheet follow its frozen panes: they leave no room for a split, nor for scrolling into them.
+ * `before` is what was frozen when the view was last right; one that was not scrolled then is not afterwards.
+ */
+export function fitLook(sheet: Sheet, before: Sheet['freeze'] = sheet.freeze): void {
+  const { view, freeze } = sheet
+  const { rows, cols } = freeze
+  if (rows || cols) sheet.split = undefined
+  if (!view) return
+  sheet.view = {
+    top: view.top === before.rows ? rows : Math.max(view.top, rows),
+    left: view.left === before.cols ? cols : Math.max(view.left, cols),
+  }
+}
+
+const operations = {
+  /** The first Undo during an edit throws the typing away; the next ones take steps back. */
+  doUndo(this: App): void {
+    if (this.editor.active) {
+      this.editor.cancel()
+      return
+    }
+    this.undo.undo()
+    this.refreshUI()
+  },
+  doRedo(this: App): void {
+    this.undo.redo()
+    this.refreshUI()
+  },
+  /** Runs the last command again on what is selected now. */
+  repeatLast(this: App): void {
+    this.lastAction?.()
+  },
+  selSnapshot(this: App): SelectionSnapshot {
+    return { uid: this.sheet.uid, sel: copySelection(this.sel) }
+  },
+  /** Selects what was selected, on the sheet where it was. */
+  restoreSel(this: App, saved: SelectionSnapshot | null | undefined): void {
+    if (!saved) return
+    const sheet = this.wb.sheetByUid(saved.uid)
+    if (sheet && sheet !== this.sheet) this.activateSheet(sheet)
+    this.selections.set(saved.uid, copySelection(saved.sel))
+    this.refreshUI()
+  },
+}
+type UndoOperations = typeof operations
+declare module '../../app.ts' {
+  interface App extends UndoOperations {}
+}
+
+export function installUndo(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,21 @@
+// What a change may touch, and so what undo must be able to put back.
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+
+/**
+ * The part of the workbook that a change may touch.
+ * - "cells": contents and formats of the cells in some rectangles, with everything that the sheet keeps
+ *   beside its cells (sizes, notes, merges, rules, tables, charts, objects …); no rectangles cover only that.
+ * - "sheet": all of one sheet. Cheaper than "cells" for whole rows and columns.
+ * - "workbook": everything. Needed where rows or columns are inserted, or several sheets change.
+ *
+ * Formulas and names that are rewritten elsewhere because something they refer to was renamed or moved
+ * come back with every scope.
+ */
+export type Scope =
+  { type: 'cells'; sheet: Sheet; rects: readonly Rect[] } | { type: 'sheet'; sheet: Sheet } | { type: 'workbook' }
+
+export const WORKBOOK: Scope = { type: 'workbook' }
+
+/** The scope of a change that leaves the cells alone: sizes, notes, charts, page setup … */
+export const besideCells = (sheet: Sheet): Scope => ({ type: 'cells', sheet, rects: [] })
