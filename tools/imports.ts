@@ -1,5 +1,6 @@
 // Who may know whom: the engine knows only itself, the window knows the engine and the bridge's
 // types, the host knows its toolkit and the bridge, the toolkit knows nothing of the program.
+// Inside the window a floor uses only those below it.
 import { globSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path/posix'
 
@@ -13,6 +14,16 @@ const MAY_IMPORT: Record<string, RegExp> = {
   'app/bridge.ts': /^$/,
 }
 
+/** The floors of the window, the lowest first. */
+const FLOORS = ['widgets', 'window', 'sheet', 'frame', 'features']
+const floorOf = (path: string): number => FLOORS.indexOf(/^app\/src\/ui\/(\w+)\//.exec(path)?.[1] ?? '')
+
+/** Files that may name what stands above them: they describe it for the whole window. */
+const SEES_ABOVE = /^app\/src\/ui\/(window\/seams|frame\/ribbon)\//
+
+const climbs = (path: string, target: string): boolean =>
+  floorOf(path) >= 0 && floorOf(target) > floorOf(path) && !SEES_ABOVE.test(path)
+
 /** One line for each import that crosses a border it may not cross; tests are free. */
 export function checkImports(): string[] {
   const wrong: string[] = []
@@ -23,7 +34,7 @@ export function checkImports(): string[] {
     const text = readFileSync(path, 'utf8')
     for (const [, from] of text.matchAll(/^(?:import|export)\s(?:[^'"=]*?\sfrom\s+)?['"]([^'"]+)['"]/gm)) {
       const target = from!.startsWith('.') ? join(dirname(path), from!) : `package:${from}`
-      if (!rule.test(target)) wrong.push(`${path} may not import ${from}`)
+      if (!rule.test(target) || climbs(path, target)) wrong.push(`${path} may not import ${from}`)
     }
   }
   return wrong

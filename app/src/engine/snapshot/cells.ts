@@ -84,7 +84,7 @@ export function saveAllCells(sheet: Sheet, earlier: SavedCells = []): SavedCells
   return groups.length === earlier.length && groups.every((one, i) => one === earlier[i]) ? earlier : groups
 }
 
-const LATER = { recalc: false }
+const WITHOUT_RECALC = { recalc: false }
 
 /** Puts the cells inside some rectangles back as they were saved; the caller recalculates. */
 export function restoreCells(wb: Workbook, sheet: Sheet, rects: readonly Rect[], saved: readonly SavedCell[]): void {
@@ -93,7 +93,7 @@ export function restoreCells(wb: Workbook, sheet: Sheet, rects: readonly Rect[],
     for (const cell of cellsIn(sheet, rect)) {
       if (wanted.has(cell.key)) continue
       cell.style = undefined
-      wb.setLiteral(sheet, cell.r, cell.c, null, null, LATER)
+      wb.setLiteral(sheet, cell.r, cell.c, null, null, WITHOUT_RECALC)
     }
   }
   for (const { r, c, f, input, value, style } of wanted.values()) {
@@ -101,8 +101,9 @@ export function restoreCells(wb: Workbook, sheet: Sheet, rects: readonly Rect[],
     // The format first: it decides how an input reads.
     cell.style = style
     if (f) {
-      if (cell.f !== f) wb.setFormulaAst(sheet, r, c, f, LATER)
-    } else if (cell.f || cell.input !== input || cell.value !== value) wb.setLiteral(sheet, r, c, input, value, LATER)
+      if (cell.f !== f) wb.setFormulaAst(sheet, r, c, f, WITHOUT_RECALC)
+    } else if (cell.f || cell.input !== input || cell.value !== value)
+      wb.setLiteral(sheet, r, c, input, value, WITHOUT_RECALC)
   }
   sheet.invalidateBounds()
 }

@@ -13,11 +13,12 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 
-const LATER = { recalc: false }
+const WITHOUT_RECALC = { recalc: false }
 
 function clearInputs(sheet: Sheet, area: Rect): void {
   for (const cell of cellsIn(sheet, area)) {
-    if (cell.hasInput && !sheet.isRowFiltered(cell.r)) sheet.wb.setLiteral(sheet, cell.r, cell.c, null, null, LATER)
+    if (cell.hasInput && !sheet.isRowFiltered(cell.r))
+      sheet.wb.setLiteral(sheet, cell.r, cell.c, null, null, WITHOUT_RECALC)
   }
 }
 

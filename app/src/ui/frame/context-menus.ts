@@ -6,30 +6,30 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { closeMenus, type MenuItems, paletteNode, showMenu } from '../widgets/index.ts'
 import { findMarked } from '../widgets/marks.ts'
-import { type Offer, offered } from '../window/calls.ts'
+import { call, dialog, type Offer, offered } from '../window/calls.ts'
 
 const SEPARATOR: Offer = { sep: true }
 
 const CLIPBOARD: readonly Offer[] = [
-  { label: 'Cut', icon: 'cut', kbd: 'Ctrl+X', call: ['cut'] },
-  { label: 'Copy', icon: 'copy', kbd: 'Ctrl+C', call: ['copy'] },
-  { label: 'Paste', icon: 'paste', kbd: 'Ctrl+V', call: ['paste'] },
-  { label: 'Paste Special...', icon: 'paste', kbd: 'Ctrl+Alt+V', call: ['dialogs', 'pasteSpecial'] },
+  { label: 'Cut', icon: 'cut', kbd: 'Ctrl+X', does: call('cut') },
+  { label: 'Copy', icon: 'copy', kbd: 'Ctrl+C', does: call('copy') },
+  { label: 'Paste', icon: 'paste', kbd: 'Ctrl+V', does: call('paste') },
+  { label: 'Paste Special...', icon: 'paste', kbd: 'Ctrl+Alt+V', does: dialog('pasteSpecial') },
   SEPARATOR,
 ]
 
 const FILTER: readonly Offer[] = [
-  { label: 'Reapply', call: ['reapplyFilter'] },
-  { label: "Filter by Selected Cell's Value", call: ['filterBySelected'] },
+  { label: 'Reapply', does: call('reapplyFilter') },
+  { label: "Filter by Selected Cell's Value", does: call('filterBySelected') },
 ]
 
 const SORT: readonly Offer[] = [
-  { label: 'Sort A to Z', icon: 'sortAZ', call: ['sortQuick', 1] },
-  { label: 'Sort Z to A', icon: 'sortZA', call: ['sortQuick', -1] },
-  { label: 'Put Selected Cell Color On Top', call: ['sortByColor', 'fill'] },
-  { label: 'Put Selected Font Color On Top', call: ['sortByColor', 'color'] },
+  { label: 'Sort A to Z', icon: 'sortAZ', does: call('sortQuick', 1) },
+  { label: 'Sort Z to A', icon: 'sortZA', does: call('sortQuick', -1) },
+  { label: 'Put Selected Cell Color On Top', does: call('sortByColor', 'fill') },
+  { label: 'Put Selected Font Color On Top', does: call('sortByColor', 'color') },
   SEPARATOR,
-  { label: 'Custom Sort...', icon: 'sort', call: ['dialogs', 'sort'] },
+  { label: 'Custom Sort...', icon: 'sort', does: dialog('sort') },
 ]
 
 function tableEntry(app: App): Offer | null {
@@ -39,11 +39,11 @@ function tableEntry(app: App): Offer | null {
     label: 'Table',
     icon: 'table',
     offers: [
-      { label: 'Total Row', checked: table.totals, call: ['toggleTotalRow'] },
-      { label: 'Resize Table...', icon: 'resize', call: ['resizeTableUI'] },
-      { label: 'Table Design', icon: 'table', call: ['openTableDesign'] },
+      { label: 'Total Row', checked: table.totals, does: call('toggleTotalRow') },
+      { label: 'Resize Table...', icon: 'resize', does: call('resizeTableUI') },
+      { label: 'Table Design', icon: 'table', does: call('openTableDesign') },
       SEPARATOR,
-      { label: 'Convert to Range', icon: 'convert', call: ['convertTableToRange'] },
+      { label: 'Convert to Range', icon: 'convert', does: call('convertTableToRange') },
     ],
   }
 }
@@ -51,29 +51,29 @@ function tableEntry(app: App): Offer | null {
 function noteEntries(app: App): Offer[] {
   const { r, c } = app.sel.active
   if (!app.sheet.comments.has(KEY(r, c))) {
-    return [{ label: 'New Note', icon: 'note', kbd: 'Shift+F2', call: ['editNote', r, c] }]
+    return [{ label: 'New Note', icon: 'note', kbd: 'Shift+F2', does: call('editNote', r, c) }]
   }
   return [
-    { label: 'Edit Note', icon: 'note', call: ['editNote', r, c] },
-    { label: 'Delete Note', icon: 'deleteComment', call: ['deleteNote'] },
+    { label: 'Edit Note', icon: 'note', does: call('editNote', r, c) },
+    { label: 'Delete Note', icon: 'deleteComment', does: call('deleteNote') },
   ]
 }
 
 function linkEntries(app: App): Offer[] {
   const { r, c } = app.sel.active
-  const edit: Offer = { icon: 'link', kbd: 'Ctrl+K', call: ['dialogs', 'hyperlink'] }
+  const edit: Offer = { icon: 'link', kbd: 'Ctrl+K', does: dialog('hyperlink') }
   if (app.linkAt(r, c) === null) return [{ ...edit, label: 'Link' }]
   return [
     { ...edit, label: 'Edit Link...' },
-    { label: 'Remove Link', call: ['removeLinks'] },
+    { label: 'Remove Link', does: call('removeLinks') },
   ]
 }
 
 const cellEntries = (app: App): (Offer | null)[] => [
   ...CLIPBOARD,
-  { label: 'Insert...', icon: 'insertCells', call: ['dialogs', 'insertCells'] },
-  { label: 'Delete...', icon: 'deleteCells', call: ['dialogs', 'deleteCells'] },
-  { label: 'Clear Contents', icon: 'clear', call: ['clearContents'] },
+  { label: 'Insert...', icon: 'insertCells', does: dialog('insertCells') },
+  { label: 'Delete...', icon: 'deleteCells', does: dialog('deleteCells') },
+  { label: 'Clear Contents', icon: 'clear', does: call('clearContents') },
   SEPARATOR,
   { label: 'Filter', icon: 'filter', offers: FILTER },
   tableEntry(app),
@@ -81,27 +81,27 @@ const cellEntries = (app: App): (Offer | null)[] => [
   SEPARATOR,
   ...noteEntries(app),
   SEPARATOR,
-  { label: 'Format Cells...', icon: 'formatCells', kbd: 'Ctrl+1', call: ['dialogs', 'formatCells'] },
-  { label: 'Pick From Drop-down List...', call: ['pickFromList'] },
-  { label: 'Define Name...', icon: 'defineName', call: ['dialogs', 'defineName'] },
+  { label: 'Format Cells...', icon: 'formatCells', kbd: 'Ctrl+1', does: dialog('formatCells') },
+  { label: 'Pick From Drop-down List...', does: call('pickFromList') },
+  { label: 'Define Name...', icon: 'defineName', does: dialog('defineName') },
   ...linkEntries(app),
 ]
 
 /** Entries that name columns or rows. */
 const OF_HEADERS: { readonly [kind in 'col' | 'row']: readonly Offer[] } = {
   col: [
-    { label: 'Insert', icon: 'insertCells', call: ['insertCols'] },
-    { label: 'Delete', icon: 'deleteCells', call: ['deleteCols'] },
-    { label: 'Column Width...', icon: 'colWidth', call: ['dialogs', 'colWidth'] },
-    { label: 'Hide', icon: 'hideRows', call: ['hideCols'] },
-    { label: 'Unhide', call: ['unhideCols'] },
+    { label: 'Insert', icon: 'insertCells', does: call('insertCols') },
+    { label: 'Delete', icon: 'deleteCells', does: call('deleteCols') },
+    { label: 'Column Width...', icon: 'colWidth', does: dialog('colWidth') },
+    { label: 'Hide', icon: 'hideRows', does: call('hideCols') },
+    { label: 'Unhide', does: call('unhideCols') },
   ],
   row: [
-    { label: 'Insert', icon: 'insertCells', call: ['insertRows'] },
-    { label: 'Delete', icon: 'deleteCells', call: ['deleteRows'] },
-    { label: 'Row Height...', icon: 'rowHeight', call: ['dialogs', 'rowHeight'] },
-    { label: 'Hide', icon: 'hideRows', call: ['hideRows'] },
-    { label: 'Unhide', call: ['unhideRows'] },
+    { label: 'Insert', icon: 'insertCells', does: call('insertRows') },
+    { label: 'Delete', icon: 'deleteCells', does: call('deleteRows') },
+    { label: 'Row Height...', icon: 'rowHeight', does: dialog('rowHeight') },
+    { label: 'Hide', icon: 'hideRows', does: call('hideRows') },
+    { label: 'Unhide', does: call('unhideRows') },
   ],
 }
 
@@ -112,9 +112,9 @@ function headerEntries(kind: 'col' | 'row'): Offer[] {
     ...CLIPBOARD.map(({ kbd, ...entry }) => entry),
     insert!,
     remove!,
-    { label: 'Clear Contents', icon: 'clear', call: ['clearContents'] },
+    { label: 'Clear Contents', icon: 'clear', does: call('clearContents') },
     SEPARATOR,
-    { label: 'Format Cells...', icon: 'formatCells', call: ['dialogs', 'formatCells'] },
+    { label: 'Format Cells...', icon: 'formatCells', does: dialog('formatCells') },
     ...sizes,
   ]
 }
@@ -129,22 +129,22 @@ function sheetEntries(app: App, sheet: Sheet): Offer[] {
     { node: paletteNode(color => app.setTabColor(sheet, color), { noneLabel: 'No Color' }) },
   ]
   return [
-    { label: 'Insert...', icon: 'insertCells', call: ['insertSheet'] },
-    { label: 'Delete', icon: 'deleteCells', call: ['deleteSheet', sheet] },
+    { label: 'Insert...', icon: 'insertCells', does: call('insertSheet') },
+    { label: 'Delete', icon: 'deleteCells', does: call('deleteSheet', sheet) },
     { label: 'Rename', icon: 'rename', run: rename },
-    { label: 'Move or Copy...', call: ['dialogs', 'moveCopySheet', sheet] },
-    { label: 'Duplicate', icon: 'copy', call: ['duplicateSheet', sheet] },
-    { label: 'Protect Sheet...', icon: 'protectSheet', call: ['dialogs', 'protectSheet'] },
+    { label: 'Move or Copy...', does: dialog('moveCopySheet', sheet) },
+    { label: 'Duplicate', icon: 'copy', does: call('duplicateSheet', sheet) },
+    { label: 'Protect Sheet...', icon: 'protectSheet', does: dialog('protectSheet') },
     { label: 'Tab Color', icon: 'tabColor', sub: palette },
-    { label: 'Hide', call: ['hideSheet', sheet] },
-    { label: 'Unhide...', disabled: !sheets.some(other => other.hidden), call: ['dialogs', 'unhideSheet'] },
+    { label: 'Hide', does: call('hideSheet', sheet) },
+    { label: 'Unhide...', disabled: !sheets.some(other => other.hidden), does: dialog('unhideSheet') },
     SEPARATOR,
     app.isGrouped()
-      ? { label: 'Ungroup Sheets', call: ['ungroupSheets'] }
+      ? { label: 'Ungroup Sheets', does: call('ungroupSheets') }
       : {
           label: 'Select All Sheets',
           disabled: sheets.filter(other => !other.hidden).length < 2,
-          call: ['selectAllSheets'],
+          does: call('selectAllSheets'),
         },
   ]
 }

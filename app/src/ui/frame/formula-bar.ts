@@ -4,7 +4,7 @@ import { sameRect } from '../../engine/edit/rects.ts'
 import type { App } from '../app.ts'
 import { icon } from '../widgets/icons.ts'
 import { $, byId, type MenuItem } from '../widgets/index.ts'
-import { canCall, perform } from '../window/calls.ts'
+import { canCall, dialog, perform } from '../window/calls.ts'
 import { menuBelow } from './title-bar.ts'
 
 // ---- Name Box ----
@@ -105,8 +105,8 @@ export function buildFormulaBar(app: App): void {
   }
   const insertFunction = byId<HTMLButtonElement>('fxFunction')
   insertFunction.innerHTML = icon('fx')
-  insertFunction.disabled = !canCall(app, ['dialogs', 'insertFunction'])
-  insertFunction.addEventListener('click', () => perform(app, ['dialogs', 'insertFunction']))
+  insertFunction.disabled = !canCall(app, dialog('insertFunction'))
+  insertFunction.addEventListener('click', () => perform(app, dialog('insertFunction')))
 
   const expand = byId('fxExpand')
   expand.innerHTML = icon('chevDown', 'dd')

@@ -4,7 +4,7 @@ import { formatValue } from '../../engine/format/index.ts'
 import type { App, ViewMode } from '../app.ts'
 import { $$, byId } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
-import { canCall, perform } from '../window/calls.ts'
+import { call, canCall, dialog, perform } from '../window/calls.ts'
 import { countValues, type Statistics } from './statistics.ts'
 import { iconButton } from './title-bar.ts'
 
@@ -87,7 +87,7 @@ const VIEWS: readonly (readonly [mode: ViewMode, title: string, icon: string, co
 export function buildStatusBar(app: App): void {
   byId('viewButtons').append(
     ...VIEWS.map(([mode, title, name, command]) => {
-      const disabled = mode === 'pagelayout' && !canCall(app, ['pagesChanged'])
+      const disabled = mode === 'pagelayout' && !canCall(app, call('pagesChanged'))
       return iconButton(name, title, () => app.setViewMode(mode), { ...mark('command', command), disabled })
     }),
   )
@@ -99,10 +99,10 @@ export function buildStatusBar(app: App): void {
   const buttons = [
     ['zoomIn', () => app.setZoom(Math.ceil((app.sheet.zoom + 1) / 10) * 10)],
     ['zoomOut', () => app.setZoom(Math.floor((app.sheet.zoom - 1) / 10) * 10)],
-    ['zoomPercent', () => perform(app, ['dialogs', 'zoom'])],
+    ['zoomPercent', () => perform(app, dialog('zoom'))],
   ] as const
   for (const [id, run] of buttons) byId(id).addEventListener('click', run)
-  byId<HTMLButtonElement>('zoomPercent').disabled = !canCall(app, ['dialogs', 'zoom'])
+  byId<HTMLButtonElement>('zoomPercent').disabled = !canCall(app, dialog('zoom'))
 }
 
 export function updateView(app: App): void {

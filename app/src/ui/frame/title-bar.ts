@@ -3,7 +3,7 @@ import type { App } from '../app.ts'
 import { icon } from '../widgets/icons.ts'
 import { type Attributes, byId, el, type MenuItem, showMenu, toast } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
-import { offered } from '../window/calls.ts'
+import { dialog, offered } from '../window/calls.ts'
 import type { RibbonCommand } from './ribbon/index.ts'
 
 /** A button that shows only an icon. */
@@ -59,7 +59,7 @@ function customizeMenu(app: App): MenuItem[] {
       run: () => toggle(id),
     })),
     { sep: true },
-    { label: 'More Commands...', call: ['dialogs', 'options', 'Quick Access Toolbar'] },
+    { label: 'More Commands...', does: dialog('options', 'Quick Access Toolbar') },
   ])
 }
 

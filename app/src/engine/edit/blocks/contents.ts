@@ -8,7 +8,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE } from '../../workbook/style.ts'
 
 /** Recalculation waits for the caller, and no input changes a format. */
-export const LATER = { recalc: false, keepFormat: true }
+export const WITHOUT_RECALC = { recalc: false, keepFormat: true }
 
 /** A cell as it was read. */
 export interface Contents {
@@ -54,9 +54,9 @@ export function putStyle(sheet: Sheet, r: number, c: number, style: Style | unde
 export function writeInput(sheet: Sheet, r: number, c: number, from: Contents, dr: number, dc: number): void {
   const { wb } = sheet
   const { f, input, value, isFilled } = from
-  if (f) wb.setFormulaAst(sheet, r, c, shiftAst(f, dr, dc), LATER)
-  else if (isFilled) wb.setLiteral(sheet, r, c, null, null, LATER)
+  if (f) wb.setFormulaAst(sheet, r, c, shiftAst(f, dr, dc), WITHOUT_RECALC)
+  else if (isFilled) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
   // The format of the new place may read a text as something else.
-  else if (input === null || typeof value === 'string') wb.setValue(sheet, r, c, value, LATER)
-  else wb.setLiteral(sheet, r, c, input, value, LATER)
+  else if (input === null || typeof value === 'string') wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
+  else wb.setLiteral(sheet, r, c, input, value, WITHOUT_RECALC)
 }

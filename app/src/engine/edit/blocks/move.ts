@@ -7,13 +7,13 @@ import type { Cell } from '../../workbook/cell.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { contains, holdsCell, movedBy, overlaps, WHOLE_SHEET } from '../rects.ts'
-import { LATER, readCell, writeInput } from './contents.ts'
+import { readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { addMerges, unmergeWhere } from './merges.ts'
 
 /** Empties a cell and takes its format off. */
 export function clearCell({ sheet, r, c }: Cell): void {
   sheet.wb.setStyleObj(sheet, r, c, null)
-  sheet.wb.setLiteral(sheet, r, c, null, null, LATER)
+  sheet.wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
 }
 
 /** Has formulas follow a block that moved. References that only reach into it stay. */

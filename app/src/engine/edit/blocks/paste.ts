@@ -7,7 +7,7 @@ import type { CellValue, Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
 import { areaAt, areaOf, contains, holdsKey, movedBy, overlaps, WHOLE_SHEET } from '../rects.ts'
-import { type Contents, LATER, readCell, writeInput } from './contents.ts'
+import { type Contents, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { addMerges, unmergeWhere } from './merges.ts'
 
 export type PasteMode =
@@ -200,7 +200,7 @@ class Paster {
         const c = c0 + (transposed ? i : j)
         const skipped = options.skipBlanks && block.sheet.getValue(row, c1 + j) === null
         if (r >= MAX_ROWS || c >= MAX_COLS || skipped) continue
-        sheet.wb.setFormulaAst(sheet, r, c, parse(`=${prefix}${addr(row, c1 + j)}`), LATER)
+        sheet.wb.setFormulaAst(sheet, r, c, parse(`=${prefix}${addr(row, c1 + j)}`), WITHOUT_RECALC)
       }
     }
   }
@@ -226,8 +226,8 @@ class Paster {
       // Only numbers can be added to something.
       if (typeof from.value !== 'number') return
       const own = sheet.getValue(r, c)
-      wb.setValue(sheet, r, c, OPERATIONS[options.op](typeof own === 'number' ? own : 0, from.value), LATER)
-    } else if (content === 'value') wb.setValue(sheet, r, c, from.value, LATER)
+      wb.setValue(sheet, r, c, OPERATIONS[options.op](typeof own === 'number' ? own : 0, from.value), WITHOUT_RECALC)
+    } else if (content === 'value') wb.setValue(sheet, r, c, from.value, WITHOUT_RECALC)
     // An array does not turn with its cells.
     else writeInput(sheet, r, c, this.transposed ? { ...from, isFilled: false } : from, r - from.r, c - from.c)
   }

@@ -3,7 +3,7 @@
 import { MAX_COLS, MAX_ROWS, parseInput, round15 } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { LATER, putStyle } from '../blocks/index.ts'
+import { putStyle, WITHOUT_RECALC } from '../blocks/index.ts'
 import { monthsAfter } from './continuation.ts'
 
 export interface SeriesOptions {
@@ -103,7 +103,7 @@ export function writeSeries(sheet: Sheet, lines: readonly SeriesLine[], rows: bo
       const c = rows ? c0 + i + 1 : c0
       if (sheet.isRowFiltered(r)) continue
       if (style) putStyle(sheet, r, c, style)
-      sheet.wb.setValue(sheet, r, c, value, LATER)
+      sheet.wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
     }
   }
 }

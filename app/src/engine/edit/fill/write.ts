@@ -1,7 +1,7 @@
 // Filling a rectangle from the cells at one of its edges. None of this knows the window.
 import type { Rect, Style } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { type Contents, LATER, putStyle, readCell, writeInput } from '../blocks/index.ts'
+import { type Contents, putStyle, readCell, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
 import { holdsCell, holdsKey, overlaps } from '../rects.ts'
 import { seriesOf } from './continuation.ts'
 
@@ -54,7 +54,7 @@ export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: Fil
       if ((down && sheet.isRowFiltered(r)) || isCovered(r, c)) continue
       const cell = cells[i % length]!
       putStyle(sheet, r, c, cell.own)
-      if (next) wb.setValue(sheet, r, c, next(i), LATER)
+      if (next) wb.setValue(sheet, r, c, next(i), WITHOUT_RECALC)
       else writeInput(sheet, r, c, cell, r - cell.r, c - cell.c)
     }
   }

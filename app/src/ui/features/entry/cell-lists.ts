@@ -6,7 +6,7 @@ import { TOTAL_FNS } from '../../../engine/tables/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { type MenuItems, showMenu } from '../../widgets/index.ts'
-import { type Offer, offered } from '../../window/calls.ts'
+import { call, dialog, type Offer, offered } from '../../window/calls.ts'
 
 /** Narrowest list of total functions, in pixels. */
 const TOTALS_WIDTH = 140
@@ -66,9 +66,9 @@ const operations = {
       const { t, i } = total
       const current = t.columns[i]!.total
       const functions = TOTAL_FNS.map(
-        ({ id, label }): Offer => ({ label, checked: id === current, call: ['setColumnTotal', t, i, id] }),
+        ({ id, label }): Offer => ({ label, checked: id === current, does: call('setColumnTotal', t, i, id) }),
       )
-      const more: Offer = { label: 'More Functions...', call: ['dialogs', 'insertFunction'] }
+      const more: Offer = { label: 'More Functions...', does: dialog('insertFunction') }
       openBelow(this, offered(this, [...functions, { sep: true }, more]), TOTALS_WIDTH)
     } else openBelow(this, picks(this, this.validationItems(rule)))
   },

@@ -28,7 +28,7 @@ const NO_FORMULA =
   "Not trying to type a formula? When the first character is an equal (=) or minus (-) sign, Quintabel thinks it's a formula. To get around this, type an apostrophe (') first."
 const NOT_VALID = "This value doesn't match the data validation restrictions defined for this cell."
 
-const LATER = { recalc: false }
+const WITHOUT_RECALC = { recalc: false }
 const WRAPPED = { wrap: true }
 
 /** Whether a cell of a sheet takes every text as it is. */
@@ -63,9 +63,9 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
       for (let c = c1; c <= c2; c++) {
         if (isCovered(sheet, r, c)) continue
         if (tree && !keepsText(sheet, r, c)) {
-          wb.setFormulaAst(sheet, r, c, shiftAst(tree, r - home.r, c - home.c), LATER)
-        } else if (isFormula(text)) wb.setValue(sheet, r, c, text, LATER)
-        else wb.setInput(sheet, r, c, text, LATER)
+          wb.setFormulaAst(sheet, r, c, shiftAst(tree, r - home.r, c - home.c), WITHOUT_RECALC)
+        } else if (isFormula(text)) wb.setValue(sheet, r, c, text, WITHOUT_RECALC)
+        else wb.setInput(sheet, r, c, text, WITHOUT_RECALC)
         dress(sheet, r, c, text)
       }
     }
@@ -95,7 +95,7 @@ function hasMistake(app: App, text: string): boolean {
 }
 
 /** Whether cells may not be typed into; the user is told why. */
-function areClosed(app: App, sheet: Sheet, targets: readonly Rect[]): boolean {
+function areProtected(app: App, sheet: Sheet, targets: readonly Rect[]): boolean {
   if (app.pivotBlocks(sheet, targets)) {
     app.pivotWarning()
     return true
@@ -121,7 +121,7 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
   wb.batch(() => {
     if (options.fillSelection || options.array) fill(sheet, home, text, targets)
     // Behind an apostrophe the "=" of a picked text is a sign like any other.
-    else wb.setInput(sheet, r, c, options.picked && isFormula(text) ? `'${text}` : text, LATER)
+    else wb.setInput(sheet, r, c, options.picked && isFormula(text) ? `'${text}` : text, WITHOUT_RECALC)
     const link = linkFor(text)
     if (link) sheet.links.set(KEY(r, c), link)
     else if (text === '') for (const area of targets) clearLinks(sheet, area)
@@ -153,7 +153,7 @@ const operations = {
     if (!takenAsText && hasMistake(this, text)) return false
     const cell = { r1: r, c1: c, r2: r, c2: c }
     const targets = options.fillSelection ? this.sel.ranges.map(range => this.clipRange(range)) : [cell]
-    if (areClosed(this, sheet, targets)) return false
+    if (areProtected(this, sheet, targets)) return false
     const rule = ruleAt(sheet, r, c)
     if (rule && text !== '' && !this.checkValidation(rule, text, home)) return false
     const isPlain = !options.fillSelection && !options.array

@@ -88,7 +88,7 @@ const TESTS: ReadonlyMap<string, (value: CellValue, place: RuleAtCell, text: str
   ],
 ] satisfies [string, (value: CellValue, place: RuleAtCell, text: string) => boolean][])
 
-const LATER = { recalc: false }
+const WITHOUT_RECALC = { recalc: false }
 
 /** Looks at a sheet as it would be with a value in a cell. */
 function withValue<T>(sheet: Sheet, { r, c }: CellPos, text: string, value: CellValue, look: () => T): T {
@@ -96,7 +96,7 @@ function withValue<T>(sheet: Sheet, { r, c }: CellPos, text: string, value: Cell
   const { wb } = sheet
   const cell = [{ r1: r, c1: c, r2: r, c2: c }]
   const before = saveCells(sheet, cell)
-  wb.setLiteral(sheet, r, c, text, value, LATER)
+  wb.setLiteral(sheet, r, c, text, value, WITHOUT_RECALC)
   try {
     if (wb.calcMode === 'auto') markDependents(wb)
     return look()

@@ -1,7 +1,7 @@
 // The fill commands: dragging and double-clicking the fill handle, Fill Down and its kin, series, and typing
 // what stands in the cell above.
 import { toStr } from '../../../engine/core/index.ts'
-import { LATER } from '../../../engine/edit/blocks/index.ts'
+import { WITHOUT_RECALC } from '../../../engine/edit/blocks/index.ts'
 import { type SeriesOptions, seriesLines, writeSeries } from '../../../engine/edit/fill/progression.ts'
 import { fillRange } from '../../../engine/edit/fill/write.ts'
 import { contains, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
@@ -32,7 +32,7 @@ function shrink(app: App, source: Rect, bottom: number): void {
   const rest = { ...source, r1: bottom + 1 }
   const cleared = app.act('Clear', cellsOf(sheet, rest), () => {
     for (const { r, c, hasInput } of cellsIn(sheet, rest)) {
-      if (hasInput && !sheet.isRowFiltered(r)) wb.setLiteral(sheet, r, c, null, null, LATER)
+      if (hasInput && !sheet.isRowFiltered(r)) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
     }
     clearLinks(sheet, rest)
     return true

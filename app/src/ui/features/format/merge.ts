@@ -8,7 +8,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 
-const LATER = { recalc: false }
+const WITHOUT_RECALC = { recalc: false }
 
 /** Rows merged each for itself by one command at most. */
 const MOST_ROWS = 100_000
@@ -42,7 +42,7 @@ function mergeBlocks(sheet: Sheet, range: Rect, blocks: readonly Rect[]): void {
   unmergeWhere(sheet, area => overlaps(area, range))
   const firsts = new Set(blocks.map(({ r1 }) => r1))
   for (const { r, c, hasInput } of cellsIn(sheet, range)) {
-    if (hasInput && !(c === range.c1 && firsts.has(r))) wb.setLiteral(sheet, r, c, null, null, LATER)
+    if (hasInput && !(c === range.c1 && firsts.has(r))) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
   }
   addMerges(sheet, blocks)
 }

@@ -4,7 +4,7 @@ import type { App } from '../../app.ts'
 import { icon } from '../../widgets/icons.ts'
 import { $$, byId, el, type MenuItems, showMenu, toast } from '../../widgets/index.ts'
 import { findMarked, mark, marked, markOf } from '../../widgets/marks.ts'
-import { type Offer, offered } from '../../window/calls.ts'
+import { dialog, type Offer, offered } from '../../window/calls.ts'
 import { tooltipOf } from '../title-bar.ts'
 import { type BarItem, commandsOf, FILL_COLOR, FONT_COLOR, GROUPS, type MenuButton } from './commands.ts'
 import { entryOf, menuOf } from './menus.ts'
@@ -144,8 +144,8 @@ export class Ribbon {
     const entries: Offer[] = [
       ...place,
       { sep: true },
-      { label: 'Customize Quick Access Toolbar...', call: ['dialogs', 'options', 'Quick Access Toolbar'] },
-      { label: 'Customize the Ribbon...', call: ['dialogs', 'options', 'Customize Ribbon'] },
+      { label: 'Customize Quick Access Toolbar...', does: dialog('options', 'Quick Access Toolbar') },
+      { label: 'Customize the Ribbon...', does: dialog('options', 'Customize Ribbon') },
       { label: `${this.collapsed ? 'Expand' : 'Collapse'} the Ribbon`, run: () => this.toggleCollapsed() },
     ]
     event.preventDefault()

@@ -4,7 +4,7 @@
 import type { App } from '../../app.ts'
 import type { BorderKind } from '../../features/format/borders.ts'
 import { type MenuItems, paletteNode } from '../../widgets/index.ts'
-import { type Offer, offered } from '../../window/calls.ts'
+import { call, dialog, type Offer, offered } from '../../window/calls.ts'
 import type { BarItem } from './commands.ts'
 import type { Ribbon } from './index.ts'
 
@@ -71,7 +71,7 @@ function lineEntries(app: App): Offer[] {
       sub: () => [{ node: paletteNode(pickColor, { noneLabel: null, autoLabel: 'Automatic' }) }],
     },
     { label: 'Line Style', icon: 'borders', sub: styles },
-    { label: 'More Borders...', icon: 'formatCells', call: ['dialogs', 'formatCells', 'border'] },
+    { label: 'More Borders...', icon: 'formatCells', does: dialog('formatCells', 'border') },
   ]
 }
 
@@ -81,7 +81,8 @@ const MENUS: ReadonlyMap<string, (ribbon: Ribbon) => readonly Offer[]> = new Map
     ({ app }: Ribbon) => [
       { header: 'Borders' },
       ...BORDERS.map(
-        (entry): Offer => (entry ? { label: entry[0], icon: entry[1], call: ['applyBorder', entry[2]] } : SEPARATOR),
+        (entry): Offer =>
+          entry ? { label: entry[0], icon: entry[1], does: call('applyBorder', entry[2]) } : SEPARATOR,
       ),
       { header: 'Draw Borders' },
       ...lineEntries(app),

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { headlessApp } from '../../testing/headless.ts'
-import { offered } from '../../window/calls.ts'
+import { call, offered } from '../../window/calls.ts'
 
 test('commands are found by how their names begin, by what they contain, then by further words', () => {
   const { ribbon } = headlessApp()
@@ -23,16 +23,16 @@ test('commands are found by how their names begin, by what they contain, then by
 
 test('menus leave out what is not there, and separators that separate nothing', () => {
   const app = headlessApp()
-  const missing = { label: 'Missing', call: ['calcNow'] } as const
+  const missing = { label: 'Missing', does: call('calcNow') } as const
   const menu = offered(app, [
     { sep: true },
     missing,
-    { label: 'Insert', call: ['insertSheet'] },
+    { label: 'Insert', does: call('insertSheet') },
     { sep: true },
     null,
     { label: 'Only missing ones', offers: [missing] },
     { sep: true },
-    { label: 'More', offers: [{ sep: true }, { label: 'Undo', call: ['doUndo'] }, missing] },
+    { label: 'More', offers: [{ sep: true }, { label: 'Undo', does: call('doUndo') }, missing] },
     { sep: true },
   ])
   assert.deepEqual(

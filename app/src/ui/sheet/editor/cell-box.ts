@@ -74,7 +74,7 @@ export class CellBox {
     this.dress()
     ta.style.whiteSpace = wraps ? '' : 'pre'
 
-    const longest = this.indent + Math.max(...ta.value.split('\n').map(line => grid.pen.width(line, this.font)))
+    const longest = this.indent + Math.max(...ta.value.split('\n').map(line => grid.painter.width(line, this.font)))
     const room = Math.max(w + 2, layout.W - x - BEHIND_BOX)
     const box = { x: x - 1, y: y - 1, w: wraps ? w + 2 : Math.min(Math.max(w + 2, longest + BEHIND_TEXT), room), h: 0 }
     Object.assign(ta.style, {

@@ -25,9 +25,9 @@ import {
   type Word,
   wordAround,
 } from './formula-text.ts'
-import { Ink } from './ink.ts'
 import { composeOnGrid } from './input-method.ts'
 import { keyAction } from './keys.ts'
+import { ReferenceColors } from './reference-colors.ts'
 import { type EditedReference, findReferences } from './references.ts'
 import { suggestions } from './suggestions.ts'
 
@@ -92,7 +92,7 @@ export class Editor {
   acIdx = 0
   acWord: Word | TableFragment | null = null
   private readonly cellBox: CellBox
-  private readonly inks: readonly Ink[]
+  private readonly colored: readonly ReferenceColors[]
   private readonly history = new EditHistory()
   private whenClosed: (() => void)[] = []
 
@@ -104,7 +104,7 @@ export class Editor {
     this.tip = el('div', { id: 'fnTip', role: 'tooltip', hidden: true })
     app.grid.wrap.append(this.ac, this.tip)
     this.cellBox = new CellBox(this.ta, app.grid)
-    this.inks = [new Ink(this.ta), new Ink(this.fx)]
+    this.colored = [new ReferenceColors(this.ta), new ReferenceColors(this.fx)]
     for (const box of [this.ta, this.fx]) this.listen(box)
     // A cell that may not be changed leaves the formula bar without an edit: its text can only be copied.
     this.fx.addEventListener('beforeinput', event => {
@@ -229,7 +229,7 @@ export class Editor {
     this.pointRange = null
     this.refs = null
     this.ta.hidden = true
-    for (const ink of this.inks) ink.show([])
+    for (const colors of this.colored) colors.show([])
     this.hideAC()
     this.hideTip()
     this.enableButtons(false)
@@ -278,7 +278,7 @@ export class Editor {
     ta.hidden = false
     const { r1, c1, r2, c2 } = shownCell(sheet, home.r, home.c)
     if (!this.cellBox.place(r1, c1, grid.rectOf(r1, c1, r2, c2))) return
-    for (const ink of this.inks) ink.place()
+    for (const colors of this.colored) colors.place()
   }
 
   /** While another sheet is shown, the text goes on in the formula bar. */
@@ -287,7 +287,7 @@ export class Editor {
     if (ta.hidden) return
     const { selectionStart, selectionEnd } = ta
     ta.hidden = true
-    for (const ink of this.inks) ink.place()
+    for (const colors of this.colored) colors.place()
     if (this.inBar) return
     fx.setSelectionRange(selectionStart, selectionEnd)
     fx.focus()
@@ -382,7 +382,7 @@ export class Editor {
     const found = sheet && findReferences(app.wb, text, { sheet, r: home.r, c: home.c })
     this.refs = found?.map(({ range }) => range) ?? null
     const parts = (found ?? []).map(({ start, end }, i) => ({ start, end, color: REF_COLORS[i % REF_COLORS.length]! }))
-    for (const ink of this.inks) ink.show(parts)
+    for (const colors of this.colored) colors.show(parts)
   }
 
   /** The reference that pointing at cells inserts. */

@@ -14,10 +14,10 @@ const ARROW = '#2f5fd0'
 const ELSEWHERE = '#333'
 
 export function drawCircles(grid: Grid, pane: Pane): void {
-  const { app, pen } = grid
-  const { ctx } = pen
+  const { app, painter } = grid
+  const { ctx } = painter
   if (app.invalidCircles.length === 0) return
-  pen.apart(() => {
+  painter.apart(() => {
     ctx.strokeStyle = CIRCLE
     ctx.lineWidth = 2
     for (const { r, c } of app.invalidCircles) {
@@ -33,15 +33,15 @@ export function drawCircles(grid: Grid, pane: Pane): void {
 const middle = ({ x, y, w, h }: Box): Point => ({ x: x + w / 2, y: y + h / 2 })
 
 /** A small sheet: the other end of an arrow lies on another one. */
-function drawSheetSign({ pen }: Grid, { x, y }: Point): void {
-  pen.fill(x - 9, y - 7, 18, 12, ELSEWHERE)
-  pen.fill(x - 7, y - 5, 14, 8, '#fff')
+function drawSheetSign({ painter }: Grid, { x, y }: Point): void {
+  painter.fill(x - 9, y - 7, 18, 12, ELSEWHERE)
+  painter.fill(x - 7, y - 5, 14, 8, '#fff')
 }
 
-function drawHead({ pen }: Grid, tail: Point, head: Point, color: string): void {
+function drawHead({ painter }: Grid, tail: Point, head: Point, color: string): void {
   const angle = Math.atan2(head.y - tail.y, head.x - tail.x)
   const corner = (turn: number): number[] => [head.x - 9 * Math.cos(angle + turn), head.y - 9 * Math.sin(angle + turn)]
-  pen.polygon([head.x, head.y, ...corner(0.4), ...corner(-0.4)], color)
+  painter.polygon([head.x, head.y, ...corner(0.4), ...corner(-0.4)], color)
 }
 
 /** Where an arrow leaves the cells it starts from: the middle of the first of them. */
@@ -50,7 +50,7 @@ function startOf({ x, y, w, h }: Box, z: number): Point {
 }
 
 function drawArrow(grid: Grid, { from, to, offSheet }: TraceArrow): void {
-  const { sheet, pen, z } = grid
+  const { sheet, painter, z } = grid
   const fromHere = from.sheet.uid === sheet.uid
   const toHere = to.sheet.uid === sheet.uid
   const { r1, c1, r2, c2 } = onSheet(from)
@@ -62,20 +62,20 @@ function drawArrow(grid: Grid, { from, to, offSheet }: TraceArrow): void {
   const head = { x: target.x - 6, y: target.y }
   if (offSheet || !fromHere) {
     const tail = { x: head.x - 60, y: head.y - 30 }
-    pen.line(tail.x, tail.y, head.x, head.y, 1.5, ELSEWHERE, [4, 3])
+    painter.line(tail.x, tail.y, head.x, head.y, 1.5, ELSEWHERE, [4, 3])
     drawSheetSign(grid, tail)
     drawHead(grid, tail, head, ELSEWHERE)
     return
   }
   const box = grid.rectOf(r1, c1, r2, c2)
-  if (r1 !== r2 || c1 !== c2) pen.frame(box.x + 1, box.y + 1, box.w - 2, box.h - 2, 2, ARROW)
+  if (r1 !== r2 || c1 !== c2) painter.frame(box.x + 1, box.y + 1, box.w - 2, box.h - 2, 2, ARROW)
   const tail = startOf(box, z)
-  const { ctx } = pen
-  pen.ink(ARROW)
+  const { ctx } = painter
+  painter.setColor(ARROW)
   ctx.beginPath()
   ctx.arc(tail.x, tail.y, 3, 0, 2 * Math.PI)
   ctx.fill()
-  pen.line(tail.x, tail.y, head.x, head.y, 1.6, ARROW)
+  painter.line(tail.x, tail.y, head.x, head.y, 1.6, ARROW)
   drawHead(grid, tail, head, ARROW)
 }
 
@@ -87,17 +87,17 @@ export function drawArrows(grid: Grid): void {
 const NOTE_LINES = 6
 
 function drawNote(grid: Grid, { author, text }: CellNote, cell: Box): void {
-  const { pen, z } = grid
+  const { painter, z } = grid
   const font = labelFont(11, z)
   const lines = grid.wrapLines(author ? `${author}: ${text}` : text, 150 * z, font).slice(0, NOTE_LINES)
   const x = Math.round(cell.x + cell.w + 12)
   const y = Math.round(cell.y - 4)
   const w = 160 * z
   const h = lines.length * 14 * z + 10
-  pen.line(cell.x + cell.w - 2, cell.y + 2, x, y + 6, 1, '#555')
-  pen.fill(x, y, w, h, '#fffbd1')
-  pen.frame(x + 0.5, y + 0.5, Math.round(w) - 1, Math.round(h) - 1, 1, '#b8ad5c')
-  for (const [i, line] of lines.entries()) pen.text(line, x + 5, y + 14 * z * (i + 1), font, '#222')
+  painter.line(cell.x + cell.w - 2, cell.y + 2, x, y + 6, 1, '#555')
+  painter.fill(x, y, w, h, '#fffbd1')
+  painter.frame(x + 0.5, y + 0.5, Math.round(w) - 1, Math.round(h) - 1, 1, '#b8ad5c')
+  for (const [i, line] of lines.entries()) painter.text(line, x + 5, y + 14 * z * (i + 1), font, '#222')
 }
 
 /** The notes of all cells that show in a pane. */

@@ -2,7 +2,7 @@
 // its right and bottom ones on its own.
 import type { BorderEdge, Borders } from '../../../engine/types.ts'
 import type { Box } from './drag.ts'
-import type { Pen } from './pen.ts'
+import type { Painter } from './painter.ts'
 
 interface BorderLine {
   /** Pixels; borders do not grow with the zoom. */
@@ -25,7 +25,7 @@ const lineOf = (edge: BorderEdge): BorderLine => LINES.get(edge.style) ?? THIN
 const isDouble = (edge: BorderEdge | undefined): boolean => edge?.style === 'double'
 
 /** Draws the edges of a border record around a box, in `automatic` where an edge has no colour of its own. */
-export function drawBorders(pen: Pen, { x, y, w, h }: Box, borders: Borders, automatic: string): void {
+export function drawBorders(painter: Painter, { x, y, w, h }: Box, borders: Borders, automatic: string): void {
   const colorOf = (edge: BorderEdge): string => edge.color || automatic
   const left = Math.round(x) - 1
   const right = Math.round(x + w) - 1
@@ -47,13 +47,13 @@ export function drawBorders(pen: Pen, { x, y, w, h }: Box, borders: Borders, aut
     if (isDouble(edge)) {
       for (const by of [1, -1]) {
         const [before, after] = ends(by, l, r)
-        pen.across(left - before, right + 1 + after, at + 0.5 + outward * by, 1, color)
+        painter.across(left - before, right + 1 + after, at + 0.5 + outward * by, 1, color)
       }
       return
     }
     const { width, dash } = lineOf(edge)
     const half = width === 3 ? 1 : 0
-    pen.across(left - half, right + 1 + half, on(at, width), width, color, dash)
+    painter.across(left - half, right + 1 + half, on(at, width), width, color, dash)
   }
   const down = (edge: BorderEdge | undefined, at: number, outward: 1 | -1): void => {
     if (!edge) return
@@ -61,13 +61,13 @@ export function drawBorders(pen: Pen, { x, y, w, h }: Box, borders: Borders, aut
     if (isDouble(edge)) {
       for (const by of [1, -1]) {
         const [before, after] = ends(by, t, b)
-        pen.down(top - before, bottom + 1 + after, at + 0.5 + outward * by, 1, color)
+        painter.down(top - before, bottom + 1 + after, at + 0.5 + outward * by, 1, color)
       }
       return
     }
     const { width, dash } = lineOf(edge)
     const half = width === 3 ? 1 : 0
-    pen.down(top - half, bottom + 1 + half, on(at, width), width, color, dash)
+    painter.down(top - half, bottom + 1 + half, on(at, width), width, color, dash)
   }
   across(t, top, -1)
   across(b, bottom, 1)
@@ -79,6 +79,6 @@ export function drawBorders(pen: Pen, { x, y, w, h }: Box, borders: Borders, aut
   ] as const) {
     if (!edge) continue
     const { width, dash } = lineOf(edge)
-    pen.line(on(left, width), on(from, width), on(right, width), on(to, width), width, colorOf(edge), dash)
+    painter.line(on(left, width), on(from, width), on(right, width), on(to, width), width, colorOf(edge), dash)
   }
 }

@@ -113,7 +113,7 @@ export class CellTexts {
       const { left, right } = text.laid.over
       for (let n = -left; n <= right; n++) if (n !== 0) this.clearUnder(entry, n)
     }
-    paintTexts(this.grid.pen, this.pane, texts)
+    paintTexts(this.grid.painter, this.pane, texts)
   }
 
   /** Whether text of the cells beside it may run over a cell. */
@@ -148,7 +148,7 @@ export class CellTexts {
 
   private lay(entry: TextEntry): ColoredText | null {
     const { grid } = this
-    const { app, sheet, theme, z, pen } = grid
+    const { app, sheet, theme, z, painter } = grid
     const { r, c, at, result, box } = entry
     if (result?.icon?.only || this.isEdited(r, c)) return null
     const display = grid.cellDisplay(r, c, entry.style)
@@ -157,7 +157,7 @@ export class CellTexts {
     const style = withResult(entry.style, result)
     const { showFormulas } = app
     const neighbours = this.neighboursOf(entry)
-    const laid = layText({ display, style, box, merged: at < 0, showFormulas, link, neighbours }, z, pen)
+    const laid = layText({ display, style, box, merged: at < 0, showFormulas, link, neighbours }, z, painter)
     if (!laid) return null
     const color = result?.color ?? style.color
     const own = link ? (color ?? LINK) : (display.color ?? color)

@@ -20,25 +20,25 @@ const overlaps = (area: Rect, rows: readonly LayoutRow[], cols: readonly LayoutC
   area.r1 <= rows.at(-1)!.r && area.r2 >= rows[0]!.r && area.c1 <= cols.at(-1)!.c && area.c2 >= cols[0]!.c
 
 /** Vertical and horizontal lines on the last pixels of columns and rows. */
-function drawGridlines({ pen, app, theme }: Grid, pane: Pane, right: number, bottom: number): void {
-  const line = pen.thickness(1)
-  pen.ink(app.options.gridColor || theme.grid)
-  const left = pen.edge(pane.x)
-  const top = pen.edge(pane.y)
+function drawGridlines({ painter, app, theme }: Grid, pane: Pane, right: number, bottom: number): void {
+  const line = painter.thickness(1)
+  painter.setColor(app.options.gridColor || theme.grid)
+  const left = painter.edge(pane.x)
+  const top = painter.edge(pane.y)
   for (const { x, w } of pane.cols) {
-    if (w > 0) pen.ctx.fillRect(pen.edge(x + w) - line, top, line, pen.edge(bottom) - top)
+    if (w > 0) painter.ctx.fillRect(painter.edge(x + w) - line, top, line, painter.edge(bottom) - top)
   }
   for (const { y, h } of pane.rows) {
-    if (h > 0) pen.ctx.fillRect(left, pen.edge(y + h) - line, pen.edge(right) - left, line)
+    if (h > 0) painter.ctx.fillRect(left, painter.edge(y + h) - line, painter.edge(right) - left, line)
   }
 }
 
 /** Paints a pattern or gradient over the whole rectangle of a cell, its own gridlines included. */
-function paintBox({ pen }: Grid, { x, y, w, h }: Box, style: Style, background: string | undefined): void {
-  const left = pen.edge(x)
-  const top = pen.edge(y)
-  pen.apart(() => {
-    paintFill(pen.ctx, style, left, top, pen.edge(x + w) - left, pen.edge(y + h) - top, background)
+function paintBox({ painter }: Grid, { x, y, w, h }: Box, style: Style, background: string | undefined): void {
+  const left = painter.edge(x)
+  const top = painter.edge(y)
+  painter.apart(() => {
+    paintFill(painter.ctx, style, left, top, painter.edge(x + w) - left, painter.edge(y + h) - top, background)
   })
 }
 
@@ -61,32 +61,32 @@ class Fills {
     if (boxes) boxes.push(this.last)
     else this.boxes.set(color, [this.last])
   }
-  paint({ pen }: Grid): void {
-    for (const [color, boxes] of this.boxes) pen.fillAll(boxes, color)
+  paint({ painter }: Grid): void {
+    for (const [color, boxes] of this.boxes) painter.fillAll(boxes, color)
   }
 }
 
 /** A data bar and an icon. */
-function drawDecoration({ pen, theme, z }: Grid, { x, y, w, h }: Box, { bar, icon }: ConditionalResult): void {
-  const { ctx } = pen
+function drawDecoration({ painter, theme, z }: Grid, { x, y, w, h }: Box, { bar, icon }: ConditionalResult): void {
+  const { ctx } = painter
   if (bar && w > 4 && h > 4) {
     const width = (w - 4) * bar.pct
     if (bar.gradient) {
       const colors = ctx.createLinearGradient(x + 2, 0, x + 2 + width, 0)
       colors.addColorStop(0, bar.color)
       colors.addColorStop(1, theme.bg)
-      pen.apart(() => {
+      painter.apart(() => {
         ctx.fillStyle = colors
         ctx.fillRect(x + 2, y + 2, width, h - 4)
       })
-    } else pen.fill(x + 2, y + 2, width, h - 4, bar.color)
-    pen.frame(x + 2.5, y + 2.5, Math.max(0, width - 1), h - 5, 1, bar.color)
+    } else painter.fill(x + 2, y + 2, width, h - 4, bar.color)
+    painter.frame(x + 2.5, y + 2.5, Math.max(0, width - 1), h - 5, 1, bar.color)
   }
   if (!icon) return
   const size = Math.min(h - 4, 14 * z)
   const { icons } = iconSetOf(icon.set)
   const { shape, color } = icons[Math.min(icons.length - 1, Math.max(0, icon.idx))]!
-  pen.apart(() => drawCfIcon(ctx, shape, color, x + 3 + size / 2, y + h / 2, size))
+  painter.apart(() => drawCfIcon(ctx, shape, color, x + 3 + size / 2, y + h / 2, size))
 }
 
 class CellLayer implements CellLooks {
@@ -131,7 +131,7 @@ class CellLayer implements CellLooks {
 
   draw(): void {
     const { grid, pane } = this
-    const { sheet, pen, theme } = grid
+    const { sheet, painter, theme } = grid
     const lastCol = pane.cols.at(-1)!
     const lastRow = pane.rows.at(-1)!
     const right = Math.min(pane.x + pane.w, lastCol.x + lastCol.w)
@@ -147,7 +147,7 @@ class CellLayer implements CellLooks {
     this.texts.draw()
     // Reading a value may compute a formula whose array then covers cells that were passed over as blank.
     if (sheet.spillCells.size !== spilled) grid.invalidate()
-    for (const { box, borders } of this.borders) drawBorders(pen, box, borders, theme.text)
+    for (const { box, borders } of this.borders) drawBorders(painter, box, borders, theme.text)
     drawNoteMarks(grid, pane)
     drawFilterButtons(grid, pane)
   }
@@ -206,5 +206,5 @@ class CellLayer implements CellLooks {
 /** Draws the cells of a pane, clipped to it. */
 export function drawCells(grid: Grid, pane: Pane): void {
   if (pane.rows.length === 0 || pane.cols.length === 0 || !isShown(pane)) return
-  grid.pen.within(pane.x, pane.y, pane.w, pane.h, () => new CellLayer(grid, pane).draw())
+  grid.painter.within(pane.x, pane.y, pane.w, pane.h, () => new CellLayer(grid, pane).draw())
 }

@@ -9,7 +9,7 @@ import { type GridTheme, THEMES } from './colors.ts'
 import type { GridDrag } from './drag.ts'
 import { labelFont } from './fonts.ts'
 import { type GridLayout, layOut, type Pane } from './layout.ts'
-import { Pen } from './pen.ts'
+import { Painter } from './painter.ts'
 
 /** Milliseconds between two steps of the moving border around copied cells. */
 const MARCH = 120
@@ -19,7 +19,7 @@ export class Grid {
   /** Takes the keyboard focus while no text is edited. */
   readonly canvas: HTMLCanvasElement
   readonly ctx: CanvasRenderingContext2D
-  readonly pen: Pen
+  readonly painter: Painter
   /** Holds the canvas, the scroll bars, the cell editor and the popups over the cells. */
   readonly wrap: HTMLElement
   readonly vs: HTMLElement
@@ -51,7 +51,7 @@ export class Grid {
     this.canvas = byId<HTMLCanvasElement>('grid')
     // Without transparency the browser can draw letters at their sharpest.
     this.ctx = this.canvas.getContext('2d', { alpha: false })!
-    this.pen = new Pen(this.ctx)
+    this.painter = new Painter(this.ctx)
     this.wrap = byId('gridWrap')
     this.vs = byId('vscroll')
     this.hs = byId('hscroll')
@@ -59,7 +59,7 @@ export class Grid {
     this.hthumb = byId('hthumb')
     this.watchSize()
     document.fonts.addEventListener('loadingdone', () => {
-      this.pen.forgetWidths()
+      this.painter.forgetWidths()
       this.invalidate()
     })
     this.bindMouse()
@@ -122,12 +122,12 @@ export class Grid {
 
   /** Finds anew where everything lies, and keeps it as `layout`. */
   computeLayout(): GridLayout {
-    const { canvas, sheet, pen } = this
+    const { canvas, sheet, painter } = this
     const font = labelFont(11, this.z)
     const surface = {
       W: canvas.clientWidth,
       H: canvas.clientHeight,
-      labelWidth: (text: string) => pen.width(text, font),
+      labelWidth: (text: string) => painter.width(text, font),
       // Groups come level by level.
       deepestLevel: (axis: 'row' | 'col') => this.outline(axis).at(-1)?.level ?? 0,
     }
@@ -152,6 +152,6 @@ export class Grid {
     }
     if (canvas.width !== width) canvas.width = width
     if (canvas.height !== height) canvas.height = height
-    this.pen.begin(scale)
+    this.painter.begin(scale)
   }
 }

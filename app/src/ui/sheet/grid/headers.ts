@@ -39,13 +39,13 @@ export function drawHeaders(grid: Grid, layout: GridLayout): void {
   if (grid.sheet.showHeadings) drawLabels(grid, layout)
   if (olW > 0 || olH > 0) drawOutline(grid, layout)
   if (!grid.sheet.showHeadings || (hdrW === 0 && hdrH === 0)) return
-  const { pen, theme } = grid
-  pen.across(0, W, hdrH - 0.5, 1, theme.hdrLine)
-  pen.down(0, H, hdrW - 0.5, 1, theme.hdrLine)
+  const { painter, theme } = grid
+  painter.across(0, W, hdrH - 0.5, 1, theme.hdrLine)
+  painter.down(0, H, hdrW - 0.5, 1, theme.hdrLine)
 }
 
 function drawLabels(grid: Grid, layout: GridLayout): void {
-  const { app, pen, theme, z } = grid
+  const { app, painter, theme, z } = grid
   const { W, H, hdrW, hdrH, olW, olH, rul } = layout
   /** Where the strips of letters and of numbers begin. */
   const top = olH + rul
@@ -58,8 +58,8 @@ function drawLabels(grid: Grid, layout: GridLayout): void {
     marked === 'wholly' ? '#fff' : marked === 'partly' ? theme.hdrSelText : theme.hdrText
   const backColor = (marked: Marked): string => (marked === 'wholly' ? theme.hdrAllSel : theme.hdrSelBg)
 
-  pen.fill(0, 0, W, hdrH, theme.hdrBg)
-  pen.fill(0, 0, hdrW, H, theme.hdrBg)
+  painter.fill(0, 0, W, hdrH, theme.hdrBg)
+  painter.fill(0, 0, hdrW, H, theme.hdrBg)
 
   const colMarked = marker(ranges, 'col')
   for (const { c, x, w: whole, split } of layout.cols) {
@@ -68,15 +68,15 @@ function drawLabels(grid: Grid, layout: GridLayout): void {
     if (w <= 0) continue
     const marked = colMarked(c)
     if (marked !== 'no') {
-      pen.fill(x, top, w, hdrH - top, backColor(marked))
-      pen.fill(x, hdrH - 2, w, 2, theme.selLine)
+      painter.fill(x, top, w, hdrH - top, backColor(marked))
+      painter.fill(x, hdrH - 2, w, 2, theme.selLine)
     }
     const label = numbered ? String(c + 1) : colToName(c)
     const write = (): void =>
-      pen.text(label, x + whole / 2, (top + hdrH) / 2 + baseline, font, labelColor(marked), 'center')
-    if (w === whole && pen.width(label, font) <= w) write()
-    else pen.within(x, top, w, hdrH - top, write)
-    pen.down(top, hdrH, Math.round(x + w) - 0.5, 1, theme.hdrLine)
+      painter.text(label, x + whole / 2, (top + hdrH) / 2 + baseline, font, labelColor(marked), 'center')
+    if (w === whole && painter.width(label, font) <= w) write()
+    else painter.within(x, top, w, hdrH - top, write)
+    painter.down(top, hdrH, Math.round(x + w) - 0.5, 1, theme.hdrLine)
   }
 
   const rowMarked = marker(ranges, 'row')
@@ -85,32 +85,32 @@ function drawLabels(grid: Grid, layout: GridLayout): void {
     if (h <= 0) continue
     const marked = rowMarked(r)
     if (marked !== 'no') {
-      pen.fill(left, y, hdrW - left, h, backColor(marked))
-      pen.fill(hdrW - 2, y, 2, h, theme.selLine)
+      painter.fill(left, y, hdrW - left, h, backColor(marked))
+      painter.fill(hdrW - 2, y, 2, h, theme.selLine)
     }
     const write = (): void =>
-      pen.text(String(r + 1), (left + hdrW) / 2, y + whole / 2 + baseline, font, labelColor(marked), 'center')
-    if (h < whole || (whole > 6 && whole < 12 * z)) pen.within(left, y, hdrW - left, h, write)
+      painter.text(String(r + 1), (left + hdrW) / 2, y + whole / 2 + baseline, font, labelColor(marked), 'center')
+    if (h < whole || (whole > 6 && whole < 12 * z)) painter.within(left, y, hdrW - left, h, write)
     else if (whole > 6) write()
-    pen.across(left, hdrW, Math.round(y + h) - 0.5, 1, theme.hdrLine)
+    painter.across(left, hdrW, Math.round(y + h) - 0.5, 1, theme.hdrLine)
   }
 
-  for (const { x, w } of layout.cols) if (w === 0) pen.fill(x - 2, top + 2, 3, hdrH - top - 4, HIDDEN)
-  for (const { y, h } of layout.rows) if (h === 0) pen.fill(left + 2, y - 2, hdrW - left - 4, 3, HIDDEN)
+  for (const { x, w } of layout.cols) if (w === 0) painter.fill(x - 2, top + 2, 3, hdrH - top - 4, HIDDEN)
+  for (const { y, h } of layout.rows) if (h === 0) painter.fill(left + 2, y - 2, hdrW - left - 4, 3, HIDDEN)
 
-  pen.fill(0, 0, hdrW, hdrH, theme.hdrBg)
+  painter.fill(0, 0, hdrW, hdrH, theme.hdrBg)
   if (hdrW - left > 8 && hdrH - top > 8) {
     const inner = Math.max(left + 4, hdrW - (hdrH - top) + 4)
-    pen.polygon([hdrW - 4, top + 4, hdrW - 4, hdrH - 4, inner, hdrH - 4], SELECT_ALL)
+    painter.polygon([hdrW - 4, top + 4, hdrW - 4, hdrH - 4, inner, hdrH - 4], SELECT_ALL)
   }
 }
 
 /** A small square button with a sign. */
-function drawButton({ pen, theme, z }: Grid, x: number, y: number, text: string): void {
+function drawButton({ painter, theme, z }: Grid, x: number, y: number, text: string): void {
   const side = Math.round(11 * z)
-  pen.fill(x, y, side, side, theme.bg)
-  pen.frame(x + 0.5, y + 0.5, side - 1, side - 1, 1, BRACKET)
-  pen.text(
+  painter.fill(x, y, side, side, theme.bg)
+  painter.frame(x + 0.5, y + 0.5, side - 1, side - 1, 1, BRACKET)
+  painter.text(
     text,
     x + side / 2,
     y + side / 2 + 0.35 * Math.round(10 * z),
@@ -150,12 +150,12 @@ function drawGroups({ groups, lines, start, end, bracket, button }: Band, z: num
 }
 
 function drawOutline(grid: Grid, layout: GridLayout): void {
-  const { pen, theme, z } = grid
+  const { painter, theme, z } = grid
   const { W, H, hdrW, hdrH, olW, olH, maxRowLevel, maxColLevel } = layout
   const step = 14 * z
   const levelAt = (k: number): number => Math.round(2 + (k - 1) * step)
-  pen.fill(0, 0, olW, H, theme.hdrBg)
-  pen.fill(0, 0, W, olH, theme.hdrBg)
+  painter.fill(0, 0, olW, H, theme.hdrBg)
+  painter.fill(0, 0, W, olH, theme.hdrBg)
   if (olW > 0) {
     drawGroups(
       {
@@ -163,7 +163,7 @@ function drawOutline(grid: Grid, layout: GridLayout): void {
         lines: layout.rows.map(({ r, y, h }) => ({ i: r, at: y, size: h })),
         start: hdrH,
         end: H,
-        bracket: (x, from, to) => pen.down(from, to, x + 0.5, 1, BRACKET),
+        bracket: (x, from, to) => painter.down(from, to, x + 0.5, 1, BRACKET),
         button: (x, y, sign) => drawButton(grid, x, y, sign),
       },
       z,
@@ -176,7 +176,7 @@ function drawOutline(grid: Grid, layout: GridLayout): void {
         lines: layout.cols.map(({ c, x, w }) => ({ i: c, at: x, size: w })),
         start: hdrW,
         end: W,
-        bracket: (y, from, to) => pen.across(from, to, y + 0.5, 1, BRACKET),
+        bracket: (y, from, to) => painter.across(from, to, y + 0.5, 1, BRACKET),
         button: (y, x, sign) => drawButton(grid, x, y, sign),
       },
       z,

@@ -4,7 +4,7 @@ import { shownCell } from '../../../engine/edit/rects.ts'
 import type { Box } from './drag.ts'
 import type { Grid } from './grid.ts'
 import type { Pane } from './layout.ts'
-import type { Pen } from './pen.ts'
+import type { Painter } from './painter.ts'
 
 const NOTE = '#d64545'
 const SORTED = '#e8772e'
@@ -20,7 +20,7 @@ function notedCells({ sheet }: Grid, pane: Pane): number[] {
 
 /** A corner on every cell of a pane that has a note. */
 export function drawNoteMarks(grid: Grid, pane: Pane): void {
-  const { sheet, pen, z } = grid
+  const { sheet, painter, z } = grid
   if (sheet.comments.size === 0) return
   const size = 6 * z
   for (const key of notedCells(grid, pane)) {
@@ -29,9 +29,9 @@ export function drawNoteMarks(grid: Grid, pane: Pane): void {
     if (!row || !col || row.h <= 0 || col.w <= 0) continue
     const merged = sheet.mergeAt(row.r, col.c)
     const edge = merged ? grid.xOf(merged.c2) + sheet.colWidth(merged.c2) * z : col.x + col.w
-    const right = pen.edge(edge) - 1
-    const top = pen.edge(row.y) + 1
-    pen.polygon([right - size, top, right, top, right, top + size], NOTE)
+    const right = painter.edge(edge) - 1
+    const top = painter.edge(row.y) + 1
+    painter.polygon([right - size, top, right, top, right, top + size], NOTE)
   }
 }
 
@@ -43,11 +43,18 @@ interface ButtonLook {
 const FILTER: ButtonLook = { fill: '#f2f2f2', line: '#a0a0a0', glyph: '#444' }
 const LIST: ButtonLook = { fill: '#f0f0f0', line: '#999', glyph: '#333' }
 
-function drawButton(pen: Pen, x: number, y: number, z: number, look: ButtonLook, glyph: readonly number[]): void {
+function drawButton(
+  painter: Painter,
+  x: number,
+  y: number,
+  z: number,
+  look: ButtonLook,
+  glyph: readonly number[],
+): void {
   const side = BUTTON * z
-  pen.fill(x, y, side, side, look.fill)
-  pen.frame(x + 0.5, y + 0.5, side - 1, side - 1, 1, look.line)
-  pen.polygon(
+  painter.fill(x, y, side, side, look.fill)
+  painter.frame(x + 0.5, y + 0.5, side - 1, side - 1, 1, look.line)
+  painter.polygon(
     glyph.map((value, i) => value + (i % 2 === 0 ? x : y)),
     look.glyph,
   )
@@ -57,7 +64,7 @@ function drawButton(pen: Pen, x: number, y: number, z: number, look: ButtonLook,
 const arrowIn = (z: number): number[] => [4, 6, BUTTON - 4, 6, BUTTON / 2, BUTTON - 5].map(value => value * z)
 
 /** A button on the header cells of the filters that lie in a pane. */
-export function drawFilterButtons({ app, sheet, pen, z }: Grid, pane: Pane): void {
+export function drawFilterButtons({ app, sheet, painter, z }: Grid, pane: Pane): void {
   const side = BUTTON * z
   const middle = side / 2
   const funnel = [
@@ -75,8 +82,8 @@ export function drawFilterButtons({ app, sheet, pen, z }: Grid, pane: Pane): voi
       if (c < target.c1 || c > target.c2 || w <= 0) continue
       const left = Math.round(x + w - 2 - side)
       const top = Math.round(row.y + row.h - 2 - side)
-      drawButton(pen, left, top, z, FILTER, target.criteria[c] ? funnel : arrowIn(z))
-      if (target.sort?.col === c) pen.fill(left, top + side - 2, side, 2, SORTED)
+      drawButton(painter, left, top, z, FILTER, target.criteria[c] ? funnel : arrowIn(z))
+      if (target.sort?.col === c) painter.fill(left, top + side - 2, side, 2, SORTED)
     }
   }
 }
@@ -98,10 +105,10 @@ export function listStrip(grid: Grid): Box | null {
 
 /** The button that opens the list of the active cell. */
 export function drawListButton(grid: Grid): void {
-  const { pen, z } = grid
+  const { painter, z } = grid
   const strip = listStrip(grid)
   if (!strip) return
   const left = Math.round(strip.x) + 1
   const top = Math.round(strip.y + strip.h - BUTTON * z)
-  drawButton(pen, left, top, z, LIST, arrowIn(z))
+  drawButton(painter, left, top, z, LIST, arrowIn(z))
 }

@@ -43,7 +43,7 @@ function gridOf(change: Partial<Sheet>): Grid {
   Object.assign(app.sheet, change)
   const grid: Grid = Object.create(Grid.prototype)
   const canvas = { clientWidth: surface.W, clientHeight: surface.H }
-  Object.assign(grid, { app, canvas, pen: { width: surface.labelWidth }, layout: null, invalidate() {} })
+  Object.assign(grid, { app, canvas, painter: { width: surface.labelWidth }, layout: null, invalidate() {} })
   return grid
 }
 

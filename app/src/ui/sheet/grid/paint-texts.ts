@@ -1,7 +1,7 @@
 // Drawing laid-out texts. There can be tens of thousands on a sheet that is zoomed out, and a canvas takes
 // its time for every single text and every area that drawing is cut off at.
 import type { Box } from './drag.ts'
-import type { Pen } from './pen.ts'
+import type { Painter } from './painter.ts'
 import type { LaidText } from './text-layout.ts'
 
 /** Letters lower than this many display pixels are only a smudge; a faint line stands for them. */
@@ -13,23 +13,23 @@ export interface ColoredText {
   color: string
 }
 
-function drawText(pen: Pen, { laid, color }: ColoredText): void {
-  for (const { text, x, y, align, most } of laid.lines) pen.text(text, x, y, laid.font, color, align, most)
-  for (const { x, y, w, h } of laid.bars) pen.bar(x, y, w, h, color)
+function drawText(painter: Painter, { laid, color }: ColoredText): void {
+  for (const { text, x, y, align, most } of laid.lines) painter.text(text, x, y, laid.font, color, align, most)
+  for (const { x, y, w, h } of laid.bars) painter.bar(x, y, w, h, color)
 }
 
 /** Draws a text turned about the middle of its cell. */
-function drawTurned(pen: Pen, { laid, color }: ColoredText): void {
+function drawTurned(painter: Painter, { laid, color }: ColoredText): void {
   const { text, x, y } = laid.lines[0]!
   const { clip, angle, font } = laid
   const middle = clip!.y + clip!.h / 2
-  pen.ctx.translate(x, middle)
-  pen.ctx.rotate((-angle * Math.PI) / 180)
-  pen.text(text, 0, y - middle, font, color, 'center')
+  painter.ctx.translate(x, middle)
+  painter.ctx.rotate((-angle * Math.PI) / 180)
+  painter.text(text, 0, y - middle, font, color, 'center')
 }
 
 /** Draws texts as lines of about their length, those of one colour at once. */
-function drawFaint(pen: Pen, texts: readonly ColoredText[]): void {
+function drawFaint(painter: Painter, texts: readonly ColoredText[]): void {
   const colors = new Map<string, Box[]>()
   for (const { laid, color } of texts) {
     let lines = colors.get(color)
@@ -39,22 +39,22 @@ function drawFaint(pen: Pen, texts: readonly ColoredText[]): void {
       lines.push({ x: align === 'left' ? x : align === 'right' ? x - w : x - w / 2, y: y - laid.px / 2, w, h: 0 })
     }
   }
-  pen.ctx.globalAlpha = FAINT
-  for (const [color, lines] of colors) pen.bars(lines, color)
-  pen.ctx.globalAlpha = 1
+  painter.ctx.globalAlpha = FAINT
+  for (const [color, lines] of colors) painter.bars(lines, color)
+  painter.ctx.globalAlpha = 1
 }
 
-function drawAll(pen: Pen, texts: readonly ColoredText[]): void {
+function drawAll(painter: Painter, texts: readonly ColoredText[]): void {
   const faint: ColoredText[] = []
   for (const one of texts) {
-    if (one.laid.px * pen.scale < READABLE) faint.push(one)
-    else drawText(pen, one)
+    if (one.laid.px * painter.scale < READABLE) faint.push(one)
+    else drawText(painter, one)
   }
-  if (faint.length > 0) drawFaint(pen, faint)
+  if (faint.length > 0) drawFaint(painter, faint)
 }
 
 /** Draws texts into a pane. Those that would leave their cells are cut off, those of a column together. */
-export function paintTexts(pen: Pen, pane: Box, texts: readonly ColoredText[]): void {
+export function paintTexts(painter: Painter, pane: Box, texts: readonly ColoredText[]): void {
   const free: ColoredText[] = []
   /** By the left edge and the width of where they may show. */
   const columns = new Map<number, Map<number, ColoredText[]>>()
@@ -68,10 +68,10 @@ export function paintTexts(pen: Pen, pane: Box, texts: readonly ColoredText[]): 
       const column = widths.get(clip.w)
       if (column) column.push(one)
       else widths.set(clip.w, [one])
-    } else pen.within(clip.x, clip.y, clip.w, clip.h, () => (angle === 0 ? drawText : drawTurned)(pen, one))
+    } else painter.within(clip.x, clip.y, clip.w, clip.h, () => (angle === 0 ? drawText : drawTurned)(painter, one))
   }
-  drawAll(pen, free)
+  drawAll(painter, free)
   for (const [x, widths] of columns) {
-    for (const [w, column] of widths) pen.within(x, pane.y, w, pane.h, () => drawAll(pen, column))
+    for (const [w, column] of widths) painter.within(x, pane.y, w, pane.h, () => drawAll(painter, column))
   }
 }

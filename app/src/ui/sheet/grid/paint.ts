@@ -10,27 +10,27 @@ import { drawSelection } from './selection.ts'
 /** Lets a feature draw over the cells: once, or once in each pane, clipped to it. */
 function overPanes(grid: Grid, { panes }: GridLayout, draw: () => void): void {
   if (panes.length === 1) {
-    grid.pen.apart(draw)
+    grid.painter.apart(draw)
     return
   }
   for (const pane of panes) {
     if (pane.w <= 0 || pane.h <= 0) continue
-    grid.withPane(pane, () => grid.pen.within(pane.x, pane.y, pane.w, pane.h, draw))
+    grid.withPane(pane, () => grid.painter.within(pane.x, pane.y, pane.w, pane.h, draw))
   }
 }
 
 /** The bars of a split window, or the line along frozen panes. */
-function drawDividers({ pen, theme }: Grid, layout: GridLayout): void {
+function drawDividers({ painter, theme }: Grid, layout: GridLayout): void {
   const { W, H, hdrW, hdrH, frozenW, frozenH, fr, fc, splitR, splitC } = layout
   const x = hdrW + frozenW
   const y = hdrH + frozenH
   if (splitR || splitC) {
-    if (splitR) pen.fill(0, y - 3, W, 6, theme.hdrBg)
-    if (splitC) pen.fill(x - 3, 0, 6, H, theme.hdrBg)
+    if (splitR) painter.fill(0, y - 3, W, 6, theme.hdrBg)
+    if (splitC) painter.fill(x - 3, 0, 6, H, theme.hdrBg)
     return
   }
-  if (fr > 0) pen.across(0, W, Math.round(y) - 0.5, 1, theme.freeze)
-  if (fc > 0) pen.down(0, H, Math.round(x) - 0.5, 1, theme.freeze)
+  if (fr > 0) painter.across(0, W, Math.round(y) - 0.5, 1, theme.freeze)
+  if (fc > 0) painter.down(0, H, Math.round(x) - 0.5, 1, theme.freeze)
 }
 
 const operations = {
@@ -42,24 +42,24 @@ const operations = {
     this.withPane(null, () => {
       const layout = this.computeLayout()
       const { panes } = layout
-      this.pen.fill(0, 0, layout.W, layout.H, this.theme.bg)
+      this.painter.fill(0, 0, layout.W, layout.H, this.theme.bg)
       for (const pane of panes) {
         this.withPane(panes.length > 1 ? pane : null, () => {
           drawCells(this, pane)
           if (app.viewMode === 'pagebreak') drawPageBreaks(this, pane)
         })
       }
-      if (layout.pl) this.pen.apart(() => this.plPaint())
+      if (layout.pl) this.painter.apart(() => this.plPaint())
       overPanes(this, layout, () => app.drawSparklines(this))
       if (!app.capturing) drawSelection(this, panes)
       overPanes(this, layout, () => app.drawDrawings(this))
       drawHeaders(this, layout)
-      if (layout.pl) this.pen.apart(() => this.plDrawRulers())
+      if (layout.pl) this.painter.apart(() => this.plDrawRulers())
       drawDividers(this, layout)
     })
     this.updateScrollbars()
     app.editor.reposition()
-    this.pen.apart(() => app.afterRender())
+    this.painter.apart(() => app.afterRender())
   },
 }
 export type PaintOperations = typeof operations

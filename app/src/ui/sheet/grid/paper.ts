@@ -3,7 +3,7 @@
 import { imageFor } from '../painting/pictures.ts'
 import type { Grid } from './grid.ts'
 import type { Pane } from './layout.ts'
-import type { Pen } from './pen.ts'
+import type { Painter } from './painter.ts'
 import { heightBefore, widthBefore } from './sizes.ts'
 
 /** The picture of the active sheet as a canvas pattern for one pane, or null without one. */
@@ -23,12 +23,12 @@ function tiles(grid: Grid, pane: Pane): CanvasPattern | null {
 }
 
 export class Paper {
-  private readonly pen: Pen
+  private readonly painter: Painter
   private readonly color: string
   private readonly picture: CanvasPattern | null
 
   constructor(grid: Grid, pane: Pane) {
-    this.pen = grid.pen
+    this.painter = grid.painter
     this.color = grid.theme.bg
     this.picture = tiles(grid, pane)
   }
@@ -37,29 +37,29 @@ export class Paper {
     if (this.picture) this.lay(x, y, w, h)
   }
   private lay(x: number, y: number, w: number, h: number): void {
-    const { pen, picture } = this
-    pen.ink(this.color)
-    pen.ctx.fillRect(x, y, w, h)
+    const { painter, picture } = this
+    painter.setColor(this.color)
+    painter.ctx.fillRect(x, y, w, h)
     if (!picture) return
-    pen.apart(() => {
-      pen.ctx.fillStyle = picture
-      pen.ctx.fillRect(x, y, w, h)
+    painter.apart(() => {
+      painter.ctx.fillStyle = picture
+      painter.ctx.fillRect(x, y, w, h)
     })
   }
   /** Covers what was drawn on an area, but for the gridlines at its right and bottom. */
   cover(x: number, y: number, w: number, h: number): void {
-    const { pen } = this
-    const line = pen.thickness(1)
-    const left = pen.edge(x)
-    const top = pen.edge(y)
-    this.lay(left, top, pen.edge(x + w) - line - left, pen.edge(y + h) - line - top)
+    const { painter } = this
+    const line = painter.thickness(1)
+    const left = painter.edge(x)
+    const top = painter.edge(y)
+    this.lay(left, top, painter.edge(x + w) - line - left, painter.edge(y + h) - line - top)
   }
   /** Covers a cell with its right gridline and, if asked, the one before it; the one at its bottom stays. */
   clear(x: number, y: number, w: number, h: number, withLineBefore: boolean): void {
-    const { pen } = this
-    const line = pen.thickness(1)
-    const left = pen.edge(x) - (withLineBefore ? line : 0)
-    const top = pen.edge(y)
-    this.lay(left, top, pen.edge(x + w) - left, pen.edge(y + h) - line - top)
+    const { painter } = this
+    const line = painter.thickness(1)
+    const left = painter.edge(x) - (withLineBefore ? line : 0)
+    const top = painter.edge(y)
+    this.lay(left, top, painter.edge(x + w) - left, painter.edge(y + h) - line - top)
   }
 }

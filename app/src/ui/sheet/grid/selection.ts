@@ -24,35 +24,35 @@ function boxIn(grid: Grid, { rows, cols }: Pane, range: Rect): Box | null {
 }
 
 function drawCopied(grid: Grid, pane: Pane): void {
-  const { app, sheet, pen, theme, marchOffset } = grid
+  const { app, sheet, painter, theme, marchOffset } = grid
   const { clip } = app
   const box = clip?.active && clip.uid === sheet.uid ? boxIn(grid, pane, clip.range) : null
-  if (box) pen.frame(box.x, box.y, box.w - 1, box.h - 1, 2, theme.selLine, [5, 3], marchOffset)
+  if (box) painter.frame(box.x, box.y, box.w - 1, box.h - 1, 2, theme.selLine, [5, 3], marchOffset)
 }
 
 function drawReferences(grid: Grid, pane: Pane): void {
-  const { app, sheet, pen } = grid
+  const { app, sheet, painter } = grid
   const { refs, pointRange } = app.editor
   for (const [i, ref] of (refs ?? []).entries()) {
     const box = ref.sheet.uid === sheet.uid ? boxIn(grid, pane, ref) : null
     if (!box) continue
     const color = REF_COLORS[i % REF_COLORS.length]!
     const { x, y, w, h } = box
-    pen.fill(x, y, w, h, `${color}22`)
-    pen.frame(x, y, w - 1, h - 1, 2, color)
-    for (const cx of [x, x + w]) for (const cy of [y, y + h]) pen.fill(cx - 3, cy - 3, 5, 5, color)
+    painter.fill(x, y, w, h, `${color}22`)
+    painter.frame(x, y, w - 1, h - 1, 2, color)
+    for (const cx of [x, x + w]) for (const cy of [y, y + h]) painter.fill(cx - 3, cy - 3, 5, 5, color)
   }
   const pointed = pointRange?.sheet.uid === sheet.uid ? boxIn(grid, pane, pointRange) : null
-  if (pointed) pen.frame(pointed.x, pointed.y, pointed.w - 1, pointed.h - 1, 2, POINTED, [4, 3])
+  if (pointed) painter.frame(pointed.x, pointed.y, pointed.w - 1, pointed.h - 1, 2, POINTED, [4, 3])
 }
 
 /** Fills a box but for a part of it. */
-function fillAround({ pen, theme }: Grid, { x, y, w, h }: Box, hole: Box): void {
+function fillAround({ painter, theme }: Grid, { x, y, w, h }: Box, hole: Box): void {
   const { selFill } = theme
-  pen.fill(x, y, w, hole.y - y, selFill)
-  pen.fill(x, hole.y + hole.h, w, y + h - hole.y - hole.h, selFill)
-  pen.fill(x, hole.y, hole.x - x, hole.h, selFill)
-  pen.fill(hole.x + hole.w, hole.y, x + w - hole.x - hole.w, hole.h, selFill)
+  painter.fill(x, y, w, hole.y - y, selFill)
+  painter.fill(x, hole.y + hole.h, w, y + h - hole.y - hole.h, selFill)
+  painter.fill(x, hole.y, hole.x - x, hole.h, selFill)
+  painter.fill(hole.x + hole.w, hole.y, x + w - hole.x - hole.w, hole.h, selFill)
 }
 
 /** A single range: its frame, and its colour everywhere but on the active cell. */
@@ -60,24 +60,24 @@ function drawRange(grid: Grid, pane: Pane, range: Rect, active: Rect): void {
   const box = boxIn(grid, pane, range)
   if (!box) return
   const { x, y, w, h } = box
-  const { pen, theme } = grid
-  if (!contains(range, active)) pen.fill(x, y, w, h, theme.selFill)
+  const { painter, theme } = grid
+  if (!contains(range, active)) painter.fill(x, y, w, h, theme.selFill)
   else if (!sameRect(range, active)) fillAround(grid, box, grid.rectOf(active.r1, active.c1, active.r2, active.c2))
-  pen.frame(x - 0.5, y - 0.5, w, h, 2, theme.selLine)
+  painter.frame(x - 0.5, y - 0.5, w, h, 2, theme.selLine)
   if (!grid.app.editor.active) drawFillHandle(grid, box)
 }
 
 /** Several ranges: each has the colour, the last one the frame, and the active cell a thin one. */
 function drawSeveral(grid: Grid, pane: Pane, ranges: readonly Rect[], active: Rect): void {
-  const { pen, theme } = grid
+  const { painter, theme } = grid
   for (const range of ranges) {
     const box = boxIn(grid, pane, range)
-    if (box) pen.fill(box.x, box.y, box.w, box.h, theme.selFill)
+    if (box) painter.fill(box.x, box.y, box.w, box.h, theme.selFill)
   }
   const current = boxIn(grid, pane, ranges.at(-1)!)
-  if (current) pen.frame(current.x - 0.5, current.y - 0.5, current.w, current.h, 2, theme.selLine)
+  if (current) painter.frame(current.x - 0.5, current.y - 0.5, current.w, current.h, 2, theme.selLine)
   const box = boxIn(grid, pane, active)
-  if (box) pen.frame(box.x + 0.5, box.y + 0.5, box.w - 2, box.h - 2, 1, theme.selLine)
+  if (box) painter.frame(box.x + 0.5, box.y + 0.5, box.w - 2, box.h - 2, 1, theme.selLine)
 }
 
 function drawRanges(grid: Grid, pane: Pane): void {
@@ -88,18 +88,18 @@ function drawRanges(grid: Grid, pane: Pane): void {
   else drawSeveral(grid, pane, ranges, area)
 }
 
-function drawFillHandle({ pen, theme }: Grid, { x, y, w, h }: Box): void {
+function drawFillHandle({ painter, theme }: Grid, { x, y, w, h }: Box): void {
   const right = Math.round(x + w)
   const bottom = Math.round(y + h)
-  pen.fill(right - 5, bottom - 5, 1, 9, theme.bg)
-  pen.fill(right - 5, bottom - 5, 9, 1, theme.bg)
-  pen.fill(right - 4, bottom - 4, 7, 7, theme.selLine)
+  painter.fill(right - 5, bottom - 5, 1, 9, theme.bg)
+  painter.fill(right - 5, bottom - 5, 9, 1, theme.bg)
+  painter.fill(right - 4, bottom - 4, 7, 7, theme.selLine)
 }
 
 function drawFillTarget(grid: Grid, pane: Pane): void {
-  const { drag, pen } = grid
+  const { drag, painter } = grid
   const box = drag?.type === 'fill' && drag.target ? boxIn(grid, pane, drag.target) : null
-  if (box) pen.frame(box.x + 0.5, box.y + 0.5, box.w - 2, box.h - 2, 1, PREVIEW, [3, 3])
+  if (box) painter.frame(box.x + 0.5, box.y + 0.5, box.w - 2, box.h - 2, 1, PREVIEW, [3, 3])
 }
 
 /** Draws all of it into one pane. */
@@ -118,7 +118,7 @@ export function drawSelection(grid: Grid, panes: readonly Pane[]): void {
   for (const pane of panes) {
     if (pane.w <= 0 || pane.h <= 0) continue
     grid.withPane(panes.length > 1 ? pane : null, () =>
-      grid.pen.within(pane.x, pane.y, pane.w, pane.h, () => drawOverCells(grid, pane)),
+      grid.painter.within(pane.x, pane.y, pane.w, pane.h, () => drawOverCells(grid, pane)),
     )
   }
   drawListButton(grid)

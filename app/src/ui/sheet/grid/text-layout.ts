@@ -5,7 +5,7 @@ import type { Style } from '../../../engine/types.ts'
 import type { CellDisplay } from './display.ts'
 import type { Box } from './drag.ts'
 import { cssFont, DEFAULT_SIZE, fontPixels } from './fonts.ts'
-import type { Align } from './pen.ts'
+import type { Align } from './painter.ts'
 
 /** Pixels at 100% zoom between a text and the edges of its cell, and for each level of indent. */
 const INSET = 3

@@ -11,12 +11,12 @@ const operations = {
   },
   /** The lines of a text that are no wider than a width; in the canvas's font unless one is given. */
   wrapLines(this: Grid, text: string, width: number, font?: string): readonly string[] {
-    if (font) return this.pen.lines(text, font, width)
+    if (font) return this.painter.lines(text, font, width)
     return wrapText(text, part => this.ctx.measureText(part).width <= width)
   },
   /** Width of a text in pixels. */
   textWidth(this: Grid, text: string, font: string): number {
-    return this.pen.width(text, font)
+    return this.painter.width(text, font)
   },
 }
 export type TextOperations = typeof operations

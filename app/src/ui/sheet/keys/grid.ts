@@ -1,6 +1,8 @@
 // Shortcuts of the grid, while no cell is edited: moving about, editing, and commands on the selection.
+
 import type { App } from '../../app.ts'
-import { ARROWS, type Deed, finder, type Press, type Shortcuts } from './press.ts'
+import { call, dialog } from '../../window/calls.ts'
+import { ARROWS, finder, type KeyCommand, type Press, type Shortcuts } from './press.ts'
 
 /** Rows and columns of a page before the grid has measured how many it shows. */
 const PAGE_ROWS = 20
@@ -26,14 +28,14 @@ function goToEnd(app: App, { shift }: Press): void {
 }
 
 const page =
-  (direction: 1 | -1): Deed =>
+  (direction: 1 | -1): KeyCommand =>
   (app, { shift }) => {
     const rows = direction * Math.max(1, app.grid.ext?.visR ?? PAGE_ROWS)
     app.grid.stepRows(rows)
     app.moveActive(rows, 0, shift)
   }
 const pageAside =
-  (direction: 1 | -1): Deed =>
+  (direction: 1 | -1): KeyCommand =>
   ({ grid }) =>
     grid.setLeft(grid.view.left + direction * (grid.ext?.visC ?? PAGE_COLS))
 
@@ -56,9 +58,9 @@ function endCopy(app: App): void {
 }
 
 const SHORTCUTS: Shortcuts = [
-  ['-Ctrl+Alt+Shift+ArrowRight', ['groupSel', 1]],
-  ['-Ctrl+Alt+Shift+ArrowLeft', ['groupSel', -1]],
-  ['Alt+ArrowDown', ['openValidationList']],
+  ['-Ctrl+Alt+Shift+ArrowRight', call('groupSel', 1)],
+  ['-Ctrl+Alt+Shift+ArrowLeft', call('groupSel', -1)],
+  ['Alt+ArrowDown', call('openValidationList')],
   ...[...ARROWS].flatMap(
     ([key, [dr, dc]]): Shortcuts => [
       [`Ctrl+${key}`, (app, { shift }) => app.jumpEdge(dr, dc, shift)],
@@ -70,85 +72,85 @@ const SHORTCUTS: Shortcuts = [
   ['Ctrl+Home', goToStart],
   ['Home', goHome],
   ['Ctrl+End', goToEnd],
-  ['Ctrl+PageDown', ['cycleSheet', 1]],
-  ['Ctrl+PageUp', ['cycleSheet', -1]],
+  ['Ctrl+PageDown', call('cycleSheet', 1)],
+  ['Ctrl+PageUp', call('cycleSheet', -1)],
   ['Alt+PageDown', pageAside(1)],
   ['Alt+PageUp', pageAside(-1)],
   ['PageDown', page(1)],
   ['PageUp', page(-1)],
   ['F2', app => app.editor.begin({ mode: 'edit' })],
-  ['Ctrl+Shift+F3', ['dialogs', 'createNamesFromSelection']],
-  ['Ctrl+F3', ['dialogs', 'nameManager']],
-  ['Shift+F3', ['dialogs', 'insertFunction']],
-  ['-Ctrl+F4', ['repeatLast']],
-  ['Ctrl+Alt+F5', ['refreshAllData']],
+  ['Ctrl+Shift+F3', dialog('createNamesFromSelection')],
+  ['Ctrl+F3', dialog('nameManager')],
+  ['Shift+F3', dialog('insertFunction')],
+  ['-Ctrl+F4', call('repeatLast')],
+  ['Ctrl+Alt+F5', call('refreshAllData')],
   ['Alt+F5', refreshData],
-  ['F5', ['dialogs', 'goTo']],
-  ['Ctrl+g', ['dialogs', 'goTo']],
-  ['Shift+F9', ['calcSheet']],
-  ['F9', ['calcNow']],
-  ['-Ctrl+Alt+F1', ['insertChart', 'recommended']],
-  ['Shift+F11', ['insertSheet']],
+  ['F5', dialog('goTo')],
+  ['Ctrl+g', dialog('goTo')],
+  ['Shift+F9', call('calcSheet')],
+  ['F9', call('calcNow')],
+  ['-Ctrl+Alt+F1', call('insertChart', 'recommended')],
+  ['Shift+F11', call('insertSheet')],
   ['F7', app => app.ribbon.exec('spelling')],
-  ['Delete', ['clearContents']],
+  ['Delete', call('clearContents')],
   ['Backspace', app => app.editor.begin({ initial: '' })],
   ['Escape', endCopy],
   ['ContextMenu', openMenu],
   ['Shift+F10', openMenu],
   ['Ctrl+Space', app => app.selectCols(app.sel.active.c)],
   ['Shift+Space', app => app.selectRows(app.sel.active.r)],
-  ['Alt+=', ['autoSum', 'SUM']],
+  ['Alt+=', call('autoSum', 'SUM')],
 ]
 const plainShortcut = finder(SHORTCUTS)
 
 /** Shortcuts with Ctrl, by the character that the key produces. */
-const WITH_CTRL: ReadonlyMap<string, Deed> = new Map<string, Deed>([
-  ['a', ['selectAll']],
-  ['c', ['copy']],
-  ['x', ['cut']],
+const WITH_CTRL: ReadonlyMap<string, KeyCommand> = new Map<string, KeyCommand>([
+  ['a', call('selectAll')],
+  ['c', call('copy')],
+  ['x', call('cut')],
   ['v', (app, { shift }) => void (shift ? app.dialogs.pasteSpecial() : app.paste())],
-  ['z', ['doUndo']],
-  ['y', ['doRedo']],
-  ['b', ['toggleStyle', 'bold']],
-  ['2', ['toggleStyle', 'bold']],
-  ['i', ['toggleStyle', 'italic']],
-  ['3', ['toggleStyle', 'italic']],
-  ['u', ['toggleStyle', 'underline']],
-  ['4', ['toggleStyle', 'underline']],
-  ['5', ['toggleStyle', 'strike']],
-  ['1', ['dialogs', 'formatCells']],
-  ['f', ['dialogs', 'findReplace', 'find']],
-  ['h', ['dialogs', 'findReplace', 'replace']],
-  ['d', ['fillDir', 'down']],
-  ['r', ['fillDir', 'right']],
-  ['k', ['dialogs', 'hyperlink']],
-  ['e', ['flashFill']],
+  ['z', call('doUndo')],
+  ['y', call('doRedo')],
+  ['b', call('toggleStyle', 'bold')],
+  ['2', call('toggleStyle', 'bold')],
+  ['i', call('toggleStyle', 'italic')],
+  ['3', call('toggleStyle', 'italic')],
+  ['u', call('toggleStyle', 'underline')],
+  ['4', call('toggleStyle', 'underline')],
+  ['5', call('toggleStyle', 'strike')],
+  ['1', dialog('formatCells')],
+  ['f', dialog('findReplace', 'find')],
+  ['h', dialog('findReplace', 'replace')],
+  ['d', call('fillDir', 'down')],
+  ['r', call('fillDir', 'right')],
+  ['k', dialog('hyperlink')],
+  ['e', call('flashFill')],
   [';', (app, { shift }) => app.insertNow(shift ? 'time' : 'date')],
-  [':', ['insertNow', 'time']],
-  ['`', ['toggleShowFormulas']],
-  ["'", ['copyFromAbove', true]],
-  ['"', ['copyFromAbove', false]],
-  ['+', ['dialogs', 'insertCells']],
+  [':', call('insertNow', 'time')],
+  ['`', call('toggleShowFormulas')],
+  ["'", call('copyFromAbove', true)],
+  ['"', call('copyFromAbove', false)],
+  ['+', dialog('insertCells')],
   ['=', (app, { shift }) => shift && app.dialogs.insertCells()],
-  ['-', ['dialogs', 'deleteCells']],
+  ['-', dialog('deleteCells')],
   ['l', (app, { shift }) => void (shift ? app.toggleFilter() : app.createTable())],
-  ['t', ['createTable']],
+  ['t', call('createTable')],
   ['9', (app, { shift }) => (shift ? app.unhideRows() : app.hideRows())],
   ['0', (app, { shift }) => (shift ? app.unhideCols() : app.hideCols())],
-  ['(', ['unhideRows']],
-  [')', ['unhideCols']],
-  ['!', ['applyNumFmt', '#,##0.00']],
-  ['$', ['applyNumFmt', '$#,##0.00_);($#,##0.00)']],
-  ['%', ['applyNumFmt', '0%']],
-  ['^', ['applyNumFmt', '0.00E+00']],
-  ['#', ['applyNumFmt', 'd-mmm-yy']],
-  ['@', ['applyNumFmt', 'h:mm AM/PM']],
-  ['~', ['applyNumFmt', 'General']],
-  ['&', ['applyBorder', 'outside']],
-  ['_', ['applyBorder', 'none']],
-  ['>', ['fontSizeStep', 1]],
-  ['<', ['fontSizeStep', -1]],
+  ['(', call('unhideRows')],
+  [')', call('unhideCols')],
+  ['!', call('applyNumFmt', '#,##0.00')],
+  ['$', call('applyNumFmt', '$#,##0.00_);($#,##0.00)')],
+  ['%', call('applyNumFmt', '0%')],
+  ['^', call('applyNumFmt', '0.00E+00')],
+  ['#', call('applyNumFmt', 'd-mmm-yy')],
+  ['@', call('applyNumFmt', 'h:mm AM/PM')],
+  ['~', call('applyNumFmt', 'General')],
+  ['&', call('applyBorder', 'outside')],
+  ['_', call('applyBorder', 'none')],
+  ['>', call('fontSizeStep', 1)],
+  ['<', call('fontSizeStep', -1)],
 ])
 
-export const gridShortcut = (press: Press): Deed | undefined =>
+export const gridShortcut = (press: Press): KeyCommand | undefined =>
   plainShortcut(press) ?? (press.ctrl ? WITH_CTRL.get(press.key) : undefined)

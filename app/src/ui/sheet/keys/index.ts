@@ -1,8 +1,10 @@
 // The keyboard. A press goes to the shortcuts of the window first, then to the element with the focus; on the
 // grid that means the shortcuts of the grid, and typing, which begins an edit of the active cell.
+
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { isBusy } from '../../widgets/busy.ts'
+import { call } from '../../window/calls.ts'
 import { takeBack } from '../editor/input-method.ts'
 import { gridShortcut } from './grid.ts'
 import { onObjectKey } from './objects.ts'
@@ -50,11 +52,11 @@ const operations = {
     const { canvas } = this.grid
     // Linux enters characters by their number with Ctrl+Shift+U: that is welcome where there is text.
     const isText = isTaken(event) && event.target !== canvas
-    const deed = startsDictation(event) ? (['toggleDictate'] as const) : isText ? undefined : windowShortcut(press)
-    if (deed) {
+    const command = startsDictation(event) ? call('toggleDictate') : isText ? undefined : windowShortcut(press)
+    if (command) {
       take(event)
       if (isTaken(event)) takeBack(canvas)
-      run(this, deed, press)
+      run(this, command, press)
     } else if (press.key === 'Escape' && leave(this)) take(event)
     else if (event.target === document.body && !this.backstage.isOpen) giveToCells(this, event)
   },
@@ -71,10 +73,10 @@ const operations = {
       take(event)
       return
     }
-    const deed = gridShortcut(press)
-    if (!deed) return
+    const command = gridShortcut(press)
+    if (!command) return
     take(event)
-    run(this, deed, press)
+    run(this, command, press)
   },
 }
 type Keys = typeof operations

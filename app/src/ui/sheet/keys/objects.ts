@@ -1,21 +1,23 @@
 // Keys for what lies over the cells: a chart or drawing object that is selected or about to be placed.
+
 import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
-import { ARROWS, type Deed, finder, type Press, run } from './press.ts'
+import { call, dialog } from '../../window/calls.ts'
+import { ARROWS, finder, type KeyCommand, type Press, run } from './press.ts'
 
 /** Pixels that an arrow key moves a chart, and with Ctrl. */
 const STEP = 8
 const SMALL_STEP = 1
 
 const chartShortcut = finder([
-  ['Delete', ['deleteChart']],
-  ['Backspace', ['deleteChart']],
-  ['Escape', ['selectChart', null]],
-  ['Ctrl+c', ['copyChart']],
-  ['Ctrl+x', ['copyChart', true]],
-  ['Ctrl+v', ['pasteChart']],
-  ['Ctrl+d', ['duplicateChart']],
-  ['Enter', ['dialogs', 'formatChart']],
+  ['Delete', call('deleteChart')],
+  ['Backspace', call('deleteChart')],
+  ['Escape', call('selectChart', null)],
+  ['Ctrl+c', call('copyChart')],
+  ['Ctrl+x', call('copyChart', true)],
+  ['Ctrl+v', call('pasteChart')],
+  ['Ctrl+d', call('duplicateChart')],
+  ['Enter', dialog('formatChart')],
 ])
 
 function moveBy(app: App, { id, w, h }: ChartRecord, { key, ctrl }: Press): boolean {
@@ -34,23 +36,23 @@ function leavePlacing(app: App): void {
 
 /** Does what a press means for charts and objects; false when it is left to the cells. */
 export function onObjectKey(app: App, press: Press, event: KeyboardEvent): boolean {
-  const take = (deed: Deed): boolean => {
-    run(app, deed, press)
+  const take = (command: KeyCommand): boolean => {
+    run(app, command, press)
     return true
   }
   const { key, ctrl } = press
   const pastes = ctrl && key === 'v'
   if (key === 'Escape' && app.objMode) return take(leavePlacing)
-  if (key === 'Escape' && app.drawTool) return take(['setDrawTool', null])
+  if (key === 'Escape' && app.drawTool) return take(call('setDrawTool', null))
   if (app.objKey(event)) return true
-  if (pastes && app.objClipFresh) return take(['pasteObjs'])
+  if (pastes && app.objClipFresh) return take(call('pasteObjs'))
   const chart = app.selChart === null ? null : app.findChart(app.selChart)
   if (chart) {
-    const deed = chartShortcut(press)
-    if (deed) return take(deed)
+    const command = chartShortcut(press)
+    if (command) return take(command)
     if (moveBy(app, chart, press)) return true
     // Typing goes on in the active cell.
     if (!ctrl && (key.length === 1 || key === 'Space')) app.selectChart(null)
   }
-  return pastes && app.chartClipFresh ? take(['pasteChart']) : false
+  return pastes && app.chartClipFresh ? take(call('pasteChart')) : false
 }

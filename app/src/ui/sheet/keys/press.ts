@@ -54,35 +54,35 @@ export const ARROWS: ReadonlyMap<string, readonly [dr: number, dc: number]> = ne
 ])
 
 /** What a shortcut does. Calls of features that are not there do nothing. */
-export type Deed = Call | ((app: App, press: Press) => void)
+export type KeyCommand = Call | ((app: App, press: Press) => void)
 
-export function run(app: App, deed: Deed, press: Press): void {
-  if (typeof deed === 'function') deed(app, press)
-  else if (canCall(app, deed)) perform(app, deed)
+export function run(app: App, command: KeyCommand, press: Press): void {
+  if (typeof command === 'function') command(app, press)
+  else if (canCall(app, command)) perform(app, command)
 }
 
 /**
  * Shortcuts in the order in which they are tried. "Alt+F5" needs the modifiers it names, "-Ctrl" forbids one,
  * and the others may be held or not.
  */
-export type Shortcuts = readonly (readonly [keys: string, deed: Deed])[]
+export type Shortcuts = readonly (readonly [keys: string, command: KeyCommand])[]
 
 interface Shortcut {
-  deed: Deed
+  command: KeyCommand
   fits: (press: Press) => boolean
 }
 
 /** Finds what a press does in a list of shortcuts. */
-export function finder(shortcuts: Shortcuts): (press: Press) => Deed | undefined {
+export function finder(shortcuts: Shortcuts): (press: Press) => KeyCommand | undefined {
   const byKey = new Map<string, Shortcut[]>()
-  for (const [keys, deed] of shortcuts) {
+  for (const [keys, command] of shortcuts) {
     const modifiers = keys.split('+')
     const key = modifiers.pop()!
     const fits = ({ ctrl, shift, alt }: Press): boolean => {
       const held = [ctrl && 'Ctrl', shift && 'Shift', alt && 'Alt']
       return modifiers.every(name => (name.startsWith('-') ? !held.includes(name.slice(1)) : held.includes(name)))
     }
-    byKey.set(key, [...(byKey.get(key) ?? []), { deed, fits }])
+    byKey.set(key, [...(byKey.get(key) ?? []), { command, fits }])
   }
-  return press => byKey.get(press.key)?.find(({ fits }) => fits(press))?.deed
+  return press => byKey.get(press.key)?.find(({ fits }) => fits(press))?.command
 }

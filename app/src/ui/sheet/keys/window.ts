@@ -1,19 +1,21 @@
 // Shortcuts that work wherever the focus is, and the browser's own, which have no place in this window.
+
 import type { App } from '../../app.ts'
 import { byId } from '../../widgets/index.ts'
+import { call, dialog } from '../../window/calls.ts'
 import { finder, isMac, type Press, pressOf, type Shortcuts } from './press.ts'
 
 const SHORTCUTS: Shortcuts = [
   ['Alt+q', () => byId('tellMeInput').focus()],
   ['Ctrl+F1', app => app.ribbon.toggleCollapsed()],
-  ['-Alt+F1', ['dialogs', 'help']],
+  ['-Alt+F1', dialog('help')],
   ['Ctrl+s', (app, { shift }) => void (shift ? app.saveAs() : app.save())],
-  ['F12', ['saveAs']],
-  ['Ctrl+o', ['open']],
-  ['Ctrl+n', ['newWorkbook']],
+  ['F12', call('saveAs')],
+  ['Ctrl+o', call('open')],
+  ['Ctrl+n', call('newWorkbook')],
   ['Ctrl+p', app => app.backstage.open('print')],
-  ['Ctrl+w', ['requestClose']],
-  ['Ctrl+Shift+u', ['toggleFormulaBar']],
+  ['Ctrl+w', call('requestClose')],
+  ['Ctrl+Shift+u', call('toggleFormulaBar')],
 ]
 export const windowShortcut: (press: Press) => Shortcuts[number][1] | undefined = finder(SHORTCUTS)
 

@@ -18,7 +18,7 @@ import { RowSet } from '../../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
-import { canCall } from '../../../window/calls.ts'
+import { call, canCall } from '../../../window/calls.ts'
 import { besideCells } from '../../../window/undo/index.ts'
 import { dataArea } from '../data-area.ts'
 import { openFilterMenu } from './menu.ts'
@@ -104,7 +104,7 @@ const operations = {
     const advanced = advancedList(own)
     if (advanced) {
       const { list, criteria, unique } = advanced
-      if (canCall(this, ['advancedRows', own, list, criteria, unique])) {
+      if (canCall(this, call('advancedRows', own, list, criteria, unique))) {
         addHidden(hidden, list.r1, list.r2, this.advancedRows(own, list, criteria, unique))
       }
     }

@@ -5,7 +5,7 @@ import { columnValues } from '../../../../engine/edit/filter/values.ts'
 import type { FilterCriterion } from '../../../../engine/types.ts'
 import type { App } from '../../../app.ts'
 import { showMenu } from '../../../widgets/index.ts'
-import { type Offer, offered } from '../../../window/calls.ts'
+import { dialog, type Offer, offered } from '../../../window/calls.ts'
 import { valueList } from './value-list.ts'
 
 /** Milliseconds until the menu stands and can take the keyboard. */
@@ -30,15 +30,15 @@ export function openFilterMenu(this: App, col: number, x: number, y: number, tar
   const entries: (Offer | false)[] = [
     { label: isNumeric ? 'Sort Smallest to Largest' : 'Sort A to Z', icon: 'sortAZ', run: sort(1) },
     { label: isNumeric ? 'Sort Largest to Smallest' : 'Sort Z to A', icon: 'sortZA', run: sort(-1) },
-    { label: 'Sort by Color...', icon: 'sort', call: ['dialogs', 'sort'] },
+    { label: 'Sort by Color...', icon: 'sort', does: dialog('sort') },
     { sep: true },
     { label: `Clear Filter From "${name}"`, icon: 'clearFilter', disabled: !criterion, run: () => set(null) },
     {
       label: isNumeric ? 'Number Filters...' : 'Text Filters...',
       icon: 'filter',
-      call: ['dialogs', 'customFilter', col, isNumeric],
+      does: dialog('customFilter', col, isNumeric),
     },
-    isNumeric && { label: 'Top 10...', icon: 'topBottom', call: ['dialogs', 'top10Filter', col] },
+    isNumeric && { label: 'Top 10...', icon: 'topBottom', does: dialog('top10Filter', col) },
     isNumeric && { label: 'Above Average', run: () => set({ avg: 'above' }) },
     isNumeric && { label: 'Below Average', run: () => set({ avg: 'below' }) },
   ]

@@ -23,9 +23,9 @@ const SHARED = [
   'paddingRight',
 ] as const
 
-export class Ink {
+export class ReferenceColors {
   private readonly box: HTMLTextAreaElement
-  private readonly copy = el('div', { class: 'ink', 'aria-hidden': 'true', hidden: true })
+  private readonly copy = el('div', { class: 'reference-colors', 'aria-hidden': 'true', hidden: true })
 
   constructor(box: HTMLTextAreaElement) {
     this.box = box
@@ -37,7 +37,7 @@ export class Ink {
   show(parts: readonly ColoredPart[]): void {
     const { box, copy } = this
     copy.hidden = parts.length === 0
-    box.classList.toggle('inked', parts.length > 0)
+    box.classList.toggle('colored', parts.length > 0)
     if (parts.length === 0) return
     const text = box.value
     const pieces: (string | HTMLElement)[] = []

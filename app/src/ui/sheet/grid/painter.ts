@@ -22,7 +22,7 @@ interface MeasuredFont {
   broken: Map<string, { width: number; lines: string[] }>
 }
 
-export class Pen {
+export class Painter {
   readonly ctx: CanvasRenderingContext2D
   /** Display pixels to one pixel of the page. */
   scale = 1
@@ -64,7 +64,7 @@ export class Pen {
 
   // ---- shapes ----
 
-  ink(color: string): void {
+  setColor(color: string): void {
     if (color === this.color) return
     this.ctx.fillStyle = color
     this.color = color
@@ -76,7 +76,7 @@ export class Pen {
     const right = this.edge(x + w)
     const bottom = this.edge(y + h)
     if (right <= left || bottom <= top) return
-    this.ink(color)
+    this.setColor(color)
     this.ctx.fillRect(left, top, right - left, bottom - top)
   }
   /** Fills many rectangles at once, which costs much less than one by one. */
@@ -88,14 +88,14 @@ export class Pen {
       const top = this.edge(y)
       ctx.rect(left, top, this.edge(x + w) - left, this.edge(y + h) - top)
     }
-    this.ink(color)
+    this.setColor(color)
     ctx.fill()
   }
   /** Fills a rectangle of any position, at least one display pixel thick. */
   bar(x: number, y: number, w: number, h: number, color: string): void {
     const left = this.pixel(x)
     const top = this.pixel(y)
-    this.ink(color)
+    this.setColor(color)
     this.ctx.fillRect(left, top, Math.max(this.thickness(0), this.pixel(x + w) - left), this.thickness(h))
   }
   /** Where the middle of a line must lie so that the line covers whole display pixels. */
@@ -107,7 +107,7 @@ export class Pen {
     const { ctx } = this
     ctx.beginPath()
     for (const { x, y, w, h } of boxes) ctx.rect(this.pixel(x), this.pixel(y), this.pixel(w), this.thickness(h))
-    this.ink(color)
+    this.setColor(color)
     ctx.fill()
   }
   /** A line along the x axis; `y` is its middle. */
@@ -172,7 +172,7 @@ export class Pen {
     ctx.beginPath()
     for (let i = 0; i < points.length; i += 2) ctx.lineTo(points[i]!, points[i + 1]!)
     ctx.closePath()
-    this.ink(color)
+    this.setColor(color)
     ctx.fill()
   }
 
@@ -212,7 +212,7 @@ export class Pen {
   text(text: string, x: number, y: number, font: string, color: string, align: Align = 'left', most?: number): void {
     const { ctx } = this
     this.use(font)
-    this.ink(color)
+    this.setColor(color)
     if (align !== this.align) ctx.textAlign = this.align = align
     if (most === undefined) ctx.fillText(text, x, y)
     else ctx.fillText(text, x, y, most)
