@@ -1,0 +1,48 @@
+// Pictures: bytes with an extension in packages, data addresses in the workbook.
+import { utf8Bytes } from '../platform.ts'
+import type { Media } from './writing.ts'
+
+const TYPES: readonly [extension: string, type: string][] = [
+  ['png', 'image/png'],
+  ['jpeg', 'image/jpeg'],
+  ['jpg', 'image/jpeg'],
+  ['gif', 'image/gif'],
+  ['bmp', 'image/bmp'],
+  ['webp', 'image/webp'],
+  ['svg', 'image/svg+xml'],
+]
+
+/** The extension of a path, in lower case and without its dot. */
+const extensionOf = (path: string): string => path.slice(path.lastIndexOf('.') + 1).toLowerCase()
+
+/** A stored picture as a data address; null for a format that can't be shown. */
+export function pictureUrl(path: string, bytes: Uint8Array): string | null {
+  const type = TYPES.find(([extension]) => extension === extensionOf(path))?.[1]
+  return type ? `data:${type};base64,${bytes.toBase64()}` : null
+}
+
+function percentDecoded(text: string): Uint8Array {
+  const bytes: number[] = []
+  for (let i = 0; i < text.length; i++) {
+    const code = text[i] === '%' ? Number.parseInt(text.slice(i + 1, i + 3), 16) : Number.NaN
+    if (Number.isNaN(code)) bytes.push(...utf8Bytes(text[i]!))
+    else {
+      bytes.push(code)
+      i += 2
+    }
+  }
+  return Uint8Array.from(bytes)
+}
+
+/** The bytes and extension of a data address; null when it can't be decoded. */
+export function mediaOf(url: string): Media | null {
+  const found = /^data:([^;,]*)[^,]*?(;base64)?,(.*)$/s.exec(url)
+  if (!found) return null
+  const [, type = '', base64, data = ''] = found
+  try {
+    const bytes = base64 ? Uint8Array.fromBase64(data) : percentDecoded(data)
+    return { ext: TYPES.find(([, known]) => known === type.toLowerCase())?.[0] ?? 'png', bytes }
+  } catch {
+    return null
+  }
+}

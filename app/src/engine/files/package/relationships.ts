@@ -1,0 +1,65 @@
+// Relationships: how one part of a package points to others, by ids that its elements name.
+import { HDR, parse, tag } from '../../xml.ts'
+import type { Relationship, Relationships } from './reading.ts'
+
+const MAIN = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/'
+
+/** Path of the part that holds another one's relationships; "" stands for the package itself. */
+export function relsPath(path: string): string {
+  const slash = path.lastIndexOf('/') + 1
+  return `${path.slice(0, slash)}_rels/${path.slice(slash)}.rels`
+}
+
+/** A target as a path inside the package, seen from the part at `path`. */
+export function resolveTarget(path: string, target: string): string {
+  if (target.startsWith('/')) return target.slice(1)
+  const steps: string[] = []
+  for (const step of (path.slice(0, path.lastIndexOf('/') + 1) + target).split('/')) {
+    if (step === '..') steps.pop()
+    else if (step !== '' && step !== '.') steps.push(step)
+  }
+  return steps.join('/')
+}
+
+/** Reads the relationships part of the part at `path`. */
+export function readRelationships(path: string, xml: string | null): Relationships {
+  const rels = new Map<string, Relationship>()
+  if (xml === null) return rels
+  for (const { attrs } of parse(xml).children) {
+    const target = attrs.get('Target') ?? ''
+    const external = attrs.get('TargetMode') === 'External'
+    rels.set(attrs.get('Id') ?? '', {
+      target: external ? target : resolveTarget(path, target),
+      type: attrs.get('Type') ?? '',
+      external,
+    })
+  }
+  return rels
+}
+
+interface Written {
+  id: string
+  type: string
+  target: string
+  external: boolean
+}
+
+/** Relationships of a part that is being written, numbered in the order they are made. */
+export class RelationshipList {
+  readonly list: Written[] = []
+
+  /** Adds one and gives its id. `kind` is a word of the main schema, or a whole address. */
+  add(kind: string, target: string, external = false): string {
+    const id = `rId${this.list.length + 1}`
+    this.list.push({ id, type: kind.includes(':') ? kind : MAIN + kind, target, external })
+    return id
+  }
+
+  toXml(): string {
+    const inner = this.list.map(({ id, type, target, external }) =>
+      tag('Relationship', { Id: id, Type: type, Target: target, TargetMode: external ? 'External' : undefined }),
+    )
+    return HDR + tag('Relationships', { xmlns: RELATIONSHIPS }, inner.join(''))
+  }
+}
+const RELATIONSHIPS = 'http://schemas.openxmlformats.org/package/2006/relationships'

@@ -1,0 +1,219 @@
+// The styles part as it is written: every font, fill, border and format stands in its table once, in
+// the order of first use, and everything else refers to it by its place.
+import { fillToXml } from '../../../fills.ts'
+import type { BorderEdge, Borders, Style, StylePatch } from '../../../types.ts'
+import { HDR, tag, type XmlAttributes } from '../../../xml.ts'
+import { type NamedStyle, NUMFMT_ID } from './tables.ts'
+
+/** Number formats of the workbook's own are numbered from here on. */
+const FIRST_CUSTOM_FORMAT = 164
+
+/** Element texts by place; equal ones share a place. */
+export class Pool {
+  readonly texts: string[] = []
+  private readonly places = new Map<string, number>()
+
+  constructor(...texts: string[]) {
+    for (const text of texts) this.place(text)
+  }
+  place(text: string): number {
+    let place = this.places.get(text)
+    if (place === undefined) {
+      place = this.texts.push(text) - 1
+      this.places.set(text, place)
+    }
+    return place
+  }
+  toXml(name: string): string {
+    return `<${name} count="${this.texts.length}">${this.texts.join('')}</${name}>`
+  }
+}
+
+/** A colour of the model with its alpha in front, as files want it. */
+export const rgb = (color: string): string => `FF${color.replace('#', '').toUpperCase().padEnd(6, '0').slice(0, 6)}`
+
+const colored = (name: string, color: string): string => tag(name, { rgb: rgb(color) })
+
+function edgeXml(name: string, edge: BorderEdge | undefined): string {
+  if (!edge) return `<${name}/>`
+  return tag(name, { style: edge.style }, edge.color ? colored('color', edge.color) : tag('color', { auto: 1 }))
+}
+
+const borderXml = ({ l, r, t, b, dd, du }: Borders): string =>
+  tag(
+    'border',
+    { diagonalUp: !!du, diagonalDown: !!dd },
+    edgeXml('left', l) + edgeXml('right', r) + edgeXml('top', t) + edgeXml('bottom', b) + edgeXml('diagonal', dd ?? du),
+  )
+
+const rotationOf = (degrees: number): number => (degrees < 0 ? 90 - degrees : degrees)
+
+function alignmentOf({ hAlign, vAlign, wrap, shrink, indent, rotate }: Style): XmlAttributes {
+  return {
+    horizontal: hAlign === 'centerAcross' ? 'centerContinuous' : hAlign,
+    vertical: vAlign === 'middle' ? 'center' : vAlign,
+    wrapText: wrap,
+    shrinkToFit: shrink,
+    indent: indent || undefined,
+    textRotation: rotate ? rotationOf(rotate) : undefined,
+  }
+}
+
+const isSet = (attributes: XmlAttributes): boolean =>
+  Object.values(attributes).some(value => value !== undefined && value !== null && value !== false)
+
+export class StylePools {
+  private readonly fonts: Pool
+  private readonly fills = new Pool(
+    tag('fill', {}, tag('patternFill', { patternType: 'none' })),
+    tag('fill', {}, tag('patternFill', { patternType: 'gray125' })),
+  )
+  private readonly borders = new Pool(borderXml({}))
+  private readonly formats = new Map<string, number>()
+  private readonly xfs = new Pool('<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>')
+  private readonly dxfs = new Pool()
+  private readonly known = new Map<Style, number>()
+  private readonly minorFont: string
+
+  /** `minorFont` is the font of cells that name none. */
+  constructor(minorFont: string) {
+    this.minorFont = minorFont
+    this.fonts = new Pool(this.fontXml({}))
+  }
+
+  /** Place of a style among the cell formats; 0 for none. */
+  xfOf(style: Style | null | undefined): number {
+    if (!style) return 0
+    let place = this.known.get(style)
+    if (place === undefined) {
+      place = this.xfs.place(this.xfXml(style))
+      this.known.set(style, place)
+    }
+    return place
+  }
+
+  /** Place among the differential formats of what a conditional format or filter changes; undefined for nothing. */
+  dxfOf(style: StylePatch | null | undefined): number | undefined {
+    if (!style) return undefined
+    const { bold, italic, strike, color, numFmt, fill } = style
+    const font =
+      (bold ? '<b/>' : '') +
+      (italic ? '<i/>' : '') +
+      (strike ? '<strike/>' : '') +
+      (color ? colored('color', color) : '')
+    return this.dxfs.place(
+      tag(
+        'dxf',
+        {},
+        (font && tag('font', {}, font)) +
+          (numFmt ? tag('numFmt', { numFmtId: this.numFmtId(numFmt), formatCode: numFmt }) : '') +
+          (fill ? tag('fill', {}, tag('patternFill', {}, colored('bgColor', fill))) : ''),
+      ),
+    )
+  }
+
+  /** Place among the differential formats of a plain fill, by which filters name a colour. */
+  colorDxf(color: string): number {
+    const fill = tag('patternFill', { patternType: 'solid' }, colored('fgColor', color) + colored('bgColor', color))
+    return this.dxfs.place(tag('dxf', {}, tag('fill', {}, fill)))
+  }
+
+  numFmtId(code: string | undefined): number {
+    if (!code) return 0
+    const known = NUMFMT_ID.get(code) ?? this.formats.get(code)
+    if (known !== undefined) return known
+    const id = FIRST_CUSTOM_FORMAT + this.formats.size
+    this.formats.set(code, id)
+    return id
+  }
+
+  /** The `font` element of a style. */
+  fontXml({ bold, italic, strike, underline, sup, sub, size, color, font }: Style): string {
+    const accounting = underline === 'singleAccounting' || underline === 'doubleAccounting'
+    const line = underline === 'double' || accounting ? underline : undefined
+    return tag(
+      'font',
+      {},
+      (bold ? '<b/>' : '') +
+        (italic ? '<i/>' : '') +
+        (strike ? '<strike/>' : '') +
+        (underline ? tag('u', { val: line }) : '') +
+        (sup || sub ? tag('vertAlign', { val: sup ? 'superscript' : 'subscript' }) : '') +
+        tag('sz', { val: size ?? 11 }) +
+        (color ? colored('color', color) : tag('color', { theme: 1 })) +
+        tag('name', { val: font ?? this.minorFont }) +
+        tag('family', { val: 2 }) +
+        (font ? '' : tag('scheme', { val: 'minor' })),
+    )
+  }
+
+  /** Places of a style's font, fill, border and number format, each with the flag that it applies. */
+  private places(style: Style): { ids: XmlAttributes; flags: XmlAttributes } {
+    const numFmtId = this.numFmtId(style.numFmt)
+    const fontId = this.fonts.place(this.fontXml(style))
+    const fill = fillToXml(style, rgb)
+    const fillId = fill ? this.fills.place(fill) : 0
+    const borderId = style.borders ? this.borders.place(borderXml(style.borders)) : 0
+    return {
+      ids: { numFmtId, fontId, fillId, borderId },
+      flags: {
+        applyNumberFormat: numFmtId > 0,
+        applyFont: fontId > 0,
+        applyFill: fillId > 0,
+        applyBorder: borderId > 0,
+      },
+    }
+  }
+
+  private xfXml(style: Style): string {
+    const { ids, flags } = this.places(style)
+    const alignment = alignmentOf(style)
+    const aligned = isSet(alignment)
+    const guarded = style.locked === false || style.hidden === true
+    return tag(
+      'xf',
+      { ...ids, xfId: 0, ...flags, applyAlignment: aligned, applyProtection: guarded },
+      (aligned ? tag('alignment', alignment) : '') +
+        (guarded ? tag('protection', { locked: style.locked === false ? '0' : undefined, hidden: style.hidden }) : ''),
+    )
+  }
+
+  private namedXfXml(style: Style): string {
+    const { ids, flags } = this.places(style)
+    const { horizontal, vertical, wrapText } = alignmentOf(style)
+    const alignment = { horizontal, vertical, wrapText }
+    return tag('xf', { ...ids, ...flags }, isSet(alignment) ? tag('alignment', alignment) : '')
+  }
+
+  /** The whole styles part, after everything else has taken its places. */
+  toXml(named: readonly NamedStyle[]): string {
+    const styleXfs = [tag('xf', { numFmtId: 0, fontId: 0, fillId: 0, borderId: 0 })]
+    const cellStyles = [tag('cellStyle', { name: 'Normal', xfId: 0, builtinId: 0 })]
+    for (const { name, style } of named) {
+      cellStyles.push(tag('cellStyle', { name, xfId: styleXfs.length }))
+      styleXfs.push(this.namedXfXml(style))
+    }
+    const formats = [...this.formats].map(([code, id]) => tag('numFmt', { numFmtId: id, formatCode: code }))
+    const list = (name: string, items: readonly string[]) => tag(name, { count: items.length }, items.join(''))
+    return (
+      HDR +
+      tag(
+        'styleSheet',
+        { xmlns: 'http://schemas.openxmlformats.org/spreadsheetml/2006/main' },
+        (formats.length > 0 ? list('numFmts', formats) : '') +
+          this.fonts.toXml('fonts') +
+          this.fills.toXml('fills') +
+          this.borders.toXml('borders') +
+          list('cellStyleXfs', styleXfs) +
+          this.xfs.toXml('cellXfs') +
+          list('cellStyles', cellStyles) +
+          this.dxfs.toXml('dxfs') +
+          tag('tableStyles', {
+            count: 0,
+            defaultTableStyle: 'TableStyleMedium2',
+            defaultPivotStyle: 'PivotStyleLight16',
+          }),
+      )
+    )
+  }
+}

@@ -1,0 +1,109 @@
+// Tables that reading and writing of the styles part share.
+import { DEFAULT_THEME as OFFICE } from '../../../themes.ts'
+import type { BorderEdge, Style } from '../../../types.ts'
+
+/** A named cell style that a person made. */
+export interface NamedStyle {
+  name: string
+  style: Style
+}
+
+/** The styles part, read. */
+export interface StyleTables {
+  /** Per cell format; null for one that formats nothing. */
+  xfs: (Style | null)[]
+  /** Per differential format of conditional formats and filters: only what such a format may change. */
+  dxfs: Style[]
+  /** The font of cells that name none. */
+  defaultFont: { name: string; size: number }
+  namedStyles: NamedStyle[]
+}
+
+/** Theme colours in the order that theme indexes of the file count, light before dark. Six digits without "#". */
+export const DEFAULT_THEME: readonly (readonly [role: keyof typeof OFFICE.colors, color: string])[] = (
+  [
+    'lt1',
+    'dk1',
+    'lt2',
+    'dk2',
+    'accent1',
+    'accent2',
+    'accent3',
+    'accent4',
+    'accent5',
+    'accent6',
+    'hlink',
+    'folHlink',
+  ] as const
+).map(role => [role, OFFICE.colors[role]])
+
+const BASIC = '000000 FFFFFF FF0000 00FF00 0000FF FFFF00 FF00FF 00FFFF'
+/** The default palette of indexed colours. */
+export const INDEXED: readonly string[] = [
+  BASIC,
+  BASIC,
+  '800000 008000 000080 808000 800080 008080 C0C0C0 808080',
+  '9999FF 993366 FFFFCC CCFFFF 660066 FF8080 0066CC CCCCFF',
+  '000080 FF00FF FFFF00 00FFFF 800080 800000 008080 0000FF',
+  '00CCFF CCFFFF CCFFCC FFFF99 99CCFF FF99CC CC99FF FFCC99',
+  '3366FF 33CCCC 99CC00 FFCC00 FF9900 FF6600 666699 969696',
+  '003366 339966 003300 333300 993300 993366 333399 333333',
+].flatMap(row => row.split(' '))
+
+/** Number formats that packages name by their number alone. */
+export const BUILTIN_NUMFMT: ReadonlyMap<number, string> = new Map([
+  [0, 'General'],
+  [1, '0'],
+  [2, '0.00'],
+  [3, '#,##0'],
+  [4, '#,##0.00'],
+  [5, '$#,##0_);($#,##0)'],
+  [6, '$#,##0_);[Red]($#,##0)'],
+  [7, '$#,##0.00_);($#,##0.00)'],
+  [8, '$#,##0.00_);[Red]($#,##0.00)'],
+  [9, '0%'],
+  [10, '0.00%'],
+  [11, '0.00E+00'],
+  [12, '# ?/?'],
+  [13, '# ??/??'],
+  [14, 'm/d/yyyy'],
+  [15, 'd-mmm-yy'],
+  [16, 'd-mmm'],
+  [17, 'mmm-yy'],
+  [18, 'h:mm AM/PM'],
+  [19, 'h:mm:ss AM/PM'],
+  [20, 'h:mm'],
+  [21, 'h:mm:ss'],
+  [22, 'm/d/yyyy h:mm'],
+  [37, '#,##0_);(#,##0)'],
+  [38, '#,##0_);[Red](#,##0)'],
+  [39, '#,##0.00_);(#,##0.00)'],
+  [40, '#,##0.00_);[Red](#,##0.00)'],
+  [41, '_(* #,##0_);_(* (#,##0);_(* "-"_);_(@_)'],
+  [42, '_($* #,##0_);_($* (#,##0);_($* "-"_);_(@_)'],
+  [43, '_(* #,##0.00_);_(* (#,##0.00);_(* "-"??_);_(@_)'],
+  [44, '_($* #,##0.00_);_($* (#,##0.00);_($* "-"??_);_(@_)'],
+  [45, 'mm:ss'],
+  [46, '[h]:mm:ss'],
+  [47, 'mm:ss.0'],
+  [48, '##0.0E+0'],
+  [49, '@'],
+])
+export const NUMFMT_ID: ReadonlyMap<string, number> = new Map([...BUILTIN_NUMFMT].map(([id, code]) => [code, id]))
+
+/** Border styles of files as the program draws them; others draw nothing. */
+export const BORDER_IN: ReadonlyMap<string, BorderEdge['style']> = new Map([
+  ['thin', 'thin'],
+  ['hair', 'thin'],
+  ['medium', 'medium'],
+  ['thick', 'thick'],
+  ['dashed', 'dashed'],
+  ['dotted', 'dotted'],
+  ['double', 'double'],
+  ['mediumDashed', 'mediumDashed'],
+  ['dashDot', 'dashDot'],
+  ['mediumDashDot', 'dashDot'],
+  ['dashDotDot', 'dashDot'],
+  ['mediumDashDotDot', 'dashDot'],
+  ['slantDashDot', 'dashDot'],
+])

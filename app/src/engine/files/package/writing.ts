@@ -1,0 +1,104 @@
+// What the writers of one package share: the parts made so far, the tables that all of them refer to,
+// and the numbers of parts. Everything is generated from the workbook; nothing of an opened file is kept.
+import type { Table } from '../../types.ts'
+import type { Selection } from '../../workbook/selection.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import { ContentTypes } from './content-types.ts'
+import { RelationshipList } from './relationships.ts'
+import { StringPool } from './strings.ts'
+import { StylePools } from './styles/pools.ts'
+
+export interface WritingOptions {
+  /** Place of the active sheet. */
+  activeIndex?: number
+  /** Selections by sheet number. */
+  selections?: ReadonlyMap<number, Selection>
+  /** Name of the person who saves. */
+  author?: string
+  /** Renders a drawing object as a PNG picture, given as a data URL. */
+  iconPng?: ((object: unknown) => string | null) | undefined
+  /** The package may hold macros. */
+  macros?: boolean
+}
+
+/** A part: its text, its bytes, or a long text in pieces. */
+export interface Part {
+  name: string
+  data: string | Uint8Array | readonly string[]
+}
+
+/** A picture as it is stored. */
+export interface Media {
+  /** Extension without its dot: png, jpeg, … */
+  ext: string
+  bytes: Uint8Array
+}
+
+/** Parts that are numbered through the whole package. */
+export type NumberedPart = 'image' | 'ink' | 'drawing' | 'chart' | 'chartEx' | 'table' | 'slicer' | 'timeline'
+
+export class PackageWriting {
+  readonly wb: Workbook
+  readonly options: WritingOptions
+  readonly parts: Part[] = []
+  readonly contentTypes = new ContentTypes()
+  readonly styles: StylePools
+  readonly strings = new StringPool()
+  /** `definedName` elements, in the order they are written. */
+  readonly names: string[] = []
+  /** Relationships of the workbook part. */
+  readonly rels = new RelationshipList()
+  /** Numbers of the workbook's tables, from 1 in tab order. */
+  readonly tableNumbers: ReadonlyMap<Table, number>
+  /** Some formula spills: the package explains what its mark means. */
+  spills = false
+  private readonly counters = new Map<NumberedPart, number>()
+
+  constructor(wb: Workbook, options: WritingOptions) {
+    this.wb = wb
+    this.options = options
+    this.styles = new StylePools(wb.theme.fonts.minor)
+    this.tableNumbers = new Map(wb.allTables().map(({ t }, i) => [t, i + 1]))
+  }
+
+  /** Adds a part; with a content type unless its extension says enough. */
+  addPart(name: string, data: Part['data'], contentType?: string): void {
+    this.parts.push({ name, data })
+    if (contentType) this.contentTypes.add(name, contentType)
+  }
+  /** Adds the relationships of the part at `name`, if it has any. */
+  addRelationships(name: string, rels: RelationshipList): void {
+    const slash = name.lastIndexOf('/') + 1
+    if (rels.list.length > 0) this.addPart(`${name.slice(0, slash)}_rels/${name.slice(slash)}.rels`, rels.toXml())
+  }
+  /** The next number of a kind of part, from 1. */
+  next(kind: NumberedPart): number {
+    const n = (this.counters.get(kind) ?? 0) + 1
+    this.counters.set(kind, n)
+    return n
+  }
+  /** Stores a picture and gives the id by which the part with these relationships refers to it. */
+  addMedia(rels: RelationshipList, { ext, bytes }: Media): string {
+    const name = `image${this.next('image')}.${ext}`
+    this.addPart(`xl/media/${name}`, bytes)
+    this.contentTypes.addPicture(ext)
+    return rels.add('image', `../media/${name}`)
+  }
+  /** Stores an ink drawing and gives its id likewise. */
+  addInk(rels: RelationshipList, xml: string): string {
+    const name = `ink${this.next('ink')}.xml`
+    this.addPart(`xl/ink/${name}`, xml, 'application/inkml+xml')
+    return rels.add('customXml', `../ink/${name}`)
+  }
+}
+
+/** One sheet while its part is written. */
+export interface SheetWriting {
+  out: PackageWriting
+  sheet: Sheet
+  /** Place among the sheets, from 0. Its part is sheet<index + 1>.xml. */
+  index: number
+  /** Relationships of the worksheet part. */
+  rels: RelationshipList
+}

@@ -1,0 +1,23 @@
+// What reading and writing files needs of the platform, and every one offers: texts as bytes, and
+// deflate streams. The engine's types know no platform, so they are named here once.
+
+interface ByteStream {
+  readonly readable: {
+    getReader(): { read(): Promise<{ done: boolean; value?: Uint8Array }>; cancel(): Promise<void> }
+  }
+  readonly writable: { getWriter(): { write(bytes: Uint8Array): Promise<void>; close(): Promise<void> } }
+}
+interface Platform {
+  TextDecoder: new (encoding?: string) => { decode(bytes?: Uint8Array, options?: { stream: boolean }): string }
+  TextEncoder: new () => { encode(text: string): Uint8Array }
+  CompressionStream: new (format: 'deflate-raw') => ByteStream
+  DecompressionStream: new (format: 'deflate-raw') => ByteStream
+}
+const platform = globalThis as unknown as Platform
+
+export const { CompressionStream, DecompressionStream } = platform
+
+const encoder = new platform.TextEncoder()
+
+export const utf8Bytes = (text: string): Uint8Array => encoder.encode(text)
+export const utf8Text = (bytes: Uint8Array): string => new platform.TextDecoder().decode(bytes)
