@@ -1,0 +1,242 @@
+// The plain records of what lies on a sheet above its cells: charts, sparklines, shapes, pictures and ink.
+// They are saved as they are. A record may come from any file: every field but those of `ChartRecord`,
+// `ObjectRecord` and `SparklineRecord` can be missing, and unknown values must do no harm.
+import type { SheetRef } from '../types.ts'
+import type { ChartRecord, ChartSeriesRecord, ObjectRecord, SparklineRecord } from '../workbook/records.ts'
+
+// ---- charts ----
+
+export type ChartType =
+  | 'column'
+  | 'bar'
+  | 'line'
+  | 'area'
+  | 'pie'
+  | 'doughnut'
+  | 'scatter'
+  | 'combo'
+  | 'histogram'
+  | 'pareto'
+  | 'box'
+  | 'waterfall'
+  | 'funnel'
+  | 'radar'
+  | 'treemap'
+  | 'sunburst'
+
+export type LegendPlace = 'right' | 'bottom' | 'top' | 'left' | 'none'
+
+export interface ChartSeries extends ChartSeriesRecord {
+  /** Categories, or X values of a scatter chart; several columns are the levels of a treemap or sunburst. */
+  cat?: SheetRef | null
+  val?: SheetRef | null
+  /** "#rrggbb"; without one the palette's colour at the series' position. */
+  color?: string
+  /** How a series of a combination is drawn. */
+  kind?: 'column' | 'line' | 'area'
+  axis?: 'secondary'
+}
+
+/** How the values of a histogram are sorted into bars. */
+export interface ChartBins {
+  /** Number of bars; it wins over `width`. */
+  count?: number
+  width?: number
+  /** Limits below which the first and above which the last bar counts everything. */
+  underflow?: number
+  overflow?: number
+}
+
+export interface Chart extends ChartRecord {
+  type: ChartType
+  /** Unknown and missing ones are the type's first. */
+  sub?: string
+  /** Lines: false hides the markers. */
+  markers?: boolean
+  /** Place in the order of charts and objects, the highest on top. */
+  z?: number
+  name?: string
+  alt?: string
+  series: ChartSeries[]
+  /** "auto", an own text, or null for none. */
+  title?: string | null
+  legend?: LegendPlace
+  /** Key of a palette, or "theme". */
+  palette?: string
+  /** Pies: true shows percentages, "value" values; others: anything but false shows values. */
+  dataLabels?: boolean | 'value'
+  /** Pies: colour by point, with gaps. */
+  pointColors?: (string | null | undefined)[]
+  /** `x` stands under the plot and `y` at its left, whatever the type. */
+  axisTitles?: { x?: string; y?: string } | null
+  /** Id of the pivot table that the series follow. */
+  pivot?: string
+  bins?: ChartBins
+  /** Box charts: quartiles exclude the median unless this says otherwise. */
+  quartile?: 'inclusive'
+  showMean?: boolean
+  /** Waterfalls: positions of bars that stand on the axis. */
+  totals?: number[]
+  upColor?: string
+  downColor?: string
+  totalColor?: string
+}
+
+export interface Sparkline extends SparklineRecord {
+  type: 'line' | 'column' | 'winloss'
+  markers?: boolean
+  color?: string
+  negColor?: string
+}
+
+// ---- shapes, pictures, ink ----
+
+/** A part of an outline; places are fractions of the frame, angles degrees clockwise. */
+export type PathCommand =
+  | ['M', x: number, y: number]
+  | ['L', x: number, y: number]
+  | ['C', x1: number, y1: number, x2: number, y2: number, x: number, y: number]
+  | ['Q', x1: number, y1: number, x: number, y: number]
+  /** An arc from the current point, which lies at the start angle of its ellipse. */
+  | ['A', wR: number, hR: number, start: number, sweep: number]
+  | ['Z']
+
+export interface ShapePath {
+  cmds: PathCommand[]
+  /** false: not filled. */
+  fill?: boolean
+  /** false: no outline. */
+  stroke?: boolean
+}
+export interface ShapeGeometry {
+  paths: ShapePath[]
+}
+
+export interface ShapeFont {
+  /** Points; 11 when missing. */
+  size?: number
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+  name?: string
+  color?: string
+}
+
+export type LineDash = 'dash' | 'dot' | 'dashDot' | 'longDash'
+
+export interface ObjectEffects {
+  shadow?: boolean
+  /** Colour of a glow around the object. */
+  glow?: string
+}
+
+/** What objects of every kind have. Members of a group have a box in the group's space and no anchor of use. */
+interface DrawnObject extends ObjectRecord {
+  name?: string
+  alt?: string
+  tip?: string
+  /** Size in pixels at 100% zoom, of the frame before it is turned. */
+  w: number
+  h: number
+  /** Place in the order of charts and objects, the highest on top. */
+  z?: number
+  /** Degrees clockwise about the centre. */
+  rot?: number
+  flipH?: boolean
+  flipV?: boolean
+  hidden?: boolean
+  /** false: may be changed while the sheet is protected. */
+  locked?: boolean
+  /** false: left out of printing. */
+  print?: boolean
+  placement?: 'twoCell' | 'oneCell' | 'absolute'
+  macro?: string
+  gx?: number
+  gy?: number
+  gw?: number
+  gh?: number
+}
+
+export interface ShapeObject extends DrawnObject {
+  kind: 'shape'
+  /** Name of a preset, or "freeform" with `geom`. */
+  shape: string
+  /** A file's preset that the program draws as another one, kept for writing it back. */
+  prst?: string
+  geom?: ShapeGeometry
+  fill?: string | null
+  /** 0 is clear, 1 solid. */
+  fillAlpha?: number
+  line?: string | null
+  /** Points; 1 when missing. */
+  lineW?: number
+  dash?: LineDash
+  effects?: ObjectEffects
+  /** Line feeds divide paragraphs. */
+  text?: string
+  font?: ShapeFont
+  align?: 'l' | 'c' | 'r'
+  valign?: 't' | 'm' | 'b'
+  /** false: lines end only where the text says so. */
+  wrap?: boolean
+  textBox?: boolean
+  /** Id of a text style. */
+  wordart?: string
+  button?: boolean
+}
+
+export interface PictureObject extends DrawnObject {
+  kind: 'pic'
+  /** Data address of the picture, stretched over the frame. */
+  src: string
+  lockAspect?: boolean
+  rounded?: boolean
+  line?: string | null
+  lineW?: number
+  effects?: ObjectEffects
+  /** What the picture was made from, when it can be edited again. */
+  rich?: { type: string; data: unknown }
+}
+
+export interface IconObject extends DrawnObject {
+  kind: 'icon'
+  /** Name of the drawing, in lower case with hyphens. */
+  icon: string
+  fill?: string | null
+}
+
+export interface GroupObject extends DrawnObject {
+  kind: 'group'
+  children: DrawingObject[]
+  /** Size of the space in which the members lie; the group's own size when missing. */
+  cw?: number
+  ch?: number
+}
+
+export interface InkStroke {
+  tool: 'pen' | 'pencil' | 'highlighter'
+  color: string
+  /** Pixels at 100% zoom. */
+  width: number
+  /** x and y in turn, in the space of the ink object. */
+  points: number[]
+  /** 0 to 1 for each point. */
+  pressures?: number[]
+  /** Milliseconds that the stroke took. */
+  duration?: number
+}
+
+export interface InkObject extends DrawnObject {
+  kind: 'ink'
+  strokes: InkStroke[]
+  /** Size of the space in which the strokes lie. */
+  iw: number
+  ih: number
+}
+
+/** An object that another feature paints and handles: slicers, timelines and controls. */
+export interface FeatureObject extends DrawnObject {
+  kind: 'slicer' | 'timeline' | 'control'
+}
+
+export type DrawingObject = ShapeObject | PictureObject | IconObject | GroupObject | InkObject | FeatureObject
