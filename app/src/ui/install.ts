@@ -4,7 +4,7 @@
 import type { App } from './app.ts'
 import { installEntry } from './features/entry/index.ts'
 import { installClosing } from './features/files/closing.ts'
-import { installGoTo } from './features/go-to.ts'
+import { installGoTo } from './features/find/go-to.ts'
 import { installActions } from './features/index.ts'
 import { installContextMenus } from './frame/context-menus.ts'
 import { installChrome } from './frame/index.ts'

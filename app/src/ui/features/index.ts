@@ -11,6 +11,8 @@ import { installSaving } from './files/save.ts'
 import { installAutoSum } from './fill/auto-sum.ts'
 import { installFlashFill } from './fill/flash-fill.ts'
 import { installFilling } from './fill/index.ts'
+import { installFinding } from './find/index.ts'
+import { installGoToSpecial } from './find/special.ts'
 import { installBorders } from './format/borders.ts'
 import { installFormatCommands } from './format/commands.ts'
 import { installFormatting } from './format/formats.ts'
@@ -52,4 +54,6 @@ export function installActions(app: typeof App): void {
   installAutoSum(app)
   installSorting(app)
   installFilters(app)
+  installFinding(app)
+  installGoToSpecial(app)
 }

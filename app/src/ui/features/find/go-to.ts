@@ -1,13 +1,13 @@
 // Going to a place that is named by a text: an address, a defined name, whole rows or columns, on this
 // sheet or another one. A text that could be a new name becomes the name of what is selected.
-import { addr, MAX_COLS, MAX_ROWS, nameToCol, parseAddr, quoteSheet, RangeRef } from '../../engine/core/index.ts'
-import { contains, rectBetween, WHOLE_SHEET } from '../../engine/edit/rects.ts'
-import { CellContext, evaluate } from '../../engine/evaluate/index.ts'
-import type { Rect, SheetRect } from '../../engine/types.ts'
-import type { Sheet } from '../../engine/workbook/sheet.ts'
-import type { App } from '../app.ts'
-import { extend } from '../compose.ts'
-import { WORKBOOK } from '../window/undo/index.ts'
+import { addr, MAX_COLS, MAX_ROWS, nameToCol, parseAddr, quoteSheet, RangeRef } from '../../../engine/core/index.ts'
+import { contains, rectBetween, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { CellContext, evaluate } from '../../../engine/evaluate/index.ts'
+import type { Rect, SheetRect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
 
 /** The cells that a defined name stands for; null when it stands for something else. */
 function cellsOfName(sheet: Sheet, text: string): SheetRect | null {
@@ -102,7 +102,7 @@ const operations = {
   },
 }
 type GoTo = typeof operations
-declare module '../app.ts' {
+declare module '../../app.ts' {
   interface App extends GoTo {}
 }
 

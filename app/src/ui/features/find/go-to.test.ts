@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { headlessApp, messagesOf } from '../testing/headless.ts'
+import { headlessApp, messagesOf } from '../../testing/headless.ts'
 
 test('texts are read as references to cells of this or another sheet', () => {
   const app = headlessApp()

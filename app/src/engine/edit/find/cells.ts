@@ -1,0 +1,54 @@
+// Which cells hold a text: in what was typed into them, in what they show, or in their notes. Only stored
+// cells are looked at, however large the area is.
+import { KC, KR } from '../../core/index.ts'
+import { formatValue } from '../../format/index.ts'
+import type { Rect } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { holdsCell } from '../rects.ts'
+import { finder, type SearchedText } from './pattern.ts'
+
+export type LookIn = 'formulas' | 'values' | 'notes'
+
+export interface CellSearch extends SearchedText {
+  lookIn: LookIn
+  /** Cells are listed column by column. */
+  byCols?: boolean
+}
+
+export interface Hit {
+  sheet: Sheet
+  r: number
+  c: number
+  /** The text that was searched. */
+  text: string
+}
+
+function* textsOf(sheet: Sheet, lookIn: LookIn): Generator<readonly [r: number, c: number, text: string]> {
+  if (lookIn === 'notes') {
+    for (const [key, { text }] of sheet.comments) yield [KR(key), KC(key), text]
+    return
+  }
+  for (const { r, c, input, hasInput } of sheet.cells.values()) {
+    if (!hasInput) continue
+    const text = lookIn === 'formulas' ? input : formatValue(sheet.getValue(r, c), sheet.getStyle(r, c).numFmt).text
+    yield [r, c, text ?? '']
+  }
+}
+
+/** The cells of a sheet that hold a text, in order; `areas` limits where they lie. */
+export function cellsHolding(sheet: Sheet, search: CellSearch, areas: readonly Rect[] | null = null): Hit[] {
+  const { test } = finder(search)
+  const hits: Hit[] = []
+  for (const [r, c, text] of textsOf(sheet, search.lookIn)) {
+    if (areas && !areas.some(area => holdsCell(area, r, c))) continue
+    if (test(text)) hits.push({ sheet, r, c, text })
+  }
+  return hits.sort((a, b) => comparePlaces(a, b, search.byCols))
+}
+
+/** The order of two cells of a sheet, row by row or column by column. */
+export const comparePlaces = (
+  a: { r: number; c: number },
+  b: { r: number; c: number },
+  byCols: boolean | undefined,
+): number => (byCols ? a.c - b.c || a.r - b.r : a.r - b.r || a.c - b.c)

@@ -1,0 +1,87 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { addr } from '../../../engine/core/index.ts'
+import type { App } from '../../app.ts'
+import { messagesOf } from '../../testing/headless.ts'
+import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+import type { FindOptions } from './index.ts'
+import type { SpecialOptions } from './special.ts'
+
+const places = (app: App, options: Partial<FindOptions>): string =>
+  app
+    .findAll({ what: '', within: 'sheet', lookIn: 'values', ...options })
+    .map(({ sheet, r, c }) => (sheet === app.sheet ? '' : `${sheet.name}!`) + addr(r, c))
+    .join(' ')
+
+test('cells are found by what they show, by what was typed, or by their notes', () => {
+  const app = appWithRows('$5.00|15|=A1+0', 'apple|Pie|5', '|apple pie')
+  const other = app.wb.addSheet('Other')
+  app.wb.setInput(other, 0, 0, '5')
+  app.sheet.comments.set(2, { text: 'has 5 apples', author: '' })
+
+  assert.equal(places(app, { what: '5' }), 'A1 B1 C1 C2')
+  assert.equal(places(app, { what: '5', byCols: true }), 'A1 B1 C1 C2')
+  assert.equal(places(app, { what: 'p*e', byCols: true }), 'A2 B2 B3')
+  assert.equal(places(app, { what: '5', matchEntire: true }), 'C1 C2')
+  assert.equal(places(app, { what: 'A1', lookIn: 'formulas' }), 'C1')
+  assert.equal(places(app, { what: 'apple', lookIn: 'notes' }), 'C1')
+  assert.equal(places(app, { what: '5', within: 'workbook', matchEntire: true }), 'C1 C2 Other!A1')
+  app.setSelection(rect('B1:B3'))
+  assert.equal(places(app, { what: '5' }), 'B1')
+  assert.equal(places(app, { what: '5', within: 'workbook', matchEntire: true }), 'C1 C2 Other!A1')
+})
+
+test('Find Next goes round, and Replace changes the cell it stands on', () => {
+  const app = appWithRows('cat|dog', 'Cattle|=LEN("cat")')
+  const options: FindOptions = { what: 'cat', with: 'cow', within: 'sheet', lookIn: 'values' }
+  const next = (): string => {
+    const hit = app.findNext(options)
+    return hit ? addr(hit.r, hit.c) : 'none'
+  }
+  assert.deepEqual([next(), next()], ['A2', 'A1'])
+  app.replaceOne(options)
+  assert.deepEqual(inputsOf(app, 'A1:B2'), ['cow|dog', 'Cattle|=LEN("cat")'])
+  assert.equal(addr(app.sel.active.r, app.sel.active.c), 'A2')
+})
+
+test('Replace All is one step, and leaves alone what would be no formula or is locked', () => {
+  const app = appWithRows('=SUM(A2)|A2', '7|x')
+  const options: FindOptions = { what: 'A2', with: 'B2', within: 'workbook', lookIn: 'values' }
+  assert.equal(app.replaceAll(options), 2)
+  assert.deepEqual(inputsOf(app, 'A1:B2'), ['=SUM(B2)|B2', '7|x'])
+  assert.equal(app.replaceAll({ ...options, what: ')', with: '' }), 0)
+  app.doUndo()
+  assert.deepEqual(inputsOf(app, 'A1:B2'), ['=SUM(A2)|A2', '7|x'])
+
+  app.wb.setStyle(app.sheet, 0, 1, { locked: false })
+  app.sheet.protection = {}
+  assert.equal(app.replaceAll({ ...options, within: 'sheet' }), 1)
+  assert.deepEqual(inputsOf(app, 'A1:B2'), ['=SUM(A2)|B2', '7|x'])
+})
+
+test('Go To Special selects cells by what they are', () => {
+  const app = appWithRows('1|two|=1/0', '=A1|', '||=TRUE')
+  app.sheet.comments.set(1, { text: 'note', author: '' })
+  app.sheet.hiddenRows.add(1)
+  const every = { numbers: true, text: true, logicals: true, errors: true }
+  const selected = (options: SpecialOptions): string => {
+    app.selectCell(0, 0)
+    const count = app.goToSpecial(options)
+    return `${count}: ${app.sel.ranges.map(({ r1, c1, r2, c2 }) => addr(r1, c1) + (r1 === r2 && c1 === c2 ? '' : `:${addr(r2, c2)}`)).join(' ')}`
+  }
+  assert.equal(selected({ kind: 'constants', ...every }), '2: A1 B1')
+  assert.equal(selected({ kind: 'constants', text: true }), '1: B1')
+  assert.equal(selected({ kind: 'formulas', ...every, numbers: false }), '2: C1 C3')
+  assert.equal(selected({ kind: 'notes' }), '1: B1')
+  assert.equal(selected({ kind: 'blanks' }), '4: B2 C2 A3 B3')
+  assert.equal(selected({ kind: 'lastCell' }), '1: C3')
+  app.setSelection(rect('A1:B3'))
+  assert.equal(app.goToSpecial({ kind: 'visible' }), 2)
+  assert.equal(selected({ kind: 'validation' }), '0: A1')
+  assert.deepEqual(messagesOf(app), ['No cells were found.'])
+
+  app.wb.setInput(app.sheet, 1_048_575, 16_383, 'x')
+  const started = performance.now()
+  assert.match(selected({ kind: 'blanks' }).slice(0, 20), /^17179869178: D1 E1/)
+  assert.ok(performance.now() - started < 500)
+})

@@ -1,0 +1,96 @@
+// Finding and replacing texts in the selection, the sheet or the whole workbook.
+import { type CellSearch, cellsHolding, comparePlaces, type Hit } from '../../../engine/edit/find/cells.ts'
+import { finder } from '../../../engine/edit/find/pattern.ts'
+import { isLocked } from '../../../engine/edit/locked.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
+import { isOneCell } from '../lists/data-area.ts'
+
+export interface FindOptions extends CellSearch {
+  /** What takes the place of the text. */
+  with?: string
+  within: 'sheet' | 'workbook'
+}
+export type { Hit } from '../../../engine/edit/find/cells.ts'
+
+/** The hits of the last search, good until something changes or is selected. */
+const found = new WeakMap<App, { asked: string; hits: readonly Hit[] }>()
+
+/** Writes a hit's text with its replacements; false when that makes no formula or the cell is protected. */
+function replaceAt({ sheet, r, c }: Hit, options: FindOptions): boolean {
+  const input = sheet.getCell(r, c)?.input
+  if (typeof input !== 'string' || isLocked(sheet, r, c)) return false
+  try {
+    sheet.wb.setInput(sheet, r, c, finder(options).replace(input, options.with ?? ''), { recalc: false })
+    return true
+  } catch {
+    return false
+  }
+}
+
+const operations = {
+  /** The cells that hold a text, in the order of the sheets. */
+  findAll(this: App, options: FindOptions): readonly Hit[] {
+    const { sheet, sel, wb, version } = this
+    const isBlock = sel.ranges.length > 1 || !isOneCell(this)
+    const areas = options.within === 'sheet' && isBlock ? sel.ranges.map(range => this.clipRange(range)) : null
+    const asked = JSON.stringify([options, version, sheet.uid, areas])
+    const last = found.get(this)
+    if (last?.asked === asked) return last.hits
+    const sheets = options.within === 'workbook' ? wb.sheets : [sheet]
+    const hits = sheets.flatMap(each => cellsHolding(each, options, areas))
+    found.set(this, { asked, hits })
+    return hits
+  },
+  /** Selects the next cell that holds a text, after the last one the first again. */
+  findNext(this: App, options: FindOptions): Hit | null {
+    const { wb, sheet } = this
+    const { active } = this.sel
+    const here = wb.sheets.indexOf(sheet)
+    const hits = this.findAll(options)
+    const next = hits.find(hit => {
+      const there = wb.sheets.indexOf(hit.sheet)
+      return there > here || (there === here && comparePlaces(hit, active, options.byCols) > 0)
+    })
+    const hit = next ?? hits[0] ?? null
+    if (hit) this.goToCell(hit.sheet, hit.r, hit.c)
+    return hit
+  },
+  /** A text with the replacements made. */
+  replaceText(this: App, text: string, options: FindOptions): string {
+    return finder(options).replace(text, options.with ?? '')
+  },
+  /** Replaces in the active cell when it holds the text, then goes to the next cell that does. */
+  replaceOne(this: App, options: FindOptions): Hit | null {
+    const inFormulas: FindOptions = { ...options, lookIn: 'formulas' }
+    const { sheet } = this
+    const { r, c } = this.sel.active
+    const hit = this.findAll(inFormulas).find(each => each.sheet === sheet && each.r === r && each.c === c)
+    if (hit) {
+      this.act('Replace', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () =>
+        replaceAt(hit, inFormulas),
+      )
+    }
+    return this.findNext(inFormulas)
+  },
+  /** Replaces in every cell that holds the text, as one step; gives the number of cells changed. */
+  replaceAll(this: App, options: FindOptions): number {
+    const inFormulas: FindOptions = { ...options, lookIn: 'formulas' }
+    const hits = this.findAll(inFormulas)
+    if (hits.length === 0) return 0
+    const { sheet } = this
+    // Locked cells are passed over one by one, so the step itself is not refused for them.
+    const scope = options.within === 'workbook' || sheet.protection ? WORKBOOK : ({ type: 'sheet', sheet } as const)
+    const replace = (): number | false => hits.filter(hit => replaceAt(hit, inFormulas)).length || false
+    return this.act('Replace All', scope, replace, () => void this.replaceAll(options)) || 0
+  },
+}
+type Finding = typeof operations
+declare module '../../app.ts' {
+  interface App extends Finding {}
+}
+
+export function installFinding(app: typeof App): void {
+  extend(app, operations)
+}
