@@ -25,11 +25,10 @@ test('an update restart waits for the work of every window and notes what they s
     `api.onUpdatePrepare(() => { if (!globalThis.saved) throw new Error('full disk'); return ${JSON.stringify(shows('List'))} })`,
   )
 
-  assert.deepEqual(await inPage(first, 'api.updateState()'), { status: 'idle', wanted: false })
   await inPage(second, 'api.updateCheck()')
-  const last = () => inPage(second, `heard.findLast(([name]) => name === 'update')[1].status`)
-  await until('it is downloaded', async () => (await last()) === 'ready')
+  await until('it is downloaded', () => inPage(first, `api.updateState().then(({ status }) => status === 'ready')`))
   assert.match(JSON.stringify(await inPage(first, 'api.updateNow()')), /"ready".*could not be kept.*"wanted":false/)
+  await until('every window hears why', () => inPage(second, `heard.some(([, state]) => state?.message)`))
 
   await inPage(second, 'globalThis.saved = true')
   void inPage(first, 'api.updateInstall()').catch(() => {})

@@ -240,7 +240,15 @@ export class Desktop {
     this.opening.delete(opening)
     const window = new DesktopWindow(connection, targetInfo.targetId, sessionId, opening.own)
     this.windows.set(sessionId, window)
-    await window.show(opening.url, this.script)
+    try {
+      await window.show(opening.url, this.script)
+    } catch (failure) {
+      // A window that its user closes so early has been opened all the same.
+      if (this.windows.has(sessionId)) {
+        await window.close().catch(() => {})
+        return opening.reject(new Error(`The browser could not show a page: ${failure}`))
+      }
+    }
     opening.resolve(window)
   }
 }

@@ -102,6 +102,8 @@ type Message =
   | (Report & { id?: undefined })
 
 interface Waiting {
+  /** The page it was sent to. */
+  sessionId: string | undefined
   resolve(result: unknown): void
   reject(failure: Error): void
 }
@@ -128,7 +130,7 @@ export class Connection {
     if (this.closed) return Promise.reject(new Error('The window is closed.'))
     const id = ++this.lastId
     return new Promise((resolve, reject) => {
-      this.waiting.set(id, { resolve, reject })
+      this.waiting.set(id, { sessionId, resolve, reject })
       this.input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
     })
   }
@@ -149,6 +151,7 @@ export class Connection {
 
   private receive(message: Message): void {
     if (message.id === undefined) {
+      if (message.method === 'Target.detachedFromTarget') this.giveUp(message.params.sessionId)
       this.listener(message)
       return
     }
@@ -156,6 +159,15 @@ export class Connection {
     this.waiting.delete(message.id)
     if (message.error) waiting?.reject(new Error(message.error.message))
     else waiting?.resolve(message.result)
+  }
+
+  /** Rejects what a page that has gone still owes: the browser never answers for it. */
+  private giveUp(sessionId: string): void {
+    for (const [id, waiting] of this.waiting) {
+      if (waiting.sessionId !== sessionId) continue
+      this.waiting.delete(id)
+      waiting.reject(new Error('The window is closed.'))
+    }
   }
 
   private close(): void {
