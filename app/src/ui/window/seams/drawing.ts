@@ -1,9 +1,18 @@
 // Charts, sparklines, drawing objects, ink and pages, as the grid, keys and the clipboard call them.
 import type { ClipContent } from '../../../../bridge.ts'
-import type { ChartRecord } from '../../../engine/workbook/records.ts'
+import type { ChartRecord, ObjectRecord } from '../../../engine/workbook/records.ts'
 import type { PageZone } from '../../sheet/grid/hit.ts'
 import type { Grid, GridDrag, Point } from '../../sheet/grid/index.ts'
 import type { MenuItems } from '../../widgets/index.ts'
+
+/** One of the user's pens. */
+export interface Pen {
+  id: string
+  tool: 'pen' | 'pencil' | 'highlighter'
+  color: string
+  /** Pixels. */
+  width: number
+}
 
 export interface DrawTool {
   tool: 'pen' | 'pencil' | 'highlighter' | 'lasso' | 'eraser' | 'pointEraser'
@@ -15,7 +24,21 @@ const state: {
   selObjs: readonly string[]
   objMode: { type: string } | null
   drawTool: DrawTool | null
-} = { selChart: null, selObjs: [], objMode: null, drawTool: null }
+  /** The drawing ruler, while it shows. */
+  ruler: object | null
+  /** What the Eraser button erases with. */
+  eraserKind: 'eraser' | 'pointEraser'
+  /** Drawn lines become shapes. */
+  inkToShape: boolean
+} = {
+  selChart: null,
+  selObjs: [],
+  objMode: null,
+  drawTool: null,
+  ruler: null,
+  eraserKind: 'eraser',
+  inkToShape: false,
+}
 
 export const drawing = {
   ...state,
@@ -36,7 +59,10 @@ export const drawing = {
   },
   /** Shows or hides the buttons beside the selected chart. */
   placeChartTools(): void {},
+  switchRowCol(): void {},
+  saveChartPicture(): void {},
   drawSparklines(grid: Grid): void {},
+  clearSparklines(): void {},
 
   // objects
   /** A picture of cells is being taken: nothing that belongs to the window is drawn. */
@@ -78,8 +104,66 @@ export const drawing = {
     return false
   },
   setDrawTool(tool: DrawTool | null): void {},
+  /** The selected objects of the active sheet, the first selected first. */
+  selectedObjs(): ObjectRecord[] {
+    return []
+  },
+  insertPicture(): void {},
+  changePicture(): void {},
+  pasteAsPicture(): void {},
+  copyAsPicture(): void {},
+  iconsDialog(): void {},
+  insertTextBox(): void {},
+  beginObjText(object: ObjectRecord): void {},
+  objAltText(): void {},
+  formatObjDialog(): void {},
+  objSizeDialog(): void {},
+  deleteObjs(): void {},
+  zOrder(where: 'front' | 'forward' | 'back' | 'backward'): void {},
+  toggleSelectObjects(): void {},
+  toggleSelPane(): void {},
+  /** The entries of a menu of drawing objects; null for other menus. */
+  objMenuItems(menu: string): MenuItems | null {
+    return null
+  },
+  /** Name of the ribbon's tab for the selected objects. */
+  objFormatLabel(): string {
+    return 'Shape Format'
+  },
+  /** Fields of the ribbon that show something of the selected objects; null for other kinds. */
+  renderRibbonItem(item: { t: string }): HTMLElement | null {
+    return null
+  },
+
+  // ink
+  pens(): Pen[] {
+    return []
+  },
+  penLabel(pen: Pen): string {
+    return 'Pen'
+  },
+  penIcon(pen: Pen): string {
+    return 'pen'
+  },
+  penMenuItems(pen: string): MenuItems {
+    return []
+  },
+  addPen(tool: Pen['tool']): void {},
+  toggleRuler(): void {},
+  inkReplay(): void {},
+
+  // pictures of something else
+  insertMapChart(): void {},
+  insert3DModel(): void {},
+  smartArtDialog(): void {},
+  screenshotMenu(anchor: HTMLElement | null): void {},
+  insertSignatureLine(): void {},
+  insertObjectDialog(): void {},
+  equationDialog(): void {},
 
   // pages
+  /** Opens the header of the page at the active cell for typing. */
+  insertHeaderFooter(): void {},
   /** Opens a page's header or footer for typing, at one of its three parts. */
   editHeaderFooter(zone: PageZone, part?: number): void {},
   /** Ends the editing of a header or footer, keeping what was typed. */

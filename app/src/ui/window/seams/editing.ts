@@ -1,6 +1,6 @@
 // Tables, groups of sheets, formats and formulas, as menus, keys, the grid and typed entries call them.
 import type { SheetRect, Style, Table } from '../../../engine/types.ts'
-import type { ForeignRecord } from '../../../engine/workbook/records.ts'
+import type { ConditionalFormat, ForeignRecord } from '../../../engine/workbook/records.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
@@ -23,6 +23,20 @@ export interface TraceArrow {
   offSheet: boolean
 }
 
+/** How a sheet goes on paper. Margins are in inches. */
+export interface PageSetup {
+  landscape: boolean
+  paper: string
+  margins: { top: number; bottom: number; left: number; right: number; header: number; footer: number }
+  /** Percent. */
+  scale: number
+  /** Pages that the sheet is made to fit on; null for as many as it needs. */
+  fitWide: number | null
+  fitTall: number | null
+  gridlines: boolean
+  headings: boolean
+}
+
 const painting: { painter: ForeignRecord | null } = { painter: null }
 const auditing: { arrows: readonly TraceArrow[]; invalidCircles: readonly CellPos[]; showNotes: boolean } = {
   arrows: [],
@@ -30,21 +44,66 @@ const auditing: { arrows: readonly TraceArrow[]; invalidCircles: readonly CellPo
   showNotes: false,
 }
 
+const PAGE: PageSetup = {
+  landscape: false,
+  paper: 'Letter',
+  margins: { top: 0.75, bottom: 0.75, left: 0.7, right: 0.7, header: 0.3, footer: 0.3 },
+  scale: 100,
+  fitWide: null,
+  fitTall: null,
+  gridlines: false,
+  headings: false,
+}
+
 export const editing = {
   // formats
   ...painting,
+  formatPainter(): void {},
   /** Applies the pending format painter to the selection. */
   applyPainter(): void {},
+  applyCellStyle(style: Style, name: string): void {},
+  /** The workbook's own cell styles, in the order in which they were added. */
+  customStyles(): [name: string, style: Style][] {
+    return []
+  },
+  mergeStyles(): void {},
+  /** Puts a rule for the selection before the others. */
+  cfAdd(rule: Partial<ConditionalFormat>): void {},
+  cfClear(where: 'selection' | 'sheet'): void {},
 
   // formulas
   calcNow(): void {},
   calcSheet(): void {},
   toggleShowFormulas(): void {},
+  setCalcMode(mode: 'auto' | 'semi' | 'manual'): void {},
+  /** Adds arrows from or to the active cell; without a kind all arrows go. */
+  traceArrows(kind?: 'prec' | 'dep'): void {},
+  errorCheck(): void {},
+  circleInvalid(on: boolean): void {},
+  /** Inserts a function into the open edit, or asks for its arguments. */
+  insertFunctionByName(name: string): void {},
+  insertText(text: string): void {},
   /** Addresses are shown in R1C1 style. */
   r1c1(): boolean {
     return false
   },
   ...auditing,
+
+  // notes
+  stepNote(direction: 1 | -1): void {},
+  toggleShowNotes(): void {},
+
+  // finding and filling
+  justifyFill(): void {},
+  zoomToSelection(): void {},
+
+  // pages
+  pageSetup(sheet?: Sheet): PageSetup {
+    return PAGE
+  },
+  setPageSetup(change: Partial<PageSetup>): void {},
+  setPrintArea(set: boolean): void {},
+  pageBreak(change: 'insert' | 'remove' | 'reset'): void {},
 
   // tables
   tableHere(): Table | null {
@@ -54,6 +113,16 @@ export const editing = {
     return null
   },
   toggleTableProp(property: 'bandRows' | 'bandCols' | 'firstCol' | 'lastCol' | 'showFilter'): void {},
+  toggleHeaderRow(): void {},
+  /** Names the table at the active cell; false when the name is refused. */
+  renameTableUI(name: string): boolean {
+    return false
+  },
+  /** Offers the table styles under an element. */
+  formatAsTableMenu(anchor: HTMLElement | null): void {},
+  tableStyleGallery(onPick: (style: string | null) => void, current?: string | null): HTMLElement {
+    return document.createElement('div')
+  },
   resizeTableUI(): void {},
   async convertTableToRange(): Promise<void> {},
   toggleTotalRow(): void {},

@@ -5,19 +5,29 @@
 import type { App } from '../../app.ts'
 import { extendForNow } from '../../compose.ts'
 import { Dialogs } from '../../widgets/dialogs.ts'
+import { analysis } from './analysis.ts'
 import { data } from './data.ts'
 import { dialogs } from './dialogs.ts'
 import { drawing } from './drawing.ts'
 import { editing } from './editing.ts'
+import { macros } from './macros.ts'
+import { pivots } from './pivots.ts'
+import { queries } from './queries.ts'
+import { review } from './review.ts'
 import { tools } from './tools.ts'
 
 type Editing = typeof editing
 type Drawing = typeof drawing
 type Data = typeof data
+type Pivots = typeof pivots
+type Queries = typeof queries
+type Analysis = typeof analysis
+type Review = typeof review
+type Macros = typeof macros
 type Tools = typeof tools
 type MoreDialogs = typeof dialogs
 declare module '../../app.ts' {
-  interface App extends Editing, Drawing, Data, Tools {}
+  interface App extends Editing, Drawing, Data, Pivots, Queries, Analysis, Review, Macros, Tools {}
 }
 declare module '../../widgets/dialogs.ts' {
   interface Dialogs extends MoreDialogs {}
@@ -25,8 +35,11 @@ declare module '../../widgets/dialogs.ts' {
 
 /** Gives window and dialogs the defaults; features put their own operations in the place of these. */
 export function installSeams(app: typeof App): void {
-  for (const defaults of [editing, drawing, data, tools]) extendForNow(app, defaults)
+  for (const defaults of [editing, drawing, data, pivots, queries, analysis, review, macros, tools]) {
+    extendForNow(app, defaults)
+  }
   extendForNow(Dialogs, dialogs)
 }
 
-export type { TableEditPlan, TraceArrow } from './editing.ts'
+export type { Pen } from './drawing.ts'
+export type { PageSetup, TableEditPlan, TraceArrow } from './editing.ts'
