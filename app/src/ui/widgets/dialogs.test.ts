@@ -70,6 +70,37 @@ test('nothing is typed into the cells behind a dialog, though closing one on top
   assert.deepEqual(await page.evaluate(() => [document.activeElement?.id, app.editor.active]), ['grid', false])
 })
 
+test('Enter and Escape belong to a cell that is edited beside a dialog', async () => {
+  const page = await openPage()
+  await page.evaluate(() => {
+    app.dialogs.modal('Find', document.createElement('div'), [{ label: 'OK', primary: true }], { nomask: true })
+  })
+  await page.clock.runFor(50)
+  for (const keys of [
+    ['7', 'Enter'],
+    ['8', 'Escape'],
+  ]) {
+    await page.locator('#grid').dblclick({ position: { x: 60, y: 30 } })
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), 7)
+  assert.equal(await page.locator('.dialog').count(), 1)
+})
+
+test('Alt shows letters that lead to fields and buttons, and Tab stays in the dialog', async () => {
+  const page = await openPage()
+  await ask(page, () => app.dialogs.choice('Which?', ['Save', "Don't Save", 'Skip']))
+  const letters = await page.evaluate(() => {
+    dispatchEvent(new KeyboardEvent('keydown', { key: 'Alt', altKey: true }))
+    return [...CSS.highlights.get('access-key')!].map(range => (range instanceof Range ? range.toString() : ''))
+  })
+  assert.deepEqual(letters, ['S', 'D', 'k'])
+  for (const key of ['Tab', 'Tab', 'Tab', 'Tab', 'Tab']) await page.keyboard.press(key)
+  assert.equal(await page.evaluate(() => document.activeElement?.textContent), "Don't Save")
+  await page.keyboard.press('Alt+k')
+  assert.equal(await answered(page), 'Skip')
+})
+
 test('a button that is pressed again while it waits runs once', async () => {
   const page = await openPage()
   const runs = await page.evaluate(async () => {

@@ -1,8 +1,14 @@
 // Questions and messages. Every dialog of the program is opened here; none of them blocks: the caller
 // goes on when the promise resolves. Features add their own dialogs to the class with `extend`.
-import { addr } from '../../engine/core/index.ts'
+import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
-import { $$, type Attributes, byId, closeMenus, el } from './index.ts'
+import { AccessKeys } from './access-keys.ts'
+import { inp, labelOf } from './fields.ts'
+import { $$, byId, closeMenus, el, menuOpen } from './index.ts'
+import { absoluteText } from './reference-field.ts'
+
+export * from './fields.ts'
+export { type ReferenceOptions, refPicker } from './reference-field.ts'
 
 export interface DialogButton<T = unknown> {
   label: string
@@ -34,9 +40,34 @@ export interface ModalHandle<T = unknown> {
   body: HTMLElement
 }
 
+export interface FormOptions {
+  /** Labels of the buttons. */
+  ok?: string
+  cancel?: string
+  /** Pixels; as wide as its content otherwise. */
+  width?: number
+  /** Runs at OK, before the form closes. */
+  check?: () => unknown
+}
+
+/** Takes the cells that the mouse points at in place of the selection. */
+export interface CellTarget {
+  /** A cell is pressed; with Shift the rectangle goes on from the one pressed before. */
+  pointStart(r: number, c: number, extending: boolean): void
+  pointExtend(r: number, c: number): void
+  pointEnd(): void
+}
+/** Takes them for a dialog, whose cells the grid frames. */
+export interface CellPicker extends CellTarget {
+  readonly range: SheetRect | null
+}
+
 interface OpenDialog {
+  mask: HTMLElement
+  box: HTMLElement
   footer: HTMLElement
   modeless: boolean
+  keys: AccessKeys
   close(result: null): void
 }
 
@@ -59,9 +90,13 @@ function makeMovable(box: HTMLElement, bar: HTMLElement): void {
 }
 
 const FIELDS = 'input:is([type=text], [type=number], [type=password], :not([type])), select, textarea'
+const FOCUSABLE = 'input, select, textarea, button, a[href], [tabindex]'
+
+const canFocus = (element: HTMLElement): boolean =>
+  element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility({ visibilityProperty: true })
 
 function focusFirst(body: HTMLElement, footer: HTMLElement): void {
-  const field = $$('[autofocus]', body)[0] ?? $$(FIELDS, body)[0] ?? $$('.primary', footer)[0]
+  const field = $$('[autofocus]', body)[0] ?? $$(FIELDS, body).find(canFocus) ?? $$('.primary', footer)[0]
   field?.focus()
   if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select()
 }
@@ -95,14 +130,30 @@ const footerOf = <T>(buttons: readonly DialogButton<T>[], press: (button: Dialog
     ),
   )
 
+/** Tab goes round in the dialog, and comes back into it from wherever the focus went. */
+function keepTabInside(event: KeyboardEvent, box: HTMLElement): void {
+  const stops = $$(FOCUSABLE, box).filter(canFocus)
+  const at = document.activeElement
+  const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
+  if (at && at !== from && box.contains(at)) return
+  event.preventDefault()
+  to?.focus()
+}
+
 /** Escape closes the dialog on top, Enter presses its default button, and nothing behind it hears a key. */
-function takeKey(event: KeyboardEvent, { footer, close }: OpenDialog): void {
+function takeKey(event: KeyboardEvent, { box, footer, modeless, keys, close }: OpenDialog): void {
+  // A palette or a list that the dialog opened is on top of it.
+  if (menuOpen() && event.key !== 'Escape') return
   event.stopImmediatePropagation()
+  // Keys that an input method is using belong to it: its Enter accepts a word.
+  if (event.isComposing || event.keyCode === 229 || keys.take(event)) return
   if (event.key === 'Escape') {
     event.preventDefault()
-    close(null)
+    if (menuOpen()) closeMenus()
+    else close(null)
     return
   }
+  if (event.key === 'Tab' && !modeless) keepTabInside(event, box)
   const at = document.activeElement
   const typing = at instanceof HTMLTextAreaElement || at instanceof HTMLButtonElement
   const primary = $$('.primary', footer)[0]
@@ -117,6 +168,8 @@ export class Dialogs {
   readonly app: App
   /** Open dialogs, the latest last. */
   private readonly stack: OpenDialog[] = []
+  /** Takes the cells that are pointed at while a dialog is folded away. */
+  picker: CellPicker | null = null
 
   constructor(app: App) {
     this.app = app
@@ -150,6 +203,7 @@ export class Dialogs {
       if (at < 0) return
       this.stack.splice(at, 1)
       mask.remove()
+      open.keys.hide()
       removeEventListener('keydown', onKey, true)
       options.onClose?.(result)
       settle(result)
@@ -166,9 +220,10 @@ export class Dialogs {
     const width = options.width === undefined ? null : { width: `${options.width}px` }
     const box = el('div', { class: 'dialog', role: 'dialog', 'aria-label': title, style: width }, bar, body, footer)
     const mask = el('div', { class: options.nomask ? 'dialogMask modeless' : 'dialogMask' }, box)
-    const open: OpenDialog = { footer, modeless: options.nomask === true, close }
+    const modeless = options.nomask === true
+    const open: OpenDialog = { mask, box, footer, modeless, keys: new AccessKeys(box), close }
     const onKey = (event: KeyboardEvent): void => {
-      if (this.stack.at(-1) === open) takeKey(event, open)
+      if (this.stack.at(-1) === open && !this.isEditing(event)) takeKey(event, open)
     }
     makeMovable(box, bar)
     addEventListener('keydown', onKey, true)
@@ -176,6 +231,24 @@ export class Dialogs {
     byId('dialogs').append(mask)
     setTimeout(() => focusFirst(body, footer), 20)
     return { close, promise, dlg: box, body }
+  }
+
+  /** Whether a key is pressed in the text of a cell, which can be edited beside a modeless dialog. */
+  private isEditing({ target }: KeyboardEvent): boolean {
+    const { editor } = this.app
+    return editor.active && (target === editor.ta || target === editor.fx)
+  }
+
+  /** Hides the open dialogs while the user points at cells; what is returned shows them again. */
+  fold(picker: CellPicker): () => void {
+    const hidden = this.stack.map(({ mask }) => mask).filter(mask => !mask.hidden)
+    for (const mask of hidden) mask.hidden = true
+    const before = this.picker
+    this.picker = picker
+    return () => {
+      for (const mask of hidden) mask.hidden = false
+      this.picker = before
+    }
   }
 
   /** Shows a message; resolves when it closes, with null when no button was pressed. */
@@ -187,18 +260,18 @@ export class Dialogs {
     console.error(failure)
     void this.alert((failure instanceof Error && failure.message) || String(failure))
   }
-  /** Shows a form that the caller built and reads afterwards; true only for its OK button. */
-  async form(
-    title: string,
-    body: HTMLElement,
-    options: { ok?: string; cancel?: string; width?: number } = {},
-  ): Promise<boolean> {
-    const { ok = 'OK', cancel = 'Cancel', width } = options
+  /**
+   * Shows a form that the caller built and reads afterwards; true only for its OK button. A check that returns
+   * false, as `complain` does, keeps the form open.
+   */
+  async form(title: string, body: HTMLElement, options: FormOptions = {}): Promise<boolean> {
+    const { ok = 'OK', cancel = 'Cancel', width, check } = options
+    const run = async (): Promise<boolean | undefined> => ((await check?.()) === false ? false : undefined)
     const buttons = [
-      { label: ok, primary: true, value: true },
+      { label: ok, primary: true, value: true, run },
       { label: cancel, value: false },
     ]
-    return (await this.modal(title, body, buttons, { width }).promise) === true
+    return (await this.modal<boolean>(title, body, buttons, { width }).promise) === true
   }
   /** Asks; true only for the OK button. */
   confirm(text: string, title = TITLE, ok = 'OK'): Promise<boolean> {
@@ -219,13 +292,13 @@ export class Dialogs {
   ): Promise<string | null> {
     const field = options.multiline ? el('textarea', { rows: 6, class: 'promptText' }) : inp(value)
     field.value = value
-    return this.ask(title, [label && el('label', null, label), field], field, options.width ?? 380)
+    return this.ask(title, [label && labelOf(field, label), field], field, options.width ?? 380)
   }
   /** Asks for a password, with an optional note below it; null when cancelled. */
   password(title: string, label: string, options: { note?: string } = {}): Promise<string | null> {
     const field = inp('', { type: 'password', autocomplete: 'off' })
     const note = options.note && el('div', { class: 'muted' }, options.note)
-    return this.ask(title, [el('label', null, label), field, note], field, 320)
+    return this.ask(title, [labelOf(field, label), field, note], field, 320)
   }
   private async ask(
     title: string,
@@ -239,47 +312,6 @@ export class Dialogs {
 
   /** The current range as dialogs show it, such as $B$2:$D$9. */
   selText(): string {
-    const { r1, c1, r2, c2 } = this.app.range
-    const first = addr(r1, c1, true, true)
-    return r1 === r2 && c1 === c2 ? first : `${first}:${addr(r2, c2, true, true)}`
+    return absoluteText(this.app.range)
   }
-}
-
-// ---- fields of dialogs ----
-
-/** A drop-down list; each option is its value and label, or a text that serves as both. */
-export function sel(
-  options: readonly (string | number | readonly [string | number, string])[],
-  value?: string | number | null,
-  attributes: Attributes = {},
-): HTMLSelectElement {
-  const entries = options.map(option => (typeof option === 'object' ? option : ([option, String(option)] as const)))
-  const list = el(
-    'select',
-    attributes,
-    entries.map(([own, label]) => el('option', { value: String(own) }, label)),
-  )
-  if (value !== undefined && value !== null) list.value = String(value)
-  return list
-}
-
-/** A single-line text box. */
-export function inp(value?: string | number | null, attributes: Attributes = {}): HTMLInputElement {
-  const box = el('input', { type: 'text', ...attributes })
-  box.value = String(value ?? '')
-  return box
-}
-
-/** A check box inside its label. */
-export function chk(label: string, on?: boolean, attributes: Attributes = {}): [HTMLLabelElement, HTMLInputElement] {
-  const box = el('input', { type: 'checkbox', ...attributes })
-  box.checked = on === true
-  return [el('label', { class: 'check' }, box, label), box]
-}
-
-/** A radio button of a group inside its label. */
-export function radio(group: string, label: string, on: boolean, value: string): [HTMLLabelElement, HTMLInputElement] {
-  const button = el('input', { type: 'radio', name: group, value })
-  button.checked = on
-  return [el('label', { class: 'check' }, button, label), button]
 }

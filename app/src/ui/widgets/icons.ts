@@ -263,6 +263,10 @@ const DRAWINGS: ReadonlyMap<string, string> = new Map([
   ['info', '<circle cx="12" cy="12" r="9"/><path class="a" stroke-width="2" d="M12 11.25v5.25M12 7.5h.01"/>'],
   ['search', '<circle cx="10.5" cy="10.5" r="6.75"/><path d="M15.5 15.5L21 21"/>'],
   ['plus', '<path d="M12 4.5v15M4.5 12h15"/>'],
+  [
+    'selectCells',
+    `<path d="M10.5 19.5h-6a1.5 1.5 0 0 1-1.5-1.5V6a1.5 1.5 0 0 1 1.5-1.5h15A1.5 1.5 0 0 1 21 6v4.5M3 10.5h9M10.5 4.5v6"/><path class="f a" d="M13 12.5l9 3.4-3.9 1.5-1.6 3.9z"/>`,
+  ],
   ['close', '<path d="M5.5 5.5l13 13M18.5 5.5l-13 13"/>'],
   ['check', '<path d="M4.5 12.5l5 5 10-11"/>'],
   ['chevDown', '<path d="M5 9l7 7 7-7"/>'],

@@ -1,5 +1,6 @@
 // A mouse drag in progress: what was pressed, and what letting go would do.
 import type { Rect } from '../../../engine/types.ts'
+import type { CellTarget } from '../../widgets/dialogs.ts'
 import type { Pane } from './layout.ts'
 
 /** A point of the canvas in pixels of the page. */
@@ -71,9 +72,10 @@ export interface SplitBarDrag extends Started {
 export interface SelectDrag extends Started {
   type: 'cells' | 'cols' | 'rows'
 }
-/** Points at the cells of a formula being edited, or at whole rows or columns of them. */
+/** Points at cells for a formula being edited or for a dialog, or at whole rows or columns of them. */
 export interface PointDrag extends Started {
   type: 'point'
+  target: CellTarget
   whole?: 'row' | 'col'
 }
 /** Belongs to the drawing objects. */

@@ -2,7 +2,7 @@
 // the release one command makes the change, so that it is one step to undo.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { Rect } from '../../../engine/types.ts'
-import type { Editor } from '../editor/index.ts'
+import type { CellTarget } from '../../widgets/dialogs.ts'
 import type { ChartDrag, FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.ts'
 import type { Grid } from './grid.ts'
 import { pullHandle } from './handles.ts'
@@ -39,8 +39,8 @@ export function moveTarget({ src, r0, c0 }: Pick<MoveDrag, 'src' | 'r0' | 'c0'>,
 }
 
 /** Extends the reference being pointed at to a cell, or to its whole column or row. */
-export function pointTo(editor: Editor, whole: 'row' | 'col' | undefined, r: number, c: number): void {
-  editor.pointExtend(whole === 'col' ? MAX_ROWS - 1 : r, whole === 'row' ? MAX_COLS - 1 : c)
+export function pointTo(target: CellTarget, whole: 'row' | 'col' | undefined, r: number, c: number): void {
+  target.pointExtend(whole === 'col' ? MAX_ROWS - 1 : r, whole === 'row' ? MAX_COLS - 1 : c)
 }
 
 function moveSplit(grid: Grid, { axis }: SplitBarDrag, { x, y }: Point): void {
@@ -78,7 +78,7 @@ function dragOverCells(grid: Grid, drag: GridDrag, r: number, c: number): void {
       app.extendRows(r)
       break
     case 'point':
-      pointTo(app.editor, drag.whole, r, c)
+      pointTo(drag.target, drag.whole, r, c)
       break
     case 'fill':
       drag.target = fillTarget(drag.src, r, c)
@@ -199,7 +199,7 @@ const operations = {
         break
       }
       case 'point':
-        app.editor.pointEnd()
+        drag.target.pointEnd()
         break
       case 'cells':
       case 'cols':

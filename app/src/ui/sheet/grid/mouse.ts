@@ -2,6 +2,7 @@
 // context menus. The drags that a press starts go on in `drags.ts`.
 import { addr, KEY, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { ChartRecord } from '../../../engine/workbook/records.ts'
+import type { CellTarget } from '../../widgets/dialogs.ts'
 import { closeMenus, showMenu } from '../../widgets/index.ts'
 import type { GridDrag, Point } from './drag.ts'
 import { pointTo } from './drags.ts'
@@ -31,6 +32,15 @@ const AREA_CURSORS: { readonly [area in Hit['area']]?: string } = {
 }
 
 const isPointable = ({ area }: Hit): boolean => area === 'cell' || area === 'colHeader' || area === 'rowHeader'
+
+/** Gives the pressed cell, column or row to who asks for a reference. */
+function pressCells(target: CellTarget, { area, r, c }: Hit, extending: boolean): GridDrag {
+  target.pointStart(Math.max(0, r), Math.max(0, c), extending)
+  if (area === 'cell') return { type: 'point', target }
+  const whole = area === 'colHeader' ? 'col' : 'row'
+  pointTo(target, whole, r, c)
+  return { type: 'point', target, whole }
+}
 
 const hovering: { hoveredZone: PageZone | null } = { hoveredZone: null }
 
@@ -172,6 +182,12 @@ const operations = {
     const p = this.pos(event)
     const hit = this.hit(p.x, p.y)
     if (event.button !== 0 || hit.area === 'ruler') return
+    const { picker } = app.dialogs
+    if (picker) {
+      event.preventDefault()
+      if (isPointable(hit)) this.drag = pressCells(picker, hit, event.shiftKey)
+      return
+    }
     if (hit.area === 'hf') {
       if (editor.commit()) app.editHeaderFooter(hit.zone, hit.zone.part)
       event.preventDefault()
@@ -194,7 +210,7 @@ const operations = {
     }
     if (isPointable(hit) && editor.canPoint()) {
       event.preventDefault()
-      this.drag = this.pressReference(hit, event.shiftKey)
+      this.drag = pressCells(editor, hit, event.shiftKey)
       return
     }
     if (!editor.commit()) {
@@ -210,19 +226,6 @@ const operations = {
     if (app.objMouseDown(p, event) || this.pressChart(p)) return
     if (app.selChart) app.selectChart(null)
     this.drag = this.pressSheet(hit, p, event)
-  },
-
-  /** Writes the pressed cell, column or row into the formula being edited. */
-  pressReference(this: Grid, { area, r, c }: Hit, extending: boolean): GridDrag {
-    const { editor } = this.app
-    if (area === 'cell') {
-      editor.pointStart(r, c, extending)
-      return { type: 'point' }
-    }
-    const whole = area === 'colHeader' ? 'col' : 'row'
-    if (!extending || !editor.point) editor.pointStart(Math.max(0, r), Math.max(0, c), false)
-    pointTo(editor, whole, r, c)
-    return { type: 'point', whole }
   },
 
   /** Selects the chart under a press and starts to drag it. */

@@ -2,7 +2,7 @@
 // the border around copied cells, and the references of a formula that is being edited.
 
 import { contains, sameRect, shownCell } from '../../../engine/edit/rects.ts'
-import type { Rect } from '../../../engine/types.ts'
+import type { Rect, SheetRect } from '../../../engine/types.ts'
 import { drawArrows, drawCircles, drawNotes } from './auditing.ts'
 import { REF_COLORS } from './colors.ts'
 import type { Box } from './drag.ts'
@@ -42,8 +42,13 @@ function drawReferences(grid: Grid, pane: Pane): void {
     painter.frame(x, y, w - 1, h - 1, 2, color)
     for (const cx of [x, x + w]) for (const cy of [y, y + h]) painter.fill(cx - 3, cy - 3, 5, 5, color)
   }
-  const pointed = pointRange?.sheet.uid === sheet.uid ? boxIn(grid, pane, pointRange) : null
-  if (pointed) painter.frame(pointed.x, pointed.y, pointed.w - 1, pointed.h - 1, 2, POINTED, [4, 3])
+  drawPointed(grid, pane, pointRange)
+}
+
+/** The cells that are being pointed at for a formula or a dialog. */
+function drawPointed(grid: Grid, pane: Pane, range: SheetRect | null): void {
+  const box = range?.sheet.uid === grid.sheet.uid ? boxIn(grid, pane, range) : null
+  if (box) grid.painter.frame(box.x, box.y, box.w - 1, box.h - 1, 2, POINTED, [4, 3])
 }
 
 /** Fills a box but for a part of it. */
@@ -106,6 +111,7 @@ function drawFillTarget(grid: Grid, pane: Pane): void {
 function drawOverCells(grid: Grid, pane: Pane): void {
   drawCopied(grid, pane)
   if (grid.app.editor.active) drawReferences(grid, pane)
+  drawPointed(grid, pane, grid.app.dialogs.picker?.range ?? null)
   drawRanges(grid, pane)
   drawFillTarget(grid, pane)
   drawCircles(grid, pane)

@@ -1,0 +1,259 @@
+// The fields that dialogs are made of, and how they stand: labels beside them in one column, complaints below
+// the field that causes them. Keys never reach handlers on a dialog's elements, so whatever can be chosen by
+// keyboard is one of the browser's own controls underneath.
+import { $, type Attributes, type Child, el, paletteNode, showMenu } from './index.ts'
+
+// ---- single fields ----
+
+/** A drop-down list; each option is its value and label, or a text that serves as both. */
+export function sel(
+  options: readonly (string | number | readonly [string | number, string])[],
+  value?: string | number | null,
+  attributes: Attributes = {},
+): HTMLSelectElement {
+  const entries = options.map(option => (typeof option === 'object' ? option : ([option, String(option)] as const)))
+  const list = el(
+    'select',
+    attributes,
+    entries.map(([own, label]) => el('option', { value: String(own) }, label)),
+  )
+  if (value !== undefined && value !== null) list.value = String(value)
+  return list
+}
+
+/** A list of which some rows always show. */
+export const listBox = (
+  options: Parameters<typeof sel>[0],
+  value?: string | number | null,
+  rows = 6,
+  attributes: Attributes = {},
+): HTMLSelectElement => sel(options, value, { class: 'list', size: rows, ...attributes })
+
+/** A single-line text box. */
+export function inp(value?: string | number | null, attributes: Attributes = {}): HTMLInputElement {
+  const box = el('input', { type: 'text', autocomplete: 'off', spellcheck: 'false', ...attributes })
+  box.value = String(value ?? '')
+  return box
+}
+
+/** A box for a number with buttons for single steps; its value is a text still, and may be beyond the steps' ends. */
+export const num = (value?: string | number | null, attributes: Attributes = {}): HTMLInputElement =>
+  inp(value, { type: 'number', step: 'any', ...attributes })
+
+/** A check box inside its label. */
+export function chk(label: string, on?: boolean, attributes: Attributes = {}): [HTMLLabelElement, HTMLInputElement] {
+  const box = el('input', { type: 'checkbox', ...attributes })
+  box.checked = on === true
+  return [el('label', { class: 'check' }, box, label), box]
+}
+
+/** A radio button of a group inside its label. */
+export function radio(group: string, label: string, on: boolean, value: string): [HTMLLabelElement, HTMLInputElement] {
+  const button = el('input', { type: 'radio', name: group, value })
+  button.checked = on
+  return [el('label', { class: 'check' }, button, label), button]
+}
+
+let groups = 0
+
+export interface Choices<V extends string> {
+  element: HTMLElement
+  /** The chosen value; the first one until something is chosen. */
+  readonly value: V
+}
+
+/** One choice out of a few that all show, each a value and its label. */
+export function radios<V extends string>(options: readonly (readonly [V, string])[], value: V): Choices<V> {
+  const group = `choice${++groups}`
+  const buttons = options.map(([own, label]) => radio(group, label, own === value, own))
+  const labels = buttons.map(([label]) => label)
+  return {
+    element: el('div', { class: 'stack', role: 'radiogroup' }, labels),
+    get value() {
+      return (options[buttons.findIndex(([, button]) => button.checked)] ?? options[0]!)[0]
+    },
+  }
+}
+
+export interface RowList<V> {
+  element: HTMLElement
+  value: V | undefined
+  /** Shows other rows; a value that is still among them stays chosen. */
+  show(rows: readonly (readonly [V, Child])[]): void
+}
+
+/** A list whose rows may show anything: samples, pictures, several columns. Arrow keys go through it. */
+export function rowList<V>(
+  rows: readonly (readonly [V, Child])[],
+  value: V | undefined,
+  onPick: (value: V) => void,
+  attributes: Attributes = {},
+): RowList<V> {
+  const group = `rows${++groups}`
+  const { class: kind, ...others } = attributes
+  const element = el('div', { role: 'radiogroup', ...others, class: kind ? `rowList ${kind}` : 'rowList' })
+  const list: RowList<V> = {
+    element,
+    value,
+    show(now) {
+      element.replaceChildren(
+        ...now.map(([own, content]) => {
+          const button = el('input', { type: 'radio', name: group })
+          button.checked = own === list.value
+          button.addEventListener('change', () => {
+            list.value = own
+            onPick(own)
+          })
+          return el('label', { class: 'row' }, button, content)
+        }),
+      )
+      if (!now.some(([own]) => own === list.value)) list.value = undefined
+    },
+  }
+  list.show(rows)
+  return list
+}
+
+/** A button inside a dialog's body. */
+export const button = (label: Child, onClick: () => void, attributes: Attributes = {}): HTMLButtonElement =>
+  el('button', { type: 'button', ...attributes, onClick }, label)
+
+export interface ColorField {
+  element: HTMLButtonElement
+  /** Null for the automatic colour, or for none. */
+  value: string | null
+}
+
+/** A button that shows a colour and opens the palette. Its first entry picks no colour; null leaves it out. */
+export function colorField(
+  value: string | null | undefined,
+  first: string | null = 'Automatic',
+  onPick: (color: string | null) => void = () => {},
+): ColorField {
+  const sample = el('span', { class: 'sample' })
+  const name = el('span')
+  const open = (): void => {
+    const { left, bottom } = element.getBoundingClientRect()
+    const pick = (color: string | null): void => {
+      show(color)
+      element.focus()
+      onPick(color)
+    }
+    showMenu(paletteNode(pick, { noneLabel: first }), left, bottom + 2)
+  }
+  const element = button([sample, name], open, { class: 'colorField', 'aria-haspopup': 'menu' })
+  let color: string | null = null
+  const show = (now: string | null): void => {
+    color = now
+    sample.style.background = now ?? ''
+    sample.classList.toggle('none', now === null)
+    name.textContent = now === null ? first : now.toUpperCase()
+  }
+  show(value ?? null)
+  return {
+    element,
+    get value() {
+      return color
+    },
+    set value(now) {
+      show(now)
+    },
+  }
+}
+
+// ---- where fields stand ----
+
+const CONTROLS = 'input, select, textarea, button'
+let labelled = 0
+
+/** The label of a field, or of the first one in an element. */
+export function labelOf(control: HTMLElement, text: string): HTMLLabelElement {
+  const target = control.matches(CONTROLS) ? control : $(CONTROLS, control)
+  if (target) target.id ||= `field${++labelled}`
+  return el('label', { for: target?.id }, text)
+}
+
+/** A field with its label beside it, and what stands after it, such as a unit. For use in `fields`. */
+export const field = (label: string, control: HTMLElement, ...after: Child[]): HTMLElement =>
+  el('div', { class: 'field' }, labelOf(control, label), el('div', { class: 'control' }, control, after))
+
+/** Fields below each other, all labels and all boxes in a line; what is no `field` takes the whole width. */
+export const fields = (...children: Child[]): HTMLElement => el('div', { class: 'fields' }, children)
+
+/** Things below each other that belong together, under a caption. */
+export const group = (caption: string, ...children: Child[]): HTMLElement =>
+  el('fieldset', { class: 'stack' }, el('legend', null, caption), children)
+
+/** Things below each other. */
+export const stack = (...children: Child[]): HTMLElement => el('div', { class: 'stack' }, children)
+
+/** Things side by side, which share the width; buttons and check boxes keep their own. */
+export const side = (...children: Child[]): HTMLElement => el('div', { class: 'side' }, children)
+
+/** A list or the like with the buttons that work on it in one column beside it. */
+export const withButtons = (main: HTMLElement, ...buttons: HTMLElement[]): HTMLElement =>
+  el('div', { class: 'withButtons' }, main, el('div', { class: 'buttonColumn' }, buttons))
+
+/** A muted remark. */
+export const remark = (text: string): HTMLElement => el('div', { class: 'muted remark' }, text)
+
+// ---- complaints ----
+
+const unmark = (control: HTMLElement, text: HTMLElement): void => {
+  control.removeAttribute('aria-invalid')
+  text.remove()
+}
+
+/**
+ * Says below a field what is wrong with it and puts the caret there; the text goes with the next change. Returns
+ * false, so that a check or a button can return it to keep its dialog open.
+ */
+export function complain(control: HTMLElement, text: string): false {
+  const place = control.closest('.control') ?? control.parentElement
+  $('.complaint', place ?? control)?.remove()
+  const message = el('div', { class: 'complaint', role: 'alert' }, text)
+  place?.append(message)
+  control.ariaInvalid = 'true'
+  control.dispatchEvent(new CustomEvent('complaint', { bubbles: true }))
+  control.focus()
+  if (control instanceof HTMLInputElement) control.select()
+  const clear = (): void => unmark(control, message)
+  for (const change of ['input', 'change']) control.addEventListener(change, clear, { once: true })
+  return false
+}
+
+// ---- panes ----
+
+/**
+ * Panes of which one shows, under a row with their names; the dialog is as large as the largest of them needs.
+ * A field that is complained about brings its pane to the front.
+ */
+export function tabs(
+  panes: readonly (readonly [name: string, pane: HTMLElement])[],
+  first = panes[0]?.[0],
+  onShow: (name: string) => void = () => {},
+): HTMLElement {
+  const group = `tabs${++groups}`
+  const names = panes.map(([name, pane]) => {
+    const [label, button] = radio(group, name, name === first, name)
+    label.className = 'tabName'
+    label.dataset.name = name
+    const show = (): void => {
+      for (const [own, other] of panes) other.classList.toggle('behind', own !== name)
+      onShow(name)
+    }
+    button.addEventListener('change', show)
+    pane.addEventListener('complaint', () => {
+      if (!button.checked) button.click()
+    })
+    pane.classList.add('pane')
+    pane.classList.toggle('behind', name !== first)
+    return label
+  })
+  const stacked = el(
+    'div',
+    { class: 'panes' },
+    panes.map(([, pane]) => pane),
+  )
+  return el('div', { class: 'tabs' }, el('div', { class: 'tabNames', role: 'radiogroup' }, names), stacked)
+}

@@ -1,0 +1,147 @@
+// A text box for a reference, with a button that folds the dialog away so that the cells can be pointed at on
+// the sheet. The folded dialog is a small one of its own, which holds only the text and stays beside the cells.
+import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../engine/core/index.ts'
+import type { Rect } from '../../engine/types.ts'
+import type { CellPos } from '../../engine/workbook/selection.ts'
+import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { App } from '../app.ts'
+import type { CellTarget } from './dialogs.ts'
+import { button, inp } from './fields.ts'
+import { icon } from './icons.ts'
+import { el } from './index.ts'
+
+/** What `$B$2:$D$9` is for a rectangle; whole columns and rows are named without their ends. */
+export function absoluteText({ r1, c1, r2, c2 }: Rect): string {
+  if (r1 === 0 && r2 === MAX_ROWS - 1) return `$${colToName(c1)}:$${colToName(c2)}`
+  if (c1 === 0 && c2 === MAX_COLS - 1) return `$${r1 + 1}:$${r2 + 1}`
+  const first = addr(r1, c1, true, true)
+  return r1 === r2 && c1 === c2 ? first : `${first}:${addr(r2, c2, true, true)}`
+}
+
+export interface ReferenceOptions {
+  /** The field holds a formula: what is pointed at begins with "=", or goes into the formula at the caret. */
+  formula?: boolean
+  /** Names the sheet always, and not only of cells on another one. */
+  withSheet?: boolean
+  /** Only a single cell can be meant. */
+  single?: boolean
+}
+
+/** After these signs a formula goes on with a reference. */
+const EXPECTS_MORE = /[=(,;:{+\-*/^&<>\s]$/
+
+/** Cells that are pointed at while a dialog asks for a reference, and the text that they make of it. */
+class Pointing implements CellTarget {
+  private readonly app: App
+  private readonly box: HTMLInputElement
+  private readonly options: ReferenceOptions
+  private readonly home: Sheet
+  private anchor: CellPos | null = null
+  private before = ''
+  private after = ''
+  range: (Rect & { sheet: Sheet }) | null = null
+
+  constructor(app: App, box: HTMLInputElement, options: ReferenceOptions) {
+    this.app = app
+    this.box = box
+    this.options = options
+    this.home = app.sheet
+  }
+
+  /** What stands around the next reference: the formula that it becomes a part of, or nothing. */
+  private readonly place = (): void => {
+    const { value, selectionStart, selectionEnd } = this.box
+    const before = value.slice(0, selectionStart ?? 0)
+    const goesOn = this.options.formula === true && before.startsWith('=') && EXPECTS_MORE.test(before)
+    this.before = goesOn ? before : this.options.formula ? '=' : ''
+    this.after = goesOn ? value.slice(selectionEnd ?? 0) : ''
+  }
+
+  pointStart(r: number, c: number, extending: boolean): void {
+    if (extending && this.anchor) {
+      this.pointExtend(r, c)
+      return
+    }
+    if (!this.range) this.place()
+    this.anchor = { r, c }
+    this.pointExtend(r, c)
+  }
+  pointExtend(r: number, c: number): void {
+    const { app, anchor, home, box, options } = this
+    if (!anchor) return
+    const from = options.single ? { r, c } : anchor
+    const cells = app.expandMerges(app.normRange({ r1: from.r, c1: from.c, r2: r, c2: c }))
+    const isOne = options.single || (r === from.r && c === from.c)
+    const rect = isOne ? { r1: cells.r1, c1: cells.c1, r2: cells.r1, c2: cells.c1 } : cells
+    this.range = { sheet: app.sheet, ...rect }
+    const sheet = options.withSheet || app.sheet.uid !== home.uid ? `${quoteSheet(app.sheet.name)}!` : ''
+    const text = `${this.before}${sheet}${absoluteText(rect)}`
+    box.value = text + this.after
+    box.setSelectionRange(text.length, text.length)
+    app.grid.invalidate()
+  }
+  pointEnd(): void {
+    this.box.focus()
+  }
+  /** A typed text takes the place of what was pointed at. */
+  typed(): void {
+    this.range = null
+    this.anchor = null
+    this.app.grid.invalidate()
+  }
+}
+
+/** What else the mouse can start on the sheet waits until the cells are found. */
+const OTHER_EVENTS = ['dblclick', 'contextmenu', 'dragstart']
+const ignore = (event: Event): void => {
+  if (event.target instanceof Element && event.target.closest('.dialog')) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+/** Folds the open dialogs away and has the user point at cells; null when given up. */
+async function pointAtCells(app: App, title: string, start: string, options: ReferenceOptions): Promise<string | null> {
+  const { dialogs, sheet } = app
+  const box = inp(start, { 'aria-label': title })
+  const pointing = new Pointing(app, box, options)
+  box.addEventListener('input', () => pointing.typed())
+  const unfold = dialogs.fold(pointing)
+  for (const name of OTHER_EVENTS) addEventListener(name, ignore, true)
+  const buttons = [{ label: 'OK', primary: true, value: true }]
+  const { promise, dlg } = dialogs.modal(title, el('div', { class: 'folded' }, box), buttons, { nomask: true })
+  dlg.parentElement?.classList.add('pointing')
+  const isDone = (await promise) === true
+  for (const name of OTHER_EVENTS) removeEventListener(name, ignore, true)
+  unfold()
+  const home = app.wb.sheetByUid(sheet.uid)
+  if (home && home !== app.sheet) app.activateSheet(home)
+  app.grid.invalidate()
+  return isDone ? box.value : null
+}
+
+/**
+ * A text box for a reference and its button, as one element, and the box. The title of the folded dialog is the
+ * field's label unless another is given.
+ */
+export function refPicker(
+  app: App,
+  value = '',
+  options: ReferenceOptions & { title?: string } = {},
+): [HTMLElement, HTMLInputElement] {
+  const box = inp(value)
+  const pick = async (): Promise<void> => {
+    const label = box.labels?.[0]?.textContent?.replace(/:$/, '')
+    const text = await pointAtCells(app, options.title ?? (label || 'Select Cells'), box.value, options)
+    if (text !== null && text !== box.value) {
+      box.value = text
+      for (const change of ['input', 'change']) box.dispatchEvent(new Event(change, { bubbles: true }))
+    }
+    box.focus()
+  }
+  const fold = button('', () => void pick(), {
+    class: 'tool',
+    title: 'Select the cells on the sheet',
+    html: icon('selectCells'),
+  })
+  return [el('div', { class: 'refPicker' }, box, fold), box]
+}
