@@ -2,6 +2,7 @@
 import type { App } from '../app.ts'
 import { installSelected } from '../sheet/selection/selected.ts'
 import { installRunning } from '../window/act.ts'
+import { installCalculation } from './calculation.ts'
 import { installClearing } from './clear.ts'
 import { installClipboard } from './clipboard/index.ts'
 import { installCellLists } from './entry/cell-lists.ts'
@@ -17,6 +18,7 @@ import { installBorders } from './format/borders.ts'
 import { installFormatCommands } from './format/commands.ts'
 import { installFormatting } from './format/formats.ts'
 import { installMerging } from './format/merge.ts'
+import { installListTools } from './lists/data-tools.ts'
 import { installFilters } from './lists/filter/index.ts'
 import { installSorting } from './lists/sort/index.ts'
 import { installNotes } from './notes.ts'
@@ -54,6 +56,8 @@ export function installActions(app: typeof App): void {
   installAutoSum(app)
   installSorting(app)
   installFilters(app)
+  installListTools(app)
   installFinding(app)
+  installCalculation(app)
   installGoToSpecial(app)
 }

@@ -23,7 +23,7 @@ test('commands are found by how their names begin, by what they contain, then by
 
 test('menus leave out what is not there, and separators that separate nothing', () => {
   const app = headlessApp()
-  const missing = { label: 'Missing', does: call('calcNow') } as const
+  const missing = { label: 'Missing', does: call('groupSel', 1) } as const
   const menu = offered(app, [
     { sep: true },
     missing,

@@ -72,10 +72,6 @@ export const editing = {
   cfClear(where: 'selection' | 'sheet'): void {},
 
   // formulas
-  calcNow(): void {},
-  calcSheet(): void {},
-  toggleShowFormulas(): void {},
-  setCalcMode(mode: 'auto' | 'semi' | 'manual'): void {},
   /** Adds arrows from or to the active cell; without a kind all arrows go. */
   traceArrows(kind?: 'prec' | 'dep'): void {},
   errorCheck(): void {},

@@ -20,7 +20,7 @@ export interface SortTarget {
 }
 
 const NOTHING_THERE = 'Select a cell in the data you want to sort.'
-const MERGED = 'To do this, all the merged cells need to be the same size.'
+export const MERGED = 'To do this, all the merged cells need to be the same size.'
 
 /** Whether the first row of a rectangle looks like headers: texts over something else, or bold over plain. */
 export function detectHeader(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {

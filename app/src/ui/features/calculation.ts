@@ -1,0 +1,57 @@
+// Calculating on demand, the calculation mode, and formulas shown in place of their values. None of it is an
+// undo step: no input changes.
+import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { App } from '../app.ts'
+import { extend } from '../compose.ts'
+
+/** "semi" calculates like "auto"; only data tables wait. */
+export type CalcMode = 'auto' | 'semi' | 'manual'
+
+/** Has every formula of a sheet computed again when it is read next. */
+function markFormulas(sheet: Sheet): void {
+  sheet.dropAllCache()
+  for (const cell of sheet.cells.values()) if (cell.f) cell.dirty = true
+}
+function computeMarked(sheet: Sheet): void {
+  for (const cell of [...sheet.cells.values()]) if (cell.f && cell.dirty) sheet.getValue(cell.r, cell.c)
+}
+
+const operations = {
+  /** Computes every formula of the workbook, data tables first. */
+  calcNow(this: App): void {
+    const { wb } = this
+    this.refreshDataTables()
+    for (const sheet of wb.sheets) markFormulas(sheet)
+    wb.recalc(true)
+    for (const sheet of wb.sheets) computeMarked(sheet)
+    this.version++
+    this.refreshUI()
+  },
+  /** Computes every formula of the active sheet. */
+  calcSheet(this: App): void {
+    markFormulas(this.sheet)
+    computeMarked(this.sheet)
+    this.version++
+    this.refreshUI()
+  },
+  setCalcMode(this: App, mode: CalcMode): void {
+    this.wb.calcMode = mode === 'manual' ? 'manual' : 'auto'
+    this.wb.calcModeDetail = mode
+    if (mode !== 'manual') this.wb.recalc(true)
+    this.markDirty()
+    this.refreshUI()
+  },
+  /** Shows each formula's text in its cell, or its value again. */
+  toggleShowFormulas(this: App): void {
+    this.showFormulas = !this.showFormulas
+    this.refreshUI()
+  },
+}
+type Calculation = typeof operations
+declare module '../app.ts' {
+  interface App extends Calculation {}
+}
+
+export function installCalculation(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,45 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
+import { messagesOf } from '../../testing/headless.ts'
+import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+
+test('repeated rows go, the others close up with their notes and formulas', () => {
+  const app = appWithRows('Fruit|Size', 'Apple|1', 'apple|1', "'5|1", '5|=B3*2', 'APPLE|1')
+  app.sheet.comments.set(4 * 16384, { text: 'five', author: '' })
+  app.removeDuplicates(rect('A1:B6'), [0, 1], true)
+  assert.deepEqual(inputsOf(app, 'A1:B6'), ['Fruit|Size', 'Apple|1', "'5|1", '5|=B2*2', '|', '|'])
+  assert.deepEqual([...app.sheet.comments.keys()], [3 * 16384])
+  app.doUndo()
+  assert.deepEqual(inputsOf(app, 'A3:B5'), ['apple|1', "'5|1", '5|=B3*2'])
+  app.removeDuplicates(rect('A2:B3'), [0], false)
+  app.removeDuplicates(rect('A4:B5'), [0], false)
+  assert.deepEqual(messagesOf(app), [
+    '2 duplicate values found and removed; 3 unique values remain.',
+    '1 duplicate value found and removed; 1 unique value remain.',
+    'No duplicate values found.',
+  ])
+})
+
+test('a text splits at separators or at fixed places', () => {
+  const cases: [text: string, options: SplitOptions, fields: string[]][] = [
+    ['a,b,,c', { comma: true }, ['a', 'b', '', 'c']],
+    ['a,b,,c', { comma: true, consecutive: true }, ['a', 'b', 'c']],
+    [',a', { comma: true, consecutive: true }, ['', 'a']],
+    ['"1,2",3', { comma: true }, ['1,2', '3']],
+    ['a b;c|d', { space: true, semicolon: true, other: '|' }, ['a', 'b', 'c', 'd']],
+    ['a,b', {}, ['a,b']],
+    ['abcdefgh', { fixed: true, breaks: [3, 6] }, ['abc', 'def', 'gh']],
+    ['ab', { fixed: true, breaks: [3, 6] }, ['ab', '', '']],
+  ]
+  for (const [text, options, fields] of cases) assert.deepEqual(splitText(text, options), fields, text)
+})
+
+test('the fields of a column become values of their own', () => {
+  const app = appWithRows('Ann Lee|old|kept', '4006381333931 10%', '1234.5', "'=== x")
+  app.textToColumns(rect('A1:A4'), { space: true })
+  assert.deepEqual(inputsOf(app, 'A1:C4'), ['Ann|Lee|kept', '4006381333931|10%|', '1234.5||', "'===|x|"])
+  assert.equal(app.sheet.getValue(1, 1), 0.1)
+  app.textToColumns(rect('A3:A3'), { other: '.', dest: 'D1' })
+  assert.deepEqual(inputsOf(app, 'D1:E1'), ['1234|5'])
+})

@@ -1,0 +1,73 @@
+// Remove Duplicates and Text to Columns: tools that write a block of cells again.
+import { numToText, parseAddr } from '../../../engine/core/index.ts'
+import { removeRepeatedRows } from '../../../engine/edit/duplicates.ts'
+import { overlaps } from '../../../engine/edit/rects.ts'
+import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
+import type { CellValue, Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { MERGED } from './sort/index.ts'
+
+export interface TextToColumnsOptions extends SplitOptions {
+  /** Address of the first field; the first cell that is split when empty. */
+  dest?: string
+}
+
+const plural = (count: number): string => (count === 1 ? '' : 's')
+const textOf = (value: CellValue): string =>
+  value === null ? '' : typeof value === 'number' ? numToText(value) : String(value)
+
+/** Writes a field as if it were typed; what looks like a formula and is none stays text. */
+function typeField(sheet: Sheet, r: number, c: number, field: string): void {
+  const { wb } = sheet
+  try {
+    wb.setInput(sheet, r, c, field, { recalc: false })
+  } catch {
+    wb.setValue(sheet, r, c, field, { recalc: false })
+  }
+}
+
+const operations = {
+  /** Takes rows out of a block of the active sheet whose values in some columns repeat an earlier row. */
+  removeDuplicates(this: App, g: Rect, cols: readonly number[], header: boolean): void {
+    const { sheet, dialogs } = this
+    if (sheet.merges.some(area => overlaps(area, g))) {
+      void dialogs.alert(MERGED)
+      return
+    }
+    const block = { r1: header ? g.r1 + 1 : g.r1, c1: g.c1, r2: Math.min(g.r2, sheet.usedBounds().r2), c2: g.c2 }
+    const result = this.act('Remove Duplicates', { type: 'cells', sheet, rects: [{ ...g }] }, () =>
+      removeRepeatedRows(sheet, block, cols),
+    )
+    if (!result) return
+    const { removed, kept } = result
+    const told =
+      removed === 0
+        ? 'No duplicate values found.'
+        : `${removed} duplicate value${plural(removed)} found and removed; ${kept} unique value${plural(kept)} remain.`
+    void dialogs.alert(told, 'Quintabel')
+  },
+  /** Splits the texts of a rectangle's first column into columns. */
+  textToColumns(this: App, g: Rect, options: TextToColumnsOptions): void {
+    const { sheet } = this
+    const rows: string[][] = []
+    for (let r = g.r1; r <= g.r2; r++) rows.push(splitText(textOf(sheet.getValue(r, g.c1)), options))
+    const width = rows.reduce((most, fields) => Math.max(most, fields.length), 1)
+    const { r, c } = (options.dest && parseAddr(options.dest)) || { r: g.r1, c: g.c1 }
+    const target = { r1: r, c1: c, r2: r + rows.length - 1, c2: c + width - 1 }
+    this.act('Text to Columns', { type: 'cells', sheet, rects: [target] }, () => {
+      for (const [i, fields] of rows.entries()) {
+        for (const [j, field] of fields.entries()) typeField(sheet, r + i, c + j, field)
+      }
+    })
+  },
+}
+type DataTools = typeof operations
+declare module '../../app.ts' {
+  interface App extends DataTools {}
+}
+
+export function installListTools(app: typeof App): void {
+  extend(app, operations)
+}
