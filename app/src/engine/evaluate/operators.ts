@@ -20,19 +20,24 @@ const compare = (op: BinaryOp, order: number): boolean => {
   }
 }
 
-/** A sum or difference without the dust of binary fractions. */
-function tidySum(n: number): Value {
-  if (n === 0) return 0
+/** A sum is 0 when it is smaller than this part of its larger operand: only rounding errors are left then. */
+const ROUNDING_ERROR = 2e-14
+
+/** x + y without the rounding errors of binary fractions, so that 1.1*3-3.3 is 0. */
+function add(x: number, y: number): Value {
+  const n = x + y
   if (!Number.isFinite(n)) return ERR.NUM
-  return Math.abs(n) >= 1e-300 ? round15(n) : n
+  const size = Math.abs(n)
+  if (size < ROUNDING_ERROR * Math.max(Math.abs(x), Math.abs(y)) || n === 0) return 0
+  return size >= 1e-300 ? round15(n) : n
 }
 
 function calculate(op: BinaryOp, x: number, y: number): Value {
   switch (op) {
     case '+':
-      return tidySum(x + y)
+      return add(x, y)
     case '-':
-      return tidySum(x - y)
+      return add(x, -y)
     case '*':
       return finite(x * y)
     case '/':
@@ -65,7 +70,7 @@ export function arith(op: BinaryOp, a: Value, b: Value): Value {
 /** An operator applied to two evaluated operands, element by element where one is an array. */
 export function binary(op: BinaryOp, a: Value, b: Value): Value {
   if (typeof a === 'number' && typeof b === 'number') {
-    if (op === '+') return tidySum(a + b)
+    if (op === '+') return add(a, b)
     if (op === '*') return finite(a * b)
   }
   if (a instanceof Lambda || b instanceof Lambda) return ERR.CALC

@@ -71,7 +71,7 @@ test('powers and logarithms', () => {
     ['=LOG(243,3)', 5],
     ['=LOG(10,1)', '#DIV/0!'],
     ['=LOG(100,B2)', 2],
-    ['=LOG(100,)', 2],
+    ['=LOG(100,)', '#NUM!'],
     ['=LN(0)', '#NUM!'],
     ['=SQRT(-1)', '#NUM!'],
     ['=EXP(1000)', '#NUM!'],
@@ -207,5 +207,16 @@ test('matrices are singular by what they hold, not by how small their numbers ar
     ['=MMULT({1,2;3,4},{1;1})', [[3], [7]]],
     ['=MMULT({1,2,3;1,2,3},{1,2,3;1,2,3})', '#VALUE!'],
     ['=MMULT({1,"x"},{1;1})', '#NUM!'],
+  ])
+})
+
+test('sums and differences hide the rounding errors of binary fractions, and nothing else', () => {
+  check([
+    ['=1.1*3-3.3', 0],
+    ['=0.1+0.2-0.3', 0],
+    ['=-3.3+1.1*3', 0],
+    ['=1E-300-2E-300', -1e-300],
+    ['=1000000.001-1000000', 0.00100000004749745],
+    ['=1E308+1E308', '#NUM!'],
   ])
 })
