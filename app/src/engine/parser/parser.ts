@@ -20,6 +20,15 @@ export function parse(formula: string): Node {
   return new Parser(formula).formula()
 }
 
+/** The array spilled from a cell. Behind a range, "#" belongs to its second cell: A1:B1# is A1:(B1#). */
+function spillOf(node: Node): Node {
+  if (node.t !== 'ref' || node.kind !== 'range' || node.deleted) return { t: 'spill', a: node }
+  const { r1, c1, r2, c2, ar1, ac1, ar2, ac2 } = node
+  const first: Node = { ...node, kind: 'cell', r2: r1, c2: c1, ar2: ar1, ac2: ac1 }
+  const second: Node = { ...node, kind: 'cell', r1: r2, c1: c2, ar1: ar2, ac1: ac2 }
+  return { t: 'bin', op: ':', a: first, b: { t: 'spill', a: second } }
+}
+
 class Parser {
   private readonly tokens: Tokenizer
   private token: Token
@@ -64,14 +73,20 @@ class Parser {
     let node = this.primary()
     const { depth } = this
     while (this.token.kind === 'op') {
-      if (this.take(':')) node = { t: 'bin', op: ':', a: this.nested(node), b: this.primary() }
-      else if (this.take('#')) node = { t: 'spill', a: this.nested(node) }
+      if (this.take(':')) node = { t: 'bin', op: ':', a: this.nested(node), b: this.rangeEnd() }
+      else if (this.take('#')) node = spillOf(this.nested(node))
       else if (this.take('%')) node = { t: 'pct', a: this.nested(node) }
       else if (this.take('(')) node = { t: 'call', fn: this.nested(node), args: this.callArguments() }
       else break
     }
     this.depth = depth
     return node
+  }
+
+  /** What stands behind ":", with its own "#": A1#:A2# joins two spilled arrays. */
+  private rangeEnd(): Node {
+    const end = this.primary()
+    return this.take('#') ? { t: 'spill', a: end } : end
   }
 
   private primary(): Node {

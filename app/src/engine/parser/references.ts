@@ -176,6 +176,8 @@ export function readQuotedSheet(cursor: Cursor): string | null {
   while (end >= 0 && text.charCodeAt(end + 1) === APOSTROPHE) end = text.indexOf("'", end + 2)
   if (end <= pos || text.charCodeAt(end + 1) !== EXCLAMATION) return null
   const name = text.slice(pos, end)
+  // No sheet has brackets in its name: '[Budget.xlsx]May' is a sheet of another workbook.
+  if (/[[\]]/.test(name)) throw new ParseError('Bad reference')
   pos = end + 2
   cursor.pos = pos
   return name.includes("'") ? name.replaceAll("''", "'") : name
