@@ -103,6 +103,15 @@ test('sheets are renamed, deleted and copied with everything that names them', (
   assert.throws(() => wb.deleteSheet(first), /at least one visible worksheet/)
 })
 
+test('names are written in letters of any script', () => {
+  const wb = new Workbook()
+  for (const name of ['Año', 'Fläche_2', 'Сумма', '売上', '\\x']) {
+    wb.defineName(name, '=2')
+    assert.equal(wb.setInput(wb.sheets[0]!, 0, 0, `=${name}*3`).result, 6, name)
+  }
+  for (const name of ['2Año', 'A1', 'r', 'a b', 'x²', 'º', '']) assert.throws(() => wb.defineName(name, '=2'), name)
+})
+
 test('a sheet that gets an earlier name back keeps its own names', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

@@ -22,9 +22,12 @@ export interface DefinedName {
 export const nameKey = (name: string, sheet: Sheet | null): string =>
   sheet ? `${sheet.name.toLowerCase()}!${name.toLowerCase()}` : name.toLowerCase()
 
-/** Whether a text may name a formula. */
+/** Whether a text may name a formula. Letters of every script count, but for the few signs before À that formulas can't hold. */
 export const validName = (name: string): boolean =>
-  /^[A-Za-z_\\][A-Za-z0-9_.]*$/.test(name) && !/^[A-Za-z]{1,3}\d+$/.test(name) && !/^(?:R|C|RC|TRUE|FALSE)$/i.test(name)
+  /^[\p{L}_\\][\p{L}\p{M}\p{N}_.]*$/u.test(name) &&
+  !/[\x80-\xbf]/.test(name) &&
+  !/^[A-Za-z]{1,3}\d+$/.test(name) &&
+  !/^(?:R|C|RC|TRUE|FALSE)$/i.test(name)
 
 /** The name as a sheet sees it: its own first, then the workbook's. */
 export function getName(wb: Workbook, name: string, sheet: Sheet | null | undefined): DefinedName | null {

@@ -86,6 +86,7 @@ test('the word at the caret is what a completion replaces', () => {
     ['="total s|', undefined],
     ['su|', undefined],
     ['=|', undefined],
+    ['=2*Añ|', 'Añ'],
   ]
   for (const [marked, word] of cases) assert.equal(wordBefore(...at(marked))?.word, word, marked)
 })

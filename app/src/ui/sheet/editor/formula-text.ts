@@ -30,7 +30,7 @@ export interface Word {
 /** The name being typed at the caret, or null. */
 export function wordBefore(text: string, caret: number): Word | null {
   if (!text.startsWith('=') || inLiteral(text, caret)) return null
-  const word = /(?<=[=(+\-*/^&,<>:;{\s])[A-Za-z_][\w.]*$/.exec(text.slice(0, caret))?.[0]
+  const word = /(?<=[=(+\-*/^&,<>:;{\s])[\p{L}_][\p{L}\p{M}\p{N}_.]*$/u.exec(text.slice(0, caret))?.[0]
   return word === undefined ? null : { word, start: caret - word.length }
 }
 
@@ -48,7 +48,7 @@ export interface TableFragment {
 /** The table reference that is open at the caret, or null. */
 export function tableFragment(text: string, caret: number): TableFragment | null {
   if (!text.startsWith('=') || inLiteral(text, caret)) return null
-  const m = /([A-Za-z_\\][\w.]*)?\[(@?)\[?([^[\]]*)$/.exec(text.slice(0, caret))
+  const m = /([\p{L}_\\][\p{L}\p{M}\p{N}_.]*)?\[(@?)\[?([^[\]]*)$/u.exec(text.slice(0, caret))
   return m && { start: m.index, table: m[1] ?? '', at: m[2]!, part: m[3]! }
 }
 
@@ -90,9 +90,9 @@ const NEXT_FORM = new Map([
 export function wordAround(text: string, start: number, end: number): { start: number; end: number } {
   // Windows selects the blanks behind a word too.
   const part = text.slice(start, end).trimEnd()
-  if (!/^[$\w.\\]+$/.test(part)) return { start, end }
-  const before = /[$\w.\\]*$/.exec(text.slice(0, start))![0]
-  const word = /^[$\w.\\]*/.exec(text.slice(start))![0]
+  if (!/^[$_.\\\p{L}\p{M}\p{N}]+$/u.test(part)) return { start, end }
+  const before = /[$_.\\\p{L}\p{M}\p{N}]*$/u.exec(text.slice(0, start))![0]
+  const word = /^[$_.\\\p{L}\p{M}\p{N}]*/u.exec(text.slice(start))![0]
   return { start: start - before.length, end: start + word.length }
 }
 
