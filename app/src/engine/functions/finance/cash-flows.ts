@@ -4,18 +4,19 @@ import { def, deref1, finite, num, nums, optNum } from '../../evaluate/services.
 import type { Value } from '../../types.ts'
 import { growth, growthMinus1 } from '../dist/elementary.ts'
 import { total } from '../stats/sums.ts'
-import { solveRate } from './solve-rate.ts'
+import { rateAtZero, solveRate } from './solve-rate.ts'
 
 /** What payments are worth at time 0, each with its time in periods. */
 const worth = (values: readonly number[], times: readonly number[], rate: number): number =>
   total(values, (v, i) => v * growth(rate, -times[i]!))
 
 /**
- * The rate at which payments are worth nothing, by Newton's method; not a number when none is found, or
- * where their worth hardly depends on the rate: it must change by more than `flat` times the rate's change.
+ * The rate at which payments are worth nothing; not a number when none is found. Newton's method is
+ * quick but misses some, mostly of projects that lose money, and stops where the worth changes by less
+ * than `flat` times the rate's change: then every usual rate is looked at.
  */
 function returnRate(values: readonly number[], times: readonly number[], guess: number, flat: number): number {
-  return solveRate(guess, rate => {
+  const found = solveRate(guess, rate => {
     let now = 0
     let slope = 0
     values.forEach((v, i) => {
@@ -25,6 +26,7 @@ function returnRate(values: readonly number[], times: readonly number[], guess: 
     })
     return Math.abs(slope) < flat ? Number.NaN : rate - now / slope
   })
+  return Number.isNaN(found) ? rateAtZero(guess, rate => worth(values, times, rate)) : found
 }
 
 /** Payments with their times in years after the first date. */

@@ -18,3 +18,31 @@ export function solveRate(guess: number, step: (rate: number) => number): number
   }
   return Number.NaN
 }
+
+/** Rates from −99 % to 1,000 %, each period's growth 5 % above the one before. */
+const RATES = Array.from({ length: 145 }, (_, i) => Math.min(10, 0.01 * 1.05 ** i - 1))
+
+/** The rate nearest to a guess at which a worth changes its sign, between −99 % and 1,000 %; not a number without one. */
+export function rateAtZero(guess: number, worth: (rate: number) => number): number {
+  let nearest = Number.NaN
+  let before = worth(RATES[0]!)
+  for (let i = 1; i < RATES.length; i++) {
+    const now = worth(RATES[i]!)
+    if (now === 0 || before * now < 0) {
+      const rate = between(RATES[i - 1]!, RATES[i]!, before < 0, worth)
+      if (!(Math.abs(rate - guess) >= Math.abs(nearest - guess))) nearest = rate
+    }
+    before = now
+  }
+  return nearest
+}
+
+/** Halves the stretch between two rates until nothing is left between them. */
+function between(low: number, high: number, rising: boolean, worth: (rate: number) => number): number {
+  for (;;) {
+    const middle = (low + high) / 2
+    if (middle <= low || middle >= high) return middle
+    if (worth(middle) < 0 === rising) low = middle
+    else high = middle
+  }
+}
