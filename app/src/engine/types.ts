@@ -107,6 +107,11 @@ export interface FunctionOptions {
   /** Fewest and most arguments, omitted ones counted. */
   min?: number
   max?: number
+  /**
+   * An optional argument left empty after its comma, as in MATCH(x,A:A,), is 0 or FALSE to it. Without
+   * this it takes its default, like one that was not written.
+   */
+  emptyIsZero?: boolean
   /** Argument positions applied element by element over arrays and ranges. */
   lift?: 'all' | readonly number[]
   /** Formulas with it are computed without any edit of what they read: always, or once a day. */

@@ -169,6 +169,9 @@ export function callFunction(name: string, args: readonly Node[], ctx: EvalConte
   if (args.length < (entry.min ?? 0) || args.length > (entry.max ?? Infinity)) return ERR.VALUE
   if (entry.lazy) return entry.f(args, ctx)
   const values = evaluateAll(args, ctx)
+  if (entry.emptyIsZero) {
+    for (let i = entry.min ?? 1; i < args.length; i++) if (args[i]!.t === 'empty') values[i] = 0
+  }
   return entry.lift ? callLifted(entry, entry.lift, values, ctx) : entry.f(values, ctx)
 }
 

@@ -53,7 +53,7 @@ def(
     const start = isErr(type) ? undefined : WEEK_STARTS.get(type)
     return start === undefined ? ERR.NUM : ((d.wd - start + 7) % 7) + 1
   },
-  { min: 1, max: 2, lift: 'all' },
+  { min: 1, max: 2, lift: 'all', emptyIsZero: true },
 )
 
 /** ISO 8601 week: weeks begin on Monday, and week 1 holds the year's first Thursday. */
@@ -78,5 +78,5 @@ def(
     const before = (weekdayOf(newYear) - start + 7) % 7
     return Math.floor((Math.floor(d.serial) - newYear + before) / 7) + 1
   }),
-  { lift: 'all' },
+  { lift: 'all', emptyIsZero: true },
 )

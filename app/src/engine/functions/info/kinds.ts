@@ -55,8 +55,9 @@ def('TYPE', ([arg]) => {
   return isErr(value) ? 16 : ARRAY_OR_OTHER
 })
 
-def('N', ([arg]) => {
-  const value = deref1(arg)
-  if (typeof value === 'number' || isErr(value)) return value
-  return value === true ? 1 : 0
-})
+def('N', ([arg]) =>
+  lift1(arg, value => {
+    if (typeof value === 'number' || isErr(value)) return value
+    return value === true ? 1 : 0
+  }),
+)

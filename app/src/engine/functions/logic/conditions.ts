@@ -36,7 +36,12 @@ def(
   'IFS',
   (nodes, ctx) => {
     for (let i = 0; i + 1 < nodes.length; i += 2) {
-      const holds = toBool(deref(evaluate(nodes[i]!, ctx)))
+      const test = evaluate(nodes[i]!, ctx)
+      if (isMulti(test)) {
+        const others = nodes.slice(i + 1).map(node => evaluate(node, ctx))
+        return liftN([test, ...others], firstThatHolds)
+      }
+      const holds = toBool(deref(test))
       if (isErr(holds)) return holds
       if (holds) return evaluate(nodes[i + 1]!, ctx)
     }
@@ -44,6 +49,16 @@ def(
   },
   { min: 2, lazy: true },
 )
+
+/** The value behind the first condition that holds, of conditions and values in turn. */
+function firstThatHolds(...pairs: Value[]): Value {
+  for (let i = 0; i + 1 < pairs.length; i += 2) {
+    const holds = toBool(pairs[i])
+    if (isErr(holds)) return holds
+    if (holds) return pairs[i + 1]
+  }
+  return ERR.NA
+}
 
 const isBlank = (v: Value) => v === null || v === undefined
 const isSingle = (v: Value) => isBlank(v) || typeRank(v) < 5

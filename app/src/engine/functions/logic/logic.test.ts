@@ -29,7 +29,7 @@ test('a choice evaluates only what it needs and may answer a reference', () => {
     ],
     ['=IFS(FALSE,1)', '#N/A'],
     ['=IFS(FALSE,1,TRUE)', '#N/A'],
-    ['=IFS(A1:A3,1,TRUE,2)', '#VALUE!'],
+    ['=IFS(A1:A3>2,"high",A1:A3>1,A1:A3*10,TRUE,"low")', [['low'], [20], ['high']]],
     ['=IFS(A1=2,1/0,A1=1,"one")', 'one'],
     ['=SWITCH(2,1,"a",2,"b")', 'b'],
     ['=SWITCH(3,1,"a","none")', 'none'],

@@ -17,7 +17,7 @@ def(
     const line = vectorOf(list)
     return position(kind === 0 ? findExact(line, value) : findSorted(line, value, kind < 0))
   },
-  { min: 2, max: 3, lift: [0] },
+  { min: 2, max: 3, lift: [0], emptyIsZero: true },
 )
 
 /** Match mode and search mode, as XMATCH and XLOOKUP take them. */

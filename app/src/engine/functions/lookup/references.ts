@@ -53,8 +53,9 @@ def(
       whole(height ?? undefined, base.rows),
       whole(width ?? undefined, base.cols),
     ]
-    const [dr, dc, rows, cols] = numbers.filter(n => typeof n === 'number')
-    if (dr === undefined || dc === undefined || rows === undefined || cols === undefined) return ERR.VALUE
+    const failed = numbers.find(isErr)
+    if (failed) return failed
+    const [dr, dc, rows, cols] = numbers as [number, number, number, number]
     if (rows === 0 || cols === 0) return ERR.REF
     const r1 = base.r1 + dr
     const c1 = base.c1 + dc
@@ -98,7 +99,7 @@ def(
     const address = r1c1 ? fromR1C1(written.trim()) : written.trim()
     return address ? referenceTo(address, ctx) : ERR.REF
   },
-  { min: 1, max: 2, volatile: true },
+  { min: 1, max: 2, volatile: true, emptyIsZero: true },
 )
 
 def(

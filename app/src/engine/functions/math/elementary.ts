@@ -75,7 +75,7 @@ def(
     if (x <= 0 || base <= 0) return ERR.NUM
     return base === 1 ? ERR.DIV0 : log(x, base)
   }),
-  { lift: 'all' },
+  { lift: 'all', emptyIsZero: true },
 )
 def(
   'POWER',

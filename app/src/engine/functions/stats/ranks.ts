@@ -101,5 +101,5 @@ def(
     const factor = 10 ** digits
     return finite(Math.floor(round15(place * factor)) / factor)
   },
-  { min: 2, max: 3 },
+  { min: 2, max: 3, emptyIsZero: true },
 )

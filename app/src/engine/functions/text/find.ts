@@ -20,13 +20,13 @@ function findExact(wanted: string, within: string, start: number): number {
   return at < 0 ? -1 : charCount(within, at)
 }
 
-def('FIND', finder(findExact), { min: 2, max: 3, lift: 'all' })
+def('FIND', finder(findExact), { min: 2, max: 3, lift: 'all', emptyIsZero: true })
 def(
   'SEARCH',
   finder((wanted, within, start) =>
     /[*?~]/.test(wanted) ? findPattern(wanted, within, start) : findExact(foldCase(wanted), foldCase(within), start),
   ),
-  { min: 2, max: 3, lift: 'all' },
+  { min: 2, max: 3, lift: 'all', emptyIsZero: true },
 )
 
 /** Replaces one occurrence; occurrences may overlap, so the second "aa" of "aaaa" starts at its second letter. */
@@ -48,7 +48,7 @@ def(
     if (isErr(instance)) return instance
     return instance < 1 ? ERR.VALUE : replaceOccurrence(s, old, fresh, Math.floor(instance))
   }),
-  { min: 3, max: 4, lift: 'all' },
+  { min: 3, max: 4, lift: 'all', emptyIsZero: true },
 )
 
 def(

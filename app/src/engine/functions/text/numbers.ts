@@ -66,7 +66,7 @@ def(
     if (count > MAX_DECIMALS) return ERR.CALC
     return formatValue(value, (noCommas ? '0' : '#,##0') + decimalPlaces(count)).text
   }),
-  { lift: 'all' },
+  { lift: 'all', emptyIsZero: true },
 )
 def(
   'DOLLAR',
@@ -76,7 +76,7 @@ def(
     const amount = `$#,##0${decimalPlaces(count)}`
     return formatValue(value, `${amount}_);(${amount})`).text.trim()
   }),
-  { lift: 'all' },
+  { lift: 'all', emptyIsZero: true },
 )
 
 def('T', ([arg]) => {

@@ -4,14 +4,14 @@ import { def, MAX_TEXT, num, numberOr, takes } from '../../evaluate/services.ts'
 import { charCount, sliceChars, text } from './characters.ts'
 
 const left = takes([text, numberOr(1)], ([s, count]) => (count < 0 ? ERR.VALUE : sliceChars(s, 0, Math.floor(count))))
-def('LEFT', left, { min: 1, max: 2, lift: 'all' })
-def('LEFTB', left, { lift: 'all' })
+def('LEFT', left, { min: 1, max: 2, lift: 'all', emptyIsZero: true })
+def('LEFTB', left, { lift: 'all', emptyIsZero: true })
 def(
   'RIGHT',
   takes([text, numberOr(1)], ([s, count]) =>
     count < 0 ? ERR.VALUE : sliceChars(s, Math.max(0, charCount(s) - Math.floor(count)), s.length),
   ),
-  { min: 1, max: 2, lift: 'all' },
+  { min: 1, max: 2, lift: 'all', emptyIsZero: true },
 )
 def(
   'MID',
