@@ -1,8 +1,10 @@
 // Computes the value of a formula tree. References travel unread as far as the function that needs
 // them; arguments are evaluated left to right; errors are values.
 import { ERR, ERROR_CODES, isErr, Lambda, Matrix, RangeRef, toNum } from '../core/index.ts'
+import { moveNameAst } from '../parser/index.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { BinaryOp, EvalContext, FunctionEntry, NameNode, Node, RefNode, Value } from '../types.ts'
+import type { DefinedName } from '../workbook/names.ts'
 import { deref, lift1, liftN } from './args.ts'
 import { Exhausted, MAX_NAME_DEPTH } from './context.ts'
 import { binary, implicitIntersect } from './operators.ts'
@@ -137,6 +139,10 @@ export function etaLambda(name: string): Lambda {
   return fn
 }
 
+/** The formula of a defined name as the cell that uses it sees it. */
+const nameTree = ({ ast }: DefinedName, { row = 0, col = 0 }: EvalContext): Node =>
+  moveNameAst(ast, Math.max(0, row), Math.max(0, col))
+
 /** The value of a name: a LET or LAMBDA variable, a defined name, or a worksheet function. */
 export function evalName(node: NameNode, ctx: EvalContext): Value {
   const key = node.name.toLowerCase()
@@ -150,7 +156,7 @@ export function evalName(node: NameNode, ctx: EvalContext): Value {
   const nameDepth = ctx.nameDepth ?? 0
   if (nameDepth > MAX_NAME_DEPTH) return ERR.CALC
   // Variables never reach into a name's formula; the formula's own cell stays the point of view.
-  return evaluate(defined.ast, {
+  return evaluate(nameTree(defined, ctx), {
     ...ctx,
     sheet: defined.sheet ?? ctx.sheet,
     scope: undefined,
@@ -178,7 +184,7 @@ export function callFunction(name: string, args: readonly Node[], ctx: EvalConte
 function callUnregistered(name: string, args: readonly Node[], ctx: EvalContext): Value {
   const defined = ctx.wb.getName(name, ctx.sheet)
   if (defined) {
-    const fn = evaluate(defined.ast, { ...ctx, scope: undefined })
+    const fn = evaluate(nameTree(defined, ctx), { ...ctx, scope: undefined })
     if (fn instanceof Lambda) return invokeLambda(fn, evaluateAll(args, ctx), ctx)
   }
   const answer = ctx.wb.udf?.(name, evaluateAll(args, ctx), ctx)

@@ -4,6 +4,14 @@ export { ParseError } from './parse-error.ts'
 export { parse } from './parser.ts'
 export { constToString, type Notation, print, printAs, printFile, refToString, sheetPrefix } from './printer.ts'
 export { deletedRef, tryRef } from './references.ts'
-export { adjustAst, deleteSheetInAst, followEdit, renameSheetInAst, shiftAst } from './rewrite.ts'
+export {
+  adjustAst,
+  deleteSheetInAst,
+  followEdit,
+  followEditInName,
+  moveNameAst,
+  renameSheetInAst,
+  shiftAst,
+} from './rewrite.ts'
 export { type Token, tokenize } from './tokenizer.ts'
 export { mapAst, mapRefs, mapSrefs, someNode } from './walk.ts'

@@ -1,10 +1,10 @@
 // Rewrites the references of a formula when it is copied, when rows and columns come and go, and when
 // sheets are renamed or deleted. Structured references follow their table and need none of this.
-import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { MAX_COLS, MAX_ROWS, remembering } from '../core/index.ts'
 import type { Node, RefNode } from '../types.ts'
 import { type Axis, LineEdit } from './line-edit.ts'
 import { deletedRef } from './references.ts'
-import { mapAst, mapRefs } from './walk.ts'
+import { mapAst, mapRefs, someNode } from './walk.ts'
 
 const deleted = (ref: RefNode): RefNode => ({ ...ref, deleted: true })
 const onSheet = (r: number, c: number): boolean => r >= 0 && r < MAX_ROWS && c >= 0 && c < MAX_COLS
@@ -26,6 +26,29 @@ export function shiftAst(tree: Node, dr: number, dc: number): Node {
     if (r1 === ref.r1 && r2 === ref.r2 && c1 === ref.c1 && c2 === ref.c2) return ref
     const shifted = { ...ref, r1, c1, r2, c2 }
     return onSheet(r1, c1) && onSheet(r2, c2) ? shifted : deleted(shifted)
+  })
+}
+
+const isRelative = (node: Node): boolean =>
+  node.t === 'ref' && !node.deleted && !(node.ar1 && node.ac1 && node.ar2 && node.ac2)
+const hasRelative = remembering((tree: Node) => someNode(tree, isRelative))
+
+/** An index moved along an axis that begins again behind its end. */
+const around = (i: number, by: number, size: number): number => (((i + by) % size) + size) % size
+
+/**
+ * The formula of a defined name as it reads dr rows down and dc columns right of where it is written.
+ * Names are kept as cell A1 sees them. What lies above or left of the cell that uses a name is then at the
+ * far end of the sheet, so references that leave the sheet come back on its other side.
+ */
+export function moveNameAst(tree: Node, dr: number, dc: number): Node {
+  if ((dr === 0 && dc === 0) || !hasRelative(tree)) return tree
+  return mapRefs(tree, ref => {
+    if (!isRelative(ref)) return ref
+    const row = (r: number, absolute: boolean) => (absolute ? r : around(r, dr, MAX_ROWS))
+    const col = (c: number, absolute: boolean) => (absolute ? c : around(c, dc, MAX_COLS))
+    const { ar1, ac1, ar2, ac2 } = ref
+    return { ...ref, r1: row(ref.r1, ar1), c1: col(ref.c1, ac1), r2: row(ref.r2, ar2), c2: col(ref.c2, ac2) }
   })
 }
 
@@ -51,6 +74,27 @@ export const adjustAst = (
 
 /** The same after any insertions or deletions on `targetSheet`. */
 export function followEdit(tree: Node, hostSheet: string, targetSheet: string, edit: LineEdit): Node {
+  return followRefs(tree, hostSheet, targetSheet, edit, (_, from, to) => adjustEnds(from, to, edit))
+}
+
+/** The same for the formula of a defined name: its relative references are distances and stay as they are. */
+export function followEditInName(tree: Node, hostSheet: string, targetSheet: string, edit: LineEdit): Node {
+  return followRefs(tree, hostSheet, targetSheet, edit, (ref, from, to) => {
+    const [fixedFrom, fixedTo] = edit.axis === 'row' ? [ref.ar1, ref.ar2] : [ref.ac1, ref.ac2]
+    if (fixedFrom && fixedTo) return adjustEnds(from, to, edit)
+    const first = fixedFrom ? edit.index(from) : from
+    const last = fixedTo ? edit.index(to) : to
+    return first === null || last === null ? null : [first, last]
+  })
+}
+
+function followRefs(
+  tree: Node,
+  hostSheet: string,
+  targetSheet: string,
+  edit: LineEdit,
+  endsOf: (ref: RefNode, from: number, to: number) => [number, number] | null,
+): Node {
   const target = targetSheet.toLowerCase()
   const onHost = hostSheet.toLowerCase() === target
   const byRow = edit.axis === 'row'
@@ -58,7 +102,7 @@ export function followEdit(tree: Node, hostSheet: string, targetSheet: string, e
     const affected = ref.sheet === undefined ? onHost : ref.sheet.toLowerCase() === target
     if (!affected || ref.deleted || ref.kind === (byRow ? 'cols' : 'rows')) return ref
     const [from, to] = byRow ? [ref.r1, ref.r2] : [ref.c1, ref.c2]
-    const ends = adjustEnds(from, to, edit)
+    const ends = endsOf(ref, from, to)
     if (!ends) return deleted(ref)
     const [first, last] = ends
     if (first === from && last === to) return ref

@@ -2,6 +2,7 @@
 import { areaOf, isErr, KEY, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { MAX_NAME_DEPTH } from '../evaluate/context.ts'
 import { FUNCS } from '../evaluate/registry.ts'
+import { moveNameAst } from '../parser/index.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { FunctionEntry, NameNode, Node, Rect, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
@@ -181,7 +182,7 @@ class Collector {
     // What lies deeper is never evaluated.
     if (this.nameDepth > MAX_NAME_DEPTH) return
     this.nameDepth++
-    this.walk(defined.ast, sheet)
+    this.walk(moveNameAst(defined.ast, this.host.r, this.host.c), sheet)
     this.nameDepth--
   }
 }

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { ERR, Workbook } from '../index.ts'
+import { nameFormulaAt, nameFormulaFrom } from './names.ts'
 import { EMPTY_STYLE, internStyle, mergeStyle } from './style.ts'
 
 test('typing gives a value, an input and the number format it suggests', () => {
@@ -120,4 +121,39 @@ test('a sheet that gets an earlier name back keeps its own names', () => {
   wb.renameSheet(sheet, 'Q2')
   const restored = wb.replaceSheet(sheet.uid, saved)!
   assert.deepEqual([restored.name, wb.getName('rate', restored)?.formula], ['Sheet1', '0.5'])
+})
+
+test('relative references of a name move with the cell that uses it', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const values = (c: number) => [0, 1, 2, 3].map(r => sheet.getValue(r, c))
+  for (let r = 0; r < 4; r++) wb.setInput(sheet, r, 0, r + 1)
+  wb.defineName('here', '=$A1*10')
+  // Written in B2 for the cell above on the left, which A1 finds at the far corner.
+  wb.defineName('before', nameFormulaFrom('=A1', 1, 1))
+  assert.equal(wb.getName('before')!.formula, 'XFD1048576')
+  assert.equal(nameFormulaAt(wb.getName('before')!, 4, 2), 'B4')
+  for (let r = 0; r < 4; r++) wb.setInput(sheet, r, 3, '=here')
+  for (let r = 1; r < 4; r++) wb.setInput(sheet, r, 1, '=before+SUM(before)')
+  assert.deepEqual(
+    [values(3), values(1)],
+    [
+      [10, 20, 30, 40],
+      [null, 2, 4, 6],
+    ],
+  )
+  // Each cell depends on what it reads, and on nothing else.
+  wb.setInput(sheet, 1, 0, 7)
+  assert.deepEqual(
+    [values(3), values(1)],
+    [
+      [10, 70, 30, 40],
+      [null, 2, 14, 6],
+    ],
+  )
+  // The distance stays the same when rows come in between.
+  wb.insertRows(sheet, 0, 1)
+  assert.deepEqual([values(3), wb.getName('here')!.formula], [[null, 10, 70, 30], '$A1*10'])
+  wb.insertCols(sheet, 0, 1)
+  assert.deepEqual([values(4), wb.getName('here')!.formula], [[null, 10, 70, 30], '$B1*10'])
 })

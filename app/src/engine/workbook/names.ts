@@ -1,6 +1,6 @@
 // Defined names: a name for a formula, for the whole workbook or for one sheet.
 import { FUNCS } from '../evaluate/registry.ts'
-import { parse, print, someNode } from '../parser/index.ts'
+import { moveNameAst, parse, print, someNode } from '../parser/index.ts'
 import type { Node } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { indexCell, unindexCell } from './indexing.ts'
@@ -10,7 +10,7 @@ import type { Workbook } from './workbook.ts'
 export interface DefinedName {
   /** As first written. */
   name: string
-  /** Printed formula without "=". */
+  /** Printed formula without "=", as cell A1 sees it: relative references move with the cell that uses the name. */
   formula: string
   ast: Node
   /** The sheet it belongs to; null for the whole workbook. */
@@ -41,6 +41,13 @@ export function defineName(wb: Workbook, name: string, formula: string, sheet: S
   wb.names.set(nameKey(name, sheet), { name, formula: print(ast), ast, sheet, comment })
   namesChanged(wb)
 }
+
+/** A name's formula, without "=", as it is shown to someone in a cell: its relative references as that cell sees them. */
+export const nameFormulaAt = ({ ast }: DefinedName, r: number, c: number): string => print(moveNameAst(ast, r, c))
+
+/** A formula that was written for a name in a cell, as `defineName` takes it. Throws ParseError. */
+export const nameFormulaFrom = (formula: string, r: number, c: number): string =>
+  print(moveNameAst(parse(formula), -r, -c))
 
 export function deleteName(wb: Workbook, name: string, sheet: Sheet | null): void {
   wb.names.delete(nameKey(name, sheet))

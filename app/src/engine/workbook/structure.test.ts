@@ -30,7 +30,7 @@ test('inserted rows move cells, sizes, merged areas and whatever refers to them'
   const { wb, sheet } = workbook({ A5: 'five', B1: '=SUM(A1:A10)', B9: '=A5', A1048576: 'last' })
   const other = wb.addSheet('Other')
   fill(other, { A1: '=Data!A5', A2: '=A5', A3: '=data!B$7' })
-  wb.defineName('Five', '=A5')
+  wb.defineName('Five', '=$A$5')
   sheet.rowHeights.set(4, 44)
   sheet.merges = [rect('B4', 'C6')]
   wb.insertRows(sheet, 4, 2)
@@ -40,7 +40,7 @@ test('inserted rows move cells, sizes, merged areas and whatever refers to them'
   assert.deepEqual(sheet.merges, [rect('B4', 'C8')])
   assert.deepEqual([input(sheet, 'B1'), input(sheet, 'B11'), value(sheet, 'B11')], ['=SUM(A1:A12)', '=A7', 'five'])
   assert.deepEqual([input(other, 'A1'), input(other, 'A2'), input(other, 'A3')], ['=Data!A7', '=A5', '=data!B$9'])
-  assert.equal(wb.getName('Five')?.formula, 'A7')
+  assert.equal(wb.getName('Five')?.formula, '$A$7')
   assert.equal(input(sheet, 'A1048576'), undefined)
 })
 

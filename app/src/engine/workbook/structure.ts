@@ -1,6 +1,6 @@
 // Inserting and deleting whole rows and columns: cells take new places, and everything anchored to
 // them or referring to them, on any sheet, follows.
-import type { EditedPlace } from '../parser/index.ts'
+import { type EditedPlace, followEditInName } from '../parser/index.ts'
 import type { Cell } from './cell.ts'
 import { followers } from './followers.ts'
 import { clearFormula } from './input.ts'
@@ -150,5 +150,5 @@ function moveReferences(shift: Shift): void {
     if (tree !== cell.f) wb.rewriteFormula(cell, tree)
     cell.dirty = true
   })
-  rewriteNames(wb, (tree, defined) => shift.formula(tree, defined.sheet ?? sheet))
+  rewriteNames(wb, (tree, defined) => followEditInName(tree, (defined.sheet ?? sheet).name, sheet.name, shift))
 }

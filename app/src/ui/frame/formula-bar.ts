@@ -1,6 +1,7 @@
 // The formula bar: the Name Box, which shows and takes addresses and names, and the text of the active cell.
 import { addr } from '../../engine/core/index.ts'
 import { sameRect } from '../../engine/edit/rects.ts'
+import { moveNameAst } from '../../engine/parser/index.ts'
 import type { App } from '../app.ts'
 import { icon } from '../widgets/icons.ts'
 import { $, byId, type MenuItem } from '../widgets/index.ts'
@@ -11,10 +12,11 @@ import { menuBelow } from './title-bar.ts'
 
 /** The defined name that stands for exactly the current range. */
 function nameOfRange(app: App): string | undefined {
-  const { wb, sheet, range } = app
-  for (const { name, ast } of wb.names.values()) {
+  const { wb, sheet, range, sel } = app
+  for (const defined of wb.names.values()) {
+    const ast = moveNameAst(defined.ast, sel.active.r, sel.active.c)
     if (ast.t !== 'ref' || ast.deleted || (ast.sheet !== undefined && wb.getSheet(ast.sheet) !== sheet)) continue
-    if (sameRect(app.normRange(ast), range)) return name
+    if (sameRect(app.normRange(ast), range)) return defined.name
   }
   return undefined
 }

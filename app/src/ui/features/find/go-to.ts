@@ -4,17 +4,17 @@ import { addr, MAX_COLS, MAX_ROWS, nameToCol, parseAddr, quoteSheet, RangeRef } 
 import { contains, rectBetween, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { CellContext, evaluate } from '../../../engine/evaluate/index.ts'
 import type { Rect, SheetRect } from '../../../engine/types.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 
-/** The cells that a defined name stands for; null when it stands for something else. */
-function cellsOfName(sheet: Sheet, text: string): SheetRect | null {
-  const defined = sheet.wb.getName(text, sheet)
-  if (!defined) return null
+/** The cells that a defined name stands for, as a cell sees them; null when it stands for something else. */
+function cellsOfName(sheet: Sheet, name: string, { r, c }: CellPos): SheetRect | null {
+  if (!sheet.wb.getName(name, sheet)) return null
   try {
-    const value = evaluate(defined.ast, new CellContext(sheet.wb, defined.sheet ?? sheet, -1, -1))
+    const value = evaluate({ t: 'name', name }, new CellContext(sheet.wb, sheet, r, c))
     if (!(value instanceof RangeRef)) return null
     const { r1, c1, r2, c2 } = value
     return { sheet: value.sheet, r1, c1, r2, c2 }
@@ -49,7 +49,7 @@ function rectOfAddress(text: string): Rect | null {
 
 /** Whether a text could be a name: names have no blanks, and no cell has such an address. */
 const looksLikeName = (text: string): boolean =>
-  /^[A-Za-z_\\][A-Za-z0-9_.]*$/.test(text) && !/^[A-Za-z]{1,3}\d+$/.test(text)
+  /^[\p{L}_\\][\p{L}\p{M}\p{N}_.]*$/u.test(text) && !/^[A-Za-z]{1,3}\d+$/.test(text)
 
 const state: {
   /** The reference gone to last, as it was typed. */
@@ -73,7 +73,7 @@ const operations = {
     const sheet = bang > 0 ? this.wb.getSheet(name) : this.sheet
     if (!sheet) return null
     const reference = bang > 0 ? text.slice(bang + 1) : text
-    const named = cellsOfName(sheet, reference)
+    const named = cellsOfName(sheet, reference, this.sel.active)
     if (named) return named
     const rect = rectOfAddress(reference)
     return rect && { sheet, ...rect }
