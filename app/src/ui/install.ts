@@ -6,6 +6,7 @@ import { installEntry } from './features/entry/index.ts'
 import { installClosing } from './features/files/closing.ts'
 import { installGoTo } from './features/find/go-to.ts'
 import { installActions } from './features/index.ts'
+import { installTables } from './features/tables/index.ts'
 import { installContextMenus } from './frame/context-menus.ts'
 import { installChrome } from './frame/index.ts'
 import { installSheetTabs } from './frame/sheet-tabs/index.ts'
@@ -47,7 +48,7 @@ export const FEATURES = {
   installActions,
   installActions2: notYet,
   installCharts: notYet,
-  installTables: notYet,
+  installTables,
   installPivots: notYet,
   installModel: notYet,
   installDataTools: notYet,

@@ -24,9 +24,9 @@ export const TOTAL_FNS: readonly TotalFunction[] = [
 ]
 
 /** First data row. */
-export const dataR1 = (t: Table): number => t.r1 + (t.header ? 1 : 0)
+export const dataR1 = (t: Pick<Table, 'r1' | 'header'>): number => t.r1 + (t.header ? 1 : 0)
 /** Last data row. */
-export const dataR2 = (t: Table): number => t.r2 - (t.totals ? 1 : 0)
+export const dataR2 = (t: Pick<Table, 'r2' | 'totals'>): number => t.r2 - (t.totals ? 1 : 0)
 
 /** Whether a cell lies in the table, header and total row included. */
 export const inTable = (t: Table, r: number, c: number): boolean => r >= t.r1 && r <= t.r2 && c >= t.c1 && c <= t.c2

@@ -1,7 +1,7 @@
 // Tables, groups of sheets, formats and formulas, as menus, keys, the grid and typed entries call them.
 import type { SheetRect, Style, Table } from '../../../engine/types.ts'
 import type { ConditionalFormat, ForeignRecord } from '../../../engine/workbook/records.ts'
-import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
 /** What a typed entry means for a table beside its cell. */
@@ -100,47 +100,6 @@ export const editing = {
   setPageSetup(change: Partial<PageSetup>): void {},
   setPrintArea(set: boolean): void {},
   pageBreak(change: 'insert' | 'remove' | 'reset'): void {},
-
-  // tables
-  tableHere(): Table | null {
-    return null
-  },
-  async createTable(style?: string): Promise<Table | null> {
-    return null
-  },
-  toggleTableProp(property: 'bandRows' | 'bandCols' | 'firstCol' | 'lastCol' | 'showFilter'): void {},
-  toggleHeaderRow(): void {},
-  /** Names the table at the active cell; false when the name is refused. */
-  renameTableUI(name: string): boolean {
-    return false
-  },
-  /** Offers the table styles under an element. */
-  formatAsTableMenu(anchor: HTMLElement | null): void {},
-  tableStyleGallery(onPick: (style: string | null) => void, current?: string | null): HTMLElement {
-    return document.createElement('div')
-  },
-  resizeTableUI(): void {},
-  async convertTableToRange(): Promise<void> {},
-  toggleTotalRow(): void {},
-  setColumnTotal(table: Table, column: number, total: string): void {},
-  totalsMenuFor(r: number, c: number): { t: Table; i: number } | null {
-    return null
-  },
-  /** What typing a text into a cell does to a table; null when it does nothing. */
-  tableEditPlan(home: CellAt, text: string): TableEditPlan | null {
-    return null
-  },
-  /** Carries a plan out, inside the step of the typed entry. */
-  tableAfterEdit(plan: TableEditPlan, home: CellAt, text: string): void {},
-  /** Makes header cells and column names of a sheet's tables agree. */
-  syncTableHeaders(sheet: Sheet): void {},
-  refreshTableTab(force?: boolean): void {},
-  /** Shows the ribbon's tab for the table under the active cell. */
-  openTableDesign(): void {},
-  /** A cell's style over the look of the table around it. */
-  tableStyled(sheet: Sheet, r: number, c: number, style: Style): Style {
-    return style
-  },
 
   // grouped sheets
   /** A change is being repeated on each grouped sheet. */

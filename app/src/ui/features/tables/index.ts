@@ -1,0 +1,259 @@
+// Tables from the window: made of a list, named, resized, styled, with a total row, and turned back into cells.
+import { overlaps } from '../../../engine/edit/rects.ts'
+import { tableNameError } from '../../../engine/tables/index.ts'
+import { withTableStyle } from '../../../engine/tables/look.ts'
+import type { Rect, Style, Table } from '../../../engine/types.ts'
+import type { CellAt } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { chk, complain, field, fields, refPicker, remark } from '../../widgets/dialogs.ts'
+import { toast } from '../../widgets/index.ts'
+import type { TableEditPlan } from '../../window/seams/index.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
+import { isOneCell } from '../lists/data-area.ts'
+import { detectHeader } from '../lists/sort/index.ts'
+import { installTableGallery } from './gallery.ts'
+import { absRange, dissolveTable, makeTable, OVERLAPS, parseRange, scopeFor } from './making.ts'
+import { headerNeedsRow, switchHeader, switchTotals, totalNeedsRow, writeTotal } from './rows.ts'
+import { followEntry, planEntry, syncHeaders } from './typing.ts'
+
+export { absRange, parseRange } from './making.ts'
+
+const BAD_RANGE = "The reference isn't valid. Select the cells for the table, or type a range like A1:D20."
+const BAD_SIZE =
+  'The headers must remain in the same row, and the resulting table range must overlap the original table range.'
+
+type Switch = 'bandRows' | 'bandCols' | 'firstCol' | 'lastCol' | 'showFilter'
+
+/** The table at the active cell, or the one of a name after the selection went elsewhere. */
+const again = (app: App, name: string): Table | undefined =>
+  app.sheet.tables.find(table => table.name === name) ?? app.tableHere() ?? undefined
+
+/** Why a table can't have a name, as a sentence; null when it can. */
+function nameProblem({ wb }: App, table: Table, name: string): string | null {
+  const other = wb.getTable(name)
+  if (tableNameError(name)) return tableNameError(name)
+  if (other && other.t !== table) return 'That name is already used by another table.'
+  return wb.getName(name, null) ? 'That name is already used by a named range.' : null
+}
+
+const state: {
+  /** Whether the active cell stood in a table when the ribbon was last drawn for it. */
+  wasInTable: boolean | undefined
+  /** The ribbon's tab to go back to when the active cell leaves a table. */
+  tabBeforeTable: string | undefined
+} = { wasInTable: undefined, tabBeforeTable: undefined }
+
+const operations = {
+  ...state,
+
+  /** The table at the active cell. */
+  tableHere(this: App): Table | null {
+    const { r, c } = this.sel.active
+    return this.wb.tableAt(this.sheet, r, c)
+  },
+  /**
+   * Asks for the cells of a new table; in a table, gives that one the style instead. The answer is the table,
+   * true when it was not made after all, and null when the user changed their mind.
+   */
+  async createTable(this: App, style = 'TableStyleMedium2'): Promise<Table | true | null | undefined> {
+    if (this.tableHere()) {
+      this.setTableProp('style', style, 'Table Style')
+      return undefined
+    }
+    if (this.sheet.protection) {
+      this.protectedWarning()
+      return undefined
+    }
+    const { r, c } = this.sel.active
+    const region = isOneCell(this) ? this.currentRegion(r, c) : this.clipRange(this.range)
+    const area = region ?? { r1: r, c1: c, r2: r, c2: c }
+    const [range, rangeBox] = refPicker(this, `=${absRange(area)}`, { formula: true })
+    const [headers, hasHeaders] = chk('My table has headers', region !== null && detectHeader(this.sheet, region))
+    let made: Table | true = true
+    const check = (): boolean => {
+      const rect = parseRange(rangeBox.value)
+      if (!rect) return complain(rangeBox, BAD_RANGE)
+      const table = this.doCreateTable(rect, hasHeaders.checked, style)
+      if (table) made = table
+      return table !== false
+    }
+    const body = fields(field('Where is the data for your table?', range), headers)
+    return (await this.dialogs.form('Create Table', body, { check })) ? made : null
+  },
+  /** Makes a table of cells of the active sheet; false when they can't be one, which the user is told. */
+  doCreateTable(this: App, area: Rect, hasHeaders: boolean, style: string | null): Table | false | undefined {
+    return makeTable(this, area, hasHeaders, style)
+  },
+
+  /** Changes a property of the table at the active cell. */
+  setTableProp<K extends Switch | 'style'>(this: App, property: K, value: Table[K], label = 'Table'): void {
+    if (!this.tableHere()) return
+    const { sheet } = this
+    this.act(
+      label,
+      { type: 'sheet', sheet },
+      () => {
+        const table = this.tableHere()
+        if (!table) return
+        table[property] = value
+        if (property !== 'showFilter') return
+        if (!value) table.criteria = {}
+        this.computeFilteredRows(sheet)
+      },
+      () => this.setTableProp(property, value, label),
+    )
+  },
+  toggleTableProp(this: App, property: Switch): void {
+    const table = this.tableHere()
+    if (table) this.setTableProp(property, !table[property])
+  },
+  /** Names the table at the active cell; false when the name is refused, which the user is told. */
+  renameTableUI(this: App, typed: string): boolean {
+    const table = this.tableHere()
+    if (!table) return false
+    const name = typed.trim()
+    if (name === table.name) return true
+    const problem = nameProblem(this, table, name)
+    if (problem) {
+      void this.dialogs.alert(problem)
+      return false
+    }
+    this.act('Rename Table', WORKBOOK, () => this.wb.renameTable(table, name))
+    return true
+  },
+  /** Asks for the new cells of the table at the active cell. */
+  async resizeTableUI(this: App): Promise<void> {
+    const table = this.tableHere()
+    if (!table) return
+    const { sheet } = this
+    const { name, r1, c1, c2 } = table
+    const [range, rangeBox] = refPicker(this, `=${absRange(table)}`, { formula: true })
+    let rect: Rect | null = null
+    const check = (): boolean => {
+      const own = parseRange(rangeBox.value)
+      if (!own) return complain(rangeBox, "The reference isn't valid.")
+      if (own.r1 !== r1 || own.c1 > c2 || own.c2 < c1) return complain(rangeBox, BAD_SIZE)
+      if (sheet.tables.some(other => other.name !== name && overlaps(other, own))) return complain(rangeBox, OVERLAPS)
+      rect = own
+      return true
+    }
+    const body = fields(
+      field('Select the new data range for your table:', range),
+      remark('The headers must stay in the same row, and the new range must overlap the old one.'),
+    )
+    if (!(await this.dialogs.form('Resize Table', body, { check })) || !rect) return
+    const { r2, ...rest }: Rect = rect
+    this.act('Resize Table', WORKBOOK, () => {
+      const now = again(this, name)
+      if (now) this.wb.resizeTable(this.sheet, now, { ...rest, r2: Math.max(r2, r1 + 1) })
+      this.computeFilteredRows()
+    })
+  },
+  /** Turns the table at the active cell into plain cells that look the same, once the user agrees. */
+  async convertTableToRange(this: App): Promise<void> {
+    const name = this.tableHere()?.name
+    if (name === undefined) return
+    if (!(await this.dialogs.confirm('Do you want to convert the table to a normal range?'))) return
+    this.act('Convert to Range', WORKBOOK, () => {
+      const table = again(this, name)
+      if (table) dissolveTable(this, this.sheet, table)
+    })
+    this.refreshTableTab(true)
+  },
+
+  toggleHeaderRow(this: App): void {
+    const table = this.tableHere()
+    if (!table) return
+    if (table.header && table.r1 === table.r2) {
+      toast('A table needs at least one row besides its header.')
+      return
+    }
+    const { sheet } = this
+    if (this.refusesChange({ type: 'cells', sheet, rects: [table] })) return
+    this.act(
+      'Header Row',
+      scopeFor(sheet, headerNeedsRow(sheet, table)),
+      () => {
+        switchHeader(sheet, table)
+        this.computeFilteredRows(sheet)
+      },
+      () => this.toggleHeaderRow(),
+    )
+  },
+  toggleTotalRow(this: App): void {
+    const table = this.tableHere()
+    if (!table) return
+    const { sheet } = this
+    if (this.refusesChange({ type: 'cells', sheet, rects: [table] })) return
+    this.act(
+      'Total Row',
+      scopeFor(sheet, totalNeedsRow(sheet, table)),
+      () => {
+        switchTotals(sheet, table)
+        this.computeFilteredRows(sheet)
+      },
+      () => this.toggleTotalRow(),
+    )
+  },
+  /** Chooses what the total row shows below a column. */
+  setColumnTotal(this: App, table: Table, column: number, total: string): void {
+    const { sheet } = this
+    this.act('Total Row', { type: 'sheet', sheet }, () => {
+      const own = sheet.tables.find(({ name }) => name === table.name)
+      const chosen = own?.columns[column]
+      if (!own || !chosen) return
+      chosen.total = total
+      if (column === 0 && total !== 'none') delete chosen.label
+      writeTotal(sheet, own, column)
+    })
+  },
+  /** The table and column whose total a cell of the active sheet shows. */
+  totalsMenuFor(this: App, r: number, c: number): { t: Table; i: number } | null {
+    const t = this.wb.tableAt(this.sheet, r, c)
+    return t?.totals && r === t.r2 ? { t, i: c - t.c1 } : null
+  },
+
+  /** What typing a text into a cell does to a table; null when it does nothing. */
+  tableEditPlan(this: App, home: CellAt, text: string): TableEditPlan | null {
+    return planEntry(this, home, text)
+  },
+  /** Carries a plan out, inside the step of the typed entry. */
+  tableAfterEdit(this: App, plan: TableEditPlan, home: CellAt, _text: string): void {
+    followEntry(this, plan, home)
+  },
+  /** Makes header cells and column names of a sheet's tables agree. */
+  syncTableHeaders(this: App, sheet: Sheet): void {
+    syncHeaders(sheet)
+  },
+
+  /** Shows the ribbon's tab for tables while the active cell is in one. */
+  refreshTableTab(this: App, force = false): void {
+    const inTable = this.tableHere() !== null
+    if (inTable === this.wasInTable && !force) return
+    this.wasInTable = inTable
+    if (!inTable && this.ribbon.tab === 'tableDesign') this.ribbon.tab = this.tabBeforeTable ?? 'home'
+    this.ribbon.renderTabs()
+    this.ribbon.render()
+  },
+  openTableDesign(this: App): void {
+    if (this.ribbon.tab !== 'tableDesign') this.tabBeforeTable = this.ribbon.tab
+    this.ribbon.tab = 'tableDesign'
+    this.ribbon.renderTabs()
+    this.ribbon.render()
+  },
+  /** A cell's style over the look of the table around it. */
+  tableStyled(this: App, sheet: Sheet, r: number, c: number, style: Style): Style {
+    return withTableStyle(sheet, r, c, style)
+  },
+}
+type Tables = typeof operations
+declare module '../../app.ts' {
+  interface App extends Tables {}
+}
+
+export function installTables(app: typeof App): void {
+  extend(app, operations)
+  installTableGallery(app)
+}

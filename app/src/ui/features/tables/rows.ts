@@ -1,0 +1,74 @@
+// The header row and the total row of a table: shown, hidden, and what the total row says.
+import { dataR1, dataR2, TOTAL_FNS } from '../../../engine/tables/index.ts'
+import type { Rect, Table } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { writeHeader } from '../../../engine/workbook/table-operations.ts'
+import { holdsAnything } from './making.ts'
+
+const WITHOUT_RECALC = { recalc: false }
+
+function clearRow(sheet: Sheet, r: number, { c1, c2 }: Rect): void {
+  for (let c = c1; c <= c2; c++) if (sheet.getCell(r, c)) sheet.wb.setInput(sheet, r, c, null, WITHOUT_RECALC)
+}
+
+/** Whether a row must be inserted for the header row to be shown. */
+export const headerNeedsRow = (sheet: Sheet, table: Table): boolean =>
+  !table.header && (table.r1 === 0 || holdsAnything(sheet, table.r1 - 1, table))
+export const totalNeedsRow = (sheet: Sheet, table: Table): boolean =>
+  !table.totals && holdsAnything(sheet, table.r2 + 1, table)
+
+/** Shows or hides the header row; the columns keep their names. */
+export function switchHeader(sheet: Sheet, table: Table): void {
+  const { wb } = sheet
+  if (table.header) {
+    clearRow(sheet, table.r1, table)
+    table.header = false
+    table.r1++
+  } else {
+    if (headerNeedsRow(sheet, table)) wb.insertRows(sheet, table.r1, 1)
+    table.r1--
+    table.header = true
+    for (const [i, { name }] of table.columns.entries()) writeHeader(sheet, table.r1, table.c1 + i, name)
+  }
+  wb.tablesChanged()
+}
+
+/** A column's name inside the brackets of a reference. */
+const bracketed = (name: string): string =>
+  /^[A-Za-z_][A-Za-z0-9_.]*$/.test(name) ? name : name.replace(/['[\]#@]/g, "'$&")
+
+/** Writes what the total row shows below one column. */
+export function writeTotal(sheet: Sheet, table: Table, i: number): void {
+  const { wb } = sheet
+  const column = table.columns[i]!
+  const code = TOTAL_FNS.find(({ id }) => id === column.total)?.code
+  const r = table.r2
+  const c = table.c1 + i
+  if (code) wb.setInput(sheet, r, c, `=SUBTOTAL(${code},[${bracketed(column.name)}])`, WITHOUT_RECALC)
+  else if (i === 0 && typeof column.label === 'string') wb.setValue(sheet, r, c, column.label, WITHOUT_RECALC)
+  else wb.setInput(sheet, r, c, null, WITHOUT_RECALC)
+}
+
+/** Shows or hides the total row. The first time it names the row and sums or counts the last column. */
+export function switchTotals(sheet: Sheet, table: Table): void {
+  const { wb } = sheet
+  if (table.totals) {
+    clearRow(sheet, table.r2, table)
+    table.totals = false
+    table.r2--
+    wb.tablesChanged()
+    return
+  }
+  const last = { r1: dataR1(table), r2: dataR2(table), c1: table.c2, c2: table.c2 }
+  if (totalNeedsRow(sheet, table)) wb.insertRows(sheet, table.r2 + 1, 1)
+  table.r2++
+  table.totals = true
+  const { columns } = table
+  if (columns.every(({ total }) => total === 'none')) {
+    const isNumeric = sheet.iterValues(last).some(([, , value]) => typeof value === 'number')
+    if (columns.length > 1) columns[0]!.label = 'Total'
+    columns.at(-1)!.total = isNumeric ? 'sum' : 'count'
+  }
+  wb.tablesChanged()
+  for (const i of columns.keys()) writeTotal(sheet, table, i)
+}

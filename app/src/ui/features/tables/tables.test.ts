@@ -1,0 +1,127 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Table } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+import { messagesOf } from '../../testing/headless.ts'
+import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+import { absRange, parseRange } from './index.ts'
+
+function tableOf(app: App, area: string): Table {
+  const table = app.doCreateTable(rect(area), true, 'TableStyleMedium2')
+  assert.ok(table)
+  app.selectCell(table.r1, table.c1)
+  return table
+}
+const type = (app: App, address: string, text: string): boolean => {
+  const { r1: r, c1: c } = rect(address)
+  return app.commitEdit({ uid: app.sheet.uid, r, c }, text)
+}
+const namesOf = (app: App): string =>
+  app.sheet.tables.map(t => `${t.name} ${absRange(t)}: ${t.columns.map(c => c.name)}`).join(' | ')
+
+test('a list becomes a table; without headers it gets a row for them', () => {
+  const app = appWithRows('Item|Price', 'Pen|2')
+  app.wb.setStyle(app.sheet, 0, 0, { fill: '#ffff00', italic: true })
+  tableOf(app, 'A1:B2')
+  assert.equal(namesOf(app), 'Table1 $A$1:$B$2: Item,Price')
+  assert.deepEqual(app.sheet.getCell(0, 0)?.style, { italic: true })
+
+  const bare = appWithRows('x|1', 'y|2')
+  assert.ok(bare.doCreateTable(rect('A1:B2'), false, null))
+  assert.deepEqual(inputsOf(bare, 'A1:B3'), ['Column1|Column2', 'x|1', 'y|2'])
+  bare.doUndo()
+  assert.deepEqual([inputsOf(bare, 'A1:B2'), bare.sheet.tables.length], [['x|1', 'y|2'], 0])
+
+  app.wb.setInput(app.sheet, 4, 0, '=SEQUENCE(2)')
+  app.sheet.merges.push(rect('D1:E1'))
+  for (const area of ['B2:C3', 'D1:D2', 'A5:A6']) assert.equal(app.doCreateTable(rect(area), true, null), false)
+  assert.deepEqual(
+    messagesOf(app).map(text => text.slice(0, 27)),
+    ["A table can't overlap anoth", "A table can't have merged c", "A table can't contain a spi"],
+  )
+})
+
+test('typing renames columns, fills them and makes the table grow', () => {
+  const app = appWithRows('Item|Price|Twice', 'Pen|2', 'Ink|5', '|', '=SUM(B2:B3)')
+  tableOf(app, 'A1:C3')
+  type(app, 'C2', '=[@Price]*2')
+  assert.deepEqual(inputsOf(app, 'C2:C3'), ['=[@Price]*2', '=[@Price]*2'])
+  type(app, 'A4', 'Cup')
+  assert.equal(namesOf(app), 'Table1 $A$1:$C$4: Item,Price,Twice')
+  assert.deepEqual(inputsOf(app, 'A4:C4'), ['Cup||=[@Price]*2'])
+
+  type(app, 'E1', '=SUM(Table1[Price])')
+  type(app, 'B1', 'Cost')
+  assert.deepEqual(inputsOf(app, 'E1:E1'), ['=SUM(Table1[Cost])'])
+  type(app, 'B1', 'item')
+  type(app, 'C1', '2024')
+  type(app, 'D3', 'new')
+  assert.equal(namesOf(app), 'Table1 $A$1:$D$4: Item,item2,2024,Column4')
+  assert.equal(app.sheet.getValue(0, 2), '2024')
+  app.selectCell(0, 1)
+  app.clearContents()
+  assert.equal(app.sheet.getValue(0, 1), 'item2')
+
+  // A column that holds something else is left alone.
+  type(app, 'B4', '7')
+  type(app, 'B2', '=1+1')
+  assert.deepEqual(inputsOf(app, 'B2:B4'), ['=1+1', '5', '7'])
+})
+
+test('a table never grows over its neighbour', () => {
+  const app = appWithRows('A|B', '1|2', 'C|D', '3|4')
+  tableOf(app, 'A1:B2')
+  tableOf(app, 'A3:B4')
+  type(app, 'A3', 'See')
+  assert.equal(namesOf(app), 'Table1 $A$1:$B$2: A,B | Table2 $A$3:$B$4: See,D')
+})
+
+test('total and header row come and go without touching what is around', () => {
+  const app = appWithRows('Item|Unit Price', 'Pen|2', 'Ink|5', 'below|9')
+  const other = app.wb.addSheet('Other')
+  app.wb.setInput(other, 0, 0, '=Sheet1!B4')
+  tableOf(app, 'A1:B3')
+  app.toggleTotalRow()
+  assert.deepEqual(inputsOf(app, 'A4:B5'), ['Total|=SUBTOTAL(109,[Unit Price])', 'below|9'])
+  assert.deepEqual([app.sheet.getValue(3, 1), other.getCell(0, 0)?.input], [7, '=Sheet1!B5'])
+  app.setColumnTotal(app.tableHere()!, 0, 'count')
+  assert.deepEqual(inputsOf(app, 'A4:A4'), ['=SUBTOTAL(103,[Item])'])
+  app.doUndo()
+  app.doUndo()
+  assert.deepEqual([inputsOf(app, 'A4:B4'), other.getCell(0, 0)?.input], [['below|9'], '=Sheet1!B4'])
+
+  app.selectCell(1, 0)
+  app.toggleHeaderRow()
+  assert.deepEqual([inputsOf(app, 'A1:B2'), namesOf(app)], [['|', 'Pen|2'], 'Table1 $A$2:$B$3: Item,Unit Price'])
+  app.toggleHeaderRow()
+  assert.deepEqual(inputsOf(app, 'A1:B2'), ['Item|Unit Price', 'Pen|2'])
+})
+
+test('names are refused when they are taken or no names, and cells keep the look of a table that goes', async () => {
+  const app = appWithRows('Item|Price', 'Pen|2', '=SUM(Table1[Price])')
+  tableOf(app, 'A1:B2')
+  app.wb.defineName('Rate', '=5')
+  assert.deepEqual(
+    ['A1', 'rate', 'two words', 'Table1', 'Prices'].map(name => app.renameTableUI(name)),
+    [false, false, false, true, true],
+  )
+  app.dialogs.confirm = async () => true
+  await app.convertTableToRange()
+  assert.deepEqual([namesOf(app), inputsOf(app, 'A3:A3')], ['', ['=SUM($B$2)']])
+  assert.equal(app.sheet.getStyle(0, 0).fill, '#4472C4')
+})
+
+test('references of tables are read without their sheet', () => {
+  const cases: [string, string | null][] = [
+    ['=Sheet2!$b$3:A1', '$A$1:$B$3'],
+    ['A1:B2:C3', '$A$1:$B$2'],
+    ['A1:', '$A$1:$A$1'],
+    ['XFE1', null],
+    ['A0', null],
+    ['', null],
+  ]
+  for (const [text, expected] of cases) {
+    const area = parseRange(text)
+    assert.equal(area && absRange(area), expected, text)
+  }
+})

@@ -1,0 +1,132 @@
+// What typing does to tables: a header renames its column, a formula fills its column, and an entry right
+// below or beside a table makes it grow.
+import { isErr } from '../../../engine/core/index.ts'
+import { holdsCell, overlaps } from '../../../engine/edit/rects.ts'
+import { formatValue } from '../../../engine/format/index.ts'
+import { print, shiftAst } from '../../../engine/parser/index.ts'
+import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../../engine/tables/index.ts'
+import type { Node, Rect, Table } from '../../../engine/types.ts'
+import type { CellAt } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { writeHeader } from '../../../engine/workbook/table-operations.ts'
+import type { App } from '../../app.ts'
+import type { TableEditPlan } from '../../window/seams/index.ts'
+
+const WITHOUT_RECALC = { recalc: false }
+
+/** Whether a table may take in some cells beside it. */
+function hasRoom(sheet: Sheet, table: Table, added: Rect): boolean {
+  const isTaken = (area: Rect): boolean => overlaps(area, added)
+  const { tables, merges, spills } = sheet
+  return (
+    !tables.some(other => other !== table && isTaken(other)) && !merges.some(isTaken) && !spills.values().some(isTaken)
+  )
+}
+
+/** What typing a text into a cell does to a table; null when it does nothing. */
+export function planEntry(app: App, { uid, r, c }: CellAt, text: string): TableEditPlan | null {
+  const sheet = app.wb.sheetByUid(uid)
+  if (!sheet) return null
+  const around = sheet.tables.find(t => inTable(t, r, c))
+  if (around) {
+    const i = c - around.c1
+    if (around.header && r === around.r1) return { kind: 'header', t: around, i, scope: 'workbook' }
+    return text.startsWith('=') && r <= dataR2(around) ? { kind: 'calc', t: around, i, scope: 'sheet' } : null
+  }
+  if (text === '') return null
+  for (const t of sheet.tables) {
+    const { r1, c1, r2, c2 } = t
+    const below = { r1: r2 + 1, c1, r2: r2 + 1, c2 }
+    if (!t.totals && holdsCell(below, r, c) && hasRoom(sheet, t, below)) return { kind: 'growRow', t, scope: 'sheet' }
+    const beside = { r1, c1: c2 + 1, r2, c2: c2 + 1 }
+    if (holdsCell(beside, r, c) && hasRoom(sheet, t, beside)) return { kind: 'growCol', t, scope: 'workbook' }
+  }
+  return null
+}
+
+/** A formula as it would read in the first data row: formulas that fill a column are the same there. */
+const inFirstRow = (table: Table, r: number, formula: Node): string => print(shiftAst(formula, dataR1(table) - r, 0))
+
+/** Whether the other data cells of a column hold one formula, or nothing where `blanks` may stay. */
+function holdsOnly(sheet: Sheet, table: Table, c: number, skipped: number, formula: string, blanks: boolean): boolean {
+  for (let r = dataR1(table); r <= dataR2(table); r++) {
+    if (r === skipped) continue
+    const cell = sheet.getCell(r, c)
+    if (!cell?.hasInput && blanks) continue
+    if (!cell?.f || inFirstRow(table, r, cell.f) !== formula) return false
+  }
+  return true
+}
+
+/** Fills the column of a formula that was typed, unless the column holds something else. */
+function fillColumn(sheet: Sheet, table: Table, { i = 0, prev }: TableEditPlan, r: number, c: number): void {
+  const formula = sheet.getCell(r, c)?.f
+  if (!formula || !holdsOnly(sheet, table, c, r, prev ?? inFirstRow(table, r, formula), true)) return
+  for (let row = dataR1(table); row <= dataR2(table); row++) {
+    if (row !== r) sheet.wb.setFormulaAst(sheet, row, c, shiftAst(formula, row - r, 0), WITHOUT_RECALC)
+  }
+  table.columns[i]!.calc = true
+}
+
+/** Gives a new row of a table the formulas of its calculated columns. */
+export function fillCalcColumns(sheet: Sheet, table: Table, r: number): void {
+  if (r - 1 < dataR1(table)) return
+  for (const [i, column] of table.columns.entries()) {
+    const c = table.c1 + i
+    const above = sheet.getCell(r - 1, c)?.f
+    if (!above || sheet.getCell(r, c)?.hasInput) continue
+    const isCalculated =
+      column.calc ||
+      holdsOnly(sheet, { ...table, r2: r - 1, totals: false }, c, -1, inFirstRow(table, r - 1, above), false)
+    if (isCalculated) sheet.wb.setFormulaAst(sheet, r, c, shiftAst(above, 1, 0), WITHOUT_RECALC)
+  }
+}
+
+/** What a header cell says: numbers and dates as they are shown. */
+function headerOf(sheet: Sheet, r: number, c: number): string {
+  const value = sheet.getValue(r, c)
+  if (typeof value === 'number') return formatValue(value, sheet.getStyle(r, c).numFmt).text
+  return value === null ? '' : isErr(value) ? value.code : typeof value === 'boolean' ? String(value) : value
+}
+
+/** Names a column by a text, with a number behind it when another column has that name. */
+function nameColumn(sheet: Sheet, table: Table, i: number, text: string): void {
+  const { wb } = sheet
+  const others = table.columns.filter((_, at) => at !== i).map(({ name }) => name)
+  const name = text.trim() === '' ? `Column${i + 1}` : text
+  const free = uniqueColumnNames([...others, name]).at(-1)!
+  const c = table.c1 + i
+  if (sheet.getCell(table.r1, c)?.isFormula || sheet.getValue(table.r1, c) !== free) {
+    writeHeader(sheet, table.r1, c, free)
+  }
+  if (table.columns[i]!.name !== free) wb.renameTableColumn(table, i, free)
+}
+
+/** Carries a plan out after the text was stored, inside the same step. */
+export function followEntry(app: App, plan: TableEditPlan, { uid, r, c }: CellAt): void {
+  const sheet = app.wb.sheetByUid(uid)
+  const table = sheet?.tables.find(({ name }) => name === plan.t.name)
+  if (!sheet || !table) return
+  const { wb } = sheet
+  if (plan.kind === 'header') nameColumn(sheet, table, plan.i ?? 0, headerOf(sheet, r, c))
+  else if (plan.kind === 'calc') fillColumn(sheet, table, plan, r, c)
+  else if (plan.kind === 'growCol') wb.resizeTable(sheet, table, { ...table, c2: table.c2 + 1 })
+  else {
+    wb.resizeTable(sheet, table, { ...table, r2: table.r2 + 1 })
+    fillCalcColumns(sheet, table, table.r2)
+  }
+  wb.tablesChanged()
+}
+
+/** Has header cells and column names agree: a changed header names its column, a cleared one gets the name back. */
+export function syncHeaders(sheet: Sheet): void {
+  for (const table of sheet.tables) {
+    if (!table.header) continue
+    for (const [i, { name }] of table.columns.entries()) {
+      const value = sheet.getValue(table.r1, table.c1 + i)
+      if (value === name) continue
+      const text = isErr(value) ? '' : headerOf(sheet, table.r1, table.c1 + i)
+      nameColumn(sheet, table, i, text === '' ? name : text)
+    }
+  }
+}
