@@ -16,6 +16,7 @@ import { installFinding } from './find/index.ts'
 import { installGoToSpecial } from './find/special.ts'
 import { installBorders } from './format/borders.ts'
 import { installFormatCommands } from './format/commands.ts'
+import { installFormatCells } from './format/format-cells/index.ts'
 import { installFormatting } from './format/formats.ts'
 import { installMerging } from './format/merge.ts'
 import { installListTools } from './lists/data-tools.ts'
@@ -37,6 +38,7 @@ export function installActions(app: typeof App): void {
   installSaving(app)
   installFormatting(app)
   installFormatCommands(app)
+  installFormatCells()
   installBorders(app)
   installClearing(app)
   installMerging(app)

@@ -139,15 +139,16 @@ export function colorField(
       element.focus()
       onPick(color)
     }
-    showMenu(paletteNode(pick, { noneLabel: first }), left, bottom + 2)
+    showMenu(paletteNode(pick, first === 'Automatic' ? { autoLabel: first } : { noneLabel: first }), left, bottom + 2)
   }
   const element = button([sample, name], open, { class: 'colorField', 'aria-haspopup': 'menu' })
   let color: string | null = null
   const show = (now: string | null): void => {
     color = now
     sample.style.background = now ?? ''
-    sample.classList.toggle('none', now === null)
-    name.textContent = now === null ? first : now.toUpperCase()
+    sample.classList.toggle('automatic', now === null && first === 'Automatic')
+    name.textContent = now === null ? first : 'Color'
+    element.title = now ?? ''
   }
   show(value ?? null)
   return {

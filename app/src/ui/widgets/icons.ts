@@ -79,6 +79,8 @@ const DRAWINGS: ReadonlyMap<string, string> = new Map([
   ['bLeft', `${FRAME}<path stroke-width="2.2" d="M4.5 4.5v15"/>`],
   ['bRight', `${FRAME}<path stroke-width="2.2" d="M19.5 4.5v15"/>`],
   ['bThick', '<path stroke-width="3" d="M4.5 4.5h15v15h-15z"/>'],
+  ['bDiagDown', `${FRAME}<path stroke-width="2" d="M4.5 4.5l15 15"/>`],
+  ['bDiagUp', `${FRAME}<path stroke-width="2" d="M4.5 19.5l15-15"/>`],
   ['bDouble', `${FRAME}<path d="M4.5 18h15M4.5 21h15"/>`],
   [
     'fill',

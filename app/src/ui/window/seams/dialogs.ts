@@ -20,7 +20,6 @@ export type QuickRule =
   | 'belowAvg'
 
 export const dialogs = {
-  formatCells(tab?: 'number' | 'alignment' | 'font' | 'border' | 'fill' | 'protection'): void {},
   pasteSpecial(): void {},
   findReplace(tab?: 'find' | 'replace'): void {},
   goTo(): void {},
