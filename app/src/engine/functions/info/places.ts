@@ -40,6 +40,13 @@ function kindOfCell({ sheet, r, c }: Place): string {
   return value === null ? 'b' : typeof value === 'string' ? 'l' : 'v'
 }
 
+/** The file and sheet of a cell, as in C:\Ann\[Budget.xlsx]May: formulas cut the sheet's name out behind the "]". */
+function fileAndSheet({ sheet }: Place): string {
+  const { filePath } = sheet.wb
+  const name = Math.max(filePath.lastIndexOf('/'), filePath.lastIndexOf('\\')) + 1
+  return filePath && `${filePath.slice(0, name)}[${filePath.slice(name)}]${sheet.name}`
+}
+
 /** Pixels of one character of a column's width. */
 const CHARACTER_WIDTH = 7
 
@@ -50,7 +57,7 @@ const CELL_INFO: ReadonlyMap<string, (at: Place) => Value> = new Map<string, (at
   ['col', ({ c }) => c + 1],
   ['contents', ({ sheet, r, c }) => sheet.getValue(r, c)],
   ['type', kindOfCell],
-  ['filename', ({ sheet }) => sheet.wb.filePath],
+  ['filename', fileAndSheet],
   ['sheetname', ({ sheet }) => sheet.name],
   ['format', ({ sheet, r, c }) => sheet.getStyle(r, c).numFmt ?? 'G'],
   ['width', ({ sheet, c }) => Math.round(sheet.colWidth(c) / CHARACTER_WIDTH)],

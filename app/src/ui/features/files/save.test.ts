@@ -38,7 +38,7 @@ test('a native file brings everything back', async () => {
   app.options.userName = 'Ann'
   picks.push('/d/All.quinta')
   await app.saveAs()
-  assert.equal(second.getValue(0, 1), '/d/All.quinta')
+  assert.equal(second.getValue(0, 1), '/d/[All.quinta]Second')
 
   const other = fakeHost()
   other.disk.set('/d/All.quinta', disk.get('/d/All.quinta')!)
@@ -47,7 +47,7 @@ test('a native file brings everything back', async () => {
   assert.ok(first && active && other.app.sheet === active)
   const date = wb.sheets[0]!.getValue(1, 0)
   assert.deepEqual([first.getValue(0, 0), first.getValue(1, 0), active.getValue(0, 0)], ['007', date, Number(date) * 2])
-  assert.equal(active.getValue(0, 1), '/d/All.quinta')
+  assert.equal(active.getValue(0, 1), '/d/[All.quinta]Second')
   assert.deepEqual([first.getStyle(1, 0).bold, active.getStyle(9, 9).italic], [true, true])
   assert.deepEqual([active.view, [...active.autoRows]], [{ top: 40, left: 3 }, [7]])
   assert.deepEqual(other.app.selections.get(first.uid)?.active, { r: 3, c: 2 })
