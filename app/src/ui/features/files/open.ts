@@ -13,6 +13,7 @@ import { savedSelection, watchTyping } from './load.ts'
 import { notesOf } from './load-notes.ts'
 import { openingBox } from './opening-box.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
+import { KEEPS_ALL } from './save.ts'
 import { looksBinary, NO_TEXT, separatorOf, typeText } from './text.ts'
 
 /** Notices wait until the workbook that they speak of has been painted. */
@@ -177,6 +178,7 @@ const operations = {
     this.lastRecover = 0
     this.undo.clear()
     this.filePath = path ?? null
+    this.keptEdits = path && KEEPS_ALL.test(path) ? this.edits : -1
     this.setWorkbook(wb)
     if (notes.layOutPivots) {
       notes.layOutPivots = false

@@ -117,6 +117,40 @@ test('delimited text holds the active sheet as it shows, and its path is kept wi
   assert.deepEqual([written.length, written[1]?.bom, app.filePath], [2, false, '/d/a.txt'])
 })
 
+test('a text file is written back with every digit that it had', async () => {
+  const { app, disk, written, answers } = fakeHost()
+  const text = '1.23456789E-5,10:30:45,$1234.567,12.345%,007,2024-01-05 10:30:45,"1,234.5"'
+  disk.set('/a.csv', { kind: 'csv', text })
+  await app.openPath('/a.csv')
+  answers.push('Use That Format', 'Use That Format')
+  await app.save()
+  assert.equal(written[0]?.text, text)
+  // A format that someone chose is written as it shows.
+  app.wb.setStyle(app.sheet, 0, 2, { numFmt: '0.0' })
+  await app.save()
+  assert.match(written[1]?.text ?? '', /,1234\.6,/)
+})
+
+test('sheets that no file holds keep the document unsaved', async () => {
+  const { app, disk, answers, picks } = fakeHost()
+  disk.set('/list.csv', { kind: 'csv', text: '1' })
+  await app.openPath('/list.csv')
+  app.activateSheet(app.wb.addSheet('Notes'))
+  type(app, 0, 0, 'mine')
+  const labels: (readonly string[])[] = []
+  const { choice } = app.dialogs
+  app.dialogs.choice = (text, buttons, ...more) => {
+    labels.push(buttons)
+    return choice.call(app.dialogs, text, buttons, ...more) as ReturnType<typeof choice<(typeof buttons)[number]>>
+  }
+  answers.push('Use That Format', 'Save as Quintabel')
+  assert.deepEqual([await app.save(), app.dirty, labels[0]?.[0]], [true, true, 'Save as Quintabel'])
+  picks.push('/list.quinta', '/list.csv')
+  assert.deepEqual([await app.save(), app.dirty], [true, false])
+  // Now a file holds them all, and a copy of one sheet loses nothing.
+  assert.deepEqual([await app.saveAs(), app.dirty], [true, false])
+})
+
 test('a far-off format or value does not fill the file with commas', async () => {
   const { app, written } = fakeHost()
   type(app, 0, 1, 'x')

@@ -19,6 +19,8 @@ interface WrittenDocument {
   wb: Workbook
   /** The window's count of changes when the content was taken. */
   edits: number
+  /** Everything in it, and not one sheet of several. */
+  isWhole: boolean
   /** When the file was changed last, as its host says. */
   mtime: number | null
 }
@@ -29,25 +31,32 @@ const state: {
   writing: Promise<unknown>
   /** AutoSave does not get through, and the user knows. */
   autoSaveFailed: boolean
-} = { lastWritten: null, writing: Promise.resolve(), autoSaveFailed: false }
+  /** The count of changes up to which some file holds the whole document; -1 without one. */
+  keptEdits: number
+} = { lastWritten: null, writing: Promise.resolve(), autoSaveFailed: false, keptEdits: -1 }
 
 /** Formats that keep everything a workbook can hold. */
-const KEEPS_ALL = /\.(quinta|xlsx|xlsm)$/i
+export const KEEPS_ALL = /\.(quinta|xlsx|xlsm)$/i
 /** Formats under whose path a document goes on; all others are exports. */
 const ADOPTED = /\.(quinta|xlsx|xlsm|csv|txt)$/i
+
+/** Whether a file of one sheet would leave something out. */
+const hasOtherSheets = ({ wb, sheet }: App): boolean =>
+  wb.sheets.some(other => other !== sheet && (other.cells.size > 0 || other.objects.length > 0))
 
 /** Writes a file; answers a sentence when that failed, and null when the writer has told the failure itself. */
 async function write(app: App, path: string, quiet: boolean): Promise<true | string | null> {
   const { wb, edits } = app
+  const isWhole = KEEPS_ALL.test(path) || !hasOtherSheets(app)
   const content = await writerFor(path)(app, path)
   if (typeof content === 'boolean') {
-    if (content) app.lastWritten = { wb, edits, mtime: (await app.api.stat(path))?.mtime ?? null }
+    if (content) app.lastWritten = { wb, edits, isWhole, mtime: (await app.api.stat(path))?.mtime ?? null }
     return content || null
   }
   const { notices = [], ...file } = content
   const answer = await app.api.writeFile({ path, ...file })
   if (!answer || 'error' in answer) return answer?.error ?? 'The file could not be written.'
-  app.lastWritten = { wb, edits, mtime: answer.mtime ?? null }
+  app.lastWritten = { wb, edits, isWhole, mtime: answer.mtime ?? null }
   if (!quiet) for (const { text, ms } of notices) toast(text, ms)
   return true
 }
@@ -126,7 +135,8 @@ const operations = {
     this.fileName = fileNameOf(path)
     this.fileTime = written.mtime
     this.saveAsExt = null
-    if (written.edits === this.edits) {
+    if (written.isWhole) this.keptEdits = written.edits
+    if (this.keptEdits === this.edits) {
       this.dirty = false
       void this.api.recoverDelete(this.recoverId)
     }
@@ -145,7 +155,10 @@ const operations = {
       await this.writing
       if (!this.dirty) return true
     } else if (!KEEPS_ALL.test(path)) {
-      const labels = ['Use That Format', 'Save as Quintabel', 'Cancel'] as const
+      // The first one is what Enter chooses.
+      const labels = hasOtherSheets(this)
+        ? (['Save as Quintabel', 'Use That Format', 'Cancel'] as const)
+        : (['Use That Format', 'Save as Quintabel', 'Cancel'] as const)
       const answer = await this.dialogs.choice(lossQuestion(this, path), labels)
       if (answer === 'Save as Quintabel') return this.saveAs()
       if (answer !== 'Use That Format') return false

@@ -1,5 +1,5 @@
 // Sheets as delimited text. What a file says is typed into the cells; what cells show is written.
-import { MAX_COLS, MAX_ROWS, numToText } from '../../../engine/core/index.ts'
+import { MAX_COLS, MAX_ROWS, numToText, parseInput } from '../../../engine/core/index.ts'
 import { delimitedRecords } from '../../../engine/delimited.ts'
 import { formatValue, isDateFormat } from '../../../engine/format/index.ts'
 import { type Sheet, Workbook } from '../../../engine/index.ts'
@@ -173,10 +173,18 @@ export async function workbookOfText(
 /** In larger areas, rows end at their last value and the text ends at the last row with one. */
 const MOST_FIELDS = 3_000_000
 
-/** A value as text that reads back as the same value: General would round long numbers to fit a column. */
-function fieldOf(value: CellValue, code: string | undefined): string {
-  const isGeneral = code === undefined || code === 'General'
-  return typeof value === 'number' && isGeneral ? numToText(value) : formatValue(value, code).text
+/**
+ * A value as text that reads back as the same value, as far as its format lets it. General would round long
+ * numbers to fit a column, and a format that came with a typed number, as with 10:30:45, may hide digits of
+ * it: such a number is written as it was typed. What people formatted themselves is written as it shows.
+ */
+function fieldOf(value: CellValue, sheet: Sheet, r: number, c: number): string {
+  const { numFmt } = sheet.getStyle(r, c)
+  if (typeof value !== 'number') return formatValue(value, numFmt).text
+  if (numFmt === undefined || numFmt === 'General') return numToText(value)
+  const cell = sheet.getCell(r, c)
+  const typed = cell && !cell.f ? cell.input : null
+  return typed && parseInput(typed).fmt === numFmt ? typed : formatValue(value, numFmt).text
 }
 
 /** What a sheet shows, from A1 to the end of its used area. */
@@ -193,7 +201,7 @@ export function textRows(sheet: Sheet): string[][] {
   sheet.eachValue({ r1: 0, c1: 0, r2, c2 }, (value, r, c) => {
     const row = rowAt(r)
     fill(row, c)
-    row.push(fieldOf(value, sheet.getStyle(r, c).numFmt))
+    row.push(fieldOf(value, sheet, r, c))
     return undefined
   })
   if (r2 >= 0 && (r2 + 1) * (c2 + 1) <= MOST_FIELDS) {
