@@ -5,6 +5,7 @@ import type { Rect } from './types.ts'
 import type { FilledRows } from './workbook/filled-rows.ts'
 import { lowerBound } from './workbook/filled-rows.ts'
 import type { Sheet } from './workbook/sheet.ts'
+import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from './workbook/shown.ts'
 
 /** Whether a cell holds anything: an input, a result or part of a spilled array. Formats do not count. */
 const isFilled = (rows: readonly number[], r: number): boolean => rows[lowerBound(rows, r)] === r
@@ -85,18 +86,32 @@ function nextOf(positions: readonly number[], from: number, step: 1 | -1): numbe
 
 /**
  * Where Ctrl+arrow leads from a cell: to the end of the run of filled cells that it stands in, else to the
- * next filled cell, else to the edge of the sheet. Null when it stands at that edge already.
+ * next filled cell, else to the edge of the sheet. Hidden rows and columns count as not there. Null when
+ * nothing shows beyond the cell.
  */
 export function dataEdge(sheet: Sheet, r: number, c: number, dr: number, dc: number): { r: number; c: number } | null {
   const down = dr !== 0
-  const step = (down ? dr : dc) > 0 ? 1 : -1
+  const forward = (down ? dr : dc) > 0
+  const step = forward ? 1 : -1
+  const [nextShown, previousShown] = down ? [nextShownRow, previousShownRow] : [nextShownCol, previousShownCol]
   const last = down ? MAX_ROWS - 1 : MAX_COLS - 1
+  /** The first index that shows from one on, in the direction of travel, or against it. */
+  const ahead = (i: number): number => (forward ? nextShown(sheet, i) : previousShown(sheet, i))
+  const back = (i: number): number => (forward ? previousShown(sheet, i) : nextShown(sheet, i))
+  const isBeyond = (i: number): boolean => i < 0 || i > last
+
   const from = down ? r : c
-  if (from + step < 0 || from + step > last) return null
+  let at = ahead(from + step)
+  if (isBeyond(at)) return null
   const filled = sheet.filled()
   const line = down ? filled.column(c) : filled.filledColumns().filter(column => isFilled(filled.column(column), r))
-  const at = lowerBound(line, from)
-  const inRun = line[at] === from && line[at + step] === from + step
-  const end = inRun ? runEnd(line, at, step) : (nextOf(line, from, step) ?? (step > 0 ? last : 0))
-  return down ? { r: end, c } : { r, c: end }
+  if (isFilled(line, from) && isFilled(line, at)) {
+    for (let next = at; !isBeyond(next) && isFilled(line, next); next = ahead(at + step)) {
+      at = back(runEnd(line, lowerBound(line, next), step))
+    }
+  } else {
+    while (!isBeyond(at) && !isFilled(line, at)) at = ahead(nextOf(line, at, step) ?? (forward ? last + 1 : -1))
+    if (isBeyond(at)) at = back(forward ? last : 0)
+  }
+  return down ? { r: at, c } : { r, c: at }
 }

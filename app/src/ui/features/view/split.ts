@@ -4,10 +4,10 @@ import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { SplitPanes } from '../../../engine/workbook/records.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { nextShownCol, nextShownRow } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { GridLayout } from '../../sheet/grid/index.ts'
-import { nextShownCol, nextShownRow } from '../../sheet/grid/sizes.ts'
 import { fitLook } from '../../window/undo/index.ts'
 
 /** Pixels that a split must leave for the main pane, below the headers and from the left edge of the grid. */

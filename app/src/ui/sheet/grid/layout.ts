@@ -2,8 +2,9 @@
 // canvas, and all frozen ones; positions are in pixels of the page at the sheet's zoom, not rounded.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { nextShownCol, nextShownRow } from '../../../engine/workbook/shown.ts'
 import type { Box } from './drag.ts'
-import { type Axis, nextShownCol, nextShownRow } from './sizes.ts'
+import type { Axis } from './sizes.ts'
 
 export interface LayoutRow {
   r: number

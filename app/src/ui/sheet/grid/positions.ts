@@ -2,10 +2,10 @@
 // a row or column of a split window can show twice.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { Anchor } from '../../../engine/types.ts'
+import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { Box } from './drag.ts'
 import type { Grid } from './grid.ts'
 import type { Pane } from './layout.ts'
-import { nextShownRow, previousShownRow } from './sizes.ts'
 
 /** Positions farther off the canvas than this are only known to be off it. */
 const BEYOND = 5000

@@ -1,6 +1,5 @@
 // What lies beyond the visible rows and columns. A filter may hide hundreds of thousands of rows in
 // one run, and a file may bring a height for every row: a frame must not walk through them.
-import { MAX_COLS } from '../../../engine/core/index.ts'
 import { lowerBound } from '../../../engine/workbook/filled-rows.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
@@ -25,26 +24,6 @@ function ascending(...collections: Indexed[]): Int32Array {
     }
   }
   return sorted ? all : all.sort().filter((index, i) => i === 0 || all[i - 1] !== index)
-}
-
-// ---- hidden rows ----
-
-/** The first row from a row downward that is neither hidden nor filtered out; past the sheet when none is. */
-export function nextShownRow({ hiddenRows, filteredRows }: Sheet, r: number): number {
-  while (hiddenRows.has(r) || filteredRows.has(r)) r = filteredRows.nextOutside(hiddenRows.nextOutside(r))
-  return r
-}
-
-/** The first row from a row upward that is neither hidden nor filtered out; -1 when none is. */
-export function previousShownRow({ hiddenRows, filteredRows }: Sheet, r: number): number {
-  while (hiddenRows.has(r) || filteredRows.has(r)) r = filteredRows.previousOutside(hiddenRows.previousOutside(r))
-  return r
-}
-
-/** The first column from a column to the right that is not hidden; past the sheet when none is. */
-export function nextShownCol(sheet: Sheet, c: number): number {
-  while (c < MAX_COLS && sheet.colWidth(c) === 0) c++
-  return c
 }
 
 // ---- summed sizes ----

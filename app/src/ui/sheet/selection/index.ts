@@ -6,9 +6,9 @@ import { currentRegion, dataEdge } from '../../../engine/region.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellPos, Selection } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { nextShownRow, previousShownRow } from '../grid/sizes.ts'
 
 /** Ctrl+A looks this many rows and columns far around the active cell. */
 const SELECT_ALL_REACH = 2000
@@ -55,22 +55,39 @@ function scrollAreaOf(sheet: Sheet): Rect | null {
   return first && second ? rectBetween(first, second) : null
 }
 
-/** The next cell of a range, round and round: row by row for a sideways step, else column by column. */
-function stepInside(range: Rect, from: CellPos, dr: number, dc: number): CellPos {
-  let r = from.r + dr
-  let c = from.c + dc
-  if (dc !== 0) {
-    if (c > range.c2) [r, c] = [r + 1, range.c1]
-    else if (c < range.c1) [r, c] = [r - 1, range.c2]
-    if (r > range.r2) r = range.r1
-    else if (r < range.r1) r = range.r2
-  } else {
-    if (r > range.r2) [r, c] = [range.r1, c + 1]
-    else if (r < range.r1) [r, c] = [range.r2, c - 1]
-    if (c > range.c2) c = range.c1
-    else if (c < range.c1) c = range.c2
+/**
+ * The next cell of a range that shows, round and round: row by row for a sideways step, else column by column.
+ * Hidden rows and columns and what a merged area covers are passed over.
+ */
+function stepInside(sheet: Sheet, range: Rect, from: CellPos, dr: number, dc: number): CellPos {
+  const forward = dr + dc > 0
+  const step = forward ? 1 : -1
+  const shownRow = (r: number): number => (forward ? nextShownRow(sheet, r) : previousShownRow(sheet, r))
+  const shownCol = (c: number): number => (forward ? nextShownCol(sheet, c) : previousShownCol(sheet, c))
+  const first = { r: shownRow(forward ? range.r1 : range.r2), c: shownCol(forward ? range.c1 : range.c2) }
+  if (!holdsCell(range, first.r, first.c)) return from
+  let { r, c } = from
+  for (let rounds = 0; rounds < 2; ) {
+    if (dc !== 0) {
+      c = shownCol(c + step)
+      if (c < range.c1 || c > range.c2) [r, c] = [shownRow(r + step), first.c]
+    } else {
+      r = shownRow(r + step)
+      if (r < range.r1 || r > range.r2) [r, c] = [first.r, shownCol(c + step)]
+    }
+    if (!holdsCell(range, r, c)) {
+      ;({ r, c } = first)
+      rounds++
+    }
+    const merged = sheet.mergeAt(r, c)
+    if (!merged || (merged.r1 === r && merged.c1 === c)) return { r, c }
+    if (dr > 0) r = merged.r2
+    else if (dc > 0) c = merged.c2
+    // Backward, the area's first cell is still to come in its first row or column.
+    else if (dr < 0) r = merged.c1 === c ? merged.r1 + 1 : merged.r1
+    else c = merged.r1 === r ? merged.c1 + 1 : merged.c1
   }
-  return { r, c }
+  return from
 }
 
 /** Where a step from a cell leads: over hidden rows and columns, and nowhere when all beyond are hidden. */
@@ -227,9 +244,11 @@ const operations = {
   /** Moves the active cell by a step, or extends the selection by it. Tab goes round inside a larger selection. */
   moveActive(this: App, dr: number, dc: number, extending = false, tabMode = false): void {
     const { sel, sheet } = this
-    const isMulti = sel.ranges.length > 1 || !isSingle(sel.ranges[0]!)
+    // A merged area counts as the one cell that it shows.
+    const own = sheet.mergeAt(sel.active.r, sel.active.c)
+    const isMulti = sel.ranges.length > 1 || !(isSingle(this.range) || (own && sameRect(own, this.range)))
     if (!extending && isMulti && (tabMode || this.enterMoves)) {
-      sel.active = stepInside(this.range, sel.active, dr, dc)
+      sel.active = stepInside(sheet, this.range, sel.active, dr, dc)
       this.grid.scrollIntoView(sel.active.r, sel.active.c)
       this.afterSelect()
       return

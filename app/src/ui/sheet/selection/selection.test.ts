@@ -55,6 +55,7 @@ const jump =
   (dr: number, dc: number, extending = false) =>
   (app: App) =>
     app.jumpEdge(dr, dc, extending)
+const times = <T>(count: number, action: T): T[] => Array.from({ length: count }, () => action)
 const column = (c: number) => (app: App) => app.selectCols(c)
 const row = (r: number) => (app: App) => app.selectRows(r)
 const all = (app: App): void => app.selectAll()
@@ -80,6 +81,29 @@ const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expecte
   ['Tab goes round in the range', {}, [click('A1'), click('C2', true), tab(), tab(), tab()], 'A1:C2 A2'],
   ['Shift+Tab goes round the other way', {}, [click('A1'), click('C2', true), tab(true)], 'A1:C2 C2'],
   ['Enter goes down column by column', {}, [click('A1'), click('C2', true), enter, enter], 'A1:C2 B1'],
+  ['a merged area is left like one cell', MERGED, [click('B2'), enter], 'B4 B4'],
+  ['also by Tab', MERGED, [click('B2'), tab()], 'D2 D2'],
+  [
+    'inside a range, covered cells are passed over',
+    MERGED,
+    [click('A1'), click('C4', true), ...times(5, enter)],
+    'A1:C4 B2',
+  ],
+  ['and left behind the area', MERGED, [click('A1'), click('C4', true), ...times(6, enter)], 'A1:C4 B4'],
+  ['backward too', MERGED, [click('A1'), click('C4', true), ...times(4, tab(true)), tab(true)], 'A1:C4 B2'],
+  [
+    'Enter passes over hidden rows of the range',
+    { hiddenRows: [2, 4] },
+    [click('A1'), click('B4', true), enter, enter],
+    'A1:B4 B1',
+  ],
+  ['Tab too', { hiddenRows: [2, 4] }, [click('A1'), click('B4', true), tab(), tab()], 'A1:B4 A3'],
+  [
+    'a range without a row that shows keeps its cell',
+    { hiddenRows: [2, 3] },
+    [click('A2'), click('A3', true), enter],
+    'A2:A3 A2',
+  ],
   ['an extension goes on from its end', {}, [click('B2'), step(1, 0, true), step(1, 0, true)], 'B2:B4 B2'],
   [
     'and starts afresh after a click',
@@ -91,6 +115,10 @@ const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expecte
   ['whole columns stay whole while more are taken', {}, [column(1), step(0, 1, true)], `B1:C${MAX_ROWS} B1`],
   ['whole rows too', { data: ['A3'] }, [row(1), step(1, 0, true), jump(1, 0, true)], `A2:${LAST} A2`],
   ['Ctrl+Down ends with the run', { data: ['A1:A5', 'A9'] }, [jump(1, 0)], 'A5 A5'],
+  ['on its last row that shows', { data: ['A1:A5', 'A9'], hiddenRows: [5] }, [jump(1, 0)], 'A4 A4'],
+  ['over hidden rows', { data: ['A1:A5', 'A9'], hiddenRows: [2, 3] }, [jump(1, 0)], 'A5 A5'],
+  ['never to a hidden cell', { data: ['A1', 'A5', 'A9'], hiddenRows: [5] }, [jump(1, 0)], 'A9 A9'],
+  ['and upward', { data: ['A1', 'A5:A9'], hiddenRows: [1, 5, 7] }, [click('A9'), jump(-1, 0), jump(-1, 0)], 'A2 A2'],
   ['then goes to the next filled cell', { data: ['A1:A5', 'A9'] }, [click('A5'), jump(1, 0)], 'A9 A9'],
   ['then to the last row', { data: ['A1:A5', 'A9'] }, [click('A9'), jump(1, 0)], `A${MAX_ROWS} A${MAX_ROWS}`],
   ['Ctrl+Right jumps along the row', { data: ['C1:E1'] }, [jump(0, 1), jump(0, 1)], 'E1 E1'],
