@@ -5,7 +5,9 @@ import type { App } from './app.ts'
 import { installEntry } from './features/entry/index.ts'
 import { installClosing } from './features/files/closing.ts'
 import { installGoTo } from './features/find/go-to.ts'
-import { installActions } from './features/index.ts'
+import { installActions, installActions2 } from './features/index.ts'
+import { installR1C1 } from './features/r1c1.ts'
+import { installSheetGroup } from './features/sheet-groups.ts'
 import { installTables } from './features/tables/index.ts'
 import { installContextMenus } from './frame/context-menus.ts'
 import { installChrome } from './frame/index.ts'
@@ -46,7 +48,7 @@ const notYet: Installer = () => {}
 
 export const FEATURES = {
   installActions,
-  installActions2: notYet,
+  installActions2,
   installCharts: notYet,
   installTables,
   installPivots: notYet,
@@ -67,12 +69,12 @@ export const FEATURES = {
   installProtect: notYet,
   installDraw: notYet,
   installPageLayout: notYet,
-  installR1C1: notYet,
+  installR1C1,
   installRich: notYet,
   installReview2: notYet,
   installDevTools: notYet,
   installControls: notYet,
-  installSheetGroup: notYet,
+  installSheetGroup,
 } satisfies { [installer: string]: Installer }
 
 /** Gives the application object everything it can do; once, before it is made. */

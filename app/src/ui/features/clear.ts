@@ -39,7 +39,7 @@ function clearLooks(sheet: Sheet, range: Rect): void {
 }
 
 /** Takes a rule's ranges inside a rectangle away; its formulas go on meaning the same cells. */
-function withoutRanges(rule: ConditionalFormat, range: Rect): boolean {
+export function withoutRanges(rule: ConditionalFormat, range: Rect): boolean {
   const [before] = rule.ranges
   rule.ranges = rule.ranges.filter(area => !contains(range, area))
   const [first] = rule.ranges

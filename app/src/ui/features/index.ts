@@ -2,34 +2,43 @@
 import type { App } from '../app.ts'
 import { installSelected } from '../sheet/selection/selected.ts'
 import { installRunning } from '../window/act.ts'
+import { installAuditing } from './auditing.ts'
 import { installCalculation } from './calculation.ts'
 import { installClearing } from './clear.ts'
 import { installClipboard } from './clipboard/index.ts'
 import { installCellLists } from './entry/cell-lists.ts'
+import { installFunctionInserting } from './entry/insert-function.ts'
 import { installInsertNow } from './entry/insert-now.ts'
 import { installOpening } from './files/open.ts'
 import { installSaving } from './files/save.ts'
 import { installAutoSum } from './fill/auto-sum.ts'
 import { installFlashFill } from './fill/flash-fill.ts'
 import { installFilling } from './fill/index.ts'
+import { installJustify } from './fill/justify.ts'
 import { installFinding } from './find/index.ts'
 import { installGoToSpecial } from './find/special.ts'
 import { installBorders } from './format/borders.ts'
+import { installCellStyles } from './format/cell-styles.ts'
 import { installFormatCommands } from './format/commands.ts'
 import { installFormatCells } from './format/format-cells/index.ts'
 import { installFormatting } from './format/formats.ts'
 import { installMerging } from './format/merge.ts'
+import { installPainter } from './format/painter.ts'
+import { installGoalSeek } from './goal-seek.ts'
 import { installListTools } from './lists/data-tools.ts'
 import { installFilters } from './lists/filter/index.ts'
 import { installSorting } from './lists/sort/index.ts'
 import { installNotes } from './notes.ts'
+import { installPageCommands } from './page/index.ts'
 import { installCellDialogs } from './rows-columns/dialogs.ts'
 import { installHiding } from './rows-columns/hiding.ts'
 import { installLines } from './rows-columns/lines.ts'
 import { installShifting } from './rows-columns/shifting.ts'
 import { installSizes } from './rows-columns/sizes.ts'
+import { installRules } from './rules.ts'
 import { installFreezing } from './view/freeze.ts'
 import { installSplitting } from './view/split.ts'
+import { installZooming } from './view/zoom.ts'
 
 export function installActions(app: typeof App): void {
   installRunning(app)
@@ -62,4 +71,16 @@ export function installActions(app: typeof App): void {
   installFinding(app)
   installCalculation(app)
   installGoToSpecial(app)
+}
+
+export function installActions2(app: typeof App): void {
+  installPainter(app)
+  installCellStyles(app)
+  installPageCommands(app)
+  installJustify(app)
+  installAuditing(app)
+  installGoalSeek(app)
+  installRules(app)
+  installZooming(app)
+  installFunctionInserting(app)
 }

@@ -1,11 +1,19 @@
 // Writing and removing the notes of cells.
-import { KEY } from '../../engine/core/index.ts'
+import { KC, KEY, KR } from '../../engine/core/index.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { toast } from '../widgets/index.ts'
 import { besideCells } from '../window/undo/index.ts'
 import { clearKeys } from './clear.ts'
 
+const state: {
+  /** Every note of the sheet is shown. */
+  showNotes: boolean
+} = { showNotes: false }
+
 const operations = {
+  ...state,
+
   /** Asks for the text of a cell's note; an empty one removes the note. */
   async editNote(this: App, r: number, c: number): Promise<void> {
     const { sheet, sel } = this
@@ -31,6 +39,31 @@ const operations = {
   },
   deleteNote(this: App): void {
     this.clearNotes()
+  },
+  /** Goes to the next or previous note of the workbook and shows it. */
+  stepNote(this: App, direction: 1 | -1): void {
+    const { wb, sheet } = this
+    const notes = wb.sheets.flatMap((each, i) =>
+      [...each.comments.keys()].sort((a, b) => a - b).map(key => ({ sheet: each, i, key })),
+    )
+    if (notes.length === 0) {
+      toast('There are no notes in this workbook.')
+      return
+    }
+    const here = { i: wb.sheets.indexOf(sheet), key: KEY(this.sel.active.r, this.sel.active.c) }
+    const isBeyond = (note: { i: number; key: number }): boolean =>
+      (note.i - here.i || note.key - here.key) * direction > 0
+    const next = direction > 0 ? (notes.find(isBeyond) ?? notes[0]!) : (notes.findLast(isBeyond) ?? notes.at(-1)!)
+    const r = KR(next.key)
+    const c = KC(next.key)
+    this.goToCell(next.sheet, r, c)
+    this.hideNote()
+    this.hoverCell(r, c)
+  },
+  toggleShowNotes(this: App): void {
+    this.showNotes = !this.showNotes
+    this.grid.invalidate()
+    this.ribbon.update()
   },
 }
 type Notes = typeof operations

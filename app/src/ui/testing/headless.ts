@@ -13,8 +13,10 @@ import { Editor } from '../sheet/editor/index.ts'
 import { Grid } from '../sheet/grid/index.ts'
 import { wrapText } from '../sheet/grid/wrap.ts'
 import { Dialogs } from '../widgets/dialogs.ts'
+import { notices } from '../widgets/index.ts'
 
 installAll(App)
+notices.show = () => {}
 
 /** An object of a class that was never constructed: its members are those given and those of the class. */
 function bare<T extends object>(type: { prototype: T }, members: object): T {
@@ -38,7 +40,7 @@ const PARTS: WindowParts = {
   grid: app =>
     bare(Grid, {
       app,
-      canvas: { focus: nothing },
+      canvas: { focus: nothing, style: {}, clientWidth: 1200, clientHeight: 700 },
       drag: null,
       invalidate: nothing,
       render: nothing,
@@ -64,6 +66,7 @@ class HeadlessApp extends App {
   override bindKeys(): void {}
   override refreshUI(): void {}
   override updateTitle(): void {}
+  override renderSheetTabs(): void {}
   override updateCalcBadge(): void {}
   override tellCircular({ sheet, r, c }: { sheet: Sheet; r: number; c: number }): void {
     told.get(this)!.push(`Circular reference: ${sheet.name}!${addr(r, c)}`)

@@ -63,9 +63,14 @@ export function el<K extends keyof HTMLElementTagNameMap>(
   return element
 }
 
-/** Shows a passing notice in the lower right corner, for a time in milliseconds. */
-export function toast(text: string, ms = 3200): void {
-  const notice = el('div', { class: 'toast', role: 'status' }, text)
-  byId('toasts').append(notice)
-  setTimeout(() => notice.remove(), ms)
+/** Where passing notices go: the lower right corner of the page. Without a page something else can take them. */
+export const notices = {
+  show(text: string, ms: number): void {
+    const notice = el('div', { class: 'toast', role: 'status' }, text)
+    byId('toasts').append(notice)
+    setTimeout(() => notice.remove(), ms)
+  },
 }
+
+/** Shows a passing notice for a time in milliseconds. */
+export const toast = (text: string, ms = 3200): void => notices.show(text, ms)

@@ -9,14 +9,12 @@ import { analysis } from './analysis.ts'
 import { data } from './data.ts'
 import { dialogs } from './dialogs.ts'
 import { drawing } from './drawing.ts'
-import { editing } from './editing.ts'
 import { macros } from './macros.ts'
 import { pivots } from './pivots.ts'
 import { queries } from './queries.ts'
 import { review } from './review.ts'
 import { tools } from './tools.ts'
 
-type Editing = typeof editing
 type Drawing = typeof drawing
 type Data = typeof data
 type Pivots = typeof pivots
@@ -27,7 +25,7 @@ type Macros = typeof macros
 type Tools = typeof tools
 type MoreDialogs = typeof dialogs
 declare module '../../app.ts' {
-  interface App extends Editing, Drawing, Data, Pivots, Queries, Analysis, Review, Macros, Tools {}
+  interface App extends Drawing, Data, Pivots, Queries, Analysis, Review, Macros, Tools {}
 }
 declare module '../../widgets/dialogs.ts' {
   interface Dialogs extends MoreDialogs {}
@@ -35,11 +33,11 @@ declare module '../../widgets/dialogs.ts' {
 
 /** Gives window and dialogs the defaults; features put their own operations in the place of these. */
 export function installSeams(app: typeof App): void {
-  for (const defaults of [editing, drawing, data, pivots, queries, analysis, review, macros, tools]) {
+  for (const defaults of [drawing, data, pivots, queries, analysis, review, macros, tools]) {
     extendForNow(app, defaults)
   }
   extendForNow(Dialogs, dialogs)
 }
 
 export type { Pen } from './drawing.ts'
-export type { PageSetup, TableEditPlan, TraceArrow } from './editing.ts'
+export type { TableEditPlan, TraceArrow } from './editing.ts'

@@ -1,0 +1,173 @@
+// Several sheets grouped: what is typed, formatted or cleared goes to the same cells of each, as one step.
+// Installed last, so that a whole command with all that wraps it is repeated on each sheet.
+import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { App } from '../app.ts'
+import { extend, wrap } from '../compose.ts'
+import { byId, el, toast } from '../widgets/index.ts'
+import { WORKBOOK } from '../window/undo/index.ts'
+
+const ALL_GROUPED =
+  "All sheets are grouped: what you type or format goes on every sheet. Click another sheet's tab to ungroup."
+
+const state: {
+  /** Numbers of the grouped sheets, the active one among them; null without a group. */
+  group: ReadonlySet<number> | null
+  /** A change is being repeated on each grouped sheet. */
+  inGroup: boolean
+} = { group: null, inGroup: false }
+
+const shownSheets = ({ wb }: App): Sheet[] => wb.sheets.filter(({ hidden }) => !hidden)
+
+/** Runs a change with each sheet in turn as the current one, and the active sheet's selection on all of them. */
+function onEachSheet<T>(app: App, sheets: readonly Sheet[], change: (sheet: Sheet) => T): T | false {
+  const { sheet: active, selections } = app
+  const selection = structuredClone(app.sel)
+  const kept = new Map(sheets.map(({ uid }) => [uid, selections.get(uid)]))
+  let answer: T | false = false
+  app.inGroup = true
+  try {
+    for (const sheet of [active, ...sheets.filter(each => each !== active)]) {
+      app.sheet = sheet
+      if (sheet !== active) selections.set(sheet.uid, structuredClone(selection))
+      const result = change(sheet)
+      if (sheet !== active) continue
+      answer = result
+      // What the active sheet refuses is not asked of the others.
+      if (result === false) break
+    }
+  } finally {
+    app.inGroup = false
+    app.sheet = active
+    for (const [uid, own] of kept) {
+      if (uid === active.uid) continue
+      if (own) selections.set(uid, own)
+      else selections.delete(uid)
+    }
+  }
+  return answer
+}
+
+const operations = {
+  ...state,
+
+  /** The grouped sheets that show, in tab order; null when there are fewer than two. */
+  groupSheets(this: App): Sheet[] | null {
+    const { group } = this
+    const sheets = group ? shownSheets(this).filter(({ uid }) => group.has(uid)) : []
+    return sheets.length > 1 ? sheets : null
+  },
+  isGrouped(this: App): boolean {
+    return this.groupSheets() !== null
+  },
+  /** Groups sheets with the active one. */
+  setGroup(this: App, uids: Iterable<number>): void {
+    const group = new Set([...uids, this.sheet.uid])
+    this.group = group.size > 1 ? group : null
+    this.renderSheetTabs()
+    this.updateTitle()
+    this.refreshUI()
+  },
+  ungroupSheets(this: App): void {
+    if (this.group) this.setGroup([])
+  },
+  selectAllSheets(this: App): void {
+    this.setGroup(shownSheets(this).map(({ uid }) => uid))
+    if (this.isGrouped()) toast(ALL_GROUPED)
+  },
+  /** Whether a click on a tab changed the group of sheets. */
+  groupClick(this: App, sheet: Sheet, event: Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>): boolean {
+    if (event.shiftKey) {
+      const shown = shownSheets(this)
+      const [from = 0, to = 0] = [shown.indexOf(this.sheet), shown.indexOf(sheet)].sort((a, b) => a - b)
+      this.setGroup(shown.slice(from, to + 1).map(({ uid }) => uid))
+      return true
+    }
+    if (!event.ctrlKey && !event.metaKey) return false
+    const group = new Set(this.group)
+    if (!group.delete(sheet.uid)) group.add(sheet.uid)
+    this.setGroup(group)
+    return true
+  },
+  /** Runs a change once for each grouped sheet, as one step; without a group just once. */
+  forGroup<T>(this: App, label: string, change: (sheet?: Sheet) => T): T | false {
+    const sheets = this.inGroup ? null : this.groupSheets()
+    if (!sheets) return change()
+    let answer: T | false = false
+    try {
+      answer = this.undo.run(label, WORKBOOK, () => onEachSheet(this, sheets, change))
+    } catch (failure) {
+      this.dialogs.alertFailure(failure)
+    }
+    this.wb.recalc()
+    this.grid.invalidate()
+    this.refreshUI()
+    return answer
+  },
+}
+type Grouping = typeof operations
+declare module '../app.ts' {
+  interface App extends Grouping {}
+}
+
+/** Commands that act on every grouped sheet. */
+const REPEATED = [
+  'applyStyle',
+  'clearContents',
+  'clearAll',
+  'clearFormats',
+  'applyBorder',
+  'autofitCols',
+  'autofitRows',
+] as const
+
+export function installSheetGroup(app: typeof App): void {
+  extend(app, operations)
+  for (const name of REPEATED) {
+    const previous: (...args: never[]) => void = app.prototype[name]
+    Object.defineProperty(app.prototype, name, {
+      configurable: true,
+      writable: true,
+      value(this: App, ...args: never[]): void {
+        this.forGroup(name, () => previous.apply(this, args))
+      },
+    })
+  }
+  wrap(
+    app,
+    'commitEdit',
+    previous =>
+      function (home, text, options = {}) {
+        const { editor, inGroup } = this
+        const isUnchanged = editor.active && !options.fillSelection && !options.array && text === editor.original
+        if (inGroup || isUnchanged || home.uid !== this.sheet.uid) return previous.call(this, home, text, options)
+        return this.forGroup('Typing', sheet =>
+          previous.call(this, sheet ? { ...home, uid: sheet.uid } : home, text, options),
+        )
+      },
+  )
+  wrap(
+    app,
+    'activateSheet',
+    previous =>
+      function (sheet, keepEditing) {
+        const { group } = this
+        // With every sheet in the group, another one is the way out of it.
+        const isWhole = shownSheets(this).every(({ uid }) => group?.has(uid))
+        if (group && !this.inGroup && (!group.has(sheet.uid) || (isWhole && sheet !== this.sheet))) this.group = null
+        previous.call(this, sheet, keepEditing)
+        if (group && !this.group) this.updateTitle()
+      },
+  )
+  wrap(
+    app,
+    'updateTitle',
+    previous =>
+      function () {
+        previous.call(this)
+        const title = byId('docTitle')
+        if (this.isGrouped() && !title.textContent?.includes('[Group]')) {
+          title.append(' ', el('span', { class: 'muted' }, '[Group]'))
+        }
+      },
+  )
+}
