@@ -58,6 +58,23 @@ export class CachedCells {
   }
 }
 
+/** Tells whoever has read some rows of a column by other ways whether one of them has changed since. */
+export class ColumnWatch {
+  private readonly r1: number
+  private readonly r2: number
+  stale = false
+  constructor(r1: number, r2: number) {
+    this.r1 = r1
+    this.r2 = r2
+  }
+  covers(r1: number, r2: number): boolean {
+    return r1 === this.r1 && r2 === this.r2
+  }
+  overlaps(r1: number, r2: number): boolean {
+    return r2 >= this.r1 && r1 <= this.r2
+  }
+}
+
 const MAX_ATTEMPTS = 4
 
 /** The cells that have been read on one sheet. */
@@ -65,6 +82,7 @@ export class ColumnCache implements Cells {
   private readonly sheet: Cells
   private readonly single = new Map<number, CachedCells>()
   private readonly columns = new Map<number, CachedColumn[]>()
+  private readonly watches = new Map<number, ColumnWatch[]>()
   readonly numbers: NumberRuns = new NumberRuns(this)
   /** What readers have read that leave some cells out, by what they leave out. */
   private readonly partial = new Map<string, ColumnCache>()
@@ -78,12 +96,35 @@ export class ColumnCache implements Cells {
     this.single.get(c)?.forget(r1, r2)
     this.numbers.forget(c, r1, r2)
     for (const cache of this.partial.values()) cache.delete(c, r1, r2)
+    this.tell(c, r1, r2)
     const stretches = this.columns.get(c)
     if (!stretches?.some(column => column.holds(r1, r2))) return
     for (const column of stretches) column.stale ||= column.holds(r1, r2)
     this.columns.set(
       c,
       stretches.filter(column => !column.stale),
+    )
+  }
+
+  /**
+   * Watches some rows of a column from now on. The watch only holds while this is the sheet's cache: a sheet
+   * that forgets everything begins with a new one.
+   */
+  watch(c: number, r1: number, r2: number): ColumnWatch {
+    const watches = this.watches.get(c) ?? []
+    const known = watches.find(watch => watch.covers(r1, r2))
+    if (known) return known
+    const watch = new ColumnWatch(r1, r2)
+    this.watches.set(c, [...watches, watch])
+    return watch
+  }
+  private tell(c: number, r1: number, r2: number): void {
+    const watches = this.watches.get(c)
+    if (!watches?.some(watch => watch.overlaps(r1, r2))) return
+    for (const watch of watches) watch.stale ||= watch.overlaps(r1, r2)
+    this.watches.set(
+      c,
+      watches.filter(watch => !watch.stale),
     )
   }
 

@@ -1,0 +1,272 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { type Sheet, Workbook } from '../../index.ts'
+import { DEFAULT_THEME } from '../../themes.ts'
+import type { Rect } from '../../types.ts'
+import type { Chart, ChartType } from '../records.ts'
+import {
+  layOutChart,
+  newChart,
+  type Part,
+  partAt,
+  readChart,
+  recommendedType,
+  type Scene,
+  seriesFromRange,
+  sourceRange,
+  VARIANTS,
+  variantLabel,
+} from './index.ts'
+import type { BoxMark, PathMark, TextMark } from './scene.ts'
+
+/** A sheet with rows of inputs from A1 on, and the rectangle that they fill. */
+function sheetWith(...rows: string[]): { sheet: Sheet; rect: Rect } {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const cells = rows.map(row => row.split('|'))
+  wb.batch(() => {
+    for (const [r, line] of cells.entries()) for (const [c, input] of line.entries()) wb.setInput(sheet, r, c, input)
+  })
+  return { sheet, rect: { r1: 0, c1: 0, r2: rows.length - 1, c2: cells[0]!.length - 1 } }
+}
+
+const measure = (text: string, size: number): number => text.length * size * 0.5
+
+function chartOf(sheet: Sheet, rect: Rect, type: ChartType, sub: string, fields: Partial<Chart> = {}): Chart {
+  const made = newChart(type, sub, seriesFromRange(sheet, rect, { type }), rect, { r: 0, c: 0, dx: 0, dy: 0 })
+  return { ...made, ...fields }
+}
+function sceneOf(sheet: Sheet, chart: Chart, w = 480, h = 288): Scene {
+  return layOutChart(readChart(chart, sheet, DEFAULT_THEME), w, h, measure)
+}
+const textsOf = ({ marks }: Scene): string[] =>
+  marks.filter((mark): mark is TextMark => mark.t === 'text').map(({ text }) => text)
+const barsOf = ({ marks }: Scene): (BoxMark & { of: Part })[] =>
+  marks.filter((mark): mark is BoxMark & { of: Part } => mark.t === 'box' && mark.of?.kind === 'series')
+const linesOf = ({ marks }: Scene): PathMark[] =>
+  marks.filter((mark): mark is PathMark => mark.t === 'path' && mark.of?.kind === 'series')
+
+const SALES = ['Month|North|South', 'Jan|10|20', 'Feb|30|5', 'Mar||15', 'Apr|20|25']
+
+test('every kind of chart is laid out, small and large, of any data', () => {
+  const data = [
+    SALES,
+    ['Name|Value', 'a|-5', 'b|0', 'c|#N/A'],
+    ['Only words|here', 'a|b'],
+    ['1|2', '3|4'],
+    ['Region|City|Sales', 'North|A|5', '|B|7', 'South|C|1'],
+  ]
+  for (const rows of data) {
+    const { sheet, rect } = sheetWith(...rows)
+    for (const [type, sub] of VARIANTS) {
+      for (const fields of [{}, { dataLabels: true, legend: 'right', axisTitles: { x: 'x', y: 'y' } }] as const) {
+        for (const [w, h] of [
+          [480, 288],
+          [80, 60],
+          [1, 1],
+        ] as const) {
+          const { marks } = sceneOf(sheet, chartOf(sheet, rect, type, sub, fields), w, h)
+          const places = marks.flatMap(mark => (mark.t === 'path' || mark.t === 'dots' ? [] : [mark.x, mark.y]))
+          assert.ok(places.every(Number.isFinite), `${type} ${sub} at ${w} × ${h}`)
+        }
+      }
+    }
+  }
+})
+
+test('a record with senseless fields does no harm', () => {
+  const { sheet, rect } = sheetWith(...SALES)
+  const good = chartOf(sheet, rect, 'column', 'clustered')
+  const bad = [
+    { type: 'hologram', sub: 7 },
+    { series: [null, {}, { val: { r1: -1, c1: 0, r2: 2, c2: 9e9 } }, { val: { s: 999, r1: 0, c1: 0, r2: 1, c2: 1 } }] },
+    {
+      title: 5,
+      legend: 'above',
+      palette: 'toString',
+      dataLabels: 'x',
+      axisTitles: 'y',
+      bins: { width: -3 },
+      totals: 3,
+    },
+    { pointColors: [null, 7, 'red'], type: 'pie' },
+  ]
+  for (const fields of bad) {
+    const chart = { ...good, ...fields } as Chart
+    assert.ok(sceneOf(sheet, chart).marks.length > 0, JSON.stringify(fields))
+  }
+})
+
+test('bars begin at zero and are as long as their values', () => {
+  const { sheet, rect } = sheetWith(...SALES)
+  const heights = barsOf(sceneOf(sheet, chartOf(sheet, rect, 'column', 'clustered'))).map(({ h }) => h)
+  // North has a blank in March: seven bars.
+  assert.equal(heights.length, 7)
+  assert.deepEqual(
+    heights.map(h => Math.round((h / heights[0]!) * 10)),
+    [10, 30, 20, 20, 5, 15, 25],
+  )
+  const lying = barsOf(sceneOf(sheet, chartOf(sheet, rect, 'bar', 'stacked')))
+  assert.equal(Math.round((lying[1]!.w / lying[0]!.w) * 10), 30)
+  assert.equal(Math.round(lying[3]!.x), Math.round(lying[0]!.x + lying[0]!.w), 'the second series stands on the first')
+})
+
+test('lines break at blanks, and hidden rows are left out', () => {
+  const { sheet, rect } = sheetWith(...SALES)
+  const chart = chartOf(sheet, rect, 'line', 'plain')
+  assert.deepEqual(
+    linesOf(sceneOf(sheet, chart)).map(({ places }) => Array.from(places!)),
+    [
+      [0, 1, -1, 3],
+      [0, 1, 2, 3],
+    ],
+  )
+  sheet.filteredRows.add(2)
+  sheet.noteChange()
+  const scene = sceneOf(sheet, chart)
+  assert.deepEqual(
+    linesOf(scene).map(({ places }) => Array.from(places!)),
+    [
+      [0, -1, 2],
+      [0, 1, 2],
+    ],
+  )
+  assert.ok(!textsOf(scene).includes('Feb'))
+})
+
+test('dates stand in the order of time, as far apart as they are', () => {
+  const { sheet, rect } = sheetWith('Day|Price', '1/9/2024|4', '1/1/2024|1', '1/3/2024|2')
+  const [line] = linesOf(sceneOf(sheet, chartOf(sheet, rect, 'line', 'plain')))
+  const x = Array.from(line!.points).filter((_, i) => i % 2 === 0)
+  assert.deepEqual(Array.from(line!.places!), [1, 2, 0])
+  assert.equal(Math.round((x[2]! - x[0]!) / (x[1]! - x[0]!)), 4)
+})
+
+test('axis numbers are those that people count in', () => {
+  const cases: [values: string, texts: string[]][] = [
+    ['3|7|9', ['0', '2', '4', '6', '8', '10']],
+    ['0.1|0.45|0.2', ['0.0', '0.1', '0.2', '0.3', '0.4', '0.5']],
+    ['1|2|1', ['0', '1', '2']],
+    ['52000|61000|18000', ['0', '20,000', '40,000', '60,000', '80,000']],
+    ['-40|25|60', ['-40', '-20', '0', '20', '40', '60']],
+  ]
+  for (const [values, expected] of cases) {
+    const { sheet, rect } = sheetWith('Name|Value', ...values.split('|').map((value, i) => `n${i}|${value}`))
+    const texts = textsOf(sceneOf(sheet, chartOf(sheet, rect, 'column', 'clustered')))
+    assert.deepEqual(
+      texts.filter(text => /^-?[\d.,]+$/.test(text)),
+      expected,
+      values,
+    )
+  }
+})
+
+test('texts of an axis never overlap', () => {
+  const name = (i: number, length: number): string => `${i} ${'Department '.repeat(length)}`
+  for (const count of [3, 12, 40, 300, 3000]) {
+    for (const length of [1, 4]) {
+      const { sheet, rect } = sheetWith(
+        'Name|Value',
+        ...Array.from({ length: count }, (_, i) => `${name(i, length)}|${i}`),
+      )
+      const { marks, plot } = sceneOf(sheet, chartOf(sheet, rect, 'column', 'clustered'))
+      const names = marks.filter((mark): mark is TextMark => mark.t === 'text' && mark.y > plot.y + plot.h + 2)
+      for (const [i, { x, y, text, size, turn }] of names.entries()) {
+        const next = names[i + 1]
+        if (!next || next.y !== y) continue
+        const needed = turn ? 12 : (measure(text, size) + measure(next.text, size)) / 2
+        assert.ok(next.x - x >= needed, `${count} names: "${text}" and "${next.text}"`)
+      }
+    }
+  }
+})
+
+test('a million points are drawn as few, and their highest one shows', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const count = 200_000
+  wb.batch(() => {
+    for (let r = 0; r < count; r++) wb.setValue(sheet, r, 0, r === 77_777 ? 1000 : r % 100)
+  })
+  const rect = { r1: 0, c1: 0, r2: count - 1, c2: 0 }
+  for (const type of ['line', 'area', 'column', 'scatter'] as const) {
+    const { marks } = sceneOf(sheet, chartOf(sheet, rect, type, 'plain'))
+    const corners = marks.reduce((sum, mark) => sum + ('points' in mark ? mark.points.length / 2 : 1), 0)
+    assert.ok(corners < 40_000, `${type}: ${corners}`)
+    const places = marks.flatMap(mark => ('places' in mark ? Array.from(mark.places ?? []) : [mark.of?.point ?? -1]))
+    assert.ok(places.includes(77_777), type)
+  }
+})
+
+test('series come from a block of cells as people mean it', () => {
+  const cases: [rows: string[], type: ChartType | undefined, names: string[], categories: string | null][] = [
+    [SALES, undefined, ['North', 'South'], 'A2:A5'],
+    [['|2021|2022|2023|2024|2025', 'North|1|2|3|4|5', 'South|3|4|5|6|7'], undefined, ['North', 'South'], 'B1:F1'],
+    [['Year|Sales', '2020|5', '2021|6', '2022|9'], undefined, ['Sales'], 'A2:A4'],
+    [['x|y', '1|5', '2|6'], 'scatter', ['y'], 'A2:A3'],
+    [['Region|City|Sales', 'N|A|5', 'S|B|7'], undefined, ['Sales'], 'A2:B3'],
+    [['Name|Sales|Remark', 'A|5|good', 'B|7|bad'], undefined, ['Sales'], 'A2:A3'],
+    [['4', '5', '6'], undefined, [''], null],
+  ]
+  for (const [rows, type, names, categories] of cases) {
+    const { sheet, rect } = sheetWith(...rows)
+    const { series } = seriesFromRange(sheet, rect, { type })
+    const nameOf = (name: unknown): string => {
+      const { r1, c1 } = (name ?? { r1: 99, c1: 0 }) as Rect
+      return String(sheet.getValue(r1, c1) ?? '')
+    }
+    assert.deepEqual(
+      series.map(({ name }) => nameOf(name)),
+      names,
+      rows[0],
+    )
+    const cat = series[0]!.cat
+    const letter = (c: number): string => String.fromCharCode(65 + c)
+    assert.equal(cat ? `${letter(cat.c1)}${cat.r1 + 1}:${letter(cat.c2)}${cat.r2 + 1}` : null, categories, rows[0])
+  }
+})
+
+test('a chart without a source range finds it in its series, when these fill a block', () => {
+  const { sheet, rect } = sheetWith(...SALES)
+  const chart = chartOf(sheet, rect, 'column', 'clustered', { range: null })
+  assert.deepEqual(sourceRange(chart), { s: null, ...rect })
+  chart.series[1]!.val = { r1: 1, c1: 7, r2: 4, c2: 7 }
+  assert.equal(sourceRange(chart), null)
+})
+
+test('the recommended chart suits the cells', () => {
+  const dates = Array.from({ length: 5 }, (_, i) => `1/${i + 1}/2024|${i}`)
+  const cases: [rows: string[], type: string][] = [
+    [SALES, 'column clustered'],
+    [['Day|Price', ...dates], 'line markers'],
+    [['Part|Share', 'a|5', 'b|3', 'c|1'], 'pie plain'],
+    [['Height|Weight', '170|70', '180|80', '165|60', '190|95'], 'scatter plain'],
+    [['Month|Revenue|Growth', 'Jan|5000|0.1', 'Feb|7000|0.2'], 'combo colLineSec'],
+    [['Department|Old|New', 'Research and Development|5|8', 'Customer Service|7|6'], 'bar clustered'],
+  ]
+  for (const [rows, type] of cases) {
+    const { sheet, rect } = sheetWith(...rows)
+    assert.equal(recommendedType(sheet, rect).join(' '), type, rows[0])
+  }
+})
+
+test('what lies under a point is found', () => {
+  const { sheet, rect } = sheetWith(...SALES)
+  const scene = sceneOf(sheet, chartOf(sheet, rect, 'column', 'clustered'))
+  const bar = barsOf(scene).at(-1)!
+  assert.deepEqual(partAt(scene, bar.x + bar.w / 2, bar.y + bar.h / 2), { kind: 'series', series: 1, point: 3 })
+  assert.equal(partAt(scene, 240, 20)?.kind, 'title')
+  assert.equal(partAt(scene, 2, 2), null)
+})
+
+test('a chart is called what the menus call it', () => {
+  const cases: [Pick<Chart, 'type' | 'sub' | 'markers'>, string][] = [
+    [{ type: 'column', sub: 'percent' }, '100% Stacked Column'],
+    [{ type: 'line', sub: 'plain', markers: true }, 'Line with Markers'],
+    [{ type: 'line', sub: 'markers', markers: false }, 'Line'],
+    [{ type: 'line', sub: 'stacked' }, 'Stacked Line'],
+    [{ type: 'pie' }, 'Pie'],
+    [{ type: 'column', sub: 'cylinder' }, 'Column'],
+  ]
+  for (const [chart, label] of cases) assert.equal(variantLabel(chart), label)
+})

@@ -1,0 +1,163 @@
+// A chart record with every field usable. Records come from any file and any version of the program, so
+// painting, menus and dialogs ask here instead of looking at the record's own fields.
+import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import type { Theme } from '../../themes.ts'
+import type { SheetRef } from '../../types.ts'
+import type { ChartRecord } from '../../workbook/records.ts'
+import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace } from '../records.ts'
+import { isColor, paletteColors } from './palettes.ts'
+import { CX_TYPES, isChartType } from './variants.ts'
+
+export type SeriesKind = 'column' | 'line' | 'area'
+
+export interface CheckedSeries {
+  /** Position in the record's list. */
+  readonly place: number
+  /** Cells that hold the name, or the name itself. */
+  readonly name: SheetRef | string | null
+  readonly cat: SheetRef | null
+  readonly val: SheetRef | null
+  readonly color: string
+  readonly kind: SeriesKind
+  readonly secondary: boolean
+}
+
+export interface CheckedChart {
+  readonly type: ChartType
+  readonly sub: string
+  /** Points of lines are marked. */
+  readonly markers: boolean
+  readonly title: string | null
+  /** The title is made from the names of the series. */
+  readonly autoTitle: boolean
+  readonly legend: LegendPlace
+  readonly labels: 'none' | 'value' | 'percent'
+  readonly xTitle: string
+  readonly yTitle: string
+  /** Colours that points and series without a colour of their own take in turn. */
+  readonly colors: readonly string[]
+  readonly pointColors: readonly (string | null | undefined)[]
+  readonly series: readonly CheckedSeries[]
+  readonly bins: ChartBins
+  readonly inclusiveQuartiles: boolean
+  readonly showMean: boolean
+  readonly totals: readonly number[] | null
+  /** Colours of a waterfall's bars. */
+  readonly up: string
+  readonly down: string
+  readonly total: string
+}
+
+const isIndex = (value: unknown, limit: number): value is number =>
+  typeof value === 'number' && Number.isInteger(value) && value >= 0 && value < limit
+
+const isCell = (cell: unknown): cell is [number, number] =>
+  Array.isArray(cell) && isIndex(cell[0], MAX_ROWS) && isIndex(cell[1], MAX_COLS)
+
+const isObject = (value: unknown): value is { readonly [field: string]: unknown } =>
+  typeof value === 'object' && value !== null
+
+/** A reference whose rectangle lies on a sheet, corners in order; null for anything else. */
+export function checkedRef(ref: unknown): SheetRef | null {
+  if (!isObject(ref)) return null
+  const { s, r1, c1, r2, c2, cells } = ref
+  const sheet = typeof s === 'number' ? s : null
+  const listed = Array.isArray(cells) ? cells.filter(isCell) : undefined
+  if (listed && listed.length > 0) {
+    const [r, c] = listed[0]!
+    return { s: sheet, r1: r, c1: c, r2: r, c2: c, cells: listed }
+  }
+  if (!isIndex(r1, MAX_ROWS) || !isIndex(r2, MAX_ROWS) || !isIndex(c1, MAX_COLS) || !isIndex(c2, MAX_COLS)) return null
+  return { s: sheet, r1: Math.min(r1, r2), c1: Math.min(c1, c2), r2: Math.max(r1, r2), c2: Math.max(c1, c2) }
+}
+
+const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+const limit = (value: unknown): number | undefined =>
+  typeof value === 'number' && Number.isFinite(value) ? value : undefined
+
+function checkedName(name: unknown): SheetRef | string | null {
+  if (isObject(name) && typeof name.text === 'string') return name.text
+  return checkedRef(name)
+}
+
+const KINDS: readonly unknown[] = ['column', 'line', 'area']
+const isKind = (kind: unknown): kind is SeriesKind => KINDS.includes(kind)
+
+/** How a series is drawn: in a combination by its own kind, else as the chart's type says. */
+function kindOf(type: ChartType, series: ChartSeries, place: number): SeriesKind {
+  if (type === 'combo') return isKind(series.kind) ? series.kind : place === 0 ? 'column' : 'line'
+  return type === 'line' || type === 'area' ? type : 'column'
+}
+
+const LEGENDS: readonly unknown[] = ['right', 'bottom', 'top', 'left', 'none']
+const isLegend = (place: unknown): place is LegendPlace => LEGENDS.includes(place)
+
+/** Where a chart's legend stands. Without a word on it, types that came later have none. */
+export const legendOf = ({ type, legend }: Pick<Chart, 'type' | 'legend'>): LegendPlace =>
+  isLegend(legend) ? legend : CX_TYPES.includes(type) ? 'none' : 'bottom'
+
+const isPie = (type: ChartType): boolean => type === 'pie' || type === 'doughnut'
+
+/** What the labels beside the points say. */
+export function labelsOf({ type, dataLabels }: Pick<Chart, 'type' | 'dataLabels'>): CheckedChart['labels'] {
+  if (!dataLabels) return 'none'
+  return isPie(type) && dataLabels !== 'value' ? 'percent' : 'value'
+}
+
+function checkedBins(bins: unknown): ChartBins {
+  if (!isObject(bins)) return {}
+  const { count, width, underflow, overflow } = bins
+  const checked: ChartBins = {}
+  if (limit(count)) checked.count = Math.min(1000, Math.max(1, Math.round(limit(count)!)))
+  if (limit(width) && limit(width)! > 0) checked.width = limit(width)!
+  if (limit(underflow) !== undefined) checked.underflow = limit(underflow)!
+  if (limit(overflow) !== undefined) checked.overflow = limit(overflow)!
+  return checked
+}
+
+/** Whether a sheet's record is usable as a chart of a type that this program knows. */
+export function asChart(record: ChartRecord): Chart {
+  return { ...record, type: isChartType(record.type) ? record.type : 'column' }
+}
+
+/** The record of a chart with usable values in every field, in the colours of a theme. */
+export function checkedChart(record: ChartRecord, theme: Theme): CheckedChart {
+  const chart = asChart(record)
+  const { type, title } = chart
+  const colors = paletteColors(text(chart.palette) || undefined, theme)
+  const colorAt = (i: number): string => colors[i % colors.length]!
+  const own = (color: unknown, i: number): string => (isColor(color) ? color : colorAt(i))
+  const titles = isObject(chart.axisTitles) ? chart.axisTitles : {}
+  const list = Array.isArray(chart.series) ? chart.series.filter(isObject) : []
+  return {
+    type,
+    sub: text(chart.sub),
+    markers: chart.markers !== false,
+    title: text(title) && title !== 'auto' ? text(title) : null,
+    autoTitle: title === 'auto',
+    legend: legendOf(chart),
+    labels: labelsOf(chart),
+    xTitle: text(titles.x),
+    yTitle: text(titles.y),
+    colors,
+    pointColors: Array.isArray(chart.pointColors)
+      ? chart.pointColors.map(color => (isColor(color) ? color : null))
+      : [],
+    series: list.map((series: ChartSeries, place) => ({
+      place,
+      name: checkedName(series.name),
+      cat: checkedRef(series.cat),
+      val: checkedRef(series.val),
+      color: own(series.color, place),
+      kind: kindOf(type, series, place),
+      secondary: type === 'combo' && series.axis === 'secondary',
+    })),
+    bins: checkedBins(chart.bins),
+    inclusiveQuartiles: chart.quartile === 'inclusive',
+    showMean: chart.showMean !== false,
+    totals: Array.isArray(chart.totals) ? chart.totals.filter(at => isIndex(at, MAX_ROWS)) : null,
+    up: own(chart.upColor, 0),
+    down: own(chart.downColor, 1),
+    total: own(chart.totalColor, 2),
+  }
+}

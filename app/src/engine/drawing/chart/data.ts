@@ -1,0 +1,115 @@
+// What a chart shows, read from its sheets: series with names and numbers, and the categories that they
+// share. Hidden rows and columns are left out, so that filtering a list filters its chart.
+import type { Theme } from '../../themes.ts'
+import type { SheetRef } from '../../types.ts'
+import type { ChartRecord } from '../../workbook/records.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { type ReadCells, readCells } from './cells.ts'
+import { type CheckedChart, type CheckedSeries, checkedChart } from './checked.ts'
+
+export interface SeriesData extends Omit<CheckedSeries, 'name'> {
+  readonly name: string
+  /** NaN where there is no number. */
+  readonly values: Float64Array
+  /** Number format of its cells; undefined for General. */
+  readonly format: string | undefined
+  readonly categories: Categories
+}
+
+/** Names of the points. A point can have several, the outer ones shared with its neighbours. */
+export interface Categories {
+  readonly count: number
+  /** 1 for plain lists; the outermost level is 0. */
+  readonly levels: number
+  text(i: number, level?: number): string
+  /** Numbers of the innermost level, NaN for texts; null when there are no cells. */
+  numbers(): Float64Array | null
+  readonly format: string | undefined
+}
+
+export interface ChartData {
+  readonly chart: CheckedChart
+  readonly series: readonly SeriesData[]
+  readonly categories: Categories
+  /** Points of the longest series. */
+  readonly count: number
+  /** Whether everything that was read is still as it was. */
+  isCurrent(): boolean
+  /** To be called when everything has been read: from then on changes are noticed. */
+  watch(): void
+}
+
+const NUMBERED: Categories = {
+  count: 0,
+  levels: 1,
+  text: i => String(i + 1),
+  numbers: () => null,
+  format: undefined,
+}
+
+/** Categories that lie like the values do: down a column, or along a row. */
+function categoriesOf(cells: ReadCells | null, along: boolean): Categories {
+  if (!cells || cells.count === 0) return NUMBERED
+  const levels = along ? cells.height : cells.width
+  const count = along ? cells.width : cells.height
+  const place = (i: number, level: number): number => (along ? level * count + i : i * levels + level)
+  return {
+    count,
+    levels,
+    text: (i, level = levels - 1) => (i < count ? cells.text(place(i, level)) : ''),
+    numbers: () => {
+      if (levels === 1) return cells.numbers
+      return Float64Array.from({ length: count }, (_, i) => cells.numbers[place(i, levels - 1)]!)
+    },
+    format: cells.format,
+  }
+}
+
+/** The texts of a name's cells, one after the other. */
+function nameOf(cells: ReadCells | null): string {
+  if (!cells) return ''
+  const texts = Array.from({ length: Math.min(cells.count, 8) }, (_, i) => cells.text(i))
+  return texts.filter(text => text !== '').join(' ')
+}
+
+/** Reads what a chart of the sheet `home` shows, as it is now. */
+export function readChart(record: ChartRecord, home: Sheet, theme: Theme): ChartData {
+  const chart = checkedChart(record, theme)
+  const sources = new Set<ReadCells>()
+  /** Stamps of the sheets before anything was read of them. */
+  const stamps = new Map<Sheet, number>()
+  const missing: SheetRef[] = []
+  const read = (ref: SheetRef | null): ReadCells | null => {
+    const cells = readCells(home, ref)
+    if (cells) {
+      sources.add(cells)
+      if (!stamps.has(cells.sheet)) stamps.set(cells.sheet, cells.sheet.stamp)
+    } else if (ref) missing.push(ref)
+    return cells
+  }
+  const series: SeriesData[] = []
+  for (const checked of chart.series) {
+    const cells = read(checked.val)
+    if (!cells) continue
+    const name = typeof checked.name === 'string' ? checked.name : nameOf(read(checked.name))
+    series.push({
+      ...checked,
+      name: name || `Series ${checked.place + 1}`,
+      values: cells.numbers,
+      format: cells.format,
+      categories: categoriesOf(read(checked.cat), cells.height === 1 && cells.width > 1),
+    })
+  }
+  const categories = series.find(one => one.categories !== NUMBERED)?.categories ?? NUMBERED
+  return {
+    chart,
+    series,
+    categories,
+    count: series.reduce((most, { values }) => Math.max(most, values.length), 0),
+    isCurrent: () => [...sources].every(cells => cells.isCurrent()) && !missing.some(ref => readCells(home, ref)),
+    // What was computed for the later cells can have changed the earlier ones: then all are read once more.
+    watch: () => {
+      for (const cells of sources) if (stamps.get(cells.sheet) === cells.sheet.stamp) cells.watch()
+    },
+  }
+}

@@ -1,0 +1,82 @@
+// Histograms and Pareto charts: how many values lie where, or which categories matter most, with the share that
+// they and those before them have of the whole.
+import { type Axes, addAxes, addBaseline } from './axes.ts'
+import { valueText } from './axis-numbers.ts'
+import { type Bin, binned } from './bins.ts'
+import type { Categories, ChartData } from './data.ts'
+import type { Sketch } from './frame.ts'
+import { PointLabels } from './point-labels.ts'
+import type { Box } from './scene.ts'
+import { slotsOf } from './slots.ts'
+
+const MOST_CATEGORIES = 2000
+
+/** Sums of the values by category, in the order in which the categories come. */
+function byCategory({ categories, series }: ChartData): Bin[] {
+  const sums = new Map<string, number>()
+  const { values } = series[0]!
+  for (let i = 0; i < values.length && sums.size < MOST_CATEGORIES; i++) {
+    const name = categories.text(i)
+    sums.set(name, (sums.get(name) ?? 0) + (values[i]! || 0))
+  }
+  return [...sums].map(([name, count]) => ({ name, count }))
+}
+
+const namesOf = (bins: readonly Bin[]): Categories => ({
+  count: bins.length,
+  levels: 1,
+  text: i => bins[i]?.name ?? '',
+  numbers: () => null,
+  format: undefined,
+})
+
+export function layHistogram(sketch: Sketch, data: ChartData, room: Box): Box {
+  const { marks } = sketch
+  const { chart, series, categories } = data
+  const [first] = series
+  if (!first) return room
+  const isPareto = chart.type === 'pareto'
+  const hasNames = isPareto && categories.count > 0
+  let bins = hasNames ? byCategory(data) : binned(first.values, chart.bins, first.format)
+  if (isPareto) bins = bins.toSorted((a, b) => b.count - a.count)
+  const format = hasNames ? first.format : undefined
+  const high = Math.max(1, ...bins.map(({ count }) => count))
+  const axes = addAxes(sketch, room, {
+    slots: slotsOf(namesOf(bins), bins.length, true),
+    values: { low: 0, high, fromZero: true, whole: !hasNames, format },
+    second: isPareto ? { low: 0, high: 1, fromZero: true, isPercent: true } : null,
+    beyond: chart.labels === 'none' ? 0 : 20,
+  })
+  // Bars of neighbouring values touch, but for a hair.
+  const width = hasNames ? axes.each * 0.8 : Math.max(axes.each - 1, axes.each * 0.9)
+  for (const [i, { name, count }] of bins.entries()) {
+    const middle = axes.at(i)
+    const says = `${name}: ${valueText(count, format)}`
+    const of = { kind: 'series', series: first.place, point: i, says } as const
+    marks.push({ t: 'box', ...axes.box(middle - width / 2, middle + width / 2, 0, count), fill: first.color, of })
+  }
+  addBaseline(sketch, axes)
+  if (isPareto) addShares(sketch, data, bins, axes)
+  if (chart.labels !== 'none') {
+    const labels = new PointLabels(sketch, room)
+    for (const [i, { count }] of bins.entries()) {
+      if (count !== 0) labels.add(valueText(count, format), axes.at(i), axes.value(count) - 10)
+    }
+  }
+  return axes.plot
+}
+
+/** The line of the shares that add up to the whole. */
+function addShares({ marks }: Sketch, { chart }: ChartData, bins: readonly Bin[], axes: Axes): void {
+  const whole = bins.reduce((sum, { count }) => sum + Math.max(0, count), 0)
+  if (whole === 0) return
+  const color = chart.colors[1] ?? chart.colors[0]!
+  const points: number[] = []
+  let sum = 0
+  for (const [i, { count }] of bins.entries()) {
+    sum += Math.max(0, count)
+    points.push(axes.at(i), axes.value(sum / whole, true))
+  }
+  marks.push({ t: 'path', points, line: color, width: 2.5 })
+  if (axes.each >= 9) marks.push({ t: 'dots', points, size: 6, fill: color })
+}

@@ -1,0 +1,10 @@
+// Charts: what kinds there are, what they show, and where each part of them stands. Painting is the window's.
+export { asChart, type CheckedChart, checkedChart, labelsOf, legendOf } from './checked.ts'
+export { type ChartData, readChart, type SeriesData } from './data.ts'
+export { type RangeSeries, runsByRows, type SeriesOptions, seriesFromRange, sourceRange } from './from-range.ts'
+export { hasAxes, layOutChart } from './layout.ts'
+export { combined, newChart, newChartId } from './new-chart.ts'
+export { DEFAULT_PALETTE, PALETTES, paletteColors } from './palettes.ts'
+export { recommendedType } from './recommended.ts'
+export { DARK, LIGHT, type Look, type Measure, type Part, partAt, type Scene } from './scene.ts'
+export { CHART_TYPES, CX_TYPES, isChartType, VARIANTS, type Variant, variantLabel, variantOf } from './variants.ts'

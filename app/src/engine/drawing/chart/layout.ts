@@ -1,0 +1,122 @@
+// Lays a chart out: title and legend take their room, the chart's type fills the rest.
+
+import type { ChartType } from '../records.ts'
+import { layBarsAndLines, signOf } from './bars-and-lines.ts'
+import { layBoxes } from './box-chart.ts'
+import type { ChartData } from './data.ts'
+import {
+  addAxisTitles,
+  addLegend,
+  addTitle,
+  besideAxisTitles,
+  innerRoom,
+  type LegendEntry,
+  type Sketch,
+  titleOf,
+} from './frame.ts'
+import { layFunnel } from './funnel.ts'
+import { layHistogram } from './histogram.ts'
+import { visibleOn } from './palettes.ts'
+import { layPie, pieEntries } from './pie.ts'
+import { layRadar } from './radar.ts'
+import { layScatter } from './scatter.ts'
+import { type Box, LIGHT, type Look, type Measure, type Scene, TEXT } from './scene.ts'
+import { laySunburst } from './sunburst.ts'
+import { layTreemap, treeEntries } from './treemap.ts'
+import { layWaterfall, waterfallEntries } from './waterfall.ts'
+
+interface Kind {
+  lay(sketch: Sketch, data: ChartData, room: Box): Box
+  /** Names of the series when absent. */
+  entries?(data: ChartData): LegendEntry[]
+  /** Has axes that can have titles. */
+  hasAxes?: boolean
+}
+
+const PIE: Kind = { lay: layPie, entries: pieEntries }
+const SERIES: Kind = { lay: layBarsAndLines, hasAxes: true }
+const HISTOGRAM: Kind = { lay: layHistogram, hasAxes: true }
+
+const KINDS: Readonly<Record<ChartType, Kind>> = {
+  column: SERIES,
+  bar: SERIES,
+  line: SERIES,
+  area: SERIES,
+  combo: SERIES,
+  pie: PIE,
+  doughnut: PIE,
+  scatter: { lay: layScatter, hasAxes: true },
+  radar: { lay: layRadar },
+  histogram: HISTOGRAM,
+  pareto: HISTOGRAM,
+  box: { lay: layBoxes, hasAxes: true },
+  waterfall: { lay: layWaterfall, entries: waterfallEntries, hasAxes: true },
+  funnel: { lay: layFunnel },
+  treemap: { lay: layTreemap, entries: treeEntries },
+  sunburst: { lay: laySunburst, entries: treeEntries },
+}
+
+/** Types that show one series only. */
+const SINGLE: readonly ChartType[] = ['histogram', 'pareto', 'funnel']
+
+/** Whether a type has axes, and so can have titles beside them. */
+export const hasAxes = (type: ChartType): boolean => KINDS[type].hasAxes === true
+
+function seriesEntries(data: ChartData): LegendEntry[] {
+  const { chart } = data
+  const shown = SINGLE.includes(chart.type) ? data.series.slice(0, 1) : data.series
+  return shown.map(series => ({
+    text: series.name,
+    color: series.color,
+    sign:
+      chart.type === 'scatter'
+        ? 'dot'
+        : chart.type === 'radar'
+          ? 'line'
+          : chart.type === 'box'
+            ? 'box'
+            : signOf(data, series),
+    of: { kind: 'legend', series: series.place },
+  }))
+}
+
+/** The data in colours that show on a background. */
+function coloredFor(data: ChartData, background: string): ChartData {
+  const shown = (color: string): string => visibleOn(background, color)
+  const { chart } = data
+  return {
+    ...data,
+    chart: {
+      ...chart,
+      colors: chart.colors.map(shown),
+      pointColors: chart.pointColors.map(color => color && shown(color)),
+      up: shown(chart.up),
+      down: shown(chart.down),
+      total: shown(chart.total),
+    },
+    series: data.series.map(series => ({ ...series, color: shown(series.color) })),
+  }
+}
+
+const EMPTY = 'This chart has no numbers to show.'
+
+/** Everything that a chart of a size in pixels at 100% zoom consists of. */
+export function layOutChart(read: ChartData, w: number, h: number, measure: Measure, look: Look = LIGHT): Scene {
+  const sketch: Sketch = { marks: [], measure, look }
+  const data = coloredFor(read, look.area)
+  const { chart } = data
+  const kind = KINDS[chart.type]
+  let room = addTitle(sketch, titleOf(data), innerRoom(w, h))
+  const hasNumbers = data.series.some(({ values }) => values.some(value => !Number.isNaN(value)))
+  if (!hasNumbers) {
+    const x = room.x + room.w / 2
+    const y = room.y + room.h / 2
+    sketch.marks.push({ t: 'text', text: EMPTY, x, y, size: TEXT, color: look.text, align: 'center' })
+    return { w, h, marks: sketch.marks, plot: room }
+  }
+  room = addLegend(sketch, (kind.entries ?? seriesEntries)(data), chart.legend, room)
+  const inner = kind.hasAxes ? besideAxisTitles(data, room) : room
+  const plot = kind.lay(sketch, data, inner)
+  if (kind.hasAxes) addAxisTitles(sketch, data, room, plot)
+  return { w, h, marks: sketch.marks, plot }
+}

@@ -1,0 +1,53 @@
+// A new chart of a block of cells, complete as people would put it into a report.
+import type { Anchor, SheetRef } from '../../types.ts'
+import type { Chart, ChartSeries, ChartType } from '../records.ts'
+import type { RangeSeries } from './from-range.ts'
+
+export const CHART_WIDTH = 480
+export const CHART_HEIGHT = 288
+
+export const newChartId = (): string => `c${Date.now().toString(36)}${Math.random().toString(36).slice(2, 7)}`
+
+/** Types whose numbers can't be read off an axis. */
+const SHOWS_VALUES: readonly ChartType[] = ['funnel', 'waterfall']
+const NAMES_POINTS: readonly ChartType[] = ['pie', 'doughnut']
+
+/** What each series of a combination is drawn as: the last one as the line, areas behind columns. */
+export function combined(series: readonly ChartSeries[], sub: string): ChartSeries[] {
+  const last = series.length - 1
+  return series.map((one, i) => {
+    const { axis, ...rest } = one
+    if (sub === 'areaCol') return { ...rest, kind: i === 0 && last > 0 ? 'area' : 'column' }
+    if (i < last || last === 0) return { ...rest, kind: 'column' }
+    return sub === 'colLineSec' ? { ...rest, kind: 'line', axis: 'secondary' } : { ...rest, kind: 'line' }
+  })
+}
+
+export function newChart(
+  type: ChartType,
+  sub: string,
+  { series, title }: RangeSeries,
+  range: SheetRef | null,
+  anchor: Anchor,
+): Chart {
+  const isPie = NAMES_POINTS.includes(type)
+  return {
+    id: newChartId(),
+    type,
+    sub,
+    ...(type === 'line' && { markers: sub === 'markers' }),
+    anchor,
+    w: CHART_WIDTH,
+    h: CHART_HEIGHT,
+    series: type === 'combo' ? combined(series, sub) : series,
+    range,
+    title: isPie || series.length === 1 ? 'auto' : title,
+    legend:
+      isPie || type === 'waterfall' || (series.length > 1 && type !== 'histogram' && type !== 'pareto')
+        ? 'bottom'
+        : 'none',
+    palette: 'lagoon',
+    dataLabels: type === 'pie' ? true : SHOWS_VALUES.includes(type) ? 'value' : false,
+    axisTitles: null,
+  }
+}

@@ -1,0 +1,78 @@
+// The colours of chart series. Neighbours in a palette can be told apart by people who see no difference
+// between red and green; on a dark background they get lighter.
+import { accents, type Theme } from '../../themes.ts'
+
+const split = (colors: string): readonly string[] => colors.split(' ')
+
+/** The chart palettes by key; the first is that of a new chart. */
+export const PALETTES: Readonly<Record<string, readonly string[]>> = {
+  lagoon: split('#12858a #e8772e #2f5fa8 #f0b429 #1f3f73 #5aa469 #8a5fb0 #f3a36f'),
+  ocean: split('#0b4f78 #4fb39b #2e8fc4 #12695f #86b9de #5a6fb8 #0d2f4f #7fc7d0'),
+  earth: split('#7d4e24 #d39a3d #2f4a3f #cfa878 #6f8f86 #c25b38 #3f3026 #a3ad63'),
+  mono: split('#2b3440 #8b95a3 #56616f #b3bcc6 #3f4a57 #a0a9b5 #6f7a88 #c6cdd5'),
+  bright: split('#1f77ff #ff7a00 #444b59 #5bd08a #0b3d91 #e6274c #00a5c2 #7a1f3d'),
+}
+export const DEFAULT_PALETTE = 'lagoon'
+
+/** Colours brighter than this get darker when they are used again, the others lighter. */
+const BRIGHT = 0.25
+
+/** A palette with further shades, so that more series than it has colours can be told apart. */
+function extended(colors: readonly string[]): readonly string[] {
+  const shaded = (lighter: number, darker: number): string[] =>
+    colors.map(color =>
+      luminance(color) > BRIGHT ? mixed(color, '#000000', darker) : mixed(color, '#ffffff', lighter),
+    )
+  return [...colors, ...shaded(0.5, 0.4), ...shaded(0.72, 0.62)]
+}
+
+/**
+ * The colours that series and points take in turn, by a palette's key; "theme" takes those of the document
+ * theme, unknown keys the default.
+ */
+export function paletteColors(key: string | undefined, theme: Theme): readonly string[] {
+  if (key === 'theme') return extended(accents(theme))
+  return extended((key !== undefined && Object.hasOwn(PALETTES, key) && PALETTES[key]) || PALETTES[DEFAULT_PALETTE]!)
+}
+
+export const isColor = (value: unknown): value is string => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
+
+const channels = (color: string): number[] => [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16))
+
+/** How bright a colour is to the eye, 0 to 1. */
+export function luminance(color: string): number {
+  const [r = 0, g = 0, b = 0] = channels(color).map(channel => {
+    const part = channel / 255
+    return part <= 0.03928 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4
+  })
+  return 0.2126 * r + 0.7152 * g + 0.0722 * b
+}
+
+/** A colour moved towards another by a part from 0 to 1. */
+export function mixed(color: string, towards: string, part: number): string {
+  const target = channels(towards)
+  return `#${channels(color)
+    .map((channel, i) =>
+      Math.round(channel + (target[i]! - channel) * part)
+        .toString(16)
+        .padStart(2, '0'),
+    )
+    .join('')}`
+}
+
+/** Least contrast between a series and the chart's background. */
+const LEAST_CONTRAST = 2.6
+
+/** A series colour as it shows on a background: dark ones get lighter where the chart is dark. */
+export function visibleOn(background: string, color: string): string {
+  const behind = luminance(background)
+  if (behind > 0.2) return color
+  let shown = color
+  for (let part = 0.1; part < 0.8 && (luminance(shown) + 0.05) / (behind + 0.05) < LEAST_CONTRAST; part += 0.1) {
+    shown = mixed(color, '#ffffff', part)
+  }
+  return shown
+}
+
+/** Text over a filled part of a chart: white or nearly black, whichever is easier to read. */
+export const textOver = (fill: string): string => (luminance(fill) > 0.36 ? '#262626' : '#ffffff')

@@ -1,0 +1,180 @@
+// Pies and doughnuts: shares of a whole, from twelve o'clock on. A pie shows its first series, a doughnut one
+// ring for each.
+import { formatValue } from '../../format/index.ts'
+import { valueText } from './axis-numbers.ts'
+import type { ChartData, SeriesData } from './data.ts'
+import type { LegendEntry, Sketch } from './frame.ts'
+import { textOver } from './palettes.ts'
+import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
+
+const TURN = 2 * Math.PI
+/** Slices thinner than this, in radians, are drawn together. */
+const THINNEST = 0.002
+/** Entries that a legend is asked to show; it says how many others there are. */
+const MOST_ENTRIES = 60
+/** Distance of outer labels from the pie. */
+const OUTSIDE = 12
+
+const colorOf = ({ chart }: ChartData, i: number): string =>
+  chart.pointColors[i] ?? chart.colors[i % chart.colors.length]!
+
+/** What a point adds to the whole. Shares are compared by size. */
+const sizeOf = (value: number): number => Math.abs(value) || 0
+
+/** The legend of a pie names its points. */
+export function pieEntries(data: ChartData): LegendEntry[] {
+  const [first] = data.series
+  if (!first) return []
+  const entries: LegendEntry[] = []
+  for (let i = 0; i < first.values.length && entries.length < MOST_ENTRIES; i++) {
+    if (sizeOf(first.values[i]!) === 0) continue
+    const of = { kind: 'legend', series: first.place, point: i } as const
+    entries.push({ text: data.categories.text(i), color: colorOf(data, i), sign: 'box', of })
+  }
+  return entries
+}
+
+interface Slice {
+  readonly i: number
+  readonly from: number
+  readonly to: number
+  readonly share: number
+}
+
+function slicesOf({ values }: SeriesData): Slice[] {
+  const whole = values.reduce((sum, value) => sum + sizeOf(value), 0)
+  const slices: Slice[] = []
+  if (whole === 0) return slices
+  let at = 0
+  let from = 0
+  for (let i = 0; i < values.length; i++) {
+    const share = sizeOf(values[i]!) / whole
+    at += share * TURN
+    if (share === 0 || (at - from < THINNEST && i < values.length - 1)) continue
+    slices.push({ i, from, to: at, share })
+    from = at
+  }
+  return slices
+}
+
+interface Ring {
+  readonly x: number
+  readonly y: number
+  readonly inner: number
+  readonly outer: number
+}
+
+const pointOn = ({ x, y }: Ring, radius: number, angle: number): [number, number] => [
+  x + Math.sin(angle) * radius,
+  y - Math.cos(angle) * radius,
+]
+
+/** Whether a label fits into its slice, standing at a radius. */
+function fits({ from, to }: Slice, { inner, outer }: Ring, radius: number, width: number): boolean {
+  const height = TEXT * LINE_HEIGHT
+  const angle = to - from
+  const chord = angle >= Math.PI ? 2 * radius : 2 * radius * Math.sin(angle / 2)
+  return (
+    outer - inner > height + 4 && chord > Math.hypot(width * 0.9, height * 0.6) && radius + width / 2 < outer * 1.25
+  )
+}
+
+interface Outer {
+  text: string
+  slice: Slice
+  y: number
+  isRight: boolean
+}
+
+/** Moves labels of one side apart, keeping their order; the ones without room are dropped. */
+function spread(labels: Outer[], top: number, bottom: number): Outer[] {
+  const line = TEXT * LINE_HEIGHT
+  const sorted = [...labels].sort((a, b) => a.y - b.y)
+  while (sorted.length * line > bottom - top && sorted.length > 0) {
+    const smallest = sorted.reduce((least, label) => (label.slice.share < least.slice.share ? label : least))
+    sorted.splice(sorted.indexOf(smallest), 1)
+  }
+  let free = top + line / 2
+  for (const label of sorted) {
+    label.y = Math.max(label.y, free)
+    free = label.y + line
+  }
+  free = bottom - line / 2
+  for (const label of sorted.toReversed()) {
+    label.y = Math.min(label.y, free)
+    free = label.y - line
+  }
+  return sorted
+}
+
+function addLabels(
+  sketch: Sketch,
+  data: ChartData,
+  series: SeriesData,
+  slices: readonly Slice[],
+  ring: Ring,
+  room: Box,
+): void {
+  const { marks, measure, look } = sketch
+  const isPie = data.chart.type === 'pie'
+  const outer: Outer[] = []
+  for (const slice of slices) {
+    const { i, from, to, share } = slice
+    const text =
+      data.chart.labels === 'percent'
+        ? formatValue(share, share < 0.01 ? '0.0%' : '0%').text
+        : valueText(series.values[i]!, series.format)
+    const middle = (from + to) / 2
+    const radius = isPie ? ring.outer * 0.68 : (ring.inner + ring.outer) / 2
+    const [x, y] = pointOn(ring, radius, middle)
+    const of = { kind: 'labels' } as const
+    if (fits(slice, ring, radius, measure(text, TEXT))) {
+      marks.push({ t: 'text', text, x, y, size: TEXT, color: textOver(colorOf(data, i)), align: 'center', of })
+    } else if (isPie) {
+      const [, end] = pointOn(ring, ring.outer + OUTSIDE, middle)
+      outer.push({ text, slice, y: end, isRight: middle < Math.PI })
+    }
+  }
+  for (const side of [true, false]) {
+    const labels = spread(
+      outer.filter(({ isRight }) => isRight === side),
+      room.y,
+      room.y + room.h,
+    )
+    for (const { text, slice, y } of labels) {
+      const angle = (slice.from + slice.to) / 2
+      const [x1, y1] = pointOn(ring, ring.outer + 1, angle)
+      const beside = Math.sqrt(Math.max(0, (ring.outer + OUTSIDE) ** 2 - (y - ring.y) ** 2))
+      const x = ring.x + (side ? 1 : -1) * Math.max(beside, Math.abs(pointOn(ring, ring.outer + 6, angle)[0] - ring.x))
+      marks.push({ t: 'path', points: [x1, y1, x, y], line: look.axis, width: 1 })
+      const align = side ? 'left' : 'right'
+      const of = { kind: 'labels' } as const
+      marks.push({ t: 'text', text, x: x + (side ? 3 : -3), y, size: TEXT, color: look.text, align, of })
+    }
+  }
+}
+
+export function layPie(sketch: Sketch, data: ChartData, room: Box): Box {
+  const { marks, look } = sketch
+  const { chart } = data
+  const isPie = chart.type === 'pie'
+  const rings = isPie ? data.series.slice(0, 1) : data.series
+  const outside = isPie && chart.labels !== 'none' ? 34 : 2
+  const radius = Math.max(4, Math.min(room.w / 2 - outside, room.h / 2 - (outside > 2 ? 14 : 2)))
+  const x = room.x + room.w / 2
+  const y = room.y + room.h / 2
+  const hole = isPie ? 0 : radius / 2
+  const thickness = (radius - hole) / Math.max(1, rings.length)
+  for (const [k, series] of rings.entries()) {
+    const ring: Ring = { x, y, inner: hole + k * thickness, outer: hole + (k + 1) * thickness }
+    const slices = slicesOf(series)
+    for (const { i, from, to } of slices) {
+      const of = { kind: 'series', series: series.place, point: i } as const
+      // The border of a single slice would be a line from the middle to the top.
+      const line = slices.length > 1 ? look.area : 'transparent'
+      marks.push({ t: 'slice', ...ring, from, to, fill: colorOf(data, i), line, of })
+    }
+    if (chart.labels !== 'none') addLabels(sketch, data, series, slices, ring, room)
+  }
+  return { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius }
+}

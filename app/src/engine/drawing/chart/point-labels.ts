@@ -1,0 +1,60 @@
+// Numbers beside the points. One that would cover another, or a bar beside its own, is left out.
+import type { Sketch } from './frame.ts'
+import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
+
+/** More labels than this say nothing to anybody. */
+const MOST = 400
+const HEIGHT = TEXT * LINE_HEIGHT - 2
+
+const overlaps = (a: Box, b: Box): boolean => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
+
+export interface LabelOptions {
+  readonly align?: 'left' | 'right'
+  readonly color?: string
+  /** The label must fit into it. */
+  readonly within?: Box
+  /** Written upwards; the point is its middle. */
+  readonly isUpright?: boolean
+}
+
+export class PointLabels {
+  private readonly sketch: Sketch
+  private readonly taken: Box[]
+  private readonly room: Box
+  private count = 0
+  /** `room` is where labels may stand, and `bars` what they must not cover. */
+  constructor(sketch: Sketch, room: Box, bars: readonly Box[] = []) {
+    this.sketch = sketch
+    this.room = room
+    this.taken = bars.slice(0, MOST)
+  }
+
+  /** Writes a text whose middle, or left or right end, is at a point; false when there is no room. */
+  add(text: string, x: number, y: number, options: LabelOptions = {}): boolean {
+    const { marks, measure, look } = this.sketch
+    const { align = 'center', color = look.text, within, isUpright = false } = options
+    if (text === '' || this.count >= MOST) return false
+    const width = measure(text, TEXT)
+    const [w, h] = isUpright ? [HEIGHT, width] : [width, HEIGHT]
+    const box = { x: align === 'left' ? x : align === 'right' ? x - w : x - w / 2, y: y - h / 2, w, h }
+    const { room } = this
+    if (within) {
+      if (w > within.w - 2 || h > within.h) return false
+    } else if (box.x < room.x - 2 || box.x + w > room.x + room.w + 2 || box.y < room.y - 2) return false
+    else if (this.taken.some(other => overlaps(box, other))) return false
+    this.taken.push(box)
+    this.count++
+    marks.push({
+      t: 'text',
+      text,
+      x,
+      y,
+      size: TEXT,
+      color,
+      align,
+      ...(isUpright && { turn: -90 }),
+      of: { kind: 'labels' },
+    })
+    return true
+  }
+}

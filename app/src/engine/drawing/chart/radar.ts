@@ -1,0 +1,99 @@
+// Radar charts: an axis for each category, all from one middle.
+import { axisNumbers, valueText } from './axis-numbers.ts'
+import type { ChartData } from './data.ts'
+import type { Sketch } from './frame.ts'
+import { PointLabels } from './point-labels.ts'
+import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
+import { extentOf } from './stacks.ts'
+import { fitted } from './texts.ts'
+import { scaleFor } from './ticks.ts'
+
+const TURN = 2 * Math.PI
+const LINE = TEXT * LINE_HEIGHT
+const LINE_WIDTH = 3
+const MARKER = 7
+/** Names stand at every n-th axis when there are more. */
+const MOST_NAMES = 36
+
+export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
+  const { marks, look, measure } = sketch
+  const { chart, series, categories } = data
+  const count = Math.max(3, data.count)
+  const { low, high } = extentOf(series.map(({ values }) => values))
+  const step = Math.ceil(count / MOST_NAMES)
+  const most = room.w * 0.24
+  const names = Array.from({ length: data.count }, (_, i) =>
+    i % step === 0 ? fitted(categories.text(i), TEXT, most, measure) : '',
+  )
+  const widest = names.reduce((width, name) => Math.max(width, measure(name, TEXT)), 0)
+  const radius = Math.max(8, Math.min(room.h / 2 - LINE, room.w / 2 - widest - 8))
+  const x = room.x + room.w / 2
+  const y = room.y + room.h / 2
+  const scale = scaleFor(low, high, { most: Math.max(1, Math.min(5, Math.floor(radius / 16))), fromZero: true })
+  const distance = (value: number): number => ((value - scale.from) / (scale.to - scale.from)) * radius
+  const place = (i: number, away: number): [number, number] => [
+    x + Math.sin((i / count) * TURN) * away,
+    y - Math.cos((i / count) * TURN) * away,
+  ]
+  const around = (away: (i: number) => number): number[] =>
+    Array.from({ length: count + 1 }, (_, i) => place(i % count, away(i % count))).flat()
+
+  for (const tick of scale.ticks) {
+    if (distance(tick) > 0) marks.push({ t: 'path', points: around(() => distance(tick)), line: look.grid, width: 1 })
+  }
+  if (count <= MOST_NAMES) {
+    for (let i = 0; i < count; i++)
+      marks.push({ t: 'path', points: [x, y, ...place(i, radius)], line: look.grid, width: 1 })
+  }
+  for (const [i, name] of names.entries()) {
+    const [nx, ny] = place(i, radius + 10)
+    const side = Math.sin((i / count) * TURN)
+    const align = Math.abs(side) < 0.05 ? 'center' : side > 0 ? 'left' : 'right'
+    const up = Math.cos((i / count) * TURN)
+    if (name) marks.push({ t: 'text', text: name, x: nx, y: ny - up * 5, size: TEXT, color: look.text, align })
+  }
+  const isFilled = chart.sub === 'filled'
+  for (const { values, color, place: at } of series) {
+    const of = { kind: 'series', series: at } as const
+    const points: number[] = []
+    const places: number[] = []
+    for (let i = 0; i <= count; i++) {
+      const value = values[i % count] ?? Number.NaN
+      // A blank leaves a gap in a line; an area reaches the middle there.
+      const isBlank = Number.isNaN(value)
+      const [px, py] = place(i % count, distance(isBlank ? scale.from : value))
+      if (isBlank && !isFilled) points.push(Number.NaN, Number.NaN)
+      else points.push(px, py)
+      places.push(isBlank && !isFilled ? -1 : i % count)
+    }
+    if (isFilled) marks.push({ t: 'path', points, places, fill: color, alpha: series.length > 1 ? 0.25 : 0.5, of })
+    marks.push({ t: 'path', points, places, line: color, width: isFilled ? 2 : LINE_WIDTH, of })
+    if (!isFilled && chart.sub !== 'plain' && count <= 60) {
+      marks.push({ t: 'dots', points, places, size: MARKER, fill: color, of })
+    }
+  }
+  const texts = axisNumbers(scale.ticks, scale.step, series.find(({ format }) => format)?.format)
+  for (const [i, tick] of scale.ticks.entries()) {
+    if (i === 0) continue
+    marks.push({
+      t: 'text',
+      text: texts[i]!,
+      x: x - 5,
+      y: y - distance(tick),
+      size: TEXT - 1.5,
+      color: look.text,
+      align: 'right',
+    })
+  }
+  if (chart.labels !== 'none') {
+    const labels = new PointLabels(sketch, room)
+    for (const { values, format } of series) {
+      for (let i = 0; i < Math.min(values.length, MOST_NAMES); i++) {
+        if (Number.isNaN(values[i]!)) continue
+        const [px, py] = place(i, distance(values[i]!) + 12)
+        labels.add(valueText(values[i]!, format), px, py)
+      }
+    }
+  }
+  return { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius }
+}

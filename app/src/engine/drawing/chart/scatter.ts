@@ -1,0 +1,151 @@
+// Points by two numbers each. Both axes count values; points that share a pixel are drawn once.
+import { isDateFormat } from '../../format/index.ts'
+import { axisNumbers, valueText } from './axis-numbers.ts'
+import type { ChartData, SeriesData } from './data.ts'
+import type { Sketch } from './frame.ts'
+import { PointLabels } from './point-labels.ts'
+import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
+import { extentOf } from './stacks.ts'
+import { type Scale, scaleFor } from './ticks.ts'
+
+const LINE = TEXT * LINE_HEIGHT
+const OFF_AXIS = 7
+const MARKER = 7
+/** Points are compared by their places, not by lengths: zero is left out while they span less of the axis. */
+const NARROW = 0.6
+/** From so many points on, markers are small, so that crowds and single points can be told apart. */
+const MANY = 600
+const SMALL_MARKER = 4
+const TINY_MARKER = 2.5
+
+/** X values of a series; counted from 1 where the cells hold none. */
+export function xValues({ categories, values }: SeriesData): Float64Array {
+  const numbers = categories.numbers()
+  if (numbers?.some(x => !Number.isNaN(x))) return numbers
+  return Float64Array.from(values, (_, i) => i + 1)
+}
+
+interface Pairs {
+  series: SeriesData
+  x: Float64Array
+}
+
+/** One marker for each pixel that points fall on. */
+function shownDots(
+  { series, x }: Pairs,
+  toX: (v: number) => number,
+  toY: (v: number) => number,
+  fine: number,
+): { points: number[]; places: number[] } {
+  const points: number[] = []
+  const places: number[] = []
+  const taken = new Set<number>()
+  const { values } = series
+  for (let i = 0; i < values.length; i++) {
+    const px = toX(x[i] ?? Number.NaN)
+    const py = toY(values[i]!)
+    if (Number.isNaN(px) || Number.isNaN(py)) continue
+    if (fine > 0) {
+      const pixel = Math.round(px / fine) * 100_000 + Math.round(py / fine)
+      if (taken.has(pixel)) continue
+      taken.add(pixel)
+    }
+    points.push(px, py)
+    places.push(i)
+  }
+  return { points, places }
+}
+
+export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
+  const { marks, look, measure } = sketch
+  const { chart } = data
+  const pairs: Pairs[] = data.series.map(series => ({ series, x: xValues(series) }))
+  const across = extentOf(pairs.map(({ x, series }) => x.subarray(0, series.values.length)))
+  const up = extentOf(pairs.map(({ series }) => series.values))
+  const xFormat = data.series[0]?.categories.format
+  const yFormat = data.series.find(({ format }) => format)?.format
+
+  const bottom = LINE + OFF_AXIS
+  const height = Math.max(1, room.h - bottom - LINE / 2)
+  const yScale = scaleFor(up.low, up.high, {
+    most: Math.max(1, Math.min(8, Math.floor(height / 30))),
+    fromZero: false,
+    narrow: NARROW,
+    isTime: isDateFormat(yFormat),
+  })
+  const yTexts = axisNumbers(yScale.ticks, yScale.step, yFormat)
+  const left = Math.max(0, ...yTexts.map(text => measure(text, TEXT))) + OFF_AXIS
+  const xScaleFor = (closest: number): Scale =>
+    scaleFor(across.low, across.high, {
+      most: Math.max(1, Math.min(10, Math.floor((room.w - left) / closest))),
+      fromZero: false,
+      narrow: NARROW,
+      isTime: isDateFormat(xFormat),
+    })
+  let xScale = xScaleFor(56)
+  let xTexts = axisNumbers(xScale.ticks, xScale.step, xFormat)
+  const wide = Math.max(0, ...xTexts.map(text => measure(text, TEXT))) + 14
+  if (wide > 56) {
+    xScale = xScaleFor(wide)
+    xTexts = axisNumbers(xScale.ticks, xScale.step, xFormat)
+  }
+  const last = measure(xTexts.at(-1) ?? '', TEXT) / 2
+  const plot: Box = { x: room.x + left, y: room.y + LINE / 2, w: Math.max(1, room.w - left - last), h: height }
+  const toX = (v: number): number => plot.x + ((v - xScale.from) / (xScale.to - xScale.from)) * plot.w
+  const toY = (v: number): number => plot.y + plot.h - ((v - yScale.from) / (yScale.to - yScale.from)) * plot.h
+
+  const text = { t: 'text', size: TEXT, color: look.text } as const
+  for (const [i, tick] of yScale.ticks.entries()) {
+    const y = toY(tick)
+    marks.push({ t: 'path', points: [plot.x, y, plot.x + plot.w, y], line: look.grid, width: 1 })
+    marks.push({ ...text, text: yTexts[i]!, x: plot.x - OFF_AXIS, y, align: 'right' })
+  }
+  for (const [i, tick] of xScale.ticks.entries()) {
+    const x = toX(tick)
+    marks.push({ t: 'path', points: [x, plot.y, x, plot.y + plot.h], line: look.grid, width: 1 })
+    marks.push({ ...text, text: xTexts[i]!, x, y: plot.y + plot.h + OFF_AXIS + LINE / 2, align: 'center' })
+  }
+  const zero = toY(Math.min(yScale.to, Math.max(yScale.from, 0)))
+  marks.push({ t: 'path', points: [plot.x, zero, plot.x + plot.w, zero], line: look.axis, width: 1 })
+
+  const labels = chart.labels === 'none' ? null : new PointLabels(sketch, room)
+  const count = data.series.reduce((sum, { values }) => sum + values.length, 0)
+  const size = count > 20 * MANY ? TINY_MARKER : count > MANY ? SMALL_MARKER : MARKER
+  for (const pair of pairs) {
+    const { series } = pair
+    const of = { kind: 'series', series: series.place } as const
+    const dots = shownDots(pair, toX, toY, count > MANY ? size / 3 : 0)
+    if (chart.sub === 'lines') marks.push({ t: 'path', ...joined(pair, toX, toY), line: series.color, width: 2, of })
+    marks.push({ t: 'dots', ...dots, size, fill: series.color, of })
+    if (labels && dots.places.length < MANY) {
+      for (const [k, i] of dots.places.entries()) {
+        const px = dots.points[2 * k]!
+        labels.add(valueText(series.values[i]!, series.format), px, dots.points[2 * k + 1]! - 10)
+      }
+    }
+  }
+  return plot
+}
+
+/** A line from point to point, in the order of the cells; a blank breaks it. */
+function joined(
+  { series, x }: Pairs,
+  toX: (v: number) => number,
+  toY: (v: number) => number,
+): { points: number[]; places: number[] } {
+  const points: number[] = []
+  const places: number[] = []
+  let lastX = Number.NaN
+  let lastY = Number.NaN
+  for (let i = 0; i < series.values.length; i++) {
+    const px = toX(x[i] ?? Number.NaN)
+    const py = toY(series.values[i]!)
+    const isGap = Number.isNaN(px) || Number.isNaN(py)
+    if (!isGap && Math.abs(px - lastX) < 0.5 && Math.abs(py - lastY) < 0.5) continue
+    points.push(isGap ? Number.NaN : px, isGap ? Number.NaN : py)
+    places.push(isGap ? -1 : i)
+    lastX = px
+    lastY = py
+  }
+  return { points, places }
+}

@@ -1,0 +1,84 @@
+// The numbers of bars, lines and areas: at the ends of bars, within the parts of stacked ones, over points.
+import type { Axes } from './axes.ts'
+import { valueText } from './axis-numbers.ts'
+import type { Sketch } from './frame.ts'
+import { textOver } from './palettes.ts'
+import { PointLabels } from './point-labels.ts'
+import { type Box, TEXT } from './scene.ts'
+import type { Slots } from './slots.ts'
+import { barWidth, type Layer } from './stacks.ts'
+
+/** Distance of a label from the end of its bar or point. */
+const OFF = 4
+const HALF_LINE = 7
+/** Numbers whose width is looked at. */
+const SAMPLE = 200
+/** Places closer than this have no labels. */
+const CLOSEST = 3
+
+function widest({ stacked }: Layer, { measure }: Sketch): number {
+  let most = 0
+  for (const { series } of stacked) {
+    for (const value of series.values.subarray(0, SAMPLE)) {
+      if (!Number.isNaN(value)) most = Math.max(most, measure(valueText(value, series.format), TEXT))
+    }
+  }
+  return most
+}
+
+/** Whether the numbers of standing bars are too wide to stand level. */
+function isUpright(sketch: Sketch, layer: Layer, each: number): boolean {
+  if (layer.kind !== 'column') return false
+  const isAlone = layer.stacking === 'none' && layer.stacked.length === 1
+  return widest(layer, sketch) > (isAlone ? each : barWidth(layer, each)) - 2
+}
+
+/** Pixels beyond the longest bar that its label needs. */
+export function labelRoom(sketch: Sketch, layers: readonly Layer[], each: number, lying: boolean): number {
+  const beyond = layers
+    .filter(({ kind, stacking }) => kind !== 'column' || stacking === 'none')
+    .map(layer => (lying || isUpright(sketch, layer, each) ? widest(layer, sketch) + 2 * OFF : 2 * HALF_LINE + OFF))
+  return Math.max(0, ...beyond)
+}
+
+export function addSeriesLabels(sketch: Sketch, layers: readonly Layer[], slots: Slots, axes: Axes): void {
+  if (axes.each < CLOSEST) return
+  const { lying, plot } = axes
+  const middleOf = (i: number): number => axes.at(slots.places ? slots.places[i]! : i)
+  /** The box of each bar, and nothing for other points. */
+  const barOf = (layer: Layer, k: number, i: number): Box | null => {
+    const { series, tops, bases } = layer.stacked[k]!
+    if (layer.kind !== 'column' || Number.isNaN(tops[i]!)) return null
+    const width = barWidth(layer, axes.each)
+    const side = layer.stacking === 'none' ? layer.stacked.length : 1
+    const from = middleOf(i) + ((layer.stacking === 'none' ? k : 0) - side / 2) * width
+    return axes.box(from, from + width, bases?.[i] ?? 0, tops[i]!, series.secondary)
+  }
+  const each = layers.flatMap(layer =>
+    layer.stacked.flatMap(({ series }, k) =>
+      Array.from(series.values, (value, i) => ({ layer, k, i, series, value, bar: barOf(layer, k, i) })),
+    ),
+  )
+  const bars = each.filter(({ layer }) => layer.stacking === 'none').flatMap(({ bar }) => bar ?? [])
+  const labels = new PointLabels(sketch, plot, bars)
+  const turned = new Map(layers.map(layer => [layer, !lying && isUpright(sketch, layer, axes.each)]))
+  for (const { layer, k, i, series, value, bar } of each) {
+    if (Number.isNaN(value)) continue
+    const text = valueText(value, series.format)
+    const isUp = turned.get(layer)!
+    if (bar && layer.stacking !== 'none') {
+      const middle = { x: bar.x + bar.w / 2, y: bar.y + bar.h / 2 }
+      labels.add(text, middle.x, middle.y, { color: textOver(series.color), within: bar, isUpright: isUp })
+      continue
+    }
+    const away = value < 0 && bar ? -1 : 1
+    if (bar && lying) {
+      const end = away > 0 ? bar.x + bar.w : bar.x
+      labels.add(text, end + away * OFF, bar.y + bar.h / 2, { align: away > 0 ? 'left' : 'right' })
+      continue
+    }
+    const end = axes.value(layer.stacked[k]!.tops[i]!, series.secondary)
+    const half = isUp ? sketch.measure(text, TEXT) / 2 : HALF_LINE - 2
+    labels.add(text, bar ? bar.x + bar.w / 2 : middleOf(i), end - away * (half + OFF), { isUpright: isUp })
+  }
+}

@@ -1,0 +1,151 @@
+// The places along a category axis. Texts stand in the order of their cells. Dates stand in the order of time,
+// as far apart as they are: days, months or years, whichever the cells count in.
+import { dateToSerial, SECONDS_A_DAY, serialToDate } from '../../core/index.ts'
+import { formatValue, isDateFormat } from '../../format/index.ts'
+import type { Categories } from './data.ts'
+import { timeTicks } from './ticks.ts'
+
+export interface Slots {
+  /** Places along the axis, at least one. */
+  readonly count: number
+  /** Place of each point; null when the i-th point has the i-th place. */
+  readonly places: Int32Array | null
+  /** The points from the first place to the last; null when they are in that order. */
+  readonly order: Int32Array | null
+  /** Levels of names, the innermost last. */
+  readonly levels: number
+  text(slot: number, level?: number): string
+  /** Names that can be left out between others, such as numbers and dates. */
+  readonly isCounted: boolean
+  /** Places to name when so many names fit; null to name every n-th. */
+  named(most: number): readonly number[] | null
+}
+
+interface Unit {
+  /** Count of the unit since the calendar's beginning. */
+  index(serial: number): number
+  serial(index: number): number
+  /** Length in days. */
+  readonly days: number
+}
+
+const partOfDay = (seconds: number): Unit => {
+  const perDay = SECONDS_A_DAY / seconds
+  return { index: serial => Math.round(serial * perDay), serial: index => index / perDay, days: 1 / perDay }
+}
+const DAY: Unit = partOfDay(SECONDS_A_DAY)
+const TIMES: readonly Unit[] = [partOfDay(3600), partOfDay(60), partOfDay(1)]
+
+const lastOfMonth = (y: number, m: number): number =>
+  serialToDate(dateToSerial(m === 12 ? y + 1 : y, (m % 12) + 1, 1) - 1).d
+
+/** Months or years in which each date is the same day, or the last one. */
+function calendarUnit(serials: Float64Array): Unit | null {
+  const first = serialToDate(serials[0]!)
+  const isLast = first.d === lastOfMonth(first.y, first.m)
+  let sameMonth = true
+  for (const serial of serials) {
+    const { y, m, d } = serialToDate(serial)
+    if (d !== first.d && !(isLast && d === lastOfMonth(y, m))) return null
+    sameMonth &&= m === first.m
+  }
+  const dayIn = (y: number, m: number): number => (isLast ? lastOfMonth(y, m) : Math.min(first.d, lastOfMonth(y, m)))
+  if (sameMonth) {
+    return {
+      index: serial => serialToDate(serial).y,
+      serial: y => dateToSerial(y, first.m, dayIn(y, first.m)),
+      days: 365,
+    }
+  }
+  return {
+    index: serial => {
+      const { y, m } = serialToDate(serial)
+      return y * 12 + m - 1
+    },
+    serial: index => {
+      const y = Math.floor(index / 12)
+      const m = (index % 12) + 1
+      return dateToSerial(y, m, dayIn(y, m))
+    },
+    days: 28,
+  }
+}
+
+/** The largest unit that tells all dates apart from their neighbours in time. */
+function unitOf(serials: Float64Array): Unit {
+  if (serials.every(Number.isInteger)) return (serials.length > 1 && calendarUnit(serials)) || DAY
+  const isWhole = ({ days }: Unit): boolean =>
+    serials.every(serial => Math.abs(serial / days - Math.round(serial / days)) < 1e-4)
+  return TIMES.find(isWhole) ?? TIMES.at(-1)!
+}
+
+function ascending(values: ArrayLike<number>): boolean {
+  for (let i = 1; i < values.length; i++) if (values[i]! < values[i - 1]!) return false
+  return true
+}
+
+/** Bars stand at their dates while these fill at least one place in so many. */
+const LOOSEST = 3
+
+function dateSlots(serials: Float64Array, format: string | undefined, levels: number, bars: boolean): Slots {
+  const unit = unitOf(serials)
+  const indexes = Float64Array.from(serials, serial => unit.index(serial))
+  const order = ascending(serials)
+    ? null
+    : Int32Array.from(serials.keys()).sort((a, b) => serials[a]! - serials[b]! || a - b)
+  const pointAt = (rank: number): number => (order ? order[rank]! : rank)
+  const first = indexes[pointAt(0)]!
+  const last = indexes[pointAt(serials.length - 1)]!
+  const span = last - first + 1
+  let isRepeated = false
+  for (let i = 1; i < serials.length && !isRepeated; i++) isRepeated = indexes[pointAt(i)] === indexes[pointAt(i - 1)]
+  const show = (serial: number): string => formatValue(serial, format).text.trim()
+  if (bars && (isRepeated || span > serials.length * LOOSEST)) {
+    // Bars at their dates would hide one another or be too thin to see: only the order is kept.
+    const places = new Int32Array(serials.length)
+    for (let rank = 0; rank < places.length; rank++) places[pointAt(rank)] = rank
+    return {
+      count: serials.length,
+      places: order && places,
+      order,
+      levels,
+      isCounted: true,
+      text: slot => show(serials[pointAt(slot)]!),
+      named: () => null,
+    }
+  }
+  return {
+    count: span,
+    places: Int32Array.from(indexes, index => index - first),
+    order,
+    levels,
+    isCounted: true,
+    text: slot => show(unit.serial(first + slot)),
+    named: most =>
+      span <= most
+        ? null
+        : timeTicks(unit.serial(first), unit.serial(last), most, unit.days).map(serial => unit.index(serial) - first),
+  }
+}
+
+const isNumeric = (text: string): boolean => /^[\s\d.,:%$€£/-]*$/.test(text)
+
+/** The places of so many points; `bars` when each needs a place of its own. */
+export function slotsOf(categories: Categories, count: number, bars: boolean): Slots {
+  const { levels, format } = categories
+  if (levels === 1 && count > 0 && isDateFormat(format)) {
+    const serials = categories.numbers()?.subarray(0, count)
+    if (serials && serials.length === count && serials.every(serial => serial >= 0)) {
+      return dateSlots(serials, format, levels, bars)
+    }
+  }
+  return {
+    count: Math.max(1, count),
+    places: null,
+    order: null,
+    levels,
+    text: (slot, level) => categories.text(slot, level),
+    isCounted: [0, count - 1].every(i => isNumeric(categories.text(i))),
+    named: () => null,
+  }
+}

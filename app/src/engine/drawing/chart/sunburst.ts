@@ -1,0 +1,62 @@
+// Sunbursts: categories within categories as rings, the outermost category in the middle.
+import { valueText } from './axis-numbers.ts'
+import type { ChartData } from './data.ts'
+import type { Sketch } from './frame.ts'
+import { mixed, textOver } from './palettes.ts'
+import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
+import { fitted } from './texts.ts'
+import { type Branch, treeOf } from './tree.ts'
+
+const TURN = 2 * Math.PI
+/** Radius of the free middle, as a part of the whole. */
+const HOLE = 0.2
+const LINE = TEXT * LINE_HEIGHT
+
+const levelsOf = (branches: readonly Branch[]): number =>
+  branches.reduce((most, branch) => Math.max(most, 1 + levelsOf(branch.branches)), 0)
+
+export function laySunburst(sketch: Sketch, data: ChartData, room: Box): Box {
+  const { marks, look, measure } = sketch
+  const { chart, series } = data
+  const roots = treeOf(data)
+  const radius = Math.max(4, Math.min(room.w, room.h) / 2 - 2)
+  const x = room.x + room.w / 2
+  const y = room.y + room.h / 2
+  const thickness = (radius * (1 - HOLE)) / Math.max(1, levelsOf(roots))
+  const whole = roots.reduce((sum, { value }) => sum + value, 0)
+  const place = series[0]?.place ?? 0
+  const fill = (branches: readonly Branch[], start: number, depth: number): void => {
+    let from = start
+    for (const { name, value, branches: inner, top, point } of branches) {
+      const to = from + (value / whole) * TURN
+      const color = mixed(chart.colors[top % chart.colors.length]!, look.area, Math.min(0.45, depth * 0.18))
+      const ring = { x, y, inner: radius * HOLE + depth * thickness, outer: radius * HOLE + (depth + 1) * thickness }
+      const amount = valueText(value, series[0]?.format)
+      const of = { kind: 'series', series: place, point, says: `${name}: ${amount}` } as const
+      if (to - from > 0.002) marks.push({ t: 'slice', ...ring, from, to, fill: color, line: look.area, of })
+      addName(chart.labels === 'none' ? name : `${name} ${amount}`, color, ring, (from + to) / 2, to - from, of)
+      fill(inner, from, depth + 1)
+      from = to
+    }
+  }
+  /** Writes a name along its slice: towards the middle, or level where the ring is wide enough. */
+  const addName = (
+    name: string,
+    color: string,
+    { inner, outer }: { inner: number; outer: number },
+    angle: number,
+    width: number,
+    of: { kind: 'series'; series: number; point: number; says: string },
+  ): void => {
+    const away = (inner + outer) / 2
+    if (away * width < LINE) return
+    const text = fitted(name, TEXT, outer - inner - 6, measure)
+    if (text.length < Math.min(name.length, 3)) return
+    const degrees = (angle * 360) / TURN - 90
+    const turn = degrees > 90 ? degrees - 180 : degrees
+    const at = { x: x + Math.sin(angle) * away, y: y - Math.cos(angle) * away }
+    marks.push({ t: 'text', text, ...at, size: TEXT, color: textOver(color), align: 'center', turn, of })
+  }
+  fill(roots, 0, 0)
+  return { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius }
+}

@@ -1,0 +1,91 @@
+// Waterfalls: how a value grows and shrinks step by step, with totals that stand on the axis.
+import { addAxes, addBaseline } from './axes.ts'
+import { valueText } from './axis-numbers.ts'
+import type { ChartData } from './data.ts'
+import type { LegendEntry, Sketch } from './frame.ts'
+import { PointLabels } from './point-labels.ts'
+import type { Box } from './scene.ts'
+import { slotsOf } from './slots.ts'
+
+/** Names that begin like this mean totals: "Total", "Grand total", "Net income", "Ending balance". */
+const TOTAL = /^\s*(?:(?:grand\s+)?(?:sub)?totals?|net|ending|end|closing)(?![\w])/i
+
+/** Room between two bars, in widths of a bar. */
+const GAP = 0.5
+
+interface Step {
+  readonly from: number
+  readonly to: number
+  readonly kind: 'up' | 'down' | 'total'
+}
+
+/** Where each bar begins and ends. A total without a number of its own shows the sum so far. */
+export function stepsOf({ chart, series, categories }: ChartData): Step[] {
+  const isTotal = chart.totals
+    ? (i: number): boolean => chart.totals!.includes(i)
+    : (i: number): boolean => categories.count > 0 && TOTAL.test(categories.text(i))
+  let sum = 0
+  return Array.from(series[0]?.values ?? [], (value, i) => {
+    const from = sum
+    if (isTotal(i)) {
+      sum = Number.isNaN(value) ? sum : value
+      return { from: 0, to: sum, kind: 'total' }
+    }
+    sum += value || 0
+    return { from, to: sum, kind: value < 0 ? 'down' : 'up' }
+  })
+}
+
+export function waterfallEntries({ chart, series }: ChartData): LegendEntry[] {
+  const place = series[0]?.place ?? 0
+  const entry = (text: string, color: string): LegendEntry => ({
+    text,
+    color,
+    sign: 'box',
+    of: { kind: 'legend', series: place },
+  })
+  return [entry('Increase', chart.up), entry('Decrease', chart.down), entry('Total', chart.total)]
+}
+
+export function layWaterfall(sketch: Sketch, data: ChartData, room: Box): Box {
+  const { marks, look } = sketch
+  const { chart, categories } = data
+  const [series] = data.series
+  if (!series) return room
+  const steps = stepsOf(data)
+  const ends = steps.flatMap(({ from, to }) => [from, to])
+  const slots = slotsOf({ ...categories, format: undefined }, steps.length, true)
+  const axes = addAxes(sketch, room, {
+    slots,
+    values: {
+      low: ends.reduce((a, b) => Math.min(a, b), 0),
+      high: ends.reduce((a, b) => Math.max(a, b), 0),
+      fromZero: true,
+      format: series.format,
+    },
+    beyond: chart.labels === 'none' ? 0 : 20,
+  })
+  const width = axes.each / (1 + GAP)
+  const colors = { up: chart.up, down: chart.down, total: chart.total }
+  for (const [i, { from, to, kind }] of steps.entries()) {
+    const start = axes.at(i) - width / 2
+    const box = axes.box(start, start + width, from, to)
+    const of = { kind: 'series', series: series.place, point: i } as const
+    marks.push({ t: 'box', ...box, h: Math.max(1, box.h), fill: colors[kind], of })
+    const end = axes.value(to)
+    // A thin line carries each sum over to the next bar.
+    if (i < steps.length - 1) {
+      marks.push({ t: 'path', points: [start + width, end, start + axes.each, end], line: look.axis, width: 1 })
+    }
+  }
+  addBaseline(sketch, axes)
+  if (chart.labels !== 'none') {
+    const labels = new PointLabels(sketch, room)
+    for (const [i, { from, to, kind }] of steps.entries()) {
+      const shown = kind === 'total' ? to : series.values[i]!
+      const y = kind === 'down' || to < 0 ? axes.value(Math.min(from, to)) + 10 : axes.value(Math.max(from, to)) - 10
+      if (!Number.isNaN(shown)) labels.add(valueText(shown, series.format), axes.at(i), y)
+    }
+  }
+  return axes.plot
+}
