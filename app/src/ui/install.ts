@@ -2,6 +2,7 @@
 // wrap one operation: the wrapper installed last runs first.
 
 import type { App } from './app.ts'
+import { installCharts } from './features/charts/index.ts'
 import { installEntry } from './features/entry/index.ts'
 import { installClosing } from './features/files/closing.ts'
 import { installGoTo } from './features/find/go-to.ts'
@@ -49,7 +50,7 @@ const notYet: Installer = () => {}
 export const FEATURES = {
   installActions,
   installActions2,
-  installCharts: notYet,
+  installCharts,
   installTables,
   installPivots: notYet,
   installModel: notYet,

@@ -16,12 +16,7 @@ import { Dialogs } from '../widgets/dialogs.ts'
 import { notices } from '../widgets/index.ts'
 
 installAll(App)
-
-/** Notices need a page; tests that read them make a small one. */
-const { show } = notices
-notices.show = (text, ms) => {
-  if ('document' in globalThis) show(text, ms)
-}
+notices.show = () => {}
 
 /** An object of a class that was never constructed: its members are those given and those of the class. */
 function bare<T extends object>(type: { prototype: T }, members: object): T {

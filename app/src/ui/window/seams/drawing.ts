@@ -20,7 +20,6 @@ export interface DrawTool {
 }
 
 const state: {
-  selChart: string | null
   selObjs: readonly string[]
   objMode: { type: string } | null
   drawTool: DrawTool | null
@@ -31,7 +30,6 @@ const state: {
   /** Drawn lines become shapes. */
   inkToShape: boolean
 } = {
-  selChart: null,
   selObjs: [],
   objMode: null,
   drawTool: null,
@@ -44,22 +42,11 @@ export const drawing = {
   ...state,
 
   // charts
-  insertChart(type: string, sub?: string): void {},
-  /** A chart of the active sheet. */
-  findChart(id: string | null): ChartRecord | null {
-    return null
-  },
-  selectChart(id: string | null): void {},
-  deleteChart(): void {},
-  copyChart(cut?: boolean): void {},
-  pasteChart(): void {},
-  duplicateChart(): void {},
   chartMenuItems(kind: string, chart: ChartRecord): MenuItems {
     return []
   },
   /** Shows or hides the buttons beside the selected chart. */
   placeChartTools(): void {},
-  switchRowCol(): void {},
   saveChartPicture(): void {},
   drawSparklines(grid: Grid): void {},
   clearSparklines(): void {},
@@ -69,8 +56,7 @@ export const drawing = {
   capturing: false,
   /** The picture is to look as printed: without the sheet's background. */
   withoutBackground: false,
-  /** A chart or objects were copied last: they are what Paste inserts. */
-  chartClipFresh: false,
+  /** Objects were copied last: they are what Paste inserts. */
   objClipFresh: false,
   drawDrawings(grid: Grid): void {},
   selectObjs(ids: readonly string[]): void {},

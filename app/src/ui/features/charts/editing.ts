@@ -1,0 +1,141 @@
+// Commands that make charts and change them.
+import {
+  isChartType,
+  newChart,
+  newChartId,
+  recommendedType,
+  runsByRows,
+  seriesFromRange,
+  sourceRange,
+} from '../../../engine/drawing/chart/index.ts'
+import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-chart.ts'
+import type { Chart } from '../../../engine/drawing/records.ts'
+import { nextZ } from '../../../engine/drawing/shape/order.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+import { toast } from '../../widgets/index.ts'
+import { besideCells } from '../../window/undo/index.ts'
+import { placeForChart } from './placing.ts'
+
+const NOTHING_SELECTED = 'Select the numbers you want to chart first, with their labels, then pick a chart.'
+
+const hasNumbers = ({ sheet }: App, rect: Rect): boolean => {
+  let found = false
+  sheet.eachValue(rect, value => {
+    found = typeof value === 'number'
+    return found
+  })
+  return found
+}
+
+/** The cells that a new chart shows: the selected ones, or those around a single one. Null without numbers. */
+function chosenCells(app: App): Rect | null {
+  const { r, c } = app.sel.active
+  const { r1, c1, r2, c2 } = app.range
+  const isSingle = r1 === r2 && c1 === c2
+  const table = isSingle ? app.wb.tableAt(app.sheet, r, c) : null
+  // The total row would be one more bar, higher than all others.
+  const rect = table
+    ? { r1: table.r1, c1: table.c1, r2: table.totals ? table.r2 - 1 : table.r2, c2: table.c2 }
+    : isSingle
+      ? app.currentRegion(r, c)
+      : app.clipRange(app.range)
+  return rect && hasNumbers(app, rect) ? rect : null
+}
+
+const clip: { chartClip: { chart: Chart; uid: number } | null; chartClipFresh: boolean } = {
+  chartClip: null,
+  chartClipFresh: false,
+}
+
+const copyOf = (chart: Chart): Chart => ({ ...structuredClone({ ...chart }), id: newChartId() })
+
+export const editing = {
+  ...clip,
+
+  /** Makes a chart of the selected cells; "recommended" chooses the type that suits them. */
+  insertChart(this: App, type: string, sub = ''): void {
+    if (this.editor.active && !this.editor.commit()) return
+    const rect = chosenCells(this)
+    if (!rect) {
+      void this.dialogs.alert(NOTHING_SELECTED, 'Insert Chart')
+      return
+    }
+    const { sheet } = this
+    const [kind, variant] = isChartType(type) ? [type, sub] : recommendedType(sheet, rect)
+    const anchor = placeForChart(this, rect, CHART_WIDTH, CHART_HEIGHT)
+    const chart = newChart(kind, variant, seriesFromRange(sheet, rect, { type: kind }), { ...rect }, anchor)
+    const isDone = this.act(
+      'Insert Chart',
+      besideCells(sheet),
+      () => {
+        chart.z = nextZ(sheet)
+        sheet.charts.push(chart)
+        return true
+      },
+      () => this.insertChart(type, sub),
+    )
+    if (isDone) this.selectChart(chart.id)
+  },
+  /** Deletes the selected chart. */
+  deleteChart(this: App): void {
+    const id = this.selChart
+    const { sheet } = this
+    if (!this.findChart(id)) return
+    this.act('Delete Chart', besideCells(sheet), () => {
+      sheet.charts = sheet.charts.filter(chart => chart.id !== id)
+    })
+    this.selectChart(null)
+  },
+
+  copyChart(this: App, cut = false): void {
+    const chart = this.findChart(this.selChart)
+    if (!chart) return
+    this.chartClip = { chart: copyOf(chart), uid: this.sheet.uid }
+    this.chartClipFresh = true
+    if (cut) this.deleteChart()
+  },
+  /** Inserts the copied chart at the active cell, or a little beside the selected chart. */
+  pasteChart(this: App): void {
+    const { chartClip, sheet } = this
+    if (!chartClip) return
+    const beside = this.findChart(this.selChart)
+    const chart = copyOf(chartClip.chart)
+    if (beside) {
+      const { r, c, dx, dy } = beside.anchor
+      chart.anchor = { r, c, dx: dx + 24, dy: dy + 24 }
+    } else chart.anchor = { ...this.sel.active, dx: 0, dy: 0 }
+    if (chartClip.uid !== sheet.uid) {
+      for (const ref of [chart.range, ...chart.series.flatMap(({ name, cat, val }) => [name, cat, val])]) {
+        if (ref && 'r1' in ref) ref.s ??= chartClip.uid
+      }
+    }
+    this.act('Paste Chart', besideCells(sheet), () => {
+      chart.z = nextZ(sheet)
+      sheet.charts.push(chart)
+    })
+    this.selectChart(chart.id)
+  },
+  duplicateChart(this: App): void {
+    const before = { clip: this.chartClip, fresh: this.chartClipFresh }
+    this.copyChart()
+    this.pasteChart()
+    this.chartClip = before.clip
+    this.chartClipFresh = before.fresh
+  },
+
+  /** Has the series of the selected chart run the other way: rows become columns. */
+  switchRowCol(this: App): void {
+    const chart = this.findChart(this.selChart)
+    if (!chart) return
+    const range = sourceRange(chart)
+    const source = range?.s === null || range?.s === undefined ? this.sheet : this.wb.sheetByUid(range.s)
+    if (!range || !source || chart.type === 'scatter') {
+      toast("This chart's data cannot be switched.")
+      return
+    }
+    this.chartAct('Switch Row/Column', found => {
+      found.series = seriesFromRange(source, range, { byRows: !runsByRows(found), type: found.type }).series
+    })
+  },
+}

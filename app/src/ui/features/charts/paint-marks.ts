@@ -1,0 +1,198 @@
+// Paints a chart that was laid out on any canvas. Straight edges are moved to whole pixels of the display, so
+// that bars, gridlines and frames are sharp at every zoom.
+import type { Box, DotsMark, Look, Mark, PathMark, Scene, TextMark } from '../../../engine/drawing/chart/scene.ts'
+import { FONT_FALLBACK } from '../../sheet/grid/fonts.ts'
+
+export type AnyContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+
+/** The font of a chart's texts at a size in pixels. */
+export const chartFont = (family: string, size: number): string => `${size}px "${family}", ${FONT_FALLBACK}`
+
+/** From pixels of a chart to those of the canvas, and from there to whole ones of the display. */
+interface Place {
+  readonly x: (x: number) => number
+  readonly y: (y: number) => number
+  readonly scale: number
+  /** Display pixels to one of the canvas's units. */
+  readonly density: number
+}
+
+function placeIn({ x, y }: Box, scale: number, context: AnyContext): Place {
+  const { a, e, f } = context.getTransform()
+  const density = a || 1
+  const snap = (at: number, shift: number): number => (Math.round(at * density + shift) - shift) / density
+  return { x: at => snap(x + at * scale, e), y: at => snap(y + at * scale, f), scale, density }
+}
+
+/** Thickness of a line in whole display pixels, at least one. */
+const thickness = (width: number, { scale, density }: Place): number =>
+  Math.max(1, Math.round(width * scale * density)) / density
+
+function paintBox(
+  context: AnyContext,
+  box: Box,
+  fill: string | undefined,
+  line: string | undefined,
+  place: Place,
+): void {
+  const x = place.x(box.x)
+  const y = place.y(box.y)
+  const w = place.x(box.x + box.w) - x
+  const h = place.y(box.y + box.h) - y
+  const least = 1 / place.density
+  if (fill) {
+    context.fillStyle = fill
+    // What is there shows, however thin it is.
+    context.fillRect(x, y, box.w > 0 ? Math.max(w, least) : 0, box.h > 0 ? Math.max(h, least) : 0)
+  }
+  if (!line) return
+  const width = thickness(1, place)
+  context.strokeStyle = line
+  context.lineWidth = width
+  context.strokeRect(x + width / 2, y + width / 2, Math.max(0, w - width), Math.max(0, h - width))
+}
+
+/** Whether a line is straight up or level, so that it must lie on whole pixels. */
+const isStraight = ({ points }: PathMark): boolean =>
+  points.length === 4 && (points[0] === points[2] || points[1] === points[3])
+
+function paintStraight(context: AnyContext, { points, line, width = 1 }: PathMark, place: Place): void {
+  const size = thickness(width, place)
+  const [x1, y1, x2, y2] = [place.x(points[0]!), place.y(points[1]!), place.x(points[2]!), place.y(points[3]!)]
+  const half = Math.floor((size * place.density) / 2) / place.density
+  context.fillStyle = line!
+  if (points[1] === points[3]) context.fillRect(Math.min(x1, x2), y1 - half, Math.abs(x2 - x1), size)
+  else context.fillRect(x1 - half, Math.min(y1, y2), size, Math.abs(y2 - y1))
+}
+
+function paintPath(context: AnyContext, box: Box, mark: PathMark, place: Place): void {
+  if (mark.line && !mark.fill && isStraight(mark)) {
+    paintStraight(context, mark, place)
+    return
+  }
+  const { points, line, fill, width = 1, alpha = 1 } = mark
+  const { scale } = place
+  context.beginPath()
+  let isOpen = false
+  for (let i = 0; i < points.length; i += 2) {
+    const x = box.x + points[i]! * scale
+    const y = box.y + points[i + 1]! * scale
+    if (Number.isNaN(x) || Number.isNaN(y)) isOpen = false
+    else if (isOpen) context.lineTo(x, y)
+    else {
+      context.moveTo(x, y)
+      isOpen = true
+    }
+  }
+  context.globalAlpha = alpha
+  if (fill) {
+    context.fillStyle = fill
+    context.fill()
+  }
+  if (line) {
+    context.strokeStyle = line
+    context.lineWidth = width * scale
+    context.lineJoin = 'round'
+    context.lineCap = 'round'
+    context.stroke()
+  }
+  context.globalAlpha = 1
+}
+
+function paintDots(context: AnyContext, box: Box, { points, size, fill, cross }: DotsMark, { scale }: Place): void {
+  const radius = (size * scale) / 2
+  context.fillStyle = fill
+  context.strokeStyle = fill
+  context.lineWidth = 1.5 * scale
+  context.beginPath()
+  for (let i = 0; i < points.length; i += 2) {
+    const x = box.x + points[i]! * scale
+    const y = box.y + points[i + 1]! * scale
+    if (Number.isNaN(x) || Number.isNaN(y)) continue
+    if (cross) {
+      context.moveTo(x - radius, y - radius)
+      context.lineTo(x + radius, y + radius)
+      context.moveTo(x + radius, y - radius)
+      context.lineTo(x - radius, y + radius)
+    } else if (radius < 1.6) context.rect(x - radius, y - radius, 2 * radius, 2 * radius)
+    else {
+      context.moveTo(x + radius, y)
+      context.arc(x, y, radius, 0, 2 * Math.PI)
+    }
+  }
+  if (cross) context.stroke()
+  else context.fill()
+}
+
+const QUARTER = Math.PI / 2
+
+/** Distance of a line's foot from the middle of its letters, in sizes of the font. */
+const FOOT = 0.34
+
+function paintText(context: AnyContext, box: Box, mark: TextMark, family: string, { scale }: Place): void {
+  const { text, x, y, size, color, align, turn = 0 } = mark
+  context.font = chartFont(family, Number((size * scale).toFixed(2)))
+  context.fillStyle = color
+  context.textAlign = align
+  const foot = size * FOOT * scale
+  if (turn === 0) {
+    context.fillText(text, box.x + x * scale, box.y + y * scale + foot)
+    return
+  }
+  context.save()
+  context.translate(box.x + x * scale, box.y + y * scale)
+  context.rotate((turn * Math.PI) / 180)
+  context.fillText(text, 0, foot)
+  context.restore()
+}
+
+function paintMark(context: AnyContext, box: Box, mark: Mark, family: string, place: Place): void {
+  const { scale } = place
+  switch (mark.t) {
+    case 'box':
+      paintBox(context, mark, mark.fill, mark.line, place)
+      break
+    case 'path':
+      paintPath(context, box, mark, place)
+      break
+    case 'dots':
+      paintDots(context, box, mark, place)
+      break
+    case 'text':
+      paintText(context, box, mark, family, place)
+      break
+    case 'slice': {
+      const x = box.x + mark.x * scale
+      const y = box.y + mark.y * scale
+      context.beginPath()
+      context.arc(x, y, mark.outer * scale, mark.from - QUARTER, mark.to - QUARTER)
+      if (mark.inner > 0) context.arc(x, y, mark.inner * scale, mark.to - QUARTER, mark.from - QUARTER, true)
+      else context.lineTo(x, y)
+      context.closePath()
+      context.fillStyle = mark.fill
+      context.fill()
+      context.strokeStyle = mark.line
+      context.lineWidth = 1.5 * scale
+      context.lineJoin = 'round'
+      context.stroke()
+      break
+    }
+  }
+}
+
+/** Paints a laid-out chart with its top-left corner at that of a box, in a size of its own. */
+export function paintScene(
+  context: AnyContext,
+  scene: Scene,
+  look: Look,
+  family: string,
+  box: Box,
+  scale: number,
+): void {
+  const place = placeIn(box, scale, context)
+  context.save()
+  context.textBaseline = 'alphabetic'
+  paintBox(context, { x: 0, y: 0, w: scene.w, h: scene.h }, look.area, look.border, place)
+  for (const mark of scene.marks) paintMark(context, box, mark, family, place)
+  context.restore()
+}
