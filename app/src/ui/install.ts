@@ -3,6 +3,7 @@
 
 import type { App } from './app.ts'
 import { installCharts } from './features/charts/index.ts'
+import { installObjects } from './features/drawing/index.ts'
 import { installEntry } from './features/entry/index.ts'
 import { installClosing } from './features/files/closing.ts'
 import { installGoTo } from './features/find/go-to.ts'
@@ -56,7 +57,7 @@ export const FEATURES = {
   installModel: notYet,
   installDataTools: notYet,
   installReviewTools: notYet,
-  installObjects: notYet,
+  installObjects,
   installThemes: notYet,
   installViewTools: notYet,
   installSlicers: notYet,

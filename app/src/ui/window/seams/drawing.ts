@@ -1,8 +1,8 @@
 // Charts, sparklines, drawing objects, ink and pages, as the grid, keys and the clipboard call them.
-import type { ClipContent } from '../../../../bridge.ts'
-import type { ChartRecord, ObjectRecord } from '../../../engine/workbook/records.ts'
+import type { Chart } from '../../../engine/drawing/records.ts'
+import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { PageZone } from '../../sheet/grid/hit.ts'
-import type { Grid, GridDrag, Point } from '../../sheet/grid/index.ts'
+import type { Grid, Point } from '../../sheet/grid/index.ts'
 import type { MenuItems } from '../../widgets/index.ts'
 
 /** One of the user's pens. */
@@ -20,8 +20,6 @@ export interface DrawTool {
 }
 
 const state: {
-  selObjs: readonly string[]
-  objMode: { type: string } | null
   drawTool: DrawTool | null
   /** The drawing ruler, while it shows. */
   ruler: object | null
@@ -30,8 +28,6 @@ const state: {
   /** Drawn lines become shapes. */
   inkToShape: boolean
 } = {
-  selObjs: [],
-  objMode: null,
   drawTool: null,
   ruler: null,
   eraserKind: 'eraser',
@@ -51,75 +47,20 @@ export const drawing = {
   drawSparklines(grid: Grid): void {},
   clearSparklines(): void {},
 
+  /** A press on the body of a chart, which may select a part of it when the chart was selected before. */
+  chartPressed(chart: Chart, point: Point, wasSelected: boolean): void {},
+  /** The mouse rests over the body of a chart, or over none. */
+  chartHovered(chart: Chart | null, point: Point): void {},
+
   // objects
   /** A picture of cells is being taken: nothing that belongs to the window is drawn. */
   capturing: false,
   /** The picture is to look as printed: without the sheet's background. */
   withoutBackground: false,
-  /** Objects were copied last: they are what Paste inserts. */
-  objClipFresh: false,
-  drawDrawings(grid: Grid): void {},
-  selectObjs(ids: readonly string[]): void {},
-  pasteObjs(): void {},
-  /** Each answers whether it took the event. */
-  objMouseDown(point: Point, event: MouseEvent): boolean {
-    return false
-  },
-  objHover(point: Point): boolean {
-    return false
-  },
-  objDblClick(point: Point): boolean {
-    return false
-  },
-  objContext(point: Point, event: MouseEvent): boolean {
-    return false
-  },
   objWheel(point: Point, event: WheelEvent): boolean {
     return false
   },
-  objKey(event: KeyboardEvent): boolean {
-    return false
-  },
-  objDragMove(drag: GridDrag, point: Point, event: MouseEvent): void {},
-  objDragUp(drag: GridDrag, event: MouseEvent): void {},
-  endObjText(commit?: boolean): void {},
-  /** Refreshes the Selection pane when it is open. */
-  renderSelPane(): void {},
-  /** Inserts the clipboard's picture when it holds nothing else; true when it did. */
-  async pasteImageIfAny(content: Partial<ClipContent>): Promise<boolean> {
-    return false
-  },
   setDrawTool(tool: DrawTool | null): void {},
-  /** The selected objects of the active sheet, the first selected first. */
-  selectedObjs(): ObjectRecord[] {
-    return []
-  },
-  insertPicture(): void {},
-  changePicture(): void {},
-  pasteAsPicture(): void {},
-  copyAsPicture(): void {},
-  iconsDialog(): void {},
-  insertTextBox(): void {},
-  beginObjText(object: ObjectRecord): void {},
-  objAltText(): void {},
-  formatObjDialog(): void {},
-  objSizeDialog(): void {},
-  deleteObjs(): void {},
-  zOrder(where: 'front' | 'forward' | 'back' | 'backward'): void {},
-  toggleSelectObjects(): void {},
-  toggleSelPane(): void {},
-  /** The entries of a menu of drawing objects; null for other menus. */
-  objMenuItems(menu: string): MenuItems | null {
-    return null
-  },
-  /** Name of the ribbon's tab for the selected objects. */
-  objFormatLabel(): string {
-    return 'Shape Format'
-  },
-  /** Fields of the ribbon that show something of the selected objects; null for other kinds. */
-  renderRibbonItem(item: { t: string }): HTMLElement | null {
-    return null
-  },
 
   // ink
   pens(): Pen[] {

@@ -1,0 +1,240 @@
+// Putting charts and objects in order: over each other, in line, evenly spaced, turned, mirrored and grouped.
+import type { DrawingObject, GroupObject } from '../../../engine/drawing/records.ts'
+import { around, type Box, centreOf, inCircle, membersOf, turn, union } from '../../../engine/drawing/shape/boxes.ts'
+import { nextZ, type OrderStep, objectsOf, reorder } from '../../../engine/drawing/shape/order.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { anchorAt } from '../../sheet/anchors.ts'
+import { toast } from '../../widgets/index.ts'
+import { besideCells } from '../../window/undo/index.ts'
+import { applyPlacement, placementOf } from './drags.ts'
+import { isLineObject } from './frames.ts'
+import { freeName, newId } from './objects.ts'
+import { isExtra } from './paint/index.ts'
+import { placeOf } from './scene.ts'
+
+const STEPS: { readonly [step in OrderStep]: string } = {
+  front: 'Bring to Front',
+  forward: 'Bring Forward',
+  back: 'Send to Back',
+  backward: 'Send Backward',
+}
+
+export type Alignment = 'left' | 'center' | 'right' | 'top' | 'middle' | 'bottom'
+const ALIGN_LABELS: { readonly [to in Alignment]: string } = {
+  left: 'Align Left',
+  center: 'Align Center',
+  right: 'Align Right',
+  top: 'Align Top',
+  middle: 'Align Middle',
+  bottom: 'Align Bottom',
+}
+
+/** What an object covers of the sheet, turned as it is. */
+const coverOf = (app: App, o: DrawingObject): Box => around(placeOf(app.sheet, o), o.rot)
+
+function moveTo(app: App, o: DrawingObject, cover: Box, x: number, y: number): void {
+  const place = placementOf(o, placeOf(app.sheet, o))
+  const moved = { ...place, x: place.x + x - cover.x, y: place.y + y - cover.y }
+  applyPlacement(app.sheet, o, moved, isLineObject(o) ? 0 : 1)
+}
+
+/** Writes a turn or mirror mark; what is not turned or mirrored has none. */
+function mark(o: DrawingObject, name: 'rot' | 'flipH' | 'flipV', value: number | boolean): void {
+  if (value) Object.assign(o, { [name]: value })
+  else Reflect.deleteProperty(o, name)
+}
+
+/** One object made of several: its members keep their places inside its frame. */
+function groupOf(app: App, members: readonly DrawingObject[]): GroupObject {
+  const { sheet } = app
+  const frame = union(members.map(o => coverOf(app, o)))
+  const [w, h] = [Math.max(1, Math.round(frame.w)), Math.max(1, Math.round(frame.h))]
+  return {
+    id: newId(),
+    kind: 'group',
+    name: freeName(sheet, 'Group'),
+    anchor: anchorAt(sheet, frame.x, frame.y),
+    w,
+    h,
+    cw: w,
+    ch: h,
+    children: members.map(o => {
+      const { x, y } = placeOf(sheet, o)
+      return { ...o, gx: x - frame.x, gy: y - frame.y, gw: o.w, gh: o.h }
+    }),
+  }
+}
+
+/** The members of a group as objects of the sheet, turned and mirrored as the group is. */
+function released(app: App, group: GroupObject): DrawingObject[] {
+  const { sheet } = app
+  const frame = placeOf(sheet, group)
+  const middle = centreOf(frame)
+  return membersOf(group, group.w, group.h).map(({ o, box }) => {
+    const at = centreOf({ ...box, x: frame.x + box.x, y: frame.y + box.y })
+    if (group.flipH) at.x = 2 * middle.x - at.x
+    if (group.flipV) at.y = 2 * middle.y - at.y
+    const centre = turn(at, middle, group.rot ?? 0)
+    const isMirrored = (group.flipH === true) !== (group.flipV === true)
+    const { gx, gy, gw, gh, ...own } = o
+    const free = own as DrawingObject
+    free.id = newId()
+    const place = { x: centre.x - box.w / 2, y: centre.y - box.h / 2, w: box.w, h: box.h }
+    applyPlacement(
+      sheet,
+      free,
+      {
+        ...place,
+        rot: isExtra(o) ? 0 : inCircle((group.rot ?? 0) + (isMirrored ? -1 : 1) * (o.rot ?? 0)),
+        flipH: (o.flipH === true) !== (group.flipH === true),
+        flipV: (o.flipV === true) !== (group.flipV === true),
+      },
+      isLineObject(o) ? 0 : 1,
+    )
+    return free
+  })
+}
+
+const operations = {
+  /** Moves the selected objects or the selected chart over or under others. */
+  zOrder(this: App, step: OrderStep): void {
+    const { sheet } = this
+    const ids = (): string[] => (this.selChart === null ? this.selectedObjs().map(({ id }) => id) : [this.selChart])
+    if (ids().length === 0) {
+      toast('Select a picture, shape or chart first.')
+      return
+    }
+    if (this.drawingsLocked(this.selectedObjs())) return
+    this.act(
+      STEPS[step],
+      besideCells(sheet),
+      () => reorder(this.sheet, new Set(ids()), step),
+      () => this.zOrder(step),
+    )
+    this.grid.invalidate()
+    this.renderSelPane()
+  },
+
+  /** Lines the selected objects up with the outermost of them; a single one with its cell. */
+  alignObjs(this: App, to: Alignment): void {
+    const selected = this.selectedObjs()
+    const covers = new Map(selected.map(o => [o.id, coverOf(this, o)]))
+    if (covers.size < 2) {
+      toast('Select two or more objects to line them up.')
+      return
+    }
+    const all = union([...covers.values()])
+    this.objAct(ALIGN_LABELS[to], o => {
+      const own = covers.get(o.id)
+      if (!own) return
+      const places: { readonly [to in Alignment]: readonly [x: number, y: number] } = {
+        left: [all.x, own.y],
+        center: [all.x + (all.w - own.w) / 2, own.y],
+        right: [all.x + all.w - own.w, own.y],
+        top: [own.x, all.y],
+        middle: [own.x, all.y + (all.h - own.h) / 2],
+        bottom: [own.x, all.y + all.h - own.h],
+      }
+      moveTo(this, o, own, ...places[to])
+    })
+  },
+  /** Leaves as much room between each two neighbours of the selected objects. */
+  distributeObjs(this: App, axis: 'x' | 'y'): void {
+    const size = axis === 'x' ? 'w' : 'h'
+    const items = this.selectedObjs()
+      .map(o => ({ id: o.id, cover: coverOf(this, o) }))
+      .sort((a, b) => a.cover[axis] - b.cover[axis])
+    if (items.length < 3) {
+      toast('Select three or more objects to space them evenly.')
+      return
+    }
+    const all = union(items.map(({ cover }) => cover))
+    const gap = (all[size] - items.reduce((sum, { cover }) => sum + cover[size], 0)) / (items.length - 1)
+    const places = new Map<string, { cover: Box; at: number }>()
+    let at = all[axis]
+    for (const { id, cover } of items) {
+      places.set(id, { cover, at })
+      at += cover[size] + gap
+    }
+    this.objAct(axis === 'x' ? 'Distribute Horizontally' : 'Distribute Vertically', o => {
+      const place = places.get(o.id)
+      if (!place) return
+      const { cover, at: to } = place
+      moveTo(this, o, cover, axis === 'x' ? to : cover.x, axis === 'y' ? to : cover.y)
+    })
+  },
+  toggleSnap(this: App): void {
+    this.settings.snapGrid = this.settings.snapGrid === false
+    void this.saveSettings()
+  },
+
+  /** Turns the selected objects clockwise by degrees. */
+  rotateObjs(this: App, degrees: number): void {
+    this.objAct('Rotate', o => {
+      if (!isExtra(o)) mark(o, 'rot', inCircle((o.rot ?? 0) + degrees))
+    })
+  },
+  flipObjs(this: App, flip: 'flipH' | 'flipV'): void {
+    this.objAct(flip === 'flipH' ? 'Flip Horizontal' : 'Flip Vertical', o => {
+      if (isExtra(o)) return
+      // Seen from the sheet, a mirrored object leans the other way.
+      mark(o, 'rot', inCircle(-(o.rot ?? 0)))
+      mark(o, flip, o[flip] !== true)
+    })
+  },
+
+  groupObjs(this: App): void {
+    const selected = this.selectedObjs()
+    if (selected.length < 2) {
+      toast('Select two or more objects to group them.')
+      return
+    }
+    if (this.drawingsLocked(selected)) return
+    const { sheet } = this
+    const inside = new Set(selected.map(({ id }) => id))
+    let group: GroupObject | undefined
+    this.act('Group', besideCells(sheet), () => {
+      nextZ(sheet)
+      const members = objectsOf(sheet)
+        .filter(({ id }) => inside.has(id))
+        .sort((a, b) => (a.z ?? 0) - (b.z ?? 0))
+      group = groupOf(this, members)
+      group.z = members.at(-1)?.z ?? nextZ(sheet)
+      sheet.objects = [...sheet.objects.filter(({ id }) => !inside.has(id)), group]
+    })
+    if (group) this.selectObjs([group.id])
+  },
+  ungroupObjs(this: App): void {
+    const groups = this.selectedObjs().filter(o => o.kind === 'group')
+    if (groups.length === 0 || this.drawingsLocked(groups)) return
+    const { sheet } = this
+    const free: string[] = []
+    this.act('Ungroup', besideCells(sheet), () => {
+      nextZ(sheet)
+      for (const group of groups) {
+        const members = released(this, group)
+        // They take the group's place in the order, one above the other.
+        for (const [i, o] of members.entries()) o.z = (group.z ?? 0) + i / (members.length + 1)
+        sheet.objects = [...sheet.objects.filter(({ id }) => id !== group.id), ...members]
+        free.push(...members.map(({ id }) => id))
+      }
+      reorder(sheet, new Set(), 'front')
+    })
+    if (free.length > 0) this.selectObjs(free)
+  },
+}
+type Arranging = typeof operations
+declare module '../../app.ts' {
+  interface App extends Arranging {}
+}
+declare module '../../window/options.ts' {
+  interface Settings {
+    /** Dragged objects fall into line with cells; absent means they do. */
+    snapGrid?: boolean
+  }
+}
+
+export function installArranging(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,163 @@
+// Pictures of what lies on the sheet: of objects and charts as they are, and of cells as the screen shows them.
+import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
+import { around } from '../../../engine/drawing/shape/boxes.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { radios, remark, stack } from '../../widgets/dialogs.ts'
+import { toast } from '../../widgets/index.ts'
+import { drawObject } from './paint/index.ts'
+
+/** Pixels around an object in its picture. */
+const RIM = 4
+/** Largest side of a picture of cells, in pixels of the page. */
+const MOST = 4000
+
+const lastPicture: { lastCopiedPicture: string | null } = { lastCopiedPicture: null }
+
+function canvasOf(w: number, h: number): CanvasRenderingContext2D {
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, Math.ceil(w))
+  canvas.height = Math.max(1, Math.ceil(h))
+  return canvas.getContext('2d')!
+}
+
+/** A picture of an object as it stands on the sheet: turned, with room for shadows and tips. */
+function portrait(o: DrawingObject, scale: number): string {
+  const frame = around({ x: 0, y: 0, w: o.w, h: o.h }, o.rot)
+  const rim = 12 + (o.kind === 'shape' && /Callout/.test(o.shape) ? o.h * 0.15 : 0)
+  const ctx = canvasOf((frame.w + 2 * rim) * scale, (frame.h + 2 * rim) * scale)
+  const box = { x: (rim - frame.x) * scale, y: (rim - frame.y) * scale, w: o.w * scale, h: o.h * scale }
+  drawObject(ctx, { ...o, hidden: false }, box, scale)
+  return ctx.canvas.toDataURL('image/png')
+}
+
+const operations = {
+  ...lastPicture,
+
+  /** A PNG of an object by itself, neither turned nor hidden, with a rim of 4 pixels; null when it has no size. */
+  renderObjImage(this: App, o: DrawingObject, scale = 1): string | null {
+    if (!(o.w >= 0 && o.h >= 0)) return null
+    const ctx = canvasOf(o.w * scale + 2 * RIM, o.h * scale + 2 * RIM)
+    const upright = { ...o, rot: 0, hidden: false }
+    drawObject(ctx, upright, { x: RIM, y: RIM, w: o.w * scale, h: o.h * scale }, scale)
+    return ctx.canvas.toDataURL('image/png')
+  },
+  /** A PNG of a chart. */
+  renderChartImage(this: App, chart: Chart, scale = 2): string {
+    const ctx = canvasOf(chart.w * scale, chart.h * scale)
+    this.paintChartAt(ctx, chart, this.sheet, { x: 0, y: 0, w: chart.w * scale, h: chart.h * scale }, scale)
+    return ctx.canvas.toDataURL('image/png')
+  },
+
+  /** A PNG of cells with all that lies on them, as the screen or as paper shows them; null when nothing is left of it. */
+  captureRange(this: App, sheet: Sheet, range: Rect, options: { printed?: boolean } = {}): string | null {
+    const { grid } = this
+    const { canvas } = grid
+    const { view, split, freeze, showGrid } = sheet
+    const shownSheet = this.sheet
+    const { width, height } = canvas.style
+    try {
+      this.sheet = sheet
+      this.capturing = true
+      Object.assign(sheet, { view: { top: range.r1, left: range.c1 }, split: undefined, freeze: { rows: 0, cols: 0 } })
+      if (options.printed) {
+        sheet.showGrid = false
+        this.withoutBackground = true
+      }
+      grid.computeLayout()
+      const wanted = grid.rectOf(range.r1, range.c1, range.r2, range.c2)
+      // The canvas is as large as the range for this one painting.
+      const w = Math.min(wanted.w, MOST)
+      const h = Math.min(wanted.h, MOST)
+      canvas.style.width = `${Math.ceil(wanted.x + w)}px`
+      canvas.style.height = `${Math.ceil(wanted.y + h)}px`
+      grid.render()
+      const { scale } = grid.painter
+      const ctx = canvasOf(w * scale, h * scale)
+      if (wanted.w <= 0 || wanted.h <= 0) return null
+      ctx.drawImage(canvas, -wanted.x * scale, -wanted.y * scale)
+      if (w < wanted.w || h < wanted.h) toast('The range is too large for one picture: only its beginning was taken.')
+      return ctx.canvas.toDataURL('image/png')
+    } finally {
+      this.sheet = shownSheet
+      this.capturing = false
+      this.withoutBackground = false
+      Object.assign(sheet, { view, split, freeze, showGrid })
+      Object.assign(canvas.style, { width, height })
+      grid.render()
+    }
+  },
+
+  /** Puts a picture on the clipboard: of the first selected object, the selected chart, or the selected cells. */
+  async copyAsPicture(this: App): Promise<void> {
+    const [first] = this.selectedObjs()
+    const chart = this.sheet.charts.find(({ id }) => id === this.selChart) as Chart | undefined
+    if (first) {
+      await this.keepPicture(portrait(first, 2))
+      toast('The object was copied as a picture.')
+    } else if (chart) {
+      await this.keepPicture(this.renderChartImage(chart))
+      toast('The chart was copied as a picture.')
+    } else await this.copyCellsAsPicture()
+  },
+  async copyCellsAsPicture(this: App): Promise<void> {
+    const look = radios(
+      [
+        ['screen', 'As shown on screen'],
+        ['printed', 'As shown when printed (no gridlines)'],
+      ],
+      'screen',
+    )
+    if (!(await this.dialogs.form('Copy Picture', stack(remark('Appearance'), look.element)))) return
+    const range = this.clipRange(this.range)
+    const picture = this.captureRange(this.sheet, range, { printed: look.value === 'printed' })
+    if (!picture) {
+      await this.dialogs.alert('Nothing to copy.')
+      return
+    }
+    await this.keepPicture(picture)
+    toast('The cells were copied as a picture.')
+  },
+  /** Remembers a picture for Paste as Picture and offers it to other programs. */
+  async keepPicture(this: App, picture: string): Promise<void> {
+    this.lastCopiedPicture = picture
+    if (this.clip) this.clip.active = false
+    this.objClipFresh = false
+    this.chartClipFresh = false
+    await this.offerPicture(picture)
+  },
+
+  /** Inserts a picture of the copied cells, or the picture that was copied last. */
+  async pasteAsPicture(this: App): Promise<void> {
+    const { clip } = this
+    const source = clip?.active ? this.wb.sheetByUid(clip.uid) : null
+    if (clip && source) {
+      const picture = this.captureRange(source, clip.range)
+      const size = source && this.sizeOfRange(source, clip.range)
+      if (picture) await this.insertPictureFromSrc(picture, size, 'Paste as Picture')
+      return
+    }
+    const { image } = await this.api.clipRead().catch(() => ({ image: null }))
+    const picture = image ?? this.lastCopiedPicture
+    if (picture) await this.insertPictureFromSrc(picture, null, 'Paste as Picture')
+    else await this.dialogs.alert('Copy some cells or a picture first, then use Paste as Picture.')
+  },
+  /** Size of cells in pixels at 100% zoom, at most as much as one picture holds. */
+  sizeOfRange(this: App, sheet: Sheet, { r1, c1, r2, c2 }: Rect): { w: number; h: number } {
+    let [w, h] = [0, 0]
+    const most = MOST / ((sheet.zoom || 100) / 100)
+    for (let c = c1; c <= c2 && w < most; c++) w += sheet.colWidth(c)
+    for (let r = r1; r <= r2 && h < most; r++) h += sheet.rowHeight(r)
+    return { w: Math.min(w, most), h: Math.min(h, most) }
+  },
+}
+type Capturing = typeof operations
+declare module '../../app.ts' {
+  interface App extends Capturing {}
+}
+
+export function installCapturing(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,124 @@
+// Copying and pasting drawing objects. A copy goes to the system's clipboard as a picture at the same time, for other
+// programs; as long as nothing else has been copied since, pasting brings the objects themselves.
+import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import { nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
+import { copyOf } from '../../../engine/workbook/plain-data.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { anchorAt } from '../../sheet/anchors.ts'
+import type { Point } from '../../sheet/grid/index.ts'
+import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
+import { besideCells } from '../../window/undo/index.ts'
+import { freeName, newId } from './objects.ts'
+import { placeOf } from './scene.ts'
+
+/** A copied object with its place on its sheet, in pixels at 100% zoom. */
+export type CopiedObject = DrawingObject & { _abs?: Point }
+
+const state: { objClip: readonly CopiedObject[]; objClipFresh: boolean; objClipText: Promise<string> } = {
+  objClip: [],
+  objClipFresh: false,
+  objClipText: Promise.resolve(''),
+}
+
+/** Pixels that copies stand away from what they were made of. */
+const APART = 16
+
+/** Fresh records of copied objects, without their old place. */
+function revived(copies: readonly CopiedObject[], app: App, placeFor: (o: CopiedObject) => Point): DrawingObject[] {
+  const { sheet } = app
+  return copies.map(copied => {
+    const { x, y } = placeFor(copied)
+    const { _abs, ...rest } = copyOf(copied)
+    return { ...(rest as DrawingObject), id: newId(), anchor: anchorAt(sheet, x, y) }
+  })
+}
+
+function insert(app: App, label: string, added: DrawingObject[]): void {
+  const { sheet } = app
+  app.act(label, besideCells(sheet), () => {
+    for (const o of added) {
+      o.z = nextZ(sheet)
+      if (!o.name || objectsOf(sheet).some(({ name }) => name === o.name)) {
+        o.name = freeName(sheet, (o.name ?? 'Object').replace(/ \d+$/, ''))
+      }
+      objectsOf(sheet).push(o)
+    }
+  })
+  app.selectObjs(added.map(({ id }) => id))
+}
+
+const absOf = ({ _abs }: CopiedObject): Point => _abs ?? { x: 0, y: 0 }
+
+const operations = {
+  /**
+   * Objects copied last in this window; `objClipFresh` while no cells have been copied since. `objClipText` is the
+   * text that the system's clipboard held then: another one means that another program has copied something.
+   */
+  ...state,
+
+  copyObjs(this: App, cut = false): void {
+    const selected = this.selectedObjs()
+    if (selected.length === 0) return
+    const { sheet } = this
+    this.objClip = selected.map(o => {
+      const { x, y } = placeOf(sheet, o)
+      return { ...copyOf(o), _abs: { x, y } }
+    })
+    this.objClipFresh = true
+    this.chartClipFresh = false
+    if (this.clip) this.clip.active = false
+    this.objClipText = this.offerPicture(this.renderObjImage(selected[0]!, 2))
+    if (cut) this.deleteObjs()
+    this.grid.invalidate()
+  },
+  /** Pastes copies of what was copied last: at the active cell, or beside the originals while objects are selected. */
+  pasteObjs(this: App): void {
+    const { objClip: copies, sheet } = this
+    if (copies.length === 0 || this.drawingsLocked()) return
+    const beside = this.selObjs.length > 0
+    const left = Math.min(...copies.map(o => absOf(o).x))
+    const top = Math.min(...copies.map(o => absOf(o).y))
+    const { r, c } = this.sel.active
+    const dx = beside ? APART : widthBefore(sheet, c) - left
+    const dy = beside ? APART : heightBefore(sheet, r) - top
+    const added = revived(copies, this, o => ({ x: absOf(o).x + dx, y: absOf(o).y + dy }))
+    insert(this, 'Paste', added)
+    // The next copy stands beside this one.
+    this.objClip = copies.map(o => ({ ...o, _abs: { x: absOf(o).x + dx, y: absOf(o).y + dy } }))
+  },
+  /** Puts a picture on the system's clipboard; gives the text that is there then. */
+  async offerPicture(this: App, picture: string | null): Promise<string> {
+    if (picture) await this.api.clipWriteImage?.(picture).catch(() => false)
+    const { text = '' } = await this.api.clipRead().catch(() => ({ text: '' }))
+    return text
+  },
+  /** Pastes the copied objects unless another program has copied something since: then that is pasted. */
+  async pasteFreshObjs(this: App): Promise<void> {
+    const { text = '' } = await this.api.clipRead().catch(() => ({ text: '' }))
+    if (text === (await this.objClipText)) {
+      this.pasteObjs()
+      return
+    }
+    this.objClipFresh = false
+    await this.paste()
+  },
+  duplicateObjs(this: App): void {
+    const selected = this.selectedObjs()
+    if (selected.length === 0 || this.drawingsLocked()) return
+    const copies = selected.map(o => ({ ...copyOf(o), _abs: placeOf(this.sheet, o) }))
+    insert(
+      this,
+      'Duplicate',
+      revived(copies, this, o => ({ x: absOf(o).x + APART, y: absOf(o).y + APART })),
+    )
+  },
+}
+type ObjectClipboard = typeof operations
+declare module '../../app.ts' {
+  interface App extends ObjectClipboard {}
+}
+
+export function installObjectClipboard(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,211 @@
+// Dialogs of drawing objects: size, look, alternative text, and the ribbon's boxes for height and width. They show the
+// first selected object and change all.
+import type { DrawingObject, LineDash } from '../../../engine/drawing/records.ts'
+import { inCircle } from '../../../engine/drawing/shape/boxes.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { chk, colorField, complain, field, fields, group, num, sel, stack } from '../../widgets/dialogs.ts'
+import { el } from '../../widgets/index.ts'
+import { isLineObject } from './frames.ts'
+import { isExtra } from './paint/index.ts'
+
+/** Pixels of an inch. */
+const INCH = 96
+const inches = (pixels: number): number => Math.round((pixels / INCH) * 100) / 100
+const pixels = (text: string): number => Math.round(Number(text) * INCH)
+
+const isLocked = (o: DrawingObject): boolean => 'lockAspect' in o && o.lockAspect === true
+
+/** Gives an object one side's length; the other follows when its proportions are locked. */
+function resize(o: DrawingObject, side: 'w' | 'h', to: number, inProportion: boolean): void {
+  const other = side === 'w' ? 'h' : 'w'
+  if (inProportion && o[side] > 0) o[other] = Math.max(1, Math.round((o[other] * to) / o[side]))
+  o[side] = to
+}
+
+const DASHES: readonly [LineDash | 'solid', string][] = [
+  ['solid', 'Solid'],
+  ['dot', 'Dots'],
+  ['dash', 'Dashes'],
+  ['longDash', 'Long Dashes'],
+  ['dashDot', 'Dash and Dot'],
+]
+
+const EFFECTS = [
+  ['theme', "The theme's"],
+  ['none', 'None'],
+  ['shadow', 'Shadow'],
+  ['glow', 'Glow'],
+] as const
+type Effect = (typeof EFFECTS)[number][0]
+
+function effectOf(o: DrawingObject): Effect {
+  const effects = o.kind === 'shape' || o.kind === 'pic' ? o.effects : undefined
+  if (!effects) return 'theme'
+  return effects.shadow ? 'shadow' : effects.glow ? 'glow' : 'none'
+}
+
+function setEffect(o: DrawingObject, effect: Effect): void {
+  if (o.kind !== 'shape' && o.kind !== 'pic') return
+  if (effect === 'theme') Reflect.deleteProperty(o, 'effects')
+  else
+    o.effects = effect === 'shadow' ? { shadow: true } : effect === 'glow' ? { glow: o.effects?.glow ?? '#f6b26b' } : {}
+}
+
+const operations = {
+  /** Name of the ribbon's tab for the selected objects. */
+  objFormatLabel(this: App): string {
+    const selected = this.selectedObjs()
+    return selected.length > 0 && selected.every(({ kind }) => kind === 'pic') ? 'Picture Format' : 'Shape Format'
+  },
+
+  async objSizeDialog(this: App): Promise<void> {
+    const [first] = this.selectedObjs()
+    if (!first || this.drawingsLocked([first])) return
+    const height = num(inches(first.h), { min: 0, step: 0.1 })
+    const width = num(inches(first.w), { min: 0, step: 0.1 })
+    const turn = num(Math.round(first.rot ?? 0), { step: 15 })
+    const [lock, keeps] = chk('Lock aspect ratio', isLocked(first))
+    const ratio = first.h > 0 ? first.w / first.h : 0
+    height.addEventListener('input', () => {
+      if (keeps.checked && ratio > 0) width.value = String(Math.round(Number(height.value) * ratio * 100) / 100)
+    })
+    width.addEventListener('input', () => {
+      if (keeps.checked && ratio > 0) height.value = String(Math.round((Number(width.value) / ratio) * 100) / 100)
+    })
+    const isUsable = (box: HTMLInputElement): boolean => {
+      const size = Number(box.value)
+      const least = isLineObject(first) ? 0 : 0.01
+      return (box.value !== '' && size >= least && size <= 100) || complain(box, 'Enter a size up to 100 inches.')
+    }
+    const body = fields(
+      field('Height:', height, 'inches'),
+      field('Width:', width, 'inches'),
+      !isExtra(first) && field('Rotation:', turn, 'degrees'),
+      lock,
+    )
+    if (!(await this.dialogs.form('Size and Properties', body, { check: () => isUsable(height) && isUsable(width) })))
+      return
+    const before = { h: inches(first.h), w: inches(first.w) }
+    this.objAct('Size', o => {
+      // What was not typed keeps its exact pixels.
+      if (Number(height.value) !== before.h) o.h = pixels(height.value)
+      if (Number(width.value) !== before.w) o.w = pixels(width.value)
+      if (!isExtra(o) && Number.isFinite(Number(turn.value))) {
+        const rot = inCircle(Number(turn.value))
+        if (rot) o.rot = rot
+        else Reflect.deleteProperty(o, 'rot')
+      }
+      if (o.kind === 'pic') o.lockAspect = keeps.checked
+      else if (keeps.checked) Object.assign(o, { lockAspect: true })
+      else Reflect.deleteProperty(o, 'lockAspect')
+    })
+  },
+
+  async formatObjDialog(this: App): Promise<void> {
+    const [first] = this.selectedObjs()
+    if (!first || this.drawingsLocked([first])) return
+    const filled = (first.kind === 'shape' && !isLineObject(first)) || first.kind === 'icon' ? first : null
+    const lined = first.kind === 'shape' || first.kind === 'pic' ? first : null
+    const fill = colorField(filled?.fill ?? null, 'No Fill')
+    const clear = num(Math.round((1 - (first.kind === 'shape' ? (first.fillAlpha ?? 1) : 1)) * 100), {
+      min: 0,
+      max: 100,
+      step: 5,
+    })
+    const line = colorField(lined?.line ?? null, 'No Line')
+    const width = num(lined?.lineW ?? 1, { min: 0.25, max: 20, step: 0.25 })
+    const dash = sel(DASHES, (first.kind === 'shape' && first.dash) || 'solid')
+    const effect = sel(EFFECTS, effectOf(first))
+    const body = stack(
+      filled &&
+        group(
+          'Fill',
+          fields(field('Color:', fill.element), first.kind === 'shape' && field('Transparency:', clear, '%')),
+        ),
+      lined &&
+        group(
+          'Line',
+          fields(
+            field('Color:', line.element),
+            field('Width:', width, 'pt'),
+            first.kind === 'shape' && field('Dashes:', dash),
+          ),
+        ),
+      lined && group('Effects', fields(field('Effect:', effect))),
+    )
+    const inRange = (box: HTMLInputElement, low: number, high: number): boolean =>
+      (box.value !== '' && Number(box.value) >= low && Number(box.value) <= high) ||
+      complain(box, `Enter a number from ${low} to ${high}.`)
+    const title = first.kind === 'pic' ? 'Format Picture' : first.kind === 'icon' ? 'Format Icon' : 'Format Shape'
+    const check = (): boolean => (!filled || inRange(clear, 0, 100)) && (!lined || inRange(width, 0.25, 20))
+    if (!filled && !lined) {
+      await this.objSizeDialog()
+      return
+    }
+    if (!(await this.dialogs.form(title, body, { check }))) return
+    this.objAct(title, o => {
+      if (o.kind === 'icon') o.fill = fill.value
+      if (o.kind === 'shape' && !isLineObject(o) && filled) {
+        o.fill = fill.value
+        const alpha = 1 - Number(clear.value) / 100
+        if (alpha < 1) o.fillAlpha = alpha
+        else Reflect.deleteProperty(o, 'fillAlpha')
+      }
+      if ((o.kind !== 'shape' && o.kind !== 'pic') || !lined) return
+      o.line = line.value
+      o.lineW = Number(width.value)
+      if (o.kind === 'shape') {
+        const chosen = DASHES.find(([value]) => value === dash.value)?.[0]
+        if (chosen && chosen !== 'solid') o.dash = chosen
+        else Reflect.deleteProperty(o, 'dash')
+      }
+      const chosen = EFFECTS.find(([value]) => value === effect.value)?.[0]
+      if (chosen && chosen !== effectOf(o)) setEffect(o, chosen)
+    })
+  },
+
+  async objAltText(this: App): Promise<void> {
+    const [first] = this.selectedObjs()
+    if (!first || this.drawingsLocked([first])) return
+    const { id } = first
+    const question = "Describe this object in a sentence or two for people who can't see it:"
+    const answer = await this.dialogs.prompt('Alt Text', question, first.alt ?? '', { multiline: true })
+    if (answer === null) return
+    this.objAct('Alt Text', o => {
+      if (o.id !== id) return
+      if (answer.trim()) o.alt = answer.trim()
+      else Reflect.deleteProperty(o, 'alt')
+    })
+  },
+
+  /** The ribbon's boxes for the first selected object's height and width; null for items of other kinds. */
+  renderRibbonItem(this: App, item: { t: string }): HTMLElement | null {
+    if (item.t !== 'objSize') return null
+    const [first] = this.selectedObjs()
+    const row = (label: string, side: 'w' | 'h'): HTMLElement => {
+      const box = num(first ? inches(first[side]) : '', {
+        min: 0,
+        step: 0.1,
+        style: { width: '64px' },
+        'aria-label': label,
+      })
+      box.disabled = !first
+      box.addEventListener('change', () => {
+        const to = pixels(box.value)
+        if (to > 0) this.objAct(label, o => resize(o, side, to, isLocked(o)))
+        else if (first) box.value = String(inches(first[side]))
+      })
+      return el('label', { class: 'objectSize' }, `${label}:`, box)
+    }
+    return el('div', { class: 'objectSizes' }, row('Height', 'h'), row('Width', 'w'))
+  },
+}
+type ObjectDialogs = typeof operations
+declare module '../../app.ts' {
+  interface App extends ObjectDialogs {}
+}
+
+export function installObjectDialogs(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,235 @@
+// Dragging objects: what moving, resizing, turning and drawing make of their frames. Everything counts in pixels of
+// the whole sheet at 100% zoom, so a drag goes on while the sheet scrolls under it. Nothing is changed before the
+// mouse is let go.
+import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import { type Box, centreOf, inCircle, turn, union } from '../../../engine/drawing/shape/boxes.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { anchorAt } from '../../sheet/anchors.ts'
+import type { GridDrag, Point } from '../../sheet/grid/index.ts'
+import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
+import type { Handle } from './frames.ts'
+
+/** The frame that an object has, or would have. */
+export interface Placement extends Box {
+  rot: number
+  flipH: boolean
+  flipV: boolean
+}
+
+/** A line that shows what a dragged edge stands in line with. */
+export interface Guide {
+  axis: 'x' | 'y'
+  at: number
+  from: number
+  to: number
+  /** An object by which the line is placed on the canvas. */
+  anchor: DrawingObject
+}
+
+/** Moves, resizes or turns the selected objects, draws a new one, or selects by a box. */
+export type LayerDrag = {
+  type: 'objMove' | 'objResize' | 'objDraw' | 'objSelect'
+  /** Where the mouse was pressed, on the sheet and on the canvas. */
+  from: Point
+  pressed: Point
+  handle: Handle
+  /** Frames at the press, by id. */
+  starts: Map<string, Placement>
+  /** Frames as letting go would leave them; null until the mouse has moved. */
+  frames: Map<string, Placement> | null
+  copies: boolean
+  guides: Guide[]
+  /** The new object while it is drawn, with its rectangle on the canvas. */
+  drawn: { object: DrawingObject; box: Box } | null
+  /** The selecting box on the canvas. */
+  lasso: Box | null
+}
+
+const TYPES = new Set(['objMove', 'objResize', 'objDraw', 'objSelect'])
+export const isLayerDrag = (drag: GridDrag | null): drag is LayerDrag => drag !== null && TYPES.has(drag.type)
+
+export const newDrag = (type: LayerDrag['type'], from: Point, pressed: Point): LayerDrag => ({
+  type,
+  from,
+  pressed,
+  handle: -1,
+  starts: new Map(),
+  frames: null,
+  copies: false,
+  guides: [],
+  drawn: null,
+  lasso: null,
+})
+
+export const placementOf = (o: DrawingObject, { x, y, w, h }: Box): Placement => ({
+  x,
+  y,
+  w,
+  h,
+  rot: o.rot ?? 0,
+  flipH: o.flipH === true,
+  flipV: o.flipV === true,
+})
+
+/** Gives an object a frame. Sizes are whole pixels, and only lines may have none. */
+export function applyPlacement(sheet: Sheet, o: DrawingObject, to: Placement, smallest: number): void {
+  o.anchor = anchorAt(sheet, to.x, to.y)
+  o.w = Math.max(smallest, Math.round(to.w))
+  o.h = Math.max(smallest, Math.round(to.h))
+  const marks = { rot: inCircle(to.rot) || undefined, flipH: to.flipH || undefined, flipV: to.flipV || undefined }
+  for (const [name, value] of Object.entries(marks)) {
+    if (value === undefined) Reflect.deleteProperty(o, name)
+    else Object.assign(o, { [name]: value })
+  }
+}
+
+// ---- frames ----
+
+/** A frame after one of its handles was pulled to a point; the side or corner opposite stays where it is. */
+export function pulled(
+  start: Placement,
+  handle: number,
+  point: Point,
+  options: { keep: boolean; centred: boolean },
+): Placement {
+  const middle = centreOf(start)
+  const at = turn(point, middle, -start.rot)
+  let [left, top, right, bottom] = [start.x, start.y, start.x + start.w, start.y + start.h]
+  const [pullsLeft, pullsRight] = [handle === 0 || handle >= 6, handle >= 2 && handle <= 4]
+  const [pullsTop, pullsBottom] = [handle <= 2, handle >= 4 && handle <= 6]
+  if (pullsLeft) left = at.x
+  if (pullsRight) right = at.x
+  if (pullsTop) top = at.y
+  if (pullsBottom) bottom = at.y
+  if (options.centred) {
+    if (pullsLeft) right = 2 * middle.x - left
+    if (pullsRight) left = 2 * middle.x - right
+    if (pullsTop) bottom = 2 * middle.y - top
+    if (pullsBottom) top = 2 * middle.y - bottom
+  }
+  if (options.keep && handle % 2 === 0 && start.w > 0 && start.h > 0) {
+    const factor = Math.max(Math.abs(right - left) / start.w, Math.abs(bottom - top) / start.h)
+    const [w, h] = [start.w * factor * Math.sign(right - left || 1), start.h * factor * Math.sign(bottom - top || 1)]
+    if (options.centred) {
+      ;[left, right, top, bottom] = [middle.x - w / 2, middle.x + w / 2, middle.y - h / 2, middle.y + h / 2]
+    } else {
+      if (pullsLeft) left = right - w
+      else right = left + w
+      if (pullsTop) top = bottom - h
+      else bottom = top + h
+    }
+  }
+  const box = {
+    x: Math.min(left, right),
+    y: Math.min(top, bottom),
+    w: Math.max(1, Math.abs(right - left)),
+    h: Math.max(1, Math.abs(bottom - top)),
+  }
+  // Seen from the sheet, the centre moved along the turned sides.
+  const centre = turn(centreOf(box), middle, start.rot)
+  return {
+    ...start,
+    x: centre.x - box.w / 2,
+    y: centre.y - box.h / 2,
+    w: box.w,
+    h: box.h,
+    // Pulled over the opposite side, an object is mirrored.
+    flipH: start.flipH !== right < left,
+    flipV: start.flipV !== bottom < top,
+  }
+}
+
+/** A frame turned so that its upper side looks at a point. */
+export function turnedTo(start: Placement, point: Point, inSteps: boolean): Placement {
+  const middle = centreOf(start)
+  const degrees = (Math.atan2(point.y - middle.y, point.x - middle.x) * 180) / Math.PI + 90
+  const rot = inSteps ? Math.round(degrees / 15) * 15 : Math.round(degrees)
+  return { ...start, rot: inCircle(rot) }
+}
+
+/** The frame of a line from one point to another. */
+export function between(start: Point, end: Point): Placement {
+  return {
+    x: Math.min(start.x, end.x),
+    y: Math.min(start.y, end.y),
+    w: Math.abs(end.x - start.x),
+    h: Math.abs(end.y - start.y),
+    rot: 0,
+    flipH: end.x < start.x,
+    flipV: end.y < start.y,
+  }
+}
+
+/** The ends of a line that has a frame. */
+export function endsOf(line: Placement): [start: Point, end: Point] {
+  const middle = centreOf(line)
+  const [x1, x2] = line.flipH ? [line.x + line.w, line.x] : [line.x, line.x + line.w]
+  const [y1, y2] = line.flipV ? [line.y + line.h, line.y] : [line.y, line.y + line.h]
+  return [turn({ x: x1, y: y1 }, middle, line.rot), turn({ x: x2, y: y2 }, middle, line.rot)]
+}
+
+/** The point in the nearest direction that is a multiple of 45 degrees from another one, as far away. */
+export function straight(from: Point, to: Point): Point {
+  const [dx, dy] = [to.x - from.x, to.y - from.y]
+  const step = Math.PI / 4
+  const angle = Math.round(Math.atan2(dy, dx) / step) * step
+  const length = Math.abs(dx * Math.cos(angle) + dy * Math.sin(angle))
+  return { x: from.x + length * Math.cos(angle), y: from.y + length * Math.sin(angle) }
+}
+
+// ---- falling into line ----
+
+/** What dragged edges fall into line with. */
+export interface Neighbours {
+  sheet: Sheet
+  others: readonly { o: DrawingObject; box: Box }[]
+  /** Also with the edges of cells. */
+  cells: boolean
+  /** Pixels of the sheet from which an edge is drawn to a line. */
+  reach: number
+}
+
+interface Pull {
+  by: number
+  at: number
+  other: { o: DrawingObject; box: Box } | null
+}
+
+function nearest(edges: readonly number[], axis: 'x' | 'y', { sheet, others, cells, reach }: Neighbours): Pull | null {
+  let best: Pull | null = null
+  const offer = (edge: number, at: number, other: Pull['other']): void => {
+    const by = at - edge
+    if (Math.abs(by) <= reach && (!best || Math.abs(by) < Math.abs(best.by) - 0.01)) best = { by, at, other }
+  }
+  for (const other of others) {
+    const start = other.box[axis]
+    const size = axis === 'x' ? other.box.w : other.box.h
+    for (const edge of edges) for (const at of [start, start + size / 2, start + size]) offer(edge, at, other)
+  }
+  if (cells && !best) {
+    for (const edge of [edges[0]!, edges.at(-1)!]) {
+      const cell = anchorAt(sheet, axis === 'x' ? edge : 0, axis === 'y' ? edge : 0)
+      for (const more of [0, 1]) {
+        offer(edge, axis === 'x' ? widthBefore(sheet, cell.c + more) : heightBefore(sheet, cell.r + more), null)
+      }
+    }
+  }
+  return best
+}
+
+/** How far a box must still go to stand in line with something, and the lines that show it. */
+export function fallIntoLine(box: Box, near: Neighbours): { dx: number; dy: number; guides: Guide[] } {
+  const guides: Guide[] = []
+  const along = (axis: 'x' | 'y'): number => {
+    const [start, size] = axis === 'x' ? [box.x, box.w] : [box.y, box.h]
+    const pull = nearest([start, start + size / 2, start + size], axis, near)
+    if (!pull) return 0
+    if (pull.other) {
+      const all = union([box, pull.other.box])
+      const [from, length] = axis === 'x' ? [all.y, all.h] : [all.x, all.w]
+      guides.push({ axis, at: pull.at, from, to: from + length, anchor: pull.other.o })
+    }
+    return pull.by
+  }
+  return { dx: along('x'), dy: along('y'), guides }
+}

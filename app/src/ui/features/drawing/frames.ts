@@ -1,0 +1,101 @@
+// The frame of a selected object: its handles, and where they are when it is turned.
+import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import { type Box, centreOf, turn } from '../../../engine/drawing/shape/boxes.ts'
+import { isLine } from '../../../engine/drawing/shape/index.ts'
+import { handlesOf } from '../../sheet/grid/handles.ts'
+import type { Point } from '../../sheet/grid/index.ts'
+import { isExtra } from './paint/index.ts'
+
+/** 0 to 7 clockwise from the top left, the handle that turns, or an end of a line. */
+export type Handle = number | 'rot' | 'p1' | 'p2'
+
+/** Pixels from the top edge to the handle that turns an object. */
+const TURN_AT = 24
+
+export const isLineObject = (o: DrawingObject): boolean => o.kind === 'shape' && isLine(o.shape)
+
+/** The handles of an object whose frame lies at a box of the canvas. */
+export function handlesFor(o: DrawingObject, box: Box): { handle: Handle; at: Point }[] {
+  const middle = centreOf(box)
+  const turned = (point: Point): Point => turn(point, middle, isExtra(o) ? 0 : (o.rot ?? 0))
+  if (isLineObject(o)) {
+    const [startX, endX] = o.flipH ? [box.x + box.w, box.x] : [box.x, box.x + box.w]
+    const [startY, endY] = o.flipV ? [box.y + box.h, box.y] : [box.y, box.y + box.h]
+    return [
+      { handle: 'p1', at: turned({ x: startX, y: startY }) },
+      { handle: 'p2', at: turned({ x: endX, y: endY }) },
+    ]
+  }
+  const corners = handlesOf(box).map((point, handle) => ({ handle, at: turned(point) }))
+  if (isExtra(o)) return corners
+  // Small objects keep their corners free: the handles between them only show when there is room.
+  const small = { across: box.w < 28, down: box.h < 28 }
+  const useful = corners.filter(
+    ({ handle }) =>
+      !((small.across && (handle === 1 || handle === 5)) || (small.down && (handle === 3 || handle === 7))),
+  )
+  return [...useful, { handle: 'rot' as const, at: turned({ x: middle.x, y: box.y - TURN_AT }) }]
+}
+
+const HANDLE_SIZE = 4.5
+const ACCENT = '#e8772e'
+
+/** Paints the frame and handles of a selected object; only the frame when several are selected. */
+export function paintFrame(ctx: CanvasRenderingContext2D, o: DrawingObject, box: Box, withHandles: boolean): void {
+  ctx.save()
+  ctx.lineWidth = 1
+  ctx.strokeStyle = ACCENT
+  ctx.setLineDash([])
+  const handles = handlesFor(o, box)
+  if (!isLineObject(o)) {
+    const middle = centreOf(box)
+    ctx.save()
+    ctx.translate(middle.x, middle.y)
+    if (!isExtra(o) && o.rot) ctx.rotate((o.rot * Math.PI) / 180)
+    ctx.strokeRect(-box.w / 2, -box.h / 2, box.w, box.h)
+    if (withHandles && handles.some(({ handle }) => handle === 'rot')) {
+      ctx.beginPath()
+      ctx.moveTo(0, -box.h / 2)
+      ctx.lineTo(0, -box.h / 2 - TURN_AT)
+      ctx.stroke()
+    }
+    ctx.restore()
+  }
+  for (const { handle, at } of withHandles || isLineObject(o) ? handles : []) {
+    ctx.beginPath()
+    ctx.arc(at.x, at.y, HANDLE_SIZE, 0, 2 * Math.PI)
+    ctx.fillStyle = handle === 'rot' ? ACCENT : '#ffffff'
+    ctx.lineWidth = 1.5
+    ctx.fill()
+    ctx.stroke()
+  }
+  ctx.restore()
+}
+
+/** Paints the frame and handles of a selected chart. */
+export function paintChartFrame(ctx: CanvasRenderingContext2D, box: Box): void {
+  ctx.save()
+  ctx.strokeStyle = ACCENT
+  ctx.setLineDash([])
+  ctx.lineWidth = 1
+  ctx.strokeRect(box.x, box.y, box.w, box.h)
+  ctx.fillStyle = '#ffffff'
+  ctx.lineWidth = 1.5
+  for (const { x, y } of handlesOf(box)) {
+    ctx.beginPath()
+    ctx.arc(x, y, HANDLE_SIZE, 0, 2 * Math.PI)
+    ctx.fill()
+    ctx.stroke()
+  }
+  ctx.restore()
+}
+
+/** The cursor over a handle, which follows the turn of its object. */
+export function cursorOf(o: DrawingObject, handle: Handle | undefined): string {
+  if (handle === undefined || handle === -1) return 'move'
+  if (handle === 'rot') return 'grab'
+  if (typeof handle === 'string') return 'crosshair'
+  const steps = Math.round((isExtra(o) ? 0 : (o.rot ?? 0)) / 45)
+  const cursors = ['nwse-resize', 'ns-resize', 'nesw-resize', 'ew-resize']
+  return cursors[(((handle + steps) % 4) + 4) % 4]!
+}

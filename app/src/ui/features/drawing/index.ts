@@ -1,0 +1,56 @@
+// Shapes, pictures, icons and groups on the sheet, and the layer on which they and the charts lie.
+import type { App } from '../../app.ts'
+import { wrap } from '../../compose.ts'
+import { installArranging } from './arrange.ts'
+import { installCapturing } from './capture.ts'
+import { installObjectClipboard } from './clipboard.ts'
+import { installObjectDialogs } from './dialogs.ts'
+import { installIcons } from './icons/dialog.ts'
+import { installObjectKeys } from './keys.ts'
+import { installLayer } from './layer.ts'
+import { installObjectMenus } from './menus.ts'
+import { installObjectMouse } from './mouse.ts'
+import { installObjectList } from './objects.ts'
+import { forgetTexts } from './paint/look.ts'
+import { installPictures } from './pictures.ts'
+import { installSelectionPane } from './selection-pane.ts'
+import { installObjectText } from './text.ts'
+
+export function installObjects(app: typeof App): void {
+  installObjectList(app)
+  installLayer(app)
+  installObjectMouse(app)
+  installObjectKeys(app)
+  installObjectText(app)
+  installArranging(app)
+  installObjectClipboard(app)
+  installPictures(app)
+  installCapturing(app)
+  installObjectMenus(app)
+  installObjectDialogs(app)
+  installIcons(app)
+  installSelectionPane(app)
+
+  wrap(
+    app,
+    'bindKeys',
+    previous =>
+      function () {
+        previous.call(this)
+        this.takeDroppedPictures()
+        document.fonts.addEventListener('loadingdone', forgetTexts)
+      },
+  )
+  wrap(
+    app,
+    'afterRender',
+    previous =>
+      function () {
+        previous.call(this)
+        this.placeObjText()
+      },
+  )
+}
+
+export { drawObject, setExtraDraw } from './paint/index.ts'
+export { setShapeFont, setThemeEffects, shapeFont } from './paint/theme.ts'

@@ -1,0 +1,177 @@
+// Drawing objects of the active sheet: finding, selecting, adding, changing and deleting them. Events name objects by
+// id, since undo puts fresh records in the place of old ones. Each change is one step to undo.
+import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
+import { isLine, shapeLabel, usualSize } from '../../../engine/drawing/shape/index.ts'
+import { chartsOf, nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
+import type { Anchor } from '../../../engine/types.ts'
+import { isRecord } from '../../../engine/workbook/plain-data.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { anchorAt } from '../../sheet/anchors.ts'
+import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
+import { besideCells } from '../../window/undo/index.ts'
+
+export const newId = (): string => `o${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`
+
+/** What names of new objects begin with. */
+function labelOf(o: DrawingObject): string {
+  if (o.kind !== 'shape') {
+    const kinds = { pic: 'Picture', icon: 'Icon', group: 'Group', ink: 'Ink' }
+    const others = { slicer: 'Slicer', timeline: 'Timeline', control: 'Control' }
+    return { ...kinds, ...others }[o.kind]
+  }
+  if (o.textBox) return 'Text Box'
+  if (o.wordart) return 'WordArt'
+  // "Rectangle: Top Corners Snipped" is a rectangle, "Flowchart: Decision" a decision.
+  const [group, own] = shapeLabel(o.shape).split(': ')
+  return group === 'Flowchart' && own ? own : group!
+}
+
+/** A name that nothing else on a sheet has. */
+export function freeName(sheet: Sheet, label: string): string {
+  const taken = new Set([...chartsOf(sheet), ...objectsOf(sheet)].map(({ name }) => name))
+  let n = 1
+  while (taken.has(`${label} ${n}`)) n++
+  return `${label} ${n}`
+}
+
+/** What shapes of a kind look like until someone changes them. */
+export function newShape(shape: string): Partial<ShapeObject> {
+  if (isLine(shape)) return { kind: 'shape', shape, fill: null, line: '#2f6fb5', lineW: 1.5 }
+  return { kind: 'shape', shape, fill: '#4472c4', line: '#2f528f', lineW: 1 }
+}
+
+const remembered: { selObjs: readonly string[]; tabBeforeObjects: string | null } = {
+  selObjs: [],
+  tabBeforeObjects: null,
+}
+
+const TAB = 'shapeFormat'
+
+const operations = {
+  /** Ids of the selected objects, the first selected first. */
+  ...remembered,
+
+  /** The drawing objects of a sheet, the active one unless said otherwise. */
+  objList(this: App, sheet?: Sheet): DrawingObject[] {
+    return objectsOf(sheet ?? this.sheet)
+  },
+  /** An object by id; members of groups are not found. */
+  findObj(this: App, id: string, sheet?: Sheet): DrawingObject | null {
+    return objectsOf(sheet ?? this.sheet).find(o => o.id === id) ?? null
+  },
+  selectedObjs(this: App): DrawingObject[] {
+    return this.selObjs.flatMap(id => this.findObj(id) ?? [])
+  },
+  /** Makes exactly these objects the selection. */
+  selectObjs(this: App, ids: readonly string[]): void {
+    if (this.editor.active && !this.editor.commit()) return
+    this.endObjText()
+    if (ids.length > 0 && this.selChart !== null) this.selectChart(null)
+    const changed = ids.length !== this.selObjs.length || ids.some((id, i) => id !== this.selObjs[i])
+    this.selObjs = [...ids]
+    if (changed) this.showObjTab()
+    this.renderSelPane()
+    this.grid.invalidate()
+  },
+  /** Shows the ribbon's tab for objects while some are selected, and goes back to the one before. */
+  showObjTab(this: App): void {
+    const { ribbon } = this
+    if (this.selObjs.length > 0) {
+      if (ribbon.tab !== TAB) this.tabBeforeObjects = ribbon.tab === 'chartDesign' ? 'insert' : ribbon.tab
+      ribbon.tab = TAB
+    } else if (ribbon.tab === TAB) ribbon.tab = this.tabBeforeObjects ?? 'insert'
+    ribbon.renderTabs()
+    ribbon.render()
+    ribbon.update()
+  },
+
+  /**
+   * Whether protection of the active sheet keeps charts and objects as they are; the user is told. Objects that were
+   * unlocked may be changed all the same.
+   */
+  drawingsLocked(this: App, drawings: readonly { id: string; locked?: unknown }[] = []): boolean {
+    const { protection } = this.sheet
+    if (!protection || this.allowProtected || protection.editObjects === true) return false
+    if (drawings.length > 0 && drawings.every(({ locked }) => locked === false)) return false
+    this.protectedWarning()
+    return true
+  },
+
+  /** Changes every selected object in one step; nothing without a selection. */
+  objAct(this: App, label: string, change: (o: DrawingObject) => void): void {
+    const selected = this.selectedObjs()
+    if (selected.length === 0 || this.drawingsLocked(selected)) return
+    const run = (): void => {
+      for (const o of this.selectedObjs()) change(o)
+    }
+    this.act(label, besideCells(this.sheet), run, () => this.objAct(label, change))
+    this.grid.invalidate()
+    this.ribbon.update()
+  },
+  /** Adds an object above all others, with a new id and name where it has none, and selects it. */
+  addObject<T extends DrawingObject>(this: App, o: T, label = 'Insert'): T {
+    const { sheet } = this
+    if (this.drawingsLocked()) return o
+    o.id ||= newId()
+    o.z = nextZ(sheet)
+    o.name ||= freeName(sheet, labelOf(o))
+    this.act(label, besideCells(sheet), () => void objectsOf(sheet).push(o))
+    this.selectObjs([o.id])
+    return o
+  },
+  deleteObjs(this: App): void {
+    const selected = this.selectedObjs()
+    if (selected.length === 0 || this.drawingsLocked(selected)) return
+    const remove = (): void => {
+      const ids = new Set(this.selObjs)
+      this.sheet.objects = this.sheet.objects.filter(({ id }) => !ids.has(id))
+    }
+    this.act('Delete', besideCells(this.sheet), remove, () => this.deleteObjs())
+    this.selectObjs([])
+  },
+
+  /** The place of a new object of a size: at the active cell. */
+  placeAtActive(this: App, w: number, h: number): { anchor: Anchor; w: number; h: number } {
+    const { r, c } = this.sel.active
+    return { anchor: { r, c, dx: 0, dy: 0 }, w: Math.round(w), h: Math.round(h) }
+  },
+  /** Adds a shape over cells, a little smaller than they are. */
+  addShapeBetween(
+    this: App,
+    shape: string,
+    r1: number,
+    c1: number,
+    r2: number,
+    c2: number,
+    extra: Partial<ShapeObject> = {},
+  ): DrawingObject {
+    const { sheet } = this
+    const [left, top] = [widthBefore(sheet, c1) + 6, heightBefore(sheet, r1) + 4]
+    const [right, bottom] = [widthBefore(sheet, c2 + 1) - 6, heightBefore(sheet, r2 + 1) - 4]
+    const box = { anchor: anchorAt(sheet, left, top), w: Math.round(right - left), h: Math.round(bottom - top) }
+    this.leaveObjMode()
+    return this.addObject(shapeRecord({ ...newShape(shape), ...box, ...extra }), 'Insert Shape')
+  },
+}
+type Objects = typeof operations
+declare module '../../app.ts' {
+  interface App extends Objects {}
+}
+
+const ORIGIN: Anchor = { r: 0, c: 0, dx: 0, dy: 0 }
+
+/** A whole shape record from the parts that matter. */
+export function shapeRecord(parts: Partial<ShapeObject>): ShapeObject {
+  const shape = parts.shape ?? 'rect'
+  return { id: '', kind: 'shape', shape, anchor: ORIGIN, ...usualSize(shape), ...parts }
+}
+
+/** Whether something read from outside can serve as a drawing object. */
+export const isObject = (data: unknown): data is DrawingObject =>
+  isRecord(data) && typeof data.kind === 'string' && typeof data.w === 'number' && typeof data.h === 'number'
+
+export function installObjectList(app: typeof App): void {
+  extend(app, operations)
+}

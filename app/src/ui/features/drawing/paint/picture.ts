@@ -1,0 +1,77 @@
+// Paints pictures. A photo has many more pixels than the sheet shows: the copy that fits is kept, since making it
+// costs far more than painting it.
+import type { PictureObject } from '../../../../engine/drawing/records.ts'
+import { IMAGES, imageFor } from '../../../sheet/painting/pictures.ts'
+import { underlay, useLine } from './shape.ts'
+
+type Context = CanvasRenderingContext2D
+
+/** Radius of rounded pictures, as a share of the shorter side. */
+const ROUND = 0.16667
+
+const copies = new WeakMap<HTMLImageElement, HTMLCanvasElement>()
+
+/** The picture itself, or a smaller copy when it has over twice the pixels that are painted. */
+function fitting(image: HTMLImageElement, w: number, h: number): CanvasImageSource {
+  const { naturalWidth, naturalHeight } = image
+  if (naturalWidth < 2 * w || naturalHeight < 2 * h || w * h > 16_000_000) return image
+  const [width, height] = [Math.max(1, Math.ceil(w)), Math.max(1, Math.ceil(h))]
+  const known = copies.get(image)
+  // While a picture is being resized its copy serves as long as it is sharp enough.
+  if (known && known.width >= width && known.width <= 2 * width && known.height >= height) return known
+  const copy = document.createElement('canvas')
+  copy.width = width
+  copy.height = height
+  const context = copy.getContext('2d')!
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(image, 0, 0, width, height)
+  copies.set(image, copy)
+  return copy
+}
+
+/** Stands for a picture that can't be shown. */
+function paintMissing(ctx: Context, w: number, h: number): void {
+  ctx.fillStyle = '#f1f2f4'
+  ctx.fillRect(0, 0, w, h)
+  ctx.strokeStyle = '#a9afb9'
+  ctx.lineWidth = 1
+  ctx.strokeRect(0.5, 0.5, w - 1, h - 1)
+  const size = Math.min(16, w / 3, h / 3)
+  ctx.beginPath()
+  ctx.moveTo(w / 2 - size / 2, h / 2 - size / 2)
+  ctx.lineTo(w / 2 + size / 2, h / 2 + size / 2)
+  ctx.moveTo(w / 2 + size / 2, h / 2 - size / 2)
+  ctx.lineTo(w / 2 - size / 2, h / 2 + size / 2)
+  ctx.stroke()
+}
+
+/** Paints a picture into a frame of a size; `loaded` is called once when it can be painted. */
+export function paintPicture(ctx: Context, o: PictureObject, w: number, h: number, loaded?: () => void): void {
+  const outline = new Path2D()
+  if (o.rounded) outline.roundRect(0, 0, w, h, Math.min(w, h) * ROUND)
+  else outline.rect(0, 0, w, h)
+  const image = imageFor(o.src, loaded)
+  if (!image) {
+    const picture = typeof o.src === 'string' ? IMAGES.get(o.src) : undefined
+    // Without a source, or when the browser gave up on it.
+    if (!picture || (picture.im.complete && !picture.ok)) paintMissing(ctx, w, h)
+    return
+  }
+  if (o.effects) {
+    underlay(ctx, o.effects, () => {
+      ctx.fillStyle = '#ffffff'
+      ctx.fill(outline)
+    })
+  }
+  const { a, b } = ctx.getTransform()
+  const scale = Math.hypot(a, b)
+  ctx.save()
+  if (o.rounded) ctx.clip(outline)
+  ctx.imageSmoothingQuality = 'high'
+  ctx.drawImage(fitting(image, w * scale, h * scale), 0, 0, w, h)
+  ctx.restore()
+  if (useLine(ctx, { line: o.line ?? null, lineW: o.lineW ?? 1 })) {
+    ctx.lineJoin = 'miter'
+    ctx.stroke(outline)
+  }
+}

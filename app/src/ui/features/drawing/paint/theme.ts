@@ -1,0 +1,22 @@
+// What the document theme gives to shapes that have no look of their own: the font of their text and effects.
+import type { ShapeFont } from '../../../../engine/drawing/records.ts'
+import type { ShapeEffects } from '../../../../engine/themes.ts'
+import { FONT_FALLBACK } from '../../../sheet/grid/fonts.ts'
+
+/** Font of shape text that names none. */
+export let shapeFont = 'Calibri'
+export function setShapeFont(name: string | null | undefined): void {
+  shapeFont = name || 'Calibri'
+}
+
+/** Effects of shapes without any of their own. */
+export let themeEffects: ShapeEffects | null = null
+export function setThemeEffects(effects: ShapeEffects | null | undefined): void {
+  themeEffects = effects ?? null
+}
+
+/** A font for the canvas at a size in pixels. */
+export function fontOf(font: ShapeFont | undefined, pixels: number): string {
+  const look = `${font?.italic ? 'italic ' : ''}${font?.bold ? '700' : '400'}`
+  return `${look} ${pixels.toFixed(2)}px "${(font?.name ?? shapeFont).replace(/["\\]/g, '')}", ${FONT_FALLBACK}`
+}

@@ -1,0 +1,182 @@
+// Pictures on the sheet: from files, from the clipboard, dropped onto the cells. They are kept as data addresses, and
+// a drawing that could run scripts or call other computers loses those parts first: the workbook may go on to
+// programs that are less careful.
+import type { ClipContent } from '../../../../bridge.ts'
+import type { DrawingObject, PictureObject } from '../../../engine/drawing/records.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { anchorAt } from '../../sheet/anchors.ts'
+import type { Point } from '../../sheet/grid/index.ts'
+import { loadImageSize, type PickedPicture, pickPicture } from '../../sheet/painting/pictures.ts'
+import { sheetPoint } from './scene.ts'
+
+/** Largest size of a new picture, in pixels at 100% zoom. */
+const MOST = { w: 480, h: 360 }
+const NO_PICTURE = 'That file is not a picture Quintabel can read.'
+
+interface Size {
+  w: number
+  h: number
+}
+
+/** A picture's own size, smaller when it would cover the window. */
+function fitted({ w, h }: Size): Size {
+  const factor = Math.min(1, MOST.w / w, MOST.h / h)
+  return { w: Math.max(1, Math.round(w * factor)), h: Math.max(1, Math.round(h * factor)) }
+}
+
+// ---- drawings in SVG ----
+
+const UNSAFE = 'script, iframe, object, embed, foreignObject, handler, listener, link, meta, audio, video'
+const isInside = (target: string): boolean => /^\s*(#|data:image\/(png|jpe?g|gif|webp|bmp)[;,])/i.test(target)
+const CALLS = /@import|url\(\s*(?!['"]?\s*(#|data:image\/(png|jpe?g|gif|webp|bmp)[;,]))/i
+
+/** An SVG drawing without scripts, event handlers and addresses outside itself; null when it is none. */
+export function safeSvg(text: string): string | null {
+  const page = new DOMParser().parseFromString(text, 'image/svg+xml')
+  const root = page.documentElement
+  if (root.localName !== 'svg' || page.querySelector('parsererror')) return null
+  for (const element of page.querySelectorAll(UNSAFE)) element.remove()
+  for (const element of [root, ...root.querySelectorAll('*')]) {
+    if (element.localName === 'style' && CALLS.test(element.textContent ?? '')) element.remove()
+    for (const { name, value, localName } of [...element.attributes]) {
+      const isCall = localName === 'href' || localName === 'src' ? !isInside(value) : CALLS.test(value)
+      // Animations can write into attributes as well.
+      const isWriter = localName === 'attributeName' && /^(on|(xlink:)?href$)/i.test(value)
+      if (/^on/i.test(localName) || isCall || isWriter) element.removeAttribute(name)
+    }
+  }
+  return new XMLSerializer().serializeToString(root)
+}
+
+const utf8 = new TextEncoder()
+const toBase64 = (text: string): string =>
+  btoa(Array.from(utf8.encode(text), byte => String.fromCharCode(byte)).join(''))
+
+/** A picture as it may go into a workbook; null when it is none. */
+async function safePicture(source: string): Promise<string | null> {
+  if (!/^data:image\//i.test(source)) return null
+  if (!/^data:image\/svg/i.test(source)) return source
+  const text = safeSvg(await (await fetch(source)).text())
+  return text === null ? null : `data:image/svg+xml;base64,${toBase64(text)}`
+}
+
+/** A file as a data address. */
+export function readAsAddress(file: Blob): Promise<string | null> {
+  const reader = new FileReader()
+  return new Promise(answer => {
+    reader.addEventListener('load', () => answer(String(reader.result)))
+    reader.addEventListener('error', () => answer(null))
+    reader.readAsDataURL(file)
+  })
+}
+
+/** Lets the user choose a picture; tells of a file that can't be read. */
+async function choose(app: App): Promise<string | null> {
+  const picked: PickedPicture = await pickPicture(app.api)
+  if (!picked) return null
+  if ('error' in picked) {
+    await app.dialogs.alert(picked.error)
+    return null
+  }
+  return picked.dataUrl
+}
+
+const operations = {
+  /**
+   * Inserts a picture at the active cell, or with its corner at a point of the sheet, in a size or in its own; gives
+   * the new object, or null when it can't be read.
+   */
+  async insertPictureFromSrc(
+    this: App,
+    source: string,
+    size: Size | null = null,
+    label = 'Insert Picture',
+    at: Point | null = null,
+  ): Promise<DrawingObject | null> {
+    const src = await safePicture(source).catch(() => null)
+    const own = src === null ? null : await loadImageSize(src)
+    if (src === null || !own) {
+      await this.dialogs.alert(NO_PICTURE)
+      return null
+    }
+    // Drawings may have no size of their own.
+    const { w, h } = size ?? fitted({ w: own.w || 200, h: own.h || 200 })
+    const place = this.placeAtActive(w, h)
+    const anchor = at ? anchorAt(this.sheet, at.x, at.y) : place.anchor
+    const picture: PictureObject = { id: '', kind: 'pic', src, lockAspect: true, ...place, anchor }
+    return this.addObject(picture, label)
+  },
+  async insertPicture(this: App): Promise<void> {
+    if (this.drawingsLocked()) return
+    const source = await choose(this)
+    if (source) await this.insertPictureFromSrc(source)
+  },
+  /** Puts another picture in the place of the selected one, as wide and in its own proportions. */
+  async changePicture(this: App): Promise<void> {
+    const [first] = this.selectedObjs()
+    if (first?.kind !== 'pic' || this.drawingsLocked([first])) return
+    const { id } = first
+    const source = await choose(this)
+    if (!source) return
+    const src = await safePicture(source).catch(() => null)
+    const own = src === null ? null : await loadImageSize(src)
+    if (src === null || !own) {
+      await this.dialogs.alert(NO_PICTURE)
+      return
+    }
+    this.selectObjs([id])
+    this.objAct('Change Picture', o => {
+      if (o.kind !== 'pic') return
+      o.src = src
+      if (own.w > 0) o.h = Math.max(1, Math.round((o.w * own.h) / own.w))
+      delete o.rich
+    })
+  },
+
+  /** Inserts the clipboard's picture when it holds nothing else, or objects that were copied here; true when it did. */
+  async pasteImageIfAny(this: App, { text = '', html, image }: Partial<ClipContent>): Promise<boolean> {
+    if (this.objClipFresh && text === (await this.objClipText)) {
+      this.pasteObjs()
+      return true
+    }
+    if (!image || text || html) return false
+    await this.insertPictureFromSrc(image, null, 'Paste Picture')
+    return true
+  },
+
+  /** Takes pictures that are dropped onto the cells; once per window. */
+  takeDroppedPictures(this: App): void {
+    const { grid } = this
+    const picturesIn = (event: DragEvent): File[] =>
+      [...(event.dataTransfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'))
+    const hasFiles = (event: DragEvent): boolean =>
+      [...(event.dataTransfer?.items ?? [])].some(({ kind, type }) => kind === 'file' && type.startsWith('image/'))
+    grid.wrap.addEventListener('dragover', event => {
+      if (!hasFiles(event)) return
+      event.preventDefault()
+      if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy'
+    })
+    grid.wrap.addEventListener('drop', async event => {
+      const files = picturesIn(event)
+      if (files.length === 0) return
+      event.preventDefault()
+      if (this.drawingsLocked()) return
+      const point = grid.pos(event)
+      const at = grid.withPane(grid.paneAt(point.x, point.y), () => sheetPoint(grid, point))
+      for (const [i, file] of files.entries()) {
+        const source = await readAsAddress(file)
+        if (source)
+          await this.insertPictureFromSrc(source, null, 'Insert Picture', { x: at.x + 16 * i, y: at.y + 16 * i })
+      }
+    })
+  },
+}
+type Pictures = typeof operations
+declare module '../../app.ts' {
+  interface App extends Pictures {}
+}
+
+export function installPictures(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,99 @@
+// Which charts and objects are on the canvas, and where. Thousands may lie on a sheet: their places are summed up
+// once for each change of the workbook, and a frame looks closely only at those near the part that shows.
+
+import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
+import { type Drawing, inOrder } from '../../../engine/drawing/shape/order.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { chartAbs } from '../../sheet/anchors.ts'
+import type { Grid, Pane, Point } from '../../sheet/grid/index.ts'
+import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
+
+export const turnOf = ({ k, o }: Drawing): number => (k === 'obj' ? (o.rot ?? 0) : 0)
+
+interface Placed {
+  drawing: Drawing
+  /** What it covers of the sheet, turned as it is, in pixels at 100% zoom. */
+  cover: Box
+}
+interface Scene {
+  sheet: Sheet
+  version: number
+  placed: Placed[]
+}
+const scenes = new WeakMap<Grid, Scene>()
+
+/** Pixels around a drawing's frame for lines, arrowheads, tips of callouts and shadows. */
+const beyond = ({ w, h }: Box): number => 40 + Math.max(w, h) / 4
+
+/** Remembers the tops of rows and left edges of columns that many anchors share. */
+function edgesOf(sheet: Sheet): (axis: 'r' | 'c', index: number) => number {
+  const known = { r: new Map<number, number>(), c: new Map<number, number>() }
+  return (axis, index) => {
+    let edge = known[axis].get(index)
+    if (edge === undefined) {
+      edge = axis === 'r' ? heightBefore(sheet, index) : widthBefore(sheet, index)
+      known[axis].set(index, edge)
+    }
+    return edge
+  }
+}
+
+function sceneOf(grid: Grid): Scene {
+  const { sheet, app } = grid
+  const known = scenes.get(grid)
+  if (known?.sheet === sheet && known.version === app.version) return known
+  const edge = edgesOf(sheet)
+  const placed = inOrder(sheet).map(drawing => {
+    const { anchor, w, h } = drawing.o
+    const box = { x: edge('c', anchor.c) + anchor.dx, y: edge('r', anchor.r) + anchor.dy, w, h }
+    const { x, y, w: wide, h: high } = around(box, turnOf(drawing))
+    const more = beyond(box)
+    return { drawing, cover: { x: x - more, y: y - more, w: wide + 2 * more, h: high + 2 * more } }
+  })
+  const scene = { sheet, version: app.version, placed }
+  scenes.set(grid, scene)
+  return scene
+}
+
+/** Everything on the active sheet, the lowest first. */
+export const drawingsOf = (grid: Grid): Drawing[] => sceneOf(grid).placed.map(({ drawing }) => drawing)
+
+/** Where the cells of a pane begin on the canvas, and on the sheet at 100% zoom. */
+function originOf(grid: Grid, pane: Pane | null): { x: number; y: number; left: number; top: number } {
+  const layout = grid.layout ?? grid.computeLayout()
+  const { sheet, view } = grid
+  if (pane) return { x: pane.x, y: pane.y, left: widthBefore(sheet, pane.c0), top: heightBefore(sheet, pane.r0) }
+  return {
+    x: layout.hdrW + layout.frozenW,
+    y: layout.hdrH + layout.frozenH,
+    left: widthBefore(sheet, view.left),
+    top: heightBefore(sheet, view.top),
+  }
+}
+
+/** A point of the canvas as pixels of the whole sheet at 100% zoom, in the pane that positions count in. */
+export function sheetPoint(grid: Grid, { x, y }: Point): Point {
+  const origin = originOf(grid, grid.pane)
+  return { x: origin.left + (x - origin.x) / grid.z, y: origin.top + (y - origin.y) / grid.z }
+}
+
+const overlap = (a: Box, b: Box): boolean => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
+
+/** What may show in the pane that is being painted or was pressed, the lowest first; hidden ones are left out. */
+export function shown(grid: Grid): Drawing[] {
+  const { placed } = sceneOf(grid)
+  if (placed.length === 0) return []
+  const layout = grid.layout ?? grid.computeLayout()
+  const visible = placed.filter(({ drawing }) => !drawing.o.hidden)
+  // Between pages there is room that the sheet itself does not have.
+  if (layout.pl) return visible.map(({ drawing }) => drawing)
+  const { pane, z } = grid
+  const origin = originOf(grid, pane)
+  const part = { x: origin.left, y: origin.top, w: (pane?.w ?? layout.W) / z, h: (pane?.h ?? layout.H) / z }
+  // A row or column that is being dragged may already have moved what lies behind it.
+  const reach = { x: part.x - 400, y: part.y - 400, w: part.w + 800, h: part.h + 800 }
+  return visible.filter(({ cover }) => overlap(cover, reach)).map(({ drawing }) => drawing)
+}
+
+/** The sheet's rectangle that an object covers, in pixels at 100% zoom. */
+export const placeOf = (sheet: Sheet, o: Drawing['o']): Box => chartAbs(sheet, o)

@@ -1,0 +1,119 @@
+// Typing into shapes: a text box of the page lies over the shape, looks like its text and turns with it.
+import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
+import { automaticTextColor, wordArtOf } from '../../../engine/drawing/shape/index.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { el } from '../../widgets/index.ts'
+import { besideCells } from '../../window/undo/index.ts'
+import { alignOf, fontSize, textPlace, valignOf } from './paint/look.ts'
+import { fontOf } from './paint/theme.ts'
+
+export interface TextEdit {
+  /** The object whose text is edited. */
+  id: string
+  ta: HTMLTextAreaElement
+}
+
+const state: { _textEdit: TextEdit | null } = { _textEdit: null }
+
+/** Lays the box over the text of its shape, as tall as what is typed. */
+function place(app: App, o: ShapeObject, ta: HTMLTextAreaElement): void {
+  const { grid } = app
+  const { z } = grid
+  const frame = grid.chartRect(o)
+  const inner = textPlace(o, o.w, o.h)
+  const size = fontSize(o.font) * z
+  const style = wordArtOf(o.wordart)
+  ta.style.height = '0'
+  const tall = Math.max(ta.scrollHeight, size * 1.22)
+  const free = inner.h * z - tall
+  const valign = valignOf(o)
+  const above = valign === 't' ? 0 : Math.max(0, valign === 'b' ? free : free / 2)
+  const width = o.wrap === false ? Math.max(inner.w * z, ta.scrollWidth) : inner.w * z
+  Object.assign(ta.style, {
+    left: `${frame.x + inner.x * z}px`,
+    top: `${frame.y + inner.y * z + above}px`,
+    width: `${Math.max(width, size)}px`,
+    height: `${tall}px`,
+    font: fontOf(o.font, size),
+    lineHeight: '1.22',
+    color: o.font?.color ?? style?.fill ?? (style ? '#222222' : automaticTextColor(o.fill)),
+    textAlign: { l: 'left', c: 'center', r: 'right' }[alignOf(o)],
+    textDecoration: o.font?.underline ? 'underline' : '',
+    whiteSpace: o.wrap === false ? 'pre' : 'pre-wrap',
+    transformOrigin: `${(o.w / 2 - inner.x) * z}px ${(o.h / 2 - inner.y) * z - above}px`,
+    transform: o.rot ? `rotate(${o.rot}deg)` : '',
+  })
+}
+
+const operations = {
+  /** The text of an object that is being edited. */
+  ...state,
+
+  /** Starts to edit the text of a shape, with the caret at its end or after a first typed character. */
+  beginObjText(this: App, object: DrawingObject, options: { initial?: string } = {}): void {
+    if (object.kind !== 'shape') return
+    const { initial } = options
+    this.endObjText()
+    if (this.drawingsLocked([object])) return
+    const { id } = object
+    const ta = el('textarea', {
+      class: 'objectText',
+      'aria-label': `Text of ${object.name ?? 'shape'}`,
+      spellcheck: 'false',
+    })
+    ta.value = initial ?? object.text ?? ''
+    const follow = (): void => {
+      const now = this.findObj(id)
+      if (now?.kind === 'shape') place(this, now, ta)
+    }
+    ta.addEventListener('input', follow)
+    ta.addEventListener('keydown', event => {
+      event.stopPropagation()
+      if (event.key !== 'Escape' || event.isComposing) return
+      event.preventDefault()
+      this.endObjText()
+      this.grid.canvas.focus()
+    })
+    ta.addEventListener('blur', () => {
+      if (this._textEdit?.ta === ta) this.endObjText()
+    })
+    this.grid.wrap.append(ta)
+    this._textEdit = { id, ta }
+    follow()
+    ta.focus()
+    ta.setSelectionRange(ta.value.length, ta.value.length)
+    this.grid.invalidate()
+  },
+  /** Ends the edit of an object's text and keeps it unless told otherwise. */
+  endObjText(this: App, commit = true): void {
+    const edit = this._textEdit
+    if (!edit) return
+    this._textEdit = null
+    const text = edit.ta.value
+    edit.ta.remove()
+    const o = this.findObj(edit.id)
+    this.grid.invalidate()
+    if (!commit || o?.kind !== 'shape' || text === (o.text ?? '')) return
+    this.act('Typing', besideCells(this.sheet), () => {
+      const now = this.findObj(edit.id)
+      if (now?.kind !== 'shape') return
+      if (text === '') delete now.text
+      else now.text = text
+    })
+  },
+  /** Keeps the box over its shape while the sheet scrolls. */
+  placeObjText(this: App): void {
+    const edit = this._textEdit
+    const o = edit && this.findObj(edit.id)
+    if (edit && o?.kind === 'shape') place(this, o, edit.ta)
+  },
+}
+type ObjectText = typeof operations
+declare module '../../app.ts' {
+  interface App extends ObjectText {}
+}
+
+export function installObjectText(app: typeof App): void {
+  extend(app, operations)
+}
