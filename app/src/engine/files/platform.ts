@@ -21,3 +21,9 @@ const encoder = new platform.TextEncoder()
 
 export const utf8Bytes = (text: string): Uint8Array => encoder.encode(text)
 export const utf8Text = (bytes: Uint8Array): string => new platform.TextDecoder().decode(bytes)
+
+/** The text of an XML part. Its line ends are line feeds, however they were written. */
+export function xmlText(bytes: Uint8Array): string {
+  const text = utf8Text(bytes)
+  return bytes.includes(13) ? text.replace(/\r\n?/g, '\n') : text
+}
