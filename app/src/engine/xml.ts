@@ -69,7 +69,7 @@ function readAttributes(tag: string, i: number): ReadonlyMap<string, string> {
 }
 
 /** Where the start tag that begins at `i` ends: its first ">" outside quotes, or the end of the text. */
-function tagEnd(text: string, i: number): number {
+export function tagEnd(text: string, i: number): number {
   for (;;) {
     const code = text.charCodeAt(i)
     if (code === 62) return i
@@ -173,21 +173,37 @@ const ESCAPES: ReadonlyMap<string, string> = new Map([
   ['"', '&quot;'],
 ])
 
-/** A value as XML text or as the inside of a double-quoted attribute. */
+/** What XML gives a meaning of its own, and what it cannot hold: control characters and halves of pairs. */
+const SPECIAL =
+  /[&<>"\0-\x08\v\f\x0e-\x1f\ufffe\uffff]|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g
+const MAY_BE_SPECIAL = /[&<>"\0-\x08\v\f\x0e-\x1f\ud800-\udfff\ufffe\uffff]/
+
+/** A value as XML text. */
 export function esc(value: unknown): string {
   const text = String(value)
-  if (!/[&<>"\0-\x08\v\f\x0e-\x1f]/.test(text)) return text
+  if (!MAY_BE_SPECIAL.test(text)) return text
   return text.replace(
-    /[&<>"\0-\x08\v\f\x0e-\x1f]/g,
+    SPECIAL,
     ch => ESCAPES.get(ch) ?? `_x${ch.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}_`,
   )
+}
+
+/** A value as the inside of a double-quoted attribute, where readers turn plain line feeds and tabs into blanks. */
+export function escAttribute(value: unknown): string {
+  const text = esc(value)
+  return /[\t\n\r]/.test(text) ? text.replace(/[\t\n\r]/g, ch => `&#${ch.charCodeAt(0)};`) : text
 }
 
 /**
  * Like `esc`, for text that is read back through `unx` (cell strings, notes, table column names):
  * a name such as Unit_x0020_Price stays what the person wrote.
  */
-export const escText = (value: unknown): string => esc(String(value).replace(/_(?=x[0-9a-f]{4}_)/gi, '_x005F_'))
+export function escText(value: unknown): string {
+  const text = String(value)
+  // Readers take a plain carriage return for a line feed.
+  const marked = /[_\r]/.test(text) ? text.replace(/_(?=x[0-9a-f]{4}_)/gi, '_x005F_').replaceAll('\r', '_x000D_') : text
+  return esc(marked)
+}
 
 /** Attributes to write, in their order; absent, null and false ones are left out, true becomes "1". */
 export type XmlAttributes = Readonly<Record<string, string | number | boolean | null | undefined>>
@@ -198,7 +214,7 @@ export function tag(name: string, attributes: XmlAttributes = {}, inner = ''): s
   for (const key in attributes) {
     const value = attributes[key]
     if (value === undefined || value === null || value === false) continue
-    start += ` ${key}="${value === true ? '1' : esc(value)}"`
+    start += ` ${key}="${value === true ? '1' : escAttribute(value)}"`
   }
   return inner ? `${start}>${inner}</${name}>` : `${start}/>`
 }

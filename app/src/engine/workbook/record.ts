@@ -6,7 +6,7 @@ import { TEXT_FORMAT } from '../format/index.ts'
 import { parse } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import { defaultTheme, type Theme } from '../themes.ts'
-import type { CellValue, Style } from '../types.ts'
+import type { CellValue, Node, Style } from '../types.ts'
 import { Cell } from './cell.ts'
 import { guardedText, isFormulaInput, literalValue, valueText } from './input.ts'
 import { type SavedMacroProject, vbaFromData, vbaToData } from './macro-project.ts'
@@ -108,10 +108,10 @@ export function serialize(wb: Workbook): WorkbookData {
 type SavedResults = Map<Cell, CellValue>
 
 /** Makes a cell the formula that its input says; what does not parse stays text. */
-function loadFormula(cell: Cell, input: string): void {
-  cell.input = input
+function loadFormula(cell: Cell, input: string, tree?: Node): void {
+  if (!tree) cell.input = input
   try {
-    cell.f = bindImplicit(parse(input), cell.sheet, cell.r, cell.c)
+    cell.f = bindImplicit(tree ?? parse(input), cell.sheet, cell.r, cell.c)
     cell.dirty = true
   } catch {
     cell.value = input
@@ -162,8 +162,8 @@ function loadCells(
     cell.style = style
     sheet.cells.set(key, cell)
     if (isBlank) continue
-    if (isFormulaInput(input, numFmt)) {
-      loadFormula(cell, input)
+    if (entry[5] || isFormulaInput(input, numFmt)) {
+      loadFormula(cell, input, entry[5])
       if (results && cell.f && entry[4] !== undefined) results.set(cell, entry[4])
     } else loadLiteral(cell, input, numFmt, entry[4])
   }

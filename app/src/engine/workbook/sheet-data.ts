@@ -2,7 +2,7 @@
 // features. Reading takes what is usable and gives everything else its default.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { uniqueColumnNames } from '../tables/index.ts'
-import type { AutoFilter, CellValue, Criteria, Rect, SortRecord, Style, Table, TableColumn } from '../types.ts'
+import type { AutoFilter, CellValue, Criteria, Node, Rect, SortRecord, Style, Table, TableColumn } from '../types.ts'
 import { copyOf, isCol, isIndex, isRecord, isRect, isRow, listOf } from './plain-data.ts'
 import type {
   AllowRange,
@@ -27,9 +27,17 @@ import { internStyle } from './style.ts'
 
 /**
  * Row, column, input (null for a styled blank cell) and place of the style in the sheet's list, -1
- * without one. File readers may add the value: for a formula its last saved result.
+ * without one. File readers may add the value (for a formula its last saved result) and a formula's
+ * tree, which then counts in place of the input.
  */
-export type CellEntry = [r: number, c: number, input: string | null, style: number, value?: CellValue]
+export type CellEntry = [
+  r: number,
+  c: number,
+  input: string | null,
+  style: number,
+  value?: CellValue | undefined,
+  tree?: Node,
+]
 
 export interface SheetData {
   name: string

@@ -65,6 +65,8 @@ export class Workbook {
   calcModeDetail: string | undefined = undefined
   /** Full path of the file, for CELL("filename"); the window fills it in. */
   filePath = ''
+  /** What a file of another program lost on the way in, a sentence each. */
+  importWarnings: readonly string[] = []
 
   /** Edits wait here for a recalculation because calculation is manual. */
   needsCalc = false

@@ -5,7 +5,9 @@ import type { Selection } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { ContentTypes } from './content-types.ts'
+import { mayBeArea, type NameLookup } from './formula.ts'
 import { RelationshipList } from './relationships.ts'
+import type { PivotZone } from './sheet/cells-xml.ts'
 import { StringPool } from './strings.ts'
 import { StylePools } from './styles/pools.ts'
 
@@ -20,6 +22,8 @@ export interface WritingOptions {
   iconPng?: ((object: unknown) => string | null) | undefined
   /** The package may hold macros. */
   macros?: boolean
+  /** Told how much is written, from 0 to 1, and awaited each time: the window paints meanwhile. */
+  progress?: ((done: number) => unknown) | undefined
 }
 
 /** A part: its text, its bytes, or a long text in pieces. */
@@ -51,17 +55,36 @@ export class PackageWriting {
   readonly rels = new RelationshipList()
   /** Numbers of the workbook's tables, from 1 in tab order. */
   readonly tableNumbers: ReadonlyMap<Table, number>
+  /** The sheets that are written, in tab order. */
+  readonly sheets: readonly Sheet[]
+  /** Where pivot tables that are written as such have put their cells. */
+  readonly pivotZones = new Map<Sheet, PivotZone[]>()
+  /** The package gets a macro project. */
+  readonly hasMacros: boolean
   /** Some formula spills: the package explains what its mark means. */
   spills = false
   private readonly counters = new Map<NumberedPart, number>()
 
-  constructor(wb: Workbook, options: WritingOptions) {
+  constructor(wb: Workbook, options: WritingOptions, hasMacros = false) {
     this.wb = wb
     this.options = options
+    this.sheets = [...wb.sheets]
+    this.hasMacros = hasMacros
     this.styles = new StylePools(wb.theme.fonts.minor)
     this.tableNumbers = new Map(wb.allTables().map(({ t }, i) => [t, i + 1]))
   }
 
+  /** What the formulas of a sheet see of the workbook's names; null for formulas that belong to no sheet. */
+  namesFor(sheet: Sheet | null): NameLookup {
+    const { wb } = this
+    return {
+      isDefined: name => wb.getName(name, sheet) !== null,
+      isArea: name => {
+        const defined = wb.getName(name, sheet)
+        return defined !== null && mayBeArea(defined.ast)
+      },
+    }
+  }
   /** Adds a part; with a content type unless its extension says enough. */
   addPart(name: string, data: Part['data'], contentType?: string): void {
     this.parts.push({ name, data })

@@ -1,0 +1,41 @@
+// What packages will hand to features that are not there yet: macros, Solver and sensitivity labels.
+// Until then nothing of it is lost that a workbook can keep without understanding it.
+import type { MacroProject } from '../../workbook/macro-project.ts'
+import type { ForeignRecord } from '../../workbook/records.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import type { CustomProperty } from './properties.ts'
+
+type ReadProject = Pick<MacroProject, 'name' | 'id' | 'modules' | 'locked'>
+
+/** The modules of a macro project's bytes. */
+export const readVbaProject = (_bytes: Uint8Array): ReadProject => ({
+  name: 'VBAProject',
+  id: null,
+  modules: [],
+  locked: false,
+})
+
+/** The bytes of a changed macro project; null while only unchanged ones can be written. */
+export const writeVbaProject = (_project: MacroProject): Uint8Array | null => null
+
+/** Brings the document modules of a macro project into line with the sheets. */
+export const reconcileVba = (_wb: Workbook): void => {}
+
+/** The Solver model that the hidden names of a sheet describe, by lower-case name. */
+export const solverFromNames = (_names: ReadonlyMap<string, string>): ForeignRecord | null => null
+
+/** The hidden names that keep a Solver model, each with its text. */
+export const solverToNames = (_model: ForeignRecord, _quotedSheet: string): [name: string, text: string][] => []
+
+/** The sensitivity label that custom properties describe. */
+export const labelFromProps = (_properties: readonly CustomProperty[]): ForeignRecord | null => null
+
+/** The custom properties to save with a workbook that has this label. */
+export const propsToSave = (properties: readonly CustomProperty[], _label: ForeignRecord | null) => [...properties]
+
+/** Takes the data model of the package into the workbook. */
+export const importDataModel = (_wb: Workbook, _bytes: Uint8Array, warnings: Set<string>): void => {
+  warnings.add(
+    "Quintabel couldn't read this workbook's Data Model; it opened its sheets and the last values of its PivotTables.",
+  )
+}

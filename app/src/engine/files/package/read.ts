@@ -1,0 +1,195 @@
+// Opens a workbook package: the shared tables first, then one sheet after the other, then the workbook
+// built from them. A feature that can't be carried costs a warning, never the file.
+import type { SheetData, WorkbookData } from '../../workbook/record.ts'
+import type { ChartSeriesRecord } from '../../workbook/records.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { Workbook } from '../../workbook/workbook.ts'
+import { kid, parse, type XmlNode } from '../../xml.ts'
+import { xmlText } from '../platform.ts'
+import { fitArrays } from './array-areas.ts'
+import { BOOK_FEATURES } from './features.ts'
+import { importDataModel, labelFromProps, readVbaProject } from './later.ts'
+import { applicationOf, PROPERTY_PARTS, readCoreProperties, readCustomProps } from './properties.ts'
+import { isOn, type PackageReading, type ReadingOptions, type Relationships, relationshipOf } from './reading.ts'
+import { readRelationships, relsPath } from './relationships.ts'
+import { type ReadSheet, readSheet } from './sheet/read.ts'
+import { readStrings } from './strings.ts'
+import { colorResolver, readStyles } from './styles/read.ts'
+import { drawingColors, readTheme, themeOf } from './theme.ts'
+import {
+  activeSheet,
+  calculationOf,
+  externalLinks,
+  NameReader,
+  sheetEntries,
+  workbookProtection,
+} from './workbook-part.ts'
+import { readZip } from './zip.ts'
+
+/** The parts of an unpacked archive. */
+function partsOf(entries: ReadonlyMap<string, Uint8Array>): Pick<PackageReading, 'get' | 'getBin' | 'relsOf'> {
+  // Some writers name parts in other letter cases than their relationships do.
+  const byLowerCase = new Map([...entries].map(([name, bytes]) => [name.toLowerCase(), bytes]))
+  const getBin = (path: string): Uint8Array | null => {
+    const name = path.replace(/^\//, '')
+    return entries.get(name) ?? byLowerCase.get(name.toLowerCase()) ?? null
+  }
+  const get = (path: string): string | null => {
+    const bytes = getBin(path)
+    return bytes && xmlText(bytes)
+  }
+  return { get, getBin, relsOf: path => readRelationships(path, get(relsPath(path))) }
+}
+
+/** Reads a package. Throws a sentence for the user when it is no workbook that can be opened. */
+export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: ReadingOptions = {}): Promise<Workbook> {
+  const parts = partsOf(await readZip(bytes))
+  const { get, getBin, relsOf } = parts
+  const path = relationshipOf(relsOf(''), 'officeDocument')?.target ?? 'xl/workbook.xml'
+  const text = get(path)
+  if (text === null) throw new Error('This file is not an Excel workbook.')
+  const part = parse(text)
+  const rels = relsOf(path)
+  const textOfKind = (kind: string): string | null => {
+    const target = relationshipOf(rels, kind)?.target
+    return target === undefined ? null : get(target)
+  }
+
+  const theme = readTheme(textOfKind('theme'))
+  const color = colorResolver(theme.colors)
+  const book: PackageReading = {
+    ...parts,
+    sst: readStrings(textOfKind('sharedStrings')),
+    st: readStyles(textOfKind('styles') ?? get('xl/styles.xml'), color),
+    color,
+    date1904: isOn(kid(part, 'workbookPr')?.attrs.get('date1904')),
+    themeMap: drawingColors(theme),
+    warnings: new Set(),
+    extLinks: [],
+  }
+
+  const entries = sheetEntries(part, rels)
+  const names = new NameReader(part, entries)
+  const read: (ReadSheet | null)[] = []
+  for (const [i, { name, sheetId, state, path: sheetPath }] of entries.entries()) {
+    if (sheetPath === null) book.warnings.add('Chart sheets and dialog sheets were skipped.')
+    const sheetBytes = sheetPath === null ? null : getBin(sheetPath)
+    if (sheetPath === null || !sheetBytes) {
+      read.push(null)
+      continue
+    }
+    const report = progress && ((done: number) => progress({ sheet: i + 1, sheets: entries.length, done }))
+    const { lookup, onFormula } = names
+    const source = { name, sheetId, path: sheetPath, names: lookup, onFormula, progress: report }
+    const sheet = await readSheet(sheetBytes, book, source)
+    if (state !== 'visible') sheet.data.hidden = true
+    read.push(sheet)
+  }
+  const sheets = read.filter(sheet => sheet !== null)
+  if (sheets.length === 0) throw new Error('The workbook has no worksheets Quintabel can open.')
+
+  const data = recordOf(
+    part,
+    book,
+    read.map(sheet => sheet?.data ?? null),
+  )
+  data.theme = themeOf(theme, book.st.defaultFont.name)
+  data.names = names.read(data.sheets, book.warnings)
+  const label = readCustomProperties(book, data)
+  await progress?.({ phase: 'calc' })
+  const wb = Workbook.deserialize(data)
+  wb.sensitivity = label
+  finishSheets(wb, sheets)
+
+  if (book.st.namedStyles.length > 0) wb.props.customStyles = book.st.namedStyles
+  const links = externalLinks(part, rels, book, parse)
+  if (links) wb.props.links = links
+  readMacros(wb, book, rels)
+  const extras = sheets.map(({ extra }) => extra)
+  const whole = { ...book, wb, record: data, part, rels, extras, viewNames: names.viewNames }
+  for (const feature of BOOK_FEATURES) await feature.read?.(whole)
+  const model = wb.model ? null : getBin('xl/model/item.data')
+  if (model) importDataModel(wb, model, book.warnings)
+  wb.importWarnings = [...book.warnings]
+  return wb
+}
+
+/** The saved record of the workbook, as far as the workbook part tells it. */
+function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData | null)[]): WorkbookData {
+  const sheets = read.filter(sheet => sheet !== null)
+  if (sheets.every(({ hidden }) => hidden)) sheets[0]!.hidden = false
+  const { calcMode, iterative, fullCalcOnLoad } = calculationOf(part)
+  const isOwn = applicationOf(book.get(PROPERTY_PARTS.app)) === 'Quintabel'
+  const props = readCoreProperties(book.get(PROPERTY_PARTS.core))
+  if (isOn(kid(part, 'fileSharing')?.attrs.get('readOnlyRecommended'))) props.readOnlyRecommended = true
+  const data: WorkbookData = {
+    app: 'Quintabel',
+    version: 1,
+    sheets,
+    calcMode,
+    iterative,
+    props,
+    active: activeSheet(part, read),
+    // Results that are dates count from 1904 in some files: those are computed.
+    useCached: !book.date1904 && (isOwn || !fullCalcOnLoad),
+  }
+  const protection = workbookProtection(part)
+  const codeName = kid(part, 'workbookPr')?.attrs.get('codeName')
+  if (protection) data.protection = protection
+  if (codeName) data.codeName = codeName
+  return data
+}
+
+/** Takes over the custom properties; gives the sensitivity label among them. */
+function readCustomProperties({ get, warnings }: PackageReading, data: WorkbookData): Workbook['sensitivity'] {
+  try {
+    const text = get(PROPERTY_PARTS.custom)
+    const custom = text === null ? [] : readCustomProps(parse(text))
+    if (custom.length === 0) return null
+    data.props!.custom = custom
+    return labelFromProps(custom)
+  } catch {
+    warnings.add("The file's custom properties couldn't be read.")
+    return null
+  }
+}
+
+function readMacros(wb: Workbook, { getBin, warnings }: PackageReading, rels: Relationships): void {
+  const path = relationshipOf(rels, 'vbaProject')?.target
+  const raw = path === undefined ? null : getBin(path)
+  if (!raw) return
+  try {
+    const { name, id, modules, locked } = readVbaProject(raw)
+    wb.vba = { name, id, modules, locked, raw, dirty: false }
+    for (const { formWarnings } of modules) {
+      for (const warning of Array.isArray(formWarnings) ? formWarnings : []) warnings.add(String(warning))
+    }
+  } catch (failure) {
+    const reason = failure instanceof Error ? failure.message : String(failure)
+    warnings.add(`The macros in this file could not be read (${reason}).`)
+  }
+}
+
+// ---- what only the whole workbook knows ----
+
+/** Ties the parts of the workbook together once all sheets are there. */
+function finishSheets(wb: Workbook, sheets: readonly ReadSheet[]): void {
+  for (const [i, { arrays }] of sheets.entries()) if (arrays.length > 0) fitArrays(wb.sheets[i]!, arrays)
+  for (const sheet of wb.sheets) resolveReferences(wb, sheet)
+  wb.recalc()
+}
+
+/** Charts and sparklines were read before all sheets had their numbers: they name sheets. */
+function resolveReferences(wb: Workbook, owner: Sheet): void {
+  const resolve = (ref: ChartSeriesRecord['name']): void => {
+    if (!ref || !('sheetName' in ref)) return
+    const name = typeof ref.sheetName === 'string' ? ref.sheetName : ''
+    Reflect.deleteProperty(ref, 'sheetName')
+    const sheet = name ? wb.getSheet(name) : owner
+    Object.assign(ref, { s: sheet && sheet !== owner ? sheet.uid : null })
+  }
+  for (const { series } of owner.charts) {
+    for (const { name, cat, val } of series) for (const ref of [name, cat, val]) resolve(ref)
+  }
+  for (const { src } of owner.sparklines) resolve(src)
+}

@@ -1,0 +1,296 @@
+// Reads the cells of a worksheet into the sheet's record: values, formats, and formulas as people see
+// them, with the results that the file saved.
+import { dateToSerial, ERROR_CODES, KEY, MAX_COLS, MAX_ROWS, type XLError } from '../../../core/index.ts'
+import { FUNCS } from '../../../evaluate/index.ts'
+import { TEXT_FORMAT } from '../../../format/index.ts'
+import { mapSrefs, shiftAst, someNode } from '../../../parser/index.ts'
+import { hasSref, inTable } from '../../../tables/index.ts'
+import type { Node, Rect, Style } from '../../../types.ts'
+import { guardedText, valueText } from '../../../workbook/input.ts'
+import type { CellEntry, SheetData } from '../../../workbook/record.ts'
+import { RowSet } from '../../../workbook/row-set.ts'
+import { EMPTY_STYLE } from '../../../workbook/style.ts'
+import { unx } from '../../../xml.ts'
+import { legacyIntersect, type NameLookup, parseFileFormula } from '../formula.ts'
+import type { PackageReading } from '../reading.ts'
+import { decodeRange, decodeRef } from '../references.ts'
+import type { RawCell, RowVisitor } from './scan.ts'
+import { readRow } from './sizes.ts'
+
+const KEPT_VALUES =
+  "Some formulas use features Quintabel can't calculate yet (for example links to other workbooks). Their last saved values were kept."
+
+/** Days between the starts of the two ways to count dates. */
+const SINCE_1904 = 1462
+
+/** Whether a number format shows a day, month or year. */
+export function showsDay(code: string | undefined): boolean {
+  if (!code) return false
+  const plain = code.replace(/"[^"]*"|\\.|_.|\[[^\]]*\]/g, '').split(';')[0]!
+  return /[yd]/i.test(plain) || (/m/i.test(plain) && !/[hs]/i.test(plain))
+}
+
+/** A date as ISO text in days since 1900; null for any other text. */
+function isoSerial(text: string): number | null {
+  const found = /^(\d{4})-(\d\d)-(\d\d)(?:T(\d\d):(\d\d)(?::(\d\d(?:\.\d+)?))?)?/.exec(text)
+  if (!found) return null
+  const [, y, m, d, hours = 0, minutes = 0, seconds = 0] = found.map(Number)
+  return dateToSerial(y!, m!, d!) + ((hours || 0) * 3600 + (minutes || 0) * 60 + (seconds || 0)) / 86_400
+}
+
+type SavedValue = number | string | boolean | XLError | null
+
+/** The formula that cells with one shared number take over, shifted by their distance. */
+interface Master {
+  tree: Node
+  r: number
+  c: number
+}
+
+/** An array formula whose file gives it an area. */
+export interface ArrayFormula {
+  r: number
+  c: number
+  area: Rect
+  /** It takes the size of its result; others fill exactly their area. */
+  dynamic: boolean
+}
+
+/** What cells need of the package, and whom they tell what they met. */
+export interface CellContext extends Pick<PackageReading, 'sst' | 'st' | 'date1904' | 'warnings' | 'extLinks'> {
+  names: NameLookup
+  /** Told of every formula's text. */
+  onFormula?: ((text: string) => void) | undefined
+}
+
+const EXTERNAL_CELL = /^'?\[(\d+)\]((?:[^']|'')*?)'?!\$?([A-Za-z]{1,3})\$?(\d+)$/
+
+export class CellReader implements RowVisitor {
+  readonly arrays: ArrayFormula[] = []
+  private readonly data: SheetData
+  private readonly context: CellContext
+  private readonly styles: Style[]
+  private readonly stylePlaces = new Map<number, number>()
+  private readonly shared = new Map<string, Master | null>()
+  private columnStyles: ReadonlySet<number> = new Set()
+  private readonly mayNameTables: CellEntry[] = []
+  private rowStyle = -1
+  private plain: number | undefined
+  private r = -1
+  private c = 0
+  /** How many rows were read. */
+  rows = 0
+
+  constructor(data: SheetData, context: CellContext) {
+    this.data = data
+    this.context = context
+    this.styles = data.styles ??= []
+  }
+
+  /** Place of a cell format in the sheet's list of styles; -1 when it formats nothing. */
+  readonly styleAt = (xf: number): number => {
+    let place = this.stylePlaces.get(xf)
+    if (place === undefined) {
+      const style = this.context.st.xfs[xf]
+      place = style ? this.styles.push(style) - 1 : -1
+      this.stylePlaces.set(xf, place)
+    }
+    return place
+  }
+
+  /** Tells that the record has its columns: cells without a format hide those of their column. */
+  startRows(): void {
+    this.columnStyles = new Set(this.data.colStyles?.map(([c]) => c))
+  }
+
+  /** Number of the row that was read last, from 0. */
+  get lastRow(): number {
+    return this.r
+  }
+
+  row(r: number, attrs: ReadonlyMap<string, string>): void {
+    this.r = r > 0 ? r - 1 : this.r + 1
+    this.c = 0
+    this.rows++
+    this.rowStyle = this.r < MAX_ROWS ? readRow(this.r, attrs, this.data, this.styleAt) : -1
+  }
+
+  cell(raw: RawCell): void {
+    let { r, c } = this
+    if (raw.r !== '') {
+      const place = decodeRef(raw.r)
+      if (!place) return
+      r = place.r
+      c = place.c
+    } else if (r >= MAX_ROWS || c >= MAX_COLS) return
+    this.c = c + 1
+    const value = this.savedValue(raw)
+    const style = this.styleOf(raw.s, c)
+    const numFmt = style >= 0 ? this.styles[style]!.numFmt : undefined
+    const entry = raw.f === undefined ? null : this.formula(r, c, raw, value)
+    if (entry) {
+      entry[3] = style
+      this.add(entry, numFmt)
+    } else this.constant(r, c, style, value, numFmt)
+  }
+
+  /** The style of a cell; a plain one where that of its row, column or sheet would show through. */
+  private styleOf(xf: number, c: number): number {
+    const place = xf > 0 ? this.styleAt(xf) : -1
+    if (place >= 0) return place
+    const usual = this.styleAt(0)
+    const isLayered = this.rowStyle >= 0 || this.columnStyles.has(c)
+    if (!isLayered && (xf <= 0 || usual < 0)) return -1
+    if (xf <= 0 && usual >= 0) return usual
+    this.plain ??= this.styles.push(EMPTY_STYLE) - 1
+    return this.plain
+  }
+
+  private savedValue({ t, v }: RawCell): SavedValue {
+    if (t === 'inlineStr') return v ?? ''
+    if (t === 'str') return v === undefined ? '' : unx(v)
+    if (v === undefined) return null
+    switch (t) {
+      case 's':
+        return this.context.sst[Number(v)] ?? ''
+      case 'b':
+        return v.trim() === '1' || v.trim() === 'true'
+      case 'e':
+        return ERROR_CODES.get(v.trim().toUpperCase()) ?? v
+      case 'd':
+        return isoSerial(v.trim())
+    }
+    const number = v === '' ? Number.NaN : Number(v)
+    if (Number.isFinite(number)) return number
+    const leading = Number.parseFloat(v)
+    return Number.isFinite(leading) ? leading : null
+  }
+
+  private constant(r: number, c: number, style: number, value: SavedValue, numFmt: string | undefined): void {
+    if (value === null) {
+      if (style >= 0) this.data.cells.push([r, c, null, style])
+      return
+    }
+    if (typeof value === 'string') {
+      this.data.cells.push([r, c, guardedText(value, numFmt), style, value])
+      return
+    }
+    if (typeof value === 'number' && this.context.date1904 && showsDay(numFmt)) value += SINCE_1904
+    const input = valueText(value)
+    this.add(typeof value === 'object' ? [r, c, input, style] : [r, c, input, style, value], numFmt)
+  }
+
+  /** Adds a cell that is no text. Under the format for texts it must say so. */
+  private add(entry: CellEntry, numFmt: string | undefined): void {
+    this.data.cells.push(entry)
+    if (numFmt === TEXT_FORMAT) (this.data.asTyped ??= []).push(KEY(entry[0], entry[1]))
+  }
+
+  // ---- formulas ----
+
+  /** The entry of a formula, its style left open; null when only its saved value can be kept. */
+  private formula(r: number, c: number, raw: RawCell, value: SavedValue): CellEntry | null {
+    const { f = '', cm, formula: { t, ref, si } = PLAIN_FORMULA } = raw
+    if (f === '' && t !== 'shared') return null
+    const { names } = this.context
+    const isArray = t === 'array'
+    let tree: Node | null
+    try {
+      tree = t === 'shared' ? this.sharedTree(r, c, f, si) : this.treeOf(f, isArray || cm)
+    } catch {
+      if (f !== '') this.keepValue(r, c, f)
+      return null
+    }
+    if (!tree) return null
+    // It would lose its value with the next calculation.
+    if (names.isLost && someNode(tree, node => node.t === 'name' && names.isLost!(node.name))) {
+      this.keepValue(r, c, f)
+      return null
+    }
+    const area = isArray ? decodeRange(ref) : null
+    if (isArray && callsUnknown(tree, names)) return null
+    if (area) this.arrays.push({ r, c, area, dynamic: cm })
+    const entry: CellEntry = [r, c, '=', -1, isArray || cm || value === null ? undefined : value, tree]
+    if (raw.f?.includes('[') || t === 'shared') this.mayNameTables.push(entry)
+    return entry
+  }
+
+  private treeOf(text: string, dynamic: boolean): Node {
+    this.context.onFormula?.(text)
+    const tree = parseFileFormula(text)
+    return dynamic ? tree : legacyIntersect(tree, this.context.names)
+  }
+
+  /** The formula of a shared number: its first cell has the text, the others stand at a distance from it. */
+  private sharedTree(r: number, c: number, text: string, si: string): Node | null {
+    if (text === '') {
+      const master = this.shared.get(si)
+      return master ? shiftAst(master.tree, r - master.r, c - master.c) : null
+    }
+    this.shared.set(si, null)
+    const tree = this.treeOf(text, false)
+    this.shared.set(si, { tree, r, c })
+    return tree
+  }
+
+  /** Notes that a formula can't be read and its value stays, and which cell of another workbook it shows. */
+  private keepValue(r: number, c: number, text: string): void {
+    this.context.warnings.add(KEPT_VALUES)
+    const n = Number(/\[(\d+)\]/.exec(text)?.[1])
+    if (!n) return
+    const cell = EXTERNAL_CELL.exec(text.trim())
+    this.context.extLinks.push({
+      n,
+      sheet: this.data.name,
+      r,
+      c,
+      srcSheet: cell ? cell[2]!.replaceAll("''", "'") : null,
+      ref: cell ? cell[3]! + cell[4]! : null,
+    })
+  }
+
+  /**
+   * Formulas inside a table name its columns without the table's name, as people write them there. To be
+   * called once the record has its tables.
+   */
+  bindTables(): void {
+    const { tables = [] } = this.data
+    if (tables.length === 0) return
+    for (const entry of this.mayNameTables) {
+      const [r, c] = entry
+      const tree = entry[5]!
+      if (!hasSref(tree)) continue
+      const own = tables.find(table => inTable(table, r, c))?.name.toLowerCase()
+      if (own === undefined) continue
+      entry[5] = mapSrefs(tree, sref => (sref.table?.toLowerCase() === own ? { ...sref, implicit: true } : sref))
+    }
+  }
+
+  /** Takes the saved values out of the cells that array formulas fill by themselves. */
+  finish(): void {
+    if (this.arrays.length === 0) return
+    const { cells } = this.data
+    const lastColumn = cells.reduce((last, [, c]) => Math.max(last, c), 0)
+    const covered = new Map<number, RowSet>()
+    for (const { area } of this.arrays) {
+      for (let c = area.c1; c <= Math.min(area.c2, lastColumn); c++) {
+        const rows = covered.get(c) ?? new RowSet()
+        covered.set(c, rows.add(area.r1, area.r2))
+      }
+    }
+    const owners = new Set(this.arrays.map(({ r, c }) => KEY(r, c)))
+    this.data.cells = cells.filter(entry => {
+      const [r, c, input, style] = entry
+      if (input === null || !covered.get(c)?.has(r) || owners.has(KEY(r, c))) return true
+      entry[2] = null
+      entry.length = 4
+      return style >= 0
+    })
+  }
+}
+
+const PLAIN_FORMULA = { t: '', ref: '', si: '' }
+
+/** Whether a formula calls something that is neither a function of the program nor a name. */
+const callsUnknown = (tree: Node, names: NameLookup): boolean =>
+  someNode(tree, node => node.t === 'fn' && !FUNCS.has(node.name) && !names.isDefined(node.name))

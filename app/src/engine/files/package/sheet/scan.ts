@@ -1,0 +1,265 @@
+// Finds rows and cells in the text of a worksheet without building a tree of it: a sheet of a million
+// rows is read a few megabytes at a time. Cells as nearly every program writes them take a short road;
+// anything else in a row goes through the XML reader.
+import { kid, parse, tagEnd, textOf, unescapeXml, type XmlNode } from '../../../xml.ts'
+import { xmlText } from '../../platform.ts'
+import { stringOf } from '../strings.ts'
+
+/** A cell as the file has it. The same record is filled again for each cell. */
+export interface RawCell {
+  /** A1 address; "" when the file leaves it out. */
+  r: string
+  /** Number of its cell format. */
+  s: number
+  /** Kind of value; "" for a number. */
+  t: string
+  /** The formula may spill. */
+  cm: boolean
+  /** Text of the saved value; undefined without one. */
+  v: string | undefined
+  /** Text of the formula; undefined without one. */
+  f: string | undefined
+  formula: FormulaAttributes | undefined
+}
+export interface FormulaAttributes {
+  t: string
+  ref: string
+  si: string
+}
+
+/** What a scan meets, in the order of the file. */
+export interface RowVisitor {
+  /** `r` is the row's number from 1, 0 when the file leaves it out; `attrs` may lack what says nothing. */
+  row(r: number, attrs: ReadonlyMap<string, string>): void
+  cell(cell: RawCell): void
+}
+
+// ---- the part around the rows ----
+
+const LT = 60
+const GT = 62
+const SLASH = 47
+const QUOTE = 34
+const SPACE = 32
+const EQUALS = 61
+
+const SHEET_DATA = [...'sheetData'].map(letter => letter.charCodeAt(0))
+
+/** Whether the name "sheetData" stands at a place, whole. */
+function isSheetData(bytes: Uint8Array, at: number): boolean {
+  for (let i = 0; i < SHEET_DATA.length; i++) if (bytes[at + i] !== SHEET_DATA[i]) return false
+  const next = bytes[at + SHEET_DATA.length]!
+  return next === GT || next === SLASH || next <= SPACE
+}
+
+/** The place behind a tag's namespace prefix, if it has one. */
+function afterPrefix(bytes: Uint8Array, at: number): number {
+  for (let i = at; i < at + 40; i++) {
+    const byte = bytes[i]!
+    if (byte === 58) return i + 1
+    if (byte === GT || byte === SLASH || byte <= SPACE) break
+  }
+  return at
+}
+
+/** Where the rows of a worksheet stand in its bytes; null when it has none. */
+export function findSheetData(bytes: Uint8Array): { start: number; end: number } | null {
+  let at = bytes.indexOf(LT)
+  while (at >= 0 && !isSheetData(bytes, afterPrefix(bytes, at + 1))) at = bytes.indexOf(LT, at + 1)
+  if (at < 0) return null
+  const start = bytes.indexOf(GT, at) + 1
+  if (start === 0 || bytes[start - 2] === SLASH) return null
+  let end = bytes.lastIndexOf(LT)
+  while (end >= start && !(bytes[end + 1] === SLASH && isSheetData(bytes, afterPrefix(bytes, end + 2)))) {
+    end = bytes.lastIndexOf(LT, end - 1)
+  }
+  return end >= start ? { start, end } : { start, end: bytes.length }
+}
+
+// ---- rows ----
+
+const NO_ATTRIBUTES: ReadonlyMap<string, string> = new Map()
+
+/** Bytes that are turned into text at a time. */
+const PIECE = 2 ** 21
+
+/** The rows between two places as texts that each hold whole rows. */
+export function* rowTexts(bytes: Uint8Array, start: number, end: number): Generator<string> {
+  let at = start
+  while (at < end) {
+    let stop = Math.min(end, at + PIECE)
+    // Cut before a row begins; a row longer than a piece is taken whole.
+    if (stop < end) stop = rowStart(bytes, at, stop) ?? nextRow(bytes, stop, end)
+    yield xmlText(bytes.subarray(at, stop))
+    at = stop
+  }
+}
+
+function isRowTag(bytes: Uint8Array, at: number): boolean {
+  const name = afterPrefix(bytes, at + 1)
+  return bytes[name] === 114 && bytes[name + 1] === 111 && bytes[name + 2] === 119 && !(bytes[name + 3]! > GT)
+}
+
+/** The last start of a row between two places, the first place left out. */
+function rowStart(bytes: Uint8Array, from: number, to: number): number | undefined {
+  for (let at = bytes.lastIndexOf(LT, to - 1); at > from; at = bytes.lastIndexOf(LT, at - 1)) {
+    if (isRowTag(bytes, at)) return at
+  }
+  return undefined
+}
+
+function nextRow(bytes: Uint8Array, from: number, end: number): number {
+  for (let at = bytes.indexOf(LT, from); at >= 0 && at < end; at = bytes.indexOf(LT, at + 1)) {
+    if (isRowTag(bytes, at)) return at
+  }
+  return end
+}
+
+const SAYS_MORE = /ht=|hidden|outline|collapsed|customFormat/
+
+/**
+ * Tells a visitor of the rows and cells in a text of whole rows, from a place on and at most this many
+ * rows. Gives the place to go on from, -1 at the end.
+ */
+export function scanRows(text: string, from: number, visitor: RowVisitor, most: number): number {
+  let at = text.indexOf('<', from)
+  while (at >= 0 && most > 0) {
+    const end = tagEnd(text, at + 1)
+    const start = text.slice(at, end)
+    if (!/^<(?:[^\s:>]+:)?row(?![^\s/])/.test(start)) {
+      at = text.indexOf('<', end)
+      continue
+    }
+    most--
+    const plain = /^<row r="(\d+)"/.exec(start)
+    if (plain && !SAYS_MORE.test(start)) visitor.row(Number(plain[1]), NO_ATTRIBUTES)
+    else {
+      const { attrs } = parse(`${start}>`)
+      visitor.row(Number(attrs.get('r') ?? 0), attrs)
+    }
+    at = text.charCodeAt(end - 1) === SLASH ? text.indexOf('<', end) : scanCells(text, end + 1, visitor)
+  }
+  return at
+}
+
+const cell: RawCell = { r: '', s: -1, t: '', cm: false, v: undefined, f: undefined, formula: undefined }
+
+/** Visits the cells of a row from its first child on; gives the place behind the row. */
+function scanCells(text: string, at: number, visitor: RowVisitor): number {
+  for (;;) {
+    at = text.indexOf('<', at)
+    if (at < 0) return -1
+    if (text.charCodeAt(at + 1) === SLASH) return text.indexOf('<', at + 1)
+    const end = readPlainCell(text, at)
+    if (end > 0) {
+      visitor.cell(cell)
+      at = end
+      continue
+    }
+    const element = elementEnd(text, at)
+    const node = parse(text.slice(at, element))
+    if (node.name === 'c') {
+      fillFrom(node)
+      visitor.cell(cell)
+    }
+    at = element
+  }
+}
+
+/**
+ * Reads a cell that has no prefix and nothing but one formula without attributes, and one value.
+ * Gives the place behind it; 0 when the cell is of another form.
+ */
+function readPlainCell(text: string, at: number): number {
+  if (text.charCodeAt(at + 1) !== 99 || text.charCodeAt(at + 2) > SPACE) return 0
+  cell.r = ''
+  cell.s = -1
+  cell.t = ''
+  cell.cm = false
+  cell.v = undefined
+  cell.f = undefined
+  cell.formula = undefined
+  let i = at + 3
+  // Attributes as r="A1" s="5" t="s".
+  let code = text.charCodeAt(i)
+  while (code !== GT && code !== SLASH) {
+    if (text.charCodeAt(i + 1) !== EQUALS || text.charCodeAt(i + 2) !== QUOTE) return 0
+    const close = text.indexOf('"', i + 3)
+    if (close < 0) return 0
+    const value = text.slice(i + 3, close)
+    if (code === 114) cell.r = value
+    else if (code === 115) cell.s = Number(value)
+    else if (code === 116) cell.t = value
+    else return 0
+    i = close + 1
+    code = text.charCodeAt(i)
+    if (code === SPACE) code = text.charCodeAt(++i)
+  }
+  if (code === SLASH) return text.charCodeAt(i + 1) === GT ? i + 2 : 0
+  i++
+  if (text.charCodeAt(i + 1) === 102) {
+    i = readFormula(text, i)
+    if (i === 0) return 0
+  }
+  if (text.startsWith('<v>', i)) {
+    const close = text.indexOf('<', i + 3)
+    if (!text.startsWith('</v>', close)) return 0
+    cell.v = text.slice(i + 3, close)
+    if (cell.t === 'str') cell.v = unescapeXml(cell.v)
+    i = close + 4
+  }
+  return text.startsWith('</c>', i) ? i + 4 : 0
+}
+
+/** Reads the `f` element at a place; gives the place behind it, 0 when it is of another form. */
+function readFormula(text: string, at: number): number {
+  const start = text.indexOf('>', at)
+  if (start > at + 2) {
+    const tag = text.slice(at, start)
+    if (!/^<f(?: \w+="[^"]*")* ?\/?$/.test(tag)) return 0
+    cell.formula = formulaAttributes(new Map(tag.matchAll(/(\w+)="([^"]*)"/g).map(found => [found[1]!, found[2]!])))
+    if (tag.endsWith('/')) {
+      cell.f = ''
+      return start + 1
+    }
+  }
+  const close = text.indexOf('<', start)
+  if (start < 0 || !text.startsWith('</f>', close)) return 0
+  cell.f = unescapeXml(text.slice(start + 1, close))
+  return close + 4
+}
+
+/** The place behind an element that begins at a place, with all that is in it. */
+function elementEnd(text: string, at: number): number {
+  if (text.startsWith('<!--', at)) return endAt(text, '-->', at)
+  if (text.startsWith('<?', at)) return endAt(text, '?>', at)
+  const start = tagEnd(text, at + 1)
+  if (text.charCodeAt(start - 1) === SLASH) return start + 1
+  const name = /[^\s/>]+/.exec(text.slice(at + 1, start))?.[0] ?? ''
+  return endAt(text, `</${name}>`, start)
+}
+
+function endAt(text: string, closing: string, from: number): number {
+  const found = text.indexOf(closing, from)
+  return found < 0 ? text.length : found + closing.length
+}
+
+function fillFrom(node: XmlNode): void {
+  const { attrs } = node
+  const f = kid(node, 'f')
+  const v = kid(node, 'v')
+  const inline = kid(node, 'is')
+  cell.r = attrs.get('r') ?? ''
+  cell.s = Number(attrs.get('s') ?? -1)
+  cell.t = attrs.get('t') ?? ''
+  cell.cm = attrs.has('cm')
+  cell.v = cell.t === 'inlineStr' ? stringOf(inline) : v && textOf(v)
+  cell.f = f && textOf(f)
+  cell.formula = f && f.attrs.size > 0 ? formulaAttributes(f.attrs) : undefined
+}
+
+const formulaAttributes = (attrs: ReadonlyMap<string, string>): FormulaAttributes => ({
+  t: attrs.get('t') ?? '',
+  ref: attrs.get('ref') ?? '',
+  si: attrs.get('si') ?? '',
+})

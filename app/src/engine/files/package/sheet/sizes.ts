@@ -1,0 +1,128 @@
+// Columns and rows of a worksheet part: sizes, hidden ones, formats and outline levels. The file counts
+// widths in characters of 7 pixels and heights in points.
+import { MAX_COLS } from '../../../core/index.ts'
+import type { SheetData } from '../../../workbook/record.ts'
+import { DEFAULT_COL_W, DEFAULT_ROW_H, type Sheet } from '../../../workbook/sheet.ts'
+import { kid, kids, tag, type XmlNode } from '../../../xml.ts'
+import { isOn } from '../reading.ts'
+import type { StylePools } from '../styles/pools.ts'
+
+const CHARACTER = 7
+const POINT = 4 / 3
+/** A column element over more columns than this formats the rest of the sheet, not columns in use. */
+const WIDEST_SPAN = 2000
+const DEEPEST_LEVEL = 7
+
+const toPixels = (points: string | undefined): number => Math.round(Number(points) * POINT)
+const toPoints = (pixels: number): string => String(Number((pixels / POINT).toFixed(2)))
+const toCharacters = (pixels: number): string => (pixels / CHARACTER).toFixed(4)
+
+// ---- reading ----
+
+/** Gives the place of a cell format in the sheet's list of styles; -1 when it formats nothing. */
+type StylePlace = (xf: number) => number
+
+export function readDefaultSizes(part: XmlNode, data: SheetData): void {
+  const attrs = kid(part, 'sheetFormatPr')?.attrs
+  const height = toPixels(attrs?.get('defaultRowHeight'))
+  const width = Math.round(Number(attrs?.get('defaultColWidth')) * CHARACTER)
+  const characters = Number(attrs?.get('baseColWidth'))
+  if (height > 0) data.defaultRowH = height
+  if (width > 0) data.defaultColW = width
+  else if (characters > 0) data.defaultColW = Math.round((characters + 0.43) * CHARACTER + 5)
+}
+
+export function readColumns(part: XmlNode, data: SheetData, styleAt: StylePlace): void {
+  const usual = data.defaultColW ?? DEFAULT_COL_W
+  for (const { attrs } of kids(kid(part, 'cols'), 'col')) {
+    const first = Number(attrs.get('min')) - 1
+    const last = Math.min(Number(attrs.get('max')) - 1, MAX_COLS - 1)
+    if (!(first >= 0) || !(last - first <= WIDEST_SPAN)) continue
+    const width = Math.round(Number(attrs.get('width')) * CHARACTER)
+    const isSet = width > 0 && (isOn(attrs.get('customWidth')) || Math.abs(width - usual) > 1)
+    const level = Math.min(Number(attrs.get('outlineLevel')) || 0, DEEPEST_LEVEL)
+    const xf = Number(attrs.get('style')) || 0
+    const style = xf > 0 ? styleAt(xf) : -1
+    for (let c = first; c <= last; c++) {
+      if (level > 0) (data.colLevels ??= []).push([c, level])
+      if (isOn(attrs.get('collapsed'))) (data.colCollapsed ??= []).push(c)
+      if (isOn(attrs.get('hidden'))) data.hiddenCols!.push(c)
+      if (isSet) data.colWidths!.push([c, width])
+      if (style >= 0) data.colStyles!.push([c, style])
+    }
+  }
+}
+
+/** Takes what a row element says of its row; gives the place of the row's style, -1 without one. */
+export function readRow(r: number, attrs: ReadonlyMap<string, string>, data: SheetData, styleAt: StylePlace): number {
+  if (attrs.size === 0) return -1
+  const height = toPixels(attrs.get('ht'))
+  const level = Math.min(Number(attrs.get('outlineLevel')) || 0, DEEPEST_LEVEL)
+  if (height > 0 && isOn(attrs.get('customHeight'))) data.rowHeights!.push([r, height])
+  if (isOn(attrs.get('hidden'))) data.hiddenRows!.push(r)
+  if (level > 0) (data.rowLevels ??= []).push([r, level])
+  if (isOn(attrs.get('collapsed'))) (data.rowCollapsed ??= []).push(r)
+  const xf = isOn(attrs.get('customFormat')) ? Number(attrs.get('s') ?? -1) : -1
+  const style = xf >= 0 ? styleAt(xf) : -1
+  if (style >= 0) data.rowStyles!.push([r, style])
+  return style
+}
+
+// ---- writing ----
+
+const highest = (levels: ReadonlyMap<number, number>): number | undefined =>
+  levels.values().reduce((most, level) => Math.max(most, level), 0) || undefined
+
+export function defaultSizesXml({ defaultRowH, defaultColW, rowLevels, colLevels }: Sheet): string {
+  return tag('sheetFormatPr', {
+    defaultColWidth: defaultColW === DEFAULT_COL_W ? undefined : toCharacters(defaultColW),
+    defaultRowHeight: toPoints(defaultRowH || DEFAULT_ROW_H),
+    outlineLevelRow: highest(rowLevels),
+    outlineLevelCol: highest(colLevels),
+    'x14ac:dyDescent': '0.25',
+  })
+}
+
+export function columnsXml(sheet: Sheet, styles: StylePools): string {
+  const { colWidths, hiddenCols, colStyles, colLevels, colCollapsed, defaultColW } = sheet
+  const columns = new Set([colWidths, hiddenCols, colStyles, colLevels, colCollapsed].flatMap(set => [...set.keys()]))
+  const elements = [...columns]
+    .sort((a, b) => a - b)
+    .map(c =>
+      tag('col', {
+        min: c + 1,
+        max: c + 1,
+        width: toCharacters(colWidths.get(c) ?? defaultColW),
+        style: styles.xfOf(colStyles.get(c)) || undefined,
+        hidden: hiddenCols.has(c),
+        customWidth: colWidths.has(c),
+        outlineLevel: colLevels.get(c),
+        collapsed: colCollapsed.has(c),
+      }),
+    )
+  return elements.length > 0 ? tag('cols', {}, elements.join('')) : ''
+}
+
+/** Attributes of a row element behind its number, each with a blank in front. */
+export function rowAttributes(sheet: Sheet, r: number, styles: StylePools): string {
+  const height = sheet.rowHeights.get(r)
+  const style = sheet.rowStyles.get(r)
+  const level = sheet.rowLevels.get(r)
+  return (
+    (height === undefined ? '' : ` ht="${toPoints(height)}" customHeight="1"`) +
+    (sheet.isRowHidden(r) ? ' hidden="1"' : '') +
+    (level ? ` outlineLevel="${level}"` : '') +
+    (sheet.rowCollapsed.has(r) ? ' collapsed="1"' : '') +
+    (style ? ` s="${styles.xfOf(style)}" customFormat="1"` : '')
+  )
+}
+
+/** Rows that have something of their own to say besides their cells. */
+export const shapedRows = (sheet: Sheet): Iterable<number>[] => [
+  sheet.rowHeights.keys(),
+  sheet.hiddenRows,
+  sheet.filteredRows,
+  sheet.rowStyles.keys(),
+  sheet.rowLevels.keys(),
+  sheet.rowCollapsed,
+]

@@ -1,0 +1,252 @@
+// Saves a workbook as a package. Every part is made from the workbook; of an opened file only the bytes
+// of an unchanged macro project are kept.
+
+import { themeXml } from '../../themes.ts'
+import type { MacroProject } from '../../workbook/macro-project.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import { esc, HDR, tag } from '../../xml.ts'
+import { BOOK_ELEMENTS, BOOK_FEATURES } from './features.ts'
+import { printForName } from './formula.ts'
+import { propsToSave, reconcileVba, writeVbaProject } from './later.ts'
+import {
+  appPropertiesXml,
+  type CustomProperty,
+  corePropertiesXml,
+  PROPERTY_PARTS,
+  writeCustomProps,
+} from './properties.ts'
+import { RelationshipList } from './relationships.ts'
+import { writeSheet } from './sheet/write.ts'
+import type { NamedStyle } from './styles/tables.ts'
+import { PackageWriting, type WritingOptions } from './writing.ts'
+import { writeZip } from './zip.ts'
+
+const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.'
+
+/** The package of a workbook. */
+export async function writeXlsx(wb: Workbook, options: WritingOptions = {}): Promise<Uint8Array> {
+  const out = await inSteps(wb, options)
+  const { parts, contentTypes } = out
+  return writeZip([{ name: '[Content_Types].xml', data: contentTypes.toXml() }, ...parts])
+}
+
+/** Makes all parts; with a progress report the window may paint meanwhile. */
+async function inSteps(wb: Workbook, options: WritingOptions): Promise<PackageWriting> {
+  const { progress } = options
+  const { stamp } = wb
+  const steps = writeParts(wb, options)
+  let step = steps.next()
+  while (!step.done) {
+    if (progress) await progress(step.value)
+    // What was written so far no longer belongs to the workbook as it is: again, without a pause.
+    if (progress && wb.stamp !== stamp) return inSteps(wb, { ...options, progress: undefined })
+    step = steps.next()
+  }
+  return step.value
+}
+
+function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, PackageWriting> {
+  const macros = options.macros ? macroBytes(wb) : null
+  const out = new PackageWriting(wb, options, macros !== null)
+  const { rels, styles, strings, sheets } = out
+  for (const [i] of sheets.entries()) rels.add('worksheet', `worksheets/sheet${i + 1}.xml`)
+  rels.add('theme', 'theme/theme1.xml')
+  rels.add('styles', 'styles.xml')
+  rels.add('sharedStrings', 'sharedStrings.xml')
+  for (const { prepare } of BOOK_FEATURES) prepare?.(out)
+  for (const [index, sheet] of sheets.entries()) {
+    const writing = { out, sheet, index, rels: new RelationshipList() }
+    for (const done of writeSheet(writing)) yield (index + done) / sheets.length
+  }
+  if (out.spills) rels.add('sheetMetadata', 'metadata.xml')
+  for (const { addParts } of BOOK_FEATURES) addParts?.(out)
+
+  addProperties(out)
+  const kind = macros ? 'application/vnd.ms-excel.sheet.macroEnabled.main+xml' : `${TYPE}sheet.main+xml`
+  out.addPart('xl/workbook.xml', workbookXml(out), kind)
+  if (macros) {
+    rels.add('http://schemas.microsoft.com/office/2006/relationships/vbaProject', 'vbaProject.bin')
+    out.contentTypes.addExtension('bin', 'application/vnd.ms-office.vbaProject')
+    out.addPart('xl/vbaProject.bin', macros)
+  }
+  out.addRelationships('xl/workbook.xml', rels)
+  out.addPart('xl/sharedStrings.xml', strings.toXml(), `${TYPE}sharedStrings+xml`)
+  out.addPart('xl/styles.xml', styles.toXml(namedStyles(wb)), `${TYPE}styles+xml`)
+  const theme = 'application/vnd.openxmlformats-officedocument.theme+xml'
+  out.addPart('xl/theme/theme1.xml', HDR + themeXml(wb.theme), theme)
+  if (out.spills) out.addPart('xl/metadata.xml', SPILL_METADATA, `${TYPE}sheetMetadata+xml`)
+  return out
+}
+
+// ---- macros ----
+
+/** The macro project as it goes into the package; null when there is none to write. */
+function macroBytes(wb: Workbook): Uint8Array | null {
+  if (!wb.vba) return null
+  reconcileVba(wb)
+  const { raw, dirty }: MacroProject = wb.vba
+  if (raw && !dirty) return raw
+  const written = wb.vba.modules.length > 0 ? writeVbaProject(wb.vba) : null
+  return written
+}
+
+// ---- properties ----
+
+const isCustomProperty = (data: unknown): data is CustomProperty =>
+  typeof data === 'object' && data !== null && 'name' in data && 'type' in data && 'value' in data
+
+const namedStyles = ({ props }: Workbook): NamedStyle[] => (Array.isArray(props.customStyles) ? props.customStyles : [])
+
+function addProperties(out: PackageWriting): void {
+  const { wb, options } = out
+  const { app, core, custom } = PROPERTY_PARTS
+  const listed = Array.isArray(wb.props.custom) ? wb.props.custom.filter(isCustomProperty) : []
+  const properties = propsToSave(listed, wb.sensitivity)
+  const types = 'application/vnd.openxmlformats-'
+  const part = (id: number, kind: string, target: string): string =>
+    tag('Relationship', { Id: `rId${id}`, Type: kind, Target: target })
+  const office = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/'
+  const metadata = 'http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties'
+  out.addPart(
+    '_rels/.rels',
+    HDR +
+      tag(
+        'Relationships',
+        { xmlns: 'http://schemas.openxmlformats.org/package/2006/relationships' },
+        part(3, `${office}extended-properties`, app) +
+          part(2, metadata, core) +
+          part(1, `${office}officeDocument`, 'xl/workbook.xml') +
+          (properties.length > 0 ? part(4, `${office}custom-properties`, custom) : ''),
+      ),
+  )
+  if (properties.length > 0) {
+    out.addPart(custom, writeCustomProps(properties), `${types}officedocument.custom-properties+xml`)
+  }
+  const coreXml = corePropertiesXml(wb.props, options.author ?? '', new Date())
+  out.addPart(core, coreXml, `${types}package.core-properties+xml`)
+  out.addPart(app, appPropertiesXml(), `${types}officedocument.extended-properties+xml`)
+}
+
+// ---- the workbook part ----
+
+function protectionXml({ protection }: Workbook): string {
+  if (!protection) return ''
+  const { hashValue, algorithmName, saltValue, spinCount, legacy, windows } = protection
+  const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
+  const password = text(hashValue)
+    ? {
+        workbookAlgorithmName: text(algorithmName) ?? 'SHA-512',
+        workbookHashValue: text(hashValue),
+        workbookSaltValue: text(saltValue),
+        workbookSpinCount: Number(spinCount) || 0,
+      }
+    : { workbookPassword: text(legacy) }
+  return tag('workbookProtection', { ...password, lockStructure: true, lockWindows: windows === true })
+}
+
+function namesXml(out: PackageWriting): string {
+  const { wb, names } = out
+  const own = [...wb.names.values()].map(({ name, sheet, comment, ast, formula }) => {
+    let text = formula
+    try {
+      text = printForName(ast, out.namesFor(sheet))
+    } catch {
+      // The formula as it is kept says the same to this program.
+    }
+    const place = sheet ? wb.sheets.indexOf(sheet) : undefined
+    return tag('definedName', { name, localSheetId: place, comment: comment || undefined }, esc(text))
+  })
+  const all = names.join('') + own.join('')
+  return all && tag('definedNames', {}, all)
+}
+
+function workbookXml(out: PackageWriting): string {
+  const { wb, options, sheets, hasMacros } = out
+  const { enabled, max, change } = wb.iterative
+  const elements = (some: readonly (typeof BOOK_ELEMENTS)[number][]): string =>
+    some.map(element => BOOK_FEATURES.map(({ write }) => write?.[element]?.(out) ?? '').join('')).join('')
+  const extensions = elements(BOOK_ELEMENTS.filter(element => element.includes(':')))
+  const entries = sheets.map(({ name, hidden, veryHidden }, i) =>
+    tag('sheet', { name, sheetId: i + 1, state: hidden || veryHidden ? 'hidden' : undefined, 'r:id': `rId${i + 1}` }),
+  )
+  const view = { xWindow: 0, yWindow: 0, windowWidth: 28800, windowHeight: 15000, activeTab: options.activeIndex ?? 0 }
+  return (
+    HDR +
+    tag(
+      'workbook',
+      {
+        xmlns: 'http://schemas.openxmlformats.org/spreadsheetml/2006/main',
+        'xmlns:r': 'http://schemas.openxmlformats.org/officeDocument/2006/relationships',
+      },
+      (wb.props.readOnlyRecommended ? tag('fileSharing', { readOnlyRecommended: 1 }) : '') +
+        tag('workbookPr', {
+          codeName: hasMacros ? wb.codeName || 'ThisWorkbook' : undefined,
+          defaultThemeVersion: 166925,
+        }) +
+        protectionXml(wb) +
+        tag('bookViews', {}, tag('workbookView', view)) +
+        tag('sheets', {}, entries.join('')) +
+        namesXml(out) +
+        tag('calcPr', {
+          calcId: 191029,
+          calcMode: wb.calcMode === 'manual' ? 'manual' : undefined,
+          fullCalcOnLoad: 1,
+          iterate: enabled,
+          iterateCount: enabled || max !== 100 ? max : undefined,
+          iterateDelta: enabled || change !== 0.001 ? change : undefined,
+        }) +
+        elements(BOOK_ELEMENTS.filter(element => !element.includes(':'))) +
+        (extensions && tag('extLst', {}, extensions)),
+    )
+  )
+}
+
+// ---- arrays that spill ----
+
+/** Says what the mark on a formula means whose array takes the size that it needs. */
+const SPILL_METADATA =
+  HDR +
+  tag(
+    'metadata',
+    {
+      xmlns: 'http://schemas.openxmlformats.org/spreadsheetml/2006/main',
+      'xmlns:xda': 'http://schemas.microsoft.com/office/spreadsheetml/2017/dynamicarray',
+    },
+    tag(
+      'metadataTypes',
+      { count: 1 },
+      tag('metadataType', {
+        name: 'XLDAPR',
+        minSupportedVersion: 120000,
+        copy: 1,
+        pasteAll: 1,
+        pasteValues: 1,
+        merge: 1,
+        splitFirst: 1,
+        rowColShift: 1,
+        clearFormats: 1,
+        clearComments: 1,
+        assign: 1,
+        coerce: 1,
+        cellMeta: 1,
+      }),
+    ) +
+      tag(
+        'futureMetadata',
+        { name: 'XLDAPR', count: 1 },
+        tag(
+          'bk',
+          {},
+          tag(
+            'extLst',
+            {},
+            tag(
+              'ext',
+              { uri: '{bdbb8cdc-fa1e-496e-a857-3c3f30c029c3}' },
+              tag('xda:dynamicArrayProperties', { fDynamic: 1, fCollapsed: 0 }),
+            ),
+          ),
+        ),
+      ) +
+      tag('cellMetadata', { count: 1 }, tag('bk', {}, tag('rc', { t: 1, v: 0 }))),
+  )
