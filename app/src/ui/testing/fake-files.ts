@@ -76,7 +76,8 @@ export function fakeHost(): FakeHost {
       fake.whileWriting()
       if (fake.failure) return { error: fake.failure }
       fake.written.push(file)
-      fake.disk.set(file.path, { kind: kindOf(file.path), text: file.text ?? '' })
+      const { path, base64, text = '' } = file
+      fake.disk.set(path, base64 === undefined ? { kind: kindOf(path), text } : { kind: 'xlsx', base64 })
       fake.times.set(file.path, ++clock)
       return { ok: true, size: 1, mtime: clock }
     },

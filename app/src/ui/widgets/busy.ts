@@ -33,19 +33,18 @@ let covers = 0
 /** Whether the window is covered: its shortcuts rest meanwhile. */
 export const isBusy = (): boolean => covers > 0
 
-/** Covers the window until the cover is closed. */
-export function coverWindow(app: App, text: string): Cover {
+/** Covers the window until the cover is closed. With `cancel` the person may give up, by button or Escape. */
+export function coverWindow(app: App, text: string, cancel?: () => void): Cover {
   const message = el('div', { role: 'status' }, text)
   const bar = el('progress', { max: 1, value: 0 })
-  const cover = el(
-    'div',
-    { class: 'cover' },
-    el('div', { class: 'coverBox' }, el('div', { class: 'spinner' }), message, bar),
-  )
+  const box = el('div', { class: 'coverBox' }, el('div', { class: 'spinner' }), message, bar)
+  if (cancel) box.append(el('button', { type: 'button', onclick: cancel }, 'Cancel'))
+  const cover = el('div', { class: 'cover' }, box)
   const hold = (event: KeyboardEvent): void => {
     if (app.dialogs.anyOpen) return
     event.preventDefault()
     event.stopImmediatePropagation()
+    if (event.key === 'Escape') cancel?.()
   }
   covers++
   addEventListener('keydown', hold, true)

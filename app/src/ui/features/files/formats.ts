@@ -8,11 +8,12 @@ import { FileError } from './file-error.ts'
 import { notesOf } from './load-notes.ts'
 import { looksNative, nativeRecord, readNative } from './native.ts'
 import type { OpeningBox } from './opening-box.ts'
+import { packageWriter, readPackage } from './packages.ts'
 import { extensionOf, fileNameOf } from './paths.ts'
 import { looksBinary, NO_TEXT, separatorOf, textRows, workbookOfText } from './text.ts'
 
 type TextFile = Extract<OpenedFile, { text: string }>
-type PackedFile = Extract<OpenedFile, { base64: string }>
+export type PackedFile = Extract<OpenedFile, { base64: string }>
 
 /**
  * Builds the workbook of a file; throws a sentence for the user when it cannot. What else it learned, such
@@ -57,7 +58,7 @@ export const READERS: { quinta: TextFormat; xlsx: PackedFormat; xls: PackedForma
       extensions: ['quinta'],
       read: (app, { text, path }) => readNative(app, text, fileNameOf(path)),
     },
-    xlsx: { name: 'Excel Workbook', extensions: ['xlsx', 'xlsm', 'xltx', 'xltm'] },
+    xlsx: { name: 'Excel Workbook', extensions: ['xlsx', 'xlsm', 'xltx', 'xltm'], read: readPackage },
     xls: { name: 'Excel 97-2003 Workbook', extensions: ['xls'] },
     csv: { name: 'CSV (Comma delimited)', extensions: ['csv'], read: readText },
     txt: { name: 'Text (Tab delimited)', extensions: ['txt', 'tsv'], read: readText },
@@ -70,10 +71,20 @@ export async function readFile(app: App, file: OpenedFile, box: OpeningBox | nul
   return read(app, file, box)
 }
 
+/** More warnings than this don't fit a message. */
+const MOST_WARNINGS = 12
+
+function listed(warnings: readonly string[]): string {
+  const isLong = warnings.length > MOST_WARNINGS
+  const lines = (isLong ? warnings.slice(0, MOST_WARNINGS - 1) : warnings).map(warning => `• ${warning}`)
+  if (isLong) lines.push(`• … and ${warnings.length - lines.length} more.`)
+  return lines.join('\n')
+}
+
 /** What the user is told once a workbook shows; null when there is nothing to tell. */
 export function noticeOf(wb: Workbook, kind: OpenedFile['kind']): { text: string; title?: string } | null {
   const { warnings = [] } = notesOf(wb)
-  const list = warnings.map(warning => `• ${warning}`).join('\n')
+  const list = listed(warnings)
   if (kind === 'xls') {
     const text =
       'This is an Excel 97-2003 workbook (.xls). Quintabel opened it as a new workbook: when you save, it becomes an .xlsx file and your .xls file is not changed.'
@@ -138,8 +149,8 @@ const writeNative: Writer = async app => ({ text: await app.quintaText(nativeRec
 /** Writers in the order of the Save dialog. PDF files and web pages come from the printer. */
 export const WRITERS: WritableFormat[] = [
   { name: 'Quintabel Workbook', extensions: ['quinta'], write: writeNative },
-  { name: 'Excel Workbook', extensions: ['xlsx'] },
-  { name: 'Excel Macro-Enabled Workbook', extensions: ['xlsm'] },
+  { name: 'Excel Workbook', extensions: ['xlsx'], write: packageWriter(false) },
+  { name: 'Excel Macro-Enabled Workbook', extensions: ['xlsm'], write: packageWriter(true) },
   { name: 'CSV UTF-8 (Comma delimited)', extensions: ['csv'], write: textWriter(',', true) },
   { name: 'Text (Tab delimited)', extensions: ['txt'], write: textWriter('\t', false) },
   { name: 'PDF', extensions: ['pdf'] },

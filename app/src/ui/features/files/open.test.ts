@@ -134,7 +134,14 @@ test('formats that are not there are not offered, and say so; a reader plugs in 
   disk.set('/Old.xls', { kind: 'xls', base64: '' })
   assert.deepEqual(
     openFilters().map(({ name }) => name),
-    ['All Spreadsheets', 'Quintabel Workbook', 'CSV (Comma delimited)', 'Text (Tab delimited)', 'All Files'],
+    [
+      'All Spreadsheets',
+      'Quintabel Workbook',
+      'Excel Workbook',
+      'CSV (Comma delimited)',
+      'Text (Tab delimited)',
+      'All Files',
+    ],
   )
   picks.push('/Old.xls')
   await app.open()

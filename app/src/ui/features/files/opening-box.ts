@@ -2,6 +2,7 @@
 import type { OpenedFile } from '../../../../bridge.ts'
 import type { App } from '../../app.ts'
 import { coverWindow } from '../../widgets/busy.ts'
+import { FileError } from './file-error.ts'
 import { fileNameOf } from './paths.ts'
 
 /** Files of fewer bytes open without a box. */
@@ -23,7 +24,15 @@ const sizeOf = (file: OpenedFile): number => ('text' in file ? file.text.length 
 export async function openingBox(app: App, file: OpenedFile): Promise<OpeningBox | null> {
   if (sizeOf(file) < LARGE) return null
   const opening = `Opening ${fileNameOf(file.path) || 'the workbook'}…`
-  const cover = coverWindow(app, opening)
+  let cancelled = false
+  const cover = coverWindow(app, opening, () => {
+    cancelled = true
+  })
+  /** Resolves when the window has painted; ends the reading when the person gave up. */
+  const painted = async (): Promise<void> => {
+    await cover.painted()
+    if (cancelled) throw new FileError('Opening was cancelled.', 'cancel')
+  }
   let shown = -1
   await cover.painted()
   return {
@@ -31,16 +40,16 @@ export async function openingBox(app: App, file: OpenedFile): Promise<OpeningBox
       if ('phase' in report) {
         cover.say(`${opening} working out the formulas`)
         cover.fill(1)
-        await cover.painted()
+        await painted()
         return
       }
       const { sheet, sheets, done } = report
       const percent = Math.round(((sheet - 1 + done) / sheets) * 100)
-      if (percent === shown) return
+      if (percent === shown && !cancelled) return
       shown = percent
       cover.say(`${opening} ${percent}%${sheets > 1 ? ` (sheet ${sheet} of ${sheets})` : ''}`)
       cover.fill(percent / 100)
-      await cover.painted()
+      await painted()
     },
     close: cover.close,
   }

@@ -173,7 +173,13 @@ test('a name that cannot be kept is an export', async () => {
 test('what cannot be saved is said, and the document stays unsaved', async () => {
   assert.deepEqual(
     saveFilters().map(({ name }) => name),
-    ['Quintabel Workbook', 'CSV UTF-8 (Comma delimited)', 'Text (Tab delimited)'],
+    [
+      'Quintabel Workbook',
+      'Excel Workbook',
+      'Excel Macro-Enabled Workbook',
+      'CSV UTF-8 (Comma delimited)',
+      'Text (Tab delimited)',
+    ],
   )
   const fake = await savedBook()
   const { app } = fake

@@ -17,6 +17,17 @@ export const tools = {
   async openEncryptedQuinta(record: unknown, path: string): Promise<{ data: unknown; password: string } | null> {
     return null
   },
+  /** Asks for the password of an encrypted package and opens it; null while that can't be done. */
+  async openEncryptedXlsx(
+    bytes: Uint8Array,
+    path: string,
+  ): Promise<{ bytes: Uint8Array<ArrayBuffer>; password: string } | null> {
+    return null
+  },
+  /** The bytes of a package, encrypted when the document has a password. */
+  async encryptXlsxBytes(bytes: Uint8Array): Promise<Uint8Array> {
+    return bytes
+  },
   /** The text of a native file, encrypted when the document has a password. */
   async quintaText(record: WorkbookData): Promise<string> {
     return JSON.stringify(record)

@@ -1,0 +1,62 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { App } from '../../app.ts'
+import { fakeHost } from '../../testing/fake-files.ts'
+import { messagesOf } from '../../testing/headless.ts'
+
+const shown = ({ fileName, filePath, dirty }: App): unknown[] => [fileName, filePath, dirty]
+
+test('a workbook saved as a package opens again with its values, formulas and selection', async () => {
+  const { app, disk, picks } = fakeHost()
+  const type = (r: number, text: string) => app.wb.setInput(app.sheet, r, 0, text)
+  type(0, '12.5%')
+  type(1, '=A1*2')
+  type(2, 'a < b')
+  app.dirty = true
+  app.selections.set(app.sheet.uid, {
+    ranges: [{ r1: 1, c1: 0, r2: 1, c2: 0 }],
+    active: { r: 1, c: 0 },
+    anchor: { r: 1, c: 0 },
+  })
+  picks.push('/d/Plan.xlsx')
+  assert.equal(await app.saveAs('.xlsx'), true)
+  assert.deepEqual(shown(app), ['Plan.xlsx', '/d/Plan.xlsx', false])
+
+  const other = fakeHost()
+  other.disk.set('/d/Plan.xlsx', disk.get('/d/Plan.xlsx')!)
+  other.disk.set('/d/Plan.xltx', disk.get('/d/Plan.xlsx')!)
+  await other.app.openPath('/d/Plan.xlsx')
+  assert.deepEqual(shown(other.app), ['Plan.xlsx', '/d/Plan.xlsx', false])
+  const { sheet } = other.app
+  assert.deepEqual(
+    [0, 1, 2].map(r => sheet.getValue(r, 0)),
+    [0.125, 0.25, 'a < b'],
+  )
+  assert.equal(sheet.getCell(1, 0)?.input, '=A1*2')
+  assert.equal(sheet.getStyle(0, 0).numFmt, '0.00%')
+  assert.deepEqual(messagesOf(other.app), [])
+  // A template opens as a new workbook.
+  await other.app.openPath('/d/Plan.xltx')
+  assert.deepEqual(shown(other.app), ['Plan1', null, false])
+})
+
+test('a package that cannot be read says why and leaves the window as it was', async () => {
+  const invalid = (name: string): string =>
+    `Quintabel can't open "${name}" because the file format or file extension is not valid.\n\n`
+  const cases: [name: string, bytes: number[], message: string][] = [
+    ['cut.xlsx', [0x50, 0x4b, 3, 4, 20], `${invalid('cut.xlsx')}This file is not a valid workbook (no zip directory).`],
+    [
+      'secret.xlsx',
+      [0xd0, 0xcf, 0x11, 0xe0],
+      `"secret.xlsx" has a password. Quintabel can't open workbooks with a password yet.`,
+    ],
+  ]
+  for (const [name, bytes, message] of cases) {
+    const { app, disk } = fakeHost()
+    const { wb } = app
+    disk.set(`/d/${name}`, { kind: 'xlsx', base64: Uint8Array.from(bytes).toBase64() })
+    await app.openPath(`/d/${name}`)
+    assert.deepEqual(messagesOf(app), [message])
+    assert.equal(app.wb, wb)
+  }
+})

@@ -1,0 +1,50 @@
+// Workbook packages (.xlsx and its kin) as the window opens and saves them.
+import { readXlsx, writeXlsx } from '../../../engine/files/package/index.ts'
+import { FileError } from './file-error.ts'
+import type { PackedFile, Reader, Writer } from './formats.ts'
+import { notesOf } from './load-notes.ts'
+import { fileNameOf } from './paths.ts'
+
+/** A workbook with a password is a compound file that holds the encrypted package. */
+const isCompound = (bytes: Uint8Array): boolean => bytes[0] === 0xd0 && bytes[1] === 0xcf
+
+export const readPackage: Reader<PackedFile> = async (app, { path, base64 }, box) => {
+  let bytes = Uint8Array.fromBase64(base64)
+  let password: string | undefined
+  if (isCompound(bytes)) {
+    const name = fileNameOf(path)
+    const opened = await app.openEncryptedXlsx(bytes, name)
+    if (!opened) throw new FileError(`"${name}" has a password. Quintabel can't open workbooks with a password yet.`)
+    bytes = opened.bytes
+    password = opened.password
+  }
+  const wb = await readXlsx(bytes, { progress: box?.progress })
+  const notes = notesOf(wb)
+  notes.warnings = wb.importWarnings
+  if (password !== undefined) notes.password = password
+  return wb
+}
+
+const NO_VIEWS =
+  'Excel turns off Custom Views in workbooks that have tables, so your custom views were not put in the Excel file. Save as .quinta too to keep them.'
+
+/** Lets the window paint and take keys between two steps of a long save. */
+const pause = (): Promise<void> => new Promise(resolve => setTimeout(resolve, 0))
+
+/** Writes the document as a package; only one with macros keeps the macro project. */
+export const packageWriter =
+  (macros: boolean): Writer =>
+  async app => {
+    const { wb, sheet, options, selections } = app
+    const bytes = await writeXlsx(wb, {
+      activeIndex: wb.sheets.indexOf(sheet),
+      selections,
+      author: options.userName,
+      macros,
+      progress: pause,
+    })
+    const { customViews } = wb.props
+    const losesViews = Array.isArray(customViews) && customViews.length > 0 && wb.allTables().length > 0
+    const encrypted = await app.encryptXlsxBytes(bytes)
+    return { base64: encrypted.toBase64(), notices: losesViews ? [{ text: NO_VIEWS, ms: 7000 }] : [] }
+  }
