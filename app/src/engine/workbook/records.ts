@@ -18,11 +18,17 @@ export interface IconThreshold {
 }
 
 /** A conditional-format rule. Relative references count from the first range's top-left cell. */
+/** The format that a rule gives to cells. */
+export interface RuleStyle extends Style {
+  /** Colour of a thin line around each cell. */
+  readonly borderColor?: string
+}
+
 export interface ConditionalFormat {
   id?: string
   type: string
   ranges: Rect[]
-  style?: Style
+  style?: RuleStyle
   op?: string
   v1?: number | string
   v2?: number | string

@@ -6,6 +6,7 @@ import { installAuditing } from './auditing.ts'
 import { installCalculation } from './calculation.ts'
 import { installClearing } from './clear.ts'
 import { installClipboard } from './clipboard/index.ts'
+import { installRuleDialogs } from './conditional-formats/index.ts'
 import { installCellLists } from './entry/cell-lists.ts'
 import { installFunctionInserting } from './entry/insert-function.ts'
 import { installInsertNow } from './entry/insert-now.ts'
@@ -48,6 +49,7 @@ export function installActions(app: typeof App): void {
   installFormatting(app)
   installFormatCommands(app)
   installFormatCells()
+  installRuleDialogs()
   installBorders(app)
   installClearing(app)
   installMerging(app)

@@ -8,7 +8,7 @@ import { $$, byId, closeMenus, el, menuOpen } from './index.ts'
 import { absoluteText } from './reference-field.ts'
 
 export * from './fields.ts'
-export { type ReferenceOptions, refPicker } from './reference-field.ts'
+export { absoluteText, type ReferenceOptions, refPicker } from './reference-field.ts'
 
 export interface DialogButton<T = unknown> {
   label: string

@@ -188,6 +188,14 @@ export const group = (caption: string, ...children: Child[]): HTMLElement =>
 /** Things below each other. */
 export const stack = (...children: Child[]): HTMLElement => el('div', { class: 'stack' }, children)
 
+/** Words and fields in one line that reads as a sentence. */
+export const sentence = (...parts: (string | HTMLElement | false)[]): HTMLElement =>
+  el(
+    'div',
+    { class: 'sentence' },
+    parts.map(part => (typeof part === 'string' ? el('span', null, part) : part)),
+  )
+
 /** Things side by side, which share the width; buttons and check boxes keep their own. */
 export const side = (...children: Child[]): HTMLElement => el('div', { class: 'side' }, children)
 

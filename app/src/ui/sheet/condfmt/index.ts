@@ -1,8 +1,8 @@
 // Conditional formats: what the rules of a sheet make of each cell. The grid asks for every visible cell at
 // every repaint, so an answer is kept until the workbook changes, or the day, which date rules look at.
 import { KEY } from '../../../engine/core/index.ts'
-import type { Rect, Style } from '../../../engine/types.ts'
-import type { ConditionalFormat } from '../../../engine/workbook/records.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { ConditionalFormat, RuleStyle } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { GRAPHICS, HIGHLIGHTS } from './rules.ts'
@@ -24,7 +24,7 @@ export interface CellIcon {
   only?: boolean | undefined
 }
 /** What the rules that apply to a cell add to its own formatting. */
-export interface ConditionalResult extends Style {
+export interface ConditionalResult extends RuleStyle {
   readonly bar?: DataBar
   readonly icon?: CellIcon
 }

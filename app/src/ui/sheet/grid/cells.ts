@@ -89,6 +89,11 @@ function drawDecoration({ painter, theme, z }: Grid, { x, y, w, h }: Box, { bar,
   painter.apart(() => drawCfIcon(ctx, shape, color, x + 3 + size / 2, y + h / 2, size))
 }
 
+function frameOf(color: string): Borders {
+  const line = { style: 'thin', color } as const
+  return { t: line, b: line, l: line, r: line }
+}
+
 class CellLayer implements CellLooks {
   private readonly grid: Grid
   private readonly pane: Pane
@@ -168,14 +173,20 @@ class CellLayer implements CellLooks {
       if (color) fills.add(x, y, w, h, color)
       const hasText = spills || sheet.cells.has(KEY(r, c))
       const decorated = result?.bar || result?.icon ? result : null
-      if (isPlain && !hasText && !decorated && !style.borders) continue
+      if (isPlain && !hasText && !decorated && !style.borders && !result?.borderColor) continue
       const box = { x, y, w, h }
       if (!isPlain) paintBox(grid, box, style, result?.fill)
-      if (style.borders) this.borders.push({ box, borders: style.borders })
+      this.addBorders(box, style, result)
       if (decorated) this.decorations.push({ box, result: decorated })
       if (hasText) texts.add(r, n, box, style, result)
     }
     texts.addBeside(row)
+  }
+
+  /** A cell's own borders, and the line that a rule draws around it. */
+  private addBorders(box: Box, { borders }: Style, result: ConditionalResult | null): void {
+    if (borders) this.borders.push({ box, borders })
+    if (result?.borderColor) this.borders.push({ box, borders: frameOf(result.borderColor) })
   }
 
   private drawMerged({ r1, c1, r2, c2 }: Rect): void {
@@ -188,7 +199,7 @@ class CellLayer implements CellLooks {
     const result = this.resultOf(r1, c1)
     this.paper.cover(x, y, w, h)
     paintBox(grid, box, style, result?.fill)
-    if (style.borders) this.borders.push({ box, borders: style.borders })
+    this.addBorders(box, style, result)
     // The far edges carry the borders of the cells that end there.
     const isFirst = (r: number, c: number): boolean => r === r1 && c === c1
     for (const { c, x: left, w: width } of pane.cols) {

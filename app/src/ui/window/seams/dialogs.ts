@@ -1,6 +1,5 @@
 // Dialogs that commands open. A dialog that is built adds itself to `Dialogs` and deletes its row here.
 import type { DefinedName } from '../../../engine/workbook/names.ts'
-import type { ConditionalFormat } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
 /** Conditional formats that have a short dialog of their own. */
@@ -30,9 +29,6 @@ export const dialogs = {
   goalSeek(): void {},
   symbol(): void {},
   newCellStyle(): void {},
-  cfManager(): void {},
-  cfNewRule(rule?: ConditionalFormat): void {},
-  cfQuick(kind: QuickRule): void {},
   sparklines(type: 'line' | 'column' | 'winloss'): void {},
   pageSetup(tab?: 'page' | 'margins' | 'header' | 'sheet'): void {},
   moveCopySheet(sheet: Sheet): void {},

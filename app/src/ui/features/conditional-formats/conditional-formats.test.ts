@@ -1,0 +1,136 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openPage, type Page } from '../../../../e2e/page.ts'
+import type { ConditionalFormat } from '../../../engine/workbook/records.ts'
+
+const ONE_COLUMN = { r1: 0, c1: 0, r2: 3, c2: 0 }
+const LIGHT_RED = { fill: '#ffc7ce', color: '#9c0006' }
+
+/** A page with the numbers 1, 2, 4 and 8 selected. */
+async function pageWithNumbers(rules: ConditionalFormat[] = []): Promise<Page> {
+  const page = await openPage()
+  await page.evaluate(
+    ([given, range]) => {
+      for (const r of [0, 1, 2, 3]) app.wb.setInput(app.sheet, r, 0, String(2 ** r))
+      app.sheet.condFormats = given
+      app.setSelection(range)
+    },
+    [rules, ONE_COLUMN] as const,
+  )
+  return page
+}
+const press = async (page: Page, name: string): Promise<void> => {
+  await page.clock.runFor(50)
+  await page.getByRole('button', { name, exact: true }).last().click()
+  await page.clock.runFor(50)
+}
+const rulesOf = (page: Page): Promise<ConditionalFormat[]> =>
+  page.evaluate(() => app.sheet.condFormats.map(({ id: _id, ranges: _ranges, ...rule }) => rule as ConditionalFormat))
+
+test('the short dialogs suggest a value and store what was typed as a cell would take it', async () => {
+  const page = await pageWithNumbers()
+  await page.evaluate(() => void app.dialogs.cfQuick('gt'))
+  await page.clock.runFor(50)
+  const value = page.locator('.refPicker input')
+  assert.equal(await value.inputValue(), '3.75')
+  await value.fill('50%')
+  await page.locator('.dialog').getByLabel('Format').selectOption('Red Border')
+  await press(page, 'OK')
+  assert.deepEqual(await rulesOf(page), [{ type: 'cellIs', op: 'gt', v1: 0.5, style: { borderColor: '#ff0000' } }])
+  await page.evaluate(() => app.undo.undo())
+  assert.deepEqual(await rulesOf(page), [])
+})
+
+const kinds: [kind: string, fillIn: (page: Page) => Promise<unknown>, rule: Partial<ConditionalFormat>][] = [
+  [
+    'Format only cells that contain',
+    page => page.getByLabel('Condition', { exact: true }).selectOption('No Errors'),
+    { type: 'noErrors', style: LIGHT_RED },
+  ],
+  [
+    'Format only top or bottom ranked values',
+    page => page.getByLabel('% of the selected range').check(),
+    { type: 'top', n: 10, percent: true, style: LIGHT_RED },
+  ],
+  [
+    'Use a formula to determine which cells to format',
+    page => page.locator('.refPicker input').fill('=A1>2'),
+    { type: 'formula', formula: '=A1>2', style: LIGHT_RED },
+  ],
+  [
+    'Format all cells based on their values',
+    async page => {
+      await page.getByLabel('Format Style:').selectOption('Icon Sets')
+      await page.getByLabel('Icon style:').selectOption('3 Arrows (Colored)')
+    },
+    {
+      type: 'iconSet',
+      set: '3Arrows',
+      thresholds: [
+        { type: 'percent', val: 33 },
+        { type: 'percent', val: 67 },
+      ],
+    },
+  ],
+]
+test('the editor makes rules of each kind; the list keeps their order and changes the sheet at OK', async () => {
+  const page = await pageWithNumbers()
+  await page.evaluate(() => void app.dialogs.cfManager())
+  for (const [kind, fillIn] of kinds) {
+    await press(page, 'New Rule...')
+    await page.getByText(kind).click()
+    await fillIn(page)
+    await press(page, 'OK')
+  }
+  await page.getByText('No Errors').click()
+  await press(page, '▲')
+  assert.deepEqual(await rulesOf(page), [])
+  await press(page, 'OK')
+  const [first, second, third, fourth] = kinds.map(([, , rule]) => rule)
+  assert.deepEqual(await rulesOf(page), [fourth, third, first, second])
+})
+
+test('an edited rule stays what it is but for what was changed', async () => {
+  const dates: ConditionalFormat = { type: 'date', period: 'today', style: { fill: '#00ff00' }, ranges: [ONE_COLUMN] }
+  const scale: ConditionalFormat = { type: 'colorScale', colors: ['#111111', '#222222'], ranges: [ONE_COLUMN] }
+  const page = await pageWithNumbers([dates, scale])
+  await page.evaluate(() => void app.dialogs.cfManager())
+  for (const name of ['Date: today', 'Graded Color Scale']) {
+    await page.clock.runFor(50)
+    await page.getByText(name).dblclick()
+    await press(page, 'OK')
+  }
+  await press(page, 'OK')
+  assert.deepEqual(await page.evaluate(() => app.sheet.condFormats), [dates, scale])
+})
+
+test('cells are pointed at while the dialogs are folded away', async () => {
+  const page = await pageWithNumbers()
+  await page.evaluate(() => {
+    const { sheet } = app
+    app.wb.addSheet('Limits')
+    app.activateSheet(sheet)
+    void app.dialogs.cfNewRule(undefined, rule => Object.assign(globalThis, { rule }))
+  })
+  await page.clock.runFor(50)
+  const text = page.locator('.refPicker input').first()
+  const at = async (r: number, c: number): Promise<[number, number]> => {
+    const { x, y } = (await page.locator('#grid').boundingBox())!
+    const cell = await page.evaluate(([row, column]) => app.grid.rectOf(row!, column!, row!, column!), [r, c])
+    return [x + cell.x + 5, y + cell.y + 5]
+  }
+  await page.getByTitle('Select the cells on the sheet').first().click()
+  await page.clock.runFor(50)
+  assert.equal(await text.isVisible(), false)
+  await page.getByText('Limits').click()
+  await page.mouse.move(...(await at(1, 1)))
+  await page.mouse.down()
+  await page.mouse.move(...(await at(2, 3)))
+  await page.mouse.up()
+  await page.keyboard.press('Enter')
+  await page.clock.runFor(50)
+  assert.equal(await text.inputValue(), '=Limits!$B$2:$D$3')
+  assert.deepEqual(await page.evaluate(() => [app.sheet.name, app.range]), ['Sheet1', ONE_COLUMN])
+  await page.keyboard.press('Escape')
+  assert.equal(await page.locator('.dialog').count(), 0)
+})

@@ -1,0 +1,314 @@
+// The panes of the rule editor, one for each kind of rule. A pane starts from the rule that is edited, where it
+// is of its kind, and builds a new one.
+import { addr } from '../../../engine/core/index.ts'
+import { defaultThresholds, ICON_SETS, iconSetName, iconSetOf } from '../../../engine/iconsets.ts'
+import type { ConditionalFormat, IconThreshold } from '../../../engine/workbook/records.ts'
+import type { App } from '../../app.ts'
+import { cfIconImg } from '../../sheet/painting/iconsets.ts'
+import {
+  chk,
+  colorField,
+  field,
+  fields,
+  inp,
+  num,
+  refPicker,
+  remark,
+  sel,
+  sentence,
+  stack,
+} from '../../widgets/dialogs.ts'
+import { el } from '../../widgets/index.ts'
+import { limitOf, type NewRule, PERIODS } from './rule.ts'
+
+export interface RulePane {
+  element: HTMLElement
+  /** The rule without its format. */
+  build(): NewRule
+}
+/** Makes the pane; `before` is the rule being edited. */
+export type PaneMaker = (app: App, before: ConditionalFormat | undefined) => RulePane
+
+// ---- cells that contain ----
+
+const CONDITIONS = [
+  ['cellIs', 'Cell Value'],
+  ['text', 'Specific Text'],
+  ['blanks', 'Blanks'],
+  ['noBlanks', 'No Blanks'],
+  ['errors', 'Errors'],
+  ['noErrors', 'No Errors'],
+] as const
+const COMPARISONS = [
+  ['between', 'between'],
+  ['notBetween', 'not between'],
+  ['eq', 'equal to'],
+  ['ne', 'not equal to'],
+  ['gt', 'greater than'],
+  ['lt', 'less than'],
+  ['ge', 'greater than or equal to'],
+  ['le', 'less than or equal to'],
+] as const
+const TEXT_TESTS = [
+  ['contains', 'containing'],
+  ['notContains', 'not containing'],
+  ['begins', 'beginning with'],
+  ['ends', 'ending with'],
+] as const
+
+type Part = Omit<RulePane, 'element'> & { parts: (string | HTMLElement)[] }
+
+/** A list that starts at its first entry when it does not have the value. */
+function choice(options: readonly (readonly [string, string])[], value: string | undefined): HTMLSelectElement {
+  return sel(options, options.some(([own]) => own === value) ? value : options[0]?.[0])
+}
+
+function comparison(app: App, before: ConditionalFormat | undefined): Part {
+  const own = before?.type === 'cellIs' ? before : undefined
+  const operator = choice(COMPARISONS, own?.op)
+  const [first, firstBox] = refPicker(app, String(own?.v1 ?? ''), { formula: true, title: 'Value' })
+  const [second, secondBox] = refPicker(app, String(own?.v2 ?? ''), { formula: true, title: 'Value' })
+  const and = el('span', null, 'and')
+  const showSecond = (): void => {
+    for (const part of [and, second]) part.hidden = !operator.value.toLowerCase().endsWith('between')
+  }
+  operator.addEventListener('change', showSecond)
+  showSecond()
+  return {
+    parts: [operator, first, and, second],
+    build: () => ({ type: 'cellIs', op: operator.value, v1: limitOf(firstBox.value), v2: limitOf(secondBox.value) }),
+  }
+}
+
+function textTest(before: ConditionalFormat | undefined): Part {
+  const own = before?.type === 'text' ? before : undefined
+  const operator = choice(TEXT_TESTS, own?.op)
+  const text = inp(own?.text, { 'aria-label': 'Text' })
+  return { parts: [operator, text], build: () => ({ type: 'text', op: operator.value, text: text.value }) }
+}
+
+function dateTest(before: ConditionalFormat): Part {
+  const period = choice(PERIODS, before.period)
+  return { parts: [period], build: () => ({ type: 'date', period: period.value }) }
+}
+
+const containing: PaneMaker = (app, before) => {
+  // Only the short dialogs make rules for dates; one that is edited stays what it is.
+  const dates = before?.type === 'date' ? ([['date', 'Dates Occurring']] as const) : []
+  const condition = choice([...CONDITIONS, ...dates], before?.type)
+  condition.ariaLabel = 'Condition'
+  const line = sentence(condition)
+  let part: Part
+  const show = (): void => {
+    const type = condition.value
+    if (type === 'cellIs') part = comparison(app, before)
+    else if (type === 'text') part = textTest(before)
+    else if (type === 'date' && before) part = dateTest(before)
+    else part = { parts: [], build: () => ({ type }) }
+    line.replaceChildren(condition, ...part.parts)
+  }
+  condition.addEventListener('change', show)
+  show()
+  return { element: stack('Format only cells with:', line), build: () => part.build() }
+}
+
+// ---- ranks, averages, duplicates and formulas ----
+
+const ranked: PaneMaker = (_app, before) => {
+  const end = choice(
+    [
+      ['top', 'Top'],
+      ['bottom', 'Bottom'],
+    ],
+    before?.type,
+  )
+  const count = num(before?.n ?? 10, { min: 1, step: 1, 'aria-label': 'Count' })
+  const [percent, isPercent] = chk('% of the selected range', before?.percent)
+  return {
+    element: stack('Format values that rank in the:', sentence(end, count, percent)),
+    build: () => ({ type: end.value, n: Number(count.value), percent: isPercent.checked }),
+  }
+}
+
+const averaged: PaneMaker = (_app, before) => {
+  const where = choice(
+    [
+      ['aboveAvg', 'above'],
+      ['belowAvg', 'below'],
+    ],
+    before?.type,
+  )
+  return {
+    element: stack('Format values that are:', sentence(where, 'the average for the selected range')),
+    build: () => ({ type: where.value }),
+  }
+}
+
+const repeated: PaneMaker = (_app, before) => {
+  const which = choice(
+    [
+      ['dup', 'duplicate'],
+      ['unique', 'unique'],
+    ],
+    before?.type,
+  )
+  return {
+    element: stack('Format all:', sentence(which, 'values in the selected range')),
+    build: () => ({ type: which.value }),
+  }
+}
+
+const byFormula: PaneMaker = (app, before) => {
+  const [element, box] = refPicker(app, before?.formula ?? '=', { formula: true, title: 'Formula' })
+  const first = addr(app.range.r1, app.range.c1)
+  return {
+    element: stack(
+      el('label', { class: 'stack' }, 'Format values where this formula is true:', element),
+      remark(`Write it for the top-left cell of the range (${first}); it adjusts for the other cells.`),
+    ),
+    build: () => ({ type: 'formula', formula: box.value }),
+  }
+}
+
+// ---- scales, bars and icons ----
+
+function colorScale(before: ConditionalFormat | undefined, count: 2 | 3): RulePane {
+  const own = before?.type === 'colorScale' ? (before.colors ?? []) : []
+  const [low, middle, high] = own.length === 2 ? [own[0], undefined, own[1]] : own
+  const minimum = colorField(low ?? '#f8696b', null)
+  const midpoint = colorField(middle ?? '#ffeb84', null)
+  const maximum = colorField(high ?? '#63be7b', null)
+  const used = count === 2 ? [minimum, maximum] : [minimum, midpoint, maximum]
+  return {
+    element: fields(
+      field('Minimum:', minimum.element),
+      count === 3 && field('Midpoint:', midpoint.element),
+      field('Maximum:', maximum.element),
+    ),
+    build: () => ({ type: 'colorScale', colors: used.map(({ value }) => value ?? '#ffffff') }),
+  }
+}
+
+function dataBar(before: ConditionalFormat | undefined): RulePane {
+  const own = before?.type === 'dataBar' ? before : undefined
+  const color = colorField(own?.color ?? '#638ec6', null)
+  const [gradient, isGradient] = chk('Gradient fill', own?.gradient !== false)
+  return {
+    element: fields(field('Bar color:', color.element), gradient),
+    build: () => ({ type: 'dataBar', color: color.value ?? '#638ec6', gradient: isGradient.checked }),
+  }
+}
+
+interface ThresholdRow {
+  element: HTMLElement
+  read(): IconThreshold
+}
+
+function thresholdRow({ type, val, gte }: IconThreshold, picture: HTMLElement): ThresholdRow {
+  const compare = sel(['>=', '>'], gte === false ? '>' : '>=', { 'aria-label': 'Comparison' })
+  const limit = inp(val, { 'aria-label': 'Value' })
+  const kinds = [
+    ['percent', 'Percent'],
+    ['num', 'Number'],
+    ['percentile', 'Percentile'],
+  ] as const
+  const kind = sel(kinds, type === 'formula' ? 'num' : type, { 'aria-label': 'Type' })
+  return {
+    element: sentence(picture, 'when value is', compare, limit, kind),
+    read: () => ({
+      type: kinds.find(([own]) => own === kind.value)?.[0] ?? 'percent',
+      val: Number(limitOf(limit.value.trim())) || 0,
+      ...(compare.value === '>' && { gte: false }),
+    }),
+  }
+}
+
+function iconSet(before: ConditionalFormat | undefined): RulePane {
+  const own = before?.type === 'iconSet' ? before : undefined
+  const ownSet = own && iconSetName(own.set)
+  const sets = [...ICON_SETS].map(([name, { label }]) => [name, label] as const)
+  const set = sel(sets, ownSet ?? '3TrafficLights1')
+  const [reverse, isReversed] = chk('Reverse Icon Order', own?.reverse)
+  const [only, isOnly] = chk('Show Icon Only', own?.iconOnly)
+  const lines = el('div', { class: 'stack' })
+  let rows: ThresholdRow[] = []
+  const show = (): void => {
+    const n = iconSetOf(set.value).icons.length
+    const kept = own?.thresholds?.length === n - 1 && set.value === ownSet ? own.thresholds : undefined
+    const picture = (k: number): HTMLElement =>
+      el('span', { html: cfIconImg(set.value, isReversed.checked ? n - 1 - k : k, 16) })
+    rows = (kept ?? defaultThresholds(n)).map((threshold, i) => thresholdRow(threshold, picture(i + 1)))
+    const lowest = sentence(picture(0), 'when value is below the others')
+    lines.replaceChildren(...rows.map(({ element }) => element).reverse(), lowest)
+  }
+  for (const box of [set, isReversed]) box.addEventListener('change', show)
+  show()
+  return {
+    element: stack(
+      fields(field('Icon style:', set)),
+      sentence(reverse, only),
+      'Display each icon according to these rules:',
+      lines,
+    ),
+    build: () => ({
+      type: 'iconSet',
+      set: set.value,
+      ...(isReversed.checked && { reverse: true }),
+      ...(isOnly.checked && { iconOnly: true }),
+      thresholds: rows.map(row => row.read()),
+    }),
+  }
+}
+
+const GRAPHICS = new Map<string, (before: ConditionalFormat | undefined) => RulePane>([
+  ['2-Color Scale', before => colorScale(before, 2)],
+  ['3-Color Scale', before => colorScale(before, 3)],
+  ['Data Bar', dataBar],
+  ['Icon Sets', iconSet],
+])
+
+function graphicOf(rule: ConditionalFormat | undefined): string {
+  if (rule?.type === 'dataBar') return 'Data Bar'
+  if (rule?.type === 'iconSet') return 'Icon Sets'
+  return rule?.type === 'colorScale' && rule.colors?.length === 2 ? '2-Color Scale' : '3-Color Scale'
+}
+
+const byValues: PaneMaker = (_app, before) => {
+  const look = sel([...GRAPHICS.keys()], graphicOf(before))
+  const place = el('div')
+  let pane: RulePane
+  const show = (): void => {
+    pane = GRAPHICS.get(look.value)!(before)
+    place.replaceChildren(pane.element)
+  }
+  look.addEventListener('change', show)
+  show()
+  return { element: stack(fields(field('Format Style:', look)), place), build: () => pane.build() }
+}
+
+export interface RuleKind {
+  label: string
+  types: readonly string[]
+  pane: PaneMaker
+  /** Rules of this kind draw something of their own instead of giving cells a format. */
+  hasOwnLook?: boolean
+}
+
+/** The kinds of rules in the order of the editor's list. The first one also takes the types that none names. */
+export const RULE_KINDS: readonly RuleKind[] = [
+  { label: 'Format only cells that contain', types: [], pane: containing },
+  { label: 'Format only top or bottom ranked values', types: ['top', 'bottom'], pane: ranked },
+  {
+    label: 'Format only values that are above or below average',
+    types: ['aboveAvg', 'belowAvg'],
+    pane: averaged,
+  },
+  { label: 'Format only unique or duplicate values', types: ['dup', 'unique'], pane: repeated },
+  { label: 'Use a formula to determine which cells to format', types: ['formula'], pane: byFormula },
+  {
+    label: 'Format all cells based on their values',
+    types: ['colorScale', 'dataBar', 'iconSet'],
+    pane: byValues,
+    hasOwnLook: true,
+  },
+]

@@ -1,0 +1,106 @@
+// Conditional formats as people see them: what a rule says in words, how its format looks, and the formats and
+// texts that the dialogs offer.
+
+import { parseInput } from '../../../engine/core/index.ts'
+import { iconSetOf } from '../../../engine/iconsets.ts'
+import type { ConditionalFormat, RuleStyle } from '../../../engine/workbook/records.ts'
+import { absoluteText } from '../../widgets/dialogs.ts'
+import { el } from '../../widgets/index.ts'
+
+/** A rule before it belongs to cells. */
+export type NewRule = Omit<ConditionalFormat, 'id' | 'ranges'>
+
+/** Formats that are offered for new rules. */
+export const CF_STYLES: readonly (readonly [label: string, style: RuleStyle])[] = [
+  ['Light Red Fill with Dark Red Text', { fill: '#ffc7ce', color: '#9c0006' }],
+  ['Yellow Fill with Dark Yellow Text', { fill: '#ffeb9c', color: '#9c5700' }],
+  ['Green Fill with Dark Green Text', { fill: '#c6efce', color: '#006100' }],
+  ['Light Red Fill', { fill: '#ffc7ce' }],
+  ['Red Text', { color: '#9c0006' }],
+  ['Red Border', { borderColor: '#ff0000' }],
+]
+export const FIRST_STYLE: RuleStyle = CF_STYLES[0]![1]
+
+export const PERIODS = [
+  ['yesterday', 'Yesterday'],
+  ['today', 'Today'],
+  ['tomorrow', 'Tomorrow'],
+  ['last7', 'In the last 7 days'],
+  ['lastWeek', 'Last week'],
+  ['thisWeek', 'This week'],
+  ['nextWeek', 'Next week'],
+  ['lastMonth', 'Last month'],
+  ['thisMonth', 'This month'],
+  ['nextMonth', 'Next month'],
+] as const
+
+/** The limit that a typed text means: a formula, a number in any way a cell takes one, or a text. */
+export function limitOf(text: string): number | string {
+  if (text === '' || text.startsWith('=')) return text
+  const { value } = parseInput(text)
+  return typeof value === 'number' ? value : text
+}
+
+/** What a rule is called in the list of rules. */
+export function describeRule(rule: ConditionalFormat): string {
+  const { type, op, v1, v2, n } = rule
+  const percent = rule.percent ? '%' : ''
+  switch (type) {
+    case 'cellIs': {
+      const hasSecond = (op === 'between' || op === 'notBetween') && v2 !== undefined && v2 !== ''
+      return `Cell Value ${op} ${v1 ?? ''}${hasSecond ? ` and ${v2}` : ''}`
+    }
+    case 'text':
+      return `Cell value ${op} "${rule.text ?? ''}"`
+    case 'top':
+      return `Top ${n}${percent}`
+    case 'bottom':
+      return `Bottom ${n}${percent}`
+    case 'formula':
+      return `Formula: ${rule.formula ?? ''}`
+    case 'iconSet':
+      return `Icon Set: ${iconSetOf(rule.set).label}`
+    case 'date':
+      return `Date: ${rule.period}`
+    default:
+      return NAMES.get(type) ?? type
+  }
+}
+const NAMES = new Map([
+  ['dup', 'Duplicate Values'],
+  ['unique', 'Unique Values'],
+  ['aboveAvg', 'Above Average'],
+  ['belowAvg', 'Below Average'],
+  ['dataBar', 'Data Bar'],
+  ['colorScale', 'Graded Color Scale'],
+  ['blanks', 'Blanks'],
+  ['noBlanks', 'No Blanks'],
+  ['errors', 'Errors'],
+  ['noErrors', 'No Errors'],
+])
+
+/** The cells of a rule as formulas name them. */
+export const areasOf = ({ ranges }: ConditionalFormat): string =>
+  ranges.map(range => `=${absoluteText(range)}`).join(',')
+
+/** A text that looks as a format makes it. */
+export function sampleOf(style: RuleStyle = {}, background: string | undefined = style.fill): HTMLElement {
+  const border = style.borderColor ? `1px solid ${style.borderColor}` : ''
+  const look = {
+    background: background ?? '#ffffff',
+    color: style.color ?? '#000000',
+    fontWeight: style.bold ? '700' : '',
+    fontStyle: style.italic ? 'italic' : '',
+    textDecoration: style.strike ? 'line-through' : '',
+    outline: border,
+  }
+  return el('span', { class: 'ruleSample', style: look }, 'AaBbCcYyZz')
+}
+
+/** The sample of a rule, on the colours that it gives to cells. */
+export function sampleOfRule({ type, style, color, colors }: ConditionalFormat): HTMLElement {
+  if (style?.fill) return sampleOf(style)
+  if (type === 'dataBar') return sampleOf(style, color)
+  const blend = type === 'colorScale' && colors && colors.length > 1
+  return sampleOf(style, blend ? `linear-gradient(to right, ${colors.join(', ')})` : undefined)
+}
