@@ -28,6 +28,8 @@ export interface PasteOptions {
   op?: 'add' | 'sub' | 'mul' | 'div'
   skipBlanks?: boolean
   transpose?: boolean
+  /** Rows that a filter hides keep what they hold. */
+  spareFiltered?: boolean
 }
 
 /** What pasting in a mode takes from a cell. */
@@ -180,6 +182,10 @@ class Paster {
     }
   }
 
+  private isSpared(r: number): boolean {
+    return this.options.spareFiltered === true && this.sheet.isRowFiltered(r)
+  }
+
   private setWidths(c0: number): void {
     const { rect, colWidths } = this.block
     for (const [c, width] of colWidths) {
@@ -199,7 +205,7 @@ class Paster {
         const r = r0 + (transposed ? j : i)
         const c = c0 + (transposed ? i : j)
         const skipped = options.skipBlanks && block.sheet.getValue(row, c1 + j) === null
-        if (r >= MAX_ROWS || c >= MAX_COLS || skipped) continue
+        if (r >= MAX_ROWS || c >= MAX_COLS || skipped || this.isSpared(r)) continue
         sheet.wb.setFormulaAst(sheet, r, c, parse(`=${prefix}${addr(row, c1 + j)}`), WITHOUT_RECALC)
       }
     }
@@ -208,7 +214,7 @@ class Paster {
   private paste(from: Contents, r: number, c: number): void {
     const { sheet, mode, options, taken } = this
     const { wb } = sheet
-    if (options.skipBlanks && from.value === null) return
+    if ((options.skipBlanks && from.value === null) || this.isSpared(r)) return
     // The format first: it decides how a text must be written.
     if (taken.format === 'all') {
       const style = mode === 'noBorders' && from.style ? mergeStyle(from.style, { borders: null }) : from.style

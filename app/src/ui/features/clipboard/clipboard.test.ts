@@ -234,6 +234,21 @@ test('rows that a filter hides are pasted in the program, and left out of the te
   assert.equal(clipboard.text, 'Name\r\nAnn\r\nCy\r\n')
 })
 
+test('pasting over a selection leaves alone what a filter hides in it', async () => {
+  const { app } = windowWith({ A1: 'x', A2: 'y', C2: 'old', C3: 'old' })
+  app.sheet.filteredRows.add(1)
+  for (const [from, to, expected] of [
+    ['A1', 'C1:C4', 'x/old/x/x'],
+    ['A1:A2', 'C1:C4', 'x/old/x/y'],
+  ] as const) {
+    app.setSelection(rect(from))
+    await app.copy()
+    app.setSelection(rect(to))
+    await app.paste()
+    assert.equal(inputs(app, to), expected)
+  }
+})
+
 test('cells copied in another window arrive as they looked', async () => {
   const { app, clipboard } = windowWith({})
   clipboard.text = '002434\t12/31/2024\t+4144047711700\t4006381333931000017\r\n'

@@ -103,6 +103,8 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   // A merged area counts as the one cell that it shows.
   const merged = sheet.mergeAt(range.r1, range.c1)
   const isOneCell = merged !== null && merged.r2 === range.r2 && merged.c2 === range.c2
+  // Over a selection, only cells that show are pasted into.
+  const spareFiltered = !isOneCell && selected.rows > 1
   const down = app.isWholeCol(range) || isOneCell ? 1 : timesIn(selected.rows, rows)
   const across = app.isWholeRow(range) || isOneCell ? 1 : timesIn(selected.cols, cols)
   const area = areaAt({ r: range.r1, c: range.c1 }, rows * down, cols * across)
@@ -112,7 +114,7 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
     'Paste',
     cellsOf(sheet, area),
     () => {
-      pasteInto(block, sheet, area, mode, options)
+      pasteInto(block, sheet, area, mode, { ...options, spareFiltered })
       fitRows(app, sheet, area)
       if (mode !== 'colWidths') widenForNumbers(app, sheet, area)
       return true
