@@ -5,6 +5,7 @@ import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/edit/rects.ts'
 import { type SortKey, sortedCols, sortedRows } from '../../../../engine/edit/sort/order.ts'
 import { movesTo, rearrange } from '../../../../engine/edit/sort/rearrange.ts'
+import { currentRegion, isPartOfList } from '../../../../engine/region.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
@@ -62,6 +63,31 @@ function noteSort(sheet: Sheet, block: Rect, { col, dir = 1 }: SortKey): void {
   }
 }
 
+const ONLY_SOME =
+  'The selected cells are only a part of a list. Sorting them alone takes them away from what stands beside them. What do you want to sort?'
+const CHOICES = ['The Whole List', 'Only the Selection', 'Cancel'] as const
+
+/** The whole list when only some of its columns are selected; null when nothing would be left behind. */
+function listAround({ sheet, sel }: App, { g, table }: SortTarget): SortTarget | null {
+  if (table || sheet.filter?.r1 === g.r1 || !isPartOfList(sheet, g)) return null
+  const { r, c } = holdsCell(g, sel.active.r, sel.active.c) ? sel.active : { r: g.r1, c: g.c1 }
+  const list = currentRegion(sheet, r, c)
+  return list && { g: list, header: detectHeader(sheet, list) }
+}
+
+/** Sorts the block that the selection means, after a question when that would take a list apart. */
+function sortSelected(app: App, target: SortTarget, sort: (target: SortTarget) => void): void {
+  const list = listAround(app, target)
+  if (!list) {
+    sort(target)
+    return
+  }
+  void app.dialogs.choice(ONLY_SOME, CHOICES).then(answer => {
+    if (answer === 'The Whole List') sort(list)
+    if (answer === 'Only the Selection') sort(target)
+  })
+}
+
 const operations = {
   /** The block that a sort means now; null when there is no data. */
   sortTarget(this: App): SortTarget | null {
@@ -85,10 +111,13 @@ const operations = {
       return
     }
     const { filter } = sheet
+    const sort = ({ g, header }: SortTarget): void => {
+      this.sortRange(g, [{ col: c, dir: direction }], header)
+      this.lastAction = () => this.sortQuick(direction)
+    }
     const isFiltered = !target.table && filter && holdsCell(filter, r, c)
-    const block = isFiltered ? { ...filter, r2: filterBottom(sheet, filter) } : target.g
-    this.sortRange(block, [{ col: c, dir: direction }], target.header || Boolean(isFiltered))
-    this.lastAction = () => this.sortQuick(direction)
+    if (isFiltered) sort({ g: { ...filter, r2: filterBottom(sheet, filter) }, header: true })
+    else sortSelected(this, target, sort)
   },
   /** Puts the rows on top whose fill or font colour is that of the active cell. */
   sortByColor(this: App, kind: 'fill' | 'color'): void {
@@ -96,8 +125,10 @@ const operations = {
     if (!target) return
     const { r, c } = this.sel.active
     const color = this.sheet.getStyle(r, c)[kind] ?? null
-    this.sortRange(target.g, [{ col: c, by: kind, color }], target.header)
-    this.lastAction = () => this.sortByColor(kind)
+    sortSelected(this, target, ({ g, header }) => {
+      this.sortRange(g, [{ col: c, by: kind, color }], header)
+      this.lastAction = () => this.sortByColor(kind)
+    })
   },
   /** Sorts the rows of a rectangle of the active sheet, or its columns; a header stays where it is. */
   sortRange(

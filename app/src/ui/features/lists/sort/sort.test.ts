@@ -134,6 +134,28 @@ test('a filter takes in rows below it and shows by which column they were sorted
   assert.deepEqual(app.sheet.filter.sort, { col: 0, dir: -1 })
 })
 
+test('a part of a list is sorted alone only when asked for', async () => {
+  const rows = ['Name|Age', 'Cy|40', 'Ann|30', 'Bob|20']
+  const cases: [selected: string, answer: string | null, result: string[]][] = [
+    ['A2:A4', 'The Whole List', ['Name|Age', 'Ann|30', 'Bob|20', 'Cy|40']],
+    ['B1:B1048576', 'Only the Selection', ['Name|Age', 'Cy|20', 'Ann|30', 'Bob|40']],
+    ['A2:A4', null, rows],
+    ['A2:B4', 'never asked', ['Name|Age', 'Ann|30', 'Bob|20', 'Cy|40']],
+  ]
+  for (const [selected, answer, result] of cases) {
+    const app = appWithRows(...rows)
+    let asked = 0
+    app.dialogs.choice = async (_, labels) => {
+      asked++
+      return labels.find(label => label === answer) ?? null
+    }
+    app.setSelection(rect(selected))
+    app.sortQuick(1)
+    await null
+    assert.deepEqual([inputsOf(app, 'A1:B4'), asked], [result, answer === 'never asked' ? 0 : 1], selected)
+  }
+})
+
 test('merged cells and missing data stop a sort', () => {
   const app = appWithRows('2', '1')
   app.sheet.merges.push(rect('A2:B2'))
