@@ -129,3 +129,10 @@ export function formatValue(
 /** Whether a code shows numbers as dates or times. */
 export const isDateFormat = (code: string | null | undefined): boolean =>
   !isGeneral(code) && compile(code).some(s => s.isDate)
+
+/** Whether a number format shows a time of day or a number of hours, and no date. */
+export const isTimeFormat = (code: string | null | undefined): boolean => {
+  const section = isGeneral(code) ? undefined : compile(code).find(s => s.isDate)
+  const shown = (section?.tokens ?? []).flatMap(t => (t.k === 'date' || t.k === 'elapsed' ? [t.v[0]] : []))
+  return shown.includes('h') && !shown.some(letter => letter === 'y' || letter === 'm' || letter === 'd')
+}

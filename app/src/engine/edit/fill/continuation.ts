@@ -1,7 +1,7 @@
 // How a run of cells goes on when it is filled further: numbers follow their trend, dates go by months or
 // days, texts count up, days and months go by name. A run that fits none of this is repeated.
 import { DAY_NAMES, dateToSerial, MONTH_NAMES, round15, serialToDate } from '../../core/index.ts'
-import { isDateFormat } from '../../format/index.ts'
+import { isDateFormat, isTimeFormat } from '../../format/index.ts'
 import type { CellValue, Node, Style } from '../../types.ts'
 
 /** What counts of a cell that is continued. */
@@ -66,12 +66,18 @@ function trend(values: readonly number[]): Continuation {
   return i => round15(start + slope * i)
 }
 
+/** Of a day. */
+const HOUR = 1 / 24
+
 function ofNumbers(cells: readonly SourceCell[], ctrl: boolean): Continuation | null {
   const values = cells.flatMap(({ f, value }) => (f === null && typeof value === 'number' ? [value] : []))
   if (values.length < cells.length) return null
   const first = values[0]!
   const areDates = cells.every(({ style }) => isDateFormat(style?.numFmt))
-  if (values.length === 1) return ctrl || areDates ? i => round15(first + i) : null
+  if (values.length === 1) {
+    const step = isTimeFormat(cells[0]!.style?.numFmt) ? HOUR : 1
+    return ctrl || areDates ? i => round15(first + step * i) : null
+  }
   const months = areDates ? monthStep(values) : null
   return months === null ? trend(values) : i => monthsAfter(first, months * i)
 }

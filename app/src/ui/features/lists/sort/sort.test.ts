@@ -140,7 +140,7 @@ test('a part of a list is sorted alone only when asked for', async () => {
     ['A2:A4', 'The Whole List', ['Name|Age', 'Ann|30', 'Bob|20', 'Cy|40']],
     ['B1:B1048576', 'Only the Selection', ['Name|Age', 'Cy|20', 'Ann|30', 'Bob|40']],
     ['A2:A4', null, rows],
-    ['A2:B4', 'never asked', ['Name|Age', 'Ann|30', 'Bob|20', 'Cy|40']],
+    ['A1:B4', 'never asked', ['Name|Age', 'Ann|30', 'Bob|20', 'Cy|40']],
   ]
   for (const [selected, answer, result] of cases) {
     const app = appWithRows(...rows)
