@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { parseAddr } from '../core/index.ts'
+import { addr, parseAddr } from '../core/index.ts'
 import { evaluate } from '../evaluate/index.ts'
 import { ERR, Workbook } from '../index.ts'
 import { parse } from '../parser/index.ts'
@@ -119,6 +119,16 @@ test('a circle gives 0 where it was first entered, or its next value when iterat
   wb.iterative.enabled = true
   type(wb, { A1: '=B1+1' })
   assert.deepEqual(read(wb, 'A1'), [3])
+
+  // A circle is told as long as it is there, whatever else is computed.
+  const two = typed({ A1: '=A1', C1: '=C1+1' })
+  const circle = () => two.circular && addr(two.circular.r, two.circular.c)
+  type(two, { E1: 5 })
+  assert.equal(circle(), 'C1')
+  type(two, { C1: 1 })
+  assert.equal(circle(), 'A1')
+  type(two, { A1: 1 })
+  assert.equal(circle(), null)
 
   const long = new Workbook()
   long.batch(() => {

@@ -51,6 +51,19 @@ function resultOf(wb: Workbook, cell: Cell): CellValue | Matrix {
   }
 }
 
+function noteCircle(wb: Workbook, cell: Cell): void {
+  wb.circular ??= cell
+  wb.circles.add(cell)
+}
+
+/** Forgets the circles that are computed again now, and those whose cells are gone. */
+function openCircles(wb: Workbook): void {
+  for (const cell of wb.circles) {
+    const isThere = wb.sheets.includes(cell.sheet) && cell.sheet.getCell(cell.r, cell.c) === cell
+    if (cell.dirty || !cell.f || !isThere) wb.circles.delete(cell)
+  }
+}
+
 /** One step: evaluates a formula, whose reads compute what they need first. */
 function compute(wb: Workbook, cell: Cell): void {
   if (cell.f === null) {
@@ -58,7 +71,7 @@ function compute(wb: Workbook, cell: Cell): void {
     return
   }
   if (cell.computing) {
-    wb.circular ??= cell
+    noteCircle(wb, cell)
     return
   }
   if (wb.depth > MAX_NESTED) throw new Defer(cell)
@@ -110,7 +123,7 @@ function computeFromStart(wb: Workbook, cell: Cell): void {
         const needed = signal.cell
         if (waiting.has(needed)) {
           // It waits for itself, through more cells than may be nested.
-          wb.circular ??= needed
+          noteCircle(wb, needed)
           applySpill(needed, 0)
           needed.dirty = false
           needed.sheet.dropValueCache(needed)
@@ -185,7 +198,10 @@ export function recalc(wb: Workbook, force: boolean): void {
   wb.calcDay = today
   for (const cell of wb.volatileCells) if (!cell.dirty && (everyVolatile || cell.volatile === true)) count(cell)
 
-  computeAll(wb, [...markDirtyFrom(rects), ...changed])
+  const cells = [...markDirtyFrom(rects), ...changed]
+  openCircles(wb)
+  computeAll(wb, cells)
+  wb.circular ??= [...wb.circles].at(-1) ?? null
   wb.emit({ type: 'calc' })
 }
 
@@ -204,6 +220,7 @@ export function fullRecalc(wb: Workbook, saved?: ReadonlyMap<Cell, CellValue>): 
     return
   }
   wb.circular = null
+  wb.circles.clear()
   wb._extraDirty.clear()
   computeAll(wb, formulas)
   wb.emit({ type: 'calc' })

@@ -50,8 +50,10 @@ export class Workbook {
   names = new Map<string, DefinedName>()
   calcMode: 'auto' | 'manual' = 'auto'
   iterative = { enabled: false, max: 100, change: 0.001 }
-  /** The first cell of the last calculation that depends on itself. */
+  /** A cell that depends on itself, the one found last; null without any. */
   circular: Cell | null = null
+  /** All such cells that were found and not mended since. */
+  circles = new Set<Cell>()
   props: WorkbookProps = { title: '', author: '', created: new Date().toISOString() }
   sensitivity: ForeignRecord | null = null
   theme: Theme = DEFAULT_THEME

@@ -51,7 +51,7 @@ function tableEntry(app: App): Offer | null {
 function noteEntries(app: App): Offer[] {
   const { r, c } = app.sel.active
   if (!app.sheet.comments.has(KEY(r, c))) {
-    return [{ label: 'New Note', icon: 'note', kbd: 'Shift+F2', does: call('editNote', r, c) }]
+    return [{ label: 'New Note', icon: 'note', does: call('editNote', r, c) }]
   }
   return [
     { label: 'Edit Note', icon: 'note', does: call('editNote', r, c) },

@@ -1,6 +1,6 @@
 // The status bar: what the window is doing, figures of the selection, the view and the zoom.
 import { addr, round15 } from '../../engine/core/index.ts'
-import { formatValue } from '../../engine/format/index.ts'
+import { formatValue, TEXT_FORMAT } from '../../engine/format/index.ts'
 import type { App, ViewMode } from '../app.ts'
 import { $$, byId } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
@@ -25,7 +25,7 @@ function showFigures(app: App, { count, numbers, sum }: Statistics): void {
   const { r, c } = app.sel.active
   const code = app.sheet.getStyle(r, c).numFmt ?? 'General'
   const shown = (value: number): string =>
-    formatValue(round15(value), code.includes('@') ? 'General' : code, { maxLen: 15 }).text.trim()
+    formatValue(round15(value), code === TEXT_FORMAT ? 'General' : code, { maxLen: 15 }).text.trim()
   setText('statAverage', numbers > 0 ? `Average: ${shown(sum / numbers)}` : '')
   setText('statCount', count > 1 ? `Count: ${count}` : '')
   setText('statSum', numbers > 0 ? `Sum: ${shown(sum)}` : '')

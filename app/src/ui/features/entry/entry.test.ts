@@ -217,7 +217,7 @@ test('rows grow with what is typed into them', () => {
   const cases: [what: string, prepare: (app: App) => void, text: string, height: number | undefined][] = [
     ['a line of the default font fits', () => {}, 'text', undefined],
     ['12 points', app => app.wb.setStyle(app.sheet, 1, 1, { size: 12 }), 'text', 22],
-    ['20 points', app => app.wb.setStyle(app.sheet, 1, 1, { size: 20 }), 'text', 34],
+    ['20 points', app => app.wb.setStyle(app.sheet, 1, 1, { size: 20 }), 'text', 35],
     ['two lines', () => {}, 'a\nb', 38],
     ['very many lines', () => {}, 'a\n'.repeat(99), (409 * 4) / 3],
     ['a height set by hand stays', app => void app.sheet.rowHeights.set(1, 25), 'a\nb', 25],

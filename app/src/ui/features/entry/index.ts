@@ -161,6 +161,7 @@ const operations = {
 
     const entry = { sheet, home, text, targets, options }
     const plan = isPlain ? planFor(this, sheet, home, text) : null
+    const { circular } = wb
     try {
       this.undo.run('Typing', scopeOf(sheet, plan, targets), () => store(this, entry, plan))
     } catch (failure) {
@@ -169,7 +170,7 @@ const operations = {
       this.dialogs.alertFailure(failure)
       return false
     }
-    if (wb.circular) this.tellCircular(wb.circular)
+    if (wb.circular && wb.circular !== circular) this.tellCircular(wb.circular)
     // The editor brings the window up to date when it closes.
     if (!editor.active) this.refreshUI()
     return true

@@ -101,7 +101,7 @@ test('rows follow the size of their text, unless the user has set their height',
     [...sheet.rowHeights],
     [
       [1, 25],
-      [0, 34],
+      [0, 35],
     ],
   )
   app.applyStyle({ size: null })

@@ -142,6 +142,6 @@ test('rows fit their contents and come out of hiding', () => {
   app.autofitRows()
   assert.deepEqual(
     [0, 1, 2].map(r => sheet.rowHeight(r)),
-    [34, 20, 90],
+    [35, 20, 90],
   )
 })

@@ -2,12 +2,11 @@
 // grows with what is typed.
 import type { Style } from '../../../engine/types.ts'
 import { textOn } from '../grid/colors.ts'
+import { LINE_HEIGHT } from '../grid/fonts.ts'
 import { type Box, cssFont, type Grid, type GridLayout } from '../grid/index.ts'
 import { INDENT } from '../grid/text-layout.ts'
 import { isFormula } from './formula-text.ts'
 
-/** Height of a line of text, for a font of one pixel: the same as in cells. */
-const LINE = 1.22
 /** Free pixels behind the longest line, and between the box and the ends of the grid. */
 const BEHIND_TEXT = 14
 const BEHIND_BOX = 4
@@ -50,7 +49,7 @@ export class CellBox {
     const { hAlign, indent = 0 } = style
     this.font = cssFont(style, z)
     Object.assign(ta.style, {
-      font: this.font.replace('px ', `px/${LINE} `),
+      font: this.font.replace('px ', `px/${LINE_HEIGHT} `),
       color: style.color ?? textOn(theme, style.fill),
       background: style.fill ?? theme.bg,
       textAlign: hAlign === 'center' || hAlign === 'right' ? hAlign : 'left',

@@ -3,7 +3,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { displayOf } from '../grid/display.ts'
-import { DEFAULT_SIZE } from '../grid/fonts.ts'
+import { fontPixels, LINE_HEIGHT } from '../grid/fonts.ts'
 import { INDENT } from '../grid/text-layout.ts'
 
 /** 409 points in pixels. */
@@ -12,8 +12,9 @@ const HIGHEST = (409 * 4) / 3
 /** Free pixels beside a text. */
 const MARGIN = 6
 
-/** Pixels that lines of text need: a fifth more than their letters, and 2 around them. */
-const heightOfLines = (lines: number, size = DEFAULT_SIZE): number => Math.ceil((lines * size * 8) / 5 + 2)
+/** Pixels that lines of text need, with 2 around them. */
+const heightOfLines = (lines: number, size?: number): number =>
+  Math.ceil(lines * fontPixels({ size }, 1) * LINE_HEIGHT + 2)
 
 const widthOf = (sheet: Sheet, { c1, c2 }: Rect): number => {
   let width = 0

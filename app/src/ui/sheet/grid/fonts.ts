@@ -14,6 +14,9 @@ export const DEFAULT_SIZE = 11
 /** Families that stand in for a missing one. Carlito has Calibri's measures and comes with the program. */
 export const FONT_FALLBACK = 'Carlito, "Segoe UI", Inter, Arial, sans-serif'
 
+/** From one line of a text to the next, as a part of the font's height. */
+export const LINE_HEIGHT = 1.22
+
 /** Height of a style's font in pixels. */
 export const fontPixels = (style: Style, z: number): number => ((style.size ?? DEFAULT_SIZE) * 96 * z) / 72
 

@@ -4,7 +4,7 @@ import { generalNumber } from '../../../engine/format/index.ts'
 import type { Style } from '../../../engine/types.ts'
 import type { CellDisplay } from './display.ts'
 import type { Box } from './drag.ts'
-import { cssFont, DEFAULT_SIZE, fontPixels } from './fonts.ts'
+import { cssFont, DEFAULT_SIZE, fontPixels, LINE_HEIGHT } from './fonts.ts'
 import type { Align } from './painter.ts'
 
 /** Pixels at 100% zoom between a text and the edges of its cell, and for each level of indent. */
@@ -19,7 +19,6 @@ const WIDEST = 20_000
 /** Parts of the font's size. */
 const ASCENT = 0.78
 const DESCENT = 0.22
-const LINE = 1.22
 const STACKED_LINE = 1.1
 /** Superscript and subscript: part of the font's size, and how far they are raised and lowered. */
 const SCRIPT = 0.65
@@ -252,8 +251,8 @@ function firstBaseline({ cell, px, inset }: Setting, lines: number): number {
   const { y, h } = cell.box
   const { vAlign } = cell.style
   if (vAlign === 'top') return y + inset + ASCENT * px
-  if (isMiddle(vAlign)) return y + (h - lines * LINE * px) / 2 + ASCENT * px + ((LINE - 1) * px) / 2
-  return y + h - inset - DESCENT * px - (lines - 1) * LINE * px
+  if (isMiddle(vAlign)) return y + (h - lines * LINE_HEIGHT * px) / 2 + ASCENT * px + ((LINE_HEIGHT - 1) * px) / 2
+  return y + h - inset - DESCENT * px - (lines - 1) * LINE_HEIGHT * px
 }
 
 /** Characters one under the other. */
@@ -349,7 +348,7 @@ export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | nul
   const apart = fill?.ch === ' ' && parts.length === 1 && !cell.showFormulas && !fitted.replaced
   const shift = cell.style.sup ? -RAISED * px : cell.style.sub ? LOWERED * px : 0
   for (const [i, part] of parts.entries()) {
-    const y = first + i * LINE * px
+    const y = first + i * LINE_HEIGHT * px
     if (i > 0 && (y + px < box.y || y - px > box.y + box.h)) continue
     const placed = apart ? placeApart(setting, fitted, fill.at, y) : placeLine(setting, fitted, box, part, y)
     for (const line of placed.lines) lines.push(shift === 0 ? line : { ...line, y: line.y + shift })
