@@ -1,6 +1,7 @@
 // A host for tests whose disk, dialogs and recovery copies are in memory, and the notices that pass by.
 import type { Bridge, FileToWrite, OpenedFile, RecoveryToSave } from '../../../bridge.ts'
 import type { App } from '../app.ts'
+import { notices } from '../widgets/index.ts'
 import { headlessApp, memoryHost } from './headless.ts'
 
 /** A file on the disk, as the host would hand it over. */
@@ -30,13 +31,6 @@ export interface FakeHost {
 
 const kindOf = (path: string): 'quinta' | 'csv' | 'txt' =>
   /\.quinta$/i.test(path) ? 'quinta' : /\.csv$/i.test(path) ? 'csv' : 'txt'
-
-/** Just enough of a page to catch what `toast` shows. */
-function catchNotices(notices: string[]): void {
-  const element = () => ({ append: (text: unknown) => notices.push(String(text)), setAttribute() {}, remove() {} })
-  const page = { createElement: element, querySelector: () => ({ append() {} }) }
-  Object.assign(globalThis, { document: page, Node: class {} })
-}
 
 /** A window without a page, over a disk in memory. */
 export function fakeHost(): FakeHost {
@@ -106,6 +100,6 @@ export function fakeHost(): FakeHost {
       return fake.answers.shift() ?? null
     },
   })
-  catchNotices(fake.notices)
+  notices.show = text => void fake.notices.push(text)
   return Object.assign(fake, { app })
 }
