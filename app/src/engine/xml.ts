@@ -88,6 +88,9 @@ function readElement(tag: string, at: number): XmlNode {
   return { name, attrs: i < tag.length ? readAttributes(tag, i) : NO_ATTRIBUTES, children: [], text: '', at }
 }
 
+/** No document nests elements deeper; what lies deeper is left out, so that walks over a document may recurse. */
+const MAX_DEPTH = 1000
+
 /** Constructs that are skipped or taken as they stand, by how they begin and end. */
 const SKIPPED: readonly [begin: string, end: string][] = [
   ['<?', '?>'],
@@ -132,7 +135,7 @@ export function parse(text: string): XmlNode {
       const closed = text.charCodeAt(end - 1) === 47
       const parent = top()
       const node = readElement(text.slice(lt + 1, closed ? end - 1 : end), parent.text.length)
-      parent.children.push(node)
+      if (open.length <= MAX_DEPTH) parent.children.push(node)
       if (!closed) open.push(node)
       i = end + 1
     }

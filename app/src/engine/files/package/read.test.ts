@@ -1,0 +1,180 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import '../../index.ts'
+import { isErr, parseAddr } from '../../core/index.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import { readXlsx } from './index.ts'
+import { openParts, openRows, relationships } from './package-fixture.ts'
+import { writeZip } from './zip.ts'
+
+/** What a cell of the first sheet holds: its input and its value. */
+function cell(wb: Workbook, address: string): unknown[] {
+  const { r, c } = parseAddr(address)!
+  const value = wb.sheets[0]!.getValue(r, c)
+  return [wb.sheets[0]!.getCell(r, c)?.input ?? null, isErr(value) ? value.code : value]
+}
+
+const styles = (xfs: string, more = ''): string => `<styleSheet>${more}<cellXfs><xf/>${xfs}</cellXfs></styleSheet>`
+
+test('cells hold what the file says, and typing their input again would give the same', async () => {
+  const cases: [element: string, input: string | null, value: unknown][] = [
+    ['<c r="A1"><v>42</v></c>', '42', 42],
+    ['<c r="A1"><v>1.5E-7</v></c>', '1.5e-7', 1.5e-7],
+    ['<c r="A1" t="b"><v>1</v></c>', 'TRUE', true],
+    ['<c r="A1" t="e"><v>#DIV/0!</v></c>', '#DIV/0!', '#DIV/0!'],
+    ['<c r="A1" t="s"><v>0</v></c>', "'12", '12'],
+    ['<c r="A1" t="s" s="1"><v>0</v></c>', '12', '12'],
+    ['<c r="A1" t="s"><v>1</v></c>', 'rich text', 'rich text'],
+    ['<c r="A1" t="s"><v>2</v></c>', "'=1", '=1'],
+    ['<c r="A1" t="s" s="1"><v>2</v></c>', "'=1", '=1'],
+    ['<c r="A1" t="s"><v>99</v></c>', "'", ''],
+    ['<c r="A1" t="str"><v>a_x000D_b &amp; c</v></c>', 'a\rb & c', 'a\rb & c'],
+    ['<c r="A1" t="inlineStr"><is><t>in</t></is></c>', 'in', 'in'],
+    ['<c r="A1" t="inlineStr"><is><r><t>a</t></r><r><t xml:space="preserve"> b</t></r></is></c>', 'a b', 'a b'],
+    ['<c r="A1" t="d"><v>2024-03-01T12:00:00</v></c>', '45352.5', 45352.5],
+    ["<x:c r='A1'><x:v>7</x:v></x:c>", '7', 7],
+    ['<c r="A1" ><v><![CDATA[8]]></v></c>', '8', 8],
+    ['<c r="A1"/>', null, null],
+    // A number under the format for texts stays a number.
+    ['<c r="A1" s="1"><v>5</v></c>', '5', 5],
+    ['<c r="A1" s="1"><f>1+1</f><v>2</v></c>', '=1+1', 2],
+    // Nothing can be read of these.
+    ['<c r="XFE1"><v>1</v></c>', null, null],
+    ['<c r="A1"><v>abc</v></c>', null, null],
+  ]
+  for (const [element, input, value] of cases) {
+    const wb = await openRows(`<row r="1">${element}</row>`, {
+      'xl/styles.xml': styles('<xf numFmtId="49"/>'),
+      'xl/sharedStrings.xml':
+        '<sst><si><t>12</t></si><si><r><t>rich</t></r><r><t> text</t></r><rPh><t>x</t></rPh></si><si><t>=1</t></si></sst>',
+    })
+    assert.deepEqual(cell(wb, 'A1'), [input, value], element)
+  }
+})
+
+test('rows and cells without numbers follow each other', async () => {
+  const wb = await openRows(
+    '<row><c><v>1</v></c><c r="C1"><v>2</v></c><c><v>3</v></c></row><row/><row><c><v>4</v></c></row>',
+  )
+  assert.deepEqual(
+    ['A1', 'C1', 'D1', 'A3'].map(address => cell(wb, address)[1]),
+    [1, 2, 3, 4],
+  )
+})
+
+test('formulas come with their saved results, whichever way the file shares them', async () => {
+  const wb = await openRows(
+    '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f t="shared" ref="B1:B3" si="0">A1*2+$A$1</f><v>30</v></c></row>' +
+      '<row r="2"><c r="A2"><v>5</v></c><c r="B2"><f t="shared" si="0"/><v>31</v></c></row>' +
+      '<row r="3"><c r="B3"><f t="shared" si="7"/><v>9</v></c><c r="C3" t="str"><f>IF(A1=1,"a","b")</f><v>z</v></c></row>' +
+      // Errors and arrays are computed, whatever the file says.
+      '<row r="4"><c r="A4" t="e"><f>A1+1</f><v>#N/A</v></c><c r="B4"><f t="array" ref="B4">SUM(A1:A2*2)</f><v>0</v></c></row>' +
+      '<row r="5"><c r="A5"><f>ABS(A1:A9)</f></c><c r="B5"><f>[1]Data!$A$1</f><v>77</v></c></row>',
+  )
+  assert.deepEqual(cell(wb, 'B2'), ['=A2*2+$A$1', 31])
+  assert.deepEqual(cell(wb, 'B3'), ['9', 9])
+  assert.deepEqual(cell(wb, 'C3'), ['=IF(A1=1,"a","b")', 'z'])
+  assert.deepEqual(cell(wb, 'A4'), ['=A1+1', 2])
+  assert.deepEqual(cell(wb, 'B4'), ['=SUM(A1:A2*2)', 12])
+  assert.equal(cell(wb, 'A5')[0], '=ABS(@A1:A9)')
+  assert.deepEqual(cell(wb, 'B5'), ['77', 77])
+  assert.match(wb.importWarnings.join(), /Their last saved values were kept\.$/)
+})
+
+test('array formulas fill the area that the file gives them', async () => {
+  const array = (ref: string, formula: string, more = ''): string =>
+    `<c r="${ref.split(':')[0]}"${more}><f t="array" ref="${ref}">${formula}</f><v>0</v></c>`
+  const wb = await openRows(
+    `<row r="1">${array('A1:C1', '5')}<c r="B1"><v>1</v></c><c r="C1"><f ca="1"/><v>1</v></c></row>` +
+      `<row r="2">${array('A2:A2', '{1;2;3}')}<c r="B2"><v>4</v></c>${array('D2', 'ROW(A1:A3)', ' cm="1"')}</row>` +
+      `<row r="9">${array('A9:B9', 'NOSUCH(1)')}<c r="B9"><v>8</v></c></row>`,
+  )
+  const values = ['A1', 'B1', 'C1', 'A2', 'A3', 'B2', 'D2', 'D4'].map(address => cell(wb, address)[1])
+  assert.deepEqual(values, [5, 5, 5, 1, null, 4, 1, 3])
+  // The program lacks the function: what the file saved stays.
+  assert.deepEqual(cell(wb, 'B9'), ['8', 8])
+})
+
+test('dates that count from 1904 become the same days', async () => {
+  const wb = await openParts({
+    'xl/workbook.xml':
+      '<workbook><workbookPr date1904="1"/><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets></workbook>',
+    'xl/styles.xml': styles('<xf numFmtId="14"/><xf numFmtId="46"/>'),
+    'xl/worksheets/sheet1.xml':
+      '<worksheet><sheetData><row r="1"><c r="A1" s="1"><v>0</v></c><c r="B1" s="2"><v>1.5</v></c><c r="C1" s="1"><f>A1+1</f><v>1</v></c></row></sheetData></worksheet>',
+  })
+  assert.deepEqual(
+    ['A1', 'B1', 'C1'].map(address => cell(wb, address)[1]),
+    [1462, 1.5, 1463],
+  )
+})
+
+test('packages as other programs write them', async () => {
+  const main = 'http://purl.oclc.org/ooxml/officeDocument/relationships/'
+  const wb = await openParts({
+    '_rels/.rels': relationships(['a', `${main}officeDocument`, '/book/main.xml']),
+    'xl/workbook.xml': null,
+    'book/main.xml':
+      '<?xml version="1.0"?>\r\n<x:workbook xmlns:x="m"><x:bookViews><x:workbookView activeTab="1"/></x:bookViews><x:sheets>' +
+      '<x:sheet name="Graph" sheetId="3" r:id="c"/><x:sheet name="B" sheetId="2" r:id="b"/>' +
+      '<x:sheet name="A" sheetId="1" state="veryHidden" r:id="a"/></x:sheets>' +
+      '<x:definedNames><x:definedName name="Total">B!$A$1</x:definedName><x:definedName name="Odd">[1]X!A1</x:definedName>' +
+      '<x:definedName name="Used" hidden="1">2</x:definedName><x:definedName name="Unused" hidden="1">3</x:definedName></x:definedNames>' +
+      '<x:calcPr iterate="1" iterateCount="7"/></x:workbook>',
+    'book/_rels/main.xml.rels': relationships(
+      ['a', `${main}worksheet`, '../sheets/a.xml'],
+      ['b', `${main}worksheet`, '/Sheets/B.xml'],
+      ['c', `${main}chartsheet`, 'c.xml'],
+    ),
+    'sheets/a.xml': '<worksheet/>',
+    'sheets/b.xml':
+      '<x:worksheet xmlns:x="m"><x:cols><x:col min="2" max="4" width="20" customWidth="1"/><x:col min="1" max="16384" width="3"/></x:cols>' +
+      '<x:sheetData><x:row r="1" ht="30" customHeight="1"><x:c r="A1"><x:f>Used*2</x:f><x:v>4</x:v></x:c></x:row><x:row r="2" ht="30"/></x:sheetData></x:worksheet>',
+  })
+  assert.deepEqual(
+    wb.sheets.map(({ name, hidden }) => [name, hidden]),
+    [
+      ['B', false],
+      ['A', true],
+    ],
+  )
+  const [sheet] = wb.sheets
+  assert.equal(wb.activeIndex, 0)
+  assert.deepEqual(
+    [...wb.names.values()].map(({ name }) => name),
+    ['Total', 'Used'],
+  )
+  assert.deepEqual(wb.iterative, { enabled: true, max: 7, change: 0.001 })
+  assert.deepEqual(cell(wb, 'A1'), ['=Used*2', 4])
+  assert.deepEqual(
+    [...sheet!.colWidths, ...sheet!.rowHeights],
+    [
+      [1, 140],
+      [2, 140],
+      [3, 140],
+      [0, 40],
+    ],
+  )
+  assert.deepEqual(wb.importWarnings, [
+    'Chart sheets and dialog sheets were skipped.',
+    'The name "Odd" uses a formula Quintabel can\'t read yet and was skipped.',
+  ])
+})
+
+test('what is no workbook, or was made to do harm, fails soon and with a sentence', async () => {
+  await assert.rejects(readXlsx(await writeZip([{ name: 'a.txt', data: 'x' }])), {
+    message: 'This file is not an Excel workbook.',
+  })
+  await assert.rejects(openParts({}), { message: 'The workbook has no worksheets Quintabel can open.' })
+  const started = performance.now()
+  const deep = `${'<a>'.repeat(20_000)}${'</a>'.repeat(20_000)}`
+  const entity = '<!DOCTYPE w [<!ENTITY a "aaaaaaaaaa"><!ENTITY b "&a;&a;&a;">]>'
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml': `${entity}<worksheet><sheetData><row r="1"><c r="A1" t="inlineStr"><is><t>&b;${deep}</t></is></c></row></sheetData>${deep}</worksheet>`,
+    'xl/styles.xml': styles('<xf numFmtId="1"/>'.repeat(100_000)),
+    'xl/sharedStrings.xml': `<sst><si>${deep}</si></sst>`,
+    'xl/theme/theme1.xml': deep,
+  })
+  assert.equal(wb.sheets.length, 1)
+  assert.ok(performance.now() - started < 10_000)
+})

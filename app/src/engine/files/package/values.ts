@@ -1,0 +1,44 @@
+// The values that charts keep of the cells they show, for programs that paint them before calculating.
+import { isErr } from '../../core/index.ts'
+import { formatValue } from '../../format/index.ts'
+import type { SheetRef } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+
+/** Values after which no further row is taken. */
+const MOST_VALUES = 5000
+
+/** The cells of a reference, row by row; whole rows, until there are enough. */
+function cellsOf({ r1, c1, r2, c2, cells }: SheetRef): [r: number, c: number][] {
+  if (cells) return cells
+  const found: [number, number][] = []
+  for (let r = r1; r <= r2 && found.length < MOST_VALUES; r++) for (let c = c1; c <= c2; c++) found.push([r, c])
+  return found
+}
+
+function resolved(sheet: Sheet, { s }: SheetRef): Sheet {
+  return (s ? sheet.wb.sheetByUid(s) : null) ?? sheet
+}
+
+/** The numbers of a data reference seen from a sheet; null for whatever is no number. */
+export const numbersOf = (sheet: Sheet, ref: SheetRef | null | undefined): (number | null)[] =>
+  ref
+    ? cellsOf(ref).map(([r, c]) => {
+        const value = resolved(sheet, ref).getValue(r, c)
+        return typeof value === 'number' ? value : null
+      })
+    : []
+
+/** The texts of a data reference seen from a sheet, as the cells show them. */
+export const textsOf = (sheet: Sheet, ref: SheetRef | null | undefined): string[] =>
+  ref
+    ? cellsOf(ref).map(([r, c]) => {
+        const from = resolved(sheet, ref)
+        const value = from.getValue(r, c)
+        if (value === null) return ''
+        return isErr(value) ? value.code : formatValue(value, from.getStyle(r, c).numFmt).text
+      })
+    : []
+
+/** What a chart keeps of a data reference: numbers, or with `asText` the texts that the cells show. */
+export const valuesOf = (sheet: Sheet, ref: SheetRef | null | undefined, asText: boolean) =>
+  asText ? textsOf(sheet, ref) : numbersOf(sheet, ref)

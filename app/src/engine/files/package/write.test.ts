@@ -1,0 +1,213 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { parseAddr } from '../../core/index.ts'
+import { Workbook } from '../../index.ts'
+import type { StylePatch } from '../../types.ts'
+import { openParts, reopened, savedParts } from './package-fixture.ts'
+
+function bookOf(cells: { readonly [address: string]: string }): Workbook {
+  const wb = new Workbook()
+  wb.batch(() => {
+    for (const [address, input] of Object.entries(cells)) {
+      const { r, c } = parseAddr(address)!
+      wb.setInput(wb.sheets[0]!, r, c, input)
+    }
+  })
+  return wb
+}
+const SHEET = 'xl/worksheets/sheet1.xml'
+const rowsOf = (parts: ReadonlyMap<string, string>): string =>
+  /<sheetData>(.*)<\/sheetData>/s.exec(parts.get(SHEET)!)![1]!
+const times = (parts: ReadonlyMap<string, string>): [string, string][] =>
+  [...parts].map(([name, text]) => [name, text.replace(/<dcterms:modified.*?<\/dcterms:modified>/, '')])
+
+test('a new workbook is a small package with everything that other programs ask for', async () => {
+  const parts = await savedParts(new Workbook())
+  assert.deepEqual(
+    [...parts.keys()],
+    [
+      '[Content_Types].xml',
+      SHEET,
+      '_rels/.rels',
+      'docProps/core.xml',
+      'docProps/app.xml',
+      'xl/workbook.xml',
+      'xl/_rels/workbook.xml.rels',
+      'xl/sharedStrings.xml',
+      'xl/styles.xml',
+      'xl/theme/theme1.xml',
+    ],
+  )
+  assert.match(
+    parts.get(SHEET)!,
+    /<dimension ref="A1"\/>.*<sheetFormatPr defaultRowHeight="15"[^>]*><sheetData><\/sheetData>/,
+  )
+  const styles = parts.get('xl/styles.xml')!
+  for (const table of [
+    'fonts count="1"',
+    'fills count="2"',
+    'borders count="1"',
+    'cellXfs count="1"',
+    'dxfs count="0"',
+  ]) {
+    assert.ok(styles.includes(`<${table}>`), table)
+  }
+})
+
+test('cells are written by what they hold', async () => {
+  const cases: [input: string, element: string][] = [
+    ['42', '<c r="A1"><v>42</v></c>'],
+    ['1e-7', '<c r="A1" s="1"><v>1e-7</v></c>'],
+    ['TRUE', '<c r="A1" t="b"><v>1</v></c>'],
+    ['#DIV/0!', '<c r="A1" t="e"><v>#DIV/0!</v></c>'],
+    ['text', '<c r="A1" t="s"><v>0</v></c>'],
+    ['=1+1', '<c r="A1"><f>1+1</f><v>2</v></c>'],
+    ['=1>2', '<c r="A1" t="b"><f>1&gt;2</f><v>0</v></c>'],
+    ['=1/0', '<c r="A1" t="e"><f>1/0</f><v>#DIV/0!</v></c>'],
+    ['="_x0041_"', '<c r="A1" t="str"><f>&quot;_x0041_&quot;</f><v>_x005F_x0041_</v></c>'],
+    ['=IFNA(1,2)', '<c r="A1"><f>_xlfn.IFNA(1,2)</f><v>1</v></c>'],
+    ['=SUM({1,2}*B1:B2)', '<c r="A1" cm="1"><f t="array" ref="A1">SUM({1,2}*B1:B2)</f><v>0</v></c>'],
+  ]
+  for (const [input, element] of cases) {
+    assert.equal(rowsOf(await savedParts(bookOf({ A1: input }))), `<row r="1">${element}</row>`, input)
+  }
+})
+
+test('arrays that spill say so, and their cells stand in order', async () => {
+  const wb = bookOf({ C1: 'x', A1: '=SEQUENCE(2,2)', D2: 'x' })
+  const parts = await savedParts(wb)
+  assert.equal(
+    rowsOf(parts),
+    '<row r="1"><c r="A1" cm="1"><f t="array" ref="A1:B2">_xlfn.SEQUENCE(2,2)</f><v>1</v></c><c r="B1"><v>2</v></c><c r="C1" t="s"><v>0</v></c></row>' +
+      '<row r="2"><c r="A2"><v>3</v></c><c r="B2"><v>4</v></c><c r="D2" t="s"><v>0</v></c></row>',
+  )
+  assert.ok(parts.get('xl/metadata.xml')?.includes('fDynamic="1"'))
+  assert.ok(parts.get('xl/_rels/workbook.xml.rels')?.includes('sheetMetadata'))
+  assert.ok(parts.get('xl/sharedStrings.xml')?.includes('count="2" uniqueCount="1"'))
+})
+
+test('formats are pooled, and cells show those of their column in other programs too', async () => {
+  const wb = bookOf({ A1: '1', B1: '2', C1: '3' })
+  const [sheet] = wb.sheets
+  const paint = (c: number, patch: StylePatch) => wb.setStyle(sheet!, 0, c, patch)
+  paint(0, { numFmt: '0.000', fill: '#ff0000' })
+  paint(1, { numFmt: '0.00', fill: '#ff0000', rotate: -45, locked: false })
+  wb.setStyle(sheet!, 5, 2, { bold: true })
+  sheet!.colStyles.set(2, sheet!.getCell(5, 2)!.style!)
+  const parts = await savedParts(wb)
+  const styles = parts.get('xl/styles.xml')!
+  assert.ok(styles.includes('<numFmts count="1"><numFmt numFmtId="164" formatCode="0.000"/></numFmts>'))
+  assert.ok(styles.includes('<fills count="3">'))
+  assert.ok(
+    styles.includes(
+      '<xf numFmtId="2" fontId="0" fillId="2" borderId="0" xfId="0" applyNumberFormat="1" applyFill="1" applyAlignment="1" applyProtection="1"><alignment textRotation="135"/><protection locked="0"/></xf>',
+    ),
+  )
+  assert.match(rowsOf(parts), /<c r="C1" s="1"><v>3<\/v>/)
+})
+
+test('a workbook comes back as it was, and saving it again gives the same file', async () => {
+  const wb = bookOf({
+    A1: "'",
+    A2: "'=no formula",
+    A3: '  blanks ',
+    A4: '_x0041_',
+    A5: "'12",
+    B1: '45355',
+    B2: '=A1&"x"',
+    B3: '=@D1:D9',
+    B4: '=INDEX(D1:D9,A9)',
+    B5: '=SUM(@D1:D9)',
+    B6: '=Rate*2',
+    B7: '=LET(a,1,a+B1)',
+    D3: '7',
+    E1: '=D1:D3*2',
+  })
+  const [sheet] = wb.sheets
+  wb.defineName('Rate', '=Sheet1!$D$3')
+  wb.defineName('Local', '=A1:B2', sheet, 'why')
+  wb.setValue(sheet!, 8, 3, 'line\nend\r')
+  wb.setStyle(sheet!, 9, 3, { font: 'Arial', size: 14, underline: 'double', color: '#123456', wrap: true, indent: 2 })
+  wb.setStyle(sheet!, 9, 4, {
+    borders: { t: { style: 'double' }, dd: { style: 'thin', color: '#00ff00' } },
+    vAlign: 'middle',
+  })
+  wb.setStyle(sheet!, 9, 5, { pattern: { type: 'darkGrid', color: '#ff0000' }, fill: '#ffff00' })
+  wb.setStyle(sheet!, 9, 6, {
+    gradient: {
+      type: 'linear',
+      degree: 90,
+      stops: [
+        { pos: 0, color: '#000000' },
+        { pos: 1, color: '#ffffff' },
+      ],
+    },
+    fill: '#000000',
+  })
+  sheet!.colWidths.set(1, 120)
+  sheet!.rowHeights.set(2, 33)
+  sheet!.hiddenRows.add(4)
+  sheet!.hiddenCols.add(7)
+  sheet!.colLevels.set(3, 2)
+  wb.addSheet("It's & <new>").hidden = true
+  wb.props.title = 'A & B'
+  wb.props.created = '2024-05-06T07:08:09Z'
+  wb.props.custom = [{ name: 'Client', type: 'lpwstr', value: 'Ann' }]
+  wb.protection = { structure: true, legacy: 'CC1A' }
+  wb.iterative = { enabled: true, max: 50, change: 0.01 }
+
+  const again = await reopened(wb)
+  const record = (book: Workbook) => {
+    const { sheets, ...data } = book.serialize()
+    const plain = sheets.map(({ uid, cells, styles, ...layout }) => ({
+      ...layout,
+      cells: cells
+        .sort(([r1, c1], [r2, c2]) => r1 - r2 || c1 - c2)
+        .map(([r, c, input, style]) => [r, c, input, style < 0 ? null : styles![style]]),
+    }))
+    return { ...data, sheets: plain }
+  }
+  assert.deepEqual(record(again), record(wb))
+  for (const [r, c] of [
+    [0, 0],
+    [1, 1],
+    [2, 4],
+    [8, 3],
+  ]) {
+    assert.equal(again.sheets[0]!.getValue(r!, c!), sheet!.getValue(r!, c!))
+  }
+  assert.deepEqual(times(await savedParts(again)), times(await savedParts(wb)))
+})
+
+test('a macro project goes unchanged into packages that may hold one', async () => {
+  const bytes = Uint8Array.of(1, 2, 3)
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml': '<worksheet/>',
+    'xl/_rels/workbook.xml.rels':
+      '<Relationships><Relationship Id="r1" Type="/worksheet" Target="worksheets/sheet1.xml"/><Relationship Id="r9" Type="/vbaProject" Target="vbaProject.bin"/></Relationships>',
+    'xl/vbaProject.bin': bytes,
+  })
+  const plain = await savedParts(wb)
+  assert.ok(!plain.has('xl/vbaProject.bin') && !plain.get('xl/workbook.xml')!.includes('codeName'))
+  const macros = await savedParts(wb, { macros: true })
+  assert.equal(macros.get('xl/vbaProject.bin'), '\x01\x02\x03')
+  assert.match(macros.get('[Content_Types].xml')!, /Extension="bin".*macroEnabled/)
+})
+
+test('an edit during a long save is wholly in the file or not at all', async () => {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets
+  wb.batch(() => {
+    for (let r = 0; r < 5000; r++) wb.setInput(sheet!, r, 0, '1', { recalc: false })
+  })
+  let pauses = 0
+  const parts = await savedParts(wb, {
+    progress() {
+      if (pauses++ > 0) return
+      wb.setInput(sheet!, 0, 0, '2')
+      wb.setInput(sheet!, 4999, 0, '2')
+    },
+  })
+  assert.ok(pauses > 0)
+  assert.deepEqual(rowsOf(parts).match(/<v>2<\/v>/g)?.length, 2)
+})
