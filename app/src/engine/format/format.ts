@@ -80,6 +80,9 @@ function positiveSamples(sections: readonly Section[]): number[] {
   return sorted.flatMap((v, i) => [v, (v + (sorted[i + 1] ?? 2 * v + 2)) / 2]).slice(1)
 }
 
+/** Positive, negative and zero numbers, and texts. What stands behind them shows nothing. */
+const MOST_SECTIONS = 4
+
 const compiled = new Map<string, Section[]>()
 
 /** The sections of a code, compiled at its first use. Shared: to be read only. */
@@ -87,7 +90,7 @@ export function compile(code: string | null | undefined): readonly Section[] {
   const key = code || 'General'
   let sections = compiled.get(key)
   if (!sections) {
-    sections = splitSections(key).map(compileSection)
+    sections = splitSections(key).slice(0, MOST_SECTIONS).map(compileSection)
     for (const value of positiveSamples(sections)) sections.at(sectionFor(sections, value))!.servesPositive = true
     compiled.set(key, sections)
   }

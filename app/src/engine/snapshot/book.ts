@@ -7,12 +7,15 @@ import type { Node } from '../types.ts'
 import { nameKey } from '../workbook/names.ts'
 import { restoreCells, type SavedCells, saveAllCells } from './cells.ts'
 import { fresh, share } from './share.ts'
-import { restoreSideData, type SideData, sideDataOf } from './side-data.ts'
+import { restoreFields, restoreSideData, type SideData, sideDataOf } from './side-data.ts'
 
 /** A sheet at one moment. */
 export interface SavedSheet {
   readonly uid: number
-  readonly own: ReturnType<typeof ownOf>
+  readonly name: string
+  /** What only steps like this remember, and how the sheet is looked at. */
+  readonly own: SideData
+  readonly view: SideData
   readonly side: SideData
   readonly cells: SavedCells
 }
@@ -34,15 +37,6 @@ export interface SavedBook {
   readonly records: ReturnType<typeof recordsOf>
 }
 
-/** What a sheet is called, and how it is looked at. */
-const ownOf = ({ name, codeName, scrollArea, showHeadings, zoom, split, view }: Sheet) => ({
-  name,
-  codeName,
-  scrollArea,
-  showHeadings,
-  look: { zoom, split, view },
-})
-
 /**
  * Records of the workbook that its commands change. The way of calculating, the workbook's protection and
  * its macros are set beside the undo stack, so no step takes them back.
@@ -57,11 +51,17 @@ const recordsOf = ({ props, theme, queries, model, sensitivity, codeName }: Work
 })
 
 export function saveSheet(sheet: Sheet, earlier?: SavedSheet): SavedSheet {
-  const own = share(ownOf(sheet), earlier?.own)
-  const side = sideDataOf(sheet, earlier?.side)
-  const cells = saveAllCells(sheet, earlier?.cells)
-  if (earlier && own === earlier.own && side === earlier.side && cells === earlier.cells) return earlier
-  return { uid: sheet.uid, own, side, cells }
+  const { uid, name } = sheet
+  const now: SavedSheet = {
+    uid,
+    name,
+    own: sideDataOf(sheet, earlier?.own, 'sheet'),
+    view: sideDataOf(sheet, earlier?.view, 'view'),
+    side: sideDataOf(sheet, earlier?.side),
+    cells: saveAllCells(sheet, earlier?.cells),
+  }
+  const parts = ['name', 'own', 'view', 'side', 'cells'] as const
+  return earlier && parts.every(part => now[part] === earlier[part]) ? earlier : now
 }
 
 function saveNames(wb: Workbook, earlier: readonly SavedName[] = []): readonly SavedName[] {
@@ -87,10 +87,11 @@ export function saveBook(wb: Workbook, earlier?: SavedBook): SavedBook {
 export function restoreSheets(wb: Workbook, saved: readonly (readonly [Sheet, SavedSheet])[], withLook: boolean): void {
   let renamed = false
   let tablesChanged = false
-  for (const [sheet, { own, side }] of saved) {
-    const { look, ...rest } = own
-    renamed ||= sheet.name !== own.name
-    Object.assign(sheet, rest, withLook ? fresh(look) : {})
+  for (const [sheet, { name, own, view, side }] of saved) {
+    renamed ||= sheet.name !== name
+    sheet.name = name
+    restoreFields(sheet, own, 'sheet')
+    if (withLook) restoreFields(sheet, view, 'view')
     if (restoreSideData(wb, sheet, side)) tablesChanged = true
   }
   // Formulas come last: how they read depends on sheets, tables and names.
@@ -110,7 +111,7 @@ function rekeyNames(wb: Workbook): void {
 /** Puts the workbook back as it was saved. Sheets that are there stay the objects they are. */
 export function restoreBook(wb: Workbook, saved: SavedBook, withLook: boolean): void {
   const pairs = saved.sheets.map(state => {
-    return [wb.sheetByUid(state.uid) ?? new Sheet(wb, state.own.name, state.uid), state] as const
+    return [wb.sheetByUid(state.uid) ?? new Sheet(wb, state.name, state.uid), state] as const
   })
   const sheets = pairs.map(([sheet]) => sheet)
   const sameSheets = sheets.length === wb.sheets.length && sheets.every((sheet, i) => sheet === wb.sheets[i])

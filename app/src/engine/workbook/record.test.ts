@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { KEY } from '../core/index.ts'
+import { formatValue } from '../format/index.ts'
 import { Workbook } from '../index.ts'
 import { vbaFromData, vbaToData, type WorkbookData } from './record.ts'
 import type { Sheet } from './sheet.ts'
@@ -202,6 +203,28 @@ test('damaged records load as far as they make sense', () => {
   for (const broken of ['{}', '[]', 'null', '{"sheets": {}}', '{"sheets": [{"name": "A"}]}', '{"sheets": [null]}']) {
     assert.throws(() => Workbook.deserialize(JSON.parse(broken)), /damaged/)
   }
+})
+
+test('records that are made to hold a window up load at once', () => {
+  const many = 50_000
+  const stairs = Array.from({ length: many }, (_, i) => ({ r1: i, c1: i % 9, r2: i + 30_000, c2: (i % 9) + 2 }))
+  const apart = stairs.map((_, i) => ({ r1: i * 2, c1: 20, r2: i * 2 + 1, c2: 30 }))
+  const tables = stairs.map((area, i) => ({ ...area, name: `T${i}`, columns: [] }))
+  const styles = [{ numFmt: '[>5]0;'.repeat(200_000) }]
+  const start = performance.now()
+  const wb = Workbook.deserialize({
+    sheets: [
+      { name: 'A', zoom: 1e9, cells: [[0, 0, '7', 0]], styles, merges: [...stairs, ...apart], tables: tables as [] },
+    ],
+  })
+  const sheet = wb.sheets[0]!
+  wb.insertRows(sheet, 0, 1)
+  assert.equal(formatValue(sheet.getValue(1, 0), sheet.getStyle(1, 0).numFmt).text, '7')
+  assert.ok(performance.now() - start < 5000)
+  assert.equal(sheet.zoom, 400)
+  // Of areas that overlap, the upper one stays.
+  assert.deepEqual([sheet.merges[0], sheet.merges.length], [{ r1: 1, c1: 0, r2: 30_001, c2: 2 }, many + 6])
+  assert.deepEqual([sheet.tables[0]!.name, sheet.tables.length], ['T0', 6])
 })
 
 test('macro bytes stay in the window and travel only with files', () => {

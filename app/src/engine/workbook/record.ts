@@ -8,6 +8,7 @@ import { bindImplicit } from '../tables/index.ts'
 import { defaultTheme, type Theme } from '../themes.ts'
 import type { CellValue, Node, Style } from '../types.ts'
 import { Cell } from './cell.ts'
+import { StyleTable } from './field.ts'
 import { guardedText, isFormulaInput, literalValue, valueText } from './input.ts'
 import { type SavedMacroProject, vbaFromData, vbaToData } from './macro-project.ts'
 import { nameKey } from './names.ts'
@@ -15,12 +16,37 @@ import { copyOf, isCol, isIndex, isRecord, isRow, listOf } from './plain-data.ts
 import type { ForeignRecord, QueryRecord, WatchRecord, WorkbookProps } from './records.ts'
 import { savedStyle } from './saved-style.ts'
 import { claimUid, nextUid, Sheet } from './sheet.ts'
-import { type CellEntry, layoutData, loadLayout, type SheetData, StyleTable, withoutGaps } from './sheet-data.ts'
+import { loadFields, type SavedFields, saveFields } from './sheet-fields.ts'
 import { EMPTY_STYLE } from './style.ts'
 import { Workbook } from './workbook.ts'
 
 export { type MacroProject, type SavedMacroProject, VBA_RAW, vbaFromData, vbaToData } from './macro-project.ts'
-export type { CellEntry, SheetData } from './sheet-data.ts'
+
+/**
+ * Row, column, input (null for a styled blank cell) and place of the style in the sheet's list, -1
+ * without one. File readers may add the value (for a formula its last saved result) and a formula's
+ * tree, which then counts in place of the input.
+ */
+export type CellEntry = [
+  r: number,
+  c: number,
+  input: string | null,
+  style: number,
+  value?: CellValue | undefined,
+  tree?: Node,
+]
+
+/** A sheet: what is said here, and what it keeps beside its cells. */
+export interface SheetData extends SavedFields {
+  name: string
+  uid?: number
+  cells: CellEntry[]
+  /** Keys of cells formatted as Text that hold something else, because it was typed before. */
+  asTyped?: number[]
+  styles?: Style[]
+  /** The window's selection on the sheet. */
+  sel?: ForeignRecord
+}
 
 export interface SavedName {
   name: string
@@ -63,14 +89,16 @@ export function serializeSheet(sheet: Sheet): SheetData {
     cells.push([cell.r, cell.c, input, styles.place(style)])
     if (style?.numFmt === TEXT_FORMAT && input !== null && typeof cell.value !== 'string') asTyped.push(cell.key)
   }
-  return withoutGaps({
+  const { codeName, ...fields } = saveFields(sheet, styles)
+  return {
     name: sheet.name,
     uid: sheet.uid,
-    codeName: sheet.codeName || undefined,
+    ...(codeName !== undefined && { codeName }),
     cells,
-    asTyped: asTyped.length > 0 ? asTyped : undefined,
-    ...layoutData(sheet, styles),
-  })
+    ...(asTyped.length > 0 && { asTyped }),
+    styles: styles.styles,
+    ...fields,
+  }
 }
 
 const hasEntries = (list: unknown): boolean => Array.isArray(list) && list.length > 0
@@ -181,7 +209,8 @@ function loadSheetInto(wb: Workbook, data: SheetData, index: number, results?: S
   claimUid(sheet.uid)
   wb.sheets.splice(index, 0, sheet)
   const styles = Array.isArray(data.styles) ? data.styles.map(savedStyle) : []
-  loadLayout(sheet, data, styles)
+  loadFields(sheet, data, styles)
+  if (isRecord(data.sel)) sheet.savedSel = copyOf(data.sel)
   loadCells(sheet, data, styles, results)
   return sheet
 }

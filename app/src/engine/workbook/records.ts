@@ -17,13 +17,13 @@ export interface IconThreshold {
   gte?: boolean
 }
 
-/** A conditional-format rule. Relative references count from the first range's top-left cell. */
 /** The format that a rule gives to cells. */
 export interface RuleStyle extends Style {
   /** Colour of a thin line around each cell. */
   readonly borderColor?: string
 }
 
+/** A conditional-format rule. Relative references count from the first range's top-left cell. */
 export interface ConditionalFormat {
   id?: string
   type: string

@@ -9,7 +9,7 @@ type Check = (value: unknown) => boolean
 const isText: Check = value => typeof value === 'string'
 const isFlag: Check = value => typeof value === 'boolean'
 const isNumber: Check = value => typeof value === 'number' && Number.isFinite(value)
-const isColor: Check = value => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
+export const isColor = (value: unknown): value is string => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
 const isColorIfAny: Check = value => value === undefined || value === null || isColor(value)
 
 const SIDES: { [side in BorderSide]: true } = { t: true, b: true, l: true, r: true, dd: true, du: true }

@@ -9,22 +9,8 @@ export interface Place {
   c: number
 }
 
-/** Cells of one sheet that changed their places. */
-export interface Movement {
-  readonly wb: Workbook
-  readonly sheet: Sheet
-  /** Where a cell is now; null when it is gone. */
-  cell(r: number, c: number): Place | null
-  /** Where a rectangle is now, without what is gone of it; null when nothing is left. */
-  rect(area: Readonly<Rect>): Rect | null
-  /** The first cell of a rectangle that is still there, by its old place. */
-  firstKept(area: Readonly<Rect>): Place
-  /** A formula on the sheet `host` with its references following. */
-  formula(tree: Node, host: Sheet): Node
-}
-
 /** Rows or columns of a sheet that were inserted or deleted. */
-export class Shift extends LineEdit implements Movement {
+export class Shift extends LineEdit {
   readonly wb: Workbook
   readonly sheet: Sheet
 
@@ -34,19 +20,23 @@ export class Shift extends LineEdit implements Movement {
     this.sheet = sheet
   }
 
+  /** Where a cell is now; null when it is gone. */
   cell(r: number, c: number): Place | null {
     const i = this.index(this.axis === 'row' ? r : c)
     if (i === null) return null
     return this.axis === 'row' ? { r: i, c } : { r, c: i }
   }
+  /** Where a rectangle is now, without what is gone of it; null when nothing is left. */
   rect({ r1, c1, r2, c2 }: Readonly<Rect>): Rect | null {
     const span = this.axis === 'row' ? this.span(r1, r2) : this.span(c1, c2)
     if (!span) return null
     return this.axis === 'row' ? { r1: span[0], c1, r2: span[1], c2 } : { r1, c1: span[0], r2, c2: span[1] }
   }
+  /** The first cell of a rectangle that is still there, by its old place. */
   firstKept({ r1, c1 }: Readonly<Rect>): Place {
     return this.axis === 'row' ? { r: this.nextKept(r1), c: c1 } : { r: r1, c: this.nextKept(c1) }
   }
+  /** A formula on the sheet `host` with its references following. */
   formula(tree: Node, host: Sheet): Node {
     return followEdit(tree, host.name, this.sheet.name, this)
   }

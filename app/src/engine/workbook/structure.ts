@@ -2,15 +2,15 @@
 // them or referring to them, on any sheet, follows.
 import { type EditedPlace, followEditInName } from '../parser/index.ts'
 import type { Cell } from './cell.ts'
-import { followers } from './followers.ts'
 import { clearFormula } from './input.ts'
 import { rewriteNames } from './names.ts'
-import { RowSet } from './row-set.ts'
 import type { Sheet } from './sheet.ts'
+import { moveFields } from './sheet-fields.ts'
 import { Shift } from './shift.ts'
-import { dropTableColumns, dropTableReferences } from './table-operations.ts'
-import { shiftFilter, shiftTables } from './table-shift.ts'
 import type { Workbook } from './workbook.ts'
+
+/** Called after cells have moved: for features that keep positions outside the workbook. */
+export const followers: ((shift: Shift) => void)[] = []
 
 export function insertRows(wb: Workbook, sheet: Sheet, at: number, count: number): void {
   shiftStructure(new Shift(wb, sheet, 'row', [{ at, count }]))
@@ -51,13 +51,9 @@ function shiftStructure(shift: Shift): void {
   moveCells(shift)
   wb.allStale = true
   wb.indexStale = true
-  if (shift.axis === 'row') moveRows(shift)
-  else moveCols(shift)
-  shiftFilter(shift)
-  const lost = shiftTables(shift)
-  // Before formulas are stored anew: that is when references without a table's name look for their table.
-  for (const { table, names } of lost.columns) dropTableColumns(wb, table, names)
-  for (const table of lost.tables) dropTableReferences(wb, table)
+  // Tables among them, before formulas: references without a table's name look for their table then.
+  moveFields(shift)
+  moveWatches(shift)
   for (const follow of followers) follow(shift)
   moveReferences(shift)
   sheet.invalidateBounds()
@@ -101,45 +97,15 @@ function moveCells(shift: Shift): void {
   }
 }
 
-function moveMap<T>(byIndex: ReadonlyMap<number, T>, shift: Shift): Map<number, T> {
-  const moved = new Map<number, T>()
-  for (const [i, value] of byIndex) {
-    const now = shift.index(i)
-    if (now !== null) moved.set(now, value)
-  }
-  return moved
-}
-const moveAll = (indexes: Iterable<number>, shift: Shift): number[] =>
-  [...indexes].map(shift.index).filter(i => i !== null)
-
-/** The number of frozen rows or columns: what is inserted among them is frozen too. */
-const moveFrozen = (frozen: number, shift: Shift): number => {
-  const span = frozen > 0 ? shift.span(0, frozen - 1) : null
-  return span ? span[1] + 1 : 0
-}
-
-function moveRows(shift: Shift): void {
-  const { sheet } = shift
-  sheet.rowHeights = moveMap(sheet.rowHeights, shift)
-  sheet.hiddenRows = new RowSet(moveAll(sheet.hiddenRows, shift))
-  sheet.filteredRows = new RowSet(moveAll(sheet.filteredRows, shift))
-  sheet.rowStyles = moveMap(sheet.rowStyles, shift)
-  sheet.rowLevels = moveMap(sheet.rowLevels, shift)
-  sheet.rowCollapsed = new Set(moveAll(sheet.rowCollapsed, shift))
-  sheet.autoRows = new Set(moveAll(sheet.autoRows, shift))
-  sheet.freeze.rows = moveFrozen(sheet.freeze.rows, shift)
-  if (sheet.breaks) sheet.breaks.rows = moveAll(sheet.breaks.rows, shift)
-}
-
-function moveCols(shift: Shift): void {
-  const { sheet } = shift
-  sheet.colWidths = moveMap(sheet.colWidths, shift)
-  sheet.hiddenCols = new Set(moveAll(sheet.hiddenCols, shift))
-  sheet.colStyles = moveMap(sheet.colStyles, shift)
-  sheet.colLevels = moveMap(sheet.colLevels, shift)
-  sheet.colCollapsed = new Set(moveAll(sheet.colCollapsed, shift))
-  sheet.freeze.cols = moveFrozen(sheet.freeze.cols, shift)
-  if (sheet.breaks) sheet.breaks.cols = moveAll(sheet.breaks.cols, shift)
+/** Cells that a person keeps an eye on. */
+function moveWatches(shift: Shift): void {
+  const { wb, sheet } = shift
+  wb.props.watches = wb.props.watches?.filter(watch => {
+    if (watch.s !== sheet.uid) return true
+    const now = shift.cell(watch.r, watch.c)
+    if (now) Object.assign(watch, now)
+    return now !== null
+  })
 }
 
 /** Has every formula and defined name follow the cells it refers to; every formula must be computed again. */

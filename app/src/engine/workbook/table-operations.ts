@@ -46,13 +46,21 @@ export function getTable(wb: Workbook, name: string): TableAt | null {
   return null
 }
 
-/** The base with the first number from 1 that neither a table nor a name of the workbook has. */
-export function uniqueTableName(wb: Workbook, base: string): string {
+/** Gives names for new tables: the base with the first number from 1 that no table or name of the workbook has. */
+function freeNames(wb: Workbook): (base: string) => string {
   const taken = new Set(allTables(wb).map(({ t }) => t.name.toLowerCase()))
-  let n = 1
-  while (taken.has((base + n).toLowerCase()) || wb.names.has(nameKey(base + n, null))) n++
-  return base + n
+  /** The number after the last one given, by base. */
+  const next = new Map<string, number>()
+  return base => {
+    const key = base.toLowerCase()
+    let n = next.get(key) ?? 1
+    while (taken.has(key + n) || wb.names.has(nameKey(base + n, null))) n++
+    next.set(key, n + 1)
+    return base + n
+  }
 }
+
+export const uniqueTableName = (wb: Workbook, base: string): string => freeNames(wb)(base)
 
 // ---- references by name ----
 
@@ -248,19 +256,15 @@ export function removeTable(wb: Workbook, sheet: Sheet, table: Table): void {
 
 // ---- copied sheets ----
 
-/** A free name for the copy of a table: its own with another number. */
-function copyName(wb: Workbook, name: string): string {
-  const base = name.replace(/\d+$/, '')
-  const candidate = uniqueTableName(wb, base)
-  return tableNameError(candidate) ? uniqueTableName(wb, `${name}_`) : candidate
-}
-
 /** Gives the tables of a copied sheet names of their own, and has what is on that sheet follow. */
 export function renameCopiedTables(wb: Workbook, sheet: Sheet): void {
   if (sheet.tables.length === 0) return
   const renamed = new Map<string, string>()
+  const freeName = freeNames(wb)
   for (const table of sheet.tables) {
-    const name = copyName(wb, table.name)
+    // The table's own name with another number, unless that would be a cell.
+    const copy = freeName(table.name.replace(/\d+$/, ''))
+    const name = tableNameError(copy) ? freeName(`${table.name}_`) : copy
     renamed.set(table.name.toLowerCase(), name)
     table.name = name
   }

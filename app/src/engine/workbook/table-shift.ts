@@ -3,34 +3,21 @@ import { MAX_ROWS } from '../core/index.ts'
 import { dataR1, dataR2, uniqueColumnNames } from '../tables/index.ts'
 import type { AutoFilter, Table } from '../types.ts'
 import type { Shift } from './shift.ts'
-import { writeHeader } from './table-operations.ts'
-
-/** What formulas can no longer refer to by name. */
-export interface LostNames {
-  tables: Table[]
-  columns: { table: Table; names: string[] }[]
-}
+import { dropTableColumns, dropTableReferences, writeHeader } from './table-operations.ts'
 
 /** Moves what a filter keeps by column; a deleted column's criterion goes. */
-function moveCriteria(filter: Pick<AutoFilter, 'criteria' | 'sort'>, shift: Shift): void {
-  if (shift.axis !== 'col') return
+export function moveCriteria<T extends Pick<AutoFilter, 'criteria' | 'sort'>>(filter: T, shift: Shift): T {
+  if (shift.axis !== 'col') return filter
   const criteria = Object.entries(filter.criteria)
   filter.criteria = {}
   for (const [column, criterion] of criteria) {
     const c = shift.index(Number(column))
     if (c !== null) filter.criteria[c] = criterion
   }
-  if (!filter.sort) return
+  if (!filter.sort) return filter
   const col = shift.index(filter.sort.col)
   filter.sort = col === null ? undefined : { ...filter.sort, col }
-}
-
-export function shiftFilter(shift: Shift): void {
-  const { sheet } = shift
-  if (!sheet.filter) return
-  const now = shift.rect(sheet.filter)
-  if (now) moveCriteria(Object.assign(sheet.filter, now), shift)
-  else sheet.filter = null
+  return filter
 }
 
 /** Gives a table its new rows; false when it cannot remain a table. */
@@ -78,25 +65,27 @@ function shiftCols(table: Table, shift: Shift): string[] | null {
 const startsIn = (table: Table, other: Table): boolean =>
   table.r1 > other.r1 && table.r1 <= other.r2 && table.c1 <= other.c2 && table.c2 >= other.c1
 
-/** Moves the tables of the shifted sheet and tells which names went. */
-export function shiftTables(shift: Shift): LostNames {
-  const { sheet } = shift
-  const lost: LostNames = { tables: [], columns: [] }
-  sheet.tables = sheet.tables.filter(table => {
+/** Moves the tables of the shifted sheet; formulas can no longer refer to what is gone of them. */
+export function moveTables(tables: Table[], shift: Shift): Table[] {
+  const { wb, sheet } = shift
+  const lost: Table[] = []
+  const lostColumns: { table: Table; names: string[] }[] = []
+  const kept = tables.filter(table => {
     if (shift.axis === 'row') {
       if (shiftRows(table, shift)) return true
     } else {
       const names = shiftCols(table, shift)
-      if (names && names.length > 0) lost.columns.push({ table, names })
+      if (names && names.length > 0) lostColumns.push({ table, names })
       if (names) return true
     }
-    lost.tables.push(table)
+    lost.push(table)
     return false
   })
   // A table left without data takes the row below as its empty one, unless that is another table's.
-  const crowded = sheet.tables.filter(table => sheet.tables.some(other => other !== table && startsIn(other, table)))
-  if (crowded.length === 0) return lost
-  sheet.tables = sheet.tables.filter(table => !crowded.includes(table))
-  lost.tables.push(...crowded)
-  return lost
+  const grown = shift.axis === 'row' ? kept.filter(table => table.r2 === table.r1 + Number(table.header)) : []
+  const crowded = new Set(grown.filter(table => kept.some(other => other !== table && startsIn(other, table))))
+  sheet.tables = kept.filter(table => !crowded.has(table))
+  for (const { table, names } of lostColumns) dropTableColumns(wb, table, names)
+  for (const table of [...lost, ...crowded]) dropTableReferences(wb, table)
+  return sheet.tables
 }

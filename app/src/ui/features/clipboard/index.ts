@@ -17,9 +17,9 @@ import {
 } from '../../../engine/edit/blocks/index.ts'
 import { areaAt, areaOf, contains, movedBy, overlaps } from '../../../engine/edit/rects.ts'
 import type { Rect } from '../../../engine/types.ts'
-import { followers } from '../../../engine/workbook/followers.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import type { Movement } from '../../../engine/workbook/shift.ts'
+import type { Shift } from '../../../engine/workbook/shift.ts'
+import { followers } from '../../../engine/workbook/structure.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -170,7 +170,7 @@ export function followBlock({ clip, sheet }: App, block: Rect, dr: number, dc: n
 const copied = new WeakMap<Workbook, ClipRecord>()
 
 /** Finds copied cells again after rows or columns came or went; what is no longer whole is pasted as text. */
-function followCopied(move: Movement): void {
+function followCopied(move: Shift): void {
   const clip = copied.get(move.wb)
   if (clip?.uid !== move.sheet.uid) return
   const range = move.rect(clip.range)

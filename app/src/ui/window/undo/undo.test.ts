@@ -318,5 +318,5 @@ test('snapshots share what did not change', () => {
   assert.ok(first.type === 'cells' && second.type === 'cells' && third.type === 'cells')
   assert.equal(second.side, first.side)
   assert.notEqual(third.side, first.side)
-  assert.equal(third.side.maps.comments, first.side.maps.comments)
+  assert.equal(third.side.comments, first.side.comments)
 })

@@ -1,0 +1,265 @@
+// How each thing that a sheet keeps follows when rows or columns come or go, on its own sheet or on one
+// that it refers to: merged areas, notes, rules, charts and the like. Cells and their formulas are moved
+// by the caller.
+import { KC, KEY, KR } from '../core/index.ts'
+import { shiftAst } from '../parser/index.ts'
+import type { AutoFilter, Node, Rect, SheetRef } from '../types.ts'
+import { isCol, isRecord, isRect, isRow } from './plain-data.ts'
+import type {
+  AllowRange,
+  ChartRecord,
+  ConditionalFormat,
+  ForeignRecord,
+  ObjectRecord,
+  PageBreaks,
+  PivotRecord,
+  SparklineRecord,
+  Validation,
+} from './records.ts'
+import { RowSet } from './row-set.ts'
+import { mapConditionFormulas, mapValidationFormulas, rewriteBareFormula } from './rule-formulas.ts'
+import type { Sheet } from './sheet.ts'
+import type { Place, Shift } from './shift.ts'
+import { moveCriteria } from './table-shift.ts'
+
+// ---- what is kept by row, column or cell ----
+
+function moveMap<T>(byIndex: Map<number, T>, index: (i: number) => number | null): Map<number, T> {
+  const moved = new Map<number, T>()
+  for (const [i, value] of byIndex) {
+    const now = index(i)
+    if (now !== null) moved.set(now, value)
+  }
+  return moved
+}
+const moveAll = (indexes: Iterable<number>, shift: Shift): number[] =>
+  [...indexes].map(shift.index).filter(i => i !== null)
+
+export const mapOfRows = <T>(byRow: Map<number, T>, shift: Shift): Map<number, T> =>
+  shift.axis === 'row' ? moveMap(byRow, shift.index) : byRow
+export const mapOfCols = <T>(byCol: Map<number, T>, shift: Shift): Map<number, T> =>
+  shift.axis === 'col' ? moveMap(byCol, shift.index) : byCol
+export const mapOfCells = <T>(byKey: Map<number, T>, shift: Shift): Map<number, T> =>
+  moveMap(byKey, key => {
+    const now = shift.cell(KR(key), KC(key))
+    return now && KEY(now.r, now.c)
+  })
+export const setOfRows = (rows: Set<number>, shift: Shift): Set<number> =>
+  shift.axis === 'row' ? new Set(moveAll(rows, shift)) : rows
+export const setOfCols = (cols: Set<number>, shift: Shift): Set<number> =>
+  shift.axis === 'col' ? new Set(moveAll(cols, shift)) : cols
+
+/** Moves whole runs of rows; what is inserted inside a run is not part of the set. */
+export function runsOfRows(rows: RowSet, shift: Shift): RowSet {
+  if (shift.axis === 'col') return rows
+  const { places } = shift
+  const { runs } = rows
+  const moved: number[] = []
+  let next = 0
+  for (let i = 0; i < runs.length; i += 2) {
+    const end = runs[i + 1]!
+    for (let from = runs[i]!; from < end; ) {
+      while (next < places.length && places[next]!.at <= from) next++
+      const until = Math.min(end, places[next]?.at ?? end)
+      const span = shift.span(from, until - 1)
+      if (span) moved.push(span[0], span[1] + 1)
+      from = until
+    }
+  }
+  return RowSet.ofRuns(moved)
+}
+
+export const areas = (list: Rect[], shift: Shift): Rect[] =>
+  list.flatMap(area => {
+    const now = shift.rect(area)
+    return now && (now.r1 !== now.r2 || now.c1 !== now.c2) ? [now] : []
+  })
+
+/** What is inserted among frozen rows or columns is frozen too. */
+export function frozen({ rows, cols }: Sheet['freeze'], shift: Shift): Sheet['freeze'] {
+  const moved = (count: number): number => {
+    const span = count > 0 ? shift.span(0, count - 1) : null
+    return span ? span[1] + 1 : 0
+  }
+  return shift.axis === 'row' ? { rows: moved(rows), cols } : { rows, cols: moved(cols) }
+}
+
+export function filter(filter: AutoFilter | null, shift: Shift): AutoFilter | null {
+  const now = filter && shift.rect(filter)
+  return now && moveCriteria({ ...filter, ...now }, shift)
+}
+
+// ---- rules ----
+
+/**
+ * How a rule's formulas read after a movement. Their relative references count from the rule's first
+ * cell, so when that one is gone they are first written as the first cell that is left sees them.
+ */
+function rebased(shift: Shift, from: Place, first: Readonly<Rect>): (tree: Node) => Node {
+  const to = shift.firstKept(first)
+  return tree => shift.formula(shiftAst(tree, to.r - from.r, to.c - from.c), shift.sheet)
+}
+
+export function condFormats(rules: ConditionalFormat[], shift: Shift, own: Sheet): ConditionalFormat[] {
+  if (own !== shift.sheet) {
+    for (const rule of rules) mapConditionFormulas(rule, tree => shift.formula(tree, own))
+    return rules
+  }
+  return rules.filter(rule => {
+    const kept = rule.ranges.filter(range => shift.rect(range))
+    const [base] = rule.ranges
+    const [first] = kept
+    if (!base || !first) return false
+    mapConditionFormulas(rule, rebased(shift, { r: base.r1, c: base.c1 }, first))
+    rule.ranges = kept.map(range => ({ ...range, ...shift.rect(range) }))
+    return true
+  })
+}
+
+export function validations(rules: Validation[], shift: Shift, own: Sheet): Validation[] {
+  if (own !== shift.sheet) {
+    for (const rule of rules) mapValidationFormulas(rule, tree => shift.formula(tree, own))
+    return rules
+  }
+  return rules.filter(rule => {
+    const now = shift.rect(rule.range)
+    if (!now) return false
+    mapValidationFormulas(rule, rebased(shift, { r: rule.range.r1, c: rule.range.c1 }, rule.range))
+    rule.range = now
+    return true
+  })
+}
+
+export const allowRanges = (list: AllowRange[], shift: Shift): AllowRange[] =>
+  list.filter(entry => {
+    const now = shift.rect(entry.range)
+    if (now) entry.range = now
+    return now !== null
+  })
+
+// ---- drawings, and references from any sheet ----
+
+/** An object over a deleted row or column stays where it was. */
+function anchors<T extends { anchor: Place }>(list: T[], shift: Shift): void {
+  for (const { anchor } of list) Object.assign(anchor, shift.cell(anchor.r, anchor.c))
+}
+export function objects(list: ObjectRecord[], shift: Shift): ObjectRecord[] {
+  anchors(list, shift)
+  return list
+}
+
+/** Moves a reference kept by something on the sheet `own`. One whose cells are all gone stays as it was. */
+function reference(ref: unknown, shift: Shift, own: Sheet): void {
+  if (!isReference(ref) || (ref.s ?? own.uid) !== shift.sheet.uid) return
+  Object.assign(ref, shift.rect(ref))
+  const cells = ref.cells?.map(([r, c]) => shift.cell(r, c)).filter(now => now !== null)
+  if (cells && cells.length > 0) ref.cells = cells.map(({ r, c }) => [r, c])
+}
+const isReference = (data: unknown): data is SheetRef => isRect(data)
+
+export function charts(list: ChartRecord[], shift: Shift, own: Sheet): ChartRecord[] {
+  if (own === shift.sheet) anchors(list, shift)
+  for (const chart of list) {
+    reference(chart.range, shift, own)
+    for (const { name, cat, val } of chart.series) for (const ref of [name, cat, val]) reference(ref, shift, own)
+  }
+  return list
+}
+
+export function sparklines(list: SparklineRecord[], shift: Shift, own: Sheet): SparklineRecord[] {
+  for (const sparkline of list) reference(sparkline.src, shift, own)
+  if (own !== shift.sheet) return list
+  return list.filter(sparkline => {
+    const now = shift.cell(sparkline.r, sparkline.c)
+    if (now) Object.assign(sparkline, now)
+    return now !== null
+  })
+}
+
+export function pivots(list: PivotRecord[], shift: Shift, own: Sheet): PivotRecord[] {
+  if (own === shift.sheet) anchors(list, shift)
+  for (const pivot of list) {
+    const { out, src } = pivot
+    if (out && own === shift.sheet) pivot.out = shift.rect(out)
+    if (src.table === undefined && src.s === shift.sheet.uid && isRect(src)) Object.assign(src, shift.rect(src))
+  }
+  return list
+}
+
+// ---- analysis and printing ----
+
+/** Reference texts separated by commas, without those whose cells are gone. */
+function referenceTexts(texts: unknown, shift: Shift): unknown {
+  if (typeof texts !== 'string') return texts
+  const moved = texts.split(',').map(text => rewriteBareFormula(text.trim(), tree => shift.formula(tree, shift.sheet)))
+  return moved.filter(text => !text.includes('#REF!')).join(',')
+}
+
+export function solver(model: ForeignRecord | null, shift: Shift): ForeignRecord | null {
+  if (!model) return null
+  model.obj = referenceTexts(model.obj, shift)
+  model.vars = referenceTexts(model.vars, shift)
+  if (!Array.isArray(model.cons)) return model
+  model.cons = model.cons.filter(constraint => {
+    if (!isRecord(constraint)) return false
+    constraint.lhs = referenceTexts(constraint.lhs, shift)
+    const { rhs } = constraint
+    if (typeof rhs === 'string') constraint.rhs = rewriteBareFormula(rhs, tree => shift.formula(tree, shift.sheet))
+    return constraint.lhs !== ''
+  })
+  return model
+}
+
+const isPlace = (data: unknown): data is Place => isRecord(data) && isRow(data.r) && isCol(data.c)
+
+/** Data tables with their input cells, without those that lost one of these or have too little left. */
+export const dataTables = (list: ForeignRecord[], shift: Shift): ForeignRecord[] =>
+  list.filter(table => {
+    const now = isRect(table) && shift.rect(table)
+    if (!now || now.r1 === now.r2 || now.c1 === now.c2) return false
+    Object.assign(table, now)
+    return ['row', 'col'].every(input => {
+      const place = table[input]
+      if (!isPlace(place)) return true
+      table[input] = shift.cell(place.r, place.c)
+      return table[input] !== null
+    })
+  })
+
+export const scenarios = (list: ForeignRecord[], shift: Shift): ForeignRecord[] =>
+  list.filter(scenario => {
+    if (!Array.isArray(scenario.cells)) return true
+    scenario.cells = scenario.cells.flatMap(cell => {
+      const now = isPlace(cell) ? shift.cell(cell.r, cell.c) : null
+      return now ? [{ ...cell, ...now }] : []
+    })
+    return Array.isArray(scenario.cells) && scenario.cells.length > 0
+  })
+
+export function advFilter(filter: ForeignRecord | null, shift: Shift): ForeignRecord | null {
+  if (!filter || !isRect(filter)) return filter
+  const list = shift.rect(filter)
+  if (!list) return null
+  const { crit } = filter as ForeignRecord
+  return { ...filter, ...list, ...(isRect(crit) && { crit: shift.rect(crit) }) }
+}
+
+export const printArea = (area: Rect | null, shift: Shift): Rect | null => area && shift.rect(area)
+
+export const scrollArea = (area: string | undefined, shift: Shift): string | undefined =>
+  area && (String(referenceTexts(area, shift)) || undefined)
+
+export function pageSetup(setup: ForeignRecord | null, shift: Shift): ForeignRecord | null {
+  if (!setup) return null
+  for (const title of ['titleRows', 'titleCols']) {
+    if (title in setup) setup[title] = referenceTexts(setup[title], shift)
+  }
+  return setup
+}
+
+export function breaks(lines: PageBreaks | null, shift: Shift): PageBreaks | null {
+  if (!lines) return null
+  return shift.axis === 'row'
+    ? { ...lines, rows: moveAll(lines.rows, shift) }
+    : { ...lines, cols: moveAll(lines.cols, shift) }
+}

@@ -1,0 +1,111 @@
+// What a sheet keeps beside its cells, one row a field: what is usable of a saved value, how it is saved,
+// which undo steps remember it, and how it follows rows and columns that come or go. Loading, saving, undo
+// and movement all read this table. Its order is that of saved records.
+import type { Style } from '../types.ts'
+import * as by from './field.ts'
+import { type Field, field, onSheet, type SavedStyles, type StyleTable, stays, type UndoneWith } from './field.ts'
+import * as move from './moves.ts'
+import { isRecord } from './plain-data.ts'
+import { savedStyle } from './saved-style.ts'
+import type { Sheet } from './sheet.ts'
+import type { Shift } from './shift.ts'
+import { internStyle } from './style.ts'
+import { moveTables } from './table-shift.ts'
+import * as usable from './usable.ts'
+
+const wholeStyle = (saved: unknown): Style | undefined => internStyle(savedStyle(saved))
+/** Hidden rows of a filter: whoever opens the sheet finds them again. */
+const notSaved = (): undefined => undefined
+
+/** Each row: what is usable of a saved value, how it is saved, the steps that remember it, how it moves. */
+export const SHEET_FIELDS = {
+  codeName: field(by.text, by.ifSet, 'sheet', stays),
+  links: field(by.byCell(by.isText), by.pairs, 'cells', onSheet(move.mapOfCells)),
+  colWidths: field(by.byCol(by.isSize), by.pairs, 'cells', onSheet(move.mapOfCols)),
+  rowHeights: field(by.byRow(by.isSize), by.pairs, 'cells', onSheet(move.mapOfRows)),
+  hiddenRows: field(by.rowRuns, by.listed, 'cells', onSheet(move.runsOfRows)),
+  filteredRows: field(notSaved, notSaved, 'cells', onSheet(move.runsOfRows)),
+  hiddenCols: field(by.cols, by.listed, 'cells', onSheet(move.setOfCols)),
+  colStyles: field(by.stylesByCol, by.placesOfStyles, 'cells', onSheet(move.mapOfCols)),
+  rowStyles: field(by.stylesByRow, by.placesOfStyles, 'cells', onSheet(move.mapOfRows)),
+  merges: field(usable.merges, by.copied, 'cells', onSheet(move.areas)),
+  freeze: field(usable.freeze, by.copied, 'cells', onSheet(move.frozen)),
+  tabColor: field(by.text, by.asIs, 'cells', stays),
+  hidden: field(by.flag, by.asIs, 'cells', stays),
+  veryHidden: field(by.flag, by.ifSet, 'cells', stays),
+  scrollArea: field(by.text, by.ifSet, 'sheet', onSheet(move.scrollArea)),
+  showGrid: field(by.flag, by.asIs, 'cells', stays),
+  showHeadings: field(by.flag, by.asIs, 'sheet', stays),
+  zoom: field(by.between(10, 400), by.asIs, 'view', stays),
+  filter: field(usable.filter, by.copied, 'cells', onSheet(move.filter)),
+  comments: field(by.byCell(usable.isNote), by.pairs, 'cells', onSheet(move.mapOfCells)),
+  condFormats: field(usable.condFormats, by.copied, 'cells', move.condFormats),
+  validations: field(by.list(usable.isValidation), by.copied, 'cells', move.validations),
+  protection: field(by.record, by.copied, 'cells', stays),
+  defaultColW: field(by.size, by.asIs, 'cells', stays),
+  defaultRowH: field(by.size, by.asIs, 'cells', stays),
+  pageSetup: field(by.record, by.copied, 'cells', onSheet(move.pageSetup)),
+  view: field(usable.view, by.copied, 'view', stays),
+  allStyle: field(wholeStyle, by.asIs, 'cells', stays),
+  autoRows: field(by.rows, by.listed, 'cells', onSheet(move.setOfRows)),
+  printArea: field(by.rect, by.copied, 'cells', onSheet(move.printArea)),
+  breaks: field(usable.pageBreaks, by.copied, 'cells', onSheet(move.breaks)),
+  tables: field(usable.tables, by.ifAny, 'cells', onSheet(moveTables)),
+  rowLevels: field(by.byRow(usable.isLevel), by.pairsIfAny, 'cells', onSheet(move.mapOfRows)),
+  colLevels: field(by.byCol(usable.isLevel), by.pairsIfAny, 'cells', onSheet(move.mapOfCols)),
+  rowCollapsed: field(by.rows, by.listedIfAny, 'cells', onSheet(move.setOfRows)),
+  colCollapsed: field(by.cols, by.listedIfAny, 'cells', onSheet(move.setOfCols)),
+  advFilter: field(by.record, by.ifSet, 'cells', onSheet(move.advFilter)),
+  solver: field(by.record, by.ifSet, 'cells', onSheet(move.solver)),
+  scenarios: field(by.list(isRecord), by.ifAny, 'cells', onSheet(move.scenarios)),
+  dataTables: field(by.list(isRecord), by.ifAny, 'cells', onSheet(move.dataTables)),
+  allowRanges: field(by.list(usable.isAllowRange), by.ifAny, 'cells', onSheet(move.allowRanges)),
+  pivots: field(by.list(usable.isPivot), by.ifAny, 'cells', move.pivots),
+  charts: field(by.list(usable.isChart), by.ifAny, 'cells', move.charts),
+  background: field(usable.background, by.copied, 'cells', stays),
+  split: field(usable.split, usable.split, 'view', stays),
+  objects: field(by.list(usable.isObject), by.ifAny, 'cells', onSheet(move.objects)),
+  sparklines: field(by.list(usable.isSparkline), by.ifAny, 'cells', move.sparklines),
+} satisfies { [K in keyof Sheet]?: Field<Sheet[K], unknown> }
+
+export type { UndoneWith }
+export type SheetField = keyof typeof SHEET_FIELDS
+
+/** The table as code reads it that treats all fields alike. */
+const TABLE: { readonly [K in SheetField]: Field<Sheet[K], unknown> } = SHEET_FIELDS
+
+export const FIELD_NAMES = Object.keys(SHEET_FIELDS) as readonly SheetField[]
+
+type SavedForm<F> = F extends { save(value: never, styles: StyleTable): infer S } ? Exclude<S, undefined> : never
+/** The saved form of the fields. What a reader of foreign files leaves out has its default. */
+export type SavedFields = { [K in SheetField]?: SavedForm<(typeof SHEET_FIELDS)[K]> }
+
+/** The saved form of everything that a sheet keeps beside its cells; `styles` gets what is used. */
+export function saveFields(sheet: Sheet, styles: StyleTable): SavedFields {
+  const data: { [name in SheetField]?: unknown } = {}
+  const save = <K extends SheetField>(name: K): unknown => TABLE[name].save(sheet[name], styles)
+  for (const name of FIELD_NAMES) {
+    const saved = save(name)
+    if (saved !== undefined) data[name] = saved
+  }
+  return data as SavedFields
+}
+
+/** Gives a new sheet what is usable of a saved record; `styles` is the record's list, read. */
+export function loadFields(sheet: Sheet, data: SavedFields, styles: SavedStyles): void {
+  const load = <K extends SheetField>(name: K): void => {
+    const value = TABLE[name].read(data[name], styles)
+    if (value !== undefined) sheet[name] = value
+  }
+  FIELD_NAMES.forEach(load)
+}
+
+/** Has everything follow on every sheet after rows or columns of one came or went. */
+export function moveFields(shift: Shift): void {
+  for (const own of shift.wb.sheets) {
+    const move = <K extends SheetField>(name: K): void => {
+      own[name] = TABLE[name].move(own[name], shift, own)
+    }
+    FIELD_NAMES.forEach(move)
+  }
+}

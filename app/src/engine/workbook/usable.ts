@@ -1,0 +1,194 @@
+// What is usable of the records that features keep on a sheet. Files may be damaged anywhere, or made
+// to do damage: each test and reader here takes what makes sense and leaves out the rest.
+import { uniqueColumnNames } from '../tables/index.ts'
+import type { AutoFilter, Criteria, FilterCriterion, Rect, SortRecord, Table, TableColumn } from '../types.ts'
+import { isSize, isText } from './field.ts'
+import { copyOf, isCol, isIndex, isRecord, isRect, isRow, listOf } from './plain-data.ts'
+import type {
+  AllowRange,
+  Background,
+  CellNote,
+  ChartRecord,
+  ConditionalFormat,
+  IconThreshold,
+  ObjectRecord,
+  PageBreaks,
+  PivotRecord,
+  RuleStyle,
+  SheetView,
+  SparklineRecord,
+  SplitPanes,
+  Validation,
+} from './records.ts'
+import { isColor, savedStyle } from './saved-style.ts'
+
+const isTextIfAny = (data: unknown): boolean => data === undefined || isText(data)
+const isListIfAny = (data: unknown): boolean => data === undefined || (Array.isArray(data) && data.every(isRecord))
+/** A limit of a rule: a number, or a text that may be a formula. */
+const isLimit = (data: unknown): data is number | string => typeof data === 'number' || isText(data)
+const isLimitIfAny = (data: unknown): boolean => data === undefined || data === null || isLimit(data)
+const isAt = (data: unknown): boolean => isRecord(data) && isRow(data.r) && isCol(data.c)
+
+export const isNote = (data: unknown): data is CellNote => isRecord(data) && isText(data.text)
+export const isLevel = (data: unknown): data is number => isIndex(data, 8) && data > 0
+export const isChart = (data: unknown): data is ChartRecord =>
+  isRecord(data) && isAt(data.anchor) && Array.isArray(data.series) && data.series.every(isRecord)
+export const isObject = (data: unknown): data is ObjectRecord =>
+  isRecord(data) && isAt(data.anchor) && isText(data.kind) && isListIfAny(data.children)
+export const isSparkline = (data: unknown): data is SparklineRecord =>
+  isAt(data) && isRecord(data) && isRecord(data.src)
+export const isPivot = (data: unknown): data is PivotRecord => isRecord(data) && isAt(data.anchor) && isRecord(data.src)
+export const isAllowRange = (data: unknown): data is AllowRange => isRecord(data) && isRect(data.range)
+export const isValidation = (data: unknown): data is Validation =>
+  isRecord(data) &&
+  isRect(data.range) &&
+  isText(data.type) &&
+  [data.formula, data.source].every(isTextIfAny) &&
+  [data.v1, data.v2].every(isLimitIfAny)
+
+// ---- rules ----
+
+const isThreshold = (data: unknown): data is IconThreshold =>
+  isRecord(data) && isText(data.type) && isLimitIfAny(data.val)
+const isCondFormat = (data: unknown): data is ConditionalFormat =>
+  isRecord(data) &&
+  isText(data.type) &&
+  [data.formula, data.text].every(isTextIfAny) &&
+  [data.v1, data.v2].every(isLimitIfAny) &&
+  (data.thresholds === undefined || (Array.isArray(data.thresholds) && data.thresholds.every(isThreshold))) &&
+  (data.colors === undefined || (Array.isArray(data.colors) && data.colors.every(isText))) &&
+  Array.isArray(data.ranges) &&
+  data.ranges.some(isRect)
+
+function ruleStyle(saved: unknown): RuleStyle | undefined {
+  const style = savedStyle(saved)
+  if (!isRecord(saved) || !isColor(saved.borderColor)) return copyOf(style)
+  return { ...copyOf(style), borderColor: saved.borderColor }
+}
+
+export const condFormats = (saved: unknown): ConditionalFormat[] =>
+  listOf(saved, isCondFormat).map(rule => {
+    const usable = { ...rule, ranges: rule.ranges.filter(isRect) }
+    if (rule.style !== undefined) usable.style = ruleStyle(rule.style)
+    return usable
+  })
+
+// ---- filters and tables ----
+
+const isCriterion = (data: unknown): data is FilterCriterion =>
+  isRecord(data) &&
+  (data.values === undefined || (Array.isArray(data.values) && data.values.every(isText))) &&
+  (data.custom === undefined || (isRecord(data.custom) && isText(data.custom.op1) && isText(data.custom.v1))) &&
+  (data.top === undefined || (isRecord(data.top) && isSize(data.top.n)))
+
+/** Filter criteria by column, without those for no column. */
+function criteriaOf(data: unknown): Criteria {
+  const criteria: Criteria = {}
+  if (!isRecord(data)) return criteria
+  for (const [c, criterion] of Object.entries(data)) {
+    if (isCol(Number(c)) && isCriterion(criterion)) criteria[Number(c)] = copyOf(criterion)
+  }
+  return criteria
+}
+
+/** The last sort of a filter, when it is usable. */
+const sortOf = (data: unknown): SortRecord | undefined =>
+  isRecord(data) && isCol(data.col) && typeof data.dir === 'number'
+    ? { ...data, col: data.col, dir: data.dir }
+    : undefined
+
+export function filter(saved: unknown): AutoFilter | undefined {
+  if (!isRecord(saved) || !isRect(saved)) return undefined
+  return { ...copyOf(saved), criteria: criteriaOf(saved.criteria), sort: sortOf(saved.sort) }
+}
+
+/** A table's columns, as many as it is wide. */
+function columnsOf(data: unknown, width: number): TableColumn[] {
+  const saved: unknown[] = Array.isArray(data) ? data.slice(0, width) : []
+  const nameOf = (column: unknown): string | null => (isRecord(column) && isText(column.name) ? column.name : null)
+  const names = uniqueColumnNames(Array.from({ length: width }, (_, i) => nameOf(saved[i])))
+  return names.map((name, i) => {
+    const column = saved[i]
+    const kept = isRecord(column) ? copyOf(column) : {}
+    return { ...kept, name, total: isText(kept.total) ? kept.total : 'none' }
+  })
+}
+
+function tableOf(data: unknown): Table | null {
+  if (!isRecord(data) || !isRect(data) || !isText(data.name)) return null
+  return {
+    ...copyOf(data),
+    name: data.name,
+    header: data.header !== false,
+    totals: data.totals === true,
+    columns: columnsOf(data.columns, data.c2 - data.c1 + 1),
+    style: isText(data.style) ? data.style : null,
+    bandRows: data.bandRows !== false,
+    bandCols: data.bandCols === true,
+    firstCol: data.firstCol === true,
+    lastCol: data.lastCol === true,
+    showFilter: data.showFilter !== false,
+    criteria: criteriaOf(data.criteria),
+    sort: sortOf(data.sort),
+  }
+}
+
+// ---- areas that never overlap ----
+
+/**
+ * The areas that share no cell with another one above them, in the order of the list. They are
+ * passed from the top down; beside the columns taken at a row only two neighbours are compared.
+ */
+function apart<T extends Readonly<Rect>>(areas: readonly T[]): T[] {
+  const kept = new Set<T>()
+  /** Areas met last over each stretch of columns, from left to right; no two share a column. */
+  const open: T[] = []
+  for (const area of areas.toSorted((a, b) => a.r1 - b.r1)) {
+    let low = 0
+    let high = open.length
+    while (low < high) {
+      const middle = (low + high) >>> 1
+      if (open[middle]!.c2 < area.c1) low = middle + 1
+      else high = middle
+    }
+    let end = low
+    while (end < open.length && open[end]!.c1 <= area.c2 && open[end]!.r2 < area.r1) end++
+    if (end < open.length && open[end]!.c1 <= area.c2) {
+      open.splice(low, end - low)
+      continue
+    }
+    open.splice(low, end - low, area)
+    kept.add(area)
+  }
+  return kept.size === areas.length ? [...areas] : areas.filter(area => kept.has(area))
+}
+
+export const merges = (saved: unknown): Rect[] => apart(listOf(saved, isRect))
+export const tables = (saved: unknown): Table[] =>
+  apart(Array.isArray(saved) ? saved.map(tableOf).filter(table => table !== null) : [])
+
+// ---- the view and the printed page ----
+
+const count = (data: unknown): number => (isSize(data) ? data : 0)
+
+export const freeze = (saved: unknown): { rows: number; cols: number } | undefined =>
+  isRecord(saved) ? { rows: isRow(saved.rows) ? saved.rows : 0, cols: isCol(saved.cols) ? saved.cols : 0 } : undefined
+
+export const view = (saved: unknown): SheetView | undefined =>
+  isRecord(saved) ? { top: count(saved.top), left: count(saved.left) } : undefined
+
+export function split(saved: unknown): SplitPanes | undefined {
+  if (!isRecord(saved)) return undefined
+  const { h, w, top, left } = saved
+  return count(h) || count(w) ? { h: count(h), w: count(w), top: count(top), left: count(left) } : undefined
+}
+
+export const background = (saved: unknown): Background | undefined =>
+  isRecord(saved) && isText(saved.src) ? { src: saved.src } : undefined
+
+export function pageBreaks(saved: unknown): PageBreaks | undefined {
+  if (!isRecord(saved)) return undefined
+  const lines = (data: unknown, isLine: (i: unknown) => i is number): number[] =>
+    Array.isArray(data) ? [...new Set(data.filter(isLine))] : []
+  return { rows: lines(saved.rows, isRow), cols: lines(saved.cols, isCol) }
+}
