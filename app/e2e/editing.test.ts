@@ -201,6 +201,19 @@ test('an input method composes in a cell and on the grid, and keeps its Enter to
   assert.equal(await text(), null)
 })
 
+test('text that no key brought begins an edit, and the next composed word is itself', async () => {
+  const input = await page.context().newCDPSession(page)
+  await click('B5')
+  await input.send('Input.insertText', { text: '🙂' })
+  assert.equal(await text(), '🙂')
+  await page.keyboard.press('Enter')
+  await click('B5')
+  await input.send('Input.imeSetComposition', { text: 'に', selectionStart: 1, selectionEnd: 1 })
+  assert.equal(await text(), 'に')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+})
+
 test('completions and tips accompany a formula', async () => {
   await edit('B5', '=su')
   assert.match(await shown('#autoComplete'), /^SUBSTITUTE\nSUBTOTAL\nSUM\n/)
@@ -216,6 +229,22 @@ test('completions and tips accompany a formula', async () => {
   assert.equal(await text(), '=SUM(1,ab')
   await page.keyboard.press('Escape')
   assert.equal(await text(), null)
+})
+
+test('the tip scrolls with its box and hides where the box does', async () => {
+  await edit('B9', '=SUM(1')
+  await page.keyboard.type(',')
+  const scroll = async (top: number): Promise<number | null> => {
+    await page.evaluate(top => {
+      app.grid.setTop(top)
+      app.grid.render()
+    }, top)
+    const tip = page.locator('#fnTip')
+    return (await tip.isVisible()) ? Math.round((await tip.boundingBox())!.y) : null
+  }
+  const [before, scrolled, away, back] = [await scroll(0), await scroll(3), await scroll(30), await scroll(0)]
+  assert.deepEqual([scrolled, away, back], [before! - 60, null, before])
+  for (const _ of 'ab') await page.keyboard.press('Escape')
 })
 
 test('the tip never covers the list', async () => {

@@ -71,6 +71,7 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
     moved = app.act('Paste', cellsOf(sheet, range, target), () => {
       moveBlock(sheet, range, r - range.r1, c - range.c1)
       fitRows(app, sheet, target)
+      widenForNumbers(app, sheet, target)
       return true
     })
   } else {
@@ -80,6 +81,7 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
       for (const cell of cellsIn(source, range)) clearCell(cell)
       source.invalidateBounds()
       fitRows(app, sheet, target)
+      widenForNumbers(app, sheet, target)
       return true
     })
   }

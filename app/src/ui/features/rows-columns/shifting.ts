@@ -6,6 +6,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { cellsIn, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { followBlock } from '../clipboard/index.ts'
@@ -86,6 +87,7 @@ const operations = {
     const move = (): true => {
       moveBlock(sheet, source, dr, dc, { copy })
       fitRows(this, sheet, target)
+      widenForNumbers(this, sheet, target)
       return true
     }
     const moved = this.act(copy ? 'Copy Cells' : 'Move Cells', scope, move, () => {

@@ -11,11 +11,13 @@ import { isFormula } from './formula-text.ts'
 const BEHIND_TEXT = 14
 const BEHIND_BOX = 4
 
+const UNSEEN = 'inset(100%)'
+
 /** Cuts a box off where its cell would be scrolled behind headers, frozen panes or scroll bars. */
 function clipToCells(layout: GridLayout, r: number, c: number, { x, y, w, h }: Box): string {
   const left = layout.hdrW + (layout.colMap.get(c)?.frozen ? 0 : layout.frozenW)
   const top = layout.hdrH + (layout.rowMap.get(r)?.frozen ? 0 : layout.frozenH)
-  if (y + h - top < 2 || x + w - left < 2) return 'inset(100%)'
+  if (y + h - top < 2 || x + w - left < 2) return UNSEEN
   // Its line reaches a pixel beyond it on every side.
   const cut = [top - y, x + w - layout.W, y + h - layout.H, left - x].map(beyond => (beyond > 1 ? beyond : -1))
   return `inset(${cut.map(pixels => `${pixels}px`).join(' ')})`
@@ -28,6 +30,8 @@ export class CellBox {
   private font = ''
   /** Pixels on the canvas. */
   private indent = 0
+  /** Some of the box shows: its cell is not scrolled away. */
+  isInSight = true
   /** What the box was last laid out for. */
   private laidOutFor = ''
 
@@ -90,11 +94,9 @@ export class CellBox {
     const above = vAlign === 'top' ? 3 : vAlign === 'middle' ? free / 2 + 1 : free
     // What does not fit on the grid scrolls in the box.
     box.h = Math.max(h + 2, Math.min(textHeight + 2, layout.H - box.y - BEHIND_BOX))
-    Object.assign(ta.style, {
-      paddingTop: `${Math.max(1, above)}px`,
-      height: `${box.h}px`,
-      clipPath: clipToCells(layout, r, c, box),
-    })
+    const clipPath = clipToCells(layout, r, c, box)
+    this.isInSight = clipPath !== UNSEEN
+    Object.assign(ta.style, { paddingTop: `${Math.max(1, above)}px`, height: `${box.h}px`, clipPath })
     return true
   }
 }

@@ -91,7 +91,7 @@ export class Editor {
   acItems: Candidate[] = []
   acIdx = 0
   acWord: Word | TableFragment | null = null
-  private readonly cellBox: CellBox
+  readonly cellBox: CellBox
   private readonly colored: readonly ReferenceColors[]
   private readonly history = new EditHistory()
   private whenClosed: (() => void)[] = []
@@ -279,6 +279,7 @@ export class Editor {
     const { r1, c1, r2, c2 } = shownCell(sheet, home.r, home.c)
     if (!this.cellBox.place(r1, c1, grid.rectOf(r1, c1, r2, c2))) return
     for (const colors of this.colored) colors.place()
+    this.placePopups()
   }
 
   /** While another sheet is shown, the text goes on in the formula bar. */

@@ -45,10 +45,16 @@ export function composeOnGrid(editor: Editor): void {
     editor.composing = editor.begin({ initial: '' })
   })
   context.addEventListener('textupdate', () => {
+    const { text } = context
     if (editor.composing) {
-      ta.value = context.text
+      ta.value = text
       editor.onInput(ta)
-    } else context.updateText(0, context.text.length, '')
+      return
+    }
+    // The next word starts with nothing before it.
+    context.updateText(0, text.length, '')
+    // Emoji panels and on-screen keyboards hand over text without a press of a key.
+    if (text !== '' && !editor.active && !editor.app.keysTaken()) editor.begin({ initial: text })
   })
   // Where the input method shows its choice of words.
   context.addEventListener('characterboundsupdate', () => {

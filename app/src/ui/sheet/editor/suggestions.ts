@@ -144,7 +144,19 @@ const operations = {
     const right = ac.offsetLeft + ac.offsetWidth + BESIDE
     const left = ac.offsetLeft - BESIDE - tip.offsetWidth
     const fits = right + tip.offsetWidth <= this.app.grid.wrap.clientWidth
-    Object.assign(tip.style, { left: `${fits || left < 0 ? right : left}px`, top: ac.style.top })
+    Object.assign(tip.style, {
+      left: `${fits || left < 0 ? right : left}px`,
+      top: ac.style.top,
+      visibility: ac.style.visibility,
+    })
+  },
+  /** Has the open popups stay with their box while the sheet scrolls. */
+  placePopups(this: Editor): void {
+    const { ac, tip } = this
+    if (!ac.hidden) this.positionPopup(ac)
+    if (tip.hidden) return
+    if (ac.hidden) this.positionPopup(tip)
+    else this.placeTipBeside()
   },
   hideTip(this: Editor): void {
     this.tip.hidden = true
@@ -163,7 +175,8 @@ const operations = {
     if (popup.offsetHeight > room) popup.style.maxHeight = `${room}px`
     const left = Math.max(0, Math.min(box.left - area.left, area.width - popup.offsetWidth))
     const top = isBelow ? below : roomAbove - popup.offsetHeight
-    Object.assign(popup.style, { left: `${left}px`, top: `${top}px` })
+    const visibility = this.inBar || this.cellBox.isInSight ? '' : 'hidden'
+    Object.assign(popup.style, { left: `${left}px`, top: `${top}px`, visibility })
   },
 }
 type Suggestions = typeof operations
