@@ -8,6 +8,7 @@ import { installEntry } from './features/entry/index.ts'
 import { installClosing } from './features/files/closing.ts'
 import { installGoTo } from './features/find/go-to.ts'
 import { installActions, installActions2 } from './features/index.ts'
+import { installDraw } from './features/ink/index.ts'
 import { installR1C1 } from './features/r1c1.ts'
 import { installSheetGroup } from './features/sheet-groups.ts'
 import { installTables } from './features/tables/index.ts'
@@ -69,7 +70,7 @@ export const FEATURES = {
   installAnalyze: notYet,
   installSensitivity: notYet,
   installProtect: notYet,
-  installDraw: notYet,
+  installDraw,
   installPageLayout: notYet,
   installR1C1,
   installRich: notYet,

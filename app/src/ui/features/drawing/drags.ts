@@ -38,6 +38,8 @@ export type LayerDrag = {
   /** Frames as letting go would leave them; null until the mouse has moved. */
   frames: Map<string, Placement> | null
   copies: boolean
+  /** Leaves the selection when the mouse is let go without having moved. */
+  toggled: string | null
   guides: Guide[]
   /** The new object while it is drawn, with its rectangle on the canvas. */
   drawn: { object: DrawingObject; box: Box } | null
@@ -56,6 +58,7 @@ export const newDrag = (type: LayerDrag['type'], from: Point, pressed: Point): L
   starts: new Map(),
   frames: null,
   copies: false,
+  toggled: null,
   guides: [],
   drawn: null,
   lasso: null,
@@ -139,12 +142,12 @@ export function pulled(
   }
 }
 
-/** A frame turned so that its upper side looks at a point. */
-export function turnedTo(start: Placement, point: Point, inSteps: boolean): Placement {
+/** A frame turned as far as the mouse went around its middle. */
+export function turnedBy(start: Placement, from: Point, to: Point, inSteps: boolean): Placement {
   const middle = centreOf(start)
-  const degrees = (Math.atan2(point.y - middle.y, point.x - middle.x) * 180) / Math.PI + 90
-  const rot = inSteps ? Math.round(degrees / 15) * 15 : Math.round(degrees)
-  return { ...start, rot: inCircle(rot) }
+  const angle = ({ x, y }: Point): number => (Math.atan2(y - middle.y, x - middle.x) * 180) / Math.PI
+  const rot = start.rot + angle(to) - angle(from)
+  return { ...start, rot: inCircle(inSteps ? Math.round(rot / 15) * 15 : Math.round(rot)) }
 }
 
 /** The frame of a line from one point to another. */

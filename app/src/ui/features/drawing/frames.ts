@@ -9,13 +9,24 @@ import { isExtra } from './paint/index.ts'
 /** 0 to 7 clockwise from the top left, the handle that turns, or an end of a line. */
 export type Handle = number | 'rot' | 'p1' | 'p2'
 
-/** Pixels from the top edge to the handle that turns an object. */
+/** Pixels from an edge to the handle that turns an object. */
 const TURN_AT = 24
+const HANDLE_SIZE = 4.5
 
 export const isLineObject = (o: DrawingObject): boolean => o.kind === 'shape' && isLine(o.shape)
 
-/** The handles of an object whose frame lies at a box of the canvas. */
-export function handlesFor(o: DrawingObject, box: Box): { handle: Handle; at: Point }[] {
+/** Where the handle that turns an object stands: above it, or below it when the headers would cover it there. */
+function turnerOf(o: DrawingObject, box: Box, top: number): { y: number; at: Point } {
+  const middle = centreOf(box)
+  const above = box.y - TURN_AT
+  const at = turn({ x: middle.x, y: above }, middle, o.rot ?? 0)
+  if (at.y >= top + HANDLE_SIZE) return { y: above, at }
+  const below = box.y + box.h + TURN_AT
+  return { y: below, at: turn({ x: middle.x, y: below }, middle, o.rot ?? 0) }
+}
+
+/** The handles of an object whose frame lies at a box of the canvas, on which cells begin at `top`. */
+export function handlesFor(o: DrawingObject, box: Box, top: number): { handle: Handle; at: Point }[] {
   const middle = centreOf(box)
   const turned = (point: Point): Point => turn(point, middle, isExtra(o) ? 0 : (o.rot ?? 0))
   if (isLineObject(o)) {
@@ -34,19 +45,24 @@ export function handlesFor(o: DrawingObject, box: Box): { handle: Handle; at: Po
     ({ handle }) =>
       !((small.across && (handle === 1 || handle === 5)) || (small.down && (handle === 3 || handle === 7))),
   )
-  return [...useful, { handle: 'rot' as const, at: turned({ x: middle.x, y: box.y - TURN_AT }) }]
+  return [...useful, { handle: 'rot' as const, at: turnerOf(o, box, top).at }]
 }
 
-const HANDLE_SIZE = 4.5
 const ACCENT = '#e8772e'
 
 /** Paints the frame and handles of a selected object; only the frame when several are selected. */
-export function paintFrame(ctx: CanvasRenderingContext2D, o: DrawingObject, box: Box, withHandles: boolean): void {
+export function paintFrame(
+  ctx: CanvasRenderingContext2D,
+  o: DrawingObject,
+  box: Box,
+  top: number,
+  withHandles: boolean,
+): void {
   ctx.save()
   ctx.lineWidth = 1
   ctx.strokeStyle = ACCENT
   ctx.setLineDash([])
-  const handles = handlesFor(o, box)
+  const handles = handlesFor(o, box, top)
   if (!isLineObject(o)) {
     const middle = centreOf(box)
     ctx.save()
@@ -55,8 +71,9 @@ export function paintFrame(ctx: CanvasRenderingContext2D, o: DrawingObject, box:
     ctx.strokeRect(-box.w / 2, -box.h / 2, box.w, box.h)
     if (withHandles && handles.some(({ handle }) => handle === 'rot')) {
       ctx.beginPath()
-      ctx.moveTo(0, -box.h / 2)
-      ctx.lineTo(0, -box.h / 2 - TURN_AT)
+      const { y } = turnerOf(o, box, top)
+      ctx.moveTo(0, (Math.sign(y - middle.y) * box.h) / 2)
+      ctx.lineTo(0, y - middle.y)
       ctx.stroke()
     }
     ctx.restore()

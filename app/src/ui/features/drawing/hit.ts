@@ -65,7 +65,7 @@ export function hitsObject(o: DrawingObject, box: Box, point: Point, scale: numb
 /** The handle of a selected object under a point. */
 export function handleAt(grid: Grid, o: DrawingObject, { x, y }: Point): Handle | undefined {
   // The handle drawn last lies on top.
-  return handlesFor(o, grid.chartRect(o)).findLast(
+  return handlesFor(o, grid.chartRect(o), grid.layout?.hdrH ?? 0).findLast(
     ({ at }) => Math.abs(at.x - x) <= NEAR_HANDLE && Math.abs(at.y - y) <= NEAR_HANDLE,
   )?.handle
 }

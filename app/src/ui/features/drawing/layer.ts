@@ -68,13 +68,15 @@ function paintOne(app: App, grid: Grid, { k, o }: Drawing): void {
     return
   }
   const { drag } = grid
+  const preview = app.objPreview?.get(o.id)
+  if (preview === null) return
   const to = isLayerDrag(drag) ? drag.frames?.get(o.id) : undefined
   const editing = app._textEdit?.id === o.id
   const box = to ? movedBox(grid, o, to) : grid.chartRect(o)
   // The copy stays where it is while its object is dragged away.
   if (to && isLayerDrag(drag) && drag.copies) drawObject(ctx, o, grid.chartRect(o), z, grid.repaint)
   // Text that is being typed shows in its box.
-  const look = to ? placed(o, to) : editing ? { ...o, text: '' } : o
+  const look = to ? placed(o, to) : editing ? { ...o, text: '' } : (preview ?? o)
   drawObject(ctx, look as DrawingObject, box, z, grid.repaint)
 }
 
@@ -95,10 +97,11 @@ function paintSelection(app: App, grid: Grid): void {
   }
   const selected = app.selectedObjs().filter(o => !o.hidden)
   const frames = isLayerDrag(drag) ? drag.frames : null
+  const top = grid.layout?.hdrH ?? 0
   for (const o of selected) {
     const to = frames?.get(o.id)
-    if (to) paintFrame(ctx, placed(o, to), movedBox(grid, o, to), false)
-    else paintFrame(ctx, o, grid.chartRect(o), selected.length === 1)
+    if (to) paintFrame(ctx, placed(o, to), movedBox(grid, o, to), top, false)
+    else paintFrame(ctx, o, grid.chartRect(o), top, selected.length === 1)
   }
   if (!isLayerDrag(drag)) return
   paintGuides(grid, drag.guides)
@@ -119,7 +122,12 @@ function paintSelection(app: App, grid: Grid): void {
   }
 }
 
+const state: { objPreview: ReadonlyMap<string, DrawingObject | null> | null } = { objPreview: null }
+
 const operations = {
+  /** Records that are painted in the place of objects with their ids while something is under way; null for none. */
+  ...state,
+
   /** Paints charts and objects of the active sheet in the pane that is being painted. */
   drawDrawings(this: App, grid: Grid): void {
     for (const drawing of shown(grid)) paintOne(this, grid, drawing)

@@ -23,7 +23,7 @@ import {
   placementOf,
   pulled,
   straight,
-  turnedTo,
+  turnedBy,
 } from './drags.ts'
 import { cursorOf, isLineObject } from './frames.ts'
 import type { DrawingHit } from './hit.ts'
@@ -106,7 +106,7 @@ function previewResize(app: App, drag: LayerDrag, at: Point, event: MouseEvent):
   const o = id === undefined ? null : app.findObj(id)
   if (!o || !start || id === undefined) return
   let to: Placement
-  if (handle === 'rot') to = turnedTo(start, at, event.shiftKey)
+  if (handle === 'rot') to = turnedBy(start, drag.from, at, event.shiftKey)
   else if (handle === 'p1' || handle === 'p2') {
     const [first, last] = endsOf(start)
     const fixed = handle === 'p1' ? last : first
@@ -300,12 +300,14 @@ const operations = {
     }
     const { o, handle } = hit
     const isSelected = this.selObjs.includes(o.id)
+    let toggled: string | null = null
     if (handle === -1 && isMulti(event)) {
       // With Ctrl a selected object is dragged to copy it; a click alone takes it out of the selection.
-      if (isSelected && event.shiftKey) this.selectObjs(this.selObjs.filter(id => id !== o.id))
-      else if (!isSelected) this.selectObjs([...this.selObjs, o.id])
+      if (!isSelected) this.selectObjs([...this.selObjs, o.id])
+      else if (event.shiftKey) this.selectObjs(this.selObjs.filter(id => id !== o.id))
+      else toggled = o.id
     } else if (!isSelected) this.selectObjs([o.id])
-    if (this.selObjs.includes(o.id)) grid.drag = take(this, { k: 'obj', o, handle }, point)
+    if (this.selObjs.includes(o.id)) grid.drag = { ...take(this, { k: 'obj', o, handle }, point), toggled }
     return true
   },
 
@@ -342,7 +344,8 @@ const operations = {
       const { lasso } = drag
       const inside = lasso ? shown(grid).filter(({ k, o }) => k === 'obj' && contains(lasso, grid.chartRect(o))) : []
       if (inside.length > 0) this.selectObjs([...new Set([...this.selObjs, ...inside.map(({ o }) => o.id)])])
-    } else finishMoving(this, drag)
+    } else if (drag.frames) finishMoving(this, drag)
+    else if (drag.toggled) this.selectObjs(this.selObjs.filter(id => id !== drag.toggled))
     grid.invalidate()
   },
 

@@ -20,19 +20,9 @@ export interface DrawTool {
 }
 
 const state: {
-  drawTool: DrawTool | null
-  /** The drawing ruler, while it shows. */
-  ruler: object | null
   /** What the Eraser button erases with. */
   eraserKind: 'eraser' | 'pointEraser'
-  /** Drawn lines become shapes. */
-  inkToShape: boolean
-} = {
-  drawTool: null,
-  ruler: null,
-  eraserKind: 'eraser',
-  inkToShape: false,
-}
+} = { eraserKind: 'eraser' }
 
 export const drawing = {
   ...state,
@@ -60,24 +50,6 @@ export const drawing = {
   objWheel(point: Point, event: WheelEvent): boolean {
     return false
   },
-  setDrawTool(tool: DrawTool | null): void {},
-
-  // ink
-  pens(): Pen[] {
-    return []
-  },
-  penLabel(pen: Pen): string {
-    return 'Pen'
-  },
-  penIcon(pen: Pen): string {
-    return 'pen'
-  },
-  penMenuItems(pen: string): MenuItems {
-    return []
-  },
-  addPen(tool: Pen['tool']): void {},
-  toggleRuler(): void {},
-  inkReplay(): void {},
 
   // pictures of something else
   insertMapChart(): void {},

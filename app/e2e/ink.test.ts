@@ -1,0 +1,81 @@
+// Drawing by hand: pens, erasers, the lasso and the ruler.
+import assert from 'node:assert/strict'
+import { before, test } from 'node:test'
+import type { DrawingObject } from '../src/engine/drawing/records.ts'
+import type { DrawTool } from '../src/ui/window/seams/drawing.ts'
+import { openPage, type Page } from './page.ts'
+
+let page: Page
+let corner = { x: 0, y: 0 }
+before(async () => {
+  page = await openPage()
+  const { x, y } = (await page.locator('#grid').boundingBox())!
+  corner = { x: x + 28, y: y + 20 }
+})
+
+type Place = readonly [x: number, y: number]
+async function draw(tool: DrawTool, ...places: Place[]): Promise<void> {
+  await page.evaluate(wanted => {
+    if (app.drawTool?.tool !== wanted.tool) app.setDrawTool(wanted)
+  }, tool)
+  for (const [i, [x, y]] of places.entries()) {
+    await page.mouse.move(corner.x + x, corner.y + y)
+    if (i === 0) await page.mouse.down()
+  }
+  await page.mouse.up()
+}
+const PEN: DrawTool = { tool: 'pen', penId: 'pen1' }
+
+/** Strokes of each ink object, names of shapes for the others. */
+const drawn = (): Promise<unknown[]> =>
+  page.evaluate(() =>
+    (app.sheet.objects as DrawingObject[]).map(o =>
+      o.kind === 'ink' ? o.strokes.length : o.kind === 'shape' && o.shape,
+    ),
+  )
+const undo = (): Promise<void> => page.evaluate(() => void app.undo.undo())
+
+test('lines drawn one after the other are one object; erasers take parts or whole lines', async () => {
+  await draw(PEN, [50, 50], [100, 52], [200, 50])
+  await draw(PEN, [50, 70], [120, 72], [200, 70])
+  await page.clock.runFor(2000)
+  await draw(PEN, [50, 200], [120, 202], [200, 200])
+  assert.deepEqual(await drawn(), [2, 1])
+  await draw({ tool: 'pointEraser' }, [120, 30], [120, 100])
+  assert.deepEqual(await drawn(), [4, 1])
+  await draw({ tool: 'eraser' }, [60, 30], [60, 100], [60, 220])
+  assert.deepEqual(await drawn(), [2])
+  await undo()
+  await undo()
+  assert.deepEqual(await drawn(), [2, 1])
+  await draw({ tool: 'lasso' }, [30, 30], [230, 30], [230, 100], [30, 100])
+  assert.equal(await page.evaluate(() => app.selectedObjs().length), 1)
+  await page.evaluate(() => app.deleteObjs())
+  assert.deepEqual(await drawn(), [1])
+})
+
+test('a drawn circle becomes an ellipse, and a line beside the ruler is straight', async () => {
+  await page.evaluate(() => {
+    app.sheet.objects = []
+    app.inkToShape = true
+  })
+  const circle = Array.from({ length: 40 }, (_, i): Place => {
+    const angle = (i / 39) * 2 * Math.PI
+    return [300 + 60 * Math.cos(angle), 150 + 58 * Math.sin(angle)]
+  })
+  await draw(PEN, ...circle)
+  assert.deepEqual(await drawn(), ['ellipse'])
+  const line = await page.evaluate(() => {
+    app.inkToShape = false
+    app.toggleRuler()
+    app.ruler = { x: 400, y: 300, angle: 0 }
+    return app.grid.layout!.hdrH
+  })
+  await draw(PEN, [200, 340 - line], [250, 330 - line], [300, 350 - line])
+  const ys = await page.evaluate(() => {
+    const ink = (app.sheet.objects as DrawingObject[]).at(-1)
+    app.toggleRuler()
+    return ink?.kind === 'ink' ? ink.strokes[0]!.points.filter((_, i) => i % 2 === 1) : []
+  })
+  assert.equal(new Set(ys).size, 1)
+})

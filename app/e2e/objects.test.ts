@@ -1,0 +1,211 @@
+// Shapes, pictures and icons, made and changed as people do it: with the mouse and the keyboard. Cells are 64 × 20
+// pixels behind headers of 28 × 20, so a point of the sheet lies that much further on the canvas.
+import assert from 'node:assert/strict'
+import { before, beforeEach, test } from 'node:test'
+import type { DrawingObject, ShapeObject } from '../src/engine/drawing/records.ts'
+import { openPage, type Page } from './page.ts'
+
+let page: Page
+let corner = { x: 0, y: 0 }
+before(async () => {
+  page = await openPage()
+  await page.evaluate(() => document.fonts.ready)
+  const { x, y } = (await page.locator('#grid').boundingBox())!
+  corner = { x: x + 28, y: y + 20 }
+})
+beforeEach(() =>
+  page.evaluate(() => {
+    app.selectObjs([])
+    app.leaveObjMode()
+    app.setWorkbook(new (app.wb.constructor as new () => typeof app.wb)())
+    // What is drawn lies where the mouse is, not at the nearest cell.
+    app.settings.snapGrid = false
+    app.grid.render()
+  }),
+)
+
+type Place = readonly [x: number, y: number]
+const move = ([x, y]: Place): Promise<void> => page.mouse.move(corner.x + x, corner.y + y)
+async function drag(from: Place, ...way: Place[]): Promise<void> {
+  await move(from)
+  await page.mouse.down()
+  for (const place of way) await move(place)
+  await page.mouse.up()
+}
+
+/** What the objects of the sheet look like: the fields asked for and their place on the sheet in pixels. */
+const objects = (...fields: (keyof ShapeObject & string)[]): Promise<unknown[]> =>
+  page.evaluate(
+    names =>
+      (app.sheet.objects as DrawingObject[]).map(o => {
+        const { r, c, dx, dy } = o.anchor
+        const place = [c * 64 + dx, r * 20 + dy, o.w, o.h]
+        return names.length === 0 ? place : [...place, ...names.map(name => Reflect.get(o, name) ?? null)]
+      }),
+    fields,
+  )
+const undo = (): Promise<void> => page.keyboard.press('Control+z')
+
+test('a shape is drawn, typed into, moved, resized, turned and deleted, each as one step', async () => {
+  await page.evaluate(() => app.startDraw('roundRect'))
+  await drag([100, 50], [150, 80], [260, 130])
+  assert.deepEqual(await objects('shape'), [[100, 50, 160, 80, 'roundRect']])
+  await page.keyboard.type('Plan A')
+  await page.keyboard.press('Escape')
+  assert.deepEqual(await objects('text'), [[100, 50, 160, 80, 'Plan A']])
+
+  await drag([180, 70], [200, 100], [230, 120])
+  assert.deepEqual(await objects(), [[150, 100, 160, 80]])
+  // The lower right corner, then the handle above the shape a quarter of the way round.
+  await drag([310, 180], [330, 190], [350, 220])
+  assert.deepEqual(await objects(), [[150, 100, 200, 120]])
+  await drag([250, 76], [340, 120], [334, 160])
+  assert.deepEqual(await objects('rot'), [[150, 100, 200, 120, 90]])
+
+  await page.keyboard.press('Delete')
+  assert.deepEqual(await objects(), [])
+  for (const expected of [
+    [150, 100, 200, 120, 'Plan A', 90],
+    [150, 100, 200, 120, 'Plan A', null],
+    [150, 100, 160, 80, 'Plan A', null],
+    [100, 50, 160, 80, 'Plan A', null],
+    [100, 50, 160, 80, null, null],
+  ]) {
+    await undo()
+    assert.deepEqual(await objects('text', 'rot'), [expected])
+  }
+  await undo()
+  assert.deepEqual(await objects(), [])
+})
+
+test('a click places a shape in its usual size; lines are pulled by their ends', async () => {
+  await page.evaluate(() => app.startDraw('ellipse'))
+  await drag([40, 40])
+  await page.evaluate(() => app.startDraw('arrow'))
+  await drag([400, 200], [350, 150], [300, 100])
+  assert.deepEqual(await objects('flipH', 'flipV'), [
+    [40, 40, 96, 96, null, null],
+    [300, 100, 100, 100, true, true],
+  ])
+  await drag([300, 100], [400, 80], [500, 60])
+  assert.deepEqual((await objects('flipH', 'flipV'))[1], [400, 60, 100, 140, null, true])
+})
+
+test('several objects are selected by a box, lined up, grouped, copied with Ctrl and taken apart', async () => {
+  await page.evaluate(() => {
+    for (const [c, shape] of (['rect', 'diamond', 'star5'] as const).entries()) {
+      app.addShapeBetween(shape, 2 + c, 2 * c + 1, 4 + c, 2 * c + 1)
+    }
+    app.selectObjs([])
+    app.toggleSelectObjects()
+  })
+  await drag([10, 10], [300, 100], [500, 300])
+  assert.equal(await page.evaluate(() => app.selObjs.length), 3)
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => app.alignObjs('top'))
+  assert.deepEqual(
+    (await objects()).map(place => (place as number[])[1]),
+    [44, 44, 44],
+  )
+  await page.keyboard.press('Control+g')
+  assert.deepEqual(await objects('kind'), [[70, 44, 308, 52, 'group']])
+  await page.keyboard.down('Control')
+  await drag([90, 60], [150, 200], [190, 260])
+  await page.keyboard.up('Control')
+  assert.deepEqual(await objects('name'), [
+    [70, 44, 308, 52, 'Group 1'],
+    [170, 244, 308, 52, 'Group 2'],
+  ])
+  await page.keyboard.press('Control+Shift+g')
+  assert.deepEqual((await objects('shape')).slice(1), [
+    [170, 244, 52, 52, 'rect'],
+    [298, 244, 52, 52, 'diamond'],
+    [426, 244, 52, 52, 'star5'],
+  ])
+})
+
+test('what lies on top is hit first, gaps are not hit, and the order can be changed', async () => {
+  await page.evaluate(() => {
+    app.addShapeBetween('rect', 1, 1, 6, 3)
+    app.addShapeBetween('donut', 1, 1, 6, 3)
+    app.selectObjs([])
+  })
+  const hit = async (place: Place): Promise<unknown> => {
+    await drag(place)
+    return page.evaluate(() => app.selectedObjs().map(({ name }) => name))
+  }
+  const ring: Place = [80, 80]
+  assert.deepEqual(await hit(ring), ['Ring 1'])
+  assert.deepEqual(await hit([160, 80]), ['Rectangle 1'])
+  await page.evaluate(() => app.zOrder('front'))
+  assert.deepEqual(await hit(ring), ['Rectangle 1'])
+  assert.deepEqual(await hit([600, 400]), [])
+})
+
+test('the keyboard reaches, moves, edits and copies objects', async () => {
+  await page.evaluate(() => {
+    app.addShapeBetween('rect', 1, 1, 2, 1)
+    app.addShapeBetween('ellipse', 5, 1, 6, 1)
+    app.selectObjs([])
+    app.grid.canvas.focus()
+  })
+  await page.keyboard.press('Control+Alt+5')
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Control+ArrowDown')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('Hi')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+c')
+  await page.keyboard.press('Control+v')
+  await page.waitForFunction(() => app.sheet.objects.length === 3)
+  assert.deepEqual(await objects('text', 'name'), [
+    [78, 25, 52, 32, null, 'Rectangle 1'],
+    [70, 104, 52, 32, 'Hi', 'Oval 1'],
+    [86, 120, 52, 32, 'Hi', 'Oval 2'],
+  ])
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('7')
+  await page.keyboard.press('Enter')
+  assert.equal(await page.evaluate(() => app.sheet.getCell(0, 0)?.input), '7')
+})
+
+test('protected sheets keep their objects', async () => {
+  await page.evaluate(() => {
+    app.addShapeBetween('rect', 1, 1, 4, 2)
+    app.sheet.protection = {}
+  })
+  const before = await objects()
+  await drag([100, 60], [150, 90], [200, 120])
+  await page.clock.runFor(100)
+  assert.match((await page.locator('.dialog').textContent()) ?? '', /protected/)
+  await page.keyboard.press('Escape')
+  assert.deepEqual(await objects(), before)
+})
+
+test('a dropped picture lies where it was dropped; a drawing loses what could run or call out', async () => {
+  const loaded: string[] = []
+  page.on('request', request => loaded.push(request.url()))
+  const source = await page.evaluate(async () => {
+    const drawing = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:x="http://www.w3.org/1999/xlink" width="1000" height="500" onload="alert(1)">
+      <script>alert(2)</script><style>@import "https://example.com/a.css";</style>
+      <image x:href="https://example.com/a.png" width="9" height="9"/><use href="#a"/>
+      <rect id="a" width="1000" height="500" fill="url(https://example.com/b)" stroke="red"/></svg>`
+    const files = new DataTransfer()
+    files.items.add(new File([drawing], 'a.svg', { type: 'image/svg+xml' }))
+    const { left, top } = app.grid.canvas.getBoundingClientRect()
+    const place = { clientX: left + 28 + 200, clientY: top + 20 + 100 }
+    app.grid.canvas.dispatchEvent(
+      new DragEvent('drop', { dataTransfer: files, bubbles: true, cancelable: true, ...place }),
+    )
+    while (app.sheet.objects.length === 0) await new Promise(requestAnimationFrame)
+    const [picture] = app.sheet.objects as DrawingObject[]
+    return picture?.kind === 'pic' ? atob(picture.src.slice(picture.src.indexOf(',') + 1)) : ''
+  })
+  assert.deepEqual(await objects('name'), [[200, 100, 480, 240, 'Picture 1']])
+  assert.doesNotMatch(source, /alert|example\.com|onload/)
+  assert.match(source, /<use href="#a"\/>/)
+  assert.deepEqual(
+    loaded.filter(url => url.includes('example.com')),
+    [],
+  )
+})
