@@ -48,6 +48,7 @@ export const SHEET_FIELDS = {
   view: field(usable.view, by.copied, 'view', stays),
   allStyle: field(wholeStyle, by.asIs, 'cells', stays),
   autoRows: field(by.rows, by.listed, 'cells', onSheet(move.setOfRows)),
+  autoCols: field(by.cols, by.listedIfAny, 'cells', onSheet(move.setOfCols)),
   printArea: field(by.rect, by.copied, 'cells', onSheet(move.printArea)),
   breaks: field(usable.pageBreaks, by.copied, 'cells', onSheet(move.breaks)),
   tables: field(usable.tables, by.ifAny, 'cells', onSheet(moveTables)),

@@ -115,6 +115,8 @@ export class Sheet {
   allStyle: Style | undefined = undefined
   /** Rows whose height follows their contents. */
   autoRows = new Set<number>()
+  /** Columns that were fitted to their contents: they may grow when numbers need more room. */
+  autoCols = new Set<number>()
   veryHidden = false
   /** A1 text of the area that selections stay in. */
   scrollArea: string | undefined = undefined

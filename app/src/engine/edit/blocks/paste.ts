@@ -190,7 +190,9 @@ class Paster {
     const { rect, colWidths } = this.block
     for (const [c, width] of colWidths) {
       const to = c0 + c - rect.c1
-      if (c >= rect.c1 && c <= rect.c2 && to < MAX_COLS) this.sheet.colWidths.set(to, width)
+      if (c < rect.c1 || c > rect.c2 || to >= MAX_COLS) continue
+      this.sheet.colWidths.set(to, width)
+      this.sheet.autoCols.delete(to)
     }
   }
 

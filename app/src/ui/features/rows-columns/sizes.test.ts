@@ -93,6 +93,22 @@ test('hidden rows and columns come back from within and beside the selection, an
   assert.deepEqual([sheet.hiddenCols.size, sheet.hiddenRows.size, total()], [0, 0, 9])
 })
 
+test('numbers never turn into "####" in columns that the program fitted, nor where they are moved', async () => {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  for (const c of [0, 1]) wb.setInput(sheet, 0, c, '1234')
+  app.setSelection(range(0, 0, 0, 1))
+  app.autofitCols()
+  app.selectCell(0, 1)
+  app.colWidthSet(30)
+  app.setSelection(range(0, 0, 0, 1))
+  app.applyNumFmt('$#,##0.00')
+  assert.deepEqual([sheet.colWidth(0), sheet.colWidth(1)], [9 * 7 + 6, 30])
+  wb.setInput(sheet, 0, 0, '1234567890')
+  await app.moveRange(range(0, 0, 0, 0), range(4, 2, 4, 2), false)
+  assert.equal(sheet.colWidth(2), 17 * 7 + 6)
+})
+
 test('columns fit their contents; letters are 7 pixels wide here', () => {
   const app = headlessApp()
   const { wb, sheet } = app

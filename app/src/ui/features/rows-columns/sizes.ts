@@ -77,6 +77,7 @@ function sizeColumns(sheet: Sheet, cols: Iterable<number>, width: number): void 
     else {
       sheet.hiddenCols.delete(c)
       sheet.colWidths.set(c, width)
+      sheet.autoCols.delete(c)
     }
   }
 }
@@ -173,6 +174,7 @@ const operations = {
         sheet.hiddenCols.delete(col)
         if (width) sheet.colWidths.set(col, Math.min(width, WIDEST))
         else sheet.colWidths.delete(col)
+        sheet.autoCols.add(col)
       }
     }
     this.act('AutoFit Column Width', besideCells(sheet), fit, () => this.autofitCols())

@@ -13,6 +13,10 @@ const WIDE_MARGIN = 10
 /** Pixels of a filter's button. */
 const FILTER_BUTTON = 18
 
+/** Whether the user has made a column narrower than usual, or hidden it. */
+const isNarrowed = (sheet: Sheet, c: number): boolean =>
+  sheet.colWidth(c) < sheet.defaultColW && (sheet.hiddenCols.has(c) || !sheet.autoCols.has(c))
+
 function widthFor(app: App, sheet: Sheet, r: number, c: number): number {
   const style = sheet.getStyle(r, c)
   if (style.wrap || style.shrink || style.rotate || sheet.mergeAt(r, c)) return 0
@@ -29,7 +33,7 @@ function widthFor(app: App, sheet: Sheet, r: number, c: number): number {
 export function widenColumns(app: App, sheet: Sheet, { r1, c1, c2 }: Rect): void {
   for (let c = c1; c <= c2; c++) {
     const width = sheet.colWidth(c)
-    const needed = width < sheet.defaultColW ? 0 : widthFor(app, sheet, r1, c)
+    const needed = isNarrowed(sheet, c) ? 0 : widthFor(app, sheet, r1, c)
     if (needed > width) sheet.colWidths.set(c, needed)
   }
 }
@@ -49,7 +53,7 @@ interface Extremes {
 export function widenForNumbers(app: App, sheet: Sheet, range: Rect): void {
   const columns = new Map<number, Map<Style, Extremes>>()
   sheet.eachValue(app.clipRange(range), (value, r, c) => {
-    if (typeof value !== 'number' || sheet.colWidth(c) < sheet.defaultColW) return undefined
+    if (typeof value !== 'number' || isNarrowed(sheet, c)) return undefined
     const style = sheet.getStyle(r, c)
     let styles = columns.get(c)
     if (!styles) columns.set(c, (styles = new Map()))
