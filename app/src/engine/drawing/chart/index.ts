@@ -1,8 +1,11 @@
 // Charts: what kinds there are, what they show, and where each part of them stands. Painting is the window's.
+
+export { changeAxisTitle, changeColor, changePalette, changeType, deletePart } from './changes.ts'
 export { asChart, type CheckedChart, checkedChart, labelsOf, legendOf } from './checked.ts'
 export { type ChartData, readChart, type SeriesData } from './data.ts'
 export { type RangeSeries, runsByRows, type SeriesOptions, seriesFromRange, sourceRange } from './from-range.ts'
 export { hasAxes, layOutChart } from './layout.ts'
+export { type PointName, pointName } from './naming.ts'
 export { combined, newChart, newChartId } from './new-chart.ts'
 export { DEFAULT_PALETTE, PALETTES, paletteColors } from './palettes.ts'
 export { recommendedType } from './recommended.ts'

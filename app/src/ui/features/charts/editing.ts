@@ -1,5 +1,6 @@
 // Commands that make charts and change them.
 import {
+  deletePart,
   isChartType,
   newChart,
   newChartId,
@@ -61,6 +62,7 @@ export const editing = {
       void this.dialogs.alert(NOTHING_SELECTED, 'Insert Chart')
       return
     }
+    if (this.drawingsLocked()) return
     const { sheet } = this
     const [kind, variant] = isChartType(type) ? [type, sub] : recommendedType(sheet, rect)
     const anchor = placeForChart(this, rect, CHART_WIDTH, CHART_HEIGHT)
@@ -77,11 +79,31 @@ export const editing = {
     )
     if (isDone) this.selectChart(chart.id)
   },
+  /** Deletes the selected part of the selected chart, or without one the chart. */
+  deleteInChart(this: App): void {
+    const chart = this.findChart(this.selChart)
+    const part = this.chartPart
+    // What can't be taken out of the chart is the chart.
+    if (!chart || !part || !deletePart({ ...chart }, part)) {
+      this.deleteChart()
+      return
+    }
+    this.chartAct('Delete', found => deletePart(found, part))
+    this.chartPart = null
+  },
+  /** Goes from a part of a chart to the whole, and from there back to the cells. */
+  leaveChart(this: App): void {
+    if (this.chartPart) {
+      this.chartPart = null
+      this.grid.invalidate()
+    } else this.selectChart(null)
+  },
   /** Deletes the selected chart. */
   deleteChart(this: App): void {
     const id = this.selChart
     const { sheet } = this
-    if (!this.findChart(id)) return
+    const chart = this.findChart(id)
+    if (!chart || this.drawingsLocked([chart])) return
     this.act('Delete Chart', besideCells(sheet), () => {
       sheet.charts = sheet.charts.filter(chart => chart.id !== id)
     })
@@ -98,7 +120,7 @@ export const editing = {
   /** Inserts the copied chart at the active cell, or a little beside the selected chart. */
   pasteChart(this: App): void {
     const { chartClip, sheet } = this
-    if (!chartClip) return
+    if (!chartClip || this.drawingsLocked()) return
     const beside = this.findChart(this.selChart)
     const chart = copyOf(chartClip.chart)
     if (beside) {

@@ -7,16 +7,52 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Box } from '../../sheet/grid/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
+import { installSparklines } from '../sparklines/index.ts'
 import { editing } from './editing.ts'
-import { paintChart } from './paint.ts'
+import { installChartDialogs } from './format-dialog.ts'
+import { menus } from './menus.ts'
+import { forgetCharts, laidOut, paintChart } from './paint.ts'
 import type { AnyContext } from './paint-marks.ts'
+import { markPart, parts } from './parts.ts'
+import { saving } from './pictures.ts'
+import { forgetPictures, paintOnSheet } from './screen.ts'
+import { tools } from './tools.ts'
 
 export { paintChart } from './paint.ts'
 
-const selection: { selChart: string | null } = { selChart: null }
+const TAB = 'chartDesign'
+
+const selection: {
+  selChart: string | null
+  /** The ribbon's tab to go back to when no chart is selected any more. */
+  tabBeforeChart: string | undefined
+} = { selChart: null, tabBeforeChart: undefined }
 
 /** The colours of charts on the sheet: dark over dark cells. Paper and pictures are always light. */
 const lookOn = ({ options, capturing }: App): Look => (options.darkCells && !capturing ? DARK : LIGHT)
+
+/** Shows the ribbon's tab for charts while one is selected, and goes back to the one before. */
+function showChartTab(app: App): void {
+  const { ribbon } = app
+  if (app.selChart !== null) {
+    if (ribbon.tab !== TAB) app.tabBeforeChart = ribbon.tab === 'shapeFormat' ? 'insert' : ribbon.tab
+    ribbon.tab = TAB
+  } else if (ribbon.tab === TAB) ribbon.tab = app.tabBeforeChart ?? 'insert'
+  ribbon.renderTabs()
+  ribbon.render()
+  ribbon.update()
+}
+
+let followsFonts = false
+/** Texts are measured again once the fonts are there. */
+function followFonts(): void {
+  if (followsFonts) return
+  followsFonts = true
+  document.fonts.addEventListener('loadingdone', () => {
+    forgetCharts()
+    forgetPictures()
+  })
+}
 
 const operations = {
   ...selection,
@@ -30,35 +66,53 @@ const operations = {
   selectChart(this: App, id: string | null): void {
     if (this.editor.active && !this.editor.commit()) return
     if (id !== null && this.selObjs.length > 0) this.selectObjs([])
+    const isOther = id !== this.selChart
     this.selChart = id
+    if (isOther) {
+      this.chartPart = null
+      showChartTab(this)
+    }
     this.grid.invalidate()
-    this.refreshUI()
     this.placeChartTools()
   },
   /** Runs a change of the selected chart as one step, unless the chart is gone. */
   chartAct(this: App, label: string, change: (chart: Chart) => void): void {
-    this.act(label, besideCells(this.sheet), () => {
-      const chart = this.findChart(this.selChart)
-      if (!chart) return false
-      change(chart)
-      return true
-    })
+    const chart = this.findChart(this.selChart)
+    if (!chart || this.drawingsLocked([chart])) return
+    const run = (): boolean => {
+      const found = this.findChart(this.selChart)
+      if (found) change(found)
+      return found !== null
+    }
+    this.act(label, besideCells(this.sheet), run, () => this.chartAct(label, change))
     this.grid.invalidate()
     this.placeChartTools()
   },
 
   /** Paints a chart of a sheet on any canvas; on the grid's own it takes the colours of the cells. */
   paintChartAt(this: App, context: AnyContext, chart: ChartRecord, sheet: Sheet, box: Box, scale: number): void {
-    paintChart(context, chart, sheet, box, scale, context === this.grid.ctx ? lookOn(this) : LIGHT)
+    const { ctx } = this.grid
+    if (context !== ctx) {
+      paintChart(context, chart, sheet, box, scale)
+      return
+    }
+    followFonts()
+    const look = lookOn(this)
+    paintOnSheet(ctx, chart, sheet, box, scale, look, this.version)
+    if (this.capturing || chart.id !== this.selChart || !this.chartPart) return
+    const { scene, font } = laidOut(chart, sheet, look)
+    markPart(ctx, scene, this.chartPart, box, scale, font)
   },
 }
 
-type Charts = typeof operations & typeof editing
+const ALL = [operations, editing, parts, menus, tools, saving] as const
+type Charts = typeof operations & typeof editing & typeof parts & typeof menus & typeof tools & typeof saving
 declare module '../../app.ts' {
   interface App extends Charts {}
 }
 
 export function installCharts(app: typeof App): void {
-  extend(app, operations)
-  extend(app, editing)
+  for (const group of ALL) extend(app, group)
+  installChartDialogs()
+  installSparklines(app)
 }

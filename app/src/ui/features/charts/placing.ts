@@ -9,6 +9,8 @@ import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
 
 /** Pixels between the data and its chart. */
 const BESIDE = 20
+/** And between the edge of what is in sight and a chart. */
+const EDGE = 10
 
 /** The part of the sheet in sight, in pixels at 100% zoom. */
 function inSight({ grid, sheet }: App): Box {
@@ -50,7 +52,8 @@ export function placeForChart(app: App, data: Rect | null, w: number, h: number)
   const places: Box[] = []
   if (data) {
     const right = Math.max(sight.x, widthBefore(sheet, data.c2 + 1)) + BESIDE
-    const top = Math.max(sight.y, heightBefore(sheet, data.r1))
+    // A little below the edge, so that its handles can be reached.
+    const top = Math.max(sight.y + EDGE, heightBefore(sheet, data.r1))
     const below = Math.max(sight.y, heightBefore(sheet, data.r2 + 1)) + BESIDE
     const left = Math.max(sight.x, widthBefore(sheet, data.c1))
     for (let y = top; y + h <= sight.y + sight.h; y += 40) places.push(at(right, y))

@@ -3,51 +3,21 @@ import { KEY } from '../../../engine/core/index.ts'
 import { shownCell } from '../../../engine/edit/rects.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { el } from '../../widgets/index.ts'
 import { linkOfFormula, openLink } from './links.ts'
+import { SheetTip } from './tip.ts'
 
 /** Pixels between a cell and its note. */
 const BESIDE = 8
 /** And between a cell and what to type there. */
 const BELOW = 6
 
-/** A box over the cells with a heading and a text. */
-class CellTip {
-  readonly box = el('div', { class: 'cellTip', role: 'tooltip', hidden: true })
-  private shown = ''
-
-  constructor(app: App) {
-    app.grid.wrap.append(this.box)
-  }
-  hide(): void {
-    this.box.hidden = true
-  }
-  show(heading: string, text: string): void {
-    const content = JSON.stringify([heading, text])
-    if (content !== this.shown) {
-      this.box.replaceChildren(heading && el('b', null, heading), heading && text ? '\n' : '', text)
-      this.shown = content
-    }
-    this.box.hidden = false
-  }
-  /** Places the box; where it would leave the grid, at the other position as far as that is needed. */
-  place(left: number, top: number, other: { left?: number; top?: number }): void {
-    const { offsetWidth, offsetHeight, offsetParent } = this.box
-    const room = offsetParent ?? document.body
-    const within = (at: number, instead: number, most: number): number => (at <= most ? at : Math.min(instead, most))
-    const x = within(left, other.left ?? left, room.clientWidth - offsetWidth)
-    const y = within(top, other.top ?? top, room.clientHeight - offsetHeight)
-    Object.assign(this.box.style, { left: `${Math.max(0, x)}px`, top: `${Math.max(0, y)}px` })
-  }
-}
-
 const tips: {
   /** Key of the cell whose note is shown. */
   noteShown: number | null
   /** Whether that cell still stands where the note points to. */
   noteFits: () => boolean
-  noteTip: CellTip | null
-  inputTip: CellTip | null
+  noteTip: SheetTip | null
+  inputTip: SheetTip | null
 } = { noteShown: null, noteFits: () => false, noteTip: null, inputTip: null }
 
 /** Whether the active cell is hidden or scrolled away. */
@@ -65,7 +35,7 @@ function showInputMessage(app: App): void {
     app.inputTip?.hide()
     return
   }
-  app.inputTip ??= new CellTip(app)
+  app.inputTip ??= new SheetTip(app)
   app.inputTip.show(inputTitle, inputMessage)
   const { r1, c1, r2, c2 } = shownCell(app.sheet, r, c)
   const { x, y, h } = app.grid.rectOf(r1, c1, r2, c2)
@@ -86,7 +56,7 @@ const operations = {
     }
     if (this.noteShown === key) return
     this.noteShown = key
-    this.noteTip ??= new CellTip(this)
+    this.noteTip ??= new SheetTip(this)
     this.noteTip.show(note.author && `${note.author}:`, note.text)
     const { sheet } = this
     // A cell just gone to may have come into view since the last paint.

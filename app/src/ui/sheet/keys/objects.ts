@@ -10,9 +10,9 @@ const STEP = 8
 const SMALL_STEP = 1
 
 const chartShortcut = finder([
-  ['Delete', call('deleteChart')],
-  ['Backspace', call('deleteChart')],
-  ['Escape', call('selectChart', null)],
+  ['Delete', call('deleteInChart')],
+  ['Backspace', call('deleteInChart')],
+  ['Escape', call('leaveChart')],
   ['Ctrl+c', call('copyChart')],
   ['Ctrl+x', call('copyChart', true)],
   ['Ctrl+v', call('pasteChart')],

@@ -1,9 +1,6 @@
 // Charts, sparklines, drawing objects, ink and pages, as the grid, keys and the clipboard call them.
-import type { Chart } from '../../../engine/drawing/records.ts'
-import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { PageZone } from '../../sheet/grid/hit.ts'
-import type { Grid, Point } from '../../sheet/grid/index.ts'
-import type { MenuItems } from '../../widgets/index.ts'
+import type { Point } from '../../sheet/grid/index.ts'
 
 /** One of the user's pens. */
 export interface Pen {
@@ -26,21 +23,6 @@ const state: {
 
 export const drawing = {
   ...state,
-
-  // charts
-  chartMenuItems(kind: string, chart: ChartRecord): MenuItems {
-    return []
-  },
-  /** Shows or hides the buttons beside the selected chart. */
-  placeChartTools(): void {},
-  saveChartPicture(): void {},
-  drawSparklines(grid: Grid): void {},
-  clearSparklines(): void {},
-
-  /** A press on the body of a chart, which may select a part of it when the chart was selected before. */
-  chartPressed(chart: Chart, point: Point, wasSelected: boolean): void {},
-  /** The mouse rests over the body of a chart, or over none. */
-  chartHovered(chart: Chart | null, point: Point): void {},
 
   // objects
   /** A picture of cells is being taken: nothing that belongs to the window is drawn. */

@@ -1,0 +1,158 @@
+// Charts and sparklines as people use them: made of selected cells, moved, changed and deleted with the mouse.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Chart } from '../src/engine/drawing/records.ts'
+import { openPage, type Page } from './page.ts'
+
+const SALES = [
+  ['Month', 'North', 'South'],
+  ['Jan', 4200, 3100],
+  ['Feb', 4800, 3300],
+  ['Mar', 5200, 3600],
+] as const
+
+async function openWithSales(): Promise<Page> {
+  const page = await openPage()
+  await page.evaluate(rows => {
+    const { wb, sheet } = app
+    for (const [r, row] of rows.entries())
+      for (const [c, input] of row.entries()) wb.setInput(sheet, r, c, String(input))
+    app.selectCell(0, 0)
+  }, SALES)
+  return page
+}
+
+const chartsOf = (page: Page): Promise<Chart[]> => page.evaluate(() => structuredClone(app.sheet.charts) as Chart[])
+
+/** Lets the page paint, and gives a point of the first chart, in parts of its width and height, on the page. */
+async function pointOn(page: Page, across: number, down: number): Promise<[number, number]> {
+  await page.clock.runFor(50)
+  return page.evaluate(
+    ([across, down]) => {
+      const box = app.grid.chartRect(app.sheet.charts[0]!)
+      const { left, top } = app.grid.canvas.getBoundingClientRect()
+      return [left + box.x + across * box.w, top + box.y + down * box.h] as [number, number]
+    },
+    [across, down] as const,
+  )
+}
+
+test('a chart is made, moved, resized, changed and deleted with the mouse; each is one step', async () => {
+  const page = await openWithSales()
+  await page.keyboard.press('Alt+F1')
+  const [made] = await chartsOf(page)
+  assert.equal(made?.type, 'column')
+  assert.deepEqual(made.range, { r1: 0, c1: 0, r2: 3, c2: 2 })
+
+  // By its bare corner, and by its lower right handle.
+  const [x, y] = await pointOn(page, 0.02, 0.03)
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 64, y + 40, { steps: 3 })
+  await page.mouse.up()
+  const [moved] = await chartsOf(page)
+  assert.deepEqual([moved!.anchor.c, moved!.anchor.r], [made.anchor.c + 1, made.anchor.r + 2])
+  const [right, bottom] = await pointOn(page, 1, 1)
+  await page.mouse.move(right, bottom)
+  await page.mouse.down()
+  await page.mouse.move(right + 50, bottom + 30, { steps: 3 })
+  await page.mouse.up()
+  assert.deepEqual(
+    (await chartsOf(page)).map(({ w, h }) => [w, h]),
+    [[530, 318]],
+  )
+
+  await page.getByRole('button', { name: 'Change Chart Type' }).click()
+  await page.getByRole('menuitem', { name: 'Stacked Bar', exact: true }).click()
+  assert.deepEqual(
+    (await chartsOf(page)).map(({ type, sub }) => [type, sub]),
+    [['bar', 'stacked']],
+  )
+
+  await page.keyboard.press('Delete')
+  assert.equal((await chartsOf(page)).length, 0)
+  const steps = ['Delete Chart', 'Change Chart Type', 'Resize Chart', 'Move Chart', 'Insert Chart']
+  for (const step of steps) {
+    assert.equal(await page.evaluate(() => app.undo.undos.at(-1)?.label), step)
+    await page.keyboard.press('Control+z')
+  }
+  assert.equal((await chartsOf(page)).length, 0)
+})
+
+test('the mouse is told what a point shows, and a click selects the part that Delete means', async () => {
+  const page = await openWithSales()
+  await page.evaluate(() => app.insertChart('column', 'clustered'))
+  // Within the tall first column of the last month.
+  const [x, y] = await pointOn(page, 0.79, 0.7)
+  await page.mouse.move(x, y)
+  assert.equal(await page.getByRole('tooltip').filter({ hasText: 'North' }).innerText(), 'North\nMar: 5200')
+  await page.mouse.click(x, y)
+  await page.keyboard.press('Delete')
+  assert.deepEqual(
+    (await chartsOf(page)).map(({ series }) => series.length),
+    [1],
+  )
+  const [titleX, titleY] = await pointOn(page, 0.5, 0.08)
+  await page.mouse.click(titleX, titleY)
+  await page.keyboard.press('Delete')
+  assert.deepEqual(
+    (await chartsOf(page)).map(({ title }) => title),
+    [null],
+  )
+})
+
+test('the dialog changes title, legend and cells of a chart in one step', async () => {
+  const page = await openWithSales()
+  await page.evaluate(() => app.insertChart('column', 'percent'))
+  const [x, y] = await pointOn(page, 0.02, 0.03)
+  await page.mouse.dblclick(x, y)
+  await page.clock.runFor(50)
+  await page.getByLabel('Title text').fill('Sales by region')
+  await page.getByLabel('Legend:').selectOption('Right')
+  await page.getByText('Data', { exact: true }).click()
+  await page.getByLabel('Chart data range:').fill('nowhere')
+  await page.getByRole('button', { name: 'OK' }).click()
+  assert.match(await page.getByRole('alert').innerText(), /not a range of cells/)
+  await page.getByLabel('Chart data range:').fill('A1:B4')
+  await page.getByRole('button', { name: 'OK' }).click()
+  const [chart] = await chartsOf(page)
+  assert.equal(chart!.title, 'Sales by region')
+  assert.equal(chart!.legend, 'right')
+  assert.equal(chart!.sub, 'percent')
+  assert.deepEqual(
+    chart!.series.map(({ val }) => val),
+    [{ s: null, r1: 1, c1: 1, r2: 3, c2: 1 }],
+  )
+  await page.keyboard.press('Control+z')
+  assert.equal((await chartsOf(page))[0]!.series.length, 2)
+})
+
+test('sparklines go into the cells beside their numbers', async () => {
+  const page = await openWithSales()
+  await page.evaluate(() => {
+    app.setSelection({ r1: 1, c1: 1, r2: 3, c2: 2 })
+    void app.dialogs.sparklines('column')
+  })
+  await page.clock.runFor(50)
+  assert.equal(await page.getByLabel('Location Range:').inputValue(), 'D2:D4')
+  await page.getByRole('button', { name: 'OK' }).click()
+  const cells = await page.evaluate(() => app.sheet.sparklines.map(({ r, c, src }) => [r, c, src.r1, src.c1, src.c2]))
+  assert.deepEqual(cells, [
+    [1, 3, 1, 1, 2],
+    [2, 3, 2, 1, 2],
+    [3, 3, 3, 1, 2],
+  ])
+  // The column of the larger number is painted in its colour.
+  await page.clock.runFor(50)
+  const color = await page.evaluate(() => {
+    const { x, y, h } = app.grid.rectOf(1, 3, 1, 3)
+    const { scale } = app.grid.painter
+    return [...app.grid.ctx.getImageData((x + 12) * scale, (y + h - 6) * scale, 1, 1).data.slice(0, 3)]
+  })
+  assert.deepEqual(color, [0xe8, 0x77, 0x2e])
+  await page.evaluate(() => {
+    app.selectCell(2, 3)
+    app.clearSparklines()
+  })
+  assert.equal(await page.evaluate(() => app.sheet.sparklines.length), 2)
+})

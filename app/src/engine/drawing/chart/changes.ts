@@ -1,0 +1,86 @@
+// Changes of a chart's record that menus, dialogs and keys share. Each leaves the rest of the record as it was.
+import type { Sheet } from '../../workbook/sheet.ts'
+import type { Chart, ChartSeries, ChartType } from '../records.ts'
+import { runsByRows, seriesFromRange, sourceRange } from './from-range.ts'
+import { combined } from './new-chart.ts'
+import type { Part } from './scene.ts'
+
+const isPie = (type: ChartType): boolean => type === 'pie' || type === 'doughnut'
+
+/** Types that show bars without an axis of numbers beside them. */
+const NEEDS_LABELS: readonly ChartType[] = ['funnel', 'waterfall']
+
+/** A series without what only combinations know. */
+function plain({ kind, axis, ...series }: ChartSeries): ChartSeries {
+  return series
+}
+
+/** Shows a chart in another way; `home` is the sheet that it lies on. */
+export function changeType(chart: Chart, type: ChartType, sub: string, home: Sheet): void {
+  const before = chart.type
+  const crosses = (before === 'scatter') !== (type === 'scatter')
+  const range = crosses ? sourceRange(chart) : null
+  const source = range && (range.s ? home.wb.sheetByUid(range.s) : home)
+  if (range && source) {
+    // Points by two numbers read the first column as numbers, all others as names.
+    const { series } = seriesFromRange(source, range, { type, byRows: runsByRows(chart) })
+    for (const one of series) for (const ref of [one.name, one.cat, one.val]) if (ref && 'r1' in ref) ref.s = range.s
+    chart.series = series
+  }
+  chart.type = type
+  chart.sub = sub
+  if (type === 'line') chart.markers = sub === 'markers'
+  else delete chart.markers
+  if (type === 'combo') chart.series = combined(chart.series, sub)
+  else if (before === 'combo') chart.series = chart.series.map(plain)
+  const wantsLegend = isPie(type) || type === 'waterfall' || chart.series.length > 1
+  if (isPie(before) !== isPie(type) || before === 'waterfall' || type === 'waterfall') {
+    if (wantsLegend && chart.legend === 'none') chart.legend = 'bottom'
+    else if (!wantsLegend) chart.legend = 'none'
+  }
+  if (NEEDS_LABELS.includes(type)) chart.dataLabels ||= 'value'
+}
+
+/** Gives a chart the colours of a palette; colours that series and points had of their own go. */
+export function changePalette(chart: Chart, palette: string): void {
+  chart.palette = palette
+  for (const series of chart.series) delete series.color
+  for (const own of ['pointColors', 'upColor', 'downColor', 'totalColor'] as const) delete chart[own]
+}
+
+/** Sets the title under the plot or at its left; an empty one goes. */
+export function changeAxisTitle(chart: Chart, axis: 'x' | 'y', text: string): void {
+  const titles = { x: '', y: '', ...chart.axisTitles }
+  titles[axis] = text
+  const { x, y } = titles
+  chart.axisTitles = x || y ? { x, y } : null
+}
+
+/** Colours the series or point that is meant; null gives back the palette's colour. */
+export function changeColor(chart: Chart, { series = 0, point }: Part, color: string | null): void {
+  if (isPie(chart.type) && point !== undefined) {
+    const colors = [...(chart.pointColors ?? [])]
+    colors[point] = color
+    // Lists are saved as they are: gaps would come back as null.
+    chart.pointColors = Array.from(colors, own => own ?? null)
+    return
+  }
+  const own = chart.series[series]
+  if (!own) return
+  if (color) own.color = color
+  else delete own.color
+}
+
+/** Takes a part out of a chart. False when nothing would be left of it. */
+export function deletePart(chart: Chart, { kind, series }: Part): boolean {
+  if (kind === 'title') chart.title = null
+  else if (kind === 'legend') chart.legend = 'none'
+  else if (kind === 'xTitle') changeAxisTitle(chart, 'x', '')
+  else if (kind === 'yTitle') changeAxisTitle(chart, 'y', '')
+  else if (kind === 'labels') chart.dataLabels = false
+  else if (kind === 'series' && series !== undefined) {
+    if (chart.series.length < 2) return false
+    chart.series = chart.series.filter((_, i) => i !== series)
+  } else return false
+  return true
+}

@@ -1,0 +1,243 @@
+// The Format Chart dialog: how a chart looks on one tab, which cells it shows on the other.
+import { addr, quoteSheet } from '../../../engine/core/index.ts'
+import {
+  changeColor,
+  changePalette,
+  changeType,
+  combined,
+  legendOf,
+  PALETTES,
+  type Part,
+  runsByRows,
+  seriesFromRange,
+  sourceRange,
+  VARIANTS,
+  variantLabel,
+  variantOf,
+} from '../../../engine/drawing/chart/index.ts'
+import { DEFAULT_PALETTE } from '../../../engine/drawing/chart/palettes.ts'
+import type { Chart, ChartSeries, LegendPlace } from '../../../engine/drawing/records.ts'
+import type { SheetRef } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import {
+  type ColorField,
+  chk,
+  colorField,
+  complain,
+  Dialogs,
+  field,
+  fields,
+  inp,
+  num,
+  refPicker,
+  remark,
+  sel,
+  side,
+  stack,
+  tabs,
+} from '../../widgets/dialogs.ts'
+import { el } from '../../widgets/index.ts'
+
+const LEGENDS: readonly (readonly [LegendPlace, string])[] = [
+  ['right', 'Right'],
+  ['bottom', 'Bottom'],
+  ['top', 'Top'],
+  ['left', 'Left'],
+  ['none', 'None'],
+]
+const NO_RANGE = 'The chart data range is not a range of cells, for example A1:D6.'
+/** Sides of a chart in pixels. */
+const WIDTH = { min: 80, max: 4000 }
+const HEIGHT = { min: 60, max: 4000 }
+
+const isPie = ({ type }: Chart): boolean => type === 'pie' || type === 'doughnut'
+
+/** A reference as people write it; with its sheet when that is another one than the active one. */
+export function refText(app: App, ref: SheetRef | null | undefined): string {
+  if (!ref) return ''
+  const { s, r1, c1, r2, c2 } = ref
+  const other = s === null || s === undefined || s === app.sheet.uid ? null : app.wb.sheetByUid(s)
+  const cells = r1 === r2 && c1 === c2 ? addr(r1, c1) : `${addr(r1, c1)}:${addr(r2, c2)}`
+  return other ? `${quoteSheet(other.name)}!${cells}` : cells
+}
+
+function nameText(app: App, { name }: ChartSeries): string {
+  if (!name) return '(no name)'
+  return 'text' in name && typeof name.text === 'string' ? name.text : refText(app, name as SheetRef)
+}
+
+/** A list that has the focus first when the part of the chart that it is about was selected. */
+const first = (part: Part | null, ...kinds: Part['kind'][]): { autofocus?: true } =>
+  part && kinds.includes(part.kind) ? { autofocus: true } : {}
+
+interface Look {
+  readonly pane: HTMLElement
+  apply(chart: Chart, app: App): void
+}
+
+function lookPane(chart: Chart, part: Part | null): Look {
+  const own = variantOf(chart)
+  // A kind that only files can make stays as it is until another one is picked.
+  const kinds = VARIANTS.map(([, , label], i) => [i, label] as const)
+  const type = sel(own ? kinds : [['own', variantLabel(chart)], ...kinds], own ? VARIANTS.indexOf(own) : 'own')
+  const text = typeof chart.title === 'string' && chart.title !== 'auto' ? chart.title : ''
+  const title = sel(
+    [
+      ['auto', 'Automatic'],
+      ['custom', 'Custom'],
+      ['none', 'None'],
+    ],
+    chart.title === 'auto' ? 'auto' : text ? 'custom' : 'none',
+  )
+  const titleText = inp(text, { 'aria-label': 'Title text', ...first(part, 'title') })
+  titleText.addEventListener('input', () => {
+    title.value = 'custom'
+  })
+  const legend = sel(LEGENDS, legendOf(chart), first(part, 'legend'))
+  const { dataLabels } = chart
+  const labels = sel(
+    [
+      ['off', 'Off'],
+      ['on', 'On (values)'],
+      ['pct', 'Percent (pie)'],
+    ],
+    !dataLabels ? 'off' : dataLabels !== 'value' && isPie(chart) ? 'pct' : 'on',
+    first(part, 'labels'),
+  )
+  const known = chart.palette === 'theme' || Object.hasOwn(PALETTES, chart.palette ?? '')
+  const palettes = Object.keys(PALETTES).map(key => [key, key[0]!.toUpperCase() + key.slice(1)] as const)
+  const palette = sel([['theme', 'Theme'], ...palettes], known ? chart.palette : DEFAULT_PALETTE)
+  const across = inp(chart.axisTitles?.x, first(part, 'xTitle'))
+  const up = inp(chart.axisTitles?.y, first(part, 'yTitle'))
+  const [markersLabel, markers] = chk('Show markers on lines', chart.markers !== false)
+  const width = num(chart.w, { ...WIDTH, 'aria-label': 'Width' })
+  const height = num(chart.h, { ...HEIGHT, 'aria-label': 'Height' })
+  const pane = fields(
+    field('Chart type:', type),
+    field('Title:', side(title, titleText)),
+    field('Legend:', legend),
+    field('Data labels:', labels),
+    field('Colors:', palette),
+    field('Horizontal axis title:', across),
+    field('Vertical axis title:', up),
+    markersLabel,
+    field('Size (px):', side(width, el('span', { class: 'between' }, '×'), height)),
+  )
+  const startType = type.value
+  const startPalette = palette.value
+  const sizeOf = (box: HTMLInputElement, before: number, { min, max }: typeof WIDTH): number =>
+    Math.min(max, Math.max(min, Math.round(Number(box.value)) || before))
+  return {
+    pane,
+    apply(found, app) {
+      const variant = VARIANTS[Number(type.value)]
+      if (type.value !== startType && variant) changeType(found, variant[0], variant[1], app.sheet)
+      if (found.type === 'line') found.markers = markers.checked && found.sub !== 'stacked' && found.sub !== 'percent'
+      else delete found.markers
+      found.title =
+        title.value === 'none' ? null : title.value === 'auto' ? 'auto' : titleText.value.trim() || 'Chart Title'
+      found.legend = LEGENDS.find(([place]) => place === legend.value)?.[0] ?? 'bottom'
+      found.dataLabels = labels.value === 'off' ? false : labels.value === 'on' ? 'value' : true
+      if (palette.value !== startPalette) changePalette(found, palette.value)
+      const [x, y] = [across.value.trim(), up.value.trim()]
+      found.axisTitles = x || y ? { x, y } : null
+      found.w = sizeOf(width, found.w, WIDTH)
+      found.h = sizeOf(height, found.h, HEIGHT)
+    },
+  }
+}
+
+interface Data {
+  readonly pane: HTMLElement
+  /** Whether the range can be used; the user is told when it can't. */
+  check(): boolean
+  apply(chart: Chart, app: App): void
+}
+
+function dataPane(app: App, chart: Chart, part: Part | null): Data {
+  const range = sourceRange(chart)
+  const before = refText(app, range)
+  const [picker, box] = refPicker(app, before)
+  const startRows = runsByRows(chart)
+  const orientation = sel(
+    [
+      ['cols', 'Columns'],
+      ['rows', 'Rows'],
+    ],
+    startRows ? 'rows' : 'cols',
+  )
+  const colors: (ColorField | null)[] = []
+  const lines = chart.series.map((series, i) => {
+    const labels = series.cat ? `, labels ${refText(app, series.cat)}` : ''
+    const text = `Series ${i + 1}: ${nameText(app, series)} — values ${refText(app, series.val)}${labels}`
+    // The points of a pie have the colours, not its series.
+    const color = isPie(chart) ? null : colorField(series.color)
+    colors.push(color)
+    if (color && part?.kind === 'series' && part.series === i) color.element.setAttribute('autofocus', '')
+    color?.element.setAttribute('aria-label', `Color of series ${i + 1}`)
+    return el('div', { class: 'seriesLine' }, el('span', null, text), color?.element)
+  })
+  const pane = stack(
+    fields(field('Chart data range:', picker), field('Series in:', orientation)),
+    remark('Change the range and click OK to chart different cells. The series below come from the current range.'),
+    el('div', { class: 'seriesList' }, lines),
+  )
+  const isNew = (): boolean => box.value.trim() !== '' && box.value.trim().replaceAll('$', '') !== before
+  return {
+    pane,
+    check: () => !isNew() || app.parseRefText(box.value) !== null || complain(box, NO_RANGE),
+    apply(found) {
+      const target = isNew() ? app.parseRefText(box.value) : null
+      const byRows = orientation.value === 'rows'
+      const isTurned = byRows !== startRows && range && (range.s ?? app.sheet.uid) === app.sheet.uid
+      if (!target && !isTurned) {
+        for (const [i, color] of colors.entries()) {
+          const { color: own = null } = chart.series[i] ?? {}
+          if (color && color.value !== own) changeColor(found, { kind: 'series', series: i }, color.value)
+        }
+        return
+      }
+      const sheet = target?.sheet ?? app.sheet
+      const rect = target ?? range!
+      const s = sheet === app.sheet ? null : sheet.uid
+      const { series } = seriesFromRange(sheet, rect, { byRows, type: found.type })
+      for (const one of series) for (const ref of [one.name, one.cat, one.val]) if (ref && 'r1' in ref) ref.s = s
+      found.series = found.type === 'combo' ? combined(series, found.sub ?? '') : series
+      found.range = { s, r1: rect.r1, c1: rect.c1, r2: rect.r2, c2: rect.c2 }
+    },
+  }
+}
+
+const operations = {
+  /** Changes the selected chart: its look, or on the "data" tab the cells that it shows. */
+  async formatChart(this: Dialogs, tab: 'chart' | 'data' = 'chart'): Promise<void> {
+    const { app } = this
+    const chart = app.findChart(app.selChart)
+    if (!chart || app.drawingsLocked([chart])) return
+    const part = app.chartPart
+    const look = lookPane(chart, part)
+    const data = dataPane(app, chart, part)
+    const starts = tab === 'data' || (part?.kind === 'series' && !isPie(chart)) ? 'Data' : 'Chart'
+    const body = tabs(
+      [
+        ['Chart', look.pane],
+        ['Data', data.pane],
+      ],
+      starts,
+    )
+    if (!(await this.form('Format Chart', body, { width: 520, check: () => data.check() }))) return
+    app.chartAct('Format Chart', found => {
+      data.apply(found, app)
+      look.apply(found, app)
+    })
+  },
+}
+type ChartDialogs = typeof operations
+declare module '../../widgets/dialogs.ts' {
+  interface Dialogs extends ChartDialogs {}
+}
+
+export function installChartDialogs(): void {
+  extend(Dialogs, operations)
+}

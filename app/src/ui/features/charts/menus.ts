@@ -1,0 +1,222 @@
+// The menus of a chart: its type, its elements, its colours, and all of them on the right mouse button.
+import {
+  changeColor,
+  changePalette,
+  changeType,
+  hasAxes,
+  labelsOf,
+  legendOf,
+  PALETTES,
+  type Part,
+  paletteColors,
+  VARIANTS,
+  variantOf,
+} from '../../../engine/drawing/chart/index.ts'
+import { DEFAULT_PALETTE } from '../../../engine/drawing/chart/palettes.ts'
+import type { Chart, ChartType, LegendPlace } from '../../../engine/drawing/records.ts'
+import type { ChartRecord } from '../../../engine/workbook/records.ts'
+import type { App } from '../../app.ts'
+import { type MenuItem, type MenuItems, paletteNode } from '../../widgets/index.ts'
+import { call, dialog, type Offer, offered } from '../../window/calls.ts'
+
+/** Icon of each chart type. */
+export const CHART_ICONS: Readonly<Record<ChartType, string>> = {
+  column: 'chartCol',
+  bar: 'chartBar',
+  line: 'chartLine',
+  area: 'chartLine',
+  pie: 'chartPie',
+  doughnut: 'chartPie',
+  scatter: 'chartScatter',
+  combo: 'chartCol',
+  histogram: 'chartHist',
+  pareto: 'chartHist',
+  box: 'chartHist',
+  waterfall: 'chartWaterfall',
+  funnel: 'chartBar',
+  radar: 'chartScatter',
+  treemap: 'chartBar',
+  sunburst: 'chartPie',
+}
+
+const LEGENDS: readonly (readonly [place: LegendPlace, label: string])[] = [
+  ['right', 'Right'],
+  ['bottom', 'Bottom'],
+  ['top', 'Top'],
+  ['left', 'Left'],
+  ['none', 'None'],
+]
+
+const isPie = ({ type }: Chart): boolean => type === 'pie' || type === 'doughnut'
+
+function typeEntries(app: App, chart: Chart): MenuItem[] {
+  const own = variantOf(chart)
+  return VARIANTS.map(variant => {
+    const [type, sub, label] = variant
+    const run = (): void => app.chartAct('Change Chart Type', found => changeType(found, type, sub, app.sheet))
+    return { label, icon: CHART_ICONS[type], ...(variant === own && { checked: true }), run }
+  })
+}
+
+/** A palette's name with a strip of its colours. */
+const strip = (label: string, colors: readonly string[]): string =>
+  `<span class="paletteStrip">${colors.map(color => `<i style="background:${color}"></i>`).join('')}</span>${label}`
+
+const capitalised = (word: string): string => word[0]!.toUpperCase() + word.slice(1)
+
+function colorEntries(app: App, chart: Chart): MenuItem[] {
+  const chosen = chart.palette ?? DEFAULT_PALETTE
+  const entry = (key: string, label: string, count: number): MenuItem => ({
+    html: strip(label, paletteColors(key, app.wb.theme).slice(0, count)),
+    checked: chosen === key,
+    run: () => app.chartAct('Change Colors', found => changePalette(found, key)),
+  })
+  return [
+    { header: 'Colors' },
+    entry('theme', 'Theme colors', 6),
+    ...Object.entries(PALETTES).map(([key, colors]) => entry(key, capitalised(key), colors.length)),
+  ]
+}
+
+function elementEntries(app: App, chart: Chart): MenuItem[] {
+  const change =
+    (label: string, fn: (found: Chart) => void): (() => void) =>
+    () =>
+      app.chartAct(label, fn)
+  const { title, axisTitles } = chart
+  const hasTitle = title !== null && title !== undefined && title !== ''
+  const hasLabels = labelsOf(chart) !== 'none'
+  const legend = legendOf(chart)
+  const entries: MenuItem[] = [
+    {
+      label: 'Chart Title',
+      checked: hasTitle,
+      run: change('Chart Title', found => {
+        found.title = hasTitle ? null : 'auto'
+      }),
+    },
+  ]
+  if (!isPie(chart) && hasAxes(chart.type)) {
+    entries.push({
+      label: 'Axis Titles',
+      checked: Boolean(axisTitles),
+      run: change('Axis Titles', found => {
+        found.axisTitles = axisTitles ? null : { x: 'Axis Title', y: 'Axis Title' }
+      }),
+    })
+  }
+  entries.push(
+    {
+      label: 'Data Labels',
+      checked: hasLabels,
+      run: change('Data Labels', found => {
+        found.dataLabels = !hasLabels
+      }),
+    },
+    {
+      label: 'Legend',
+      sub: LEGENDS.map(([place, label]) => ({
+        label,
+        checked: legend === place,
+        run: change('Legend', found => {
+          found.legend = place
+        }),
+      })),
+    },
+  )
+  if (chart.type === 'line') {
+    entries.push({
+      label: 'Markers',
+      checked: chart.markers !== false,
+      run: change('Markers', found => {
+        found.markers = chart.markers === false
+      }),
+    })
+  }
+  return entries
+}
+
+/** How a series is drawn, for a combination. */
+function kindEntries(app: App, chart: Chart, place: number): Offer[] {
+  const series = chart.series[place]
+  if (chart.type !== 'combo' || !series) return []
+  const change =
+    (fn: (own: Chart['series'][number]) => void): (() => void) =>
+    () =>
+      app.chartAct('Format Series', found => {
+        const own = found.series[place]
+        if (own) fn(own)
+      })
+  const kinds = [
+    ['column', 'Columns'],
+    ['line', 'Line'],
+    ['area', 'Area'],
+  ] as const
+  const drawn = series.kind ?? (place === 0 ? 'column' : 'line')
+  return [
+    {
+      label: 'Draw Series As',
+      sub: kinds.map(([kind, label]) => ({
+        label,
+        checked: drawn === kind,
+        run: change(own => {
+          own.kind = kind
+        }),
+      })),
+    },
+    {
+      label: 'Secondary Axis',
+      checked: series.axis === 'secondary',
+      run: change(own => {
+        if (own.axis === 'secondary') delete own.axis
+        else own.axis = 'secondary'
+      }),
+    },
+  ]
+}
+
+/** What can be done with the part that was clicked. */
+function partEntries(app: App, chart: Chart, part: Part | null): Offer[] {
+  if (part?.kind !== 'series') return []
+  const { series = 0, point } = part
+  const pick = (color: string | null): void => app.chartAct('Series Color', found => changeColor(found, part, color))
+  const label = point === undefined ? 'Series Color' : 'Slice Color'
+  return [
+    { label, icon: 'fill', sub: () => [{ node: paletteNode(pick, { noneLabel: null, autoLabel: 'Automatic' }) }] },
+    ...kindEntries(app, chart, series),
+    { sep: true },
+  ]
+}
+
+function allEntries(app: App, chart: Chart): MenuItem[] {
+  return offered(app, [
+    { label: 'Cut', icon: 'cut', kbd: 'Ctrl+X', does: call('copyChart', true) },
+    { label: 'Copy', icon: 'copy', kbd: 'Ctrl+C', does: call('copyChart') },
+    { label: 'Copy as Picture', icon: 'picture', does: call('copyAsPicture') },
+    { sep: true },
+    ...partEntries(app, chart, app.chartPart),
+    { label: 'Change Chart Type', icon: CHART_ICONS[chart.type] ?? 'chartCol', sub: typeEntries(app, chart) },
+    { label: 'Chart Elements', icon: 'insertCells', sub: elementEntries(app, chart) },
+    { label: 'Colors', icon: 'fill', sub: colorEntries(app, chart) },
+    { label: 'Select Data...', icon: 'chartRec', does: dialog('formatChart', 'data') },
+    { label: 'Format Chart...', icon: 'formatCells', kbd: 'Enter', does: dialog('formatChart') },
+    { sep: true },
+    { label: 'Bring to Front', icon: 'bringFront', does: call('zOrder', 'front') },
+    { label: 'Send to Back', icon: 'sendBack', does: call('zOrder', 'back') },
+    { sep: true },
+    { label: 'Edit Alt Text...', icon: 'altText', does: call('editChartAltText') },
+    { label: 'Save as Picture...', icon: 'picture', does: call('saveChartPicture') },
+    { label: 'Delete', icon: 'deleteCells', kbd: 'Del', does: call('deleteInChart') },
+  ])
+}
+
+export const menus = {
+  /** The entries of one of a chart's menus: "type", "style", "elements", or "more" with all that can be done. */
+  chartMenuItems(this: App, kind: string, record: ChartRecord): MenuItems {
+    const chart = record as Chart
+    if (kind === 'type') return typeEntries(this, chart)
+    if (kind === 'style') return colorEntries(this, chart)
+    if (kind === 'elements') return elementEntries(this, chart)
+    return allEntries(this, chart)
+  },
+}

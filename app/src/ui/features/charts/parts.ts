@@ -1,0 +1,140 @@
+// Parts of a chart under the mouse: the resting pointer is told what a point means, and a click on a selected chart
+// selects the part that Delete and Format then mean.
+import { type Part, partAt, pointName } from '../../../engine/drawing/chart/index.ts'
+import type { Mark, Scene } from '../../../engine/drawing/chart/scene.ts'
+import type { Chart } from '../../../engine/drawing/records.ts'
+import type { ChartRecord } from '../../../engine/workbook/records.ts'
+import type { App } from '../../app.ts'
+import type { Box, Point } from '../../sheet/grid/index.ts'
+import { SheetTip } from '../../sheet/hover/tip.ts'
+import { laidOut } from './paint.ts'
+import { chartFont } from './paint-marks.ts'
+
+const ACCENT = '#e8772e'
+/** Points that get a handle when their series is selected. */
+const MOST_HANDLES = 40
+const HANDLE = 6
+
+const state: {
+  /** The selected part of the selected chart. */
+  chartPart: Part | null
+  /** The part under the mouse. */
+  hoveredPart: Part | null
+  chartTip: SheetTip | null
+} = { chartPart: null, hoveredPart: null, chartTip: null }
+
+/** The part of a chart at a point of the canvas. */
+function partUnder(app: App, chart: ChartRecord, { x, y }: Point): Part | null {
+  const { grid, sheet } = app
+  const box = grid.chartRect(chart)
+  return partAt(laidOut(chart, sheet).scene, (x - box.x) / grid.z, (y - box.y) / grid.z)
+}
+
+/** What a click selects: points only where they can have a colour of their own. */
+function selectable(chart: Chart, part: Part | null): Part | null {
+  if (!part || part.kind === 'plot') return null
+  if (part.kind !== 'series') return { kind: part.kind }
+  const { series = 0, point } = part
+  const hasColors = chart.type === 'pie' || chart.type === 'doughnut'
+  return { kind: 'series', series, ...(hasColors && point !== undefined && { point }) }
+}
+
+const isMeant = ({ of }: Mark, { kind, series, point }: Part): boolean =>
+  of?.kind === kind &&
+  (series === undefined || of.series === series) &&
+  (point === undefined || of.point === undefined || of.point === point)
+
+export const parts = {
+  ...state,
+
+  /** The mouse rests on a chart, or has left all charts. */
+  chartHovered(this: App, chart: ChartRecord | null, point: Point): void {
+    this.hoveredPart = chart && partUnder(this, chart, point)
+    const name = chart && this.hoveredPart && pointName(laidOut(chart, this.sheet).data, this.hoveredPart)
+    if (!name) {
+      this.chartTip?.hide()
+      return
+    }
+    if (!this.chartTip) {
+      this.chartTip = new SheetTip(this)
+      for (const leaves of ['mouseleave', 'wheel']) {
+        this.grid.canvas.addEventListener(leaves, () => this.chartTip?.hide(), { passive: true })
+      }
+    }
+    this.chartTip.show(name.heading, name.text)
+    const { box } = this.chartTip
+    this.chartTip.place(point.x + 14, point.y + 16, {
+      left: point.x - 10 - box.offsetWidth,
+      top: point.y - 10 - box.offsetHeight,
+    })
+  },
+  /** A press on a chart: one that was selected before has the pressed part selected. */
+  chartPressed(this: App, chart: ChartRecord, point: Point, wasSelected: boolean): void {
+    this.chartTip?.hide()
+    this.chartPart = wasSelected ? selectable(chart as Chart, partUnder(this, chart, point)) : null
+    this.grid.invalidate()
+  },
+}
+
+/** Marks the selected part on the canvas: frames around texts and bars, handles on the points of lines. */
+export function markPart(
+  context: CanvasRenderingContext2D,
+  scene: Scene,
+  part: Part,
+  box: Box,
+  scale: number,
+  family: string,
+): void {
+  const handles: [number, number][] = []
+  context.save()
+  context.strokeStyle = ACCENT
+  context.lineWidth = 1.5
+  context.setLineDash([])
+  for (const mark of scene.marks) {
+    if (!isMeant(mark, part)) continue
+    switch (mark.t) {
+      case 'text': {
+        context.font = chartFont(family, mark.size * scale)
+        const w = context.measureText(mark.text).width + 8
+        const h = mark.size * 1.5 * scale
+        const x = mark.align === 'left' ? -4 : mark.align === 'right' ? 4 - w : -w / 2
+        context.save()
+        context.translate(box.x + mark.x * scale, box.y + mark.y * scale)
+        context.rotate(((mark.turn ?? 0) * Math.PI) / 180)
+        context.strokeRect(x, -h / 2, w, h)
+        context.restore()
+        break
+      }
+      case 'box': {
+        const { x, y, w, h } = mark
+        if (w * scale < 2 * HANDLE || h * scale < 2 * HANDLE) handles.push([x + w / 2, y + h / 2])
+        else handles.push([x, y], [x + w, y], [x + w, y + h], [x, y + h])
+        break
+      }
+      case 'slice': {
+        const angle = (mark.from + mark.to) / 2
+        for (const radius of [mark.inner, mark.outer]) {
+          if (radius === 0) continue
+          handles.push([mark.x + Math.sin(angle) * radius, mark.y - Math.cos(angle) * radius])
+        }
+        if (mark.inner === 0) handles.push([mark.x, mark.y])
+        break
+      }
+      case 'path':
+      case 'dots': {
+        const step = 2 * Math.max(1, Math.ceil(mark.points.length / 2 / MOST_HANDLES))
+        for (let i = 0; i < mark.points.length; i += step) handles.push([mark.points[i]!, mark.points[i + 1]!])
+        break
+      }
+    }
+  }
+  context.fillStyle = '#ffffff'
+  for (const [px, py] of handles) {
+    const x = box.x + px * scale - HANDLE / 2
+    const y = box.y + py * scale - HANDLE / 2
+    if (Number.isNaN(x) || Number.isNaN(y)) continue
+    context.fillRect(x, y, HANDLE, HANDLE)
+    context.strokeRect(x, y, HANDLE, HANDLE)
+  }
+  context.restore()
+}

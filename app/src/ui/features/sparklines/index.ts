@@ -1,0 +1,104 @@
+// Sparklines on the sheet: made over a range of numbers, painted in their cells, and cleared.
+import { addr, rangeToString } from '../../../engine/core/index.ts'
+import { type SparkType, sparkPlaces } from '../../../engine/drawing/sparkline/index.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import type { Grid } from '../../sheet/grid/index.ts'
+import { Dialogs, field, fields, group, refPicker, sel, stack } from '../../widgets/dialogs.ts'
+import { besideCells } from '../../window/undo/index.ts'
+import { paintSparklines } from './paint.ts'
+
+export { paintSparkline } from './paint.ts'
+
+const TITLE = 'Create Sparklines'
+const NO_RANGES = 'Enter a data range and a location range, for example B2:M5 and N2:N5.'
+const NO_FIT = 'The location must be one row or one column, with one cell for each row (or column) of data.'
+
+const operations = {
+  drawSparklines(this: App, grid: Grid): void {
+    paintSparklines(grid)
+  },
+  /** Puts sparklines over some data into cells, given as texts. False when these don't fit; the user is told. */
+  insertSparkline(this: App, type: SparkType, dataText: string, locationText: string): boolean {
+    const data = this.parseRefText(dataText)
+    const location = this.parseRefText(locationText)
+    if (!data || !location) {
+      void this.dialogs.alert(NO_RANGES, TITLE)
+      return false
+    }
+    const { sheet, ...rect } = data
+    const home = location.sheet
+    const src = { ...rect, s: sheet === home ? null : sheet.uid }
+    const places = sparkPlaces(src, location)
+    if (!places) {
+      void this.dialogs.alert(NO_FIT, TITLE)
+      return false
+    }
+    if (this.refusesChange({ type: 'cells', sheet: home, rects: [location] })) return false
+    const taken = new Set(places.map(({ r, c }) => addr(r, c)))
+    const isDone = this.act('Insert Sparklines', besideCells(home), () => {
+      home.sparklines = [
+        ...home.sparklines.filter(({ r, c }) => !taken.has(addr(r, c))),
+        ...places.map(place => ({ ...place, type, markers: false })),
+      ]
+      return true
+    })
+    this.grid.invalidate()
+    return isDone === true
+  },
+  /** Removes the sparklines in the selected cells. */
+  clearSparklines(this: App): void {
+    const { sheet } = this
+    const stays = ({ r, c }: { r: number; c: number }): boolean => !this.inSelection(r, c)
+    if (sheet.sparklines.every(stays) || this.refusesChange({ type: 'cells', sheet, rects: this.sel.ranges })) return
+    this.act(
+      'Clear Sparklines',
+      besideCells(sheet),
+      () => {
+        sheet.sparklines = sheet.sparklines.filter(stays)
+      },
+      () => this.clearSparklines(),
+    )
+    this.grid.invalidate()
+  },
+}
+type Sparklines = typeof operations
+
+const dialogs = {
+  /** Asks for the numbers that sparklines show and the cells that they go into. */
+  async sparklines(this: Dialogs, type: SparkType): Promise<void> {
+    const { app } = this
+    const { r1, c1, r2, c2 } = app.clipRange(app.range)
+    const isSingle = r1 === r2 && c1 === c2
+    const beside = r1 === r2 ? addr(r1, c2 + 1) : rangeToString(r1, c2 + 1, r2, c2 + 1)
+    const [data, dataBox] = refPicker(app, isSingle ? '' : rangeToString(r1, c1, r2, c2))
+    const [location, locationBox] = refPicker(app, isSingle ? addr(r1, c1) : beside)
+    const kinds = sel(
+      [
+        ['line', 'Line'],
+        ['column', 'Column'],
+        ['winloss', 'Win/Loss'],
+      ],
+      type,
+    )
+    const body = stack(
+      group('Choose the data you want', fields(field('Data Range:', data), field('Type:', kinds))),
+      group('Choose where you want the sparklines to be placed', fields(field('Location Range:', location))),
+    )
+    const check = (): boolean => app.insertSparkline(kinds.value as SparkType, dataBox.value, locationBox.value)
+    await this.form(TITLE, body, { check })
+  },
+}
+type SparklineDialogs = typeof dialogs
+
+declare module '../../app.ts' {
+  interface App extends Sparklines {}
+}
+declare module '../../widgets/dialogs.ts' {
+  interface Dialogs extends SparklineDialogs {}
+}
+
+export function installSparklines(app: typeof App): void {
+  extend(app, operations)
+  extend(Dialogs, dialogs)
+}
