@@ -1,34 +1,24 @@
 // The editor of one cell's text, in a box over the cell or in the formula bar; both boxes always hold the
-// same text. It decides what text a cell offers, lets the user point at the cells of a formula, and hands
-// the finished text to the window, which may refuse it: then the edit stays open as it was.
+// same text. It decides what text a cell offers and hands the finished text to the window, which may refuse
+// it: then the edit stays open as it was.
 //
 // While an edit is open the keyboard belongs to its box: whoever gives the focus back to the grid, such as
 // a dialog that closes, gives it to the edited text.
-import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../../engine/core/index.ts'
 import { shownCell } from '../../../engine/edit/rects.ts'
-import { dataEdge } from '../../../engine/region.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { byId, el } from '../../widgets/index.ts'
-import { REF_COLORS } from '../grid/index.ts'
 import type { Candidate } from './candidates.ts'
 import { CellBox } from './cell-box.ts'
 import { EditHistory } from './edit-history.ts'
 import { editText } from './edit-text.ts'
-import {
-  cycleAbsolute,
-  expectsReference,
-  isFormula,
-  type TableFragment,
-  type Word,
-  wordAround,
-} from './formula-text.ts'
+import { cycleAbsolute, isFormula, type TableFragment, type Word, wordAround } from './formula-text.ts'
 import { composeOnGrid } from './input-method.ts'
 import { keyAction } from './keys.ts'
+import { pointing } from './pointing.ts'
 import { ReferenceColors } from './reference-colors.ts'
-import { type EditedReference, findReferences } from './references.ts'
+import type { EditedReference } from './references.ts'
 import { suggestions } from './suggestions.ts'
 
 export interface BeginOptions {
@@ -55,8 +45,6 @@ interface Pointing {
   end: number
   anchor: CellPos
 }
-
-const clamp = (value: number, high: number): number => Math.min(high, Math.max(0, value))
 
 export type { EditedReference }
 
@@ -92,7 +80,8 @@ export class Editor {
   acIdx = 0
   acWord: Word | TableFragment | null = null
   readonly cellBox: CellBox
-  private readonly colored: readonly ReferenceColors[]
+  /** Colours the references of the text in each box. */
+  readonly colored: readonly ReferenceColors[]
   private readonly history = new EditHistory()
   private whenClosed: (() => void)[] = []
 
@@ -254,7 +243,7 @@ export class Editor {
   private enableButtons(on: boolean): void {
     for (const id of ['fxCancel', 'fxEnter']) byId<HTMLButtonElement>(id).disabled = !on
   }
-  private showMode(): void {
+  showMode(): void {
     this.app.setMode(this.mode === 'enter' ? 'Enter' : 'Edit')
   }
   /** Changes between leaving the cell and moving the caret with the arrow keys. */
@@ -355,7 +344,7 @@ export class Editor {
   }
 
   /** Notes the text for undoing; `again` when a reference was only moved on to other cells. */
-  private remember(again = false): void {
+  remember(again = false): void {
     const { value: text, selectionStart: start, selectionEnd: end } = this.input
     this.history.add({ text, start, end }, again)
   }
@@ -370,94 +359,10 @@ export class Editor {
     this.showCaret()
   }
 
-  // ---- references ----
-
   isFormula(): boolean {
     return isFormula(this.text)
-  }
-
-  /** Finds the references of the text, for the grid to frame, and colours them as their frames. */
-  computeRefs(): void {
-    const { app, home, text } = this
-    const sheet = app.wb.sheetByUid(home.uid)
-    const found = sheet && findReferences(app.wb, text, { sheet, r: home.r, c: home.c })
-    this.refs = found?.map(({ range }) => range) ?? null
-    const parts = (found ?? []).map(({ start, end }, i) => ({ start, end, color: REF_COLORS[i % REF_COLORS.length]! }))
-    for (const colors of this.colored) colors.show(parts)
-  }
-
-  /** The reference that pointing at cells inserts. */
-  refText(r1: number, c1: number, r2: number, c2: number, sheet: Sheet): string {
-    const prefix = sheet.uid === this.home.uid ? '' : `${quoteSheet(sheet.name)}!`
-    if (r1 === 0 && r2 === MAX_ROWS - 1) return `${prefix}${colToName(c1)}:${colToName(c2)}`
-    if (c1 === 0 && c2 === MAX_COLS - 1) return `${prefix}${r1 + 1}:${r2 + 1}`
-    if (r1 === r2 && c1 === c2) ({ r2, c2 } = this.app.sheet.mergeAt(r1, c1) ?? { r2, c2 })
-    return `${prefix}${addr(r1, c1)}${r1 === r2 && c1 === c2 ? '' : `:${addr(r2, c2)}`}`
-  }
-
-  /** Whether a click on a cell or an arrow key inserts a reference now. */
-  canPoint(): boolean {
-    if (!this.active || !this.isFormula()) return false
-    return this.point !== null || expectsReference(this.text, this.input.selectionStart)
-  }
-
-  /** Inserts a reference to cells of the active sheet, or puts it in the place of the one pointed at before. */
-  insertPoint(r1: number, c1: number, r2: number, c2: number): void {
-    const { app, input } = this
-    const rect = app.normRange({ r1, c1, r2, c2 })
-    const reference = this.refText(rect.r1, rect.c1, rect.r2, rect.c2, app.sheet)
-    const again = this.point !== null
-    this.point ??= { start: input.selectionStart, end: input.selectionEnd, anchor: { r: r1, c: c1 } }
-    input.setRangeText(reference, this.point.start, this.point.end, 'end')
-    this.point.end = this.point.start + reference.length
-    this.pointRange = { sheet: app.sheet, ...rect }
-    this.cursor = { r: r2, c: c2 }
-    this.sync(input)
-    this.remember(again)
-    this.reposition()
-    this.computeRefs()
-    this.showCaret()
-    this.hideAC()
-    this.updateTip()
-    app.setMode('Point')
-    app.grid.invalidate()
-  }
-
-  /** A cell is pressed; extending goes on from the corner pointed at first. */
-  pointStart(r: number, c: number, extending: boolean): void {
-    if (extending && this.point) {
-      this.pointExtend(r, c)
-      return
-    }
-    if (this.point) this.point.anchor = { r, c }
-    this.insertPoint(r, c, r, c)
-  }
-  pointExtend(r: number, c: number): void {
-    if (this.point) this.insertPoint(this.point.anchor.r, this.point.anchor.c, r, c)
-  }
-  /** The mouse is let go; the next press or arrow key can still replace the reference. */
-  pointEnd(): void {
-    this.focus()
-  }
-  /** An arrow key points at the next cell. */
-  pointMove(dr: number, dc: number, extending: boolean): void {
-    const from = this.point ? this.cursor : this.home
-    this.pointTo({ r: clamp(from.r + dr, MAX_ROWS - 1), c: clamp(from.c + dc, MAX_COLS - 1) }, extending)
-  }
-  /** Ctrl and an arrow key point at the edge of the data. */
-  pointEdge(dr: number, dc: number, extending: boolean): void {
-    const from = this.point ? this.cursor : this.home
-    this.pointTo(dataEdge(this.app.sheet, from.r, from.c, dr, dc) ?? from, extending)
-  }
-  private pointTo({ r, c }: CellPos, extending: boolean): void {
-    this.pointStart(r, c, extending)
-    this.app.grid.scrollIntoView(r, c)
-  }
-  /** What was pointed at stays in the text; the next reference is a new one. */
-  endPoint(): void {
-    this.point = null
-    if (this.active && this.app.statusMode === 'Point') this.showMode()
   }
 }
 
 extend(Editor, suggestions)
+extend(Editor, pointing)

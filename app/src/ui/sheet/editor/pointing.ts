@@ -1,0 +1,102 @@
+// The references of a formula that is being typed: they take the colours of their frames on the sheet, and
+// clicks and arrow keys insert or replace the one at the caret.
+import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../../engine/core/index.ts'
+import { dataEdge } from '../../../engine/region.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { REF_COLORS } from '../grid/index.ts'
+import { expectsReference } from './formula-text.ts'
+import type { Editor } from './index.ts'
+import { findReferences } from './references.ts'
+
+const clamp = (value: number, high: number): number => Math.min(high, Math.max(0, value))
+
+const operations = {
+  /** Finds the references of the text, for the grid to frame, and colours them as their frames. */
+  computeRefs(this: Editor): void {
+    const { app, home, text } = this
+    const sheet = app.wb.sheetByUid(home.uid)
+    const found = sheet && findReferences(app.wb, text, { sheet, r: home.r, c: home.c })
+    this.refs = found?.map(({ range }) => range) ?? null
+    const parts = (found ?? []).map(({ start, end }, i) => ({ start, end, color: REF_COLORS[i % REF_COLORS.length]! }))
+    for (const colors of this.colored) colors.show(parts)
+  },
+
+  /** The reference that pointing at cells inserts. */
+  refText(this: Editor, r1: number, c1: number, r2: number, c2: number, sheet: Sheet): string {
+    const prefix = sheet.uid === this.home.uid ? '' : `${quoteSheet(sheet.name)}!`
+    if (r1 === 0 && r2 === MAX_ROWS - 1) return `${prefix}${colToName(c1)}:${colToName(c2)}`
+    if (c1 === 0 && c2 === MAX_COLS - 1) return `${prefix}${r1 + 1}:${r2 + 1}`
+    if (r1 === r2 && c1 === c2) ({ r2, c2 } = this.app.sheet.mergeAt(r1, c1) ?? { r2, c2 })
+    return `${prefix}${addr(r1, c1)}${r1 === r2 && c1 === c2 ? '' : `:${addr(r2, c2)}`}`
+  },
+
+  /** Whether a click on a cell or an arrow key inserts a reference now. */
+  canPoint(this: Editor): boolean {
+    if (!this.active || !this.isFormula()) return false
+    return this.point !== null || expectsReference(this.text, this.input.selectionStart)
+  },
+
+  /** Inserts a reference to cells of the active sheet, or puts it in the place of the one pointed at before. */
+  insertPoint(this: Editor, r1: number, c1: number, r2: number, c2: number): void {
+    const { app, input } = this
+    const rect = app.normRange({ r1, c1, r2, c2 })
+    const reference = this.refText(rect.r1, rect.c1, rect.r2, rect.c2, app.sheet)
+    const again = this.point !== null
+    this.point ??= { start: input.selectionStart, end: input.selectionEnd, anchor: { r: r1, c: c1 } }
+    input.setRangeText(reference, this.point.start, this.point.end, 'end')
+    this.point.end = this.point.start + reference.length
+    this.pointRange = { sheet: app.sheet, ...rect }
+    this.cursor = { r: r2, c: c2 }
+    this.sync(input)
+    this.remember(again)
+    this.reposition()
+    this.computeRefs()
+    this.showCaret()
+    this.hideAC()
+    this.updateTip()
+    app.setMode('Point')
+    app.grid.invalidate()
+  },
+
+  /** A cell is pressed; extending goes on from the corner pointed at first. */
+  pointStart(this: Editor, r: number, c: number, extending: boolean): void {
+    if (extending && this.point) {
+      this.pointExtend(r, c)
+      return
+    }
+    if (this.point) this.point.anchor = { r, c }
+    this.insertPoint(r, c, r, c)
+  },
+  pointExtend(this: Editor, r: number, c: number): void {
+    if (this.point) this.insertPoint(this.point.anchor.r, this.point.anchor.c, r, c)
+  },
+  /** The mouse is let go; the next press or arrow key can still replace the reference. */
+  pointEnd(this: Editor): void {
+    this.focus()
+  },
+  /** An arrow key points at the next cell. */
+  pointMove(this: Editor, dr: number, dc: number, extending: boolean): void {
+    const from = this.point ? this.cursor : this.home
+    this.pointTo({ r: clamp(from.r + dr, MAX_ROWS - 1), c: clamp(from.c + dc, MAX_COLS - 1) }, extending)
+  },
+  /** Ctrl and an arrow key point at the edge of the data. */
+  pointEdge(this: Editor, dr: number, dc: number, extending: boolean): void {
+    const from = this.point ? this.cursor : this.home
+    this.pointTo(dataEdge(this.app.sheet, from.r, from.c, dr, dc) ?? from, extending)
+  },
+  pointTo(this: Editor, { r, c }: CellPos, extending: boolean): void {
+    this.pointStart(r, c, extending)
+    this.app.grid.scrollIntoView(r, c)
+  },
+  /** What was pointed at stays in the text; the next reference is a new one. */
+  endPoint(this: Editor): void {
+    this.point = null
+    if (this.active && this.app.statusMode === 'Point') this.showMode()
+  },
+}
+type PointingOperations = typeof operations
+declare module './index.ts' {
+  interface Editor extends PointingOperations {}
+}
+export const pointing: PointingOperations = operations
