@@ -1,0 +1,93 @@
+// Passwords of sheet and workbook protection. They keep people from changing something by accident and hide
+// nothing: the record of a protection holds a digest of the password, in one of three forms.
+import type { ForeignRecord } from '../workbook/records.ts'
+import { concat, randomBytes, utf16le } from './bytes.ts'
+import { sha1 } from './sha1.ts'
+import { sha512 } from './sha512.ts'
+
+/** Digests by the names that files call them. */
+export const HASHES: ReadonlyMap<string, (message: Uint8Array) => Uint8Array> = new Map([
+  ['SHA-512', sha512],
+  ['SHA512', sha512],
+  ['SHA-1', sha1],
+  ['SHA1', sha1],
+])
+
+const USUAL_ROUNDS = 100_000
+/** More rounds than any program may ask for: a file that does would hold the window for hours. */
+const MOST_ROUNDS = 10_000_000
+
+export interface ProtectionHash {
+  algorithmName: string
+  hashValue: string
+  saltValue: string
+  spinCount: number
+}
+
+/** The digest of a password, taken again and again so that guessing takes long. */
+export function protectionHash(
+  password: string,
+  options: { algorithm?: string; salt?: Uint8Array; spinCount?: number } = {},
+): ProtectionHash {
+  const { algorithm = 'SHA-512', salt = randomBytes(16), spinCount = USUAL_ROUNDS } = options
+  const hash = HASHES.get(algorithm)
+  if (!hash) throw new Error(`Unknown hash ${algorithm}`)
+  let digest = hash(concat(salt, utf16le(password)))
+  const next = new Uint8Array(digest.length + 4)
+  const round = new DataView(next.buffer, digest.length)
+  for (let i = 0; i < spinCount; i++) {
+    next.set(digest)
+    round.setUint32(0, i, true)
+    digest = hash(next)
+  }
+  return { algorithmName: algorithm, hashValue: digest.toBase64(), saltValue: salt.toBase64(), spinCount }
+}
+
+/** The 16-bit digest that old files have, as four hexadecimal digits. */
+export function legacyHash(password: string): string {
+  const length = Math.min(15, password.length)
+  const bytes = Array.from({ length }, (_, i) => password.charCodeAt(i) & 0xff)
+  let hash = 0
+  for (const byte of [length, ...bytes].reverse()) hash = (((hash >> 14) & 1) | ((hash << 1) & 0x7fff)) ^ byte
+  return (hash ^ 0xce4b).toString(16).toUpperCase().padStart(4, '0')
+}
+
+/** What a protection stores of a new password; nothing for an empty one. */
+export const newProtectionPassword = (password?: string): Partial<ProtectionHash> =>
+  password ? protectionHash(password) : {}
+
+const textOf = (record: ForeignRecord, field: string): string => {
+  const value = record[field]
+  return typeof value === 'string' ? value : ''
+}
+
+export const hasProtectionPassword = (record: ForeignRecord | null | undefined): boolean =>
+  !!record && ['hashValue', 'legacy', 'hash'].some(form => textOf(record, form) !== '')
+
+function shortHash(password: string): string {
+  let hash = 2_166_136_261
+  for (let i = 0; i < password.length; i++) hash = Math.imul(hash ^ password.charCodeAt(i), 16_777_619)
+  return (hash >>> 0).toString(16)
+}
+
+function checkHash(record: ForeignRecord, password: string): boolean {
+  const algorithm = textOf(record, 'algorithmName') || 'SHA-512'
+  const spinCount = Number(record.spinCount) || 0
+  if (!HASHES.has(algorithm) || spinCount > MOST_ROUNDS) return false
+  try {
+    const salt = Uint8Array.fromBase64(textOf(record, 'saltValue'))
+    return protectionHash(password, { algorithm, salt, spinCount }).hashValue === textOf(record, 'hashValue')
+  } catch {
+    return false
+  }
+}
+
+/** Whether a password takes a protection off; any does when it has none. */
+export function checkProtectionPassword(record: ForeignRecord | null | undefined, password: string): boolean {
+  if (!record) return true
+  if (textOf(record, 'hashValue')) return checkHash(record, password)
+  const legacy = textOf(record, 'legacy')
+  if (legacy) return legacyHash(password) === legacy.toUpperCase().padStart(4, '0')
+  const hash = textOf(record, 'hash')
+  return hash === '' || shortHash(password) === hash
+}
