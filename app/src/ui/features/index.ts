@@ -6,6 +6,7 @@ import { installAuditing } from './auditing.ts'
 import { installCalculation } from './calculation.ts'
 import { installClearing } from './clear.ts'
 import { installClipboard } from './clipboard/index.ts'
+import { installPasteSpecial } from './clipboard/paste-special.ts'
 import { installRuleDialogs } from './conditional-formats/index.ts'
 import { installCellLists } from './entry/cell-lists.ts'
 import { installFunctionInserting } from './entry/insert-function.ts'
@@ -16,6 +17,8 @@ import { installAutoSum } from './fill/auto-sum.ts'
 import { installFlashFill } from './fill/flash-fill.ts'
 import { installFilling } from './fill/index.ts'
 import { installJustify } from './fill/justify.ts'
+import { installFindReplace } from './find/find-replace.ts'
+import { installGoToDialogs } from './find/go-to-dialogs.ts'
 import { installFinding } from './find/index.ts'
 import { installGoToSpecial } from './find/special.ts'
 import { installBorders } from './format/borders.ts'
@@ -24,13 +27,16 @@ import { installFormatCommands } from './format/commands.ts'
 import { installFormatCells } from './format/format-cells/index.ts'
 import { installFormatting } from './format/formats.ts'
 import { installMerging } from './format/merge.ts'
+import { installNewStyle } from './format/new-style.ts'
 import { installPainter } from './format/painter.ts'
 import { installGoalSeek } from './goal-seek.ts'
+import { installLinkDialog } from './links.ts'
 import { installListTools } from './lists/data-tools.ts'
 import { installFilters } from './lists/filter/index.ts'
 import { installSorting } from './lists/sort/index.ts'
 import { installNotes } from './notes.ts'
 import { installPageCommands } from './page/index.ts'
+import { installProtectionDialogs } from './protection/index.ts'
 import { installCellDialogs } from './rows-columns/dialogs.ts'
 import { installHiding } from './rows-columns/hiding.ts'
 import { installLines } from './rows-columns/lines.ts'
@@ -49,6 +55,7 @@ export function installActions(app: typeof App): void {
   installFormatting(app)
   installFormatCommands(app)
   installFormatCells()
+  installNewStyle()
   installRuleDialogs()
   installBorders(app)
   installClearing(app)
@@ -60,9 +67,12 @@ export function installActions(app: typeof App): void {
   installFreezing(app)
   installSplitting(app)
   installNotes(app)
+  installLinkDialog()
+  installProtectionDialogs()
   installCellLists(app)
   installCellDialogs()
   installClipboard(app)
+  installPasteSpecial()
   installInsertNow(app)
   installFilling(app)
   installFlashFill(app)
@@ -71,6 +81,8 @@ export function installActions(app: typeof App): void {
   installFilters(app)
   installListTools(app)
   installFinding(app)
+  installFindReplace()
+  installGoToDialogs()
   installCalculation(app)
   installGoToSpecial(app)
 }

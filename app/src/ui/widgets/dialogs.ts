@@ -3,8 +3,8 @@
 import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
-import { inp, labelOf } from './fields.ts'
-import { $$, byId, closeMenus, el, menuOpen } from './index.ts'
+import { complain, inp, labelOf, remark, stack } from './fields.ts'
+import { $$, byId, type Child, closeMenus, el, menuOpen } from './index.ts'
 import { absoluteText } from './reference-field.ts'
 
 export * from './fields.ts'
@@ -48,6 +48,13 @@ export interface FormOptions {
   width?: number
   /** Runs at OK, before the form closes. */
   check?: () => unknown
+}
+
+export interface QuestionOptions {
+  /** Pixels. */
+  width?: number
+  /** What is wrong with an answer; it is said below the field, and the question stays. */
+  check?: (answer: string) => string | null | Promise<string | null>
 }
 
 /** Takes the cells that the mouse points at in place of the selection. */
@@ -288,25 +295,29 @@ export class Dialogs {
     title: string,
     label: string,
     value = '',
-    options: { multiline?: boolean; width?: number } = {},
+    options: QuestionOptions & { multiline?: boolean } = {},
   ): Promise<string | null> {
     const field = options.multiline ? el('textarea', { rows: 6, class: 'promptText' }) : inp(value)
     field.value = value
-    return this.ask(title, [label && labelOf(field, label), field], field, options.width ?? 380)
+    return this.ask(title, [label && labelOf(field, label), field], field, { width: 380, ...options })
   }
   /** Asks for a password, with an optional note below it; null when cancelled. */
-  password(title: string, label: string, options: { note?: string } = {}): Promise<string | null> {
+  password(title: string, label: string, options: QuestionOptions & { note?: string } = {}): Promise<string | null> {
     const field = inp('', { type: 'password', autocomplete: 'off' })
-    const note = options.note && el('div', { class: 'muted' }, options.note)
-    return this.ask(title, [labelOf(field, label), field, note], field, 320)
+    const note = options.note && remark(options.note)
+    return this.ask(title, [labelOf(field, label), field, note], field, { width: 320, ...options })
   }
   private async ask(
     title: string,
-    children: Parameters<typeof el>[2][],
+    children: Child[],
     field: HTMLInputElement | HTMLTextAreaElement,
-    width: number,
+    { width, check }: QuestionOptions,
   ): Promise<string | null> {
-    const isAnswered = await this.form(title, el('div', { class: 'dialogFields' }, children), { width })
+    const complaintOf = async (): Promise<boolean> => {
+      const complaint = await check?.(field.value)
+      return complaint ? complain(field, complaint) : true
+    }
+    const isAnswered = await this.form(title, stack(...children), { ...(width && { width }), check: complaintOf })
     return isAnswered ? field.value : null
   }
 

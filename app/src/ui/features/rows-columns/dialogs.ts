@@ -1,8 +1,7 @@
 // The small dialogs about cells, rows and columns: how to insert and delete, and which size in characters and
 // points.
 import { extend } from '../../compose.ts'
-import { Dialogs, radio } from '../../widgets/dialogs.ts'
-import { el } from '../../widgets/index.ts'
+import { Dialogs, radio, stack } from '../../widgets/dialogs.ts'
 import { besideCells } from '../../window/undo/index.ts'
 
 /** Widths are told in characters of 7 pixels and a margin, heights in points. */
@@ -13,26 +12,25 @@ const pixelsOfPoints = (points: number): number => Math.round(points / 0.75)
 
 const shortly = (size: number): string => String(Math.round(size * 100) / 100)
 
-/** Asks for a size; null when cancelled, NaN when the answer begins with no number. */
+/** Asks for a size; null when cancelled, NaN when the answer begins with no number and may do so. */
 async function askSize(
   dialogs: Dialogs,
   title: string,
   label: string,
   now: number,
-  width = 280,
+  options: { width?: number; most?: number; complaint?: string } = {},
 ): Promise<number | null> {
-  const answer = await dialogs.prompt(title, label, shortly(now), { width })
+  const { width = 280, most = Number.POSITIVE_INFINITY, complaint } = options
+  const isFitting = (answer: string): boolean => Number.parseFloat(answer) >= 0 && Number.parseFloat(answer) <= most
+  const check = (answer: string): string | null => (complaint && !isFitting(answer) ? complaint : null)
+  const answer = await dialogs.prompt(title, label, shortly(now), { width, check })
   return answer === null ? null : Number.parseFloat(answer)
 }
 
 /** Asks which of some things to do, the second being chosen at first; null when cancelled. */
 async function askWhich(dialogs: Dialogs, title: string, labels: readonly string[]): Promise<number | null> {
   const options = labels.map((label, i) => radio('whichCells', label, i === 1, String(i)))
-  const body = el(
-    'div',
-    { class: 'dialogFields' },
-    options.map(([label]) => label),
-  )
+  const body = stack(options.map(([label]) => label))
   if (!(await dialogs.form(title, body, { width: 260 }))) return null
   return options.findIndex(([, button]) => button.checked)
 }
@@ -67,25 +65,23 @@ const operations = {
   async rowHeight(this: Dialogs): Promise<void> {
     const { app } = this
     const now = pointsOf(app.sheet.rowHeight(app.sel.active.r))
-    const points = await askSize(this, 'Row Height', 'Row height (points):', now)
-    if (points === null) return
-    if (points >= 0 && points <= 409) app.rowHeightSet(pixelsOfPoints(points))
-    else await this.alert('Row height must be between 0 and 409.')
+    const limits = { most: 409, complaint: 'Row height must be between 0 and 409.' }
+    const points = await askSize(this, 'Row Height', 'Row height (points):', now, limits)
+    if (points !== null) app.rowHeightSet(pixelsOfPoints(points))
   },
   async colWidth(this: Dialogs): Promise<void> {
     const { app } = this
     const now = Math.max(0, charactersOf(app.sheet.colWidth(app.sel.active.c)))
-    const characters = await askSize(this, 'Column Width', 'Column width (characters):', now)
-    if (characters === null) return
-    if (characters >= 0 && characters <= 255) app.colWidthSet(characters === 0 ? 0 : pixelsOfCharacters(characters))
-    else await this.alert('Column width must be between 0 and 255 characters.')
+    const limits = { most: 255, complaint: 'Column width must be between 0 and 255 characters.' }
+    const characters = await askSize(this, 'Column Width', 'Column width (characters):', now, limits)
+    if (characters !== null) app.colWidthSet(characters === 0 ? 0 : pixelsOfCharacters(characters))
   },
   /** Asks for the width of all columns that have none of their own. */
   async defaultWidth(this: Dialogs): Promise<void> {
     const { app } = this
     const { sheet } = app
     const now = charactersOf(sheet.defaultColW)
-    const characters = await askSize(this, 'Standard Width', 'Standard column width (characters):', now, 300)
+    const characters = await askSize(this, 'Standard Width', 'Standard column width (characters):', now, { width: 300 })
     if (characters === null || !(characters > 0 && characters <= 255)) return
     const resize = (): void => {
       sheet.defaultColW = pixelsOfCharacters(characters)

@@ -2,8 +2,7 @@
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { Dialogs, sel } from '../../widgets/dialogs.ts'
-import { el } from '../../widgets/index.ts'
+import { chk, Dialogs, labelOf, listBox, stack } from '../../widgets/dialogs.ts'
 import { besideCells, WORKBOOK } from '../../window/undo/index.ts'
 
 const LAST_SHEET = 'A workbook must contain at least one visible worksheet.'
@@ -108,6 +107,9 @@ declare module '../../app.ts' {
   interface App extends SheetCommands {}
 }
 
+/** Rows of a list of sheets that always show. */
+const rowsFor = (count: number): number => Math.max(4, Math.min(10, count))
+
 const sheetDialogs = {
   /** Lets the user pick the hidden sheet that is to be shown again. */
   async unhideSheet(this: Dialogs): Promise<void> {
@@ -118,11 +120,24 @@ const sheetDialogs = {
       return
     }
     const names = hidden.map(({ uid, name }) => [uid, name] as const)
-    const list = sel(names, hidden[0]!.uid, { size: Math.max(4, Math.min(10, hidden.length)), class: 'list' })
-    const body = el('div', { class: 'dialogFields' }, el('label', null, 'Unhide sheet:'), list)
-    if (!(await this.form('Unhide', body, { width: 300 }))) return
+    const list = listBox(names, hidden[0]!.uid, rowsFor(hidden.length))
+    if (!(await this.form('Unhide', stack(labelOf(list, 'Unhide sheet:'), list), { width: 300 }))) return
     const sheet = app.wb.sheetByUid(Number(list.value))
     if (sheet) app.unhideSheet(sheet)
+  },
+  /** Asks where a sheet is to stand, or a copy of it. */
+  async moveCopySheet(this: Dialogs, sheet: Sheet): Promise<void> {
+    const { app } = this
+    const { sheets } = app.wb
+    const places = [...sheets.map(({ name }, i) => [i, name] as const), [sheets.length, '(move to end)'] as const]
+    const list = listBox(places, 0, rowsFor(places.length))
+    const [copy, isCopy] = chk('Create a copy')
+    const body = stack(`Move selected sheet "${sheet.name}"`, labelOf(list, 'Before sheet:'), list, copy)
+    if (!(await this.form('Move or Copy', body, { width: 320 }))) return
+    const at = Number(list.value)
+    if (isCopy.checked) app.moveSheet(sheet, at, true)
+    // The sheet leaves its place first.
+    else app.moveSheet(sheet, at > sheets.indexOf(sheet) ? at - 1 : at)
   },
 }
 type SheetDialogs = typeof sheetDialogs

@@ -1,6 +1,5 @@
 // Dialogs that commands open. A dialog that is built adds itself to `Dialogs` and deletes its row here.
 import type { DefinedName } from '../../../engine/workbook/names.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
 /** Conditional formats that have a short dialog of their own. */
 export type QuickRule =
@@ -19,22 +18,12 @@ export type QuickRule =
   | 'belowAvg'
 
 export const dialogs = {
-  pasteSpecial(): void {},
-  findReplace(tab?: 'find' | 'replace'): void {},
-  goTo(): void {},
-  goToSpecial(): void {},
   textToColumns(): void {},
   removeDuplicates(): void {},
   dataValidation(): void {},
   goalSeek(): void {},
   symbol(): void {},
-  newCellStyle(): void {},
   pageSetup(tab?: 'page' | 'margins' | 'header' | 'sheet'): void {},
-  moveCopySheet(sheet: Sheet): void {},
-  protectSheet(): void {},
-  unprotectSheet(): void {},
-  protectWorkbook(): void {},
-  hyperlink(): void {},
   sort(): void {},
   insertFunction(): void {},
   functionArgs(name: string): void {},

@@ -1,0 +1,165 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Locator } from 'playwright-core'
+import { openPage, type Page } from './page.ts'
+
+const press = async (page: Page, name: string): Promise<void> => {
+  await page.clock.runFor(50)
+  await page.locator('.dialog').last().getByRole('button', { name, exact: true }).click()
+  await page.clock.runFor(50)
+}
+/** Opens a dialog on a new sheet whose first column holds texts; nothing can be undone. */
+async function start(page: Page, inputs: readonly string[], open: () => unknown): Promise<Locator> {
+  await page.evaluate(given => {
+    app.activateSheet(app.wb.addSheet())
+    for (const [r, input] of given.entries()) app.wb.setInput(app.sheet, r, 0, input)
+    app.undo.clear()
+  }, inputs)
+  await page.evaluate(`void (${open})()`)
+  const dialog = page.locator('.dialog')
+  await dialog.waitFor()
+  await page.clock.runFor(50)
+  return dialog
+}
+
+interface Case {
+  inputs?: string[]
+  open: () => unknown
+  fillIn?: (dialog: Locator, page: Page) => Promise<unknown>
+  /** What the dialog was to change, and how that is before it, after it and after undoing it. */
+  look: () => unknown
+  before: unknown
+  after: unknown
+}
+const cases: { [title: string]: Case } = {
+  'Paste Special': {
+    inputs: ['2', '5'],
+    open: async () => {
+      await app.copy()
+      app.selectCell(1, 0)
+      void app.dialogs.pasteSpecial()
+    },
+    fillIn: dialog => dialog.getByLabel('Multiply').check(),
+    look: () => app.sheet.getValue(1, 0),
+    before: 5,
+    after: 10,
+  },
+  'Insert Hyperlink': {
+    open: () => app.dialogs.hyperlink(),
+    fillIn: (_dialog, page) => page.keyboard.type('example.com'),
+    look: () => [app.sheet.links.get(0) ?? null, app.sheet.getValue(0, 0)],
+    before: [null, null],
+    after: ['https://example.com', 'example.com'],
+  },
+  'Protect Sheet': {
+    open: () => app.dialogs.protectSheet(),
+    fillIn: dialog => dialog.getByLabel('Sort').check(),
+    look: () => [app.sheet.protection?.sort ?? null, app.isReadOnlyCell(0, 0)],
+    before: [null, false],
+    after: [true, true],
+  },
+  'Row Height': {
+    open: () => app.dialogs.rowHeight(),
+    async fillIn(dialog, page) {
+      const height = dialog.getByLabel('Row height')
+      await height.fill('410')
+      await press(page, 'OK')
+      assert.equal(await dialog.getByRole('alert').textContent(), 'Row height must be between 0 and 409.')
+      await height.fill('30')
+    },
+    look: () => app.sheet.rowHeight(0),
+    before: 20,
+    after: 40,
+  },
+  'Move or Copy': {
+    open: () => app.dialogs.moveCopySheet(app.sheet),
+    look: () => app.wb.sheets.indexOf(app.sheet) === 0,
+    before: false,
+    after: true,
+  },
+}
+test('a dialog changes what its fields say, as one step to undo', async () => {
+  const page = await openPage()
+  for (const [title, { inputs = [], open, fillIn, look, before, after }] of Object.entries(cases)) {
+    const dialog = await start(page, inputs, open)
+    assert.equal(await dialog.getAttribute('aria-label'), title)
+    await fillIn?.(dialog, page)
+    await press(page, 'OK')
+    assert.equal(await dialog.count(), 0, title)
+    assert.deepEqual(await page.evaluate(look), after, title)
+    await page.evaluate(() => app.doUndo())
+    assert.deepEqual(await page.evaluate(look), before, `${title}, undone`)
+  }
+})
+
+test('texts are found and replaced from one dialog, beside which the cells can be edited', async () => {
+  const page = await openPage()
+  const dialog = await start(page, ['cat', 'dog', 'catcat'], () => app.dialogs.findReplace('replace'))
+  const state = (): Promise<unknown> =>
+    page.evaluate(() => [app.sel.active.r, ...[0, 1, 2].map(r => app.sheet.getValue(r, 0))])
+  await dialog.getByLabel('Find what:').fill('cat')
+  await page.keyboard.press('Enter')
+  assert.deepEqual(await state(), [2, 'cat', 'dog', 'catcat'])
+  await press(page, 'Find All')
+  await dialog.getByText('$A$1   cat').click()
+  await dialog.getByLabel('Replace with:').fill('cow')
+  await press(page, 'Replace')
+  assert.deepEqual(await state(), [2, 'cow', 'dog', 'catcat'])
+  await press(page, 'Replace All')
+  assert.match((await page.locator('.dialogMessage').textContent())!, /We made 1 replacement\.$/)
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  assert.equal(await dialog.getByRole('alert').textContent(), "We couldn't find what you were looking for.")
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => app.dialogs.findReplace())
+  assert.equal(await dialog.getByLabel('Find what:').inputValue(), 'cat')
+  assert.equal(await dialog.getByRole('button', { name: 'Replace All' }).count(), 0)
+})
+
+test('Go To knows the names, and Go To Special selects cells of a kind', async () => {
+  const page = await openPage()
+  const dialog = await start(page, ['1', 'x', '=A1'], () => {
+    app.wb.defineName('Rate', `=${app.sheet.name}!$B$5`)
+    app.wb.defineName('Own', '=$C$3', app.wb.sheets[0])
+    void app.dialogs.goTo()
+  })
+  const places = (): Promise<unknown> =>
+    page.evaluate(() => [app.sheet.name, ...app.sel.ranges.map(({ r1, c1 }) => [r1, c1])])
+  await dialog.getByLabel('Go to:').selectOption('Rate')
+  await page.keyboard.press('Enter')
+  assert.deepEqual(await places(), ['Sheet2', [4, 1]])
+
+  await page.evaluate(() => void app.dialogs.goTo())
+  await press(page, 'Special...')
+  await dialog.getByLabel('Text').uncheck()
+  await press(page, 'OK')
+  assert.deepEqual(await places(), ['Sheet2', [0, 0]])
+
+  // A name of another sheet is no new name of this one.
+  await page.evaluate(() => void app.dialogs.goTo())
+  await dialog.getByLabel('Go to:').selectOption('Own')
+  await press(page, 'OK')
+  assert.deepEqual(await places(), ['Sheet1', [2, 2]])
+})
+
+test('a protection with a password is confirmed, and comes off only with it', async () => {
+  const page = await openPage()
+  const dialogs = await start(page, [], () => app.dialogs.protectSheet())
+  await dialogs.locator('[type=password]').fill('secret')
+  for (const again of ['Secret', 'secret']) {
+    await page.keyboard.press('Enter')
+    await page.clock.runFor(50)
+    await dialogs.last().locator('[type=password]').fill(again)
+    await page.keyboard.press('Enter')
+    if (again === 'Secret') await dialogs.getByText('Confirmation password is not identical.').waitFor()
+  }
+  await dialogs.waitFor({ state: 'detached' })
+  await page.evaluate(() => void app.dialogs.unprotectSheet())
+  for (const password of ['Secret', 'secret']) {
+    await dialogs.getByLabel('Password:').fill(password)
+    await page.keyboard.press('Enter')
+    if (password === 'Secret') await dialogs.getByText('CAPS LOCK').waitFor()
+  }
+  await dialogs.waitFor({ state: 'detached' })
+  assert.equal(await page.evaluate(() => app.sheet.protection), null)
+})

@@ -1,0 +1,91 @@
+// The dialog for the link of the active cell: to a page or file, to a place in this workbook, or to a person.
+import { KEY, toStr } from '../../engine/core/index.ts'
+import { extend } from '../compose.ts'
+import { Dialogs, field, fields, inp, refPicker, sel } from '../widgets/dialogs.ts'
+
+const KINDS = [
+  ['web', 'Existing File or Web Page'],
+  ['place', 'Place in This Document'],
+  ['email', 'E-mail Address'],
+] as const
+type Kind = (typeof KINDS)[number][0]
+
+const kindOf = (link: string): Kind => (link.startsWith('#') ? 'place' : /^mailto:/i.test(link) ? 'email' : 'web')
+
+/** A web address with a port, which begins like one with a scheme. */
+const HOST_WITH_PORT = /^(?:localhost|[^:/]*\.[^:/]*):\d/i
+
+/** An address as it is kept: one that does not say how to open it is a web page. */
+export function linkTo(address: string): string {
+  const isWhole = /^(?:[a-z][a-z\d+.-]*:|#|\\\\)/i.test(address) && !HOST_WITH_PORT.test(address)
+  return isWhole ? address : `https://${address}`
+}
+
+const operations = {
+  /** Gives the active cell a link and a text, or takes the links of the selection away. */
+  async hyperlink(this: Dialogs): Promise<void> {
+    const { app } = this
+    const { sheet } = app
+    const { r, c } = app.sel.active
+    const before = sheet.links.get(KEY(r, c)) ?? ''
+    const value = sheet.getValue(r, c)
+    const shown = value === null ? '' : String(toStr(value))
+
+    const kind = sel(KINDS, kindOf(before))
+    const text = inp(shown)
+    const address = inp(kindOf(before) === 'place' ? '' : before, {
+      placeholder: 'https://',
+      autofocus: kindOf(before) === 'web',
+    })
+    const place = before.startsWith('#') ? before.slice(1) : ''
+    const [cells, cellsBox] = refPicker(app, place, { withSheet: true })
+    cellsBox.placeholder = 'Sheet1!A1'
+    const person = inp(before.replace(/^mailto:/i, ''))
+    const rows: { readonly [kind in Kind]: HTMLElement } = {
+      web: field('Address:', address),
+      place: field('Cell reference:', cells),
+      email: field('E-mail address:', person),
+    }
+    const chosen = (): Kind => KINDS.find(([own]) => own === kind.value)![0]
+    const show = (): void => {
+      for (const [own, row] of Object.entries(rows)) row.hidden = own !== kind.value
+    }
+    kind.addEventListener('change', show)
+    show()
+
+    /** What was typed, without what the kind of link adds; empty when there is nothing to link to. */
+    const typed = (): string => ({ web: address, place: cellsBox, email: person })[chosen()].value.trim()
+    const linkOf = (target: string): string => {
+      if (chosen() === 'place') return `#${target}`
+      if (chosen() === 'email') return `mailto:${target}`
+      return target === before ? before : linkTo(target)
+    }
+    const apply = (): false | undefined => {
+      const target = typed()
+      if (target === '' || target === '#') return false
+      app.act('Insert Hyperlink', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () => {
+        sheet.links.set(KEY(r, c), linkOf(target))
+        if (value !== null && text.value === shown) return
+        const label = text.value || target.replace(/^(?:mailto:|#)/i, '')
+        app.wb.setInput(sheet, r, c, label, { recalc: false })
+      })
+      return undefined
+    }
+    const remove = { label: 'Remove Link', run: (): void => app.removeLinks() }
+    const buttons = [
+      ...(before ? [remove] : []),
+      { label: 'OK', primary: true, run: apply },
+      { label: 'Cancel', value: null },
+    ]
+    const body = fields(field('Link to:', kind), field('Text to display:', text), Object.values(rows))
+    await this.modal('Insert Hyperlink', body, buttons, { width: 476 }).promise
+  },
+}
+type LinkDialog = typeof operations
+declare module '../widgets/dialogs.ts' {
+  interface Dialogs extends LinkDialog {}
+}
+
+export function installLinkDialog(): void {
+  extend(Dialogs, operations)
+}
