@@ -12,7 +12,7 @@ export interface Failure {
   error: string
 }
 
-/** The answer of a request that has nothing to tell but that it worked. */
+/** The answer to a request that only tells that it worked. */
 export interface Done {
   ok: true
 }
@@ -390,7 +390,7 @@ export interface HostOnlyRequests {
   winFocus(id: number): Promise<boolean>
   /** Refused with "last" when no other window is visible. */
   winHide(): Promise<Done | { error: 'last' }>
-  /** Places the visible windows, or only those of this workbook; answers how many. */
+  /** Places the visible windows, or only those of this workbook; returns how many. */
   winArrange(mode?: ArrangeMode, onlyThis?: boolean): Promise<number>
   /** Refused with "none" when there is no such window. */
   winSideBySide(id: number): Promise<Done | { error: 'none' }>

@@ -29,7 +29,7 @@ function problem(failure: Error): Bundle {
   ])
 }
 
-/** Answers requests for the page's files; `fresh` bundles anew for each window, for work on the page. */
+/** Answers requests for the page's files; `fresh` bundles again for each window, for work on the page. */
 export function pageFiles(
   { data, resources }: Host['folders'],
   fresh: boolean,

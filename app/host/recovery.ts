@@ -1,5 +1,5 @@
 // Recovery copies of unsaved work, one compressed file per window. The pages write and delete them;
-// a copy whose window ended without goodbye stays until its user has dealt with it.
+// a copy whose window crashed stays until its user has dealt with it.
 import { mkdirSync } from 'node:fs'
 import { mkdir, readdir, readFile, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'

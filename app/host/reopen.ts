@@ -13,7 +13,7 @@ const MAX_AGE = 3_600_000
 export const writeReopenFile = (host: Host, version: string, open: PreparedWindow[]): Promise<void> =>
   writeWhole(join(host.folders.data, FILE), JSON.stringify({ at: Date.now(), version, open }))
 
-/** Opens what was open before an update restart; answers whether there was anything. */
+/** Opens what was open before an update restart; returns whether there was anything. */
 export async function reopenAfterUpdate(host: Host): Promise<boolean> {
   const path = join(host.folders.data, FILE)
   let list: { at?: number; open?: Partial<PreparedWindow>[] } | null

@@ -66,7 +66,7 @@ export interface HostWindow {
   readonly title: string
   /** Path of the workbook the window shows, or null for one that was never saved. */
   readonly doc: string | null
-  /** Tells the window's page something. Answers whether the page listens: one still loading does not. */
+  /** Tells the window's page something. Returns whether the page listens: one still loading does not. */
   send<K extends keyof HostMessages>(message: K, payload: HostMessages[K]): Promise<boolean>
   /** Calls back once when the window is gone, also when its page died. */
   onEnd(listener: () => void): void

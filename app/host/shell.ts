@@ -88,7 +88,7 @@ export function shell(host: Host): Handlers {
       no: 'Cancel',
     })
 
-  /** Opens a path as far as its user agrees; answers null when there is nothing at it. */
+  /** Opens a path if the user agrees; returns null when there is nothing at it. */
   const openPath = async (path: string): Promise<Done | Failure | null> => {
     // Merely looking at a network path tells the other computer who is here.
     const network = isNetworkPath(path)

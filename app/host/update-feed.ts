@@ -29,7 +29,7 @@ interface Latest {
 export interface UpdateFeed {
   /** The newest version for this system, null when there is none. */
   newestVersion(): Promise<string | null>
-  /** Downloads the installer of a version that `newestVersion` gave, telling the share done; answers its path. */
+  /** Downloads the installer of a version that `newestVersion` gave, telling the share done; returns its path. */
   download(version: string, progress: (share: number) => void): Promise<string>
 }
 

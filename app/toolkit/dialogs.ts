@@ -22,9 +22,9 @@ export interface FileQuestion {
 
 export interface Question {
   message: string
-  /** Label of the button that answers true. */
+  /** Label of the button that means true. */
   yes: string
-  /** Label of the button that answers false, as closing the question does. */
+  /** Label of the button that means false, as closing the question does. */
   no: string
 }
 

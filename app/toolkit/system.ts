@@ -9,7 +9,7 @@ function openers(target: string): [string, string[]] {
   return [process.platform === 'darwin' ? 'open' : 'xdg-open', [target]]
 }
 
-/** Opens a full path or an address with the system's program for it; answers why that failed, or null. */
+/** Opens a full path or an address with the system's program for it; returns why that failed, or null. */
 export function openWithSystem(target: string): Promise<string | null> {
   const [program, args] = openers(target)
   return new Promise(resolve => {

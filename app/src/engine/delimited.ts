@@ -7,7 +7,7 @@
  */
 export function* delimitedRecords(text: string, delimiter = ',', qualifier = '"'): Generator<string[], void> {
   const { length } = text
-  // The next delimiter and line feed at or after the place of reading; found anew only once passed.
+  // The next delimiter and line feed at or after the place of reading; found again only once passed.
   let nextDelimiter = -1
   let nextLine = -1
   let at = 0

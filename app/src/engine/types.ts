@@ -125,7 +125,7 @@ interface FunctionBase extends FunctionOptions {
 export type FunctionEntry =
   (FunctionBase & { lazy?: false; f: WorksheetFunction }) | (FunctionBase & { lazy: true; f: LazyFunction })
 
-/** Answers formula calls of macro functions; undefined when it declines. */
+/** Computes formula calls of macro functions; undefined when it declines. */
 export type UserFunctionHook = (name: string, args: Value[], ctx: EvalContext) => Value
 
 // ---- styles ----

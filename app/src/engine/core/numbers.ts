@@ -2,7 +2,7 @@
 
 /**
  * A number rounded to 15 significant digits, ties away from zero; what "+", "-", SUM and the
- * rounding functions answer, so that 0.1+0.2 is 0.3.
+ * rounding functions return, so that 0.1+0.2 is 0.3.
  */
 export function round15(n: number): number {
   if (Number.isInteger(n) && n < 1e15 && n > -1e15) return n

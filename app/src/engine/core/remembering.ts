@@ -13,7 +13,7 @@ export function remembering<K extends object, T>(workOut: (about: K) => T): (abo
   }
 }
 
-/** So many records stay in a list; references that slide down a table would pile them up without end. */
+/** At most this many records stay in a list: formulas down a table would add one each without end. */
 const MOST = 8
 
 /** The first record of a list that fits, or a new one, for which the oldest may have to go. */

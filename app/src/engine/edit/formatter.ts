@@ -15,7 +15,7 @@ import { EMPTY_STYLE } from '../workbook/style.ts'
  */
 export type Restyle = (style: Style | undefined, r: number, c: number) => Style | undefined
 
-/** So many blank cells may be stored to keep what columns bring to rows. */
+/** At most this many blank cells are stored to keep the formats of columns in formatted rows. */
 const MOST_KEPT = 100_000
 
 export class Formatter {

@@ -5,7 +5,7 @@ interface Random {
 }
 const platform = globalThis as unknown as Random
 
-/** Bytes that nobody can guess. */
+/** Random bytes, safe enough for keys. */
 export const randomBytes = (count: number): Uint8Array => platform.crypto.getRandomValues(new Uint8Array(count))
 
 /** The code units of a text, the lower byte of each first. */

@@ -1,4 +1,4 @@
-// The lists of numbers that SUM, AVERAGE, MEDIAN and their kin are about. What the formulas down a
+// The lists of numbers that SUM, AVERAGE, MEDIAN and similar functions work with. What the formulas down a
 // table ask about one long reference is worked out once for them all: its numbers, the list of them,
 // and totals that grow from row to row.
 import { isErr, Matrix, RangeRef, recent, remembering, toNum, type XLError } from '../core/index.ts'
@@ -30,7 +30,7 @@ export class PartialRef extends RangeRef {
   }
 }
 
-/** Smaller references are read anew each time, and so are very wide ones. */
+/** Smaller references are read again each time, and so are very wide ones. */
 const SHARED_CELLS = 200
 const SHARED_COLUMNS = 64
 

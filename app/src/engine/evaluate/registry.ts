@@ -8,7 +8,7 @@ export const FUNCS = new Map<string, FunctionEntry>()
 /**
  * Registers a function under every name of a space-separated list. With `lazy` it receives its
  * arguments as formula trees and evaluates what it needs; otherwise as values, references unread.
- * It answers problems as error values and never throws.
+ * It returns problems as error values and never throws.
  */
 export function def(names: string, f: LazyFunction, options: FunctionOptions & { lazy: true }): void
 export function def(names: string, f: WorksheetFunction, options?: FunctionOptions): void

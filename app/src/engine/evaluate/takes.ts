@@ -5,11 +5,11 @@ import { ERR, isErr, toBool, type XLError } from '../core/index.ts'
 import type { EvalContext, Value, WorksheetFunction } from '../types.ts'
 import { deref1, num, optNum } from './args.ts'
 
-/** Turns an argument into what a function computes with, or into the error it answers. */
+/** Turns an argument into what a function computes with, or into an error. */
 export type Reader<T> = (v: Value) => T | XLError
 
 /**
- * A worksheet function that reads its arguments with `readers`, in order, and answers the first
+ * A worksheet function that reads its arguments with `readers`, in order, and returns the first
  * error among them; otherwise what `compute` makes of the values.
  */
 export function takes<T extends readonly unknown[]>(
@@ -71,7 +71,7 @@ export const asGiven: Reader<{ given: Value }> = given => ({ given })
 
 // ---- results ----
 
-/** Largest array that a function builds; beyond it the answer is #NUM!. */
+/** Largest array that a function builds; beyond it the result is #NUM!. */
 export const MAX_ENTRIES = 5_000_000
 /** Longest text that a function builds: what one cell can hold. */
 export const MAX_TEXT = 32_767

@@ -1,4 +1,4 @@
-// Criteria of COUNTIF and its kin: a value, or a text such as >=10, <> or a*.
+// Criteria of COUNTIF and similar functions: a value, or a text such as >=10, <> or a*.
 import { ERR, ERROR_CODES, foldCase, isErr, toNum } from '../core/index.ts'
 import { deref1 } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'

@@ -75,7 +75,7 @@ function fractionPlaces(tokens: readonly Token[], dot: number): number {
   return n
 }
 
-/** The layout of a date section; it answers null for moments that have no date: negative or past 9999. */
+/** The layout of a date section; it gives null for moments that have no date: negative or past 9999. */
 export function dateLayout(tokens: readonly Token[]): (value: number) => string | null {
   const letters = lettersFor(tokens.some(t => t.k === 'ampm'))
   const places = tokens.reduce((most, _, i) => Math.max(most, fractionPlaces(tokens, i)), 0)

@@ -17,7 +17,7 @@ function plainDigits(n: number): string {
   return point > 0 ? digits.padEnd(point, '0') : `0.${'0'.repeat(-point)}${digits}`
 }
 
-/** A positive number with so many decimals, halves rounded up, as [digits before the point, digits after it]. */
+/** A positive number with this many decimals, halves rounded up, as [digits before the point, digits after it]. */
 export function fixedDigits(m: number, decimals: number): [whole: string, fraction: string] {
   if (m >= NO_DECIMALS) return [plainDigits(Math.min(round15(m), Number.MAX_VALUE)), '0'.repeat(decimals)]
   const scaled = decimals > 0 ? m * 10 ** decimals : m

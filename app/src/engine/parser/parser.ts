@@ -190,7 +190,7 @@ class Parser {
     return this.fail(`Unexpected ${token.kind === 'node' ? print(token.value) : token.value}`)
   }
 
-  /** Text that cannot even be split into tokens is what the user hears of first. */
+  /** Texts that can't be split into tokens are reported before mistakes in the grammar. */
   private fail(message: string): never {
     while (this.token.kind !== 'eof') this.advance()
     throw new ParseError(message)

@@ -38,7 +38,7 @@ interface Corner {
 }
 const corner = (): Corner => ({ kind: 'cell', r: 0, c: 0, ar: false, ac: false, end: 0 })
 
-// Filled again for every reference: a workbook reads them by the million.
+// Reused for every reference, because a workbook has millions of them.
 const first = corner()
 const second = corner()
 

@@ -1,5 +1,5 @@
 // What stands in some cells, as undo remembers it: inputs together with their values, so that nothing is
-// read anew, and formulas as trees, so that nothing is parsed.
+// read again, and formulas as trees, so that nothing is parsed.
 import { KEY } from '../core/index.ts'
 import { areaOf, holdsCell } from '../edit/rects.ts'
 import type { Workbook } from '../index.ts'

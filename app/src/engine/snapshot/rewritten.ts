@@ -17,7 +17,7 @@ export function noteRewrites<T>(wb: Workbook, notes: FormulaChange[], change: ()
 }
 
 /**
- * Takes the rewriting back, the last one first. The answer does the opposite when it is passed in turn.
+ * Takes the rewriting back, the last one first. Returns the changes that do the opposite when they are passed in turn.
  * Formulas of the sheet `except` are left to its own snapshot. The caller recalculates.
  */
 export function revertRewrites(wb: Workbook, notes: readonly FormulaChange[], except?: number): FormulaChange[] {

@@ -15,7 +15,7 @@ export function lowerBound(rows: ArrayLike<number>, row: number): number {
   return low
 }
 
-/** So many changes are made one by one; for more the list is written anew. */
+/** Up to this many changes are made one by one; for more the whole list is written again. */
 const FEW = 8
 
 /** An ascending list of rows after some changes: by row, whether it is filled now. */

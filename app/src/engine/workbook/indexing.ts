@@ -239,7 +239,7 @@ export function unindexCell(wb: Workbook, cell: Cell): void {
   wb.unknownCallCells.delete(cell)
 }
 
-/** Indexes every formula of the workbook anew, and gives them all. */
+/** Indexes every formula of the workbook again, and gives them all. */
 export function indexAll(wb: Workbook): Cell[] {
   for (const sheet of wb.sheets) sheet.forgetReaders()
   wb.volatileCells.clear()

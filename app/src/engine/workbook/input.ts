@@ -1,4 +1,4 @@
-// The one road by which cell contents change: typing, pasting, sorting, undo, macros and file
+// The one place where cell contents change: typing, pasting, sorting, undo, macros and file
 // readers all come through here. Each operation touches its cell, notes what changed, and leaves
 // the rest to one recalculation.
 import { datedInput, ERR, isErr, KEY, parseInput, type XLError } from '../core/index.ts'
@@ -64,7 +64,7 @@ export function storeTree(wb: Workbook, cell: Cell, tree: Node): void {
   indexCell(wb, cell)
 }
 
-/** Makes a tree the cell's formula while every formula waits to be indexed anew. */
+/** Makes a tree the cell's formula while every formula waits to be indexed again. */
 export function setTree(cell: Cell, tree: Node): void {
   cell.value = null
   cell.input = null
@@ -141,7 +141,7 @@ export function setInput(
   return finish(wb, cell, options)
 }
 
-/** Stores a literal whose input and value are both known; nothing is read or formatted anew. */
+/** Stores a literal whose input and value are both known; nothing is read or formatted again. */
 export function setLiteral(
   wb: Workbook,
   sheet: Sheet,

@@ -7,7 +7,7 @@ export interface MacroProject {
   name: string
   id: string | null
   locked: boolean
-  /** The modules no longer match `raw`: the project must be written anew. */
+  /** The modules no longer match `raw`: the project must be written again. */
   dirty: boolean
   modules: ForeignRecord[]
   /** The project as the workbook's file held it. */

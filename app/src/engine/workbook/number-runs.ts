@@ -68,7 +68,7 @@ class NumberRun {
     return r < this.row || (r === this.row && c < this.col)
   }
 
-  /** Whether a reference can be answered from here, without reading what nobody asked for. */
+  /** Whether a reference can be read from here, without reading what nobody asked for. */
   leadsTo({ r1, c1, c2 }: Rect, { countBoolsInRefs, textAsZero }: NumsOptions): boolean {
     const { options } = this
     return (

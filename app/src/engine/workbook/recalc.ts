@@ -205,7 +205,7 @@ export function recalc(wb: Workbook, force: boolean): void {
   wb.emit({ type: 'calc' })
 }
 
-/** Indexes every formula anew and computes everything, but for saved results that still hold. */
+/** Indexes every formula again and computes everything, but for saved results that still hold. */
 export function fullRecalc(wb: Workbook, saved?: ReadonlyMap<Cell, CellValue>): void {
   wb.calcDay = localDay()
   const formulas = indexAll(wb)

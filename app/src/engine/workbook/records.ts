@@ -131,7 +131,7 @@ export interface SplitPanes {
   left: number
 }
 
-/** A cell whose value a person keeps an eye on. */
+/** A cell of the Watch Window. */
 export interface WatchRecord extends ForeignRecord {
   s: number
   r: number

@@ -1,5 +1,5 @@
 // One worksheet: its cells and everything laid out on it. The workbook performs every edit; the
-// sheet answers what stands at a position, how it is formatted and how large it is.
+// sheet tells what is at a position, how it is formatted and how large it is.
 import { areaOf, KC, KEY, KR, Matrix, overlaps, RangeRef } from '../core/index.ts'
 import type { AutoFilter, CellValue, Rect, Style, Table } from '../types.ts'
 import { Cell } from './cell.ts'
@@ -41,7 +41,7 @@ function eachOf({ r1, c1, r2, c2 }: Rect, visit: (r: number, c: number) => boole
   for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) if (visit(r, c)) return
 }
 
-/** Numbers of sheets, shared by all workbooks of a window; a sheet keeps its number for life. */
+/** Numbers of sheets, shared by all workbooks of a window; a sheet's number never changes. */
 let lastUid = 0
 
 /** The next free sheet number. */
@@ -313,7 +313,7 @@ export class Sheet {
       c2: Math.max(used.c2, c),
     }
   }
-  /** Notes that a position went out of use; only at an edge must the rectangle be found anew. */
+  /** Notes that a position went out of use; only at an edge must the rectangle be found again. */
   shrinkBounds(r: number, c: number): void {
     this.noteChange()
     const used = this._bounds
@@ -373,7 +373,7 @@ export class Sheet {
     return null
   }
 
-  /** Forgets which formulas read this sheet, before all of them are indexed anew. */
+  /** Forgets which formulas read this sheet, before all of them are indexed again. */
   forgetReaders(): void {
     this.depCells = new Map()
     this.depRanges = new RangeIndex()

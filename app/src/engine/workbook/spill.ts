@@ -83,7 +83,7 @@ const hasRoom = (owner: Cell, area: Rect): boolean =>
 
 /** Notes that an array took or left an area: whatever reads it must be computed. */
 function areaChanged(sheet: Sheet, area: Rect): void {
-  // Beside fewer cells than the array covers, the index of filled rows is faster built anew.
+  // Beside fewer cells than the array covers, the index of filled rows is faster built again.
   if (areaOf(area) > sheet.cells.size) sheet.dropFilled()
   else for (let r = area.r1; r <= area.r2; r++) for (let c = area.c1; c <= area.c2; c++) sheet.noteFilled(r, c)
   sheet.wb.pendingRects.push({ sheet, ...area })

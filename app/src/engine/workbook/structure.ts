@@ -97,7 +97,7 @@ function moveCells(shift: Shift): void {
   }
 }
 
-/** Cells that a person keeps an eye on. */
+/** Cells of the Watch Window. */
 function moveWatches(shift: Shift): void {
   const { wb, sheet } = shift
   wb.props.watches = wb.props.watches?.filter(watch => {

@@ -64,7 +64,7 @@ export const uniqueTableName = (wb: Workbook, base: string): string => freeNames
 
 // ---- references by name ----
 
-/** Has formulas that refer to tables read them anew, after a table changed its size, name or columns. */
+/** Has formulas that refer to tables read them again, after a table changed its size, name or columns. */
 export function tablesChanged(wb: Workbook): void {
   for (const cell of [...wb.srefCells]) {
     if (cell.f) storeTree(wb, cell, cell.f)

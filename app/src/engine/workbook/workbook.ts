@@ -62,7 +62,7 @@ export class Workbook {
   codeName: string | undefined = undefined
   protection: ForeignRecord | null = null
   vba: record.MacroProject | null = null
-  /** Answers calls of functions that neither the library nor a name knows. */
+  /** Computes calls of functions that neither the library nor a name knows. */
   udf: UserFunctionHook | null = null
   calcModeDetail: string | undefined = undefined
   /** Full path of the file, for CELL("filename"); the window fills it in. */
@@ -84,7 +84,7 @@ export class Workbook {
   _extraDirty = new Set<Cell>()
   /** Rows or columns moved: every formula must be computed, in a batch at its end. */
   allStale = false
-  /** And indexed anew before anybody asks what reads a cell. */
+  /** And indexed again before anybody asks what reads a cell. */
   indexStale = false
   depth = 0
   batchDepth = 0
@@ -103,7 +103,7 @@ export class Workbook {
 
   // ---- events ----
 
-  /** Adds a listener; the answer removes it again. */
+  /** Adds a listener; returns a function that removes it again. */
   onChange(listener: (event: WorkbookEvent) => void): () => void {
     this.listeners.add(listener)
     return () => this.listeners.delete(listener)
@@ -114,7 +114,7 @@ export class Workbook {
 
   // ---- sheets ----
 
-  /** A sheet by its name in any letter case; a sheet given is the answer itself. */
+  /** A sheet by its name in any letter case; a sheet is returned as it is. */
   getSheet(name: string | Sheet): Sheet | null {
     if (typeof name !== 'string') return name
     for (const sheet of this.sheets) if (sheet.name === name) return sheet

@@ -167,7 +167,7 @@ test('what may not be merged stays as it is', async () => {
   await app.merge('center')
   assert.deepEqual([sheet.merges, app.undo.undos.length], [[], 0])
 
-  // An array gives way to a merged area, and takes its room back.
+  // An array leaves its cells to a merged area, and spills again when that is gone.
   app.dialogs.confirm = async () => true
   app.setSelection(range(5, 1, 5, 2))
   await app.merge('center')

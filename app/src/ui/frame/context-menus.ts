@@ -1,4 +1,4 @@
-// The menus of the right mouse button on cells, headers and sheet tabs. They are made anew each time they
+// The menus of the right mouse button on cells, headers and sheet tabs. They are made again each time they
 // open, from what stands at the active cell at that moment.
 import { KEY } from '../../engine/core/index.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'

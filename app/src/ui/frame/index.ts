@@ -15,7 +15,7 @@ const buttons: {
   redoBtn: HTMLButtonElement | null
 } = { undoBtn: null, redoBtn: null }
 
-/** The browser's own menu offers to load the page anew; only fields of text keep it, for spelling and pasting. */
+/** The browser's own menu offers to load the page again; only fields of text keep it, for spelling and pasting. */
 function refuseBrowserMenu(event: MouseEvent): void {
   if (!(event.target instanceof Element && event.target.closest('input, textarea'))) event.preventDefault()
 }

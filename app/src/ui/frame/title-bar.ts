@@ -27,7 +27,7 @@ export function menuBelow(anchor: HTMLElement, items: Parameters<typeof showMenu
 
 // ---- Quick Access Toolbar ----
 
-/** Adds the buttons that everybody has; answers those whose state follows the undo stack. */
+/** Adds the buttons that everybody has; returns those whose state follows the undo stack. */
 export function buildQat(app: App): { undoBtn: HTMLButtonElement; redoBtn: HTMLButtonElement } {
   const undoBtn = iconButton('undo', 'Undo (Ctrl+Z)', () => app.doUndo(), mark('command', 'undo'))
   const redoBtn = iconButton('redo', 'Redo (Ctrl+Y)', () => app.doRedo(), mark('command', 'redo'))
@@ -114,7 +114,7 @@ export function updateTitle(app: App): void {
   const { fileName, dirty, filePath, api } = app
   const state = dirty ? 'Not saved' : filePath === null ? '' : 'Saved'
   const muted = (text: string): HTMLElement => el('span', { class: 'muted' }, text)
-  // Made anew also when it reads the same: features that wrap this put their marks behind it.
+  // Made again also when it reads the same: features that wrap this put their marks behind it.
   byId('docTitle').replaceChildren(el('b', null, fileName), ...(state ? [' ', muted('·'), ' ', muted(state)] : []))
 
   const title = `${fileName}${dirty ? ' •' : ''} - Quintabel`

@@ -18,7 +18,7 @@ export interface MenuItem {
   kbd?: string | undefined
   checked?: boolean
   disabled?: boolean
-  /** A submenu; an operation is asked anew each time the submenu opens. */
+  /** A submenu; an operation is asked again each time the submenu opens. */
   sub?: MenuItems | (() => MenuItems)
   /** Runs after every menu has closed. */
   run?: () => void

@@ -1,4 +1,4 @@
-// The one road by which commands change the workbook: a change becomes one undoable step with one
+// The one way for commands to change the workbook: a change becomes one undoable step with one
 // recalculation, a locked cell stops it, and a failure leaves everything as it was.
 
 import { hasLockedCell } from '../../engine/edit/locked.ts'
@@ -9,8 +9,8 @@ import type { Scope } from './undo/scope.ts'
 import { WORKBOOK } from './undo/scope.ts'
 
 /**
- * Inside a change: has every formula that depends on what was written so far computed anew when it is
- * read. Without it, such formulas answer old results until the change is complete.
+ * Inside a change: has every formula that depends on what was written so far computed again when it is
+ * read. Without it, such formulas give old results until the change is complete.
  */
 export function markDependents(wb: Workbook): void {
   for (const cell of wb._markDirtyFrom(wb.pendingRects)) wb.pendingDirty(cell)
@@ -38,7 +38,7 @@ const operations = {
    * or failed; the user has been told then. `label` is what the Undo button shows. The change runs at
    * once and to its end: ask the user before. Returning false says that nothing changed.
    *
-   * `repeat` is the command itself, which finds its target anew; Repeat (F4) calls it.
+   * `repeat` is the command itself, which finds its target again; Repeat (F4) calls it.
    */
   act<T>(this: App, label: string, scope: Scope, change: () => T, repeat?: () => void): T | undefined {
     if (this.editor.active && !this.editor.commit()) return undefined

@@ -66,7 +66,7 @@ const ignore = (): void => {}
 const operations = {
   /** Everything at start that waits for the host. */
   async init(this: App): Promise<void> {
-    // Without the stored settings nobody knows what the user has seen, and nothing may be written.
+    // Without the stored settings it isn't known what the user has seen, and nothing may be written.
     if (await this.loadSettings()) {
       greet(this).catch(ignore)
       setTimeout(() => hintAtLessons(this), LEARN_HINT_AFTER)

@@ -46,7 +46,7 @@ function thinned(sketch: Sketch, slots: Slots, width: number): CategoryLabels {
   return { labels, turn: 0, depth: LINE + OFF_AXIS }
 }
 
-/** The names under an axis so many pixels long, which may take so many off the plot. */
+/** The names under an axis of a given length, which may take a given height off the plot (both in pixels). */
 export function namesBelow(sketch: Sketch, slots: Slots, width: number, most: number): CategoryLabels {
   const { count } = slots
   const each = width / count

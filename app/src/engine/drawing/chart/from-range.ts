@@ -160,6 +160,6 @@ export function sourceRange(chart: Chart): SheetRef | null {
   })
   const size = sizes.reduce((sum, count) => sum + count, 0)
   const whole = (block.r2 - block.r1 + 1) * (block.c2 - block.c1 + 1)
-  // The corner between names and categories belongs to nobody.
+  // The corner between names and categories stays empty.
   return size === whole || size === whole - 1 ? block : null
 }

@@ -47,7 +47,7 @@ export function layHistogram(sketch: Sketch, data: ChartData, room: Box): Box {
     second: isPareto ? { low: 0, high: 1, fromZero: true, isPercent: true } : null,
     beyond: chart.labels === 'none' ? 0 : 20,
   })
-  // Bars of neighbouring values touch, but for a hair.
+  // Bars of neighbouring values almost touch.
   const width = hasNames ? axes.each * 0.8 : Math.max(axes.each - 1, axes.each * 0.9)
   for (const [i, { name, count }] of bins.entries()) {
     const middle = axes.at(i)

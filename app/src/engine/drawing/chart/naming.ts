@@ -8,7 +8,7 @@ export interface PointName {
   readonly text: string
 }
 
-/** Names a point: its series, its category and what its cell shows. Null for parts that speak for themselves. */
+/** Names a point: its series, its category and what its cell shows. Null for parts that need no name. */
 export function pointName({ chart, series, categories }: ChartData, part: Part): PointName | null {
   if (part.kind !== 'series') return null
   const own = series.find(({ place }) => place === part.series)

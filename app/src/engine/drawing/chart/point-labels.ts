@@ -2,7 +2,7 @@
 import type { Sketch } from './frame.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
 
-/** More labels than this say nothing to anybody. */
+/** More labels than this can't be read. */
 const MOST = 400
 const HEIGHT = TEXT * LINE_HEIGHT - 2
 

@@ -13,7 +13,7 @@ const OFF_AXIS = 7
 const MARKER = 7
 /** Points are compared by their places, not by lengths: zero is left out while they span less of the axis. */
 const NARROW = 0.6
-/** From so many points on, markers are small, so that crowds and single points can be told apart. */
+/** From this many points on, markers are small, so that single points can still be seen. */
 const MANY = 600
 const SMALL_MARKER = 4
 const TINY_MARKER = 2.5

@@ -9,7 +9,7 @@ export interface Part {
   readonly series?: number
   /** Position of the point; of a pie's legend entry too. */
   readonly point?: number
-  /** What the resting mouse is told, where the series' name and number don't say it. */
+  /** What a tip at the mouse says, where the series' name and number don't say it. */
   readonly says?: string
 }
 

@@ -17,7 +17,7 @@ export interface Slots {
   text(slot: number, level?: number): string
   /** Names that can be left out between others, such as numbers and dates. */
   readonly isCounted: boolean
-  /** Places to name when so many names fit; null to name every n-th. */
+  /** Places to name when this many names fit; null to name every n-th. */
   named(most: number): readonly number[] | null
 }
 
@@ -84,7 +84,7 @@ function ascending(values: ArrayLike<number>): boolean {
   return true
 }
 
-/** Bars stand at their dates while these fill at least one place in so many. */
+/** Bars are placed at their dates when at least one date in this many has one. */
 const LOOSEST = 3
 
 function dateSlots(serials: Float64Array, format: string | undefined, levels: number, bars: boolean): Slots {
@@ -130,7 +130,7 @@ function dateSlots(serials: Float64Array, format: string | undefined, levels: nu
 
 const isNumeric = (text: string): boolean => /^[\s\d.,:%$€£/-]*$/.test(text)
 
-/** The places of so many points; `bars` when each needs a place of its own. */
+/** The places of a number of points; `bars` when each needs a place of its own. */
 export function slotsOf(categories: Categories, count: number, bars: boolean): Slots {
   const { levels, format } = categories
   if (levels === 1 && count > 0 && isDateFormat(format)) {

@@ -47,7 +47,7 @@ const TIME_STEPS: readonly number[] = [
 const MONTH_STEPS: readonly number[] = [1, 2, 3, 6, 12, 24, 60, 120, 240, 600, 1200, 6000, 12_000]
 const DAYS_A_MONTH = 30.4
 
-/** Dates or times from one to another at steps of the calendar, at most so many. */
+/** Dates or times from one to another at steps of the calendar, limited in number. */
 export function timeTicks(from: number, to: number, most: number, least = 0): number[] {
   const room = Math.max((to - from) / Math.max(1, most), least)
   const ticks: number[] = []

@@ -12,7 +12,7 @@ export interface Branch {
   readonly depth: number
 }
 
-/** Points that are looked at; trees of more can't be told apart on any screen. */
+/** At most this many points are read: more can't be seen on any screen. */
 const MOST_POINTS = 20_000
 
 /** The outermost categories, largest first. A blank name means that of the row above. */

@@ -18,7 +18,7 @@ export interface Contents {
   input: string | null
   /** What it shows; of a part of a spilled array there is no more than that. */
   value: CellValue
-  /** It is such a part, and the array's formula is among the cells that are read: that one fills it anew. */
+  /** It is such a part, and the array's formula is among the cells that are read: that one fills it again. */
   isFilled: boolean
   /** The format that shows. */
   style: Style | undefined

@@ -1,5 +1,5 @@
 // Merged areas come and go. No two of them overlap, and an array has no room in one: arrays around them are
-// calculated anew.
+// calculated again.
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 

@@ -236,7 +236,7 @@ class Paster {
       const own = sheet.getValue(r, c)
       wb.setValue(sheet, r, c, OPERATIONS[options.op](typeof own === 'number' ? own : 0, from.value), WITHOUT_RECALC)
     } else if (content === 'value') wb.setValue(sheet, r, c, from.value, WITHOUT_RECALC)
-    // An array does not turn with its cells.
+    // A spilled array is not transposed: its cells become values.
     else writeInput(sheet, r, c, this.transposed ? { ...from, isFilled: false } : from, r - from.r, c - from.c)
   }
 }

@@ -4,7 +4,7 @@ import { DAY_NAMES, dateToSerial, MONTH_NAMES, round15, serialToDate } from '../
 import { isDateFormat, isTimeFormat } from '../../format/index.ts'
 import type { CellValue, Node, Style } from '../../types.ts'
 
-/** What counts of a cell that is continued. */
+/** What filling looks at in a source cell. */
 export interface SourceCell {
   f: Node | null
   value: CellValue
@@ -16,7 +16,7 @@ export type Continuation = (position: number) => number | string
 
 const firstLetters = (names: readonly string[]): string[] => names.map(name => name.slice(0, 3))
 
-/** Words that follow each other round and round. */
+/** Lists of words; after the last one comes the first again. */
 const LISTS: readonly (readonly string[])[] = [
   firstLetters(DAY_NAMES),
   DAY_NAMES,

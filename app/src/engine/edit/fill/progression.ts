@@ -16,7 +16,7 @@ export interface SeriesOptions {
   stop: string
 }
 
-/** So many cells at most follow the first one on the way to a given value. */
+/** At most this many cells follow the first one on the way to a given value. */
 const MOST_CELLS = 99_999
 
 /** A Monday, from which weeks are counted. */
@@ -70,7 +70,7 @@ export function seriesLines(sheet: Sheet, range: Rect, options: SeriesOptions): 
 
   const valuesAfter = (first: number, inRange: number, onSheet: number): number[] => {
     const direction = Math.sign(next(first, step, 1) - first)
-    // A series that stands still never gets anywhere.
+    // A series that doesn't change never reaches a given value.
     const isEndless = stop === null || direction === 0
     const most = isEndless ? inRange : Math.min(onSheet, MOST_CELLS)
     const values: number[] = []

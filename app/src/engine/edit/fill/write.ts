@@ -20,7 +20,7 @@ const readSource = (sheet: Sheet, source: Rect, r: number, c: number): Source =>
   own: sheet.getCell(r, c)?.style,
 })
 
-/** Whether nobody would see what is written into a cell: it lies under a merged one. */
+/** Whether a cell is covered by a merged area, so that what is written into it would not show. */
 function coverTest(sheet: Sheet, rect: Rect): (r: number, c: number) => boolean {
   const merges = sheet.merges.filter(area => overlaps(area, rect))
   return (r, c) => merges.some(area => holdsCell(area, r, c) && (r !== area.r1 || c !== area.c1))

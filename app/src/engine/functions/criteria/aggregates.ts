@@ -1,4 +1,4 @@
-// COUNTIF, SUMIF, AVERAGEIF, MINIFS and their kin: what is counted or added up where criteria are met.
+// COUNTIF, SUMIF, AVERAGEIF, MINIFS and similar functions: what is counted or added up where criteria are met.
 // A criterion given as an array or a range gives one result per criterion.
 import { ERR, isErr, Matrix, RangeRef, type XLError } from '../../core/index.ts'
 import { def, finite } from '../../evaluate/services.ts'
@@ -134,7 +134,7 @@ function summaryWhere(conditions: readonly Condition[], values: Value): Summary 
 type Answer = (summary: Summary) => Value
 const sum: Answer = summary => finite(summary.sum + summary.rest)
 
-/** Answers from the values beside the places where pairs hold: without values, from the first range itself. */
+/** Computes a result from the values beside the places where pairs hold: without values, from the first range itself. */
 function answerFor(pairs: readonly Value[], values: Value, answer: Answer): Value {
   const conditions = readConditions(pairs)
   if (isErr(conditions)) return conditions

@@ -1,4 +1,4 @@
-// The pairs of a range and a criterion that COUNTIFS, SUMIFS and their kin take: all ranges have the
+// The pairs of a range and a criterion that COUNTIFS, SUMIFS and similar functions take: all ranges have the
 // same size, and a place counts where every pair's criterion is met.
 import { ERR, isErr, MAX_COLS, MAX_ROWS, Matrix, RangeRef, type XLError } from '../../core/index.ts'
 import { deref1, sizeOf } from '../../evaluate/services.ts'

@@ -1,4 +1,4 @@
-// Dates as the date functions read and answer them: serial numbers from 0 (the day before
+// Dates as the date functions read and return them: serial numbers from 0 (the day before
 // 1 January 1900) to 31 December 9999, with the time of day as their fraction.
 import { type CalendarDate, dateToSerial, ERR, isErr, LAST_DAY, serialToDate } from '../../core/index.ts'
 import { num, type Reader } from '../../evaluate/services.ts'

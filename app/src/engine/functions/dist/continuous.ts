@@ -1,5 +1,5 @@
 // Student's t, F, chi-square, gamma and beta distributions: probabilities on either side, densities
-// and quantiles. Outside their domains they answer "not a number" or an infinity, never an error.
+// and quantiles. Outside their domains they return "not a number" or an infinity, never an error.
 import { betaTails, betaTerm } from './beta.ts'
 import { gammaTails, gammaTerm, stirlingError, type Tails } from './gamma.ts'
 import { normInv } from './normal.ts'

@@ -1,4 +1,4 @@
-// FORECAST.ETS and its companions. An array of targets is answered from one fit of the series.
+// FORECAST.ETS and its companions. An array of targets is computed from one fit of the series.
 import { ERR, isErr, toNum, type XLError } from '../../core/index.ts'
 import { def, deref1, finite, lift1, num, optNum } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
@@ -42,7 +42,7 @@ function fitArguments(
   return model ? { series, model } : ERR.NA
 }
 
-/** Answers every target after the end of the series with what `compute` makes of its distance in steps. */
+/** Gives every target after the end of the series what `compute` makes of its distance in steps. */
 function forTargets(
   targets: Value,
   fit: () => Fitted | XLError,

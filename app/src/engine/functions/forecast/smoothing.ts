@@ -51,7 +51,7 @@ function startOf(y: Float64Array, season: number): Start {
 }
 
 /**
- * Runs through the series and changes `state` into that after its last step. Answers the sum of the
+ * Runs through the series and changes `state` into that after its last step. Returns the sum of the
  * squared errors, or infinity as soon as it exceeds `limit`. Predictions are kept when there is room for them.
  */
 function smooth(

@@ -16,7 +16,7 @@ export interface Line {
   readonly shared: boolean
 }
 
-/** Columns of fewer rows are read anew each time. */
+/** Columns of fewer rows are read again each time. */
 const SHARED_ROWS = 200
 /** Larger references are read only as far as their sheet is used. */
 const CLIP_ABOVE = 50_000

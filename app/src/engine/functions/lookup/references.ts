@@ -1,4 +1,4 @@
-// Functions that answer a reference, which is read only where its value is needed: INDEX, OFFSET,
+// Functions that return a reference, which is read only where its value is needed: INDEX, OFFSET,
 // INDIRECT and CHOOSE.
 import { addr, ERR, isErr, MAX_COLS, MAX_ROWS, Matrix, RangeRef, toBool, toNum } from '../../core/index.ts'
 import { evaluate } from '../../evaluate/index.ts'

@@ -16,7 +16,7 @@ const isSquare = (m: readonly number[][]) => m.length === m[0]?.length
 const NOISE = 2 ** -51
 
 /**
- * Clears the column below (or all around) each pivot, largest pivot first. Answers the determinant;
+ * Clears the column below (or all around) each pivot, largest pivot first. Returns the determinant;
  * null, and stops, where a column has no pivot left.
  */
 function eliminate(m: number[][], around: boolean): number | null {

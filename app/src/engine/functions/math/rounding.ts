@@ -116,7 +116,7 @@ function remainder(x: number, y: number): number {
   const quotient = x / y
   const rest = x % y
   const left = rest !== 0 && rest < 0 !== y < 0 ? rest + y : rest
-  // 0.6 holds 0.2 three times, although their stored values miss that by a hair.
+  // 0.2 goes into 0.6 three times, although their stored values differ from that by a rounding error.
   const hair = Math.abs(x) * 1e-15
   const goesInto = Math.abs(quotient) < COARSE_QUOTIENT && Number.isInteger(round15(quotient))
   if (goesInto && (Math.abs(left) <= hair || Math.abs(y - left) <= hair)) return 0

@@ -32,7 +32,7 @@ const row = (texts: readonly (string | undefined)[]): Matrix => new Matrix([text
 
 type Extraction = (regex: Regex, s: string) => Value
 
-/** What REGEXEXTRACT answers, by its return_mode. */
+/** What REGEXEXTRACT returns, by its return_mode. */
 const EXTRACTS: ReadonlyMap<number, Extraction> = new Map<number, Extraction>([
   [0, (regex, s) => regex.first(s)?.groups[0] ?? ERR.NA],
   [

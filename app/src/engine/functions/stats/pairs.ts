@@ -6,7 +6,7 @@ import { mean, total } from './sums.ts'
 
 /**
  * Visits the positions where both arguments hold numbers, in row-major order. The first error value
- * of either, or the first one `visit` answers, ends the walk and is returned; so is #N/A for
+ * of either, or the first one `visit` returns, ends the walk and is returned; so is #N/A for
  * arguments of different sizes.
  */
 export function eachPair(

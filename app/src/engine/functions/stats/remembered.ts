@@ -18,7 +18,7 @@ const isSame = (a: Line, b: Line): boolean => a.values === b.values && a.from ==
 
 /**
  * Makes a memory for what two long columns come to together, such as the line through their points.
- * It keeps one result per first column; anything but two long columns is worked out anew.
+ * It keeps one result per first column; anything but two long columns is worked out again.
  */
 export function memoryOfPairs<T>(): (first: Value, second: Value, compute: () => T) => T {
   const known = new WeakMap<readonly CellValue[], { a: Line; b: Line; result: T }>()

@@ -6,7 +6,7 @@ import { charCount, text, unitOfChar } from './characters.ts'
 
 type Search = (wanted: string, within: string, start: number) => number
 
-/** FIND and SEARCH: `search` answers the character found, from 0, or -1. */
+/** FIND and SEARCH: `search` returns the place of the character found, from 0, or -1. */
 const finder = (search: Search) =>
   takes([text, text, numberOr(1)], ([wanted, within, start]) => {
     if (start < 1 || start > charCount(within) + 1) return ERR.VALUE

@@ -42,7 +42,7 @@ function paintBox(
   const least = 1 / place.density
   if (fill) {
     context.fillStyle = fill
-    // What is there shows, however thin it is.
+    // Every bar shows, however thin it is.
     context.fillRect(x, y, box.w > 0 ? Math.max(w, least) : 0, box.h > 0 ? Math.max(h, least) : 0)
   }
   if (!line) return

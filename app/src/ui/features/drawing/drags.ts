@@ -38,7 +38,7 @@ export type LayerDrag = {
   /** Frames as letting go would leave them; null until the mouse has moved. */
   frames: Map<string, Placement> | null
   copies: boolean
-  /** Leaves the selection when the mouse is let go without having moved. */
+  /** Leaves the selection when the mouse button is released without having moved. */
   toggled: string | null
   guides: Guide[]
   /** The new object while it is drawn, with its rectangle on the canvas. */

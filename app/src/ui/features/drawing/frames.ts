@@ -25,7 +25,7 @@ function turnerOf(o: DrawingObject, box: Box, top: number): { y: number; at: Poi
   return { y: below, at: turn({ x: middle.x, y: below }, middle, o.rot ?? 0) }
 }
 
-/** The handles of an object whose frame lies at a box of the canvas, on which cells begin at `top`. */
+/** The handles of an object whose frame is at a box of the canvas, on which cells begin at `top`. */
 export function handlesFor(o: DrawingObject, box: Box, top: number): { handle: Handle; at: Point }[] {
   const middle = centreOf(box)
   const turned = (point: Point): Point => turn(point, middle, isExtra(o) ? 0 : (o.rot ?? 0))

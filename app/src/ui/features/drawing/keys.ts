@@ -65,7 +65,7 @@ const operations = {
     this.selectObjs([])
     return false
   },
-  /** Selects the object above or below the selected one, round and round. */
+  /** Selects the object above or below the selected one; after the last comes the first. */
   selectNextObj(this: App, direction: 1 | -1): void {
     const ids = drawingsOf(this.grid).flatMap(({ k, o }) => (k === 'obj' && !o.hidden ? [o.id] : []))
     if (ids.length === 0) return

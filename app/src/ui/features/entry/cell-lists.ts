@@ -10,7 +10,7 @@ import { call, dialog, type Offer, offered } from '../../window/calls.ts'
 
 /** Narrowest list of total functions, in pixels. */
 const TOTALS_WIDTH = 140
-/** A column may hold a million texts; so many of the nearest are offered. */
+/** A column may hold a million texts; at most this many of the nearest are offered. */
 const MOST_TEXTS = 1000
 
 /** Where a list below the active cell begins on the page, and how wide the cell is. */

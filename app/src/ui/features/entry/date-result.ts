@@ -1,4 +1,4 @@
-// Formulas whose result is a date or a time. Their cells show it as one: nobody reads 46388 as a day.
+// Formulas whose result is a date or a time. Their cells show it as one, not as a number such as 46388.
 import { isDateFormat } from '../../../engine/format/index.ts'
 import type { Node, RefNode } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'

@@ -38,7 +38,7 @@ const keepsText = (sheet: Sheet, r: number, c: number): boolean => sheet.getStyl
 const ruleAt = ({ validations }: Sheet, r: number, c: number): EntryRule | undefined =>
   validations.find(({ range }) => holdsCell(range, r, c))
 
-/** Whether a cell lies under a merged one, where nobody would see its contents. */
+/** Whether a cell is covered by a merged area, so that its contents would not show. */
 function isCovered(sheet: Sheet, r: number, c: number): boolean {
   const merged = sheet.mergeAt(r, c)
   return merged !== null && (merged.r1 !== r || merged.c1 !== c)

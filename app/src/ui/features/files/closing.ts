@@ -1,5 +1,5 @@
-// How unsaved work outlives its window: the question at closing, and recovery copies, which stay when the
-// program ends without a goodbye and are offered at the next start.
+// How unsaved work is kept when its window closes: the question at closing, and recovery copies, which stay when the
+// program crashes and are offered at the next start.
 import type { PreparedWindow, RecoveryEntry } from '../../../../bridge.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
@@ -108,7 +108,7 @@ const operations = {
     this.markDirty()
     return true
   },
-  /** Offers the unsaved work of windows that ended without a goodbye, unless another window has done so. */
+  /** Offers the unsaved work of windows that crashed, unless another window has done so. */
   async offerRecovered(this: App): Promise<void> {
     const copies = await unclaimed(this, 'recovery', 'offer')
     const [newest] = copies

@@ -1,6 +1,6 @@
 // Failures of opening and saving that say everything in their own sentence.
 
-/** A failure whose message needs no further words. With the code "cancel" the user gave up: nothing is said. */
+/** A failure whose message is shown as it is. With the code "cancel" the user gave up: nothing is said. */
 export class FileError extends Error {
   readonly code: string
   constructor(message: string, code = 'file') {
@@ -14,7 +14,7 @@ export const codeOf = (failure: unknown): string | null =>
   failure instanceof Error && 'code' in failure && typeof failure.code === 'string' ? failure.code : null
 
 export function messageOf(failure: unknown): string {
-  // What the runtime says of texts and tables beyond its limits means nothing to a person.
+  // The runtime's messages about texts and tables beyond its limits don't help a user.
   if (failure instanceof RangeError) return 'The workbook is too large.'
   return failure instanceof Error ? failure.message : String(failure)
 }

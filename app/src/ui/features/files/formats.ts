@@ -124,7 +124,7 @@ export interface Written extends Omit<FileToWrite, 'path'> {
   notices?: Notice[]
 }
 
-/** Turns the document into a file. One that writes by itself answers whether it did, and tells its failures. */
+/** Turns the document into a file. One that writes by itself returns whether it did, and tells its failures. */
 export type Writer = (app: App, path: string) => Promise<Written | boolean>
 
 interface WritableFormat {

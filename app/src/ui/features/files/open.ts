@@ -16,7 +16,7 @@ import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
 import { KEEPS_ALL } from './save.ts'
 import { looksBinary, NO_TEXT, separatorOf, typeText } from './text.ts'
 
-/** Notices wait until the workbook that they speak of has been painted. */
+/** Notices are shown after the workbook has been painted. */
 const NOTICE_AFTER = 300
 
 const state: {
@@ -166,7 +166,7 @@ const operations = {
     }
   },
   /**
-   * Puts a workbook into the window as its document; undo starts afresh. Without a name it is called
+   * Puts a workbook into the window as its document; the undo list is emptied. Without a name it is called
    * after its file, or as the window's new book.
    */
   async loadWorkbook(this: App, wb: Workbook, path?: string | null, name?: string | null): Promise<void> {
@@ -200,7 +200,7 @@ const operations = {
     this.refreshUI()
   },
 
-  /** Types delimited text into a sheet, its first field into the given cell; answers the number of rows. */
+  /** Types delimited text into a sheet, its first field into the given cell; returns the number of rows. */
   importDelimited(this: App, wb: Workbook, sheet: Sheet, text: string, separator: string, r = 0, c = 0): number {
     return typeText(wb, sheet, text, separator, r, c).rows
   },

@@ -1,4 +1,4 @@
-// Workbook packages (.xlsx and its kin) as the window opens and saves them.
+// Workbook packages (.xlsx, .xlsm and templates) as the window opens and saves them.
 import { readXlsx, writeXlsx } from '../../../engine/files/package/index.ts'
 import { FileError } from './file-error.ts'
 import type { PackedFile, Reader, Writer } from './formats.ts'

@@ -44,7 +44,7 @@ const ADOPTED = /\.(quinta|xlsx|xlsm|csv|txt)$/i
 const hasOtherSheets = ({ wb, sheet }: App): boolean =>
   wb.sheets.some(other => other !== sheet && (other.cells.size > 0 || other.objects.length > 0))
 
-/** Writes a file; answers a sentence when that failed, and null when the writer has told the failure itself. */
+/** Writes a file; returns a sentence when that failed, and null when the writer has told the failure itself. */
 async function write(app: App, path: string, quiet: boolean): Promise<true | string | null> {
   const { wb, edits } = app
   const isWhole = KEEPS_ALL.test(path) || !hasOtherSheets(app)
@@ -94,7 +94,7 @@ const operations = {
   },
   /**
    * Called before the workbook is written, closed or restarted: features put into it what they still hold,
-   * or answer false to keep it here. An open cell edit ends, or refuses.
+   * or return false to keep it here. An open cell edit ends, or refuses.
    */
   async readyToLeave(this: App): Promise<boolean> {
     return !this.editor.active || this.editor.commit()

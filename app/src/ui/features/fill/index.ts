@@ -1,4 +1,4 @@
-// The fill commands: dragging and double-clicking the fill handle, Fill Down and its kin, series, and typing
+// The fill commands: dragging and double-clicking the fill handle, Fill Down, Right, Up and Left, series, and typing
 // what stands in the cell above.
 import { toStr } from '../../../engine/core/index.ts'
 import { WITHOUT_RECALC } from '../../../engine/edit/blocks/index.ts'

@@ -73,7 +73,7 @@ const operations = {
     void this.saveSettings()
     this.usePen(pen)
   },
-  /** Takes a pen up; unlike choosing it in the ribbon, this never puts it down. */
+  /** Starts drawing with a pen; unlike choosing it in the ribbon, this never ends drawing. */
   usePen(this: App, { id, tool }: Pen): void {
     if (this.drawTool?.penId === id) {
       this.showDrawTool()

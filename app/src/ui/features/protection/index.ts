@@ -42,7 +42,7 @@ async function unlock(dialogs: Dialogs, title: string, record: ForeignRecord, wr
   return (await dialogs.password(title, 'Password:', { check })) !== null
 }
 
-/** Has a new password typed a second time, so that nobody is locked out by a slip. */
+/** Has a new password typed a second time, in case of a typing mistake. */
 async function confirmed(dialogs: Dialogs, box: HTMLInputElement): Promise<boolean> {
   if (box.value === '') return true
   const again = await dialogs.password('Confirm Password', 'Reenter password to proceed.')

@@ -54,7 +54,7 @@ const operations = {
     return this.wb.tableAt(this.sheet, r, c)
   },
   /**
-   * Asks for the cells of a new table; in a table, gives that one the style instead. The answer is the table,
+   * Asks for the cells of a new table; in a table, gives that one the style instead. Returns the table,
    * true when it was not made after all, and null when the user changed their mind.
    */
   async createTable(this: App, style = 'TableStyleMedium2'): Promise<Table | true | null | undefined> {

@@ -1,4 +1,4 @@
-// The window's side of newer versions: the question that waits until nobody types, the card that shows the
+// The window's side of newer versions: the question that waits until no one is typing, the card that shows the
 // download, and the button that stays in the status bar. The host finds, downloads and installs.
 import type { UpdateState } from '../../../../bridge.ts'
 import type { App } from '../../app.ts'

@@ -156,7 +156,7 @@ export class Ribbon {
 
   renderTabs(): void {}
 
-  /** Draws the command bar anew. */
+  /** Draws the command bar again. */
   render(): void {
     this.groups = GROUPS.map(ids => ids.filter(item => typeof item !== 'string' || this.cmds.has(item)))
       .filter(items => items.length > 0)

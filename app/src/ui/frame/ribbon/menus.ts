@@ -1,4 +1,4 @@
-// The drop-down menus of the command bar, made anew each time they open. Entries that name a command take its
+// The drop-down menus of the command bar, made again each time they open. Entries that name a command take its
 // name, icon and state; those whose feature is not there are left out.
 
 import type { App } from '../../app.ts'

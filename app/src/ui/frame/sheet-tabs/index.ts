@@ -234,7 +234,7 @@ const operations = {
     this.sheet = next
     this.wb.activeIndex = this.wb.sheets.indexOf(next)
   },
-  /** Goes to the next (1) or previous (-1) visible sheet, round and round. */
+  /** Goes to the next (1) or previous (-1) visible sheet; after the last comes the first. */
   cycleSheet(this: App, step: 1 | -1): void {
     const sheets = visibleSheets(this)
     const next = sheets.at((sheets.indexOf(this.sheet) + step) % sheets.length)

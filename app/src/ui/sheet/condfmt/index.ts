@@ -1,5 +1,5 @@
 // Conditional formats: what the rules of a sheet make of each cell. The grid asks for every visible cell at
-// every repaint, so an answer is kept until the workbook changes, or the day, which date rules look at.
+// every repaint, so a result is kept until the workbook changes, or the day, which date rules look at.
 import { KEY } from '../../../engine/core/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { ConditionalFormat, RuleStyle } from '../../../engine/workbook/records.ts'
@@ -35,11 +35,11 @@ interface RuleInRow {
   ranges: readonly Rect[]
 }
 
-/** Answers that are kept of one sheet; scrolling further starts afresh. */
-const MOST_ANSWERS = 100_000
+/** At most this many results are kept for one sheet; then all are forgotten. */
+const MOST_RESULTS = 100_000
 
 /** What was found out about the rules of a sheet. */
-class SheetAnswers {
+class SheetResults {
   readonly cells = new Map<number, ConditionalResult | null>()
   private readonly rows = new Map<number, readonly RuleInRow[]>()
   private readonly rules: readonly ConditionalFormat[]
@@ -76,7 +76,7 @@ export class CFEngine {
   private version = -1
   private midnight = 0
   private stats = new Map<ConditionalFormat, RuleStatistics>()
-  private answers = new Map<Sheet, SheetAnswers>()
+  private results = new Map<Sheet, SheetResults>()
 
   constructor(app: App) {
     this.app = app
@@ -88,7 +88,7 @@ export class CFEngine {
     this.version = version
     this.midnight = nextMidnight()
     this.stats = new Map()
-    this.answers = new Map()
+    this.results = new Map()
   }
 
   /** What the cells of a rule amount to: their numbers in order, average, counts. */
@@ -109,21 +109,21 @@ export class CFEngine {
   eval(sheet: Sheet, r: number, c: number): ConditionalResult | null {
     if (sheet.condFormats.length === 0) return null
     this.forgetOld()
-    let answers = this.answers.get(sheet)
-    if (!answers || answers.cells.size >= MOST_ANSWERS) {
-      answers = new SheetAnswers(sheet)
-      this.answers.set(sheet, answers)
+    let results = this.results.get(sheet)
+    if (!results || results.cells.size >= MOST_RESULTS) {
+      results = new SheetResults(sheet)
+      this.results.set(sheet, results)
     }
     const key = KEY(r, c)
-    const known = answers.cells.get(key)
+    const known = results.cells.get(key)
     if (known !== undefined) return known
 
-    const given = answers.inRow(r).flatMap(({ rule, ranges }) => {
+    const given = results.inRow(r).flatMap(({ rule, ranges }) => {
       const applies = ranges.some(({ c1, c2 }) => c >= c1 && c <= c2)
       return (applies && this.evalRule(sheet, rule, r, c)) || []
     })
     const result = given.length > 1 ? layered(given) : (given[0] ?? null)
-    answers.cells.set(key, result)
+    results.cells.set(key, result)
     return result
   }
 

@@ -13,7 +13,7 @@ export interface Candidate {
   kind: 'fn' | 'name' | 'table' | 'col' | 'item'
 }
 
-/** So many functions are offered at once. */
+/** At most this many functions are offered at once. */
 const MOST_FUNCTIONS = 40
 
 /** Tables, names and functions that begin with a word, in this order. */

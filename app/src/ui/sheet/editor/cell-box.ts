@@ -64,7 +64,7 @@ export class CellBox {
     ta.style.setProperty('--indent-right', `${hAlign === 'right' ? this.indent : 0}px`)
   }
 
-  /** Lies down over the cell (r, c), or the merged area that begins there; true when anything changed. */
+  /** Places the box over the cell (r, c), or the merged area that begins there; true when anything changed. */
   place(r: number, c: number, cell: Box): boolean {
     const { ta, grid } = this
     const layout = grid.layout ?? grid.computeLayout()

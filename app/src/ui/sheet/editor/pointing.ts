@@ -71,7 +71,7 @@ const operations = {
   pointExtend(this: Editor, r: number, c: number): void {
     if (this.point) this.insertPoint(this.point.anchor.r, this.point.anchor.c, r, c)
   },
-  /** The mouse is let go; the next press or arrow key can still replace the reference. */
+  /** The mouse button is released; the next press or arrow key can still replace the reference. */
   pointEnd(this: Editor): void {
     this.focus()
   },

@@ -50,7 +50,7 @@ export class ReferenceColors {
     this.place()
   }
 
-  /** Lies down over the box again, after it moved or changed its size. */
+  /** Covers the box again after it moved or changed its size. */
   place(): void {
     const { box, copy } = this
     if (copy.hidden) return

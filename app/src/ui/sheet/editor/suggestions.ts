@@ -86,7 +86,7 @@ const operations = {
     this.acWord = null
   },
 
-  /** Highlights the next (1) or previous (-1) item, round and round. */
+  /** Highlights the next (1) or previous (-1) item; after the last comes the first. */
   stepAC(this: Editor, step: 1 | -1): void {
     const rows = $$('[role=option]', this.ac)
     this.acIdx = (this.acIdx + step + rows.length) % rows.length

@@ -78,7 +78,7 @@ export function measureRow(app: App, sheet: Sheet, r: number, columns: Iterable<
   return Math.min(height, HIGHEST)
 }
 
-/** So many rows of a changed range are fitted to their contents. */
+/** At most this many rows of a changed range are fitted to their contents. */
 export const MOST_FITTED = 501
 
 /** Makes the automatic rows of a range as high as their contents need. */
@@ -99,7 +99,7 @@ export function fitRows(app: App, sheet: Sheet, range: Rect): void {
   }
 }
 
-/** Of a new workbook so many stored cells are looked at, and so many rows measured, per sheet. */
+/** In a new workbook, at most this many stored cells are looked at and this many rows measured per sheet. */
 const MOST_SEEN = 200_000
 const MOST_MEASURED = 5000
 /** Text up to this size, in points, fits the rows of a new sheet. */

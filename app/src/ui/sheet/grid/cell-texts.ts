@@ -14,7 +14,7 @@ import { layText, type Neighbours } from './text-layout.ts'
 
 /** Colour of links whose cell has none of its own. */
 const LINK = '#2b6fd6'
-/** So many columns beside a pane are searched for texts that run into it. */
+/** At most this many columns beside a pane are searched for texts that run into it. */
 const BESIDE = 100
 
 /** What the texts must know of the cells. */

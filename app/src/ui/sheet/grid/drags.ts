@@ -1,4 +1,4 @@
-// What happens while the mouse is dragged over the grid, and when it is let go. A drag only previews; at
+// What happens while the mouse is dragged over the grid, and when it is released. A drag only previews; at
 // the release one command makes the change, so that it is one step to undo.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { Rect } from '../../../engine/types.ts'

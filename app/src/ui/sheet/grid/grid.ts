@@ -120,7 +120,7 @@ export class Grid {
     })
   }
 
-  /** Finds anew where everything lies, and keeps it as `layout`. */
+  /** Works out again where everything is, and keeps it as `layout`. */
   computeLayout(): GridLayout {
     const { canvas, sheet, painter } = this
     const font = labelFont(11, this.z)

@@ -93,9 +93,9 @@ export interface Surface {
   deepestLevel?(axis: Axis): number
 }
 
-/** So many hidden lines are listed one after the other before the rest of their run is skipped. */
+/** At most this many hidden lines are listed one by one; the rest of their run is skipped. */
 const LISTED = 32
-/** Frozen lines are listed so many pixels beyond the canvas: nobody sees the others of a million. */
+/** Frozen lines are listed up to this many pixels beyond the canvas; the others can't be seen. */
 const FROZEN_BEYOND = 5000
 
 /** One axis while it is laid out. */

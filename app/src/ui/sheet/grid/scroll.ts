@@ -26,7 +26,7 @@ const COL_TURN = 50
 /** Shortest thumb of a scroll bar, in pixels. */
 const SHORTEST = 24
 
-/** The parts of turns that did not make a whole row or column yet. */
+/** Parts of wheel turns that have not added up to a whole row or column yet. */
 const newTurns = () => ({ row: 0, col: 0, splitRow: 0, splitCol: 0, zoom: 0 })
 const turnsOf = new WeakMap<Grid, ReturnType<typeof newTurns>>()
 
@@ -168,7 +168,7 @@ const operations = {
     Object.assign(this.hthumb.style, { left: `${right.at}px`, width: `${right.length}px` })
   },
 
-  /** Makes the scroll bars answer to the mouse; once per window. */
+  /** Makes the scroll bars react to the mouse; once per window. */
   bindScrollbars(this: Grid): void {
     bindThumb(this, 'row')
     bindThumb(this, 'col')

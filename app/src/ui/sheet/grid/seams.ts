@@ -5,7 +5,7 @@ import type { PageZone } from './hit.ts'
 
 export const seams = {
   // Page Layout view
-  /** The bands of pages while sheets are shown as pages; found anew for every `frame` of the grid. */
+  /** The bands of pages while sheets are shown as pages; found again for every `frame` of the grid. */
   plBands(this: Grid): object | null {
     return null
   },

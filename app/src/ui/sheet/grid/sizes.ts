@@ -28,7 +28,7 @@ function ascending(...collections: Indexed[]): Int32Array {
 
 // ---- summed sizes ----
 
-/** So many rows of special height are summed anew each time: then a height being dragged counts at once. */
+/** Up to this many rows of special height are added up each time, so that a height being dragged counts at once. */
 const FEW = 1000
 
 /** Rows that have not the default height, and how many pixels more than that all up to each one take. */

@@ -222,7 +222,7 @@ function reachOf({ cell, ruler, room, hAlign, wraps, angle }: Setting, { text, f
     return { box: across, reach: across, over: NONE_OVER }
   }
   const stays = fits || wraps || merged || display.isNum || angle !== 0 || hAlign === 'fill'
-  // Between filled cells nobody needs to know how wide it is.
+  // Between filled cells its width doesn't matter.
   const isFree = (step: 1 | -1): boolean => neighbours.room(step) !== null
   const canRun = !stays && ((hAlign !== 'right' && isFree(1)) || (hAlign !== 'left' && isFree(-1)))
   const excess = canRun ? widest(text, font, ruler) - room : 0

@@ -56,8 +56,8 @@ function scrollAreaOf(sheet: Sheet): Rect | null {
 }
 
 /**
- * The next cell of a range that shows, round and round: row by row for a sideways step, else column by column.
- * Hidden rows and columns and what a merged area covers are passed over.
+ * The next visible cell of a range; after the last comes the first. It goes row by row
+ * for a sideways step, else column by column. Hidden cells and what a merged area covers are passed over.
  */
 function stepInside(sheet: Sheet, range: Rect, from: CellPos, dr: number, dc: number): CellPos {
   const forward = dr + dc > 0
@@ -121,7 +121,7 @@ function replaceRange(app: App, range: Rect): void {
   app.sel.ranges[app.sel.ranges.length - 1] = range
 }
 
-/** Selects a range anew or adds it to what is selected. */
+/** Selects a range, or adds it to what is selected. */
 function takeRange(app: App, range: Rect, active: CellPos, anchor: CellPos, add: boolean): void {
   app.sel = { ranges: add ? [...app.sel.ranges, range] : [range], active: { ...active }, anchor: { ...anchor } }
 }

@@ -106,7 +106,7 @@ const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expecte
   ],
   ['an extension goes on from its end', {}, [click('B2'), step(1, 0, true), step(1, 0, true)], 'B2:B4 B2'],
   [
-    'and starts afresh after a click',
+    'and starts again after a click',
     {},
     [click('B2'), step(1, 0, true), step(1, 0, true), click('D10'), step(1, 0, true)],
     'D10:D11 D10',

@@ -49,6 +49,6 @@ export const drawing = {
   editHeaderFooter(zone: PageZone, part?: number): void {},
   /** Ends the editing of a header or footer, keeping what was typed. */
   endHeaderFooter(): void {},
-  /** Has the Page Layout view lay out its pages anew. */
+  /** Has the Page Layout view lay out its pages again. */
   pagesChanged(): void {},
 }

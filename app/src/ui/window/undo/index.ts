@@ -135,7 +135,7 @@ export class UndoStack {
 
   /**
    * Adds a step that a feature made by itself: it captured the part before, changed it, and captured it
-   * again. Redo starts afresh.
+   * again. The redo list is emptied.
    */
   record(label: string, before: Snapshot, after: Snapshot): void {
     this.push(this.orRevert(before, [], () => this.stepOf(label, before, after, [])))
@@ -182,7 +182,7 @@ export class UndoStack {
     this.app.markDirty()
   }
 
-  /** Puts a part back, and the formulas elsewhere that were rewritten with it; answers what redoes those. */
+  /** Puts a part back, and the formulas elsewhere that were rewritten with it; returns what redoes those. */
   private revert(snapshot: Snapshot, rewritten: FormulaChange[], label?: string): FormulaChange[] {
     const { wb } = this.app
     if (snapshot.type === 'workbook') {

@@ -1,5 +1,5 @@
 // Finds rows and cells in the text of a worksheet without building a tree of it: a sheet of a million
-// rows is read a few megabytes at a time. Cells as nearly every program writes them take a short road;
+// rows is read a few megabytes at a time. Cells as nearly every program writes them are read by faster code;
 // anything else in a row goes through the XML reader.
 import { kid, parse, tagEnd, textOf, unescapeXml, type XmlNode } from '../../../xml.ts'
 import { xmlText } from '../../platform.ts'

@@ -81,7 +81,7 @@ export function matcher(program: Program, text: string, unicode: boolean): (from
     return same ? (back ? from : at + wanted.length) : -1
   }
 
-  /** Runs from a step to the next end; answers where the text then stands, or -1. */
+  /** Runs from a step to the next end; returns the place in the text reached then, or -1. */
   function run(step: number, at: number): number {
     const ways: Way[] = []
     const trailStart = trail.length

@@ -132,7 +132,7 @@ export function compile(root: RegexNode, groupCount: number): Program {
     write(item, back)
   }
 
-  /** One more round that need not be; answers the choice whose way out is still open. */
+  /** One more round that need not be; returns the choice whose way out is still open. */
   function writeOptionalRound(node: Repeat, back: boolean): { leave: (to: number) => void; at: number } {
     const at = steps.length
     const choice = split()

@@ -102,7 +102,7 @@ test('tables filter by themselves, without their total row', () => {
   assert.deepEqual([app.filterAt(11, 0), app.filterAt(1, 0), app.filterAt(1, 5)], [table, sheet.filter, null])
   app.setFilterCriteria(0, { values: ['a'] }, table)
   assert.deepEqual([...sheet.filteredRows], [12])
-  // What was used last goes on being meant, also after undo has replaced its record.
+  // What was used last is used again, also after undo has replaced its record.
   app.curFilter = { uid: sheet.uid, table: table.name }
   app.doUndo()
   assert.equal(app.activeFilter(), sheet.tables[0])

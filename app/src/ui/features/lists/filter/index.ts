@@ -1,4 +1,4 @@
-// Filters: the AutoFilter of a sheet and the filter buttons of its tables. What they hide is found anew after
+// Filters: the AutoFilter of a sheet and the filter buttons of its tables. What they hide is found again after
 // each change of a criterion, not after each change of a value.
 
 import {
@@ -92,7 +92,7 @@ const operations = {
     }
     this.act('Filter', besideCells(sheet), change, () => this.toggleFilter())
   },
-  /** Finds anew which rows of a sheet its filters hide. */
+  /** Finds out again which rows of a sheet its filters hide. */
   computeFilteredRows(this: App, sheet?: Sheet): void {
     const own = sheet ?? this.sheet
     const hidden = new RowSet()

@@ -7,7 +7,7 @@ import type { App } from '../../../app.ts'
 import { messagesOf } from '../../../testing/headless.ts'
 import { appWithRows, inputsOf, rect } from '../../../testing/sheet-fixture.ts'
 
-/** Sorts values of column A and answers them in their new order. */
+/** Sorts values of column A and returns them in their new order. */
 function sorted(values: readonly CellValue[], key: SortKey, caseSensitive = false): CellValue[] {
   const app = appWithRows()
   for (const [r, value] of values.entries()) app.wb.setValue(app.sheet, r, 0, value)
