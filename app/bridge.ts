@@ -79,9 +79,11 @@ export interface SaveOptions extends OpenOptions {
 }
 
 /** A file read for opening. The extension decides the kind; what is inside is the page's matter. */
-export type OpenedFile =
-  | { path: string; kind: 'xlsx' | 'xls'; base64: string }
-  | { path: string; kind: 'quinta' | 'csv' | 'txt'; text: string }
+export type OpenedFile = {
+  path: string
+  /** When the file was last changed before it was read. */
+  mtime?: number
+} & ({ kind: 'xlsx' | 'xls'; base64: string } | { kind: 'quinta' | 'csv' | 'txt'; text: string })
 
 /** A file that could not be read. */
 export interface UnreadFile extends Failure {
@@ -404,8 +406,11 @@ export interface HostOnlyRequests {
 
 /** Members by which the host speaks to the page, and the page's answers that expect none themselves. */
 export interface Messages {
-  /** Called each time something wants to close the window: it stays until the page says `closeOk`. */
-  onCloseRequest(listener: () => void): void
+  /**
+   * Called each time something wants to close the window: it stays until the page says `closeOk`. With
+   * `atOnce` the program is being ended and may not live to see the user's answer.
+   */
+  onCloseRequest(listener: (atOnce: boolean) => void): void
   closeOk(): void
   onUpdateStatus(listener: (state: UpdateState) => void): void
   /** Called before an update restart; the host waits for the answer. Null: nothing worth opening again. */

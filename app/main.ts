@@ -17,7 +17,7 @@ async function main(): Promise<void> {
   const folders = systemFolders()
 
   const laterStarts: Start[] = []
-  let openLater = (later: Start): void => void laterStarts.push(later)
+  let openLater = (later: Start): boolean => laterStarts.push(later) > 0
   const instance = await becomeInstance(folders.data, start, later => openLater(later))
   if (!instance) return
 
@@ -45,7 +45,12 @@ async function main(): Promise<void> {
 
   const file = workbookOf(start)
   if (!(await reopenAfterUpdate(host)) || file) await host.openWindow(file)
-  openLater = later => void host.openWindow(workbookOf(later)).catch(report)
+  openLater = later => {
+    // The later start then waits for this one to end, and opens its file itself.
+    if (host.isEnding) return false
+    host.openWindow(workbookOf(later)).catch(report)
+    return true
+  }
   for (const later of laterStarts) openLater(later)
 
   await host.ended
@@ -58,7 +63,10 @@ function profileFor(browser: string, data: string): string {
   return /chromium/.test(browser) && existsSync('/snap/bin/chromium') ? join(snap, 'quintabel') : join(data, 'Windows')
 }
 
-/** A first signal asks the windows, a second one ends the program at once. */
+/**
+ * A first signal has the windows keep their work and asks them to close, a second one ends the program at
+ * once. A system that shuts down waits for no answer.
+ */
 function closeOnSignals(host: WorkbookHost): void {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.once(signal, () => void host.askToQuit())

@@ -74,7 +74,8 @@ export function installBridge(link: Link): void {
     fsSync: (...args: unknown[]) => link.askAndWait('fsSync', args),
     closeOk: oneWay('closeOk'),
     sendScroll: oneWay('sendScroll'),
-    onCloseRequest: (listener: () => void) => link.listen('closeRequest', () => listener()),
+    onCloseRequest: (listener: (atOnce: boolean) => void) =>
+      link.listen('closeRequest', atOnce => listener(atOnce === true)),
     onUpdateStatus: subscription('updateStatus'),
     onWinPair: subscription('winPair'),
     onWinScroll: subscription('winScroll'),

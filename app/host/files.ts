@@ -89,7 +89,9 @@ async function contentOf(extension: string, bytes: Buffer): Promise<Content> {
 /** Reads a file for opening as a workbook; a failure comes back as data. */
 export async function readWorkbookFile(path: string): Promise<OpenedFile | UnreadFile> {
   try {
-    return { path, ...(await contentOf(extensionOf(path), await readFile(path))) }
+    // Asked before: what another program saves while this one reads must count as changed.
+    const { mtimeMs } = await stat(path)
+    return { path, mtime: mtimeMs, ...(await contentOf(extensionOf(path), await readFile(path))) }
   } catch (failure) {
     return { error: reasonOf(failure), path }
   }

@@ -3,6 +3,7 @@
 import { userInfo } from 'node:os'
 import packageJson from '../../package.json' with { type: 'json' }
 import type { Desktop, Dialogs, PageFile } from '../toolkit/index.ts'
+import { plainAddress } from './address.ts'
 import type { Handlers, Host, HostWindow, Service } from './requests.ts'
 import { WorkbookWindow } from './window.ts'
 
@@ -31,7 +32,8 @@ export class WorkbookHost implements Host {
   private readonly handlers: Promise<Map<string, AnyHandler>>
   private readonly quitListeners: (() => void)[] = []
   private finish: () => void = () => {}
-  private quitting = false
+  /** No window can be opened any more. */
+  isEnding = false
   private opening = 0
   private lastId = 0
   private books = 0
@@ -54,6 +56,7 @@ export class WorkbookHost implements Host {
   }
 
   async openWindow(target?: string | null): Promise<WorkbookWindow> {
+    if (this.isEnding) throw new Error('Quintabel is closing.')
     const id = ++this.lastId
     const start = new URLSearchParams(target ? { open: target } : { book: String(++this.books) })
     let window: WorkbookWindow | undefined
@@ -87,17 +90,17 @@ export class WorkbookHost implements Host {
   }
 
   async quit(): Promise<void> {
-    if (this.quitting) return this.ended
-    this.quitting = true
+    if (this.isEnding) return this.ended
+    this.isEnding = true
     for (const listener of this.quitListeners) listener()
     await this.desktop.quit()
     this.finish()
   }
 
-  /** Asks every window to close, as if its user had clicked its close button. */
+  /** Has every window keep its unsaved work, then asks it to close as if its user had clicked its close button. */
   async askToQuit(): Promise<void> {
     if (this.windows.length === 0) return this.quit()
-    await Promise.all(this.windows.map(window => window.askToClose()))
+    await Promise.all(this.windows.map(window => window.askToClose(true)))
   }
 
   private ownHandlers(): Handlers {
@@ -133,7 +136,7 @@ export class WorkbookHost implements Host {
 
   private windowEnded(window: WorkbookWindow): void {
     this.windows.splice(this.windows.indexOf(window), 1)
-    if (this.quitting) return
+    if (this.isEnding) return
     this.quitWithoutWindows()
     const [first] = this.windows
     if (first && this.windows.every(other => other.view.hidden)) first.view.focus().catch(() => {})
@@ -145,7 +148,7 @@ export class WorkbookHost implements Host {
 
   /** Links of a page lead out of the program: only to the web and mail, never to a file. */
   private openLink(address: string): void {
-    if (/^(https?|mailto):/.test(address)) this.options.openLink(address)
+    if (/^(https?|mailto):/.test(address)) this.options.openLink(plainAddress(address))
   }
 
   private giveUp({ title }: WorkbookWindow): Promise<boolean> {

@@ -1,6 +1,6 @@
 // One process for all windows of a user: a later start hands its arguments to the running one and ends.
 // A locked database file says who runs, because the system unlocks it however the process ends.
-import { accessSync, constants, existsSync, mkdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { join, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
@@ -31,25 +31,45 @@ export interface Instance {
 /** How long a start waits for an instance that is just starting or ending. */
 const PATIENCE = 15_000
 
-function addressFor(folder: string): string {
-  if (process.platform !== 'win32') return join(folder, 'instance.sock')
-  return `\\\\.\\pipe\\quintabel-${folder.replace(/[\\/:]/g, '-').slice(-200)}`
+/** What the database says when another process holds the lock. */
+const LOCKED = 5
+
+const SOCKET = 'instance.sock'
+
+/**
+ * Does something with the address of the running instance. On Unix it is a file in the folder, named from
+ * within: such addresses may only be about 100 characters long, and folders are longer.
+ */
+function atAddress<T>(folder: string, use: (address: string) => T): T {
+  if (process.platform === 'win32') {
+    return use(`\\\\.\\pipe\\quintabel-${folder.replace(/[\\/:]/g, '-').slice(-200)}`)
+  }
+  const before = process.cwd()
+  process.chdir(folder)
+  try {
+    return use(SOCKET)
+  } finally {
+    process.chdir(before)
+  }
 }
 
+/** Null when another process has locked the folder. */
 function lock(folder: string): DatabaseSync | null {
   const database = new DatabaseSync(join(folder, 'instance.lock'))
   try {
     database.exec('BEGIN EXCLUSIVE')
     return database
-  } catch {
+  } catch (failure) {
     database.close()
-    return null
+    if (failure instanceof Error && 'errcode' in failure && failure.errcode === LOCKED) return null
+    throw failure
   }
 }
 
-function handOver(address: string, start: Start): Promise<boolean> {
+function handOver(folder: string, start: Start): Promise<boolean> {
   return new Promise(resolve => {
-    const socket = connect(address, () => socket.end(JSON.stringify(start)))
+    const socket = atAddress(folder, connect)
+    socket.once('connect', () => socket.end(JSON.stringify(start)))
     socket.setTimeout(5000, () => socket.destroy())
     socket.once('data', () => resolve(true))
     socket.once('error', () => resolve(false))
@@ -57,8 +77,8 @@ function handOver(address: string, start: Start): Promise<boolean> {
   })
 }
 
-function listen(address: string, later: (start: Start) => void): Server {
-  if (process.platform !== 'win32') rmSync(address, { force: true })
+function listen(folder: string, later: (start: Start) => boolean): Server {
+  if (process.platform !== 'win32') rmSync(join(folder, SOCKET), { force: true })
   const server = createServer({ allowHalfOpen: true }, socket => {
     let text = ''
     socket.setEncoding('utf8')
@@ -69,47 +89,59 @@ function listen(address: string, later: (start: Start) => void): Server {
     socket.on('end', () => {
       try {
         const { args, folder } = JSON.parse(text)
-        later({ args: args.map(String), folder: String(folder) })
-        socket.end('ok')
+        if (later({ args: args.map(String), folder: String(folder) })) socket.end('ok')
+        else socket.destroy()
       } catch {
         socket.destroy()
       }
     })
   })
   server.on('error', failure => console.error(`Later starts cannot reach this one: ${failure.message}`))
-  server.listen(address)
+  atAddress(folder, address => server.listen(address))
   return server
+}
+
+/** Room that a start needs on the disk at the very least. */
+const ROOM = 65_536
+
+/** Makes the folder; throws a sentence when nothing can be written there. */
+function prepareFolder(folder: string): void {
+  const trial = join(folder, `instance.trial-${process.pid}`)
+  try {
+    // Unsaved work is kept there: it is nobody else's business.
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    try {
+      writeFileSync(trial, Buffer.alloc(ROOM))
+    } finally {
+      rmSync(trial, { force: true })
+    }
+  } catch (failure) {
+    throw new Error(`Quintabel cannot write into its folder "${folder}". ${reasonOf(failure)}`)
+  }
 }
 
 /**
  * Becomes the running instance of the user whose data folder is given; `later` then hears of every later
- * start. Null when another instance runs: it has been told of this start.
+ * start and says whether it takes it over. Null when another instance has taken this start over.
  */
 export async function becomeInstance(
   folder: string,
   start: Start,
-  later: (start: Start) => void,
+  later: (start: Start) => boolean,
 ): Promise<Instance | null> {
-  try {
-    // Unsaved work is kept there: it is nobody else's business.
-    mkdirSync(folder, { recursive: true, mode: 0o700 })
-    accessSync(folder, constants.W_OK)
-  } catch (failure) {
-    throw new Error(`Quintabel cannot write into its folder "${folder}". ${reasonOf(failure)}`)
-  }
-  const address = addressFor(folder)
+  prepareFolder(folder)
   for (const until = Date.now() + PATIENCE; Date.now() < until; await wait(100)) {
     const locked = lock(folder)
     if (locked) {
-      const server = listen(address, later)
+      const server = listen(folder, later)
       return {
         release() {
-          server.close()
+          atAddress(folder, () => server.close())
           locked.close()
         },
       }
     }
-    if (await handOver(address, start)) return null
+    if (await handOver(folder, start)) return null
   }
   throw new Error('Quintabel is already running, but does not answer.')
 }

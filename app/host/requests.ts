@@ -47,7 +47,8 @@ export type Service = (host: Host) => Handlers
 
 /** The messages the host sends to a window's page, with what they carry. */
 export interface HostMessages {
-  closeRequest: null
+  /** Whether there may be no time for the user's answer. */
+  closeRequest: boolean
   updateStatus: UpdateState
   /** The id of the question, which comes back with the answer. */
   updatePrepare: string

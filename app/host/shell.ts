@@ -6,6 +6,7 @@ import { dirname, extname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Done, Failure } from '../bridge.ts'
 import { openWithSystem, showInFolder } from '../toolkit/index.ts'
+import { plainAddress } from './address.ts'
 import type { Handlers, Host, HostWindow } from './requests.ts'
 import { reasonOf } from './write-file.ts'
 
@@ -75,9 +76,6 @@ async function hand(target: string): Promise<Done | Failure> {
   const refusal = await openWithSystem(target)
   return refusal === null ? { ok: true } : { error: refusal }
 }
-
-/** A web or mail address in which nothing can end the argument that a program gets it as. */
-const plainAddress = (address: string): string => new URL(address).href.replace(/[ "]/g, encodeURIComponent)
 
 /** Opening links, linked files and files kept inside workbooks. */
 export function shell(host: Host): Handlers {

@@ -60,9 +60,12 @@ export class WorkbookWindow implements HostWindow {
     await this.view.setTitle(title)
   }
 
-  /** Asks the page whether the window may close; a page that cannot hear has nothing to lose. */
-  async askToClose(): Promise<void> {
-    if (this.agreed || !(await this.send('closeRequest', null))) await this.close()
+  /**
+   * Asks the page whether the window may close; a page that cannot hear has nothing to lose. With `atOnce`
+   * the page first keeps its unsaved work, because there may be no time for an answer.
+   */
+  async askToClose(atOnce = false): Promise<void> {
+    if (this.agreed || !(await this.send('closeRequest', atOnce))) await this.close()
   }
 
   /** Closes the window without asking its page. */

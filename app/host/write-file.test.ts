@@ -1,11 +1,22 @@
 import assert from 'node:assert/strict'
 import { spawn, spawnSync } from 'node:child_process'
-import { lstatSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  chownSync,
+  lstatSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setTimeout as wait } from 'node:timers/promises'
-import { writeWhole } from './write-file.ts'
+import { temporaryFor, writeWhole } from './write-file.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'quintabel-write-'))
 after(() => rmSync(folder, { recursive: true, force: true }))
@@ -53,4 +64,28 @@ test('a link to a file stays a link, and is the same file', { skip: process.plat
   const texts = [path, link, path].map((name, i) => ({ name, text: String(i).repeat(3_000_000 - i) }))
   await Promise.all(texts.map(({ name, text }) => writeWhole(name, text)))
   assert.ok(texts.some(({ text }) => text === readFileSync(path, 'utf8')))
+})
+
+test('a saved file keeps its rights and its group', { skip: process.platform === 'win32' }, async () => {
+  writeFileSync(path, 'old')
+  chmodSync(path, 0o664)
+  if (process.getuid?.() === 0) chownSync(path, 12, 34)
+  const { mode, uid, gid } = statSync(path)
+  await writeWhole(path, 'new')
+  const now = statSync(path)
+  assert.deepEqual([now.mode, now.uid, now.gid], [mode, uid, gid])
+})
+
+test('a link in the place of the temporary file leads nowhere', { skip: process.platform === 'win32' }, async () => {
+  const other = join(folder, 'other')
+  writeFileSync(other, 'untouched')
+  symlinkSync(other, temporaryFor(path))
+  await writeWhole(path, 'new')
+  assert.deepEqual([readFileSync(other, 'utf8'), readFileSync(path, 'utf8')], ['untouched', 'new'])
+})
+
+test('long names can be saved under, two at a time', async () => {
+  const names = ['表', '計'].map(last => join(folder, `${'予算'.repeat(40).slice(1)}${last}.csv`))
+  await Promise.all(names.map(name => writeWhole(name, name)))
+  for (const name of names) assert.equal(readFileSync(name, 'utf8'), name)
 })

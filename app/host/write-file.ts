@@ -1,6 +1,9 @@
 // Writes files so that a crash, a full disk or a pulled plug never leaves half of one: the bytes go to a
 // temporary file beside the target, which then takes its place in one step.
-import { access, constants, open, realpath, rename, rm, stat } from 'node:fs/promises'
+import { createHash } from 'node:crypto'
+import type { Stats } from 'node:fs'
+import { access, constants, type FileHandle, open, realpath, rename, rm, stat } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 
 /** The last change to each path that has not ended: writes to one path share the temporary name. */
 const changing = new Map<string, Promise<void>>()
@@ -37,10 +40,13 @@ async function replace(target: string, bytes: Uint8Array | string): Promise<void
   if (old && !old.isFile()) throw new Error('There is no ordinary file of that name.')
   if (old) await access(target, constants.W_OK)
 
-  const temporary = `${target}.tmp-${process.pid}`
+  const temporary = temporaryFor(target)
   try {
-    const file = await open(temporary, 'w', old?.mode)
+    // One that a crash left goes; whoever puts a link there in the same moment makes the writing fail.
+    await rm(temporary, { force: true })
+    const file = await open(temporary, 'wx', old ? 0o600 : undefined)
     try {
+      if (old) await takeRights(file, old)
       await file.writeFile(bytes)
       await file.sync()
     } finally {
@@ -51,6 +57,33 @@ async function replace(target: string, bytes: Uint8Array | string): Promise<void
     throw failure
   }
   await rename(temporary, target)
+}
+
+/** Bytes that a name may have with some room to its end: file systems take 255, some of them less. */
+const LONG_NAME = 120
+
+/** The name beside a file under which its next content is written. */
+export function temporaryFor(target: string): string {
+  const name = basename(target)
+  const ending = `.tmp-${process.pid}`
+  if (Buffer.byteLength(name) <= LONG_NAME) return target + ending
+  const mark = createHash('sha256').update(name).digest('hex').slice(0, 12)
+  const start = new TextDecoder().decode(Buffer.from(name).subarray(0, LONG_NAME / 2)).replace(/\uFFFD+$/, '')
+  return join(dirname(target), `${start}-${mark}${ending}`)
+}
+
+/** Gives a new file the group and the rights of the old one, and its owner where the system allows that. */
+async function takeRights(file: FileHandle, { uid, gid, mode }: Stats): Promise<void> {
+  if (process.platform === 'win32') return
+  const belongsTo = (owner: number): Promise<boolean> =>
+    file.chown(owner, gid).then(
+      () => true,
+      () => false,
+    )
+  const isGroup = (await belongsTo(uid)) || (await belongsTo(-1))
+  // Another group must not get what the old one had: it has the rights of everybody then.
+  const rights = mode & 0o777
+  await file.chmod(isGroup ? rights : (rights & 0o707) | ((rights & 0o007) << 3))
 }
 
 const REASONS = new Map([

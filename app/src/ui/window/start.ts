@@ -36,7 +36,7 @@ function hintAtLessons(app: App): void {
 /** Hears what the host has to say, beginning with where updates stand. */
 async function listenToHost(app: App): Promise<void> {
   const { api } = app
-  api.onCloseRequest(() => void app.requestClose())
+  api.onCloseRequest(atOnce => void app.requestClose(atOnce))
   api.onUpdateStatus(state => app.onUpdateStatus(state))
   api.onUpdatePrepare(() => app.prepareForUpdate())
   const state = await api.updateState()

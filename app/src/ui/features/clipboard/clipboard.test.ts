@@ -263,13 +263,18 @@ test('cells copied in another window arrive as they looked', async () => {
 test('what other programs get', async () => {
   const { app, clipboard } = windowWith({ A1: '4006381333931', B1: '50%', A2: 'say "hi"', A3: 'hidden' })
   app.sheet.filteredRows.add(2)
-  app.wb.setStyle(app.sheet, 0, 1, { bold: true, font: '"><script>', fill: '#ff0000' })
+  app.wb.setStyle(app.sheet, 0, 1, {
+    bold: true,
+    font: 'Arial;background:url(http://example.com/"><b>)',
+    hAlign: 'left;background:url(//example.com)' as 'left',
+    fill: '#ff0000',
+  })
   app.selectCols(0)
   app.extendCols(1)
   await app.copy()
   assert.equal(clipboard.text, '4006381333931\t50%\r\n"say ""hi"""\t\r\n')
   const cell = /<td[^>]*>50%<\/td>/.exec(clipboard.html ?? '')?.[0]
-  const style = 'font-weight:bold;background:#ff0000;font-family:&quot;&gt;&lt;script&gt;;font-size:11pt'
+  const style = 'font-weight:bold;background:#ff0000;font-family:Arialbackgroundurlhttpexamplecomb;font-size:11pt'
   assert.equal(cell, `<td style="${style}">50%</td>`)
 })
 

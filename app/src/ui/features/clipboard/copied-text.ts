@@ -35,14 +35,20 @@ function textOf(sheet: Sheet, r: number, c: number, style: Style): string {
 
 const field = (text: string): string => (/[\t\n"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
 
+/** Alignments that other programs know by the same name. */
+const ALIGNMENTS: ReadonlySet<string | undefined> = new Set(['left', 'center', 'right', 'justify'])
+
+/** A font's name without signs by which it could reach for something else: it may come from any file. */
+const fontName = (font: string): string => font.replace(/[^\p{L}\p{M}\p{N} _-]/gu, '')
+
 function cssOf({ bold, italic, color, fill, hAlign, font = 'Calibri', size = 11 }: Style): string {
   return [
     bold && 'font-weight:bold',
     italic && 'font-style:italic',
     color && `color:${color}`,
     fill && `background:${fill}`,
-    hAlign && `text-align:${hAlign}`,
-    `font-family:${font}`,
+    ALIGNMENTS.has(hAlign) && `text-align:${hAlign}`,
+    `font-family:${fontName(font)}`,
     `font-size:${size}pt`,
   ]
     .filter(Boolean)

@@ -52,9 +52,29 @@ test('recovery copies are kept at the first check and then once per interval', a
     await app.autoRecover()
     if (copies.size > 0) minutes.push(`${minute} ${copies.get(app.recoverId)?.name}`)
     copies.clear()
-    mock.timers.tick(60_000)
+    // Clocks of busy windows are late or early by a little.
+    mock.timers.tick(60_000 + (minute % 2 ? 40 : -41))
   }
   assert.deepEqual(minutes, ['3 Book1', '13 Book1'])
+})
+
+test('a program that is being ended keeps the work before it asks', async () => {
+  const fake = fakeHost()
+  const { app, copies } = fake
+  type(app, 'work')
+  await app.requestClose(true)
+  assert.deepEqual([copies.get(app.recoverId)?.name, fake.asked.length, fake.closed], ['Book1', 1, 0])
+})
+
+test('a recovery copy that cannot be written is told once', async () => {
+  const fake = fakeHost()
+  const { app } = fake
+  type(app, 'work')
+  fake.failure = 'The disk is full.'
+  await app.keepCopy()
+  await app.keepCopy()
+  assert.deepEqual(fake.notices.length, 1)
+  assert.match(fake.notices[0] ?? '', /its disk may be full/)
 })
 
 test('before an update restart each window says how to open its work again', async () => {

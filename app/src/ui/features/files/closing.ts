@@ -3,6 +3,7 @@
 import type { PreparedWindow, RecoveryEntry } from '../../../../bridge.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { installUpdating } from '../updates/index.ts'
 import { watchTyping } from './load.ts'
@@ -13,12 +14,17 @@ const MINUTE = 60_000
 const OFFER_AFTER = 2000
 const BAR = 'recovered'
 
+const NOT_KEPT =
+  'Quintabel can’t keep a recovery copy of your unsaved work: its disk may be full. Save your workbook to be safe.'
+
 const state: {
   /** When the last recovery copy was stored. */
   lastRecover: number
+  /** Recovery copies cannot be written, and the user knows. */
+  recoverFailed: boolean
   /** The question at closing is being asked. */
   asksToClose: boolean
-} = { lastRecover: 0, asksToClose: false }
+} = { lastRecover: 0, recoverFailed: false, asksToClose: false }
 
 // ---- whose copies are left over ----
 
@@ -43,8 +49,12 @@ async function unclaimed(app: App, ...claims: Claim[]): Promise<RecoveryEntry[]>
 const operations = {
   ...state,
 
-  /** Answers the host's wish to close the window: unsaved work is asked about until it is safe or given up. */
-  async requestClose(this: App): Promise<void> {
+  /**
+   * Answers the host's wish to close the window: unsaved work is asked about until it is safe or given up.
+   * With `atOnce` it is kept first, because the program may end before the answer.
+   */
+  async requestClose(this: App, atOnce = false): Promise<void> {
+    if (atOnce && this.dirty) void this.keepCopy()
     if (this.asksToClose) return
     this.asksToClose = true
     try {
@@ -67,10 +77,18 @@ const operations = {
   async autoRecover(this: App): Promise<void> {
     const { autoRecoverMinutes } = this.options
     if (!this.dirty || autoRecoverMinutes === 0) return
-    if (Date.now() - this.lastRecover < autoRecoverMinutes * MINUTE) return
+    // Half a minute early: the clock that asks is never exact.
+    if (Date.now() - this.lastRecover < (autoRecoverMinutes - 0.5) * MINUTE) return
+    await this.keepCopy()
+  },
+  /** Keeps a recovery copy of unsaved work now; a failure is told once. */
+  async keepCopy(this: App): Promise<void> {
     this.lastRecover = Date.now()
     const text = await this.quintaText(this.wb.serialize())
-    if (this.dirty) await this.api.recoverSave({ id: this.recoverId, name: this.fileName, text }).catch(() => false)
+    if (!this.dirty) return
+    const kept = await this.api.recoverSave({ id: this.recoverId, name: this.fileName, text }).catch(() => false)
+    if (!kept && !this.recoverFailed) toast(NOT_KEPT, 10_000)
+    this.recoverFailed = !kept
   },
 
   /**

@@ -49,7 +49,6 @@ function identityOf({ path, kind }: OpenedFile, wb: Workbook): { path: string | 
 
 /** Reads a file's content into a workbook and makes it the window's document. */
 async function takeFile(app: App, file: OpenedFile, typedSince: () => boolean): Promise<void> {
-  const times = await app.api.stat(file.path)
   const wb = await app.workbookFromFile(file)
   if (typedSince()) {
     await app.api.newWindow(file.path)
@@ -57,7 +56,7 @@ async function takeFile(app: App, file: OpenedFile, typedSince: () => boolean): 
   }
   const { path, name } = identityOf(file, wb)
   await app.loadWorkbook(wb, path, name)
-  if (path) app.fileTime = times?.mtime ?? null
+  if (path) app.fileTime = file.mtime ?? null
   if (file.kind === 'xls') app.saveAsExt = '.xlsx'
   app.addRecent(file.path)
 }

@@ -1,0 +1,44 @@
+import assert from 'node:assert/strict'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import { setTimeout as wait } from 'node:timers/promises'
+import { becomeInstance, type Start } from './instance.ts'
+
+const root = mkdtempSync(join(tmpdir(), 'quintabel-instance-'))
+after(() => rmSync(root, { recursive: true, force: true }))
+
+const start = (...args: string[]): Start => ({ args, folder: root })
+const refuse = () => false
+
+test('a start that the ending program refuses takes its place; a long folder is no hindrance', async () => {
+  const folder = join(root, 'long '.repeat(40))
+  const heard: Start[] = []
+  let ending = false
+  const first = await becomeInstance(folder, start(), later => {
+    if (!ending) heard.push(later)
+    return !ending
+  })
+  assert.equal(await becomeInstance(folder, start('a.csv'), refuse), null)
+  assert.deepEqual(heard, [start('a.csv')])
+
+  ending = true
+  const next = becomeInstance(folder, start('b.csv'), refuse)
+  assert.equal(await Promise.race([next, wait(300, 'waits')]), 'waits')
+  first?.release()
+  assert.ok(await next)
+  assert.equal(heard.length, 1)
+  assert.ok(process.platform === 'win32' || existsSync(join(folder, 'instance.sock')))
+  ;(await next)?.release()
+})
+
+test('a first start on a full disk says so', { skip: process.platform !== 'linux' }, async () => {
+  const folder = join(root, 'full')
+  mkdirSync(folder)
+  symlinkSync('/dev/full', join(folder, `instance.trial-${process.pid}`))
+  await assert.rejects(
+    becomeInstance(folder, start(), refuse),
+    /cannot write into its folder ".*full"\. The disk is full\./,
+  )
+})
