@@ -4,6 +4,7 @@ import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
 import { complain, inp, labelOf, remark, stack } from './fields.ts'
+import { icon } from './icons.ts'
 import { $$, byId, type Child, closeMenus, el, menuOpen } from './index.ts'
 import { absoluteText } from './reference-field.ts'
 
@@ -218,11 +219,13 @@ export class Dialogs {
       this.app.refreshUI()
     }
     const footer = footerOf(buttons, presser(close))
-    const closeBox = el(
-      'button',
-      { type: 'button', class: 'closeBox', title: 'Close', onClick: () => close(null) },
-      '✕',
-    )
+    const closeBox = el('button', {
+      type: 'button',
+      class: 'closeBox',
+      title: 'Close',
+      html: icon('close'),
+      onClick: () => close(null),
+    })
     const bar = el('div', { class: 'dialogTitle' }, title, closeBox)
     const width = options.width === undefined ? null : { width: `${options.width}px` }
     const box = el('div', { class: 'dialog', role: 'dialog', 'aria-label': title, style: width }, bar, body, footer)

@@ -118,4 +118,15 @@ test('the palette offers theme, standard and recent colours', async () => {
   assert.equal(colors.length, 80)
   await page.getByText('No Fill').click()
   assert.deepEqual(await state(), [0, null])
+
+  await page.evaluate(() =>
+    dom.showMenu(
+      dom.paletteNode(color => done.push(color)),
+      100,
+      100,
+    ),
+  )
+  await page.waitForTimeout(20)
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  assert.deepEqual(await state(), [0, null, '#cccccc'])
 })

@@ -118,7 +118,7 @@ function commandRow(item: MenuItem, level: number): HTMLElement {
 /** Marks one row of its menu and shows the submenu it has; submenus of other rows close. */
 function pointAt(row: HTMLElement, level: number): void {
   closeMenus(level + 1)
-  for (const marked of $$('.menuRow.pointed', openMenus[level])) marked.classList.remove('pointed')
+  for (const other of $$('.pointed', openMenus[level])) other.classList.remove('pointed')
   row.classList.add('pointed')
   submenus.get(row)?.()
 }
@@ -150,38 +150,58 @@ function stopWatching(): void {
   document.removeEventListener('keydown', onKey, true)
 }
 
-const ENABLED_ROWS = '.menuRow:not([aria-disabled])'
+/** What can be chosen in a menu: its rows, and the colours or samples in a palette. */
+const CHOICES = '.menuRow:not([aria-disabled]), button:not(:disabled)'
+const choices = (): HTMLElement[] => $$(CHOICES, openMenus.at(-1))
 
-/** Marks the row that lies some steps from the marked one, round and round. */
-function step(by: number): void {
-  const level = openMenus.length - 1
-  const rows = $$(ENABLED_ROWS, openMenus[level])
-  const at = rows.findIndex(row => row.classList.contains('pointed'))
-  const next = rows.at(at < 0 && by < 0 ? by : (at + by) % rows.length)
+const marked = (): HTMLElement | undefined => choices().find(choice => choice.classList.contains('pointed'))
+
+function mark(next: HTMLElement | undefined): void {
   if (!next) return
-  for (const row of rows) row.classList.toggle('pointed', row === next)
+  for (const choice of choices()) choice.classList.toggle('pointed', choice === next)
   next.scrollIntoView({ block: 'nearest' })
 }
 
-const markedRow = (): HTMLElement | undefined => $$('.menuRow.pointed', openMenus.at(-1))[0]
+/** Marks what lies in the next line (1) or the one before (-1), as straight below or above as there is, round and round. */
+function stepLine(by: 1 | -1): void {
+  const all = choices()
+  const from = marked()?.getBoundingClientRect()
+  const boxes = all.map(choice => choice.getBoundingClientRect())
+  const beyond = (box: DOMRect): boolean => !from || (by > 0 ? box.top >= from.bottom - 1 : box.bottom <= from.top + 1)
+  const edge = by > 0 ? (boxes.find(beyond) ?? boxes[0]) : (boxes.findLast(beyond) ?? boxes.at(-1))
+  if (!edge) return
+  const off = (box: DOMRect): number => Math.abs(box.left - (from?.left ?? 0))
+  const line = boxes.filter(box => box.top < edge.bottom && box.bottom > edge.top)
+  const nearest = line.reduce((best, box) => (off(box) < off(best) ? box : best), line[0] ?? edge)
+  mark(all[boxes.indexOf(nearest)])
+}
+
+/** Marks the choice beside the marked one, when it stands among others in a line; whether it does. */
+function stepAside(by: 1 | -1): boolean {
+  const at = marked()
+  if (!at || at.matches('.menuRow')) return false
+  const beside = choices().filter(choice => !choice.matches('.menuRow'))
+  mark(beside[beside.indexOf(at) + by])
+  return true
+}
 
 function openSubmenu(row: HTMLElement | undefined): void {
   const open = row && submenus.get(row)
   if (!open) return
   open()
-  step(1)
+  stepLine(1)
 }
 
 /** What keys do while a menu is open; Escape belongs to the window, which closes all menus. */
 const KEYS = new Map<string, () => void>([
-  ['ArrowDown', () => step(1)],
-  ['ArrowUp', () => step(-1)],
-  ['ArrowRight', () => openSubmenu(markedRow())],
-  ['ArrowLeft', () => closeMenus(Math.max(1, openMenus.length - 1))],
+  ['ArrowDown', () => stepLine(1)],
+  ['ArrowUp', () => stepLine(-1)],
+  ['ArrowRight', () => void (stepAside(1) || openSubmenu(marked()))],
+  ['ArrowLeft', () => void (stepAside(-1) || closeMenus(Math.max(1, openMenus.length - 1)))],
   [
     'Enter',
     () => {
-      const row = markedRow()
+      const row = marked()
       if (row && submenus.has(row)) openSubmenu(row)
       else row?.click()
     },
@@ -192,7 +212,7 @@ function onKey(event: KeyboardEvent): void {
   const act = KEYS.get(event.key)
   const typing = event.target instanceof Element && inMenu(event.target) && event.target.matches(FIELDS)
   if (!act || typing || event.ctrlKey || event.metaKey || event.altKey) return
-  if ($$(ENABLED_ROWS, openMenus.at(-1)).length === 0) return
+  if (choices().length === 0) return
   event.preventDefault()
   event.stopPropagation()
   act()

@@ -38,7 +38,7 @@ const operations = {
 
     const add = (): void =>
       void this.cfNewRule(undefined, rule => {
-        const ranges = app.sel.ranges.map(range => app.clipRange(range))
+        const ranges = structuredClone(app.sel.ranges)
         rules = [{ ...rule, id: String(Date.now()), ranges }, ...rules]
         show(list.value)
       })

@@ -215,11 +215,12 @@ function thresholdRow({ type, val, gte }: IconThreshold, picture: HTMLElement): 
   const kind = sel(kinds, type === 'formula' ? 'num' : type, { 'aria-label': 'Type' })
   return {
     element: sentence(picture, 'when value is', compare, limit, kind),
-    read: () => ({
-      type: kinds.find(([own]) => own === kind.value)?.[0] ?? 'percent',
-      val: Number(limitOf(limit.value.trim())) || 0,
-      ...(compare.value === '>' && { gte: false }),
-    }),
+    read() {
+      const chosen = kinds.find(([own]) => own === kind.value)?.[0] ?? 'percent'
+      // Of a share of all values, "67%" and "67" are the same.
+      const text = chosen === 'num' ? limit.value : limit.value.replace('%', '')
+      return { type: chosen, val: Number(limitOf(text.trim())) || 0, ...(compare.value === '>' && { gte: false }) }
+    },
   }
 }
 

@@ -1,22 +1,6 @@
 // Dialogs that commands open. A dialog that is built adds itself to `Dialogs` and deletes its row here.
 import type { DefinedName } from '../../../engine/workbook/names.ts'
 
-/** Conditional formats that have a short dialog of their own. */
-export type QuickRule =
-  | 'gt'
-  | 'lt'
-  | 'between'
-  | 'eq'
-  | 'contains'
-  | 'date'
-  | 'dup'
-  | 'top'
-  | 'topPct'
-  | 'bottom'
-  | 'bottomPct'
-  | 'aboveAvg'
-  | 'belowAvg'
-
 export const dialogs = {
   textToColumns(): void {},
   removeDuplicates(): void {},
