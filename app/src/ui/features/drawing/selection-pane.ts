@@ -12,7 +12,7 @@ const WIDTH = 260
 
 /** An eye, struck through when the entry is hidden. */
 const eye = (hidden: boolean): string =>
-  `<svg width="18" height="18" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round"><path d="M2.500 12C5 7.500 8.500 5.500 12 5.500s7 2 9.500 6.500c-2.500 4.500-6 6.500-9.500 6.500S5 16.500 2.500 12z"/><circle cx="12" cy="12" r="3"/>${hidden ? '<path d="M4 20 20 4"/>' : ''}</svg>`
+  `<svg width="18" height="18" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round"><path d="M2.5 12C5 7.5 8.5 5.5 12 5.5s7 2 9.5 6.5c-2.5 4.5-6 6.5-9.5 6.5S5 16.5 2.5 12z"/><circle cx="12" cy="12" r="3"/>${hidden ? '<path d="M4 20 20 4"/>' : ''}</svg>`
 
 const state: { selPane: HTMLElement | null } = { selPane: null }
 
