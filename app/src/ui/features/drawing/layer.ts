@@ -10,6 +10,7 @@ import { type Guide, isLayerDrag, type Placement } from './drags.ts'
 import { paintChartFrame, paintFrame } from './frames.ts'
 import { bodyAt, type DrawingHit, handleAt } from './hit.ts'
 import { drawObject } from './paint/index.ts'
+import { paintOnDark } from './paint/theme.ts'
 import { placeOf, shown } from './scene.ts'
 
 const ACCENT = '#e8772e'
@@ -130,7 +131,9 @@ const operations = {
 
   /** Paints charts and objects of the active sheet in the pane that is being painted. */
   drawDrawings(this: App, grid: Grid): void {
+    paintOnDark(this.options.darkCells && !this.capturing)
     for (const drawing of shown(grid)) paintOne(this, grid, drawing)
+    paintOnDark(false)
     if (!this.capturing) paintSelection(this, grid)
   },
   /** The handle, chart or object under a point of the canvas; null over cells and headers. */

@@ -16,6 +16,7 @@ import type { DrawTool } from '../../window/seams/drawing.ts'
 import { besideCells } from '../../window/undo/index.ts'
 import { freeName, newId } from '../drawing/objects.ts'
 import { paintStroke } from '../drawing/paint/ink.ts'
+import { paintOnDark } from '../drawing/paint/theme.ts'
 import { placeOf, sheetPoint } from '../drawing/scene.ts'
 import { edgeAt, isOnRuler, ontoEdge, paintRuler, type Ruler } from './ruler.ts'
 
@@ -290,7 +291,11 @@ function paintDrag(app: App, grid: Grid): void {
   ctx.save()
   ctx.scale(z, z)
   ctx.translate(-zero.x, -zero.y)
-  if (drag.type === 'objInk') paintStroke(ctx, drag.stroke)
+  if (drag.type === 'objInk') {
+    paintOnDark(app.options.darkCells)
+    paintStroke(ctx, drag.stroke)
+    paintOnDark(false)
+  }
   if (drag.type === 'objLasso') {
     ctx.beginPath()
     for (const { x, y } of drag.points) ctx.lineTo(x, y)

@@ -1,5 +1,6 @@
 // Paints icons: line drawings on a grid of 24 units, in the colour of their Shape Fill.
 import type { IconObject } from '../../../../engine/drawing/records.ts'
+import { seen } from '../paint/theme.ts'
 import { ICONS } from './icons.ts'
 
 const GRID = 24
@@ -28,7 +29,7 @@ export const ICON_COLOR = '#222222'
 export function paintIcon(ctx: CanvasRenderingContext2D, { icon, fill }: IconObject, w: number, h: number): void {
   const drawing = drawingOf(icon)
   ctx.scale(w / GRID, h / GRID)
-  ctx.strokeStyle = ctx.fillStyle = fill ?? ICON_COLOR
+  ctx.strokeStyle = ctx.fillStyle = seen(fill ?? ICON_COLOR)
   ctx.lineWidth = THICKNESS
   ctx.lineCap = 'round'
   ctx.lineJoin = 'round'

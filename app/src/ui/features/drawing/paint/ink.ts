@@ -1,5 +1,6 @@
 // Paints handwriting: round pens whose lines grow with the pressure, pencils with a grain, see-through markers.
 import type { InkObject, InkStroke } from '../../../../engine/drawing/records.ts'
+import { seen } from './theme.ts'
 
 type Context = CanvasRenderingContext2D
 
@@ -67,7 +68,7 @@ function grainOf(ctx: Context, color: string): CanvasPattern | string {
     let seed = 7
     for (let i = 0; i < 32 * 32; i++) {
       seed = (seed * 1103515245 + 12345) % 2147483648
-      dots.globalAlpha = 0.45 + (0.55 * seed) / 2147483648
+      dots.globalAlpha = 0.62 + (0.38 * seed) / 2147483648
       dots.fillRect(i % 32, Math.floor(i / 32), 1, 1)
     }
     if (grains.size > 50) grains.clear()
@@ -82,7 +83,8 @@ export function paintStroke(ctx: Context, stroke: InkStroke): void {
   ctx.lineCap = stroke.tool === 'highlighter' ? 'butt' : 'round'
   ctx.lineJoin = 'round'
   ctx.globalAlpha = stroke.tool === 'highlighter' ? MARKER_ALPHA : 1
-  ctx.strokeStyle = stroke.tool === 'pencil' ? grainOf(ctx, stroke.color) : stroke.color
+  const color = seen(stroke.color)
+  ctx.strokeStyle = stroke.tool === 'pencil' ? grainOf(ctx, color) : color
   for (const { path, width } of linesOf(stroke)) {
     ctx.lineWidth = width
     ctx.stroke(path)

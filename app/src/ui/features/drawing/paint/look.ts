@@ -74,8 +74,8 @@ export const valignOf = (o: ShapeObject): 't' | 'm' | 'b' => o.valign ?? (isBox(
 /** The place that text has inside a shape. */
 export function textPlace(o: ShapeObject, w: number, h: number): { x: number; y: number; w: number; h: number } {
   const [left, top, right, bottom] = outlineOf(o, w, h).text
-  const x = Math.min(MARGIN_X, (right - left) / 4)
-  const y = Math.min(MARGIN_Y, (bottom - top) / 4)
+  const x = Math.min(MARGIN_X, (right - left) / 8)
+  const y = Math.min(MARGIN_Y, (bottom - top) / 8)
   return { x: left + x, y: top + y, w: right - left - 2 * x, h: bottom - top - 2 * y }
 }
 

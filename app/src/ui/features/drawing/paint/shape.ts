@@ -3,7 +3,7 @@ import type { ObjectEffects, ShapeObject } from '../../../../engine/drawing/reco
 import { automaticTextColor, isLine, type WordArt, wordArtOf } from '../../../../engine/drawing/shape/index.ts'
 import { shadeHex } from '../../../../engine/themes.ts'
 import { fontSize, type Look, lookOf, textPlace } from './look.ts'
-import { themeEffects } from './theme.ts'
+import { seen, themeEffects } from './theme.ts'
 
 type Context = CanvasRenderingContext2D
 
@@ -94,7 +94,7 @@ export function underlay(ctx: Context, effects: ObjectEffects | undefined, draw:
 const headSize = (width: number): number => 3.2 * Math.max(width, 2.2)
 
 function paintLine(ctx: Context, o: ShapeObject, w: number, h: number): void {
-  useLine(ctx, { ...o, line: o.line ?? '#2f6fb5' })
+  useLine(ctx, { ...o, line: seen(o.line ?? '#2f6fb5') })
   const length = Math.hypot(w, h)
   const size = Math.min(headSize(ctx.lineWidth), length / (o.shape === 'doubleArrow' ? 2 : 1))
   const [ux, uy] = length > 0 ? [w / length, h / length] : [1, 0]
@@ -126,8 +126,7 @@ function paintLine(ctx: Context, o: ShapeObject, w: number, h: number): void {
 // ---- text ----
 
 function letters(ctx: Context, look: Look, style: WordArt | undefined, pixels: number, fill: string | null): void {
-  const { lines, lineHeight } = look
-  const top = (lines[0]?.y ?? 0) - lineHeight * 0.79
+  const { lines } = look
   const write = (paint: (text: string, x: number, y: number) => void): void => {
     for (const { text, x, y } of lines) if (text !== '') paint(text, x, y)
   }
@@ -152,12 +151,12 @@ function letters(ctx: Context, look: Look, style: WordArt | undefined, pixels: n
   }
   if (!style?.reflection || !fill) return
   // The letters again, upside down below their last line and fading.
-  const bottom = top + lines.length * lineHeight
+  const axis = (lines.at(-1)?.y ?? 0) + pixels * 0.06
   ctx.save()
-  ctx.translate(0, 2 * bottom - lineHeight * 0.12)
+  ctx.translate(0, 2 * axis)
   ctx.scale(1, -1)
-  const fading = ctx.createLinearGradient(0, bottom, 0, bottom - pixels * 0.8)
-  fading.addColorStop(0, `${fill}66`)
+  const fading = ctx.createLinearGradient(0, axis, 0, axis - pixels * 0.6)
+  fading.addColorStop(0, `${fill}70`)
   fading.addColorStop(1, `${fill}00`)
   ctx.fillStyle = fading
   write((text, x, y) => ctx.fillText(text, x, y))
@@ -177,7 +176,8 @@ function paintText(ctx: Context, o: ShapeObject, look: Look, w: number, h: numbe
   ctx.font = look.font
   ctx.textAlign = 'left'
   ctx.textBaseline = 'alphabetic'
-  const fill = style ? style.fill && (o.font?.color ?? style.fill) : (o.font?.color ?? automaticTextColor(o.fill))
+  const wanted = style ? style.fill && (o.font?.color ?? style.fill) : (o.font?.color ?? automaticTextColor(o.fill))
+  const fill = wanted && !o.fill ? seen(wanted) : wanted
   const pixels = fontSize(o.font)
   const draw = (): void => letters(ctx, look, style, pixels, fill)
   if (style?.shadow) withShadow(ctx, shade(4, 2.8, 2.8, 43), draw)
@@ -215,7 +215,7 @@ function paintBevel(ctx: Context, { body }: Look): void {
 
 function paintBody(ctx: Context, o: ShapeObject, { parts, body }: Look): void {
   const { fill, fillAlpha } = o
-  const hasLine = useLine(ctx, o)
+  const hasLine = useLine(ctx, fill ? o : { ...o, line: o.line && seen(o.line) })
   if (fill || hasLine) {
     underlay(ctx, o.effects, () => {
       if (fill) {

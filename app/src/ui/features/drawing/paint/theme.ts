@@ -20,3 +20,16 @@ export function fontOf(font: ShapeFont | undefined, pixels: number): string {
   const look = `${font?.italic ? 'italic ' : ''}${font?.bold ? '700' : '400'}`
   return `${look} ${pixels.toFixed(2)}px "${(font?.name ?? shapeFont).replace(/["\\]/g, '')}", ${FONT_FALLBACK}`
 }
+
+/** Whether what is painted now lies on dark cells. */
+let onDark = false
+export function paintOnDark(dark: boolean): void {
+  onDark = dark
+}
+
+/** A colour that can be seen on the cells: on dark ones, black lines and letters are light. */
+export function seen(color: string): string {
+  const digits = /^#([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})$/i.exec(color)
+  const isBlack = digits?.slice(1).every(part => Number.parseInt(part, 16) < 0x50)
+  return onDark && isBlack ? '#e4e6ea' : color
+}
