@@ -34,7 +34,8 @@ test('files are read as what their extension says', async () => {
   for (const [name, bytes, expected] of cases) {
     const path = join(folder, name)
     writeFileSync(path, bytes)
-    assert.deepEqual(await call('readFile', path), { path, ...expected }, name)
+    const state = 'error' in expected ? {} : { mtime: statSync(path).mtimeMs }
+    assert.deepEqual(await call('readFile', path), { path, ...state, ...expected }, name)
   }
   const old = join(folder, 'old.xls')
   const { size, mtimeMs, birthtimeMs } = statSync(old)
@@ -77,7 +78,12 @@ test('saving replaces the file whole, and a failure leaves the old one', async (
 test('dialogs offer the fitting file type first and give null when cancelled', async () => {
   const chosen = join(folder, 'list.tsv')
   answers.push(chosen)
-  assert.deepEqual(await call('openDialog'), { path: chosen, kind: 'txt', text: 'a\tb' })
+  assert.deepEqual(await call('openDialog'), {
+    path: chosen,
+    mtime: statSync(chosen).mtimeMs,
+    kind: 'txt',
+    text: 'a\tb',
+  })
   assert.equal(await call('openDialog', { title: 'Choose' }), null)
   assert.equal(await call('saveDialog', { defaultPath: 'Book1.xlsx' }), null)
   assert.equal(await call('saveDialog', { defaultPath: 'Book1.quinta' }), null)

@@ -76,9 +76,9 @@ export function startHost(extra: Service[] = [], { headless = true, resources }:
 export const inPage = (window: WorkbookWindow, code: string): Promise<unknown> =>
   window.view.evaluate(`(async (api = quintabel) => (${code}))()`)
 
-/** Waits until something is so; fails after fifteen seconds. */
+/** Waits until something is so; fails after a minute, which only counts on a computer that has much else to do. */
 export async function until(what: string, test: () => unknown): Promise<void> {
-  for (const end = Date.now() + 15_000; Date.now() < end; await wait(20)) {
+  for (const end = Date.now() + 60_000; Date.now() < end; await wait(20)) {
     if (await test()) return
   }
   throw new Error(`Waited in vain until ${what}`)

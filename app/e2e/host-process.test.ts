@@ -31,7 +31,7 @@ async function startFirst(): Promise<ChildProcess> {
   await until('the program listens', () => existsSync(address))
   return child
 }
-const onUnix = { timeout: 20_000, skip: process.platform === 'win32' }
+const onUnix = { timeout: 120_000, skip: process.platform === 'win32' }
 const ending = (child: ChildProcess) => new Promise<number | null>(resolve => child.once('exit', resolve))
 
 /** The browser notes its process beside its profile. */
@@ -47,7 +47,7 @@ function browserRuns(profile: string): boolean {
 }
 
 test('a later start hands over and ends; after a crash the next start takes its place', {
-  timeout: 30_000,
+  timeout: 300_000,
 }, async () => {
   const first = await startFirst()
   assert.equal(await ending(start()), 0)

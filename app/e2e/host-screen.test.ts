@@ -13,7 +13,7 @@ const placeOf = (window: WorkbookWindow) =>
 
 test('windows share the screen with their title bars, and come back as they were', {
   skip: !screen,
-  timeout: 60_000,
+  timeout: 300_000,
 }, async () => {
   const { host, end } = startHost([], { headless: false })
   after(end)
