@@ -3,13 +3,14 @@ import { KEY, type Matrix } from '../core/index.ts'
 import { print } from '../parser/index.ts'
 import type { CellValue, Node, Style } from '../types.ts'
 import type { DependencyEntry } from './dependencies.ts'
+import { inputOf } from './input-text.ts'
 import type { Sheet } from './sheet.ts'
 
 export class Cell {
   readonly sheet: Sheet
   r: number
   c: number
-  /** Typed text of a literal; of a formula its printed text once somebody asked for it. */
+  /** Typed text of a literal; of a formula, or of a value from a file, only once somebody asked for it. */
   private text: string | null = null
   /** Value of a literal cell. */
   value: CellValue = null
@@ -38,7 +39,10 @@ export class Cell {
 
   /** What was typed, in canonical form; "=" and the printed tree of a formula; null when blank. */
   get input(): string | null {
-    if (this.text === null && this.f !== null) this.text = `=${print(this.f)}`
+    if (this.text === null) {
+      if (this.f !== null) this.text = `=${print(this.f)}`
+      else if (this.value !== null) return inputOf(this.value, this.style?.numFmt)
+    }
     return this.text
   }
   set input(text: string | null) {
@@ -46,7 +50,7 @@ export class Cell {
   }
   /** Whether anything was typed into the cell. Cheaper than reading a formula's input. */
   get hasInput(): boolean {
-    return this.f !== null || this.text !== null
+    return this.f !== null || this.value !== null || this.text !== null
   }
   get key(): number {
     return KEY(this.r, this.c)

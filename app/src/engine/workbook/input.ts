@@ -8,10 +8,13 @@ import { bindImplicit } from '../tables/index.ts'
 import type { CellValue, Node, Style, StylePatch } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { indexCell, unindexCell } from './indexing.ts'
+import { guardedText, valueText } from './input-text.ts'
 import type { Sheet } from './sheet.ts'
 import { clearSpill } from './spill.ts'
 import { EMPTY_STYLE, internStyle, mergeStyle } from './style.ts'
 import type { Workbook } from './workbook.ts'
+
+export { guardedText, valueText }
 
 export interface InputOptions {
   /** Recalculate at once; true unless switched off. */
@@ -94,10 +97,6 @@ function adoptTextFormat(sheet: Sheet, r: number, c: number): void {
   if (layer?.numFmt === TEXT_FORMAT) sheet.ensureCell(r, c).style ??= layer
 }
 
-/** The shortest text of a value that reads back as the same value. */
-export const valueText = (value: number | boolean | XLError): string =>
-  typeof value === 'boolean' ? (value ? 'TRUE' : 'FALSE') : String(value)
-
 /** Gives a cell the number format that the way of typing asks for, unless it has one. */
 function applyHint(cell: Cell, fmt: string): void {
   const own = cell.style?.numFmt
@@ -169,13 +168,6 @@ export function setFormulaAst(
   const cell = startEdit(wb, sheet, r, c)
   storeTree(wb, cell, tree)
   return finish(wb, cell, options)
-}
-
-/** A text with an apostrophe in front wherever typing it would give something else. */
-export function guardedText(text: string, numFmt: string | undefined): string {
-  if (numFmt === TEXT_FORMAT) return /^'*=/.test(text) ? `'${text}` : text
-  const itself = !/^[=']/.test(text) && parseInput(text).value === text
-  return itself ? text : `'${text}`
 }
 
 /** Stores a value so that the cell holds exactly that value. */

@@ -6,8 +6,9 @@ import { TEXT_FORMAT } from '../format/index.ts'
 import { parse } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import { defaultTheme, type Theme } from '../themes.ts'
-import type { CellValue, Node, Style } from '../types.ts'
+import type { CellValue, Style } from '../types.ts'
 import { Cell } from './cell.ts'
+import { type CellBlock, ReadFormula } from './cell-block.ts'
 import { StyleTable } from './field.ts'
 import { guardedText, isFormulaInput, literalValue, valueText } from './input.ts'
 import { type SavedMacroProject, vbaFromData, vbaToData } from './macro-project.ts'
@@ -24,23 +25,17 @@ export { type MacroProject, type SavedMacroProject, VBA_RAW, vbaFromData, vbaToD
 
 /**
  * Row, column, input (null for a styled blank cell) and place of the style in the sheet's list, -1
- * without one. File readers may add the value (for a formula its last saved result) and a formula's
- * tree, which then counts in place of the input.
+ * without one. File readers may add the value: for a formula its last saved result.
  */
-export type CellEntry = [
-  r: number,
-  c: number,
-  input: string | null,
-  style: number,
-  value?: CellValue | undefined,
-  tree?: Node,
-]
+export type CellEntry = [r: number, c: number, input: string | null, style: number, value?: CellValue]
 
 /** A sheet: what is said here, and what it keeps beside its cells. */
 export interface SheetData extends SavedFields {
   name: string
   uid?: number
   cells: CellEntry[]
+  /** Further cells, from a file reader that knows what they hold. Never saved. */
+  block?: CellBlock
   /** Keys of cells formatted as Text that hold something else, because it was typed before. */
   asTyped?: number[]
   styles?: Style[]
@@ -136,10 +131,10 @@ export function serialize(wb: Workbook): WorkbookData {
 type SavedResults = Map<Cell, CellValue>
 
 /** Makes a cell the formula that its input says; what does not parse stays text. */
-function loadFormula(cell: Cell, input: string, tree?: Node): void {
-  if (!tree) cell.input = input
+function loadFormula(cell: Cell, input: string): void {
+  cell.input = input
   try {
-    cell.f = bindImplicit(tree ?? parse(input), cell.sheet, cell.r, cell.c)
+    cell.f = bindImplicit(parse(input), cell.sheet, cell.r, cell.c)
     cell.dirty = true
   } catch {
     cell.value = input
@@ -190,10 +185,33 @@ function loadCells(
     cell.style = style
     sheet.cells.set(key, cell)
     if (isBlank) continue
-    if (entry[5] || isFormulaInput(input, numFmt)) {
-      loadFormula(cell, input, entry[5])
+    if (isFormulaInput(input, numFmt)) {
+      loadFormula(cell, input)
       if (results && cell.f && entry[4] !== undefined) results.set(cell, entry[4])
     } else loadLiteral(cell, input, numFmt, entry[4])
+  }
+}
+
+function loadBlock(
+  sheet: Sheet,
+  { keys, styles: places, contents }: CellBlock,
+  styles: readonly (Style | undefined)[],
+  results?: SavedResults,
+): void {
+  for (let i = 0; i < keys.length; i++) {
+    const key = keys[i]!
+    const c = key % MAX_COLS
+    const r = (key - c) / MAX_COLS
+    const cell = new Cell(sheet, r, c)
+    const style = styles[places[i]!]
+    if (style !== EMPTY_STYLE || sheet.layerStyle(r, c)) cell.style = style
+    const content = contents[i]!
+    if (content instanceof ReadFormula) {
+      cell.f = bindImplicit(content.tree, sheet, r, c)
+      cell.dirty = true
+      if (content.result !== undefined) results?.set(cell, content.result)
+    } else cell.value = content
+    sheet.cells.set(key, cell)
   }
 }
 
@@ -212,6 +230,7 @@ function loadSheetInto(wb: Workbook, data: SheetData, index: number, results?: S
   loadFields(sheet, data, styles)
   if (isRecord(data.sel)) sheet.savedSel = copyOf(data.sel)
   loadCells(sheet, data, styles, results)
+  if (data.block) loadBlock(sheet, data.block, styles, results)
   return sheet
 }
 

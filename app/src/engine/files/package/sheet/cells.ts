@@ -1,20 +1,19 @@
 // Reads the cells of a worksheet into the sheet's record: values, formats, and formulas as people see
 // them, with the results that the file saved.
-import { dateToSerial, ERROR_CODES, KEY, MAX_COLS, MAX_ROWS, type XLError } from '../../../core/index.ts'
+import { dateToSerial, ERROR_CODES, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { FUNCS } from '../../../evaluate/index.ts'
-import { TEXT_FORMAT } from '../../../format/index.ts'
 import { mapSrefs, shiftAst, someNode } from '../../../parser/index.ts'
 import { hasSref, inTable } from '../../../tables/index.ts'
-import type { Node, Rect, Style } from '../../../types.ts'
-import { guardedText, valueText } from '../../../workbook/input.ts'
-import type { CellEntry, SheetData } from '../../../workbook/record.ts'
+import type { CellValue, Node, Rect, Style } from '../../../types.ts'
+import { CellBlock, ReadFormula } from '../../../workbook/cell-block.ts'
+import type { SheetData } from '../../../workbook/record.ts'
 import { RowSet } from '../../../workbook/row-set.ts'
 import { EMPTY_STYLE } from '../../../workbook/style.ts'
 import { unx } from '../../../xml.ts'
 import { legacyIntersect, type NameLookup, parseFileFormula } from '../formula.ts'
 import type { PackageReading } from '../reading.ts'
-import { decodeRange, decodeRef } from '../references.ts'
-import type { RawCell, RowVisitor } from './scan.ts'
+import { decodeRange } from '../references.ts'
+import { NOWHERE, OUTSIDE, type RawCell, type RowVisitor } from './scan.ts'
 import { readRow } from './sizes.ts'
 
 const KEPT_VALUES =
@@ -37,8 +36,6 @@ function isoSerial(text: string): number | null {
   const [, y, m, d, hours = 0, minutes = 0, seconds = 0] = found.map(Number)
   return dateToSerial(y!, m!, d!) + ((hours || 0) * 3600 + (minutes || 0) * 60 + (seconds || 0)) / 86_400
 }
-
-type SavedValue = number | string | boolean | XLError | null
 
 /** The formula that cells with one shared number take over, shifted by their distance. */
 interface Master {
@@ -73,7 +70,7 @@ export class CellReader implements RowVisitor {
   private readonly stylePlaces = new Map<number, number>()
   private readonly shared = new Map<string, Master | null>()
   private columnStyles: ReadonlySet<number> = new Set()
-  private readonly mayNameTables: CellEntry[] = []
+  private readonly mayNameTables: { r: number; c: number; formula: ReadFormula }[] = []
   private rowStyle = -1
   private plain: number | undefined
   private r = -1
@@ -86,6 +83,9 @@ export class CellReader implements RowVisitor {
     this.context = context
     this.styles = data.styles ??= []
   }
+
+  /** The cells that were read, which `data` does not list one by one. */
+  private readonly block = new CellBlock()
 
   /** Place of a cell format in the sheet's list of styles; -1 when it formats nothing. */
   readonly styleAt = (xf: number): number => {
@@ -116,22 +116,19 @@ export class CellReader implements RowVisitor {
   }
 
   cell(raw: RawCell): void {
-    let { r, c } = this
-    if (raw.r !== '') {
-      const place = decodeRef(raw.r)
-      if (!place) return
-      r = place.r
-      c = place.c
-    } else if (r >= MAX_ROWS || c >= MAX_COLS) return
+    const { key } = raw
+    if (key === OUTSIDE) return
+    const isPlaced = key !== NOWHERE
+    const c = isPlaced ? key % MAX_COLS : this.c
+    const r = isPlaced ? (key - c) / MAX_COLS : this.r
+    if (r >= MAX_ROWS || c >= MAX_COLS) return
     this.c = c + 1
     const value = this.savedValue(raw)
     const style = this.styleOf(raw.s, c)
-    const numFmt = style >= 0 ? this.styles[style]!.numFmt : undefined
-    const entry = raw.f === undefined ? null : this.formula(r, c, raw, value)
-    if (entry) {
-      entry[3] = style
-      this.add(entry, numFmt)
-    } else this.constant(r, c, style, value, numFmt)
+    const formula = raw.f === undefined ? null : this.formula(r, c, raw, value)
+    if (formula) this.block.add(r, c, style, formula)
+    else if (value !== null) this.block.add(r, c, style, this.constant(value, style))
+    else if (style >= 0) this.block.add(r, c, style, null)
   }
 
   /** The style of a cell; a plain one where that of its row, column or sheet would show through. */
@@ -146,50 +143,36 @@ export class CellReader implements RowVisitor {
     return this.plain
   }
 
-  private savedValue({ t, v }: RawCell): SavedValue {
+  private savedValue({ t, v, n }: RawCell): CellValue {
+    if (!Number.isNaN(n)) return t === 's' ? (this.context.sst[n] ?? '') : n
     if (t === 'inlineStr') return v ?? ''
     if (t === 'str') return v === undefined ? '' : unx(v)
     if (v === undefined) return null
+    const text = v.trim()
     switch (t) {
       case 's':
-        return this.context.sst[Number(v)] ?? ''
+        return this.context.sst[Number(text)] ?? ''
       case 'b':
-        return v.trim() === '1' || v.trim() === 'true'
+        return text === '1' || text === 'true'
       case 'e':
-        return ERROR_CODES.get(v.trim().toUpperCase()) ?? v
+        return ERROR_CODES.get(text.toUpperCase()) ?? v
       case 'd':
-        return isoSerial(v.trim())
+        return isoSerial(text)
     }
-    const number = v === '' ? Number.NaN : Number(v)
-    if (Number.isFinite(number)) return number
-    const leading = Number.parseFloat(v)
-    return Number.isFinite(leading) ? leading : null
+    const number = Number.parseFloat(text)
+    return Number.isFinite(number) ? number : null
   }
 
-  private constant(r: number, c: number, style: number, value: SavedValue, numFmt: string | undefined): void {
-    if (value === null) {
-      if (style >= 0) this.data.cells.push([r, c, null, style])
-      return
-    }
-    if (typeof value === 'string') {
-      this.data.cells.push([r, c, guardedText(value, numFmt), style, value])
-      return
-    }
-    if (typeof value === 'number' && this.context.date1904 && showsDay(numFmt)) value += SINCE_1904
-    const input = valueText(value)
-    this.add(typeof value === 'object' ? [r, c, input, style] : [r, c, input, style, value], numFmt)
-  }
-
-  /** Adds a cell that is no text. Under the format for texts it must say so. */
-  private add(entry: CellEntry, numFmt: string | undefined): void {
-    this.data.cells.push(entry)
-    if (numFmt === TEXT_FORMAT) (this.data.asTyped ??= []).push(KEY(entry[0], entry[1]))
+  /** A constant as the workbook keeps it: its days count from 1900. */
+  private constant(value: NonNullable<CellValue>, style: number): CellValue {
+    if (!this.context.date1904 || typeof value !== 'number' || style < 0) return value
+    return showsDay(this.styles[style]!.numFmt) ? value + SINCE_1904 : value
   }
 
   // ---- formulas ----
 
-  /** The entry of a formula, its style left open; null when only its saved value can be kept. */
-  private formula(r: number, c: number, raw: RawCell, value: SavedValue): CellEntry | null {
+  /** The formula of a cell; null when only its saved value can be kept. */
+  private formula(r: number, c: number, raw: RawCell, value: CellValue): ReadFormula | null {
     const { f = '', cm, formula: { t, ref, si } = PLAIN_FORMULA } = raw
     if (f === '' && t !== 'shared') return null
     const { names } = this.context
@@ -210,9 +193,9 @@ export class CellReader implements RowVisitor {
     const area = isArray ? decodeRange(ref) : null
     if (isArray && callsUnknown(tree, names)) return null
     if (area) this.arrays.push({ r, c, area, dynamic: cm })
-    const entry: CellEntry = [r, c, '=', -1, isArray || cm || value === null ? undefined : value, tree]
-    if (raw.f?.includes('[') || t === 'shared') this.mayNameTables.push(entry)
-    return entry
+    const formula = new ReadFormula(tree, isArray || cm || value === null ? undefined : value)
+    if (f.includes('[') || t === 'shared') this.mayNameTables.push({ r, c, formula })
+    return formula
   }
 
   private treeOf(text: string, dynamic: boolean): Node {
@@ -256,21 +239,22 @@ export class CellReader implements RowVisitor {
   bindTables(): void {
     const { tables = [] } = this.data
     if (tables.length === 0) return
-    for (const entry of this.mayNameTables) {
-      const [r, c] = entry
-      const tree = entry[5]!
-      if (!hasSref(tree)) continue
+    for (const { r, c, formula } of this.mayNameTables) {
+      if (!hasSref(formula.tree)) continue
       const own = tables.find(table => inTable(table, r, c))?.name.toLowerCase()
       if (own === undefined) continue
-      entry[5] = mapSrefs(tree, sref => (sref.table?.toLowerCase() === own ? { ...sref, implicit: true } : sref))
+      formula.tree = mapSrefs(formula.tree, sref =>
+        sref.table?.toLowerCase() === own ? { ...sref, implicit: true } : sref,
+      )
     }
   }
 
-  /** Takes the saved values out of the cells that array formulas fill by themselves. */
+  /** Hands the cells over, without the saved values of those that array formulas fill by themselves. */
   finish(): void {
+    this.data.block = this.block
     if (this.arrays.length === 0) return
-    const { cells } = this.data
-    const lastColumn = cells.reduce((last, [, c]) => Math.max(last, c), 0)
+    const { keys, styles, contents } = this.block
+    const lastColumn = keys.reduce((last, key) => Math.max(last, KC(key)), 0)
     const covered = new Map<number, RowSet>()
     for (const { area } of this.arrays) {
       for (let c = area.c1; c <= Math.min(area.c2, lastColumn); c++) {
@@ -279,12 +263,11 @@ export class CellReader implements RowVisitor {
       }
     }
     const owners = new Set(this.arrays.map(({ r, c }) => KEY(r, c)))
-    this.data.cells = cells.filter(entry => {
-      const [r, c, input, style] = entry
-      if (input === null || !covered.get(c)?.has(r) || owners.has(KEY(r, c))) return true
-      entry[2] = null
-      entry.length = 4
-      return style >= 0
+    this.block.keep(i => {
+      const key = keys[i]!
+      if (!covered.get(KC(key))?.has(KR(key)) || owners.has(key)) return true
+      contents[i] = null
+      return styles[i]! >= 0
     })
   }
 }

@@ -1,26 +1,32 @@
 // Finds rows and cells in the text of a worksheet without building a tree of it: a sheet of a million
 // rows is read a few megabytes at a time. Cells as nearly every program writes them are read by faster code;
 // anything else in a row goes through the XML reader.
+import { KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { kid, parse, tagEnd, textOf, unescapeXml, type XmlNode } from '../../../xml.ts'
 import { xmlText } from '../../platform.ts'
 import { stringOf } from '../strings.ts'
 
 /** A cell as the file has it. The same record is filled again for each cell. */
 export interface RawCell {
-  /** A1 address; "" when the file leaves it out. */
-  r: string
-  /** Number of its cell format. */
+  /** Where it stands; NOWHERE when the file leaves that out, OUTSIDE for a place beyond the sheet. */
+  key: number
+  /** Number of its cell format, -1 without one. */
   s: number
   /** Kind of value; "" for a number. */
   t: string
   /** The formula may spill. */
   cm: boolean
-  /** Text of the saved value; undefined without one. */
+  /** The saved value as a number; NaN when its text must be looked at. */
+  n: number
+  /** Text of the saved value; undefined without one, and where the number says it all. */
   v: string | undefined
   /** Text of the formula; undefined without one. */
   f: string | undefined
   formula: FormulaAttributes | undefined
 }
+export const NOWHERE = -1
+export const OUTSIDE = -2
+
 export interface FormulaAttributes {
   t: string
   ref: string
@@ -142,7 +148,16 @@ export function scanRows(text: string, from: number, visitor: RowVisitor, most: 
   return at
 }
 
-const cell: RawCell = { r: '', s: -1, t: '', cm: false, v: undefined, f: undefined, formula: undefined }
+const cell: RawCell = {
+  key: NOWHERE,
+  s: -1,
+  t: '',
+  cm: false,
+  n: Number.NaN,
+  v: undefined,
+  f: undefined,
+  formula: undefined,
+}
 
 /** Visits the cells of a row from its first child on; gives the place behind the row. */
 function scanCells(text: string, at: number, visitor: RowVisitor): number {
@@ -166,16 +181,58 @@ function scanCells(text: string, at: number, visitor: RowVisitor): number {
   }
 }
 
+const isDigit = (code: number): boolean => code >= 48 && code <= 57
+
+/** The position that an A1 text between two places stands for. */
+function keyAt(text: string, at: number, end: number): number {
+  let c = 0
+  let code = text.charCodeAt(at) & ~32
+  for (; code >= 65 && code <= 90; code = text.charCodeAt(++at) & ~32) c = c * 26 + code - 64
+  let r = 0
+  const digits = at
+  for (; at < end && isDigit(text.charCodeAt(at)); at++) r = r * 10 + text.charCodeAt(at) - 48
+  if (at < end || at === digits) return OUTSIDE
+  return r >= 1 && r <= MAX_ROWS && c >= 1 && c <= MAX_COLS ? KEY(r - 1, c - 1) : OUTSIDE
+}
+
+const POWERS = Array.from({ length: 16 }, (_, i) => 10 ** i)
+
+/** The number between two places; NaN when it is none. Most are short and need no text of their own. */
+function numberAt(text: string, start: number, end: number): number {
+  const negative = text.charCodeAt(start) === 45
+  let at = negative ? start + 1 : start
+  if (end - at <= 16 && end > at) {
+    let value = 0
+    let point = -1
+    for (; at < end; at++) {
+      const code = text.charCodeAt(at)
+      if (isDigit(code)) value = value * 10 + code - 48
+      else if (code === 46 && point < 0) point = at
+      else break
+    }
+    // Fifteen digits are a whole number without loss, and dividing it rounds once, as reading the text does.
+    if (at === end && (point >= 0 || end - start <= 15)) {
+      if (point >= 0) value /= POWERS[end - point - 1]!
+      return negative ? -value : value
+    }
+  }
+  return end > start ? Number(text.slice(start, end)) : Number.NaN
+}
+
+/** Kinds of value by the code of their one letter. */
+const KINDS = new Map(['s', 'n', 'b', 'e', 'd'].map(kind => [kind.charCodeAt(0), kind]))
+
 /**
- * Reads a cell that has no prefix and nothing but one formula without attributes, and one value.
- * Gives the place behind it; 0 when the cell is of another form.
+ * Reads a cell that has no prefix and nothing but one formula and one value. Gives the place behind it;
+ * 0 when the cell is of another form.
  */
 function readPlainCell(text: string, at: number): number {
   if (text.charCodeAt(at + 1) !== 99 || text.charCodeAt(at + 2) > SPACE) return 0
-  cell.r = ''
+  cell.key = NOWHERE
   cell.s = -1
   cell.t = ''
   cell.cm = false
+  cell.n = Number.NaN
   cell.v = undefined
   cell.f = undefined
   cell.formula = undefined
@@ -184,13 +241,14 @@ function readPlainCell(text: string, at: number): number {
   let code = text.charCodeAt(i)
   while (code !== GT && code !== SLASH) {
     if (text.charCodeAt(i + 1) !== EQUALS || text.charCodeAt(i + 2) !== QUOTE) return 0
-    const close = text.indexOf('"', i + 3)
+    const start = i + 3
+    const close = text.indexOf('"', start)
     if (close < 0) return 0
-    const value = text.slice(i + 3, close)
-    if (code === 114) cell.r = value
-    else if (code === 115) cell.s = Number(value)
-    else if (code === 116) cell.t = value
-    else return 0
+    if (code === 114) cell.key = keyAt(text, start, close)
+    else if (code === 115) cell.s = numberAt(text, start, close)
+    else if (code === 116) {
+      cell.t = (close === start + 1 && KINDS.get(text.charCodeAt(start))) || text.slice(start, close)
+    } else return 0
     i = close + 1
     code = text.charCodeAt(i)
     if (code === SPACE) code = text.charCodeAt(++i)
@@ -204,8 +262,8 @@ function readPlainCell(text: string, at: number): number {
   if (text.startsWith('<v>', i)) {
     const close = text.indexOf('<', i + 3)
     if (!text.startsWith('</v>', close)) return 0
-    cell.v = text.slice(i + 3, close)
-    if (cell.t === 'str') cell.v = unescapeXml(cell.v)
+    if (cell.t === '' || cell.t === 's' || cell.t === 'n') cell.n = numberAt(text, i + 3, close)
+    if (Number.isNaN(cell.n)) cell.v = unescapeXml(text.slice(i + 3, close))
     i = close + 4
   }
   return text.startsWith('</c>', i) ? i + 4 : 0
@@ -249,10 +307,12 @@ function fillFrom(node: XmlNode): void {
   const f = kid(node, 'f')
   const v = kid(node, 'v')
   const inline = kid(node, 'is')
-  cell.r = attrs.get('r') ?? ''
+  const place = attrs.get('r')?.replaceAll('$', '')
+  cell.key = place === undefined ? NOWHERE : keyAt(place, 0, place.length)
   cell.s = Number(attrs.get('s') ?? -1)
   cell.t = attrs.get('t') ?? ''
   cell.cm = attrs.has('cm')
+  cell.n = Number.NaN
   cell.v = cell.t === 'inlineStr' ? stringOf(inline) : v && textOf(v)
   cell.f = f && textOf(f)
   cell.formula = f && f.attrs.size > 0 ? formulaAttributes(f.attrs) : undefined
