@@ -1,8 +1,19 @@
 // What a package holds besides cells, formulas and styles. Each feature is a module of its own that
 // reads and writes its elements, and a row in one of the two lists here.
 import type { SheetData } from '../../workbook/record.ts'
+import { autoFilter, filterCriteria } from './filters.ts'
 import type { BookReading, PackageReading, SheetReading } from './reading.ts'
 import { background } from './sheet/background.ts'
+import { conditionalFormats } from './sheet/conditional-formats.ts'
+import { links } from './sheet/links.ts'
+import { merges } from './sheet/merges.ts'
+import { notes } from './sheet/notes.ts'
+import { printSettings } from './sheet/print.ts'
+import { protection } from './sheet/protection.ts'
+import { sparklines } from './sheet/sparklines.ts'
+import { tables } from './sheet/tables.ts'
+import { validations } from './sheet/validations.ts'
+import { sheetView } from './sheet/view.ts'
 import type { PackageWriting, SheetWriting } from './writing.ts'
 
 /**
@@ -53,7 +64,20 @@ export interface SheetFeature {
 }
 
 /** In the order in which they read; names are written in this order too. */
-export const SHEET_FEATURES: readonly SheetFeature[] = [background]
+export const SHEET_FEATURES: readonly SheetFeature[] = [
+  sheetView,
+  merges,
+  autoFilter,
+  protection,
+  links,
+  conditionalFormats,
+  validations,
+  printSettings,
+  notes,
+  sparklines,
+  background,
+  tables,
+]
 
 /** Elements of the workbook part that features write, in the order that the format asks for. */
 export const BOOK_ELEMENTS = [
@@ -78,6 +102,6 @@ export interface BookFeature {
 }
 
 /** In the order in which they read and write. */
-export const BOOK_FEATURES: readonly BookFeature[] = []
+export const BOOK_FEATURES: readonly BookFeature[] = [filterCriteria]
 
 export type { BookReading, PackageReading, PackageWriting, SheetReading, SheetWriting }

@@ -1,0 +1,217 @@
+// Filter criteria of one column each, as files keep them. A file names the texts that show, so its criteria
+// are understood only once the cells are there.
+import { serialToDate } from '../../core/index.ts'
+import { isDateFormat } from '../../format/index.ts'
+import type { CellValue, Criteria, CustomCriterion, FilterCriterion } from '../../types.ts'
+import { kid, kids, tag, type XmlNode } from '../../xml.ts'
+import { isOn } from './reading.ts'
+
+interface DateGroup {
+  y: number
+  m: number | null
+  d: number | null
+  by: string
+}
+interface FileComparison {
+  op: string
+  val: string
+}
+
+/** A `filterColumn` element, read. */
+export type FilterColumnSpec = { colId: number } & (
+  | { kind: 'values'; blank: boolean; values: string[]; dates: DateGroup[] }
+  | { kind: 'custom'; and: boolean; list: FileComparison[] }
+  | { kind: 'top'; bottom: boolean; percent: boolean; n: number }
+  | { kind: 'dyn'; type: string }
+  | { kind: 'color'; dxfId: number; cell: boolean }
+  | { kind: 'other' }
+)
+
+const OPERATORS = [
+  ['eq', 'equal'],
+  ['ne', 'notEqual'],
+  ['gt', 'greaterThan'],
+  ['ge', 'greaterThanOrEqual'],
+  ['lt', 'lessThan'],
+  ['le', 'lessThanOrEqual'],
+] as const
+const OP_TO: ReadonlyMap<string, string> = new Map(OPERATORS)
+const OP_FROM: ReadonlyMap<string, string> = new Map(OPERATORS.map(([own, file]) => [file, own]))
+
+/** Comparisons of texts, which files write as patterns. */
+const WILD: ReadonlyMap<string, readonly [before: string, after: string]> = new Map([
+  ['begins', ['', '*']],
+  ['ends', ['*', '']],
+  ['contains', ['*', '*']],
+])
+
+const escWild = (text: string): string => text.replace(/[*?~]/g, '~$&')
+const unwild = (text: string): string => text.replace(/~([*?~])/g, '$1')
+
+// ---- writing ----
+
+/** One comparison; nothing without an operator. */
+export function customXml(op: string | null | undefined, value: string | null | undefined): string {
+  if (!op) return ''
+  const text = value ?? ''
+  const isNot = op.startsWith('not')
+  const wild = WILD.get(isNot ? op.slice(3).toLowerCase() : op)
+  if (wild) {
+    const val = `${wild[0]}${escWild(text)}${wild[1]}`
+    return tag('customFilter', { operator: isNot ? 'notEqual' : undefined, val })
+  }
+  const operator = op === 'eq' ? undefined : OP_TO.get(op)
+  return tag('customFilter', { operator, val: op === 'eq' || op === 'ne' ? escWild(text) : text })
+}
+
+function criterionXml(criterion: FilterCriterion, colorDxf: (color: string) => number): string {
+  const { values, blanks, custom, top, avg, fill } = criterion
+  if (values) {
+    return tag('filters', { blank: blanks }, values.map(val => tag('filter', { val })).join(''))
+  }
+  if (custom) {
+    const second = customXml(custom.op2, custom.v2)
+    const both = customXml(custom.op1, custom.v1) + second
+    return both && tag('customFilters', { and: second !== '' && custom.join !== 'or' }, both)
+  }
+  if (top) return tag('top10', { top: top.bottom ? '0' : undefined, percent: top.percent, val: String(top.n ?? 10) })
+  if (avg) return tag('dynamicFilter', { type: avg === 'below' ? 'belowAverage' : 'aboveAverage' })
+  return fill ? tag('colorFilter', { dxfId: String(colorDxf(fill)) }) : ''
+}
+
+/** The `filterColumn` elements of a filter that begins at a column. */
+export const filterColumnsXml = (criteria: Criteria, c1: number, colorDxf: (color: string) => number): string =>
+  Object.entries(criteria)
+    .map(([column, criterion]) => [Number(column) - c1, criterionXml(criterion, colorDxf)] as const)
+    .filter(([colId, xml]) => colId >= 0 && xml !== '')
+    .sort(([a], [b]) => a - b)
+    .map(([colId, xml]) => tag('filterColumn', { colId: String(colId) }, xml))
+    .join('')
+
+// ---- reading ----
+
+const numberOrNull = (text: string | undefined): number | null => (text === undefined ? null : Number(text))
+
+function specOf(column: XmlNode): FilterColumnSpec {
+  const colId = Number(column.attrs.get('colId') ?? -1)
+  const filters = kid(column, 'filters')
+  if (filters) {
+    const dates = kids(filters, 'dateGroupItem').map(({ attrs }) => ({
+      y: Number(attrs.get('year')),
+      m: numberOrNull(attrs.get('month')),
+      d: numberOrNull(attrs.get('day')),
+      by: attrs.get('dateTimeGrouping') ?? '',
+    }))
+    const values = kids(filters, 'filter').map(({ attrs }) => attrs.get('val') ?? '')
+    return { colId, kind: 'values', blank: isOn(filters.attrs.get('blank')), values, dates }
+  }
+  const custom = kid(column, 'customFilters')
+  if (custom) {
+    const list = kids(custom, 'customFilter').map(({ attrs }) => ({
+      op: attrs.get('operator') ?? 'equal',
+      val: attrs.get('val') ?? '',
+    }))
+    return { colId, kind: 'custom', and: isOn(custom.attrs.get('and')), list }
+  }
+  const top = kid(column, 'top10')?.attrs
+  if (top) {
+    const bottom = top.has('top') && !isOn(top.get('top'))
+    return { colId, kind: 'top', bottom, percent: isOn(top.get('percent')), n: Number(top.get('val') ?? 10) }
+  }
+  const dynamic = kid(column, 'dynamicFilter')?.attrs
+  if (dynamic) return { colId, kind: 'dyn', type: dynamic.get('type') ?? '' }
+  const color = kid(column, 'colorFilter')?.attrs
+  if (!color) return { colId, kind: 'other' }
+  const cell = !color.has('cellColor') || isOn(color.get('cellColor'))
+  return { colId, kind: 'color', dxfId: Number(color.get('dxfId') ?? -1), cell }
+}
+
+/** The columns of an `autoFilter` element. */
+export const readFilterColumns = (autoFilter: XmlNode | undefined): FilterColumnSpec[] =>
+  kids(autoFilter, 'filterColumn')
+    .map(specOf)
+    .filter(({ colId }) => colId >= 0)
+
+const hasWildcard = (text: string): boolean => /[*?]/.test(text.replace(/~[*?~]/g, ''))
+
+/** A comparison of a file as the program has it; null when it has none like it. */
+export function customFrom({ op, val }: FileComparison): { op: string; v: string } | null {
+  if ((op === 'equal' || op === 'notEqual') && hasWildcard(val)) {
+    const lead = val.startsWith('*')
+    const trail = val.length > 1 && /^(?:[^~]|~.)*\*$/s.test(val)
+    const inner = val.slice(lead ? 1 : 0, trail ? -1 : undefined)
+    if (hasWildcard(inner) || (!lead && !trail)) return null
+    const own = lead && trail ? 'contains' : trail ? 'begins' : 'ends'
+    const name = op === 'equal' ? own : `not${own[0]!.toUpperCase()}${own.slice(1)}`
+    return { op: name, v: unwild(inner) }
+  }
+  const own = OP_FROM.get(op)
+  return own ? { op: own, v: unwild(val) } : null
+}
+
+/** A data cell of a filtered column. */
+export interface FilteredCell {
+  v: CellValue
+  fmt: string | undefined
+  /** What it shows. */
+  text: string
+}
+
+/** Whether a date belongs to one of some groups of years, months or days. */
+function isInGroup(dates: readonly DateGroup[], serial: number): boolean {
+  const { y, m, d } = serialToDate(serial)
+  return dates.some(
+    group =>
+      group.y === y &&
+      (group.m === null || group.by === 'year' || group.m === m) &&
+      (group.d === null || group.by === 'year' || group.by === 'month' || group.d === d),
+  )
+}
+
+function valuesFrom(
+  { values, dates, blank }: Extract<FilterColumnSpec, { kind: 'values' }>,
+  cells: Iterable<FilteredCell>,
+): FilterCriterion {
+  const wanted = new Set(values.map(text => text.toLowerCase()))
+  const shown = new Set(values)
+  for (const { v, fmt, text } of cells) {
+    if (text === '' || shown.has(text)) continue
+    const isWanted =
+      wanted.has(text.toLowerCase()) ||
+      (dates.length > 0 && typeof v === 'number' && isDateFormat(fmt ?? '') && isInGroup(dates, v))
+    if (isWanted) shown.add(text)
+  }
+  return { values: [...shown], blanks: blank }
+}
+
+function comparisonsFrom({ and, list }: Extract<FilterColumnSpec, { kind: 'custom' }>): FilterCriterion | null {
+  const [first, second] = list.map(customFrom)
+  if (!first || (list.length > 1 && !second)) return null
+  const custom: CustomCriterion = { op1: first.op, v1: first.v }
+  return { custom: second ? { ...custom, op2: second.op, v2: second.v, join: and ? 'and' : 'or' } : custom }
+}
+
+/** What a column of a file's filter means; null when the program has no such filter. */
+export function criteriaFrom(
+  spec: FilterColumnSpec,
+  cells: () => Iterable<FilteredCell>,
+  dxfFill: (id: number) => string | null,
+): FilterCriterion | null {
+  switch (spec.kind) {
+    case 'values':
+      return valuesFrom(spec, cells())
+    case 'custom':
+      return comparisonsFrom(spec)
+    case 'top':
+      return { top: { n: spec.n, percent: spec.percent, bottom: spec.bottom } }
+    case 'dyn':
+      if (spec.type === 'aboveAverage') return { avg: 'above' }
+      return spec.type === 'belowAverage' ? { avg: 'below' } : null
+    case 'color': {
+      const fill = spec.cell ? dxfFill(spec.dxfId) : null
+      return fill === null ? null : { fill }
+    }
+    default:
+      return null
+  }
+}

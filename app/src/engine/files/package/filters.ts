@@ -1,0 +1,101 @@
+// The filters of sheets and tables. Their ranges are read with the sheet, their criteria once the cells can say
+// what they show.
+import { columnFilter } from '../../filters/index.ts'
+import { formatValue } from '../../format/index.ts'
+import type { AutoFilter, Criteria, Table } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { escText, kid, tag, type XmlNode } from '../../xml.ts'
+import type { BookFeature, BookReading, SheetFeature } from './features.ts'
+import { criteriaFrom, type FilteredCell, filterColumnsXml, readFilterColumns } from './filter-columns.ts'
+import { absoluteArea, decodeRange, encodeRange } from './references.ts'
+
+const UNKNOWN = "Some filters use settings Quintabel doesn't have yet. The rows they hide were kept hidden."
+
+/** The cells of a column below a filter's header row. */
+function* cellsOf(sheet: Sheet, c: number, r1: number, r2: number): Generator<FilteredCell> {
+  for (const [r, , v] of sheet.iterValues({ r1, c1: c, r2, c2: c })) {
+    const fmt = sheet.getStyle(r, c).numFmt
+    yield { v, fmt, text: formatValue(v, fmt).text }
+  }
+}
+
+/** What an `autoFilter` element of a file means over these cells; `complete` tells whether nothing was left out. */
+export function readCriteria(
+  book: BookReading,
+  sheet: Sheet,
+  element: XmlNode,
+  { r1, c1, r2 }: Pick<AutoFilter, 'r1' | 'c1' | 'r2'>,
+): { criteria: Criteria; complete: boolean } {
+  const dxfFill = (id: number): string | null => book.st.dxfs[id]?.fill ?? null
+  const criteria: Criteria = {}
+  let complete = true
+  for (const spec of readFilterColumns(element)) {
+    const c = c1 + spec.colId
+    const criterion = criteriaFrom(spec, () => cellsOf(sheet, c, r1 + 1, r2), dxfFill)
+    if (criterion) criteria[c] = criterion
+    else complete = false
+  }
+  return { criteria, complete }
+}
+
+/** The rows that criteria hide, of some that are hidden in the file: those come back when the filter is cleared. */
+export function rowsHiddenBy(
+  sheet: Sheet,
+  criteria: Criteria,
+  r1: number,
+  r2: number,
+  hidden: Iterable<number>,
+): number[] {
+  const tests = Object.entries(criteria).map(([column, criterion]) => {
+    const c = Number(column)
+    return { c, passes: columnFilter(sheet, criterion, c, { r1, r2 }) }
+  })
+  return [...hidden].filter(r => r > r1 && r <= r2 && tests.some(({ c, passes }) => !passes(sheet.getValue(r, c), r)))
+}
+
+function apply(book: BookReading, sheet: Sheet, target: AutoFilter | Table, element: XmlNode, r2: number): void {
+  const { criteria, complete } = readCriteria(book, sheet, element, { ...target, r2 })
+  if (Object.keys(criteria).length === 0 && complete) return
+  target.criteria = criteria
+  if (!complete) book.warnings.add(UNKNOWN)
+  else for (const r of rowsHiddenBy(sheet, criteria, target.r1, r2, sheet.hiddenRows)) sheet.hiddenRows.delete(r)
+}
+
+export const filterCriteria: BookFeature = {
+  read(book) {
+    for (const [i, sheet] of book.wb.sheets.entries()) {
+      const extra = book.extras[i]
+      if (extra?.afSpec && sheet.filter) apply(book, sheet, sheet.filter, extra.afSpec, sheet.filter.r2)
+      for (const [at, table] of sheet.tables.entries()) {
+        const spec = extra?.tables[at]?.spec
+        if (spec && table.header) apply(book, sheet, table, spec, table.r2 - (table.totals ? 1 : 0))
+      }
+    }
+  },
+}
+
+export const autoFilter: SheetFeature = {
+  read({ part, data, extra }) {
+    const element = kid(part, 'autoFilter')
+    const range = decodeRange(element?.attrs.get('ref') ?? '')
+    if (!element || !range) return
+    data.filter = { ...range, criteria: {} }
+    extra.afSpec = element
+  },
+  // The name says again what the element says.
+  readName: (_data, name) => /^_xlnm\._filterdatabase$/i.test(name),
+  write: {
+    autoFilter({ sheet, out }) {
+      const { filter } = sheet
+      if (!filter) return ''
+      const columns = filterColumnsXml(filter.criteria, filter.c1, color => out.styles.colorDxf(color))
+      return tag('autoFilter', { ref: encodeRange(filter) }, columns)
+    },
+  },
+  writeNames({ sheet, index }) {
+    if (!sheet.filter) return ''
+    const { r1, c1, r2, c2 } = sheet.filter
+    const attributes = { name: '_xlnm._FilterDatabase', localSheetId: String(index), hidden: 1 }
+    return tag('definedName', attributes, escText(absoluteArea(sheet.name, { r1, c1, r2, c2 })))
+  },
+}

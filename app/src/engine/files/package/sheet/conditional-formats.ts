@@ -1,0 +1,366 @@
+// Conditional formats. Their order is their priority. Three icon sets are newer than the format and stand in an
+// extension of it.
+import { addr } from '../../../core/index.ts'
+import { defaultThresholds, iconSetName, iconSetOf, XLS_ICON_SETS } from '../../../iconsets.ts'
+import type { Rect, Style } from '../../../types.ts'
+import type { ConditionalFormat, IconThreshold } from '../../../workbook/records.ts'
+import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
+import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
+import { fromExcelFormula, safeF } from '../formula.ts'
+import { isOn } from '../reading.ts'
+import { decodeRange, encodeRange } from '../references.ts'
+import { rgb } from '../styles/pools.ts'
+
+const UNKNOWN = 'Some conditional formatting rules were not brought in.'
+const DEFAULT_BAR = '#638ec6'
+const X14 = 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main'
+const XM = 'http://schemas.microsoft.com/office/excel/2006/main'
+/** Rules without a number come last. */
+const LAST = 999
+
+const both = (
+  pairs: readonly (readonly [string, string])[],
+): [ReadonlyMap<string, string>, ReadonlyMap<string, string>] => [
+  new Map(pairs),
+  new Map(pairs.map(([own, file]) => [file, own])),
+]
+export const [OPERATOR_TO, OPERATOR_FROM] = both([
+  ['between', 'between'],
+  ['notBetween', 'notBetween'],
+  ['eq', 'equal'],
+  ['ne', 'notEqual'],
+  ['gt', 'greaterThan'],
+  ['lt', 'lessThan'],
+  ['ge', 'greaterThanOrEqual'],
+  ['le', 'lessThanOrEqual'],
+])
+const [TEXT_TO, TEXT_FROM] = both([
+  ['contains', 'containsText'],
+  ['notContains', 'notContainsText'],
+  ['begins', 'beginsWith'],
+  ['ends', 'endsWith'],
+])
+const [PLAIN_TO, PLAIN_FROM] = both([
+  ['dup', 'duplicateValues'],
+  ['unique', 'uniqueValues'],
+  ['blanks', 'containsBlanks'],
+  ['noBlanks', 'notContainsBlanks'],
+  ['errors', 'containsErrors'],
+  ['noErrors', 'notContainsErrors'],
+])
+
+/** Periods with their name in files and the formula that tells their days; "@" stands for the first cell. */
+const PERIODS: ReadonlyMap<string, readonly [file: string, formula: string]> = new Map([
+  ['today', ['today', 'FLOOR(@,1)=TODAY()']],
+  ['yesterday', ['yesterday', 'FLOOR(@,1)=TODAY()-1']],
+  ['tomorrow', ['tomorrow', 'FLOOR(@,1)=TODAY()+1']],
+  ['last7', ['last7Days', 'AND(TODAY()-FLOOR(@,1)<=6,FLOOR(@,1)<=TODAY())']],
+  [
+    'thisWeek',
+    ['thisWeek', 'AND(TODAY()-ROUNDDOWN(@,0)<=WEEKDAY(TODAY())-1,ROUNDDOWN(@,0)-TODAY()<=7-WEEKDAY(TODAY()))'],
+  ],
+  [
+    'lastWeek',
+    ['lastWeek', 'AND(TODAY()-ROUNDDOWN(@,0)>=(WEEKDAY(TODAY())),TODAY()-ROUNDDOWN(@,0)<(WEEKDAY(TODAY())+7))'],
+  ],
+  [
+    'nextWeek',
+    ['nextWeek', 'AND(ROUNDDOWN(@,0)-TODAY()>(7-WEEKDAY(TODAY())),ROUNDDOWN(@,0)-TODAY()<(15-WEEKDAY(TODAY())))'],
+  ],
+  ['thisMonth', ['thisMonth', 'AND(MONTH(@)=MONTH(TODAY()),YEAR(@)=YEAR(TODAY()))']],
+  ['lastMonth', ['lastMonth', 'AND(MONTH(@)=MONTH(EDATE(TODAY(),0-1)),YEAR(@)=YEAR(EDATE(TODAY(),0-1)))']],
+  ['nextMonth', ['nextMonth', 'AND(MONTH(@)=MONTH(EDATE(TODAY(),0+1)),YEAR(@)=YEAR(EDATE(TODAY(),0+1)))']],
+])
+const PERIOD_FROM: ReadonlyMap<string, string> = new Map([...PERIODS].map(([own, [file]]) => [file, own]))
+
+/** Tests of texts and of what a cell holds: "@" stands for the first cell, "$" for the text in quotes. */
+const TESTS: ReadonlyMap<string, string> = new Map([
+  ['containsText', 'NOT(ISERROR(SEARCH($,@)))'],
+  ['notContainsText', 'ISERROR(SEARCH($,@))'],
+  ['beginsWith', 'LEFT(@,LEN($))=$'],
+  ['endsWith', 'RIGHT(@,LEN($))=$'],
+  ['containsBlanks', 'LEN(TRIM(@))=0'],
+  ['notContainsBlanks', 'LEN(TRIM(@))>0'],
+  ['containsErrors', 'ISERROR(@)'],
+  ['notContainsErrors', 'NOT(ISERROR(@))'],
+])
+
+// ---- writing ----
+
+const formulaXml = (text: string): string => (text === '' ? '' : tag('formula', {}, escText(text)))
+const inQuotes = (text: string): string => `"${text.replaceAll('"', '""')}"`
+
+/** A limit as a formula: a number, a formula or a text. */
+function limitOf(value: number | string | undefined): string {
+  if (value === undefined || value === '') return ''
+  if (typeof value === 'number') return String(value)
+  if (value.startsWith('=')) return safeF(value)
+  return value.trim() !== '' && Number.isFinite(Number(value)) ? value : inQuotes(value)
+}
+
+/** Attributes and content of a rule that formats cells; null for another kind of rule. */
+function highlight(
+  rule: ConditionalFormat,
+  first: string,
+): [attributes: Record<string, string | boolean | undefined>, inner: string] | null {
+  const { type, op = '', text = '', n, percent } = rule
+  const test = (kind: string): string =>
+    formulaXml((TESTS.get(kind) ?? '').replace(/[@$]/g, sign => (sign === '@' ? first : inQuotes(text))))
+  const plain = PLAIN_TO.get(type)
+  if (plain) return [{ type: plain }, test(plain)]
+  switch (type) {
+    case 'cellIs': {
+      const isRange = op === 'between' || op === 'notBetween'
+      const limits = formulaXml(limitOf(rule.v1)) + (isRange ? formulaXml(limitOf(rule.v2)) : '')
+      return [{ type, operator: OPERATOR_TO.get(op) ?? 'equal' }, limits]
+    }
+    case 'formula':
+      return [{ type: 'expression' }, formulaXml(safeF(rule.formula ?? ''))]
+    case 'top':
+    case 'bottom':
+      return [{ type: 'top10', percent, bottom: type === 'bottom', rank: String(n || 10) }, '']
+    case 'aboveAvg':
+    case 'belowAvg':
+      return [{ type: 'aboveAverage', aboveAverage: type === 'belowAvg' ? '0' : undefined }, '']
+    case 'text': {
+      const kind = TEXT_TO.get(op) ?? 'containsText'
+      return [{ type: kind, operator: kind === 'notContainsText' ? 'notContains' : kind, text }, test(kind)]
+    }
+    case 'date': {
+      const [timePeriod, formula] = PERIODS.get(rule.period ?? '') ?? PERIODS.get('today')!
+      return [{ type: 'timePeriod', timePeriod }, formulaXml(formula.replaceAll('@', first))]
+    }
+    default:
+      return null
+  }
+}
+
+const cfvo = (type: string, val?: string): string => tag('cfvo', { type, val })
+const colorXml = (color: string): string => tag('color', { rgb: rgb(color) })
+
+/** Content of a rule that draws something by the value; null for another kind of rule. */
+function drawing({ type, colors = [], color }: ConditionalFormat): string | null {
+  if (type === 'dataBar') {
+    return tag('dataBar', {}, cfvo('min') + cfvo('max') + colorXml(color ?? DEFAULT_BAR))
+  }
+  if (type !== 'colorScale') return null
+  const middle = colors.length === 2 ? '' : cfvo('percentile', '50')
+  return tag('colorScale', {}, cfvo('min') + middle + cfvo('max') + colors.map(colorXml).join(''))
+}
+
+/** The limits of an icon set, the lowest icon's included. */
+function iconLimits({ set, thresholds }: ConditionalFormat): IconThreshold[] {
+  const n = iconSetOf(set).icons.length
+  const own = thresholds?.length === n - 1 ? thresholds : defaultThresholds(n)
+  return [{ type: 'percent', val: 0 }, ...own]
+}
+const limitType = ({ type }: IconThreshold): string => (type === 'formula' ? 'num' : (type ?? 'percent'))
+
+function iconSetXml(rule: ConditionalFormat): string {
+  const { set, reverse, iconOnly } = rule
+  const limits = iconLimits(rule).map(limit =>
+    tag('cfvo', { type: limitType(limit), val: String(limit.val), gte: limit.gte === false ? '0' : undefined }),
+  )
+  return tag('iconSet', { iconSet: iconSetName(set), reverse, showValue: iconOnly ? '0' : undefined }, limits.join(''))
+}
+
+/** A number that no other rule has, in the form that files want. */
+function newGuid(): string {
+  const hex = Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join(
+    '',
+  )
+  const digits = `${hex.slice(0, 12)}4${hex.slice(13, 16)}A${hex.slice(17)}`.toUpperCase()
+  return `{${digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')}}`
+}
+
+function newerIconSetXml(rule: ConditionalFormat, priority: number, sqref: string): string {
+  const { set, reverse, iconOnly } = rule
+  const limits = iconLimits(rule).map(limit =>
+    tag(
+      'x14:cfvo',
+      { type: limitType(limit), gte: limit.gte === false ? '0' : undefined },
+      tag('xm:f', {}, escText(limit.val)),
+    ),
+  )
+  const icons = tag(
+    'x14:iconSet',
+    { iconSet: iconSetName(set), reverse, showValue: iconOnly ? '0' : undefined },
+    limits.join(''),
+  )
+  const own = tag('x14:cfRule', { type: 'iconSet', priority: String(priority), id: newGuid() }, icons)
+  return tag('x14:conditionalFormatting', { 'xmlns:xm': XM }, own + tag('xm:sqref', {}, sqref))
+}
+
+/** The rules of a sheet as elements: those of the format, and those of its extension. */
+function rulesXml({ sheet, out }: SheetWriting): { main: string; extension: string } {
+  let main = ''
+  let extension = ''
+  let priority = 1
+  for (const rule of sheet.condFormats) {
+    const [first] = rule.ranges
+    if (!first) continue
+    const sqref = rule.ranges.map(encodeRange).join(' ')
+    const add = (attributes: Record<string, string | boolean | undefined>, inner: string): void => {
+      const own = tag('cfRule', { ...attributes, priority: String(priority++) }, inner)
+      main += tag('conditionalFormatting', { sqref }, own)
+    }
+    const formatting = highlight(rule, addr(first.r1, first.c1))
+    const drawn = drawing(rule)
+    if (formatting) {
+      const dxf = out.styles.dxfOf(rule.style)
+      const [attributes, inner] = formatting
+      add({ ...attributes, dxfId: dxf === undefined ? undefined : String(dxf) }, inner)
+    } else if (drawn !== null) add({ type: rule.type }, drawn)
+    else if (rule.type !== 'iconSet') continue
+    else if (XLS_ICON_SETS.includes(iconSetName(rule.set))) add({ type: rule.type }, iconSetXml(rule))
+    else extension += newerIconSetXml(rule, priority++, sqref)
+  }
+  return { main, extension }
+}
+
+// ---- reading ----
+
+const areasOf = (sqref: string | undefined): Rect[] =>
+  (sqref ?? '')
+    .trim()
+    .split(/\s+/)
+    .map(decodeRange)
+    .filter(area => area !== null)
+
+/** A limit: a text, a number or a formula. */
+function limitFrom(formula: string): string | number {
+  if (/^"(?:[^"]|"")*"$/.test(formula)) return formula.slice(1, -1).replaceAll('""', '"')
+  const number = Number(formula)
+  return formula.trim() !== '' && !Number.isNaN(number) ? number : `=${formula}`
+}
+
+/** An icon-set rule from its element in the format or in the extension. */
+export function iconRuleFrom(
+  element: XmlNode | undefined,
+  textOfLimit: (limit: XmlNode) => string,
+): Omit<ConditionalFormat, 'ranges'> {
+  const set = iconSetName(element?.attrs.get('iconSet'))
+  const thresholds = kids(element, 'cfvo')
+    .slice(1)
+    .map((limit): IconThreshold => {
+      const type = limit.attrs.get('type') ?? 'percent'
+      return {
+        type: type === 'num' || type === 'percentile' ? type : type === 'formula' ? 'num' : 'percent',
+        val: Number(textOfLimit(limit)) || 0,
+        ...(limit.attrs.get('gte') === '0' && { gte: false }),
+      }
+    })
+  return {
+    type: 'iconSet',
+    set,
+    ...(thresholds.length === iconSetOf(set).icons.length - 1 && { thresholds }),
+    ...(isOn(element?.attrs.get('reverse')) && { reverse: true }),
+    ...(element?.attrs.has('showValue') && !isOn(element.attrs.get('showValue')) && { iconOnly: true }),
+  }
+}
+
+const limitText = (limit: XmlNode): string => textOf(kid(limit, 'f')) || (limit.attrs.get('val') ?? '')
+
+/** A rule that formats cells, without its format; null for another kind. */
+function highlightFrom(rule: XmlNode): Omit<ConditionalFormat, 'ranges'> | null {
+  const { attrs } = rule
+  const type = attrs.get('type') ?? ''
+  const formulas = kids(rule, 'formula').map(formula => fromExcelFormula(textOf(formula)))
+  const plain = PLAIN_FROM.get(type)
+  if (plain) return { type: plain }
+  const op = TEXT_FROM.get(type)
+  if (op) return { type: 'text', op, text: attrs.get('text') ?? '' }
+  switch (type) {
+    case 'cellIs': {
+      const [v1, v2] = formulas.map(limitFrom)
+      const own = OPERATOR_FROM.get(attrs.get('operator') ?? '') ?? 'eq'
+      return { type, op: own, ...(v1 !== undefined && { v1 }), ...(v2 !== undefined && { v2 }) }
+    }
+    case 'expression':
+      return { type: 'formula', formula: `=${formulas[0] ?? 'FALSE'}` }
+    case 'top10':
+      return {
+        type: isOn(attrs.get('bottom')) ? 'bottom' : 'top',
+        n: Number(attrs.get('rank') ?? 10),
+        percent: isOn(attrs.get('percent')),
+      }
+    case 'aboveAverage':
+      return { type: attrs.has('aboveAverage') && !isOn(attrs.get('aboveAverage')) ? 'belowAvg' : 'aboveAvg' }
+    case 'timePeriod':
+      return { type: 'date', period: PERIOD_FROM.get(attrs.get('timePeriod') ?? '') ?? 'today' }
+    default:
+      return null
+  }
+}
+
+/** A rule of the format; null when it says nothing that can be shown, undefined for an unknown kind. */
+function ruleFrom(rule: XmlNode, { color, st }: SheetReading): Omit<ConditionalFormat, 'ranges'> | null | undefined {
+  const { attrs } = rule
+  const formatting = highlightFrom(rule)
+  if (formatting) {
+    const style: Style = { ...st.dxfs[Number(attrs.get('dxfId') ?? -1)] }
+    return { ...formatting, style }
+  }
+  switch (attrs.get('type')) {
+    case 'colorScale': {
+      const colors = kids(kid(rule, 'colorScale'), 'color')
+        .map(color)
+        .filter(own => own !== null)
+      return colors.length > 1 ? { type: 'colorScale', colors } : null
+    }
+    case 'dataBar': {
+      const own = color(kid(kid(rule, 'dataBar'), 'color')) ?? DEFAULT_BAR
+      return { type: 'dataBar', color: own, gradient: true }
+    }
+    case 'iconSet':
+      return iconRuleFrom(kid(rule, 'iconSet'), limitText)
+    default:
+      return undefined
+  }
+}
+
+interface Ranked {
+  rule: ConditionalFormat
+  priority: number
+}
+const ranked = (rule: Omit<ConditionalFormat, 'ranges'>, ranges: readonly Rect[], { attrs }: XmlNode): Ranked => ({
+  rule: { ...rule, id: String(Math.random()), ranges: ranges.map(range => ({ ...range })) },
+  priority: Number(attrs.get('priority') ?? LAST),
+})
+
+function read(sheet: SheetReading): void {
+  const rules: Ranked[] = []
+  for (const element of kids(sheet.part, 'conditionalFormatting')) {
+    const ranges = areasOf(element.attrs.get('sqref'))
+    if (ranges.length === 0) continue
+    for (const own of kids(element, 'cfRule')) {
+      const rule = ruleFrom(own, sheet)
+      if (rule) rules.push(ranked(rule, ranges, own))
+      else if (rule === undefined) sheet.warnings.add(UNKNOWN)
+    }
+  }
+  for (const extension of kids(kid(sheet.part, 'extLst'), 'ext')) {
+    for (const element of kids(kid(extension, 'conditionalFormattings'), 'conditionalFormatting')) {
+      const ranges = areasOf(textOf(kid(element, 'sqref')))
+      for (const own of ranges.length > 0 ? kids(element, 'cfRule') : []) {
+        if (own.attrs.get('type') === 'iconSet')
+          rules.push(ranked(iconRuleFrom(kid(own, 'iconSet'), limitText), ranges, own))
+      }
+    }
+  }
+  if (rules.length > 0) {
+    sheet.data.condFormats = rules.sort((a, b) => a.priority - b.priority).map(({ rule }) => rule)
+  }
+}
+
+export const conditionalFormats: SheetFeature = {
+  read,
+  write: {
+    conditionalFormatting: sheet => rulesXml(sheet).main,
+    'x14:conditionalFormattings': sheet => {
+      const { extension } = rulesXml(sheet)
+      const uri = '{78C0D931-6437-407d-A8EE-F0AAD7539E65}'
+      return extension && tag('ext', { uri, 'xmlns:x14': X14 }, tag('x14:conditionalFormattings', {}, extension))
+    },
+  },
+}

@@ -1,0 +1,98 @@
+// Notes of cells. Files hold each twice: its text in a part of its own, and its box in a drawing of an older
+// format, which form controls share.
+import { addr, KC, KEY, KR } from '../../../core/index.ts'
+import type { CellNote } from '../../../workbook/records.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import { escText, HDR, kid, kids, parse, tag, textOf } from '../../../xml.ts'
+import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
+import { relationshipOf } from '../reading.ts'
+import { decodeRef } from '../references.ts'
+import { stringOf, tString } from '../strings.ts'
+import { controlShapes } from './controls.ts'
+
+const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+
+// ---- texts ----
+
+/** The text of a note without what other programs put before it: the author's name, a word on threads. */
+function ownText(text: string, author: string): string {
+  const prefix = `${author}:`
+  const own = author && text.startsWith(prefix) ? text.slice(prefix.length).trimStart() : text
+  return own.replace(/^\[Threaded comment\][\s\S]*?Comment:\s*/, '')
+}
+
+function read({ rels, get, data }: SheetReading): void {
+  const path = relationshipOf(rels, 'comments')?.target
+  const xml = path === undefined ? null : get(path)
+  if (xml === null) return
+  const root = parse(xml)
+  const authors = kids(kid(root, 'authors'), 'author').map(author => textOf(author))
+  const notes: [number, CellNote][] = []
+  for (const comment of kids(kid(root, 'commentList'), 'comment')) {
+    const at = decodeRef(comment.attrs.get('ref') ?? '')
+    if (!at) continue
+    const author = authors[Number(comment.attrs.get('authorId') ?? 0)] ?? ''
+    notes.push([KEY(at.r, at.c), { text: ownText(stringOf(kid(comment, 'text')), author), author }])
+  }
+  if (notes.length > 0) data.comments = notes
+}
+
+const LOOK = '<sz val="9"/><color indexed="81"/><rFont val="Tahoma"/>'
+const run = (text: string, bold = false): string => `<r><rPr>${bold ? '<b/>' : ''}${LOOK}</rPr>${tString(text)}</r>`
+
+function commentsXml(sheet: Sheet): string {
+  const authors = [...new Set([...sheet.comments.values()].map(({ author = '' }) => author))]
+  const comments = [...sheet.comments].map(([key, { text, author = '' }]) => {
+    const runs = author ? run(`${author}:`, true) + run(`\n${text}`) : run(text)
+    const attributes = { ref: addr(KR(key), KC(key)), authorId: String(authors.indexOf(author)) }
+    return tag('comment', attributes, tag('text', {}, runs))
+  })
+  const names = authors.map(author => `<author>${escText(author)}</author>`).join('')
+  return (
+    HDR + tag('comments', { xmlns: MAIN }, `<authors>${names}</authors>${tag('commentList', {}, comments.join(''))}`)
+  )
+}
+
+// ---- boxes ----
+
+const NOTE_TYPE =
+  '<v:shapetype id="_x0000_t202" coordsize="21600,21600" o:spt="202" path="m,l,21600r21600,l21600,xe"><v:stroke joinstyle="miter"/><v:path gradientshapeok="t" o:connecttype="rect"/></v:shapetype>'
+const NOTE_STYLE =
+  'position:absolute;margin-left:80pt;margin-top:2pt;width:108pt;height:60pt;z-index:1;visibility:hidden'
+
+function noteShape(id: number, r: number, c: number): string {
+  const anchor = [c + 1, 15, r, 2, c + 3, 15, r + 4, 16].join(', ')
+  return (
+    `<v:shape id="_x0000_s${id}" type="#_x0000_t202" style="${NOTE_STYLE}" fillcolor="#ffffe1" o:insetmode="auto">` +
+    '<v:fill color2="#ffffe1"/><v:shadow on="t" color="black" obscured="t"/><v:path o:connecttype="none"/>' +
+    '<v:textbox style="mso-direction-alt:auto"><div style="text-align:left"></div></v:textbox>' +
+    `<x:ClientData ObjectType="Note"><x:MoveWithCells/><x:SizeWithCells/><x:Anchor>${anchor}</x:Anchor>` +
+    `<x:AutoFill>False</x:AutoFill><x:Row>${r}</x:Row><x:Column>${c}</x:Column></x:ClientData></v:shape>`
+  )
+}
+
+/** Numbers of a sheet's shapes begin behind this many times its own number. */
+const SHAPES_A_SHEET = 1024
+
+function write(writing: SheetWriting): string {
+  const { sheet, index, out, rels } = writing
+  const n = index + 1
+  const first = n * SHAPES_A_SHEET + 1
+  const controls = controlShapes(writing, first + sheet.comments.size)
+  if (sheet.comments.size === 0 && !controls) return ''
+  if (sheet.comments.size > 0) {
+    const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.comments+xml'
+    out.addPart(`xl/comments${n}.xml`, commentsXml(sheet), type)
+    rels.add('comments', `../comments${n}.xml`)
+  }
+  const notes = [...sheet.comments.keys()].map((key, i) => noteShape(first + i, KR(key), KC(key)))
+  const spaces =
+    'xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel"'
+  const layout = `<o:shapelayout v:ext="edit"><o:idmap v:ext="edit" data="${n}"/></o:shapelayout>`
+  const drawing = `<xml ${spaces}>${layout}${NOTE_TYPE}${notes.join('')}${controls}</xml>`
+  out.addPart(`xl/drawings/vmlDrawing${n}.vml`, drawing)
+  out.contentTypes.addExtension('vml', 'application/vnd.openxmlformats-officedocument.vmlDrawing')
+  return tag('legacyDrawing', { 'r:id': rels.add('vmlDrawing', `../drawings/vmlDrawing${n}.vml`) })
+}
+
+export const notes: SheetFeature = { read, write: { legacyDrawing: write } }

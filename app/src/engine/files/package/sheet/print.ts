@@ -1,0 +1,197 @@
+// Print settings: paper, margins, scaling, headers and footers, print area and titles. Custom views keep the same
+// elements.
+import { PAGE_DEFAULTS, type PageSetup, pageSetupOf } from '../../../workbook/page-setup.ts'
+import type { ForeignRecord } from '../../../workbook/records.ts'
+import { escText, kid, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
+import type { SheetFeature, SheetWriting } from '../features.ts'
+import { isOn } from '../reading.ts'
+import { absoluteArea, decodeRange, quoted, splitAreas, splitSheet } from '../references.ts'
+
+/** Papers by their number in files. */
+export const PAPER2: ReadonlyMap<number, string> = new Map([
+  [1, 'Letter'],
+  [3, 'Tabloid'],
+  [5, 'Legal'],
+  [7, 'Executive'],
+  [8, 'A3'],
+  [9, 'A4'],
+  [11, 'A5'],
+  [13, 'B5'],
+])
+export const PAPER_ID: ReadonlyMap<string, number> = new Map([...PAPER2].map(([id, name]) => [name, id]))
+
+/** Fields in headers and footers: as files write them, and as people do. */
+const FIELDS = [
+  ['P', 'Page'],
+  ['N', 'Pages'],
+  ['D', 'Date'],
+  ['T', 'Time'],
+  ['F', 'File'],
+  ['A', 'Sheet'],
+] as const
+const FIELD_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) => [code, `&[${name}]`]))
+const CODE_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) => [`&[${name}]`, `&${code}`]))
+
+/** A header or footer of a file: its one text, or "left|center|right". Fonts and sizes are left out. */
+export function hfFrom(text: string): string {
+  const parts = ['', '', '']
+  let at = 1
+  for (const [piece] of text.matchAll(/&&|&"[^"]*"|&\d+|&[A-Z]|[^&]+|&/g)) {
+    const code = piece.length === 2 && piece !== '&&' ? piece[1]! : ''
+    if ('LCR'.includes(code) && code) at = 'LCR'.indexOf(code)
+    else if (piece === '&&') parts[at] += '&'
+    else if (FIELD_OF.has(code)) parts[at] += FIELD_OF.get(code)
+    else if (!/^&(?:"|\d|[BIUSEXY]$)/.test(piece)) parts[at] += piece
+  }
+  return parts[0] || parts[2] ? parts.join('|') : parts[1]!
+}
+
+const sectionTo = (text: string): string =>
+  text.replace(/&(?!\[)/g, '&&').replace(/&\[\w+\]/g, field => CODE_OF.get(field) ?? field)
+
+/** The same text as files write it. */
+export function hfTo(text: string): string {
+  if (text === '') return ''
+  if (!text.includes('|')) return `&C${sectionTo(text)}`
+  return text
+    .split('|')
+    .slice(0, 3)
+    .map((part, i) => (part ? `&${'LCR'[i]}${sectionTo(part)}` : ''))
+    .join('')
+}
+
+const pagesOf = (text: string | undefined): number | null => (text === '0' ? null : Number(text ?? 1) || 1)
+
+function readSetup(attrs: ReadonlyMap<string, string>, fits: boolean): ForeignRecord {
+  const setup: ForeignRecord = {}
+  if (attrs.get('orientation') === 'landscape') setup.landscape = true
+  const paper = PAPER2.get(Number(attrs.get('paperSize')))
+  if (paper) setup.paper = paper
+  if (fits) {
+    setup.fitWide = pagesOf(attrs.get('fitToWidth'))
+    setup.fitTall = pagesOf(attrs.get('fitToHeight'))
+  } else if (Number(attrs.get('scale')) > 0) setup.scale = Number(attrs.get('scale'))
+  if (attrs.get('pageOrder') === 'overThenDown') setup.order = 'over'
+  const first = attrs.get('firstPageNumber')
+  if (first && isOn(attrs.get('useFirstPageNumber'))) setup.firstPage = first
+  return setup
+}
+
+/** What a worksheet or custom view says of printing; null when it says nothing. */
+export function readPrint(element: XmlNode, fits: boolean): ForeignRecord | null {
+  const setup: ForeignRecord = {}
+  const margins = kid(element, 'pageMargins')?.attrs
+  if (margins) {
+    const edges = [...margins].map(([edge, size]) => [edge, Number(size)] as const)
+    setup.margins = Object.fromEntries(edges.filter(([edge, size]) => edge in PAGE_DEFAULTS.margins && size >= 0))
+  }
+  const page = kid(element, 'pageSetup')?.attrs
+  if (page) Object.assign(setup, readSetup(page, fits))
+  const options = kid(element, 'printOptions')?.attrs
+  if (isOn(options?.get('gridLines'))) setup.gridlines = true
+  if (isOn(options?.get('headings'))) setup.headings = true
+  if (isOn(options?.get('horizontalCentered'))) setup.centerH = true
+  if (isOn(options?.get('verticalCentered'))) setup.centerV = true
+  const texts = kid(element, 'headerFooter')
+  const header = unx(textOf(kid(texts, 'oddHeader')))
+  const footer = unx(textOf(kid(texts, 'oddFooter')))
+  if (header) setup.header = hfFrom(header)
+  if (footer) setup.footer = hfFrom(footer)
+  // Every sheet has margins in files; the usual ones alone are no page setup.
+  const { margins: own, ...others } = setup
+  const isUsual = Object.entries(PAGE_DEFAULTS.margins).every(
+    ([edge, size]) => Reflect.get(own ?? PAGE_DEFAULTS.margins, edge) === size,
+  )
+  return Object.keys(others).length > 0 || !isUsual ? setup : null
+}
+
+/** The elements of a page setup, for whoever places them. */
+export function printParts(setup: PageSetup): { options: string; margins: string; setup: string; header: string } {
+  const { gridlines, headings, centerH, centerV, margins, fitWide, fitTall, scale, firstPage } = setup
+  const { left, right, top, bottom, header, footer } = margins
+  const fits = Boolean(fitWide || fitTall)
+  const first = Number.parseInt(String(firstPage), 10) || undefined
+  const text = (name: string, own: string): string => (own ? tag(name, {}, escText(hfTo(own))) : '')
+  const texts = text('oddHeader', setup.header) + text('oddFooter', setup.footer)
+  return {
+    options:
+      gridlines || headings || centerH || centerV
+        ? tag('printOptions', {
+            horizontalCentered: centerH,
+            verticalCentered: centerV,
+            headings,
+            gridLines: gridlines,
+          })
+        : '',
+    margins: tag('pageMargins', { left, right, top, bottom, header, footer }),
+    setup: tag('pageSetup', {
+      paperSize: PAPER_ID.get(setup.paper) ?? 1,
+      scale: !fits && scale && scale !== 100 ? scale : undefined,
+      fitToWidth: fits ? String(fitWide ?? 0) : undefined,
+      fitToHeight: fits ? String(fitTall ?? 0) : undefined,
+      pageOrder: setup.order === 'over' ? 'overThenDown' : undefined,
+      orientation: setup.landscape ? 'landscape' : 'portrait',
+      firstPageNumber: first,
+      useFirstPageNumber: first !== undefined,
+    }),
+    header: texts ? tag('headerFooter', {}, texts) : '',
+  }
+}
+
+/** Rows and columns that every page repeats, from the formula of a name. */
+export function readTitles(formula: string): { titleRows?: string; titleCols?: string } {
+  const titles: { titleRows?: string; titleCols?: string } = {}
+  for (const area of splitAreas(formula.replace(/^=/, ''))) {
+    const { range } = splitSheet(area)
+    if (/^\$?\d+:\$?\d+$/.test(range)) titles.titleRows = range
+    else if (/^\$?[A-Z]+:\$?[A-Z]+$/i.test(range)) titles.titleCols = range
+  }
+  return titles
+}
+
+/** The formula of the name that holds them; empty when nothing repeats. */
+export const titlesFormula = (sheet: string, { titleCols, titleRows }: PageSetup): string =>
+  [titleCols, titleRows]
+    .filter(Boolean)
+    .map(range => `${quoted(sheet)}!${range}`)
+    .join(',')
+
+/** The first area of a name's formula. */
+export function firstArea(formula: string): ReturnType<typeof decodeRange> {
+  const [area = ''] = splitAreas(formula.replace(/^=/, ''))
+  return decodeRange(splitSheet(area).range.replaceAll('$', ''))
+}
+
+const partsOf = ({ sheet }: SheetWriting): ReturnType<typeof printParts> => printParts(pageSetupOf(sheet))
+
+export const printSettings: SheetFeature = {
+  read({ part, data }) {
+    const fits = kid(kid(part, 'sheetPr'), 'pageSetUpPr')?.attrs.get('fitToPage')
+    const setup = readPrint(part, isOn(fits))
+    if (setup) data.pageSetup = setup
+  },
+  readName(data, name, text) {
+    if (/^_xlnm\.print_area$/i.test(name)) {
+      const area = firstArea(text)
+      if (area) data.printArea = area
+      return true
+    }
+    if (!/^_xlnm\.print_titles$/i.test(name)) return false
+    const titles = readTitles(text)
+    if (titles.titleRows || titles.titleCols) data.pageSetup = { ...data.pageSetup, ...titles }
+    return true
+  },
+  write: {
+    printOptions: sheet => partsOf(sheet).options,
+    pageMargins: sheet => partsOf(sheet).margins,
+    pageSetup: sheet => (sheet.sheet.pageSetup ? partsOf(sheet).setup : ''),
+    headerFooter: sheet => partsOf(sheet).header,
+  },
+  writeNames({ sheet, index }) {
+    const named = (name: string, formula: string): string =>
+      tag('definedName', { name, localSheetId: String(index) }, escText(formula))
+    const area = sheet.printArea ? named('_xlnm.Print_Area', absoluteArea(sheet.name, sheet.printArea)) : ''
+    const titles = titlesFormula(sheet.name, pageSetupOf(sheet))
+    return area + (titles ? named('_xlnm.Print_Titles', titles) : '')
+  },
+}

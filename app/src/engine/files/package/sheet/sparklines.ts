@@ -1,0 +1,109 @@
+// Sparklines. Files keep them in groups that share a look, in an extension.
+import { addr, quoteSheet } from '../../../core/index.ts'
+import type { Sparkline } from '../../../drawing/records.ts'
+import type { SheetRef } from '../../../types.ts'
+import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
+import type { SheetFeature, SheetWriting } from '../features.ts'
+import { decodeRange, encodeRange, splitAreas, splitSheet } from '../references.ts'
+import { rgb } from '../styles/pools.ts'
+
+const X14 = 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main'
+const XM = 'http://schemas.microsoft.com/office/excel/2006/main'
+const COLOR = '#e8772e'
+const NEGATIVE = '#d9534f'
+
+const TYPE_TO = { line: undefined, column: 'column', winloss: 'stacked' } as const
+const typeFrom = (type: string | undefined): Sparkline['type'] =>
+  type === 'column' ? 'column' : type === 'stacked' ? 'winloss' : 'line'
+
+// ---- writing ----
+
+/** The settings that the sparklines of a group share. */
+const lookOf = ({ type, color, negColor, markers }: Sparkline): string =>
+  JSON.stringify([type, color ?? COLOR, negColor ?? NEGATIVE, markers === true])
+
+function groupXml({ sheet }: SheetWriting, group: readonly Sparkline[]): string {
+  const { type, color = COLOR, negColor = NEGATIVE, markers } = group[0]!
+  const colors: [name: string, color: string][] = [
+    ['Series', color],
+    ['Negative', negColor],
+    ['Axis', '#000000'],
+    ['Markers', color],
+    ['First', color],
+    ['Last', color],
+    ['High', color],
+    ['Low', negColor],
+  ]
+  const isLine = type === 'line'
+  const attributes = {
+    type: TYPE_TO[type],
+    displayEmptyCellsAs: 'gap',
+    markers: markers === true,
+    high: isLine,
+    low: isLine,
+    negative: !isLine,
+  }
+  const nameOf = (s: SheetRef['s']): string => (sheet.wb.sheetByUid(s ?? -1) ?? sheet).name
+  const lines = group.map(({ r, c, src }) => {
+    const data = `${quoteSheet(nameOf(src.s))}!${encodeRange(src)}`
+    return tag('x14:sparkline', {}, tag('xm:f', {}, escText(data)) + tag('xm:sqref', {}, addr(r, c)))
+  })
+  const inner = colors.map(([name, own]) => tag(`x14:color${name}`, { rgb: rgb(own) })).join('')
+  return tag('x14:sparklineGroup', attributes, inner + tag('x14:sparklines', {}, lines.join('')))
+}
+
+function write(writing: SheetWriting): string {
+  const groups = new Map<string, Sparkline[]>()
+  for (const record of writing.sheet.sparklines) {
+    const own: Sparkline = { type: 'line', ...record }
+    const look = lookOf(own)
+    const group = groups.get(look)
+    if (group) group.push(own)
+    else groups.set(look, [own])
+  }
+  if (groups.size === 0) return ''
+  const inner = [...groups.values()].map(group => groupXml(writing, group)).join('')
+  const uri = '{05C60535-1F16-4fd2-B633-F4F36F0B64E0}'
+  return tag('ext', { uri, 'xmlns:x14': X14 }, tag('x14:sparklineGroups', { 'xmlns:xm': XM }, inner))
+}
+
+// ---- reading ----
+
+/** Some cells with their sheet's name, which becomes its number when all sheets are there. */
+function cellsOf(text: string): (SheetRef & { sheetName: string }) | null {
+  const [area = ''] = splitAreas(text)
+  const { sheet = '', range } = splitSheet(area)
+  const rect = decodeRange(range)
+  return rect && { ...rect, sheetName: sheet }
+}
+
+const colorFrom = (element: XmlNode | undefined): string | undefined => {
+  const color = element?.attrs.get('rgb')
+  return color === undefined ? undefined : `#${color.slice(-6).toLowerCase()}`
+}
+
+function groupFrom(group: XmlNode): Sparkline[] {
+  const color = colorFrom(kid(group, 'colorSeries'))
+  const negColor = colorFrom(kid(group, 'colorNegative'))
+  const look = {
+    type: typeFrom(group.attrs.get('type')),
+    markers: group.attrs.get('markers') === '1',
+    ...(color && { color }),
+    ...(negColor && { negColor }),
+  }
+  return kids(kid(group, 'sparklines'), 'sparkline').flatMap(own => {
+    const src = cellsOf(textOf(kid(own, 'f')))
+    const at = cellsOf(textOf(kid(own, 'sqref')))
+    return src && at ? [{ r: at.r1, c: at.c1, ...look, src }] : []
+  })
+}
+
+export const sparklines: SheetFeature = {
+  read({ part, data }) {
+    const found = kids(kid(part, 'extLst'), 'ext').flatMap(extension =>
+      kids(kid(extension, 'sparklineGroups'), 'sparklineGroup').flatMap(groupFrom),
+    )
+    if (found.length > 0) data.sparklines = found
+  },
+  write: { 'x14:sparklineGroups': write },
+}

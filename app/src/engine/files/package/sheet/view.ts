@@ -1,0 +1,126 @@
+// The sheet's own properties, and how its window shows it: gridlines, zoom, frozen and split panes.
+import { addr } from '../../../core/index.ts'
+import { pageSetupOf } from '../../../workbook/page-setup.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import { kid, tag, type XmlAttributes, type XmlNode } from '../../../xml.ts'
+import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
+import { decodeRef } from '../references.ts'
+import { rgb } from '../styles/pools.ts'
+
+/** Split bars are placed in twentieths of a point, from behind the headers. */
+const PER_PIXEL = 15
+const ROW_HEADERS = 390
+const COLUMN_HEADERS = 300
+
+const countOf = (text: string | undefined): number => Math.max(0, Math.round(Number(text) || 0))
+const paneSize = (text: string | undefined, headers: number): number =>
+  Number(text) > 0 ? Math.max(0, Math.round((Number(text) - headers) / PER_PIXEL)) : 0
+
+/** The pane that the keyboard is in: the one below and right of what is frozen or split off. */
+export const activePane = (below: boolean, right: boolean): string =>
+  below && right ? 'bottomRight' : below ? 'bottomLeft' : 'topRight'
+
+/** How many rows and columns a pane element freezes. */
+export const frozenBy = (pane: ReadonlyMap<string, string> | undefined): { rows: number; cols: number } | null =>
+  /^frozen(?:Split)?$/.test(pane?.get('state') ?? '')
+    ? { rows: countOf(pane?.get('ySplit')), cols: countOf(pane?.get('xSplit')) }
+    : null
+
+/** A zoom as sheets can have it. */
+export const zoomOf = (text: string): number => Math.min(400, Math.max(10, Number(text) || 100))
+
+function readSplit(data: SheetReading['data'], view: XmlNode, pane: XmlNode): void {
+  const h = paneSize(pane.attrs.get('ySplit'), COLUMN_HEADERS)
+  const w = paneSize(pane.attrs.get('xSplit'), ROW_HEADERS)
+  if (h === 0 && w === 0) return
+  const upper = decodeRef(view.attrs.get('topLeftCell') ?? '')
+  const lower = decodeRef(pane.attrs.get('topLeftCell') ?? '')
+  data.split = { h, w, top: h ? (upper?.r ?? 0) : 0, left: w ? (upper?.c ?? 0) : 0 }
+  if (lower) data.view = { top: (h ? lower.r : upper?.r) ?? 0, left: (w ? lower.c : upper?.c) ?? 0 }
+}
+
+function read({ part, data, color }: SheetReading): void {
+  const properties = kid(part, 'sheetPr')
+  const tabColor = color(kid(properties, 'tabColor'))
+  if (tabColor) data.tabColor = tabColor
+  const codeName = properties?.attrs.get('codeName')
+  if (codeName) data.codeName = codeName
+
+  const view = kid(kid(part, 'sheetViews'), 'sheetView')
+  if (!view) return
+  const { attrs } = view
+  if (attrs.get('showGridLines') === '0') data.showGrid = false
+  if (attrs.get('showRowColHeaders') === '0') data.showHeadings = false
+  const zoom = attrs.get('zoomScale')
+  if (zoom !== undefined) data.zoom = zoomOf(zoom)
+  const pane = kid(view, 'pane')
+  if (!pane) return
+  const frozen = frozenBy(pane.attrs)
+  if (frozen) data.freeze = frozen
+  else if ((pane.attrs.get('state') ?? 'split') === 'split') readSplit(data, view, pane)
+}
+
+function propertiesXml({ sheet, out }: SheetWriting): string {
+  const { fitWide, fitTall } = pageSetupOf(sheet)
+  const inner =
+    (sheet.tabColor ? tag('tabColor', { rgb: rgb(sheet.tabColor) }) : '') +
+    (fitWide || fitTall ? tag('pageSetUpPr', { fitToPage: 1 }) : '')
+  const codeName = out.hasMacros && sheet.codeName ? sheet.codeName : undefined
+  return inner ? tag('sheetPr', { codeName }, inner) : `${tag('sheetPr', { codeName }).slice(0, -2)}></sheetPr>`
+}
+
+interface Pane {
+  xml: string
+  name: string
+  /** First cell of the upper left pane, when it is scrolled. */
+  topLeftCell?: string | undefined
+}
+
+/** The element of frozen rows and columns. */
+export function frozenPane({ rows, cols }: { rows: number; cols: number }): Pane {
+  const name = activePane(rows > 0, cols > 0)
+  const place: XmlAttributes = { xSplit: cols || undefined, ySplit: rows || undefined, topLeftCell: addr(rows, cols) }
+  return { name, xml: tag('pane', { ...place, activePane: name, state: 'frozen' }) }
+}
+
+function paneOf({ freeze, split, view }: Sheet): Pane | null {
+  if (freeze.rows > 0 || freeze.cols > 0) return frozenPane(freeze)
+  if (!split || (split.h <= 0 && split.w <= 0)) return null
+  const { h, w, top, left } = split
+  const name = activePane(h > 0, w > 0)
+  const isScrolled = (h > 0 && top > 0) || (w > 0 && left > 0)
+  return {
+    name,
+    topLeftCell: isScrolled ? addr(h > 0 ? top : 0, w > 0 ? left : 0) : undefined,
+    xml: tag('pane', {
+      xSplit: w > 0 ? Math.round(w * PER_PIXEL + ROW_HEADERS) : undefined,
+      ySplit: h > 0 ? Math.round(h * PER_PIXEL + COLUMN_HEADERS) : undefined,
+      topLeftCell: addr(h > 0 ? (view?.top ?? 0) : 0, w > 0 ? (view?.left ?? 0) : 0),
+      activePane: name,
+    }),
+  }
+}
+
+function viewsXml({ sheet, index, out }: SheetWriting): string {
+  const { zoom, showGrid, showHeadings, uid } = sheet
+  const zoomed = zoom && zoom !== 100 ? zoom : undefined
+  const pane = paneOf(sheet)
+  const { r = 0, c = 0 } = out.options.selections?.get(uid)?.active ?? {}
+  const active = addr(r, c)
+  const view = tag(
+    'sheetView',
+    {
+      showGridLines: showGrid ? undefined : '0',
+      showRowColHeaders: showHeadings ? undefined : '0',
+      tabSelected: index === (out.options.activeIndex ?? 0),
+      topLeftCell: pane?.topLeftCell,
+      zoomScale: zoomed,
+      zoomScaleNormal: zoomed,
+      workbookViewId: '0',
+    },
+    (pane?.xml ?? '') + tag('selection', { pane: pane?.name, activeCell: active, sqref: active }),
+  )
+  return tag('sheetViews', {}, view)
+}
+
+export const sheetView: SheetFeature = { read, write: { sheetPr: propertiesXml, sheetViews: viewsXml } }
