@@ -165,13 +165,12 @@ function iconSetXml(rule: ConditionalFormat): string {
 }
 
 /** A number that no other rule has, in the form that files want. */
-function newGuid(): string {
-  const hex = Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join(
-    '',
-  )
-  const digits = `${hex.slice(0, 12)}4${hex.slice(13, 16)}A${hex.slice(17)}`.toUpperCase()
-  return `{${digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')}}`
-}
+const newGuid = (): string =>
+  `{${'xxxxxxxx-xxxx-4xxx-Axxx-xxxxxxxxxxxx'.replace(/x/g, () =>
+    Math.floor(Math.random() * 16)
+      .toString(16)
+      .toUpperCase(),
+  )}}`
 
 function newerIconSetXml(rule: ConditionalFormat, priority: number, sqref: string): string {
   const { set, reverse, iconOnly } = rule

@@ -23,7 +23,7 @@ test('what a sheet has beside its cells comes back from a package as it was', as
     ['Item', 'Unit Price', 'Total'],
     ['Pen', '2', '=B2*2'],
     ['Ink', '5', '=B3*2'],
-    ['', '', ''],
+    ['Total', '', ''],
   ]
   for (const [r, row] of rows.entries()) for (const [c, text] of row.entries()) wb.setInput(sheet, r, c, text)
   const table = wb.addTable(sheet, { r1: 0, c1: 0, r2: 3, c2: 2 }, { style: 'TableStyleLight9' })

@@ -97,13 +97,15 @@ function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: 
   const formula = calc ? formulaAt(writing, sheet, table.r1 + Number(table.header), c) : ''
   const hasTotal = table.totals && TOTALS.has(total)
   const totalFormula = hasTotal ? formulaAt(writing, sheet, table.r2, c) : ''
+  // What the part says of the total row must be what stands there.
+  const isLabelled = table.totals && !hasTotal && label !== undefined && sheet.getValue(table.r2, c) === label
   const isCustom = totalFormula !== '' && !/^SUBTOTAL\(\d+,/.test(totalFormula)
   return tag(
     'tableColumn',
     {
       id: String(i + 1),
       name: markedText(name),
-      totalsRowLabel: table.totals && !hasTotal && label ? markedText(label) : undefined,
+      totalsRowLabel: isLabelled ? markedText(label) : undefined,
       totalsRowFunction: hasTotal ? (isCustom ? 'custom' : total) : undefined,
     },
     (formula && tag('calculatedColumnFormula', {}, escText(formula))) +
