@@ -14,6 +14,7 @@ import { sparklines } from './sheet/sparklines.ts'
 import { tables } from './sheet/tables.ts'
 import { validations } from './sheet/validations.ts'
 import { sheetView } from './sheet/view.ts'
+import { customViews, sheetViewsOfViews } from './views.ts'
 import type { PackageWriting, SheetWriting } from './writing.ts'
 
 /**
@@ -68,6 +69,7 @@ export const SHEET_FEATURES: readonly SheetFeature[] = [
   sheetView,
   merges,
   autoFilter,
+  sheetViewsOfViews,
   protection,
   links,
   conditionalFormats,
@@ -102,6 +104,6 @@ export interface BookFeature {
 }
 
 /** In the order in which they read and write. */
-export const BOOK_FEATURES: readonly BookFeature[] = [filterCriteria]
+export const BOOK_FEATURES: readonly BookFeature[] = [filterCriteria, customViews]
 
 export type { BookReading, PackageReading, PackageWriting, SheetReading, SheetWriting }
