@@ -14,7 +14,7 @@ const CLIPBOARD: readonly Offer[] = [
   { label: 'Cut', icon: 'cut', kbd: 'Ctrl+X', does: call('cut') },
   { label: 'Copy', icon: 'copy', kbd: 'Ctrl+C', does: call('copy') },
   { label: 'Paste', icon: 'paste', kbd: 'Ctrl+V', does: call('paste') },
-  { label: 'Paste Special...', icon: 'paste', kbd: 'Ctrl+Alt+V', does: dialog('pasteSpecial') },
+  { label: 'Paste Special...', icon: 'paste', kbd: 'Ctrl+Shift+V', does: dialog('pasteSpecial') },
   SEPARATOR,
 ]
 

@@ -3,7 +3,7 @@
 import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
-import { complain, inp, labelOf, remark, stack } from './fields.ts'
+import { complain, inp, labelOf, remark, stack, stepPane } from './fields.ts'
 import { icon } from './icons.ts'
 import { $$, byId, type Child, closeMenus, el, menuOpen } from './index.ts'
 import { absoluteText } from './reference-field.ts'
@@ -104,7 +104,7 @@ const canFocus = (element: HTMLElement): boolean =>
   element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility({ visibilityProperty: true })
 
 function focusFirst(body: HTMLElement, footer: HTMLElement): void {
-  const field = $$('[autofocus]', body)[0] ?? $$(FIELDS, body).find(canFocus) ?? $$('.primary', footer)[0]
+  const field = $$('[autofocus]', body).find(canFocus) ?? $$(FIELDS, body).find(canFocus) ?? $$('.primary', footer)[0]
   field?.focus()
   if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select()
 }
@@ -162,6 +162,7 @@ function takeKey(event: KeyboardEvent, { box, footer, modeless, keys, close }: O
     return
   }
   if (event.key === 'Tab' && !modeless) keepTabInside(event, box)
+  if (event.ctrlKey && event.key.startsWith('Page')) stepPane(box, event.key === 'PageDown' ? 1 : -1)
   const at = document.activeElement
   const typing = at instanceof HTMLTextAreaElement || at instanceof HTMLButtonElement
   const primary = $$('.primary', footer)[0]

@@ -1,7 +1,7 @@
 // The fields that dialogs are made of, and how they stand: labels beside them in one column, complaints below
 // the field that causes them. Keys never reach handlers on a dialog's elements, so whatever can be chosen by
 // keyboard is one of the browser's own controls underneath.
-import { $, type Attributes, type Child, el, paletteNode, showMenu } from './index.ts'
+import { $, $$, type Attributes, type Child, el, paletteNode, showMenu } from './index.ts'
 
 // ---- single fields ----
 
@@ -265,4 +265,12 @@ export function tabs(
     panes.map(([, pane]) => pane),
   )
   return el('div', { class: 'tabs' }, el('div', { class: 'tabNames', role: 'radiogroup' }, names), stacked)
+}
+
+/** Goes to the next pane of a dialog or to the one before, round and round. */
+export function stepPane(dialog: HTMLElement, by: 1 | -1): void {
+  const names = $$<HTMLInputElement>('.tabNames input', dialog)
+  const next = names.at((names.findIndex(({ checked }) => checked) + by) % names.length)
+  next?.focus()
+  next?.click()
 }

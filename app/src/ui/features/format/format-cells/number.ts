@@ -4,7 +4,7 @@
 import { CUSTOM_FORMATS, formatCategory, formatValue, TEXT_FORMAT } from '../../../../engine/format/index.ts'
 import type { CellValue } from '../../../../engine/types.ts'
 import { chk, field, fields, inp, num, remark, rowList, sel, stack } from '../../../widgets/dialogs.ts'
-import { el } from '../../../widgets/index.ts'
+import { $, el } from '../../../widgets/index.ts'
 import {
   CATEGORIES,
   type Category,
@@ -50,6 +50,7 @@ class NumberPane {
       category => this.choose(category),
       { class: 'categories', 'aria-label': 'Category' },
     )
+    $('input:checked', categories.element)?.setAttribute('autofocus', '')
     const chosen = stack(fields(field('Sample', this.sample)), this.side)
     this.element = el('div', { class: 'numberPane' }, categories.element, chosen)
     this.showOptions()
@@ -119,6 +120,7 @@ class NumberPane {
           { class: negative % 2 === 1 ? 'red' : null },
           formatValue(-1234.1, withNegatives(base(), negative)).text,
         )
+      negatives.value = options.negative
       negatives.show(NEGATIVES.map(negative => [negative, sampleOf(negative)]))
     }
 
