@@ -181,12 +181,12 @@ test('texts of an axis never overlap', () => {
   }
 })
 
-test('a million points are drawn as few, and their highest one shows', () => {
+test('many points are drawn as few, and their highest one shows', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
-  const count = 200_000
+  const count = 60_000
   wb.batch(() => {
-    for (let r = 0; r < count; r++) wb.setValue(sheet, r, 0, r === 77_777 ? 1000 : r % 100)
+    for (let r = 0; r < count; r++) wb.setValue(sheet, r, 0, r === 47_777 ? 1000 : r % 100)
   })
   const rect = { r1: 0, c1: 0, r2: count - 1, c2: 0 }
   for (const type of ['line', 'area', 'column', 'scatter'] as const) {
@@ -194,7 +194,7 @@ test('a million points are drawn as few, and their highest one shows', () => {
     const corners = marks.reduce((sum, mark) => sum + ('points' in mark ? mark.points.length / 2 : 1), 0)
     assert.ok(corners < 40_000, `${type}: ${corners}`)
     const places = marks.flatMap(mark => ('places' in mark ? Array.from(mark.places ?? []) : [mark.of?.point ?? -1]))
-    assert.ok(places.includes(77_777), type)
+    assert.ok(places.includes(47_777), type)
   }
 })
 

@@ -1,5 +1,5 @@
 // Series from a block of cells: which rows and columns are names, and which way the series run.
-import { MAX_ROWS } from '../../core/index.ts'
+import { MAX_ROWS, overlaps } from '../../core/index.ts'
 import { isDateFormat } from '../../format/index.ts'
 import type { Rect, SheetRef } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -7,6 +7,8 @@ import type { Chart, ChartSeries, ChartType } from '../records.ts'
 import { checkedRef } from './checked.ts'
 
 const MOST_SERIES = 50
+/** Series whose names make a title. */
+const FEW_NAMES = 3
 /** Rows in which names are looked for; lists don't begin with thousands of numbers and go on with names. */
 const ROWS_LOOKED_AT = 5000
 
@@ -124,7 +126,37 @@ export function seriesFromRange(sheet: Sheet, rect: Rect, options: SeriesOptions
     if (byRows) add(down && { ...down, r1: line.r1, r2: line.r1 }, across, line)
     else add(header ? cell(area.r1, line.c1) : null, down, line)
   }
-  return { series, byRows, title: series.length <= 3 ? 'auto' : null }
+  return { series, byRows, title: series.length <= FEW_NAMES ? 'auto' : null }
+}
+
+/**
+ * The series of several selected blocks that lie beside or below each other, such as the first column of a table and
+ * its fourth. Null when they share neither their rows nor their columns.
+ */
+export function seriesFromRanges(
+  sheet: Sheet,
+  ranges: readonly Rect[],
+  options: SeriesOptions = {},
+): RangeSeries | null {
+  const first = ranges[0]!
+  if (ranges.length === 1) return seriesFromRange(sheet, first, options)
+  const areBeside = ranges.every(({ r1, r2 }) => r1 === first.r1 && r2 === first.r2)
+  if (!areBeside && !ranges.every(({ c1, c2 }) => c1 === first.c1 && c2 === first.c2)) return null
+  const around = ranges.reduce((all, range) => ({
+    r1: Math.min(all.r1, range.r1),
+    c1: Math.min(all.c1, range.c1),
+    r2: Math.max(all.r2, range.r2),
+    c2: Math.max(all.c2, range.c2),
+  }))
+  const { series, byRows } = seriesFromRange(sheet, around, { ...options, byRows: !areBeside })
+  const isChosen = (ref: Rect | null | undefined): boolean => !!ref && ranges.some(range => overlaps(range, ref))
+  const chosen = series.filter(({ val }) => isChosen(val))
+  if (areBeside) {
+    // Names that lie between the blocks were not meant.
+    const left = ranges.find(({ c1 }) => c1 === around.c1)!
+    for (const { cat } of chosen) if (cat) cat.c2 = Math.min(cat.c2, left.c2)
+  }
+  return { series: chosen, byRows, title: chosen.length <= FEW_NAMES ? 'auto' : null }
 }
 
 /** Whether the series of a chart run along rows. */

@@ -3,7 +3,14 @@
 export { changeAxisTitle, changeColor, changePalette, changeType, deletePart } from './changes.ts'
 export { asChart, type CheckedChart, checkedChart, labelsOf, legendOf } from './checked.ts'
 export { type ChartData, readChart, type SeriesData } from './data.ts'
-export { type RangeSeries, runsByRows, type SeriesOptions, seriesFromRange, sourceRange } from './from-range.ts'
+export {
+  type RangeSeries,
+  runsByRows,
+  type SeriesOptions,
+  seriesFromRange,
+  seriesFromRanges,
+  sourceRange,
+} from './from-range.ts'
 export { hasAxes, layOutChart } from './layout.ts'
 export { type PointName, pointName } from './naming.ts'
 export { combined, newChart, newChartId } from './new-chart.ts'

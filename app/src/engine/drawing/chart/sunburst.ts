@@ -9,8 +9,9 @@ import { type Branch, treeOf } from './tree.ts'
 
 const TURN = 2 * Math.PI
 /** Radius of the free middle, as a part of the whole. */
-const HOLE = 0.2
+const HOLE = 0.1
 const LINE = TEXT * LINE_HEIGHT
+const SMALLEST = 9.5
 
 const levelsOf = (branches: readonly Branch[]): number =>
   branches.reduce((most, branch) => Math.max(most, 1 + levelsOf(branch.branches)), 0)
@@ -50,12 +51,15 @@ export function laySunburst(sketch: Sketch, data: ChartData, room: Box): Box {
   ): void => {
     const away = (inner + outer) / 2
     if (away * width < LINE) return
-    const text = fitted(name, TEXT, outer - inner - 6, measure)
+    const room = outer - inner - 6
+    // A name that is a little too long is written smaller rather than cut.
+    const size = Math.max(SMALLEST, Math.min(TEXT, (TEXT * room) / measure(name, TEXT)))
+    const text = fitted(name, size, room + 1, measure)
     if (text.length < Math.min(name.length, 3)) return
     const degrees = (angle * 360) / TURN - 90
     const turn = degrees > 90 ? degrees - 180 : degrees
     const at = { x: x + Math.sin(angle) * away, y: y - Math.cos(angle) * away }
-    marks.push({ t: 'text', text, ...at, size: TEXT, color: textOver(color), align: 'center', turn, of })
+    marks.push({ t: 'text', text, ...at, size, color: textOver(color), align: 'center', turn, of })
   }
   fill(roots, 0, 0)
   return { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius }

@@ -7,6 +7,7 @@ import {
   recommendedType,
   runsByRows,
   seriesFromRange,
+  seriesFromRanges,
   sourceRange,
 } from '../../../engine/drawing/chart/index.ts'
 import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-chart.ts'
@@ -29,11 +30,15 @@ const hasNumbers = ({ sheet }: App, rect: Rect): boolean => {
   return found
 }
 
-/** The cells that a new chart shows: the selected ones, or those around a single one. Null without numbers. */
-function chosenCells(app: App): Rect | null {
+/** The blocks of cells that a new chart shows: the selected ones, or that around a single one. None without numbers. */
+function chosenCells(app: App): Rect[] {
   const { r, c } = app.sel.active
   const { r1, c1, r2, c2 } = app.range
   const isSingle = r1 === r2 && c1 === c2
+  const ranges = app.sel.ranges.map(range => app.clipRange(range))
+  if (ranges.length > 1 && seriesFromRanges(app.sheet, ranges)) {
+    return ranges.some(range => hasNumbers(app, range)) ? ranges : []
+  }
   const table = isSingle ? app.wb.tableAt(app.sheet, r, c) : null
   // The total row would be one more bar, higher than all others.
   const rect = table
@@ -41,13 +46,16 @@ function chosenCells(app: App): Rect | null {
     : isSingle
       ? app.currentRegion(r, c)
       : app.clipRange(app.range)
-  return rect && hasNumbers(app, rect) ? rect : null
+  return rect && hasNumbers(app, rect) ? [rect] : []
 }
 
-const clip: { chartClip: { chart: Chart; uid: number } | null; chartClipFresh: boolean } = {
-  chartClip: null,
-  chartClipFresh: false,
-}
+const clip: {
+  chartClip: { chart: Chart; uid: number } | null
+  /** Nothing else has been copied in this window since. */
+  chartClipFresh: boolean
+  /** The text that the system's clipboard held then: another one means that another program has copied something. */
+  chartClipText: Promise<string>
+} = { chartClip: null, chartClipFresh: false, chartClipText: Promise.resolve('') }
 
 const copyOf = (chart: Chart): Chart => ({ ...structuredClone({ ...chart }), id: newChartId() })
 
@@ -57,7 +65,8 @@ export const editing = {
   /** Makes a chart of the selected cells; "recommended" chooses the type that suits them. */
   insertChart(this: App, type: string, sub = ''): void {
     if (this.editor.active && !this.editor.commit()) return
-    const rect = chosenCells(this)
+    const ranges = chosenCells(this)
+    const [rect] = ranges
     if (!rect) {
       void this.dialogs.alert(NOTHING_SELECTED, 'Insert Chart')
       return
@@ -66,7 +75,8 @@ export const editing = {
     const { sheet } = this
     const [kind, variant] = isChartType(type) ? [type, sub] : recommendedType(sheet, rect)
     const anchor = placeForChart(this, rect, CHART_WIDTH, CHART_HEIGHT)
-    const chart = newChart(kind, variant, seriesFromRange(sheet, rect, { type: kind }), { ...rect }, anchor)
+    const made = seriesFromRanges(sheet, ranges, { type: kind })!
+    const chart = newChart(kind, variant, made, ranges.length === 1 ? { ...rect } : null, anchor)
     const isDone = this.act(
       'Insert Chart',
       besideCells(sheet),
@@ -110,11 +120,15 @@ export const editing = {
     this.selectChart(null)
   },
 
+  /** Copies the selected chart for this window, and its picture for other programs. */
   copyChart(this: App, cut = false): void {
     const chart = this.findChart(this.selChart)
     if (!chart) return
     this.chartClip = { chart: copyOf(chart), uid: this.sheet.uid }
     this.chartClipFresh = true
+    this.objClipFresh = false
+    if (this.clip) this.clip.active = false
+    this.chartClipText = this.offerPicture(this.renderChartImage(chart))
     if (cut) this.deleteChart()
   },
   /** Inserts the copied chart at the active cell, or a little beside the selected chart. */
@@ -138,12 +152,24 @@ export const editing = {
     })
     this.selectChart(chart.id)
   },
+  /** Pastes the copied chart unless something else has been copied since: then that is pasted. */
+  async pasteFreshChart(this: App): Promise<void> {
+    const { text = '' } = await this.api.clipRead().catch(() => ({ text: '' }))
+    if (this.chartClipFresh && text === (await this.chartClipText)) {
+      this.pasteChart()
+      return
+    }
+    this.chartClipFresh = false
+    await this.paste()
+  },
+  /** Puts a copy of the selected chart beside it; what was copied before stays copied. */
   duplicateChart(this: App): void {
-    const before = { clip: this.chartClip, fresh: this.chartClipFresh }
-    this.copyChart()
+    const chart = this.findChart(this.selChart)
+    if (!chart) return
+    const { chartClip } = this
+    this.chartClip = { chart, uid: this.sheet.uid }
     this.pasteChart()
-    this.chartClip = before.clip
-    this.chartClipFresh = before.fresh
+    this.chartClip = chartClip
   },
 
   /** Has the series of the selected chart run the other way: rows become columns. */

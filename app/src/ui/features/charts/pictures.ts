@@ -1,8 +1,6 @@
 // Charts as picture files, and the words that stand for a chart where it can't be seen.
-import type { Chart } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import { el, toast } from '../../widgets/index.ts'
-import { paintChart } from './paint.ts'
 
 const FILE_NAME = 'Chart.png'
 /** Pictures have this many pixels for each on the sheet at 100% zoom, to be sharp in print. */
@@ -15,22 +13,12 @@ function download(address: string): void {
   link.remove()
 }
 
-/** A PNG of a chart as a data address. */
-function pictureOf(app: App, chart: Chart): string {
-  const canvas = el('canvas')
-  const w = Math.round(chart.w * SHARPNESS)
-  const h = Math.round(chart.h * SHARPNESS)
-  Object.assign(canvas, { width: w, height: h })
-  paintChart(canvas.getContext('2d', { alpha: false })!, chart, app.sheet, { x: 0, y: 0, w, h }, SHARPNESS)
-  return canvas.toDataURL('image/png')
-}
-
 export const saving = {
   /** Saves a picture of the selected chart where the user wants it. */
   async saveChartPicture(this: App): Promise<void> {
     const chart = this.findChart(this.selChart)
     if (!chart) return
-    const address = pictureOf(this, chart)
+    const address = this.renderChartImage(chart, SHARPNESS)
     if (!globalThis.quintabel) {
       download(address)
       return

@@ -1,6 +1,7 @@
 // The mouse on the grid's canvas: cursors and notes under it, what a press starts, double clicks and
 // context menus. The drags that a press starts go on in `drags.ts`.
 import { addr, KEY, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { inOrder } from '../../../engine/drawing/shape/order.ts'
 import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
 import { closeMenus, showMenu } from '../../widgets/index.ts'
@@ -114,12 +115,12 @@ const operations = {
       )
       if (near >= 0) return { ch: selected, handle: near }
     }
-    const ch = sheet.charts.findLast(chart => {
-      if (chart.hidden) return false
-      const box = this.chartRect(chart)
+    const top = inOrder(sheet).findLast(({ k, o }) => {
+      if (k !== 'chart' || o.hidden) return false
+      const box = this.chartRect(o)
       return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h
     })
-    return ch ? { ch, handle: -1 } : null
+    return top?.k === 'chart' ? { ch: top.o, handle: -1 } : null
   },
 
   /** Whether a point is on the edge by which the selected cells are moved. */

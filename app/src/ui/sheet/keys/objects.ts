@@ -15,7 +15,7 @@ const chartShortcut = finder([
   ['Escape', call('leaveChart')],
   ['Ctrl+c', call('copyChart')],
   ['Ctrl+x', call('copyChart', true)],
-  ['Ctrl+v', call('pasteChart')],
+  ['Ctrl+v', call('pasteFreshChart')],
   ['Ctrl+d', call('duplicateChart')],
   ['Enter', dialog('formatChart')],
 ])
@@ -54,5 +54,5 @@ export function onObjectKey(app: App, press: Press, event: KeyboardEvent): boole
     // Typing goes on in the active cell.
     if (!ctrl && (key.length === 1 || key === 'Space')) app.selectChart(null)
   }
-  return pastes && app.chartClipFresh ? take(call('pasteChart')) : false
+  return pastes && app.chartClipFresh ? take(call('pasteFreshChart')) : false
 }

@@ -1,0 +1,142 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { readChart } from '../../../engine/drawing/chart/index.ts'
+import type { Chart } from '../../../engine/drawing/records.ts'
+import type { App } from '../../app.ts'
+import { messagesOf } from '../../testing/headless.ts'
+import { appWithRows, rect } from '../../testing/sheet-fixture.ts'
+
+const salesApp = (): App => appWithRows('Month|North|South', 'Jan|10|20', 'Feb|30|5', 'Mar|15|15')
+
+/** Without a page there is no picture for the clipboard. */
+function withoutPictures(app: App): App {
+  app.renderChartImage = () => ''
+  app.offerPicture = async () => ''
+  return app
+}
+const only = ({ sheet }: App): Chart => {
+  assert.equal(sheet.charts.length, 1)
+  return sheet.charts[0] as Chart
+}
+const valuesOf = ({ series }: Chart): unknown[] => series.map(({ val }) => [val!.r1, val!.c1, val!.r2, val!.c2])
+
+test('a chart is made of the selected cells, or of those around a single one', () => {
+  const cases: [ranges: string[], values: unknown[]][] = [
+    [
+      ['B2'],
+      [
+        [1, 1, 3, 1],
+        [1, 2, 3, 2],
+      ],
+    ],
+    [['A1:B4'], [[1, 1, 3, 1]]],
+    [['A:B'], [[1, 1, 3, 1]]],
+    [['A1:A4', 'C1:C4'], [[1, 2, 3, 2]]],
+    [['A1:C1', 'A3:C3'], [[2, 1, 2, 2]]],
+  ]
+  for (const [ranges, values] of cases) {
+    const app = salesApp()
+    app.selectCell(1, 1)
+    app.sel.ranges = ranges.map(range => (range === 'A:B' ? { r1: 0, c1: 0, r2: 1_048_575, c2: 1 } : rect(range)))
+    app.insertChart('column', 'clustered')
+    const chart = only(app)
+    assert.deepEqual(valuesOf(chart), values, ranges.join())
+    assert.deepEqual(
+      [chart.series[0]!.cat!.c1, chart.series[0]!.cat!.c2],
+      ranges.length > 1 && ranges[0] === 'A1:C1' ? [1, 2] : [0, 0],
+    )
+    assert.equal(app.selChart, chart.id)
+  }
+})
+
+test('without numbers the user is told what to select', () => {
+  const app = appWithRows('only|words')
+  app.insertChart('pie')
+  assert.match(messagesOf(app).at(-1)!, /^Select the numbers you want to chart first/)
+  assert.equal(app.sheet.charts.length, 0)
+})
+
+test('a table is charted without its total row', () => {
+  const app = appWithRows('Name|Value', 'a|1', 'b|2', 'Total|3')
+  const table = app.wb.addTable(app.sheet, rect('A1:B4'))
+  table.totals = true
+  app.selectCell(1, 1)
+  app.insertChart('column')
+  assert.deepEqual(valuesOf(only(app)), [[1, 1, 2, 1]])
+})
+
+test('rows and columns of a chart are switched and switched back', () => {
+  const app = salesApp()
+  app.insertChart('column', 'clustered')
+  app.switchRowCol()
+  assert.equal(only(app).series.length, 3)
+  app.switchRowCol()
+  assert.equal(only(app).series.length, 2)
+  app.undo.undo()
+  app.undo.undo()
+  app.undo.undo()
+  assert.equal(app.sheet.charts.length, 0)
+})
+
+test('copies have ids of their own, and show the same cells from another sheet', async () => {
+  const app = withoutPictures(salesApp())
+  app.insertChart('column', 'clustered')
+  const { id } = only(app)
+  const first = app.sheet
+  app.duplicateChart()
+  app.copyChart()
+  app.wb.addSheet('Other')
+  app.activateSheet(app.wb.sheets[1]!)
+  app.pasteChart()
+  assert.equal(first.charts.length, 2)
+  assert.equal(new Set([...first.charts, ...app.sheet.charts].map(chart => chart.id)).size, 3)
+  const copy = only(app)
+  assert.notEqual(copy.id, id)
+  assert.deepEqual(Array.from(readChart(copy, app.sheet, app.wb.theme).series[0]!.values), [10, 30, 15])
+})
+
+test('Delete takes out the selected part, and the last series takes the chart with it', () => {
+  const app = salesApp()
+  app.insertChart('column', 'clustered')
+  const steps: [part: App['chartPart'], left: (chart: Chart | undefined) => unknown, expected: unknown][] = [
+    [{ kind: 'title' }, chart => chart!.title, null],
+    [{ kind: 'legend' }, chart => chart!.legend, 'none'],
+    [{ kind: 'series', series: 0 }, chart => chart!.series.length, 1],
+    [{ kind: 'series', series: 0 }, chart => chart, undefined],
+  ]
+  for (const [part, left, expected] of steps) {
+    app.chartPart = part
+    app.deleteInChart()
+    assert.equal(left(app.sheet.charts[0] as Chart | undefined), expected)
+  }
+})
+
+test('a chart notices when something that it shows has changed, and nothing else', () => {
+  const app = salesApp()
+  const { wb, sheet } = app
+  app.insertChart('column', 'clustered')
+  const changes: [what: string, change: () => void, isSeen: boolean][] = [
+    ['a value', () => wb.setValue(sheet, 1, 1, 99), true],
+    ['a name', () => wb.setInput(sheet, 0, 1, 'West'), true],
+    ['another cell', () => wb.setValue(sheet, 9, 9, 1), false],
+    ['a cell below the series', () => wb.setValue(sheet, 5, 1, 1), false],
+    [
+      'a hidden row',
+      () => {
+        sheet.hiddenRows.add(2)
+        sheet.noteChange()
+      },
+      true,
+    ],
+    ['a formula that reads another cell', () => wb.setInput(sheet, 1, 1, '=J10*2'), true],
+    ['what that formula reads', () => wb.setValue(sheet, 9, 9, 7), true],
+  ]
+  for (const [what, change, isSeen] of changes) {
+    const chart = { ...(sheet.charts[0] as Chart | undefined), series: sheet.charts[0]?.series ?? [] } as Chart
+    const data = readChart(chart, sheet, wb.theme)
+    data.watch()
+    assert.ok(data.isCurrent(), what)
+    change()
+    assert.equal(data.isCurrent(), !isSeen, what)
+  }
+})
