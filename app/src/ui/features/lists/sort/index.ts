@@ -64,7 +64,7 @@ function noteSort(sheet: Sheet, block: Rect, { col, dir = 1 }: SortKey): void {
 }
 
 const ONLY_SOME =
-  'The selected cells are only a part of a list. Sorting them alone takes them away from what stands beside them. What do you want to sort?'
+  'Only a part of the list is selected. If you sort it alone, it no longer matches the data beside it. What do you want to sort?'
 const CHOICES = ['The Whole List', 'Only the Selection', 'Cancel'] as const
 
 /** The whole list when only some of its columns are selected; null when nothing would be left behind. */
