@@ -68,7 +68,12 @@ export interface NameNode {
 
 /** A formula tree. Trees are values: whatever rewrites one builds a new one. */
 export type Node =
-  | { t: 'num'; v: number }
+  | {
+      t: 'num'
+      v: number
+      /** As typed, when it is beyond the range of numbers. */
+      text?: string
+    }
   | { t: 'str'; v: string }
   | { t: 'bool'; v: boolean }
   | { t: 'err'; v: string }

@@ -83,8 +83,10 @@ export class Matrix {
   }
 }
 
-/** Larger references are cut to the used area of their sheet before they are read as an array. */
+/** Larger references are cut where their cells end before they are read as an array. */
 const CLIP_ABOVE = 100_000
+/** Only along sides longer than this: the three columns of A:C stay three, whatever is in them. */
+const LONG_SIDE = 256
 /** Larger references are walked through stored cells only, blanks left out. */
 const SPARSE_ABOVE = 5_000
 
@@ -123,12 +125,15 @@ export class RangeRef implements Rect {
   value(r: number, c: number): CellValue {
     return this.sheet.getValue(this.r1 + r, this.c1 + c)
   }
-  /** The part within the sheet's used area, top-left corner kept; null when nothing is left. */
+  /**
+   * The part down to the last row that is filled, and across to the last column where the reference is
+   * wide. Only its own cells count, so that nothing beside them changes a result. Null when all are blank.
+   */
   clipped(): RangeRef | null {
-    const used = this.sheet.usedBounds(this)
-    const r2 = Math.min(this.r2, used.r2)
-    const c2 = Math.min(this.c2, used.c2)
-    if (r2 < this.r1 || c2 < this.c1) return null
+    const end = this.sheet.filledEnd(this)
+    if (!end) return null
+    const r2 = this.rows > LONG_SIDE ? end.r : this.r2
+    const c2 = this.cols > LONG_SIDE ? end.c : this.c2
     return r2 === this.r2 && c2 === this.c2 ? this : new RangeRef(this.sheet, this.r1, this.c1, r2, c2)
   }
   /** The values as an array; of a very large rectangle only its used part. */

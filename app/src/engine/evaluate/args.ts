@@ -68,6 +68,9 @@ export function lift1(v: Value, fn: (v: Value) => Value): Value {
 /** A result as an element of an array: a look-up's reference to one cell is that cell's value. */
 const element = (v: Value): Value => (v instanceof RangeRef && v.isCell ? v.value(0, 0) : v)
 
+/** Operations on arrays are refused beyond so many elements: they would take the memory of the whole window. */
+const MOST_ELEMENTS = 25_000_000
+
 /** Applies fn to several values, element by element where one of them is an array. */
 export function liftN(values: readonly Value[], fn: (...values: Value[]) => Value): Value {
   const read = values.map(deref)
@@ -86,6 +89,7 @@ export function liftN(values: readonly Value[], fn: (...values: Value[]) => Valu
     wholeCols = Math.max(wholeCols, v.whole.cols)
   }
   if (!arrays) return fn(...read)
+  if (rows * cols > MOST_ELEMENTS) return ERR.CALC
   const [a, b] = read
   const at =
     read.length === 2

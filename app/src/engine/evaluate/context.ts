@@ -46,3 +46,22 @@ export const MAX_NAME_DEPTH = 50
 
 /** Thrown when a formula nests deeper than evaluation can follow; the cell becomes #CALC!. */
 export class Exhausted {}
+
+/** Thrown when a formula calls functions of its own without end; the cell becomes #CALC!. */
+export class Endless {}
+
+/**
+ * Calls of names and LAMBDA functions that one formula may make. Lists of a million entries need a few
+ * million; a function that calls itself twice soon needs more than any computer can do.
+ */
+const MOST_CALLS = 10_000_000
+let calls = 0
+export function countCall(): void {
+  if (++calls > MOST_CALLS) throw new Endless()
+}
+/** Begins to count for another formula, and gives the count so far, to go on with afterwards. */
+export function countFrom(count: number): number {
+  const before = calls
+  calls = count
+  return before
+}

@@ -6,7 +6,7 @@ import { resolveSref } from '../tables/index.ts'
 import type { BinaryOp, EvalContext, FunctionEntry, NameNode, Node, RefNode, Value } from '../types.ts'
 import type { DefinedName } from '../workbook/names.ts'
 import { deref, lift1, liftN } from './args.ts'
-import { Exhausted, MAX_NAME_DEPTH } from './context.ts'
+import { countCall, countFrom, Exhausted, MAX_NAME_DEPTH } from './context.ts'
 import { binary, implicitIntersect } from './operators.ts'
 import { FUNCS } from './registry.ts'
 
@@ -19,6 +19,7 @@ let level = 0
 export function evaluate(node: Node, ctx: EvalContext): Value {
   switch (node.t) {
     case 'num':
+      return node.text === undefined ? node.v : ERR.NUM
     case 'str':
     case 'bool':
       return node.v
@@ -32,6 +33,7 @@ export function evaluate(node: Node, ctx: EvalContext): Value {
       return evalName(node, ctx)
   }
   if (level >= MAX_LEVEL) throw new Exhausted()
+  if (level === 0) countFrom(0)
   level++
   try {
     return evaluateDeeper(node, ctx)
@@ -153,6 +155,7 @@ export function evalName(node: NameNode, ctx: EvalContext): Value {
     const upper = node.name.toUpperCase()
     return node.sheet === undefined && FUNCS.has(upper) ? etaLambda(upper) : ERR.NAME
   }
+  countCall()
   const nameDepth = ctx.nameDepth ?? 0
   if (nameDepth > MAX_NAME_DEPTH) return ERR.CALC
   // Variables never reach into a name's formula; the formula's own cell stays the point of view.
@@ -223,6 +226,7 @@ export function invokeLambda(fn: Lambda, args: readonly Value[], ctx: EvalContex
     return evaluate({ t: 'fn', name: fn.native, args: names }, { ...ctx, scope })
   }
   if (args.length > fn.params.length || !fn.body) return ERR.VALUE
+  countCall()
   const scope = new Map<string, Value>(fn.scope)
   fn.params.forEach((param, i) => {
     scope.set(param.toLowerCase(), args[i])

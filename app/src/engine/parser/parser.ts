@@ -103,7 +103,7 @@ class Parser {
     this.advance()
     switch (token.kind) {
       case 'num':
-        return { t: 'num', v: token.value }
+        return token.text === undefined ? { t: 'num', v: token.value } : { t: 'num', v: token.value, text: token.text }
       case 'str':
         return { t: 'str', v: token.value }
       case 'bool':
@@ -148,6 +148,7 @@ class Parser {
     const { token } = this
     if (token.kind === 'num') {
       this.advance()
+      if (token.text !== undefined) return ERR.NUM
       return negative ? -token.value : token.value
     }
     if (negative || (token.kind !== 'str' && token.kind !== 'bool' && token.kind !== 'err')) {

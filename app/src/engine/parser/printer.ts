@@ -22,7 +22,7 @@ export const printFile = (tree: Node): string => printAs(tree, IN_FILES)
 export function printAs(node: Node, notation: Notation): string {
   switch (node.t) {
     case 'num':
-      return numToText(node.v)
+      return node.text ?? numToText(node.v)
     case 'str':
       return quoteText(node.v)
     case 'bool':

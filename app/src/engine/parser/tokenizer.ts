@@ -33,7 +33,7 @@ export type Token =
   | { kind: 'str' | 'err' | 'name'; value: string }
   /** A function's name, with the "(" that follows it. */
   | { kind: 'func'; value: string }
-  | { kind: 'num'; value: number }
+  | { kind: 'num'; value: number; text?: string }
   | { kind: 'bool'; value: boolean }
   | { kind: 'node'; value: RefNode | NameNode | SrefNode }
   | OperatorToken
@@ -195,8 +195,9 @@ export class Tokenizer implements Cursor {
     }
     this.pos = pos
     const value = Number(text.slice(start, pos))
+    if (!Number.isFinite(value)) return { kind: 'num', value, text: text.slice(start, pos) }
     // More digits than are printed would change the result when the formula is next read from its text.
-    return { kind: 'num', value: pos - start > 15 && Number.isFinite(value) ? Number(numToText(value)) : value }
+    return { kind: 'num', value: pos - start > 15 ? Number(numToText(value)) : value }
   }
 
   /** An error literal such as #N/A; null where "#" is the spill operator. */

@@ -150,6 +150,17 @@ export class RangeIndex {
     return layer
   }
 
+  /** A record that contains a cell. */
+  firstAt(r: number, c: number): RangeRecord | null {
+    for (const { rowShift, colShift, tiles } of this.layers) {
+      const listed = tiles.get(KEY(r >> rowShift, c >> colShift))
+      if (!listed) continue
+      for (const record of listed) {
+        if (r >= record.r1 && r <= record.r2 && c >= record.c1 && c <= record.c2) return record
+      }
+    }
+    return null
+  }
   /** Visits the records that contain a cell. */
   eachAt(r: number, c: number, visit: (record: RangeRecord) => void): void {
     for (const { rowShift, colShift, tiles } of this.layers) {

@@ -66,6 +66,20 @@ export class FilledRows {
       })
       .filter(({ rows }) => rows.length > 0)
   }
+  /** The last row and the last column of a rectangle that hold something; null when none does. */
+  end({ r1, c1, r2, c2 }: Rect): { r: number; c: number } | null {
+    let r = -1
+    let c = -1
+    for (const col of c1 === c2 ? [c1] : this.filledColumns()) {
+      if (col < c1 || col > c2) continue
+      const rows = this.column(col)
+      const last = rows[lowerBound(rows, r2 + 1) - 1]
+      if (last === undefined || last < r1) continue
+      r = Math.max(r, last)
+      c = col
+    }
+    return c < 0 ? null : { r, c }
+  }
   /** Notes whether a cell holds something now. */
   set(r: number, c: number, filled: boolean): void {
     const changes = this.changes.get(c)

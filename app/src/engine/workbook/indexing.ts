@@ -43,20 +43,62 @@ const SHAPED_BY_CRITERIA: ReadonlyMap<string, readonly [number, number]> = new M
   ['MAXIFS', [0, 1]],
 ])
 
+/** What the variables of LET refer to, by lower-case name; null for parameters of LAMBDA, which may be anything. */
+type Variables = ReadonlyMap<string, readonly SheetRect[] | null>
+
+const NO_VARIABLES: Variables = new Map()
+
+const LAST = { r2: MAX_ROWS - 1, c2: MAX_COLS - 1 }
+
+/** The smallest rectangle around others of one sheet. */
+const around = (rects: readonly SheetRect[]): Rect => ({
+  r1: Math.min(...rects.map(rect => rect.r1)),
+  c1: Math.min(...rects.map(rect => rect.c1)),
+  r2: Math.max(...rects.map(rect => rect.r2)),
+  c2: Math.max(...rects.map(rect => rect.c2)),
+})
+
+/** One rectangle per sheet in place of several. */
+const joined = (rects: readonly SheetRect[]): SheetRect[] =>
+  Array.from(new Set(rects.map(rect => rect.sheet)), sheet => ({
+    sheet,
+    ...around(rects.filter(rect => rect.sheet === sheet)),
+  }))
+
+/** Each rectangle once. */
+function distinct(rects: readonly SheetRect[]): readonly SheetRect[] {
+  if (rects.length < 2) return rects
+  return [...new Map(rects.map(rect => [[rect.sheet.uid, rect.r1, rect.c1, rect.r2, rect.c2].join(), rect])).values()]
+}
+
 class Collector {
   readonly found: Reading = { rects: [], volatile: false, srefs: false, subtotal: false, unknownCalls: false }
   private readonly wb: Workbook
   private readonly host: Cell
-  private readonly seenNames = new Set<DefinedName>()
+  private variables = NO_VARIABLES
+  /** What names refer to, by the sheet that they are seen from. */
+  private names: Map<DefinedName, Map<Sheet, readonly SheetRect[]>> | null = null
   private nameDepth = 0
+  /** Rises with every operand whose cells are known only when it is computed. */
+  private unknown = 0
+  /** Some rectangle begins or ends where only a parameter tells. */
+  private openEnded = false
 
   constructor(wb: Workbook, host: Cell) {
     this.wb = wb
     this.host = host
   }
 
+  /** What a formula on the host's sheet reads. */
+  read(tree: Node): Reading {
+    const { found, host } = this
+    this.walk(tree, host.sheet)
+    if (this.openEnded) found.rects = joined(found.rects).map(rect => ({ ...rect, ...LAST }))
+    return found
+  }
+
   /** Walks a tree; unqualified references are on `sheet`. */
-  walk(node: Node, sheet: Sheet): void {
+  private walk(node: Node, sheet: Sheet): void {
     // Long chains of operators lean left: follow them down instead of nesting.
     let at: Node = node
     const rightSides: Node[] = []
@@ -66,6 +108,15 @@ class Collector {
     }
     this.visit(at, sheet)
     for (let i = rightSides.length - 1; i >= 0; i--) this.walk(rightSides[i]!, sheet)
+  }
+
+  /** Walks a tree and gives what it added, and whether there may be more than that. */
+  private reads(node: Node, sheet: Sheet): { rects: SheetRect[]; isKnown: boolean } {
+    const { rects } = this.found
+    const from = rects.length
+    const { unknown } = this
+    this.walk(node, sheet)
+    return { rects: rects.slice(from), isKnown: unknown === this.unknown }
   }
 
   private visit(node: Node, sheet: Sheet): void {
@@ -85,19 +136,24 @@ class Collector {
         this.name(node, sheet)
         return
       case 'fn':
-        this.call(node.name, node.args, sheet)
+        if (node.name === 'LET') this.let(node.args, sheet)
+        else if (node.name === 'LAMBDA') this.lambda(node.args, sheet)
+        else this.call(node.name, node.args, sheet)
         return
       case 'call':
         this.walk(node.fn, sheet)
         for (const arg of node.args) this.walk(arg, sheet)
         return
       case 'bin':
-        this.joined(node.a, node.b, sheet)
+        this.join(node.a, node.b, sheet)
+        return
+      case 'spill':
+        this.walk(node.a, sheet)
+        this.unknown++
         return
       case 'neg':
       case 'at':
       case 'pct':
-      case 'spill':
       case 'paren':
         this.walk(node.a, sheet)
     }
@@ -114,22 +170,36 @@ class Collector {
   }
 
   /** "A1:INDEX(…)" reads whatever lies between its two ends. */
-  private joined(a: Node, b: Node, sheet: Sheet): void {
+  private join(a: Node, b: Node, sheet: Sheet): void {
     const { rects } = this.found
     const from = rects.length
-    this.walk(a, sheet)
-    this.walk(b, sheet)
-    const parts = rects.splice(from)
-    for (const on of new Set(parts.map(part => part.sheet))) {
-      const there = parts.filter(part => part.sheet === on)
-      rects.push({
-        sheet: on,
-        r1: Math.min(...there.map(part => part.r1)),
-        c1: Math.min(...there.map(part => part.c1)),
-        r2: Math.max(...there.map(part => part.r2)),
-        c2: Math.max(...there.map(part => part.c2)),
-      })
+    const ends = [this.reads(a, sheet), this.reads(b, sheet)]
+    const parts = joined(rects.splice(from))
+    const isKnown = ends.every(end => end.isKnown)
+    if (ends.some(end => !end.isKnown && end.rects.length === 0)) this.openEnded = true
+    for (const part of parts) rects.push(isKnown ? part : { ...part, ...LAST })
+  }
+
+  private let(args: readonly Node[], sheet: Sheet): void {
+    const outer = this.variables
+    for (let i = 0; i + 1 < args.length; i += 2) {
+      const name = args[i]!
+      const { rects, isKnown } = this.reads(args[i + 1]!, sheet)
+      if (name.t === 'name') {
+        const value = isKnown ? distinct(rects) : null
+        this.variables = new Map(this.variables).set(name.name.toLowerCase(), value)
+      }
     }
+    if (args.length % 2 === 1) this.walk(args.at(-1)!, sheet)
+    this.variables = outer
+  }
+
+  private lambda(args: readonly Node[], sheet: Sheet): void {
+    const outer = this.variables
+    const parameters = args.slice(0, -1).flatMap(arg => (arg.t === 'name' ? [arg.name.toLowerCase()] : []))
+    this.variables = new Map([...outer, ...parameters.map(name => [name, null] as const)])
+    if (args.length > 0) this.walk(args.at(-1)!, sheet)
+    this.variables = outer
   }
 
   private call(name: string, args: readonly Node[], sheet: Sheet): void {
@@ -138,22 +208,26 @@ class Collector {
     if (registered) {
       this.addVolatility(registered)
       if (name === 'SUBTOTAL' || name === 'AGGREGATE') found.subtotal = true
-    } else {
+    } else if (!this.variables.has(name.toLowerCase())) {
       const defined = this.wb.getName(name, sheet)
       if (defined) this.follow(defined, sheet)
       else found.unknownCalls = true
     }
-    const reads = args.map(arg => {
-      const from = found.rects.length
-      this.walk(arg, sheet)
-      return found.rects.slice(from)
-    })
     const [valueArg, criteriaArg] = SHAPED_BY_CRITERIA.get(name) ?? []
-    const criteria = criteriaArg === undefined ? undefined : reads[criteriaArg]?.[0]
-    if (!criteria || valueArg === undefined) return
-    for (const values of reads[valueArg] ?? []) {
-      values.r2 = Math.max(values.r2, Math.min(MAX_ROWS - 1, values.r1 + criteria.r2 - criteria.r1))
-      values.c2 = Math.max(values.c2, Math.min(MAX_COLS - 1, values.c1 + criteria.c2 - criteria.c1))
+    if (valueArg === undefined || criteriaArg === undefined) {
+      for (const arg of args) this.walk(arg, sheet)
+      return
+    }
+    const reads = args.map(arg => this.reads(arg, sheet))
+    const values = reads[valueArg]
+    const criteria = reads[criteriaArg]
+    if (!values || !criteria) return
+    if (!values.isKnown && values.rects.length === 0) this.openEnded = true
+    const shape = values.isKnown && criteria.isKnown ? criteria.rects[0] : { r1: 0, c1: 0, ...LAST }
+    if (!shape) return
+    for (const rect of values.rects) {
+      rect.r2 = Math.max(rect.r2, Math.min(LAST.r2, rect.r1 + shape.r2 - shape.r1))
+      rect.c2 = Math.max(rect.c2, Math.min(LAST.c2, rect.c1 + shape.c2 - shape.c1))
     }
   }
 
@@ -162,7 +236,18 @@ class Collector {
     else this.found.volatile ||= volatile
   }
 
+  /** Adds what a name stands for. One function may read more around it than another: each gets copies. */
+  private addCopies(rects: readonly SheetRect[]): void {
+    for (const rect of rects) this.found.rects.push({ ...rect })
+  }
+
   private name(node: NameNode, sheet: Sheet): void {
+    const variable = node.sheet === undefined ? this.variables.get(node.name.toLowerCase()) : undefined
+    if (variable !== undefined) {
+      if (variable) this.addCopies(variable)
+      else this.unknown++
+      return
+    }
     const scope = node.sheet === undefined ? sheet : this.wb.getSheet(node.sheet)
     const defined = this.wb.getName(node.name, scope)
     if (defined) {
@@ -174,24 +259,36 @@ class Collector {
     if (registered) this.addVolatility(registered)
   }
 
-  /** Walks a defined name's formula the first time it is met. */
+  /** Adds what a defined name reads, seen from a sheet. */
   private follow(defined: DefinedName, sheet: Sheet): void {
-    // A plain reference is added each time: one function may read more around it than another.
-    if (this.seenNames.has(defined) && defined.ast.t !== 'ref') return
-    this.seenNames.add(defined)
+    this.names ??= new Map()
+    let seen = this.names.get(defined)
+    if (!seen) this.names.set(defined, (seen = new Map()))
+    const known = seen.get(sheet)
+    if (known) {
+      this.addCopies(known)
+      return
+    }
     // What lies deeper is never evaluated.
     if (this.nameDepth > MAX_NAME_DEPTH) return
+    // A function that calls itself reads nothing more that way.
+    seen.set(sheet, [])
+    const outer = this.variables
+    this.variables = NO_VARIABLES
     this.nameDepth++
-    this.walk(moveNameAst(defined.ast, this.host.r, this.host.c), sheet)
+    const { rects } = this.reads(moveNameAst(defined.ast, this.host.r, this.host.c), sheet)
     this.nameDepth--
+    this.variables = outer
+    seen.set(
+      sheet,
+      distinct(rects).map(rect => ({ ...rect })),
+    )
   }
 }
 
 /** What a formula reads, seen from a cell. */
 function readingOf(wb: Workbook, tree: Node, host: Cell): Reading {
-  const collector = new Collector(wb, host)
-  collector.walk(tree, host.sheet)
-  return collector.found
+  return new Collector(wb, host).read(tree)
 }
 
 /** Lists a formula cell with everything it reads. */

@@ -113,6 +113,29 @@ test('names are written in letters of any script', () => {
   for (const name of ['2Año', 'A1', 'r', 'a b', 'x²', 'º', '']) assert.throws(() => wb.defineName(name, '=2'), name)
 })
 
+test('names of a copied sheet mean the cells of the copy', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.setInput(sheet, 0, 0, 5)
+  wb.defineName('Rate', '=Sheet1!$A$1', sheet)
+  wb.setInput(sheet, 1, 0, '=Rate*2')
+  const copy = wb.copySheet(sheet)
+  wb.setInput(copy, 0, 0, 7)
+  assert.deepEqual([sheet.getValue(1, 0), copy.getValue(1, 0)], [10, 14])
+})
+
+test('a number beyond the range is #NUM!, and reads as it was typed', () => {
+  const wb = new Workbook()
+  for (const [typed, value] of [
+    ['=IFERROR(1e400,1)', 1],
+    ['=1E+999', ERR.NUM],
+    ['=ISERROR(-1e400)', true],
+  ] as const) {
+    const cell = wb.setInput(wb.sheets[0]!, 0, 0, typed)
+    assert.deepEqual([cell.result, cell.input], [value, typed])
+  }
+})
+
 test('a sheet that gets an earlier name back keeps its own names', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

@@ -117,8 +117,9 @@ test('a circle gives 0 where it was first entered, or its next value when iterat
   assert.deepEqual(read(wb, 'A1', 'B1'), [0, 2])
   assert.equal(wb.circular?.key, 0)
   wb.iterative.enabled = true
+  wb.iterative.max = 5
   type(wb, { A1: '=B1+1' })
-  assert.deepEqual(read(wb, 'A1'), [3])
+  assert.deepEqual(read(wb, 'A1'), [11])
 
   // A circle is told as long as it is there, whatever else is computed.
   const two = typed({ A1: '=A1', C1: '=C1+1' })
@@ -263,4 +264,81 @@ test('an array over a whole column does not grow by seeing itself', () => {
   const sheet = wb.sheets[0]!
   assert.ok(sheet.usedBounds().r2 < 12)
   assert.deepEqual(read(wb, 'A5', 'A6', 'E2'), [1, 4, 8])
+})
+
+test('circles take steps until they settle, and then stay as they are', () => {
+  const wb = new Workbook()
+  wb.iterative = { enabled: true, max: 100, change: 1e-9 }
+  // Interest on a balance that includes the interest.
+  type(wb, { A1: 1000, B1: 0.1, C1: '=D1*B1', D1: '=A1+C1', E1: '=D1*2' })
+  const settled = read(wb, 'D1', 'E1').map(v => Math.round(Number(v) * 1e6))
+  assert.deepEqual(settled, [1_111_111_111, 2_222_222_222])
+  const before = read(wb, 'D1')
+  type(wb, { H1: 5 })
+  assert.deepEqual(read(wb, 'D1'), before)
+  const long = new Workbook()
+  long.iterative.enabled = true
+  long.batch(() => {
+    for (let r = 0; r < 600; r++) long.setInput(long.sheets[0]!, r, 0, r === 0 ? '=A600/2+5' : `=A${r}`)
+  })
+  assert.ok(Math.abs(Number(long.sheets[0]!.getValue(300, 0)) - 10) < 0.01)
+})
+
+test('what formulas read is known where only their parts tell how far it reaches', () => {
+  const wb = typed({ A1: '=SEQUENCE(3)', B1: 10, B2: 20, B3: 30 })
+  wb.defineName('values', '=CHOOSE(1,Sheet1!$B$1)')
+  const formulas = [
+    '=SUMIF(A1#,">1",B1)',
+    '=LET(v,B1,SUMIF(A1:A3,">1",v))',
+    '=LET(last,B3,SUM(B2:last))',
+    '=SUM(A1#:B1)-SUM(A1#)-B1',
+    '=values*0+SUMIF(A1:A3,">1",values)',
+    '=LAMBDA(v,SUMIF(A1:A3,">1",v))(B1)',
+    '=LET(list,A1#,SUMIF(list,">1",B1))',
+  ]
+  formulas.forEach((formula, i) => void wb.setInput(wb.sheets[0]!, i, 5, formula))
+  const results = () => formulas.map((_, i) => wb.sheets[0]!.getValue(i, 5))
+  assert.deepEqual(results(), Array(7).fill(50))
+  type(wb, { B3: 31 })
+  assert.deepEqual(results(), Array(7).fill(51))
+})
+
+test('whole columns end where their own cells end', () => {
+  const wb = typed({
+    A1: 3,
+    A3: 1,
+    C1: '=SUM(SORT(UNIQUE(A:A)))',
+    C2: '=SUMPRODUCT((A:A="")*1)',
+    C3: '=ROWS(HSTACK(A:A,B:B))',
+  })
+  const before = read(wb, 'C1', 'C2', 'C3')
+  wb.setStyle(wb.sheets[0]!, 500, 7, { bold: true })
+  wb.setInput(wb.sheets[0]!, 600, 7, 1)
+  wb.fullRecalc()
+  assert.deepEqual(read(wb, 'C1', 'C2', 'C3'), before)
+  assert.deepEqual(before, [4, 1, 3])
+  type(wb, { B5: 1 })
+  assert.deepEqual(read(wb, 'C3'), [5])
+})
+
+test('arrays that grow one after another are followed to the end, by INDIRECT too', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.setInput(sheet, 0, 0, '=INDIRECT("D4")')
+  wb.setInput(sheet, 0, 1, 2)
+  wb.setInput(sheet, 0, 3, '=SEQUENCE(B1)')
+  // Stored from the last to the first, so that each reads the one before too early.
+  wb.batch(() => {
+    for (let i = 30; i > 0; i--)
+      wb.setInput(sheet, 0, 3 + i, `=SEQUENCE(COUNT(INDEX(${addr(0, 2 + i)}:${addr(99, 2 + i)},0)))`)
+  })
+  wb.setInput(sheet, 0, 1, 5)
+  assert.deepEqual([sheet.getValue(4, 33), sheet.getValue(5, 33), sheet.getValue(0, 0)], [5, null, 4])
+})
+
+test('what would take all time or memory is #CALC!', () => {
+  const wb = typed({ A1: '=SUM((A2:A20000=TRANSPOSE(A2:A20000))*1)' })
+  wb.defineName('twice', '=LAMBDA(n,IF(n=0,0,twice(n-1)+twice(n-1)))')
+  type(wb, { B1: '=twice(60)', B2: '=twice(10)' })
+  assert.deepEqual(read(wb, 'A1', 'B1', 'B2'), [ERR.CALC, ERR.CALC, 0])
 })

@@ -2,7 +2,7 @@
 // Computation is on demand, so the order of the list only decides where it starts. Chains of any
 // length run on a list of their own instead of nesting deeper and deeper.
 import { ERR, Matrix, MS_DAY } from '../core/index.ts'
-import { contextOf, Exhausted, evaluate, finalize } from '../evaluate/index.ts'
+import { contextOf, countFrom, Endless, Exhausted, evaluate, finalize } from '../evaluate/index.ts'
 import type { CellValue, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { indexAll } from './indexing.ts'
@@ -14,8 +14,10 @@ import type { Workbook } from './workbook.ts'
 const MAX_NESTED = 250
 /** Rounds after which one computation gives up; what is left is computed when it is read. */
 const MAX_ROUNDS = 10_000_000
-/** How often changed spill areas are followed to their readers. */
-const MAX_SPILL_ROUNDS = 10
+/** How often one array may come or go in a calculation: one that depends on its own size would never end. */
+const MAX_SPILL_CHANGES = 20
+/** Steps that a circle may take, whatever a file asks for. */
+const MAX_STEPS = 32_767
 
 /** Unwinds nested computations, so that a cell can be computed from the start of the stack. */
 class Defer {
@@ -38,16 +40,20 @@ const cellRect = (cell: Cell): SheetRect => ({ sheet: cell.sheet, r1: cell.r, c1
 
 /** The value of a formula; failures become values, exhaustion deep inside other cells a fresh start. */
 function resultOf(wb: Workbook, cell: Cell): CellValue | Matrix {
+  const calls = countFrom(0)
   try {
     return finalize(evaluate(cell.f!, contextOf(cell)))
   } catch (failure) {
     if (failure instanceof Defer) throw failure
+    if (failure instanceof Endless) return ERR.CALC
     if (failure instanceof Exhausted || failure instanceof RangeError) {
       if (wb.depth > 1) throw new Defer(cell)
       return ERR.CALC
     }
     diagnostics.report(`${cell.sheet.name}!${cell.input}`, failure)
     return ERR.VALUE
+  } finally {
+    countFrom(calls)
   }
 }
 
@@ -111,6 +117,8 @@ export function computeCell(wb: Workbook, cell: Cell): void {
 
 function computeFromStart(wb: Workbook, cell: Cell): void {
   const stack: Cell[] = [cell]
+  /** Cells of long circles that take a step when the others have. */
+  const steps = new Set<Cell>()
   const waiting = new Set<Cell>(stack)
   for (let round = 0; stack.length > 0 && round < MAX_ROUNDS; round++) {
     const top = stack[stack.length - 1]!
@@ -124,7 +132,8 @@ function computeFromStart(wb: Workbook, cell: Cell): void {
         if (waiting.has(needed)) {
           // It waits for itself, through more cells than may be nested.
           noteCircle(wb, needed)
-          applySpill(needed, 0)
+          if (wb.iterative.enabled) steps.add(needed)
+          else applySpill(needed, 0)
           needed.dirty = false
           needed.sheet.dropValueCache(needed)
         } else {
@@ -137,6 +146,16 @@ function computeFromStart(wb: Workbook, cell: Cell): void {
     stack.pop()
     waiting.delete(top)
   }
+  for (const circular of steps) {
+    circular.dirty = true
+    try {
+      compute(wb, circular)
+    } catch (signal) {
+      if (!(signal instanceof Defer)) throw signal
+      wb.depth = 0
+      circular.dirty = false
+    }
+  }
 }
 
 /** The arrays without room on the sheets of some rectangles: what changed there may have made it. */
@@ -146,17 +165,72 @@ function* arraysWithoutRoom(wb: Workbook, changed: readonly SheetRect[]): Genera
   }
 }
 
-/** Computes the dirty cells of a list, then the readers of spill areas that came or went. */
-function computeAll(wb: Workbook, cells: Iterable<Cell>): void {
+function computeDirty(wb: Workbook, cells: Iterable<Cell>): void {
   for (const cell of cells) if (cell.dirty) computeFromStart(wb, cell)
-  for (let round = 0; round < MAX_SPILL_ROUNDS && wb.pendingRects.length > 0; round++) {
-    const changed = wb.pendingRects
+}
+
+/** How far a cell's result went from an earlier one. */
+function distance(cell: Cell, before: Cell['result']): number {
+  const { result } = cell
+  if (result === before) return 0
+  return typeof result === 'number' && typeof before === 'number' ? Math.abs(result - before) : Infinity
+}
+
+/** Has circles take further steps until they settle, or have taken as many as they may. */
+function settle(wb: Workbook, circles: readonly Cell[]): void {
+  const { max, change } = wb.iterative
+  const readers = new Set<Cell>()
+  for (let step = 1; step < Math.min(max, MAX_STEPS); step++) {
+    for (const cell of circles) cell.dirty = true
+    const marked = markDirtyFrom(circles.map(cellRect))
+    const before = [...circles, ...marked].map(cell => [cell, cell.result] as const)
+    // Whatever else reads them waits until they have settled.
+    computeDirty(wb, circles)
+    for (const cell of marked) if (cell.dirty) readers.add(cell)
+    if (before.every(([cell, result]) => cell.dirty || distance(cell, result) < change)) break
+  }
+  computeDirty(wb, readers)
+}
+
+/** Computes the dirty cells of a list, steps of circles included. */
+function computeWithCircles(wb: Workbook, cells: Iterable<Cell>): void {
+  const settled = new Set(wb.circles)
+  computeDirty(wb, cells)
+  if (!wb.iterative.enabled || wb.circles.size === settled.size) return
+  settle(
+    wb,
+    [...wb.circles].filter(cell => !settled.has(cell)),
+  )
+}
+
+/** Computes the readers of spill areas that came or went, and whatever changes with those. True when there were any. */
+function followSpills(wb: Workbook, changes: Map<string, number>): boolean {
+  if (wb.pendingRects.length === 0) return false
+  while (wb.pendingRects.length > 0) {
+    const changed = wb.pendingRects.filter(({ sheet, r1, c1 }) => {
+      const owner = `${sheet.uid} ${r1} ${c1}`
+      const count = (changes.get(owner) ?? 0) + 1
+      changes.set(owner, count)
+      return count <= MAX_SPILL_CHANGES
+    })
     wb.pendingRects = []
     const blocked = [...arraysWithoutRoom(wb, changed)]
     for (const cell of blocked) cell.dirty = true
-    for (const cell of [...markDirtyFrom(changed), ...blocked]) if (cell.dirty) computeFromStart(wb, cell)
+    computeDirty(wb, [...markDirtyFrom(changed), ...blocked])
   }
-  wb.pendingRects = []
+  return true
+}
+
+/** Computes the dirty cells of a list, and all that follows from the arrays among them. */
+function computeAll(wb: Workbook, cells: Iterable<Cell>): void {
+  computeWithCircles(wb, cells)
+  const changes = new Map<string, number>()
+  if (!followSpills(wb, changes)) return
+  // INDIRECT and OFFSET may have read cells before an array covered them: nothing tells which.
+  const volatile = [...wb.volatileCells].filter(cell => cell.volatile === true)
+  for (const cell of volatile) cell.dirty = true
+  computeDirty(wb, [...volatile, ...markDirtyFrom(volatile.map(cellRect))])
+  followSpills(wb, changes)
 }
 
 /** Brings every formula up to date that depends on the edits made since the last time. */

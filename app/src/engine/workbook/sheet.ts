@@ -1,6 +1,6 @@
 // One worksheet: its cells and everything laid out on it. The workbook performs every edit; the
 // sheet tells what is at a position, how it is formatted and how large it is.
-import { areaOf, KC, KEY, KR, Matrix, overlaps, RangeRef } from '../core/index.ts'
+import { areaOf, KC, KEY, KR, Matrix, RangeRef } from '../core/index.ts'
 import type { AutoFilter, CellValue, Rect, Style, Table } from '../types.ts'
 import { Cell } from './cell.ts'
 import { ColumnCache } from './column-cache.ts'
@@ -23,6 +23,7 @@ import type {
   Validation,
 } from './records.ts'
 import { RowSet } from './row-set.ts'
+import { SpillCells } from './spill-cells.ts'
 import { EMPTY_STYLE } from './style.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -98,9 +99,9 @@ export class Sheet {
   /** Formulas that read small rectangles of this sheet, and those that read large ones. */
   depRanges = new RangeIndex()
   bigDeps = new RangeIndex()
-  /** Area of each spilled array by its owner's key, and the owner by each covered cell's key. */
+  /** Area of each spilled array by its owner's key, and the cells that they cover. */
   spills = new Map<number, Rect>()
-  spillCells = new Map<number, number>()
+  readonly spillCells: SpillCells = new SpillCells()
   /** The last row and column that any spilled array has ever covered. */
   spillReach = { r2: -1, c2: -1 }
   /** Formulas whose array found no room. */
@@ -179,8 +180,7 @@ export class Sheet {
   }
 
   private spilledValue(r: number, c: number): CellValue {
-    const ownerKey = this.spillCells.get(KEY(r, c))
-    const owner = ownerKey === undefined ? undefined : this.cells.get(ownerKey)
+    const owner = this.spillCells.ownerAt(r, c)
     if (!owner) return null
     if (owner.dirty) this.wb.computeCell(owner)
     const result = owner.result
@@ -208,6 +208,11 @@ export class Sheet {
   /** Forgets the index of filled rows, after many positions changed at once. */
   dropFilled(): void {
     this.filledRows = null
+  }
+
+  /** The last row and the last column of a rectangle that hold something; null when none does. */
+  filledEnd(rect: Rect): { r: number; c: number } | null {
+    return this.filled().end(rect)
   }
 
   /** Visits the positions of a rectangle that may hold something, row by row; ends early on true. */
@@ -271,17 +276,12 @@ export class Sheet {
     return this._bounds
   }
 
-  /**
-   * The used rectangle: every cell with an input or a style, and every spilled array. Empty: ends
-   * at -1. Seen from a reference, only the arrays that reach into it count: otherwise a formula
-   * over a whole column would see its own array, and grow with every calculation.
-   */
-  usedBounds(seenFrom?: Rect): Rect {
+  /** The used rectangle: every cell with an input or a style, and every spilled array. Empty: ends at -1. */
+  usedBounds(): Rect {
     const stored = this.storedBounds()
     let { r2, c2 } = stored
     if (this.spills.size === 0 || (this.spillReach.r2 <= r2 && this.spillReach.c2 <= c2)) return stored
     for (const area of this.spills.values()) {
-      if (seenFrom && !overlaps(area, seenFrom)) continue
       if (area.r2 > r2) r2 = area.r2
       if (area.c2 > c2) c2 = area.c2
     }
@@ -334,8 +334,7 @@ export class Sheet {
 
   /** The formula cell whose spilled array covers a position, its own position included. */
   spillOwnerAt(r: number, c: number): Cell | null {
-    const owner = this.spillCells.get(KEY(r, c))
-    return (owner === undefined ? undefined : this.cells.get(owner)) ?? null
+    return this.spillCells.ownerAt(r, c) ?? null
   }
 
   // ---- formats and sizes ----

@@ -1,6 +1,6 @@
 // Sheets as a person handles them: adding, naming, deleting, moving and copying, with every formula
 // and rule that names a sheet following along.
-import { deleteSheetInAst, renameSheetInAst } from '../parser/index.ts'
+import { deleteSheetInAst, print, renameSheetInAst } from '../parser/index.ts'
 import type { Node } from '../types.ts'
 import { unindexCell } from './indexing.ts'
 import { formulasByName, nameKey, namesChanged, refileNames, rewriteNames } from './names.ts'
@@ -105,7 +105,10 @@ export function copySheet(wb: Workbook, sheet: Sheet, index: number): Sheet {
   delete data.codeName
   const copy = loadSheet(wb, data, index)
   for (const defined of [...wb.names.values()]) {
-    if (defined.sheet === sheet) wb.names.set(nameKey(defined.name, copy), { ...defined, sheet: copy })
+    if (defined.sheet !== sheet) continue
+    // A name of the copy means the cells of the copy.
+    const ast = renameSheetInAst(defined.ast, sheet.name, copy.name)
+    wb.names.set(nameKey(defined.name, copy), { ...defined, ast, formula: print(ast), sheet: copy })
   }
   renameCopiedTables(wb, copy)
   wb.fullRecalc()

@@ -35,43 +35,17 @@ function holdsInput(owner: Cell, area: Rect): boolean {
   return false
 }
 
-/** Keys of the owners whose arrays cover a cell of an area. */
-function ownersIn(sheet: Sheet, area: Rect): Set<number> {
-  const owners = new Set<number>()
-  if (areaOf(area) > sheet.spills.size) {
-    for (const [owner, covered] of sheet.spills) if (overlaps(covered, area)) owners.add(owner)
-    return owners
-  }
-  for (let r = area.r1; r <= area.r2; r++) {
-    for (let c = area.c1; c <= area.c2; c++) {
-      const owner = sheet.spillCells.get(KEY(r, c))
-      if (owner !== undefined) owners.add(owner)
-    }
-  }
-  return owners
-}
-
 /** The formulas whose arrays an edit of an area runs into. An edit of the formula itself is none. */
 export function spillsHitBy(sheet: Sheet, area: Rect): Cell[] {
   if (sheet.spills.size === 0) return []
-  const hit: Cell[] = []
-  for (const key of ownersIn(sheet, area)) {
-    const owner = sheet.cells.get(key)
-    const covered = sheet.spills.get(key)
-    if (owner && covered && meetsBeside(owner, area, covered)) hit.push(owner)
-  }
-  return hit
+  return [...sheet.spillCells.ownersIn(area)].filter(owner => meetsBeside(owner, area, sheet.spills.get(owner.key)!))
 }
 
 /** Whether another array covers part of an area beside its owner. */
-function meetsSpill(owner: Cell, area: Rect): boolean {
-  const { sheet, key } = owner
-  for (const other of ownersIn(sheet, area)) {
-    const covered = sheet.spills.get(other)
-    if (other !== key && covered && meetsBeside(owner, area, covered)) return true
-  }
-  return false
-}
+const meetsSpill = (owner: Cell, area: Rect): boolean =>
+  [...owner.sheet.spillCells.ownersIn(area)].some(
+    other => other !== owner && meetsBeside(owner, area, owner.sheet.spills.get(other.key)!),
+  )
 
 /** Whether every cell of an area but its owner is free for an array. */
 const hasRoom = (owner: Cell, area: Rect): boolean =>
@@ -95,16 +69,10 @@ export function clearSpill(cell: Cell): void {
   const { sheet } = cell
   if (sheet.blockedSpills.size > 0) sheet.blockedSpills.delete(cell)
   if (sheet.spills.size === 0) return
-  const owner = cell.key
-  const area = sheet.spills.get(owner)
+  const area = sheet.spills.get(cell.key)
   if (!area) return
-  for (let r = area.r1; r <= area.r2; r++) {
-    for (let c = area.c1; c <= area.c2; c++) {
-      const key = KEY(r, c)
-      if (sheet.spillCells.get(key) === owner) sheet.spillCells.delete(key)
-    }
-  }
-  sheet.spills.delete(owner)
+  sheet.spillCells.delete(cell)
+  sheet.spills.delete(cell.key)
   sheet.dropColCache(area.c1, area.c2)
   areaChanged(sheet, area)
 }
@@ -130,11 +98,8 @@ export function applySpill(cell: Cell, value: CellValue | Matrix): void {
     sheet.blockedSpills.add(cell)
     return
   }
-  const owner = cell.key
-  for (let r = area.r1; r <= area.r2; r++) {
-    for (let c = area.c1; c <= area.c2; c++) sheet.spillCells.set(KEY(r, c), owner)
-  }
-  sheet.spills.set(owner, area)
+  sheet.spillCells.add(cell, area)
+  sheet.spills.set(cell.key, area)
   sheet.spillReach.r2 = Math.max(sheet.spillReach.r2, area.r2)
   sheet.spillReach.c2 = Math.max(sheet.spillReach.c2, area.c2)
   cell.result = value

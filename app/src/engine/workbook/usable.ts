@@ -23,7 +23,6 @@ import type {
 import { isColor, savedStyle } from './saved-style.ts'
 
 const isTextIfAny = (data: unknown): boolean => data === undefined || isText(data)
-const isListIfAny = (data: unknown): boolean => data === undefined || (Array.isArray(data) && data.every(isRecord))
 /** A limit of a rule: a number, or a text that may be a formula. */
 const isLimit = (data: unknown): data is number | string => typeof data === 'number' || isText(data)
 const isLimitIfAny = (data: unknown): boolean => data === undefined || data === null || isLimit(data)
@@ -33,8 +32,18 @@ export const isNote = (data: unknown): data is CellNote => isRecord(data) && isT
 export const isLevel = (data: unknown): data is number => isIndex(data, 8) && data > 0
 export const isChart = (data: unknown): data is ChartRecord =>
   isRecord(data) && isAt(data.anchor) && Array.isArray(data.series) && data.series.every(isRecord)
-export const isObject = (data: unknown): data is ObjectRecord =>
-  isRecord(data) && isAt(data.anchor) && isText(data.kind) && isListIfAny(data.children)
+/** Groups in groups deeper than this are damage. */
+const MOST_GROUPS = 100
+const isObjectIn = (data: unknown, groups: number): boolean =>
+  isRecord(data) &&
+  isAt(data.anchor) &&
+  isText(data.kind) &&
+  data.src !== null &&
+  (data.children === undefined ||
+    (groups < MOST_GROUPS &&
+      Array.isArray(data.children) &&
+      data.children.every(child => isObjectIn(child, groups + 1))))
+export const isObject = (data: unknown): data is ObjectRecord => isObjectIn(data, 0)
 export const isSparkline = (data: unknown): data is SparklineRecord =>
   isAt(data) && isRecord(data) && isRecord(data.src)
 export const isPivot = (data: unknown): data is PivotRecord => isRecord(data) && isAt(data.anchor) && isRecord(data.src)

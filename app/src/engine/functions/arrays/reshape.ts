@@ -1,6 +1,6 @@
 // Arrays cut, extended, stacked and rearranged. Elements travel as they are, errors and blanks included.
 import { ERR, isErr, Matrix, toNum } from '../../core/index.ts'
-import { def, MAX_ENTRIES, toMatrix, whole } from '../../evaluate/services.ts'
+import { def, MAX_ENTRIES, toMatrices, toMatrix, whole } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { flag, padding } from './shape.ts'
 
@@ -91,7 +91,7 @@ def(
 def(
   'HSTACK',
   args => {
-    const arrays = args.map(toMatrix)
+    const arrays = toMatrices(args)
     const height = Math.max(...arrays.map(m => m.rows))
     if (arrays.reduce((cols, m) => cols + m.cols, 0) * height > MAX_ENTRIES) return ERR.NUM
     const data: Value[][] = []

@@ -126,8 +126,8 @@ test('filters and options of a summary', () => {
     ['=GROUPBY(A2:A6,C2:C6,SUM,,,"x")', '#VALUE!'],
     ['=GROUPBY(A2:A6,C2:C5,SUM)', '#VALUE!'],
     ['=GROUPBY(A2:A6,C2:C6,5)', '#VALUE!'],
-    // Header, three kinds, the blank rows below and the total.
-    ['=ROWS(GROUPBY(B:B,C:C,SUM))', 6],
+    // Header, three kinds and the total.
+    ['=ROWS(GROUPBY(B:B,C:C,SUM))', 5],
     ['=PERCENTOF(C1:C3,C1:C6)', 30 / 45],
     ['=PERCENTOF(A1:A3,B1:B6)', '#DIV/0!'],
     ['=PERCENTOF(3,{4,#N/A})', '#N/A'],
