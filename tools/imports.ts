@@ -19,7 +19,7 @@ const FLOORS = ['widgets', 'window', 'sheet', 'frame', 'features']
 const floorOf = (path: string): number => FLOORS.indexOf(/^app\/src\/ui\/(\w+)\//.exec(path)?.[1] ?? '')
 
 /** Files that may name what stands above them: they describe it for the whole window. */
-const SEES_ABOVE = /^app\/src\/ui\/(window\/seams|frame\/ribbon)\//
+const SEES_ABOVE = /^app\/src\/ui\/window\/seams\//
 
 const climbs = (path: string, target: string): boolean =>
   floorOf(path) >= 0 && floorOf(target) > floorOf(path) && !SEES_ABOVE.test(path)

@@ -253,7 +253,12 @@ test('a note shows beside its cell, and goes when the cell does', async () => {
 test('the search box finds a command and runs it', async () => {
   const input = page.locator('#tellMeInput')
   await input.fill('GRID')
-  assert.deepEqual(await page.locator('#tellMeList [role=option]').allInnerTexts(), ['View Gridlines'])
+  assert.deepEqual(await page.locator('#tellMeList [role=option]').allInnerTexts(), [
+    'Gridlines',
+    'View Gridlines',
+    'Print Gridlines',
+    'Align',
+  ])
   await input.press('Enter')
   assert.deepEqual(await page.evaluate(() => [app.sheet.showGrid, document.activeElement?.id]), [false, 'grid'])
   assert.equal(await input.inputValue(), '')

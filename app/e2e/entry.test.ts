@@ -120,13 +120,13 @@ test('a character begins an edit, whatever keys it takes', async () => {
 })
 
 test('the cells keep the keyboard after a click beside them', async () => {
-  const chooseGridlines = async (): Promise<void> => {
-    await page.getByRole('button', { name: 'View', exact: true }).click()
-    await page.getByRole('menuitemcheckbox', { name: 'View Gridlines' }).click()
+  const showGridlines = async (): Promise<void> => {
+    await page.locator('[data-tab=view]').click()
+    await page.getByLabel('Gridlines').click()
   }
   const clicks: [what: string, click: () => Promise<void>][] = [
     ['the title', () => page.locator('#docTitle').click()],
-    ['a menu', chooseGridlines],
+    ['a check box', showGridlines],
   ]
   for (const [what, click] of clicks) {
     await press('Control+Home')

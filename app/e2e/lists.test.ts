@@ -118,6 +118,7 @@ test('a list is sorted, and filtered by the buttons of its header', async () => 
     ['Di', '', '4'],
   ])
   await click('A3')
+  await page.locator('[data-tab=data]').click()
   await page.locator('[data-command=sortAZ]').click()
   assert.equal(await column(0), 'Name Ann Bob Cy Di')
   await undo()

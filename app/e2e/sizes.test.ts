@@ -41,10 +41,6 @@ async function chooseAt(axis: 'col' | 'row', index: number, label: string): Prom
   await page.mouse.click(x, y, { button: 'right' })
   await page.getByRole('menuitem', { name: label, exact: true }).click()
 }
-async function chooseInView(label: string): Promise<void> {
-  await page.getByRole('button', { name: 'View', exact: true }).click()
-  await page.locator('.menuRow', { hasText: label }).click()
-}
 const sizes = (): Promise<[number, number]> =>
   page.evaluate(() => [app.sheet.colWidth(1), app.sheet.rowHeight(2)] as [number, number])
 const texts = (...rows: number[]): Promise<unknown[]> =>
@@ -112,14 +108,16 @@ test('panes are frozen and split, and show what they showed', async () => {
       const { panes } = app.grid.computeLayout()
       return panes.map(({ rows, cols }) => `${rows[0]!.r}:${cols[0]!.c}`)
     })
-  const { x, y } = await headerAt('row', 20, 'middle')
+  const { x, y } = await headerAt('row', 14, 'middle')
   const scroll = async (top: number): Promise<void> => {
     await page.mouse.move(x + 300, y)
     await page.mouse.wheel(0, 330)
     await page.waitForFunction(top => app.grid.view.top === top, top)
   }
   await page.evaluate(() => app.selectCell(2, 1))
-  await chooseInView('Freeze Panes')
+  await page.locator('[data-tab=view]').click()
+  await page.locator('[data-command=freezeMenu]').click()
+  await page.getByRole('menuitem', { name: 'Freeze Panes' }).click()
   await scroll(12)
   assert.deepEqual(await tops(), ['0:0', '0:1', '12:0', '12:1'])
   await page.evaluate(() => app.grid.setTop(0))
@@ -127,7 +125,7 @@ test('panes are frozen and split, and show what they showed', async () => {
   assert.deepEqual(await tops(), ['0:0'])
 
   await page.evaluate(() => app.selectCell(5, 0))
-  await chooseInView('Split')
+  await page.locator('[data-command=split]').click()
   assert.deepEqual(await tops(), ['0:0', '5:0'])
   await scroll(15)
   assert.deepEqual(await tops(), ['0:0', '15:0'])
@@ -152,16 +150,4 @@ test('a text picked from a list is stored as it is', async () => {
   await page.evaluate(() => app.pickFromList())
   assert.deepEqual(await page.locator('.menuRow').allInnerTexts(), ['-None-'])
   await page.keyboard.press('Escape')
-})
-
-test('commands without room on the bar are in its menu', async () => {
-  await page.setViewportSize({ width: 760, height: 700 })
-  const more = page.getByRole('button', { name: 'More Commands' })
-  await page.evaluate(() => app.selectCell(0, 1))
-  await more.click()
-  await page.getByRole('menuitem', { name: 'Clear', exact: true }).hover()
-  await page.getByRole('menuitem', { name: 'Clear All' }).click()
-  assert.deepEqual(await texts(0), [null])
-  await page.setViewportSize({ width: 1500, height: 700 })
-  await more.waitFor({ state: 'hidden' })
 })

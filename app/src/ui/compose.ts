@@ -30,6 +30,11 @@ export function extendForNow<T extends object>(target: { prototype: T }, operati
   for (const operation of Object.values(operations)) if (typeof operation === 'function') standIns.add(operation)
 }
 
+/** Takes note that operations of a class do nothing yet: their feature is still to come. */
+export function markAsStandIns(...operations: readonly object[]): void {
+  for (const operation of operations) standIns.add(operation)
+}
+
 /** Whether an operation only stands in for that of a feature to come, whoever else has wrapped it. */
 export const isStandIn = (operation: object): boolean => standIns.has(operation)
 

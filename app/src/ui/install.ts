@@ -3,6 +3,7 @@
 
 import type { App } from './app.ts'
 import { installCharts } from './features/charts/index.ts'
+import { installCommands } from './features/commands.ts'
 import { installObjects } from './features/drawing/index.ts'
 import { installEntry } from './features/entry/index.ts'
 import { installClosing } from './features/files/closing.ts'
@@ -30,6 +31,7 @@ export type Installer = (app: typeof App) => void
 /** The window itself: what no feature can do without. */
 const SHELL: readonly Installer[] = [
   installSeams,
+  installCommands,
   installStart,
   installOptions,
   installUndo,

@@ -1,5 +1,6 @@
 // The File view: new, open, info, save and print over the whole window.
 import type { App } from '../app.ts'
+import { markAsStandIns } from '../compose.ts'
 
 export class Backstage {
   readonly app: App
@@ -15,3 +16,4 @@ export class Backstage {
     this.isOpen = false
   }
 }
+markAsStandIns(Backstage.prototype.open)

@@ -1,5 +1,6 @@
 // The pane with lessons beside the grid.
 import type { App } from '../app.ts'
+import { markAsStandIns } from '../compose.ts'
 
 export class Learn {
   readonly app: App
@@ -12,3 +13,4 @@ export class Learn {
   /** Starts a lesson in this window. */
   start(lesson: string, options?: { fresh?: boolean }): void {}
 }
+markAsStandIns(Learn.prototype.toggle)

@@ -2,6 +2,7 @@
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
+import { markAsStandIns } from '../compose.ts'
 
 /** How a sheet falls into pages. */
 export interface PageLayout {
@@ -31,3 +32,4 @@ export class Printer {
     return false
   }
 }
+markAsStandIns(Printer.prototype.exportPdf, Printer.prototype.htmlForSheet)

@@ -6,120 +6,113 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { closeMenus, type MenuItems, paletteNode, showMenu } from '../widgets/index.ts'
 import { findMarked } from '../widgets/marks.ts'
-import { call, dialog, type Offer, offered } from '../window/calls.ts'
+import { call, dialog } from '../window/calls.ts'
+import type { MenuLine } from '../window/commands.ts'
+import { offered } from '../window/menus.ts'
 
-const SEPARATOR: Offer = { sep: true }
+/** Entries of commands take what they don't say from the command. */
+const CLIPBOARD: readonly MenuLine[] = ['cut', 'copy', 'paste', 'pasteSpecial', '-']
 
-const CLIPBOARD: readonly Offer[] = [
-  { label: 'Cut', icon: 'cut', kbd: 'Ctrl+X', does: call('cut') },
-  { label: 'Copy', icon: 'copy', kbd: 'Ctrl+C', does: call('copy') },
-  { label: 'Paste', icon: 'paste', kbd: 'Ctrl+V', does: call('paste') },
-  { label: 'Paste Special...', icon: 'paste', kbd: 'Ctrl+Shift+V', does: dialog('pasteSpecial') },
-  SEPARATOR,
-]
+/** A command under another name or its own, without its shortcut. */
+const withoutKey = (command: string, label?: string): MenuLine => ({ command, kbd: '', ...(label && { label }) })
 
-const FILTER: readonly Offer[] = [
-  { label: 'Reapply', does: call('reapplyFilter') },
+const FILTER: readonly MenuLine[] = [
+  { command: 'reapply', icon: '' },
   { label: "Filter by Selected Cell's Value", does: call('filterBySelected') },
 ]
 
-const SORT: readonly Offer[] = [
-  { label: 'Sort A to Z', icon: 'sortAZ', does: call('sortQuick', 1) },
-  { label: 'Sort Z to A', icon: 'sortZA', does: call('sortQuick', -1) },
+const SORT: readonly MenuLine[] = [
+  'sortAZ',
+  'sortZA',
   { label: 'Put Selected Cell Color On Top', does: call('sortByColor', 'fill') },
   { label: 'Put Selected Font Color On Top', does: call('sortByColor', 'color') },
-  SEPARATOR,
-  { label: 'Custom Sort...', icon: 'sort', does: dialog('sort') },
+  '-',
+  'customSort',
 ]
 
-function tableEntry(app: App): Offer | null {
+function tableEntry(app: App): MenuLine {
   const table = app.tableHere()
   if (!table) return null
   return {
     label: 'Table',
     icon: 'table',
     offers: [
-      { label: 'Total Row', checked: table.totals, does: call('toggleTotalRow') },
-      { label: 'Resize Table...', icon: 'resize', does: call('resizeTableUI') },
+      { command: 'tblTotals', icon: '', checked: table.totals },
+      { command: 'tblResize', label: 'Resize Table...' },
       { label: 'Table Design', icon: 'table', does: call('openTableDesign') },
-      SEPARATOR,
-      { label: 'Convert to Range', icon: 'convert', does: call('convertTableToRange') },
+      '-',
+      'tblConvert',
     ],
   }
 }
 
-function noteEntries(app: App): Offer[] {
-  const { r, c } = app.sel.active
-  if (!app.sheet.comments.has(KEY(r, c))) {
-    return [{ label: 'New Note', icon: 'note', does: call('editNote', r, c) }]
-  }
-  return [
-    { label: 'Edit Note', icon: 'note', does: call('editNote', r, c) },
-    { label: 'Delete Note', icon: 'deleteComment', does: call('deleteNote') },
-  ]
-}
+const noteEntries = ({ sel, sheet }: App): readonly MenuLine[] =>
+  sheet.comments.has(KEY(sel.active.r, sel.active.c))
+    ? [
+        { command: 'newNote', label: 'Edit Note' },
+        { command: 'deleteComment', label: 'Delete Note' },
+      ]
+    : ['newNote']
 
-function linkEntries(app: App): Offer[] {
-  const { r, c } = app.sel.active
-  const edit: Offer = { icon: 'link', kbd: 'Ctrl+K', does: dialog('hyperlink') }
-  if (app.linkAt(r, c) === null) return [{ ...edit, label: 'Link' }]
-  return [
-    { ...edit, label: 'Edit Link...' },
-    { label: 'Remove Link', does: call('removeLinks') },
-  ]
-}
+const linkEntries = (app: App): readonly MenuLine[] =>
+  app.linkAt(app.sel.active.r, app.sel.active.c) === null
+    ? ['link']
+    : [
+        { command: 'link', label: 'Edit Link...' },
+        { command: 'clearLinks', label: 'Remove Link', icon: '' },
+      ]
 
-const cellEntries = (app: App): (Offer | null)[] => [
+const cellEntries = (app: App): readonly MenuLine[] => [
   ...CLIPBOARD,
-  { label: 'Insert...', icon: 'insertCells', does: dialog('insertCells') },
-  { label: 'Delete...', icon: 'deleteCells', does: dialog('deleteCells') },
-  { label: 'Clear Contents', icon: 'clear', does: call('clearContents') },
-  SEPARATOR,
+  withoutKey('insertCells', 'Insert...'),
+  withoutKey('deleteCells', 'Delete...'),
+  withoutKey('clearContents'),
+  '-',
   { label: 'Filter', icon: 'filter', offers: FILTER },
   tableEntry(app),
   { label: 'Sort', icon: 'sort', offers: SORT },
-  SEPARATOR,
+  '-',
   ...noteEntries(app),
-  SEPARATOR,
-  { label: 'Format Cells...', icon: 'formatCells', kbd: 'Ctrl+1', does: dialog('formatCells') },
+  '-',
+  'formatCells',
   { label: 'Pick From Drop-down List...', does: call('pickFromList') },
-  { label: 'Define Name...', icon: 'defineName', does: dialog('defineName') },
+  { command: 'defineName', label: 'Define Name...' },
   ...linkEntries(app),
 ]
 
 /** Entries that name columns or rows. */
-const OF_HEADERS: { readonly [kind in 'col' | 'row']: readonly Offer[] } = {
+const OF_HEADERS: { readonly [kind in 'col' | 'row']: readonly [MenuLine, MenuLine, ...MenuLine[]] } = {
   col: [
-    { label: 'Insert', icon: 'insertCells', does: call('insertCols') },
-    { label: 'Delete', icon: 'deleteCells', does: call('deleteCols') },
-    { label: 'Column Width...', icon: 'colWidth', does: dialog('colWidth') },
-    { label: 'Hide', icon: 'hideRows', does: call('hideCols') },
-    { label: 'Unhide', does: call('unhideCols') },
+    withoutKey('insertCols', 'Insert'),
+    withoutKey('deleteCols', 'Delete'),
+    'colWidth',
+    withoutKey('hideCols', 'Hide'),
+    withoutKey('unhideCols', 'Unhide'),
   ],
   row: [
-    { label: 'Insert', icon: 'insertCells', does: call('insertRows') },
-    { label: 'Delete', icon: 'deleteCells', does: call('deleteRows') },
-    { label: 'Row Height...', icon: 'rowHeight', does: dialog('rowHeight') },
-    { label: 'Hide', icon: 'hideRows', does: call('hideRows') },
-    { label: 'Unhide', does: call('unhideRows') },
+    withoutKey('insertRows', 'Insert'),
+    withoutKey('deleteRows', 'Delete'),
+    'rowHeight',
+    withoutKey('hideRows', 'Hide'),
+    withoutKey('unhideRows', 'Unhide'),
   ],
 }
 
-function headerEntries(kind: 'col' | 'row'): Offer[] {
+function headerEntries(kind: 'col' | 'row'): readonly MenuLine[] {
   const [insert, remove, ...sizes] = OF_HEADERS[kind]
   return [
-    // Without shortcuts: the keys insert and paste at cells.
-    ...CLIPBOARD.map(({ kbd, ...entry }) => entry),
-    insert!,
-    remove!,
-    { label: 'Clear Contents', icon: 'clear', does: call('clearContents') },
-    SEPARATOR,
-    { label: 'Format Cells...', icon: 'formatCells', does: dialog('formatCells') },
+    ...['cut', 'copy', 'paste', 'pasteSpecial'].map(id => withoutKey(id)),
+    '-',
+    insert,
+    remove,
+    withoutKey('clearContents'),
+    '-',
+    withoutKey('formatCells'),
     ...sizes,
   ]
 }
 
-function sheetEntries(app: App, sheet: Sheet): Offer[] {
+function sheetEntries(app: App, sheet: Sheet): readonly MenuLine[] {
   const { sheets } = app.wb
   const rename = (): void => {
     const tab = findMarked('sheet', sheet.name)
@@ -138,7 +131,7 @@ function sheetEntries(app: App, sheet: Sheet): Offer[] {
     { label: 'Tab Color', icon: 'tabColor', sub: palette },
     { label: 'Hide', does: call('hideSheet', sheet) },
     { label: 'Unhide...', disabled: !sheets.some(other => other.hidden), does: dialog('unhideSheet') },
-    SEPARATOR,
+    '-',
     app.isGrouped()
       ? { label: 'Ungroup Sheets', does: call('ungroupSheets') }
       : {
@@ -149,7 +142,7 @@ function sheetEntries(app: App, sheet: Sheet): Offer[] {
   ]
 }
 
-function open(app: App, entries: readonly (Offer | null)[], x: number, y: number): void {
+function open(app: App, entries: readonly MenuLine[], x: number, y: number): void {
   const items = offered(app, entries)
   if (items.length > 0) showMenu(items, x, y)
 }

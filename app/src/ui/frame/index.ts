@@ -25,7 +25,7 @@ const BARS = '#titleBar, #ribbonTabs, #ribbon, #formulaBar, #sheetBar, #statusBa
 /** The cells, or the edited text, keep the keyboard while the mouse presses a button of the bars. */
 function keepFocus(event: MouseEvent): void {
   const { target } = event
-  if (target instanceof Element && target.closest('button')?.closest(BARS)) event.preventDefault()
+  if (target instanceof Element && target.closest('button, .ribbonCheck')?.closest(BARS)) event.preventDefault()
 }
 
 function showStep(button: HTMLButtonElement | null, verb: string, keys: string, label: string | undefined): void {

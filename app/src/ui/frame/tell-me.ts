@@ -3,7 +3,7 @@ import type { App } from '../app.ts'
 import { icon } from '../widgets/icons.ts'
 import { byId, el, esc } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
-import type { RibbonCommand } from './ribbon/index.ts'
+import type { RibbonCommand } from './ribbon/registry.ts'
 
 const MOST_HITS = 12
 /** Milliseconds after which the list closes when the box loses the focus. */
@@ -26,6 +26,7 @@ export function buildTellMe(app: App): void {
           class: 'menuRow',
           role: 'option',
           'aria-selected': String(i === at),
+          'aria-disabled': hit.isThere?.() === false && 'true',
           html: `<span class="menuMark">${icon(hit.icon)}</span><span class="menuLabel">${esc(hit.label)}</span>`,
           ...mark('command', hit.id),
           // Before the box loses the focus.
@@ -52,7 +53,7 @@ export function buildTellMe(app: App): void {
     app.grid.canvas.focus()
   }
   const run = (hit: RibbonCommand | undefined): void => {
-    if (!hit) return
+    if (!hit || hit.isThere?.() === false) return
     leave()
     app.ribbon.exec(hit.id)
   }

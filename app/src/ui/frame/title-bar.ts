@@ -3,8 +3,9 @@ import type { App } from '../app.ts'
 import { icon } from '../widgets/icons.ts'
 import { type Attributes, byId, el, type MenuItem, showMenu, toast } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
-import { dialog, offered } from '../window/calls.ts'
-import type { RibbonCommand } from './ribbon/index.ts'
+import { dialog } from '../window/calls.ts'
+import { offered } from '../window/menus.ts'
+import type { RibbonCommand } from './ribbon/registry.ts'
 
 /** A button that shows only an icon. */
 export function iconButton(
@@ -53,8 +54,11 @@ function customizeMenu(app: App): MenuItem[] {
   const toggle = (id: string): void => app.setQat(qat.includes(id) ? qat.filter(own => own !== id) : [...qat, id])
   return offered(app, [
     { header: 'Customize Quick Access Toolbar' },
-    ...OFFERED.filter(([id]) => app.ribbon.cmds.has(id)).map(([id, label]) => ({
+    ...OFFERED.map(([id, label]) => ({
+      command: id,
       label,
+      icon: '',
+      kbd: '',
       checked: qat.includes(id),
       run: () => toggle(id),
     })),
@@ -73,7 +77,10 @@ export function renderQat(app: App): void {
   const commands = (app.options.qat ?? []).flatMap(id => app.ribbon.cmds.get(id) ?? [])
   qat.append(
     ...commands.map(command =>
-      iconButton(command.icon, tooltipOf(command), () => app.ribbon.exec(command.id), mark('command', command.id)),
+      iconButton(command.icon, tooltipOf(command), () => app.ribbon.exec(command.id), {
+        disabled: command.isThere?.() === false,
+        ...mark('command', command.id),
+      }),
     ),
     iconButton('chevDown', 'Customize Quick Access Toolbar', button => menuBelow(button, customizeMenu(app)), {
       class: 'tool more',

@@ -56,8 +56,12 @@ const PARTS: WindowParts = {
   },
   printer: app => new Printer(app),
   backstage: app => bare(Backstage, { app, isOpen: false, close: nothing }),
-  ribbon: app =>
-    bare(Ribbon, { app, cmds: new Map(), collapsed: false, update: nothing, renderTabs: nothing, render: nothing }),
+  ribbon: app => {
+    const still = { collapsed: false, update: nothing, renderTabs: nothing, render: nothing, hideFloating: nothing }
+    const ribbon = bare(Ribbon, { app, cmds: new Map(), ...still })
+    ribbon.defineCommands()
+    return ribbon
+  },
   learn: app => bare(Learn, { app, isOpen: false }),
 }
 

@@ -271,6 +271,7 @@ const DRAWINGS: ReadonlyMap<string, string> = new Map([
   ],
   ['close', '<path d="M5.5 5.5l13 13M18.5 5.5l-13 13"/>'],
   ['check', '<path d="M4.5 12.5l5 5 10-11"/>'],
+  ['launch', '<path d="M4.5 10.5v-6h6M9 9l10.5 10.5M19.5 12v7.5H12"/>'],
   ['chevDown', '<path d="M5 9l7 7 7-7"/>'],
   ['chevLeft', '<path d="M15 5l-7 7 7 7"/>'],
   ['chevRight', '<path d="M9 5l7 7-7 7"/>'],

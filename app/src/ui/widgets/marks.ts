@@ -5,6 +5,12 @@ import { $, type Attributes } from './index.ts'
 const MARKS = {
   /** Buttons that run a command, by its id. */
   command: 'data-command',
+  /** Check boxes that run a command, by its id. */
+  check: 'data-check',
+  /** Boxes of the ribbon to type or pick in, by what they set. */
+  select: 'data-select',
+  /** Buttons whose icon shows the colour that a command applies, by its id. */
+  swatch: 'data-swatch',
   /** Tabs of the ribbon, by their id. */
   tab: 'data-tab',
   /** Sheet tabs, by the sheet's name. */

@@ -1,8 +1,18 @@
-// The commands that a person can run by name: one row for each, with its label, icon, key and what it does.
-// Every feature adds its own rows; ribbon, menus, keys, the Quick Access Toolbar and search only name ids.
+// The commands that a person can run by name: one row for each, with its label, icon, key and what it does,
+// and the menus that buttons open. Every feature has its own rows in its `commands.ts`; ribbon, menus, the Quick
+// Access Toolbar and search only name ids.
+//
+// A command whose feature is not there keeps its place and is shown disabled.
 import type { Style } from '../../engine/types.ts'
 import type { App } from '../app.ts'
-import type { Call } from './calls.ts'
+import type { MenuItem } from '../widgets/index.ts'
+import { type Call, canCall, type Operation } from './calls.ts'
+
+/** A menu to open under the button that was pressed. */
+export interface MenuCall {
+  readonly menu: string
+}
+export const menu = (id: string): MenuCall => ({ menu: id })
 
 export interface CommandRow {
   id: string
@@ -10,8 +20,9 @@ export interface CommandRow {
   label: string
   /** Name of an icon. */
   icon: string
-  /** What it runs. A call of a feature that is not there leaves the command disabled. */
-  does: Call | ((app: App) => void)
+  does: Call | MenuCall | ((app: App) => void)
+  /** The operation without which a function of its own would do nothing. */
+  needs?: Operation
   /** The shortcut as shown. */
   kbd?: string
   tip?: string
@@ -30,15 +41,86 @@ export interface CommandRow {
   backstage?: boolean
 }
 
+/** A menu entry that names what it does, or whose submenu does. */
+export interface Offer extends MenuItem {
+  /** Id of a command, from which the entry takes all that it doesn't say itself. */
+  command?: string
+  does?: Call
+  /** A submenu; an operation is asked when it opens. */
+  offers?: readonly MenuLine[] | (() => readonly MenuLine[])
+  /** Id of another menu that opens beside the entry. */
+  menu?: string
+  /** The operation without which a submenu would have nothing to offer. */
+  needs?: Operation
+}
+/** A line of a menu: the id of a command, "-" for a separator, or an entry of its own. */
+export type MenuLine = string | Offer | null | undefined | false
+
+/**
+ * A menu: its lines, or an operation that makes them, or a single element, each time it opens. The menu of an id
+ * that ends with ":" stands for all ids that begin so, and is told how they go on.
+ */
+export type MenuRow =
+  | readonly MenuLine[]
+  | {
+      lines: (app: App, rest: string) => readonly MenuLine[] | HTMLElement
+      /** The operation without which the menu would have nothing to offer. */
+      needs?: Operation
+    }
+
 const rows = new Map<string, CommandRow>()
+const menus = new Map<string, MenuRow>()
+
+function add<T>(table: Map<string, T>, id: string, row: T): void {
+  if (table.has(id)) throw new Error(`"${id}" is defined twice.`)
+  table.set(id, row)
+}
 
 /** Adds a feature's commands. Two commands can't have one id. */
 export function addCommands(added: readonly CommandRow[]): void {
-  for (const row of added) {
-    if (rows.has(row.id)) throw new Error(`The command "${row.id}" is defined twice.`)
-    rows.set(row.id, row)
-  }
+  for (const row of added) add(rows, row.id, row)
+}
+/** Adds a feature's menus by their ids. */
+export function addMenus(added: { readonly [id: string]: MenuRow }): void {
+  for (const [id, row] of Object.entries(added)) add(menus, id, row)
 }
 
 /** Every command by id. */
 export const commandRows: ReadonlyMap<string, CommandRow> = rows
+
+/** The menu of an id, and what follows the beginning that it stands for. */
+export function findMenu(id: string): { row: MenuRow; rest: string } | null {
+  const whole = menus.get(id)
+  if (whole) return { row: whole, rest: '' }
+  const start = id.indexOf(':') + 1
+  const family = menus.get(id.slice(0, start))
+  return family ? { row: family, rest: id.slice(start) } : null
+}
+
+/** Whether the feature of a command is there. */
+export function isCommandThere(app: App, id: string): boolean {
+  const row = commandRows.get(id)
+  if (!row || (row.needs && !canCall(app, row.needs))) return false
+  const { does } = row
+  if (typeof does === 'function') return true
+  return 'menu' in does ? isMenuThere(app, does.menu) : canCall(app, does)
+}
+
+/** Whether a menu has anything to offer. */
+export function isMenuThere(app: App, id: string): boolean {
+  const row = findMenu(id)?.row
+  if (!row) return false
+  if ('lines' in row) return !row.needs || canCall(app, row.needs)
+  return row.some(line => line && isLineThere(app, line))
+}
+
+/** Whether the feature of a menu's line is there. */
+export function isLineThere(app: App, line: string | Offer): boolean {
+  if (typeof line === 'string') return isCommandThere(app, line)
+  const { command, does, offers, menu, needs, run, sub } = line
+  if (needs && !canCall(app, needs)) return false
+  if (does) return canCall(app, does)
+  if (menu !== undefined) return isMenuThere(app, menu)
+  if (offers) return typeof offers === 'function' || offers.some(one => one && isLineThere(app, one))
+  return command === undefined ? Boolean(run ?? sub) : isCommandThere(app, command)
+}

@@ -27,7 +27,8 @@ async function greet(app: App): Promise<void> {
 }
 
 function hintAtLessons(app: App): void {
-  if (app.settings.learnTip || app.learn.isOpen || !app.ribbon.cmds.has('training')) return
+  const lessons = app.ribbon.cmds.get('training')
+  if (app.settings.learnTip || app.learn.isOpen || !lessons || lessons.isThere?.() === false) return
   app.settings.learnTip = true
   void app.saveSettings()
   toast('New to Quintabel? Help → Learn has short lessons and videos.', 7000)

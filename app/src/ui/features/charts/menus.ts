@@ -17,7 +17,9 @@ import type { Chart, ChartType, LegendPlace } from '../../../engine/drawing/reco
 import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { type MenuItem, type MenuItems, paletteNode } from '../../widgets/index.ts'
-import { call, dialog, type Offer, offered } from '../../window/calls.ts'
+import { call, dialog } from '../../window/calls.ts'
+import type { Offer } from '../../window/commands.ts'
+import { offered } from '../../window/menus.ts'
 
 /** Icon of each chart type. */
 export const CHART_ICONS: Readonly<Record<ChartType, string>> = {

@@ -6,7 +6,9 @@ import { TOTAL_FNS } from '../../../engine/tables/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { type MenuItems, showMenu } from '../../widgets/index.ts'
-import { call, dialog, type Offer, offered } from '../../window/calls.ts'
+import { call, dialog } from '../../window/calls.ts'
+import type { Offer } from '../../window/commands.ts'
+import { offered } from '../../window/menus.ts'
 
 /** Narrowest list of total functions, in pixels. */
 const TOTALS_WIDTH = 140

@@ -1,83 +1,153 @@
-// The formatting commands of buttons and keys: number formats, sizes, alignment, indents and turned text.
-// Those that turn something on or off look at the active cell and give every selected cell the same.
-import { adjustDecimals } from '../../../engine/format/index.ts'
-import type { Style, StylePatch } from '../../../engine/types.ts'
+// Commands that change how cells look. Their menus with colours, borders and rules stand in `menus.ts`.
+
+import { BUILTIN_FORMATS } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
-import { extend } from '../../compose.ts'
-import type { StyleChange } from './formats.ts'
+import { call, dialog } from '../../window/calls.ts'
+import { type CommandRow, menu } from '../../window/commands.ts'
+import { mergedHere } from './merge.ts'
 
-/** Font sizes in points that the size commands step through; the size box offers them too. */
-export const SIZES: readonly number[] = [8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72]
+const ACCOUNTING = '_($* #,##0.00_);_($* (#,##0.00);_($* "-"??_);_(@_)'
+const COMMA = '_(* #,##0.00_);_(* (#,##0.00);_(* "-"??_);_(@_)'
 
-const MOST_INDENT = 250
-
-/** A change that depends on a cell's format alone, worked out once for each format. */
-function byStyle(patchOf: (style: Style) => StylePatch): StyleChange {
-  const known = new Map<Style, StylePatch>()
-  return style => {
-    let patch = known.get(style)
-    if (!patch) {
-      patch = patchOf(style)
-      known.set(style, patch)
-    }
-    return patch
-  }
+/** The colour buttons apply the colour that their palettes gave last; null takes the colour away. */
+function applyFillColor(app: App): void {
+  app.applyStyle({ fill: app.ribbon.swatch('fillColor'), pattern: null, gradient: null }, 'Fill Color')
+}
+function applyFontColor(app: App): void {
+  app.applyStyle({ color: app.ribbon.swatch('fontColor') }, 'Font Color')
 }
 
-/** The next font size up or down; beyond the usual ones in steps of their own. */
-function nextSize(size: number, direction: 1 | -1): number {
-  if (direction > 0) return SIZES.find(step => step > size) ?? size + 10
-  return SIZES.findLast(step => step < size) ?? Math.max(1, size - 1)
-}
-
-function indented({ indent = 0, hAlign }: Style, by: 1 | -1): StylePatch {
-  const now = Math.min(MOST_INDENT, Math.max(0, indent + by))
-  const align = hAlign === 'center' ? 'left' : (hAlign ?? (by > 0 ? 'left' : null))
-  return { indent: now || null, hAlign: align }
-}
-
-const operations = {
-  /** Makes the selected texts a step larger or smaller, each from its own size. */
-  fontSizeStep(this: App, direction: 1 | -1): void {
-    const usual = this.options.fontSize || 11
-    const change = byStyle(({ size }) => ({ size: nextSize(size ?? usual, direction) }))
-    this.applyStyle(change, direction > 0 ? 'Increase Font Size' : 'Decrease Font Size')
+export const commands: readonly CommandRow[] = [
+  {
+    id: 'painter',
+    label: 'Format Painter',
+    icon: 'painter',
+    does: call('formatPainter'),
+    tip: 'Copy formatting from one place and apply it to another.',
   },
-  applyNumFmt(this: App, code: string): void {
-    this.applyStyle({ numFmt: code === 'General' ? null : code }, 'Number Format')
+  { id: 'bold', label: 'Bold', icon: 'bold', kbd: 'Ctrl+B', does: call('toggleStyle', 'bold'), shows: { bold: true } },
+  {
+    id: 'italic',
+    label: 'Italic',
+    icon: 'italic',
+    kbd: 'Ctrl+I',
+    does: call('toggleStyle', 'italic'),
+    shows: { italic: true },
   },
-  /** Shows a decimal place more or fewer. */
-  stepDecimals(this: App, by: 1 | -1): void {
-    const { r, c } = this.sel.active
-    const code = adjustDecimals(this.activeStyle().numFmt ?? 'General', by, this.sheet.getValue(r, c))
-    this.applyStyle({ numFmt: code }, by > 0 ? 'Increase Decimal' : 'Decrease Decimal')
+  {
+    id: 'underline',
+    label: 'Underline',
+    icon: 'underline',
+    kbd: 'Ctrl+U',
+    does: call('setUnderline', 'single'),
+    on: app => Boolean(app.activeStyle().underline),
   },
-  /** Aligns the selection, or gives up the alignment that the active cell has already. */
-  setAlign(this: App, align: 'left' | 'center' | 'right'): void {
-    this.applyStyle({ hAlign: this.activeStyle().hAlign === align ? null : align }, 'Align')
+  { id: 'doubleUnderline', label: 'Double Underline', icon: 'underline', does: call('setUnderline', 'double') },
+  {
+    id: 'strike',
+    label: 'Strikethrough',
+    icon: 'strike',
+    kbd: 'Ctrl+5',
+    does: call('toggleStyle', 'strike'),
+    shows: { strike: true },
   },
-  setVAlign(this: App, align: 'top' | 'middle' | 'bottom'): void {
-    this.applyStyle({ vAlign: align === 'bottom' ? null : align }, 'Align')
+  { id: 'subscript', label: 'Subscript', icon: 'sub', does: call('toggleStyle', 'sub'), shows: { sub: true } },
+  { id: 'superscript', label: 'Superscript', icon: 'sup', does: call('toggleStyle', 'sup'), shows: { sup: true } },
+  { id: 'growFont', label: 'Increase Font Size', icon: 'growFont', kbd: 'Ctrl+Shift+>', does: call('fontSizeStep', 1) },
+  {
+    id: 'shrinkFont',
+    label: 'Decrease Font Size',
+    icon: 'shrinkFont',
+    kbd: 'Ctrl+Shift+<',
+    does: call('fontSizeStep', -1),
   },
-  stepIndent(this: App, by: 1 | -1): void {
-    this.applyStyle(
-      byStyle(style => indented(style, by)),
-      by > 0 ? 'Increase Indent' : 'Decrease Indent',
-    )
+  { id: 'borders', label: 'Borders', icon: 'borders', does: app => app.applyBorder(app.lastBorder ?? 'bottom') },
+  { id: 'fillColor', label: 'Fill Color', icon: 'fill', does: applyFillColor },
+  { id: 'fontColor', label: 'Font Color', icon: 'fontColor', does: applyFontColor },
+  { id: 'formatFont', label: 'Format Cells: Font', icon: 'fonts', does: dialog('formatCells', 'font') },
+  { id: 'alignTop', label: 'Top Align', icon: 'alignTop', does: call('setVAlign', 'top'), shows: { vAlign: 'top' } },
+  {
+    id: 'alignMiddle',
+    label: 'Middle Align',
+    icon: 'alignMiddle',
+    does: call('setVAlign', 'middle'),
+    shows: { vAlign: 'middle' },
   },
-  toggleWrap(this: App): void {
-    this.applyStyle({ wrap: this.activeStyle().wrap ? null : true }, 'Wrap Text')
+  {
+    id: 'alignBottom',
+    label: 'Bottom Align',
+    icon: 'alignBottom',
+    does: call('setVAlign', 'bottom'),
+    on: app => (app.activeStyle().vAlign ?? 'bottom') === 'bottom',
   },
-  /** Turns texts by degrees, counterclockwise; 255 writes their letters one below the other. */
-  setRotation(this: App, degrees: number): void {
-    this.applyStyle({ rotate: degrees || null }, 'Orientation')
+  {
+    id: 'alignLeft',
+    label: 'Align Left',
+    icon: 'alignLeft',
+    does: call('setAlign', 'left'),
+    shows: { hAlign: 'left' },
   },
-}
-type FormatCommands = typeof operations
-declare module '../../app.ts' {
-  interface App extends FormatCommands {}
-}
-
-export function installFormatCommands(app: typeof App): void {
-  extend(app, operations)
-}
+  {
+    id: 'alignCenter',
+    label: 'Center',
+    icon: 'alignCenter',
+    does: call('setAlign', 'center'),
+    shows: { hAlign: 'center' },
+  },
+  {
+    id: 'alignRight',
+    label: 'Align Right',
+    icon: 'alignRight',
+    does: call('setAlign', 'right'),
+    shows: { hAlign: 'right' },
+  },
+  { id: 'indentDec', label: 'Decrease Indent', icon: 'indentDec', does: call('stepIndent', -1) },
+  { id: 'indentInc', label: 'Increase Indent', icon: 'indentInc', does: call('stepIndent', 1) },
+  { id: 'wrap', label: 'Wrap Text', icon: 'wrap', does: call('toggleWrap'), shows: { wrap: true } },
+  {
+    id: 'mergeCenter',
+    label: 'Merge & Center',
+    icon: 'merge',
+    does: call('merge', 'center'),
+    on: app => mergedHere(app) !== undefined,
+  },
+  { id: 'mergeAcross', label: 'Merge Across', icon: 'merge', does: call('merge', 'across') },
+  { id: 'mergeCells', label: 'Merge Cells', icon: 'merge', does: call('merge', 'cells') },
+  { id: 'unmerge', label: 'Unmerge Cells', icon: 'merge', does: call('merge', 'unmerge') },
+  { id: 'rotCCW', label: 'Angle Counterclockwise', icon: 'orientation', does: call('setRotation', 45) },
+  { id: 'rotCW', label: 'Angle Clockwise', icon: 'orientation', does: call('setRotation', -45) },
+  { id: 'rotVertical', label: 'Vertical Text', icon: 'orientation', does: call('setRotation', 255) },
+  { id: 'rotUp', label: 'Rotate Text Up', icon: 'orientation', does: call('setRotation', 90) },
+  { id: 'rotDown', label: 'Rotate Text Down', icon: 'orientation', does: call('setRotation', -90) },
+  { id: 'rotNone', label: 'Horizontal Text', icon: 'orientation', does: call('setRotation', 0) },
+  {
+    id: 'formatAlignment',
+    label: 'Format Cell Alignment',
+    icon: 'alignLeft',
+    does: dialog('formatCells', 'alignment'),
+  },
+  { id: 'accounting', label: 'Accounting Number Format', icon: 'currency', does: call('applyNumFmt', ACCOUNTING) },
+  { id: 'percent', label: 'Percent Style', icon: 'percent', kbd: 'Ctrl+Shift+%', does: call('applyNumFmt', '0%') },
+  { id: 'comma', label: 'Comma Style', icon: 'comma', does: call('applyNumFmt', COMMA) },
+  { id: 'decInc', label: 'Increase Decimal', icon: 'decInc', does: call('stepDecimals', 1) },
+  { id: 'decDec', label: 'Decrease Decimal', icon: 'decDec', does: call('stepDecimals', -1) },
+  { id: 'formatNumber', label: 'Format Cells: Number', icon: 'formatCells', does: dialog('formatCells', 'number') },
+  { id: 'cfMenu', label: 'Conditional Formatting', icon: 'condFormat', does: menu('cfMenu') },
+  { id: 'cfManage', label: 'Manage Rules...', icon: 'manageRules', does: dialog('cfManager') },
+  { id: 'cfNewRule', label: 'New Rule...', icon: 'newRule', does: dialog('cfNewRule') },
+  {
+    id: 'cfClearSel',
+    label: 'Clear Rules from Selected Cells',
+    icon: 'clearRules',
+    does: call('cfClear', 'selection'),
+  },
+  { id: 'cfClearSheet', label: 'Clear Rules from Entire Sheet', icon: 'clearRules', does: call('cfClear', 'sheet') },
+  { id: 'cellStyles', label: 'Cell Styles', icon: 'cellStyles', does: menu('cellStyles') },
+  { id: 'formatCells', label: 'Format Cells...', icon: 'formatCells', kbd: 'Ctrl+1', does: dialog('formatCells') },
+  ...BUILTIN_FORMATS.map(({ name, code }) => ({
+    id: `fmt${name.replaceAll(' ', '')}`,
+    label: `${name} Number Format`,
+    icon: 'formatCells',
+    does: call('applyNumFmt', code),
+  })),
+]

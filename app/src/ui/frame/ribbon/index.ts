@@ -1,74 +1,74 @@
-// The registry of every command that the interface offers, and the bar that shows them. Buttons, menus,
-// the Quick Access Toolbar, Tell Me and lessons all run commands through `exec`.
+// The ribbon: tabs of commands over the sheet. Buttons, menus, the Quick Access Toolbar, Tell Me and lessons all
+// run commands through its `exec`.
 import type { App } from '../../app.ts'
-import { icon } from '../../widgets/icons.ts'
-import { $$, byId, el, type MenuItems, showMenu, toast } from '../../widgets/index.ts'
-import { findMarked, mark, marked, markOf } from '../../widgets/marks.ts'
-import { dialog, type Offer, offered } from '../../window/calls.ts'
-import { tooltipOf } from '../title-bar.ts'
-import { type BarItem, commandsOf, FILL_COLOR, FONT_COLOR, GROUPS, type MenuButton } from './commands.ts'
-import { entryOf, menuOf } from './menus.ts'
+import { $$, byId, type MenuItems, showMenu, toast } from '../../widgets/index.ts'
+import { findMarked, marked, markOf } from '../../widgets/marks.ts'
+import { dialog } from '../../window/calls.ts'
+import { commandRows, type Offer } from '../../window/commands.ts'
+import { menuItems, offered } from '../../window/menus.ts'
+import { type Band, drawBand, fitBand, hasCmd } from './band.ts'
+import { CONTEXT_TABS } from './context-tabs.ts'
+import { customTabs, type RibbonOptions } from './custom-tabs.ts'
+import type { RibbonGroup, RibbonTab } from './items.ts'
+import { firstControl, moveWithArrows } from './keyboard.ts'
+import { type Popup, showPopup } from './popup.ts'
+import { onPressOutside } from './presses.ts'
+import { commandOf, type RibbonCommand, searchCommands } from './registry.ts'
+import { TabStrip } from './strip.ts'
+import { HELP_TAB, MAIN_TABS } from './tabs.ts'
 
-export interface RibbonCommand {
-  id: string
-  /** Name on buttons and in menus; without one the command is not offered by name. */
-  label: string
-  /** Name of an icon. */
-  icon: string
-  run: () => void
-  /** The shortcut as shown; keys are bound elsewhere. */
-  kbd?: string
-  tip?: string
-  /** Further lower-case words that Tell Me finds it by. */
-  keywords?: string
-  on?: () => boolean
-  enabled?: () => boolean
-  /** The label at the moment. */
-  label2?: () => string
-  /** Shown as a check box. */
-  check?: boolean
-  /** Running it leaves the File view open. */
-  backstage?: boolean
-  /** Not built yet. */
-  later?: boolean
-}
-
-/** How well a command fits a text that Tell Me looks for, 0 being best; null when it does not. */
-function rank({ label, keywords }: RibbonCommand, text: string): number | null {
-  const name = label.toLowerCase()
-  if (name === '') return null
-  if (name.startsWith(text)) return 0
-  if (name.includes(text)) return 1
-  return keywords?.includes(text) ? 2 : null
-}
+/** What the colour buttons apply before a colour is picked. */
+const FIRST_COLORS = { fillColor: '#ffff00', fontColor: '#ff0000' }
 
 export class Ribbon {
   readonly app: App
   /** Commands by id, in the order of registering. */
   readonly cmds = new Map<string, RibbonCommand>()
-  /** Id of the active tab. */
-  tab = 'home'
+  /** The built-in tabs in the order of the strip. */
+  readonly tabs: readonly RibbonTab[] = [...MAIN_TABS, ...CONTEXT_TABS, HELP_TAB]
   collapsed = false
+  /** The collapsed ribbon lies over the sheet until something is done. */
   floating = false
   /** The element under which a command's menu opens. */
   lastAnchor: HTMLElement | null = null
   /** Colours last picked in the palettes; null is "No Fill" and "Automatic". */
   fillColor: string | null | undefined = undefined
   fontColor: string | null | undefined = undefined
-  /** Groups of the command bar as they are drawn. */
-  private groups: { element: HTMLElement; items: readonly BarItem[] }[] = []
+
+  private active = 'home'
+  /** The tab to go back to when what a contextual tab is about is no longer selected. */
+  private before = 'home'
+  private readonly strip: TabStrip
+  /** Ids of the tabs on the strip. */
+  private shown = ''
+  private band: Band = { updates: [], groups: [], widths: new Map() }
+  private drawn: RibbonTab | undefined
+  private pop: Popup | null = null
+  private stopFloating: (() => void) | null = null
 
   constructor(app: App) {
     this.app = app
-    for (const { id, label, icon, run, ...extra } of commandsOf(app)) this.cmd(id, label, icon, run, extra)
-    const bar = byId('ribbon')
-    bar.addEventListener('contextmenu', event => this.showBarMenu(event))
-    new ResizeObserver(() => this.fold()).observe(bar)
+    this.defineCommands()
+    this.strip = new TabStrip(this)
+    const band = byId('ribbon')
+    band.addEventListener('contextmenu', event => this.showBandMenu(event))
+    band.addEventListener('keydown', event => {
+      if (event.key === 'ArrowUp' && !event.defaultPrevented) this.strip.focus()
+    })
+    moveWithArrows(band)
+    new ResizeObserver(() => this.fit()).observe(band)
+    // Words are measured in the program's own font, which may come after the first drawing.
+    document.fonts.addEventListener('loadingdone', () => this.measureAgain())
+    this.renderTabs()
     this.render()
   }
 
   // ---- commands ----
 
+  /** Registers every command of the command table. */
+  defineCommands(): void {
+    for (const row of commandRows.values()) this.cmds.set(row.id, commandOf(this.app, row))
+  }
   /** Registers a command; a second one of the same id takes its place. */
   cmd(id: string, label: string, icon: string, run: () => void, extra: Partial<RibbonCommand> = {}): void {
     this.cmds.set(id, { id, label, icon, run, ...extra })
@@ -81,7 +81,7 @@ export class Ribbon {
   /** Runs a command; an unknown id does nothing. What it throws is shown to the user. */
   exec(id: string): void {
     const command = this.cmds.get(id)
-    if (!command) return
+    if (!command || command.isThere?.() === false) return
     const { backstage, dialogs } = this.app
     if (backstage.isOpen && !command.backstage) backstage.close()
     try {
@@ -89,16 +89,11 @@ export class Ribbon {
     } catch (failure) {
       dialogs.alertFailure(failure)
     }
+    this.hideFloating()
   }
   /** What Tell Me finds for a text, best first. */
   search(text: string): RibbonCommand[] {
-    const wanted = text.trim().toLowerCase()
-    if (wanted === '') return []
-    const hits = [...this.cmds.values()].flatMap(command => {
-      const score = rank(command, wanted)
-      return score === null ? [] : { command, score: score * 2 + (command.later ? 1 : 0) }
-    })
-    return hits.toSorted((a, b) => a.score - b.score).map(({ command }) => command)
+    return searchCommands(this.cmds.values(), text)
   }
   /** Every finished command that has a name, by name. */
   commandList(): { id: string; label: string; icon: string }[] {
@@ -111,29 +106,15 @@ export class Ribbon {
   // ---- menus ----
 
   menuItems(id: string): MenuItems | HTMLElement {
-    return menuOf(this, id)
+    return menuItems(this.app, id)
   }
   /** Opens a menu under an element, or under the button pressed last. */
   openMenuFor(id: string, anchor: HTMLElement | null = this.lastAnchor): void {
     const box = anchor?.getBoundingClientRect()
     showMenu(this.menuItems(id), box?.left ?? 200, box ? box.bottom + 1 : 161)
   }
-
-  /** Applies a colour from a palette, null for none, and keeps it for the button. */
-  pickColor(id: 'fillColor' | 'fontColor', color: string | null): void {
-    this[id] = color
-    this.showColors()
-    this.exec(id)
-  }
-  /** Shows under the colour buttons what they apply. */
-  private showColors(): void {
-    const { fillColor = FILL_COLOR, fontColor = FONT_COLOR } = this
-    this.findCmd('fillColor')?.style.setProperty('--swatch', fillColor ?? 'transparent')
-    this.findCmd('fontColor')?.style.setProperty('--swatch', fontColor ?? '#000')
-  }
-
-  /** The bar's own menu: where its commands stand, and whether it is shown. */
-  private showBarMenu(event: MouseEvent): void {
+  /** The ribbon's own menu: where its commands stand, and whether it is shown. */
+  private showBandMenu(event: MouseEvent): void {
     const { app } = this
     const id = event.target instanceof Element ? markOf(event.target, 'command') : null
     const { qat = [] } = app.options
@@ -141,9 +122,9 @@ export class Ribbon {
     if (id && qat.includes(id)) {
       place.push({ label: 'Remove from Quick Access Toolbar', run: () => app.setQat(qat.filter(own => own !== id)) })
     } else if (id) place.push({ label: 'Add to Quick Access Toolbar', run: () => app.setQat([...qat, id]) })
-    const entries: Offer[] = [
+    const entries = [
       ...place,
-      { sep: true },
+      '-',
       { label: 'Customize Quick Access Toolbar...', does: dialog('options', 'Quick Access Toolbar') },
       { label: 'Customize the Ribbon...', does: dialog('options', 'Customize Ribbon') },
       { label: `${this.collapsed ? 'Expand' : 'Collapse'} the Ribbon`, run: () => this.toggleCollapsed() },
@@ -152,109 +133,178 @@ export class Ribbon {
     showMenu(offered(app, entries), event.clientX, event.clientY)
   }
 
-  // ---- the bar ----
+  // ---- colours ----
 
-  renderTabs(): void {}
+  /** The colour that a colour button applies; null takes the colour away. */
+  swatch(id: string): string | null {
+    if (id !== 'fillColor' && id !== 'fontColor') return null
+    const picked = this[id]
+    return picked === undefined ? FIRST_COLORS[id] : picked
+  }
+  /** Shows a colour under a command's buttons. */
+  setSwatch(id: string, color: string): void {
+    for (const button of $$(marked('swatch', id))) button.style.setProperty('--swatch', color)
+  }
+  /** Applies a colour from a palette, null for none, and keeps it for the button. */
+  pickColor(id: 'fillColor' | 'fontColor', color: string | null): void {
+    this[id] = color
+    this.app.rememberColor(color)
+    this.setSwatch(id, color ?? (id === 'fillColor' ? 'transparent' : '#000'))
+    this.exec(id)
+  }
 
-  /** Draws the command bar again. */
+  // ---- tabs ----
+
+  /** Id of the active tab. Whoever changes it draws tabs and commands again. */
+  get tab(): string {
+    return this.active
+  }
+  set tab(id: string) {
+    if (!this.isContextual(this.active)) this.before = this.active
+    this.active = id
+  }
+  private isContextual(id: string): boolean {
+    return CONTEXT_TABS.some(tab => tab.id === id)
+  }
+  /** The tabs as the user has arranged them, also those that are hidden at the moment. */
+  allTabs(): RibbonTab[] {
+    const options: RibbonOptions = this.app.options.ribbon ?? {}
+    const kept = this.tabs.filter(({ id, ctx }) => ctx || !options.hidden?.includes(id))
+    const at = kept.findIndex(({ ctx }) => ctx)
+    return kept.toSpliced(at, 0, ...customTabs(options, this.cmds))
+  }
+  private visibleTabs(): RibbonTab[] {
+    return this.allTabs().filter(({ hidden }) => !hidden?.(this.app))
+  }
+  /** Draws the tabs again. */
+  renderTabs(): void {
+    const tabs = this.visibleTabs()
+    this.shown = tabs.map(({ id }) => id).join(' ')
+    this.strip.draw(this.app, tabs, this.tab, !this.collapsed)
+  }
+  /** Shows a tab, as a press on it does. */
+  choose(id: string): void {
+    this.tab = id
+    this.renderTabs()
+    if (this.collapsed) this.showFloating()
+    else this.render()
+  }
+  /** Contextual tabs come and go with what is selected. */
+  private followSelection(): void {
+    const ids = this.visibleTabs().map(({ id }) => id)
+    if (ids.join(' ') === this.shown) return
+    const isGone = this.isContextual(this.tab) && !ids.includes(this.tab)
+    if (isGone) this.active = this.before
+    this.renderTabs()
+    if (isGone) this.render()
+  }
+  /** Puts the keyboard on the active tab. */
+  focusTabs(): void {
+    this.strip.focus()
+  }
+  /** Puts the keyboard on the first command. */
+  focusCommands(): void {
+    if (this.collapsed && !this.floating) this.showFloating()
+    firstControl(byId('ribbon'))?.focus()
+  }
+
+  // ---- the commands of the active tab ----
+
+  /** Draws the active tab's commands again. */
   render(): void {
-    this.groups = GROUPS.map(ids => ids.filter(item => typeof item !== 'string' || this.cmds.has(item)))
-      .filter(items => items.length > 0)
-      .map(items => ({
-        items,
-        element: el(
-          'div',
-          { class: 'commandGroup' },
-          items.map(item => (typeof item === 'string' ? this.button(this.cmds.get(item)!) : this.menuButton(item))),
-        ),
-      }))
-    const more = el('button', {
-      type: 'button',
-      class: 'tool moreCommands',
-      title: 'More Commands',
-      'aria-label': 'More Commands',
-      html: icon('moreF'),
-      onClick: () => this.showFolded(more),
-    })
-    byId('ribbon').replaceChildren(...this.groups.map(({ element }) => element), more)
-    this.showColors()
-    this.fold()
+    const tabs = this.visibleTabs()
+    const tab = tabs.find(({ id }) => id === this.tab) ?? tabs[0] ?? this.tabs[0]!
+    this.drawn = tab
+    const groups = typeof tab.groups === 'function' ? tab.groups(this.app) : tab.groups
+    this.band = drawBand(this, groups)
+    const band = byId('ribbon')
+    band.replaceChildren(...this.band.groups.flatMap(({ element, folded }) => [element, folded]))
+    band.scrollLeft = 0
+    this.fit()
   }
-  private button(command: RibbonCommand): HTMLElement {
-    const { id, label, tip } = command
-    const button = el('button', {
-      type: 'button',
-      class: 'tool',
-      title: `${tooltipOf(command)}${tip ? `\n${tip}` : ''}`,
-      'aria-label': label,
-      html: icon(command.icon),
-      ...mark('command', id),
-      onClick: () => {
-        this.lastAnchor = button
-        this.exec(id)
-      },
-    })
-    return button
+  /** Gives the groups the looks with which they fit into the window. */
+  fit(): void {
+    const band = byId('ribbon')
+    const { paddingLeft, paddingRight } = getComputedStyle(band)
+    const room = band.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)
+    if (room > 0) fitBand(this.band, room)
   }
-  private menuButton({ command, menu, label, icon: name }: MenuButton): HTMLElement {
-    const main = command === undefined ? undefined : this.cmds.get(command)
-    const title = main ? `${label} options` : label
-    const opener = el('button', {
-      type: 'button',
-      class: main ? 'tool arrow' : 'tool',
-      title,
-      'aria-label': title,
-      'aria-haspopup': 'menu',
-      html: `${main ? '' : icon(name) + label}${icon('chevDown', 'dd')}`,
-      onClick: () => {
-        this.lastAnchor = whole
-        this.openMenuFor(menu)
-      },
-    })
-    const whole = main ? el('span', { class: 'splitButton' }, this.button(main), opener) : opener
-    return whole
+  private measureAgain(): void {
+    this.band.widths.clear()
+    this.fit()
+  }
+  /** Brings everything drawn up to date with the active cell and the window. */
+  update(): void {
+    this.followSelection()
+    for (const update of this.band.updates) update()
+    for (const update of this.pop?.updates ?? []) update()
+  }
+  /** The element that stands for a command on the ribbon; for one without room the button of its group. */
+  findCmd(id: string): HTMLElement | null {
+    const places = [this.pop?.element, byId('ribbon')].filter(place => place !== undefined)
+    for (const place of places) {
+      const found = findMarked('command', id, place) ?? findMarked('check', id, place)
+      if (found?.offsetParent) return found.closest<HTMLElement>('.ribbonCheck') ?? found
+    }
+    const group = this.band.groups.find(({ group, folded }) => !folded.hidden && hasCmd(group.items, id))
+    return group?.folded.querySelector('button') ?? null
   }
 
-  /** Hides the groups without room, and shows the button of their menu while there are any. */
-  private fold(): void {
-    const { classList } = byId('ribbon')
-    classList.remove('folds')
-    const first = this.groups[0]?.element.offsetTop ?? 0
-    const isFolded = ({ element }: { element: HTMLElement }): boolean => element.offsetTop > first
-    classList.toggle('folds', this.groups.some(isFolded))
-    // What cannot be seen must not take the focus either.
-    for (const group of this.groups) group.element.classList.toggle('folded', isFolded(group))
+  // ---- groups without room ----
+
+  /** Opens a group below its button, or closes it when it is open. */
+  openPop(group: RibbonGroup, anchor: HTMLElement): void {
+    const isOpen = this.pop?.group === group
+    this.closePop()
+    if (!isOpen) this.pop = showPopup(this, group, anchor)
   }
-  private showFolded(anchor: HTMLElement): void {
-    const folded = this.groups.filter(({ element }) => element.classList.contains('folded'))
-    const entries = folded.flatMap(({ items }) => [{ sep: true }, ...items.map(item => entryOf(this, item))])
-    const { left, bottom } = anchor.getBoundingClientRect()
-    showMenu(offered(this.app, entries), left, bottom + 1)
+  closePop(): void {
+    this.pop?.close()
+    this.pop = null
   }
-  /** Brings the states of the drawn buttons up to date. */
-  update(): void {
-    for (const element of $$(marked('command'), byId('ribbon'))) {
-      const command = this.cmds.get(markOf(element, 'command') ?? '')
-      if (!command) continue
-      const { on, enabled } = command
-      if (on) element.ariaPressed = String(on())
-      if (enabled && element instanceof HTMLButtonElement) element.disabled = !enabled()
-    }
-  }
-  /** The element that stands for a command on the bar. */
-  findCmd(id: string): HTMLElement | null {
-    return findMarked('command', id, byId('ribbon'))
-  }
+
+  // ---- collapsing ----
 
   setCollapsed(collapsed: boolean): void {
     this.collapsed = collapsed
-    byId('ribbon').hidden = collapsed
+    byId('ribbon').classList.toggle('collapsed', collapsed && !this.floating)
+    this.renderTabs()
+    if (!collapsed) this.render()
     this.app.grid.invalidate()
   }
-  /** Hides or shows the command bar, now and in later windows. */
+  /** Hides or shows the commands, now and in later windows. */
   toggleCollapsed(): void {
+    this.hideFloating()
     this.setCollapsed(!this.collapsed)
     this.app.options.ribbonCollapsed = this.collapsed
     void this.app.saveSettings()
+  }
+  /** Shows the commands of the collapsed ribbon over the sheet. */
+  showFloating(): void {
+    const { classList } = byId('ribbon')
+    classList.remove('collapsed')
+    classList.add('floating')
+    this.floating = true
+    this.render()
+    this.stopFloating ??= onPressOutside(
+      () => [byId('ribbon'), byId('ribbonTabs'), this.pop?.element ?? null],
+      () => this.hideFloating(),
+    )
+  }
+  hideFloating(): void {
+    if (!this.floating) return
+    const { classList } = byId('ribbon')
+    classList.remove('floating')
+    classList.add('collapsed')
+    this.floating = false
+    this.stopFloating?.()
+    this.stopFloating = null
+  }
+  /** Closes what of the ribbon lies over the sheet; true when there was something. */
+  closeOver(): boolean {
+    const isOpen = this.pop !== null || this.floating
+    this.closePop()
+    this.hideFloating()
+    return isOpen
   }
 }

@@ -1,39 +1,83 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { COMMAND_ORDER } from '../../features/command-order.ts'
 import { headlessApp } from '../../testing/headless.ts'
-import { call, offered } from '../../window/calls.ts'
+import { call } from '../../window/calls.ts'
+import { findMenu } from '../../window/commands.ts'
+import { allEntries, menuItems, offered } from '../../window/menus.ts'
+import { CONTEXT_TABS } from './context-tabs.ts'
+import { looksFor } from './fitting.ts'
+import type { RibbonItem } from './items.ts'
+import { searchCommands } from './registry.ts'
+import { HELP_TAB, MAIN_TABS } from './tabs.ts'
 
 test('commands are found by how their names begin, by what they contain, then by further words', () => {
-  const { ribbon } = headlessApp()
-  const nothing = (): void => {}
-  ribbon.cmd('fill', 'Fill Color', 'fill', nothing, { keywords: 'bold paint' })
-  ribbon.cmd('semi', 'Semibold', 'bold', nothing)
-  ribbon.later('boldFace', 'Bold Face', 'bold')
-  ribbon.cmd('bold', 'Bold', 'bold', nothing)
-  ribbon.cmd('silent', '', 'bold', nothing, { keywords: 'bold' })
-  const found = (text: string): string[] => ribbon.search(text).map(({ id }) => id)
+  const command = (id: string, label: string, extra = {}) => ({ id, label, icon: '', run: () => {}, ...extra })
+  const commands = [
+    command('fill', 'Fill Color', { keywords: 'bold paint' }),
+    command('semi', 'Semibold'),
+    command('boldFace', 'Bold Face', { later: true }),
+    command('bold', 'Bold'),
+    command('silent', '', { keywords: 'bold' }),
+  ]
+  const found = (text: string): string[] => searchCommands(commands, text).map(({ id }) => id)
   assert.deepEqual(found(' BOLD '), ['bold', 'boldFace', 'semi', 'fill'])
   assert.deepEqual([found('  '), found('color fill')], [[], []])
-  // Registered again, a command keeps its place.
-  ribbon.cmd('fill', 'Bold Fill', 'fill', nothing)
-  assert.deepEqual(found('bold'), ['fill', 'bold', 'boldFace', 'semi'])
-  const names = ribbon.commandList().map(({ label }) => label)
-  assert.deepEqual(names, ['Bold', 'Bold Fill', 'Semibold'])
 })
 
-test('menus leave out what is not there, and separators that separate nothing', () => {
+test('every command has its place in the order, and search follows it', () => {
+  const { ribbon } = headlessApp()
+  assert.deepEqual([...ribbon.cmds.keys()], COMMAND_ORDER)
+  assert.equal(new Set(COMMAND_ORDER).size, 433)
+  const cases = {
+    refresh: 'pvRefresh refreshAll qRefresh tblQRefresh',
+    sort: 'sortAZ sortZA sortDialog customSort',
+    merge: 'mergeCenter mergeAcross mergeCells combineMerge qMerge unmerge',
+    'number format':
+      'pasteFormulasNum pasteValuesNum accounting fmtGeneral fmtNumber fmtCurrency fmtAccounting fmtShortDate fmtLongDate fmtTime fmtPercentage fmtFraction fmtScientific fmtText',
+    pivot: 'pivotTable pvStyles pivotChart ppPivot recPivot pvDelete',
+  }
+  for (const [text, ids] of Object.entries(cases)) {
+    const expected = ids.split(' ')
+    const found = ribbon.search(text).map(({ id }) => id)
+    assert.deepEqual(found.slice(0, expected.length), expected, text)
+  }
+  // Registered again, a command keeps its place.
+  ribbon.cmd('paste', 'Sort of Paste', 'paste', () => {})
+  assert.equal(ribbon.search('sort')[0]!.id, 'paste')
+  assert.equal(ribbon.commandList().length, 433)
+})
+
+test('what stands on the ribbon names commands and menus that exist', () => {
   const app = headlessApp()
-  const missing = { label: 'Missing', does: call('groupSel', 1) } as const
+  const missing: string[] = []
+  const check = ({ cmd, menu, items = [] }: RibbonItem): void => {
+    if (cmd !== undefined && !app.ribbon.cmds.has(cmd)) missing.push(cmd)
+    if (menu !== undefined && !findMenu(menu)) missing.push(menu)
+    for (const item of items) check(item)
+  }
+  for (const { groups } of [...MAIN_TABS, ...CONTEXT_TABS, HELP_TAB]) {
+    for (const { launch, items } of typeof groups === 'function' ? groups(app) : groups) {
+      for (const item of items) check(item)
+      if (launch !== undefined) check({ t: 'small', cmd: launch })
+    }
+  }
+  assert.deepEqual(missing, [])
+})
+
+test('menus at cells leave out what is not there, and separators that separate nothing', () => {
+  const app = headlessApp()
+  const missing = { label: 'Missing', does: call('solverDialog') } as const
   const menu = offered(app, [
-    { sep: true },
+    '-',
     missing,
     { label: 'Insert', does: call('insertSheet') },
-    { sep: true },
+    '-',
     null,
     { label: 'Only missing ones', offers: [missing] },
-    { sep: true },
-    { label: 'More', offers: [{ sep: true }, { label: 'Undo', does: call('doUndo') }, missing] },
-    { sep: true },
+    '-',
+    { label: 'More', offers: ['-', { label: 'Undo', does: call('doUndo') }, missing] },
+    '-',
   ])
   assert.deepEqual(
     menu.map(({ label, sep, sub }) => [label ?? sep, Array.isArray(sub) ? sub.map(entry => entry.label) : null]),
@@ -45,4 +89,42 @@ test('menus leave out what is not there, and separators that separate nothing', 
   )
   menu[0]!.run?.()
   assert.equal(app.wb.sheets.length, 2)
+})
+
+test('menus of the ribbon keep every entry, and disable those whose features are not there', () => {
+  const app = headlessApp()
+  const entries = allEntries(app, ['copy', { command: 'solver', label: 'Solve' }, { label: 'None', disabled: true }])
+  assert.deepEqual(
+    entries.map(({ label, disabled = false }) => [label, disabled]),
+    [
+      ['Copy', false],
+      ['Solve', true],
+      ['None', true],
+    ],
+  )
+  const labels = (id: string): unknown[] => {
+    const items = menuItems(app, id)
+    return Array.isArray(items) ? items.map(item => item && (item.label ?? item.header ?? '-')) : []
+  }
+  assert.deepEqual(labels('freezeMenu'), ['Freeze Panes', 'Freeze Top Row', 'Freeze First Column'])
+  app.freeze('row')
+  assert.equal(labels('freezeMenu')[0], 'Unfreeze Panes')
+  assert.deepEqual(labels('fncat:Web').slice(-2), ['-', 'Insert Function'])
+  assert.deepEqual(labels('no such menu'), [])
+})
+
+test('groups lose words, then fold, from the right, and only where that makes room', () => {
+  const widths = { normal: [100, 100, 60], tight: [70, 60, 60], folded: [50, 50, 62] }
+  const asked: string[] = []
+  const looks = (room: number): string =>
+    looksFor(room, look => {
+      asked.push(look)
+      return widths[look]
+    }).join(' ')
+  assert.equal(looks(260), 'normal normal normal')
+  assert.deepEqual(asked, ['normal'])
+  assert.equal(looks(259), 'normal tight normal')
+  assert.equal(looks(200), 'tight tight normal')
+  assert.equal(looks(185), 'tight folded normal')
+  assert.equal(looks(10), 'folded folded normal')
 })

@@ -80,3 +80,6 @@ export const FONTS: readonly string[] = [
   'Trebuchet MS',
   'Verdana',
 ]
+
+/** Font sizes in points that are offered, and that size commands step through. */
+export const SIZES: readonly number[] = [8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72]

@@ -1,8 +1,7 @@
 // The pane for fonts.
-import { FONTS } from '../../../sheet/grid/fonts.ts'
+import { FONTS, SIZES } from '../../../sheet/grid/fonts.ts'
 import { chk, colorField, field, fields, group, inp, listBox, sel, side, stack } from '../../../widgets/dialogs.ts'
 import { $$, el } from '../../../widgets/index.ts'
-import { SIZES } from '../commands.ts'
 import type { Pane, Start } from './start.ts'
 
 const LOOKS = ['Regular', 'Italic', 'Bold', 'Bold Italic']

@@ -5,7 +5,9 @@ import { columnValues } from '../../../../engine/edit/filter/values.ts'
 import type { FilterCriterion } from '../../../../engine/types.ts'
 import type { App } from '../../../app.ts'
 import { showMenu } from '../../../widgets/index.ts'
-import { dialog, type Offer, offered } from '../../../window/calls.ts'
+import { dialog } from '../../../window/calls.ts'
+import type { Offer } from '../../../window/commands.ts'
+import { offered } from '../../../window/menus.ts'
 import { valueList } from './value-list.ts'
 
 /** Milliseconds until the menu stands and can take the keyboard. */

@@ -1,0 +1,50 @@
+// Commands that find and select.
+import { call, dialog } from '../../window/calls.ts'
+import type { CommandRow, MenuRow } from '../../window/commands.ts'
+
+const ALL_TYPES = { numbers: true, text: true, logicals: true, errors: true }
+
+export const commands: readonly CommandRow[] = [
+  { id: 'find', label: 'Find...', icon: 'find', kbd: 'Ctrl+F', does: dialog('findReplace', 'find') },
+  { id: 'replace', label: 'Replace...', icon: 'replace', kbd: 'Ctrl+H', does: dialog('findReplace', 'replace') },
+  { id: 'goto', label: 'Go To...', icon: 'goto', kbd: 'Ctrl+G', does: dialog('goTo') },
+  { id: 'gotoSpecial', label: 'Go To Special...', icon: 'goto', does: dialog('goToSpecial') },
+  { id: 'selFormulas', label: 'Formulas', icon: 'fx', does: call('goToSpecial', { kind: 'formulas', ...ALL_TYPES }) },
+  { id: 'selNotes', label: 'Notes', icon: 'note', does: call('goToSpecial', { kind: 'notes' }) },
+  {
+    id: 'selCF',
+    label: 'Conditional Formatting',
+    icon: 'condFormat',
+    does: call('goToSpecial', { kind: 'condFormats' }),
+  },
+  {
+    id: 'selConstants',
+    label: 'Constants',
+    icon: 'textF',
+    does: call('goToSpecial', { kind: 'constants', ...ALL_TYPES }),
+  },
+  {
+    id: 'selValidation',
+    label: 'Data Validation',
+    icon: 'validation',
+    does: call('goToSpecial', { kind: 'validation' }),
+  },
+]
+
+export const menus: { readonly [id: string]: MenuRow } = {
+  findSelect: [
+    'find',
+    'replace',
+    'goto',
+    'gotoSpecial',
+    '-',
+    'selFormulas',
+    'selNotes',
+    'selCF',
+    'selConstants',
+    'selValidation',
+    '-',
+    'selObjects',
+    'selPane',
+  ],
+}

@@ -1,0 +1,81 @@
+// The formatting commands of buttons and keys: number formats, sizes, alignment, indents and turned text.
+// Those that turn something on or off look at the active cell and give every selected cell the same.
+import { adjustDecimals } from '../../../engine/format/index.ts'
+import type { Style, StylePatch } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { SIZES } from '../../sheet/grid/fonts.ts'
+import type { StyleChange } from './formats.ts'
+
+const MOST_INDENT = 250
+
+/** A change that depends on a cell's format alone, worked out once for each format. */
+function byStyle(patchOf: (style: Style) => StylePatch): StyleChange {
+  const known = new Map<Style, StylePatch>()
+  return style => {
+    let patch = known.get(style)
+    if (!patch) {
+      patch = patchOf(style)
+      known.set(style, patch)
+    }
+    return patch
+  }
+}
+
+/** The next font size up or down; beyond the usual ones in steps of their own. */
+function nextSize(size: number, direction: 1 | -1): number {
+  if (direction > 0) return SIZES.find(step => step > size) ?? size + 10
+  return SIZES.findLast(step => step < size) ?? Math.max(1, size - 1)
+}
+
+function indented({ indent = 0, hAlign }: Style, by: 1 | -1): StylePatch {
+  const now = Math.min(MOST_INDENT, Math.max(0, indent + by))
+  const align = hAlign === 'center' ? 'left' : (hAlign ?? (by > 0 ? 'left' : null))
+  return { indent: now || null, hAlign: align }
+}
+
+const operations = {
+  /** Makes the selected texts a step larger or smaller, each from its own size. */
+  fontSizeStep(this: App, direction: 1 | -1): void {
+    const usual = this.options.fontSize || 11
+    const change = byStyle(({ size }) => ({ size: nextSize(size ?? usual, direction) }))
+    this.applyStyle(change, direction > 0 ? 'Increase Font Size' : 'Decrease Font Size')
+  },
+  applyNumFmt(this: App, code: string): void {
+    this.applyStyle({ numFmt: code === 'General' ? null : code }, 'Number Format')
+  },
+  /** Shows a decimal place more or fewer. */
+  stepDecimals(this: App, by: 1 | -1): void {
+    const { r, c } = this.sel.active
+    const code = adjustDecimals(this.activeStyle().numFmt ?? 'General', by, this.sheet.getValue(r, c))
+    this.applyStyle({ numFmt: code }, by > 0 ? 'Increase Decimal' : 'Decrease Decimal')
+  },
+  /** Aligns the selection, or gives up the alignment that the active cell has already. */
+  setAlign(this: App, align: 'left' | 'center' | 'right'): void {
+    this.applyStyle({ hAlign: this.activeStyle().hAlign === align ? null : align }, 'Align')
+  },
+  setVAlign(this: App, align: 'top' | 'middle' | 'bottom'): void {
+    this.applyStyle({ vAlign: align === 'bottom' ? null : align }, 'Align')
+  },
+  stepIndent(this: App, by: 1 | -1): void {
+    this.applyStyle(
+      byStyle(style => indented(style, by)),
+      by > 0 ? 'Increase Indent' : 'Decrease Indent',
+    )
+  },
+  toggleWrap(this: App): void {
+    this.applyStyle({ wrap: this.activeStyle().wrap ? null : true }, 'Wrap Text')
+  },
+  /** Turns texts by degrees, counterclockwise; 255 writes their letters one below the other. */
+  setRotation(this: App, degrees: number): void {
+    this.applyStyle({ rotate: degrees || null }, 'Orientation')
+  },
+}
+type FormatCommands = typeof operations
+declare module '../../app.ts' {
+  interface App extends FormatCommands {}
+}
+
+export function installFormatCommands(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,131 @@
+// Commands on formulas: functions, names, auditing and calculation.
+
+import { CATEGORIES, fnsIn } from '../../../engine/functions/catalog/index.ts'
+import type { App } from '../../app.ts'
+import { call, dialog, operation } from '../../window/calls.ts'
+import { type CommandRow, type MenuLine, type MenuRow, menu, type Offer } from '../../window/commands.ts'
+
+const CATEGORY_ICONS = new Map([
+  ['Financial', 'financial'],
+  ['Logical', 'logical'],
+  ['Text', 'textF'],
+  ['Date & Time', 'dateF'],
+  ['Lookup & Reference', 'lookupF'],
+  ['Math & Trig', 'mathF'],
+])
+
+/** Functions offered before any was used. */
+const USUAL = ['SUM', 'AVERAGE', 'IF', 'HYPERLINK', 'COUNT', 'MAX', 'SIN', 'SUMIF', 'PMT', 'STDEV']
+
+const functionEntry = (name: string): Offer => ({ label: name, does: call('insertFunctionByName', name) })
+const functionsOf = (category: string): Offer[] => fnsIn(category).toSorted().map(functionEntry)
+
+/** Names of the functions used last, the latest first. */
+function recentFunctions(app: App): readonly string[] {
+  const stored: unknown = Reflect.get(app.settings, 'recentFns')
+  const names = Array.isArray(stored) ? stored.filter(name => typeof name === 'string') : []
+  return names.length > 0 ? names : USUAL
+}
+
+function nameEntries(app: App): MenuLine[] {
+  const names = [...app.wb.names.values()].map(({ name }) => ({ label: name, does: call('insertText', name) }))
+  return names.length > 0 ? names : [{ label: '(No names defined)', disabled: true }]
+}
+
+export const commands: readonly CommandRow[] = [
+  { id: 'insertFunction', label: 'Insert Function', icon: 'fx', kbd: 'Shift+F3', does: dialog('insertFunction') },
+  { id: 'recentFns', label: 'Recently Used', icon: 'recent', does: menu('recentFns') },
+  { id: 'moreFns', label: 'More Functions', icon: 'moreF', does: menu('moreFns') },
+  { id: 'nameManager', label: 'Name Manager', icon: 'nameMgr', kbd: 'Ctrl+F3', does: dialog('nameManager') },
+  { id: 'defineName', label: 'Define Name', icon: 'defineName', does: dialog('defineName') },
+  { id: 'useInFormula', label: 'Use in Formula', icon: 'useFormula', does: menu('useInFormula') },
+  {
+    id: 'createFromSel',
+    label: 'Create from Selection',
+    icon: 'fromSel',
+    kbd: 'Ctrl+Shift+F3',
+    does: dialog('createNamesFromSelection'),
+  },
+  { id: 'tracePrec', label: 'Trace Precedents', icon: 'tracePrec', does: call('traceArrows', 'prec') },
+  { id: 'traceDep', label: 'Trace Dependents', icon: 'traceDep', does: call('traceArrows', 'dep') },
+  { id: 'removeArrows', label: 'Remove Arrows', icon: 'removeArrows', does: call('traceArrows') },
+  {
+    id: 'showFormulas',
+    label: 'Show Formulas',
+    icon: 'showFormulas',
+    kbd: 'Ctrl+`',
+    does: call('toggleShowFormulas'),
+    on: app => app.showFormulas,
+  },
+  { id: 'errorCheck', label: 'Error Checking', icon: 'errorCheck', does: call('errorCheck') },
+  {
+    id: 'evaluateFormula',
+    label: 'Evaluate Formula',
+    icon: 'evaluate',
+    does: call('evaluateFormulaDialog'),
+    tip: 'Watch a formula work out one step at a time.',
+    keywords: 'evaluate formula step debug audit',
+  },
+  {
+    id: 'watchWindow',
+    label: 'Watch Window',
+    icon: 'watch',
+    does: call('watchWindow'),
+    tip: 'Keep an eye on cells while you work somewhere else.',
+    keywords: 'watch window monitor cells',
+  },
+  { id: 'calcOptions', label: 'Calculation Options', icon: 'calcOptions', does: menu('calcOptions') },
+  {
+    id: 'calcAuto',
+    label: 'Automatic',
+    icon: 'calcOptions',
+    does: call('setCalcMode', 'auto'),
+    on: ({ wb }) => wb.calcMode === 'auto' && wb.calcModeDetail !== 'semi',
+  },
+  {
+    id: 'calcSemi',
+    label: 'Automatic Except for Data Tables',
+    icon: 'calcOptions',
+    does: call('setCalcMode', 'semi'),
+    on: ({ wb }) => wb.calcModeDetail === 'semi',
+  },
+  {
+    id: 'calcManual',
+    label: 'Manual',
+    icon: 'calcOptions',
+    does: call('setCalcMode', 'manual'),
+    on: ({ wb }) => wb.calcMode === 'manual',
+  },
+  { id: 'calcNow', label: 'Calculate Now', icon: 'calcNow', kbd: 'F9', does: call('calcNow') },
+  { id: 'calcSheet', label: 'Calculate Sheet', icon: 'calcSheet', kbd: 'Shift+F9', does: call('calcSheet') },
+  ...CATEGORIES.map(category => ({
+    id: `fncat${category.replace(/\W/g, '')}`,
+    label: category,
+    icon: CATEGORY_ICONS.get(category) ?? 'moreF',
+    does: menu(`fncat:${category}`),
+  })),
+]
+
+export const menus: { readonly [id: string]: MenuRow } = {
+  recentFns: {
+    needs: operation('insertFunctionByName'),
+    lines: app => [...recentFunctions(app).map(functionEntry), '-', 'insertFunction'],
+  },
+  'fncat:': {
+    needs: operation('insertFunctionByName'),
+    lines: (app, category) => [...functionsOf(category), '-', 'insertFunction'],
+  },
+  moreFns: {
+    needs: operation('insertFunctionByName'),
+    lines: () =>
+      ['Statistical', 'Engineering', 'Information', 'Compatibility', 'Web'].map(category => ({
+        label: category,
+        offers: () => functionsOf(category),
+      })),
+  },
+  useInFormula: {
+    needs: operation('insertText'),
+    lines: app => [...nameEntries(app), '-', { label: 'Paste Names...', does: dialog('pasteNames') }],
+  },
+  calcOptions: ['calcAuto', 'calcSemi', 'calcManual'],
+}

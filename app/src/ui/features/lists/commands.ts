@@ -1,0 +1,76 @@
+// Commands on lists of data: sorting, filters, checks and outlines.
+
+import type { App } from '../../app.ts'
+import { call, dialog } from '../../window/calls.ts'
+import type { CommandRow, MenuRow } from '../../window/commands.ts'
+
+const hasFilter = ({ sheet }: App): boolean => sheet.filter !== null
+const hasCriteria = ({ sheet }: App): boolean => Object.keys(sheet.filter?.criteria ?? {}).length > 0
+const isFiltered = (app: App): boolean =>
+  hasCriteria(app) ||
+  app.sheet.advFilter !== null ||
+  app.sheet.tables.some(({ criteria }) => Object.keys(criteria).length > 0)
+
+export const commands: readonly CommandRow[] = [
+  { id: 'sortAZ', label: 'Sort A to Z', icon: 'sortAZ', does: call('sortQuick', 1) },
+  { id: 'sortZA', label: 'Sort Z to A', icon: 'sortZA', does: call('sortQuick', -1) },
+  { id: 'customSort', label: 'Custom Sort...', icon: 'sort', does: dialog('sort') },
+  { id: 'filter', label: 'Filter', icon: 'filter', kbd: 'Ctrl+Shift+L', does: call('toggleFilter'), on: hasFilter },
+  { id: 'clearFilter', label: 'Clear', icon: 'clearFilter', does: call('clearAllFilters'), enabled: isFiltered },
+  { id: 'reapply', label: 'Reapply', icon: 'reapply', does: call('reapplyFilter'), enabled: hasFilter },
+  {
+    id: 'advancedFilter',
+    label: 'Advanced',
+    icon: 'advFilter',
+    does: call('advancedFilterDialog'),
+    tip: 'Filter with a criteria range, or copy matching rows somewhere else.',
+    keywords: 'advanced filter criteria range unique records',
+  },
+  { id: 'sortDialog', label: 'Sort', icon: 'sort', does: dialog('sort') },
+  { id: 'textToCols', label: 'Text to Columns', icon: 'textToCols', does: dialog('textToColumns') },
+  { id: 'removeDup', label: 'Remove Duplicates', icon: 'removeDup', does: dialog('removeDuplicates') },
+  { id: 'dataValidation', label: 'Data Validation...', icon: 'validation', does: dialog('dataValidation') },
+  { id: 'circleInvalid', label: 'Circle Invalid Data', icon: 'validation', does: call('circleInvalid', true) },
+  { id: 'clearCircles', label: 'Clear Validation Circles', icon: 'validation', does: call('circleInvalid', false) },
+  {
+    id: 'group',
+    label: 'Group',
+    icon: 'group',
+    kbd: 'Shift+Alt+Right',
+    does: call('groupSel', 1),
+    keywords: 'group outline collapse rows columns',
+  },
+  { id: 'ungroup', label: 'Ungroup', icon: 'ungroup', kbd: 'Shift+Alt+Left', does: call('groupSel', -1) },
+  {
+    id: 'clearOutline',
+    label: 'Clear Outline',
+    icon: 'ungroup',
+    does: call('clearOutline'),
+    enabled: ({ sheet }) => sheet.rowLevels.size > 0 || sheet.colLevels.size > 0,
+  },
+  {
+    id: 'subtotal',
+    label: 'Subtotal',
+    icon: 'subtotal',
+    does: call('subtotalDialog'),
+    tip: 'Add subtotal rows under each group in a sorted list.',
+    keywords: 'subtotal group totals outline',
+  },
+  { id: 'showDetail', label: 'Show Detail', icon: 'showDetail', does: call('detail', true) },
+  { id: 'hideDetail', label: 'Hide Detail', icon: 'hideDetail', does: call('detail', false) },
+]
+
+export const menus: { readonly [id: string]: MenuRow } = {
+  sortFilter: {
+    lines: app => [
+      'sortAZ',
+      'sortZA',
+      'customSort',
+      '-',
+      'filter',
+      { command: 'clearFilter', disabled: !hasCriteria(app) },
+      { command: 'reapply', disabled: !hasFilter(app) },
+    ],
+  },
+  validation: ['dataValidation', 'circleInvalid', 'clearCircles'],
+}

@@ -1,0 +1,128 @@
+// Commands for sheets on paper.
+
+import type { Margins } from '../../../engine/workbook/page-setup.ts'
+import type { App } from '../../app.ts'
+import { esc } from '../../widgets/index.ts'
+import { call, dialog, operation } from '../../window/calls.ts'
+import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
+
+/** Turns something on paper on or off for the active sheet; no undo step. */
+const togglePrinted = (what: 'gridlines' | 'headings') => (app: App) => {
+  const setup = app.pageSetup()
+  setup[what] = !setup[what]
+  app.markDirty()
+  app.refreshUI()
+}
+
+const twoLines = (name: string, detail: string): string => `<b>${name}</b><small>${esc(detail)}</small>`
+
+const margins = (top: number, side: number, header: number): Margins => ({
+  top,
+  bottom: top,
+  left: side,
+  right: side,
+  header,
+  footer: header,
+})
+const MARGINS: readonly [name: string, margins: Margins][] = [
+  ['Normal', margins(0.75, 0.7, 0.3)],
+  ['Wide', margins(1, 1, 0.5)],
+  ['Narrow', margins(0.75, 0.25, 0.3)],
+]
+const PAPERS: readonly [name: string, size: string][] = [
+  ['Letter', '8.5" x 11"'],
+  ['Legal', '8.5" x 14"'],
+  ['Tabloid', '11" x 17"'],
+  ['Executive', '7.25" x 10.5"'],
+  ['A3', '11.69" x 16.54"'],
+  ['A4', '8.27" x 11.69"'],
+  ['A5', '5.83" x 8.27"'],
+  ['B5', '6.93" x 9.84"'],
+]
+
+export const commands: readonly CommandRow[] = [
+  {
+    id: 'headerFooter',
+    label: 'Header & Footer',
+    icon: 'headerFooter',
+    does: call('insertHeaderFooter'),
+    tip: 'Type a header or footer on the page. Quintabel switches to Page Layout view.',
+  },
+  { id: 'margins', label: 'Margins', icon: 'margins', does: menu('margins') },
+  { id: 'pageOrientation', label: 'Orientation', icon: 'pageOrient', does: menu('pageOrient') },
+  { id: 'pageSize', label: 'Size', icon: 'pageSize', does: menu('pageSize') },
+  { id: 'printArea', label: 'Print Area', icon: 'printArea', does: menu('printArea') },
+  { id: 'setPrintArea', label: 'Set Print Area', icon: 'printArea', does: call('setPrintArea', true) },
+  { id: 'clearPrintArea', label: 'Clear Print Area', icon: 'printArea', does: call('setPrintArea', false) },
+  { id: 'breaks', label: 'Breaks', icon: 'breaks', does: menu('breaks') },
+  { id: 'insertBreak', label: 'Insert Page Break', icon: 'breaks', does: call('pageBreak', 'insert') },
+  { id: 'removeBreak', label: 'Remove Page Break', icon: 'breaks', does: call('pageBreak', 'remove') },
+  { id: 'resetBreaks', label: 'Reset All Page Breaks', icon: 'breaks', does: call('pageBreak', 'reset') },
+  {
+    id: 'background',
+    label: 'Background',
+    icon: 'background',
+    does: call('sheetBackground'),
+    label2: app => (app.sheet.background ? 'Delete Background' : 'Background'),
+  },
+  { id: 'printTitles', label: 'Print Titles', icon: 'printTitles', does: dialog('pageSetup', 'sheet') },
+  { id: 'pageSetup', label: 'Page Setup...', icon: 'margins', does: dialog('pageSetup', 'page') },
+  {
+    id: 'gridPrint',
+    label: 'Print Gridlines',
+    icon: 'gridlines',
+    does: togglePrinted('gridlines'),
+    needs: operation('setPageSetup'),
+    check: true,
+    on: app => app.sheet.pageSetup?.['gridlines'] === true,
+  },
+  {
+    id: 'headPrint',
+    label: 'Print Headings',
+    icon: 'headings',
+    does: togglePrinted('headings'),
+    needs: operation('setPageSetup'),
+    check: true,
+    on: app => app.sheet.pageSetup?.['headings'] === true,
+  },
+]
+
+export const menus: { readonly [id: string]: MenuRow } = {
+  margins: [
+    ...MARGINS.map(([label, margins]) => {
+      const { top, bottom, left, right } = margins
+      const detail = `Top ${top}" Bottom ${bottom}" Left ${left}" Right ${right}"`
+      return { label, html: twoLines(label, detail), does: call('setPageSetup', { margins }) }
+    }),
+    '-',
+    { label: 'Custom Margins...', does: dialog('pageSetup', 'margins') },
+  ],
+  pageOrient: {
+    needs: operation('setPageSetup'),
+    lines: app => {
+      const { landscape } = app.pageSetup()
+      return [
+        { label: 'Portrait', checked: !landscape, does: call('setPageSetup', { landscape: false }) },
+        { label: 'Landscape', checked: landscape, does: call('setPageSetup', { landscape: true }) },
+      ]
+    },
+  },
+  pageSize: {
+    needs: operation('setPageSetup'),
+    lines: app => {
+      const now = app.pageSetup().paper || 'Letter'
+      return [
+        ...PAPERS.map(([paper, size]) => ({
+          label: paper,
+          html: twoLines(paper, size),
+          checked: paper === now,
+          does: call('setPageSetup', { paper }),
+        })),
+        '-',
+        { label: 'More Paper Sizes...', does: dialog('pageSetup', 'page') },
+      ]
+    },
+  },
+  printArea: ['setPrintArea', 'clearPrintArea'],
+  breaks: ['insertBreak', 'removeBreak', 'resetBreaks'],
+}

@@ -1,0 +1,190 @@
+// Commands on pivot tables, slicers and timelines.
+
+import type { PivotRecord } from '../../../engine/workbook/records.ts'
+import type { App } from '../../app.ts'
+import { showMenu } from '../../widgets/index.ts'
+import { call, operation } from '../../window/calls.ts'
+import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
+import { withFirst } from '../drawing/commands.ts'
+
+const inPivot = (app: App): boolean => app.pivotHere() !== null
+const hasValues = (pivot: PivotRecord | null): boolean => Array.isArray(pivot?.['values']) && pivot['values'].length > 0
+
+/** Opens the settings of the first value field. */
+function editValueField(app: App): void {
+  const pivot = app.pivotHere()
+  if (pivot && hasValues(pivot)) app.valueFieldSettings(pivot, 0)
+}
+
+function pickPivotStyle(app: App): void {
+  const pivot = app.pivotHere()
+  if (!pivot) return
+  const pick = (style: string | null): void =>
+    app.updatePivot(pivot, 'PivotTable Style', changed => {
+      changed['style'] = style
+    })
+  const { style } = pivot
+  const box = app.ribbon.lastAnchor?.getBoundingClientRect()
+  const gallery = app.tableStyleGallery(pick, typeof style === 'string' ? style : undefined)
+  showMenu(gallery, box?.left ?? 300, box ? box.bottom + 1 : 161)
+}
+
+const LEVELS = new Map<unknown, string>([
+  ['years', 'Years'],
+  ['quarters', 'Quarters'],
+  ['months', 'Months'],
+  ['days', 'Days'],
+])
+/** What a step of the selected timeline is. */
+function levelName(app: App): string {
+  const [object] = app.selectedObjs()
+  return object?.kind === 'timeline' ? (LEVELS.get(object['level']) ?? 'Months') : 'Time Level'
+}
+
+/** Entries that each give the pivot table at the active cell other settings; the present ones are ticked. */
+const settings = (
+  undoLabel: string,
+  choices: readonly { label: string; is: (pivot: PivotRecord) => boolean; sets: Partial<PivotRecord> }[],
+): MenuRow => ({
+  needs: operation('updatePivot'),
+  lines: app => {
+    const pivot = app.pivotHere()
+    if (!pivot) return []
+    return choices.map(({ label, is, sets }) => ({
+      label,
+      checked: is(pivot),
+      run: () => app.updatePivot(pivot, undoLabel, changed => void Object.assign(changed, sets)),
+    }))
+  },
+})
+const totals = (label: string, grandRows: boolean, grandCols: boolean) => ({
+  label,
+  is: (pivot: PivotRecord) =>
+    (pivot['grandRows'] !== false) === grandRows && (pivot['grandCols'] !== false) === grandCols,
+  sets: { grandRows, grandCols },
+})
+const isTabular = (pivot: PivotRecord): boolean => pivot['layout'] === 'tabular'
+const ofSlicers = (id: string): MenuRow => ({
+  needs: operation('slicerMenuItems'),
+  lines: app => app.slicerMenuItems(id) ?? [],
+})
+
+export const commands: readonly CommandRow[] = [
+  {
+    id: 'pivotTable',
+    label: 'PivotTable',
+    icon: 'pivot',
+    does: call('insertPivot'),
+    tip: 'Summarize data with a PivotTable.',
+    keywords: 'pivot table summarize report crosstab',
+  },
+  {
+    id: 'recPivot',
+    label: 'Recommended PivotTables',
+    icon: 'recPivot',
+    does: call('recommendedPivots'),
+    keywords: 'pivot recommended summary',
+  },
+  { id: 'pvRefresh', label: 'Refresh', icon: 'refresh', kbd: 'Alt+F5', does: call('refreshPivot'), enabled: inPivot },
+  {
+    id: 'pvSlicer',
+    label: 'Insert Slicer',
+    icon: 'slicer',
+    does: call('insertSlicerDialog'),
+    enabled: inPivot,
+    tip: 'Add buttons that filter this PivotTable with one click.',
+  },
+  {
+    id: 'pvTimeline',
+    label: 'Insert Timeline',
+    icon: 'timeline',
+    does: call('insertTimelineDialog'),
+    enabled: inPivot,
+    tip: 'Add a date strip that filters this PivotTable by month, quarter, year or day.',
+  },
+  { id: 'pvSource', label: 'Change Data Source', icon: 'getData', does: call('changePivotSource'), enabled: inPivot },
+  {
+    id: 'pvFieldList',
+    label: 'Field List',
+    icon: 'properties',
+    does: call('togglePivotPane'),
+    enabled: inPivot,
+    check: true,
+    on: app => app.isPaneOpen('pivot'),
+  },
+  { id: 'pvClear', label: 'Clear', icon: 'clear', does: call('clearPivot'), enabled: inPivot },
+  { id: 'pvDelete', label: 'Delete PivotTable', icon: 'deleteCells', does: call('deletePivot'), enabled: inPivot },
+  {
+    id: 'pvSettings',
+    label: 'Field Settings',
+    icon: 'formatCells',
+    does: editValueField,
+    needs: operation('valueFieldSettings'),
+    enabled: app => hasValues(app.pivotHere()),
+  },
+  { id: 'pvSubtotals', label: 'Subtotals', icon: 'subtotal', does: menu('pvSubtotals'), enabled: inPivot },
+  { id: 'pvGrand', label: 'Grand Totals', icon: 'autosum', does: menu('pvGrand'), enabled: inPivot },
+  { id: 'pvLayout', label: 'Report Layout', icon: 'table', does: menu('pvLayout'), enabled: inPivot },
+  {
+    id: 'pvStyles',
+    label: 'PivotTable Styles',
+    icon: 'table',
+    does: pickPivotStyle,
+    needs: operation('updatePivot'),
+    enabled: inPivot,
+  },
+  {
+    id: 'pivotChart',
+    label: 'PivotChart',
+    icon: 'chartPivot',
+    does: call('insertPivotChart'),
+    keywords: 'pivot chart graph',
+  },
+  {
+    id: 'slicer',
+    label: 'Slicer',
+    icon: 'slicer',
+    does: call('insertSlicerDialog'),
+    tip: 'Add buttons that filter a table or PivotTable with one click.',
+    keywords: 'slicer filter buttons',
+  },
+  {
+    id: 'timeline',
+    label: 'Timeline',
+    icon: 'timeline',
+    does: call('insertTimelineDialog'),
+    tip: 'Add a date strip that filters a PivotTable by month, quarter, year or day.',
+    keywords: 'timeline date filter period',
+  },
+  { id: 'slicerSettings', label: 'Slicer Settings', icon: 'options', does: call('slicerSettingsDialog') },
+  { id: 'slicerStyle', label: 'Slicer Styles', icon: 'cellStyles', does: menu('slicerStyles') },
+  { id: 'timelineStyle', label: 'Timeline Styles', icon: 'cellStyles', does: menu('timelineStyles') },
+  { id: 'timelineLevel', label: 'Time Level', icon: 'dateF', does: menu('timelineLevels'), label2: levelName },
+  {
+    id: 'slicerClear',
+    label: 'Clear Filter',
+    icon: 'clearFilter',
+    does: withFirst((app, object) => app.slicerClear(object)),
+    needs: operation('slicerClear'),
+  },
+]
+
+export const menus: { readonly [id: string]: MenuRow } = {
+  pvSubtotals: settings('Subtotals', [
+    { label: 'Do Not Show Subtotals', is: pivot => pivot['subtotals'] === false, sets: { subtotals: false } },
+    { label: 'Show All Subtotals', is: pivot => pivot['subtotals'] !== false, sets: { subtotals: true } },
+  ]),
+  pvGrand: settings('Grand Totals', [
+    totals('Off for Rows and Columns', false, false),
+    totals('On for Rows and Columns', true, true),
+    totals('On for Rows Only', true, false),
+    totals('On for Columns Only', false, true),
+  ]),
+  pvLayout: settings('Report Layout', [
+    { label: 'Show in Compact Form', is: pivot => !isTabular(pivot), sets: { layout: 'compact' } },
+    { label: 'Show in Tabular Form', is: isTabular, sets: { layout: 'tabular' } },
+  ]),
+  slicerStyles: ofSlicers('slicerStyles'),
+  timelineStyles: ofSlicers('timelineStyles'),
+  timelineLevels: ofSlicers('timelineLevels'),
+}

@@ -1,0 +1,131 @@
+// Commands that change what the window shows.
+
+import type { App } from '../../app.ts'
+import { toast } from '../../widgets/index.ts'
+import { call, dialog, operation } from '../../window/calls.ts'
+import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
+
+/** Turns a setting of the active sheet's view on or off; no undo step. */
+const toggleView = (setting: 'showGrid' | 'showHeadings') => (app: App) => {
+  app.sheet[setting] = !app.sheet[setting]
+  app.markDirty()
+  app.refreshUI()
+}
+
+function toggleRulers(app: App): void {
+  app.options.showRuler = app.options.showRuler === false
+  void app.saveSettings()
+  if (app.viewMode !== 'pagelayout') toast('The rulers show in Page Layout view (View > Page Layout).')
+  app.refreshUI()
+}
+
+function toggleFormulaBar(app: App): void {
+  app.options.showFormulaBar = !app.options.showFormulaBar
+  app.applyOptions()
+  void app.saveSettings()
+  app.refreshUI()
+}
+
+const isFrozen = ({ sheet }: App): boolean => sheet.freeze.rows > 0 || sheet.freeze.cols > 0
+
+export const commands: readonly CommandRow[] = [
+  {
+    id: 'gridView',
+    label: 'View Gridlines',
+    icon: 'gridlines',
+    does: toggleView('showGrid'),
+    check: true,
+    on: app => app.sheet.showGrid,
+  },
+  {
+    id: 'headView',
+    label: 'View Headings',
+    icon: 'headings',
+    does: toggleView('showHeadings'),
+    check: true,
+    on: app => app.sheet.showHeadings,
+  },
+  {
+    id: 'viewNormal',
+    label: 'Normal',
+    icon: 'normalView',
+    does: call('setViewMode', 'normal'),
+    on: app => app.viewMode === 'normal',
+  },
+  {
+    id: 'viewPageBreak',
+    label: 'Page Break Preview',
+    icon: 'pageBreakView',
+    does: call('setViewMode', 'pagebreak'),
+    on: app => app.viewMode === 'pagebreak',
+  },
+  {
+    id: 'viewPageLayout',
+    label: 'Page Layout',
+    icon: 'pageLayoutView',
+    does: call('setViewMode', 'pagelayout'),
+    on: app => app.viewMode === 'pagelayout',
+  },
+  { id: 'customViews', label: 'Custom Views', icon: 'customViews', does: call('customViewsDialog') },
+  { id: 'fullScreen', label: 'Full Screen', icon: 'fullScreen', does: app => void app.api.toggleFullScreen() },
+  {
+    id: 'showRuler',
+    label: 'Ruler',
+    icon: 'ruler',
+    does: toggleRulers,
+    needs: operation('insertHeaderFooter'),
+    check: true,
+    on: app => app.options.showRuler !== false,
+    tip: 'Show the rulers along the top and left of the pages in Page Layout view.',
+  },
+  {
+    id: 'showGrid',
+    label: 'Gridlines',
+    icon: 'gridlines',
+    does: app => app.ribbon.exec('gridView'),
+    check: true,
+    on: app => app.sheet.showGrid,
+  },
+  {
+    id: 'showFormulaBar',
+    label: 'Formula Bar',
+    icon: 'formulaBar',
+    does: toggleFormulaBar,
+    check: true,
+    on: app => app.options.showFormulaBar,
+  },
+  {
+    id: 'showHeadings',
+    label: 'Headings',
+    icon: 'headings',
+    does: app => app.ribbon.exec('headView'),
+    check: true,
+    on: app => app.sheet.showHeadings,
+  },
+  { id: 'zoom', label: 'Zoom', icon: 'zoom', does: dialog('zoom') },
+  { id: 'zoom100', label: '100%', icon: 'zoom100', does: call('setZoom', 100) },
+  { id: 'zoomSel', label: 'Zoom to Selection', icon: 'zoomSel', does: call('zoomToSelection') },
+  { id: 'freezeMenu', label: 'Freeze Panes', icon: 'freeze', does: menu('freezeMenu') },
+  {
+    id: 'freezePanes',
+    label: 'Freeze Panes',
+    icon: 'freeze',
+    does: call('freeze', 'panes'),
+    label2: app => (isFrozen(app) ? 'Unfreeze Panes' : 'Freeze Panes'),
+  },
+  { id: 'freezeRow', label: 'Freeze Top Row', icon: 'freeze', does: call('freeze', 'row') },
+  { id: 'freezeCol', label: 'Freeze First Column', icon: 'freeze', does: call('freeze', 'col') },
+  { id: 'unfreeze', label: 'Unfreeze Panes', icon: 'freeze', does: call('freeze', 'unfreeze') },
+  { id: 'split', label: 'Split', icon: 'split', does: call('toggleSplit'), on: app => app.sheet.split !== undefined },
+  {
+    id: 'ribbonToggle',
+    label: 'Collapse the Ribbon',
+    icon: 'chevDown',
+    kbd: 'Ctrl+F1',
+    does: app => app.ribbon.toggleCollapsed(),
+  },
+]
+
+export const menus: { readonly [id: string]: MenuRow } = {
+  freezeMenu: ['freezePanes', 'freezeRow', 'freezeCol'],
+}

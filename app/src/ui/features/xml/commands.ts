@@ -1,0 +1,45 @@
+// Commands on XML data.
+
+import type { App } from '../../app.ts'
+import { call, operation } from '../../window/calls.ts'
+import type { CommandRow } from '../../window/commands.ts'
+
+function toggleXmlSource(app: App): void {
+  if (app.isPaneOpen('xml')) app.reviewPaneClose()
+  else app.xmlSourcePane()
+}
+
+export const commands: readonly CommandRow[] = [
+  {
+    id: 'xmlSource',
+    label: 'Source',
+    icon: 'xmlSource',
+    does: toggleXmlSource,
+    needs: operation('xmlSourcePane'),
+    tip: 'The XML Source pane: map XML elements to cells.',
+    keywords: 'xml source map schema elements',
+  },
+  {
+    id: 'xmlMap',
+    label: 'Map Properties',
+    icon: 'xmlSource',
+    does: call('xmlMapPropsDialog'),
+    keywords: 'xml map properties',
+  },
+  {
+    id: 'xmlImport',
+    label: 'Import',
+    icon: 'getData',
+    does: call('xmlImport'),
+    tip: 'Import an XML data file.',
+    keywords: 'xml import',
+  },
+  {
+    id: 'xmlExport',
+    label: 'Export',
+    icon: 'export',
+    does: call('xmlExport'),
+    tip: 'Export the mapped cells as an XML file.',
+    keywords: 'xml export',
+  },
+]

@@ -1,0 +1,133 @@
+// Draws the items of the ribbon: buttons, with menus and without, check boxes, and what holds them.
+import { icon } from '../../widgets/icons.ts'
+import { el } from '../../widgets/index.ts'
+import { mark } from '../../widgets/marks.ts'
+import { isMenuThere } from '../../window/commands.ts'
+import { selectBox } from './boxes.ts'
+import { checkBox, nothing } from './checks.ts'
+import { CONTROLS } from './controls.ts'
+import { type Drawing, follow } from './drawing.ts'
+import type { Ribbon } from './index.ts'
+import type { RibbonItem } from './items.ts'
+import type { RibbonCommand } from './registry.ts'
+
+const LATER = 'Coming in a later phase of Quintabel.'
+
+/** Longer names need wider buttons to stand on two lines. */
+const MOST_LETTERS = 22
+
+/** What a button says when it is pointed at: its name and key, and below what it is for. */
+const tooltip = ({ kbd, tip, later }: RibbonCommand, title: string): string =>
+  [kbd ? `${title} (${kbd})` : title, tip, later && LATER].filter(Boolean).join('\n')
+
+const arrow = (): HTMLElement => el('span', { class: 'arrow', html: icon('chevDown', 'dd') })
+
+/** The half of a split button that opens the menu; on large ones it has the label too. */
+function opener(ribbon: Ribbon, item: RibbonItem, label: () => string, drawing: Drawing): HTMLElement {
+  const name = new Text()
+  const button = el(
+    'button',
+    {
+      type: 'button',
+      class: 'opener',
+      disabled: !isMenuThere(ribbon.app, item.menu!),
+      'aria-haspopup': 'menu',
+      onClick: () => {
+        ribbon.lastAnchor = button.parentElement
+        ribbon.openMenuFor(item.menu!)
+      },
+    },
+    item.t === 'big' ? el('span', { class: 'text' }, name, arrow()) : arrow(),
+  )
+  follow(drawing, label, now => {
+    name.data = now
+    button.title = `${now} options`
+    button.ariaLabel = button.title
+  })
+  return button
+}
+
+/** The button itself, or the half of a split button that runs the command. */
+function mainButton(
+  ribbon: Ribbon,
+  item: RibbonItem,
+  command: RibbonCommand,
+  label: () => string,
+  drawing: Drawing,
+): HTMLElement {
+  const { app } = ribbon
+  const { id, on, enabled, check, later } = command
+  const { t, menu, split, drop, swatch, swatchColor, title } = item
+  const onlyOpens = menu !== undefined && !split
+  const isThere = onlyOpens ? isMenuThere(app, menu) : command.isThere?.() !== false
+  const press = (event: MouseEvent): void => {
+    ribbon.lastAnchor = split ? button.parentElement : button
+    if (onlyOpens) {
+      ribbon.openMenuFor(menu)
+      return
+    }
+    ribbon.exec(id)
+    // After a press with the keyboard the cells get it back, unless the command has put it elsewhere.
+    if (event.detail === 0 && document.activeElement === button) app.grid.canvas.focus()
+  }
+
+  const name = new Text()
+  const inText = t === 'big' && drop && !split
+  const hasText = t !== 'icon' && !(t === 'big' && split)
+  const color = swatch ? ribbon.swatch(id) : swatchColor
+  const button = el(
+    'button',
+    {
+      type: 'button',
+      class: `${split ? 'main' : `ribbonButton ${t}`}${later ? ' later' : ''}`,
+      disabled: !isThere,
+      'aria-haspopup': onlyOpens && 'menu',
+      ...mark('command', id),
+      ...(swatch && mark('swatch', id)),
+      html: icon(item.icon ?? command.icon),
+      onClick: press,
+    },
+    hasText && el('span', { class: 'text' }, name, inText && arrow()),
+    drop && !split && !inText && arrow(),
+  )
+  if (color !== undefined) button.style.setProperty('--swatch', color ?? 'transparent')
+  follow(drawing, label, now => {
+    name.data = now
+    button.classList.toggle('long', now.length > MOST_LETTERS)
+    button.ariaLabel = title ?? now
+    button.title = tooltip(command, title ?? now)
+  })
+  if (on && !check) follow(drawing, on, now => void (button.ariaPressed = String(Boolean(now))))
+  if (enabled && isThere) follow(drawing, enabled, now => void (button.disabled = !now))
+  return button
+}
+
+function drawButton(ribbon: Ribbon, item: RibbonItem, drawing: Drawing): HTMLElement {
+  const command = ribbon.cmds.get(item.cmd ?? '')
+  if (!command) return nothing()
+  const label = (): string => item.label ?? command.label2?.() ?? command.label
+  const main = mainButton(ribbon, item, command, label, drawing)
+  if (!item.split) return main
+  return el('span', { class: `ribbonButton splitButton ${item.t}` }, main, opener(ribbon, item, label, drawing))
+}
+
+/** Draws any item of the ribbon. */
+export function drawItem(ribbon: Ribbon, item: RibbonItem, drawing: Drawing): HTMLElement {
+  switch (item.t) {
+    case 'big':
+    case 'small':
+    case 'icon':
+      return drawButton(ribbon, item, drawing)
+    case 'check':
+      return checkBox(ribbon, item.cmd, drawing)
+    case 'select':
+      return selectBox(ribbon.app, item, drawing)
+    case 'col':
+    case 'row': {
+      const inside = (item.items ?? []).map(one => drawItem(ribbon, one, drawing))
+      return el('div', { class: item.t === 'col' ? 'ribbonColumn' : 'ribbonRow' }, inside)
+    }
+    default:
+      return CONTROLS.get(item.t)?.(ribbon, drawing) ?? ribbon.app.renderRibbonItem(item) ?? nothing()
+  }
+}

@@ -1,0 +1,17 @@
+// What floats over the window goes when somebody presses the mouse elsewhere.
+
+/**
+ * Calls `leave` at a press outside some elements and outside every menu. The press that is going on doesn't count.
+ * Returns what ends the watch.
+ */
+export function onPressOutside(inside: () => readonly (Element | null)[], leave: () => void): () => void {
+  const press = ({ target }: MouseEvent): void => {
+    if (!(target instanceof Element) || target.closest('.menu')) return
+    if (!inside().some(element => element?.contains(target))) leave()
+  }
+  const timer = setTimeout(() => addEventListener('mousedown', press, true))
+  return () => {
+    clearTimeout(timer)
+    removeEventListener('mousedown', press, true)
+  }
+}
