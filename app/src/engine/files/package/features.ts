@@ -10,6 +10,7 @@ import { merges } from './sheet/merges.ts'
 import { notes } from './sheet/notes.ts'
 import { printSettings } from './sheet/print.ts'
 import { protection } from './sheet/protection.ts'
+import { solver } from './sheet/solver.ts'
 import { sparklines } from './sheet/sparklines.ts'
 import { tables } from './sheet/tables.ts'
 import { validations } from './sheet/validations.ts'
@@ -79,6 +80,7 @@ export const SHEET_FEATURES: readonly SheetFeature[] = [
   sparklines,
   background,
   tables,
+  solver,
 ]
 
 /** Elements of the workbook part that features write, in the order that the format asks for. */

@@ -44,6 +44,10 @@ export async function savedParts(wb: Workbook, options?: WritingOptions): Promis
   return new Map([...entries].map(([name, bytes]) => [name, utf8Text(bytes)]))
 }
 
+/** The parts without the time of saving, to compare two packages. */
+export const withoutTimes = (parts: ReadonlyMap<string, string>): Map<string, string> =>
+  new Map([...parts].map(([name, text]) => [name, text.replace(/<dcterms:modified.*?<\/dcterms:modified>/, '')]))
+
 /** Saves a workbook and opens it again. */
 export const reopened = async (wb: Workbook, options?: WritingOptions): Promise<Workbook> =>
   readXlsx(await writeXlsx(wb, options))

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../index.ts'
-import { reopened, savedParts } from './package-fixture.ts'
+import { reopened, savedParts, withoutTimes } from './package-fixture.ts'
 import { viewGuid } from './views.ts'
 
 test('custom views come back with what they hide, filter and print', async () => {
@@ -43,7 +43,7 @@ test('custom views come back with what they hide, filter and print', async () =>
   assert.deepEqual(again, own)
   assert.deepEqual([setup.landscape, setup.titleRows], [true, '$1:$2'])
   assert.deepEqual([bare!.print, bare!.sheets[0]!.hiddenRows], [false, undefined])
-  assert.deepEqual(await savedParts(back), parts)
+  assert.deepEqual(withoutTimes(await savedParts(back)), withoutTimes(parts))
 
   wb.addTable(sheet, { r1: 0, c1: 0, r2: 3, c2: 0 })
   assert.doesNotMatch([...(await savedParts(wb)).values()].join(), /customSheetView|wvu/)

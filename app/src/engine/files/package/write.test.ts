@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { parseAddr } from '../../core/index.ts'
 import { Workbook } from '../../index.ts'
 import type { StylePatch } from '../../types.ts'
-import { openParts, reopened, savedParts } from './package-fixture.ts'
+import { openParts, reopened, savedParts, withoutTimes } from './package-fixture.ts'
 
 function bookOf(cells: { readonly [address: string]: string }): Workbook {
   const wb = new Workbook()
@@ -18,8 +18,6 @@ function bookOf(cells: { readonly [address: string]: string }): Workbook {
 const SHEET = 'xl/worksheets/sheet1.xml'
 const rowsOf = (parts: ReadonlyMap<string, string>): string =>
   /<sheetData>(.*)<\/sheetData>/s.exec(parts.get(SHEET)!)![1]!
-const times = (parts: ReadonlyMap<string, string>): [string, string][] =>
-  [...parts].map(([name, text]) => [name, text.replace(/<dcterms:modified.*?<\/dcterms:modified>/, '')])
 
 test('a new workbook is a small package with everything that other programs ask for', async () => {
   const parts = await savedParts(new Workbook())
@@ -176,7 +174,19 @@ test('a workbook comes back as it was, and saving it again gives the same file',
   ]) {
     assert.equal(again.sheets[0]!.getValue(r!, c!), sheet!.getValue(r!, c!))
   }
-  assert.deepEqual(times(await savedParts(again)), times(await savedParts(wb)))
+  assert.deepEqual(withoutTimes(await savedParts(again)), withoutTimes(await savedParts(wb)))
+})
+
+test('the area of a filter is a hidden name, and a picture behind the cells is a part', async () => {
+  const wb = bookOf({ A1: 'x' })
+  const [sheet] = wb.sheets
+  const picture = 'data:image/png;base64,AQID'
+  sheet!.filter = { r1: 0, c1: 0, r2: 19, c2: 3, criteria: {} }
+  sheet!.background = { src: picture }
+  const parts = await savedParts(wb)
+  assert.match(parts.get('xl/workbook.xml')!, /localSheetId="0" hidden="1">'Sheet1'!\$A\$1:\$D\$20</)
+  assert.equal(parts.get('xl/media/image1.png'), '\x01\x02\x03')
+  assert.equal((await reopened(wb)).sheets[0]!.background?.src, picture)
 })
 
 test('a macro project goes unchanged into packages that may hold one', async () => {

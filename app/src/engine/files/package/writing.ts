@@ -70,7 +70,7 @@ export class PackageWriting {
     this.options = options
     this.sheets = [...wb.sheets]
     this.hasMacros = hasMacros
-    this.styles = new StylePools(wb.theme.fonts.minor)
+    this.styles = new StylePools(wb.theme.fonts.minor, commonSize(wb))
     this.tableNumbers = new Map(wb.allTables().map(({ t }, i) => [t, i + 1]))
   }
 
@@ -114,6 +114,12 @@ export class PackageWriting {
     this.addPart(`xl/ink/${name}`, xml, 'application/inkml+xml')
     return rels.add('customXml', `../ink/${name}`)
   }
+}
+
+/** The size of texts without any format, when all sheets agree on one. */
+function commonSize({ sheets }: Workbook): number | undefined {
+  const [size, ...others] = new Set(sheets.map(({ allStyle }) => allStyle?.size))
+  return others.length === 0 ? size : undefined
 }
 
 /** One sheet while its part is written. */

@@ -3,7 +3,7 @@
 import { fillToXml } from '../../../fills.ts'
 import type { BorderEdge, Borders, Style, StylePatch } from '../../../types.ts'
 import { HDR, tag, type XmlAttributes } from '../../../xml.ts'
-import { type NamedStyle, NUMFMT_ID } from './tables.ts'
+import { DEFAULT_SIZE, type NamedStyle, NUMFMT_ID } from './tables.ts'
 
 /** Number formats of the workbook's own are numbered from here on. */
 const FIRST_CUSTOM_FORMAT = 164
@@ -75,10 +75,10 @@ export class StylePools {
   private readonly known = new Map<Style, number>()
   private readonly minorFont: string
 
-  /** `minorFont` is the font of cells that name none. */
-  constructor(minorFont: string) {
+  /** `minorFont` is the font of cells that name none, `size` that of cells without any format. */
+  constructor(minorFont: string, size: number = DEFAULT_SIZE) {
     this.minorFont = minorFont
-    this.fonts = new Pool(this.fontXml({}))
+    this.fonts = new Pool(this.fontXml({ size }))
   }
 
   /** Place of a style among the cell formats; 0 for none. */
@@ -139,7 +139,7 @@ export class StylePools {
         (strike ? '<strike/>' : '') +
         (underline ? tag('u', { val: line }) : '') +
         (sup || sub ? tag('vertAlign', { val: sup ? 'superscript' : 'subscript' }) : '') +
-        tag('sz', { val: size ?? 11 }) +
+        tag('sz', { val: size ?? DEFAULT_SIZE }) +
         (color ? colored('color', color) : tag('color', { theme: 1 })) +
         tag('name', { val: font ?? this.minorFont }) +
         tag('family', { val: 2 }) +

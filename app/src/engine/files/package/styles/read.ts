@@ -6,12 +6,9 @@ import type { BorderEdge, BorderSide, Style } from '../../../types.ts'
 import { internStyle } from '../../../workbook/style.ts'
 import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
-import { BORDER_IN, BUILTIN_NUMFMT, INDEXED, type StyleTables } from './tables.ts'
+import { BORDER_IN, BUILTIN_NUMFMT, DEFAULT_SIZE, INDEXED, type StyleTables } from './tables.ts'
 
 export type ColorResolver = (element: XmlNode | undefined) => string | null
-
-/** Points of a text whose style names no size, in every workbook. */
-export const DEFAULT_SIZE = 11
 
 type Changing<T> = { -readonly [K in keyof T]: T[K] }
 

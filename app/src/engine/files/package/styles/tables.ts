@@ -2,6 +2,9 @@
 import { DEFAULT_THEME as OFFICE } from '../../../themes.ts'
 import type { BorderEdge, Style } from '../../../types.ts'
 
+/** Points of a text whose style names no size, in every workbook. */
+export const DEFAULT_SIZE = 11
+
 /** A named cell style that a person made. */
 export interface NamedStyle {
   name: string

@@ -1,0 +1,16 @@
+// The Solver model of a sheet, which other programs keep among the defined names. They are read with the
+// names of the workbook.
+import { esc, tag } from '../../../xml.ts'
+import type { SheetFeature } from '../features.ts'
+import { solverToNames } from '../later.ts'
+import { quoted } from '../references.ts'
+
+export const solver: SheetFeature = {
+  writeNames({ sheet, index }) {
+    const model = sheet.solver
+    if (!model || !(model.obj || model.vars)) return ''
+    return solverToNames(model, quoted(sheet.name))
+      .map(([name, text]) => tag('definedName', { name, localSheetId: index, hidden: true }, esc(text)))
+      .join('')
+  },
+}
