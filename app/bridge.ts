@@ -2,7 +2,7 @@
 // arguments and its answer. The host installs an object of these members into each page before any
 // page code runs; a page without a host makes a substitute, in which the members of `HostOnly` are missing.
 //
-// What crosses is plain data. Bytes travel as base64 text, pictures as data URLs, paths as the system's
+// What crosses is plain data, except for the contents of files. Other bytes travel as base64 text, pictures as data URLs, paths as the system's
 // full paths, times in milliseconds since 1970. Failures come back as data: a record with an `error` the
 // user can read, or a short code word; a cancelled dialog answers null. Requests without such an answer
 // reject when the system refuses them.
@@ -83,7 +83,10 @@ export type OpenedFile = {
   path: string
   /** When the file was last changed before it was read. */
   mtime?: number
-} & ({ kind: 'xlsx' | 'xls'; base64: string } | { kind: 'quinta' | 'csv' | 'txt'; text: string })
+} & (
+  | { kind: 'xlsx' | 'xls'; base64: string; bytes?: Uint8Array<ArrayBuffer> }
+  | { kind: 'quinta' | 'csv' | 'txt'; text: string }
+)
 
 /** A file that could not be read. */
 export interface UnreadFile extends Failure {
@@ -96,11 +99,14 @@ export interface FileTimes {
   ctime: number
 }
 
-/** A file to write as a whole: `base64` bytes, or `text` as UTF-8. */
+/** A file to write as a whole: bytes, also as `base64`, or `text` as UTF-8. */
 export interface FileToWrite {
   path: string
   text?: string
+  /** The text in pieces, for one that is too long to make at once; what they fail with makes the request fail. */
+  pieces?: AsyncIterable<string>
   base64?: string
+  bytes?: Uint8Array
   /** Compresses the bytes with gzip. */
   gzip?: boolean
   /** Puts the UTF-8 byte-order mark before `text`. */
@@ -136,7 +142,9 @@ export type SettingsRecord = Record<string, unknown>
 export interface RecoveryToSave {
   id: string
   name: string
-  text: string
+  text?: string
+  /** The text in pieces, for one that is too long to make at once; what they fail with makes the request fail. */
+  pieces?: AsyncIterable<string>
 }
 
 export interface RecoveryEntry {

@@ -9,7 +9,12 @@ const { host, folder, data, asked, answers, end } = startHost()
 after(end)
 const window = await host.openWindow()
 const call = (member: string, ...args: unknown[]) =>
-  inPage(window, `api.${member}(...${JSON.stringify(args)}).catch(failure => 'rejected: ' + failure.message)`)
+  inPage(
+    window,
+    `api.${member}(...${JSON.stringify(args)}).then(
+      answer => { if (answer?.bytes) delete answer.bytes; return answer },
+      failure => 'rejected: ' + failure.message)`,
+  )
 
 test('files are read as what their extension says', async () => {
   const base64 = (bytes: string | Buffer) => Buffer.from(bytes).toString('base64')
@@ -144,7 +149,7 @@ test('recovery copies are kept, listed newest first and never outside their fold
   const text = 'long '.repeat(200_000)
   await inPage(
     window,
-    `Promise.all([api.recoverSave({ id: 'r4', name: '', text: '${text}' }), api.recoverDelete('r4')])`,
+    `Promise.allSettled([api.recoverSave({ id: 'r4', name: '', text: '${text}' }), api.recoverDelete('r4')])`,
   )
   assert.deepEqual(await names(), ['Book1', 'Old'])
 })

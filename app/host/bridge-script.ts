@@ -1,28 +1,23 @@
 // Puts the host's object into every page: one member for each request, message and subscription.
 import type { HostOnlyRequests, PreparedWindow, Requests } from '../bridge.ts'
 import type { Link } from '../toolkit/index.ts'
+import { type ContentMembers, contentMembers } from './page-contents.ts'
 
 /** Runs in the page, put there as text: it uses nothing of this module. */
-export function installBridge(link: Link): void {
-  const requests: Record<keyof (Requests & HostOnlyRequests), true> = {
+function install(link: Link, contents: ContentMembers): void {
+  const requests: Record<Exclude<keyof (Requests & HostOnlyRequests), keyof ContentMembers>, true> = {
     newWindow: true,
     setTitle: true,
     toggleFullScreen: true,
     info: true,
-    openDialog: true,
-    readFile: true,
     exists: true,
     stat: true,
     saveDialog: true,
-    writeFile: true,
     openImage: true,
     pickAnyFile: true,
     getSettings: true,
     setSettings: true,
-    recoverSave: true,
     recoverList: true,
-    recoverLoad: true,
-    recoverDelete: true,
     winList: true,
     winFocus: true,
     winHide: true,
@@ -71,6 +66,7 @@ export function installBridge(link: Link): void {
 
   const bridge = {
     ...Object.fromEntries(Object.keys(requests).map(name => [name, request(name)])),
+    ...contents,
     fsSync: (...args: unknown[]) => link.askAndWait('fsSync', args),
     closeOk: oneWay('closeOk'),
     sendScroll: oneWay('sendScroll'),
@@ -95,3 +91,6 @@ export function installBridge(link: Link): void {
   }
   Object.defineProperty(globalThis, 'quintabel', { value: Object.freeze(bridge) })
 }
+
+/** The script, as the function that gets a page's link to the host. */
+export const installBridge = `(link => (${install})(link, (${contentMembers})(link)))`

@@ -1,13 +1,11 @@
 // Workbook files and the dialogs that choose them. The host tells the page what kind of file it has read
 // and hands over the content; it never looks into a workbook.
-import { constants } from 'node:buffer'
 import { existsSync } from 'node:fs'
-import { readFile, stat } from 'node:fs/promises'
-import { basename, dirname, extname, isAbsolute, join } from 'node:path'
-import { promisify } from 'node:util'
-import { gunzip, gzip } from 'node:zlib'
-import type { FileFilter, FileToWrite, OpenedFile, UnreadFile } from '../bridge.ts'
-import type { Handlers, Host } from './requests.ts'
+import { open, readFile, stat } from 'node:fs/promises'
+import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
+import type { FileFilter, UnreadFile } from '../bridge.ts'
+import type { FoundFile } from './page-contents.ts'
+import type { Handlers, Host, HostWindow } from './requests.ts'
 import { reasonOf, writeWhole } from './write-file.ts'
 
 const MB = 1024 * 1024
@@ -54,52 +52,46 @@ const PICTURE_TYPES = new Map([
 /** Extension of a path in lower case, without its dot. */
 const extensionOf = (path: string): string => extname(path).slice(1).toLowerCase()
 
+const GZIP = [0x1f, 0x8b]
+
 const beginsWith = (bytes: Uint8Array, ...start: number[]): boolean => start.every((byte, i) => bytes[i] === byte)
 
-/** Reads a text file: UTF-16 by its byte-order mark, else UTF-8, and what is not that in the old Western code page. */
-export function decodeText(bytes: Uint8Array): string {
-  if (beginsWith(bytes, 0xff, 0xfe)) return new TextDecoder('utf-16le').decode(bytes)
+const isPackage = (extension: string): boolean => /^xl[st][xm]$/.test(extension)
+
+async function firstBytes(path: string): Promise<Buffer> {
+  const file = await open(path)
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes)
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(4), 0, 4, 0)
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
   }
 }
 
-type Content = { kind: 'xlsx' | 'xls'; base64: string } | { kind: 'quinta' | 'csv' | 'txt'; text: string }
-
-async function contentOf(extension: string, bytes: Buffer): Promise<Content> {
+function kindOf(extension: string, start: Uint8Array): FoundFile['kind'] {
   // The program's own files, whatever they are called.
-  if (beginsWith(bytes, 0x1f, 0x8b)) {
-    const text = await promisify(gunzip)(bytes, { maxOutputLength: constants.MAX_STRING_LENGTH })
-    return { kind: 'quinta', text: text.toString('utf8') }
-  }
-  if (/^xl[st][xm]$/.test(extension)) {
+  if (beginsWith(start, ...GZIP)) return 'quinta'
+  if (isPackage(extension)) {
     // A workbook with a password is a compound file, which the page asks the password for.
-    if (!beginsWith(bytes, 0x50, 0x4b) && !beginsWith(bytes, 0xd0, 0xcf, 0x11, 0xe0)) {
-      throw new Error('This file is not a valid Excel workbook, or it is password-protected.')
-    }
-    return { kind: 'xlsx', base64: bytes.toString('base64') }
+    if (beginsWith(start, 0x50, 0x4b) || beginsWith(start, 0xd0, 0xcf, 0x11, 0xe0)) return 'xlsx'
+    throw new Error('This file is not a valid Excel workbook, or it is password-protected.')
   }
-  if (extension === 'xls') return { kind: 'xls', base64: bytes.toString('base64') }
-  if (extension === 'quinta') return { kind: 'quinta', text: bytes.toString('utf8') }
-  return { kind: extension === 'csv' ? 'csv' : 'txt', text: decodeText(bytes) }
+  if (extension === 'xls' || extension === 'quinta' || extension === 'csv') return extension
+  return 'txt'
 }
 
-/** Reads a file for opening as a workbook; a failure comes back as data. */
-export async function readWorkbookFile(path: string): Promise<OpenedFile | UnreadFile> {
+/** Hands a page a file that it opens as a workbook; a failure comes back as data. */
+async function handFile(window: HostWindow, path: string): Promise<FoundFile | UnreadFile> {
   try {
-    // Asked before: what another program saves while this one reads must count as changed.
+    // Asked before: what another program saves while the page reads must count as changed.
     const { mtimeMs } = await stat(path)
-    return { path, mtime: mtimeMs, ...(await contentOf(extensionOf(path), await readFile(path))) }
+    const start = await firstBytes(path)
+    const kind = kindOf(extensionOf(path), start)
+    const content = await window.view.handFile(resolve(path))
+    return { path, mtime: mtimeMs, kind, packed: beginsWith(start, ...GZIP), content }
   } catch (failure) {
     return { error: reasonOf(failure), path }
   }
-}
-
-async function bytesOf({ text = '', base64, gzip: compress, bom }: FileToWrite): Promise<Buffer> {
-  const bytes = base64 === undefined ? Buffer.from(bom ? `\uFEFF${text}` : text) : Buffer.from(base64, 'base64')
-  return compress ? promisify(gzip)(bytes) : bytes
 }
 
 /** The filters with the one for the suggested name first, which a dialog shows as chosen. */
@@ -119,11 +111,11 @@ export function files(host: Host): Handlers {
   }
 
   return {
-    async openDialog(_, options) {
+    async openDialog(window, options) {
       const path = await chooseFile(options?.title ?? 'Open', options?.filters ?? OPEN_FILTERS)
-      return path ? readWorkbookFile(path) : null
+      return path ? handFile(window, path) : null
     },
-    readFile: (_, path) => readWorkbookFile(path),
+    readFile: handFile,
     exists: (_, path) => existsSync(path),
     async stat(_, path) {
       const found = await stat(path).catch(() => null)
@@ -139,10 +131,10 @@ export function files(host: Host): Handlers {
       if (path) folder = dirname(path)
       return path
     },
-    async writeFile(_, file) {
+    async writeFile(_, { path }, content) {
       try {
-        await writeWhole(file.path, await bytesOf(file))
-        const { size, mtimeMs } = await stat(file.path)
+        await writeWhole(path, content)
+        const { size, mtimeMs } = await stat(path)
         return { ok: true, size, mtime: mtimeMs }
       } catch (failure) {
         return { error: reasonOf(failure) }

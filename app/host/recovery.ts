@@ -1,25 +1,28 @@
 // Recovery copies of unsaved work, one compressed file per window. The pages write and delete them;
 // a copy whose window crashed stays until its user has dealt with it.
-import { mkdirSync } from 'node:fs'
-import { mkdir, readdir, readFile, stat } from 'node:fs/promises'
+import { createReadStream, existsSync, mkdirSync } from 'node:fs'
+import { mkdir, readdir, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { promisify } from 'node:util'
-import { gunzip, gzip } from 'node:zlib'
-import type { RecoveredWork, RecoveryEntry } from '../bridge.ts'
+import { pipeline } from 'node:stream/promises'
+import { createGunzip } from 'node:zlib'
+import type { RecoveryEntry } from '../bridge.ts'
 import type { Handlers, Host } from './requests.ts'
 import { removeFile, writeWhole } from './write-file.ts'
 
 const EXTENSION = '.quinta'
 
-function isRecoveredWork(value: unknown): value is RecoveredWork {
-  if (typeof value !== 'object' || !value) return false
-  return 'name' in value && 'saved' in value && 'text' in value && typeof value.text === 'string'
-}
+/** Characters in which a copy has said its name and time. */
+const HEAD = 70_000
 
-async function readCopy(path: string): Promise<RecoveredWork | null> {
+/** Name and time of a copy, null when it is not whole. All of it is unpacked, but only the start is kept. */
+async function readHead(path: string): Promise<Omit<RecoveryEntry, 'id'> | null> {
+  let start = ''
   try {
-    const copy: unknown = JSON.parse((await promisify(gunzip)(await readFile(path))).toString('utf8'))
-    return isRecoveredWork(copy) ? copy : null
+    await pipeline(createReadStream(path), createGunzip(), async (texts: AsyncIterable<Buffer>) => {
+      for await (const text of texts) if (start.length < HEAD) start += text.toString('latin1')
+    })
+    const head = /^\{"name":"(?:[^"\\]|\\.)*","saved":\d+(?=,"text":")/.exec(start)?.[0]
+    return head ? JSON.parse(Buffer.from(`${head}}`, 'latin1').toString()) : null
   } catch {
     return null
   }
@@ -41,20 +44,19 @@ export function recovery(host: Host): Handlers {
     const state = `${found.mtimeMs} ${found.size}`
     const before = known.get(file)
     if (before?.state === state) return before.entry
-    const copy = await readCopy(path)
-    const entry = copy && { id: file.slice(0, -EXTENSION.length), name: copy.name, saved: copy.saved }
+    const head = await readHead(path)
+    const entry = head && { id: file.slice(0, -EXTENSION.length), ...head }
     known.set(file, { state, entry })
     return entry
   }
 
   return {
-    async recoverSave(_, { id, name, text }) {
+    async recoverSave(_, id, copy) {
       const path = pathOf(id)
       if (!path) return false
       try {
         mkdirSync(folder, { recursive: true })
-        // Packed in its turn: a copy that is deleted meanwhile must not come back.
-        await writeWhole(path, () => promisify(gzip)(JSON.stringify({ name, saved: Date.now(), text })))
+        await writeWhole(path, copy)
         return true
       } catch {
         return false
@@ -71,9 +73,9 @@ export function recovery(host: Host): Handlers {
       }
       return entries.sort((a, b) => b.saved - a.saved)
     },
-    async recoverLoad(_, id) {
+    async recoverLoad(window, id) {
       const path = pathOf(id)
-      return path ? readCopy(path) : null
+      return path && existsSync(path) ? window.view.handFile(path) : null
     },
     async recoverDelete(_, id) {
       const path = pathOf(id)

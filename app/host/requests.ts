@@ -16,17 +16,32 @@
 // request reject. While a handler waits, other requests go on.
 import type {
   DictationEvent,
+  Failure,
   HostOnlyRequests,
   HostOnlySync,
+  OpenOptions,
   PairState,
   PreparedWindow,
   Requests,
   ScrollStep,
+  UnreadFile,
   UpdateState,
+  WrittenFile,
 } from '../bridge.ts'
 import type { Desktop, DesktopWindow, Dialogs } from '../toolkit/index.ts'
+import type { FoundFile } from './page-contents.ts'
 
-type AllRequests = Requests & HostOnlyRequests & HostOnlySync
+/** Requests whose contents travel beside them: `page-contents.ts` is their other end. */
+interface ContentRequests {
+  readFile(path: string): Promise<FoundFile | UnreadFile>
+  openDialog(options?: OpenOptions): Promise<FoundFile | UnreadFile | null>
+  writeFile(file: { path: string }, content: Buffer): Promise<WrittenFile | Failure>
+  recoverSave(id: string, copy: Buffer): Promise<boolean>
+  /** The name of the copy's content, null when there is none. */
+  recoverLoad(id: string): Promise<string | null>
+}
+
+type AllRequests = Omit<Requests, keyof ContentRequests> & ContentRequests & HostOnlyRequests & HostOnlySync
 
 /** What answers one request: the window that asked comes first, then the page's arguments. */
 export type Handler<K extends keyof AllRequests> = (

@@ -19,13 +19,9 @@ function afterEarlier(path: string, change: () => Promise<void>): Promise<void> 
   return done
 }
 
-/** What a file is to hold; a function makes it when its turn comes. */
-type Content = Uint8Array | string | (() => Promise<Uint8Array>)
-
 /** Replaces a file as a whole, after earlier changes to the same path. Rejects with the old file untouched. */
-export const writeWhole = (path: string, content: Content): Promise<void> =>
+export const writeWhole = (path: string, bytes: Uint8Array | string): Promise<void> =>
   afterEarlier(path, async () => {
-    const bytes = typeof content === 'function' ? await content() : content
     // A link stays a link: what it points at is replaced, which other names may lead to as well.
     const target = await realpath(path).catch(() => path)
     const write = () => replace(target, bytes)

@@ -6,7 +6,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Readable, Writable } from 'node:stream'
 import { EMPTY_DOCUMENT, type Paper, renderPdf, writingScripts } from './documents.ts'
-import { type Link, pageScript } from './link.ts'
+import { pageScript } from './link.ts'
 import { Connection, type Events, PIPE_FLAGS, type Report } from './protocol.ts'
 import { DesktopWindow, type WindowOwner } from './window.ts'
 
@@ -22,8 +22,8 @@ export interface DesktopOptions {
   headless?: boolean
   /** Opens the browser's developer tools beside each window. */
   devTools?: boolean
-  /** Runs in every page before the page's own code; goes there as text, so it uses nothing outside itself. */
-  install: (link: Link) => void
+  /** Text of a function that runs in every page before the page's own code and gets the page's `Link`. */
+  install: string
 }
 
 /** What of a profile a browser would otherwise offer or ask in a window of the program. */

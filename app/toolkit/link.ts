@@ -1,15 +1,19 @@
 // How page code talks to the program: a request is a POST to an address that only the program itself
 // answers, so that the same road serves requests that wait (a synchronous XMLHttpRequest) and those that
-// do not. The browser closes its pipe on messages beyond 100 MB, therefore long texts go in pieces.
+// do not. The browser closes its pipe on messages beyond 100 MB, therefore long texts go in pieces. Files
+// take roads of their own: a page reads those of the disk itself, and sends along as bytes what it writes.
 import { DIALOG_PATH, dialogPage } from './dialog-page.ts'
 
 /** What page code can do with the program that owns its window. */
 export interface Link {
-  ask(name: string, args: unknown[]): Promise<unknown>
+  /** Bytes that are sent along reach the program after the arguments, as one buffer. */
+  ask(name: string, args: unknown[], along?: ReadableStream<Uint8Array>): Promise<unknown>
   /** The page does nothing else until the answer is there. */
   askAndWait(name: string, args: unknown[]): unknown
   /** Calls the listener with what each message of this name carries. */
   listen(name: string, listener: (payload: unknown) => void): void
+  /** The file that an answer names; it can be taken once. */
+  takeFile(name: unknown): File
 }
 
 /** Addresses below this one are requests of page code; all others are files. */
@@ -35,12 +39,24 @@ function cut(text: string, size: number): string[] {
  */
 function openLink(path: string, split: typeof cut): Link {
   const PIECE = 8_000_000
+  /** Bytes that are posted at once, and posts that are under way together. */
+  const BYTES = 1_000_000
+  const TOGETHER = 3
+  /** Characters of all texts in one request: beyond twice as many the browser ends the page. */
+  const MOST = 2 ** 27
   let calls = 0
 
+  const lengthOf = (value: unknown): number =>
+    typeof value === 'string'
+      ? value.length
+      : typeof value === 'object' && value
+        ? Object.values(value).reduce((sum: number, field) => sum + (typeof field === 'string' ? field.length : 0), 0)
+        : 0
+
   /** The steps of one request: gives address and body to post, takes the text that comes back. */
-  function* steps(name: string, args: unknown[]): Generator<[string, string], unknown, string> {
-    const call = path + ++calls
+  function* steps(call: string, name: string, args: unknown[]): Generator<[string, string], unknown, string> {
     while (args.length > 0 && args.at(-1) === undefined) args = args.slice(0, -1)
+    if (args.reduce((sum: number, arg) => sum + lengthOf(arg), 0) > MOST) throw new Error('This is too much at once.')
     const pieces = split(JSON.stringify(args), PIECE)
     const last = pieces.pop() ?? ''
     for (const piece of pieces) yield [`${call}/+`, piece]
@@ -54,9 +70,51 @@ function openLink(path: string, split: typeof cut): Link {
     return JSON.parse(answer)
   }
 
+  /** Posts bytes as they come, each with its place. */
+  async function send(call: string, along: ReadableStream<Uint8Array>): Promise<void> {
+    const under: Promise<unknown>[] = []
+    let body = new Uint8Array(BYTES)
+    let filled = 0
+    let place = 0
+    const post = async () => {
+      if (under.length >= TOGETHER) await under.shift()
+      const posted = fetch(`${call}/*${place++}`, { method: 'POST', body: body.subarray(0, filled) })
+      posted.catch(() => {})
+      under.push(posted)
+      body = new Uint8Array(BYTES)
+      filled = 0
+    }
+    const reader = along.getReader()
+    for (let next = await reader.read(); !next.done; next = await reader.read()) {
+      for (let start = 0; start < next.value.length; ) {
+        const part = next.value.subarray(start, start + BYTES - filled)
+        body.set(part, filled)
+        filled += part.length
+        start += part.length
+        if (filled === BYTES) await post()
+      }
+    }
+    if (filled > 0) await post()
+    await Promise.all(under)
+  }
+
+  const files = new Map<unknown, HTMLInputElement>()
+  addEventListener('host:file', event => {
+    if (event instanceof CustomEvent) files.set(event.detail.name, event.detail.input)
+  })
+
   return {
-    async ask(name, args) {
-      const talk = steps(name, args)
+    async ask(name, args, along) {
+      const call = path + ++calls
+      if (along) {
+        try {
+          await send(call, along)
+        } catch (failure) {
+          void fetch(`${call}/!`, { method: 'POST' })
+          throw failure
+        }
+      }
+      const talk = steps(call, name, args)
       let step = talk.next()
       while (!step.done) {
         const [address, body] = step.value
@@ -66,7 +124,7 @@ function openLink(path: string, split: typeof cut): Link {
       return step.value
     },
     askAndWait(name, args) {
-      const talk = steps(name, args)
+      const talk = steps(path + ++calls, name, args)
       let step = talk.next()
       while (!step.done) {
         const [address, body] = step.value
@@ -83,8 +141,21 @@ function openLink(path: string, split: typeof cut): Link {
         if (event instanceof CustomEvent) listener(event.detail)
       })
     },
+    takeFile(name) {
+      const file = files.get(name)?.files?.[0]
+      files.delete(name)
+      if (!file) throw new Error('The file could not be read.')
+      return file
+    },
   }
 }
+
+/** Script text that makes an input for a file whose name the page will hear, and comes to the input. */
+export const fileInputScript = (name: string): string => `(() => {
+  const input = Object.assign(document.createElement('input'), { type: 'file' })
+  dispatchEvent(new CustomEvent('host:file', { detail: { name: ${JSON.stringify(name)}, input } }))
+  return input
+})()`
 
 /** What keeps a browser's page a window of the program. Put into pages as text, like `openLink`. */
 function behaveLikeAWindow(link: Link): void {
@@ -131,9 +202,9 @@ function behaveLikeAWindow(link: Link): void {
 
 /**
  * The script for a window's pages: opens the link, hands it to `install`, and turns off what a browser does
- * and a window must not, on the program's own pages. `install` goes into the page as text, so it must not use anything outside itself.
+ * and a window must not, on the program's own pages. `install` is the text of a function.
  */
-export function pageScript(install: (link: Link) => void): string {
+export function pageScript(install: string): string {
   const link = `(${openLink})(${JSON.stringify(REQUEST_PATH)}, ${cut})`
   const use = `(location.pathname === '${DIALOG_PATH}' ? ${dialogPage} : ${install})(link)`
   return `if (top === self && location.protocol === 'https:') { const link = ${link}; (${behaveLikeAWindow})(link); ${use} }`
@@ -189,6 +260,8 @@ function answerPieces(answer: unknown): string[] {
 export class LinkHost {
   private readonly asked = new Map<string, string[]>()
   private readonly answers = new Map<string, string[]>()
+  /** Bytes that came along, in their order. */
+  private readonly along = new Map<string, Buffer[]>()
   private readonly answer: (name: string, args: unknown[]) => unknown
 
   /** `answer` gives the answer of a request or a promise of it; what it throws makes the request fail. */
@@ -197,19 +270,32 @@ export class LinkHost {
   }
 
   /** Replies to one post of the page; `path` begins with `REQUEST_PATH`. */
-  async reply(path: string, body: string): Promise<string> {
+  async reply(path: string, body: Buffer): Promise<string> {
     const [call = '', name = ''] = path.slice(REQUEST_PATH.length).split('/')
     if (name === '-') return this.nextPiece(call)
+    const along = this.along.get(call)
+    if (name === '!') {
+      this.along.delete(call)
+      return '+'
+    }
+    if (name.startsWith('*')) {
+      const buffers = along ?? []
+      buffers[Number(name.slice(1))] = body
+      this.along.set(call, buffers)
+      return '+'
+    }
     const pieces = this.asked.get(call) ?? []
-    pieces.push(body)
+    pieces.push(body.toString())
     if (name === '+') {
       this.asked.set(call, pieces)
       return '+'
     }
     this.asked.delete(call)
+    this.along.delete(call)
     try {
-      const args = JSON.parse(pieces.join(''))
-      const answer = await this.answer(decodeURIComponent(name), Array.isArray(args) ? args : [])
+      const args: unknown = JSON.parse(pieces.join(''))
+      const all = [...(Array.isArray(args) ? args : []), ...(along ? [Buffer.concat(along)] : [])]
+      const answer = await this.answer(decodeURIComponent(name), all)
       this.answers.set(call, answerPieces(answer))
     } catch (failure) {
       return `!${failure instanceof Error ? failure.message : String(failure)}`

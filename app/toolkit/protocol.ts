@@ -16,7 +16,7 @@ export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
 /** The value that a piece of page code came to, or what it threw. */
 export interface Evaluated {
-  result: { value?: unknown }
+  result: { value?: unknown; objectId?: string }
   exceptionDetails?: { text: string; exception?: { description?: string } }
 }
 
@@ -61,12 +61,14 @@ interface Commands {
   ]
   'IO.read': [{ handle: string; size?: number }, { data: string; base64Encoded?: boolean; eof: boolean }]
   'IO.close': [{ handle: string }, unknown]
+  'DOM.setFileInputFiles': [{ files: string[]; objectId: string }, unknown]
   'Inspector.enable': [Record<never, never>, unknown]
   'Emulation.setFocusEmulationEnabled': [{ enabled: boolean }, unknown]
   'Runtime.evaluate': [
     { expression: string; awaitPromise?: boolean; returnByValue?: boolean; userGesture?: boolean },
     Evaluated,
   ]
+  'Runtime.releaseObject': [{ objectId: string }, unknown]
   'Runtime.runIfWaitingForDebugger': [Record<never, never>, unknown]
   'Fetch.enable': [{ patterns: { urlPattern: string }[] }, unknown]
   'Fetch.fulfillRequest': [

@@ -1,6 +1,6 @@
 // One window on the screen: its page, its place, pictures of it, and the clipboard as it sees it.
 import { setTimeout as wait } from 'node:timers/promises'
-import { LinkHost, messageScript, REQUEST_PATH } from './link.ts'
+import { fileInputScript, LinkHost, messageScript, REQUEST_PATH } from './link.ts'
 import type { Bounds, Connection, Events, Report, WindowState } from './protocol.ts'
 
 export type { Bounds } from './protocol.ts'
@@ -59,6 +59,8 @@ export class DesktopWindow {
   /** Fulfilled when nothing of the page can run before the script that links it. */
   private linked: Promise<unknown> = Promise.resolve()
   private served = false
+  /** Files that the page was given. */
+  private handed = 0
   /** How the window stands when it is neither minimised nor in full screen. */
   private usual: 'normal' | 'maximized' = 'maximized'
   /** Height of a title bar that the system puts above what the browser takes for the window. */
@@ -107,6 +109,18 @@ export class DesktopWindow {
     )
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value
+  }
+
+  /** Gives the page a file of the disk, which it takes by the name that this comes to. */
+  async handFile(path: string): Promise<string> {
+    const name = String(++this.handed)
+    const expression = fileInputScript(name)
+    const { result } = await this.connection.send('Runtime.evaluate', { expression }, this.sessionId)
+    const { objectId } = result
+    if (!objectId) throw new Error('The page takes no files.')
+    await this.connection.send('DOM.setFileInputFiles', { files: [path], objectId }, this.sessionId)
+    void this.connection.send('Runtime.releaseObject', { objectId }, this.sessionId).catch(() => {})
+    return name
   }
 
   /** Hands the page a message; false when nothing in the page listens for it. */
@@ -301,7 +315,7 @@ export class DesktopWindow {
     await this.linked
     const path = new URL(request.url).pathname
     const file: PageFile | null = path.startsWith(REQUEST_PATH)
-      ? { type: 'text/plain; charset=utf-8', bytes: await this.link.reply(path, postedText(request)) }
+      ? { type: 'text/plain; charset=utf-8', bytes: await this.link.reply(path, posted(request)) }
       : await this.fileFor(path)
     const type = file?.type ?? 'text/plain'
     await this.connection.send(
@@ -321,8 +335,8 @@ export class DesktopWindow {
   }
 }
 
-const postedText = (request: Events['Fetch.requestPaused']['request']): string =>
-  Buffer.concat((request.postDataEntries ?? []).map(entry => Buffer.from(entry.bytes ?? '', 'base64'))).toString()
+const posted = (request: Events['Fetch.requestPaused']['request']): Buffer =>
+  Buffer.concat((request.postDataEntries ?? []).map(entry => Buffer.from(entry.bytes ?? '', 'base64')))
 
 function numbers(value: unknown): [number, number, number, number] {
   const [a, b, c, d] = Array.isArray(value) ? value.map(Number) : []

@@ -1,5 +1,5 @@
 // A host for tests whose disk, dialogs and recovery copies are in memory, and the notices that pass by.
-import type { Bridge, FileToWrite, OpenedFile, RecoveryToSave } from '../../../bridge.ts'
+import type { Bridge, FileToWrite, OpenedFile } from '../../../bridge.ts'
 import type { App } from '../app.ts'
 import { notices } from '../widgets/index.ts'
 import { headlessApp, memoryHost } from './headless.ts'
@@ -13,7 +13,7 @@ export interface FakeHost {
   /** When each file was last changed. */
   times: Map<string, number>
   written: FileToWrite[]
-  copies: Map<string, RecoveryToSave>
+  copies: Map<string, { id: string; name: string; text: string }>
   /** Start arguments of the windows that were opened. */
   windows: (string | null | undefined)[]
   /** Paths that the next dialogs answer; cancelled when there is none. */
@@ -31,6 +31,12 @@ export interface FakeHost {
 
 const kindOf = (path: string): 'quinta' | 'csv' | 'txt' =>
   /\.quinta$/i.test(path) ? 'quinta' : /\.csv$/i.test(path) ? 'csv' : 'txt'
+
+async function joined(pieces: AsyncIterable<string>): Promise<string> {
+  let text = ''
+  for await (const piece of pieces) text += piece
+  return text
+}
 
 /** A window without a page, over a disk in memory. */
 export function fakeHost(): FakeHost {
@@ -66,11 +72,13 @@ export function fakeHost(): FakeHost {
       return mtime === undefined ? null : { size: 1, mtime, ctime: 0 }
     },
     async writeFile(file) {
+      const { pieces, ...plain } = file
+      const written: FileToWrite = pieces ? { ...plain, text: await joined(pieces) } : plain
       await null
       fake.whileWriting()
       if (fake.failure) return { error: fake.failure }
-      fake.written.push(file)
-      const { path, base64, text = '' } = file
+      fake.written.push(written)
+      const { path, bytes, base64 = bytes?.toBase64(), text = '' } = written
       fake.disk.set(path, base64 === undefined ? { kind: kindOf(path), text } : { kind: 'xlsx', base64 })
       fake.times.set(file.path, ++clock)
       return { ok: true, size: 1, mtime: clock }
@@ -79,8 +87,8 @@ export function fakeHost(): FakeHost {
       fake.windows.push(target)
       return true
     },
-    async recoverSave(copy) {
-      fake.copies.set(copy.id, copy)
+    async recoverSave({ id, name, text, pieces }) {
+      fake.copies.set(id, { id, name, text: pieces ? await joined(pieces) : (text ?? '') })
       return fake.failure === null
     },
     async recoverLoad(id) {

@@ -18,7 +18,8 @@ export interface OpeningBox {
 }
 
 /** Bytes of a file's content, as well as they can be told. */
-const sizeOf = (file: OpenedFile): number => ('text' in file ? file.text.length : file.base64.length * 0.75)
+const sizeOf = (file: OpenedFile): number =>
+  'text' in file ? file.text.length : (file.bytes?.length ?? file.base64.length * 0.75)
 
 /** Shows the box for a large file, once it can be seen; null for small ones. */
 export async function openingBox(app: App, file: OpenedFile): Promise<OpeningBox | null> {

@@ -8,8 +8,9 @@ import { fileNameOf } from './paths.ts'
 /** A workbook with a password is a compound file that holds the encrypted package. */
 const isCompound = (bytes: Uint8Array): boolean => bytes[0] === 0xd0 && bytes[1] === 0xcf
 
-export const readPackage: Reader<PackedFile> = async (app, { path, base64 }, box) => {
-  let bytes = Uint8Array.fromBase64(base64)
+export const readPackage: Reader<PackedFile> = async (app, file, box) => {
+  const { path } = file
+  let bytes = file.bytes ?? Uint8Array.fromBase64(file.base64)
   let password: string | undefined
   if (isCompound(bytes)) {
     const name = fileNameOf(path)
@@ -46,5 +47,5 @@ export const packageWriter =
     const { customViews } = wb.props
     const losesViews = Array.isArray(customViews) && customViews.length > 0 && wb.allTables().length > 0
     const encrypted = await app.encryptXlsxBytes(bytes)
-    return { base64: encrypted.toBase64(), notices: losesViews ? [{ text: NO_VIEWS, ms: 7000 }] : [] }
+    return { bytes: encrypted, notices: losesViews ? [{ text: NO_VIEWS, ms: 7000 }] : [] }
   }

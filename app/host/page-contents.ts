@@ -1,0 +1,218 @@
+// The contents of files as a window's page reads and writes them. The host only names a file to read, and
+// the page reads it itself; what the page writes is packed in a worker and travels as bytes.
+import type { FileToWrite, HostBridge, OpenedFile, RecoveredWork, RecoveryToSave, UnreadFile } from '../bridge.ts'
+import type { Link } from '../toolkit/index.ts'
+
+/** The members whose contents travel beside them. */
+export type ContentMembers = Pick<
+  HostBridge,
+  'readFile' | 'openDialog' | 'writeFile' | 'recoverSave' | 'recoverLoad' | 'recoverDelete'
+>
+
+/** A file that the host has found: the page takes its content by a name. */
+export interface FoundFile {
+  path: string
+  mtime: number
+  kind: OpenedFile['kind']
+  /** Compressed with gzip. */
+  packed: boolean
+  content: string
+}
+
+/** Runs in the page, put there as text: it uses nothing of this module. */
+export function contentMembers(link: Link): ContentMembers {
+  type Bytes = ReadableStream<Uint8Array<ArrayBuffer>>
+  type Texts = Iterable<string> | AsyncIterable<string>
+
+  /** Characters that are handled at once. */
+  const PIECE = 1_000_000
+  const DAMAGED = 'The file is damaged or incomplete.'
+  const CHANGED = 'The file was changed or taken away while Quintabel read it. Open it again.'
+  const TOO_BIG = 'The file is too big for Quintabel.'
+
+  // ---- reading ----
+
+  const unpacked = (file: File): Bytes => file.stream().pipeThrough(new DecompressionStream('gzip'))
+
+  async function textOf(stream: Bytes): Promise<string> {
+    const decoder = new TextDecoder()
+    const reader = stream.getReader()
+    let text = ''
+    for (let next = await reader.read(); !next.done; next = await reader.read()) {
+      text += decoder.decode(next.value, { stream: true })
+    }
+    return text + decoder.decode()
+  }
+
+  /** Text as other programs write it: UTF-16 by its byte-order mark, else UTF-8, else the old Western code page. */
+  function decode(bytes: Uint8Array): string {
+    if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
+    try {
+      return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+    } catch {
+      return new TextDecoder('windows-1252').decode(bytes)
+    }
+  }
+
+  async function read(found: FoundFile | UnreadFile | null): Promise<OpenedFile | UnreadFile | null> {
+    if (!found || 'error' in found) return found
+    const { path, mtime, kind, packed, content } = found
+    try {
+      const file = link.takeFile(content)
+      if (kind === 'quinta') return { path, mtime, kind, text: await textOf(packed ? unpacked(file) : file.stream()) }
+      const bytes = new Uint8Array(await file.arrayBuffer())
+      if (kind === 'csv' || kind === 'txt') return { path, mtime, kind, text: decode(bytes) }
+      return {
+        path,
+        mtime,
+        kind,
+        bytes,
+        get base64() {
+          return bytes.toBase64()
+        },
+      }
+    } catch (failure) {
+      if (failure instanceof RangeError) return { path, error: TOO_BIG }
+      if (failure instanceof TypeError) return { path, error: DAMAGED }
+      return { path, error: CHANGED }
+    }
+  }
+
+  // ---- writing ----
+
+  const cut = function* (text: string): Generator<string> {
+    for (let start = 0; start < text.length; start += PIECE) yield text.slice(start, start + PIECE)
+  }
+  const before = async function* (start: string, texts: Texts): AsyncGenerator<string> {
+    yield start
+    yield* texts
+  }
+  /** Texts as the inside of a JSON text. */
+  const quoted = async function* (texts: Texts): AsyncGenerator<string> {
+    for await (const text of texts) yield JSON.stringify(text).slice(1, -1)
+  }
+  const within = async function* (start: string, texts: Texts, end: string): AsyncGenerator<string> {
+    yield* before(start, texts)
+    yield end
+  }
+
+  /** A stream of texts; what goes wrong in making them ends it. */
+  function streamOf(texts: AsyncIterable<string>): ReadableStream<string> {
+    const all = texts[Symbol.asyncIterator]()
+    return new ReadableStream({
+      async pull(stream) {
+        const { done, value } = await all.next()
+        if (done) stream.close()
+        else stream.enqueue(value)
+      },
+    })
+  }
+
+  /** Runs in a worker. */
+  function packing(): void {
+    addEventListener('message', ({ data }: MessageEvent<{ texts: ReadableStream<string>; packed: WritableStream }>) => {
+      const bytes = data.texts.pipeThrough(new TextEncoderStream())
+      bytes
+        .pipeThrough(new CompressionStream('gzip'))
+        .pipeTo(data.packed)
+        .catch(() => {})
+    })
+  }
+  let worker: Worker | null = null
+
+  /** Packs texts out of the way of whoever works in the window. */
+  function packed(texts: ReadableStream<string>): ReadableStream<Uint8Array> {
+    worker ??= new Worker(URL.createObjectURL(new Blob([`(${packing})()`], { type: 'text/javascript' })))
+    const way = new TransformStream<Uint8Array, Uint8Array>()
+    worker.postMessage({ texts, packed: way.writable }, [texts, way.writable])
+    return way.readable
+  }
+
+  /** What the making of texts failed with comes back as it was, which no stream between would let through. */
+  async function noting<T>(texts: Texts, send: (texts: AsyncIterable<string>) => Promise<T>): Promise<T> {
+    const failures: unknown[] = []
+    const noted = async function* (): AsyncGenerator<string> {
+      try {
+        yield* texts
+      } catch (failure) {
+        failures.push(failure)
+        throw failure
+      }
+    }
+    try {
+      return await send(noted())
+    } catch (failure) {
+      throw failures.length > 0 ? failures[0] : failure
+    }
+  }
+
+  /** A recovery copy that is being sent; one that is deleted meanwhile ends early. */
+  interface Copying {
+    deleted: boolean
+    done: Promise<unknown>
+  }
+  const copying = new Map<string, Copying>()
+
+  async function keepCopy({ id, name, text, pieces }: RecoveryToSave, state: Copying): Promise<boolean> {
+    const start = `${JSON.stringify({ name, saved: Date.now() }).slice(0, -1)},"text":"`
+    const wanted = async function* (): AsyncGenerator<string> {
+      for await (const piece of pieces ?? cut(text ?? '')) {
+        if (state.deleted) throw new Error('The copy is not wanted any more.')
+        yield piece
+      }
+    }
+    return noting(wanted(), async noted => {
+      const copy = packed(streamOf(within(start, quoted(noted), '"}')))
+      return (await link.ask('recoverSave', [id], copy)) === true
+    })
+  }
+
+  const bytesOf = ({ bytes, base64 }: FileToWrite): Uint8Array | undefined =>
+    bytes ?? (base64 === undefined ? undefined : Uint8Array.fromBase64(base64))
+
+  return {
+    readFile: async path => read((await link.ask('readFile', [path])) as FoundFile | UnreadFile),
+    openDialog: async options => read((await link.ask('openDialog', [options])) as FoundFile | UnreadFile | null),
+    async writeFile(file) {
+      const write = async (content: ReadableStream<Uint8Array>) =>
+        (await link.ask('writeFile', [{ path: file.path }], content)) as Awaited<ReturnType<HostBridge['writeFile']>>
+      const bytes = bytesOf(file)
+      if (bytes) return write(new Blob([new Uint8Array(bytes)]).stream())
+      const texts = file.pieces ?? cut(file.text ?? '')
+      return noting(texts, noted => {
+        const stream = streamOf(before(file.bom ? '\uFEFF' : '', noted))
+        return write(file.gzip ? packed(stream) : stream.pipeThrough(new TextEncoderStream()))
+      })
+    },
+    async recoverSave(copy) {
+      const before = copying.get(copy.id)?.done
+      const kept: Copying = { deleted: false, done: Promise.resolve() }
+      const saved = (async () => {
+        await before
+        return keepCopy(copy, kept)
+      })()
+      const forget = (): unknown => copying.get(copy.id) === kept && copying.delete(copy.id)
+      kept.done = saved.then(forget, forget)
+      copying.set(copy.id, kept)
+      return saved
+    },
+    async recoverDelete(id) {
+      const copy = copying.get(id)
+      if (copy) copy.deleted = true
+      await copy?.done
+      await link.ask('recoverDelete', [id])
+      return true
+    },
+    async recoverLoad(id) {
+      const content = await link.ask('recoverLoad', [id])
+      if (content === null) return null
+      try {
+        const copy: Partial<RecoveredWork> | null = JSON.parse(await textOf(unpacked(link.takeFile(content))))
+        if (typeof copy?.text !== 'string') return null
+        return { name: String(copy.name), saved: Number(copy.saved), text: copy.text }
+      } catch {
+        return null
+      }
+    },
+  }
+}
