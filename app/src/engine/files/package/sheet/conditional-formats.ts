@@ -2,8 +2,8 @@
 // extension of it.
 import { addr } from '../../../core/index.ts'
 import { defaultThresholds, iconSetName, iconSetOf, XLS_ICON_SETS } from '../../../iconsets.ts'
-import type { Rect, Style } from '../../../types.ts'
-import type { ConditionalFormat, IconThreshold } from '../../../workbook/records.ts'
+import type { Rect } from '../../../types.ts'
+import type { ConditionalFormat, IconThreshold, RuleStyle } from '../../../workbook/records.ts'
 import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { fromExcelFormula, safeF } from '../formula.ts'
@@ -297,7 +297,7 @@ function ruleFrom(rule: XmlNode, { color, st }: SheetReading): Omit<ConditionalF
   const { attrs } = rule
   const formatting = highlightFrom(rule)
   if (formatting) {
-    const style: Style = { ...st.dxfs[Number(attrs.get('dxfId') ?? -1)] }
+    const style: RuleStyle = { ...st.dxfs[Number(attrs.get('dxfId') ?? -1)] }
     return { ...formatting, style }
   }
   switch (attrs.get('type')) {

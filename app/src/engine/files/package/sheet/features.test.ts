@@ -63,7 +63,7 @@ test('what a sheet has beside its cells comes back from a package as it was', as
     { type: 'text', op: 'begins', text: 'a"b', ranges: [range, { r1: 1, c1: 4, r2: 9, c2: 4 }], style },
     { type: 'formula', formula: '=$B2>3', ranges: [range], style },
     { type: 'colorScale', colors: ['#ff0000', '#00ff00'], ranges: [range] },
-    { type: 'date', period: 'last7', ranges: [range], style },
+    { type: 'date', period: 'last7', ranges: [range], style: { borderColor: '#00ff00' } },
     { type: 'bottom', n: 3, percent: true, ranges: [range], style },
   ]
   const alert = { showError: true, errorStyle: 'warning', errorTitle: 'No', errorMessage: 'Not <this>' } as const

@@ -2,6 +2,7 @@
 // the order of first use, and everything else refers to it by its place.
 import { fillToXml } from '../../../fills.ts'
 import type { BorderEdge, Borders, Style, StylePatch } from '../../../types.ts'
+import type { RuleStyle } from '../../../workbook/records.ts'
 import { HDR, tag, type XmlAttributes } from '../../../xml.ts'
 import { DEFAULT_SIZE, type NamedStyle, NUMFMT_ID } from './tables.ts'
 
@@ -59,6 +60,14 @@ function alignmentOf({ hAlign, vAlign, wrap, shrink, indent, rotate }: Style): X
   }
 }
 
+/** A thin line on each side, which a conditional format draws around cells. */
+const frameXml = (color: string): string =>
+  tag(
+    'border',
+    {},
+    ['left', 'right', 'top', 'bottom'].map(side => tag(side, { style: 'thin' }, colored('color', color))).join(''),
+  )
+
 const isSet = (attributes: XmlAttributes): boolean =>
   Object.values(attributes).some(value => value !== undefined && value !== null && value !== false)
 
@@ -93,9 +102,9 @@ export class StylePools {
   }
 
   /** Place among the differential formats of what a conditional format or filter changes; undefined for nothing. */
-  dxfOf(style: StylePatch | null | undefined): number | undefined {
+  dxfOf(style: (StylePatch & Pick<RuleStyle, 'borderColor'>) | null | undefined): number | undefined {
     if (!style) return undefined
-    const { bold, italic, strike, color, numFmt, fill } = style
+    const { bold, italic, strike, color, numFmt, fill, borderColor } = style
     const font =
       (bold ? '<b/>' : '') +
       (italic ? '<i/>' : '') +
@@ -107,7 +116,8 @@ export class StylePools {
         {},
         (font && tag('font', {}, font)) +
           (numFmt ? tag('numFmt', { numFmtId: this.numFmtId(numFmt), formatCode: numFmt }) : '') +
-          (fill ? tag('fill', {}, tag('patternFill', {}, colored('bgColor', fill))) : ''),
+          (fill ? tag('fill', {}, tag('patternFill', {}, colored('bgColor', fill))) : '') +
+          (borderColor ? frameXml(borderColor) : ''),
       ),
     )
   }

@@ -3,6 +3,7 @@
 import { fillFromXml } from '../../../fills.ts'
 import { applyTint } from '../../../themes.ts'
 import type { BorderEdge, BorderSide, Style } from '../../../types.ts'
+import type { RuleStyle } from '../../../workbook/records.ts'
 import { internStyle } from '../../../workbook/style.ts'
 import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
@@ -178,8 +179,8 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
 }
 
 /** What a differential format changes. Its fill has one colour, for which most programs use the background. */
-function differenceOf(dxf: XmlNode, color: ColorResolver): Style {
-  const style: Changing<Style> = {}
+function differenceOf(dxf: XmlNode, color: ColorResolver): RuleStyle {
+  const style: Changing<RuleStyle> = {}
   const font = kid(dxf, 'font')
   if (font) {
     const { bold, italic, strike, color: textColor } = fontOf(font, color)
@@ -194,5 +195,8 @@ function differenceOf(dxf: XmlNode, color: ColorResolver): Style {
   if (found) style.fill = found
   const numFmt = kid(dxf, 'numFmt')?.attrs.get('formatCode')
   if (numFmt) style.numFmt = numFmt
+  const border = kid(dxf, 'border')
+  const sides = ['left', 'right', 'top', 'bottom'].map(side => kid(border, side))
+  if (sides.every(side => side?.attrs.has('style'))) style.borderColor = color(kid(sides[0], 'color')) ?? '#000000'
   return style
 }

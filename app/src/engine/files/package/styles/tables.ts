@@ -1,6 +1,7 @@
 // Tables that reading and writing of the styles part share.
 import { DEFAULT_THEME as OFFICE } from '../../../themes.ts'
 import type { BorderEdge, Style } from '../../../types.ts'
+import type { RuleStyle } from '../../../workbook/records.ts'
 
 /** Points of a text whose style names no size, in every workbook. */
 export const DEFAULT_SIZE = 11
@@ -16,7 +17,7 @@ export interface StyleTables {
   /** Per cell format; null for one that formats nothing. */
   xfs: (Style | null)[]
   /** Per differential format of conditional formats and filters: only what such a format may change. */
-  dxfs: Style[]
+  dxfs: RuleStyle[]
   /** The font of cells that name none. */
   defaultFont: { name: string; size: number }
   namedStyles: NamedStyle[]
