@@ -82,8 +82,10 @@ function addColumns(sketch: Sketch, layer: Layer, slots: Slots, axes: Axes): voi
     const draw = (i: number): void => {
       const top = tops[i]!
       if (Number.isNaN(top) || i >= series.values.length) return
-      const from = axes.at(slots.places ? slots.places[i]! : i) + start * width
-      const box = axes.box(from, from + Math.max(width, shown ? 1 : 0), bases ? bases[i]! : 0, top, series.secondary)
+      const middle = axes.at(slots.places ? slots.places[i]! : i)
+      // Bars that each stand for a pixel leave none free between them.
+      const from = shown ? Math.floor(middle) : middle + start * width
+      const box = axes.box(from, from + (shown ? 1 : width), bases ? bases[i]! : 0, top, series.secondary)
       marks.push({ t: 'box', ...box, fill: series.color, of: { ...of, point: i } })
     }
     if (shown) for (const i of shown) draw(i)

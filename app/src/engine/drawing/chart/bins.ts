@@ -10,6 +10,8 @@ export interface Bin {
 }
 
 const MOST_BINS = 1000
+/** Bins that still have names, when their width is left to the chart. */
+const USUAL_MOST = 24
 
 /** Width of bins that shows the shape of values, after their spread and their number. */
 function usualWidth(values: Float64Array, low: number, high: number): number {
@@ -18,7 +20,7 @@ function usualWidth(values: Float64Array, low: number, high: number): number {
   const variance = values.reduce((sum, value) => sum + (value - mean) ** 2, 0) / Math.max(1, count - 1)
   const scott = 3.49 * Math.sqrt(variance) * count ** (-1 / 3)
   // Bins of 7 or 1.83 read badly: the nearest step that people count in.
-  return niceStep(Math.max(scott * 0.75, (high - low) / 60), values.every(Number.isInteger))
+  return niceStep(Math.max(scott * 0.75, (high - low) / USUAL_MOST), values.every(Number.isInteger))
 }
 
 /** The values sorted into bins, each closed at its upper end; the first also holds its lower one. */

@@ -9,7 +9,6 @@ import type { Box } from './scene.ts'
 import { slotsOf } from './slots.ts'
 
 const MOST_GROUPS = 500
-const MOST_OUTLIERS = 500
 
 interface Group {
   readonly slot: number
@@ -108,7 +107,9 @@ export function layBoxes(sketch: Sketch, data: ChartData, room: Box): Box {
     })
     marks.push({ ...line, points: [middle - half, y(median), middle + half, y(median)], width: 2.5 })
     if (chart.showMean) marks.push({ t: 'dots', points: [middle, y(mean)], size: 8, fill: color, cross: true, of })
-    const points = outliers.slice(0, MOST_OUTLIERS).flatMap(value => [middle, y(value)])
+    // One dot for each pixel: thousands of outliers lie over one another.
+    const heights = new Set(outliers.map(value => Math.round(y(value))))
+    const points = [...heights].flatMap(height => [middle, height])
     if (points.length > 0) marks.push({ t: 'dots', points, size: 6, fill: color, of })
   }
   return axes.plot

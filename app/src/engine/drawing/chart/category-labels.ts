@@ -9,6 +9,8 @@ const LINE = TEXT * LINE_HEIGHT
 /** Pixels between two names, and between a name and the axis. */
 const APART = 8
 const OFF_AXIS = 6
+/** Pixels that a name may reach beyond the end of the axis. */
+const BEYOND = 12
 /** More names than this are not measured one by one. */
 const MOST_MEASURED = 400
 /** Least distance between turned names. */
@@ -42,7 +44,10 @@ function thinned(sketch: Sketch, slots: Slots, width: number): CategoryLabels {
   const most = Math.min(widest(sample, sketch), width / 3)
   const fits = Math.max(1, Math.floor(width / (most + APART)))
   const chosen = slots.named(fits) ?? every(count, Math.max(1, Math.ceil((most + APART) / each)))
-  const labels = chosen.map(slot => ({ slot, lines: [fitted(slots.text(slot), TEXT, most + 1, sketch.measure)] }))
+  // The last name may be longer than any other, and has little room beyond its place.
+  const labels = chosen
+    .map(slot => ({ slot, lines: [fitted(slots.text(slot), TEXT, most + APART - 2, sketch.measure)] }))
+    .filter(({ slot, lines }) => (slot + 0.5) * each + sketch.measure(lines[0]!, TEXT) / 2 <= width + BEYOND)
   return { labels, turn: 0, depth: LINE + OFF_AXIS }
 }
 

@@ -4,6 +4,7 @@ import type { Theme } from '../../themes.ts'
 import type { SheetRef } from '../../types.ts'
 import type { ChartRecord } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { valueText } from './axis-numbers.ts'
 import { type ReadCells, readCells } from './cells.ts'
 import { type CheckedChart, type CheckedSeries, checkedChart } from './checked.ts'
 
@@ -42,7 +43,7 @@ export interface ChartData {
 const NUMBERED: Categories = {
   count: 0,
   levels: 1,
-  text: i => String(i + 1),
+  text: i => valueText(i + 1, undefined),
   numbers: () => null,
   format: undefined,
 }

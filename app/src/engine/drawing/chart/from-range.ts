@@ -99,6 +99,10 @@ const hasNumbers = (sheet: Sheet, rect: Rect): boolean => {
   return found
 }
 
+/** The names of a few series make a title; others have none. */
+const titleFor = (series: readonly ChartSeries[]): 'auto' | null =>
+  series.length <= FEW_NAMES && series.every(({ name }) => name) ? 'auto' : null
+
 /** The series of a block of cells, as references on its sheet. */
 export function seriesFromRange(sheet: Sheet, rect: Rect, options: SeriesOptions = {}): RangeSeries {
   const { type } = options
@@ -126,7 +130,7 @@ export function seriesFromRange(sheet: Sheet, rect: Rect, options: SeriesOptions
     if (byRows) add(down && { ...down, r1: line.r1, r2: line.r1 }, across, line)
     else add(header ? cell(area.r1, line.c1) : null, down, line)
   }
-  return { series, byRows, title: series.length <= FEW_NAMES ? 'auto' : null }
+  return { series, byRows, title: titleFor(series) }
 }
 
 /**
@@ -156,7 +160,7 @@ export function seriesFromRanges(
     const left = ranges.find(({ c1 }) => c1 === around.c1)!
     for (const { cat } of chosen) if (cat) cat.c2 = Math.min(cat.c2, left.c2)
   }
-  return { series: chosen, byRows, title: chosen.length <= FEW_NAMES ? 'auto' : null }
+  return { series: chosen, byRows, title: titleFor(chosen) }
 }
 
 /** Whether the series of a chart run along rows. */

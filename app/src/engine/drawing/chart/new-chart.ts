@@ -2,6 +2,7 @@
 import type { Anchor, SheetRef } from '../../types.ts'
 import type { Chart, ChartSeries, ChartType } from '../records.ts'
 import type { RangeSeries } from './from-range.ts'
+import { CX_TYPES } from './variants.ts'
 
 export const CHART_WIDTH = 480
 export const CHART_HEIGHT = 288
@@ -41,7 +42,8 @@ export function newChart(
     h: CHART_HEIGHT,
     series: type === 'combo' ? combined(series, sub) : series,
     range,
-    title: isPie || series.length === 1 ? 'auto' : title,
+    // Of several series these types show only the first.
+    title: (isPie || CX_TYPES.includes(type)) && series[0]?.name ? 'auto' : title,
     legend:
       isPie || type === 'waterfall' || (series.length > 1 && type !== 'histogram' && type !== 'pareto')
         ? 'bottom'

@@ -3,7 +3,7 @@
 import { dateToSerial, SECONDS_A_DAY, serialToDate } from '../../core/index.ts'
 import { formatValue, isDateFormat } from '../../format/index.ts'
 import type { Categories } from './data.ts'
-import { timeTicks } from './ticks.ts'
+import { niceStep, timeTicks } from './ticks.ts'
 
 export interface Slots {
   /** Places along the axis, at least one. */
@@ -128,6 +128,22 @@ function dateSlots(serials: Float64Array, format: string | undefined, levels: nu
   }
 }
 
+/** The first of numbers that count up by one, such as years; null for others. Without names the points are counted. */
+function countedFrom(categories: Categories, count: number): number | null {
+  const numbers = categories.numbers()
+  if (!numbers) return categories.count === 0 ? 1 : null
+  const first = numbers[0] ?? Number.NaN
+  const isCounted = Number.isInteger(first) && numbers.length >= count && numbers.every((n, i) => n === first + i)
+  return isCounted ? first : null
+}
+
+/** The places with round numbers, such as every fifth year, of numbers that count up. */
+function roundPlaces(first: number, count: number, most: number): number[] {
+  const step = niceStep(count / most, true)
+  const start = ((-first % step) + step) % step
+  return Array.from({ length: Math.ceil((count - start) / step) }, (_, i) => start + i * step)
+}
+
 const isNumeric = (text: string): boolean => /^[\s\d.,:%$€£/-]*$/.test(text)
 
 /** The places of a number of points; `bars` when each needs a place of its own. */
@@ -139,13 +155,15 @@ export function slotsOf(categories: Categories, count: number, bars: boolean): S
       return dateSlots(serials, format, levels, bars)
     }
   }
+  const isCounted = levels === 1 && [0, count - 1].every(i => isNumeric(categories.text(i)))
+  const counted = isCounted ? countedFrom(categories, count) : null
   return {
     count: Math.max(1, count),
     places: null,
     order: null,
     levels,
     text: (slot, level) => categories.text(slot, level),
-    isCounted: [0, count - 1].every(i => isNumeric(categories.text(i))),
-    named: () => null,
+    isCounted,
+    named: most => (counted === null || count <= most ? null : roundPlaces(counted, count, most)),
   }
 }

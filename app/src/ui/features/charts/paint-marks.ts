@@ -26,7 +26,7 @@ function placeIn({ x, y }: Box, scale: number, context: AnyContext): Place {
 
 /** Thickness of a line in whole display pixels, at least one. */
 const thickness = (width: number, { scale, density }: Place): number =>
-  Math.max(1, Math.round(width * scale * density)) / density
+  Math.max(1, Math.floor(width * scale * density + 0.01)) / density
 
 function paintBox(
   context: AnyContext,
