@@ -2,7 +2,7 @@
 // and status bar. Everything it shows is read from the workbook at each refresh.
 import type { App, ViewMode } from '../app.ts'
 import { extend } from '../compose.ts'
-import { icon } from '../widgets/icons.ts'
+import { icon } from '../widgets/icons/index.ts'
 import { byId } from '../widgets/index.ts'
 import { buildFormulaBar, showAddress, showCellText, toggleExpanded } from './formula-bar.ts'
 import { buildStatusBar, updateCalcBadge, updateStatistics, updateView } from './status-bar.ts'

@@ -1,6 +1,6 @@
 // The Tell Me box in the title bar: finds commands by what a person calls them, and runs them.
 import type { App } from '../app.ts'
-import { icon } from '../widgets/icons.ts'
+import { icon } from '../widgets/icons/index.ts'
 import { byId, el, esc } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
 import type { RibbonCommand } from './ribbon/registry.ts'

@@ -1,6 +1,6 @@
 // The title bar: Quick Access Toolbar, AutoSave switch and the name of the document.
 import type { App } from '../app.ts'
-import { icon } from '../widgets/icons.ts'
+import { icon } from '../widgets/icons/index.ts'
 import { type Attributes, byId, el, type MenuItem, showMenu, toast } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
 import { dialog } from '../window/calls.ts'

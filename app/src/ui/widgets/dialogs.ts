@@ -4,7 +4,7 @@ import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
 import { complain, inp, labelOf, remark, stack, stepPane } from './fields.ts'
-import { icon } from './icons.ts'
+import { icon } from './icons/index.ts'
 import { $$, byId, type Child, closeMenus, el, menuOpen } from './index.ts'
 import { absoluteText } from './reference-field.ts'
 

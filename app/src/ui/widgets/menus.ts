@@ -2,7 +2,7 @@
 // keyboard focus: a command that runs from a menu finds it where the user left it.
 
 import { $$, el, esc } from './elements.ts'
-import { icon } from './icons.ts'
+import { icon } from './icons/index.ts'
 
 /** An entry of a popup menu: a separator, a caption, a ready-made element or a command. */
 export interface MenuItem {

@@ -1,6 +1,6 @@
 // Bars above the formula bar: something about the workbook that its user should know and may act on.
 
-import { icon } from './icons.ts'
+import { icon } from './icons/index.ts'
 import { byId, el } from './index.ts'
 import { findMarked, mark } from './marks.ts'
 

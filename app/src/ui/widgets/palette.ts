@@ -1,7 +1,7 @@
 // The colour palette that fill, font, line and tab colours are picked from. It always stands inside a menu.
 import { shadeHex } from '../../engine/themes.ts'
 import { el } from './elements.ts'
-import { icon } from './icons.ts'
+import { icon } from './icons/index.ts'
 import { closeMenus } from './menus.ts'
 
 /** A lighter (factor above 0) or darker (below 0) colour. */

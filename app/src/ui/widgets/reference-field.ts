@@ -7,7 +7,7 @@ import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import type { CellTarget } from './dialogs.ts'
 import { button, inp } from './fields.ts'
-import { icon } from './icons.ts'
+import { icon } from './icons/index.ts'
 import { el } from './index.ts'
 
 /** What `$B$2:$D$9` is for a rectangle; whole columns and rows are named without their ends. */

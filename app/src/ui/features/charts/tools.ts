@@ -1,6 +1,6 @@
 // The buttons beside the selected chart: its elements, its colours and its type, a click away.
 import type { App } from '../../app.ts'
-import { icon } from '../../widgets/icons.ts'
+import { icon } from '../../widgets/icons/index.ts'
 import { el, showMenu } from '../../widgets/index.ts'
 
 const BUTTONS = [

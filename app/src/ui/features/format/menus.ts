@@ -1,7 +1,7 @@
 // The menus of formats: borders, colours, turned text, currencies and cell styles.
 import type { BorderEdge, Style } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
-import { icon } from '../../widgets/icons.ts'
+import { icon } from '../../widgets/icons/index.ts'
 import { closeMenus, el, paletteNode } from '../../widgets/index.ts'
 import { call, dialog, operation } from '../../window/calls.ts'
 import type { MenuLine, MenuRow } from '../../window/commands.ts'

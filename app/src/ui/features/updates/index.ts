@@ -3,7 +3,7 @@
 import type { UpdateState } from '../../../../bridge.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { icon } from '../../widgets/icons.ts'
+import { icon } from '../../widgets/icons/index.ts'
 import { $, byId, el, toast } from '../../widgets/index.ts'
 import { openUpdateCard, type UpdateCard } from './card.ts'
 

@@ -1,6 +1,6 @@
 // The groups of one tab on screen. Each is drawn once; when the window gets narrower or wider only their looks
 // change.
-import { icon } from '../../widgets/icons.ts'
+import { icon } from '../../widgets/icons/index.ts'
 import { el } from '../../widgets/index.ts'
 import { drawItem } from './buttons.ts'
 import type { Drawing } from './drawing.ts'

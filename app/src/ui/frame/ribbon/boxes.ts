@@ -3,7 +3,7 @@
 import { BUILTIN_FORMATS, formatCategory, formatValue } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
 import { FONTS, SIZES } from '../../sheet/grid/fonts.ts'
-import { icon } from '../../widgets/icons.ts'
+import { icon } from '../../widgets/icons/index.ts'
 import { closeMenus, el, esc, type MenuItem, showMenu } from '../../widgets/index.ts'
 import { mark } from '../../widgets/marks.ts'
 import { type Drawing, followField } from './drawing.ts'

@@ -1,5 +1,5 @@
 // Draws the items of the ribbon: buttons, with menus and without, check boxes, and what holds them.
-import { icon } from '../../widgets/icons.ts'
+import { icon } from '../../widgets/icons/index.ts'
 import { el } from '../../widgets/index.ts'
 import { mark } from '../../widgets/marks.ts'
 import { isMenuThere } from '../../window/commands.ts'

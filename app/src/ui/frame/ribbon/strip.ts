@@ -1,6 +1,6 @@
 // The row of tabs above the ribbon, with the File button before them and the ribbon's own switches behind.
 import type { App } from '../../app.ts'
-import { icon } from '../../widgets/icons.ts'
+import { icon } from '../../widgets/icons/index.ts'
 import { byId, el } from '../../widgets/index.ts'
 import { mark } from '../../widgets/marks.ts'
 import { canCall, fileView } from '../../window/calls.ts'

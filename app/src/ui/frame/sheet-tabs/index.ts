@@ -3,7 +3,7 @@
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { icon } from '../../widgets/icons.ts'
+import { icon } from '../../widgets/icons/index.ts'
 import { $, $$, byId, el } from '../../widgets/index.ts'
 import { marked, setMark } from '../../widgets/marks.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'

@@ -2,7 +2,7 @@
 // the tip with the arguments of the function around the caret.
 
 import { CATALOG, sigOf } from '../../../engine/functions/catalog/index.ts'
-import { icon } from '../../widgets/icons.ts'
+import { icon } from '../../widgets/icons/index.ts'
 import { $$, el, esc } from '../../widgets/index.ts'
 import { acceptedText, type Candidate, fragmentTable, tableCandidates, wordCandidates } from './candidates.ts'
 import { callAround, type TableFragment, tableFragment, type Word, wordBefore } from './formula-text.ts'

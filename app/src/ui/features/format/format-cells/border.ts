@@ -2,7 +2,7 @@
 // all of them. The preview shows the range as at most four cells, and its lines are set by clicking them.
 import type { BorderEdge, BorderSide, Borders, Rect, StylePatch } from '../../../../engine/types.ts'
 import { button, colorField, field, fields, group, remark, rowList, side, stack } from '../../../widgets/dialogs.ts'
-import { icon } from '../../../widgets/icons.ts'
+import { icon } from '../../../widgets/icons/index.ts'
 import { el } from '../../../widgets/index.ts'
 import type { StyleChange } from '../formats.ts'
 import type { Start } from './start.ts'

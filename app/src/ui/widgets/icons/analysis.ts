@@ -1,0 +1,39 @@
+// Icons of charts, pivot tables and the analysis of data.
+import { SQUARE, TABLE } from './parts.ts'
+
+export const analysis = {
+  pivot: `${SQUARE}<path d="M3 8.25h18M8.25 3v18"/><path class="a" d="M12 16.5h4.5V12M14.25 18.75L12 16.5l2.25-2.25M14.25 14.25L16.5 12l2.25 2.25"/>`,
+  recPivot: `${SQUARE}<path d="M3 8.25h18M8.25 3v18"/><path class="f a" d="M14.75 9.75l1.4 3.6 3.6 1.4-3.6 1.4-1.4 3.6-1.4-3.6-3.6-1.4 3.6-1.4z"/>`,
+  chartCol:
+    '<path d="M3 20.25h19.5"/><path class="f a" d="M4.5 10.5H9v9H4.5z"/><path class="f a" opacity="0.75" d="M10.5 4.5H15v15h-4.5z"/><path class="f a" opacity="0.5" d="M16.5 13.5H21v6h-4.5z"/>',
+  chartLine: '<path d="M3 3v18h18"/><path class="a" stroke-width="2.2" d="M6 15.75l4.5-6 4.5 3.75L21 5.25"/>',
+  chartPie:
+    '<path d="M10.5 4.5A8.25 8.25 0 1 0 19.5 13.5h-9z"/><path class="f a" d="M13.5 2.25a8.25 8.25 0 0 1 8.25 8.25H13.5z"/>',
+  chartBar:
+    '<path d="M3.75 3v18"/><path class="f a" d="M4.5 4.5h10.5V9H4.5z"/><path class="f a" opacity="0.75" d="M4.5 10.5H21V15H4.5z"/><path class="f a" opacity="0.5" d="M4.5 16.5H12V21H4.5z"/>',
+  chartScatter:
+    '<path d="M3 3v18h18"/><circle class="f a" cx="8.25" cy="14.25" r="2"/><circle class="f a" cx="12" cy="8.25" r="2"/><circle class="f a" cx="15.75" cy="13.5" r="2"/><circle class="f a" cx="19.5" cy="5.25" r="2"/>',
+  chartRec:
+    '<path d="M3 20.25h19.5"/><path class="f a" d="M4.5 10.5H9v9H4.5z"/><path class="f a" opacity="0.7" d="M10.5 13.5H15v6h-4.5z"/><path class="f a" opacity="0.5" d="M16.5 12H21v7.5h-4.5z"/><path d="M15 7.5c0-3 4.5-3 4.5-.75 0 1.5-2.25 1.5-2.25 3"/>',
+  chartWaterfall:
+    '<path d="M3 20.25h19.5"/><path class="f a" d="M4.5 12H8.25v7.5H4.5zM9.75 7.5h3.75V12H9.75z"/><path class="f a" opacity="0.5" d="M15 7.5h3.75v6H15z"/><path class="f a" d="M20.25 13.5H22.5v6h-2.25z"/>',
+  chartHist:
+    '<path d="M3 20.25h19.5"/><path class="f a" d="M4.5 15h4v4.5h-4zM9 6h4v13.5H9zM13.5 9.75h4v9.75h-4zM18 16.5h4v3h-4z"/>',
+  chartMap: '<path d="M3 6l6-2.25L15 6l6-2.25V18l-6 2.25L9 18l-6 2.25z"/><path class="a" d="M9 3.75V18M15 6v14.25"/>',
+  chartPivot:
+    '<path d="M3 20.25h10.5"/><path class="f a" d="M4.5 10.5h3.75v9H4.5z"/><path class="f a" opacity="0.7" d="M9.75 6h3.75v13.5H9.75z"/><path d="M16.5 6h3.75v9M18 12.75l2.25 2.5 2.25-2.5"/>',
+  sparkline:
+    '<path d="M2.25 6h19.5v12H2.25z"/><path class="a" stroke-width="2" d="M5.25 14.25l3.5-4.5 3.5 3 3-3.75 3.5 3"/>',
+  slicer: `${SQUARE}<path d="M3 7.5h18M6.75 15h10.5M6.75 18h10.5"/><path class="f a" d="M6 9.75h12V12.5H6z"/>`,
+  timeline:
+    '<path d="M3 6h18v12H3zM3 10.5h18M7.5 8.25v2.25M12 8.25v2.25M16.5 8.25v2.25"/><path class="f a" d="M7.5 12.75h6.75v3H7.5z"/>',
+  analyze:
+    '<path d="M3 20.25h18M6 20v-6M10.5 20v-9.5M15 20v-4.5"/><path class="f a" d="M16.5 2.0l1.54 3.96 3.96 1.54-3.96 1.54-1.54 3.96-1.54-3.96-3.96-1.54 3.96-1.54z"/>',
+  dataAnalysis:
+    '<path d="M3 3v18h18"/><path class="a" stroke-width="2" d="M5.25 17.25c4.5 0 4-11.25 7.25-11.25s2.75 11.25 7.25 11.25"/>',
+  solver:
+    '<circle cx="12" cy="12" r="9"/><circle cx="12" cy="12" r="4.75"/><circle class="f a" cx="12" cy="12" r="2"/>',
+  forecast:
+    '<path d="M3 3v18h18"/><path d="M6 16.5l4.5-4.5 3 2.25"/><path class="a" stroke-width="2" stroke-dasharray="3 2.5" d="M14.25 13.5L21 5.25"/>',
+  whatIf: `${TABLE}<path d="M3 8.25h18"/><path class="a" stroke-width="1.8" d="M9.75 12c0-1 1-1.6 2.25-1.6s2.25.6 2.25 1.6S12 13.25 12 14.75M12 17.25h.01"/>`,
+}
