@@ -1,0 +1,19 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { linkTo } from './links.ts'
+
+test('an address that does not say how to open it is a web page', () => {
+  const whole = [
+    'HTTP://a.b',
+    'mailto:a@b.c',
+    'tel:555',
+    'file:///a',
+    '#Sheet1!A1',
+    'C:\\docs\\a.xlsx',
+    '\\\\server\\a',
+  ]
+  for (const address of whole) assert.equal(linkTo(address), address)
+  for (const address of ['example.com', 'example.com:80/a', 'localhost:3000', 'a/b?c=d:e']) {
+    assert.equal(linkTo(address), `https://${address}`)
+  }
+})
