@@ -8,6 +8,8 @@ import type { Sheet } from './sheet.ts'
 
 export class Cell {
   readonly sheet: Sheet
+  /** Where the sheet's cells have it in their order. */
+  place = -1
   r: number
   c: number
   /** Typed text of a literal; of a formula, or of a value from a file, only once somebody asked for it. */

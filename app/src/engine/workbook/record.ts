@@ -183,7 +183,7 @@ function loadCells(
     if (isBlank && !style) continue
     const cell = new Cell(sheet, r, c)
     cell.style = style
-    sheet.cells.set(key, cell)
+    sheet.cells.add(cell)
     if (isBlank) continue
     if (isFormulaInput(input, numFmt)) {
       loadFormula(cell, input)
@@ -211,7 +211,7 @@ function loadBlock(
       cell.dirty = true
       if (content.result !== undefined) results?.set(cell, content.result)
     } else cell.value = content
-    sheet.cells.set(key, cell)
+    sheet.cells.add(cell)
   }
 }
 

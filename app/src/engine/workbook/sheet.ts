@@ -3,6 +3,7 @@
 import { areaOf, KC, KEY, KR, Matrix, RangeRef } from '../core/index.ts'
 import type { AutoFilter, CellValue, Rect, Style, Table } from '../types.ts'
 import { Cell } from './cell.ts'
+import { CellMap } from './cell-map.ts'
 import { ColumnCache } from './column-cache.ts'
 import { RangeIndex, type Readers } from './dependencies.ts'
 import { FilledRows } from './filled-rows.ts'
@@ -60,7 +61,7 @@ export class Sheet {
   /** Hyperlink targets by cell key. */
   links = new Map<number, string>()
   /** Stored cells by cell key, in the order they were first stored. */
-  cells = new Map<number, Cell>()
+  cells = new CellMap()
   /** Pixels at 100% zoom, where they differ from the default. */
   colWidths = new Map<number, number>()
   rowHeights = new Map<number, number>()
@@ -151,23 +152,22 @@ export class Sheet {
   // ---- cells ----
 
   getCell(r: number, c: number): Cell | undefined {
-    return this.cells.get(KEY(r, c))
+    return this.cells.at(r, c)
   }
 
   /** The stored cell, made blank and unstyled when missing; the caller removes it if it stays so. */
   ensureCell(r: number, c: number): Cell {
-    const key = KEY(r, c)
-    let cell = this.cells.get(key)
+    let cell = this.cells.at(r, c)
     if (!cell) {
       cell = new Cell(this, r, c)
-      this.cells.set(key, cell)
+      this.cells.add(cell)
     }
     return cell
   }
 
   /** What formulas and the display see at a position: through formulas and spilled arrays. */
   getValue(r: number, c: number): CellValue {
-    const cell = this.cells.get(KEY(r, c))
+    const cell = this.cells.at(r, c)
     if (cell !== undefined) {
       if (cell.f !== null) {
         if (cell.dirty) this.wb.computeCell(cell)
@@ -202,8 +202,7 @@ export class Sheet {
   /** Tells the index of filled rows that a position may have become filled or blank. */
   noteFilled(r: number, c: number): void {
     if (!this.filledRows) return
-    const key = KEY(r, c)
-    this.filledRows.set(r, c, this.cells.get(key)?.hasInput === true || this.spillCells.has(key))
+    this.filledRows.set(r, c, this.cells.at(r, c)?.hasInput === true || this.spillCells.ownerAt(r, c) !== undefined)
   }
   /** Forgets the index of filled rows, after many positions changed at once. */
   dropFilled(): void {
@@ -345,7 +344,7 @@ export class Sheet {
   }
   /** The formatting that shows at a position. */
   getStyle(r: number, c: number): Style {
-    return this.cells.get(KEY(r, c))?.style ?? this.layerStyle(r, c) ?? EMPTY_STYLE
+    return this.cells.at(r, c)?.style ?? this.layerStyle(r, c) ?? EMPTY_STYLE
   }
   /** Pixels at 100% zoom; 0 when hidden. */
   colWidth(c: number): number {

@@ -1,6 +1,6 @@
 // Spilled arrays: a formula keeps its whole array and shows it over the cells to its right and
 // below, if they are free.
-import { areaOf, ERR, KEY, MAX_COLS, MAX_ROWS, Matrix, overlaps } from '../core/index.ts'
+import { areaOf, ERR, MAX_COLS, MAX_ROWS, Matrix, overlaps } from '../core/index.ts'
 import type { CellValue, Rect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import type { Sheet } from './sheet.ts'
@@ -28,7 +28,7 @@ function holdsInput(owner: Cell, area: Rect): boolean {
   }
   for (let r = area.r1; r <= area.r2; r++) {
     for (let c = area.c1; c <= area.c2; c++) {
-      const cell = cells.get(KEY(r, c))
+      const cell = cells.at(r, c)
       if (cell && cell !== owner && cell.hasInput) return true
     }
   }

@@ -82,8 +82,8 @@ function moveCells(shift: Shift): void {
   // Filling a new map is faster than taking most cells out of the old one.
   if (moved.length < stay.length) for (const cell of moved) sheet.cells.delete(cell.key)
   else {
-    sheet.cells = new Map()
-    for (const cell of stay) sheet.cells.set(cell.key, cell)
+    sheet.cells.clear()
+    for (const cell of stay) sheet.cells.add(cell)
   }
   for (const cell of moved) {
     const i = shift.index(byRow ? cell.r : cell.c)
@@ -93,7 +93,7 @@ function moveCells(shift: Shift): void {
     }
     if (byRow) cell.r = i
     else cell.c = i
-    sheet.cells.set(cell.key, cell)
+    sheet.cells.add(cell)
   }
 }
 
