@@ -1,7 +1,9 @@
 // Opens a workbook package: the shared tables first, then one sheet after the other, then the workbook
 // built from them. A feature that can't be carried costs a warning, never the file.
+import { MAX_ROWS } from '../../core/index.ts'
 import type { SheetData, WorkbookData } from '../../workbook/record.ts'
 import type { ChartSeriesRecord } from '../../workbook/records.ts'
+import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { Workbook } from '../../workbook/workbook.ts'
 import { kid, parse, type XmlNode } from '../../xml.ts'
@@ -174,9 +176,23 @@ function readMacros(wb: Workbook, { getBin, warnings }: PackageReading, rels: Re
 
 /** Ties the parts of the workbook together once all sheets are there. */
 function finishSheets(wb: Workbook, sheets: readonly ReadSheet[]): void {
-  for (const [i, { arrays }] of sheets.entries()) if (arrays.length > 0) fitArrays(wb.sheets[i]!, arrays)
+  for (const [i, { arrays, shownRows }] of sheets.entries()) {
+    const sheet = wb.sheets[i]!
+    if (arrays.length > 0) fitArrays(sheet, arrays)
+    if (shownRows) hideOthers(sheet, shownRows)
+  }
   for (const sheet of wb.sheets) resolveReferences(wb, sheet)
   wb.recalc()
+}
+
+function hideOthers(sheet: Sheet, { runs }: RowSet): void {
+  let from = 0
+  for (let i = 0; i < runs.length; i += 2) {
+    if (runs[i]! > from) sheet.hiddenRows.add(from, runs[i]! - 1)
+    from = runs[i + 1]!
+  }
+  if (from < MAX_ROWS) sheet.hiddenRows.add(from, MAX_ROWS - 1)
+  sheet.wb.rowsHiddenChanged(sheet)
 }
 
 /** Charts and sparklines were read before all sheets had their numbers: they name sheets. */

@@ -189,6 +189,17 @@ test('the area of a filter is a hidden name, and a picture behind the cells is a
   assert.equal((await reopened(wb)).sheets[0]!.background?.src, picture)
 })
 
+test('rows that are hidden down to the end of the sheet take no room in the file', async () => {
+  const wb = bookOf({ A1: '1', A5: '5' })
+  wb.sheets[0]!.hiddenRows.add(3, 1_048_575).add(1)
+  const parts = await savedParts(wb)
+  assert.equal(
+    rowsOf(parts),
+    '<row r="1"><c r="A1"><v>1</v></c></row><row r="3"/><row r="5" hidden="1"><c r="A5"><v>5</v></c></row>',
+  )
+  assert.deepEqual((await reopened(wb)).sheets[0]!.hiddenRows.runs, [1, 2, 3, 1_048_576])
+})
+
 test('a macro project goes unchanged into packages that may hold one', async () => {
   const bytes = Uint8Array.of(1, 2, 3)
   const wb = await openParts({

@@ -132,7 +132,7 @@ export function* writeRows(sheet: Sheet, out: PackageWriting, pieces: string[]):
     const isShaped = shaped[k] === r
     if (isShaped) k++
     // The row's format takes its place before those of its cells.
-    const attributes = hasShapes && isShaped ? rowAttributes(sheet, r, out.styles) : ''
+    const attributes = hasShapes ? rowAttributes(sheet, r, out.styles) : ''
     let inner = ''
     const end = KEY(r + 1, 0)
     while (cells[i]?.r === r || spilled[j]! < end) {
@@ -143,7 +143,7 @@ export function* writeRows(sheet: Sheet, out: PackageWriting, pieces: string[]):
       } else inner += writer.spilled(spilled[j++]!)
     }
     if (inner) text += `<row r="${r + 1}"${attributes}>${inner}</row>`
-    else if (attributes) text += `<row r="${r + 1}"${attributes}/>`
+    else if (isShaped) text += `<row r="${r + 1}"${attributes}/>`
     if (text.length < PIECE) continue
     pieces.push(text)
     text = ''

@@ -11,7 +11,7 @@ import { RowSet } from '../../../workbook/row-set.ts'
 import { EMPTY_STYLE } from '../../../workbook/style.ts'
 import { unx } from '../../../xml.ts'
 import { legacyIntersect, type NameLookup, parseFileFormula } from '../formula.ts'
-import type { PackageReading } from '../reading.ts'
+import { isOn, type PackageReading } from '../reading.ts'
 import { decodeRange } from '../references.ts'
 import { NOWHERE, OUTSIDE, type RawCell, type RowVisitor } from './scan.ts'
 import { readRow } from './sizes.ts'
@@ -77,6 +77,8 @@ export class CellReader implements RowVisitor {
   private c = 0
   /** How many rows were read. */
   rows = 0
+  /** The rows that the file lists and doesn't hide. */
+  readonly shownRows = new RowSet()
 
   constructor(data: SheetData, context: CellContext) {
     this.data = data
@@ -113,6 +115,7 @@ export class CellReader implements RowVisitor {
     this.c = 0
     this.rows++
     this.rowStyle = this.r < MAX_ROWS ? readRow(this.r, attrs, this.data, this.styleAt) : -1
+    if (!isOn(attrs.get('hidden'))) this.shownRows.add(this.r)
   }
 
   cell(raw: RawCell): void {

@@ -1,11 +1,12 @@
 // Reads one worksheet part. Its rows may be a hundred megabytes: they are read a piece at a time, and
 // the rest of the part as one tree.
 import type { SheetData } from '../../../workbook/record.ts'
+import type { RowSet } from '../../../workbook/row-set.ts'
 import { kid, parse } from '../../../xml.ts'
 import { xmlText } from '../../platform.ts'
 import { SHEET_FEATURES } from '../features.ts'
 import type { NameLookup } from '../formula.ts'
-import type { PackageReading, SheetExtras } from '../reading.ts'
+import { isOn, type PackageReading, type SheetExtras } from '../reading.ts'
 import { decodeRange } from '../references.ts'
 import { type ArrayFormula, CellReader } from './cells.ts'
 import { findSheetData, rowTexts, scanRows } from './scan.ts'
@@ -28,6 +29,8 @@ export interface ReadSheet {
   data: SheetData
   extra: SheetExtras
   arrays: ArrayFormula[]
+  /** The only rows that show, where the file hides all others at once; null where it doesn't. */
+  shownRows: RowSet | null
 }
 
 const emptySheet = (name: string) => ({
@@ -90,5 +93,6 @@ export async function readSheet(bytes: Uint8Array, book: PackageReading, source:
   }
   for (const { read } of SHEET_FEATURES) await read?.({ ...book, name: source.name, part, rels, data, extra })
   cells.bindTables()
-  return { data, extra, arrays: cells.arrays }
+  const hidesOthers = isOn(kid(part, 'sheetFormatPr')?.attrs.get('zeroHeight'))
+  return { data, extra, arrays: cells.arrays, shownRows: hidesOthers ? cells.shownRows : null }
 }

@@ -1,6 +1,6 @@
 // Columns and rows of a worksheet part: sizes, hidden ones, formats and outline levels. The file counts
 // widths in characters of 7 pixels and heights in points.
-import { MAX_COLS } from '../../../core/index.ts'
+import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import type { SheetData } from '../../../workbook/record.ts'
 import { DEFAULT_COL_W, DEFAULT_ROW_H, type Sheet } from '../../../workbook/sheet.ts'
 import { kid, kids, tag, type XmlNode } from '../../../xml.ts'
@@ -73,10 +73,23 @@ export function readRow(r: number, attrs: ReadonlyMap<string, string>, data: She
 const highest = (levels: ReadonlyMap<number, number>): number | undefined =>
   levels.values().reduce((most, level) => Math.max(most, level), 0) || undefined
 
-export function defaultSizesXml({ defaultRowH, defaultColW, rowLevels, colLevels }: Sheet): string {
+/** Whether all rows below the used ones are hidden: such a file lists the rows that show, not a million others. */
+const hidesRest = ({ hiddenRows }: Sheet): boolean => hiddenRows.has(MAX_ROWS - 1)
+
+function* shownRows({ hiddenRows: { runs } }: Sheet): Generator<number> {
+  let r = 0
+  for (let i = 0; i < runs.length; i += 2) {
+    while (r < runs[i]!) yield r++
+    r = runs[i + 1]!
+  }
+}
+
+export function defaultSizesXml(sheet: Sheet): string {
+  const { defaultRowH, defaultColW, rowLevels, colLevels } = sheet
   return tag('sheetFormatPr', {
     defaultColWidth: defaultColW === DEFAULT_COL_W ? undefined : toCharacters(defaultColW),
     defaultRowHeight: toPoints(defaultRowH || DEFAULT_ROW_H),
+    zeroHeight: hidesRest(sheet),
     outlineLevelRow: highest(rowLevels),
     outlineLevelCol: highest(colLevels),
     'x14ac:dyDescent': '0.25',
@@ -88,19 +101,20 @@ export function columnsXml(sheet: Sheet, styles: StylePools): string {
   const columns = new Set([colWidths, hiddenCols, colStyles, colLevels, colCollapsed].flatMap(set => [...set.keys()]))
   const elements = [...columns]
     .sort((a, b) => a - b)
-    .map(c =>
-      tag('col', {
-        min: c + 1,
-        max: c + 1,
-        width: toCharacters(colWidths.get(c) ?? defaultColW),
+    .map(c => {
+      const says = {
         style: styles.xfOf(colStyles.get(c)) || undefined,
         hidden: hiddenCols.has(c),
         customWidth: colWidths.has(c),
         outlineLevel: colLevels.get(c),
         collapsed: colCollapsed.has(c),
-      }),
-    )
-  return elements.length > 0 ? tag('cols', {}, elements.join('')) : ''
+      }
+      // A format that plain cells have anyway needs no words.
+      if (!Object.values(says).some(Boolean)) return ''
+      return tag('col', { min: c + 1, max: c + 1, width: toCharacters(colWidths.get(c) ?? defaultColW), ...says })
+    })
+    .join('')
+  return elements && tag('cols', {}, elements)
 }
 
 /** Attributes of a row element behind its number, each with a blank in front. */
@@ -120,7 +134,7 @@ export function rowAttributes(sheet: Sheet, r: number, styles: StylePools): stri
 /** Rows that have something of their own to say besides their cells. */
 export const shapedRows = (sheet: Sheet): Iterable<number>[] => [
   sheet.rowHeights.keys(),
-  sheet.hiddenRows,
+  hidesRest(sheet) ? shownRows(sheet) : sheet.hiddenRows,
   sheet.filteredRows,
   sheet.rowStyles.keys(),
   sheet.rowLevels.keys(),
