@@ -63,7 +63,7 @@ function noteCircle(wb: Workbook, cell: Cell): void {
 }
 
 /** Forgets the circles that are computed again now, and those whose cells are gone. */
-function openCircles(wb: Workbook): void {
+function forgetCircles(wb: Workbook): void {
   for (const cell of wb.circles) {
     const isThere = wb.sheets.includes(cell.sheet) && cell.sheet.getCell(cell.r, cell.c) === cell
     if (cell.dirty || !cell.f || !isThere) wb.circles.delete(cell)
@@ -273,7 +273,7 @@ export function recalc(wb: Workbook, force: boolean): void {
   for (const cell of wb.volatileCells) if (!cell.dirty && (everyVolatile || cell.volatile === true)) count(cell)
 
   const cells = [...markDirtyFrom(rects), ...changed]
-  openCircles(wb)
+  forgetCircles(wb)
   computeAll(wb, cells)
   wb.circular ??= [...wb.circles].at(-1) ?? null
   wb.emit({ type: 'calc' })

@@ -10,7 +10,7 @@ const RECOVERY_CHECK = 60_000
 const AUTOSAVE_CHECK = 5000
 
 /** Shows the legal notice once for each version of the terms, and says what version was just installed. */
-async function greet(app: App): Promise<void> {
+async function showFirstNotices(app: App): Promise<void> {
   const { version, platform } = await app.api.info()
   if (platform === 'web') return
   const { settings, dialogs } = app
@@ -69,7 +69,7 @@ const operations = {
   async init(this: App): Promise<void> {
     // Without the stored settings it isn't known what the user has seen, and nothing may be written.
     if (await this.loadSettings()) {
-      greet(this).catch(ignore)
+      showFirstNotices(this).catch(ignore)
       setTimeout(() => hintAtLessons(this), LEARN_HINT_AFTER)
     }
     this.applyOptions()

@@ -17,7 +17,7 @@ interface Fit {
 const isGiven = (v: Value): boolean => v !== undefined
 
 /** Fits a line to y values, or to their logarithms; without x values they are 1, 2, 3 and so on. */
-function fitAnew(knownYs: Value, knownXs: Value, hasIntercept: boolean, logarithms: boolean): Fit {
+function fitLines(knownYs: Value, knownXs: Value, hasIntercept: boolean, logarithms: boolean): Fit {
   const [yValues, xValues] = toMatrices([knownYs, knownXs])
   const numbers = yValues.flat().map(plainNumber)
   const ys = logarithms ? numbers.map(Math.log) : numbers
@@ -33,7 +33,7 @@ function fit(knownYs: Value, knownXs: Value, constant: Value, logarithms: boolea
   const hasIntercept = isGiven(constant) ? toBool(deref1(constant)) : true
   if (isErr(hasIntercept)) return hasIntercept
   const memory = MEMORIES[(hasIntercept ? 1 : 0) + (logarithms ? 2 : 0)]!
-  return memory(knownYs, knownXs, () => fitAnew(knownYs, knownXs, hasIntercept, logarithms))
+  return memory(knownYs, knownXs, () => fitLines(knownYs, knownXs, hasIntercept, logarithms))
 }
 
 /** Registers a function that gives the values of a fitted line or curve. */

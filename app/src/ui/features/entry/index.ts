@@ -45,7 +45,7 @@ function isCovered(sheet: Sheet, r: number, c: number): boolean {
 }
 
 /** Gives a cell the formats that follow from what was typed into it. */
-function dress(sheet: Sheet, r: number, c: number, text: string): void {
+function applyTypedFormat(sheet: Sheet, r: number, c: number, text: string): void {
   const { wb } = sheet
   if (text.includes('\n')) wb.setStyle(sheet, r, c, WRAPPED)
   const { numFmt = 'General' } = sheet.getStyle(r, c)
@@ -66,7 +66,7 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
           wb.setFormulaAst(sheet, r, c, shiftAst(tree, r - home.r, c - home.c), WITHOUT_RECALC)
         } else if (isFormula(text)) wb.setValue(sheet, r, c, text, WITHOUT_RECALC)
         else wb.setInput(sheet, r, c, text, WITHOUT_RECALC)
-        dress(sheet, r, c, text)
+        applyTypedFormat(sheet, r, c, text)
       }
     }
   }
@@ -125,7 +125,7 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
     const link = linkFor(text)
     if (link) sheet.links.set(KEY(r, c), link)
     else if (text === '') for (const area of targets) clearLinks(sheet, area)
-    dress(sheet, r, c, text)
+    applyTypedFormat(sheet, r, c, text)
   })
   if (plan) {
     wb.batch(() => app.tableAfterEdit(plan, home, text))
@@ -214,7 +214,7 @@ const operations = {
     return listItems(this.sheet, rule, at ?? this.sel.active)
   },
 
-  /** Pixels at 100% zoom that a row's contents need; whoever measures many rows gives the `tellingColumns`. */
+  /** Pixels at 100% zoom that a row's contents need; whoever measures many rows gives the `columnsToMeasure`. */
   measureRowHeight(this: App, sheet: Sheet, row: number, columns?: readonly number[]): number {
     return measureRow(this, sheet, row, columns)
   },

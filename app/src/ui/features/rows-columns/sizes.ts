@@ -6,7 +6,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { measureColumns } from '../../sheet/fitting/columns.ts'
-import { tellingColumns } from '../../sheet/fitting/rows.ts'
+import { columnsToMeasure } from '../../sheet/fitting/rows.ts'
 import { besideCells } from '../../window/undo/index.ts'
 
 type Axis = 'col' | 'row'
@@ -184,7 +184,7 @@ const operations = {
     const { sheet } = this
     const fit = (): void => {
       const targets = r === undefined ? this.selectedRows() : targetsAt(this, 'row', r)
-      const columns = tellingColumns(sheet)
+      const columns = columnsToMeasure(sheet)
       for (const row of targets.slice(0, MOST_FITTED)) {
         sheet.hiddenRows.delete(row)
         sheet.rowHeights.delete(row)

@@ -40,14 +40,14 @@ export class CellBox {
     this.grid = grid
   }
 
-  /** Takes on the look of a cell. */
-  wear(style: Style): void {
+  /** Makes the box look like a cell of this style. */
+  useStyle(style: Style): void {
     this.style = style
     this.laidOutFor = ''
     this.ta.classList.toggle('wrap', style.wrap === true)
   }
 
-  private dress(): void {
+  private applyStyle(): void {
     const { ta, style, grid } = this
     const { theme, z } = grid
     const { hAlign, indent = 0 } = style
@@ -74,7 +74,7 @@ export class CellBox {
     const laidOutFor = [x, y, w, h, layout.W, layout.H, grid.z, wraps, ta.value].join()
     if (laidOutFor === this.laidOutFor) return false
     this.laidOutFor = laidOutFor
-    this.dress()
+    this.applyStyle()
     ta.style.whiteSpace = wraps ? '' : 'pre'
 
     const longest = this.indent + Math.max(...ta.value.split('\n').map(line => grid.painter.width(line, this.font)))

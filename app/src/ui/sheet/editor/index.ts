@@ -176,7 +176,7 @@ export class Editor {
     this.original = this.editText(r, c)
     const text = initial ?? this.original
     for (const box of [ta, fx]) if (box.value !== text) box.value = text
-    this.cellBox.wear(app.sheet.getStyle(r, c))
+    this.cellBox.useStyle(app.sheet.getStyle(r, c))
     if (!inBar) app.grid.scrollIntoView(r, c)
     this.reposition()
     if (!this.composing) this.focus()

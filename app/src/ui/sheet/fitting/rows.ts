@@ -44,7 +44,7 @@ function heightOfCell(app: App, sheet: Sheet, r: number, area: Rect): number {
  * Columns that can differ in how high they make rows: those with a cell or a format of their own, and one for
  * all others. Worth finding before many rows of a wide sheet are measured.
  */
-export function tellingColumns(sheet: Sheet): number[] {
+export function columnsToMeasure(sheet: Sheet): number[] {
   const used = sheet.usedBounds()
   const own = new Set(sheet.colStyles.keys())
   for (const { c } of sheet.cells.values()) own.add(c)
@@ -84,7 +84,7 @@ export const MOST_FITTED = 501
 /** Makes the automatic rows of a range as high as their contents need. */
 export function fitRows(app: App, sheet: Sheet, range: Rect): void {
   const { r1, r2 } = app.clipRange(range)
-  const columns = r2 > r1 ? tellingColumns(sheet) : undefined
+  const columns = r2 > r1 ? columnsToMeasure(sheet) : undefined
   for (let r = r1; r <= Math.min(r2, r1 + MOST_FITTED - 1); r++) {
     const isAutomatic = sheet.autoRows.has(r)
     if (sheet.rowHeights.has(r) && !isAutomatic) continue
@@ -114,7 +114,7 @@ export function fitTallRows(app: App, sheet: Sheet): void {
     if (!style || !hasInput || sheet.rowHeights.has(r)) continue
     if (style.wrap || (style.size ?? 0) > FITTING_SIZE) rows.add(r)
   }
-  const columns = tellingColumns(sheet)
+  const columns = columnsToMeasure(sheet)
   for (const r of rows) {
     const height = app.measureRowHeight(sheet, r, columns)
     if (height <= sheet.defaultRowH) continue
