@@ -85,7 +85,7 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
   const { slots, values, second, onEdges = false, beyond = 0, bare = false } = plan
   const { marks, look } = sketch
   const top = room.y + LINE / 2
-  const outer = outerDepth(slots)
+  const outer = outerDepth(slots, room.w)
   const mostDepth = room.h * 0.36 - outer
   let width = Math.max(1, room.w - 40)
   let names: CategoryLabels = namesBelow(sketch, slots, width, mostDepth)
@@ -134,7 +134,7 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
     }
   }
   writeBelow(sketch, names, bottom, at)
-  writeOuterNames(sketch, slots, false, { axis: bottom, start: bottom + names.depth, at, each })
+  writeOuterNames(sketch, slots, false, { axis: bottom, start: bottom + names.depth, length: room.w, at, each })
   return {
     plot,
     lying: false,
@@ -165,7 +165,7 @@ function lyingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
   const bottom = bare ? 0 : LINE + OFF_AXIS
   const height = Math.max(1, room.h - bottom)
   const names = namesBeside(sketch, slots, height, room.w * 0.4)
-  const outer = outerDepth(slots)
+  const outer = outerDepth(slots, height)
   const rough = room.w - names.depth - outer
   let scale = scaleOf(values, rough, CLOSEST_ACROSS, beyond)
   let texts = textsOf(scale, values)
@@ -189,7 +189,7 @@ function lyingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
     }
   }
   writeBeside(sketch, names, plot.x, at)
-  writeOuterNames(sketch, slots, true, { axis: plot.x, start: plot.x - names.depth, at, each })
+  writeOuterNames(sketch, slots, true, { axis: plot.x, start: plot.x - names.depth, length: height, at, each })
   return {
     plot,
     lying: true,

@@ -22,7 +22,8 @@ function formatFor(format: string, step: number): string {
   let fitted = format
   for (let i = has; i < wanted; i++) fitted = adjustDecimals(fitted, 1, step)
   for (let i = has; i > wanted; i--) fitted = adjustDecimals(fitted, -1, step)
-  return fitted
+  // Digits that may be missing would leave "2." beside "1.5".
+  return fitted.replace(/\.[#?]+/g, places => `.${'0'.repeat(places.length - 1)}`)
 }
 
 const GROUPS = /\B(?=(\d{3})+(?!\d))/g

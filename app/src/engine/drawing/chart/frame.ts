@@ -55,7 +55,7 @@ export function automaticTitle(names: readonly string[]): string {
   const named = names.filter(isNamed)
   const together = [named.slice(0, -1).join(', '), named.at(-1)].filter(Boolean).join(' and ')
   const isShort = named.length <= FEW_NAMES && together.length <= LONGEST_NAMES
-  return together !== '' && named.length === names.length && isShort ? together : CHART_TITLE
+  return together !== '' && isShort ? together : CHART_TITLE
 }
 
 export function titleOf({ chart, series }: ChartData): string | null {

@@ -126,7 +126,10 @@ export function seriesFromRange(sheet: Sheet, rect: Rect, options: SeriesOptions
     byRows ? { ...data, r1: top + i, r2: top + i } : { ...data, c1: left + i, c2: left + i },
   )
   const numeric = lines.filter(line => hasNumbers(sheet, line))
-  for (const line of (numeric.length > 0 ? numeric : lines).slice(0, MOST_SERIES)) {
+  // Dates beside amounts would make these look like nothing.
+  const amounts = numeric.filter(line => !isDate(sheet, line.r1, line.c1))
+  const shown = [amounts, numeric, lines].find(list => list.length > 0) ?? []
+  for (const line of shown.slice(0, MOST_SERIES)) {
     if (byRows) add(down && { ...down, r1: line.r1, r2: line.r1 }, across, line)
     else add(header ? cell(area.r1, line.c1) : null, down, line)
   }

@@ -14,9 +14,14 @@ interface Group {
 const LEVEL = TEXT * LINE_HEIGHT + 3
 /** Axes with more places than this name only the innermost level. */
 const MOST = 400
+/** Least pixels of a group on average, for its level to say anything. */
+const NARROWEST = 24
 
-/** The groups of each outer level, the level next to the names first. A blank belongs to the group before it. */
-export function outerNames(slots: Slots): readonly (readonly Group[])[] {
+/**
+ * The groups of each outer level along an axis of a length, the level next to the names first. A blank belongs to
+ * the group before it; levels whose groups are too narrow for their names are left out.
+ */
+function outerNames(slots: Slots, length: number): readonly (readonly Group[])[] {
   const { count, levels, text } = slots
   if (levels < 2 || count > MOST) return []
   const starts = new Set([0])
@@ -32,12 +37,21 @@ export function outerNames(slots: Slots): readonly (readonly Group[])[] {
         starts.add(slot)
       }
     }
-    byLevel.unshift(groups)
+    if (groups.length * NARROWEST <= length) byLevel.unshift(groups)
   }
   return byLevel
 }
 
-export const outerDepth = (slots: Slots): number => outerNames(slots).length * LEVEL
+export const outerDepth = (slots: Slots, length: number): number => outerNames(slots, length).length * LEVEL
+
+interface OuterPlace {
+  readonly axis: number
+  readonly start: number
+  /** The length that was given for their depth. */
+  readonly length: number
+  readonly at: (slot: number) => number
+  readonly each: number
+}
 
 /**
  * Writes the outer names beyond the others, with lines between the groups. `at` gives the middle of a place,
@@ -47,10 +61,10 @@ export function writeOuterNames(
   { marks, look, measure }: Sketch,
   slots: Slots,
   lying: boolean,
-  { axis, start, at, each }: { axis: number; start: number; at: (slot: number) => number; each: number },
+  { axis, start, at, each, length }: OuterPlace,
 ): void {
   const away = lying ? -1 : 1
-  for (const [level, groups] of outerNames(slots).entries()) {
+  for (const [level, groups] of outerNames(slots, length).entries()) {
     const middle = start + away * (level + 0.5) * LEVEL
     const end = start + away * (level + 1) * LEVEL
     for (const { text, from, to } of groups) {

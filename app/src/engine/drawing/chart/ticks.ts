@@ -98,7 +98,21 @@ export function scaleFor(low: number, high: number, options: ScaleOptions): Scal
     last = Math.ceil((to + spare) / step - 1e-9)
   }
   const ticks = Array.from({ length: last - first + 1 }, (_, i) => multiple(first + i, step))
-  return { from: ticks[0]!, to: ticks.at(-1)!, step, ticks }
+  return withoutEmptySteps({ from: ticks[0]!, to: ticks.at(-1)!, step, ticks }, low, high)
+}
+
+/** A value that reaches less than this part of a step beyond zero gets no step of its own. */
+const LITTLE = 0.2
+
+/** Cuts an axis a little beyond zero where the values hardly cross it, instead of at the next step. */
+function withoutEmptySteps(scale: Scale, low: number, high: number): Scale {
+  const { step, ticks } = scale
+  const isCutBelow = low < 0 && low > -LITTLE * step && high > 0
+  const isCutAbove = high > 0 && high < LITTLE * step && low < 0
+  if (isCutBelow === isCutAbove) return scale
+  return isCutBelow
+    ? { ...scale, from: low, ticks: ticks.filter(tick => tick >= 0) }
+    : { ...scale, to: high, ticks: ticks.filter(tick => tick <= 0) }
 }
 
 function timeScale(from: number, to: number, most: number): Scale {
