@@ -9,6 +9,7 @@ import { slotsOf } from './slots.ts'
 
 /** Names that begin like this mean totals: "Total", "Grand total", "Net income", "Ending balance". */
 const TOTAL = /^\s*(?:(?:grand\s+)?(?:sub)?totals?|net|ending|end|closing)(?![\w])/i
+export const isTotal = (name: string): boolean => TOTAL.test(name)
 
 /** Room between two bars, in widths of a bar. */
 const GAP = 0.5
@@ -21,13 +22,13 @@ interface Step {
 
 /** Where each bar begins and ends. A total without a number of its own shows the sum so far. */
 export function stepsOf({ chart, series, categories }: ChartData): Step[] {
-  const isTotal = chart.totals
+  const isSum = chart.totals
     ? (i: number): boolean => chart.totals!.includes(i)
-    : (i: number): boolean => categories.count > 0 && TOTAL.test(categories.text(i))
+    : (i: number): boolean => categories.count > 0 && isTotal(categories.text(i))
   let sum = 0
   return Array.from(series[0]?.values ?? [], (value, i) => {
     const from = sum
-    if (isTotal(i)) {
+    if (isSum(i)) {
       sum = Number.isNaN(value) ? sum : value
       return { from: 0, to: sum, kind: 'total' }
     }

@@ -1,6 +1,7 @@
 // What a package holds besides cells, formulas and styles. Each feature is a module of its own that
 // reads and writes its elements, and a row in one of the two lists here.
 import type { SheetData } from '../../workbook/record.ts'
+import { drawing } from './drawing/index.ts'
 import { autoFilter, filterCriteria } from './filters.ts'
 import type { BookReading, PackageReading, SheetReading } from './reading.ts'
 import { background } from './sheet/background.ts'
@@ -77,6 +78,7 @@ export const SHEET_FEATURES: readonly SheetFeature[] = [
   validations,
   printSettings,
   notes,
+  drawing,
   sparklines,
   background,
   tables,

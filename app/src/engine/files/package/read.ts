@@ -195,17 +195,26 @@ function hideOthers(sheet: Sheet, { runs }: RowSet): void {
   sheet.wb.rowsHiddenChanged(sheet)
 }
 
-/** Charts and sparklines were read before all sheets had their numbers: they name sheets. */
+/**
+ * Charts and sparklines were read before all sheets had their numbers: they name sheets. What shows cells of a
+ * sheet that is not there shows nothing.
+ */
 function resolveReferences(wb: Workbook, owner: Sheet): void {
-  const resolve = (ref: ChartSeriesRecord['name']): void => {
-    if (!ref || !('sheetName' in ref)) return
+  const resolve = (ref: ChartSeriesRecord['name']): boolean => {
+    if (!ref || !('sheetName' in ref)) return true
     const name = typeof ref.sheetName === 'string' ? ref.sheetName : ''
     Reflect.deleteProperty(ref, 'sheetName')
     const sheet = name ? wb.getSheet(name) : owner
     Object.assign(ref, { s: sheet && sheet !== owner ? sheet.uid : null })
+    return sheet !== null
   }
-  for (const { series } of owner.charts) {
-    for (const { name, cat, val } of series) for (const ref of [name, cat, val]) resolve(ref)
+  for (const chart of owner.charts) {
+    chart.series = chart.series.filter(series => {
+      if (!resolve(series.name)) series.name = null
+      if (!resolve(series.cat)) series.cat = null
+      return resolve(series.val)
+    })
   }
-  for (const { src } of owner.sparklines) resolve(src)
+  owner.charts = owner.charts.filter(({ series }) => series.length > 0)
+  owner.sparklines = owner.sparklines.filter(({ src }) => resolve(src))
 }

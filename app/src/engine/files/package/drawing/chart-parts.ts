@@ -1,0 +1,19 @@
+// Small pieces that both kinds of chart parts are made of, and what reads them.
+import { kid, tag, textOf, type XmlNode } from '../../../xml.ts'
+import { findDeep, hex6 } from './units.ts'
+
+export const solid = (color: string): string => tag('a:solidFill', {}, tag('a:srgbClr', { val: hex6(color) }))
+export const val = (name: string, value: string | number): string => tag(name, { val: String(value) })
+
+/** The texts of all `t` elements below an element. */
+export function allText(node: XmlNode | undefined): string {
+  if (!node) return ''
+  return node.name === 't' ? textOf(node) : node.children.map(allText).join('')
+}
+
+/** The plain colour of a fill, or of a line when there is no fill. */
+export function srgb(properties: XmlNode | undefined): string | undefined {
+  const fill = kid(properties, 'solidFill') ?? findDeep(kid(properties, 'ln'), 'solidFill')
+  const color = kid(fill, 'srgbClr')?.attrs.get('val')
+  return color === undefined ? undefined : `#${color.toLowerCase()}`
+}

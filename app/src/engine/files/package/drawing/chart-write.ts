@@ -1,0 +1,314 @@
+// Ordinary charts as parts of a package, with the values that their cells have now.
+import type { Chart, ChartSeries } from '../../../drawing/records.ts'
+import type { SheetRef } from '../../../types.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import { esc, HDR, tag } from '../../../xml.ts'
+import { numbersOf, textsOf } from '../values.ts'
+import { solid, val } from './chart-parts.ts'
+import { refText, sheetOfRef } from './chart-references.ts'
+
+const C = 'http://schemas.openxmlformats.org/drawingml/2006/chart'
+const A = 'http://schemas.openxmlformats.org/drawingml/2006/main'
+const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+
+/** Numbers of the category and value axes, and of those at the other side. */
+const AXES = [500_000_001, 500_000_002] as const
+const OTHER_AXES = [500_000_003, 500_000_004] as const
+
+const NO_LINE = tag('a:ln', {}, tag('a:noFill'))
+const noLine = tag('c:spPr', {}, NO_LINE)
+const thinLine = (color: string): string => tag('a:ln', { w: '9525' }, solid(color))
+const gridlines = tag('c:majorGridlines', {}, tag('c:spPr', {}, thinLine('D9D9D9')))
+const axisLine = tag('c:spPr', {}, thinLine('BFBFBF'))
+const ticks = val('c:majorTickMark', 'none') + val('c:minorTickMark', 'none') + val('c:tickLblPos', 'nextTo')
+const endParagraph = tag('a:endParaRPr', { lang: 'en-US' })
+
+const textLook = (size: number): string => {
+  const look = tag('a:pPr', {}, tag('a:defRPr', { sz: String(size) }, solid('595959')))
+  return tag('c:txPr', {}, tag('a:bodyPr') + tag('a:lstStyle') + tag('a:p', {}, look + endParagraph))
+}
+
+function titleXml(text: string, size: number): string {
+  const look = { sz: String(size), b: '0' }
+  const run = tag('a:r', {}, tag('a:rPr', { lang: 'en-US', ...look }) + tag('a:t', {}, esc(text)))
+  const paragraph = tag('a:p', {}, tag('a:pPr', {}, tag('a:defRPr', look)) + run)
+  const rich = tag('c:rich', {}, tag('a:bodyPr') + tag('a:lstStyle') + paragraph)
+  return tag('c:title', {}, tag('c:tx', {}, rich) + val('c:overlay', 0))
+}
+
+class ChartWriter {
+  private readonly chart: Chart
+  private readonly home: Sheet
+  private readonly palette: readonly string[]
+  private readonly isRound: boolean
+
+  constructor(chart: Chart, home: Sheet, palette: readonly string[]) {
+    this.chart = chart
+    this.home = home
+    this.palette = palette
+    this.isRound = chart.type === 'pie' || chart.type === 'doughnut'
+  }
+
+  // ---- data ----
+
+  /** A reference with what its cells say now; one to a sheet that is gone stands without values. */
+  private data(ref: SheetRef, asText: boolean): string {
+    const [kind, cache] = asText ? ['c:strRef', 'c:strCache'] : ['c:numRef', 'c:numCache']
+    const sheet = sheetOfRef(this.home, ref)
+    if (!sheet) return tag(kind!, {}, '<c:f>#REF!</c:f>')
+    const values: readonly (string | number | null)[] = asText ? textsOf(this.home, ref) : numbersOf(this.home, ref)
+    const points = values.map((value, i) =>
+      value === null ? '' : tag('c:pt', { idx: String(i) }, `<c:v>${esc(value)}</c:v>`),
+    )
+    const format = asText ? '' : '<c:formatCode>General</c:formatCode>'
+    const inner = format + val('c:ptCount', values.length) + points.join('')
+    return tag(kind!, {}, `<c:f>${esc(refText(sheet.name, ref))}</c:f>${tag(cache!, {}, inner)}`)
+  }
+
+  private nameXml({ name }: ChartSeries): string {
+    if (!name) return ''
+    return tag('c:tx', {}, 'text' in name ? `<c:v>${esc(name.text)}</c:v>` : this.data(name, true))
+  }
+
+  // ---- series ----
+
+  private colorAt(i: number): string {
+    return this.palette[i % this.palette.length]!
+  }
+  kindOf(series: ChartSeries, i: number): string {
+    const { type } = this.chart
+    if (type === 'combo') return series.kind ?? (i === 0 ? 'column' : 'line')
+    return type
+  }
+
+  private markerXml(color: string): string {
+    const { type, sub, markers } = this.chart
+    const isPlain = type !== 'scatter' && (markers === false || (type === 'radar' && sub === 'plain'))
+    if (isPlain) return tag('c:marker', {}, val('c:symbol', 'none'))
+    const look = val('c:symbol', 'circle') + val('c:size', 5) + tag('c:spPr', {}, solid(color))
+    return tag('c:marker', {}, look)
+  }
+
+  private slicesXml(series: ChartSeries): string {
+    const border = tag('c:spPr', {}, tag('a:ln', { w: '19050' }, solid('FFFFFF')))
+    const slices = numbersOf(this.home, series.val).map((_, k) => {
+      const color = this.chart.pointColors?.[k] ?? this.colorAt(k)
+      return tag('c:dPt', {}, val('c:idx', k) + val('c:bubble3D', 0) + tag('c:spPr', {}, solid(color)))
+    })
+    return border + slices.join('')
+  }
+
+  private lookXml(series: ChartSeries, i: number): string {
+    const { type, sub } = this.chart
+    const color = series.color ?? this.colorAt(i)
+    const kind = this.kindOf(series, i)
+    const line = (w: string): string =>
+      tag('c:spPr', {}, tag('a:ln', { w, cap: 'rnd' }, `${solid(color)}<a:round/>`)) + this.markerXml(color)
+    if (this.isRound) return this.slicesXml(series)
+    if (kind === 'line' || (kind === 'radar' && sub !== 'filled')) return line('28575')
+    if (type !== 'scatter') return tag('c:spPr', {}, solid(color))
+    if (sub === 'lines') return line('19050')
+    return tag('c:spPr', {}, tag('a:ln', { w: '19050' }, tag('a:noFill'))) + this.markerXml(color)
+  }
+
+  private seriesXml(series: ChartSeries, i: number): string {
+    const { cat, val: values } = series
+    const isScatter = this.chart.type === 'scatter'
+    const x = cat ? tag(isScatter ? 'c:xVal' : 'c:cat', {}, this.data(cat, !isScatter)) : ''
+    const y = values ? tag(isScatter ? 'c:yVal' : 'c:val', {}, this.data(values, false)) : ''
+    const smooth = isScatter || this.kindOf(series, i) === 'line' ? val('c:smooth', 0) : ''
+    const head = val('c:idx', i) + val('c:order', i) + this.nameXml(series)
+    return tag('c:ser', {}, head + this.lookXml(series, i) + x + y + smooth)
+  }
+
+  // ---- groups ----
+
+  private labelsXml(): string {
+    const { dataLabels = false } = this.chart
+    const isOn = dataLabels !== false
+    const asPercent = isOn && this.isRound && dataLabels !== 'value'
+    const show = [
+      ['LegendKey', false],
+      ['Val', isOn && !asPercent],
+      ['CatName', false],
+      ['SerName', false],
+      ['Percent', asPercent],
+      ['BubbleSize', false],
+    ] as const
+    const flags = show.map(([name, on]) => val(`c:show${name}`, on ? 1 : 0)).join('')
+    const look = isOn ? tag('c:spPr', {}, tag('a:noFill') + NO_LINE) : ''
+    return tag('c:dLbls', {}, look + flags + (isOn && this.isRound ? val('c:showLeaderLines', 1) : ''))
+  }
+
+  private groupXml(kind: string, members: readonly number[], axes: readonly number[], usual?: string): string {
+    const { type, sub, series } = this.chart
+    const isStacked = type !== 'combo' && (sub === 'stacked' || sub === 'percent')
+    const grouping = (standard: string): string => {
+      const stacked = sub === 'percent' ? 'percentStacked' : 'stacked'
+      return val('c:grouping', isStacked ? stacked : (usual ?? standard))
+    }
+    const inner = members.map(i => this.seriesXml(series[i]!, i)).join('') + this.labelsXml()
+    const ids = axes.map(id => val('c:axId', id)).join('')
+    const colored = (vary: 0 | 1): string => val('c:varyColors', vary)
+    switch (kind) {
+      case 'column':
+      case 'bar': {
+        const direction = val('c:barDir', kind === 'bar' ? 'bar' : 'col') + grouping('clustered')
+        const overlap = isStacked ? val('c:overlap', 100) : ''
+        return tag('c:barChart', {}, direction + colored(0) + inner + val('c:gapWidth', 150) + overlap + ids)
+      }
+      case 'line':
+        return tag('c:lineChart', {}, grouping('standard') + colored(0) + inner + val('c:marker', 1) + ids)
+      case 'area':
+        return tag('c:areaChart', {}, grouping('standard') + colored(0) + inner + ids)
+      case 'pie':
+        return tag('c:pieChart', {}, colored(1) + inner + val('c:firstSliceAng', 0))
+      case 'doughnut':
+        return tag('c:doughnutChart', {}, colored(1) + inner + val('c:firstSliceAng', 0) + val('c:holeSize', 50))
+      case 'radar': {
+        const style = val('c:radarStyle', sub === 'filled' ? 'filled' : 'marker')
+        return tag('c:radarChart', {}, style + colored(0) + inner + ids)
+      }
+      default:
+        return tag('c:scatterChart', {}, val('c:scatterStyle', 'lineMarker') + colored(0) + inner + ids)
+    }
+  }
+
+  private groupsXml(): string {
+    const { type, sub, series } = this.chart
+    if (type !== 'combo') return this.groupXml(type, [...series.keys()], AXES)
+    const groups = new Map<string, number[]>()
+    for (const [i, own] of series.entries()) {
+      const key = `${this.kindOf(own, i)}|${own.axis === 'secondary'}`
+      groups.set(key, [...(groups.get(key) ?? []), i])
+    }
+    return [...groups]
+      .map(([key, members]) => {
+        const [kind = '', isOther] = key.split('|')
+        const usual =
+          kind === 'line' ? 'standard' : kind === 'area' ? (sub === 'areaCol' ? 'stacked' : 'standard') : 'clustered'
+        const drawn = kind === 'line' || kind === 'area' ? kind : 'column'
+        return this.groupXml(drawn, members, isOther === 'true' ? OTHER_AXES : AXES, usual)
+      })
+      .join('')
+  }
+
+  // ---- axes ----
+
+  private axis(
+    name: 'c:catAx' | 'c:valAx',
+    [id, crossing]: readonly [number, number],
+    place: string,
+    parts: {
+      orientation?: string
+      deleted?: boolean
+      lines?: string
+      title?: string | undefined
+      format?: string
+      look?: string
+      crosses?: string
+      end: string
+    },
+  ): string {
+    const { orientation = 'minMax', deleted = false, lines = '', title, look = '', crosses = 'autoZero', end } = parts
+    return tag(
+      name,
+      {},
+      val('c:axId', id) +
+        tag('c:scaling', {}, val('c:orientation', orientation)) +
+        val('c:delete', deleted ? 1 : 0) +
+        val('c:axPos', place) +
+        lines +
+        (title ? titleXml(title, 1000) : '') +
+        (parts.format ?? '') +
+        ticks +
+        look +
+        val('c:crossAx', crossing) +
+        val('c:crosses', crosses) +
+        end,
+    )
+  }
+
+  private axesXml(): string {
+    if (this.isRound) return ''
+    const { type, sub, series, axisTitles } = this.chart
+    const isFlat = type === 'bar'
+    const general = tag('c:numFmt', { formatCode: 'General', sourceLinked: '1' })
+    const percent = tag('c:numFmt', { formatCode: '0%', sourceLinked: '0' })
+    const text = textLook(900)
+    const categories = val('c:auto', 1) + val('c:lblAlgn', 'ctr') + val('c:lblOffset', 100) + val('c:noMultiLvlLbl', 0)
+    const first =
+      type === 'scatter'
+        ? this.axis('c:valAx', AXES, 'b', {
+            lines: gridlines,
+            title: axisTitles?.x,
+            format: general,
+            look: axisLine + text,
+            end: val('c:crossBetween', 'midCat'),
+          })
+        : this.axis('c:catAx', AXES, isFlat ? 'l' : 'b', {
+            orientation: isFlat ? 'maxMin' : 'minMax',
+            title: isFlat ? axisTitles?.y : axisTitles?.x,
+            format: general,
+            look: axisLine + text,
+            end: categories,
+          })
+    const second = this.axis('c:valAx', [AXES[1], AXES[0]], isFlat ? 'b' : 'l', {
+      lines: gridlines,
+      title: isFlat ? axisTitles?.x : axisTitles?.y,
+      format: sub === 'percent' ? percent : general,
+      look: noLine + text,
+      crosses: isFlat ? 'max' : 'autoZero',
+      end: val('c:crossBetween', type === 'area' || type === 'scatter' ? 'midCat' : 'between'),
+    })
+    if (type !== 'combo' || !series.some(({ axis }) => axis === 'secondary')) return first + second
+    const hidden = this.axis('c:catAx', OTHER_AXES, 'b', { deleted: true, end: categories })
+    const right = this.axis('c:valAx', [OTHER_AXES[1], OTHER_AXES[0]], 'r', {
+      format: general,
+      look: noLine + text,
+      crosses: 'max',
+      end: val('c:crossBetween', 'between'),
+    })
+    return first + second + hidden + right
+  }
+
+  // ---- the whole ----
+
+  private titleXml(): string {
+    const { title } = this.chart
+    if (title === 'auto') return tag('c:title', {}, val('c:overlay', 0)) + val('c:autoTitleDeleted', 0)
+    return title ? titleXml(title, 1400) + val('c:autoTitleDeleted', 0) : val('c:autoTitleDeleted', 1)
+  }
+  private legendXml(): string {
+    const { legend = 'bottom' } = this.chart
+    if (legend === 'none') return ''
+    const place = { right: 'r', left: 'l', top: 't', bottom: 'b' }[legend] ?? 'b'
+    return tag('c:legend', {}, val('c:legendPos', place) + val('c:overlay', 0) + textLook(900))
+  }
+
+  toXml(): string {
+    const plot = tag('c:plotArea', {}, tag('c:layout') + this.groupsXml() + this.axesXml())
+    const end = val('c:plotVisOnly', 1) + val('c:dispBlanksAs', 'gap')
+    const margins = { b: '0.75', l: '0.7', r: '0.7', t: '0.75', header: '0.3', footer: '0.3' }
+    const print = tag('c:headerFooter') + tag('c:pageMargins', margins) + tag('c:pageSetup')
+    const plain = tag('a:p', {}, tag('a:pPr', {}, tag('a:defRPr')) + endParagraph)
+    return (
+      HDR +
+      tag(
+        'c:chartSpace',
+        { 'xmlns:c': C, 'xmlns:a': A, 'xmlns:r': R },
+        val('c:date1904', 0) +
+          val('c:lang', 'en-US') +
+          val('c:roundedCorners', 0) +
+          tag('c:chart', {}, this.titleXml() + plot + this.legendXml() + end) +
+          tag('c:spPr', {}, solid('FFFFFF') + thinLine('D9D9D9')) +
+          tag('c:txPr', {}, tag('a:bodyPr') + tag('a:lstStyle') + plain) +
+          tag('c:printSettings', {}, print),
+      )
+    )
+  }
+}
+
+/** The part of a chart on a sheet, in some colours. */
+export const chartXml = (chart: Chart, home: Sheet, palette: readonly string[]): string =>
+  new ChartWriter(chart, home, palette).toXml()

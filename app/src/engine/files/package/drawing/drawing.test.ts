@@ -1,0 +1,191 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { VARIANTS } from '../../../drawing/chart/index.ts'
+import type { Chart, DrawingObject } from '../../../drawing/records.ts'
+import { ALL_SHAPES, isLine, WORDART } from '../../../drawing/shape/index.ts'
+import { Workbook } from '../../../index.ts'
+import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
+
+const PIXEL =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
+/** A workbook with numbers, and with every kind of thing that lies on sheets. */
+function gallery(): Workbook {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [r, row] of ['Month|Sales|Costs', 'Jan|5|3', 'Feb|7|4', 'Total|12|7'].entries()) {
+    for (const [c, text] of row.split('|').entries()) wb.setInput(sheet, r, c, text)
+  }
+  const column = (c: number) => ({ s: null, r1: 1, c1: c, r2: 3, c2: c })
+  const series = [1, 2].map(c => ({ name: { s: null, r1: 0, c1: c, r2: 0, c2: c }, cat: column(0), val: column(c) }))
+  const at = (i: number) => ({ anchor: { r: 5 + i, c: 2, dx: 3, dy: 4 }, w: 300, h: 200, z: i })
+  sheet.charts = VARIANTS.map(
+    ([type, sub], i): Chart => ({
+      id: `c${i}`,
+      ...at(i),
+      type,
+      sub,
+      series: series.map((own, k) => (sub === 'colLineSec' && k === 1 ? { ...own, axis: 'secondary' } : own)),
+      title: i % 3 === 0 ? 'auto' : i % 3 === 1 ? `Chart & ${i}` : null,
+      legend: 'right',
+      palette: 'lagoon',
+      dataLabels: i % 2 === 0,
+      axisTitles: { x: 'Across', y: 'Up' },
+    }),
+  )
+  const shapes = ALL_SHAPES.map(
+    (shape, i): DrawingObject => ({
+      kind: 'shape',
+      id: `s${i}`,
+      ...at(100 + i),
+      shape,
+      rot: (i * 30) % 360,
+      ...(isLine(shape) ? { fill: null, line: '#2f6fb5' } : { fill: '#1f4b7c', line: null, text: `${shape}\n\nlast` }),
+    }),
+  )
+  const art = WORDART.map(
+    ({ id }, i): DrawingObject => ({
+      kind: 'shape',
+      id: `w${i}`,
+      ...at(200 + i),
+      shape: 'rect',
+      fill: null,
+      line: null,
+      text: id,
+      wordart: id,
+      font: { size: 40, bold: true },
+    }),
+  )
+  const picture: DrawingObject = {
+    kind: 'pic',
+    id: 'p',
+    ...at(300),
+    src: PIXEL,
+    rounded: true,
+    line: '#ff0000',
+    lineW: 1.5,
+  }
+  const strokes = [{ tool: 'pen' as const, color: '#d93025', width: 2, points: [0, 0, 50, 50, 299, 199] }]
+  sheet.objects = [
+    ...shapes,
+    ...art,
+    picture,
+    { kind: 'ink', id: 'i', ...at(301), iw: 300, ih: 200, strokes },
+    {
+      kind: 'group',
+      id: 'g',
+      ...at(302),
+      cw: 600,
+      ch: 400,
+      children: [
+        { ...picture, id: 'a', gx: 0, gy: 0, gw: 100, gh: 50 },
+        { ...shapes[3]!, id: 'b', gx: 300, gy: 200, gw: 300, gh: 200 },
+      ],
+    },
+    {
+      kind: 'shape',
+      id: 'f',
+      ...at(303),
+      shape: 'freeform',
+      fill: '#ffff00',
+      fillAlpha: 0.5,
+      line: '#000000',
+      dash: 'dashDot',
+      macro: 'Run',
+      effects: { shadow: true },
+      geom: { paths: [{ cmds: [['M', 0, 0], ['L', 1, 0], ['A', 0.5, 0.5, 0, 90], ['Z']], stroke: false }] },
+    },
+  ]
+  return wb
+}
+
+test('charts, shapes, pictures and ink come back from a package, and once through it nothing changes', async () => {
+  const wb = gallery()
+  const back = await reopened(wb)
+  const [before, after] = [wb.sheets[0]!, back.sheets[0]!]
+  assert.deepEqual(
+    after.charts.map(({ type }) => type),
+    before.charts.map(({ type }) => type),
+  )
+  assert.deepEqual(
+    after.charts[0]!.series,
+    before.charts[0]!.series.map((own, i) => ({ ...own, color: ['#12858a', '#e8772e'][i] })),
+  )
+  assert.deepEqual(
+    after.charts.map(({ axisTitles }) => axisTitles),
+    after.charts.map(({ type }) =>
+      /^(?:pie|doughnut|histogram|pareto|box|waterfall|funnel|treemap|sunburst)$/.test(String(type))
+        ? undefined
+        : { x: 'Across', y: 'Up' },
+    ),
+  )
+  const placeOf = ({ anchor, w, h, kind, shape, rot = 0, text }: (typeof after.objects)[0]) => [
+    kind,
+    shape,
+    rot,
+    text,
+    anchor,
+    w,
+    h,
+  ]
+  assert.deepEqual(after.objects.map(placeOf), before.objects.map(placeOf))
+  assert.deepEqual([...(await savedParts(back)).keys()], [...(await savedParts(wb)).keys()])
+  const again = await savedParts(await reopened(back))
+  for (const [name, text] of await savedParts(back)) {
+    if (!/core\.xml|media/.test(name)) assert.equal(again.get(name), text, name)
+  }
+})
+
+/** Opens a drawing part of these anchors. */
+async function opened(anchors: string, parts: { [path: string]: string } = {}): Promise<Workbook['sheets'][0]> {
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml': '<worksheet><sheetData/><drawing r:id="d"/></worksheet>',
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(['d', 'drawing', '../drawings/drawing1.xml']),
+    'xl/drawings/drawing1.xml': `<xdr:wsDr>${anchors}</xdr:wsDr>`,
+    'xl/drawings/_rels/drawing1.xml.rels': relationships(['c', 'chart', '../charts/chart1.xml']),
+    ...parts,
+  })
+  return wb.sheets[0]!
+}
+const corner = (name: string, col: number, colOff: number, row: number, rowOff: number): string =>
+  `<xdr:${name}><xdr:col>${col}</xdr:col><xdr:colOff>${colOff}</xdr:colOff><xdr:row>${row}</xdr:row><xdr:rowOff>${rowOff}</xdr:rowOff></xdr:${name}>`
+
+test('a turned shape lies where its corners say, and foreign looks become the nearest', async () => {
+  const shape = (inner: string, more = ''): string =>
+    `<xdr:twoCellAnchor>${corner('from', 2, 285750, 0, 95250)}${corner('to', 3, 57150, 5, 95250)}<xdr:sp macro="[0]!Macro1"><xdr:nvSpPr><xdr:cNvPr id="2" name="S"/></xdr:nvSpPr><xdr:spPr>${inner}</xdr:spPr>${more}</xdr:sp></xdr:twoCellAnchor>`
+  const turned =
+    '<a:xfrm rot="5400000"><a:off x="1219200" y="381000"/><a:ext cx="952500" cy="381000"/></a:xfrm><a:prstGeom prst="star24"/>'
+  const color =
+    '<a:solidFill><a:schemeClr val="accent1"><a:lumMod val="75000"/><a:alpha val="50000"/></a:schemeClr></a:solidFill>'
+  const text = '<xdr:txBody><a:bodyPr anchor="b"/><a:p><a:r><a:rPr b="1"/><a:t>Hi</a:t></a:r></a:p><a:p/></xdr:txBody>'
+  const sheet = await opened(shape(turned + color, text))
+  const { anchor, w, h, rot, prst, shape: preset, fill, fillAlpha, text: words, macro } = sheet.objects[0]!
+  assert.deepEqual([anchor, w, h, rot], [{ r: 2, c: 2, dx: 0, dy: 0 }, 100, 40, 90])
+  assert.deepEqual([prst, preset, fill, fillAlpha, words, macro], ['star24', 'rect', '#335693', 0.5, 'Hi', 'Macro1'])
+})
+
+test('charts of other programs are read as far as they show cells', async () => {
+  const frame = `<xdr:oneCellAnchor>${corner('from', 1, 0, 1, 0)}<xdr:ext cx="952500" cy="476250"/><xdr:graphicFrame><a:graphic><a:graphicData uri="x"><c:chart r:id="c"/></a:graphicData></a:graphic></xdr:graphicFrame></xdr:oneCellAnchor>`
+  const series = (ref: string): string =>
+    `<c:ser><c:tx><c:v>One</c:v></c:tx><c:val><c:numRef><c:f>${ref}</c:f></c:numRef></c:val></c:ser>`
+  const chart = `<c:chartSpace><c:chart><c:autoTitleDeleted val="0"/><c:plotArea><c:bar3DChart><c:barDir val="bar"/>${series("'Sheet1'!$C$5:$A$1")}${series('(Sheet1!$B$2,Sheet1!$B$4)')}${series('Gone!$A$1')}${series('Sheet1!$B:$B')}</c:bar3DChart></c:plotArea></c:chart></c:chartSpace>`
+  const sheet = await opened(frame, { 'xl/charts/chart1.xml': chart })
+  const [{ type, w, h, series: read, title } = sheet.charts[0]!] = sheet.charts
+  assert.deepEqual([type, w, h, title], ['bar', 100, 50, null])
+  assert.deepEqual(
+    read.map(({ val }) => [val?.r1, val?.c1, val?.r2, val?.c2, val?.cells]),
+    [
+      [0, 0, 4, 2, undefined],
+      [
+        1,
+        1,
+        1,
+        1,
+        [
+          [1, 1],
+          [3, 1],
+        ],
+      ],
+    ],
+  )
+})

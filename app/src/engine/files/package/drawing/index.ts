@@ -1,0 +1,276 @@
+// The drawing part of a sheet: its charts, shapes, pictures and ink in one order, each tied to cells.
+import { asChart, CX_TYPES, paletteColors } from '../../../drawing/chart/index.ts'
+import { inkmlToStrokes } from '../../../drawing/ink/inkml.ts'
+import type { Chart, DrawingObject } from '../../../drawing/records.ts'
+import { isLine } from '../../../drawing/shape/index.ts'
+import { inOrder } from '../../../drawing/shape/order.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import { HDR, kid, parse, tag, type XmlNode } from '../../../xml.ts'
+import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
+import { isOn, type SheetExtras } from '../reading.ts'
+import { RelationshipList } from '../relationships.ts'
+import { anchorXml, chartCornersXml, cornersXml, frameOf, placedChart, placedObject } from './anchors.ts'
+import { readChart } from './chart-read.ts'
+import { chartXml } from './chart-write.ts'
+import { readChartEx } from './chartex-read.ts'
+import { CX, chartExXml } from './chartex-write.ts'
+import { placesIn, placesOf, type SheetPlaces } from './places.ts'
+import { type DrawingReading, readNode } from './read-objects.ts'
+import { emu, findDeep } from './units.ts'
+import { type DrawingWriting, inkXml, objXml } from './write-objects.ts'
+
+const XDR = 'http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing'
+const A = 'http://schemas.openxmlformats.org/drawingml/2006/main'
+const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const C = 'http://schemas.openxmlformats.org/drawingml/2006/chart'
+const MC = 'http://schemas.openxmlformats.org/markup-compatibility/2006'
+const TYPES = 'application/vnd.openxmlformats-officedocument.'
+
+// ---- writing ----
+
+const isDrawable = (o: DrawingObject): boolean =>
+  o.kind === 'group'
+    ? o.children.some(isDrawable)
+    : o.kind !== 'slicer' && o.kind !== 'timeline' && o.kind !== 'control'
+
+/** A frame that shows a chart part. */
+function chartFrame(chart: Chart, id: number, name: string, uri: string, content: string): string {
+  const names = tag('xdr:cNvPr', { id: String(id), name, descr: chart.alt || undefined }) + tag('xdr:cNvGraphicFramePr')
+  const place = tag('a:off', { x: '0', y: '0' }) + tag('a:ext', { cx: '0', cy: '0' })
+  const graphic = tag('a:graphic', {}, tag('a:graphicData', { uri }, content))
+  const inner = tag('xdr:nvGraphicFramePr', {}, names) + tag('xdr:xfrm', {}, place) + graphic
+  return `<xdr:graphicFrame macro="">${inner}</xdr:graphicFrame>`
+}
+
+/** The same for programs that know newer charts, and a notice for those that don't. */
+function newerChart(chart: Chart, id: number, name: string, rel: string): string {
+  const own = tag('cx:chart', { 'xmlns:cx': CX, 'xmlns:r': R, 'r:id': rel })
+  const cx1 = 'http://schemas.microsoft.com/office/drawing/2015/9/8/chartex'
+  const choice = tag('mc:Choice', { 'xmlns:cx1': cx1, Requires: 'cx1' }, chartFrame(chart, id, name, CX, own))
+  const color = (preset: string): string => tag('a:solidFill', {}, tag('a:prstClr', { val: preset }))
+  const place = tag('a:off', { x: '0', y: '0' }) + tag('a:ext', { cx: emu(chart.w), cy: emu(chart.h) })
+  const look =
+    tag('a:xfrm', {}, place) +
+    tag('a:prstGeom', { prst: 'rect' }, tag('a:avLst')) +
+    color('white') +
+    tag('a:ln', { w: '1' }, color('green'))
+  const names =
+    tag('xdr:cNvPr', { id: String(id + 1000), name: `${name} fallback` }) +
+    tag('xdr:cNvSpPr', {}, tag('a:spLocks', { noTextEdit: 1 }))
+  const run =
+    tag('a:rPr', { lang: 'en-US', sz: '1100' }) + tag('a:t', {}, "This chart isn't available in your version of Excel.")
+  const text =
+    tag('a:bodyPr', { vertOverflow: 'clip', horzOverflow: 'clip' }) +
+    tag('a:lstStyle') +
+    tag('a:p', {}, tag('a:r', {}, run))
+  const notice = `<xdr:sp macro="" textlink="">${tag('xdr:nvSpPr', {}, names)}${tag('xdr:spPr', {}, look)}${tag('xdr:txBody', {}, text)}</xdr:sp>`
+  return tag('mc:AlternateContent', { 'xmlns:mc': MC }, choice + tag('mc:Fallback', {}, notice))
+}
+
+class DrawingWriter implements DrawingWriting {
+  nextId = 2
+  readonly rels = new RelationshipList()
+  private readonly writing: SheetWriting
+  private readonly places: SheetPlaces
+  private charts = 0
+
+  constructor(writing: SheetWriting) {
+    this.writing = writing
+    this.places = placesOf(writing.sheet)
+  }
+
+  iconPng(o: DrawingObject): string | null {
+    return this.writing.out.options.iconPng?.(o) ?? null
+  }
+  addMedia(media: Parameters<DrawingWriting['addMedia']>[0]): string {
+    return this.writing.out.addMedia(this.rels, media)
+  }
+  addInk(xml: string): string {
+    return this.writing.out.addInk(this.rels, xml)
+  }
+
+  private object(o: DrawingObject): string {
+    const { frame, covered } = frameOf(this.places, o)
+    const content = o.kind === 'ink' ? inkXml(o, frame, this) : objXml(o, frame, this)
+    return content && anchorXml(cornersXml(this.places, covered), content)
+  }
+  private chart(chart: Chart): string {
+    const { out, sheet } = this.writing
+    const id = this.nextId++
+    const name = chart.name || `Chart ${++this.charts}`
+    const palette = paletteColors(chart.palette, sheet.wb.theme)
+    const corners = chartCornersXml(this.places, chart)
+    if (CX_TYPES.includes(chart.type)) {
+      const part = `chartEx${out.next('chartEx')}.xml`
+      out.addPart(`xl/charts/${part}`, chartExXml(chart, sheet, palette), 'application/vnd.ms-office.chartex+xml')
+      const rel = this.rels.add('http://schemas.microsoft.com/office/2014/relationships/chartEx', `../charts/${part}`)
+      return anchorXml(corners, newerChart(chart, id, name, rel))
+    }
+    const part = `chart${out.next('chart')}.xml`
+    out.addPart(`xl/charts/${part}`, chartXml(chart, sheet, palette), `${TYPES}drawingml.chart+xml`)
+    const own = tag('c:chart', { 'xmlns:c': C, 'r:id': this.rels.add('chart', `../charts/${part}`) })
+    return anchorXml(corners, chartFrame(chart, id, name, C, own))
+  }
+
+  toXml(sheet: Sheet): string {
+    const anchors = inOrder(sheet).map(drawing => {
+      if (drawing.k === 'chart') return this.chart(asChart(drawing.o))
+      return drawing.o.kind === 'control' ? '' : this.object(drawing.o)
+    })
+    return HDR + tag('xdr:wsDr', { 'xmlns:xdr': XDR, 'xmlns:a': A, 'xmlns:r': R }, anchors.join(''))
+  }
+}
+
+function write(writing: SheetWriting): string {
+  const { sheet, out, rels } = writing
+  const drawings = inOrder(sheet)
+  if (!drawings.some(({ k, o }) => k === 'chart' || isDrawable(o))) return ''
+  const n = out.next('drawing')
+  const writer = new DrawingWriter(writing)
+  const name = `xl/drawings/drawing${n}.xml`
+  out.addPart(name, writer.toXml(sheet), `${TYPES}drawing+xml`)
+  out.addRelationships(name, writer.rels)
+  return tag('drawing', { 'r:id': rels.add('drawing', `../drawings/drawing${n}.xml`) })
+}
+
+// ---- reading ----
+
+/** Where a slicer or timeline stands; its feature finds it by name. */
+export interface SlicerAnchor extends ReturnType<typeof placedChart> {
+  name: string
+  timeline: boolean
+  z: number
+}
+
+interface ReadDrawing {
+  charts: Chart[]
+  objects: DrawingObject[]
+  slicerAnchors: SlicerAnchor[]
+}
+
+function namesIn(frame: XmlNode | undefined): { name?: string; alt?: string } {
+  const names = findDeep(frame, 'cNvPr')?.attrs
+  const name = names?.get('name')
+  const alt = names?.get('descr')
+  return { ...(name && { name }), ...(alt && { alt }) }
+}
+
+class DrawingReader {
+  readonly found: ReadDrawing = { charts: [], objects: [], slicerAnchors: [] }
+  private readonly reading: DrawingReading
+  private readonly places: SheetPlaces
+  /** Tells what is read apart, also on sheets that are read in the same moment. */
+  private readonly prefix: string
+  private z = 0
+
+  constructor(reading: DrawingReading, places: SheetPlaces, prefix: string) {
+    this.reading = reading
+    this.places = places
+    this.prefix = prefix
+  }
+
+  private id(list: readonly unknown[], end = ''): string {
+    return `x${list.length}${this.prefix}${end}`
+  }
+
+  /** Ink, when the anchor holds any. */
+  private ink(anchor: XmlNode): boolean {
+    const part = kid(kid(kid(anchor, 'AlternateContent'), 'Choice'), 'contentPart')
+    if (!part) return false
+    const { reading, found } = this
+    try {
+      const xml = reading.get(reading.rels.get(part.attrs.get('id') ?? '')?.target ?? '')
+      const placed = placedChart(anchor, this.places, { w: 1, h: 1 })
+      const strokes = xml === null ? [] : inkmlToStrokes(xml, placed.w, placed.h)
+      if (strokes.length > 0) {
+        const isHidden = isOn(findDeep(part, 'cNvPr')?.attrs.get('hidden'))
+        found.objects.push({
+          ...placed,
+          kind: 'ink',
+          id: this.id(found.objects),
+          iw: placed.w,
+          ih: placed.h,
+          strokes,
+          ...namesIn(part),
+          ...(isHidden && { hidden: true }),
+          z: this.z++,
+        })
+      }
+    } catch {
+      reading.warnings.add("Some ink couldn't be read.")
+    }
+    return true
+  }
+
+  private chart(anchor: XmlNode, frame: XmlNode, own: XmlNode): void {
+    const { reading, found, places } = this
+    const isNewer = (findDeep(frame, 'graphicData')?.attrs.get('uri') ?? '').includes('chartex')
+    const xml = reading.get(reading.rels.get(own.attrs.get('id') ?? '')?.target ?? '')
+    if (xml === null) return
+    const read = (isNewer ? readChartEx : readChart)(parse(xml), reading.warnings)
+    if (!read) return
+    const placed = placedChart(anchor, places, undefined, !isNewer)
+    found.charts.push({ id: this.id(found.charts), ...placed, ...read, ...namesIn(frame), z: this.z++ })
+  }
+
+  private object(anchor: XmlNode): void {
+    const { reading, found } = this
+    const element = anchor.children.find(({ name }) => /^(?:pic|sp|grpSp|cxnSp)$/.test(name))
+    if (!element) return
+    try {
+      const read = readNode(element, reading)
+      if (!read) return
+      const { o, xf } = read
+      const placed = placedObject(anchor, xf, this.places, o.kind === 'shape' && isLine(o.shape))
+      const space = o.kind === 'group' ? { cw: o.cw || placed.w, ch: o.ch || placed.h } : {}
+      found.objects.push({ ...o, ...placed, ...space, id: this.id(found.objects, 'o'), z: this.z++ } as DrawingObject)
+    } catch {
+      reading.warnings.add('A picture or shape could not be read and was left out.')
+    }
+  }
+
+  read(anchor: XmlNode): void {
+    if (this.ink(anchor)) return
+    const frame = kid(anchor, 'graphicFrame') ?? kid(kid(kid(anchor, 'AlternateContent'), 'Choice'), 'graphicFrame')
+    const uri = findDeep(frame, 'graphicData')?.attrs.get('uri') ?? ''
+    if (/\/(?:time)?slicer$/.test(uri)) {
+      const name = findDeep(frame, 'slicer', 'timeslicer')?.attrs.get('name')
+      const timeline = uri.endsWith('/timeslicer')
+      const placed = placedChart(anchor, this.places)
+      if (name) this.found.slicerAnchors.push({ name, timeline, ...placed, z: this.z++ })
+      return
+    }
+    const chart = findDeep(frame, 'chart')
+    if (frame && chart) this.chart(anchor, frame, chart)
+    else this.object(anchor)
+  }
+}
+
+/** Reads a drawing part. */
+export function readDrawing(xml: string, reading: DrawingReading, places: SheetPlaces, prefix: string): ReadDrawing {
+  const reader = new DrawingReader(reading, places, prefix)
+  for (const anchor of parse(xml).children) if (anchor.name.endsWith('Anchor')) reader.read(anchor)
+  return reader.found
+}
+
+/** Counts the sheets that are read, so that no two drawings get one id. */
+let sheets = 0
+
+function read(sheet: SheetReading): void {
+  const { part, rels, data, warnings } = sheet
+  const path = rels.get(kid(part, 'drawing')?.attrs.get('id') ?? '')?.target
+  const xml = path === undefined ? null : sheet.get(path)
+  if (path === undefined || xml === null) return
+  const extra: SheetExtras = sheet.extra
+  try {
+    const prefix = `${Date.now().toString(36)}${(sheets++).toString(36)}`
+    const found = readDrawing(xml, { ...sheet, rels: sheet.relsOf(path) }, placesIn(data), prefix)
+    if (found.charts.length > 0) data.charts = found.charts
+    if (found.objects.length > 0) data.objects = found.objects
+    if (found.slicerAnchors.length > 0) extra.slicerAnchors = found.slicerAnchors
+  } catch {
+    warnings.add('A chart could not be read and was left out.')
+  }
+}
+
+export const drawing: SheetFeature = { read, write: { drawing: write } }

@@ -1,0 +1,333 @@
+// Shapes, pictures and groups of a file as the program's drawing objects. What has no counterpart becomes the
+// nearest thing, and the person is told once.
+import type { DrawingObject, LineDash, PathCommand, ShapeGeometry, ShapeObject } from '../../../drawing/records.ts'
+import { ALL_SHAPES, isLine } from '../../../drawing/shape/index.ts'
+import { kid, kids, type XmlNode } from '../../../xml.ts'
+import { pictureUrl } from '../pictures.ts'
+import type { PackageReading, Relationships } from '../reading.ts'
+import { isOn } from '../reading.ts'
+import { readTxBody } from './read-text.ts'
+import { ANGLE, colorElement, colorOf, EMU, EMU_POINT, SHARE } from './units.ts'
+import { RICH_URI } from './write-objects.ts'
+
+/** What the readers of one drawing part share. */
+export interface DrawingReading extends Pick<PackageReading, 'get' | 'getBin' | 'warnings' | 'themeMap'> {
+  rels: Relationships
+}
+
+/** Place and size in pixels, and the space that a group gives its members. */
+export interface Transform {
+  x: number
+  y: number
+  w: number
+  h: number
+  rot: number
+  flipH: boolean
+  flipV: boolean
+  chx: number
+  chy: number
+  chw: number
+  chh: number
+}
+
+/** An object before its anchor gives it a place. */
+export interface ReadObject {
+  o: DrawingObject
+  xf: Transform
+}
+
+const NO_PICTURE = 'A picture could not be read and was left out.'
+const FOREIGN_PICTURE = "Some pictures use a format Quintabel can't show yet (EMF, WMF or TIFF) and were left out."
+const NO_OUTLINE = "Some freeform shapes use drawing formulas Quintabel can't follow and were opened as rectangles."
+const STRAIGHTENED = 'Elbow and curved connectors were opened as straight lines.'
+const NEAREST = 'Some shapes were drawn as the nearest shape Quintabel has.'
+
+/** Where each kind of element keeps its names. */
+const NAMES: ReadonlyMap<string, string> = new Map([
+  ['sp', 'nvSpPr'],
+  ['cxnSp', 'nvCxnSpPr'],
+  ['pic', 'nvPicPr'],
+  ['grpSp', 'nvGrpSpPr'],
+])
+
+const DASHES: ReadonlyMap<string, LineDash> = new Map([
+  ['dash', 'dash'],
+  ['sysDash', 'dash'],
+  ['dot', 'dot'],
+  ['sysDot', 'dot'],
+  ['dashDot', 'dashDot'],
+  ['sysDashDot', 'dashDot'],
+  ['lgDash', 'longDash'],
+  ['lgDashDot', 'longDash'],
+])
+
+const rounded = (value: number): number => Math.round(value * 100) / 100
+const pixels = (node: XmlNode | undefined, name: string): number => (Number(node?.attrs.get(name)) || 0) / EMU
+
+export function xfrmOf(properties: XmlNode | undefined): Transform {
+  const own = kid(properties, 'xfrm')
+  const [off, ext, chOff, chExt] = ['off', 'ext', 'chOff', 'chExt'].map(name => kid(own, name))
+  return {
+    x: pixels(off, 'x'),
+    y: pixels(off, 'y'),
+    w: pixels(ext, 'cx'),
+    h: pixels(ext, 'cy'),
+    rot: rounded((Number(own?.attrs.get('rot')) || 0) / ANGLE),
+    flipH: isOn(own?.attrs.get('flipH')),
+    flipV: isOn(own?.attrs.get('flipV')),
+    chx: pixels(chOff, 'x'),
+    chy: pixels(chOff, 'y'),
+    chw: pixels(chExt, 'cx'),
+    chh: pixels(chExt, 'cy'),
+  }
+}
+
+// ---- outlines ----
+
+const PLAIN_NUMBER = /^-?\d+(?:\.\d+)?$/
+
+/** The numbers of some attributes; null when one is a name or a formula. */
+function numbersOf(node: XmlNode, names: readonly string[]): number[] | null {
+  const texts = names.map(name => node.attrs.get(name) ?? '')
+  return texts.every(text => PLAIN_NUMBER.test(text)) ? texts.map(Number) : null
+}
+
+const POINTS: ReadonlyMap<string, readonly [letter: 'M' | 'L' | 'C' | 'Q', points: number]> = new Map([
+  ['moveTo', ['M', 1]],
+  ['lnTo', ['L', 1]],
+  ['cubicBezTo', ['C', 3]],
+  ['quadBezTo', ['Q', 2]],
+])
+
+/** One command of a path; undefined for one to pass by, null when the whole outline can't be followed. */
+function commandFrom(node: XmlNode, w: number, h: number): PathCommand | undefined | null {
+  if (node.name === 'close') return ['Z']
+  if (node.name === 'arcTo') {
+    const found = numbersOf(node, ['wR', 'hR', 'stAng', 'swAng'])
+    if (!found) return null
+    const [wR, hR, start, sweep] = found as [number, number, number, number]
+    return ['A', wR / w, hR / h, start / ANGLE, sweep / ANGLE]
+  }
+  const [letter, count] = POINTS.get(node.name) ?? []
+  const points = kids(node, 'pt').slice(0, count)
+  if (!letter || points.length < count!) return undefined
+  const places = points.map(own => numbersOf(own, ['x', 'y']))
+  if (!places.every(place => place !== null)) return null
+  return [letter, ...places.flatMap(([x, y]) => [x! / w, y! / h])] as PathCommand
+}
+
+export function readCustGeom(outline: XmlNode | undefined): ShapeGeometry | null {
+  const paths: ShapeGeometry['paths'] = []
+  for (const path of kids(kid(outline, 'pathLst'), 'path')) {
+    const w = Number(path.attrs.get('w')) || 0
+    const h = Number(path.attrs.get('h')) || 0
+    if (w === 0 || h === 0) return null
+    const cmds: PathCommand[] = []
+    for (const node of path.children) {
+      const command = commandFrom(node, w, h)
+      if (command === null) return null
+      if (command) cmds.push(command)
+    }
+    const stroke = path.attrs.get('stroke')
+    paths.push({
+      cmds,
+      ...(path.attrs.get('fill') === 'none' && { fill: false }),
+      ...(stroke !== undefined && !isOn(stroke) && { stroke: false }),
+    })
+  }
+  return paths.length > 0 ? { paths } : null
+}
+
+// ---- looks ----
+
+type Line = Pick<ShapeObject, 'line' | 'lineW' | 'dash'>
+
+/** The colour that a reference to the theme's styles brings; it counts when it refers to one. */
+function styleColor(node: XmlNode, name: string, { themeMap }: DrawingReading): string | null {
+  const reference = kid(kid(node, 'style'), name)
+  const counts = name === 'fontRef' || Number(reference?.attrs.get('idx')) > 0
+  return counts ? colorOf(reference, themeMap) : null
+}
+
+function lineOf(node: XmlNode, properties: XmlNode | undefined, reading: DrawingReading): Line {
+  const own = kid(properties, 'ln')
+  const width = Number(own?.attrs.get('w'))
+  const dash = DASHES.get(kid(own, 'prstDash')?.attrs.get('val') ?? '')
+  const color = colorOf(kid(own, 'solidFill'), reading.themeMap) ?? styleColor(node, 'lnRef', reading)
+  return {
+    line: kid(own, 'noFill') ? null : color,
+    ...(own?.attrs.has('w') && width >= 0 && { lineW: rounded(width / EMU_POINT) }),
+    ...(dash && { dash }),
+  }
+}
+
+function effectsOf(properties: XmlNode | undefined, { themeMap }: DrawingReading): Pick<ShapeObject, 'effects'> {
+  const list = kid(properties, 'effectLst')
+  const shadow = kid(list, 'outerShdw') !== undefined
+  const halo = kid(list, 'glow')
+  const glow = halo && (colorOf(halo, themeMap) ?? '#f6b26b')
+  return shadow || glow ? { effects: { ...(shadow && { shadow }), ...(glow && { glow }) } } : {}
+}
+
+function fillOf(
+  node: XmlNode,
+  properties: XmlNode | undefined,
+  reading: DrawingReading,
+): Pick<ShapeObject, 'fill' | 'fillAlpha'> {
+  const { themeMap } = reading
+  const solid = kid(properties, 'solidFill')
+  if (solid) {
+    const alpha = Number(kid(colorElement(solid), 'alpha')?.attrs.get('val') ?? SHARE) / SHARE
+    return { fill: colorOf(solid, themeMap) ?? '#ffffff', ...(alpha < 1 && { fillAlpha: alpha }) }
+  }
+  if (kid(properties, 'noFill')) return { fill: null }
+  const gradient = kid(properties, 'gradFill')
+  if (gradient) return { fill: colorOf(kid(kid(gradient, 'gsLst'), 'gs'), themeMap) ?? '#e8772e' }
+  if (kid(properties, 'pattFill') || kid(properties, 'blipFill')) return { fill: '#d9d9d9' }
+  return { fill: styleColor(node, 'fillRef', reading) }
+}
+
+// ---- objects ----
+
+type Common = Pick<DrawingObject, 'name' | 'alt' | 'hidden' | 'macro' | 'rot' | 'flipH' | 'flipV'> & { rich?: unknown }
+
+function richOf(names: XmlNode | undefined): unknown {
+  const extension = kids(kid(names, 'extLst'), 'ext').find(({ attrs }) => attrs.get('uri') === RICH_URI)
+  const data = extension?.children.find(({ name }) => name.endsWith('rich'))?.attrs.get('data')
+  try {
+    const rich: unknown = data === undefined ? undefined : JSON.parse(data)
+    return typeof rich === 'object' && rich !== null && 'type' in rich ? rich : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function commonOf(node: XmlNode, { rot, flipH, flipV }: Transform): Common {
+  const names = kid(kid(node, NAMES.get(node.name)!), 'cNvPr')
+  const name = names?.attrs.get('name')
+  const alt = names?.attrs.get('descr')
+  const macro = (node.attrs.get('macro') ?? '').replace(/^\[\d+\]!/, '').replace(/^(?:'[^'!]*'|[^'!]*)!/, '')
+  const rich = richOf(names)
+  return {
+    ...(name && { name }),
+    ...(alt && { alt }),
+    ...(isOn(names?.attrs.get('hidden')) && { hidden: true }),
+    ...(macro && { macro }),
+    ...(rich !== undefined && { rich }),
+    ...(rot !== 0 && { rot }),
+    ...(flipH && { flipH }),
+    ...(flipV && { flipV }),
+  }
+}
+
+/** What anchors fill in. */
+const UNPLACED = { id: '', anchor: { r: 0, c: 0, dx: 0, dy: 0 }, w: 0, h: 0 }
+
+function groupFrom(node: XmlNode, xf: Transform, common: Common, reading: DrawingReading): DrawingObject | null {
+  const children = node.children.flatMap(child => {
+    const found = readNode(child, reading)
+    if (!found) return []
+    const { x, y, w, h } = found.xf
+    return [{ ...found.o, gx: x - xf.chx, gy: y - xf.chy, gw: w, gh: h }]
+  })
+  if (children.length === 0) return null
+  return { ...UNPLACED, ...common, kind: 'group', children, cw: xf.chw || xf.w, ch: xf.chh || xf.h }
+}
+
+function pictureFrom(node: XmlNode, common: Common, reading: DrawingReading): DrawingObject | null {
+  const properties = kid(node, 'spPr')
+  const rel = kid(kid(node, 'blipFill'), 'blip')?.attrs.get('embed')
+  const path = reading.rels.get(rel ?? '')?.target
+  if (path && /\.(?:emf|wmf|tiff?)$/i.test(path)) {
+    reading.warnings.add(FOREIGN_PICTURE)
+    return null
+  }
+  const bytes = path ? reading.getBin(path) : null
+  if (!path || !bytes) {
+    reading.warnings.add(NO_PICTURE)
+    return null
+  }
+  const { line, lineW } = kid(properties, 'ln') ? lineOf(node, properties, reading) : {}
+  const src = pictureUrl(path, bytes) ?? pictureUrl('.png', bytes)!
+  return {
+    ...UNPLACED,
+    ...common,
+    kind: 'pic',
+    src,
+    lockAspect: true,
+    ...(kid(properties, 'prstGeom')?.attrs.get('prst') === 'roundRect' && { rounded: true }),
+    ...(line && { line, ...(lineW !== undefined && { lineW }) }),
+    ...effectsOf(properties, reading),
+  } as DrawingObject
+}
+
+const isEnd = (end: XmlNode | undefined): boolean => (end?.attrs.get('type') ?? 'none') !== 'none'
+
+function connectorFrom(node: XmlNode, preset: string, common: Common, reading: DrawingReading): DrawingObject {
+  const properties = kid(node, 'spPr')
+  const head = isEnd(kid(kid(properties, 'ln'), 'headEnd'))
+  const tail = isEnd(kid(kid(properties, 'ln'), 'tailEnd'))
+  if (/(?:bent|curved)Connector/.test(preset)) reading.warnings.add(STRAIGHTENED)
+  const look = lineOf(node, properties, reading)
+  // The program's arrows point to the end of a line.
+  const turned = head && !tail ? { flipH: !common.flipH, flipV: !common.flipV } : {}
+  return {
+    ...UNPLACED,
+    ...common,
+    ...turned,
+    kind: 'shape',
+    shape: head && tail ? 'doubleArrow' : head || tail ? 'arrow' : 'line',
+    fill: null,
+    ...look,
+    line: look.line ?? '#2f6fb5',
+    ...effectsOf(properties, reading),
+  }
+}
+
+const nearest = (preset: string): string =>
+  /ellipse|circle|oval/i.test(preset) ? 'ellipse' : /round/i.test(preset) ? 'roundRect' : 'rect'
+
+function shapeFrom(node: XmlNode, preset: string, common: Common, reading: DrawingReading): DrawingObject {
+  const properties = kid(node, 'spPr')
+  const outline = kid(properties, 'prstGeom') ? undefined : kid(properties, 'custGeom')
+  const geom = outline && readCustGeom(outline)
+  if (geom === null) reading.warnings.add(NO_OUTLINE)
+  const isKnown = (ALL_SHAPES as readonly string[]).includes(preset) && !isLine(preset)
+  if (!isKnown) reading.warnings.add(NEAREST)
+  const shape: ShapeObject = {
+    ...UNPLACED,
+    ...common,
+    kind: 'shape',
+    shape: geom ? 'freeform' : isKnown ? preset : nearest(preset),
+    ...(geom && { geom }),
+    ...(!isKnown && { prst: preset }),
+    ...fillOf(node, properties, reading),
+    ...lineOf(node, properties, reading),
+    ...(isOn(kid(kid(node, 'nvSpPr'), 'cNvSpPr')?.attrs.get('txBox')) && { textBox: true }),
+    ...effectsOf(properties, reading),
+  }
+  readTxBody(kid(node, 'txBody'), shape, reading.themeMap, styleColor(node, 'fontRef', reading))
+  return shape
+}
+
+/** The object of an element, and its place in the file; null for what is none or can't be shown. */
+export function readNode(node: XmlNode, reading: DrawingReading): ReadObject | null {
+  if (!NAMES.has(node.name)) return null
+  const properties = kid(node, node.name === 'grpSp' ? 'grpSpPr' : 'spPr')
+  const xf = xfrmOf(properties)
+  const common = commonOf(node, xf)
+  const preset = kid(properties, 'prstGeom')?.attrs.get('prst') ?? 'rect'
+  const isConnector =
+    node.name === 'cxnSp' ||
+    preset === 'line' ||
+    (preset.includes('Connector') && !(ALL_SHAPES as readonly string[]).includes(preset))
+  const o =
+    node.name === 'grpSp'
+      ? groupFrom(node, xf, common, reading)
+      : node.name === 'pic'
+        ? pictureFrom(node, common, reading)
+        : isConnector
+          ? connectorFrom(node, preset, common, reading)
+          : shapeFrom(node, preset, common, reading)
+  return o && { o, xf }
+}

@@ -1,0 +1,90 @@
+// The text of a shape in a file, as the program has it: one look for the whole text, taken from its first part.
+import type { ShapeFont, ShapeObject } from '../../../drawing/records.ts'
+import { automaticTextColor, WORDART, type WordArt } from '../../../drawing/shape/index.ts'
+import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
+import { isOn } from '../reading.ts'
+import { colorOf } from './units.ts'
+
+type Colors = ReadonlyMap<string, string>
+
+const ANCHORS: ReadonlyMap<string, ShapeObject['valign']> = new Map([
+  ['t', 't'],
+  ['ctr', 'm'],
+  ['b', 'b'],
+])
+const ALIGNMENTS: ReadonlyMap<string, ShapeObject['align']> = new Map([
+  ['ctr', 'c'],
+  ['r', 'r'],
+])
+
+function lineOf(paragraph: XmlNode): string {
+  return paragraph.children
+    .map(part => (part.name === 'br' ? '\n' : part.name === 'r' || part.name === 'fld' ? textOf(kid(part, 't')) : ''))
+    .join('')
+}
+
+/** The text style that a run's colours come from; null for plain text. */
+function wordArtFrom(run: XmlNode | undefined, color: string | null, colors: Colors): WordArt | null {
+  const outline = colorOf(kid(kid(run, 'ln'), 'solidFill'), colors)
+  if (kid(run, 'gradFill')) return WORDART.find(({ gradient }) => gradient) ?? null
+  if (outline === null) return null
+  const isColored = ({ fill }: WordArt): boolean => (fill ?? '') === (color ?? '')
+  return (
+    WORDART.find(style => style.outline === outline && isColored(style)) ??
+    WORDART.find(isColored) ??
+    WORDART.find(style => style.outline) ??
+    null
+  )
+}
+
+function fontFrom(run: XmlNode | undefined, color: string | null): ShapeFont {
+  const attrs = run?.attrs
+  const size = Number(attrs?.get('sz')) / 100
+  const name = kid(run, 'latin')?.attrs.get('typeface')
+  const line = attrs?.get('u')
+  return {
+    ...(size > 0 && { size }),
+    ...(isOn(attrs?.get('b')) && { bold: true }),
+    ...(isOn(attrs?.get('i')) && { italic: true }),
+    ...(line !== undefined && line !== 'none' && { underline: true }),
+    ...(name && !name.startsWith('+') && { name }),
+    ...(color !== null && { color }),
+  }
+}
+
+/** Gives a shape its text and how it looks; `plainColor` is the colour of text that names none. */
+export function readTxBody(
+  body: XmlNode | undefined,
+  shape: ShapeObject,
+  colors: Colors,
+  plainColor: string | null,
+): void {
+  if (!body) return
+  const properties = kid(body, 'bodyPr')?.attrs
+  if (properties) {
+    shape.valign = ANCHORS.get(properties.get('anchor') ?? '') ?? (shape.textBox ? 't' : 'm')
+    if (properties.get('wrap') === 'none') shape.wrap = false
+  }
+  const paragraphs = kids(body, 'p')
+  const text = paragraphs.map(lineOf).join('\n').replace(/\n+$/, '')
+  if (text === '') return
+  const run = paragraphs
+    .flatMap(({ children }) => children)
+    .filter(({ name }) => name === 'r' || name === 'fld')
+    .map(part => kid(part, 'rPr'))
+    .find(Boolean)
+  const algn = paragraphs.map(own => kid(own, 'pPr')?.attrs.get('algn')).find(Boolean)
+  shape.text = text
+  if (algn) shape.align = ALIGNMENTS.get(algn) ?? 'l'
+  const color = colorOf(kid(run, 'solidFill'), colors)
+  const art = wordArtFrom(run, color, colors)
+  const font = fontFrom(run, color)
+  if (art) {
+    shape.wordart = art.id
+    if (art.fill === null || art.fill === color) delete font.color
+  } else {
+    font.color ??= plainColor ?? undefined
+    if (font.color === undefined || font.color === automaticTextColor(shape.fill)) delete font.color
+  }
+  if (Object.keys(font).length > 0) shape.font = font
+}

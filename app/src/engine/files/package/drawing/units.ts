@@ -1,0 +1,70 @@
+// Measures and colours of drawings in files.
+import { kid, type XmlNode } from '../../../xml.ts'
+
+/** File units to a pixel, and to a point. */
+export const EMU = 9525
+export const EMU_POINT = 12_700
+/** A turn in files counts in these parts of a degree, a share in these parts of the whole. */
+export const ANGLE = 60_000
+export const SHARE = 100_000
+
+export const emu = (pixels: number): string => String(Math.round(pixels * EMU))
+export const hex6 = (color: string | null | undefined): string =>
+  (color ?? '').replace('#', '').slice(0, 6).toUpperCase() || '000000'
+
+const PRESET_COLORS: ReadonlyMap<string, string> = new Map([
+  ['black', '000000'],
+  ['white', 'FFFFFF'],
+  ['red', 'FF0000'],
+  ['blue', '0000FF'],
+  ['green', '008000'],
+  ['yellow', 'FFFF00'],
+  ['gray', '808080'],
+])
+
+/** What changes a colour does to one of its channels, by the name of the change. */
+const CHANGES: ReadonlyMap<string, (channel: number, k: number) => number> = new Map([
+  ['lumMod', (channel, k) => channel * k],
+  ['lumOff', (channel, k) => channel + 255 * k],
+  ['shade', (channel, k) => channel * k],
+  ['tint', (channel, k) => channel + (255 - channel) * (1 - k)],
+])
+
+function baseOf(color: XmlNode, theme: ReadonlyMap<string, string>): string | undefined {
+  const val = color.attrs.get('val') ?? ''
+  if (color.name === 'schemeClr') return theme.get(val)
+  if (color.name === 'sysClr') return color.attrs.get('lastClr') ?? '000000'
+  if (color.name === 'prstClr') return PRESET_COLORS.get(val) ?? '000000'
+  return val
+}
+
+/** The colour element inside an element. */
+export const colorElement = (holder: XmlNode | undefined): XmlNode | undefined =>
+  ['srgbClr', 'schemeClr', 'prstClr', 'sysClr'].map(name => kid(holder, name)).find(Boolean)
+
+/** The colour that an element holds, "#" and six small letters or digits; null when it holds none. */
+export function colorOf(holder: XmlNode | undefined, theme: ReadonlyMap<string, string>): string | null {
+  const color = colorElement(holder)
+  const base = color && baseOf(color, theme)
+  if (!color || !base || !/^[\da-f]{6}/i.test(base)) return null
+  let channels = [0, 2, 4].map(at => Number.parseInt(base.slice(at, at + 2), 16))
+  for (const { name, attrs } of color.children) {
+    const change = CHANGES.get(name)
+    if (change) channels = channels.map(channel => change(channel, Number(attrs.get('val') ?? 0) / SHARE))
+  }
+  const hex = (channel: number): string =>
+    Math.round(Math.min(255, Math.max(0, channel)))
+      .toString(16)
+      .padStart(2, '0')
+  return `#${channels.map(hex).join('')}`
+}
+
+/** The first element of a name inside an element, at any depth. */
+export function findDeep(node: XmlNode | undefined, ...names: string[]): XmlNode | undefined {
+  for (const child of node?.children ?? []) {
+    if (names.includes(child.name)) return child
+    const found = findDeep(child, ...names)
+    if (found) return found
+  }
+  return undefined
+}

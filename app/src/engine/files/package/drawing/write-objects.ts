@@ -1,0 +1,267 @@
+// Shapes, pictures, icons, groups and ink as elements of a drawing part.
+import { inkToInkml } from '../../../drawing/ink/inkml.ts'
+import type {
+  DrawingObject,
+  GroupObject,
+  InkObject,
+  LineDash,
+  PathCommand,
+  ShapeGeometry,
+  ShapeObject,
+} from '../../../drawing/records.ts'
+import { isLine } from '../../../drawing/shape/index.ts'
+import { esc, tag, type XmlAttributes } from '../../../xml.ts'
+import { mediaOf } from '../pictures.ts'
+import type { Media } from '../writing.ts'
+import { ANGLE, EMU_POINT, emu, hex6, SHARE } from './units.ts'
+import { txXml } from './write-text.ts'
+
+/** What the objects of one drawing part share while they are written. */
+export interface DrawingWriting {
+  /** The next number of an element. */
+  nextId: number
+  /** Renders an object as a picture, given as a data address. */
+  iconPng(object: DrawingObject): string | null
+  /** Stores a picture or an ink drawing and gives the id by which the part refers to it. */
+  addMedia(media: Media): string
+  addInk(xml: string): string
+}
+
+export interface Box {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+/** Where editable contents of pictures stand. */
+export const RICH_URI = '{4E6F7A2B-3C1D-4B8E-9F21-1A2B3C4D5E6F}'
+const REL = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+/** Size of the space in which outlines are written. */
+const PATH_SIZE = 21_600
+
+const DASHES: { readonly [dash in LineDash]: string } = {
+  dash: 'dash',
+  dot: 'sysDot',
+  dashDot: 'dashDot',
+  longDash: 'lgDash',
+}
+
+type Common = Pick<DrawingObject, 'rot' | 'flipH' | 'flipV'>
+
+/** Place, size and turn; a group also names the space of its members. */
+function transformXml({ rot, flipH, flipV }: Common, { x, y, w, h }: Box, inner = '', name = 'a:xfrm'): string {
+  const turn = rot ? String(Math.round(rot * ANGLE)) : undefined
+  const place = tag('a:off', { x: emu(x), y: emu(y) }) + tag('a:ext', { cx: emu(w), cy: emu(h) })
+  return tag(name, { rot: turn, flipH: flipH === true, flipV: flipV === true }, place + inner)
+}
+
+const preset = (name: string): string => tag('a:prstGeom', { prst: name }, tag('a:avLst'))
+
+// ---- outlines ----
+
+const scaled = (share: number): string => String(Math.round(share * PATH_SIZE))
+const point = (x: number, y: number): string => tag('a:pt', { x: scaled(x), y: scaled(y) })
+
+function commandXml(command: PathCommand): string {
+  switch (command[0]) {
+    case 'M':
+      return tag('a:moveTo', {}, point(command[1], command[2]))
+    case 'L':
+      return tag('a:lnTo', {}, point(command[1], command[2]))
+    case 'C':
+      return tag(
+        'a:cubicBezTo',
+        {},
+        point(command[1], command[2]) + point(command[3], command[4]) + point(command[5], command[6]),
+      )
+    case 'Q':
+      return tag('a:quadBezTo', {}, point(command[1], command[2]) + point(command[3], command[4]))
+    case 'A': {
+      const [, wR, hR, start, sweep] = command
+      const angle = (degrees: number): string => String(Math.round(degrees * ANGLE))
+      return tag('a:arcTo', { wR: scaled(wR), hR: scaled(hR), stAng: angle(start), swAng: angle(sweep) })
+    }
+    case 'Z':
+      return tag('a:close')
+    default:
+      return ''
+  }
+}
+
+/** A freeform outline. */
+export function custGeomXml({ paths }: ShapeGeometry): string {
+  const size = String(PATH_SIZE)
+  const elements = paths.map(({ cmds, fill, stroke }) =>
+    tag(
+      'a:path',
+      { w: size, h: size, fill: fill === false ? 'none' : undefined, stroke: stroke === false ? '0' : undefined },
+      cmds.map(commandXml).join(''),
+    ),
+  )
+  const lists = ['a:avLst', 'a:gdLst', 'a:ahLst', 'a:cxnLst'].map(name => tag(name)).join('')
+  const frame = tag('a:rect', { l: '0', t: '0', r: 'r', b: 'b' })
+  return tag('a:custGeom', {}, lists + frame + tag('a:pathLst', {}, elements.join('')))
+}
+
+// ---- looks ----
+
+interface Outlined {
+  shape?: string
+  line?: string | null
+  lineW?: number
+  dash?: LineDash
+}
+
+function lineXml({ shape, line, lineW = 1, dash }: Outlined): string {
+  if (!line) return tag('a:ln', {}, tag('a:noFill'))
+  const end = { type: 'triangle' }
+  return tag(
+    'a:ln',
+    { w: String(Math.round(lineW * EMU_POINT)) },
+    tag('a:solidFill', {}, tag('a:srgbClr', { val: hex6(line) })) +
+      (dash ? tag('a:prstDash', { val: DASHES[dash] ?? 'dash' }) : '') +
+      (shape === 'doubleArrow' ? tag('a:headEnd', end) : '') +
+      (shape === 'doubleArrow' || shape === 'arrow' ? tag('a:tailEnd', end) : ''),
+  )
+}
+
+function effectsXml({ effects }: Pick<ShapeObject, 'effects'>): string {
+  if (effects?.shadow) {
+    const shadow = { blurRad: '57150', dist: '38100', dir: '2700000', algn: 'tl', rotWithShape: '0' }
+    const color = tag('a:prstClr', { val: 'black' }, tag('a:alpha', { val: '40000' }))
+    return tag('a:effectLst', {}, tag('a:outerShdw', shadow, color))
+  }
+  if (!effects?.glow) return ''
+  const color = tag('a:srgbClr', { val: hex6(effects.glow) }, tag('a:alpha', { val: '60000' }))
+  return tag('a:effectLst', {}, tag('a:glow', { rad: '101600' }, color))
+}
+
+function fillXml({ fill, fillAlpha }: ShapeObject): string {
+  if (!fill) return tag('a:noFill')
+  const alpha = fillAlpha === undefined ? '' : tag('a:alpha', { val: String(Math.round(fillAlpha * SHARE)) })
+  return tag('a:solidFill', {}, tag('a:srgbClr', { val: hex6(fill) }, alpha))
+}
+
+// ---- objects ----
+
+function namesXml(o: DrawingObject, id: number, name = `Shape ${id}`): string {
+  const rich = 'rich' in o && o.rich
+  const payload = rich ? tag('q:rich', { 'xmlns:q': 'urn:quintabel:rich', data: JSON.stringify(rich) }) : ''
+  return tag(
+    'xdr:cNvPr',
+    { id: String(id), name: o.name || name, descr: o.alt || undefined, hidden: o.hidden === true },
+    payload && tag('a:extLst', {}, tag('a:ext', { uri: RICH_URI }, payload)),
+  )
+}
+
+const blip = (rel: string): string =>
+  tag('xdr:blipFill', {}, tag('a:blip', { 'xmlns:r': REL, 'r:embed': rel }) + tag('a:stretch', {}, tag('a:fillRect')))
+
+function groupXml(o: GroupObject, box: Box, names: string, out: DrawingWriting): string {
+  const { cw = box.w, ch = box.h } = o
+  const members = o.children
+    .map(own => {
+      const { gx: x = 0, gy: y = 0, gw: w = own.w, gh: h = own.h } = own
+      return objXml(own, { x, y, w, h }, out)
+    })
+    .join('')
+  if (!members) return ''
+  const space = tag('a:chOff', { x: '0', y: '0' }) + tag('a:chExt', { cx: emu(cw), cy: emu(ch) })
+  const properties = tag('xdr:grpSpPr', {}, transformXml(o, box, space))
+  return tag('xdr:grpSp', {}, tag('xdr:nvGrpSpPr', {}, names + tag('xdr:cNvGrpSpPr')) + properties + members)
+}
+
+function pictureXml(
+  o: Extract<DrawingObject, { kind: 'pic' | 'icon' }>,
+  box: Box,
+  names: string,
+  out: DrawingWriting,
+): string {
+  const src = o.kind === 'pic' ? o.src : out.iconPng(o)
+  const media = src ? mediaOf(src) : null
+  if (!media) return ''
+  const isRounded = o.kind === 'pic' && o.rounded === true
+  const look = o.kind === 'pic' ? (o.line ? lineXml(o) : '') + effectsXml(o) : ''
+  const locks = tag('xdr:cNvPicPr', {}, tag('a:picLocks', { noChangeAspect: 1 }))
+  const properties = transformXml(o, box) + preset(isRounded ? 'roundRect' : 'rect') + look
+  return tag(
+    'xdr:pic',
+    {},
+    tag('xdr:nvPicPr', {}, names + locks) + blip(out.addMedia(media)) + tag('xdr:spPr', {}, properties),
+  )
+}
+
+function lineObjectXml(o: ShapeObject, box: Box, names: string): string {
+  const outline = preset(o.shape === 'line' ? 'line' : 'straightConnector1')
+  const look = lineXml({ ...o, line: o.line || '#2f6fb5' }) + effectsXml(o)
+  const properties = tag('xdr:spPr', {}, transformXml(o, box) + outline + look)
+  return `<xdr:cxnSp macro="">${tag('xdr:nvCxnSpPr', {}, names + tag('xdr:cNvCxnSpPr'))}${properties}</xdr:cxnSp>`
+}
+
+function shapeXml(o: ShapeObject, box: Box, names: string): string {
+  const outline = o.shape === 'freeform' && o.geom ? custGeomXml(o.geom) : preset(o.prst || o.shape || 'rect')
+  const properties = transformXml(o, box) + outline + fillXml(o) + lineXml(o) + effectsXml(o)
+  const own = tag('xdr:nvSpPr', {}, names + tag('xdr:cNvSpPr', { txBox: o.textBox === true }))
+  const macro = o.macro ? `[0]!${esc(o.macro)}` : ''
+  return `<xdr:sp macro="${macro}" textlink="">${own}${tag('xdr:spPr', {}, properties)}${txXml(o)}</xdr:sp>`
+}
+
+/** The element of one object at its place; "" for what drawings don't hold. */
+export function objXml(o: DrawingObject, box: Box, out: DrawingWriting): string {
+  if (o.kind === 'slicer' || o.kind === 'timeline') return ''
+  const id = out.nextId++
+  const names = namesXml(o, id)
+  if (o.kind === 'group') return groupXml(o, box, names, out)
+  if (o.kind === 'pic' || o.kind === 'icon') {
+    const xml = pictureXml(o, box, names, out)
+    if (!xml) out.nextId = id
+    return xml
+  }
+  if (o.kind === 'ink') {
+    // Inside a group there is no place for ink: its picture stands there.
+    const src = out.iconPng(o)
+    return src ? pictureXml({ ...o, kind: 'pic', src }, box, names, out) : ''
+  }
+  const shape: ShapeObject = o.kind === 'shape' ? o : { ...o, kind: 'shape', shape: 'rect' }
+  return isLine(shape.shape) ? lineObjectXml(shape, box, names) : shapeXml(shape, box, names)
+}
+
+/** What stands inside an ink object's anchor: the ink itself, and a picture for programs that don't know ink. */
+export function inkXml(o: InkObject, box: Box, out: DrawingWriting): string {
+  if (o.strokes.length === 0) return ''
+  const id = out.nextId++
+  const ink = out.addInk(inkToInkml(o))
+  const src = out.iconPng(o)
+  const media = src ? mediaOf(src) : null
+  const name = o.name || `Ink ${id}`
+  const attributes: XmlAttributes = { id: String(id), name }
+  const own = tag(
+    'xdr14:nvContentPartPr',
+    {},
+    tag('xdr14:cNvPr', { ...attributes, descr: o.alt || undefined, hidden: o.hidden === true }) +
+      tag('xdr14:cNvContentPartPr'),
+  )
+  const content = `${own}<xdr14:nvPr macro=""/>${transformXml(o, box, '', 'xdr14:xfrm')}`
+  const choice = tag(
+    'mc:Choice',
+    { 'xmlns:xdr14': 'http://schemas.microsoft.com/office/excel/2010/spreadsheetDrawing', Requires: 'xdr14' },
+    tag('xdr:contentPart', { 'xmlns:r': REL, 'r:id': ink }, content),
+  )
+  const place = transformXml(o, box) + preset('rect')
+  const fallback = media
+    ? tag(
+        'xdr:pic',
+        {},
+        tag('xdr:nvPicPr', {}, tag('xdr:cNvPr', attributes) + tag('xdr:cNvPicPr')) +
+          blip(out.addMedia(media)) +
+          tag('xdr:spPr', {}, place),
+      )
+    : `<xdr:sp macro="" textlink="">${tag('xdr:nvSpPr', {}, tag('xdr:cNvPr', attributes) + tag('xdr:cNvSpPr'))}${tag(
+        'xdr:spPr',
+        {},
+        place + tag('a:noFill') + tag('a:ln', {}, tag('a:noFill')),
+      )}</xdr:sp>`
+  const mc = 'http://schemas.openxmlformats.org/markup-compatibility/2006'
+  return tag('mc:AlternateContent', { 'xmlns:mc': mc }, choice + tag('mc:Fallback', {}, fallback))
+}
