@@ -149,7 +149,7 @@ test('recovery copies are kept, listed newest first and never outside their fold
   const text = 'long '.repeat(200_000)
   await inPage(
     window,
-    `Promise.allSettled([api.recoverSave({ id: 'r4', name: '', text: '${text}' }), api.recoverDelete('r4')])`,
+    `Promise.all([api.recoverSave({ id: 'r4', name: '', text: '${text}' }), api.recoverDelete('r4')])`,
   )
   assert.deepEqual(await names(), ['Book1', 'Old'])
 })

@@ -189,7 +189,12 @@ export function contentMembers(link: Link): ContentMembers {
       const kept: Copying = { deleted: false, done: Promise.resolve() }
       const saved = (async () => {
         await before
-        return keepCopy(copy, kept)
+        try {
+          return await keepCopy(copy, kept)
+        } catch (failure) {
+          if (kept.deleted) return true
+          throw failure
+        }
       })()
       const forget = (): unknown => copying.get(copy.id) === kept && copying.delete(copy.id)
       kept.done = saved.then(forget, forget)

@@ -74,16 +74,31 @@ export interface WorkbookData {
 
 // ---- writing ----
 
+/** The entry of a stored cell; null when there is nothing to save of it. */
+export function cellEntry(cell: Cell, styles: StyleTable): CellEntry | null {
+  const { input, style } = cell
+  return input === null && !style ? null : [cell.r, cell.c, input, styles.place(style)]
+}
+
+/** Whether a cell is formatted as Text but holds something else. */
+export const isAsTyped = ({ style, hasInput, value }: Cell): boolean =>
+  style?.numFmt === TEXT_FORMAT && hasInput && typeof value !== 'string'
+
 export function serializeSheet(sheet: Sheet): SheetData {
   const styles = new StyleTable()
   const cells: CellEntry[] = []
   const asTyped: number[] = []
   for (const cell of sheet.cells.values()) {
-    const { input, style } = cell
-    if (input === null && !style) continue
-    cells.push([cell.r, cell.c, input, styles.place(style)])
-    if (style?.numFmt === TEXT_FORMAT && input !== null && typeof cell.value !== 'string') asTyped.push(cell.key)
+    const entry = cellEntry(cell, styles)
+    if (!entry) continue
+    cells.push(entry)
+    if (isAsTyped(cell)) asTyped.push(cell.key)
   }
+  return sheetRecord(sheet, styles, cells, asTyped)
+}
+
+/** A sheet's record with these cells; the styles of cells that are placed later come into it as well. */
+export function sheetRecord(sheet: Sheet, styles: StyleTable, cells: CellEntry[], asTyped: number[]): SheetData {
   const { codeName, ...fields } = saveFields(sheet, styles)
   return {
     name: sheet.name,
@@ -98,12 +113,13 @@ export function serializeSheet(sheet: Sheet): SheetData {
 
 const hasEntries = (list: unknown): boolean => Array.isArray(list) && list.length > 0
 
-export function serialize(wb: Workbook): WorkbookData {
+/** The record of a workbook; `saveSheet` makes those of its sheets. */
+export function serialize(wb: Workbook, saveSheet: (sheet: Sheet) => SheetData = serializeSheet): WorkbookData {
   const { model, protection, codeName, vba, sensitivity } = wb
   const data: WorkbookData = {
     app: 'Quintabel',
     version: 1,
-    sheets: wb.sheets.map(serializeSheet),
+    sheets: wb.sheets.map(saveSheet),
     names: [...wb.names.values()].map(({ name, formula, sheet, comment }) => ({
       name,
       formula,

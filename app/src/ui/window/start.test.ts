@@ -32,7 +32,7 @@ test('a page without a host stands, named by its number', async () => {
 test('a new version and the lessons are mentioned once', async () => {
   const page = await openPage({ before: pretendedHost })
   await page.getByText('Quintabel 1.1 is installed.').waitFor()
-  await page.evaluate(() => app.ribbon.cmd('training', 'Learn', 'training', () => app.learn.toggle()))
+  await page.evaluate(() => void Object.assign(app.ribbon.cmds.get('training') ?? {}, { isThere: () => true }))
   await page.clock.runFor(3000)
   await page.getByText('New to Quintabel? Help → Learn').waitFor()
   await page.waitForFunction(() => localStorage.getItem('stored')?.includes('"learnTip":true'))

@@ -6,6 +6,7 @@ import { extend, wrap } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { installUpdating } from '../updates/index.ts'
+import { sendDocument } from './document-text.ts'
 import { watchTyping } from './load.ts'
 import { readNative } from './native.ts'
 
@@ -46,6 +47,20 @@ async function unclaimed(app: App, ...claims: Claim[]): Promise<RecoveryEntry[]>
   return copies.filter(({ id }) => !claims.some(claim => locks.has(lockOf(claim, id))))
 }
 
+/** Stores the recovery copy of the window; a \`plain\` one is without what the window adds to the workbook. */
+async function storeCopy(app: App, plain: boolean): Promise<boolean> {
+  const { recoverId: id, fileName: name } = app
+  try {
+    if (app.filePassword === null) {
+      return await sendDocument(app, plain, pieces => app.api.recoverSave({ id, name, pieces }))
+    }
+    const text = await app.quintaText(plain ? app.wb.serialize() : app.serializeFull())
+    return await app.api.recoverSave({ id, name, text })
+  } catch {
+    return false
+  }
+}
+
 const operations = {
   ...state,
 
@@ -54,7 +69,7 @@ const operations = {
    * With `atOnce` it is kept first, because the program may end before the answer.
    */
   async requestClose(this: App, atOnce = false): Promise<void> {
-    if (atOnce && this.dirty) void this.keepCopy()
+    if (atOnce && this.dirty) await this.keepCopy()
     if (this.asksToClose) return
     this.asksToClose = true
     try {
@@ -84,9 +99,7 @@ const operations = {
   /** Keeps a recovery copy of unsaved work now; a failure is told once. */
   async keepCopy(this: App): Promise<void> {
     this.lastRecover = Date.now()
-    const text = await this.quintaText(this.wb.serialize())
-    if (!this.dirty) return
-    const kept = await this.api.recoverSave({ id: this.recoverId, name: this.fileName, text }).catch(() => false)
+    const kept = await storeCopy(this, true)
     if (!kept && !this.recoverFailed) toast(NOT_KEPT, 10_000)
     this.recoverFailed = !kept
   },
@@ -100,9 +113,7 @@ const operations = {
     if (!(await this.readyToLeave())) return { ...shown, notKept: true }
     if (this.isPristine()) return null
     if (!this.dirty && this.filePath !== null) return shown
-    const text = await this.quintaText(this.serializeFull())
-    const kept = await this.api.recoverSave({ id: this.recoverId, name: this.fileName, text }).catch(() => false)
-    return kept ? { ...shown, recover: this.recoverId } : { ...shown, notKept: true }
+    return (await storeCopy(this, false)) ? { ...shown, recover: this.recoverId } : { ...shown, notKept: true }
   },
 
   /**

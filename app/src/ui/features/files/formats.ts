@@ -121,6 +121,8 @@ export interface Notice {
 
 /** What goes on the disk, and what the user should know of it. */
 export interface Written extends Omit<FileToWrite, 'path'> {
+  /** The file holds the document as `sendDocument` gives it, in place of a text. */
+  isDocument?: boolean
   notices?: Notice[]
 }
 
@@ -144,7 +146,10 @@ const textWriter =
     return { text, bom, notices: wb.sheets.length > 1 ? [{ text: oneSheet, ms: 5000 }] : [] }
   }
 
-const writeNative: Writer = async app => ({ text: await app.quintaText(nativeRecord(app)), gzip: true })
+const writeNative: Writer = async app =>
+  app.filePassword === null
+    ? { isDocument: true, gzip: true }
+    : { text: await app.quintaText(nativeRecord(app)), gzip: true }
 
 /** Writers in the order of the Save dialog. PDF files and web pages come from the printer. */
 export const WRITERS: WritableFormat[] = [

@@ -50,10 +50,9 @@ export async function readNative(app: App, text: string, name: string): Promise<
   return wb
 }
 
-/** The document as the program's own files hold it. */
-export function nativeRecord(app: App): NativeRecord {
+/** The document as the program's own files hold it: a record of the workbook with what the window adds. */
+export function nativeRecord(app: App, data: NativeRecord = app.wb.serialize()): NativeRecord {
   const { wb, sheet, options, selections } = app
-  const data: NativeRecord = wb.serialize()
   data.active = wb.sheets.indexOf(sheet)
   if (data.props) {
     data.props.modified = new Date().toISOString()

@@ -4,6 +4,7 @@ import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
+import { sendDocument } from './document-text.ts'
 import { codeOf, messageOf } from './file-error.ts'
 import { saveFilters, writerFor } from './formats.ts'
 import { type NativeRecord, nativeRecord } from './native.ts'
@@ -46,15 +47,21 @@ const hasOtherSheets = ({ wb, sheet }: App): boolean =>
 
 /** Writes a file; returns a sentence when that failed, and null when the writer has told the failure itself. */
 async function write(app: App, path: string, quiet: boolean): Promise<true | string | null> {
-  const { wb, edits } = app
+  const { wb } = app
+  let { edits } = app
   const isWhole = KEEPS_ALL.test(path) || !hasOtherSheets(app)
   const content = await writerFor(path)(app, path)
   if (typeof content === 'boolean') {
     if (content) app.lastWritten = { wb, edits, isWhole, mtime: (await app.api.stat(path))?.mtime ?? null }
     return content || null
   }
-  const { notices = [], ...file } = content
-  const answer = await app.api.writeFile({ path, ...file })
+  const { notices = [], isDocument = false, ...file } = content
+  const answer = isDocument
+    ? await sendDocument(app, false, pieces => {
+        edits = app.edits
+        return app.api.writeFile({ path, ...file, pieces })
+      })
+    : await app.api.writeFile({ path, ...file })
   if (!answer || 'error' in answer) return answer?.error ?? 'The file could not be written.'
   app.lastWritten = { wb, edits, isWhole, mtime: answer.mtime ?? null }
   if (!quiet) for (const { text, ms } of notices) toast(text, ms)

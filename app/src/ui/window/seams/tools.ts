@@ -6,7 +6,9 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 const state: {
   /** Takes the addresses of clicked cells while a dialog asks for a reference. */
   onRefPick: ((address: string) => void) | null
-} = { onRefPick: null }
+  /** The password that the document's file is encrypted with. */
+  filePassword: string | null
+} = { onRefPick: null, filePassword: null }
 
 export const tools = {
   ...state,

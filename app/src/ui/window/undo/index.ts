@@ -66,13 +66,20 @@ export class UndoStack {
   private readonly sheets = new Map<number, SavedSheet>()
   private readonly sides = new Map<number, SideData>()
   private book: SavedBook | undefined
+  /** Told of every change before it is made: the cells that it can touch, or null for anything else. */
+  readonly listeners = new Set<(cells: { sheet: Sheet; rects: readonly Rect[] } | null) => void>()
 
   constructor(app: App) {
     this.app = app
   }
 
+  private announce(cells: { sheet: Sheet; rects: readonly Rect[] } | null): void {
+    for (const listener of this.listeners) listener(cells)
+  }
+
   /** The part of the workbook that a scope names, as it is now. */
   capture(scope: Scope): Snapshot {
+    this.announce(scope.type === 'cells' ? scope : null)
     const { wb, sheet } = this.app
     if (scope.type === 'workbook') {
       this.book = saveBook(wb, this.book)
@@ -126,6 +133,7 @@ export class UndoStack {
     const rewritten: FormulaChange[] = []
     const { result, step } = this.orRevert(before, rewritten, () => {
       const result = noteRewrites(this.app.wb, rewritten, change)
+      if (rewritten.length > 0) this.announce(null)
       const step = result === false ? null : this.stepOf(label, before, this.capture(scope), rewritten)
       return { result, step }
     })
@@ -185,6 +193,8 @@ export class UndoStack {
   /** Puts a part back, and the formulas elsewhere that were rewritten with it; returns what redoes those. */
   private revert(snapshot: Snapshot, rewritten: FormulaChange[], label?: string): FormulaChange[] {
     const { wb } = this.app
+    const sheet = snapshot.type === 'cells' && rewritten.length === 0 ? wb.sheetByUid(snapshot.uid) : undefined
+    this.announce(sheet && snapshot.type === 'cells' ? { sheet, rects: snapshot.rects } : null)
     if (snapshot.type === 'workbook') {
       this.restore(snapshot, label)
       return []

@@ -1,0 +1,75 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { type Sheet, Workbook } from '../index.ts'
+import { OutdatedText, RecordText } from './record-text.ts'
+
+const rows = 3000
+function bookOf(): { wb: Workbook; sheet: Sheet } {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.batch(() => {
+    for (let r = 0; r < rows; r++) wb.setInput(sheet, r, 0, r % 3 ? String(r) : `=B1+${r}`, { recalc: false })
+  })
+  wb.setStyle(sheet, 5, 0, { bold: true })
+  wb.setStyle(sheet, 6, 0, { numFmt: '@' })
+  wb.addSheet('Second')
+  wb.setInput(wb.sheets[1]!, 0, 0, 'é"\n𝄞')
+  return { wb, sheet }
+}
+/** A record as what it means: cells by position, in any order. */
+function meaning(record: string): unknown {
+  const data = JSON.parse(record)
+  for (const sheet of data.sheets) {
+    const cells = sheet.cells.map(([r, c, input, style]: [number, number, string, number]) => [
+      `${r} ${c}`,
+      [input, sheet.styles[style]],
+    ])
+    Object.assign(sheet, { cells: Object.fromEntries(cells), styles: undefined })
+  }
+  return JSON.parse(JSON.stringify(data))
+}
+
+test('the text is the record, as the workbook was when it was begun', () => {
+  const { wb, sheet } = bookOf()
+  const before = JSON.stringify(wb.serialize())
+  const text = new RecordText(wb)
+  const change = (r: number, c: number, input: string | null): void => {
+    text.beforeChange({ sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] })
+    wb.setInput(sheet, r, c, input ?? '')
+  }
+  let written = ''
+  let piece = 0
+  for (const part of text.pieces()) {
+    written += part
+    piece++
+    if (piece === 3) {
+      // Written already, still to come, cleared, cleared and typed again, new, and new but cleared.
+      change(1, 0, 'changed')
+      change(2900, 0, 'changed')
+      change(2901, 0, null)
+      change(2902, 0, null)
+      change(2902, 0, 'again')
+      change(7, 3, 'new')
+      change(8, 3, 'new')
+      change(8, 3, null)
+      wb.setStyle(sheet, 2900, 0, { italic: true })
+    }
+  }
+  assert.ok(piece > 6)
+  assert.deepEqual(meaning(written), meaning(before))
+  assert.equal(Workbook.deserialize(JSON.parse(written)).sheets[0]!.getValue(2900, 0), 2900)
+})
+
+test('a change of the whole workbook has the text begun again', () => {
+  const { wb, sheet } = bookOf()
+  const changes: Parameters<RecordText['beforeChange']>[0][] = [
+    null,
+    { sheet, rects: [{ r1: 0, c1: 0, r2: 1_000_000, c2: 0 }] },
+    { sheet: new Workbook().sheets[0]!, rects: [] },
+  ]
+  for (const change of changes) {
+    const text = new RecordText(wb)
+    text.beforeChange(change)
+    assert.throws(() => [...text.pieces()], OutdatedText)
+  }
+})

@@ -1,0 +1,58 @@
+// The document as the text of a file, made in short steps between which the window paints and takes keys.
+import { OutdatedText, RecordText } from '../../../engine/workbook/record-text.ts'
+import type { App } from '../../app.ts'
+import { nativeRecord } from './native.ts'
+
+/** Milliseconds that one step may take. */
+const STEP = 10
+/** Begun again so often, the text is made in one go: somebody changes the whole workbook again and again. */
+const TRIES = 4
+
+/** Lets the window do what waits. Unlike a timer it is on time when nobody looks at the window. */
+export const pause = (): Promise<void> =>
+  new Promise(resolve => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
+    port2.postMessage(null)
+  })
+
+async function* inSteps(text: RecordText): AsyncGenerator<string> {
+  let since = performance.now()
+  for (const piece of text.pieces()) {
+    yield piece
+    if (performance.now() - since < STEP) continue
+    await pause()
+    since = performance.now()
+  }
+}
+
+/**
+ * Gives the text of the document, as it is now, to `send`, again from the beginning when the workbook was
+ * changed too much meanwhile. A \`plain\` one is without what the window adds to the workbook.
+ */
+export async function sendDocument<T>(
+  app: App,
+  plain: boolean,
+  send: (pieces: AsyncIterable<string>) => Promise<T>,
+): Promise<T> {
+  for (let tried = 1; ; tried++) {
+    const text = new RecordText(app.wb)
+    if (!plain) nativeRecord(app, text.data)
+    const listen: RecordText['beforeChange'] = cells => text.beforeChange(cells)
+    app.undo.listeners.add(listen)
+    try {
+      return await send(tried < TRIES ? inSteps(text) : inOneGo([...text.pieces()]))
+    } catch (failure) {
+      if (!(failure instanceof OutdatedText)) throw failure
+    } finally {
+      app.undo.listeners.delete(listen)
+    }
+  }
+}
+
+async function* inOneGo(pieces: readonly string[]): AsyncGenerator<string> {
+  yield* pieces
+}
