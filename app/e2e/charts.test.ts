@@ -62,7 +62,7 @@ test('a chart is made, moved, resized, changed and deleted with the mouse; each 
     [[530, 318]],
   )
 
-  await page.getByRole('button', { name: 'Change Chart Type' }).click()
+  await page.getByRole('toolbar', { name: 'Chart' }).getByRole('button', { name: 'Change Chart Type' }).click()
   await page.getByRole('menuitem', { name: 'Stacked Bar', exact: true }).click()
   assert.deepEqual(
     (await chartsOf(page)).map(({ type, sub }) => [type, sub]),
@@ -93,6 +93,15 @@ test('the mouse is told what a point shows, and a click selects the part that De
     [1],
   )
   const [titleX, titleY] = await pointOn(page, 0.5, 0.08)
+  await page.mouse.move(titleX, titleY)
+  await page.mouse.click(titleX, titleY, { button: 'right' })
+  await page.getByRole('menuitem', { name: 'Edit Text...' }).click()
+  await page.getByLabel('Text:').fill('Sales')
+  await page.getByRole('button', { name: 'OK' }).click()
+  assert.deepEqual(
+    (await chartsOf(page)).map(({ title }) => title),
+    ['Sales'],
+  )
   await page.mouse.click(titleX, titleY)
   await page.keyboard.press('Delete')
   assert.deepEqual(
@@ -109,7 +118,7 @@ test('the dialog changes title, legend and cells of a chart in one step', async 
   await page.clock.runFor(50)
   await page.getByLabel('Title text').fill('Sales by region')
   await page.getByLabel('Legend:').selectOption('Right')
-  await page.getByText('Data', { exact: true }).click()
+  await page.getByRole('dialog').getByText('Data', { exact: true }).click()
   await page.getByLabel('Chart data range:').fill('nowhere')
   await page.getByRole('button', { name: 'OK' }).click()
   assert.match(await page.getByRole('alert').innerText(), /not a range of cells/)

@@ -1,5 +1,6 @@
 // The menus of a chart: its type, its elements, its colours, and all of them on the right mouse button.
 import {
+  changeAxisTitle,
   changeColor,
   changePalette,
   changeType,
@@ -177,8 +178,26 @@ function kindEntries(app: App, chart: Chart, place: number): Offer[] {
   ]
 }
 
+/** Asks for another text of the title or of an axis title. */
+async function askForText(app: App, chart: Chart, kind: TextPart): Promise<void> {
+  const { title, axisTitles } = chart
+  const now = kind === 'title' ? title : axisTitles?.[kind === 'xTitle' ? 'x' : 'y']
+  const name = inTitleCase(PART_NAMES[kind])
+  const text = await app.dialogs.prompt(name, 'Text:', now === 'auto' ? '' : (now ?? ''))
+  if (text === null) return
+  app.chartAct(name, found => {
+    // Without a text of its own the chart makes one again.
+    if (kind === 'title') found.title = text.trim() || 'auto'
+    else changeAxisTitle(found, kind === 'xTitle' ? 'x' : 'y', text.trim())
+  })
+}
+
 /** What can be done with the part that was clicked. */
 function partEntries(app: App, chart: Chart, part: Part | null): Offer[] {
+  const { kind } = part ?? {}
+  if (kind === 'title' || kind === 'xTitle' || kind === 'yTitle') {
+    return [{ label: 'Edit Text...', icon: 'textbox', run: () => void askForText(app, chart, kind) }, { sep: true }]
+  }
   if (part?.kind !== 'series') return []
   const { series = 0, point } = part
   const pick = (color: string | null): void => app.chartAct('Series Color', found => changeColor(found, part, color))
@@ -190,7 +209,21 @@ function partEntries(app: App, chart: Chart, part: Part | null): Offer[] {
   ]
 }
 
+type TextPart = 'title' | 'xTitle' | 'yTitle'
+
+const PART_NAMES: Readonly<Record<Part['kind'], string>> = {
+  title: 'chart title',
+  xTitle: 'axis title',
+  yTitle: 'axis title',
+  legend: 'legend',
+  labels: 'data labels',
+  series: 'series',
+  plot: 'chart',
+}
+const inTitleCase = (words: string): string => words.split(' ').map(capitalised).join(' ')
+
 function allEntries(app: App, chart: Chart): MenuItem[] {
+  const deleted = inTitleCase(PART_NAMES[app.chartPart?.kind ?? 'plot'])
   return offered(app, [
     { label: 'Cut', icon: 'cut', kbd: 'Ctrl+X', does: call('copyChart', true) },
     { label: 'Copy', icon: 'copy', kbd: 'Ctrl+C', does: call('copyChart') },
@@ -203,12 +236,12 @@ function allEntries(app: App, chart: Chart): MenuItem[] {
     { label: 'Select Data...', icon: 'chartRec', does: dialog('formatChart', 'data') },
     { label: 'Format Chart...', icon: 'formatCells', kbd: 'Enter', does: dialog('formatChart') },
     { sep: true },
-    { label: 'Bring to Front', icon: 'bringFront', does: call('zOrder', 'front') },
-    { label: 'Send to Back', icon: 'sendBack', does: call('zOrder', 'back') },
+    { label: 'Bring to Front', icon: 'arrange', does: call('zOrder', 'front') },
+    { label: 'Send to Back', icon: 'arrange', does: call('zOrder', 'back') },
     { sep: true },
-    { label: 'Edit Alt Text...', icon: 'altText', does: call('editChartAltText') },
+    { label: 'Edit Alt Text...', icon: 'accessibility', does: call('editChartAltText') },
     { label: 'Save as Picture...', icon: 'picture', does: call('saveChartPicture') },
-    { label: 'Delete', icon: 'deleteCells', kbd: 'Del', does: call('deleteInChart') },
+    { label: `Delete ${deleted}`, icon: 'deleteCells', kbd: 'Del', does: call('deleteInChart') },
   ])
 }
 
@@ -219,6 +252,7 @@ export const menus = {
     if (kind === 'type') return typeEntries(this, chart)
     if (kind === 'style') return colorEntries(this, chart)
     if (kind === 'elements') return elementEntries(this, chart)
+    this.pickHoveredPart(chart)
     return allEntries(this, chart)
   },
 }

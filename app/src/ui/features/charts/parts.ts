@@ -68,6 +68,12 @@ export const parts = {
       top: point.y - 10 - box.offsetHeight,
     })
   },
+  /** Selects the part under the mouse, for the menu that opens there. */
+  pickHoveredPart(this: App, chart: Chart): void {
+    this.chartPart = selectable(chart, this.hoveredPart)
+    this.chartTip?.hide()
+    this.grid.invalidate()
+  },
   /** A press on a chart: one that was selected before has the pressed part selected. */
   chartPressed(this: App, chart: ChartRecord, point: Point, wasSelected: boolean): void {
     this.chartTip?.hide()
