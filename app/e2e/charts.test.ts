@@ -11,10 +11,17 @@ const SALES = [
   ['Mar', 5200, 3600],
 ] as const
 
+let opened: Promise<Page> | undefined
+
+/** One page for all tests; each has a sheet of its own with the same list. */
 async function openWithSales(): Promise<Page> {
-  const page = await openPage()
+  opened ??= openPage()
+  const page = await opened
   await page.evaluate(rows => {
-    const { wb, sheet } = app
+    const { wb } = app
+    const sheet = wb.addSheet()
+    app.activateSheet(sheet)
+    app.undo.clear()
     for (const [r, row] of rows.entries())
       for (const [c, input] of row.entries()) wb.setInput(sheet, r, c, String(input))
     app.selectCell(0, 0)

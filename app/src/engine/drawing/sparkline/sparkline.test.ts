@@ -1,0 +1,61 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { SPARK_COLOR, SPARK_NEGATIVE, sparkPlaces, sparkShape } from './index.ts'
+
+const NOTHING = Number.NaN
+
+test('a line breaks at blanks and marks its highest and lowest point', () => {
+  const { lines, dots } = sparkShape({ type: 'line' }, Float64Array.of(1, 3, NOTHING, 2, 0), 40, 10)
+  assert.deepEqual(
+    lines.map(line => line.length / 2),
+    [2, 2],
+  )
+  assert.deepEqual(dots, [
+    { x: 10, y: 0, color: SPARK_COLOR },
+    { x: 40, y: 10, color: SPARK_NEGATIVE },
+  ])
+  assert.equal(sparkShape({ type: 'line', markers: true }, Float64Array.of(1, 3, 2), 40, 10).dots.length, 3)
+})
+
+test('columns are as long as their values, wins and losses all alike', () => {
+  const values = Float64Array.of(4, -2, 0, NOTHING, 2)
+  const barsOf = (type: 'column' | 'winloss'): unknown[] =>
+    sparkShape({ type }, values, 50, 60).bars.map(({ h, color }) => [h, color === SPARK_NEGATIVE])
+  assert.deepEqual(barsOf('column'), [
+    [40, false],
+    [20, true],
+    [0, false],
+    [20, false],
+  ])
+  assert.deepEqual(barsOf('winloss'), [
+    [30, false],
+    [30, true],
+    [30, false],
+  ])
+})
+
+test('a long line keeps its peaks in a small cell', () => {
+  const values = Float64Array.from({ length: 10_000 }, (_, i) => (i === 5555 ? 100 : i % 3))
+  const { lines } = sparkShape({ type: 'line' }, values, 50, 20)
+  assert.ok(lines[0]!.length < 1000)
+  assert.ok(lines[0]!.some((y, i) => i % 2 === 1 && y === 0))
+})
+
+test('sparklines go one to each row or column of the data', () => {
+  const data = { r1: 1, c1: 1, r2: 3, c2: 4 }
+  const cases: [location: string, r2: number, c2: number, count: number | null][] = [
+    ['a column as high', 3, 5, 3],
+    ['a row as wide', 1, 8, 4],
+    ['one cell', 1, 5, 1],
+    ['a column too high', 4, 5, null],
+    ['a block', 3, 6, null],
+  ]
+  for (const [what, r2, c2, count] of cases) {
+    assert.equal(sparkPlaces(data, { r1: 1, c1: 5, r2, c2 })?.length ?? null, count, what)
+  }
+  assert.deepEqual(sparkPlaces(data, { r1: 1, c1: 5, r2: 3, c2: 5 })![2], {
+    r: 3,
+    c: 5,
+    src: { r1: 3, c1: 1, r2: 3, c2: 4 },
+  })
+})
