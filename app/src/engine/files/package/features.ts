@@ -6,6 +6,7 @@ import { autoFilter, filterCriteria } from './filters.ts'
 import type { BookReading, PackageReading, SheetReading } from './reading.ts'
 import { background } from './sheet/background.ts'
 import { conditionalFormats } from './sheet/conditional-formats.ts'
+import { controls } from './sheet/controls.ts'
 import { links } from './sheet/links.ts'
 import { merges } from './sheet/merges.ts'
 import { notes } from './sheet/notes.ts'
@@ -79,6 +80,7 @@ export const SHEET_FEATURES: readonly SheetFeature[] = [
   printSettings,
   notes,
   drawing,
+  controls,
   sparklines,
   background,
   tables,

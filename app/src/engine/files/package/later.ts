@@ -39,3 +39,6 @@ export const importDataModel = (_wb: Workbook, _bytes: Uint8Array, warnings: Set
     "Quintabel couldn't read this workbook's Data Model; it opened its sheets and the last values of its PivotTables.",
   )
 }
+
+/** The properties of a control that its saved bytes describe. */
+export const readOcxData = (_type: string, _bytes: Uint8Array): ForeignRecord => ({})

@@ -1,0 +1,104 @@
+// Controls of the newer kind, which have a part each that names their class.
+import { kid, parse, textOf, type XmlNode } from '../../../xml.ts'
+import type { SheetReading } from '../features.ts'
+import { readOcxData } from '../later.ts'
+import type { ControlObject, ControlRecord } from './control-shapes.ts'
+import type { SheetPlaces } from './places.ts'
+import { EMU } from './units.ts'
+
+const OCX_TYPES: ReadonlyMap<string, string> = new Map([
+  ['d7053240-ce69-11cd-a777-00dd01143c57', 'commandbutton'],
+  ['8bd21d10-ec42-11ce-9e0d-00aa006002f3', 'textbox'],
+  ['8bd21d20-ec42-11ce-9e0d-00aa006002f3', 'listbox'],
+  ['8bd21d30-ec42-11ce-9e0d-00aa006002f3', 'combobox'],
+  ['8bd21d40-ec42-11ce-9e0d-00aa006002f3', 'checkbox'],
+  ['8bd21d50-ec42-11ce-9e0d-00aa006002f3', 'optionbutton'],
+  ['8bd21d60-ec42-11ce-9e0d-00aa006002f3', 'togglebutton'],
+  ['978c9e23-d4b0-11ce-bf2d-00aa003f40d0', 'label'],
+  ['79176fb0-b7f2-11ce-97ef-00aa006d2776', 'spinbutton'],
+  ['dfd181e0-5e2f-11ce-a449-00aa004a803d', 'scrollbar'],
+  ['4c599241-6926-101b-9992-00000b65c6f9', 'image'],
+])
+const FOREIGN = 'Some ActiveX controls of other programs were left out.'
+const UNREADABLE = 'An ActiveX control could not be read and was left out.'
+/** Controls are never smaller than this. */
+const LEAST = 8
+
+/** The `control` elements below an element, also those for programs that know more. */
+const controlsIn = (node: XmlNode): XmlNode[] =>
+  node.children.flatMap(child =>
+    child.name === 'control' && child.attrs.has('id') ? [child] : child.name === 'controlPr' ? [] : controlsIn(child),
+  )
+
+function placeOf(
+  properties: XmlNode | undefined,
+  { cols, rows }: SheetPlaces,
+): Pick<ControlObject, 'anchor' | 'w' | 'h'> | null {
+  const [from, to] = ['from', 'to'].map(name => kid(kid(properties, 'anchor'), name))
+  if (!from || !to) return null
+  const at = (corner: XmlNode, name: string): number => Number(textOf(kid(corner, name))) || 0
+  const offset = (corner: XmlNode, name: string): number => Math.round(at(corner, name) / EMU)
+  const anchor = { r: at(from, 'row'), c: at(from, 'col'), dx: offset(from, 'colOff'), dy: offset(from, 'rowOff') }
+  const w = cols.before(at(to, 'col')) - cols.before(anchor.c) - anchor.dx + offset(to, 'colOff')
+  const h = rows.before(at(to, 'row')) - rows.before(anchor.r) - anchor.dy + offset(to, 'rowOff')
+  return { anchor, w: Math.max(LEAST, Math.round(w)), h: Math.max(LEAST, Math.round(h)) }
+}
+
+const HAS_STATE = new Set(['checkbox', 'optionbutton', 'togglebutton'])
+const HAS_POSITION = new Set(['spinbutton', 'scrollbar'])
+
+function positionOrState(type: string, value: unknown): Partial<ControlRecord> {
+  if (value === undefined || value === null || value === '') return {}
+  if (HAS_STATE.has(type)) return { value: String(value) === '1' ? 1 : 0 }
+  if (HAS_POSITION.has(type)) return { value: Number(value) || 0 }
+  return { value: String(value), text: String(value) }
+}
+
+function recordOf(type: string, bytes: Uint8Array | null, properties: XmlNode | undefined): ControlRecord {
+  const saved = bytes ? readOcxData(type, bytes) : {}
+  const kept = ['caption', 'min', 'max', 'groupName', 'passwordChar', 'backColor', 'foreColor'].filter(
+    name => name in saved,
+  )
+  const linked = properties?.attrs.get('linkedCell')
+  const items = properties?.attrs.get('listFillRange')
+  return {
+    type,
+    activeX: true,
+    ...Object.fromEntries(kept.map(name => [name, saved[name]])),
+    ...positionOrState(type, saved.value),
+    ...(saved.enabled === false && { enabled: false }),
+    ...(linked && { linked }),
+    ...(items && { items }),
+  }
+}
+
+function controlOf(sheet: SheetReading, element: XmlNode, places: SheetPlaces): ControlObject | null {
+  const path = sheet.rels.get(element.attrs.get('id') ?? '')?.target
+  const xml = path === undefined ? null : sheet.get(path)
+  const properties = kid(element, 'controlPr')
+  const place = placeOf(properties, places)
+  if (path === undefined || xml === null || !place) return null
+  const { attrs } = parse(xml)
+  const type = OCX_TYPES.get((attrs.get('classid') ?? '').replace(/[{}]/g, '').toLowerCase())
+  if (!type) {
+    sheet.warnings.add(FOREIGN)
+    return null
+  }
+  const data = sheet.relsOf(path).get(attrs.get('id') ?? '')?.target
+  const control = recordOf(type, data === undefined ? null : sheet.getBin(data), properties)
+  return { kind: 'control', id: '', name: element.attrs.get('name') ?? '', ...place, control }
+}
+
+export function readActiveX(sheet: SheetReading, places: SheetPlaces): ControlObject[] {
+  const holder = kid(sheet.part, 'controls')
+  const found: ControlObject[] = []
+  for (const element of holder ? controlsIn(holder) : []) {
+    try {
+      const own = controlOf(sheet, element, places)
+      if (own) found.push({ ...own, name: own.name || `${own.control.type}${found.length + 1}` })
+    } catch {
+      sheet.warnings.add(UNREADABLE)
+    }
+  }
+  return found
+}

@@ -1,0 +1,238 @@
+// Form controls in a sheet's drawing of the older format, where other programs keep them.
+import type { DrawingObject } from '../../../drawing/records.ts'
+import type { ForeignRecord } from '../../../workbook/records.ts'
+import { esc, kid, parse, textOf, type XmlNode } from '../../../xml.ts'
+import type { SheetPlaces } from './places.ts'
+
+/** What a control does, apart from where it stands. */
+export interface ControlRecord extends ForeignRecord {
+  type: string
+  activeX?: boolean
+  caption?: string
+  /** Text of a reference to the cell that holds the value. */
+  linked?: string
+  /** Text of a reference to the entries of a list. */
+  items?: string
+  value?: number | boolean | string
+  min?: number
+  max?: number
+  inc?: number
+  page?: number
+  dropLines?: number
+  multi?: boolean
+}
+export interface ControlObject extends ForeignRecord {
+  kind: 'control'
+  id: string
+  name?: string
+  anchor: { r: number; c: number; dx: number; dy: number }
+  w: number
+  h: number
+  text?: string
+  macro?: string
+  control: ControlRecord
+}
+
+export const isControl = (o: object): o is ControlObject =>
+  'kind' in o && o.kind === 'control' && 'control' in o && typeof o.control === 'object' && o.control !== null
+
+/** Kinds of controls with their type in files and the name that new ones get. */
+const KINDS = [
+  ['checkbox', 'Checkbox', 'Check Box'],
+  ['option', 'Radio', 'Option Button'],
+  ['spin', 'Spin', 'Spinner'],
+  ['scroll', 'Scroll', 'Scroll Bar'],
+  ['list', 'List', 'List Box'],
+  ['combo', 'Drop', 'Drop Down'],
+  ['group', 'GBox', 'Group Box'],
+  ['label', 'Label', 'Label'],
+  ['button', 'Button', 'Button'],
+] as const
+type FormKind = (typeof KINDS)[number][0]
+const VML_TYPE: ReadonlyMap<string, string> = new Map(KINDS.map(([kind, type]) => [kind, type]))
+const FROM_VML: ReadonlyMap<string, FormKind> = new Map(KINDS.map(([kind, type]) => [type.toLowerCase(), kind]))
+const NAMES: ReadonlyMap<string, string> = new Map(KINDS.map(([kind, , name]) => [kind, name]))
+
+/** The form controls that other programs show for controls of the newer kind. */
+const AX_AS: ReadonlyMap<string, FormKind> = new Map([
+  ['commandbutton', 'button'],
+  ['combobox', 'combo'],
+  ['checkbox', 'checkbox'],
+  ['listbox', 'list'],
+  ['scrollbar', 'scroll'],
+  ['spinbutton', 'spin'],
+  ['optionbutton', 'option'],
+  ['togglebutton', 'checkbox'],
+])
+
+// ---- writing ----
+
+const CONTROL_TYPE =
+  '<v:shapetype id="_x0000_t201" coordsize="21600,21600" o:spt="201" path="m,l,21600r21600,l21600,xe"><v:stroke joinstyle="miter"/><v:path shadowok="f" o:extrusionok="f" strokeok="f" fillok="f" o:connecttype="rect"/><o:lock v:ext="edit" shapetype="t"/></v:shapetype>'
+
+/** The cells under a control's corners, with pixels from their edges. */
+function anchorOf({ anchor, w, h }: ControlObject, { cols, rows }: SheetPlaces): string {
+  const { r, c, dx, dy } = anchor
+  const right = cols.at(cols.before(c) + dx + w)
+  const bottom = rows.at(rows.before(r) + dy + h)
+  return [c, dx, r, dy, right.i, right.offset, bottom.i, bottom.offset].map(Math.round).join(', ')
+}
+
+const x = (name: string, value?: string | number): string =>
+  value === undefined ? `<x:${name}/>` : `<x:${name}>${esc(value)}</x:${name}>`
+
+function valuesXml(kind: FormKind, { control, w, h }: ControlObject): string {
+  const { value, min = 0, max = 100, inc = 1, page = 10, dropLines = 8, items, multi } = control
+  const whole = Math.round(Number(value) || 0)
+  const range = (kind === 'list' || kind === 'combo') && items ? x('FmlaRange', items) : ''
+  switch (kind) {
+    case 'checkbox':
+    case 'option': {
+      const state = value === true || value === 1 ? 1 : value === 2 ? 2 : 0
+      return (state ? x('Checked', state) : '') + x('NoThreeD')
+    }
+    case 'spin':
+    case 'scroll': {
+      const limits = x('Val', whole) + x('Min', min) + x('Max', max) + x('Inc', inc) + x('Page', page)
+      return limits + (w > h ? x('Horiz') : '') + x('Dx', 16)
+    }
+    case 'combo':
+      return range + x('Sel', whole) + x('DropLines', dropLines) + x('DropStyle', 'Combo') + x('Dx', 16)
+    case 'list':
+      return range + x('Sel', whole) + x('SelType', multi ? 'Multi' : 'Single') + x('Dx', 16)
+    default:
+      return x('TextHAlign', 'Center') + x('TextVAlign', 'Center')
+  }
+}
+
+const WITH_CAPTION: ReadonlySet<FormKind> = new Set(['button', 'checkbox', 'option', 'group', 'label'])
+
+function shapeXml(o: ControlObject, places: SheetPlaces, id: number): string {
+  const { control, macro } = o
+  const kind = control.activeX ? (AX_AS.get(control.type) ?? 'label') : ((control.type as FormKind) ?? 'label')
+  const type = VML_TYPE.get(kind) ?? 'Label'
+  const caption = String(o.text || control.caption || '')
+  const isButton = kind === 'button'
+  const align = isButton ? 'center' : 'left'
+  const font = `<font face="Segoe UI" size="160" color="auto">${esc(caption)}</font>`
+  const box =
+    caption && WITH_CAPTION.has(kind)
+      ? `<v:textbox style="mso-direction-alt:auto" o:singleclick="f"><div style="text-align:${align}">${font}</div></v:textbox>`
+      : ''
+  const client =
+    x('MoveWithCells') +
+    x('SizeWithCells') +
+    x('Anchor', anchorOf(o, places)) +
+    x('AutoFill', 'False') +
+    (macro ? x('FmlaMacro', macro.includes('!') ? macro : `[0]!${macro}`) : '') +
+    (control.linked ? x('FmlaLink', control.linked) : '') +
+    valuesXml(kind, o)
+  const [w, h] = [o.w, o.h].map(size => Math.round(size * 0.75))
+  const style = `position:absolute;margin-left:0;margin-top:0;width:${w}pt;height:${h}pt;z-index:${id + 1}`
+  const look = isButton
+    ? 'fillcolor="buttonFace [67]" strokecolor="windowText [64]" o:insetmode="auto"'
+    : 'filled="f" fillcolor="window [65]" stroked="f" strokecolor="windowText [64]" o:insetmode="auto"'
+  return (
+    `<v:shape id="_x0000_s${id}" type="#_x0000_t201" style="${style}" ${look}>` +
+    `<v:path shadowok="t" strokeok="t" fillok="t"/><o:lock v:ext="edit" rotation="t"/>${box}` +
+    `<x:ClientData ObjectType="${type}">${client}</x:ClientData></v:shape>`
+  )
+}
+
+/** The shapes of some controls with their common type, numbered from `first` on; "" without any. */
+export function controlsVml(objects: readonly object[], places: SheetPlaces, first: number): string {
+  const controls = objects.filter(isControl)
+  return controls.length > 0 ? CONTROL_TYPE + controls.map((o, i) => shapeXml(o, places, first + i)).join('') : ''
+}
+
+// ---- reading ----
+
+/** Controls are never smaller than this. */
+const LEAST = 8
+
+function placeOf(text: string, { cols, rows }: SheetPlaces): Pick<ControlObject, 'anchor' | 'w' | 'h'> | null {
+  const numbers = text.split(',').map(part => Number.parseInt(part, 10))
+  if (numbers.length < 8 || numbers.slice(0, 8).some(Number.isNaN)) return null
+  const [c, dx, r, dy, c2, dx2, r2, dy2] = numbers as [number, number, number, number, number, number, number, number]
+  if (Math.min(c, r, c2, r2) < 0 || Math.max(c, c2) >= 16_384 || Math.max(r, r2) >= 1_048_576) return null
+  const w = cols.before(c2) - cols.before(c) - dx + dx2
+  const h = rows.before(r2) - rows.before(r) - dy + dy2
+  return { anchor: { r, c, dx, dy }, w: Math.max(LEAST, Math.round(w)), h: Math.max(LEAST, Math.round(h)) }
+}
+
+function recordOf(kind: FormKind, client: XmlNode): ControlRecord {
+  const text = (name: string): string | undefined => {
+    const node = kid(client, name)
+    return node && textOf(node).trim()
+  }
+  const number = (name: string, usual: number): number => Number(text(name) || usual) || 0
+  const reference = (name: string): string | undefined => text(name)?.replace(/^=/, '') || undefined
+  const record: ControlRecord = { type: kind }
+  const linked = reference('FmlaLink')
+  const items = reference('FmlaRange')
+  if (linked) record.linked = linked
+  if (items) record.items = items
+  const checked = text('Checked')
+  if (checked !== undefined) record.value = checked === '' || Number.isNaN(Number(checked)) ? 1 : Number(checked)
+  if (kind === 'spin' || kind === 'scroll') {
+    const max = text('Max')
+    Object.assign(record, {
+      value: number('Val', 0),
+      min: number('Min', 0),
+      max: max === undefined ? 30_000 : Number(max) || 0,
+      inc: number('Inc', 1),
+      page: number('Page', 10),
+    })
+  }
+  if (kind === 'list' || kind === 'combo') {
+    record.value = number('Sel', 0)
+    if (text('DropLines')) record.dropLines = number('DropLines', 8)
+    if (/^multi$/i.test(text('SelType') ?? '')) record.multi = true
+  }
+  return record
+}
+
+/** All text inside an element. */
+const allTextOf = (node: XmlNode): string => node.text + node.children.map(allTextOf).join('')
+
+function objectOf(shape: XmlNode, client: XmlNode, places: SheetPlaces): ControlObject | DrawingObject | null {
+  const kind = FROM_VML.get((client.attrs.get('ObjectType') ?? '').toLowerCase())
+  const place = kind && placeOf(textOf(kid(client, 'Anchor')), places)
+  if (!kind || !place) return null
+  const box = kid(shape, 'textbox')
+  const caption = box ? allTextOf(box).trimEnd() : ''
+  const macro = textOf(kid(client, 'FmlaMacro'))
+    .trim()
+    .replace(/^\[0\]!/, '')
+  const common = { ...place, id: '', name: NAMES.get(kind)!, ...(macro && { macro }) }
+  if (kind !== 'button') {
+    const control = { ...recordOf(kind, client), ...(caption && { caption }) }
+    return { ...common, kind: 'control', control, ...(caption && { text: caption }) }
+  }
+  return {
+    ...common,
+    kind: 'shape',
+    shape: 'roundRect',
+    button: true,
+    fill: '#e1e1e1',
+    line: '#adadad',
+    lineW: 1,
+    text: caption || 'Button',
+    font: { color: '#000000', size: 11 },
+    align: 'c',
+    valign: 'm',
+  }
+}
+
+/** The controls and buttons of a drawing of the older format; its notes are passed by. */
+export function readVmlControls(vml: string, places: SheetPlaces): (ControlObject | DrawingObject)[] {
+  const found: (ControlObject | DrawingObject)[] = []
+  const walk = (node: XmlNode): void => {
+    const client = node.name === 'shape' ? kid(node, 'ClientData') : undefined
+    const object = client && objectOf(node, client, places)
+    if (object) found.push({ ...object, name: `${object.name} ${found.length + 1}` })
+    else if (!client) node.children.forEach(walk)
+  }
+  walk(parse(vml.replace(/<br\s*>/gi, '<br/>').replace(/<\?xml[^>]*\?>/, '')))
+  return found
+}

@@ -1,0 +1,59 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { DrawingObject } from '../../../drawing/records.ts'
+import { Workbook } from '../../../index.ts'
+import { openParts, relationships, savedParts } from '../package-fixture.ts'
+import type { ControlObject } from './control-shapes.ts'
+
+const at = (r: number) => ({ anchor: { r, c: 1, dx: 5, dy: 3 }, w: 120, h: 24 })
+const control = (r: number, record: object, more: object = {}): DrawingObject =>
+  ({ kind: 'control', id: `k${r}`, ...at(r), control: record, ...more }) as unknown as DrawingObject
+
+test('controls are written for other programs, and read as other programs write them', async () => {
+  const wb = new Workbook()
+  wb.sheets[0]!.objects = [
+    control(1, { type: 'checkbox', value: 1, linked: '$D$2', caption: 'Paid & sent' }),
+    control(3, { type: 'spin', value: 40, min: 10, max: 90, inc: 5 }, { macro: 'Count' }),
+    control(5, { type: 'combo', value: 2, items: '$F$1:$F$9' }),
+  ]
+  // As another program's file: without the item in which this program keeps what it has.
+  const parts = [...(await savedParts(wb))].filter(([name]) => !name.startsWith('customXml/'))
+  const objects = (await openParts(Object.fromEntries(parts))).sheets[0]!.objects as unknown as ControlObject[]
+  const place = ({ anchor, w, h }: ControlObject) => ({ anchor, w, h })
+  assert.deepEqual(objects.map(place), [1, 3, 5].map(at))
+  assert.deepEqual(
+    objects.map(({ control, macro }) => ({ ...control, macro })),
+    [
+      { type: 'checkbox', value: 1, linked: '$D$2', caption: 'Paid & sent', macro: undefined },
+      { type: 'spin', value: 40, min: 10, max: 90, inc: 5, page: 10, macro: 'Count' },
+      { type: 'combo', value: 2, items: '$F$1:$F$9', dropLines: 8, macro: undefined },
+    ],
+  )
+})
+
+test('controls with a part of their own are read with their class, place and cells', async () => {
+  const corner = (c: number, r: number) => `<col>${c}</col><colOff>9525</colOff><row>${r}</row><rowOff>0</rowOff>`
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData/><controls><control shapeId="1" r:id="a" name="Agree">
+      <controlPr linkedCell="B2"><anchor><from>${corner(1, 2)}</from><to>${corner(2, 4)}</to></anchor></controlPr></control>
+      <control r:id="b"><controlPr><anchor><from>${corner(1, 2)}</from><to>${corner(2, 4)}</to></anchor></controlPr></control></controls></worksheet>`,
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(
+      ['a', 'control', '../activeX/activeX1.xml'],
+      ['b', 'control', '../activeX/activeX2.xml'],
+    ),
+    'xl/activeX/activeX1.xml': '<ocx ax:classid="{8BD21D40-EC42-11CE-9E0D-00AA006002F3}"/>',
+    'xl/activeX/activeX2.xml': '<ocx ax:classid="{00000000-0000-0000-0000-000000000000}"/>',
+  })
+  const found = wb.sheets[0]!.objects as unknown as ControlObject[]
+  assert.deepEqual(
+    found.map(({ name, anchor, control }) => ({ name, anchor, control })),
+    [
+      {
+        name: 'Agree',
+        anchor: { r: 2, c: 1, dx: 1, dy: 0 },
+        control: { type: 'checkbox', activeX: true, linked: 'B2' },
+      },
+    ],
+  )
+  assert.deepEqual(wb.importWarnings, ['Some ActiveX controls of other programs were left out.'])
+})
