@@ -3,6 +3,7 @@
 import type { SheetData } from '../../workbook/record.ts'
 import { drawing } from './drawing/index.ts'
 import { autoFilter, filterCriteria } from './filters.ts'
+import { ownItems } from './own-items.ts'
 import type { BookReading, PackageReading, SheetReading } from './reading.ts'
 import { background } from './sheet/background.ts'
 import { conditionalFormats } from './sheet/conditional-formats.ts'
@@ -110,6 +111,6 @@ export interface BookFeature {
 }
 
 /** In the order in which they read and write. */
-export const BOOK_FEATURES: readonly BookFeature[] = [filterCriteria, customViews]
+export const BOOK_FEATURES: readonly BookFeature[] = [ownItems, filterCriteria, customViews]
 
 export type { BookReading, PackageReading, PackageWriting, SheetReading, SheetWriting }

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { DrawingObject } from '../../../drawing/records.ts'
 import { Workbook } from '../../../index.ts'
-import { openParts, relationships, savedParts } from '../package-fixture.ts'
+import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
 import type { ControlObject } from './control-shapes.ts'
 
 const at = (r: number) => ({ anchor: { r, c: 1, dx: 5, dy: 3 }, w: 120, h: 24 })
@@ -16,6 +16,9 @@ test('controls are written for other programs, and read as other programs write 
     control(3, { type: 'spin', value: 40, min: 10, max: 90, inc: 5 }, { macro: 'Count' }),
     control(5, { type: 'combo', value: 2, items: '$F$1:$F$9' }),
   ]
+  const own = (await reopened(wb)).sheets[0]!.objects
+  assert.deepEqual(own, wb.sheets[0]!.objects, 'this program keeps all that they had')
+
   // As another program's file: without the item in which this program keeps what it has.
   const parts = [...(await savedParts(wb))].filter(([name]) => !name.startsWith('customXml/'))
   const objects = (await openParts(Object.fromEntries(parts))).sheets[0]!.objects as unknown as ControlObject[]

@@ -1,0 +1,64 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { Workbook } from '../../index.ts'
+import { b64Utf8 } from './own-items.ts'
+import { openParts, relationships, reopened, savedParts } from './package-fixture.ts'
+
+test('queries, the data model and XML maps come back, tied to the sheets of the same names', async () => {
+  const wb = new Workbook()
+  const gone = wb.addSheet('Gone')
+  const sales = wb.addSheet('Vent\u00e9 \u6771')
+  wb.queries = [
+    { name: 'Orders', load: { sheet: sales.uid, table: 'Orders' } },
+    { name: 'Old', load: { sheet: gone.uid } },
+    { name: 'Bare' },
+  ]
+  wb.model = { tables: [{ name: 'Orders' }], measures: [], diagram: { x: 1 } }
+  const pivot = { id: 'p1', name: 'PivotTable1', anchor: { r: 2, c: 3 }, src: { model: true }, rows: ['Region'] }
+  sales.pivots = [{ ...pivot, _map: new Map() }]
+  wb.props.xmlMaps = [
+    {
+      name: 'M',
+      cells: [
+        { sheet: sales.uid, r: 1 },
+        { sheet: gone.uid, r: 2 },
+      ],
+      lists: [],
+    },
+  ]
+  wb.deleteSheet(gone)
+
+  const back = await reopened(wb)
+  const { uid, pivots } = back.getSheet(sales.name)!
+  assert.deepEqual(back.queries, [
+    { name: 'Orders', load: { sheet: uid, table: 'Orders' } },
+    { name: 'Old', load: { sheet: null } },
+    { name: 'Bare' },
+  ])
+  assert.deepEqual(back.model, { tables: [{ name: 'Orders' }], rels: [], measures: [], cols: [] })
+  assert.deepEqual(pivots, [pivot])
+  assert.deepEqual(back.props.xmlMaps, [{ name: 'M', cells: [{ sheet: uid, r: 1 }], lists: [] }])
+  assert.deepEqual(back.importWarnings, [])
+  assert.ok(![...(await savedParts(new Workbook())).keys()].some(name => name.startsWith('customXml/')))
+})
+
+test('a damaged item costs a warning, and one of another shape nothing', async () => {
+  const item = (name: string, text: string) => `<own xmlns="urn:kestrelbayworkshops:quintabel:${name}">${text}</own>`
+  const wb = await openParts({
+    'xl/_rels/workbook.xml.rels': relationships(
+      ['r1', 'worksheet', 'worksheets/sheet1.xml'],
+      ['r2', 'customXml', '../customXml/item1.xml'],
+      ['r3', 'customXml', '../customXml/item2.xml'],
+      ['r4', 'customXml', '../customXml/item3.xml'],
+    ),
+    'xl/worksheets/sheet1.xml': '<worksheet><sheetData/></worksheet>',
+    'customXml/item1.xml': item('queries', '%%%'),
+    'customXml/item2.xml': item('model', b64Utf8('[1]')),
+    'customXml/item3.xml': item('controls', b64Utf8('{"a":1}')),
+  })
+  assert.equal(wb.model, null)
+  assert.deepEqual(wb.importWarnings, [
+    'The Get Data queries saved in this file could not be read.',
+    'The controls saved in this file could not be read.',
+  ])
+})

@@ -1,0 +1,222 @@
+// What no part of the format could carry whole: queries, the data model with its pivot tables, designs of user forms,
+// XML maps and controls. Each travels in an item of the program's own, which other programs keep untouched.
+import { copyOf, isRecord } from '../../workbook/plain-data.ts'
+import type { ForeignRecord, ObjectRecord, PivotRecord, QueryRecord } from '../../workbook/records.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import { HDR, parse, tag, textOf } from '../../xml.ts'
+import { utf8Bytes, utf8Text } from '../platform.ts'
+import type { BookFeature } from './features.ts'
+import { RelationshipList } from './relationships.ts'
+
+/** Text as base64 of its UTF-8 bytes, and back. */
+export const b64Utf8 = (text: string): string => utf8Bytes(text).toBase64()
+export const utf8B64 = (base64: string): string => utf8Text(Uint8Array.fromBase64(base64.replace(/\s/g, '')))
+
+interface OwnItem {
+  /** Number of its part. */
+  n: number
+  root: string
+  namespace: string
+  id: string
+  /** What is saved; null for nothing. */
+  save(wb: Workbook, hasMacros: boolean): unknown
+  /** Takes over what was saved. A payload of another shape changes nothing, or throws. */
+  restore(wb: Workbook, payload: unknown): void
+  warning: string
+}
+
+const namespace = (item: string): string => `urn:kestrelbayworkshops:quintabel:${item}`
+const uidOf = (wb: Workbook, name: unknown): number | null =>
+  wb.getSheet(typeof name === 'string' ? name : '')?.uid ?? null
+const nameOf = (wb: Workbook, uid: unknown): string | null =>
+  (typeof uid === 'number' ? wb.sheetByUid(uid)?.name : undefined) ?? null
+
+// ---- queries ----
+
+function savedQuery(wb: Workbook, query: QueryRecord): QueryRecord {
+  const copy = copyOf(query)
+  if (!copy.load?.sheet) return copy
+  const { sheet, ...load } = copy.load
+  return { ...copy, load: { ...load, sheetName: nameOf(wb, sheet) } }
+}
+
+function restoredQuery(wb: Workbook, query: QueryRecord): QueryRecord {
+  if (!isRecord(query.load) || !('sheetName' in query.load)) return query
+  const { sheetName, ...load } = query.load
+  return { ...query, load: { ...load, sheet: uidOf(wb, sheetName) } }
+}
+
+// ---- XML maps ----
+
+/** Gives the mapped cells and lists of XML maps another way to name their sheets; those without a sheet are dropped. */
+function withSheets(map: ForeignRecord, sheetOf: (sheet: unknown) => unknown, keepsLost: boolean): ForeignRecord {
+  const follow = (places: unknown): ForeignRecord[] =>
+    (Array.isArray(places) ? places : [])
+      .filter(isRecord)
+      .map(place => ({ ...place, sheet: sheetOf(place.sheet) }))
+      .filter(({ sheet }) => keepsLost || sheet !== null)
+  const lists = ['cells', 'lists'].filter(field => Array.isArray(map[field]))
+  return { ...map, ...Object.fromEntries(lists.map(field => [field, follow(map[field])])) }
+}
+const mapsOf = ({ props }: Workbook): ForeignRecord[] =>
+  Array.isArray(props.xmlMaps) ? props.xmlMaps.filter(isRecord) : []
+
+// ---- the data model ----
+
+interface ModelPivot {
+  sheetName: string
+  pv: PivotRecord
+}
+
+function savedPivots({ sheets }: Workbook): ModelPivot[] {
+  const ofModel = ({ pivots, name }: Sheet) =>
+    pivots
+      .filter(({ src }) => src.model)
+      .map(pivot => {
+        const { _map, ...pv } = pivot
+        return { sheetName: name, pv: copyOf(pv) as PivotRecord }
+      })
+  return sheets.flatMap(ofModel)
+}
+
+const hasEntries = (list: unknown): boolean => Array.isArray(list) && list.length > 0
+const listIn = (data: unknown): unknown[] => (Array.isArray(data) ? data : [])
+
+const isModelPivot = (data: unknown): data is ModelPivot =>
+  isRecord(data) && isRecord(data.pv) && isRecord(data.pv.src) && !!data.pv.src.model && isRecord(data.pv.anchor)
+
+// ---- controls and forms ----
+
+const isControl = (data: unknown): data is ObjectRecord =>
+  isRecord(data) && data.kind === 'control' && typeof data.id === 'string' && isRecord(data.anchor)
+
+/** The designs of user forms by the names of their modules. */
+function formsOf({ vba }: Workbook): [name: string, form: unknown][] {
+  const forms = (vba?.modules ?? []).filter(({ kind, form }) => kind === 'form' && form)
+  return forms.map(({ name, form }) => [String(name), form])
+}
+
+const ITEMS: readonly OwnItem[] = [
+  {
+    n: 1,
+    root: 'quintabelQueries',
+    namespace: namespace('queries'),
+    id: '{6F3C7A21-5B0E-4C1D-9A7E-2D8B1F4E6C90}',
+    save: wb => (wb.queries.length > 0 ? wb.queries.map(query => savedQuery(wb, query)) : null),
+    restore(wb, payload) {
+      if (Array.isArray(payload)) wb.queries = payload.filter(isRecord).map(query => restoredQuery(wb, query))
+    },
+    warning: 'The Get Data queries saved in this file could not be read.',
+  },
+  {
+    n: 2,
+    root: 'quintabelModel',
+    namespace: namespace('model'),
+    id: '{3B9E5D17-8C2A-4F60-B1D4-7A6E0C9F2B58}',
+    save: wb =>
+      wb.model && (hasEntries(wb.model.tables) || hasEntries(wb.model.measures))
+        ? { ...wb.model, pivots: savedPivots(wb) }
+        : null,
+    restore(wb, payload) {
+      if (!isRecord(payload) || !Array.isArray(payload.tables)) return
+      const { tables, rels, measures, cols } = payload
+      wb.model = { tables, rels: listIn(rels), measures: listIn(measures), cols: listIn(cols) }
+      for (const { sheetName, pv } of listIn(payload.pivots).filter(isModelPivot)) {
+        wb.getSheet(String(sheetName))?.pivots.push(pv)
+      }
+    },
+    warning: 'The Data Model saved in this file could not be read.',
+  },
+  {
+    n: 4,
+    root: 'quintabelXmlMaps',
+    namespace: namespace('xmlmaps'),
+    id: '{5A7C9E1B-2D4F-4B6A-8C0E-3F5A7B9D1C2E}',
+    save(wb) {
+      const maps = mapsOf(wb)
+      return maps.length > 0 ? maps.map(map => withSheets(map, uid => nameOf(wb, uid), true)) : null
+    },
+    restore(wb, payload) {
+      if (!Array.isArray(payload)) return
+      wb.props.xmlMaps = payload.filter(isRecord).map(map => withSheets(map, name => uidOf(wb, name), false))
+    },
+    warning: 'The XML maps saved in this file could not be read.',
+  },
+  {
+    n: 5,
+    root: 'quintabelControls',
+    namespace: namespace('controls'),
+    id: '{6B8D0F2A-3C5E-4D7F-8A1B-2C4E6F8A0B1D}',
+    save({ sheets }) {
+      const all = sheets.map(({ name, objects }) => ({ name, objects: objects.filter(isControl) }))
+      const some = all.filter(({ objects }) => objects.length > 0)
+      return some.length > 0 ? some : null
+    },
+    restore(wb, payload) {
+      if (!Array.isArray(payload)) throw new Error('Not a list')
+      for (const { name, objects } of payload) {
+        const sheet = wb.getSheet(String(name))
+        if (!sheet) continue
+        // What was read of the same controls from their shapes says less.
+        const others = sheet.objects.filter(({ kind, id }) => kind !== 'control' && !id.startsWith('vml-'))
+        sheet.objects = [...others, ...objects.filter(isControl)]
+      }
+    },
+    warning: 'The controls saved in this file could not be read.',
+  },
+  {
+    n: 3,
+    root: 'quintabelForms',
+    namespace: namespace('forms'),
+    id: '{8D2F4B6A-1E3C-4A7B-9C5D-6F0E2A1B3C4D}',
+    save(wb, hasMacros) {
+      const forms = hasMacros ? formsOf(wb) : []
+      return forms.length > 0 ? Object.fromEntries(forms) : null
+    },
+    restore({ vba }, payload) {
+      if (!vba) return
+      const forms = new Map(Object.entries(payload as object))
+      for (const module of vba.modules) {
+        const form: unknown = forms.get(String(module.name))
+        if (form && (module.kind === 'class' || module.kind === 'form')) Object.assign(module, { kind: 'form', form })
+      }
+    },
+    warning: 'The UserForms saved in this file could not be read.',
+  },
+]
+
+const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006'
+
+export const ownItems: BookFeature = {
+  read({ wb, rels, get, warnings }) {
+    const paths = [...rels.values()].filter(({ type }) => type.endsWith('/customXml')).map(({ target }) => target)
+    const texts = paths.map(get).filter(text => text !== null)
+    for (const { namespace, restore, warning, n } of ITEMS) {
+      if (n === 3 && !wb.vba) continue
+      for (const text of texts.filter(text => text.includes(namespace))) {
+        try {
+          restore(wb, JSON.parse(utf8B64(textOf(parse(text)))))
+        } catch {
+          warnings.add(warning)
+        }
+      }
+    }
+  },
+  addParts(out) {
+    const saved = ITEMS.map(item => ({ ...item, payload: item.save(out.wb, out.hasMacros) }))
+    const written = saved.filter(({ payload }) => payload !== null).sort((a, b) => a.n - b.n)
+    for (const { n, root, namespace, id, payload } of written) {
+      const item = tag(root, { xmlns: namespace, version: 1 }, b64Utf8(JSON.stringify(payload)))
+      out.addPart(`customXml/item${n}.xml`, HDR + item)
+      const refs = tag('ds:schemaRefs', {}, tag('ds:schemaRef', { 'ds:uri': namespace }))
+      const properties = tag('ds:datastoreItem', { 'ds:itemID': id, 'xmlns:ds': `${OFFICE}/customXml` }, refs)
+      const type = 'application/vnd.openxmlformats-officedocument.customXmlProperties+xml'
+      out.addPart(`customXml/itemProps${n}.xml`, HDR + properties, type)
+      const rels = new RelationshipList()
+      rels.add('customXmlProps', `itemProps${n}.xml`)
+      out.addRelationships(`customXml/item${n}.xml`, rels)
+      out.rels.add('customXml', `../customXml/item${n}.xml`)
+    }
+  },
+}
