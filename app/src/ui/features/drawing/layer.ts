@@ -1,7 +1,7 @@
 // The layer of charts and drawing objects over the cells: painted in one order, with the frames of what is selected
 // and with everything that is being dragged at the place where letting go would put it.
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
-import type { Box } from '../../../engine/drawing/shape/boxes.ts'
+import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
 import type { Drawing } from '../../../engine/drawing/shape/order.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -10,8 +10,9 @@ import { type Guide, isLayerDrag, type Placement } from './drags.ts'
 import { paintChartFrame, paintFrame } from './frames.ts'
 import { bodyAt, type DrawingHit, handleAt } from './hit.ts'
 import { drawObject } from './paint/index.ts'
+import { drawKept } from './paint/sprites.ts'
 import { paintOnDark } from './paint/theme.ts'
-import { placeOf, shown } from './scene.ts'
+import { beyond, placeOf, shown, turnOf } from './scene.ts'
 
 const ACCENT = '#e8772e'
 
@@ -77,8 +78,23 @@ function paintOne(app: App, grid: Grid, { k, o }: Drawing): void {
   // The copy stays where it is while its object is dragged away.
   if (to && isLayerDrag(drag) && drag.copies) drawObject(ctx, o, grid.chartRect(o), z, grid.repaint)
   // Text that is being typed shows in its box.
-  const look = to ? placed(o, to) : editing ? { ...o, text: '' } : (preview ?? o)
-  drawObject(ctx, look as DrawingObject, box, z, grid.repaint)
+  if (to) drawObject(ctx, placed(o, to), box, z, grid.repaint)
+  else if (editing && o.kind === 'shape') drawObject(ctx, { ...o, text: '' }, box, z)
+  else if (preview || o.kind === 'pic') drawObject(ctx, preview ?? o, box, z, grid.repaint)
+  else drawKept(ctx, o, box, z, grid.painter.scale, app.version, grid.repaint)
+}
+
+/** Whether anything of a drawing may show in a part of the canvas; what is dragged may be anywhere. */
+function reaches(grid: Grid, drawing: Drawing, room: Box): boolean {
+  if (grid.drag) return true
+  const cover = around(grid.chartRect(drawing.o), turnOf(drawing))
+  const rim = beyond(drawing.o) * grid.z
+  return (
+    cover.x - rim < room.x + room.w &&
+    cover.y - rim < room.y + room.h &&
+    cover.x + cover.w + rim > room.x &&
+    cover.y + cover.h + rim > room.y
+  )
 }
 
 function paintSelection(app: App, grid: Grid): void {
@@ -132,7 +148,9 @@ const operations = {
   /** Paints charts and objects of the active sheet in the pane that is being painted. */
   drawDrawings(this: App, grid: Grid): void {
     paintOnDark(this.options.darkCells && !this.capturing)
-    for (const drawing of shown(grid)) paintOne(this, grid, drawing)
+    const { pane, layout } = grid
+    const room = pane ?? { x: 0, y: 0, w: layout?.W ?? 0, h: layout?.H ?? 0 }
+    for (const drawing of shown(grid)) if (reaches(grid, drawing, room)) paintOne(this, grid, drawing)
     paintOnDark(false)
     if (!this.capturing) paintSelection(this, grid)
   },

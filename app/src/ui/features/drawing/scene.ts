@@ -7,6 +7,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { chartAbs } from '../../sheet/anchors.ts'
 import type { Grid, Pane, Point } from '../../sheet/grid/index.ts'
 import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
+import { themeEffects } from './paint/theme.ts'
 
 export const turnOf = ({ k, o }: Drawing): number => (k === 'obj' ? (o.rot ?? 0) : 0)
 
@@ -23,7 +24,10 @@ interface Scene {
 const scenes = new WeakMap<Grid, Scene>()
 
 /** Pixels around a drawing's frame for lines, arrowheads, tips of callouts and shadows. */
-const beyond = ({ w, h }: Box): number => 40 + Math.max(w, h) / 4
+export function beyond(o: Drawing['o']): number {
+  const isPlain = o.kind === 'pic' || o.kind === 'icon' || (o.kind === 'shape' && !o.wordart)
+  return isPlain && !o.effects && !themeEffects ? 8 + Number(o.h) / 6 : 40 + Math.max(o.w, o.h) / 4
+}
 
 /** Remembers the tops of rows and left edges of columns that many anchors share. */
 function edgesOf(sheet: Sheet): (axis: 'r' | 'c', index: number) => number {
@@ -47,7 +51,7 @@ function sceneOf(grid: Grid): Scene {
     const { anchor, w, h } = drawing.o
     const box = { x: edge('c', anchor.c) + anchor.dx, y: edge('r', anchor.r) + anchor.dy, w, h }
     const { x, y, w: wide, h: high } = around(box, turnOf(drawing))
-    const more = beyond(box)
+    const more = beyond(drawing.o)
     return { drawing, cover: { x: x - more, y: y - more, w: wide + 2 * more, h: high + 2 * more } }
   })
   const scene = { sheet, version: app.version, placed }

@@ -40,7 +40,12 @@ const operations = {
   },
   async iconsDialog(this: App): Promise<void> {
     const picked = new Set<string>()
-    const search = inp('', { type: 'search', placeholder: 'Search icons', 'aria-label': 'Search icons' })
+    const search = inp('', {
+      type: 'search',
+      autofocus: true,
+      placeholder: 'Search icons',
+      'aria-label': 'Search icons',
+    })
     const category = sel(['All', ...new Set(ICONS.map(icon => icon.category))], 'All', { 'aria-label': 'Category' })
     const grid = el('div', {
       class: 'iconGrid',

@@ -4,7 +4,7 @@
 import type { PathCommand, ShapeFont, ShapeObject } from '../../../../engine/drawing/records.ts'
 import { arcEnd, arcFrom, outlineOf } from '../../../../engine/drawing/shape/index.ts'
 import { wrapText } from '../../../sheet/grid/wrap.ts'
-import { fontOf } from './theme.ts'
+import { fontOf, lookStamp } from './theme.ts'
 
 export interface Look {
   parts: { path: Path2D; fill: boolean; stroke: boolean; tone: number }[]
@@ -115,15 +115,12 @@ function make(o: ShapeObject, w: number, h: number): Look {
 }
 
 const looks = new WeakMap<ShapeObject, { from: readonly unknown[]; look: Look }>()
-/** Rises when fonts have loaded: texts are measured again. */
-let fontsLoaded = 0
-export const forgetTexts = (): void => void fontsLoaded++
 
 /** The look of a shape at a size in pixels at 100% zoom. */
 export function lookOf(o: ShapeObject, w: number, h: number): Look {
   const { shape, geom, text, font, align, valign, wrap, textBox, wordart } = o
   const face = fontOf(font, fontSize(font))
-  const from = [w, h, shape, geom, text, face, align, valign, wrap, textBox, wordart, fontsLoaded]
+  const from = [w, h, shape, geom, text, face, align, valign, wrap, textBox, wordart, lookStamp()]
   const known = looks.get(o)
   if (known?.from.every((one, i) => one === from[i])) return known.look
   const look = make(o, w, h)

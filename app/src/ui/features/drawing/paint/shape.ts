@@ -167,7 +167,10 @@ function paintText(ctx: Context, o: ShapeObject, look: Look, w: number, h: numbe
   if (look.lines.length === 0) return
   const style = wordArtOf(o.wordart)
   ctx.save()
-  if (!o.wordart) {
+  // Clipping costs more than the text itself, and most texts fit.
+  const first = look.lines[0]!.y - look.lineHeight
+  const last = look.lines.at(-1)!.y + look.lineHeight * 0.3
+  if (!o.wordart && (first < 0 || last > h || look.lines.some(({ x, width }) => x < 0 || x + width > w))) {
     ctx.beginPath()
     ctx.rect(0, 0, w, h)
     ctx.clip()

@@ -3,16 +3,25 @@ import type { ShapeFont } from '../../../../engine/drawing/records.ts'
 import type { ShapeEffects } from '../../../../engine/themes.ts'
 import { FONT_FALLBACK } from '../../../sheet/grid/fonts.ts'
 
+/** Counts the changes of what is not written in the objects themselves. */
+let changes = 0
+/** Measures texts again and paints them anew, after fonts have loaded. */
+export const forgetTexts = (): void => void changes++
+/** Differs whenever objects may look different although their records are the same. */
+export const lookStamp = (): number => (onDark ? -1 - changes : changes)
+
 /** Font of shape text that names none. */
 export let shapeFont = 'Calibri'
 export function setShapeFont(name: string | null | undefined): void {
   shapeFont = name || 'Calibri'
+  changes++
 }
 
 /** Effects of shapes without any of their own. */
 export let themeEffects: ShapeEffects | null = null
 export function setThemeEffects(effects: ShapeEffects | null | undefined): void {
   themeEffects = effects ?? null
+  changes++
 }
 
 /** A font for the canvas at a size in pixels. */
