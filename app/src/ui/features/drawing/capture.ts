@@ -123,6 +123,7 @@ const operations = {
   /** Remembers a picture for Paste as Picture and offers it to other programs. */
   async keepPicture(this: App, picture: string): Promise<void> {
     this.lastCopiedPicture = picture
+    this.clipAdd({ kind: 'picture', label: 'Picture', src: picture, thumb: picture })
     if (this.clip) this.clip.active = false
     this.objClipFresh = false
     this.chartClipFresh = false

@@ -68,7 +68,11 @@ const operations = {
     this.objClipFresh = true
     this.chartClipFresh = false
     if (this.clip) this.clip.active = false
-    this.objClipText = this.offerPicture(this.renderObjImage(selected[0]!, 2))
+    const thumb = this.renderObjImage(selected[0]!, 2)
+    const [only] = selected.length === 1 ? selected : []
+    const label = only ? (only.name ?? only.kind) : `${selected.length} objects`
+    this.clipAdd({ kind: 'objects', label, objs: copyOf([...this.objClip]), thumb })
+    this.objClipText = this.offerPicture(thumb)
     if (cut) this.deleteObjs()
     this.grid.invalidate()
   },

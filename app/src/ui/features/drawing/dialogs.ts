@@ -52,6 +52,9 @@ function setEffect(o: DrawingObject, effect: Effect): void {
     o.effects = effect === 'shadow' ? { shadow: true } : effect === 'glow' ? { glow: o.effects?.glow ?? '#f6b26b' } : {}
 }
 
+/** The ribbon's boxes as they were drawn last. */
+const sizeBoxes: { w?: HTMLInputElement; h?: HTMLInputElement } = {}
+
 const operations = {
   /** Name of the ribbon's tab for the selected objects. */
   objFormatLabel(this: App): string {
@@ -182,23 +185,29 @@ const operations = {
   /** The ribbon's boxes for the first selected object's height and width; null for items of other kinds. */
   renderRibbonItem(this: App, item: { t: string }): HTMLElement | null {
     if (item.t !== 'objSize') return null
-    const [first] = this.selectedObjs()
     const row = (label: string, side: 'w' | 'h'): HTMLElement => {
-      const box = num(first ? inches(first[side]) : '', {
-        min: 0,
-        step: 0.1,
-        style: { width: '64px' },
-        'aria-label': label,
-      })
-      box.disabled = !first
+      const box = num('', { min: 0, step: 0.1, 'aria-label': label })
       box.addEventListener('change', () => {
         const to = pixels(box.value)
         if (to > 0) this.objAct(label, o => resize(o, side, to, isLocked(o)))
-        else if (first) box.value = String(inches(first[side]))
+        else this.showObjSize()
       })
-      return el('label', { class: 'objectSize' }, `${label}:`, box)
+      sizeBoxes[side] = box
+      return el('label', null, `${label}:`, box)
     }
-    return el('div', { class: 'objectSizes' }, row('Height', 'h'), row('Width', 'w'))
+    const rows = [row('Height', 'h'), row('Width', 'w')]
+    this.showObjSize()
+    return el('div', { class: 'ribbonField objectSizes' }, rows)
+  },
+  /** Shows the size that the first selected object has now, unless another one is being typed. */
+  showObjSize(this: App): void {
+    const [first] = this.selectedObjs()
+    for (const side of ['w', 'h'] as const) {
+      const box = sizeBoxes[side]
+      if (!box || box.matches(':focus')) continue
+      const text = first ? String(inches(first[side])) : ''
+      if (box.value !== text) box.value = text
+    }
   },
 }
 type ObjectDialogs = typeof operations

@@ -5,6 +5,7 @@ import { isLine, SHAPE_GROUPS, shapeLabel, WORDART } from '../../../engine/drawi
 import { accents, shadeHex } from '../../../engine/themes.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { FONTS, SIZES } from '../../sheet/grid/fonts.ts'
 import { closeMenus, el, type MenuItem, type MenuItems, paletteNode } from '../../widgets/index.ts'
 import { call } from '../../window/calls.ts'
 import type { Offer } from '../../window/commands.ts'
@@ -219,19 +220,6 @@ const setFont = (app: App, change: ShapeFont): void =>
   app.objAct('Text', o => {
     if (o.kind === 'shape') o.font = { ...o.font, ...change }
   })
-
-const SIZES = [8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 60, 72]
-const FONTS = [
-  'Calibri',
-  'Arial',
-  'Cambria',
-  'Georgia',
-  'Segoe UI',
-  'Tahoma',
-  'Times New Roman',
-  'Trebuchet MS',
-  'Verdana',
-]
 
 function textMenu(app: App): MenuItem[] {
   const first = app.selectedObjs().find(o => o.kind === 'shape')

@@ -1,7 +1,15 @@
 // Themes, review, passwords and windows, as the window itself and the file workflow call them.
+import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
 import type { Workbook, WorkbookData } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+
+/** What was copied that is not cells, with a small picture of it. */
+export type CopiedDrawing = { label: string; thumb: string | null } & (
+  | { kind: 'objects'; objs: readonly DrawingObject[] }
+  | { kind: 'chart'; chart: Chart }
+  | { kind: 'picture'; src: string }
+)
 
 const state: {
   /** Takes the addresses of clicked cells while a dialog asks for a reference. */
@@ -51,5 +59,7 @@ export const tools = {
   // windows and panes
   initWindowLinks(): void {},
   afterRenderSync(): void {},
+  /** Keeps a copied object, chart or picture for the Clipboard pane. */
+  clipAdd(item: CopiedDrawing): void {},
   clipFromCells(sheet: Sheet, range: Rect, text: string): void {},
 }
