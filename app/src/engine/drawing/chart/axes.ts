@@ -59,7 +59,7 @@ const CLOSEST_ACROSS = 64
 const MOST_STEPS = 8
 
 function scaleOf(range: ValueRange, length: number, closest: number, beyond: number): Scale {
-  const most = Math.max(1, Math.min(MOST_STEPS, Math.floor(length / closest)))
+  const most = Math.max(2, Math.min(MOST_STEPS, Math.floor(length / closest)))
   if (range.isPercent) return percentScale(most, range.low < 0)
   const { fromZero, whole = false, narrow } = range
   const isTime = isDateFormat(range.format)

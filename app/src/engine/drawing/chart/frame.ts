@@ -154,7 +154,7 @@ function rowsOf(entries: readonly LegendEntry[], width: number, measure: Measure
 }
 
 function aboveOrBelow(sketch: Sketch, entries: readonly LegendEntry[], place: 'top' | 'bottom', room: Box): Box {
-  const most = Math.max(1, Math.min(4, Math.floor((room.h * 0.3) / ROW)))
+  const most = Math.max(1, Math.min(4, Math.floor((room.h * 0.36) / ROW)))
   let rows = rowsOf(entries, room.w, sketch.measure)
   for (let kept = entries.length - 1; rows.length > most && kept > 0; kept--) {
     // Long lists would be tried one by one: begin near what can fit at all.

@@ -69,14 +69,11 @@ const pointOn = ({ x, y }: Ring, radius: number, angle: number): [number, number
   y - Math.cos(angle) * radius,
 ]
 
-/** Whether a label fits into its slice, standing at a radius. */
+/** Whether a label fits into its slice, standing at a radius: its corners stay off the edges. */
 function fits({ from, to }: Slice, { inner, outer }: Ring, radius: number, width: number): boolean {
-  const height = TEXT * LINE_HEIGHT
-  const angle = to - from
-  const chord = angle >= Math.PI ? 2 * radius : 2 * radius * Math.sin(angle / 2)
-  return (
-    outer - inner > height + 4 && chord > Math.hypot(width * 0.9, height * 0.6) && radius + width / 2 < outer * 1.25
-  )
+  const needed = Math.max(TEXT / 2, width * 0.55 + 1)
+  const toSides = to - from >= Math.PI ? radius : radius * Math.sin((to - from) / 2)
+  return toSides >= needed && outer - radius >= needed && (inner === 0 || radius - inner >= needed)
 }
 
 interface Outer {

@@ -1,10 +1,13 @@
 // Numbers beside the points. One that would cover another, or a bar beside its own, is left out.
 import type { Sketch } from './frame.ts'
-import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
+import { type Box, TEXT } from './scene.ts'
 
 /** More labels than this can't be read. */
 const MOST = 400
-const HEIGHT = TEXT * LINE_HEIGHT - 2
+/** Height of digits, without the free space between lines. */
+const HEIGHT = TEXT * 0.7
+/** Labels may touch the edge of a bar beside their own by so much. */
+const TOUCH = 0.5
 
 const overlaps = (a: Box, b: Box): boolean => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
 
@@ -15,6 +18,8 @@ export interface LabelOptions {
   readonly within?: Box
   /** Written upwards; the point is its middle. */
   readonly isUpright?: boolean
+  /** Lines may run behind it: an edge in the colour of the background keeps it readable. */
+  readonly isOverLines?: boolean
 }
 
 export class PointLabels {
@@ -26,13 +31,18 @@ export class PointLabels {
   constructor(sketch: Sketch, room: Box, bars: readonly Box[] = []) {
     this.sketch = sketch
     this.room = room
-    this.taken = bars.slice(0, MOST)
+    this.taken = bars.slice(0, MOST).map(({ x, y, w, h }) => ({
+      x: x + TOUCH,
+      y: y + TOUCH,
+      w: Math.max(0, w - 2 * TOUCH),
+      h: Math.max(0, h - 2 * TOUCH),
+    }))
   }
 
   /** Writes a text whose middle, or left or right end, is at a point; false when there is no room. */
   add(text: string, x: number, y: number, options: LabelOptions = {}): boolean {
     const { marks, measure, look } = this.sketch
-    const { align = 'center', color = look.text, within, isUpright = false } = options
+    const { align = 'center', color = look.text, within, isUpright = false, isOverLines = false } = options
     if (text === '' || this.count >= MOST) return false
     const width = measure(text, TEXT)
     const [w, h] = isUpright ? [HEIGHT, width] : [width, HEIGHT]
@@ -53,6 +63,7 @@ export class PointLabels {
       color,
       align,
       ...(isUpright && { turn: -90 }),
+      ...(isOverLines && { halo: look.area }),
       of: { kind: 'labels' },
     })
     return true

@@ -74,7 +74,8 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
   }
   const texts = axisNumbers(scale.ticks, scale.step, series.find(({ format }) => format)?.format)
   for (const [i, tick] of scale.ticks.entries()) {
-    if (i === 0) continue
+    // The points' own numbers would stand among those of the axis.
+    if (i === 0 || chart.labels !== 'none') continue
     marks.push({
       t: 'text',
       text: texts[i]!,
@@ -91,7 +92,7 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
       for (let i = 0; i < Math.min(values.length, MOST_NAMES); i++) {
         if (Number.isNaN(values[i]!)) continue
         const [px, py] = place(i, distance(values[i]!) + 12)
-        labels.add(valueText(values[i]!, format), px, py)
+        labels.add(valueText(values[i]!, format), px, py, { isOverLines: true })
       }
     }
   }

@@ -120,7 +120,7 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
     if (labels && dots.places.length < MANY) {
       for (const [k, i] of dots.places.entries()) {
         const px = dots.points[2 * k]!
-        labels.add(valueText(series.values[i]!, series.format), px, dots.points[2 * k + 1]! - 10)
+        labels.add(valueText(series.values[i]!, series.format), px, dots.points[2 * k + 1]! - 10, { isOverLines: true })
       }
     }
   }

@@ -75,6 +75,8 @@ export interface TextMark extends Owned {
   readonly align: 'left' | 'center' | 'right'
   /** Degrees clockwise about (x, y). */
   readonly turn?: number
+  /** Colour of an edge around the letters, where they stand over lines. */
+  readonly halo?: string
 }
 export type Mark = BoxMark | PathMark | SliceMark | DotsMark | TextMark
 

@@ -71,14 +71,30 @@ export function addSeriesLabels(sketch: Sketch, layers: readonly Layer[], slots:
       labels.add(text, middle.x, middle.y, { color: textOver(series.color), within: bar, isUpright: isUp })
       continue
     }
-    const away = value < 0 && bar ? -1 : 1
-    if (bar && lying) {
-      const end = away > 0 ? bar.x + bar.w : bar.x
-      labels.add(text, end + away * OFF, bar.y + bar.h / 2, { align: away > 0 ? 'left' : 'right' })
+    const { tops, bases } = layer.stacked[k]!
+    if (layer.kind === 'area' && bases) {
+      const top = axes.value(tops[i]!, series.secondary)
+      const band = { x: middleOf(i) - axes.each / 2, y: top, w: axes.each, h: axes.value(bases[i]!) - top }
+      const isInPlot = band.x >= plot.x && band.x + band.w <= plot.x + plot.w
+      if (isInPlot) labels.add(text, middleOf(i), top + band.h / 2, { color: textOver(series.color), within: band })
       continue
     }
-    const end = axes.value(layer.stacked[k]!.tops[i]!, series.secondary)
+    const away = value < 0 && bar ? -1 : 1
+    // Where a longer bar stands in the way, the number goes inside its own.
+    const inside = bar && { color: textOver(series.color), within: bar }
+    if (bar && inside && lying) {
+      const end = away > 0 ? bar.x + bar.w : bar.x
+      const y = bar.y + bar.h / 2
+      const [outer, inner] = away > 0 ? (['left', 'right'] as const) : (['right', 'left'] as const)
+      if (!labels.add(text, end + away * OFF, y, { align: outer })) {
+        labels.add(text, end - away * OFF, y, { ...inside, align: inner })
+      }
+      continue
+    }
+    const end = axes.value(tops[i]!, series.secondary)
     const half = isUp ? sketch.measure(text, TEXT) / 2 : HALF_LINE - 2
-    labels.add(text, bar ? bar.x + bar.w / 2 : middleOf(i), end - away * (half + OFF), { isUpright: isUp })
+    const x = bar ? bar.x + bar.w / 2 : middleOf(i)
+    const isDone = labels.add(text, x, end - away * (half + OFF), { isUpright: isUp, isOverLines: !bar })
+    if (!isDone && inside) labels.add(text, x, end + away * (half + OFF), { ...inside, isUpright: isUp })
   }
 }

@@ -1,6 +1,6 @@
 // The places along a category axis. Texts stand in the order of their cells. Dates stand in the order of time,
 // as far apart as they are: days, months or years, whichever the cells count in.
-import { dateToSerial, SECONDS_A_DAY, serialToDate } from '../../core/index.ts'
+import { DAY_NAMES, dateToSerial, MONTH_NAMES, SECONDS_A_DAY, serialToDate } from '../../core/index.ts'
 import { formatValue, isDateFormat } from '../../format/index.ts'
 import type { Categories } from './data.ts'
 import { niceStep, timeTicks } from './ticks.ts'
@@ -146,6 +146,17 @@ function roundPlaces(first: number, count: number, most: number): number[] {
 
 const isNumeric = (text: string): boolean => /^[\s\d.,:%$€£/-]*$/.test(text)
 
+/** Whether texts are months or days one after the other: everybody knows what stands between two of them. */
+function isCalendar(categories: Categories, count: number): boolean {
+  if (count > 400) return false
+  const texts = Array.from({ length: count }, (_, i) => categories.text(i).toLowerCase().replace('.', ''))
+  return [MONTH_NAMES, DAY_NAMES].some(names => {
+    const lower = names.map(name => name.toLowerCase())
+    const places = texts.map(text => (text.length < 3 ? -1 : lower.findIndex(name => name.startsWith(text))))
+    return places.every((place, i) => place >= 0 && (i === 0 || place === (places[i - 1]! + 1) % lower.length))
+  })
+}
+
 /** The places of a number of points; `bars` when each needs a place of its own. */
 export function slotsOf(categories: Categories, count: number, bars: boolean): Slots {
   const { levels, format } = categories
@@ -155,15 +166,15 @@ export function slotsOf(categories: Categories, count: number, bars: boolean): S
       return dateSlots(serials, format, levels, bars)
     }
   }
-  const isCounted = levels === 1 && [0, count - 1].every(i => isNumeric(categories.text(i)))
-  const counted = isCounted ? countedFrom(categories, count) : null
+  const isNumbered = levels === 1 && [0, count - 1].every(i => isNumeric(categories.text(i)))
+  const counted = isNumbered ? countedFrom(categories, count) : null
   return {
     count: Math.max(1, count),
     places: null,
     order: null,
     levels,
     text: (slot, level) => categories.text(slot, level),
-    isCounted,
+    isCounted: isNumbered || (levels === 1 && isCalendar(categories, count)),
     named: most => (counted === null || count <= most ? null : roundPlaces(counted, count, most)),
   }
 }

@@ -98,7 +98,10 @@ export function layTreemap(sketch: Sketch, data: ChartData, room: Box): Box {
       const of = { kind: 'series', series: place, point, says: `${name}: ${amount}` } as const
       marks.push({ t: 'box', ...box, fill: color, line: look.area, of })
       // The name of the category around may stand in the first corner: leaves write into the last one.
-      const lines = broken(name, TEXT, box.w - 2 * INSET, Math.max(1, Math.floor(box.h / LINE) - 1), measure)
+      let lines = broken(name, TEXT, box.w - 2 * INSET, Math.max(1, Math.floor(box.h / LINE) - 1), measure)
+      // Words that are cut in several lines say nothing.
+      if (lines.length > 1 && lines.some(line => line.endsWith('…')))
+        lines = [fitted(name, TEXT, box.w - 2 * INSET, measure)]
       const shown = chart.labels === 'none' ? lines : [...lines, fitted(amount, TEXT, box.w - 2 * INSET, measure)]
       if (box.h < shown.length * LINE + 4 || shown.some(line => line === '')) continue
       const first = isInner ? box.y + box.h - shown.length * LINE - 2 : box.y + 4

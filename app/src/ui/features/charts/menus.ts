@@ -228,6 +228,7 @@ function allEntries(app: App, chart: Chart): MenuItem[] {
     { label: 'Cut', icon: 'cut', kbd: 'Ctrl+X', does: call('copyChart', true) },
     { label: 'Copy', icon: 'copy', kbd: 'Ctrl+C', does: call('copyChart') },
     { label: 'Copy as Picture', icon: 'picture', does: call('copyAsPicture') },
+    app.chartClipFresh && { label: 'Paste', icon: 'paste', kbd: 'Ctrl+V', does: call('pasteFreshChart') },
     { sep: true },
     ...partEntries(app, chart, app.chartPart),
     { label: 'Change Chart Type', icon: CHART_ICONS[chart.type] ?? 'chartCol', sub: typeEntries(app, chart) },

@@ -128,21 +128,32 @@ const QUARTER = Math.PI / 2
 
 /** Distance of a line's foot from the middle of its letters, in sizes of the font. */
 const FOOT = 0.34
+/** Width of the edge around letters over lines, both sides together. */
+const HALO = 3
 
 function paintText(context: AnyContext, box: Box, mark: TextMark, family: string, { scale }: Place): void {
-  const { text, x, y, size, color, align, turn = 0 } = mark
+  const { text, x, y, size, color, align, turn = 0, halo } = mark
   context.font = chartFont(family, Number((size * scale).toFixed(2)))
   context.fillStyle = color
   context.textAlign = align
   const foot = size * FOOT * scale
+  const write = (left: number, top: number): void => {
+    if (halo) {
+      context.strokeStyle = halo
+      context.lineWidth = HALO * scale
+      context.lineJoin = 'round'
+      context.strokeText(text, left, top)
+    }
+    context.fillText(text, left, top)
+  }
   if (turn === 0) {
-    context.fillText(text, box.x + x * scale, box.y + y * scale + foot)
+    write(box.x + x * scale, box.y + y * scale + foot)
     return
   }
   context.save()
   context.translate(box.x + x * scale, box.y + y * scale)
   context.rotate((turn * Math.PI) / 180)
-  context.fillText(text, 0, foot)
+  write(0, foot)
   context.restore()
 }
 

@@ -23,6 +23,9 @@ interface Kept extends LaidOut {
 /** Charts by sheet and id: undo puts other records in the place of those it brings back. */
 const kept = new WeakMap<Sheet, Map<string, Kept>>()
 
+/** Charts that were deleted are kept for undo, at most so many. */
+const MOST_GONE = 10
+
 /** Widths remembered before they are forgotten. */
 const MOST_WIDTHS = 5000
 const widths = new Map<string, number>()
@@ -67,6 +70,9 @@ export function laidOut(chart: ChartRecord, sheet: Sheet, look: Look = LIGHT): L
   const scene = layOutChart(data, chart.w, chart.h, measureIn(font), look)
   data.watch()
   const made = { record, theme, data, scene, look, font }
+  if (charts.size > sheet.charts.length + MOST_GONE) {
+    for (const id of charts.keys()) if (!sheet.charts.some(other => other.id === id)) charts.delete(id)
+  }
   charts.set(chart.id, made)
   return made
 }
