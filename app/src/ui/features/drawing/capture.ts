@@ -7,6 +7,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { radios, remark, stack } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
+import { isObject } from './objects.ts'
 import { drawObject } from './paint/index.ts'
 
 /** Pixels around an object in its picture. */
@@ -42,6 +43,18 @@ const operations = {
     const ctx = canvasOf(o.w * scale + 2 * RIM, o.h * scale + 2 * RIM)
     const upright = { ...o, rot: 0, hidden: false }
     drawObject(ctx, upright, { x: RIM, y: RIM, w: o.w * scale, h: o.h * scale }, scale)
+    return ctx.canvas.toDataURL('image/png')
+  },
+  /** A PNG of an icon or ink as workbook files keep it: exactly its frame, neither turned nor hidden. */
+  objectPicture(this: App, data: unknown): string | null {
+    if (!isObject(data) || !(data.w > 0 && data.h > 0)) return null
+    const ctx = canvasOf(data.w * 2, data.h * 2)
+    drawObject(
+      ctx,
+      { ...data, rot: 0, flipH: false, flipV: false, hidden: false },
+      { x: 0, y: 0, w: data.w * 2, h: data.h * 2 },
+      2,
+    )
     return ctx.canvas.toDataURL('image/png')
   },
   /** A PNG of a chart. */

@@ -42,6 +42,7 @@ export const packageWriter =
       selections,
       author: options.userName,
       macros,
+      iconPng: object => app.objectPicture(object),
       progress: pause,
     })
     const { customViews } = wb.props
