@@ -6,6 +6,7 @@ export { constToString, type Notation, print, printAs, printFile, refToString, s
 export { deletedRef, tryRef } from './references.ts'
 export {
   adjustAst,
+  around,
   deleteSheetInAst,
   followEdit,
   followEditInName,

@@ -34,7 +34,7 @@ const isRelative = (node: Node): boolean =>
 const hasRelative = remembering((tree: Node) => someNode(tree, isRelative))
 
 /** An index moved along an axis that begins again behind its end. */
-const around = (i: number, by: number, size: number): number => (((i + by) % size) + size) % size
+export const around = (i: number, by: number, size: number): number => (((i + by) % size) + size) % size
 
 /**
  * The formula of a defined name as it reads dr rows down and dc columns right of where it is written.

@@ -1,4 +1,5 @@
 // Defined names: a name for a formula, for the whole workbook or for one sheet.
+import { quoteSheet } from '../core/index.ts'
 import { FUNCS } from '../evaluate/registry.ts'
 import { moveNameAst, parse, print, someNode } from '../parser/index.ts'
 import type { Node } from '../types.ts'
@@ -36,11 +37,14 @@ export function getName(wb: Workbook, name: string, sheet: Sheet | null | undefi
 }
 
 export function defineName(wb: Workbook, name: string, formula: string, sheet: Sheet | null, comment: string): void {
-  if (!validName(name)) throw new Error('The name that you entered is not valid.')
-  const ast = parse(formula)
-  wb.names.set(nameKey(name, sheet), { name, formula: print(ast), ast, sheet, comment })
-  namesChanged(wb)
+  if (defineNames(wb, [{ name, formula, sheet, comment }]) === 0) {
+    throw new Error('The name that you entered is not valid.')
+  }
 }
+
+/** A name as formulas of a sheet have to call it. */
+export const nameSeenFrom = (sheet: Sheet, defined: DefinedName): string =>
+  defined.sheet && defined.sheet !== sheet ? `${quoteSheet(defined.sheet.name)}!${defined.name}` : defined.name
 
 /** A name's formula, without "=", as it is shown to someone in a cell: its relative references as that cell sees them. */
 export const nameFormulaAt = ({ ast }: DefinedName, r: number, c: number): string => print(moveNameAst(ast, r, c))
@@ -48,6 +52,25 @@ export const nameFormulaAt = ({ ast }: DefinedName, r: number, c: number): strin
 /** A formula that was written for a name in a cell, as `defineName` takes it. Throws ParseError. */
 export const nameFormulaFrom = (formula: string, r: number, c: number): string =>
   print(moveNameAst(parse(formula), -r, -c))
+
+export interface NameEntry {
+  name: string
+  /** With or without "=". */
+  formula: string
+  sheet?: Sheet | null
+  comment?: string
+}
+
+/** Defines many names at once, leaving out those that no formula could use; returns how many were defined. */
+export function defineNames(wb: Workbook, entries: readonly NameEntry[]): number {
+  const usable = entries.filter(({ name }) => validName(name))
+  for (const { name, formula, sheet = null, comment = '' } of usable) {
+    const ast = parse(formula)
+    wb.names.set(nameKey(name, sheet), { name, formula: print(ast), ast, sheet, comment })
+  }
+  if (usable.length > 0) namesChanged(wb)
+  return usable.length
+}
 
 export function deleteName(wb: Workbook, name: string, sheet: Sheet | null): void {
   wb.names.delete(nameKey(name, sheet))

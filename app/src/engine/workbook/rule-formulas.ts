@@ -33,10 +33,10 @@ export function mapConditionFormulas(rule: ConditionalFormat, rewrite: (tree: No
 }
 
 /** Passes the formulas of a data validation through `rewrite`. */
-export function mapValidationFormulas(rule: Validation, rewrite: (tree: Node) => Node): void {
+export function mapValidationFormulas(rule: Partial<Validation>, rewrite: (tree: Node) => Node): void {
   if (rule.formula !== undefined) rule.formula = rewriteBareFormula(rule.formula, rewrite)
-  if (rule.v1 !== undefined) rule.v1 = rewriteFormulaText(rule.v1, rewrite)
-  if (rule.v2 !== undefined) rule.v2 = rewriteFormulaText(rule.v2, rewrite)
+  if (typeof rule.v1 === 'string') rule.v1 = rewriteBareFormula(rule.v1, rewrite)
+  if (typeof rule.v2 === 'string') rule.v2 = rewriteBareFormula(rule.v2, rewrite)
   if (rule.source !== undefined) rule.source = rewriteFormulaText(rule.source, rewrite)
 }
 

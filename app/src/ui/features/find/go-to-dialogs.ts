@@ -1,7 +1,5 @@
 // The dialogs that go somewhere: to a name or a typed reference, and to cells of one kind.
-import { quoteSheet } from '../../../engine/core/index.ts'
-import type { DefinedName } from '../../../engine/workbook/names.ts'
-import type { App } from '../../app.ts'
+import { nameSeenFrom } from '../../../engine/workbook/names.ts'
 import { extend } from '../../compose.ts'
 import { chk, Dialogs, field, fields, inp, labelOf, listBox, radio, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
@@ -21,15 +19,11 @@ const KINDS = [
 /** Kinds in the first of the two columns. */
 const FIRST_COLUMN = 5
 
-/** A name as the active sheet has to call it. */
-const referenceTo = ({ sheet }: App, defined: DefinedName): string =>
-  defined.sheet && defined.sheet !== sheet ? `${quoteSheet(defined.sheet.name)}!${defined.name}` : defined.name
-
 const operations = {
   /** Asks for a reference or a name, and goes there. */
   async goTo(this: Dialogs): Promise<void> {
     const { app } = this
-    const places = [...app.wb.names.values()].map(defined => [referenceTo(app, defined), defined.name] as const)
+    const places = [...app.wb.names.values()].map(defined => [nameSeenFrom(app.sheet, defined), defined.name] as const)
     const last = app.lastGoto ? ([[app.lastGoto, app.lastGoto]] as const) : []
     const list = listBox([...places, ...last], null, 8)
     list.selectedIndex = -1

@@ -62,7 +62,7 @@ function ruleXml(rule: Validation): string {
     type: type === 'any' ? 'none' : type,
     errorStyle: rule.errorStyle === 'stop' ? undefined : rule.errorStyle,
     operator: COMPARES.has(type) ? OPERATOR_TO.get(op) : undefined,
-    allowBlank: !('ignoreBlank' in rule && rule.ignoreBlank === false),
+    allowBlank: rule.ignoreBlank !== false,
     showDropDown: type === 'list' && rule.inCellDropdown === false,
     showInputMessage: rule.showInput,
     showErrorMessage: rule.showError,
