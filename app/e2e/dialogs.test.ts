@@ -1,37 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { Locator } from 'playwright-core'
-import { openPage, type Page } from './page.ts'
+import { type DialogCases, press, start, tryAll } from './dialog-cases.ts'
+import { openPage } from './page.ts'
 
-const press = async (page: Page, name: string): Promise<void> => {
-  await page.clock.runFor(50)
-  await page.locator('.dialog').last().getByRole('button', { name, exact: true }).click()
-  await page.clock.runFor(50)
-}
-/** Opens a dialog on a new sheet whose first column holds texts; nothing can be undone. */
-async function start(page: Page, inputs: readonly string[], open: () => unknown): Promise<Locator> {
-  await page.evaluate(given => {
-    app.activateSheet(app.wb.addSheet())
-    for (const [r, input] of given.entries()) app.wb.setInput(app.sheet, r, 0, input)
-    app.undo.clear()
-  }, inputs)
-  await page.evaluate(`void (${open})()`)
-  const dialog = page.locator('.dialog')
-  await dialog.waitFor()
-  await page.clock.runFor(50)
-  return dialog
-}
-
-interface Case {
-  inputs?: string[]
-  open: () => unknown
-  fillIn?: (dialog: Locator, page: Page) => Promise<unknown>
-  /** What the dialog was to change, and how that is before it, after it and after undoing it. */
-  look: () => unknown
-  before: unknown
-  after: unknown
-}
-const cases: { [title: string]: Case } = {
+const cases: DialogCases = {
   'Paste Special': {
     inputs: ['2', '5'],
     open: async () => {
@@ -78,19 +50,7 @@ const cases: { [title: string]: Case } = {
     after: true,
   },
 }
-test('a dialog changes what its fields say, as one step to undo', async () => {
-  const page = await openPage()
-  for (const [title, { inputs = [], open, fillIn, look, before, after }] of Object.entries(cases)) {
-    const dialog = await start(page, inputs, open)
-    assert.equal(await dialog.getAttribute('aria-label'), title)
-    await fillIn?.(dialog, page)
-    await press(page, 'OK')
-    assert.equal(await dialog.count(), 0, title)
-    assert.deepEqual(await page.evaluate(look), after, title)
-    await page.evaluate(() => app.doUndo())
-    assert.deepEqual(await page.evaluate(look), before, `${title}, undone`)
-  }
-})
+test('a dialog changes what its fields say, as one step to undo', async () => tryAll(await openPage(), cases))
 
 test('texts are found and replaced from one dialog, beside which the cells can be edited', async () => {
   const page = await openPage()

@@ -2,6 +2,7 @@
 import type { App } from '../app.ts'
 import { installSelected } from '../sheet/selection/selected.ts'
 import { installRunning } from '../window/act.ts'
+import { installGoalSeekDialog } from './analysis/goal-seek-dialog.ts'
 import { installAuditing } from './auditing.ts'
 import { installCalculation } from './calculation.ts'
 import { installClearing } from './clear.ts'
@@ -11,12 +12,14 @@ import { installRuleDialogs } from './conditional-formats/index.ts'
 import { installCellLists } from './entry/cell-lists.ts'
 import { installFunctionInserting } from './entry/insert-function.ts'
 import { installInsertNow } from './entry/insert-now.ts'
+import { installValidationDialog } from './entry/validation-dialog.ts'
 import { installOpening } from './files/open.ts'
 import { installSaving } from './files/save.ts'
 import { installAutoSum } from './fill/auto-sum.ts'
 import { installFlashFill } from './fill/flash-fill.ts'
 import { installFilling } from './fill/index.ts'
 import { installJustify } from './fill/justify.ts'
+import { installSeriesDialog } from './fill/series-dialog.ts'
 import { installFindReplace } from './find/find-replace.ts'
 import { installGoToDialogs } from './find/go-to-dialogs.ts'
 import { installFinding } from './find/index.ts'
@@ -29,11 +32,17 @@ import { installMerging } from './format/merge.ts'
 import { installNewStyle } from './format/new-style.ts'
 import { installFormatCommands } from './format/operations.ts'
 import { installPainter } from './format/painter.ts'
+import { installArgumentsDialog } from './formulas/arguments.ts'
+import { installFunctionDialog } from './formulas/insert-function.ts'
 import { installGoalSeek } from './goal-seek.ts'
 import { installLinkDialog } from './links.ts'
+import { installDataDialogs } from './lists/data-dialogs.ts'
 import { installListTools } from './lists/data-tools.ts'
+import { installFilterDialogs } from './lists/filter/dialogs.ts'
 import { installFilters } from './lists/filter/index.ts'
+import { installSortDialog } from './lists/sort/dialog.ts'
 import { installSorting } from './lists/sort/index.ts'
+import { installNameDialogs } from './names/index.ts'
 import { installNotes } from './notes.ts'
 import { installPageCommands } from './page/index.ts'
 import { installProtectionDialogs } from './protection/index.ts'
@@ -75,11 +84,15 @@ export function installActions(app: typeof App): void {
   installPasteSpecial()
   installInsertNow(app)
   installFilling(app)
+  installSeriesDialog()
   installFlashFill(app)
   installAutoSum(app)
   installSorting(app)
+  installSortDialog()
   installFilters(app)
+  installFilterDialogs()
   installListTools(app)
+  installDataDialogs()
   installFinding(app)
   installFindReplace()
   installGoToDialogs()
@@ -94,7 +107,12 @@ export function installActions2(app: typeof App): void {
   installJustify(app)
   installAuditing(app)
   installGoalSeek(app)
+  installGoalSeekDialog()
   installRules(app)
+  installValidationDialog()
   installZooming(app)
   installFunctionInserting(app)
+  installFunctionDialog()
+  installArgumentsDialog()
+  installNameDialogs()
 }

@@ -188,10 +188,6 @@ export class Dialogs {
   get anyOpen(): boolean {
     return this.stack.length > 0
   }
-  /** Whether a dialog is open that leaves the grid usable. */
-  get modelessOpen(): boolean {
-    return this.stack.some(open => open.modeless)
-  }
   /** Footer buttons of the dialog on top. */
   get topButtons(): HTMLElement[] {
     const top = this.stack.at(-1)

@@ -5,7 +5,7 @@ import type { Rect } from '../../engine/types.ts'
 import type { CellPos } from '../../engine/workbook/selection.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
-import type { CellTarget } from './dialogs.ts'
+import type { CellPicker } from './dialogs.ts'
 import { button, inp } from './fields.ts'
 import { icon } from './icons/index.ts'
 import { el } from './index.ts'
@@ -25,13 +25,15 @@ export interface ReferenceOptions {
   withSheet?: boolean
   /** Only a single cell can be meant. */
   single?: boolean
+  /** The field holds a piece of a formula: what is pointed at follows its text, without "$" signs. */
+  piece?: boolean
 }
 
 /** After these signs a formula goes on with a reference. */
 const EXPECTS_MORE = /[=(,;:{+\-*/^&<>\s]$/
 
 /** Cells that are pointed at while a dialog asks for a reference, and the text that they make of it. */
-class Pointing implements CellTarget {
+export class Pointing implements CellPicker {
   private readonly app: App
   private readonly box: HTMLInputElement
   private readonly options: ReferenceOptions
@@ -41,16 +43,21 @@ class Pointing implements CellTarget {
   private after = ''
   range: (Rect & { sheet: Sheet }) | null = null
 
-  constructor(app: App, box: HTMLInputElement, options: ReferenceOptions) {
+  /** References to `home` do without its name. */
+  constructor(app: App, box: HTMLInputElement, options: ReferenceOptions, home: Sheet = app.sheet) {
     this.app = app
     this.box = box
     this.options = options
-    this.home = app.sheet
+    this.home = home
   }
 
   /** What stands around the next reference: the formula that it becomes a part of, or nothing. */
   private readonly place = (): void => {
     const { value, selectionStart, selectionEnd } = this.box
+    if (this.options.piece) {
+      this.before = value
+      return
+    }
     const before = value.slice(0, selectionStart ?? 0)
     const goesOn = this.options.formula === true && before.startsWith('=') && EXPECTS_MORE.test(before)
     this.before = goesOn ? before : this.options.formula ? '=' : ''
@@ -75,7 +82,8 @@ class Pointing implements CellTarget {
     const rect = isOne ? { r1: cells.r1, c1: cells.c1, r2: cells.r1, c2: cells.c1 } : cells
     this.range = { sheet: app.sheet, ...rect }
     const sheet = options.withSheet || app.sheet.uid !== home.uid ? `${quoteSheet(app.sheet.name)}!` : ''
-    const text = `${this.before}${sheet}${absoluteText(rect)}`
+    const address = options.piece ? absoluteText(rect).replaceAll('$', '') : absoluteText(rect)
+    const text = `${this.before}${sheet}${address}`
     box.value = text + this.after
     box.setSelectionRange(text.length, text.length)
     app.grid.invalidate()

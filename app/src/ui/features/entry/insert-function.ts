@@ -12,6 +12,16 @@ declare module '../../window/options.ts' {
 /** Functions remembered. */
 const MOST_RECENT = 10
 
+/** Functions offered before any was used. */
+const USUAL = ['SUM', 'AVERAGE', 'IF', 'HYPERLINK', 'COUNT', 'MAX', 'SIN', 'SUMIF', 'PMT', 'STDEV']
+
+/** Names of the functions used last, the latest first. */
+export function recentFunctions({ settings }: App): readonly string[] {
+  const stored: unknown = settings.recentFns
+  const names = Array.isArray(stored) ? stored.filter(name => typeof name === 'string') : []
+  return names.length > 0 ? names : USUAL
+}
+
 const operations = {
   /** Puts a function into the formula that is being edited; without one, asks for its arguments. */
   insertFunctionByName(this: App, name: string): void {

@@ -48,7 +48,7 @@ interface Total {
 }
 
 /** Totals of a block: at the end of a single row, else of each column in the blank last row or below. */
-function totalsOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Total[] {
+export function totalsOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Total[] {
   if (r1 === r2) return [{ r: r1, c: c2 + 1, of: { r1, c1, r2, c2 } }]
   const hasRoom = sheet.iterValues({ r1: r2, c1, r2, c2 }).length === 0
   const last = hasRoom ? r2 - 1 : r2

@@ -4,6 +4,7 @@ import { CATEGORIES, fnsIn } from '../../../engine/functions/catalog/index.ts'
 import type { App } from '../../app.ts'
 import { call, dialog, operation } from '../../window/calls.ts'
 import { type CommandRow, type MenuLine, type MenuRow, menu, type Offer } from '../../window/commands.ts'
+import { recentFunctions } from '../entry/insert-function.ts'
 
 const CATEGORY_ICONS = new Map([
   ['Financial', 'financial'],
@@ -14,18 +15,8 @@ const CATEGORY_ICONS = new Map([
   ['Math & Trig', 'mathF'],
 ])
 
-/** Functions offered before any was used. */
-const USUAL = ['SUM', 'AVERAGE', 'IF', 'HYPERLINK', 'COUNT', 'MAX', 'SIN', 'SUMIF', 'PMT', 'STDEV']
-
 const functionEntry = (name: string): Offer => ({ label: name, does: call('insertFunctionByName', name) })
 const functionsOf = (category: string): Offer[] => fnsIn(category).toSorted().map(functionEntry)
-
-/** Names of the functions used last, the latest first. */
-function recentFunctions(app: App): readonly string[] {
-  const stored: unknown = Reflect.get(app.settings, 'recentFns')
-  const names = Array.isArray(stored) ? stored.filter(name => typeof name === 'string') : []
-  return names.length > 0 ? names : USUAL
-}
 
 function nameEntries(app: App): MenuLine[] {
   const names = [...app.wb.names.values()].map(({ name }) => ({ label: name, does: call('insertText', name) }))

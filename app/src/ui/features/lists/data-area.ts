@@ -1,5 +1,8 @@
 // Which cells a command on data means: those that are selected, or with a single cell the data around it.
+import { colToName } from '../../../engine/core/index.ts'
+import { formatValue } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 
 /** Whether the current range is one cell; a merged area counts as one. */
@@ -13,3 +16,11 @@ export function dataArea(app: App): Rect | null {
   const { r, c } = app.sel.active
   return isOneCell(app) ? app.currentRegion(r, c) : app.clipRange(app.range)
 }
+
+/** The columns of a block with what lists call them: their headers when it has any, else their letters. */
+export const columnsOf = (sheet: Sheet, { r1, c1, c2 }: Rect, hasHeaders: boolean): [column: number, name: string][] =>
+  Array.from({ length: c2 - c1 + 1 }, (_, i) => {
+    const c = c1 + i
+    const header = hasHeaders ? formatValue(sheet.getValue(r1, c), sheet.getStyle(r1, c).numFmt).text.trim() : ''
+    return [c, header || `Column ${colToName(c)}`]
+  })

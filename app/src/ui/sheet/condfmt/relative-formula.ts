@@ -1,10 +1,10 @@
 // Formulas of rules. They are written for the first cell that a rule applies to and mean the same place
 // beside every other one. A formula is parsed once; for each cell its references are moved where they
-// stand, because a rule is asked for every visible cell at every change.
-import { ERR, Matrix, RangeRef } from '../../../engine/core/index.ts'
-import { holdsCell, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+// stand, because a rule is asked for every visible cell at every change. What lies above or left of the first
+// cell is written as the far end of the sheet, so references that leave the sheet come back on its other side.
+import { ERR, MAX_COLS, MAX_ROWS, Matrix, RangeRef } from '../../../engine/core/index.ts'
 import { CellContext, evaluate, finalize } from '../../../engine/evaluate/index.ts'
-import { mapRefs, parse } from '../../../engine/parser/index.ts'
+import { around, mapRefs, parse } from '../../../engine/parser/index.ts'
 import type { CellValue, Node, RefNode, Value } from '../../../engine/types.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -58,11 +58,10 @@ function move(formula: RelativeFormula, dr: number, dc: number): void {
   for (const { node, written } of formula.refs) {
     const down = written.kind === 'cols' ? 0 : dr
     const right = written.kind === 'rows' ? 0 : dc
-    if (!written.ar1) node.r1 = written.r1 + down
-    if (!written.ar2) node.r2 = written.r2 + down
-    if (!written.ac1) node.c1 = written.c1 + right
-    if (!written.ac2) node.c2 = written.c2 + right
-    node.deleted = !holdsCell(WHOLE_SHEET, node.r1, node.c1) || !holdsCell(WHOLE_SHEET, node.r2, node.c2)
+    if (!written.ar1) node.r1 = around(written.r1, down, MAX_ROWS)
+    if (!written.ar2) node.r2 = around(written.r2, down, MAX_ROWS)
+    if (!written.ac1) node.c1 = around(written.c1, right, MAX_COLS)
+    if (!written.ac2) node.c2 = around(written.c2, right, MAX_COLS)
   }
   formula.dr = dr
   formula.dc = dc

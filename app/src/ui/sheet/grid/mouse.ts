@@ -1,6 +1,6 @@
 // The mouse on the grid's canvas: cursors and notes under it, what a press starts, double clicks and
 // context menus. The drags that a press starts go on in `drags.ts`.
-import { addr, KEY, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { KEY, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { inOrder } from '../../../engine/drawing/shape/order.ts'
 import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
@@ -201,12 +201,6 @@ const operations = {
     if (hit.area === 'outlineRow' || hit.area === 'outlineCol') {
       const isRow = hit.area === 'outlineRow'
       app.outlineToggleAt(isRow ? 'row' : 'col', isRow ? hit.r : hit.c, hit.level)
-      return
-    }
-    if (hit.area === 'cell' && app.onRefPick && app.dialogs.modelessOpen) {
-      // The dialog's box keeps the keyboard focus.
-      event.preventDefault()
-      app.onRefPick(addr(hit.r, hit.c))
       return
     }
     if (isPointable(hit) && editor.canPoint()) {

@@ -12,11 +12,9 @@ export type CopiedDrawing = { label: string; thumb: string | null } & (
 )
 
 const state: {
-  /** Takes the addresses of clicked cells while a dialog asks for a reference. */
-  onRefPick: ((address: string) => void) | null
   /** The password that the document's file is encrypted with. */
   filePassword: string | null
-} = { onRefPick: null, filePassword: null }
+} = { filePassword: null }
 
 export const tools = {
   ...state,

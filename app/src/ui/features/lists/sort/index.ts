@@ -20,7 +20,7 @@ export interface SortTarget {
   table?: Table | undefined
 }
 
-const NOTHING_THERE = 'Select a cell in the data you want to sort.'
+export const NOTHING_THERE = 'Select a cell in the data you want to sort.'
 export const MERGED = 'To do this, all the merged cells need to be the same size.'
 
 /** Whether the first row of a rectangle looks like headers: texts over something else, or bold over plain. */

@@ -1,0 +1,284 @@
+// The dialogs for data, names and functions.
+import assert from 'node:assert/strict'
+import { before, test } from 'node:test'
+import { type DialogCases, press, start, tryAll } from './dialog-cases.ts'
+import { openPage, type Page } from './page.ts'
+
+let page: Page
+before(async () => {
+  page = await openPage()
+  // Inputs of the block at A1, row by row.
+  await page.evaluate(() => {
+    const rows = (): string[] => {
+      const { r2, c2 } = app.sheet.usedBounds()
+      return Array.from({ length: r2 + 1 }, (_, r) =>
+        Array.from({ length: c2 + 1 }, (_, c) => app.sheet.getCell(r, c)?.input ?? '').join('|'),
+      )
+    }
+    Object.assign(globalThis, { rows })
+  })
+})
+declare global {
+  var rows: () => string[]
+}
+
+const cases: DialogCases = {
+  Sort: {
+    inputs: ['Name|Size|No.', 'Ann|high|1', 'Bob|low|2', 'Cy|medium|3', 'Dan|low|4'],
+    open: () => app.ribbon.exec('sortDialog'),
+    async fillIn(dialog, page) {
+      await dialog.getByLabel('Column').selectOption('Size')
+      await dialog.getByLabel('Order').selectOption('Custom List...')
+      await dialog.getByLabel('Custom list').fill('Low, Medium, High')
+      await press(page, '+ Add Level')
+      await dialog.getByLabel('Column').nth(1).selectOption('No.')
+      await dialog.getByLabel('Order').nth(1).selectOption('Z to A / Largest to Smallest')
+    },
+    look: () => rows(),
+    before: ['Name|Size|No.', 'Ann|high|1', 'Bob|low|2', 'Cy|medium|3', 'Dan|low|4'],
+    after: ['Name|Size|No.', 'Dan|low|4', 'Bob|low|2', 'Cy|medium|3', 'Ann|high|1'],
+  },
+  'Data Validation': {
+    open: () => app.ribbon.exec('dataValidation'),
+    async fillIn(dialog) {
+      await dialog.getByLabel('Allow:').selectOption('Whole number')
+      await dialog.getByLabel('Data:').selectOption('greater than')
+      assert.equal(await dialog.getByLabel('Maximum:').isVisible(), false)
+      await dialog.getByLabel('Value:').fill('5')
+      await dialog.getByText('Error Alert', { exact: true }).click()
+      await dialog.getByLabel('Error message:').fill('More than five.')
+    },
+    look: () => app.sheet.validations.map(({ type, op, v1, errorMessage }) => [type, op, v1, errorMessage]),
+    before: [],
+    after: [['whole', 'gt', '5', 'More than five.']],
+  },
+  'New Name': {
+    inputs: ['Net sales|5'],
+    open: () => {
+      app.selectCell(0, 1)
+      app.ribbon.exec('defineName')
+    },
+    look: () => [...app.wb.names.values()].map(({ name, formula }) => [name, formula.replace(/Sheet\d+/, 'Sheet')]),
+    before: [],
+    after: [['Net_sales', 'Sheet!$B$1']],
+  },
+  'Create Names from Selection': {
+    inputs: ['|Jan|Feb', 'North|1|2', 'Q1|3|4'],
+    open: () => {
+      app.setSelection({ r1: 0, c1: 0, r2: 2, c2: 2 })
+      app.ribbon.exec('createFromSel')
+    },
+    fillIn: dialog => dialog.getByLabel('Left column').check(),
+    look: () => [...app.wb.names.values()].map(({ name, formula }) => [name, formula.replace(/Sheet\d+/, 'Sheet')]),
+    before: [],
+    after: [
+      ['Jan', 'Sheet!$B$2:$B$3'],
+      ['Feb', 'Sheet!$C$2:$C$3'],
+      ['North', 'Sheet!$B$2:$C$2'],
+    ],
+  },
+  'Paste Name': {
+    open: () => {
+      app.wb.defineName('Rate', '=0.05')
+      app.wb.defineName('Beside', '=A1')
+      app.selectCell(1, 1)
+      void app.dialogs.pasteNames()
+    },
+    ok: 'Paste List',
+    look: () => rows(),
+    before: [],
+    after: ['||', "|Rate|'=0.05", "|Beside|'=B2"],
+  },
+  'Custom AutoFilter': {
+    inputs: ['No.', '1', '2', '3', '4'],
+    open: () => {
+      app.toggleFilter()
+      void app.dialogs.customFilter(0, true)
+    },
+    async fillIn(dialog) {
+      await dialog.getByLabel('First comparison').selectOption('is less than')
+      await dialog.getByLabel('First value').fill('2')
+      await dialog.getByLabel('Or', { exact: true }).check()
+      await dialog.getByLabel('Second comparison').selectOption('equals')
+      await dialog.getByLabel('Second value').fill('4')
+    },
+    look: () => [1, 2, 3, 4].map(r => app.sheet.isRowFiltered(r)),
+    before: [false, false, false, false],
+    after: [false, true, true, false],
+  },
+  'Top 10 AutoFilter': {
+    inputs: ['No.', '1', '2', '3', '4'],
+    open: () => {
+      app.toggleFilter()
+      void app.dialogs.top10Filter(0)
+    },
+    async fillIn(dialog, page) {
+      await page.keyboard.type('50')
+      await dialog.getByLabel('Unit').selectOption('Percent')
+    },
+    look: () => [1, 2, 3, 4].map(r => app.sheet.isRowFiltered(r)),
+    before: [false, false, false, false],
+    after: [true, true, false, false],
+  },
+  Series: {
+    inputs: ['1|10'],
+    open: () => {
+      app.setSelection({ r1: 0, c1: 0, r2: 2, c2: 1 })
+      app.ribbon.exec('fillSeries')
+    },
+    async fillIn(dialog) {
+      await dialog.getByLabel('Step value:').fill('2')
+      await dialog.getByLabel('Stop value:').fill('12')
+    },
+    look: () => rows(),
+    before: ['1|10'],
+    after: ['1|10', '3|12', '5|', '7|', '9|', '11|'],
+  },
+  'Convert Text to Columns Wizard': {
+    inputs: ['a, b', 'c'],
+    open: () => {
+      app.setSelection({ r1: 0, c1: 0, r2: 1, c2: 0 })
+      app.ribbon.exec('textToCols')
+    },
+    async fillIn(dialog, page) {
+      await dialog.getByLabel('Comma', { exact: true }).check()
+      await dialog.getByLabel('Space', { exact: true }).check()
+      await dialog.getByLabel('Treat consecutive').check()
+      await dialog.getByLabel('Destination:').fill('B1:C1')
+      await press(page, 'Finish')
+      assert.equal(await dialog.getByRole('alert').textContent(), 'Destination reference is not valid.')
+      await dialog.getByLabel('Destination:').fill('$B$1')
+    },
+    ok: 'Finish',
+    look: () => rows(),
+    before: ['a, b', 'c'],
+    after: ['a, b|a|b', 'c|c|'],
+  },
+  'Remove Duplicates': {
+    inputs: ['Fruit|No.', 'Apple|1', 'apple|2', 'Pear|3'],
+    open: () => app.ribbon.exec('removeDup'),
+    async fillIn(dialog, page) {
+      await press(page, 'Unselect All')
+      await press(page, 'OK')
+      await dialog.getByLabel('Fruit').check()
+    },
+    look: () => rows(),
+    before: ['Fruit|No.', 'Apple|1', 'apple|2', 'Pear|3'],
+    after: ['Fruit|No.', 'Apple|1', 'Pear|3'],
+  },
+  'Goal Seek': {
+    inputs: ['10|=A1*2'],
+    open: () => {
+      app.selectCell(0, 1)
+      app.ribbon.exec('goalSeek')
+    },
+    async fillIn(dialog, page) {
+      await dialog.getByLabel('To value:').fill('1,000 units')
+      await dialog.getByLabel('By changing cell:').fill('B1')
+      await press(page, 'OK')
+      assert.equal(await dialog.getByRole('alert').textContent(), 'Cell must contain a value.')
+      await dialog.getByLabel('To value:').fill('1,000')
+      await dialog.getByLabel('By changing cell:').fill('A1')
+    },
+    look: () => [app.sheet.getValue(0, 0), document.querySelector('.dialogMessage')?.textContent ?? null],
+    before: [10, 'Goal Seeking with Cell B1 found a solution.\n\nTarget value: 1000\nCurrent value: 1000'],
+    after: [500, 'Goal Seeking with Cell B1 found a solution.\n\nTarget value: 1000\nCurrent value: 1000'],
+  },
+}
+test('dialogs for data change what their fields say, as one step to undo', () => tryAll(page, cases))
+
+const dialogCalled = (name: string) => page.getByRole('dialog', { name, exact: true })
+
+test('a function is found by words, takes its arguments from the sheet, and goes into the cell', async () => {
+  await start(page, ['1|2', '3|4', '5|6'], () => {
+    app.selectCell(4, 0)
+    app.ribbon.exec('insertFunction')
+  })
+  await page.keyboard.type('SUMIF')
+  await press(page, 'OK')
+  const dialog = dialogCalled('Function Arguments')
+  await page.clock.runFor(50)
+  const at = (r: number, c: number): Promise<{ x: number; y: number }> =>
+    page.evaluate(
+      ([r, c]) => {
+        const { x, y, w, h } = app.grid.rectOf(r!, c!, r!, c!)!
+        const { left, top } = app.grid.canvas.getBoundingClientRect()
+        return { x: left + x + w / 2, y: top + y + h / 2 }
+      },
+      [r, c],
+    )
+  const point = async (from: [number, number], to: [number, number]): Promise<void> => {
+    const [first, last] = [await at(...from), await at(...to)]
+    await page.mouse.move(first.x, first.y)
+    await page.mouse.down()
+    await page.mouse.move(last.x, last.y)
+    await page.mouse.up()
+  }
+  await point([0, 0], [0, 0])
+  await point([0, 0], [2, 0])
+  assert.equal(await dialog.getByLabel('range', { exact: true }).inputValue(), 'A1:A3')
+  await dialog.getByLabel('criteria').fill('">1"')
+  assert.equal(await dialog.getByText('Formula result').textContent(), 'Formula result = 8')
+  await dialog.getByLabel('[sum_range]').focus()
+  await point([0, 1], [2, 1])
+  await page.keyboard.press('Enter')
+  assert.deepEqual(await page.evaluate(() => [app.sheet.getCell(4, 0)?.input, app.undo.undos.at(-1)?.label]), [
+    '=SUMIF(A1:A3,">1",B1:B3)',
+    'Typing',
+  ])
+})
+
+test('a total of selected cells goes below them, and arguments complete a formula that is being typed', async () => {
+  await start(page, ['1', '3', '5'], () => {
+    app.setSelection({ r1: 0, c1: 0, r2: 2, c2: 0 })
+    void app.dialogs.functionArgs('SUM')
+  })
+  assert.equal(await dialogCalled('Function Arguments').getByText('Formula result').textContent(), 'Formula result = 9')
+  await press(page, 'OK')
+  assert.deepEqual(await page.evaluate(() => rows()), ['1', '3', '5', '=SUM(A1:A3)'])
+
+  await page.evaluate(() => app.selectCell(5, 0))
+  await page.keyboard.type('=2*MAX(')
+  await page.keyboard.press('Control+a')
+  await page.clock.runFor(50)
+  await page.keyboard.type('A1:A3')
+  await page.keyboard.press('Enter')
+  assert.equal(await page.evaluate(() => app.editor.text), '=2*MAX(A1:A3)')
+  await page.keyboard.press('Escape')
+})
+
+test('names are edited where they are listed, and formulas follow a new name', async () => {
+  const dialog = await start(page, ['10|=A1*Tax'], () => {
+    app.wb.defineName('Tax', '=0.5')
+    app.wb.defineName('Taken', '=1')
+    app.ribbon.exec('nameManager')
+  })
+  const state = (): Promise<unknown> =>
+    page.evaluate(() => [app.sheet.getCell(0, 1)?.input, app.sheet.getValue(0, 1), app.undo.undos.length])
+  await dialog.getByText('Tax', { exact: true }).click()
+  await dialog.getByLabel('Refers to:').fill('=0.5+')
+  await page.keyboard.press('Enter')
+  await dialog.getByRole('alert').waitFor()
+  await dialog.getByLabel('Refers to:').fill('=0.2')
+  await page.keyboard.press('Enter')
+  assert.deepEqual(await state(), ['=A1*Tax', 2, 1])
+
+  await dialog.getByText('Tax', { exact: true }).click()
+  await press(page, 'Edit...')
+  for (const name of ['Taken', 'A1', 'Levy']) {
+    await dialogCalled('Edit Name').getByLabel('Name:').fill(name)
+    await press(page, 'OK')
+  }
+  assert.deepEqual(await state(), ['=A1*Levy', 2, 2])
+
+  await dialog.getByText('Levy', { exact: true }).click()
+  await press(page, 'Delete')
+  await press(page, 'OK')
+  await press(page, 'Close')
+  assert.equal(await dialog.count(), 0)
+  assert.equal(await page.evaluate(() => app.wb.names.has('levy')), false)
+  await page.evaluate(() => {
+    for (let i = 0; i < 3; i++) app.doUndo()
+  })
+  assert.deepEqual(await state(), ['=A1*Tax', 5, 0])
+})

@@ -1,0 +1,154 @@
+// The Data Validation dialog: what may be typed into the selected cells, and what is said about it. Formulas are
+// shown and taken as the active cell sees them.
+import type { Validation } from '../../../engine/workbook/records.ts'
+import { extend } from '../../compose.ts'
+import { chk, Dialogs, field, fields, inp, refPicker, sel, tabs } from '../../widgets/dialogs.ts'
+import { $, el } from '../../widgets/index.ts'
+import { ruleSeenFrom } from '../rules.ts'
+
+const TYPES = [
+  ['any', 'Any value'],
+  ['whole', 'Whole number'],
+  ['decimal', 'Decimal'],
+  ['list', 'List'],
+  ['date', 'Date'],
+  ['time', 'Time'],
+  ['textLength', 'Text length'],
+  ['custom', 'Custom'],
+] as const
+const OPERATORS = [
+  ['between', 'between'],
+  ['notBetween', 'not between'],
+  ['eq', 'equal to'],
+  ['ne', 'not equal to'],
+  ['gt', 'greater than'],
+  ['lt', 'less than'],
+  ['ge', 'greater than or equal to'],
+  ['le', 'less than or equal to'],
+] as const
+const STYLES = [
+  ['stop', 'Stop'],
+  ['warning', 'Warning'],
+  ['information', 'Information'],
+] as const satisfies readonly (readonly [Validation['errorStyle'], string])[]
+
+type Rule = Omit<Validation, 'range'>
+
+/** Fields of a pane, and the part of the rule that they say. */
+interface Pane {
+  element: HTMLElement
+  read(): Partial<Rule>
+}
+
+function settingsOf(dialogs: Dialogs, rule: Partial<Rule>): Pane & { type: HTMLSelectElement } {
+  const formulaField = (text: number | string | undefined, hint = ''): [HTMLElement, HTMLInputElement] => {
+    const [element, box] = refPicker(dialogs.app, String(text ?? ''), { formula: true })
+    box.placeholder = hint
+    return [element, box]
+  }
+  const type = sel(TYPES, rule.type ?? 'any')
+  const operator = sel(OPERATORS, rule.op ?? 'between')
+  const [first, firstBox] = formulaField(rule.v1)
+  const [second, secondBox] = formulaField(rule.v2)
+  const [source, sourceBox] = formulaField(rule.source, 'e.g. Yes,No,Maybe or =$A$1:$A$5')
+  const [formula, formulaBox] = formulaField(rule.formula)
+  const [dropdown, hasDropdown] = chk('In-cell dropdown', rule.inCellDropdown !== false)
+  const [blank, ignoresBlank] = chk('Ignore blank', rule.ignoreBlank !== false)
+
+  const operatorField = field('Data:', operator)
+  const firstField = field('Minimum:', first)
+  const secondField = field('Maximum:', second)
+  const sourceField = field('Source:', source)
+  const formulaLine = field('Formula:', formula)
+  const show = (): void => {
+    const compares = !['any', 'list', 'custom'].includes(type.value)
+    const hasTwo = operator.value === 'between' || operator.value === 'notBetween'
+    operatorField.hidden = firstField.hidden = !compares
+    secondField.hidden = !compares || !hasTwo
+    sourceField.hidden = dropdown.hidden = type.value !== 'list'
+    formulaLine.hidden = type.value !== 'custom'
+    $('label', firstField)!.textContent = hasTwo ? 'Minimum:' : 'Value:'
+  }
+  for (const list of [type, operator]) list.addEventListener('change', show)
+  show()
+
+  const lines = [operatorField, firstField, secondField, sourceField, dropdown, formulaLine, blank]
+  return {
+    element: fields(field('Allow:', type), ...lines),
+    type,
+    read: () => ({
+      op: operator.value,
+      v1: firstBox.value,
+      v2: secondBox.value,
+      source: sourceBox.value,
+      formula: formulaBox.value,
+      ignoreBlank: ignoresBlank.checked,
+      inCellDropdown: hasDropdown.checked,
+    }),
+  }
+}
+
+function textBox(text: string | undefined): HTMLTextAreaElement {
+  const box = el('textarea', { rows: 4 })
+  box.value = text ?? ''
+  return box
+}
+
+function inputMessageOf(rule: Partial<Rule>): Pane {
+  const [show, isShown] = chk('Show input message when cell is selected', rule.showInput !== false)
+  const title = inp(rule.inputTitle)
+  const message = textBox(rule.inputMessage)
+  return {
+    element: fields(show, field('Title:', title), field('Input message:', message)),
+    read: () => ({ showInput: isShown.checked, inputTitle: title.value, inputMessage: message.value }),
+  }
+}
+
+function errorAlertOf(rule: Partial<Rule>): Pane {
+  const [show, isShown] = chk('Show error alert after invalid data is entered', rule.showError !== false)
+  const style = sel(STYLES, rule.errorStyle ?? 'stop')
+  const title = inp(rule.errorTitle)
+  const message = textBox(rule.errorMessage)
+  return {
+    element: fields(show, field('Style:', style), field('Title:', title), field('Error message:', message)),
+    read: () => ({
+      showError: isShown.checked,
+      errorStyle: STYLES.find(([own]) => own === style.value)?.[0] ?? 'stop',
+      errorTitle: title.value,
+      errorMessage: message.value,
+    }),
+  }
+}
+
+const operations = {
+  /** Shows the rule for what may be typed into the active cell, and gives it to all selected ones. */
+  async dataValidation(this: Dialogs): Promise<void> {
+    const { app } = this
+    const { r, c } = app.sel.active
+    const rule = ruleSeenFrom(app.validationFor(r, c) ?? {}, { r, c })
+    const settings = settingsOf(this, rule)
+    const input = inputMessageOf(rule)
+    const error = errorAlertOf(rule)
+    const body = tabs([
+      ['Settings', settings.element],
+      ['Input Message', input.element],
+      ['Error Alert', error.element],
+    ])
+    const buttons = [{ label: 'Clear All' }, { label: 'OK', primary: true }, { label: 'Cancel', value: null }]
+    const answer = await this.modal('Data Validation', body, buttons, { width: 460 }).promise
+    if (answer === 'Clear All') app.setValidation()
+    if (answer !== 'OK') return
+    const type = settings.type.value
+    const wanted = { type, ...settings.read(), ...input.read(), ...error.read() }
+    const saysNothing = type === 'any' && !wanted.inputTitle && !wanted.inputMessage
+    app.setValidation(saysNothing ? undefined : wanted)
+  },
+}
+type ValidationDialog = typeof operations
+declare module '../../widgets/dialogs.ts' {
+  interface Dialogs extends ValidationDialog {}
+}
+
+export function installValidationDialog(): void {
+  extend(Dialogs, operations)
+}

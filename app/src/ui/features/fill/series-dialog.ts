@@ -1,0 +1,58 @@
+// The Series dialog: how the values of the selected cells go on from the first ones.
+import type { SeriesOptions } from '../../../engine/edit/fill/progression.ts'
+import { extend } from '../../compose.ts'
+import { Dialogs, field, fields, group, inp, radios, side } from '../../widgets/dialogs.ts'
+
+const TYPES = [
+  ['linear', 'Linear'],
+  ['growth', 'Growth'],
+  ['date', 'Date'],
+  ['autofill', 'AutoFill'],
+] as const satisfies readonly (readonly [SeriesOptions['type'], string])[]
+const UNITS = [
+  ['day', 'Day'],
+  ['weekday', 'Weekday'],
+  ['month', 'Month'],
+  ['year', 'Year'],
+] as const
+
+const operations = {
+  /** Asks for a series, and fills the current range with it. */
+  async series(this: Dialogs): Promise<void> {
+    const { app } = this
+    const { r1, c1, r2, c2 } = app.range
+    const directions = radios(
+      [
+        ['rows', 'Rows'],
+        ['cols', 'Columns'],
+      ],
+      c2 - c1 > r2 - r1 ? 'rows' : 'cols',
+    )
+    const type = radios(TYPES, 'linear')
+    const unit = radios(UNITS, 'day')
+    const step = inp('1')
+    const stop = inp('')
+    const choices = side(
+      group('Series in', directions.element),
+      group('Type', type.element),
+      group('Date unit', unit.element),
+    )
+    const body = fields(choices, field('Step value:', step), field('Stop value:', stop))
+    if (!(await this.form('Series', body, { width: 380 }))) return
+    app.fillSeries({
+      rows: directions.value === 'rows',
+      type: type.value,
+      unit: unit.value,
+      step: step.value,
+      stop: stop.value,
+    })
+  },
+}
+type SeriesDialog = typeof operations
+declare module '../../widgets/dialogs.ts' {
+  interface Dialogs extends SeriesDialog {}
+}
+
+export function installSeriesDialog(): void {
+  extend(Dialogs, operations)
+}

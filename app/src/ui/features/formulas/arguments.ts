@@ -1,0 +1,148 @@
+// The Function Arguments dialog: a box for each argument of a function, beside the sheet, whose cells can be
+// pointed at meanwhile, and the result so far.
+import { MAX_COLS, MAX_ROWS, Matrix, rangeToString } from '../../../engine/core/index.ts'
+import { holdsCell } from '../../../engine/edit/rects.ts'
+import { CellContext, evaluate, finalize } from '../../../engine/evaluate/index.ts'
+import { formatValue } from '../../../engine/format/index.ts'
+import { CATALOG } from '../../../engine/functions/catalog/index.ts'
+import { parse } from '../../../engine/parser/index.ts'
+import type { CellAt } from '../../../engine/workbook/selection.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { Dialogs, inp, labelOf, stack } from '../../widgets/dialogs.ts'
+import { el } from '../../widgets/index.ts'
+import { Pointing } from '../../widgets/reference-field.ts'
+import { totalsOf } from '../fill/auto-sum.ts'
+import { parametersOf } from './parameters.ts'
+
+/** At most this many boxes. */
+const MOST_BOXES = 30
+/** Functions of one range, which begin with the selected one. */
+const TOTALS = new Set(['SUM', 'AVERAGE', 'COUNT', 'MAX', 'MIN', 'COUNTA', 'MEDIAN', 'PRODUCT'])
+
+/** Where the formula goes, and what its first argument begins with. */
+interface Start {
+  home: CellAt
+  first: string
+}
+
+/**
+ * A total of the selected cells goes where AutoSum puts it, below them or beside a single row: in one of them it
+ * would count itself.
+ */
+function startFor(app: App, name: string): Start {
+  const { sheet, editor, sel } = app
+  const { uid } = sheet
+  const home = { uid, r: sel.active.r, c: sel.active.c }
+  if (editor.active) return { home: editor.home, first: '' }
+  const range = app.clipRange(app.range)
+  const { r1, c1, r2, c2 } = range
+  if (!TOTALS.has(name) || (r1 === r2 && c1 === c2)) return { home, first: '' }
+  if (!holdsCell(range, home.r, home.c)) return { home, first: rangeToString(r1, c1, r2, c2) }
+  const { r, c, of } = totalsOf(sheet, range)[0]!
+  const isFree = r < MAX_ROWS && c < MAX_COLS && sheet.getValue(r, c) === null
+  return isFree ? { home: { uid, r, c }, first: rangeToString(r1, c1, of.r2, c2) } : { home, first: '' }
+}
+
+/** What a formula gives in a cell, as text; empty while it has a mistake. */
+function resultOf({ wb }: App, formula: string, { uid, r, c }: CellAt): string {
+  const sheet = wb.sheetByUid(uid)
+  if (!sheet) return ''
+  try {
+    const value = finalize(evaluate(parse(formula), new CellContext(wb, sheet, r, c)))
+    return value instanceof Matrix ? '{array}' : formatValue(value, 'General').text
+  } catch {
+    return ''
+  }
+}
+
+/** Puts the arguments into the edited formula, behind the function's parenthesis; one that is complete is stored. */
+function completeEdit({ editor }: App, name: string, args: string): void {
+  const { input } = editor
+  const before = input.value.slice(0, input.selectionStart)
+  const after = input.value.slice(input.selectionEnd)
+  const isWhole = before.toUpperCase() === `=${name}(` && /^\)?$/.test(after)
+  editor.replaceSelection(input, after.startsWith(')') ? args : `${args})`)
+  if (isWhole) editor.commit()
+}
+
+const operations = {
+  /** Asks for the arguments of a function and stores the formula, or completes the one that is edited. */
+  async functionArgs(this: Dialogs, name: string): Promise<void> {
+    const { app } = this
+    const { editor, sheet } = app
+    const entry = CATALOG.get(name)
+    if (!entry) {
+      // Ctrl+A in a formula finds the name there already.
+      if (!editor.active) app.insertText(`${name}(`)
+      return
+    }
+    const parameters = parametersOf(entry.args)
+    const { home, first } = startFor(app, name)
+    const boxes: HTMLInputElement[] = []
+    const list = el('div', { class: 'fields arguments' })
+    const result = el('div', { class: 'formulaResult' })
+
+    const args = (): string => {
+      const texts = boxes.map(({ value }) => value)
+      return texts.slice(0, texts.findLastIndex(text => text.trim() !== '') + 1).join(',')
+    }
+    const compute = (): void => {
+      const isBegun = args() !== '' || parameters.count === 0
+      result.textContent = `Formula result = ${isBegun ? resultOf(app, `=${name}(${args()})`, home) : ''}`
+    }
+    const add = (): void => {
+      const { name: label, isOptional } = parameters.at(boxes.length)
+      const box = inp('')
+      const pointing = new Pointing(app, box, { piece: true }, sheet)
+      box.addEventListener('focus', () => {
+        this.picker = pointing
+      })
+      box.addEventListener('input', () => {
+        pointing.typed()
+        changed(box)
+      })
+      boxes.push(box)
+      const text = labelOf(box, isOptional ? `[${label}]` : label)
+      text.classList.toggle('required', !isOptional)
+      list.append(el('div', { class: 'field' }, text, el('div', { class: 'control' }, box)))
+    }
+    const changed = (box: HTMLInputElement): void => {
+      const isLast = box === boxes.at(-1) && box.value !== ''
+      if (parameters.isEndless && isLast && boxes.length < MOST_BOXES) add()
+      compute()
+    }
+    while (boxes.length < parameters.count) add()
+    if (boxes[0]) boxes[0].value = first
+    compute()
+
+    const body = stack(el('b', null, name), list, el('div', null, entry.desc), result)
+    const buttons = [
+      { label: 'OK', primary: true },
+      { label: 'Cancel', value: null },
+    ]
+    const onClose = (): void => {
+      this.picker = null
+      app.grid.invalidate()
+    }
+    const answer = await this.modal('Function Arguments', body, buttons, { width: 440, nomask: true, onClose }).promise
+    const own = app.wb.sheetByUid(home.uid)
+    if (own && own !== app.sheet) app.activateSheet(own, editor.active)
+    if (answer !== 'OK' || !own) return
+    if (editor.active) {
+      completeEdit(app, name, args())
+      return
+    }
+    const { active } = app.sel
+    if (active.r !== home.r || active.c !== home.c) app.selectCell(home.r, home.c)
+    if (editor.begin({ mode: 'edit', initial: `=${name}(${args()})` })) editor.commit()
+  },
+}
+type ArgumentsDialog = typeof operations
+declare module '../../widgets/dialogs.ts' {
+  interface Dialogs extends ArgumentsDialog {}
+}
+
+export function installArgumentsDialog(): void {
+  extend(Dialogs, operations)
+}

@@ -1,0 +1,147 @@
+// The dialogs of Text to Columns and Remove Duplicates.
+import { parseAddr, toStr } from '../../../engine/core/index.ts'
+import { extend } from '../../compose.ts'
+import {
+  absoluteText,
+  button,
+  chk,
+  complain,
+  Dialogs,
+  field,
+  fields,
+  group,
+  inp,
+  labelOf,
+  radios,
+  refPicker,
+  stack,
+} from '../../widgets/dialogs.ts'
+import { $, el } from '../../widgets/index.ts'
+import { columnsOf } from './data-area.ts'
+
+/** Rows of the preview. */
+const MOST_SHOWN = 7
+
+const KINDS = [
+  ['delimited', 'Delimited - characters such as commas or tabs separate each field'],
+  ['fixed', 'Fixed width - fields are aligned in columns with spaces between each field'],
+] as const
+
+/** Places typed as "12, 5, 20", in their order; what is no number above 0 is left out. */
+const placesIn = (text: string): number[] =>
+  text
+    .split(',')
+    .map(piece => Number.parseInt(piece, 10))
+    .filter(place => place > 0)
+    .sort((a, b) => a - b)
+
+const operations = {
+  /** Asks how the texts of a column are to be split. */
+  async textToColumns(this: Dialogs): Promise<void> {
+    const { app } = this
+    const { sheet } = app
+    const g = app.clipRange(app.range)
+    if (g.c1 !== g.c2) {
+      void this.alert(
+        'You can only convert one column at a time. Select a range of cells that is only one column wide.',
+      )
+      return
+    }
+    const kind = radios(KINDS, 'delimited')
+    const [tab, hasTab] = chk('Tab', true)
+    const [semicolon, hasSemicolon] = chk('Semicolon')
+    const [comma, hasComma] = chk('Comma')
+    const [space, hasSpace] = chk('Space')
+    const [consecutive, isConsecutive] = chk('Treat consecutive delimiters as one')
+    const other = inp('', { maxlength: 1, class: 'oneSign' })
+    const breaks = inp('', { placeholder: 'Break positions, e.g. 5, 12, 20', 'aria-label': 'Break positions' })
+    const first = absoluteText({ ...g, r2: g.r1 })
+    const [destination, destinationBox] = refPicker(app, first, { single: true })
+    const shown = Array.from({ length: Math.min(MOST_SHOWN, g.r2 - g.r1 + 1) }, (_, i) =>
+      String(toStr(sheet.getValue(g.r1 + i, g.c1))),
+    )
+    $('input', kind.element)?.toggleAttribute('autofocus', true)
+    const body = stack(
+      kind.element,
+      group(
+        'Delimiters',
+        el('div', { class: 'sentence delimiters' }, tab, semicolon, comma, space, labelOf(other, 'Other:'), other),
+        consecutive,
+      ),
+      group('Fixed width', breaks),
+      fields(field('Destination:', destination)),
+      group('Data preview', el('pre', { class: 'splitPreview' }, shown.join('\n'))),
+    )
+    const address = (): string => destinationBox.value.replaceAll('$', '').trim()
+    const check = (): boolean =>
+      address() === '' ||
+      parseAddr(address()) !== null ||
+      complain(destinationBox, 'Destination reference is not valid.')
+    if (!(await this.form('Convert Text to Columns Wizard', body, { ok: 'Finish', check }))) return
+    app.textToColumns(g, {
+      fixed: kind.value === 'fixed',
+      tab: hasTab.checked,
+      semicolon: hasSemicolon.checked,
+      comma: hasComma.checked,
+      space: hasSpace.checked,
+      other: other.value,
+      consecutive: isConsecutive.checked,
+      breaks: placesIn(breaks.value),
+      dest: address(),
+    })
+  },
+
+  /** Asks by which columns rows of the data around the selection count as repeated. */
+  async removeDuplicates(this: Dialogs): Promise<void> {
+    const { app } = this
+    const { sheet } = app
+    const target = app.sortTarget()
+    if (!target) {
+      void this.alert('Select a cell in the data first.')
+      return
+    }
+    const g = { ...target.g }
+    app.setSelection(g, { ...app.sel.active })
+
+    const [headers, hasHeaders] = chk('My data has headers', target.header)
+    const list = el('div', { class: 'checkList' })
+    let columns: { column: number; box: HTMLInputElement }[] = []
+    const show = (): void => {
+      const labelled = columnsOf(sheet, g, hasHeaders.checked).map(([column, name]) => ({
+        column,
+        own: chk(name, true),
+      }))
+      columns = labelled.map(({ column, own: [, box] }) => ({ column, box }))
+      list.replaceChildren(...labelled.map(({ own: [label] }) => label))
+    }
+    const tick = (on: boolean) => () => {
+      for (const { box } of columns) box.checked = on
+    }
+    hasHeaders.addEventListener('change', show)
+    show()
+
+    const body = stack(
+      'To delete duplicate values, select one or more columns that contain duplicates.',
+      el(
+        'div',
+        { class: 'control' },
+        button('Select All', tick(true)),
+        button('Unselect All', tick(false)),
+        el('span', { class: 'spring' }),
+        headers,
+      ),
+      list,
+    )
+    const chosen = (): number[] => columns.filter(({ box }) => box.checked).map(({ column }) => column)
+    if (!(await this.form('Remove Duplicates', body, { check: () => chosen().length > 0 }))) return
+    app.removeDuplicates(g, chosen(), hasHeaders.checked)
+  },
+}
+type DataDialogs = typeof operations
+declare module '../../widgets/dialogs.ts' {
+  interface Dialogs extends DataDialogs {}
+}
+
+export function installDataDialogs(): void {
+  extend(Dialogs, operations)
+}

@@ -1,0 +1,123 @@
+// The Name Manager: every defined name with what it stands for, to add, edit and delete them. Formulas are shown
+// and taken as the active cell sees them.
+import { Matrix, RangeRef } from '../../../engine/core/index.ts'
+import { CellContext, evaluate, finalize } from '../../../engine/evaluate/index.ts'
+import { formatValue } from '../../../engine/format/index.ts'
+import { parse } from '../../../engine/parser/index.ts'
+import { type DefinedName, nameFormulaAt, nameFormulaFrom } from '../../../engine/workbook/names.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { button, complain, Dialogs, field, fields, refPicker, rowList, stack } from '../../widgets/dialogs.ts'
+import { el } from '../../widgets/index.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
+import { mistakeIn } from './define.ts'
+
+const HEADERS = ['Name', 'Value', 'Refers To', 'Scope', 'Comment']
+
+/** What a name stands for, as text; braces for several values. */
+function valueText({ wb, sheet, sel: { active } }: App, defined: DefinedName): string {
+  const { r, c } = active
+  try {
+    const tree = parse(nameFormulaAt(defined, r, c))
+    const found = evaluate(tree, new CellContext(wb, defined.sheet ?? sheet, r, c))
+    if (found instanceof RangeRef && !found.isCell) return '{...}'
+    const value = finalize(found)
+    return value instanceof Matrix ? '{...}' : formatValue(value, 'General').text
+  } catch {
+    return '#VALUE!'
+  }
+}
+
+const lineOf = (texts: readonly string[], kind = ''): HTMLElement =>
+  el(
+    'span',
+    { class: `nameRow ${kind}` },
+    texts.map(text => el('span', { title: text }, text)),
+  )
+
+const operations = {
+  /** Shows the names of the workbook: to add, edit and delete them. */
+  nameManager(this: Dialogs): void {
+    const { app } = this
+    const { wb } = app
+    const { r, c } = app.sel.active
+    const [refersTo, box] = refPicker(app, '', { formula: true, withSheet: true })
+    // Undo and other windows of this dialog replace the records: names are found by their keys.
+    const marked = (): DefinedName | undefined => (list.value === undefined ? undefined : wb.names.get(list.value))
+    const formulaOf = (defined: DefinedName | undefined): string => (defined ? `=${nameFormulaAt(defined, r, c)}` : '')
+
+    const enable = (): void => {
+      const isMarked = marked() !== undefined
+      editButton.disabled = deleteButton.disabled = box.disabled = !isMarked
+      box.value = formulaOf(marked())
+    }
+    const list = rowList<string>([], undefined, () => enable(), { class: 'nameList', 'aria-label': 'Names' })
+    const show = (key?: string): void => {
+      list.value = key
+      list.show(
+        [...wb.names].map(([own, defined]) => {
+          const { name, sheet, comment } = defined
+          const texts = [name, valueText(app, defined), formulaOf(defined), sheet?.name ?? 'Workbook', comment]
+          return [own, lineOf(texts)]
+        }),
+      )
+      enable()
+    }
+    const edit = async (existing?: DefinedName): Promise<void> => {
+      await this.defineName(existing)
+      show()
+    }
+    const editMarked = (): void => {
+      const defined = marked()
+      if (defined) void edit(defined)
+    }
+    const remove = async (): Promise<void> => {
+      const defined = marked()
+      if (!defined || !(await this.confirm(`Are you sure you want to delete the name ${defined.name}?`))) return
+      app.act('Delete Name', WORKBOOK, () => wb.deleteName(defined.name, defined.sheet))
+      show()
+    }
+    /** Stores a changed formula of the marked name; false when it has a mistake. */
+    const store = (): boolean => {
+      const defined = marked()
+      if (!defined || box.value === formulaOf(defined)) return true
+      const mistake = mistakeIn(box.value)
+      if (mistake !== null) return complain(box, mistake)
+      const { name, sheet, comment } = defined
+      const formula = nameFormulaFrom(box.value, r, c)
+      app.act('Edit Name', WORKBOOK, () => wb.defineName(name, formula, sheet, comment))
+      show()
+      return true
+    }
+    const editButton = button('Edit...', editMarked)
+    const deleteButton = button('Delete', () => void remove())
+    box.addEventListener('change', store)
+    list.element.addEventListener('dblclick', editMarked)
+    show()
+
+    const buttons = el(
+      'div',
+      { class: 'control' },
+      button('New...', () => void edit()),
+      editButton,
+      deleteButton,
+    )
+    const table = el('div', null, lineOf(HEADERS, 'nameHeader'), list.element)
+    const body = stack(buttons, table, fields(field('Refers to:', refersTo)))
+    // Enter in the box stores its formula, and closes the dialog when there is nothing to store.
+    const run = (): false | undefined => {
+      if (!marked() || box.value === formulaOf(marked())) return undefined
+      store()
+      return false
+    }
+    this.modal('Name Manager', body, [{ label: 'Close', primary: true, run }], { width: 720 })
+  },
+}
+type NameManager = typeof operations
+declare module '../../widgets/dialogs.ts' {
+  interface Dialogs extends NameManager {}
+}
+
+export function installNameManager(): void {
+  extend(Dialogs, operations)
+}
