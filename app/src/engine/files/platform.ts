@@ -9,7 +9,10 @@ interface ByteStream {
 }
 interface Platform {
   TextDecoder: new (encoding?: string) => { decode(bytes?: Uint8Array, options?: { stream: boolean }): string }
-  TextEncoder: new () => { encode(text: string): Uint8Array }
+  TextEncoder: new () => {
+    encode(text: string): Uint8Array
+    encodeInto(text: string, bytes: Uint8Array): { written: number }
+  }
   CompressionStream: new (format: 'deflate-raw') => ByteStream
   DecompressionStream: new (format: 'deflate-raw') => ByteStream
 }
@@ -20,6 +23,8 @@ export const { CompressionStream, DecompressionStream } = platform
 const encoder = new platform.TextEncoder()
 
 export const utf8Bytes = (text: string): Uint8Array => encoder.encode(text)
+/** Writes a text to the start of some bytes, which must have room for it; gives the number of bytes written. */
+export const encodeInto = (text: string, bytes: Uint8Array): number => encoder.encodeInto(text, bytes).written
 export const utf8Text = (bytes: Uint8Array): string => new platform.TextDecoder().decode(bytes)
 
 /** The text of an XML part. Its line ends are line feeds, however they were written. */

@@ -219,14 +219,14 @@ test('an edit during a long save is wholly in the file or not at all', async () 
   const wb = new Workbook()
   const [sheet] = wb.sheets
   wb.batch(() => {
-    for (let r = 0; r < 5000; r++) wb.setInput(sheet!, r, 0, '1', { recalc: false })
+    for (let r = 0; r < 9000; r++) wb.setInput(sheet!, r, 0, '1', { recalc: false })
   })
   let pauses = 0
   const parts = await savedParts(wb, {
     progress() {
       if (pauses++ > 0) return
       wb.setInput(sheet!, 0, 0, '2')
-      wb.setInput(sheet!, 4999, 0, '2')
+      wb.setInput(sheet!, 8999, 0, '2')
     },
   })
   assert.ok(pauses > 0)

@@ -10,6 +10,7 @@ import { RelationshipList } from './relationships.ts'
 import type { PivotZone } from './sheet/cells-xml.ts'
 import { StringPool } from './strings.ts'
 import { StylePools } from './styles/pools.ts'
+import type { ZipEntry } from './zip.ts'
 
 export interface WritingOptions {
   /** Place of the active sheet. */
@@ -26,11 +27,8 @@ export interface WritingOptions {
   progress?: ((done: number) => unknown) | undefined
 }
 
-/** A part: its text, its bytes, or a long text in pieces. */
-export interface Part {
-  name: string
-  data: string | Uint8Array | readonly string[]
-}
+/** A part of the package: an entry of the archive. */
+export type Part = ZipEntry
 
 /** A picture as it is stored. */
 export interface Media {

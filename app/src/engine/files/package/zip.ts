@@ -2,10 +2,10 @@
 // runs beside the page's own thread.
 import { CompressionStream, DecompressionStream, utf8Bytes, utf8Text } from '../platform.ts'
 
-/** An entry to write: its text, its bytes, or a long text in pieces. */
+/** An entry to write: its text, its bytes, or a long text in pieces of both. */
 export interface ZipEntry {
   name: string
-  data: string | Uint8Array | readonly string[]
+  data: string | Uint8Array | readonly (string | Uint8Array)[]
 }
 
 const NO_ARCHIVE = 'This file is not a valid workbook (no zip directory).'
@@ -222,13 +222,15 @@ const MOST_BYTES = 2 ** 32 - 1
 const PIECE = 2 ** 18
 
 /** A text in pieces as bytes, some at a time. */
-function* bytesOf(pieces: readonly string[]): Generator<Uint8Array> {
+function* bytesOf(pieces: readonly (string | Uint8Array)[]): Generator<Uint8Array> {
   let text = ''
   for (const piece of pieces) {
-    text += piece
-    if (text.length < PIECE) continue
-    yield utf8Bytes(text)
-    text = ''
+    if (typeof piece === 'string') text += piece
+    if (text && (text.length >= PIECE || typeof piece !== 'string')) {
+      yield utf8Bytes(text)
+      text = ''
+    }
+    if (typeof piece !== 'string') yield piece
   }
   if (text) yield utf8Bytes(text)
 }

@@ -1,11 +1,12 @@
 // Writes the rows of a worksheet: stored cells, the values of spilled arrays, and rows that have a size
 // or format of their own, in the order of the sheet.
-import { addr, isErr, KC, KEY, KR } from '../../../core/index.ts'
+import { addr, isErr, KC, KR } from '../../../core/index.ts'
 import type { CellValue, Rect, Style } from '../../../types.ts'
 import type { Cell } from '../../../workbook/cell.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { internStyle } from '../../../workbook/style.ts'
 import { esc, escText } from '../../../xml.ts'
+import { ByteText } from '../byte-text.ts'
 import { fileFormula, type NameLookup } from '../formula.ts'
 import { encodeRange } from '../references.ts'
 import type { PackageWriting } from '../writing.ts'
@@ -21,13 +22,11 @@ export interface PivotZone extends Rect {
 const columnNames: string[] = []
 const columnName = (c: number): string => (columnNames[c] ??= addr(0, c).slice(0, -1))
 
-/** `t` and `v` of a value, as a blank-led attribute and an element; texts of formulas stand in place. */
-function valueXml(value: CellValue): { t: string; v: string } {
-  if (value === null) return { t: '', v: '' }
-  if (typeof value === 'number') return { t: '', v: `<v>${value}</v>` }
-  if (typeof value === 'boolean') return { t: ' t="b"', v: value ? '<v>1</v>' : '<v>0</v>' }
-  if (isErr(value)) return { t: ' t="e"', v: `<v>${value.code}</v>` }
-  return { t: ' t="str"', v: `<v>${escText(value)}</v>` }
+/** The `t` attribute of a value that a formula gave. */
+function kindOf(value: CellValue): string {
+  if (typeof value === 'string') return ' t="str"'
+  if (typeof value === 'boolean') return ' t="b"'
+  return isErr(value) ? ' t="e"' : ''
 }
 
 class RowWriter {
@@ -36,8 +35,10 @@ class RowWriter {
   private readonly names: NameLookup
   private readonly zones: readonly PivotZone[]
   private readonly layered: boolean
+  private readonly text: ByteText
 
-  constructor(sheet: Sheet, out: PackageWriting) {
+  constructor(sheet: Sheet, out: PackageWriting, text: ByteText) {
+    this.text = text
     this.sheet = sheet
     this.out = out
     this.names = out.namesFor(sheet)
@@ -45,32 +46,61 @@ class RowWriter {
     this.layered = sheet.colStyles.size > 0 || sheet.rowStyles.size > 0 || sheet.allStyle !== undefined
   }
 
-  /** The element of a stored cell; "" for one that says nothing. */
-  cell(cell: Cell): string {
+  /** Writes a stored cell, unless it says nothing. */
+  cell(cell: Cell): void {
     const { r, c } = cell
     let style = cell.style ?? (this.layered && cell.hasInput ? this.sheet.layerStyle(r, c) : undefined)
-    if (!cell.hasInput && !style) return ''
+    if (!cell.hasInput && !style) return
     if (this.zones.length > 0) {
       const zone = this.zones.find(({ r1, c1, r2, c2 }) => r >= r1 && r <= r2 && c >= c1 && c <= c2)
       if (zone) {
         style = numberFormatOnly(style)
-        if (zone.empty || (!cell.hasInput && !style)) return ''
+        if (zone.empty || (!cell.hasInput && !style)) return
       }
     }
+    const { text } = this
+    this.start(r, c)
     const xf = this.out.styles.xfOf(style)
-    const start = `<c r="${columnName(c)}${r + 1}"${xf > 0 ? ` s="${xf}"` : ''}`
-    if (cell.f) return start + this.formula(cell)
-    const { value } = cell
-    if (!cell.hasInput || value === null) return `${start}/>`
-    if (typeof value === 'string') return `${start} t="s"><v>${this.out.strings.sIdx(value)}</v></c>`
-    const { t, v } = valueXml(value)
-    return `${start}${t}>${v}</c>`
+    if (xf > 0) {
+      text.add(' s="')
+      text.number(xf)
+      text.add('"')
+    }
+    if (cell.f) this.formula(cell)
+    else if (typeof cell.value === 'string') {
+      text.add(' t="s"><v>')
+      text.number(this.out.strings.sIdx(cell.value))
+      text.add('</v></c>')
+    } else if (cell.value === null) text.add('/>')
+    else {
+      text.add(kindOf(cell.value))
+      text.add('>')
+      this.value(cell.value)
+      text.add('</c>')
+    }
   }
 
-  private formula(cell: Cell): string {
-    const { sheet, out } = this
+  private start(r: number, c: number): void {
+    this.text.add('<c r="')
+    this.text.add(columnName(c))
+    this.text.number(r + 1)
+    this.text.add('"')
+  }
+
+  /** Writes the `v` element of a value; texts stand in place. */
+  private value(value: CellValue): void {
+    const { text } = this
+    if (value === null) return
+    text.add('<v>')
+    if (typeof value === 'number') text.number(value)
+    else if (typeof value === 'boolean') text.add(value ? '1' : '0')
+    else text.add(isErr(value) ? value.code : escText(value))
+    text.add('</v>')
+  }
+
+  private formula(cell: Cell): void {
+    const { sheet, out, text } = this
     const value = sheet.getValue(cell.r, cell.c)
-    const { t, v } = valueXml(value)
     const area = sheet.spills.get(cell.key)
     let file: { text: string; array: boolean }
     try {
@@ -78,19 +108,27 @@ class RowWriter {
     } catch {
       file = { text: (cell.input ?? '').replace(/^=/, ''), array: false }
     }
-    const text = esc(file.text)
-    if (!area && !file.array) return `${t}><f>${text}</f>${v}</c>`
-    out.spills = true
-    const ref = area ? encodeRange(area) : addr(cell.r, cell.c)
-    return `${t} cm="1"><f t="array" ref="${ref}">${text}</f>${v}</c>`
+    text.add(kindOf(value))
+    if (area || file.array) {
+      out.spills = true
+      text.add(` cm="1"><f t="array" ref="${area ? encodeRange(area) : addr(cell.r, cell.c)}">`)
+    } else text.add('><f>')
+    text.add(esc(file.text))
+    text.add('</f>')
+    this.value(value)
+    text.add('</c>')
   }
 
-  /** The element of a value that an array spilled into a cell without anything of its own. */
-  spilled(key: number): string {
+  /** Writes a value that an array spilled into a cell without anything of its own. */
+  spilled(key: number): void {
     const r = KR(key)
     const c = KC(key)
-    const { t, v } = valueXml(this.sheet.getValue(r, c))
-    return v && `<c r="${columnName(c)}${r + 1}"${t}>${v}</c>`
+    const value = this.sheet.getValue(r, c)
+    if (value === null) return
+    this.start(r, c)
+    this.text.add(`${kindOf(value)}>`)
+    this.value(value)
+    this.text.add('</c>')
   }
 }
 
@@ -102,8 +140,12 @@ function numberFormatOnly(style: Style | undefined): Style | undefined {
 /** Cells of a sheet in the order of rows and columns. */
 function sortedCells(sheet: Sheet): Cell[] {
   const cells = [...sheet.cells.values()]
-  const isSorted = cells.every((cell, i) => i === 0 || cells[i - 1]!.key < cell.key)
-  return isSorted ? cells : cells.sort((a, b) => a.key - b.key)
+  for (let i = 1; i < cells.length; i++) {
+    const before = cells[i - 1]!
+    const { r, c } = cells[i]!
+    if (before.r > r || (before.r === r && before.c > c)) return cells.sort((a, b) => a.r - b.r || a.c - b.c)
+  }
+  return cells
 }
 
 /** Positions that hold nothing but a spilled value, in order. */
@@ -112,17 +154,13 @@ function spilledKeys(sheet: Sheet): Float64Array {
   return Float64Array.from(keys).sort()
 }
 
-/** Characters that are collected before a piece of text is complete. */
-const PIECE = 2 ** 16
-
 /** Writes the rows into `pieces`; pauses after each piece, telling the last row written. */
-export function* writeRows(sheet: Sheet, out: PackageWriting, pieces: string[]): Generator<number> {
-  const writer = new RowWriter(sheet, out)
+export function* writeRows(sheet: Sheet, out: PackageWriting, pieces: (string | Uint8Array)[]): Generator<number> {
+  const text = new ByteText()
+  const writer = new RowWriter(sheet, out, text)
   const cells = sortedCells(sheet)
   const spilled = spilledKeys(sheet)
   const shaped = Float64Array.from(new Set(shapedRows(sheet).flatMap(rows => [...rows]))).sort()
-  const hasShapes = shaped.length > 0
-  let text = ''
   let i = 0
   let j = 0
   let k = 0
@@ -131,23 +169,29 @@ export function* writeRows(sheet: Sheet, out: PackageWriting, pieces: string[]):
     if (r === Infinity) break
     const isShaped = shaped[k] === r
     if (isShaped) k++
+    const start = text.at
+    text.add('<row r="')
+    text.number(r + 1)
+    text.add('"')
     // The row's format takes its place before those of its cells.
-    const attributes = hasShapes ? rowAttributes(sheet, r, out.styles) : ''
-    let inner = ''
-    const end = KEY(r + 1, 0)
-    while (cells[i]?.r === r || spilled[j]! < end) {
-      const cell = cells[i]
+    if (shaped.length > 0) text.add(rowAttributes(sheet, r, out.styles))
+    const end = text.at
+    text.add('>')
+    const inner = text.at
+    for (let cell = cells[i]; cell?.r === r || KR(spilled[j] ?? -1) === r; cell = cells[i]) {
       if (cell?.r === r && !(spilled[j]! < cell.key)) {
-        inner += writer.cell(cell)
+        writer.cell(cell)
         i++
-      } else inner += writer.spilled(spilled[j++]!)
+      } else writer.spilled(spilled[j++]!)
     }
-    if (inner) text += `<row r="${r + 1}"${attributes}>${inner}</row>`
-    else if (isShaped) text += `<row r="${r + 1}"${attributes}/>`
-    if (text.length < PIECE) continue
-    pieces.push(text)
-    text = ''
+    if (text.at > inner) text.add('</row>')
+    else {
+      text.at = isShaped ? end : start
+      if (isShaped) text.add('/>')
+    }
+    if (!text.isFull) continue
+    pieces.push(text.take())
     yield r
   }
-  pieces.push(text)
+  pieces.push(text.take())
 }

@@ -26,7 +26,7 @@ export function* writeSheet(writing: SheetWriting): Generator<number> {
   const { r2, c2 } = sheet.usedBounds()
   const dimension = tag('dimension', { ref: r2 < 0 ? 'A1' : encodeRange({ r1: 0, c1: 0, r2, c2 }) })
   const [first, second, ...others] = SHEET_ELEMENTS
-  const pieces = [
+  const pieces: (string | Uint8Array)[] = [
     HDR + START,
     elementXml(first, writing),
     dimension,
