@@ -10,7 +10,8 @@ export interface Corners {
 }
 
 interface PathOptions {
-  readonly slots: Slots
+  /** Where the points stand, and in which order. */
+  readonly slots: Pick<Slots, 'places' | 'order'>
   readonly at: (slot: number) => number
   readonly value: (value: number) => number
   /** Pixels from one place to the next. */

@@ -5,12 +5,16 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { ReadCells, readCells } from '../chart/cells.ts'
 import { checkedRef } from '../chart/checked.ts'
 import { isColor } from '../chart/palettes.ts'
+import { cornersOf, pieces } from '../chart/paths.ts'
 import type { Sparkline } from '../records.ts'
 
 export const SPARK_COLOR = '#e8772e'
 export const SPARK_NEGATIVE = '#d9534f'
 
 export type SparkType = Sparkline['type']
+
+/** Each point stands in the place of its cell. */
+const IN_ORDER = { places: null, order: null }
 
 /** Numbers of more cells than this are remembered between two paints. */
 const MANY = 500
@@ -35,7 +39,7 @@ export interface SparkBar {
   y: number
   w: number
   h: number
-  color: string
+  isNegative: boolean
 }
 export interface SparkDot {
   x: number
@@ -43,17 +47,17 @@ export interface SparkDot {
   color: string
 }
 export interface SparkShape {
-  /** Lines between the gaps, x and y in turn. */
+  /** Colour of the line and of the bars, and that of negative ones. */
+  color: string
+  negative: string
+  /** The line between the gaps, x and y in turn. */
   lines: number[][]
   bars: SparkBar[]
   dots: SparkDot[]
 }
 
-/** Where the line, bars and marked points of a sparkline lie in a box of a size. */
-export function sparkShape(sparkline: Partial<Sparkline>, values: Float64Array, w: number, h: number): SparkShape {
-  const color = isColor(sparkline.color) ? sparkline.color : SPARK_COLOR
-  const negative = isColor(sparkline.negColor) ? sparkline.negColor : SPARK_NEGATIVE
-  const shape: SparkShape = { lines: [], bars: [], dots: [] }
+/** Positions of the lowest and the highest number; null when there is none. */
+function extremes(values: Float64Array): { low: number; high: number } | null {
   let low = -1
   let high = -1
   for (let i = 0; i < values.length; i++) {
@@ -62,57 +66,58 @@ export function sparkShape(sparkline: Partial<Sparkline>, values: Float64Array, 
     if (low < 0 || v < values[low]!) low = i
     if (high < 0 || v > values[high]!) high = i
   }
-  if (low < 0) return shape
-  const { type } = sparkline
-  if (type === 'column' || type === 'winloss') {
-    const isWinLoss = type === 'winloss'
+  return low < 0 ? null : { low, high }
+}
+
+/** A bar for each number, which goes from one value to another as `ends` says. */
+function barsOf(values: Float64Array, w: number, ends: (value: number) => [from: number, to: number]): SparkBar[] {
+  const each = w / values.length
+  const gap = each > 3 ? Math.min(2, each * 0.25) : 0
+  return Array.from(values, (value, i) => ({ value, i }))
+    .filter(({ value }) => !Number.isNaN(value))
+    .map(({ value, i }) => {
+      const [from, to] = ends(value)
+      return { x: i * each, y: Math.min(from, to), w: each - gap, h: Math.abs(to - from), isNegative: value < 0 }
+    })
+}
+
+/** Where the line, bars and marked points of a sparkline lie in a box of a size. */
+export function sparkShape(sparkline: Partial<Sparkline>, values: Float64Array, w: number, h: number): SparkShape {
+  const { type, markers } = sparkline
+  const color = isColor(sparkline.color) ? sparkline.color : SPARK_COLOR
+  const negative = isColor(sparkline.negColor) ? sparkline.negColor : SPARK_NEGATIVE
+  const shape: SparkShape = { color, negative, lines: [], bars: [], dots: [] }
+  const found = extremes(values)
+  if (!found) return shape
+  if (type === 'column') {
     // Lengths are compared, so columns begin at zero.
-    const bottom = isWinLoss ? -1 : Math.min(0, values[low]!)
-    const top = isWinLoss ? 1 : Math.max(0, values[high]!)
-    const each = w / values.length
-    const gap = each > 3 ? Math.min(2, each * 0.25) : 0
-    const yOf = (v: number): number => (top === bottom ? h : h - ((v - bottom) / (top - bottom)) * h)
-    for (let i = 0; i < values.length; i++) {
-      const v = isWinLoss ? Math.sign(values[i]!) : values[i]!
-      if (Number.isNaN(v) || (isWinLoss && v === 0)) continue
-      const [y1, y2] = [yOf(Math.max(0, v)), yOf(Math.min(0, v))]
-      shape.bars.push({ x: i * each, y: y1, w: each - gap, h: y2 - y1, color: v < 0 ? negative : color })
-    }
-    return shape
+    const bottom = Math.min(0, values[found.low]!)
+    const size = Math.max(0, values[found.high]!) - bottom || 1
+    const y = (v: number): number => h - ((v - bottom) / size) * h
+    return { ...shape, bars: barsOf(values, w, v => [y(0), y(v)]) }
   }
+  if (type === 'winloss') {
+    // Wins and losses are all alike, and a draw is neither.
+    const signs = values.map(v => Math.sign(v) || Number.NaN)
+    return { ...shape, bars: barsOf(signs, w, sign => [h / 2, sign > 0 ? 0 : h]) }
+  }
+  const { low, high } = found
   const [least, most] = [values[low]!, values[high]!]
-  const place = (i: number): [number, number] => [
-    values.length === 1 ? w / 2 : (i / (values.length - 1)) * w,
-    most === least ? h / 2 : h - ((values[i]! - least) / (most - least)) * h,
-  ]
-  let line: number[] = []
-  for (let i = 0; i < values.length; i++) {
-    if (Number.isNaN(values[i]!)) {
-      if (line.length > 0) shape.lines.push(line)
-      line = []
-      continue
-    }
-    const [x, y] = place(i)
-    // Points closer than a pixel are only kept where the line turns.
-    const [before, last] = [line.at(-4), line.at(-2)]
-    const isCrowded = last !== undefined && before !== undefined && x - before < 0.5
-    if (isCrowded && i !== low && i !== high && i < values.length - 1 && line.length > 4) {
-      line[line.length - 1] = Math.abs(y - line.at(-3)!) > Math.abs(line.at(-1)! - line.at(-3)!) ? y : line.at(-1)!
-      continue
-    }
-    line.push(x, y)
+  const at = (i: number): number => (values.length === 1 ? w / 2 : (i / (values.length - 1)) * w)
+  const value = (v: number): number => (most === least ? h / 2 : h - ((v - least) / (most - least)) * h)
+  const dot = (i: number, own: string): SparkDot => ({ x: at(i), y: value(values[i]!), color: own })
+  const marked = markers && values.length <= w ? Array.from(values.keys()) : []
+  return {
+    ...shape,
+    lines: pieces(cornersOf(values, { slots: IN_ORDER, at, value, each: w / values.length })).map(
+      ({ points }) => points,
+    ),
+    dots: [
+      ...marked.filter(i => !Number.isNaN(values[i]!) && i !== low && i !== high).map(i => dot(i, color)),
+      dot(high, color),
+      ...(least === most ? [] : [dot(low, negative)]),
+    ],
   }
-  if (line.length > 0) shape.lines.push(line)
-  const dot = (i: number, own: string): void => {
-    const [x, y] = place(i)
-    shape.dots.push({ x, y, color: own })
-  }
-  if (sparkline.markers && values.length <= w) {
-    for (let i = 0; i < values.length; i++) if (!Number.isNaN(values[i]!) && i !== low && i !== high) dot(i, color)
-  }
-  dot(high, color)
-  if (least !== most) dot(low, negative)
-  return shape
 }
 
 /**

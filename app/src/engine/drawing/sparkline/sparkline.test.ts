@@ -20,7 +20,7 @@ test('a line breaks at blanks and marks its highest and lowest point', () => {
 test('columns are as long as their values, wins and losses all alike', () => {
   const values = Float64Array.of(4, -2, 0, NOTHING, 2)
   const barsOf = (type: 'column' | 'winloss'): unknown[] =>
-    sparkShape({ type }, values, 50, 60).bars.map(({ h, color }) => [h, color === SPARK_NEGATIVE])
+    sparkShape({ type }, values, 50, 60).bars.map(({ h, isNegative }) => [h, isNegative])
   assert.deepEqual(barsOf('column'), [
     [40, false],
     [20, true],

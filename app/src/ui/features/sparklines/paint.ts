@@ -20,7 +20,7 @@ export function paintSparkline(context: Context, sparkline: Sparkline, sheet: Sh
   if (w < SMALLEST || h < SMALLEST) return
   const values = sparkValues(sheet, sparkline.src)
   if (!values) return
-  const { lines, bars, dots } = sparkShape(sparkline, values, w, h)
+  const { color, negative, lines, bars, dots } = sparkShape(sparkline, values, w, h)
   const x = cell.x + inset
   const y = cell.y + inset
   const density = context.getTransform().a || 1
@@ -28,11 +28,11 @@ export function paintSparkline(context: Context, sparkline: Sparkline, sheet: Sh
   for (const bar of bars) {
     const left = snap(x + bar.x)
     const top = snap(y + bar.y)
-    context.fillStyle = bar.color
+    context.fillStyle = bar.isNegative ? negative : color
     const width = Math.max(1 / density, snap(x + bar.x + bar.w) - left)
     context.fillRect(left, top, width, Math.max(1 / density, snap(y + bar.y + bar.h) - top))
   }
-  context.strokeStyle = sparkline.color ?? dots[0]?.color ?? ''
+  context.strokeStyle = color
   context.lineWidth = 1.5 * scale
   context.lineJoin = 'round'
   context.lineCap = 'round'
