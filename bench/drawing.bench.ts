@@ -36,10 +36,14 @@ const ratio = await withPage(page =>
     for (let top = 0; top < 800; top += 30) {
       scroll(shapes, top, 1)
       await new Promise(resolve => requestIdleCallback(resolve))
-      await new Promise(resolve => setTimeout(resolve, 30))
+      await new Promise(resolve => setTimeout(resolve, 100))
     }
-    const ratios = Array.from({ length: 25 }, (_, run) => scroll(shapes, run * 25) / scroll([], run * 25))
-    return ratios.sort((a, b) => a - b)[12]!
+    const ratios = Array.from({ length: 50 }, (_, run) => {
+      const from = (run % 25) * 25
+      return scroll(shapes, from) / scroll([], from)
+    })
+    // The first time down the sheet warms up.
+    return ratios.slice(25).sort((a, b) => a - b)[12]!
   }),
 )
 
