@@ -15,10 +15,18 @@ const TYPES: readonly [extension: string, type: string][] = [
 /** The extension of a path, in lower case and without its dot. */
 const extensionOf = (path: string): string => path.slice(path.lastIndexOf('.') + 1).toLowerCase()
 
+/** Addresses of pictures that were read: all who show one share its text, which can be very long. */
+const addresses = new WeakMap<Uint8Array, string>()
+
 /** A stored picture as a data address; null for a format that can't be shown. */
 export function pictureUrl(path: string, bytes: Uint8Array): string | null {
+  const known = addresses.get(bytes)
+  if (known !== undefined) return known
   const type = TYPES.find(([extension]) => extension === extensionOf(path))?.[1]
-  return type ? `data:${type};base64,${bytes.toBase64()}` : null
+  if (!type) return null
+  const address = `data:${type};base64,${bytes.toBase64()}`
+  addresses.set(bytes, address)
+  return address
 }
 
 function percentDecoded(text: string): Uint8Array {

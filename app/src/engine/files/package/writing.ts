@@ -62,6 +62,8 @@ export class PackageWriting {
   /** Some formula spills: the package explains what its mark means. */
   spills = false
   private readonly counters = new Map<NumberedPart, number>()
+  /** Pictures by their format and length: a logo that stands on every sheet is stored once. */
+  private readonly pictures = new Map<string, { name: string; bytes: Uint8Array }[]>()
 
   constructor(wb: Workbook, options: WritingOptions, hasMacros = false) {
     this.wb = wb
@@ -101,10 +103,17 @@ export class PackageWriting {
   }
   /** Stores a picture and gives the id by which the part with these relationships refers to it. */
   addMedia(rels: RelationshipList, { ext, bytes }: Media): string {
-    const name = `image${this.next('image')}.${ext}`
-    this.addPart(`xl/media/${name}`, bytes)
-    this.contentTypes.addPicture(ext)
-    return rels.add('image', `../media/${name}`)
+    const kind = `${ext} ${bytes.length}`
+    const alike = this.pictures.get(kind) ?? []
+    this.pictures.set(kind, alike)
+    let picture = alike.find(known => known.bytes.every((byte, i) => byte === bytes[i]))
+    if (!picture) {
+      picture = { name: `image${this.next('image')}.${ext}`, bytes }
+      alike.push(picture)
+      this.addPart(`xl/media/${picture.name}`, bytes)
+      this.contentTypes.addPicture(ext)
+    }
+    return rels.add('image', `../media/${picture.name}`)
   }
   /** Stores an ink drawing and gives its id likewise. */
   addInk(rels: RelationshipList, xml: string): string {

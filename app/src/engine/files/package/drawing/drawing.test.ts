@@ -189,3 +189,27 @@ test('charts of other programs are read as far as they show cells', async () => 
     ],
   )
 })
+
+test('a picture that several objects show is stored once', async () => {
+  const wb = new Workbook()
+  const sheets = [wb.sheets[0]!, wb.addSheet('More')]
+  const anchor = { r: 1, c: 1, dx: 0, dy: 0 }
+  const src = (data: string): string => `data:image/png;base64,${data}`
+  for (const sheet of sheets) {
+    sheet.objects = ['AAAA', 'BBBB', 'AAAA'].map((data, i) => ({
+      id: `p${i}`,
+      kind: 'pic',
+      anchor,
+      w: 9,
+      h: 9,
+      src: src(data),
+    }))
+  }
+  const media = [...(await savedParts(wb)).keys()].filter(name => name.startsWith('xl/media/'))
+  assert.deepEqual(media, ['xl/media/image1.png', 'xl/media/image2.png'])
+  const back = await reopened(wb)
+  assert.deepEqual(
+    back.sheets.map(({ objects }) => objects.map(o => o.src)),
+    sheets.map(() => [src('AAAA'), src('BBBB'), src('AAAA')]),
+  )
+})
