@@ -4,6 +4,7 @@ import type { SheetData } from '../../workbook/record.ts'
 import { drawing } from './drawing/index.ts'
 import { autoFilter, filterCriteria } from './filters.ts'
 import { ownItems } from './own-items.ts'
+import { pivotTablesAndSlicers, sheetPivots } from './pivot/index.ts'
 import type { BookReading, PackageReading, SheetReading } from './reading.ts'
 import { background } from './sheet/background.ts'
 import { conditionalFormats } from './sheet/conditional-formats.ts'
@@ -86,6 +87,7 @@ export const SHEET_FEATURES: readonly SheetFeature[] = [
   background,
   tables,
   solver,
+  sheetPivots,
 ]
 
 /** Elements of the workbook part that features write, in the order that the format asks for. */
@@ -111,6 +113,6 @@ export interface BookFeature {
 }
 
 /** In the order in which they read and write. */
-export const BOOK_FEATURES: readonly BookFeature[] = [ownItems, filterCriteria, customViews]
+export const BOOK_FEATURES: readonly BookFeature[] = [filterCriteria, pivotTablesAndSlicers, customViews, ownItems]
 
 export type { BookReading, PackageReading, PackageWriting, SheetReading, SheetWriting }

@@ -4,6 +4,7 @@
 import type { SheetData, WorkbookData } from '../../workbook/record.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { XmlNode } from '../../xml.ts'
+import type { SlicerAnchor } from './drawing/index.ts'
 import type { StyleTables } from './styles/tables.ts'
 
 /** Where a part points to. */
@@ -65,7 +66,7 @@ export interface SheetExtras {
   /** Per table, in the order of the sheet's tables: its number and its columns' in the file, and its filter. */
   tables: TableExtras[]
   /** Places of slicers and timelines in the sheet's drawing. */
-  slicerAnchors?: unknown[]
+  slicerAnchors?: SlicerAnchor[]
 }
 export interface TableExtras {
   id: string

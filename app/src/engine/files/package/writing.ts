@@ -6,6 +6,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { ContentTypes } from './content-types.ts'
 import { mayBeArea, type NameLookup } from './formula.ts'
+import type { PivotJobs } from './pivot/jobs.ts'
 import { RelationshipList } from './relationships.ts'
 import type { PivotZone } from './sheet/cells-xml.ts'
 import { StringPool } from './strings.ts'
@@ -57,6 +58,8 @@ export class PackageWriting {
   readonly sheets: readonly Sheet[]
   /** Where pivot tables that are written as such have put their cells. */
   readonly pivotZones = new Map<Sheet, PivotZone[]>()
+  /** Pivot tables, slicers and timelines that are written as such. */
+  pivotJobs: PivotJobs = { pivots: [], controls: new Map() }
   /** The package gets a macro project. */
   readonly hasMacros: boolean
   /** Some formula spills: the package explains what its mark means. */

@@ -7,6 +7,7 @@ import { inOrder } from '../../../drawing/shape/order.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { HDR, kid, parse, tag, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
+import { controlFrameXml } from '../pivot/control-xml.ts'
 import { isOn, type SheetExtras } from '../reading.ts'
 import { RelationshipList } from '../relationships.ts'
 import { anchorXml, chartCornersXml, cornersXml, frameOf, placedChart, placedObject } from './anchors.ts'
@@ -17,7 +18,7 @@ import { CX, chartExXml } from './chartex-write.ts'
 import { placesIn, placesOf, type SheetPlaces } from './places.ts'
 import { type DrawingReading, readNode } from './read-objects.ts'
 import { emu, findDeep } from './units.ts'
-import { type DrawingWriting, inkXml, objXml } from './write-objects.ts'
+import { type Box, type DrawingWriting, inkXml, objXml } from './write-objects.ts'
 
 const XDR = 'http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing'
 const A = 'http://schemas.openxmlformats.org/drawingml/2006/main'
@@ -112,10 +113,29 @@ class DrawingWriter implements DrawingWriting {
     return anchorXml(corners, chartFrame(chart, id, name, C, own))
   }
 
+  /** The slicers and timelines among an object and its members; `box` is the object's place on the sheet. */
+  private controls(o: DrawingObject, box: Box): string {
+    const job = this.writing.out.pivotJobs.controls.get(o)
+    if (job) {
+      return anchorXml(cornersXml(this.places, box), controlFrameXml(job.name, box, this.nextId++, job.kind))
+    }
+    if (o.kind !== 'group') return ''
+    const scaleX = box.w / (o.cw || o.w || 1)
+    const scaleY = box.h / (o.ch || o.h || 1)
+    const members = o.children.map(member => {
+      const { gx = 0, gy = 0, gw = member.w, gh = member.h } = member
+      const [x, y] = [Math.max(0, box.x + gx * scaleX), Math.max(0, box.y + gy * scaleY)]
+      return this.controls(member, { x, y, w: Math.round(gw * scaleX), h: Math.round(gh * scaleY) })
+    })
+    return members.join('')
+  }
+
   toXml(sheet: Sheet): string {
     const anchors = inOrder(sheet).map(drawing => {
       if (drawing.k === 'chart') return this.chart(asChart(drawing.o))
-      return drawing.o.kind === 'control' ? '' : this.object(drawing.o)
+      const { o } = drawing
+      const own = isDrawable(o) ? this.object(o) : ''
+      return own + this.controls(o, frameOf(this.places, o).covered)
     })
     return HDR + tag('xdr:wsDr', { 'xmlns:xdr': XDR, 'xmlns:a': A, 'xmlns:r': R }, anchors.join(''))
   }
@@ -124,7 +144,8 @@ class DrawingWriter implements DrawingWriting {
 function write(writing: SheetWriting): string {
   const { sheet, out, rels } = writing
   const drawings = inOrder(sheet)
-  if (!drawings.some(({ k, o }) => k === 'chart' || isDrawable(o))) return ''
+  const hasControls = [...out.pivotJobs.controls.values()].some(job => job.sheet === sheet)
+  if (!hasControls && !drawings.some(({ k, o }) => k === 'chart' || isDrawable(o))) return ''
   const n = out.next('drawing')
   const writer = new DrawingWriter(writing)
   const name = `xl/drawings/drawing${n}.xml`

@@ -1,0 +1,117 @@
+// The cache of a pivot table: what its source holds, for programs that show the table before they read the source.
+import type { PivotSource } from '../../../data/pivot/index.ts'
+import type { CellValue } from '../../../types.ts'
+import { esc, HDR, tag } from '../../../xml.ts'
+import { encodeRange } from '../references.ts'
+import { isoDate, numText } from './dates.ts'
+import type { FieldProfile, PivotField } from './fields.ts'
+
+export const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+
+/** The element of a value. */
+function sharedItemXml(value: CellValue, isDate: boolean): string {
+  if (value === null || value === '') return '<m/>'
+  if (typeof value === 'number') return isDate ? `<d v="${isoDate(value)}"/>` : `<n v="${numText(value)}"/>`
+  if (typeof value === 'boolean') return `<b v="${value ? 1 : 0}"/>`
+  return tag('s', { v: String(value) })
+}
+
+function sharedItems(field: FieldProfile): string {
+  const { hasText, hasBool, hasBlank, numbers, dates, isWhole, isLong, isListed, items } = field
+  const hasWords = hasText || hasBool
+  const kinds = [hasWords, numbers, dates].filter(Boolean).length
+  const yes = (is: unknown): '1' | undefined => (is ? '1' : undefined)
+  const no = (is: unknown): '0' | undefined => (is ? undefined : '0')
+  const attributes = {
+    containsSemiMixedTypes: no(hasWords || hasBlank),
+    containsNonDate: no(hasWords || numbers),
+    containsDate: yes(dates),
+    containsString: no(hasWords),
+    containsBlank: yes(hasBlank),
+    containsMixedTypes: yes(kinds > 1),
+    containsNumber: yes(numbers),
+    containsInteger: yes(numbers && isWhole),
+    minValue: numbers ? numText(numbers.min) : undefined,
+    maxValue: numbers ? numText(numbers.max) : undefined,
+    minDate: dates ? isoDate(dates.min) : undefined,
+    maxDate: dates ? isoDate(dates.max) : undefined,
+    longText: yes(isLong),
+    count: isListed ? items.size : undefined,
+  }
+  const listed = isListed ? [...items.values()].map(({ value }) => sharedItemXml(value, field.hasDateFormat)) : []
+  return tag('sharedItems', attributes, listed.join(''))
+}
+
+function groupXml(field: FieldProfile, base: number): string {
+  if (!field.group) return ''
+  const { lo, hi } = field.days
+  const labels = field.groupLabels()
+  const range = tag('rangePr', { groupBy: field.group, startDate: isoDate(lo), endDate: isoDate(hi) })
+  const items = tag('groupItems', { count: labels.length }, labels.map(v => tag('s', { v })).join(''))
+  return tag('fieldGroup', { base }, range + items)
+}
+
+export interface CacheOptions {
+  pivotCacheId: number
+  refreshed: string
+  /** Number of a number format in the package. */
+  numFmtId: (code: string) => number
+  /** Name of the table behind the pivot table, when it is one. */
+  table: string | undefined
+}
+
+export function cacheXml(source: PivotSource, fields: readonly PivotField[], options: CacheOptions): string {
+  const { pivotCacheId, refreshed, numFmtId, table } = options
+  const range = source.range && encodeRange(source.range)
+  const ref = range?.includes(':') ? range : `${range}:${range}`
+  const place = tag('worksheetSource', table === undefined ? { ref, sheet: source.sheet?.name } : { name: table })
+  const fieldsXml = fields.map(({ profile }, i) =>
+    tag(
+      'cacheField',
+      { name: profile.name, numFmtId: numFmtId(profile.fmt) },
+      sharedItems(profile) + groupXml(profile, i),
+    ),
+  )
+  const x14 = 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main'
+  const extension = tag(
+    'ext',
+    { uri: '{725AE2AE-9491-48be-B2B4-4EB974FC3084}', 'xmlns:x14': x14 },
+    tag('x14:pivotCacheDefinition', { pivotCacheId }),
+  )
+  return (
+    HDR +
+    tag(
+      'pivotCacheDefinition',
+      {
+        xmlns: MAIN,
+        'xmlns:r': R,
+        'r:id': 'rId1',
+        refreshOnLoad: '1',
+        refreshedBy: 'Quintabel',
+        refreshedDate: refreshed,
+        createdVersion: '6',
+        refreshedVersion: '6',
+        minRefreshableVersion: '3',
+        recordCount: source.rows.length,
+      },
+      tag('cacheSource', { type: 'worksheet' }, place) +
+        tag('cacheFields', { count: fields.length }, fieldsXml.join('')) +
+        tag('extLst', {}, extension),
+    )
+  )
+}
+
+/** The records in pieces: there may be many. */
+export function recordsXml({ rows }: PivotSource, fields: readonly PivotField[]): string[] {
+  const start = `${HDR}<pivotCacheRecords xmlns="${esc(MAIN)}" xmlns:r="${esc(R)}" count="${rows.length}">`
+  const profiles = fields.map(({ profile }) => profile)
+  const records = rows.map(({ row }) => {
+    const values = profiles.map(({ isListed, items, label, hasDateFormat }, i) => {
+      const value = row[i] ?? null
+      return isListed ? `<x v="${items.get(label(value).key)!.x}"/>` : sharedItemXml(value, hasDateFormat)
+    })
+    return `<r>${values.join('')}</r>`
+  })
+  return [start, ...records, '</pivotCacheRecords>']
+}

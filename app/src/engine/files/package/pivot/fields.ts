@@ -1,0 +1,138 @@
+// What the fields of a pivot table's source hold, worked out in one pass before anything is written.
+import { foldCase, serialToDate } from '../../../core/index.ts'
+import {
+  cmpSort,
+  groupOf,
+  hiddenOf,
+  type Item,
+  labeler,
+  type Pivot,
+  type PivotGroup,
+  type PivotSource,
+  type Slicer,
+  type Timeline,
+} from '../../../data/pivot/index.ts'
+import { formatValue, isDateFormat } from '../../../format/index.ts'
+import type { CellValue } from '../../../types.ts'
+import { isGroup } from './mappings.ts'
+
+/** An item of a field: its label and its place among the cache's items. Edges stand before and behind all dates. */
+export interface FieldItem {
+  label: string
+  x: number
+  edge?: boolean
+}
+
+interface Range {
+  min: number
+  max: number
+}
+const widen = (range: Range | null, n: number): Range =>
+  range ? { min: Math.min(range.min, n), max: Math.max(range.max, n) } : { min: n, max: n }
+
+/** What a field holds. */
+export class FieldProfile {
+  readonly name: string
+  readonly fmt: string
+  readonly hasDateFormat: boolean
+  /** Different values of a listed field, in the order in which they come, by the key of their item. */
+  readonly items = new Map<string, { item: Item; value: CellValue; x: number }>()
+  hasText = false
+  hasBool = false
+  hasBlank = false
+  isLong = false
+  isWhole = true
+  numbers: Range | null = null
+  dates: Range | null = null
+  group: PivotGroup | null = null
+  isListed = false
+  readonly label: (value: CellValue) => Item
+
+  constructor(source: PivotSource, at: number) {
+    this.name = source.fields[at]!
+    this.fmt = source.fmts[at]!
+    this.hasDateFormat = isDateFormat(this.fmt)
+    this.label = labeler({ ...source, fields: [this.name], fmts: [this.fmt] }, this.name)
+    for (const { row } of source.rows) this.take(row[at] ?? null)
+  }
+  private take(value: CellValue): void {
+    if (value === null || value === '') this.hasBlank = true
+    else if (typeof value === 'boolean') this.hasBool = true
+    else if (typeof value !== 'number') {
+      this.hasText = true
+      if (String(value).length > 255) this.isLong = true
+    } else if (this.hasDateFormat) this.dates = widen(this.dates, value)
+    else {
+      this.numbers = widen(this.numbers, value)
+      if (!Number.isInteger(value)) this.isWhole = false
+    }
+  }
+  /** Lists the different values: records refer to them by their place. */
+  list({ rows }: PivotSource, at: number): void {
+    this.isListed = true
+    const { items } = this
+    for (const { row } of rows) {
+      const value = row[at] ?? null
+      const item = this.label(value)
+      if (!items.has(item.key)) items.set(item.key, { item, value, x: items.size })
+    }
+  }
+  /** First day, and the day behind the last one. */
+  get days(): { lo: number; hi: number } {
+    const { min, max } = this.dates ?? { min: 0, max: 0 }
+    return { lo: Math.floor(min), hi: Math.floor(max) + 1 }
+  }
+  /** Labels of a grouped field, with what lies before and behind its dates. */
+  groupLabels(): string[] {
+    const { lo, hi } = this.days
+    const text = (day: number): string => formatValue(day, this.fmt).text
+    return [`<${text(lo)}`, ...middleLabels(this.group, lo, hi), `>${text(hi)}`]
+  }
+  /** The field's items in the order in which people see them. */
+  fieldItems(): FieldItem[] {
+    if (this.group) {
+      const labels = this.groupLabels()
+      return labels.map((label, x) => ({ label, x, ...((x === 0 || x === labels.length - 1) && { edge: true }) }))
+    }
+    const sorted = [...this.items.values()].sort((a, b) => cmpSort(a.item.sort, b.item.sort))
+    return sorted.map(({ item: { label }, x }) => ({ label, x }))
+  }
+}
+
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+
+function middleLabels(group: PivotGroup | null, lo: number, hi: number): string[] {
+  if (group === 'months') return MONTHS
+  if (group === 'quarters') return ['Qtr1', 'Qtr2', 'Qtr3', 'Qtr4']
+  const first = serialToDate(lo).y
+  return Array.from({ length: serialToDate(hi - 1).y - first + 1 }, (_, i) => String(first + i))
+}
+
+/** A field as it is written, with what the pivot table and its controls do to it. */
+export interface PivotField {
+  profile: FieldProfile
+  items: readonly FieldItem[]
+  /** Hidden labels, in small letters. */
+  hidden: ReadonlySet<string>
+  isSliced: boolean
+}
+
+export const isHidden = ({ hidden }: Pick<PivotField, 'hidden'>, { label }: FieldItem): boolean =>
+  hidden.has(foldCase(label))
+
+export function pivotFields(pivot: Pivot, source: PivotSource, controls: readonly (Slicer | Timeline)[]): PivotField[] {
+  const onAxis = new Set([...pivot.rows, ...pivot.cols, ...pivot.filters])
+  return source.fields.map((name, at) => {
+    const profile = new FieldProfile(source, at)
+    const own = controls.filter(({ src }) => src.field === name)
+    const group = groupOf(pivot, name)
+    const { hasText, hasBool, hasBlank, dates } = profile
+    if (isGroup(group) && dates && !hasText && !hasBool && !hasBlank) profile.group = group
+    const isSliced = own.length > 0
+    if (!profile.group && (hasText || hasBool || onAxis.has(name) || isSliced)) profile.list(source, at)
+    const sliced = own.flatMap(control => (control.kind === 'slicer' ? (control.hiddenItems ?? []) : []))
+    const hidden = new Set([...(onAxis.has(name) ? hiddenOf(pivot, name) : []), ...sliced].map(foldCase))
+    const needsItems = onAxis.has(name) || isSliced || hidden.size > 0
+    return { profile, items: needsItems ? profile.fieldItems() : [], hidden, isSliced }
+  })
+}

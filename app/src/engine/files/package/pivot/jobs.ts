@@ -1,0 +1,202 @@
+// Decides before any sheet is written which pivot tables, slicers and timelines a package gets, and makes their parts.
+
+import { EPOCH, foldCase, MS_DAY } from '../../../core/index.ts'
+import {
+  computePivot,
+  controlsAmong,
+  fieldsHeld,
+  type Pivot,
+  pivotOf,
+  type Slicer,
+  type Timeline,
+} from '../../../data/pivot/index.ts'
+import type { ObjectRecord } from '../../../workbook/records.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import type { Workbook } from '../../../workbook/workbook.ts'
+import type { PackageWriting } from '../writing.ts'
+import { cacheXml, recordsXml } from './cache-xml.ts'
+import {
+  type ControlKind,
+  cacheName,
+  pivotSlicerCacheXml,
+  tableSlicerCacheXml,
+  timelineCacheXml,
+} from './control-xml.ts'
+import { type PivotField, pivotFields } from './fields.ts'
+import { type DateFilter, tableXml } from './table-xml.ts'
+
+/** A pivot table that is written as such. */
+export interface PivotJob {
+  /** Counts them, from 1. */
+  n: number
+  pivot: Pivot
+  /** Place of its sheet, from 1. */
+  tabId: number
+  cacheId: number
+  fields: readonly PivotField[]
+  dateFilters: readonly DateFilter[]
+  cache: string
+  records: readonly string[]
+  table: string
+  empty: boolean
+}
+
+/** A slicer or timeline that is written. */
+export interface ControlJob {
+  o: Slicer | Timeline
+  sheet: Sheet
+  cache: string
+  /** Name of its shape. */
+  name: string
+  kind: ControlKind
+  /** Path of its cache, and the part itself. */
+  path: string
+  xml: string
+}
+
+interface NamedControl {
+  o: Slicer | Timeline
+  sheet: Sheet
+  cache: string
+}
+
+const controlsOf = (wb: Workbook, taken: Set<string>): NamedControl[] =>
+  wb.sheets.flatMap(sheet =>
+    controlsAmong(sheet.objects).map(o => {
+      const field = o.src.field ?? ('col' in o.src ? o.src.col : undefined) ?? 'Field'
+      return { o, sheet, cache: cacheName(o.kind === 'timeline' ? 'NativeTimeline_' : 'Slicer_', field, taken) }
+    }),
+  )
+
+/** The days that the timelines of a pivot table leave; one per field. */
+function dateFiltersOf(controls: readonly NamedControl[]): DateFilter[] {
+  const filters: DateFilter[] = []
+  for (const { o, cache } of controls) {
+    const { field = '' } = o.src
+    if (o.kind !== 'timeline' || !o.sel || filters.some(filter => filter.field === field)) continue
+    const { from, to } = o.sel
+    filters.push({ field, from: Math.floor(from), to: Math.floor(to), id: filters.length + 1, name: cache })
+  }
+  return filters
+}
+
+function pivotJob(
+  out: PackageWriting,
+  record: Pivot,
+  tabId: number,
+  n: number,
+  controls: readonly NamedControl[],
+): PivotJob | null {
+  const result = computePivot(out.wb, record)
+  if ('error' in result || result.src.fields.length === 0) return null
+  const { src, empty } = result
+  const pivot = fieldsHeld(record, src)
+  const fields = pivotFields(
+    pivot,
+    src,
+    controls.map(({ o }) => o),
+  )
+  const cacheId = 1000 + n
+  const numFmtId = (code: string): number => (code === 'General' ? 0 : out.styles.numFmtId(code))
+  const refreshed = ((Date.now() - EPOCH) / MS_DAY).toFixed(6)
+  const dateFilters = dateFiltersOf(controls)
+  return {
+    n,
+    pivot,
+    tabId,
+    cacheId,
+    fields,
+    dateFilters,
+    cache: cacheXml(src, fields, { pivotCacheId: cacheId, refreshed, numFmtId, table: record.src.table }),
+    records: recordsXml(src, fields),
+    table: tableXml(pivot, fields, result, { cacheId: n, numFmtId, dateFilters }),
+    empty,
+  }
+}
+
+// ---- slicers and timelines ----
+
+/** Numbers of caches; those of slicers share one row. */
+interface CacheNumbers {
+  slicers: number
+  timelines: number
+}
+
+function pivotControl({ o, cache }: NamedControl, job: PivotJob, numbers: CacheNumbers) {
+  const field = job.fields.find(({ profile }) => profile.name === o.src.field)
+  if (!field) return null
+  const tie = { tabId: job.tabId, pivotName: job.pivot.name, pivotCacheId: job.cacheId }
+  if (o.kind === 'timeline') {
+    const { dates } = field.profile
+    if (!dates) return null
+    const filterId = job.dateFilters.find(({ name }) => name === cache)?.id
+    const days = { lo: Math.floor(dates.min), hi: Math.floor(dates.max) }
+    const xml = timelineCacheXml(o, cache, { ...tie, ...days, filterId })
+    return { kind: 'timeline' as const, path: `xl/timelineCaches/timelineCache${++numbers.timelines}.xml`, xml }
+  }
+  const hidden = new Set((o.hiddenItems ?? []).map(foldCase))
+  const { items } = field
+  const xml = pivotSlicerCacheXml(o, cache, { ...tie, items, isHidden: ({ label }) => hidden.has(foldCase(label)) })
+  return { kind: 'pivot' as const, path: `xl/slicerCaches/slicerCache${++numbers.slicers}.xml`, xml }
+}
+
+function tableControl(out: PackageWriting, { o, cache }: NamedControl, numbers: CacheNumbers) {
+  if (o.kind !== 'slicer' || !o.src.table) return null
+  const found = out.wb.getTable(o.src.table)
+  const col = foldCase(o.src.col ?? '')
+  const column = found?.t.header ? found.t.columns.findIndex(({ name }) => foldCase(name) === col) + 1 : 0
+  const tableId = found && out.tableNumbers.get(found.t)
+  if (!column || !tableId) return null
+  const xml = tableSlicerCacheXml(o, cache, { tableId, column })
+  return { kind: 'table' as const, path: `xl/slicerCaches/slicerCache${++numbers.slicers}.xml`, xml }
+}
+
+/** The name of a control's shape; no two have one. */
+function shapeName({ o, cache }: NamedControl, taken: Set<string>): string {
+  const base = o.name || cache
+  let name = base
+  for (let n = 2; taken.has(name.toLowerCase()); n++) name = `${base} ${n}`
+  taken.add(name.toLowerCase())
+  return name
+}
+
+export interface PivotJobs {
+  pivots: readonly PivotJob[]
+  controls: ReadonlyMap<ObjectRecord, ControlJob>
+}
+
+export function planPivots(out: PackageWriting): PivotJobs {
+  const { wb, sheets } = out
+  const controls = controlsOf(wb, new Set([...wb.names.values()].map(({ name }) => name.toLowerCase())))
+  const pivots: PivotJob[] = []
+  for (const [i, sheet] of sheets.entries()) {
+    for (const record of sheet.pivots) {
+      // Those over the data model travel with it.
+      if (record.src.model) continue
+      const pivot = pivotOf(record)
+      const own = controls.filter(({ o }) => pivot.id && o.src.pivot === pivot.id)
+      let job: PivotJob | null = null
+      try {
+        job = pivotJob(out, pivot, i + 1, pivots.length + 1, own)
+      } catch {
+        // Its cells are written as any others.
+      }
+      if (!job) continue
+      pivots.push(job)
+      if (!pivot.out) continue
+      const zones = out.pivotZones.get(sheet) ?? []
+      out.pivotZones.set(sheet, [...zones, { ...pivot.out, empty: job.empty }])
+    }
+  }
+  const jobs = new Map<ObjectRecord, ControlJob>()
+  const taken = new Set<string>()
+  const numbers = { slicers: 0, timelines: 0 }
+  for (const control of controls) {
+    const name = shapeName(control, taken)
+    const { src } = control.o
+    const job = pivots.find(({ pivot }) => pivot.id === src.pivot)
+    const made = src.pivot ? job && pivotControl(control, job, numbers) : tableControl(out, control, numbers)
+    if (made) jobs.set(control.o, { ...control, name, ...made })
+  }
+  return { pivots, controls: jobs }
+}

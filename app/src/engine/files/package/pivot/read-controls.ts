@@ -1,0 +1,119 @@
+// Reads the parts of slicers and timelines.
+import type { Slicer, Timeline, TimelineLevel } from '../../../data/pivot/index.ts'
+import { kid, kids, type XmlNode } from '../../../xml.ts'
+import { isOn } from '../reading.ts'
+import { levelOf } from './control-xml.ts'
+import { fromIsoDate } from './dates.ts'
+
+const styleFrom = (name: string | undefined): string => {
+  const parts = /^(?:Time)?SlicerStyle(Light|Dark)([1-6])$/.exec(name ?? '')
+  return parts ? parts[1]!.toLowerCase() + parts[2] : 'light1'
+}
+
+/** The pivot table that a cache belongs to: the first, when it lists several. */
+interface CachePivot {
+  tabId: string
+  name: string
+}
+const pivotOf = (cache: XmlNode): CachePivot => {
+  const attrs = kid(kid(cache, 'pivotTables'), 'pivotTable')?.attrs
+  return { tabId: attrs?.get('tabId') ?? '', name: attrs?.get('name') ?? '' }
+}
+
+export interface SlicerCache {
+  name: string
+  field: string
+  sort: string | undefined
+  crossFilter: string | undefined
+  hideNoData: boolean
+  /** It filters data from outside the workbook. */
+  olap: boolean
+  pivot?: CachePivot & { items: { x: number; selected: boolean; noData: boolean }[] }
+  table?: { tableId: string; column: number }
+}
+
+export function readSlicerCache(cache: XmlNode): SlicerCache {
+  const data = kid(cache, 'data')
+  const tabular = kid(data, 'tabular')
+  const extensions = kids(kid(cache, 'extLst'), 'ext')
+  const ofTable = extensions.map(ext => kid(ext, 'tableSlicerCache')).find(Boolean)
+  const setting = (name: string): string | undefined => ofTable?.attrs.get(name) ?? tabular?.attrs.get(name)
+  return {
+    name: cache.attrs.get('name') ?? '',
+    field: cache.attrs.get('sourceName') ?? '',
+    sort: setting('sortOrder'),
+    crossFilter: setting('crossFilter'),
+    hideNoData: extensions.some(ext => kid(ext, 'slicerCacheHideItemsWithNoData') !== undefined),
+    olap: kid(data, 'olap') !== undefined,
+    ...(tabular && {
+      pivot: {
+        ...pivotOf(cache),
+        items: kids(kid(tabular, 'items'), 'i').map(({ attrs }) => ({
+          x: Number(attrs.get('x')),
+          selected: isOn(attrs.get('s')),
+          noData: isOn(attrs.get('nd')),
+        })),
+      },
+    }),
+    ...(ofTable && {
+      table: { tableId: ofTable.attrs.get('tableId') ?? '', column: Number(ofTable.attrs.get('column')) },
+    }),
+  }
+}
+
+/** The settings that a slicer's cache keeps. */
+export const slicerSettingsFrom = ({ sort, crossFilter, hideNoData }: SlicerCache): Partial<Slicer> => ({
+  ...(sort === 'descending' && { sort: 'desc' as const }),
+  ...(crossFilter === 'none' && { noDataLook: false }),
+  ...(crossFilter === 'showItemsWithNoData' && { noDataLast: false }),
+  ...(hideNoData && { hideNoData }),
+})
+
+export interface TimelineCache {
+  name: string
+  field: string
+  pivot: CachePivot
+  sel: Timeline['sel']
+}
+
+export function readTimelineCache(cache: XmlNode): TimelineCache {
+  const state = kid(cache, 'state')
+  const selection = state?.attrs.get('filterType') === 'unknown' ? undefined : kid(state, 'selection')?.attrs
+  const [from, to] = ['startDate', 'endDate'].map(name => fromIsoDate(selection?.get(name)))
+  return {
+    name: cache.attrs.get('name') ?? '',
+    field: cache.attrs.get('sourceName') ?? '',
+    pivot: pivotOf(cache),
+    sel: typeof from === 'number' && typeof to === 'number' ? { from: Math.floor(from), to: Math.floor(to) } : null,
+  }
+}
+
+interface Entry {
+  name: string
+  cache: string
+  caption: string | undefined
+  style: string
+}
+const entryOf = ({ attrs }: XmlNode): Entry => ({
+  name: attrs.get('name') ?? '',
+  cache: attrs.get('cache') ?? '',
+  caption: attrs.get('caption'),
+  style: styleFrom(attrs.get('style')),
+})
+
+export interface SlicerEntry extends Entry {
+  cols: number
+  showCaption: boolean
+}
+export const readSlicers = (part: XmlNode): SlicerEntry[] =>
+  kids(part, 'slicer').map(element => ({
+    ...entryOf(element),
+    cols: Number(element.attrs.get('columnCount') ?? 1),
+    showCaption: !['0', 'false'].includes(element.attrs.get('showCaption') ?? ''),
+  }))
+
+export interface TimelineEntry extends Entry {
+  level: TimelineLevel
+}
+export const readTimelines = (part: XmlNode): TimelineEntry[] =>
+  kids(part, 'timeline').map(element => ({ ...entryOf(element), level: levelOf(element.attrs.get('level')) }))

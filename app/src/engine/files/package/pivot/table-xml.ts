@@ -1,0 +1,183 @@
+// The part that says how a pivot table is laid out.
+import { type Pivot, type PivotResult, type PivotValue, valCaption } from '../../../data/pivot/index.ts'
+import type { Rect } from '../../../types.ts'
+import { HDR, tag } from '../../../xml.ts'
+import { encodeRange } from '../references.ts'
+import { MAIN } from './cache-xml.ts'
+import { isHidden, type PivotField } from './fields.ts'
+import { pivotStyleName, SHOW_DATA_AS, SUBTOTALS } from './mappings.ts'
+
+/** The days that a timeline leaves of a field. */
+export interface DateFilter {
+  field: string
+  from: number
+  to: number
+  id: number
+  /** Cache name of the timeline. */
+  name: string
+}
+
+export interface TableOptions {
+  cacheId: number
+  numFmtId: (code: string) => number
+  dateFilters: readonly DateFilter[]
+}
+
+const list = (name: string, entries: readonly string[]): string =>
+  entries.length > 0 ? tag(name, { count: entries.length }, entries.join('')) : ''
+
+function locationXml(pivot: Pivot, { empty, top, h, w, labelCols }: PivotResult): string {
+  const { anchor, cols, vals, filters } = pivot
+  const { r, c } = anchor
+  const area: Rect = empty
+    ? { r1: r, c1: c, r2: r + 17, c2: c + 2 }
+    : { r1: r + top, c1: c, r2: r + Math.max(top, h - 1), c2: c + w - 1 }
+  const levels = cols.length + (vals.length > 1 ? 1 : 0)
+  const hasColumns = cols.length > 0
+  const ref = encodeRange(area)
+  return tag('location', {
+    ref: ref.includes(':') ? ref : `${ref}:${ref}`,
+    firstHeaderRow: hasColumns || vals.length < 2 ? '1' : '0',
+    firstDataRow: hasColumns ? Math.min(1 + levels, area.r2 - area.r1) : 1,
+    firstDataCol: empty ? '0' : labelCols,
+    rowPageCount: filters.length || undefined,
+    colPageCount: filters.length > 0 ? '1' : undefined,
+  })
+}
+
+function fieldXml(pivot: Pivot, field: PivotField): string {
+  const { profile, items, hidden, isSliced } = field
+  const { name } = profile
+  const isRowOrColumn = pivot.rows.includes(name) || pivot.cols.includes(name)
+  const isFilter = !isRowOrColumn && pivot.filters.includes(name)
+  const axis = pivot.rows.includes(name) ? 'axisRow' : isRowOrColumn ? 'axisCol' : isFilter ? 'axisPage' : undefined
+  const isTabular = isRowOrColumn && pivot.layout === 'tabular'
+  const noSubtotal = isRowOrColumn && pivot.subtotals === false
+  const entries =
+    axis || hidden.size > 0 || isSliced
+      ? items.map(item => tag('item', { h: isHidden(field, item) ? '1' : undefined, x: item.x }))
+      : []
+  if (entries.length > 0 && !noSubtotal) entries.push(tag('item', { t: 'default' }))
+  return tag(
+    'pivotField',
+    {
+      axis,
+      dataField: pivot.vals.some(({ f }) => f === name) ? '1' : undefined,
+      compact: isTabular ? '0' : undefined,
+      outline: isTabular ? '0' : undefined,
+      multipleItemSelectionAllowed: isFilter && hidden.size > 0 ? '1' : undefined,
+      showAll: '0',
+      defaultSubtotal: noSubtotal ? '0' : undefined,
+    },
+    list('items', entries),
+  )
+}
+
+/** A report filter; with the one item that is left, when it is one. */
+function pageFieldXml(fields: readonly PivotField[], at: number): string {
+  const field = fields[at]!
+  const shown = [...field.items.entries()].filter(([, item]) => !item.edge && !isHidden(field, item))
+  const only = field.hidden.size > 0 && shown.length === 1 ? shown[0]![0] : undefined
+  return tag('pageField', { fld: at, item: only, hier: '-1' })
+}
+
+function dataFieldXml(value: PivotValue, fields: readonly PivotField[], numFmtId: TableOptions['numFmtId']): string {
+  const { f, fn = 'sum', show = 'normal' } = value
+  const fld = fields.findIndex(({ profile }) => profile.name === f)
+  const isCount = fn === 'count' || fn === 'countNums'
+  const format = show === 'normal' ? numFmtId(isCount ? 'General' : fields[fld]!.profile.fmt) : 10
+  return tag('dataField', {
+    name: valCaption(value),
+    fld,
+    subtotal: fn !== 'sum' && SUBTOTALS.has(fn) ? fn : undefined,
+    showDataAs: SHOW_DATA_AS.get(show),
+    baseField: '0',
+    baseItem: '0',
+    numFmtId: format || undefined,
+  })
+}
+
+function dateFilterXml({ from, to, id, name }: DateFilter, fld: number): string {
+  const limits =
+    tag('customFilter', { operator: 'greaterThanOrEqual', val: from }) +
+    tag('customFilter', { operator: 'lessThanOrEqual', val: to })
+  const column = tag('filterColumn', { colId: '0' }, tag('customFilters', { and: '1' }, limits))
+  const x15 = 'http://schemas.microsoft.com/office/spreadsheetml/2010/11/main'
+  const wholeDays = tag(
+    'ext',
+    { uri: '{0605FD5F-26C8-4aeb-8148-2DB25E43C511}', 'xmlns:x15': x15 },
+    tag('x15:pivotFilter', { useWholeDay: '1' }),
+  )
+  const inner = tag('autoFilter', { ref: 'A1' }, column) + tag('extLst', {}, wholeDays)
+  return tag('filter', { fld, type: 'dateBetween', evalOrder: '-1', id, name }, inner)
+}
+
+/** The part of a pivot table; `pivot` has only fields that its source has. */
+export function tableXml(
+  pivot: Pivot,
+  fields: readonly PivotField[],
+  result: PivotResult,
+  { cacheId, numFmtId, dateFilters }: TableOptions,
+): string {
+  const { rows, cols, filters, vals, layout, grandRows, grandCols, style } = pivot
+  const at = (name: string): number => fields.findIndex(({ profile }) => profile.name === name)
+  const axis = (names: readonly string[]): string[] => names.map(name => tag('field', { x: at(name) }))
+  const isTabular = layout === 'tabular'
+  // Totals of rows stand in a column, and the other way round.
+  const attributes = {
+    xmlns: MAIN,
+    name: pivot.name,
+    cacheId,
+    applyNumberFormats: '0',
+    applyBorderFormats: '0',
+    applyFontFormats: '0',
+    applyPatternFormats: '0',
+    applyAlignmentFormats: '0',
+    applyWidthHeightFormats: '1',
+    dataCaption: 'Values',
+    updatedVersion: '6',
+    minRefreshableVersion: '3',
+    useAutoFormatting: '1',
+    rowGrandTotals: grandCols === false ? '0' : undefined,
+    colGrandTotals: grandRows === false ? '0' : undefined,
+    itemPrintTitles: '1',
+    createdVersion: '6',
+    indent: '0',
+    compact: isTabular ? '0' : undefined,
+    compactData: isTabular ? '0' : undefined,
+    outline: '1',
+    outlineData: '1',
+    multipleFieldFilters: '0',
+  }
+  const styleInfo = {
+    name: pivotStyleName(style),
+    showRowHeaders: '1',
+    showColHeaders: '1',
+    showRowStripes: '0',
+    showColStripes: '0',
+    showLastColumn: '1',
+  }
+  const values = vals.length > 1 ? [tag('field', { x: '-2' })] : []
+  const inner =
+    locationXml(pivot, result) +
+    list(
+      'pivotFields',
+      fields.map(field => fieldXml(pivot, field)),
+    ) +
+    list('rowFields', axis(rows)) +
+    list('colFields', [...axis(cols), ...values]) +
+    list(
+      'pageFields',
+      filters.map(name => pageFieldXml(fields, at(name))),
+    ) +
+    list(
+      'dataFields',
+      vals.map(value => dataFieldXml(value, fields, numFmtId)),
+    ) +
+    tag('pivotTableStyleInfo', styleInfo) +
+    list(
+      'filters',
+      dateFilters.filter(({ field }) => at(field) >= 0).map(own => dateFilterXml(own, at(own.field))),
+    )
+  return HDR + tag('pivotTableDefinition', attributes, inner)
+}
