@@ -274,7 +274,7 @@ test('names are edited where they are listed, and formulas follow a new name', a
   await dialog.getByText('Levy', { exact: true }).click()
   await press(page, 'Delete')
   await press(page, 'OK')
-  await press(page, 'Close')
+  await dialog.locator('.primary').click()
   assert.equal(await dialog.count(), 0)
   assert.equal(await page.evaluate(() => app.wb.names.has('levy')), false)
   await page.evaluate(() => {
