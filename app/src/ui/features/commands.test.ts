@@ -4,6 +4,7 @@ import { addr } from '../../engine/core/index.ts'
 import type { App } from '../app.ts'
 import { messagesOf } from '../testing/headless.ts'
 import { appWith, appWithRows, inputsOf, rect } from '../testing/sheet-fixture.ts'
+import { ruleSeenFrom } from './rules.ts'
 
 const type = (app: App, address: string, text: string): boolean => {
   const { r1: r, c1: c } = rect(address)
@@ -157,4 +158,22 @@ test('rules of the selection take the place of those inside it', () => {
   app.cfClear('selection')
   app.setValidation()
   assert.deepEqual([app.sheet.condFormats.length, app.sheet.validations.length], [1, 1])
+})
+
+test('formulas of a validation rule are written for the active cell', () => {
+  const app = appWithRows('|1', '|2', '|3', '|4')
+  const { sheet } = app
+  app.setSelection(rect('A2:A4'), { r: 3, c: 0 })
+  app.setValidation({ type: 'whole', op: 'gt', v1: '=B4', v2: '1/2/2024', formula: 'A3>$B$1', source: 'a,B1' })
+  const { v1, v2, formula, source } = sheet.validations[0]!
+  assert.deepEqual([v1, v2, formula, source], ['=B2', '1/2/2024', 'A1>$B$1', 'a,B1'])
+  assert.equal(ruleSeenFrom(app.validationFor(2, 0)!, { r: 2, c: 0 }).v1, '=B3')
+  const accepts = (r: number, text: string): boolean =>
+    app.checkValidation(app.validationFor(r, 0)!, text, { uid: sheet.uid, r, c: 0 })
+  assert.deepEqual([accepts(1, '3'), accepts(1, '2'), accepts(3, '5'), accepts(3, '4')], [true, false, true, false])
+
+  // What lies above the first cell is found from the others.
+  app.setSelection(rect('A1:A3'), { r: 2, c: 0 })
+  app.setValidation({ type: 'whole', op: 'eq', v1: '=B2' })
+  assert.deepEqual([accepts(2, '2'), accepts(2, '1'), accepts(1, '1')], [true, false, true])
 })

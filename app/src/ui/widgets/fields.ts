@@ -21,6 +21,10 @@ export function sel(
   return list
 }
 
+/** The chosen one of the options that a list was made of, with its type. */
+export const chosenIn = <V extends string>(list: HTMLSelectElement, options: readonly (readonly [V, string])[]): V =>
+  (options[list.selectedIndex] ?? options[0]!)[0]
+
 /** A list of which some rows always show. */
 export const listBox = (
   options: Parameters<typeof sel>[0],

@@ -89,6 +89,7 @@ export class Pointing implements CellPicker {
     app.grid.invalidate()
   }
   pointEnd(): void {
+    this.box.dispatchEvent(new Event('change', { bubbles: true }))
     this.box.focus()
   }
   /** A typed text takes the place of what was pointed at. */

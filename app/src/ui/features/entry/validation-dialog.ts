@@ -2,7 +2,7 @@
 // shown and taken as the active cell sees them.
 import type { Validation } from '../../../engine/workbook/records.ts'
 import { extend } from '../../compose.ts'
-import { chk, Dialogs, field, fields, inp, refPicker, sel, tabs } from '../../widgets/dialogs.ts'
+import { chk, chosenIn, Dialogs, field, fields, inp, refPicker, sel, tabs } from '../../widgets/dialogs.ts'
 import { $, el } from '../../widgets/index.ts'
 import { ruleSeenFrom } from '../rules.ts'
 
@@ -30,7 +30,7 @@ const STYLES = [
   ['stop', 'Stop'],
   ['warning', 'Warning'],
   ['information', 'Information'],
-] as const satisfies readonly (readonly [Validation['errorStyle'], string])[]
+] as const
 
 type Rule = Omit<Validation, 'range'>
 
@@ -113,7 +113,7 @@ function errorAlertOf(rule: Partial<Rule>): Pane {
     element: fields(show, field('Style:', style), field('Title:', title), field('Error message:', message)),
     read: () => ({
       showError: isShown.checked,
-      errorStyle: STYLES.find(([own]) => own === style.value)?.[0] ?? 'stop',
+      errorStyle: chosenIn(style, STYLES),
       errorTitle: title.value,
       errorMessage: message.value,
     }),

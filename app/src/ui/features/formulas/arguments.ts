@@ -102,6 +102,8 @@ const operations = {
         pointing.typed()
         changed(box)
       })
+      // Cells were pointed at.
+      box.addEventListener('change', () => changed(box))
       boxes.push(box)
       const text = labelOf(box, isOptional ? `[${label}]` : label)
       text.classList.toggle('required', !isOptional)

@@ -68,6 +68,8 @@ export function keyAction(editor: Editor, event: KeyboardEvent, box: HTMLTextAre
       return () => editor.cancel()
     case 'F2':
       return () => editor.switchMode()
+    case 'F3':
+      return shiftKey ? () => app.dialogs.insertFunction() : null
     case 'F4':
       return () => editor.toggleAbsolute(box)
   }

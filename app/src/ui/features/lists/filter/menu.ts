@@ -29,10 +29,16 @@ export function openFilterMenu(this: App, col: number, x: number, y: number, tar
 
   const set = (wanted: FilterCriterion | null): void => this.setFilterCriteria(col, wanted, filter)
   const sort = (dir: 1 | -1) => () => this.sortRange({ r1, c1, r2: bottom, c2 }, [{ col, dir }], true)
+  /** The dialog sorts the data of the active cell, which may be anywhere else. */
+  const sortByColor = (): void => {
+    const { r } = this.sel.active
+    this.selectCell(r > r1 && r <= bottom ? r : r1 + 1, col)
+    void this.dialogs.sort()
+  }
   const entries: (Offer | false)[] = [
     { label: isNumeric ? 'Sort Smallest to Largest' : 'Sort A to Z', icon: 'sortAZ', run: sort(1) },
     { label: isNumeric ? 'Sort Largest to Smallest' : 'Sort Z to A', icon: 'sortZA', run: sort(-1) },
-    { label: 'Sort by Color...', icon: 'sort', does: dialog('sort') },
+    { label: 'Sort by Color...', icon: 'sort', run: sortByColor },
     { sep: true },
     { label: `Clear Filter From "${name}"`, icon: 'clearFilter', disabled: !criterion, run: () => set(null) },
     {
