@@ -13,6 +13,7 @@ interface Platform {
     encode(text: string): Uint8Array
     encodeInto(text: string, bytes: Uint8Array): { written: number }
   }
+  setTimeout(run: () => void, ms: number): unknown
   CompressionStream: new (format: 'deflate-raw') => ByteStream
   DecompressionStream: new (format: 'deflate-raw') => ByteStream
 }
@@ -32,3 +33,6 @@ export function xmlText(bytes: Uint8Array): string {
   const text = utf8Text(bytes)
   return bytes.includes(13) ? text.replace(/\r\n?/g, '\n') : text
 }
+
+/** Lets everything else have its turn: some platforms pack and unpack on the thread that asks. */
+export const pause = (): Promise<void> => new Promise(resolve => platform.setTimeout(resolve, 0))

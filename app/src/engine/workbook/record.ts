@@ -143,6 +143,15 @@ export function serialize(wb: Workbook, saveSheet: (sheet: Sheet) => SheetData =
 
 // ---- reading ----
 
+/** Work that pauses now and then, and what comes of it. */
+type Steps<T> = Generator<undefined, T>
+
+function atOnce<T>(steps: Steps<T>): T {
+  let step = steps.next()
+  while (!step.done) step = steps.next()
+  return step.value
+}
+
 /** The formulas of a record whose results came along, with these. */
 type SavedResults = Map<Cell, CellValue>
 
@@ -208,13 +217,17 @@ function loadCells(
   }
 }
 
-function loadBlock(
+/** Cells that are loaded between two pauses. */
+const CELLS_A_STEP = 50_000
+
+function* loadBlock(
   sheet: Sheet,
   { keys, styles: places, contents }: CellBlock,
   styles: readonly (Style | undefined)[],
   results?: SavedResults,
-): void {
+): Steps<void> {
   for (let i = 0; i < keys.length; i++) {
+    if (i % CELLS_A_STEP === CELLS_A_STEP - 1) yield
     const key = keys[i]!
     const c = key % MAX_COLS
     const r = (key - c) / MAX_COLS
@@ -234,7 +247,7 @@ function loadBlock(
 /** Sheet numbers of damaged records may be too large to count on from. */
 const MAX_UID = 2 ** 50
 
-function loadSheetInto(wb: Workbook, data: SheetData, index: number, results?: SavedResults): Sheet {
+function* loadSheetInto(wb: Workbook, data: SheetData, index: number, results?: SavedResults): Steps<Sheet> {
   if (!isRecord(data) || !Array.isArray(data.cells))
     throw new Error('A sheet of this workbook is damaged: it has no cells.')
   const name = typeof data.name === 'string' && data.name && !wb.getSheet(data.name) ? data.name : wb.uniqueSheetName()
@@ -246,12 +259,12 @@ function loadSheetInto(wb: Workbook, data: SheetData, index: number, results?: S
   loadFields(sheet, data, styles)
   if (isRecord(data.sel)) sheet.savedSel = copyOf(data.sel)
   loadCells(sheet, data, styles, results)
-  if (data.block) loadBlock(sheet, data.block, styles, results)
+  if (data.block) yield* loadBlock(sheet, data.block, styles, results)
   return sheet
 }
 
 export function loadSheet(wb: Workbook, data: SheetData, index: number): Sheet {
-  return loadSheetInto(wb, data, index)
+  return atOnce(loadSheetInto(wb, data, index))
 }
 
 function loadName(wb: Workbook, saved: unknown): void {
@@ -313,7 +326,8 @@ function iterativeOf(data: unknown): Workbook['iterative'] {
   }
 }
 
-export function deserialize(data: WorkbookData): Workbook {
+/** Builds the workbook of a record with pauses, at which the window may paint. */
+export function* deserializing(data: WorkbookData): Steps<Workbook> {
   if (!isRecord(data) || !Array.isArray(data.sheets)) throw new Error('This workbook is damaged: it has no sheets.')
   const wb = new Workbook()
   wb.iterative = iterativeOf(data.iterative)
@@ -328,10 +342,12 @@ export function deserialize(data: WorkbookData): Workbook {
     isRecord(data.sensitivity) && typeof data.sensitivity.name === 'string' ? copyOf(data.sensitivity) : null
   const results: SavedResults | undefined = data.useCached === true ? new Map() : undefined
   if (data.sheets.length > 0) wb.sheets = []
-  for (const sheet of data.sheets) loadSheetInto(wb, sheet, wb.sheets.length, results)
+  for (const sheet of data.sheets) yield* loadSheetInto(wb, sheet, wb.sheets.length, results)
   for (const name of Array.isArray(data.names) ? data.names : []) loadName(wb, name)
   wb.calcMode = data.calcMode === 'manual' ? 'manual' : 'auto'
   wb.activeIndex = isIndex(data.active, wb.sheets.length) ? data.active : 0
   wb.fullRecalc(results)
   return wb
 }
+
+export const deserialize = (data: WorkbookData): Workbook => atOnce(deserializing(data))

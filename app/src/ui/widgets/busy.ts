@@ -38,7 +38,8 @@ export function coverWindow(app: App, text: string, cancel?: () => void): Cover 
   const message = el('div', { role: 'status' }, text)
   const bar = el('progress', { max: 1, value: 0 })
   const box = el('div', { class: 'coverBox' }, el('div', { class: 'spinner' }), message, bar)
-  if (cancel) box.append(el('button', { type: 'button', onclick: cancel }, 'Cancel'))
+  if (cancel)
+    box.append(el('div', { class: 'dialogFooter' }, el('button', { type: 'button', onClick: cancel }, 'Cancel')))
   const cover = el('div', { class: 'cover' }, box)
   const hold = (event: KeyboardEvent): void => {
     if (app.dialogs.anyOpen) return

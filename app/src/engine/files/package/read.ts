@@ -1,13 +1,13 @@
 // Opens a workbook package: the shared tables first, then one sheet after the other, then the workbook
 // built from them. A feature that can't be carried costs a warning, never the file.
 import { MAX_ROWS } from '../../core/index.ts'
-import type { SheetData, WorkbookData } from '../../workbook/record.ts'
+import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { ChartSeriesRecord } from '../../workbook/records.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { Workbook } from '../../workbook/workbook.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
 import { kid, parse, type XmlNode } from '../../xml.ts'
-import { xmlText } from '../platform.ts'
+import { pause, xmlText } from '../platform.ts'
 import { fitArrays } from './array-areas.ts'
 import { BOOK_FEATURES } from './features.ts'
 import { importDataModel, labelFromProps, readVbaProject } from './later.ts'
@@ -99,7 +99,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   data.names = names.read(data.sheets, book.warnings)
   const label = readCustomProperties(book, data)
   await progress?.({ phase: 'calc' })
-  const wb = Workbook.deserialize(data)
+  const wb = await built(data, progress)
   wb.sensitivity = label
   finishSheets(wb, sheets)
 
@@ -114,6 +114,17 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   if (model) importDataModel(wb, model, book.warnings)
   wb.importWarnings = [...book.warnings]
   return wb
+}
+
+/** Builds the workbook; with a progress report the window may paint meanwhile. */
+async function built(data: WorkbookData, progress: ReadingOptions['progress']): Promise<Workbook> {
+  const steps = deserializing(data)
+  let step = steps.next()
+  while (!step.done) {
+    if (progress) await pause()
+    step = steps.next()
+  }
+  return step.value
 }
 
 /** The saved record of the workbook, as far as the workbook part tells it. */

@@ -1,6 +1,6 @@
 // ZIP archives, read from and written into one array of bytes. Deflating is the platform's work; it
 // runs beside the page's own thread.
-import { CompressionStream, DecompressionStream, utf8Bytes, utf8Text } from '../platform.ts'
+import { CompressionStream, DecompressionStream, pause, utf8Bytes, utf8Text } from '../platform.ts'
 
 /** An entry to write: its text, its bytes, or a long text in pieces of both. */
 export interface ZipEntry {
@@ -63,6 +63,15 @@ export function crc32(bytes: Uint8Array, before = 0): number {
 
 // ---- deflate ----
 
+/** Bytes that go through a stream between two pauses. */
+const BYTES_A_STEP = 2 ** 20
+/** Packed bytes are given to a stream in pieces of this size: each may unpack to a hundred times as much. */
+const PACKED_PIECE = 2 ** 17
+
+function* inPieces(bytes: Uint8Array, size: number): Generator<Uint8Array> {
+  for (let at = 0; at < bytes.length; at += size) yield bytes.subarray(at, at + size)
+}
+
 type Stream = InstanceType<typeof CompressionStream>
 
 /** Sends bytes through a stream and joins what comes out. Fails beyond `most` bytes. */
@@ -74,7 +83,14 @@ async function through(
 ): Promise<Uint8Array> {
   const writer = stream.writable.getWriter()
   const feeding = (async () => {
-    for (const bytes of input) await writer.write(bytes)
+    let untilPause = BYTES_A_STEP
+    for (const bytes of input) {
+      await writer.write(bytes)
+      untilPause -= bytes.length
+      if (untilPause > 0) continue
+      await pause()
+      untilPause = BYTES_A_STEP
+    }
     await writer.close()
   })()
   // Its failure shows in the reading, too, which is awaited first.
@@ -104,10 +120,10 @@ async function through(
 
 /** Unpacks raw deflate data; `expected` is its size as far as known. */
 export const inflateRaw = (bytes: Uint8Array, expected = bytes.length * 4, most = Infinity): Promise<Uint8Array> =>
-  through(new DecompressionStream('deflate-raw'), [bytes], expected, most)
+  through(new DecompressionStream('deflate-raw'), inPieces(bytes, PACKED_PIECE), expected, most)
 
 export const deflateRaw = (bytes: Uint8Array): Promise<Uint8Array> =>
-  through(new CompressionStream('deflate-raw'), [bytes], Math.ceil(bytes.length / 4), Infinity)
+  through(new CompressionStream('deflate-raw'), inPieces(bytes, BYTES_A_STEP), Math.ceil(bytes.length / 4), Infinity)
 
 // ---- reading ----
 

@@ -14,6 +14,8 @@ export type OpeningProgress = { sheet: number; sheets: number; done: number } | 
 export interface OpeningBox {
   /** Shows the progress; the reader waits for it, so that the window can paint. */
   progress(report: OpeningProgress): Promise<void>
+  /** Ends the opening when the person has given up. */
+  goOn(): void
   close(): void
 }
 
@@ -29,10 +31,12 @@ export async function openingBox(app: App, file: OpenedFile): Promise<OpeningBox
   const cover = coverWindow(app, opening, () => {
     cancelled = true
   })
-  /** Resolves when the window has painted; ends the reading when the person gave up. */
+  const goOn = (): void => {
+    if (cancelled) throw new FileError('Opening was cancelled.', 'cancel')
+  }
   const painted = async (): Promise<void> => {
     await cover.painted()
-    if (cancelled) throw new FileError('Opening was cancelled.', 'cancel')
+    goOn()
   }
   let shown = -1
   await cover.painted()
@@ -52,6 +56,7 @@ export async function openingBox(app: App, file: OpenedFile): Promise<OpeningBox
       cover.fill(percent / 100)
       await painted()
     },
+    goOn,
     close: cover.close,
   }
 }

@@ -137,15 +137,20 @@ function numberFormatOnly(style: Style | undefined): Style | undefined {
   return numFmt && numFmt !== 'General' ? internStyle({ numFmt }) : undefined
 }
 
+/** Cells that are looked at between two pauses. */
+const CELLS_A_STEP = 100_000
+
 /** Cells of a sheet in the order of rows and columns. */
-function sortedCells(sheet: Sheet): Cell[] {
-  const cells = [...sheet.cells.values()]
-  for (let i = 1; i < cells.length; i++) {
-    const before = cells[i - 1]!
-    const { r, c } = cells[i]!
-    if (before.r > r || (before.r === r && before.c > c)) return cells.sort((a, b) => a.r - b.r || a.c - b.c)
+function* sortedCells(sheet: Sheet): Generator<number, Cell[]> {
+  const cells: Cell[] = []
+  let isSorted = true
+  let before: Cell | undefined
+  for (const cell of sheet.cells.values()) {
+    if (before && (before.r > cell.r || (before.r === cell.r && before.c > cell.c))) isSorted = false
+    before = cell
+    if (cells.push(cell) % CELLS_A_STEP === 0) yield 0
   }
-  return cells
+  return isSorted ? cells : cells.sort((a, b) => a.r - b.r || a.c - b.c)
 }
 
 /** Positions that hold nothing but a spilled value, in order. */
@@ -158,7 +163,7 @@ function spilledKeys(sheet: Sheet): Float64Array {
 export function* writeRows(sheet: Sheet, out: PackageWriting, pieces: (string | Uint8Array)[]): Generator<number> {
   const text = new ByteText()
   const writer = new RowWriter(sheet, out, text)
-  const cells = sortedCells(sheet)
+  const cells = yield* sortedCells(sheet)
   const spilled = spilledKeys(sheet)
   const shaped = Float64Array.from(new Set(shapedRows(sheet).flatMap(rows => [...rows]))).sort()
   let i = 0
