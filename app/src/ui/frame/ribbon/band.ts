@@ -2,7 +2,7 @@
 // change.
 import { icon } from '../../widgets/icons/index.ts'
 import { el } from '../../widgets/index.ts'
-import { drawItem } from './buttons.ts'
+import { drawItem, twoLines } from './buttons.ts'
 import type { Drawing } from './drawing.ts'
 import { type Look, looksFor } from './fitting.ts'
 import type { Ribbon } from './index.ts'
@@ -84,7 +84,12 @@ export function drawBand(ribbon: Ribbon, groups: readonly RibbonGroup[]): Band {
         html: icon(groupIcon(ribbon, items)),
         onClick: () => ribbon.openPop(group, button),
       },
-      el('span', { class: 'text' }, label, el('span', { class: 'arrow', html: icon('chevDown', 'dd') })),
+      el(
+        'span',
+        { class: 'buttonText' },
+        twoLines(label),
+        el('span', { class: 'dropArrow', html: icon('chevDown', 'dd') }),
+      ),
     )
     const folded = el(
       'div',

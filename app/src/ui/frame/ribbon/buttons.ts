@@ -13,14 +13,23 @@ import type { RibbonCommand } from './registry.ts'
 
 const LATER = 'Coming in a later phase of Quintabel.'
 
-/** Longer names need wider buttons to stand on two lines. */
-const MOST_LETTERS = 22
+/** Longer names of large buttons stand on two lines. */
+const MOST_LETTERS = 11
+
+/** A name on two lines of about the same length. */
+export function twoLines(name: string): string {
+  if (name.length <= MOST_LETTERS) return name
+  const spaces = [...name.matchAll(/ /g)].map(({ index }) => index)
+  const longest = (at: number): number => Math.max(at, name.length - at - 1)
+  const [best] = spaces.sort((a, b) => longest(a) - longest(b))
+  return best === undefined ? name : `${name.slice(0, best)}\n${name.slice(best + 1)}`
+}
 
 /** What a button says when it is pointed at: its name and key, and below what it is for. */
 const tooltip = ({ kbd, tip, later }: RibbonCommand, title: string): string =>
   [kbd ? `${title} (${kbd})` : title, tip, later && LATER].filter(Boolean).join('\n')
 
-const arrow = (): HTMLElement => el('span', { class: 'arrow', html: icon('chevDown', 'dd') })
+const arrow = (): HTMLElement => el('span', { class: 'dropArrow', html: icon('chevDown', 'dd') })
 
 /** The half of a split button that opens the menu; on large ones it has the label too. */
 function opener(ribbon: Ribbon, item: RibbonItem, label: () => string, drawing: Drawing): HTMLElement {
@@ -29,7 +38,7 @@ function opener(ribbon: Ribbon, item: RibbonItem, label: () => string, drawing: 
     'button',
     {
       type: 'button',
-      class: 'opener',
+      class: 'menuHalf',
       disabled: !isMenuThere(ribbon.app, item.menu!),
       'aria-haspopup': 'menu',
       onClick: () => {
@@ -37,10 +46,10 @@ function opener(ribbon: Ribbon, item: RibbonItem, label: () => string, drawing: 
         ribbon.openMenuFor(item.menu!)
       },
     },
-    item.t === 'big' ? el('span', { class: 'text' }, name, arrow()) : arrow(),
+    item.t === 'big' ? el('span', { class: 'buttonText' }, name, arrow()) : arrow(),
   )
   follow(drawing, label, now => {
-    name.data = now
+    name.data = twoLines(now)
     button.title = `${now} options`
     button.ariaLabel = button.title
   })
@@ -79,7 +88,7 @@ function mainButton(
     'button',
     {
       type: 'button',
-      class: `${split ? 'main' : `ribbonButton ${t}`}${later ? ' later' : ''}`,
+      class: `${split ? 'runHalf' : `ribbonButton ${t}`}${later ? ' isLater' : ''}`,
       disabled: !isThere,
       'aria-haspopup': onlyOpens && 'menu',
       ...mark('command', id),
@@ -87,13 +96,12 @@ function mainButton(
       html: icon(item.icon ?? command.icon),
       onClick: press,
     },
-    hasText && el('span', { class: 'text' }, name, inText && arrow()),
+    hasText && el('span', { class: 'buttonText' }, name, inText && arrow()),
     drop && !split && !inText && arrow(),
   )
   if (color !== undefined) button.style.setProperty('--swatch', color ?? 'transparent')
   follow(drawing, label, now => {
-    name.data = now
-    button.classList.toggle('long', now.length > MOST_LETTERS)
+    name.data = t === 'big' ? twoLines(now) : now
     button.ariaLabel = title ?? now
     button.title = tooltip(command, title ?? now)
   })

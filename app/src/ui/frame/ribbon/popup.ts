@@ -25,8 +25,8 @@ export function showPopup(ribbon: Ribbon, group: RibbonGroup, anchor: HTMLElemen
   moveWithArrows(element)
   // After the button has done its work, which may open a menu below it.
   element.addEventListener('click', ({ target }) => {
-    const button = target instanceof Element ? target.closest('.ribbonButton, .main') : null
-    const isOpener = target instanceof Element && target.closest('.opener')
+    const button = target instanceof Element ? target.closest('.ribbonButton, .runHalf') : null
+    const isOpener = target instanceof Element && target.closest('.menuHalf')
     if (button && !isOpener) setTimeout(() => ribbon.closePop())
   })
   document.body.append(element)
