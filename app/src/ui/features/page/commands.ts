@@ -9,7 +9,7 @@ import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 /** Turns something on paper on or off for the active sheet; no undo step. */
 const togglePrinted = (what: 'gridlines' | 'headings') => (app: App) => {
   const setup = app.pageSetup()
-  setup[what] = !setup[what]
+  app.sheet.pageSetup = { ...setup, [what]: !setup[what] }
   app.markDirty()
   app.refreshUI()
 }

@@ -60,6 +60,7 @@ export class TabStrip {
       if (element.textContent !== text) element.textContent = text
       element.ariaSelected = String(id === current)
       element.tabIndex = id === current ? 0 : -1
+      if (id === current) element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     }
     this.fold.ariaExpanded = String(isExpanded)
   }

@@ -1,13 +1,14 @@
 // Shortcuts that work wherever the focus is, and the browser's own, which have no place in this window.
 
 import type { App } from '../../app.ts'
-import { byId } from '../../widgets/index.ts'
+import { byId, menuOpen } from '../../widgets/index.ts'
 import { call, dialog } from '../../window/calls.ts'
 import { finder, isMac, type Press, pressOf, type Shortcuts } from './press.ts'
 
 const SHORTCUTS: Shortcuts = [
   ['Alt+q', () => byId('tellMeInput').focus()],
   ['Ctrl+F1', app => app.ribbon.toggleCollapsed()],
+  ['-Shift+F10', app => app.ribbon.focusTabs()],
   ['-Alt+F1', dialog('help')],
   ['Ctrl+s', (app, { shift }) => void (shift ? app.saveAs() : app.save())],
   ['F12', call('saveAs')],
@@ -36,10 +37,14 @@ export function isBrowserKey(event: KeyboardEvent): boolean {
   return (event.ctrlKey && BROWSER_WITH_CTRL.has(key)) || (alt && (key === 'ArrowLeft' || key === 'ArrowRight'))
 }
 
-/** Closes the File view or the open menus, or goes from a button back to the cells; true when that was all. */
+/** Closes the File view, the open menus or what floats of the ribbon, or goes from a button back to the cells; true when that was all. */
 export function leave(app: App): boolean {
   if (app.backstage.isOpen) {
     app.backstage.close()
+    return true
+  }
+  if (!menuOpen() && app.ribbon.closeOver()) {
+    app.grid.canvas.focus()
     return true
   }
   app.closeMenus()
