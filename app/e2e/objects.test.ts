@@ -169,6 +169,37 @@ test('the keyboard reaches, moves, edits and copies objects', async () => {
   assert.equal(await page.evaluate(() => app.sheet.getCell(0, 0)?.input), '7')
 })
 
+test('the Selection pane names, hides and orders what lies on the sheet', async () => {
+  await page.evaluate(() => {
+    app.addShapeBetween('rect', 1, 1, 6, 3)
+    app.addShapeBetween('ellipse', 2, 2, 7, 4)
+    app.selectObjs([])
+    app.toggleSelPane()
+  })
+  const pane = page.getByRole('region', { name: 'Selection' })
+  const names = (): Promise<string[]> => pane.locator('.name').allTextContents()
+  assert.deepEqual(await names(), ['Oval 1', 'Rectangle 1'])
+  await pane.getByText('Rectangle 1').dblclick()
+  await page.keyboard.type('Frame')
+  await page.keyboard.press('Enter')
+  await pane.getByRole('option', { name: 'Frame' }).dragTo(pane.getByText('Oval 1'), { targetPosition: { x: 5, y: 2 } })
+  assert.deepEqual(await names(), ['Frame', 'Oval 1'])
+  await pane.getByRole('button', { name: 'Hide Frame' }).click()
+  assert.deepEqual(await objects('name', 'hidden'), [
+    [70, 24, 180, 112, 'Frame', true],
+    [134, 44, 180, 112, 'Oval 1', null],
+  ])
+  // What is hidden can't be hit.
+  await drag([80, 40])
+  assert.equal(await page.evaluate(() => app.selObjs.length), 0)
+  await pane.getByRole('button', { name: 'Show All' }).click()
+  await pane.getByTitle('Close').click()
+  assert.deepEqual(await objects('hidden'), [
+    [70, 24, 180, 112, null],
+    [134, 44, 180, 112, null],
+  ])
+})
+
 test('protected sheets keep their objects', async () => {
   await page.evaluate(() => {
     app.addShapeBetween('rect', 1, 1, 4, 2)

@@ -40,6 +40,7 @@ function rename(app: App, { o }: Drawing, label: HTMLElement): void {
   const finish = (keep: boolean): void => {
     if (isDone) return
     isDone = true
+    box.replaceWith(label)
     const name = box.value.trim()
     if (keep && name && name !== o.name && !app.drawingsLocked([o])) {
       app.act('Rename', besideCells(app.sheet), () => {
@@ -59,6 +60,17 @@ function rename(app: App, { o }: Drawing, label: HTMLElement): void {
   box.focus()
   box.select()
 }
+
+const isChosen = (app: App, { k, o }: Drawing): boolean =>
+  k === 'chart' ? app.selChart === o.id : app.selObjs.includes(o.id)
+
+function mark(row: HTMLElement, isSelected: boolean): void {
+  row.ariaSelected = String(isSelected)
+  if (isSelected) row.tabIndex = 0
+}
+
+/** What the pane's rows were made of. */
+let shownContent = ''
 
 function select(app: App, { k, o }: Drawing, event: MouseEvent | KeyboardEvent): void {
   if (k === 'chart') {
@@ -86,15 +98,14 @@ function moveBefore(app: App, list: readonly Drawing[], id: string, before: stri
 const DRAGGED = 'application/x-quintabel-object'
 
 function entry(app: App, drawing: Drawing, list: readonly Drawing[]): HTMLElement {
-  const { k, o } = drawing
-  const isSelected = k === 'chart' ? app.selChart === o.id : app.selObjs.includes(o.id)
+  const { o } = drawing
+  const isSelected = isChosen(app, drawing)
   const label = el('span', { class: 'name' }, nameOf(drawing))
   const switcher = el('button', {
     type: 'button',
     class: 'tool',
     title: o.hidden ? 'Show' : 'Hide',
     'aria-label': `${o.hidden ? 'Show' : 'Hide'} ${nameOf(drawing)}`,
-    'aria-pressed': String(!o.hidden),
     html: eye(o.hidden === true),
     onClick: (event: MouseEvent) => {
       event.stopPropagation()
@@ -184,6 +195,13 @@ const operations = {
     const pane = this.selPane
     if (!pane || $$('input', pane).length > 0) return
     const list = inOrder(this.sheet).reverse()
+    const content = JSON.stringify(list.map(drawing => [drawing.o.id, nameOf(drawing), drawing.o.hidden === true]))
+    if (content === shownContent && $$('.entry', pane).length === list.length) {
+      // The same rows, so that a double click finds the one that its first click chose.
+      for (const [i, row] of $$('.entry', pane).entries()) mark(row, isChosen(this, list[i]!))
+      return
+    }
+    shownContent = content
     const focused = $$('.entry', pane).findIndex(row => row.matches(':focus'))
     const all = (label: string, hidden: boolean): HTMLElement =>
       el(
