@@ -260,7 +260,9 @@ test('names are edited where they are listed, and formulas follow a new name', a
   await page.keyboard.press('Enter')
   await dialog.getByRole('alert').waitFor()
   await dialog.getByLabel('Refers to:').fill('=0.2')
-  await page.keyboard.press('Enter')
+  // The next name is marked, and the formula of this one stored.
+  await dialog.getByText('Taken', { exact: true }).click()
+  assert.equal(await dialog.getByLabel('Refers to:').inputValue(), '=1')
   assert.deepEqual(await state(), ['=A1*Tax', 2, 1])
 
   await dialog.getByText('Tax', { exact: true }).click()

@@ -18,6 +18,10 @@ export function absoluteText({ r1, c1, r2, c2 }: Rect): string {
   return r1 === r2 && c1 === c2 ? first : `${first}:${addr(r2, c2, true, true)}`
 }
 
+/** The reference to a rectangle as people type it into a formula. */
+export const typedReference = (app: App, rect: Rect): string =>
+  app.r1c1() ? app.addrText(rect.r1, rect.c1, rect.r2, rect.c2) : absoluteText(rect).replaceAll('$', '')
+
 export interface ReferenceOptions {
   /** The field holds a formula: what is pointed at begins with "=", or goes into the formula at the caret. */
   formula?: boolean
@@ -25,7 +29,7 @@ export interface ReferenceOptions {
   withSheet?: boolean
   /** Only a single cell can be meant. */
   single?: boolean
-  /** The field holds a piece of a formula: what is pointed at follows its text, without "$" signs. */
+  /** The field holds a piece of a formula: what is pointed at follows its text, as it would be typed. */
   piece?: boolean
 }
 
@@ -82,7 +86,7 @@ export class Pointing implements CellPicker {
     const rect = isOne ? { r1: cells.r1, c1: cells.c1, r2: cells.r1, c2: cells.c1 } : cells
     this.range = { sheet: app.sheet, ...rect }
     const sheet = options.withSheet || app.sheet.uid !== home.uid ? `${quoteSheet(app.sheet.name)}!` : ''
-    const address = options.piece ? absoluteText(rect).replaceAll('$', '') : absoluteText(rect)
+    const address = options.piece ? typedReference(app, rect) : absoluteText(rect)
     const text = `${this.before}${sheet}${address}`
     box.value = text + this.after
     box.setSelectionRange(text.length, text.length)

@@ -1,17 +1,18 @@
 // The Function Arguments dialog: a box for each argument of a function, beside the sheet, whose cells can be
 // pointed at meanwhile, and the result so far.
-import { MAX_COLS, MAX_ROWS, Matrix, rangeToString } from '../../../engine/core/index.ts'
+import { MAX_COLS, MAX_ROWS, Matrix } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/edit/rects.ts'
 import { CellContext, evaluate, finalize } from '../../../engine/evaluate/index.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import { CATALOG } from '../../../engine/functions/catalog/index.ts'
 import { parse } from '../../../engine/parser/index.ts'
+import { fromR1C1 } from '../../../engine/r1c1.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, inp, labelOf, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import { Pointing } from '../../widgets/reference-field.ts'
+import { Pointing, typedReference } from '../../widgets/reference-field.ts'
 import { totalsOf } from '../fill/auto-sum.ts'
 import { parametersOf } from './parameters.ts'
 
@@ -36,20 +37,21 @@ function startFor(app: App, name: string): Start {
   const home = { uid, r: sel.active.r, c: sel.active.c }
   if (editor.active) return { home: editor.home, first: '' }
   const range = app.clipRange(app.range)
-  const { r1, c1, r2, c2 } = range
-  if (!TOTALS.has(name) || (r1 === r2 && c1 === c2)) return { home, first: '' }
-  if (!holdsCell(range, home.r, home.c)) return { home, first: rangeToString(r1, c1, r2, c2) }
+  if (!TOTALS.has(name) || (range.r1 === range.r2 && range.c1 === range.c2)) return { home, first: '' }
+  if (!holdsCell(range, home.r, home.c)) return { home, first: typedReference(app, range) }
   const { r, c, of } = totalsOf(sheet, range)[0]!
   const isFree = r < MAX_ROWS && c < MAX_COLS && sheet.getValue(r, c) === null
-  return isFree ? { home: { uid, r, c }, first: rangeToString(r1, c1, of.r2, c2) } : { home, first: '' }
+  return isFree ? { home: { uid, r, c }, first: typedReference(app, { ...range, r2: of.r2 }) } : { home, first: '' }
 }
 
 /** What a formula gives in a cell, as text; empty while it has a mistake. */
-function resultOf({ wb }: App, formula: string, { uid, r, c }: CellAt): string {
+function resultOf(app: App, formula: string, { uid, r, c }: CellAt): string {
+  const { wb } = app
   const sheet = wb.sheetByUid(uid)
   if (!sheet) return ''
   try {
-    const value = finalize(evaluate(parse(formula), new CellContext(wb, sheet, r, c)))
+    const tree = parse(app.r1c1() ? fromR1C1(formula, r, c) : formula)
+    const value = finalize(evaluate(tree, new CellContext(wb, sheet, r, c)))
     return value instanceof Matrix ? '{array}' : formatValue(value, 'General').text
   } catch {
     return ''

@@ -1,5 +1,6 @@
 // The dialogs of Text to Columns and Remove Duplicates.
 import { parseAddr, toStr } from '../../../engine/core/index.ts'
+import type { SplitOptions } from '../../../engine/edit/split-text.ts'
 import { extend } from '../../compose.ts'
 import {
   absoluteText,
@@ -14,6 +15,7 @@ import {
   labelOf,
   radios,
   refPicker,
+  sentence,
   stack,
 } from '../../widgets/dialogs.ts'
 import { $, el } from '../../widgets/index.ts'
@@ -35,6 +37,33 @@ const placesIn = (text: string): number[] =>
     .filter(place => place > 0)
     .sort((a, b) => a - b)
 
+/** The fields that say where a text is split. */
+function waysToSplit(): { element: HTMLElement; read(): SplitOptions } {
+  const kind = radios(KINDS, 'delimited')
+  $('input', kind.element)?.toggleAttribute('autofocus', true)
+  const [tab, hasTab] = chk('Tab', true)
+  const [semicolon, hasSemicolon] = chk('Semicolon')
+  const [comma, hasComma] = chk('Comma')
+  const [space, hasSpace] = chk('Space')
+  const [consecutive, isConsecutive] = chk('Treat consecutive delimiters as one')
+  const other = inp('', { maxlength: 1, class: 'oneSign' })
+  const breaks = inp('', { placeholder: 'Break positions, e.g. 5, 12, 20', 'aria-label': 'Break positions' })
+  const delimiters = sentence(tab, semicolon, comma, space, labelOf(other, 'Other:'), other)
+  return {
+    element: stack(kind.element, group('Delimiters', delimiters, consecutive), group('Fixed width', breaks)),
+    read: () => ({
+      fixed: kind.value === 'fixed',
+      tab: hasTab.checked,
+      semicolon: hasSemicolon.checked,
+      comma: hasComma.checked,
+      space: hasSpace.checked,
+      other: other.value,
+      consecutive: isConsecutive.checked,
+      breaks: placesIn(breaks.value),
+    }),
+  }
+}
+
 const operations = {
   /** Asks how the texts of a column are to be split. */
   async textToColumns(this: Dialogs): Promise<void> {
@@ -47,30 +76,15 @@ const operations = {
       )
       return
     }
-    const kind = radios(KINDS, 'delimited')
-    const [tab, hasTab] = chk('Tab', true)
-    const [semicolon, hasSemicolon] = chk('Semicolon')
-    const [comma, hasComma] = chk('Comma')
-    const [space, hasSpace] = chk('Space')
-    const [consecutive, isConsecutive] = chk('Treat consecutive delimiters as one')
-    const other = inp('', { maxlength: 1, class: 'oneSign' })
-    const breaks = inp('', { placeholder: 'Break positions, e.g. 5, 12, 20', 'aria-label': 'Break positions' })
-    const first = absoluteText({ ...g, r2: g.r1 })
-    const [destination, destinationBox] = refPicker(app, first, { single: true })
-    const shown = Array.from({ length: Math.min(MOST_SHOWN, g.r2 - g.r1 + 1) }, (_, i) =>
+    const ways = waysToSplit()
+    const [destination, destinationBox] = refPicker(app, absoluteText({ ...g, r2: g.r1 }), { single: true })
+    const first = Array.from({ length: Math.min(MOST_SHOWN, g.r2 - g.r1 + 1) }, (_, i) =>
       String(toStr(sheet.getValue(g.r1 + i, g.c1))),
     )
-    $('input', kind.element)?.toggleAttribute('autofocus', true)
     const body = stack(
-      kind.element,
-      group(
-        'Delimiters',
-        el('div', { class: 'sentence delimiters' }, tab, semicolon, comma, space, labelOf(other, 'Other:'), other),
-        consecutive,
-      ),
-      group('Fixed width', breaks),
+      ways.element,
       fields(field('Destination:', destination)),
-      group('Data preview', el('pre', { class: 'splitPreview' }, shown.join('\n'))),
+      group('Data preview', el('pre', { class: 'splitPreview' }, first.join('\n'))),
     )
     const address = (): string => destinationBox.value.replaceAll('$', '').trim()
     const check = (): boolean =>
@@ -78,17 +92,7 @@ const operations = {
       parseAddr(address()) !== null ||
       complain(destinationBox, 'Destination reference is not valid.')
     if (!(await this.form('Convert Text to Columns Wizard', body, { ok: 'Finish', check }))) return
-    app.textToColumns(g, {
-      fixed: kind.value === 'fixed',
-      tab: hasTab.checked,
-      semicolon: hasSemicolon.checked,
-      comma: hasComma.checked,
-      space: hasSpace.checked,
-      other: other.value,
-      consecutive: isConsecutive.checked,
-      breaks: placesIn(breaks.value),
-      dest: address(),
-    })
+    app.textToColumns(g, { ...ways.read(), dest: address() })
   },
 
   /** Asks by which columns rows of the data around the selection count as repeated. */

@@ -8,7 +8,7 @@ import { type DefinedName, nameFormulaAt, nameFormulaFrom } from '../../../engin
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { button, complain, Dialogs, field, fields, refPicker, rowList, stack } from '../../widgets/dialogs.ts'
-import { el } from '../../widgets/index.ts'
+import { $, el } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { mistakeIn } from './define.ts'
 
@@ -28,12 +28,15 @@ function valueText({ wb, sheet, sel: { active } }: App, defined: DefinedName): s
   }
 }
 
-const lineOf = (texts: readonly string[], kind = ''): HTMLElement =>
-  el(
-    'span',
-    { class: `nameRow ${kind}` },
-    texts.map(text => el('span', { title: text }, text)),
-  )
+/** A line of the table, whose texts can be set again. */
+function lineOf(texts: readonly string[], kind = ''): { element: HTMLElement; set(texts: readonly string[]): void } {
+  const cells = texts.map(() => el('span'))
+  const set = (now: readonly string[]): void => {
+    for (const [i, cell] of cells.entries()) cell.title = cell.textContent = now[i] ?? ''
+  }
+  set(texts)
+  return { element: el('span', { class: `nameRow ${kind}` }, cells), set }
+}
 
 const operations = {
   /** Shows the names of the workbook: to add, edit and delete them. */
@@ -42,27 +45,31 @@ const operations = {
     const { wb } = app
     const { r, c } = app.sel.active
     const [refersTo, box] = refPicker(app, '', { formula: true, withSheet: true })
-    // Undo and other windows of this dialog replace the records: names are found by their keys.
+    const pickButton = $<HTMLButtonElement>('button', refersTo)!
+
+    // Every change replaces the records: names are found by their keys.
     const marked = (): DefinedName | undefined => (list.value === undefined ? undefined : wb.names.get(list.value))
     const formulaOf = (defined: DefinedName | undefined): string => (defined ? `=${nameFormulaAt(defined, r, c)}` : '')
+    const textsOf = (defined: DefinedName): string[] => {
+      const { name, sheet, comment } = defined
+      return [name, valueText(app, defined), formulaOf(defined), sheet?.name ?? 'Workbook', comment]
+    }
 
-    const enable = (): void => {
-      const isMarked = marked() !== undefined
-      editButton.disabled = deleteButton.disabled = box.disabled = !isMarked
+    const onMark = (): void => {
+      editButton.disabled = deleteButton.disabled = box.disabled = pickButton.disabled = !marked()
       box.value = formulaOf(marked())
+      // A complaint about another name's formula goes.
+      box.dispatchEvent(new Event('input'))
     }
-    const list = rowList<string>([], undefined, () => enable(), { class: 'nameList', 'aria-label': 'Names' })
-    const show = (key?: string): void => {
-      list.value = key
-      list.show(
-        [...wb.names].map(([own, defined]) => {
-          const { name, sheet, comment } = defined
-          const texts = [name, valueText(app, defined), formulaOf(defined), sheet?.name ?? 'Workbook', comment]
-          return [own, lineOf(texts)]
-        }),
-      )
-      enable()
+    const list = rowList<string>([], undefined, onMark, { class: 'nameList', 'aria-label': 'Names' })
+    let lines = new Map<string, ReturnType<typeof lineOf>>()
+    const show = (): void => {
+      lines = new Map([...wb.names].map(([key, defined]) => [key, lineOf(textsOf(defined))]))
+      list.value = undefined
+      list.show([...lines].map(([key, { element }]) => [key, element]))
+      onMark()
     }
+
     const edit = async (existing?: DefinedName): Promise<void> => {
       await this.defineName(existing)
       show()
@@ -77,36 +84,34 @@ const operations = {
       app.act('Delete Name', WORKBOOK, () => wb.deleteName(defined.name, defined.sheet))
       show()
     }
-    /** Stores a changed formula of the marked name; false when it has a mistake. */
-    const store = (): boolean => {
+    /** Stores a changed formula of the marked name. The lines stay where they are: one may just be pressed. */
+    const store = (): void => {
       const defined = marked()
-      if (!defined || box.value === formulaOf(defined)) return true
+      if (!defined || box.value === formulaOf(defined)) return
       const mistake = mistakeIn(box.value)
-      if (mistake !== null) return complain(box, mistake)
+      if (mistake !== null) {
+        complain(box, mistake)
+        return
+      }
       const { name, sheet, comment } = defined
       const formula = nameFormulaFrom(box.value, r, c)
       app.act('Edit Name', WORKBOOK, () => wb.defineName(name, formula, sheet, comment))
-      show()
-      return true
+      for (const [key, own] of wb.names) lines.get(key)?.set(textsOf(own))
+      box.value = formulaOf(marked())
     }
     const editButton = button('Edit...', editMarked)
     const deleteButton = button('Delete', () => void remove())
+    const newButton = button('New...', () => void edit())
     box.addEventListener('change', store)
     list.element.addEventListener('dblclick', editMarked)
     show()
 
-    const buttons = el(
-      'div',
-      { class: 'control' },
-      button('New...', () => void edit()),
-      editButton,
-      deleteButton,
-    )
-    const table = el('div', null, lineOf(HEADERS, 'nameHeader'), list.element)
+    const buttons = el('div', { class: 'control' }, newButton, editButton, deleteButton)
+    const table = el('div', null, lineOf(HEADERS, 'nameHeader').element, list.element)
     const body = stack(buttons, table, fields(field('Refers to:', refersTo)))
     // Enter in the box stores its formula, and closes the dialog when there is nothing to store.
     const run = (): false | undefined => {
-      if (!marked() || box.value === formulaOf(marked())) return undefined
+      if (box.value === formulaOf(marked())) return undefined
       store()
       return false
     }

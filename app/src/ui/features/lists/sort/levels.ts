@@ -63,8 +63,8 @@ function levelOf({ sheet, sel: { active } }: App, column: number, order: Order):
     orders.hidden = by !== undefined
     list.hidden = by !== undefined || orders.value !== 'list'
     top.hidden = by === undefined
-    const sample = color ? el('span', { class: 'sample', style: { background: color } }) : 'No color'
-    top.replaceChildren(sample, 'on top')
+    const sample = el('span', { class: 'sample', style: { background: color ?? '' }, hidden: !color })
+    top.replaceChildren(sample, color ? 'on top' : 'No color on top')
   }
   for (const box of [columns, on, orders]) box.addEventListener('change', choose)
 
