@@ -100,6 +100,8 @@ export interface EvalContext {
   row?: number | undefined
   col?: number | undefined
   scope?: Scope | undefined
+  /** How many rows further down the tree is read than it is written: filled formulas share one. */
+  down?: number | undefined
   /** Calls a registered function by name with evaluated arguments, in this context. */
   callByName(name: string, args: Value[]): Value
   nameDepth?: number | undefined

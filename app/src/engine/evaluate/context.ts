@@ -26,11 +26,13 @@ export class CellContext implements EvalContext {
   readonly row: number
   readonly col: number
   readonly scope: Scope | undefined = undefined
+  readonly down: number
   readonly nameDepth: number | undefined = undefined
   // An own property, so that copies made with `{ ...ctx }` have it, too.
   readonly callByName: EvalContext['callByName'] = callInContext
 
-  constructor(wb: Workbook, sheet: Sheet, row: number, col: number) {
+  constructor(wb: Workbook, sheet: Sheet, row: number, col: number, down = 0) {
+    this.down = down
     this.wb = wb
     this.sheet = sheet
     this.row = row
@@ -38,8 +40,9 @@ export class CellContext implements EvalContext {
   }
 }
 
-/** The context of a formula cell. */
-export const contextOf = (cell: Cell): CellContext => new CellContext(cell.sheet.wb, cell.sheet, cell.r, cell.c)
+/** The context of a formula cell, for a tree that is written `down` rows above it. */
+export const contextOf = (cell: Cell, down = 0): CellContext =>
+  new CellContext(cell.sheet.wb, cell.sheet, cell.r, cell.c, down)
 
 /** Names whose formulas use names whose formulas … : more levels than this are #CALC!. */
 export const MAX_NAME_DEPTH = 50

@@ -87,13 +87,15 @@ function evaluateDeeper(node: DeeperNode, ctx: EvalContext): Value {
 function evaluateRef(node: RefNode, ctx: EvalContext): Value {
   if (node.deleted) return ERR.REF
   const sheet = node.sheet === undefined ? ctx.sheet : ctx.wb.getSheet(node.sheet)
-  return sheet ? new RangeRef(sheet, node.r1, node.c1, node.r2, node.c2) : ERR.REF
+  if (!sheet) return ERR.REF
+  const down = node.kind === 'cols' ? 0 : (ctx.down ?? 0)
+  return new RangeRef(sheet, node.ar1 ? node.r1 : node.r1 + down, node.c1, node.ar2 ? node.r2 : node.r2 + down, node.c2)
 }
 
 /** An operand of an operator: a reference to one cell of the same sheet is read at once. */
 function operand(node: Node, ctx: EvalContext): Value {
   if (node.t === 'ref' && node.kind === 'cell' && node.sheet === undefined && !node.deleted) {
-    return ctx.sheet.getValue(node.r1, node.c1)
+    return ctx.sheet.getValue(node.ar1 ? node.r1 : node.r1 + (ctx.down ?? 0), node.c1)
   }
   return evaluate(node, ctx)
 }
@@ -163,6 +165,7 @@ export function evalName(node: NameNode, ctx: EvalContext): Value {
     ...ctx,
     sheet: defined.sheet ?? ctx.sheet,
     scope: undefined,
+    down: 0,
     nameDepth: nameDepth + 1,
   })
 }
@@ -187,10 +190,10 @@ export function callFunction(name: string, args: readonly Node[], ctx: EvalConte
 function callUnregistered(name: string, args: readonly Node[], ctx: EvalContext): Value {
   const defined = ctx.wb.getName(name, ctx.sheet)
   if (defined) {
-    const fn = evaluate(nameTree(defined, ctx), { ...ctx, scope: undefined })
+    const fn = evaluate(nameTree(defined, ctx), { ...ctx, scope: undefined, down: 0 })
     if (fn instanceof Lambda) return invokeLambda(fn, evaluateAll(args, ctx), ctx)
   }
-  const answer = ctx.wb.udf?.(name, evaluateAll(args, ctx), ctx)
+  const answer = ctx.wb.udf?.(name, evaluateAll(args, ctx), { ...ctx, down: 0 })
   return answer === undefined ? ERR.NAME : answer
 }
 
@@ -231,5 +234,5 @@ export function invokeLambda(fn: Lambda, args: readonly Value[], ctx: EvalContex
   fn.params.forEach((param, i) => {
     scope.set(param.toLowerCase(), args[i])
   })
-  return evaluate(fn.body, { ...ctx, scope })
+  return evaluate(fn.body, { ...ctx, scope, down: 0 })
 }

@@ -14,5 +14,6 @@ export {
   renameSheetInAst,
   shiftAst,
 } from './rewrite.ts'
+export { isSameDown } from './same.ts'
 export { type Token, tokenize } from './tokenizer.ts'
 export { mapAst, mapRefs, mapSrefs, someNode } from './walk.ts'

@@ -3,8 +3,10 @@
 import { KEY } from '../core/index.ts'
 import { areaOf, holdsCell } from '../edit/rects.ts'
 import type { Workbook } from '../index.ts'
-import type { CellValue, Node, Rect, Style } from '../types.ts'
+import type { CellValue, Rect, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
+import type { Formula } from '../workbook/formula.ts'
+import { setFormula } from '../workbook/input.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** The stored cells inside a rectangle. Costs the smaller of its area and the sheet's stored cells. */
@@ -30,16 +32,15 @@ export interface SavedCell {
   readonly r: number
   readonly c: number
   /** A formula, or else the input of a literal and its value. */
-  readonly f: Node | null
+  readonly formula: Formula | null
   readonly input: string | null
   readonly value: CellValue
   readonly style: Style | undefined
 }
 
-/** A formula's input is left alone: printing it would cost more than the tree says. */
 const savedCell = (cell: Cell): SavedCell => {
-  const { r, c, f, value, style } = cell
-  return { r, c, f, input: f ? null : cell.input, value, style }
+  const { r, c, formula, value, style } = cell
+  return { r, c, formula, input: formula ? null : cell.input, value, style }
 }
 
 const isStored = (cell: Cell): boolean => cell.hasInput || cell.style !== undefined
@@ -48,9 +49,9 @@ const isStored = (cell: Cell): boolean => cell.hasInput || cell.style !== undefi
 const isSame = (cell: Cell, saved: SavedCell): boolean =>
   cell.r === saved.r &&
   cell.c === saved.c &&
-  cell.f === saved.f &&
+  cell.formula === saved.formula &&
   cell.style === saved.style &&
-  (cell.f !== null || (cell.value === saved.value && cell.input === saved.input))
+  (cell.formula !== null || (cell.value === saved.value && cell.input === saved.input))
 
 /** The contents and formats of the cells inside some rectangles. */
 export const saveCells = (sheet: Sheet, rects: readonly Rect[]): SavedCell[] =>
@@ -96,13 +97,13 @@ export function restoreCells(wb: Workbook, sheet: Sheet, rects: readonly Rect[],
       wb.setLiteral(sheet, cell.r, cell.c, null, null, WITHOUT_RECALC)
     }
   }
-  for (const { r, c, f, input, value, style } of wanted.values()) {
+  for (const { r, c, formula, input, value, style } of wanted.values()) {
     const cell = sheet.ensureCell(r, c)
     // The format first: it decides how an input reads.
     cell.style = style
-    if (f) {
-      if (cell.f !== f) wb.setFormulaAst(sheet, r, c, f, WITHOUT_RECALC)
-    } else if (cell.f || cell.input !== input || cell.value !== value)
+    if (formula) {
+      if (cell.formula !== formula) setFormula(wb, sheet, r, c, formula, WITHOUT_RECALC)
+    } else if (cell.formula || cell.input !== input || cell.value !== value)
       wb.setLiteral(sheet, r, c, input, value, WITHOUT_RECALC)
   }
   sheet.invalidateBounds()

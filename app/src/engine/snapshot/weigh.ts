@@ -1,5 +1,6 @@
 // About how much memory a snapshot holds beyond the one before it. Undo keeps a hundred steps, but not
 // a hundred pictures or a hundred million cells.
+import { Formula } from '../workbook/formula.ts'
 
 /** Nesting that is worth a look; what lies deeper weighs little. */
 const DEEPEST = 12
@@ -7,7 +8,8 @@ const DEEPEST = 12
 function weighAt(data: unknown, earlier: unknown, depth: number): number {
   if (data === earlier) return 0
   if (typeof data === 'string') return 2 * data.length
-  if (typeof data !== 'object' || data === null || depth === DEEPEST) return 8
+  // Formulas belong to the sheet as well.
+  if (typeof data !== 'object' || data === null || data instanceof Formula || depth === DEEPEST) return 8
   if (ArrayBuffer.isView(data)) return data.byteLength
   let bytes = 32
   if (Array.isArray(data)) {

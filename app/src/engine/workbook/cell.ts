@@ -1,36 +1,28 @@
 // One stored cell: what was typed into it, what that means, and for a formula its last result.
 import { KEY, type Matrix } from '../core/index.ts'
-import { print } from '../parser/index.ts'
 import type { CellValue, Node, Style } from '../types.ts'
-import type { DependencyEntry } from './dependencies.ts'
+import { Formula } from './formula.ts'
 import { inputOf } from './input-text.ts'
 import type { Sheet } from './sheet.ts'
 
+const DIRTY = 1
+const COMPUTING = 2
+
 export class Cell {
   readonly sheet: Sheet
-  /** Where the sheet's cells have it in their order. */
-  place = -1
   r: number
   c: number
-  /** Typed text of a literal; of a formula, or of a value from a file, only once somebody asked for it. */
+  /** Where the sheet's cells have it in their order. */
+  place = -1
+  /** Typed text of a literal, unless its value says it. */
   private text: string | null = null
-  /** Value of a literal cell. */
-  value: CellValue = null
-  /** Formula tree; a cell is a formula cell exactly when it has one. */
-  f: Node | null = null
-  /** Last computed result of a formula; an array covers the cells to its right and below. */
-  result: CellValue | Matrix = null
-  /** The result must be computed again before it is read. */
-  dirty = false
-  /** Its computation is under way. */
-  computing = false
+  /** The value of a literal, or the last result of a formula. */
+  private held: CellValue | Matrix = null
+  private shared: Formula | null = null
   /** Own formatting; without it the row's, column's or sheet's shows. */
   style: Style | undefined = undefined
-  /** Computed at every recalculation (true), or at the first one of each day. */
-  volatile: boolean | 'day' = false
-  /** Where the dependency index lists this formula. */
-  deps: DependencyEntry[] | null = null
-  /** Rises with every indexing: readers of one cell are marked in this order. */
+  private state = 0
+  /** Rises with every indexing: readers of one cell are marked in this order. 0 when it is not indexed. */
   order = 0
 
   constructor(sheet: Sheet, r: number, c: number) {
@@ -39,25 +31,86 @@ export class Cell {
     this.c = c
   }
 
+  /** The formula that it shares with other cells of its column; null for a literal. */
+  get formula(): Formula | null {
+    return this.shared
+  }
+  set formula(formula: Formula | null) {
+    if ((formula === null) !== (this.shared === null)) this.held = null
+    this.shared = formula
+    this.text = null
+  }
+  /**
+   * Formula tree; a cell is a formula cell exactly when it has one. Made when somebody asks: compare
+   * `formula` to see whether two cells, or two moments, have the same one.
+   */
+  get f(): Node | null {
+    return this.shared === null ? null : this.shared.treeAt(this.r)
+  }
+  set f(tree: Node | null) {
+    this.formula = tree && this.formulaOf(tree)
+  }
+  /** The formula of a tree: its own, or that of a cell beside it, wherever they are the same. */
+  private formulaOf(tree: Node): Formula {
+    const { sheet, r, c } = this
+    for (const known of [this.shared, sheet.cells.at(r - 1, c)?.shared, sheet.cells.at(r + 1, c)?.shared]) {
+      if (known?.isAt(r, tree)) return known
+    }
+    return new Formula(sheet, r, c, tree)
+  }
+
+  /** Value of a literal cell. */
+  get value(): CellValue {
+    return this.shared === null ? (this.held as CellValue) : null
+  }
+  set value(value: CellValue) {
+    if (this.shared === null) this.held = value
+  }
+  /** Last computed result of a formula; an array covers the cells to its right and below. */
+  get result(): CellValue | Matrix {
+    return this.shared === null ? null : this.held
+  }
+  set result(result: CellValue | Matrix) {
+    if (this.shared !== null) this.held = result
+  }
+
+  /** The result must be computed again before it is read. */
+  get dirty(): boolean {
+    return (this.state & DIRTY) !== 0
+  }
+  set dirty(dirty: boolean) {
+    this.state = dirty ? this.state | DIRTY : this.state & ~DIRTY
+  }
+  /** Its computation is under way. */
+  get computing(): boolean {
+    return (this.state & COMPUTING) !== 0
+  }
+  set computing(computing: boolean) {
+    this.state = computing ? this.state | COMPUTING : this.state & ~COMPUTING
+  }
+  /** Computed at every recalculation (true), or at the first one of each day. */
+  get volatile(): boolean | 'day' {
+    return this.shared?.index?.reading.volatile ?? false
+  }
+
   /** What was typed, in canonical form; "=" and the printed tree of a formula; null when blank. */
   get input(): string | null {
-    if (this.text === null) {
-      if (this.f !== null) this.text = `=${print(this.f)}`
-      else if (this.value !== null) return inputOf(this.value, this.style?.numFmt)
-    }
+    if (this.shared !== null) return this.shared.inputAt(this.r)
+    if (this.text === null && this.held !== null)
+      return inputOf(this.held as NonNullable<CellValue>, this.style?.numFmt)
     return this.text
   }
   set input(text: string | null) {
     this.text = text
   }
-  /** Whether anything was typed into the cell. Cheaper than reading a formula's input. */
+  /** Whether anything was typed into the cell. */
   get hasInput(): boolean {
-    return this.f !== null || this.value !== null || this.text !== null
+    return this.shared !== null || this.held !== null || this.text !== null
   }
   get key(): number {
     return KEY(this.r, this.c)
   }
   get isFormula(): boolean {
-    return this.f !== null
+    return this.shared !== null
   }
 }

@@ -1,64 +1,100 @@
-// Who reads what. Formulas that read a single cell are listed under its key; formulas that read a
-// rectangle share one record per distinct rectangle, found through tiles of its own size. So a
-// changed cell finds its readers in a few look-ups, and ten thousand formulas over thousands of rows
-// each cost ten thousand records, not millions.
-import { areaOf, KC, KEY, KR, overlaps } from '../core/index.ts'
+// Who reads what. A formula that is filled down a column reads one rectangle per cell, each a row below
+// the other: one entry stands for them all. Entries are found through tiles of their own size, so a
+// changed cell finds its readers in a few look-ups.
+import { areaOf, KC, KEY, KR, MAX_ROWS, overlaps } from '../core/index.ts'
 import type { Rect } from '../types.ts'
 import type { Cell } from './cell.ts'
+import type { Formula } from './formula.ts'
 import type { Sheet } from './sheet.ts'
 
-/** One reader, or several in the order they were indexed. */
-export type Readers = Cell | Set<Cell>
-
-/** One listing of a formula: under a cell's key, or among the readers of a rectangle. */
-export type DependencyEntry = { sheet: Sheet; key: number } | { index: RangeIndex; record: RangeRecord }
-
-/** A rectangle that formulas read. */
-export interface RangeRecord extends Readonly<Rect> {
-  readers: Readers
-  /** The last marking that reached it: all its readers are marked then. */
-  marking: number
-  /** Next record with the same hash. */
-  next: RangeRecord | null
+/** What a formula reads, as one of its cells sees it. */
+export interface SeenRect extends SeenRows {
+  readonly sheet: Sheet
+  readonly c1: number
+  readonly c2: number
 }
 
-export function addReader(readers: Readers | undefined, cell: Cell): Readers {
-  if (readers === undefined || readers === cell) return cell
-  if (readers instanceof Set) return readers.add(cell)
-  return new Set([readers, cell])
-}
-/** The readers without one of them; undefined when none is left. */
-export function removeReader(readers: Readers, cell: Cell): Readers | undefined {
-  if (readers === cell) return undefined
-  if (!(readers instanceof Set)) return readers
-  readers.delete(cell)
-  return readers.size === 1 ? readers.values().next().value : readers
-}
-export function eachReader(readers: Readers, visit: (cell: Cell) => void): void {
-  if (readers instanceof Set) for (const cell of readers) visit(cell)
-  else visit(readers)
+/** The first and the last row of a reference in either order, and whether each is relative. */
+export interface SeenRows {
+  readonly a: number
+  readonly b: number
+  readonly aMoves: boolean
+  readonly bMoves: boolean
 }
 
-/** Visits the readers of each single cell of a rectangle, by the cell's key. */
-export function eachCellRead(
-  byCell: ReadonlyMap<number, Readers>,
-  rect: Readonly<Rect>,
-  visit: (readers: Readers, key: number) => void,
-): void {
-  const { r1, c1, r2, c2 } = rect
-  if (areaOf(rect) > byCell.size) {
-    for (const [key, readers] of byCell) {
-      const r = KR(key)
-      const c = KC(key)
-      if (r >= r1 && r <= r2 && c >= c1 && c <= c2) visit(readers, key)
-    }
-    return
+/** Rows from one to another; `to` is above `from` when there are none. */
+export interface Span {
+  readonly from: number
+  readonly to: number
+}
+
+/** One reference of a formula, for all its cells between two rows. */
+export class Read implements Rect {
+  readonly formula: Formula
+  /** Where it is listed. */
+  readonly sheet: Sheet
+  readonly index: 'depCells' | 'bigDeps'
+  /** The reader whose reference `a` and `b` are. */
+  private readonly row: number
+  private readonly rows: SeenRows
+  /** Rows of the readers that it stands for. */
+  readonly first: number
+  readonly last: number
+  /** All that they read. */
+  readonly r1: number
+  readonly r2: number
+  readonly c1: number
+  readonly c2: number
+  /** The last marking that reached it, and the readers that are marked since then. */
+  marking = 0
+  marked: Span = { from: 0, to: -1 }
+
+  constructor(formula: Formula, row: number, seen: SeenRect, readers: Span, index: 'depCells' | 'bigDeps') {
+    this.formula = formula
+    this.sheet = seen.sheet
+    this.index = index
+    this.row = row
+    this.rows = seen
+    this.first = readers.from
+    this.last = readers.to
+    this.c1 = seen.c1
+    this.c2 = seen.c2
+    const ends = [readers.from, readers.to].map(reader => this.rowsOf(reader))
+    this.r1 = Math.max(0, Math.min(ends[0]!.from, ends[1]!.from))
+    this.r2 = Math.min(MAX_ROWS - 1, Math.max(ends[0]!.to, ends[1]!.to))
   }
-  for (let r = r1; r <= r2; r++) {
-    for (let c = c1; c <= c2; c++) {
-      const readers = byCell.get(KEY(r, c))
-      if (readers) visit(readers, KEY(r, c))
-    }
+
+  /** The rows that one reader reads. */
+  rowsOf(reader: number): Span {
+    const { a, b, aMoves, bMoves } = this.rows
+    const down = reader - this.row
+    const first = aMoves ? a + down : a
+    const last = bMoves ? b + down : b
+    return first <= last ? { from: first, to: last } : { from: last, to: first }
+  }
+
+  /** The readers that read any of some rows. */
+  readersOf(r1: number, r2: number): Span {
+    const { a, b, aMoves, bMoves } = this.rows
+    let from = -Infinity
+    let to = Infinity
+    if (aMoves && bMoves) {
+      from = r1 - Math.max(a, b)
+      to = r2 - Math.min(a, b)
+    } else if (aMoves || bMoves) {
+      const [fixed, moving] = aMoves ? [b, a] : [a, b]
+      if (fixed < r1) from = r1 - moving
+      else if (fixed > r2) to = r2 - moving
+    } else if (Math.max(a, b) < r1 || Math.min(a, b) > r2) return { from: 0, to: -1 }
+    return { from: Math.max(this.first, this.row + from), to: Math.min(this.last, this.row + to) }
+  }
+
+  /** Visits the cells of the formula between two rows. */
+  eachReader(from: number, to: number, visit: (cell: Cell) => void): void {
+    const { sheet, c } = this.formula
+    sheet.cells.eachDown(c, from, to, cell => {
+      if (cell.formula === this.formula) visit(cell)
+    })
   }
 }
 
@@ -69,79 +105,41 @@ const tileShift = (length: number): number => {
   return shift
 }
 
-/** Tiles of one height and width, and the records that touch each. */
-interface Layer {
+/** Tiles of one height and width, and what touches each: one thing, or several. */
+interface Layer<T> {
   rowShift: number
   colShift: number
-  tiles: Map<number, Set<RangeRecord>>
+  tiles: Map<number, T | Set<T>>
 }
 
-const hash = (r1: number, c1: number, r2: number, c2: number): number =>
-  (Math.imul(r1, 0x9e3779b1) ^ Math.imul(r2, 0x85ebca6b) ^ Math.imul(c1, 0xc2b2ae35) ^ Math.imul(c2, 0x27d4eb2f)) | 0
-
-/** Rectangles and their readers on one sheet. */
-export class RangeIndex {
-  private readonly records = new Map<number, RangeRecord>()
-  private readonly layers: Layer[] = []
-  /** Distinct rectangles. */
+/** Finds things by the cells that they cover. */
+export class RectIndex<T extends Readonly<Rect>> {
+  private readonly layers: Layer<T>[] = []
   size = 0
 
-  add(rect: Rect, cell: Cell): RangeRecord {
-    const { r1, c1, r2, c2 } = rect
-    const h = hash(r1, c1, r2, c2)
-    const first = this.records.get(h) ?? null
-    for (let known = first; known; known = known.next) {
-      if (known.r1 === r1 && known.c1 === c1 && known.r2 === r2 && known.c2 === c2) {
-        known.readers = addReader(known.readers, cell)
-        return known
-      }
-    }
-    const record: RangeRecord = { r1, c1, r2, c2, readers: cell, marking: 0, next: first }
-    this.records.set(h, record)
+  add(item: T): void {
+    const { tiles, rowShift, colShift } = this.layerFor(item)
     this.size++
-    const layer = this.layerFor(record)
-    eachTile(layer, record, tile => {
-      const listed = layer.tiles.get(tile)
-      if (listed) listed.add(record)
-      else layer.tiles.set(tile, new Set([record]))
+    eachTile(rowShift, colShift, item, tile => {
+      const listed = tiles.get(tile)
+      if (listed === undefined) tiles.set(tile, item)
+      else if (listed instanceof Set) listed.add(item)
+      else tiles.set(tile, new Set([listed, item]))
     })
-    return record
   }
-
-  remove(record: RangeRecord, cell: Cell): void {
-    const left = removeReader(record.readers, cell)
-    if (left) {
-      record.readers = left
-      return
-    }
-    // A formula that reads the same rectangle twice is taken out twice.
-    record.readers = new Set()
-    this.unlink(record)
+  delete(item: T): void {
+    const { tiles, rowShift, colShift } = this.layerFor(item)
     this.size--
-    const layer = this.layerFor(record)
-    eachTile(layer, record, tile => {
-      const listed = layer.tiles.get(tile)
-      listed?.delete(record)
-      if (listed?.size === 0) layer.tiles.delete(tile)
+    eachTile(rowShift, colShift, item, tile => {
+      const listed = tiles.get(tile)
+      if (listed instanceof Set && listed.size > 1) listed.delete(item)
+      else tiles.delete(tile)
     })
   }
 
-  private unlink(record: RangeRecord): void {
-    const h = hash(record.r1, record.c1, record.r2, record.c2)
-    const first = this.records.get(h)
-    if (first === record) {
-      if (record.next) this.records.set(h, record.next)
-      else this.records.delete(h)
-      return
-    }
-    for (let before = first; before; before = before.next ?? undefined) {
-      if (before.next === record) before.next = record.next
-    }
-  }
-
-  private layerFor(rect: Readonly<Rect>): Layer {
-    const rowShift = tileShift(rect.r2 - rect.r1 + 1)
-    const colShift = tileShift(rect.c2 - rect.c1 + 1)
+  private layerFor({ r1, c1, r2, c2 }: Readonly<Rect>): Layer<T> {
+    const rowShift = tileShift(r2 - r1 + 1)
+    const colShift = tileShift(c2 - c1 + 1)
     let layer = this.layers.find(known => known.rowShift === rowShift && known.colShift === colShift)
     if (!layer) {
       layer = { rowShift, colShift, tiles: new Map() }
@@ -150,45 +148,52 @@ export class RangeIndex {
     return layer
   }
 
-  /** A record that contains a cell. */
-  firstAt(r: number, c: number): RangeRecord | null {
+  /** Adds the things that cover a cell to a list. */
+  collectAt(r: number, c: number, found: T[]): void {
     for (const { rowShift, colShift, tiles } of this.layers) {
       const listed = tiles.get(KEY(r >> rowShift, c >> colShift))
-      if (!listed) continue
-      for (const record of listed) {
-        if (r >= record.r1 && r <= record.r2 && c >= record.c1 && c <= record.c2) return record
-      }
-    }
-    return null
-  }
-  /** Visits the records that contain a cell. */
-  eachAt(r: number, c: number, visit: (record: RangeRecord) => void): void {
-    for (const { rowShift, colShift, tiles } of this.layers) {
-      const listed = tiles.get(KEY(r >> rowShift, c >> colShift))
-      if (!listed) continue
-      for (const record of listed) {
-        if (r >= record.r1 && r <= record.r2 && c >= record.c1 && c <= record.c2) visit(record)
-      }
+      if (listed === undefined) continue
+      if (listed instanceof Set) {
+        for (const item of listed) if (covers(item, r, c)) found.push(item)
+      } else if (covers(listed, r, c)) found.push(listed)
     }
   }
 
-  /** Visits the records that share a cell with a rectangle, some of them more than once. */
-  eachTouching(rect: Readonly<Rect>, visit: (record: RangeRecord) => void): void {
-    const test = (record: RangeRecord): void => {
-      if (overlaps(record, rect)) visit(record)
+  /** Visits the things that share a cell with a rectangle, each once. */
+  eachTouching(rect: Readonly<Rect>, visit: (item: T) => void): void {
+    for (const { rowShift, colShift, tiles } of this.layers) {
+      // A thing in several tiles is visited in the first of them.
+      const visitIn = (tile: number): void => {
+        const listed = tiles.get(tile)
+        if (listed === undefined) return
+        const r = KR(tile)
+        const c = KC(tile)
+        const test = (item: T): void => {
+          const isFirst = r === Math.max(item.r1, rect.r1) >> rowShift && c === Math.max(item.c1, rect.c1) >> colShift
+          if (isFirst && overlaps(item, rect)) visit(item)
+        }
+        if (listed instanceof Set) for (const item of [...listed]) test(item)
+        else test(listed)
+      }
+      const inRect = areaOf({
+        r1: rect.r1 >> rowShift,
+        c1: rect.c1 >> colShift,
+        r2: rect.r2 >> rowShift,
+        c2: rect.c2 >> colShift,
+      })
+      if (inRect > tiles.size) for (const tile of [...tiles.keys()]) visitIn(tile)
+      else eachTile(rowShift, colShift, rect, visitIn)
     }
-    if (areaOf(rect) >= this.size) this.each(test)
-    else for (const layer of this.layers) eachTile(layer, rect, tile => layer.tiles.get(tile)?.forEach(test))
-  }
-
-  /** Visits every record. */
-  each(visit: (record: RangeRecord) => void): void {
-    for (const first of this.records.values()) for (let r: RangeRecord | null = first; r; r = r.next) visit(r)
   }
 }
 
-function eachTile({ rowShift, colShift }: Layer, rect: Readonly<Rect>, visit: (tile: number) => void): void {
-  for (let r = rect.r1 >> rowShift; r <= rect.r2 >> rowShift; r++) {
-    for (let c = rect.c1 >> colShift; c <= rect.c2 >> colShift; c++) visit(KEY(r, c))
+const covers = (item: Readonly<Rect>, r: number, c: number): boolean =>
+  r >= item.r1 && r <= item.r2 && c >= item.c1 && c <= item.c2
+
+function eachTile(rowShift: number, colShift: number, rect: Readonly<Rect>, visit: (tile: number) => void): void {
+  const lastRow = rect.r2 >> rowShift
+  const lastCol = rect.c2 >> colShift
+  for (let r = rect.r1 >> rowShift; r <= lastRow; r++) {
+    for (let c = rect.c1 >> colShift; c <= lastCol; c++) visit(KEY(r, c))
   }
 }

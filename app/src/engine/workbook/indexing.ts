@@ -1,19 +1,13 @@
 // Finds out what a formula reads, and lists it with the cells and rectangles it depends on.
-import { areaOf, isErr, KEY, MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { MAX_NAME_DEPTH } from '../evaluate/context.ts'
 import { FUNCS } from '../evaluate/registry.ts'
 import { moveNameAst } from '../parser/index.ts'
 import { resolveSref } from '../tables/index.ts'
-import type { FunctionEntry, NameNode, Node, Rect, SheetRect } from '../types.ts'
+import type { FunctionEntry, NameNode, Node, Rect, RefNode } from '../types.ts'
 import type { Cell } from './cell.ts'
-import {
-  addReader,
-  type DependencyEntry,
-  eachCellRead,
-  eachReader,
-  type Readers,
-  removeReader,
-} from './dependencies.ts'
+import { Read, type SeenRect, type Span } from './dependencies.ts'
+import type { Formula } from './formula.ts'
 import type { DefinedName } from './names.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
@@ -22,8 +16,10 @@ import type { Workbook } from './workbook.ts'
 const SMALL_DEP = 4000
 
 /** What the walk over a formula finds. */
-interface Reading {
-  rects: SheetRect[]
+export interface Reading {
+  rects: SeenRect[]
+  /** The same holds for the formula in any other row, apart from relative rows. */
+  holdsDown: boolean
   volatile: boolean | 'day'
   /** It refers to parts of tables. */
   srefs: boolean
@@ -44,47 +40,49 @@ const SHAPED_BY_CRITERIA: ReadonlyMap<string, readonly [number, number]> = new M
 ])
 
 /** What the variables of LET refer to, by lower-case name; null for parameters of LAMBDA, which may be anything. */
-type Variables = ReadonlyMap<string, readonly SheetRect[] | null>
+type Variables = ReadonlyMap<string, readonly SeenRect[] | null>
 
 const NO_VARIABLES: Variables = new Map()
 
-const LAST = { r2: MAX_ROWS - 1, c2: MAX_COLS - 1 }
-
-/** The smallest rectangle around others of one sheet. */
-const around = (rects: readonly SheetRect[]): Rect => ({
-  r1: Math.min(...rects.map(rect => rect.r1)),
-  c1: Math.min(...rects.map(rect => rect.c1)),
-  r2: Math.max(...rects.map(rect => rect.r2)),
-  c2: Math.max(...rects.map(rect => rect.c2)),
-})
-
-/** One rectangle per sheet in place of several. */
-const joined = (rects: readonly SheetRect[]): SheetRect[] =>
-  Array.from(new Set(rects.map(rect => rect.sheet)), sheet => ({
-    sheet,
-    ...around(rects.filter(rect => rect.sheet === sheet)),
-  }))
+const top = ({ a, b }: SeenRect): number => Math.min(a, b)
+const bottom = ({ a, b }: SeenRect): number => Math.max(a, b)
 
 /** Each rectangle once. */
-function distinct(rects: readonly SheetRect[]): readonly SheetRect[] {
+function distinct(rects: readonly SeenRect[]): readonly SeenRect[] {
   if (rects.length < 2) return rects
-  return [...new Map(rects.map(rect => [[rect.sheet.uid, rect.r1, rect.c1, rect.r2, rect.c2].join(), rect])).values()]
+  const textOf = ({ sheet, c1, c2, a, b, aMoves, bMoves }: SeenRect): string =>
+    [sheet.uid, c1, c2, a, b, aMoves, bMoves].join()
+  return [...new Map(rects.map(rect => [textOf(rect), rect])).values()]
+}
+
+/** The cell whose formula is walked through. */
+interface Host {
+  readonly sheet: Sheet
+  readonly r: number
+  readonly c: number
 }
 
 class Collector {
-  readonly found: Reading = { rects: [], volatile: false, srefs: false, subtotal: false, unknownCalls: false }
+  readonly found: Reading = {
+    rects: [],
+    holdsDown: true,
+    volatile: false,
+    srefs: false,
+    subtotal: false,
+    unknownCalls: false,
+  }
   private readonly wb: Workbook
-  private readonly host: Cell
+  private readonly host: Host
   private variables = NO_VARIABLES
   /** What names refer to, by the sheet that they are seen from. */
-  private names: Map<DefinedName, Map<Sheet, readonly SheetRect[]>> | null = null
+  private names: Map<DefinedName, Map<Sheet, readonly SeenRect[]>> | null = null
   private nameDepth = 0
   /** Rises with every operand whose cells are known only when it is computed. */
   private unknown = 0
   /** Some rectangle begins or ends where only a parameter tells. */
   private openEnded = false
 
-  constructor(wb: Workbook, host: Cell) {
+  constructor(wb: Workbook, host: Host) {
     this.wb = wb
     this.host = host
   }
@@ -93,7 +91,7 @@ class Collector {
   read(tree: Node): Reading {
     const { found, host } = this
     this.walk(tree, host.sheet)
-    if (this.openEnded) found.rects = joined(found.rects).map(rect => ({ ...rect, ...LAST }))
+    if (this.openEnded) found.rects = this.around(found.rects, true)
     return found
   }
 
@@ -111,7 +109,7 @@ class Collector {
   }
 
   /** Walks a tree and gives what it added, and whether there may be more than that. */
-  private reads(node: Node, sheet: Sheet): { rects: SheetRect[]; isKnown: boolean } {
+  private reads(node: Node, sheet: Sheet): { rects: SeenRect[]; isKnown: boolean } {
     const { rects } = this.found
     const from = rects.length
     const { unknown } = this
@@ -123,13 +121,15 @@ class Collector {
     switch (node.t) {
       case 'ref': {
         const on = node.sheet === undefined ? sheet : this.wb.getSheet(node.sheet)
-        if (on && !node.deleted) this.add(on, node.r1, node.c1, node.r2, node.c2)
+        if (on && !node.deleted) this.add(on, node)
         return
       }
       case 'sref': {
         this.found.srefs = true
         const area = resolveSref(this.wb, node, sheet, this.host.r, this.host.c)
-        if (!isErr(area)) this.add(area.sheet, area.r1, area.c1, area.r2, area.c2)
+        const inRow = node.items.includes('#This Row')
+        if (!isErr(area)) this.add(area.sheet, { ...area, kind: 'range', ar1: !inRow, ar2: !inRow })
+        else if (inRow) this.found.holdsDown = false
         return
       }
       case 'name':
@@ -159,14 +159,42 @@ class Collector {
     }
   }
 
-  private add(sheet: Sheet, r1: number, c1: number, r2: number, c2: number): void {
-    this.found.rects.push({
-      sheet,
-      r1: Math.min(r1, r2),
-      c1: Math.min(c1, c2),
-      r2: Math.max(r1, r2),
-      c2: Math.max(c1, c2),
+  private add(sheet: Sheet, ref: Rect & Pick<RefNode, 'kind' | 'ar1' | 'ar2'>): void {
+    const moves = ref.kind !== 'cols'
+    let aMoves = moves && !ref.ar1
+    let bMoves = moves && !ref.ar2
+    if (this.nameDepth > 0 && (aMoves || bMoves)) {
+      // Relative references of names come back on the other side of the sheet.
+      this.found.holdsDown = false
+      aMoves = false
+      bMoves = false
+    }
+    const { r1, r2, c1, c2 } = ref
+    this.found.rects.push({ sheet, c1: Math.min(c1, c2), c2: Math.max(c1, c2), a: r1, b: r2, aMoves, bMoves })
+  }
+
+  /** One rectangle around those of each sheet, or from their first cell to the end of the sheet. */
+  private around(rects: readonly SeenRect[], toEnd: boolean): SeenRect[] {
+    return Array.from(new Set(rects.map(rect => rect.sheet)), sheet => {
+      const there = rects.filter(rect => rect.sheet === sheet)
+      const moves = this.moveTogether(there)
+      return {
+        sheet,
+        c1: Math.min(...there.map(rect => rect.c1)),
+        c2: toEnd ? MAX_COLS - 1 : Math.max(...there.map(rect => rect.c2)),
+        a: Math.min(...there.map(top)),
+        b: toEnd ? MAX_ROWS - 1 : Math.max(...there.map(bottom)),
+        aMoves: moves,
+        bMoves: moves && !toEnd,
+      }
     })
+  }
+  /** Whether rectangles move as one when the formula is filled down; those that don't are only known in this row. */
+  private moveTogether(rects: readonly SeenRect[]): boolean {
+    const moving = rects.filter(rect => rect.aMoves && rect.bMoves).length
+    const fixed = rects.filter(rect => !rect.aMoves && !rect.bMoves).length
+    if (moving < rects.length && fixed < rects.length) this.found.holdsDown = false
+    return moving === rects.length
   }
 
   /** "A1:INDEX(…)" reads whatever lies between its two ends. */
@@ -174,10 +202,9 @@ class Collector {
     const { rects } = this.found
     const from = rects.length
     const ends = [this.reads(a, sheet), this.reads(b, sheet)]
-    const parts = joined(rects.splice(from))
     const isKnown = ends.every(end => end.isKnown)
     if (ends.some(end => !end.isKnown && end.rects.length === 0)) this.openEnded = true
-    for (const part of parts) rects.push(isKnown ? part : { ...part, ...LAST })
+    rects.push(...this.around(rects.splice(from), !isKnown))
   }
 
   private let(args: readonly Node[], sheet: Sheet): void {
@@ -223,11 +250,24 @@ class Collector {
     const criteria = reads[criteriaArg]
     if (!values || !criteria) return
     if (!values.isKnown && values.rects.length === 0) this.openEnded = true
-    const shape = values.isKnown && criteria.isKnown ? criteria.rects[0] : { r1: 0, c1: 0, ...LAST }
-    if (!shape) return
+    const { rects } = found
+    const [shape] = criteria.rects
+    const isKnown = values.isKnown && criteria.isKnown
+    if (isKnown && !shape) return
     for (const rect of values.rects) {
-      rect.r2 = Math.max(rect.r2, Math.min(LAST.r2, rect.r1 + shape.r2 - shape.r1))
-      rect.c2 = Math.max(rect.c2, Math.min(LAST.c2, rect.c1 + shape.c2 - shape.c1))
+      const c2 = isKnown ? Math.min(MAX_COLS - 1, rect.c1 + shape!.c2 - shape!.c1) : MAX_COLS - 1
+      const last = isKnown ? Math.min(MAX_ROWS - 1, top(rect) + bottom(shape!) - top(shape!)) : MAX_ROWS - 1
+      const sameHeight = shape && rect.aMoves === shape.aMoves && rect.bMoves === shape.bMoves
+      if (isKnown && sameHeight && c2 <= rect.c2 && last <= bottom(rect)) continue
+      const moves = this.moveTogether(shape ? [rect, shape] : [rect])
+      rects[rects.indexOf(rect)] = {
+        ...rect,
+        c2: Math.max(rect.c2, c2),
+        a: top(rect),
+        b: Math.max(bottom(rect), last),
+        aMoves: moves,
+        bMoves: moves && isKnown,
+      }
     }
   }
 
@@ -237,7 +277,7 @@ class Collector {
   }
 
   /** Adds what a name stands for. One function may read more around it than another: each gets copies. */
-  private addCopies(rects: readonly SheetRect[]): void {
+  private addCopies(rects: readonly SeenRect[]): void {
     for (const rect of rects) this.found.rects.push({ ...rect })
   }
 
@@ -286,30 +326,115 @@ class Collector {
   }
 }
 
-/** What a formula reads, seen from a cell. */
-function readingOf(wb: Workbook, tree: Node, host: Cell): Reading {
-  return new Collector(wb, host).read(tree)
+/** What a formula reads, seen from one of its cells. */
+const readingOf = (wb: Workbook, formula: Formula, r: number): Reading =>
+  new Collector(wb, { sheet: formula.sheet, r, c: formula.c }).read(formula.treeAt(r))
+
+// ---- the index ----
+
+/** What the index knows of one formula and its cells. */
+export class FormulaIndex {
+  private readonly wb: Workbook
+  private readonly formula: Formula
+  /** Taken before any of its cells: an index made again begins with new ones. */
+  readonly since: number
+  /** What the cell in `row` reads. */
+  readonly reading: Reading
+  private readonly row: number
+  /** The rows that its entries stand for, and how many cells are there. */
+  private span: Span
+  private reads: Read[] = []
+  private count = 0
+  /** Where one entry can't stand for several cells: the entries of each. */
+  private readonly alone: Map<number, Read[]> | null
+
+  constructor(wb: Workbook, formula: Formula, row: number) {
+    this.wb = wb
+    this.formula = formula
+    this.since = wb.indexedSince
+    this.row = row
+    this.reading = readingOf(wb, formula, row)
+    this.span = { from: row, to: row - 1 }
+    this.alone = this.reading.holdsDown ? null : new Map()
+  }
+
+  add(row: number): void {
+    this.count++
+    if (this.alone) {
+      const { rects } = row === this.row ? this.reading : readingOf(this.wb, this.formula, row)
+      this.alone.set(row, this.listed(row, rects, { from: row, to: row }))
+      return
+    }
+    const { from, to } = this.span
+    if (row >= from && row <= to) return
+    // Twice as many rows as before, so that a column filled cell by cell is listed only a few times.
+    const more = to - from + 1
+    this.span = {
+      from: row < from ? Math.max(0, Math.min(row, from - more)) : Math.min(from, row),
+      to: row > to ? Math.min(MAX_ROWS - 1, Math.max(row, to + more)) : to,
+    }
+    forget(this.reads)
+    this.reads = this.listed(this.row, this.reading.rects, this.span)
+  }
+  remove(row: number): void {
+    this.count--
+    if (this.alone) {
+      forget(this.alone.get(row) ?? [])
+      this.alone.delete(row)
+    }
+    if (this.count > 0) return
+    forget(this.reads)
+    this.formula.index = null
+  }
+
+  private listed(row: number, rects: readonly SeenRect[], readers: Span): Read[] {
+    return rects.flatMap(rect =>
+      bySize(row, rect, readers)
+        .filter(([, { from, to }]) => from <= to)
+        .map(([name, some]) => {
+          const read = new Read(this.formula, row, rect, some, name)
+          rect.sheet[name].add(read)
+          return read
+        }),
+    )
+  }
+  /** Whether it reads any cell of a sheet. */
+  readsFrom(sheet: Sheet): boolean {
+    return this.reading.rects.some(rect => rect.sheet === sheet)
+  }
+}
+
+function forget(reads: readonly Read[]): void {
+  for (const read of reads) read.sheet[read.index].delete(read)
+}
+
+/** Which of some readers read few cells, and which read many. */
+function bySize(
+  row: number,
+  { a, b, aMoves, bMoves, c1, c2 }: SeenRect,
+  readers: Span,
+): ['depCells' | 'bigDeps', Span][] {
+  const mostRows = Math.floor(SMALL_DEP / (c2 - c1 + 1))
+  if (aMoves === bMoves) return [[Math.abs(a - b) < mostRows ? 'depCells' : 'bigDeps', readers]]
+  // One end stays, and the other one is further away with every row.
+  const nearest = row + (aMoves ? b - a : a - b)
+  const { from, to } = readers
+  return [
+    ['bigDeps', { from, to: Math.min(to, nearest - mostRows) }],
+    ['depCells', { from: Math.max(from, nearest - mostRows + 1), to: Math.min(to, nearest + mostRows - 1) }],
+    ['bigDeps', { from: Math.max(from, nearest + mostRows), to }],
+  ]
 }
 
 /** Lists a formula cell with everything it reads. */
 export function indexCell(wb: Workbook, cell: Cell): void {
-  if (!cell.f) return
-  const reading = readingOf(wb, cell.f, cell)
+  const { formula } = cell
+  if (!formula) return
   cell.order = ++wb.indexOrder
-  cell.volatile = reading.volatile
-  const deps: DependencyEntry[] = []
-  for (const rect of reading.rects) {
-    const { sheet, r1, c1, r2, c2 } = rect
-    if (r1 === r2 && c1 === c2) {
-      const key = KEY(r1, c1)
-      sheet.depCells.set(key, addReader(sheet.depCells.get(key), cell))
-      deps.push({ sheet, key })
-    } else {
-      const index = areaOf(rect) <= SMALL_DEP ? sheet.depRanges : sheet.bigDeps
-      deps.push({ index, record: index.add(rect, cell) })
-    }
-  }
-  cell.deps = deps
+  let { index } = formula
+  if (index?.since !== wb.indexedSince) formula.index = index = new FormulaIndex(wb, formula, cell.r)
+  index.add(cell.r)
+  const { reading } = index
   if (reading.volatile) wb.volatileCells.add(cell)
   if (reading.srefs) wb.srefCells.add(cell)
   if (reading.subtotal) wb.subtotalCells.add(cell)
@@ -318,37 +443,33 @@ export function indexCell(wb: Workbook, cell: Cell): void {
 
 /** Takes a formula cell out of every list it is in. */
 export function unindexCell(wb: Workbook, cell: Cell): void {
-  if (!cell.deps) return
-  for (const dep of cell.deps) {
-    if ('index' in dep) {
-      dep.index.remove(dep.record, cell)
-      continue
-    }
-    const readers = dep.sheet.depCells.get(dep.key)
-    const left = readers && removeReader(readers, cell)
-    if (left) dep.sheet.depCells.set(dep.key, left)
-    else dep.sheet.depCells.delete(dep.key)
-  }
-  cell.deps = null
+  if (cell.order === 0) return
+  cell.order = 0
+  cell.formula?.index?.remove(cell.r)
   wb.volatileCells.delete(cell)
   wb.srefCells.delete(cell)
   wb.subtotalCells.delete(cell)
   wb.unknownCallCells.delete(cell)
 }
 
+/** Lists formulas again, after what their names stand for has changed. */
+export function reindexCells(wb: Workbook, cells: readonly Cell[]): void {
+  // All of them first: what is known of a formula is forgotten with its last cell.
+  for (const cell of cells) unindexCell(wb, cell)
+  for (const cell of cells) indexCell(wb, cell)
+}
+
 /** Indexes every formula of the workbook again, and gives them all. */
 export function indexAll(wb: Workbook): Cell[] {
   for (const sheet of wb.sheets) sheet.forgetReaders()
+  wb.indexedSince = wb.indexOrder
   wb.volatileCells.clear()
   wb.srefCells.clear()
   wb.subtotalCells.clear()
   wb.unknownCallCells.clear()
   const formulas: Cell[] = []
   wb.forEachFormula(cell => formulas.push(cell))
-  for (const cell of formulas) {
-    cell.deps = null
-    indexCell(wb, cell)
-  }
+  for (const cell of formulas) indexCell(wb, cell)
   wb.indexStale = false
   return formulas
 }
@@ -357,8 +478,11 @@ export function indexAll(wb: Workbook): Cell[] {
 export function formulasReading(sheet: Sheet, rect: Rect): Set<Cell> {
   if (sheet.wb.indexStale) indexAll(sheet.wb)
   const found = new Set<Cell>()
-  const add = (readers: Readers): void => eachReader(readers, cell => found.add(cell))
-  eachCellRead(sheet.depCells, rect, add)
-  for (const index of [sheet.depRanges, sheet.bigDeps]) index.eachTouching(rect, ({ readers }) => add(readers))
+  for (const index of [sheet.depCells, sheet.bigDeps]) {
+    index.eachTouching(rect, read => {
+      const { from, to } = read.readersOf(rect.r1, rect.r2)
+      read.eachReader(from, to, cell => found.add(cell))
+    })
+  }
   return found
 }

@@ -7,6 +7,7 @@ import { parse } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import type { CellValue, Node, Style, StylePatch } from '../types.ts'
 import type { Cell } from './cell.ts'
+import type { Formula } from './formula.ts'
 import { indexCell, unindexCell } from './indexing.ts'
 import { guardedText, valueText } from './input-text.ts'
 import type { Sheet } from './sheet.ts'
@@ -49,28 +50,25 @@ function dropIfBare(cell: Cell): void {
 
 /** Drops a cell's formula, result and spill area. */
 export function clearFormula(wb: Workbook, cell: Cell): void {
-  if (cell.f) {
+  if (cell.formula) {
     unindexCell(wb, cell)
-    cell.f = null
+    cell.formula = null
     wb._extraDirty.delete(cell)
   }
   clearSpill(cell)
-  cell.volatile = false
   cell.dirty = false
   cell.result = null
 }
 
 /** Makes a tree the cell's formula and lists what it reads; the caller queues the computation. */
 export function storeTree(wb: Workbook, cell: Cell, tree: Node): void {
-  if (cell.f) unindexCell(wb, cell)
+  if (cell.formula) unindexCell(wb, cell)
   setTree(cell, tree)
   indexCell(wb, cell)
 }
 
 /** Makes a tree the cell's formula while every formula waits to be indexed again. */
 export function setTree(cell: Cell, tree: Node): void {
-  cell.value = null
-  cell.input = null
   cell.f = bindImplicit(tree, cell.sheet, cell.r, cell.c)
   cell.dirty = true
   cell.sheet.dropValueCache(cell)
@@ -79,7 +77,7 @@ export function setTree(cell: Cell, tree: Node): void {
 function finish(wb: Workbook, cell: Cell, options: InputOptions): Cell {
   dropIfBare(cell)
   wb._changed(cell.sheet, cell.r, cell.c, cell.r, cell.c)
-  if (cell.f) wb.pendingDirty(cell)
+  if (cell.formula) wb.pendingDirty(cell)
   if (options.recalc !== false) wb.recalc()
   return cell
 }
@@ -156,6 +154,23 @@ export function setLiteral(
   return finish(wb, cell, options)
 }
 
+/** Stores a formula that a cell of the same column has, or had. */
+export function setFormula(
+  wb: Workbook,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  formula: Formula,
+  options: InputOptions = {},
+): Cell {
+  if (formula.sheet !== sheet || formula.c !== c) return setFormulaAst(wb, sheet, r, c, formula.treeAt(r), options)
+  const cell = startEdit(wb, sheet, r, c)
+  cell.formula = formula
+  cell.dirty = true
+  indexCell(wb, cell)
+  return finish(wb, cell, options)
+}
+
 /** Stores a formula that is already a tree. */
 export function setFormulaAst(
   wb: Workbook,
@@ -191,7 +206,7 @@ function restyle(cell: Cell, style: Style | undefined): void {
   const after = style?.numFmt
   if (
     (before === TEXT_FORMAT) !== (after === TEXT_FORMAT) &&
-    !cell.f &&
+    !cell.formula &&
     typeof cell.value === 'string' &&
     cell.input !== null
   ) {

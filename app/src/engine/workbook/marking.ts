@@ -3,7 +3,7 @@
 import { areaOf, countPassing, KEY } from '../core/index.ts'
 import type { Rect, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
-import { eachCellRead, eachReader, type RangeIndex, type RangeRecord } from './dependencies.ts'
+import type { Read, RectIndex } from './dependencies.ts'
 import type { Sheet } from './sheet.ts'
 
 /** Changed rectangles of a sheet that are tested one by one against its large dependencies. */
@@ -15,7 +15,19 @@ let markings = 0
 class ChangedColumns {
   private readonly runs = new Map<number, { from: number; to: number }[]>()
 
+  /** The rectangle around all that changed. */
+  readonly around: Rect = { r1: 0, c1: 0, r2: -1, c2: -1 }
+
   constructor(rects: readonly Rect[]) {
+    const [first] = rects
+    if (first) this.around = { ...first }
+    for (const { r1, r2, c1, c2 } of rects) {
+      const { around } = this
+      around.r1 = Math.min(around.r1, r1)
+      around.c1 = Math.min(around.c1, c1)
+      around.r2 = Math.max(around.r2, r2)
+      around.c2 = Math.max(around.c2, c2)
+    }
     for (const { r1, r2, c1, c2 } of rects) {
       for (let c = c1; c <= c2; c++) {
         const column = this.runs.get(c)
@@ -34,19 +46,17 @@ class ChangedColumns {
       this.runs.set(c, merged)
     }
   }
-  private columnTouches(c: number, r1: number, r2: number): boolean {
-    const runs = this.runs.get(c)
-    if (!runs) return false
-    const next = runs[countPassing(runs, run => run.to < r1)]
-    return next !== undefined && next.from <= r2
-  }
-  touches({ r1, c1, r2, c2 }: Readonly<Rect>): boolean {
-    if (c2 - c1 >= this.runs.size) {
-      for (const c of this.runs.keys()) if (c >= c1 && c <= c2 && this.columnTouches(c, r1, r2)) return true
-      return false
+  /** Visits the changed runs of rows that a rectangle holds some of. */
+  eachRun({ r1, c1, r2, c2 }: Readonly<Rect>, visit: (from: number, to: number) => void): void {
+    const inColumn = (c: number): void => {
+      const runs = this.runs.get(c)
+      if (!runs) return
+      for (let i = countPassing(runs, run => run.to < r1); i < runs.length && runs[i]!.from <= r2; i++) {
+        visit(runs[i]!.from, runs[i]!.to)
+      }
     }
-    for (let c = c1; c <= c2; c++) if (this.columnTouches(c, r1, r2)) return true
-    return false
+    if (c2 - c1 < this.runs.size) for (let c = c1; c <= c2; c++) inColumn(c)
+    else for (const c of this.runs.keys()) if (c >= c1 && c <= c2) inColumn(c)
   }
 }
 
@@ -56,83 +66,92 @@ const WIDE = 65
 class Marking {
   readonly marked: Cell[] = []
   private readonly run = ++markings
+  /** Readers that were found and are not marked yet. */
+  private readers: Cell[] = []
+  private readonly reads: Read[] = []
 
   private mark = (cell: Cell): void => {
-    if (cell.dirty || cell.f === null) return
+    if (cell.dirty || cell.formula === null) return
     cell.dirty = true
     this.marked.push(cell)
     cell.sheet.dropValueCache(cell)
   }
+  private collect = (cell: Cell): void => {
+    if (!cell.dirty) this.readers.push(cell)
+  }
+  /** Marks what was collected, in the order in which it was indexed. */
+  private markCollected(): void {
+    const { readers } = this
+    if (readers.length === 1) this.mark(readers[0]!)
+    else if (readers.length > 1) for (const cell of readers.sort((a, b) => a.order - b.order)) this.mark(cell)
+    if (readers.length > 0) this.readers = []
+  }
+
+  /** Visits the readers of some rows, but for those that the same reference has led to before. */
+  private eachNew(read: Read, r1: number, r2: number, visit: (cell: Cell) => void): void {
+    const found = read.readersOf(r1, r2)
+    const { from, to } = found
+    if (from > to) return
+    const { marked } = read
+    if (read.marking !== this.run || from > marked.to + 1 || to < marked.from - 1) {
+      // Of two stretches apart the longer one is worth remembering.
+      if (read.marking !== this.run || to - from > marked.to - marked.from) read.marked = found
+      read.marking = this.run
+      read.eachReader(from, to, visit)
+      return
+    }
+    if (from < marked.from) read.eachReader(from, marked.from - 1, visit)
+    if (to > marked.to) read.eachReader(marked.to + 1, to, visit)
+    if (from < marked.from || to > marked.to) {
+      read.marked = { from: Math.min(from, marked.from), to: Math.max(to, marked.to) }
+    }
+  }
 
   /** Marks the readers of one cell, in the order in which they were indexed. */
   touchCell(sheet: Sheet, r: number, c: number): void {
-    const single = sheet.depCells.get(KEY(r, c))
-    if (sheet.depRanges.size === 0) {
-      if (single) eachReader(single, this.mark)
-      return
-    }
-    const readers: Cell[] = []
-    const collect = (cell: Cell): void => {
-      if (!cell.dirty) readers.push(cell)
-    }
-    if (single) eachReader(single, collect)
-    sheet.depRanges.eachAt(r, c, record => {
-      if (record.marking === this.run) return
-      record.marking = this.run
-      eachReader(record.readers, collect)
-    })
-    if (readers.length > 1) readers.sort((a, b) => a.order - b.order)
-    readers.forEach(this.mark)
+    const { reads } = this
+    sheet.depCells.collectAt(r, c, reads)
+    if (reads.length === 0) return
+    for (const read of reads) this.eachNew(read, r, r, this.collect)
+    reads.length = 0
+    this.markCollected()
   }
 
   /** Marks the readers of a rectangle: by the first changed cell that each reads, row by row. */
   touchRect(sheet: Sheet, rect: Rect): void {
+    const { r1, c1, r2 } = rect
     if (areaOf(rect) === 1) {
-      this.touchCell(sheet, rect.r1, rect.c1)
+      this.touchCell(sheet, r1, c1)
       return
     }
     const found: { at: number; cell: Cell }[] = []
-    const collect = (at: number) => (cell: Cell) => {
-      if (!cell.dirty) found.push({ at, cell })
-    }
-    eachCellRead(sheet.depCells, rect, (readers, at) => eachReader(readers, collect(at)))
-    sheet.depRanges.eachTouching(rect, record => {
-      if (record.marking === this.run) return
-      record.marking = this.run
-      eachReader(record.readers, collect(KEY(Math.max(record.r1, rect.r1), Math.max(record.c1, rect.c1))))
+    sheet.depCells.eachTouching(rect, read => {
+      const c = Math.max(read.c1, c1)
+      this.eachNew(read, r1, r2, cell => {
+        if (!cell.dirty) found.push({ at: KEY(Math.max(read.rowsOf(cell.r).from, r1), c), cell })
+      })
     })
     found.sort((a, b) => a.at - b.at || a.cell.order - b.cell.order)
     for (const { cell } of found) this.mark(cell)
   }
 
   /** Marks the readers of large rectangles that hold any of the changed ones. */
-  touchLarge(large: RangeIndex, rects: readonly Rect[]): void {
-    const hits: RangeRecord[] = []
-    const hit = (record: RangeRecord): void => {
-      if (record.marking !== this.run) hits.push(record)
-    }
-    const single = rects.every(({ r1, c1, r2, c2 }) => r1 === r2 && c1 === c2)
-    if (single && (rects.length <= FEW_RECTS || rects.length < large.size / 16)) {
-      for (const { r1, c1 } of rects) large.eachAt(r1, c1, hit)
-    } else if (rects.length <= FEW_RECTS) for (const rect of rects) large.eachTouching(rect, hit)
-    else {
-      const wide = rects.filter(rect => rect.c2 - rect.c1 >= WIDE)
-      const narrow = new ChangedColumns(rects.filter(rect => rect.c2 - rect.c1 < WIDE))
-      for (const rect of wide) large.eachTouching(rect, hit)
-      large.each(record => {
-        if (record.marking !== this.run && narrow.touches(record)) hits.push(record)
+  touchLarge(large: RectIndex<Read>, rects: readonly Rect[]): void {
+    if (rects.length <= FEW_RECTS) {
+      for (const rect of rects) {
+        large.eachTouching(rect, read => this.eachNew(read, rect.r1, rect.r2, this.collect))
+      }
+    } else {
+      const isWide = (rect: Rect): boolean => rect.c2 - rect.c1 >= WIDE
+      const narrow = new ChangedColumns(rects.filter(rect => !isWide(rect)))
+      for (const rect of rects.filter(isWide)) {
+        large.eachTouching(rect, read => this.eachNew(read, rect.r1, rect.r2, this.collect))
+      }
+      large.eachTouching(narrow.around, read => {
+        narrow.eachRun(read, (from, to) => this.eachNew(read, from, to, this.collect))
       })
     }
-    if (hits.length === 0) return
-    const readers: Cell[] = []
-    for (const record of new Set(hits)) {
-      record.marking = this.run
-      eachReader(record.readers, cell => {
-        if (!cell.dirty) readers.push(cell)
-      })
-    }
-    readers.sort((a, b) => a.order - b.order)
-    readers.forEach(this.mark)
+    this.markCollected()
   }
 }
 

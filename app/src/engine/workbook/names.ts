@@ -4,7 +4,7 @@ import { FUNCS } from '../evaluate/registry.ts'
 import { moveNameAst, parse, print, someNode } from '../parser/index.ts'
 import type { Node } from '../types.ts'
 import type { Cell } from './cell.ts'
-import { indexCell, unindexCell } from './indexing.ts'
+import { reindexCells } from './indexing.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -127,9 +127,9 @@ export function namesChanged(wb: Workbook, sheetName?: string): void {
     wb.fullRecalc()
     return
   }
-  for (const cell of formulasByName(wb, sheetName)) {
-    unindexCell(wb, cell)
-    indexCell(wb, cell)
+  const formulas = formulasByName(wb, sheetName)
+  reindexCells(wb, formulas)
+  for (const cell of formulas) {
     cell.dirty = true
     wb.pendingDirty(cell)
   }

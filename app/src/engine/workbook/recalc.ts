@@ -42,7 +42,8 @@ const cellRect = (cell: Cell): SheetRect => ({ sheet: cell.sheet, r1: cell.r, c1
 function resultOf(wb: Workbook, cell: Cell): CellValue | Matrix {
   const calls = countFrom(0)
   try {
-    return finalize(evaluate(cell.f!, contextOf(cell)))
+    const { tree, r } = cell.formula!
+    return finalize(evaluate(tree, contextOf(cell, cell.r - r)))
   } catch (failure) {
     if (failure instanceof Defer) throw failure
     if (failure instanceof Endless) return ERR.CALC
@@ -66,13 +67,13 @@ function noteCircle(wb: Workbook, cell: Cell): void {
 function forgetCircles(wb: Workbook): void {
   for (const cell of wb.circles) {
     const isThere = wb.sheets.includes(cell.sheet) && cell.sheet.getCell(cell.r, cell.c) === cell
-    if (cell.dirty || !cell.f || !isThere) wb.circles.delete(cell)
+    if (cell.dirty || !cell.formula || !isThere) wb.circles.delete(cell)
   }
 }
 
 /** One step: evaluates a formula, whose reads compute what they need first. */
 function compute(wb: Workbook, cell: Cell): void {
-  if (cell.f === null) {
+  if (cell.formula === null) {
     cell.dirty = false
     return
   }
@@ -122,7 +123,7 @@ function computeFromStart(wb: Workbook, cell: Cell): void {
   const waiting = new Set<Cell>(stack)
   for (let round = 0; stack.length > 0 && round < MAX_ROUNDS; round++) {
     const top = stack[stack.length - 1]!
-    if (top.dirty && top.f !== null) {
+    if (top.dirty && top.formula !== null) {
       try {
         compute(wb, top)
       } catch (signal) {
@@ -255,7 +256,7 @@ export function recalc(wb: Workbook, force: boolean): void {
 
   const changed: Cell[] = []
   const count = (cell: Cell): void => {
-    if (!cell.f) return
+    if (!cell.formula) return
     cell.dirty = true
     cell.sheet.dropValueCache(cell)
     changed.push(cell)

@@ -157,11 +157,17 @@ type SavedResults = Map<Cell, CellValue>
 
 /** Makes a cell the formula that its input says; what does not parse stays text. */
 function loadFormula(cell: Cell, input: string): void {
-  cell.input = input
+  const above = cell.sheet.cells.at(cell.r - 1, cell.c)?.formula
+  if (above?.isInputAt(cell.r, input)) {
+    cell.formula = above
+    cell.dirty = true
+    return
+  }
   try {
     cell.f = bindImplicit(parse(input), cell.sheet, cell.r, cell.c)
     cell.dirty = true
   } catch {
+    cell.input = input
     cell.value = input
   }
 }
@@ -212,7 +218,7 @@ function loadCells(
     if (isBlank) continue
     if (isFormulaInput(input, numFmt)) {
       loadFormula(cell, input)
-      if (results && cell.f && entry[4] !== undefined) results.set(cell, entry[4])
+      if (results && cell.formula && entry[4] !== undefined) results.set(cell, entry[4])
     } else loadLiteral(cell, input, numFmt, entry[4])
   }
 }

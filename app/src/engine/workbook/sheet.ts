@@ -5,7 +5,7 @@ import type { AutoFilter, CellValue, Rect, Style, Table } from '../types.ts'
 import { Cell } from './cell.ts'
 import { CellMap } from './cell-map.ts'
 import { ColumnCache } from './column-cache.ts'
-import { RangeIndex, type Readers } from './dependencies.ts'
+import { type Read, RectIndex } from './dependencies.ts'
 import { FilledRows } from './filled-rows.ts'
 import type {
   AllowRange,
@@ -95,11 +95,9 @@ export class Sheet {
   colCollapsed = new Set<number>()
   protection: SheetProtection | null = null
 
-  /** Formulas that read single cells of this sheet, by the cell's key. */
-  depCells = new Map<number, Readers>()
-  /** Formulas that read small rectangles of this sheet, and those that read large ones. */
-  depRanges = new RangeIndex()
-  bigDeps = new RangeIndex()
+  /** What formulas read of this sheet: cells and small rectangles, and large ones. */
+  depCells = new RectIndex<Read>()
+  bigDeps = new RectIndex<Read>()
   /** Area of each spilled array by its owner's key, and the cells that they cover. */
   spills = new Map<number, Rect>()
   readonly spillCells: SpillCells = new SpillCells()
@@ -169,7 +167,7 @@ export class Sheet {
   getValue(r: number, c: number): CellValue {
     const cell = this.cells.at(r, c)
     if (cell !== undefined) {
-      if (cell.f !== null) {
+      if (cell.formula !== null) {
         if (cell.dirty) this.wb.computeCell(cell)
         const result = cell.result
         return result instanceof Matrix ? (result.get(0, 0) as CellValue) : result
@@ -324,7 +322,7 @@ export class Sheet {
   /** What a spill reference to the cell (A1#) stands for; null when it stands for nothing. */
   spillRange(r: number, c: number): RangeRef | null {
     const cell = this.getCell(r, c)
-    if (!cell?.f) return null
+    if (!cell?.formula) return null
     if (cell.dirty) this.wb.computeCell(cell)
     const area = this.spills.get(cell.key)
     if (area) return new RangeRef(this, area.r1, area.c1, area.r2, area.c2)
@@ -373,9 +371,8 @@ export class Sheet {
 
   /** Forgets which formulas read this sheet, before all of them are indexed again. */
   forgetReaders(): void {
-    this.depCells = new Map()
-    this.depRanges = new RangeIndex()
-    this.bigDeps = new RangeIndex()
+    this.depCells = new RectIndex()
+    this.bigDeps = new RectIndex()
   }
 
   // ---- what formulas have read ----

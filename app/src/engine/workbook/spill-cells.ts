@@ -3,14 +3,19 @@
 import { areaOf, KC, KEY, KR } from '../core/index.ts'
 import type { Rect } from '../types.ts'
 import type { Cell } from './cell.ts'
-import { RangeIndex, type RangeRecord } from './dependencies.ts'
+import { RectIndex } from './dependencies.ts'
+
+/** The area of an array. */
+interface Spill extends Rect {
+  readonly owner: Cell
+}
 
 /** The cells that spilled arrays cover, their owners' included. No two arrays cover the same one. */
 export class SpillCells {
-  private index = new RangeIndex()
-  private readonly records = new Map<Cell, RangeRecord>()
+  private index = new RectIndex<Spill>()
+  private readonly spills = new Map<Cell, Spill>()
   /** The area found last: whoever reads a cell reads its neighbours, too. */
-  private last: RangeRecord | null = null
+  private last: Spill | null = null
   private count = 0
 
   /** How many cells are covered. */
@@ -19,20 +24,22 @@ export class SpillCells {
   }
 
   add(owner: Cell, area: Rect): void {
-    this.records.set(owner, this.index.add(area, owner))
+    const spill = { ...area, owner }
+    this.spills.set(owner, spill)
+    this.index.add(spill)
     this.count += areaOf(area)
   }
   delete(owner: Cell): void {
-    const record = this.records.get(owner)
-    if (!record) return
-    this.records.delete(owner)
-    this.index.remove(record, owner)
-    this.count -= areaOf(record)
+    const spill = this.spills.get(owner)
+    if (!spill) return
+    this.spills.delete(owner)
+    this.index.delete(spill)
+    this.count -= areaOf(spill)
     this.last = null
   }
   clear(): void {
-    this.index = new RangeIndex()
-    this.records.clear()
+    this.index = new RectIndex()
+    this.spills.clear()
     this.last = null
     this.count = 0
   }
@@ -41,16 +48,18 @@ export class SpillCells {
   ownerAt(r: number, c: number): Cell | undefined {
     let at = this.last
     if (!at || r < at.r1 || r > at.r2 || c < at.c1 || c > at.c2) {
-      at = this.index.firstAt(r, c)
+      const found: Spill[] = []
+      this.index.collectAt(r, c, found)
+      at = found[0] ?? null
       if (!at) return undefined
       this.last = at
     }
-    return at.readers as Cell
+    return at.owner
   }
   /** The formulas whose arrays cover a cell of an area. */
   ownersIn(area: Rect): Set<Cell> {
     const owners = new Set<Cell>()
-    this.index.eachTouching(area, ({ readers }) => owners.add(readers as Cell))
+    this.index.eachTouching(area, ({ owner }) => owners.add(owner))
     return owners
   }
 
@@ -63,7 +72,7 @@ export class SpillCells {
   }
   /** Keys of the covered cells, array by array. */
   *keys(): Generator<number> {
-    for (const { r1, c1, r2, c2 } of this.records.values()) {
+    for (const { r1, c1, r2, c2 } of this.spills.values()) {
       for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) yield KEY(r, c)
     }
   }

@@ -1,8 +1,8 @@
 // Inserting and deleting whole rows and columns: cells take new places, and everything anchored to
 // them or referring to them, on any sheet, follows.
 import { type EditedPlace, followEditInName } from '../parser/index.ts'
-import type { Cell } from './cell.ts'
 import { clearFormula } from './input.ts'
+import { moveFormulas } from './move-formulas.ts'
 import { rewriteNames } from './names.ts'
 import type { Sheet } from './sheet.ts'
 import { moveFields } from './sheet-fields.ts'
@@ -48,6 +48,7 @@ function shiftStructure(shift: Shift): void {
   const { wb, sheet } = shift
   if (shift.places.every(({ count }) => count === 0)) return
   const arrays = [...sheet.spills.keys()].map(owner => sheet.cells.get(owner))
+  moveFormulas(shift)
   moveCells(shift)
   wb.allStale = true
   wb.indexStale = true
@@ -55,14 +56,14 @@ function shiftStructure(shift: Shift): void {
   moveFields(shift)
   moveWatches(shift)
   for (const follow of followers) follow(shift)
-  moveReferences(shift)
+  rewriteNames(wb, (tree, { sheet: own }) => followEditInName(tree, (own ?? sheet).name, sheet.name, shift))
   sheet.invalidateBounds()
   // Many edits in one batch are computed once at its end, and sooner where their results are read.
   if (wb.batchDepth === 0) wb.fullRecalc()
   for (const owner of arrays) if (owner?.dirty) wb.computeCell(owner)
 }
 
-/** Files every cell under its new place, in the same order. Spilled arrays are laid out again afterwards. */
+/** Gives every cell its new place, in the same order. Spilled arrays are laid out again afterwards. */
 function moveCells(shift: Shift): void {
   const { wb, sheet } = shift
   sheet.spills.clear()
@@ -72,29 +73,19 @@ function moveCells(shift: Shift): void {
   for (const other of wb.sheets) other.dropAllCache()
   const byRow = shift.axis === 'row'
   const first = shift.places[0]!.at
-  const stay: Cell[] = []
-  const moved: Cell[] = []
-  for (const cell of sheet.cells.values()) {
-    // From the first one that moves on, all are stored again: that keeps them in order.
-    if (moved.length > 0 || (byRow ? cell.r : cell.c) >= first) moved.push(cell)
-    else stay.push(cell)
-  }
-  // Filling a new map is faster than taking most cells out of the old one.
-  if (moved.length < stay.length) for (const cell of moved) sheet.cells.delete(cell.key)
-  else {
-    sheet.cells.clear()
-    for (const cell of stay) sheet.cells.add(cell)
-  }
-  for (const cell of moved) {
-    const i = shift.index(byRow ? cell.r : cell.c)
-    if (i === null) {
-      clearFormula(wb, cell)
-      continue
-    }
-    if (byRow) cell.r = i
-    else cell.c = i
-    sheet.cells.add(cell)
-  }
+  sheet.cells.move(
+    cell => (byRow ? cell.r : cell.c) >= first,
+    cell => {
+      const i = shift.index(byRow ? cell.r : cell.c)
+      if (i === null) {
+        clearFormula(wb, cell)
+        return false
+      }
+      if (byRow) cell.r = i
+      else cell.c = i
+      return true
+    },
+  )
 }
 
 /** Cells of the Watch Window. */
@@ -106,15 +97,4 @@ function moveWatches(shift: Shift): void {
     if (now) Object.assign(watch, now)
     return now !== null
   })
-}
-
-/** Has every formula and defined name follow the cells it refers to; every formula must be computed again. */
-function moveReferences(shift: Shift): void {
-  const { wb, sheet } = shift
-  wb.forEachFormula(cell => {
-    const tree = shift.formula(cell.f!, cell.sheet)
-    if (tree !== cell.f) wb.rewriteFormula(cell, tree)
-    cell.dirty = true
-  })
-  rewriteNames(wb, (tree, defined) => followEditInName(tree, (defined.sheet ?? sheet).name, sheet.name, shift))
 }

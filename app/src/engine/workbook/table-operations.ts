@@ -7,7 +7,8 @@ import { hasSref, inTable, resolveSref, tableNameError, uniqueColumnNames } from
 import type { CellValue, Node, Rect, SrefNode, Table } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { headerText } from './header-text.ts'
-import { storeTree } from './input.ts'
+import { reindexCells } from './indexing.ts'
+import { setTree, storeTree } from './input.ts'
 import { nameKey, rewriteNames } from './names.ts'
 import { mapRuleFormulas } from './rule-formulas.ts'
 import type { Sheet } from './sheet.ts'
@@ -66,10 +67,12 @@ export const uniqueTableName = (wb: Workbook, base: string): string => freeNames
 
 /** Has formulas that refer to tables read them again, after a table changed its size, name or columns. */
 export function tablesChanged(wb: Workbook): void {
-  for (const cell of [...wb.srefCells]) {
-    if (cell.f) storeTree(wb, cell, cell.f)
+  const formulas = [...wb.srefCells]
+  for (const cell of formulas) {
+    if (cell.f) setTree(cell, cell.f)
     wb.pendingDirty(cell)
   }
+  reindexCells(wb, formulas)
 }
 
 /**

@@ -90,6 +90,8 @@ export class Workbook {
   batchDepth = 0
   calcDay = 0
   indexOrder = 0
+  /** That order when all formulas were last indexed at once. */
+  indexedSince = 0
   /** Formulas that are computed without an edit, refer to tables, call SUBTOTAL, or call unknown functions. */
   volatileCells = new Set<Cell>()
   srefCells = new Set<Cell>()
@@ -171,7 +173,7 @@ export class Workbook {
   forEachFormula(fn: (cell: Cell) => void): void {
     for (const sheet of [...this.sheets]) {
       const formulas: Cell[] = []
-      for (const cell of sheet.cells.values()) if (cell.f) formulas.push(cell)
+      for (const cell of sheet.cells.values()) if (cell.formula) formulas.push(cell)
       formulas.forEach(fn)
     }
   }
@@ -208,7 +210,7 @@ export class Workbook {
   }
   /** Gives a formula cell another tree because what it refers to moved or changed its name. */
   rewriteFormula(cell: Cell, tree: Node): void {
-    if (cell.f) this.journal?.push({ uid: cell.sheet.uid, r: cell.r, c: cell.c, tree: cell.f })
+    if (this.journal && cell.f) this.journal.push({ uid: cell.sheet.uid, r: cell.r, c: cell.c, tree: cell.f })
     if (this.indexStale) input.setTree(cell, tree)
     else input.storeTree(this, cell, tree)
   }
@@ -258,10 +260,7 @@ export class Workbook {
     sheet.noteChange()
     sheet.cache.dropPartial()
     for (const cell of this.subtotalCells) {
-      const reads = cell.deps?.some(dep =>
-        'index' in dep ? dep.index === sheet.depRanges || dep.index === sheet.bigDeps : dep.sheet === sheet,
-      )
-      if (reads) this.pendingDirty(cell)
+      if (cell.formula?.index?.readsFrom(sheet)) this.pendingDirty(cell)
     }
   }
 

@@ -2,6 +2,7 @@
 import { ERR, Lambda } from '../../core/index.ts'
 import { evaluate } from '../../evaluate/index.ts'
 import { def } from '../../evaluate/services.ts'
+import { shiftAst } from '../../parser/index.ts'
 import type { Node, Value } from '../../types.ts'
 
 /** The name that an argument declares, or null when it is anything but a plain name. */
@@ -32,7 +33,8 @@ def(
     if (!body || params.includes(null)) return ERR.VALUE
     return new Lambda(
       params.filter(name => name !== null),
-      body,
+      // Whoever calls the function may read another tree.
+      shiftAst(body, ctx.down ?? 0, 0),
       // A copy: names that LET declares later are none of this function's business.
       ctx.scope && new Map(ctx.scope),
     )

@@ -86,7 +86,7 @@ function referenceTo(text: string, ctx: EvalContext): Value {
     return ERR.REF
   }
   const allowed = tree.t === 'ref' || tree.t === 'name' || (tree.t === 'bin' && tree.op === ':')
-  const value = allowed ? evaluate(tree, ctx) : ERR.REF
+  const value = allowed ? evaluate(tree, { ...ctx, down: 0 }) : ERR.REF
   return value instanceof RangeRef ? value : ERR.REF
 }
 

@@ -1,0 +1,102 @@
+// A formula as the cells of a column share it. Filled down a million rows it is one tree and a few
+// entries in the dependency index; each cell only knows how far down it stands.
+import { addr } from '../core/index.ts'
+import { isSameDown, print, printAs, refToString, sheetPrefix, shiftAst, someNode } from '../parser/index.ts'
+import { srefToString, tableAt } from '../tables/index.ts'
+import type { Node, RefNode } from '../types.ts'
+import type { FormulaIndex } from './indexing.ts'
+import type { Sheet } from './sheet.ts'
+
+/** Stands around row numbers that change from cell to cell. No text of a workbook holds it. */
+const MARK = '\uffff'
+
+/** A reference with marks around its relative rows. */
+function markedRef(node: RefNode): string {
+  const { kind, r1, c1, r2, c2, ar1, ac1, ar2, ac2 } = node
+  if (node.deleted || kind === 'cols') return refToString(node)
+  const row = (r: number, fixed: boolean): string => (fixed ? `$${r + 1}` : MARK + (r + 1) + MARK)
+  const end = (r: number, c: number, fixedRow: boolean, fixedCol: boolean): string =>
+    (kind === 'rows' ? '' : addr(0, c, false, fixedCol).slice(0, -1)) + row(r, fixedRow)
+  const first = sheetPrefix(node.sheet) + end(r1, c1, ar1, ac1)
+  return kind === 'cell' ? first : `${first}:${end(r2, c2, ar2, ac2)}`
+}
+const MARKED = { ref: markedRef, sref: (node: Parameters<typeof srefToString>[0]) => srefToString(node, false) }
+
+/** Its tree never changes: a formula that is rewritten is another one. */
+export class Formula {
+  readonly sheet: Sheet
+  readonly c: number
+  /** As the cell in row `r` reads it. */
+  readonly tree: Node
+  readonly r: number
+  /** Texts, and between them the row numbers of `tree`'s text; null before somebody asks. */
+  private parts: readonly (string | number)[] | null = null
+  /** The table around its cells, when it refers to that one without a name; undefined before somebody asks. */
+  private table: { name: string | undefined } | null | undefined = undefined
+  private lastRow = -1
+  private lastTree: Node | null = null
+  /** What the dependency index knows about it; null when none of its cells is listed. */
+  index: FormulaIndex | null = null
+
+  constructor(sheet: Sheet, r: number, c: number, tree: Node) {
+    this.sheet = sheet
+    this.c = c
+    this.r = r
+    this.tree = tree
+  }
+
+  /** The tree as the cell in some row reads it. Asked twice in a row, it is the same one. */
+  treeAt(r: number): Node {
+    if (r === this.r) return this.tree
+    if (this.lastRow !== r || !this.lastTree) {
+      this.lastTree = shiftAst(this.tree, r - this.r, 0)
+      this.lastRow = r
+    }
+    return this.lastTree
+  }
+  /** Whether a tree in some row is this formula. */
+  isAt(r: number, tree: Node): boolean {
+    return isSameDown(this.tree, tree, r - this.r)
+  }
+
+  private textParts(): readonly (string | number)[] {
+    if (!this.parts) {
+      const text = print(this.tree)
+      const parts = text.includes(MARK) ? [text] : printAs(this.tree, MARKED).split(MARK)
+      this.parts = parts.map((part, i) => (i % 2 === 0 ? part : Number(part)))
+    }
+    return this.parts
+  }
+  /** What stands in the cell of some row, "=" included. */
+  inputAt(r: number): string {
+    const down = r - this.r
+    let text = '='
+    for (const part of this.textParts()) text += typeof part === 'string' ? part : part + down
+    return text
+  }
+  /** The table that references without a name mean; null when there are no such references. */
+  private get ownTable(): string | undefined | null {
+    if (this.table === undefined) {
+      let table: { name: string | undefined } | null = null
+      someNode(this.tree, node => {
+        if (node.t === 'sref' && node.implicit) table = { name: node.table }
+        return table !== null
+      })
+      this.table = table
+    }
+    return this.table === null ? null : this.table.name
+  }
+  /** Whether a typed text is this formula in some row. Quicker than parsing it. */
+  isInputAt(r: number, input: string): boolean {
+    const { ownTable } = this
+    if (ownTable !== null && tableAt(this.sheet, r, this.c)?.name !== ownTable) return false
+    const down = r - this.r
+    let at = 1
+    for (const part of this.textParts()) {
+      const text = typeof part === 'string' ? part : String(part + down)
+      if (!input.startsWith(text, at)) return false
+      at += text.length
+    }
+    return at === input.length
+  }
+}
