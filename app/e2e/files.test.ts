@@ -72,9 +72,8 @@ test('a workbook is saved, opens again in a window of its own, and closes after 
   picks.push(path)
   assert.equal(await run(first, 'app.save()'), true)
   assert.equal(JSON.parse(gunzipSync(readFileSync(path)).toString()).sheets[0].cells[0][2], '=6*7')
-  // What the system's title bar says is not said again below it.
   await until('it names the file', async () => (await run(first, 'document.title')) === 'Answer.quinta - Quintabel')
-  assert.equal(await run(first, "document.querySelector('#docTitle').innerText"), 'Saved')
+  assert.equal(await run(first, "document.querySelector('#docTitle').textContent"), 'Answer.quinta · Saved')
 
   const second = await open(path)
   await until('the file is open', async () => (await run(second, 'app.fileName')) === 'Answer.quinta')
