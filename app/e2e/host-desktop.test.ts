@@ -43,7 +43,7 @@ function installDialogProgram(script: string): void {
 
 /** Waits for the next dialog's page and runs code in it. */
 async function inDialog(code: string): Promise<void> {
-  await until('the dialog stands', () => shown[0]?.evaluate('document.querySelectorAll("button").length === 2'))
+  await until('the dialog stands', () => shown[0]?.evaluate('document.querySelectorAll("footer button").length === 2'))
   await shown[0]?.evaluate(`${code}; 0`)
 }
 const press = (label: string) =>
@@ -76,6 +76,27 @@ test('without a dialog program the own chooser walks folders and asks before it 
   const opening = dialogs.openFile({ title: 'Open', types, start: folder })
   await inDialog(press('Cancel'))
   assert.equal(await opening, null)
+})
+
+test('the own dialogs lie over the window that asks, and go with it', onLinux, async () => {
+  process.env['PATH'] = programs
+  const asking = await host.openWindow()
+  shown.length = 0
+  const over = (code: string) =>
+    asking.view.evaluate(`(document => ${code})(document.querySelector('dialog iframe')?.contentDocument)`)
+  const stands = () => over(`document?.querySelectorAll('footer button').length === 2`)
+  writeFileSync(join(folder, 'Plan.csv'), '')
+  const opening = dialogs.openFile({ title: 'Open', types, start: folder, parent: asking.view })
+  await until('the chooser stands', stands)
+  await over(`{ document.querySelector('input').value = 'Plan.csv'; document.querySelector('.main').click() }`)
+  assert.equal(await opening, join(folder, 'Plan.csv'))
+  assert.equal(await asking.view.evaluate(`document.querySelector('dialog')`), null)
+
+  const question = dialogs.confirm({ message: 'Print?', yes: 'Print', no: 'Cancel', parent: asking.view })
+  await until('it asks', stands)
+  await asking.close()
+  assert.equal(await question, false)
+  assert.equal(shown.length, 0)
 })
 
 test('a dialog program gets title and path as they are, and its answer an extension', onLinux, async () => {

@@ -104,15 +104,15 @@ export function filtersFor(name: string, filters: FileFilter[]): FileFilter[] {
 export function files(host: Host): Handlers {
   let folder = host.folders.documents
 
-  const chooseFile = async (title: string, types: FileFilter[]): Promise<string | null> => {
-    const path = await host.dialogs.openFile({ title, types, start: folder })
+  const chooseFile = async (window: HostWindow, title: string, types: FileFilter[]): Promise<string | null> => {
+    const path = await host.dialogs.openFile({ title, types, start: folder, parent: window.view })
     if (path) folder = dirname(path)
     return path
   }
 
   return {
     async openDialog(window, options) {
-      const path = await chooseFile(options?.title ?? 'Open', options?.filters ?? OPEN_FILTERS)
+      const path = await chooseFile(window, options?.title ?? 'Open', options?.filters ?? OPEN_FILTERS)
       return path ? handFile(window, path) : null
     },
     readFile: handFile,
@@ -121,12 +121,13 @@ export function files(host: Host): Handlers {
       const found = await stat(path).catch(() => null)
       return found && { size: found.size, mtime: found.mtimeMs, ctime: found.birthtimeMs }
     },
-    async saveDialog(_, options) {
+    async saveDialog(window, options) {
       const name = options?.defaultPath ?? ''
       const path = await host.dialogs.saveFile({
         title: options?.title ?? 'Save As',
         types: filtersFor(name, options?.filters ?? SAVE_FILTERS),
         start: isAbsolute(name) ? name : join(folder, name),
+        parent: window.view,
       })
       if (path) folder = dirname(path)
       return path
@@ -140,8 +141,8 @@ export function files(host: Host): Handlers {
         return { error: reasonOf(failure) }
       }
     },
-    async openImage() {
-      const path = await chooseFile('Insert Picture', PICTURE_FILTERS)
+    async openImage(window) {
+      const path = await chooseFile(window, 'Insert Picture', PICTURE_FILTERS)
       if (!path) return null
       try {
         if ((await stat(path)).size > MAX_PICTURE) return { error: 'That picture is larger than 40 MB.' }
@@ -152,8 +153,8 @@ export function files(host: Host): Handlers {
         return { error: reasonOf(failure) }
       }
     },
-    async pickAnyFile(_, options) {
-      const path = await chooseFile(options?.title ?? 'Browse', options?.filters ?? [ALL_FILES])
+    async pickAnyFile(window, options) {
+      const path = await chooseFile(window, options?.title ?? 'Browse', options?.filters ?? [ALL_FILES])
       if (!path) return null
       try {
         const { size } = await stat(path)

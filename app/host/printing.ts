@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { PaperName, PrintRequest } from '../bridge.ts'
 import { CAN_PRINT_FILES, listPrinters, type Paper, type PrintJob, printFile } from '../toolkit/index.ts'
-import type { Handlers, Host } from './requests.ts'
+import type { Handlers, Host, HostWindow } from './requests.ts'
 import { reasonOf, writeWhole } from './write-file.ts'
 
 const MM = 1 / 25.4
@@ -56,9 +56,12 @@ function refusalOf(failure: unknown): string {
 
 /** Writing PDF files and printing. */
 export function printing(host: Host): Handlers {
-  const printAsFile = async (request: PrintRequest): Promise<{ ok: boolean; reason?: string }> => {
+  const printAsFile = async (
+    { view }: HostWindow,
+    request: PrintRequest,
+  ): Promise<{ ok: boolean; reason?: string }> => {
     const job = jobOf(request)
-    if (!(await host.dialogs.confirm({ message: questionFor(job), yes: 'Print', no: 'Cancel' }))) {
+    if (!(await host.dialogs.confirm({ message: questionFor(job), yes: 'Print', no: 'Cancel', parent: view }))) {
       return { ok: false, reason: 'Printing was cancelled.' }
     }
     const pdf = await host.desktop.pdf(request.html, paper('Letter', request.landscape))
@@ -84,8 +87,8 @@ export function printing(host: Host): Handlers {
         return { error: reasonOf(failure) }
       }
     },
-    async print(_, request) {
-      if (CAN_PRINT_FILES) return printAsFile(request)
+    async print(window, request) {
+      if (CAN_PRINT_FILES) return printAsFile(window, request)
       await host.desktop.printDialog(request.html)
       return { ok: true }
     },

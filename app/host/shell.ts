@@ -79,22 +79,23 @@ async function hand(target: string): Promise<Done | Failure> {
 
 /** Opening links, linked files and files kept inside workbooks. */
 export function shell(host: Host): Handlers {
-  const agrees = (path: string, why: string): Promise<boolean> =>
+  const agrees = ({ view }: HostWindow, path: string, why: string): Promise<boolean> =>
     host.dialogs.confirm({
       message: `${why}\n\n${path}\n\nOnly open it if you trust where this workbook comes from.`,
       yes: 'Open',
       no: 'Cancel',
+      parent: view,
     })
 
   /** Opens a path if the user agrees; returns null when there is nothing at it. */
-  const openPath = async (path: string): Promise<Done | Failure | null> => {
+  const openPath = async (window: HostWindow, path: string): Promise<Done | Failure | null> => {
     // Merely looking at a network path tells the other computer who is here.
     const network = isNetworkPath(path)
-    if (network && !(await agrees(path, isRunnableName(path) ? RUNS : ELSEWHERE))) return { ok: true }
+    if (network && !(await agrees(window, path, isRunnableName(path) ? RUNS : ELSEWHERE))) return { ok: true }
     const real = await realpath(path).catch(() => null)
     if (!real) return null
     const runs = isRunnableName(path) || isRunnableName(real) || (await isMarkedProgram(real).catch(() => true))
-    if (!network && runs && !(await agrees(path, RUNS))) return { ok: true }
+    if (!network && runs && !(await agrees(window, path, RUNS))) return { ok: true }
     return hand(path)
   }
   const fullPath = (window: HostWindow, path: string): string =>
@@ -105,7 +106,7 @@ export function shell(host: Host): Handlers {
       const open = () => {
         if (/^(https?|mailto):/i.test(target)) return hand(plainAddress(target))
         const path = pathOf(target)
-        return path ? openPath(fullPath(window, path)) : null
+        return path ? openPath(window, fullPath(window, path)) : null
       }
       const answer = await open()
       if (answer && 'error' in answer) throw new Error(answer.error)
@@ -116,11 +117,11 @@ export function shell(host: Host): Handlers {
       return true as const
     },
     async openLinked(window, path) {
-      return (await openPath(fullPath(window, path))) ?? { error: 'The file is not there any more.' }
+      return (await openPath(window, fullPath(window, path))) ?? { error: 'The file is not there any more.' }
     },
-    async openEmbedded(_, { name, base64 }) {
+    async openEmbedded(window, { name, base64 }) {
       const safe = safeFileName(name)
-      if (isRunnableName(safe) && !(await agrees(safe, RUNS))) return { ok: true }
+      if (isRunnableName(safe) && !(await agrees(window, safe, RUNS))) return { ok: true }
       try {
         // A folder of its own, which no other user of the computer can look into or replace.
         const path = join(await mkdtemp(join(tmpdir(), 'quintabel-embedded-')), safe)

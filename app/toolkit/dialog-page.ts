@@ -1,58 +1,107 @@
-// The page of the program's own dialogs: a question with two buttons, or a file chooser.
+// The page of the program's own dialogs: a question with two buttons, or a file chooser. It uses the colours
+// and the font of the program's own styles where there are some.
 import type { Link } from './link.ts'
 import type { Shown } from './own-dialogs.ts'
 
 /** Address of the page that shows the program's own dialogs. */
 export const DIALOG_PATH = '/dialog'
 
-/** Runs in the page, put there as text: it uses nothing of this module. */
-export function dialogPage(link: Link): void {
+/** Begins the names of the page's requests, among those of the window that shows it. */
+export const DIALOG_REQUEST = 'dialog:'
+
+const FOLDER = encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16"><path fill="#e8a33d" d="M1 3.5h5l1.5 1.5H15v8.5H1z"/></svg>',
+)
+const FILE = encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16"><path fill="#f5f6f8" stroke="#8a909c" d="M3.5 1.5h6l3 3v10h-9z"/></svg>',
+)
+
+export const DIALOG_HTML = `<!doctype html>
+<meta charset="utf-8">
+<meta name="color-scheme" content="light dark">
+<title>Quintabel</title>
+<link rel="stylesheet" href="/style.css">
+<style>
+  body {
+    position: fixed; inset: 0; display: flex; flex-direction: column; gap: 10px; box-sizing: border-box;
+    margin: 0; padding: 16px; background: var(--raised, Canvas); color: var(--text, CanvasText);
+    font: 14px var(--ui-font, system-ui);
+  }
+  h1 { margin: 0; font-size: 16px; font-weight: 600; }
+  p { flex: 1; margin: 0; overflow: auto; line-height: 1.45; white-space: pre-wrap; overflow-wrap: anywhere; }
+  nav { display: flex; flex-wrap: wrap; gap: 2px; max-height: 52px; overflow: auto; color: var(--muted, GrayText); }
+  footer, section { display: flex; justify-content: end; gap: 8px; }
+  input, select, footer button {
+    box-sizing: border-box; min-height: 30px; padding: 4px 8px; border: 1px solid var(--line, GrayText);
+    border-radius: 6px; background: var(--raised, Field); color: inherit; font: inherit;
+  }
+  input { flex: 1; min-width: 0; }
+  select { max-width: 260px; }
+  select[size] { flex: 1; max-width: none; padding: 4px; }
+  option { padding: 5px 8px 5px 30px; border-radius: 4px; background: url("data:image/svg+xml,${FILE}") 8px center / 16px no-repeat; }
+  option.folder { background-image: url("data:image/svg+xml,${FOLDER}"); }
+  section option { padding: 2px 8px; background: none; }
+  footer button { min-width: 88px; }
+  footer button:hover { background: var(--hover, ButtonFace); }
+  footer .main { border-color: transparent; background: var(--accent, Highlight); color: var(--on-accent, HighlightText); font-weight: 600; }
+  footer .main:hover { background: var(--accent-hover, Highlight); }
+  nav button { padding: 2px 5px; border: 0; border-radius: 4px; background: none; color: inherit; font: inherit; }
+  nav button:hover { background: var(--hover, ButtonFace); color: var(--text, inherit); }
+  :focus-visible { outline: 2px solid var(--accent, Highlight); outline-offset: -1px; }
+  [role=alert] { min-height: 1.2em; color: var(--danger, #c42b1c); }
+</style>
+<body>`
+
+/** Runs in the page, put there as text: it uses nothing of this module but its argument. */
+export function dialogPage(link: Link, prefix: string): void {
   type Chooser = Extract<Shown, { folder: string }>
 
   const make = <K extends keyof HTMLElementTagNameMap>(
     tag: K,
-    style: string,
-    parts: (Node | string)[] = [],
+    attributes: Record<string, string> = {},
+    ...parts: (Node | string)[]
   ): HTMLElementTagNameMap[K] => {
     const element = document.createElement(tag)
-    element.style.cssText = style
+    for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value)
     element.append(...parts)
     return element
   }
-  const button = (label: string, press: () => void) => {
-    const element = make('button', 'min-width: 88px; padding: 5px 14px; font: inherit', [label])
+  const button = (label: string, press: () => void, attributes: Record<string, string> = {}) => {
+    const element = make('button', { type: 'button', ...attributes }, label)
     element.onclick = press
     return element
   }
-  const answer = (value: unknown) => void link.ask('answer', [value])
-  const buttons = (...list: HTMLElement[]) => make('div', 'display: flex; justify-content: end; gap: 8px', list)
+  const ask = (name: string, ...args: unknown[]) => link.ask(prefix + name, args)
+  const answer = (value: unknown) => void ask('answer', value)
 
   function question(message: string, yes: string, no: string, answered: (value: boolean) => void): void {
     const refuse = button(no, () => answered(false))
-    const text = make('p', 'flex: 1; margin: 0; white-space: pre-wrap; overflow: auto', [message])
-    document.body.replaceChildren(
-      text,
-      buttons(
-        button(yes, () => answered(true)),
-        refuse,
-      ),
-    )
+    const agree = button(yes, () => answered(true), { class: 'main' })
+    document.body.replaceChildren(make('p', {}, message), make('footer', {}, agree, refuse))
     refuse.focus()
   }
 
-  function chooser(shown: Chooser, type: number): void {
-    const name = make('input', 'flex: 1; font: inherit; padding: 4px')
-    name.value = shown.name
-    name.setAttribute('aria-label', 'File name')
+  /** The folders that lead to the one that is shown, each a button. */
+  function pathOf(folder: string, go: (path: string) => void): HTMLElement {
+    const names = folder.split(/[\\/]/)
+    const parts = names.flatMap((name, i) => {
+      const path = names.slice(0, i + 1).join(folder.includes('\\') ? '\\' : '/')
+      if (!name && i > 0) return []
+      return [...(i > 1 || (i === 1 && names[0]) ? ['›'] : []), button(name || '/', () => go(path || '/'))]
+    })
+    return make('nav', { 'aria-label': 'Folder' }, ...parts)
+  }
 
-    const types = make('select', 'font: inherit; max-width: 260px')
+  function chooser(shown: Chooser, type: number): void {
+    const name = make('input', { 'aria-label': 'File name', placeholder: 'File name', spellcheck: 'false' })
+    name.value = shown.name
+    const types = make('select', { 'aria-label': 'File type' })
     types.append(...shown.types.map((label, i) => new Option(label, String(i), false, i === type)))
-    types.setAttribute('aria-label', 'File type')
 
     const choose = async (text: string) => {
       if (!text) return
       const chosenType = types.selectedIndex
-      const result = await link.ask('choose', [text, chosenType, text === name.value ? '' : name.value])
+      const result = await ask('choose', text, chosenType, text === name.value ? '' : name.value)
       if (result === 'missing') return problem.replaceChildren(`"${text}" was not found.`)
       if (typeof result === 'string') return answer(result)
       const next = result as Chooser | { replace: string }
@@ -61,17 +110,15 @@ export function dialogPage(link: Link): void {
       question(`"${text}" already exists. Do you want to replace it?`, 'Replace', 'Cancel', replaced)
     }
 
-    const list = make('select', 'flex: 1; font: inherit; padding: 4px')
-    list.size = 12
-    list.setAttribute('aria-label', 'Folders and files')
-    const entry = (label: string, value: string) => {
-      const option = new Option(label, value)
-      option.ondblclick = () => choose(value)
+    const list = make('select', { size: '12', 'aria-label': 'Folders and files' })
+    const entry = (label: string, kind: string) => {
+      const option = make('option', { value: label, class: kind }, label)
+      option.ondblclick = () => choose(label)
       return option
     }
     list.append(
-      ...shown.folders.map(folder => entry(`▸ ${folder}`, folder)),
-      ...shown.files.map(file => entry(file, file)),
+      ...shown.folders.map(folder => entry(folder, 'folder')),
+      ...shown.files.map(file => entry(file, 'file')),
     )
     list.onchange = () => {
       if (shown.files.includes(list.value)) name.value = list.value
@@ -84,16 +131,17 @@ export function dialogPage(link: Link): void {
     }
     types.onchange = () => choose('.')
 
-    const problem = make('div', 'color: #c42b1c; min-height: 1.2em')
-    const path = make('div', 'overflow: hidden; text-overflow: ellipsis; white-space: nowrap', [shown.folder])
-    const row = make('div', 'display: flex; gap: 8px', [name, types])
-    const accept = button(shown.title, () => choose(name.value || list.value))
+    const problem = make('div', { role: 'alert' })
+    const accept = button(shown.title, () => choose(name.value || list.value), { class: 'main' })
     document.body.replaceChildren(
-      path,
+      make('h1', {}, shown.title),
+      pathOf(shown.folder, choose),
       list,
-      row,
+      make('section', {}, name, types),
       problem,
-      buttons(
+      make(
+        'footer',
+        {},
         accept,
         button('Cancel', () => answer(null)),
       ),
@@ -106,11 +154,29 @@ export function dialogPage(link: Link): void {
     if (event.key === 'Escape') answer(null)
   })
   document.addEventListener('DOMContentLoaded', async () => {
-    document.body.style.cssText =
-      'position: fixed; inset: 0; margin: 0; padding: 16px; display: flex; flex-direction: column; gap: 10px; font: 14px system-ui'
-    const shown = (await link.ask('dialog', [])) as Shown
+    const shown = (await ask('dialog')) as Shown
     document.title = 'title' in shown ? shown.title : 'Quintabel'
     if ('message' in shown) question(shown.message, shown.yes, shown.no, answer)
     else chooser(shown, 0)
   })
+}
+
+/** Runs in the page of a window: lays the dialog's page over it and gives what takes it away. */
+export function layOver(path: string, width: number, height: number): () => void {
+  const frame = document.createElement('iframe')
+  frame.src = path
+  frame.style.cssText = 'display: block; width: 100%; height: 100%; border: 0'
+  frame.onload = () => frame.contentWindow?.focus()
+  const dialog = document.createElement('dialog')
+  dialog.style.cssText = `width: ${width}px; height: ${height}px; max-width: 96vw; max-height: 92vh; padding: 0;
+    border: 0; border-radius: 10px; overflow: hidden; box-shadow: 0 8px 40px rgb(0 0 0 / 40%)`
+  // The dialog's own page hears the key.
+  dialog.oncancel = event => event.preventDefault()
+  dialog.append(frame)
+  document.body.append(dialog)
+  dialog.showModal()
+  return () => {
+    dialog.close()
+    dialog.remove()
+  }
 }

@@ -6,6 +6,7 @@ import { existsSync, statSync } from 'node:fs'
 import { basename, dirname, extname, join } from 'node:path'
 import type { Desktop } from './desktop.ts'
 import { OwnDialogs } from './own-dialogs.ts'
+import type { DesktopWindow } from './window.ts'
 
 /** A line of a dialog's file-type list. Extensions have no dot; "*" stands for every file. */
 export interface FileType {
@@ -14,6 +15,8 @@ export interface FileType {
 }
 
 export interface FileQuestion {
+  /** The window that asks. */
+  parent?: DesktopWindow
   title: string
   types: FileType[]
   /** Folder to start in, or full path of a suggested file. */
@@ -21,6 +24,8 @@ export interface FileQuestion {
 }
 
 export interface Question {
+  /** The window that asks; without one the question gets a window of its own. */
+  parent?: DesktopWindow
   message: string
   /** Label of the button that means true. */
   yes: string
@@ -63,7 +68,8 @@ export function systemDialogs(desktop: Desktop): Dialogs {
       if (!path || path === chosen || !existsSync(path)) return path
       // The dialog asked about the name as it was typed, not about this one.
       const message = `"${basename(path)}" already exists. Do you want to replace it?`
-      return (await own.confirm({ message, yes: 'Replace', no: 'Cancel' })) ? path : null
+      const { parent } = question
+      return (await own.confirm({ message, yes: 'Replace', no: 'Cancel', ...(parent && { parent }) })) ? path : null
     },
     confirm: question => own.confirm(question),
   }

@@ -2,7 +2,7 @@
 // answers, so that the same road serves requests that wait (a synchronous XMLHttpRequest) and those that
 // do not. The browser closes its pipe on messages beyond 100 MB, therefore long texts go in pieces. Files
 // take roads of their own: a page reads those of the disk itself, and sends along as bytes what it writes.
-import { DIALOG_PATH, dialogPage } from './dialog-page.ts'
+import { DIALOG_HTML, DIALOG_PATH, DIALOG_REQUEST, dialogPage } from './dialog-page.ts'
 
 /** What page code can do with the program that owns its window. */
 export interface Link {
@@ -205,10 +205,20 @@ function behaveLikeAWindow(link: Link): void {
  * and a window must not, on the program's own pages. `install` is the text of a function.
  */
 export function pageScript(install: string): string {
-  const link = `(${openLink})(${JSON.stringify(REQUEST_PATH)}, ${cut})`
-  const use = `(location.pathname === '${DIALOG_PATH}' ? ${dialogPage} : ${install})(link)`
-  return `if (top === self && location.protocol === 'https:') { const link = ${link}; (${behaveLikeAWindow})(link); ${use} }`
+  const link = `(${openLink})('${REQUEST_PATH}', ${cut})`
+  return `if (top === self && location.protocol === 'https:') {
+    const link = ${link}
+    ;(${behaveLikeAWindow})(link)
+    if (location.pathname !== '${DIALOG_PATH}') (${install})(link)
+  }`
 }
+
+/**
+ * The page of the program's own dialogs. It may lie over the page of a window and ask through its connection,
+ * so its requests have numbers of their own.
+ */
+export const dialogHtml = (): string =>
+  `${DIALOG_HTML}<script>(${dialogPage})((${openLink})('${REQUEST_PATH}over', ${cut}), '${DIALOG_REQUEST}')</script>`
 
 /** Script text that hands a message to a page's listeners; it comes to whether anyone listens. */
 export const messageScript = (name: string, payload: unknown): string =>

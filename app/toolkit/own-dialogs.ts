@@ -4,8 +4,9 @@ import { existsSync, readdirSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import type { Desktop } from './desktop.ts'
-import { DIALOG_PATH } from './dialog-page.ts'
+import { DIALOG_PATH, DIALOG_REQUEST } from './dialog-page.ts'
 import { type FileQuestion, type FileType, type Question, startingPoint, withExtension } from './dialogs.ts'
+import type { DesktopWindow } from './window.ts'
 
 /** What the dialog's page shows. */
 export type Shown = { message: string; yes: string; no: string } | (FolderView & { title: string; types: string[] })
@@ -20,9 +21,10 @@ export interface FolderView {
 }
 
 type Answer = (name: string, args: unknown[]) => unknown
-
-const PAGE =
-  '<!doctype html><meta charset="utf-8"><title>Quintabel</title><meta name="color-scheme" content="light dark"><body>'
+interface Size {
+  width: number
+  height: number
+}
 
 export class OwnDialogs {
   private readonly desktop: Desktop
@@ -31,12 +33,13 @@ export class OwnDialogs {
     this.desktop = desktop
   }
 
-  async confirm(question: Question): Promise<boolean> {
-    const answer = await this.show(460, 200, name => (name === 'dialog' ? question : null))
+  async confirm({ parent, ...question }: Question): Promise<boolean> {
+    const size = { width: 460, height: 200 }
+    const answer = await this.show(parent, size, name => (name === 'dialog' ? question : null))
     return answer === true
   }
 
-  async chooseFile(kind: 'open' | 'save', { title, types, start }: FileQuestion): Promise<string | null> {
+  async chooseFile(kind: 'open' | 'save', { title, types, start, parent }: FileQuestion): Promise<string | null> {
     const suggested = startingPoint(start)
     let folder = suggested.folder || homedir()
     let type = 0
@@ -46,7 +49,7 @@ export class OwnDialogs {
       title,
       types: types.map(entry => entry.name),
     })
-    const answer = await this.show(720, 520, (request, [text, chosenType, typed]) => {
+    const answer = await this.show(parent, { width: 720, height: 520 }, (request, [text, chosenType, typed]) => {
       if (request === 'dialog') return view(suggested.name)
       type = Number(chosenType)
       const path = resolve(folder, String(text))
@@ -62,23 +65,46 @@ export class OwnDialogs {
     return typeof answer === 'string' ? answer : null
   }
 
-  /** Shows the dialog's window until it is answered or closed. */
-  private async show(width: number, height: number, answer: Answer): Promise<unknown> {
+  /** Shows the dialog until it is answered or closed: over the window that asks, or in one of its own. */
+  private async show(parent: DesktopWindow | undefined, size: Size, answer: Answer): Promise<unknown> {
     let finish: (value: unknown) => void = () => {}
     const finished = new Promise(resolve => {
       finish = resolve
     })
+    const request: Answer = (name, args) => (name === 'answer' ? finish(args[0]) : answer(name, args))
+    try {
+      if (parent && !parent.hidden && (await parent.showDialog(size, request, finished))) {
+        // Without an answer the window has gone.
+        finish(null)
+        return await finished
+      }
+    } catch {
+      // A page that cannot show it must not keep the question back.
+    }
+    return this.showAlone(size, request, finish, finished)
+  }
+
+  private async showAlone(
+    { width, height }: Size,
+    request: Answer,
+    finish: (value: unknown) => void,
+    finished: Promise<unknown>,
+  ): Promise<unknown> {
     const window = await this.desktop.open(DIALOG_PATH, () => ({
-      request: (name, args) => (name === 'answer' ? finish(args[0]) : answer(name, args)),
-      file: () => ({ type: 'text/html; charset=utf-8', bytes: PAGE }),
+      request: (name, args) => request(name.slice(DIALOG_REQUEST.length), args),
+      file: () => null,
       closeAsked: () => finish(null),
       link: () => {},
       ended: () => finish(null),
     }))
-    const area = await window.workArea()
-    const left = Math.round(area.left + (area.width - width) / 2)
-    const top = Math.round(area.top + (area.height - height) / 3)
-    await window.place({ left, top, width, height })
+    try {
+      const area = await window.workArea()
+      const left = Math.round(area.left + (area.width - width) / 2)
+      const top = Math.round(area.top + (area.height - height) / 3)
+      await window.place({ left, top, width, height })
+    } catch {
+      // Closed already: there is an answer.
+    }
     const value = await finished
     await window.close().catch(() => {})
     return value

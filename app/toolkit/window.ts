@@ -1,6 +1,7 @@
 // One window on the screen: its page, its place, pictures of it, and the clipboard as it sees it.
 import { setTimeout as wait } from 'node:timers/promises'
-import { fileInputScript, LinkHost, messageScript, REQUEST_PATH } from './link.ts'
+import { DIALOG_PATH, DIALOG_REQUEST, layOver } from './dialog-page.ts'
+import { dialogHtml, fileInputScript, LinkHost, messageScript, REQUEST_PATH } from './link.ts'
 import type { Bounds, Connection, Events, Report, WindowState } from './protocol.ts'
 
 export type { Bounds } from './protocol.ts'
@@ -59,6 +60,11 @@ export class DesktopWindow {
   /** Fulfilled when nothing of the page can run before the script that links it. */
   private linked: Promise<unknown> = Promise.resolve()
   private served = false
+  /** Answers the dialog that lies over the page. */
+  private answerDialogPage: ((name: string, args: unknown[]) => unknown) | null = null
+  /** Fulfilled when the window is gone. */
+  private readonly ended: Promise<void>
+  private isEnded: () => void = () => {}
   /** Files that the page was given. */
   private handed = 0
   /** How the window stands when it is neither minimised nor in full screen. */
@@ -77,6 +83,9 @@ export class DesktopWindow {
     this.sessionId = sessionId
     this.loaded = new Promise(resolve => {
       this.isLoaded = resolve
+    })
+    this.ended = new Promise(resolve => {
+      this.isEnded = resolve
     })
     this.link = new LinkHost((name, args) => this.request(name, args))
     this.events = own(this)
@@ -109,6 +118,28 @@ export class DesktopWindow {
     )
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value
+  }
+
+  /**
+   * Lays one of the program's own dialogs over the page, whose requests `answer` answers, until `finished`. False
+   * when another one lies there.
+   */
+  async showDialog(
+    size: { width: number; height: number },
+    answer: (name: string, args: unknown[]) => unknown,
+    finished: Promise<unknown>,
+  ): Promise<boolean> {
+    if (this.answerDialogPage) return false
+    this.answerDialogPage = answer
+    try {
+      const { width, height } = size
+      await this.evaluate(`globalThis.takeDialogAway = (${layOver})('${DIALOG_PATH}', ${width}, ${height}); 0`)
+      await Promise.race([finished, this.ended])
+      await this.evaluate('takeDialogAway(); delete globalThis.takeDialogAway').catch(() => {})
+    } finally {
+      this.answerDialogPage = null
+    }
+    return true
   }
 
   /** Gives the page a file of the disk, which it takes by the name that this comes to. */
@@ -272,6 +303,9 @@ export class DesktopWindow {
       this.hidden = false
       return true
     }
+    if (name.startsWith(DIALOG_REQUEST) && this.answerDialogPage) {
+      return this.answerDialogPage(name.slice(DIALOG_REQUEST.length), args)
+    }
     if (name === 'window:link') return this.events.link(String(args[0]))
     return this.events.request(name, args)
   }
@@ -284,6 +318,7 @@ export class DesktopWindow {
     else if (report.method === 'Page.loadEventFired') this.pageLoaded()
     else if (report.method === 'Target.detachedFromTarget') {
       this.isLoaded()
+      this.isEnded()
       this.events.ended()
     }
   }
@@ -302,6 +337,7 @@ export class DesktopWindow {
   }
 
   private async fileFor(path: string): Promise<PageFile | null> {
+    if (path === DIALOG_PATH) return { type: 'text/html; charset=utf-8', bytes: dialogHtml() }
     try {
       return await this.events.file(path)
     } catch (failure) {

@@ -31,11 +31,12 @@ export function dataSources(host: Host): Handlers {
   }
 
   return {
-    async dataPick(_, options) {
+    async dataPick(window, options) {
       const path = await host.dialogs.openFile({
         title: options?.title ?? 'Import Data',
         types: options?.filters ?? [{ name: 'All Files', extensions: ['*'] }],
         start: folder,
+        parent: window.view,
       })
       if (path) folder = dirname(path)
       return path
