@@ -213,6 +213,54 @@ test('protected sheets keep their objects', async () => {
   assert.deepEqual(await objects(), before)
 })
 
+test('the ribbon leads to every kind of object', async () => {
+  const band = page.locator('#ribbon')
+  await page.getByRole('tab', { name: 'Insert' }).click()
+  await band.getByRole('button', { name: 'Shapes', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Speech Bubble: Oval' }).click()
+  await drag([50, 50], [100, 80], [150, 110])
+  await page.getByRole('tab', { name: 'Insert' }).click()
+  await band.getByRole('button', { name: 'Icons', exact: true }).first().click()
+  await page.clock.runFor(50)
+  await page.keyboard.type('money')
+  await page.getByRole('option', { name: 'coins' }).click()
+  await page.getByRole('button', { name: 'Insert', exact: true }).click()
+  await page.getByRole('tab', { name: 'Insert' }).click()
+  await band.getByRole('button', { name: 'Text Box', exact: true }).first().click()
+  await drag([300, 50], [350, 80], [420, 110])
+  await page.keyboard.type('Note')
+  // A click on a cell keeps what was typed.
+  await drag([600, 300])
+  assert.deepEqual(await objects('kind', 'name', 'text'), [
+    [50, 50, 100, 60, 'shape', 'Speech Bubble 1', null],
+    [0, 0, 72, 72, 'icon', 'Icon 1', null],
+    [300, 50, 120, 60, 'shape', 'Text Box 1', 'Note'],
+  ])
+})
+
+test('copied cells can be pasted as a picture, as the screen shows them', async () => {
+  const color = await page.evaluate(async () => {
+    const select = (r: number, c: number): void => {
+      app.sel = { ranges: [{ r1: r, c1: c, r2: r, c2: c + 1 }], active: { r, c }, anchor: { r, c } }
+    }
+    app.wb.setStyle(app.sheet, 30, 30, { fill: '#00ff00' })
+    select(30, 30)
+    await app.copy()
+    select(2, 2)
+    await app.pasteAsPicture()
+    const [o] = app.sheet.objects as DrawingObject[]
+    const picture = new Image()
+    picture.src = o?.kind === 'pic' ? o.src : ''
+    await picture.decode()
+    const ctx = document.createElement('canvas').getContext('2d')!
+    ctx.drawImage(picture, 0, 0)
+    return [...ctx.getImageData(20, 10, 1, 1).data, ...ctx.getImageData(80, 10, 1, 1).data]
+  })
+  assert.deepEqual(await objects('kind'), [[128, 40, 128, 20, 'pic']])
+  assert.deepEqual(color, [0, 255, 0, 255, 255, 255, 255, 255])
+  assert.deepEqual(await page.evaluate(() => [app.sheet.view, app.capturing]), [{ top: 0, left: 0 }, false])
+})
+
 test('a dropped picture lies where it was dropped; a drawing loses what could run or call out', async () => {
   const loaded: string[] = []
   page.on('request', request => loaded.push(request.url()))

@@ -46,6 +46,7 @@ function insert(app: App, label: string, added: DrawingObject[]): void {
     }
   })
   app.selectObjs(added.map(({ id }) => id))
+  if (added[0]) app.showObj(added[0].id)
 }
 
 const absOf = ({ _abs }: CopiedObject): Point => _abs ?? { x: 0, y: 0 }

@@ -300,6 +300,7 @@ const operations = {
     }
     const { o, handle } = hit
     const isSelected = this.selObjs.includes(o.id)
+    if (handle === -1 && this.actOnObject(o, isSelected, point, event)) return true
     let toggled: string | null = null
     if (handle === -1 && isMulti(event)) {
       // With Ctrl a selected object is dragged to copy it; a click alone takes it out of the selection.
@@ -308,6 +309,14 @@ const operations = {
       else toggled = o.id
     } else if (!isSelected) this.selectObjs([o.id])
     if (this.selObjs.includes(o.id)) grid.drag = { ...take(this, { k: 'obj', o, handle }, point), toggled }
+    return true
+  },
+
+  /** Offers a press to the slicer, timeline or control that it fell on; true when that acted. */
+  actOnObject(this: App, o: DrawingObject, isSelected: boolean, point: Point, event: MouseEvent): boolean {
+    if (o.kind === 'slicer' || o.kind === 'timeline') return !event.shiftKey && this.slicerMouseDown(o, point, event)
+    if (o.kind !== 'control' || isSelected || isMulti(event) || !this.controlMouseDown(o, point, event)) return false
+    this.selectObjs([])
     return true
   },
 

@@ -119,6 +119,7 @@ const operations = {
     o.name ||= freeName(sheet, labelOf(o))
     this.act(label, besideCells(sheet), () => void objectsOf(sheet).push(o))
     this.selectObjs([o.id])
+    this.showObj(o.id)
     return o
   },
   deleteObjs(this: App): void {

@@ -1,4 +1,5 @@
 // Charts, sparklines, drawing objects, ink and pages, as the grid, keys and the clipboard call them.
+import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import type { PageZone } from '../../sheet/grid/hit.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 
@@ -30,6 +31,13 @@ export const drawing = {
   /** The picture is to look as printed: without the sheet's background. */
   withoutBackground: false,
   objWheel(point: Point, event: WheelEvent): boolean {
+    return false
+  },
+  /** Presses on the body of a slicer or timeline, and of a control that is not selected; true when they acted. */
+  slicerMouseDown(slicer: DrawingObject, point: Point, event: MouseEvent): boolean {
+    return false
+  },
+  controlMouseDown(control: DrawingObject, point: Point, event: MouseEvent): boolean {
     return false
   },
 
