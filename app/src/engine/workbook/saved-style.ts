@@ -1,5 +1,7 @@
 // Styles from saved records: only what is formatting gets in. Colours are checked most strictly,
 // because printed pages and tooltips put them into style sheets.
+
+import { PATTERNS } from '../fills.ts'
 import type { BorderSide, Style } from '../types.ts'
 import { isRecord } from './plain-data.ts'
 import { EMPTY_STYLE, internStyle } from './style.ts'
@@ -12,15 +14,23 @@ const isNumber: Check = value => typeof value === 'number' && Number.isFinite(va
 export const isColor = (value: unknown): value is string => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
 const isColorIfAny: Check = value => value === undefined || value === null || isColor(value)
 
+const isOneOf =
+  (...words: readonly string[]): Check =>
+  value =>
+    typeof value === 'string' && words.includes(value)
+const isEdgeStyle = isOneOf('thin', 'medium', 'thick', 'dashed', 'dotted', 'double', 'mediumDashed', 'dashDot')
+const isPatternType = isOneOf(...PATTERNS)
+
 const SIDES: { [side in BorderSide]: true } = { t: true, b: true, l: true, r: true, dd: true, du: true }
 
 const isBorders: Check = value =>
   isRecord(value) &&
   Object.entries(value).every(
-    ([side, edge]) => Object.hasOwn(SIDES, side) && isRecord(edge) && isText(edge.style) && isColorIfAny(edge.color),
+    ([side, edge]) =>
+      Object.hasOwn(SIDES, side) && isRecord(edge) && isEdgeStyle(edge.style) && isColorIfAny(edge.color),
   )
 
-const isPattern: Check = value => isRecord(value) && isText(value.type) && isColorIfAny(value.color)
+const isPattern: Check = value => isRecord(value) && isPatternType(value.type) && isColorIfAny(value.color)
 
 const isGradient: Check = value =>
   isRecord(value) &&
@@ -36,14 +46,14 @@ const CHECKS: { [key in keyof Style]-?: Check } = {
   strike: isFlag,
   sup: isFlag,
   sub: isFlag,
-  underline: isText,
+  underline: isOneOf('single', 'double', 'singleAccounting', 'doubleAccounting'),
   color: isColor,
   fill: isColor,
   pattern: isPattern,
   gradient: isGradient,
   borders: isBorders,
-  hAlign: isText,
-  vAlign: isText,
+  hAlign: isOneOf('left', 'center', 'right', 'fill', 'justify', 'centerAcross'),
+  vAlign: isOneOf('top', 'middle', 'bottom', 'justify'),
   wrap: isFlag,
   shrink: isFlag,
   indent: isNumber,

@@ -13,6 +13,9 @@ export interface NameLookup {
   isArea(name: string): boolean
   /** Whether the file has the name, but with a formula that can't be read. */
   isLost?(name: string): boolean
+  /** Whether the workbook has a sheet or table; without the question everything is there. */
+  hasSheet?(name: string): boolean
+  hasTable?(name: string): boolean
 }
 const NO_NAMES: NameLookup = { isDefined: () => false, isArea: () => false }
 
@@ -153,12 +156,33 @@ function parametersOf(tree: Node): Set<string> {
 const fileName = (name: string): string =>
   XLWS.has(name) ? `_xlfn._xlws.${name}` : XLFN.has(name) ? `_xlfn.${name}` : name
 
+/** Longer texts inside formulas are joined from pieces. */
+const LONGEST_TEXT = 255
+
+function joined(text: string): Node {
+  const pieces = Array.from({ length: Math.ceil(text.length / LONGEST_TEXT) }, (_, i): Node => {
+    return { t: 'str', v: text.slice(i * LONGEST_TEXT, (i + 1) * LONGEST_TEXT) }
+  })
+  return { t: 'paren', a: pieces.reduce((a, b) => ({ t: 'bin', op: '&', a, b })) }
+}
+
+const GONE: Node = { t: 'err', v: '#REF!' }
+
+/** Whether a node names a sheet or table that the workbook lacks. Programs take such a formula for damage. */
+function isGone(node: Node, { hasSheet, hasTable }: NameLookup): boolean {
+  if (node.t === 'ref' || node.t === 'name') return node.sheet !== undefined && hasSheet?.(node.sheet) === false
+  return node.t === 'sref' && node.table !== undefined && hasTable?.(node.table) === false
+}
+
 /** Prints a tree for the file; "@" becomes a call. */
 function printPrefixed(tree: Node, names: NameLookup): string {
   const parameters = parametersOf(tree)
   const change = (node: Node): Node => mapAst(node, replace)
   const replace = (node: Node): Node | null => {
+    if (isGone(node, names)) return GONE
     switch (node.t) {
+      case 'str':
+        return node.v.length > LONGEST_TEXT ? joined(node.v) : node
       case 'at':
         return { t: 'fn', name: '_xlfn.SINGLE', args: [change(node.a)] }
       case 'spill':
@@ -247,6 +271,8 @@ const isSpecial = (node: Node): boolean => {
       return true
     case 'ref':
       return node.kind !== 'cell'
+    case 'str':
+      return node.v.length > LONGEST_TEXT
     case 'bin':
       return node.op === ':'
     case 'fn':
@@ -264,7 +290,7 @@ export interface FileFormula {
 }
 
 export function fileFormula(tree: Node, names: NameLookup = NO_NAMES): FileFormula {
-  if (!someNode(tree, isSpecial)) return { text: printFile(tree), array: false }
+  if (!someNode(tree, node => isSpecial(node) || isGone(node, names))) return { text: printFile(tree), array: false }
   if (!computesArrays(tree, names)) {
     const bare = withoutImplied(tree)
     if (bare !== tree && print(legacyIntersect(bare, names)) === print(tree)) {
@@ -283,6 +309,21 @@ export function mayBeArea(tree: Node): boolean {
 
 /** A name's formula in a file. Names always compute with arrays. */
 export const printForName = (tree: Node, names: NameLookup): string => printPrefixed(tree, names)
+
+const LONGEST_FORMULA = 8192
+const DEEPEST_FORMULA = 64
+
+/** Whether files can hold a formula of that length and depth; other programs take a larger one for damage. */
+export function fitsFile(text: string): boolean {
+  if (text.length <= DEEPEST_FORMULA * 2) return true
+  if (text.length > LONGEST_FORMULA) return false
+  let depth = 0
+  for (const [piece] of text.matchAll(/"(?:[^"]|"")*"|'(?:[^']|'')*'|[()]/g)) {
+    if (piece === '(' && ++depth > DEEPEST_FORMULA) return false
+    if (piece === ')') depth--
+  }
+  return true
+}
 
 /** The text of a formula tree in a file, without "=". */
 export const toExcelFormula = (tree: Node, names?: NameLookup): string => fileFormula(tree, names).text

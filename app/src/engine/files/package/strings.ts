@@ -14,6 +14,12 @@ export const tString = (text: string): string =>
 
 export const readStrings = (xml: string | null): string[] => (xml === null ? [] : parse(xml).children.map(stringOf))
 
+/** What one cell can hold. */
+const LONGEST_TEXT = 32_767
+
+/** A text as long as a cell of a file may have it. */
+export const fittingText = (text: string): string => (text.length > LONGEST_TEXT ? text.slice(0, LONGEST_TEXT) : text)
+
 /** Texts of cells that are being written. */
 export class StringPool {
   private readonly places = new Map<string, number>()

@@ -64,6 +64,8 @@ test('cells are written by what they hold', async () => {
     ['=1/0', '<c r="A1" t="e"><f>1/0</f><v>#DIV/0!</v></c>'],
     ['="_x0041_"', '<c r="A1" t="str"><f>&quot;_x0041_&quot;</f><v>_x005F_x0041_</v></c>'],
     ['=IFNA(1,2)', '<c r="A1"><f>_xlfn.IFNA(1,2)</f><v>1</v></c>'],
+    ['=LAMBDA(x,x)', '<c r="A1" t="e"><f>_xlfn.LAMBDA(_xlpm.x,_xlpm.x)</f><v>#VALUE!</v></c>'],
+    ['=Gone!A1+1', '<c r="A1" t="e"><f>#REF!+1</f><v>#REF!</v></c>'],
     ['=SUM({1,2}*B1:B2)', '<c r="A1" cm="1"><f t="array" ref="A1">SUM({1,2}*B1:B2)</f><v>0</v></c>'],
   ]
   for (const [input, element] of cases) {
@@ -175,6 +177,26 @@ test('a workbook comes back as it was, and saving it again gives the same file',
     assert.equal(again.sheets[0]!.getValue(r!, c!), sheet!.getValue(r!, c!))
   }
   assert.deepEqual(withoutTimes(await savedParts(again)), withoutTimes(await savedParts(wb)))
+})
+
+test('what a file cannot hold is left out of it, and told', async () => {
+  const wb = bookOf({
+    A1: 'x'.repeat(40_000),
+    A2: `=${Array.from({ length: 2000 }, (_, i) => `$B$${i + 1}`).join('+')}`,
+    A3: `=${'('.repeat(65)}7${')'.repeat(65)}`,
+    A4: `="${'a'.repeat(300)}"`,
+  })
+  const [sheet] = wb.sheets
+  wb.setStyle(sheet!, 4, 0, { size: 900, numFmt: '0;0;0;0;0' })
+  sheet!.rowHeights.set(8, 2000)
+  const told = new Set<string>()
+  const parts = await savedParts(wb, { onLoss: sentence => told.add(sentence) })
+  assert.equal(told.size, 2)
+  assert.match(parts.get('xl/sharedStrings.xml')!, /<t>x{32767}<\/t>/)
+  const rows = rowsOf(parts)
+  assert.match(rows, /<c r="A2"><v>0<\/v><\/c>.*<c r="A3"><v>7<\/v>.*<row r="9" ht="409"/)
+  assert.match(rows, /<f>\(&quot;a{255}&quot;&amp;&quot;a{45}&quot;\)<\/f>/)
+  assert.match(parts.get('xl/styles.xml')!, /formatCode="0;0;0;0".*<sz val="409"/)
 })
 
 test('the area of a filter is a hidden name, and a picture behind the cells is a part', async () => {

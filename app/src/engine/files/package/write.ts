@@ -6,7 +6,7 @@ import type { MacroProject } from '../../workbook/macro-project.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { esc, HDR, tag } from '../../xml.ts'
 import { BOOK_ELEMENTS, BOOK_FEATURES } from './features.ts'
-import { printForName } from './formula.ts'
+import { fitsFile, printForName } from './formula.ts'
 import { propsToSave, reconcileVba, writeVbaProject } from './later.ts'
 import {
   appPropertiesXml,
@@ -153,6 +153,10 @@ function namesXml(out: PackageWriting): string {
     } catch {
       // The formula as it is kept says the same to this program.
     }
+    if (!fitsFile(text)) {
+      out.options.onLoss?.(`The name "${name}" was left out: its formula is too large for the file.`)
+      return ''
+    }
     const place = sheet ? wb.sheets.indexOf(sheet) : undefined
     return tag('definedName', { name, localSheetId: place, comment: comment || undefined }, esc(text))
   })
@@ -169,7 +173,13 @@ function workbookXml(out: PackageWriting): string {
   const entries = sheets.map(({ name, hidden, veryHidden }, i) =>
     tag('sheet', { name, sheetId: i + 1, state: hidden || veryHidden ? 'hidden' : undefined, 'r:id': `rId${i + 1}` }),
   )
-  const view = { xWindow: 0, yWindow: 0, windowWidth: 28800, windowHeight: 15000, activeTab: options.activeIndex ?? 0 }
+  const activeTab =
+    options.activeIndex ??
+    Math.max(
+      0,
+      sheets.findIndex(({ hidden, veryHidden }) => !hidden && !veryHidden),
+    )
+  const view = { xWindow: 0, yWindow: 0, windowWidth: 28800, windowHeight: 15000, activeTab }
   return (
     HDR +
     tag(

@@ -24,6 +24,8 @@ export interface WritingOptions {
   iconPng?: ((object: unknown) => string | null) | undefined
   /** The package may hold macros. */
   macros?: boolean
+  /** Told, in a sentence each, what the file can't hold of the workbook. */
+  onLoss?: ((sentence: string) => void) | undefined
   /** Told how much is written, from 0 to 1, and awaited each time: the window paints meanwhile. */
   progress?: ((done: number) => unknown) | undefined
 }
@@ -65,6 +67,8 @@ export class PackageWriting {
   /** Some formula spills: the package explains what its mark means. */
   spills = false
   private readonly counters = new Map<NumberedPart, number>()
+  private readonly sheetNames: ReadonlySet<string>
+  private readonly tableNames: ReadonlySet<string>
   /** Pictures by their format and length: a logo that stands on every sheet is stored once. */
   private readonly pictures = new Map<string, { name: string; bytes: Uint8Array }[]>()
 
@@ -72,6 +76,8 @@ export class PackageWriting {
     this.wb = wb
     this.options = options
     this.sheets = [...wb.sheets]
+    this.sheetNames = new Set(wb.sheets.map(({ name }) => name.toLowerCase()))
+    this.tableNames = new Set(wb.allTables().map(({ t }) => t.name.toLowerCase()))
     this.hasMacros = hasMacros
     this.styles = new StylePools(wb.theme.fonts.minor, commonSize(wb))
     this.tableNumbers = new Map(wb.allTables().map(({ t }, i) => [t, i + 1]))
@@ -79,8 +85,10 @@ export class PackageWriting {
 
   /** What the formulas of a sheet see of the workbook's names; null for formulas that belong to no sheet. */
   namesFor(sheet: Sheet | null): NameLookup {
-    const { wb } = this
+    const { wb, sheetNames, tableNames } = this
     return {
+      hasSheet: name => sheetNames.has(name.toLowerCase()),
+      hasTable: name => tableNames.has(name.toLowerCase()),
       isDefined: name => wb.getName(name, sheet) !== null,
       isArea: name => {
         const defined = wb.getName(name, sheet)

@@ -37,6 +37,7 @@ export const packageWriter =
   (macros: boolean): Writer =>
   async app => {
     const { wb, sheet, options, selections } = app
+    const losses = new Set<string>()
     const bytes = await writeXlsx(wb, {
       activeIndex: wb.sheets.indexOf(sheet),
       selections,
@@ -44,9 +45,11 @@ export const packageWriter =
       macros,
       iconPng: object => app.objectPicture(object),
       progress: pause,
+      onLoss: sentence => losses.add(sentence),
     })
     const { customViews } = wb.props
     const losesViews = Array.isArray(customViews) && customViews.length > 0 && wb.allTables().length > 0
     const encrypted = await app.encryptXlsxBytes(bytes)
-    return { bytes: encrypted, notices: losesViews ? [{ text: NO_VIEWS, ms: 7000 }] : [] }
+    if (losesViews) losses.add(NO_VIEWS)
+    return { bytes: encrypted, notices: [...losses].map(text => ({ text, ms: 7000 })) }
   }

@@ -1,14 +1,15 @@
 // Writes the rows of a worksheet: stored cells, the values of spilled arrays, and rows that have a size
 // or format of their own, in the order of the sheet.
-import { addr, isErr, KC, KR } from '../../../core/index.ts'
+import { addr, isErr, KC, KR, type XLError } from '../../../core/index.ts'
 import type { CellValue, Rect, Style } from '../../../types.ts'
 import type { Cell } from '../../../workbook/cell.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { internStyle } from '../../../workbook/style.ts'
 import { esc, escText } from '../../../xml.ts'
 import { ByteText } from '../byte-text.ts'
-import { fileFormula, type NameLookup } from '../formula.ts'
+import { fileFormula, fitsFile, type NameLookup } from '../formula.ts'
 import { encodeRange } from '../references.ts'
+import { fittingText } from '../strings.ts'
 import type { PackageWriting } from '../writing.ts'
 import { rowAttributes, shapedRows } from './sizes.ts'
 
@@ -28,6 +29,15 @@ function kindOf(value: CellValue): string {
   if (typeof value === 'boolean') return ' t="b"'
   return isErr(value) ? ' t="e"' : ''
 }
+
+/** The errors that files can hold; programs take others for damage. */
+const FILE_ERRORS = new Set(['#NULL!', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#N/A'])
+
+const errorCode = ({ code }: XLError): string => (FILE_ERRORS.has(code) ? code : '#VALUE!')
+
+const CUT_TEXTS = 'Texts of more than 32,767 characters were cut in the file: its cells hold no more.'
+const LARGE_FORMULAS =
+  'Formulas of more than 8,192 characters or 64 levels were saved as their values: the file can hold no larger ones.'
 
 class RowWriter {
   private readonly sheet: Sheet
@@ -68,8 +78,10 @@ class RowWriter {
     }
     if (cell.f) this.formula(cell)
     else if (typeof cell.value === 'string') {
+      const whole = fittingText(cell.value)
+      if (whole !== cell.value) this.out.options.onLoss?.(CUT_TEXTS)
       text.add(' t="s"><v>')
-      text.number(this.out.strings.sIdx(cell.value))
+      text.number(this.out.strings.sIdx(whole))
       text.add('</v></c>')
     } else if (cell.value === null) text.add('/>')
     else {
@@ -94,7 +106,7 @@ class RowWriter {
     text.add('<v>')
     if (typeof value === 'number') text.number(value)
     else if (typeof value === 'boolean') text.add(value ? '1' : '0')
-    else text.add(isErr(value) ? value.code : escText(value))
+    else text.add(isErr(value) ? errorCode(value) : escText(fittingText(value)))
     text.add('</v>')
   }
 
@@ -109,6 +121,13 @@ class RowWriter {
       file = { text: (cell.input ?? '').replace(/^=/, ''), array: false }
     }
     text.add(kindOf(value))
+    if (!fitsFile(file.text)) {
+      out.options.onLoss?.(LARGE_FORMULAS)
+      text.add('>')
+      this.value(value)
+      text.add('</c>')
+      return
+    }
     if (area || file.array) {
       out.spills = true
       text.add(` cm="1"><f t="array" ref="${area ? encodeRange(area) : addr(cell.r, cell.c)}">`)

@@ -14,8 +14,11 @@ const WIDEST_SPAN = 2000
 const DEEPEST_LEVEL = 7
 
 const toPixels = (points: string | undefined): number => Math.round(Number(points) * POINT)
-const toPoints = (pixels: number): string => String(Number((pixels / POINT).toFixed(2)))
-const toCharacters = (pixels: number): string => (pixels / CHARACTER).toFixed(4)
+/** What files can hold, in points and characters; programs take larger sizes for damage. */
+const HIGHEST = 409
+const WIDEST = 255
+const toPoints = (pixels: number): string => String(Math.min(Number((pixels / POINT).toFixed(2)), HIGHEST))
+const toCharacters = (pixels: number): string => Math.min(pixels / CHARACTER, WIDEST).toFixed(4)
 
 // ---- reading ----
 

@@ -1,11 +1,13 @@
 // The styles part as it is written: every font, fill, border and format stands in its table once, in
 // the order of first use, and everything else refers to it by its place.
 import { fillToXml } from '../../../fills.ts'
+import { splitSections } from '../../../format/code.ts'
 import type { BorderEdge, Borders, Style, StylePatch } from '../../../types.ts'
 import type { RuleStyle } from '../../../workbook/records.ts'
 import { HDR, tag, type XmlAttributes } from '../../../xml.ts'
 import { DEFAULT_SIZE, type NamedStyle, NUMFMT_ID } from './tables.ts'
 
+const MOST_FORMATS = 65_490
 /** Number formats of the workbook's own are numbered from here on. */
 const FIRST_CUSTOM_FORMAT = 164
 
@@ -47,6 +49,15 @@ const borderXml = ({ l, r, t, b, dd, du }: Borders): string =>
     edgeXml('left', l) + edgeXml('right', r) + edgeXml('top', t) + edgeXml('bottom', b) + edgeXml('diagonal', dd ?? du),
   )
 
+const within = (value: number, least: number, most: number): number => Math.min(Math.max(value, least), most)
+
+/** What files can hold of a number format, besides which programs take the file for damaged. */
+function fittingFormat(code: string): string | undefined {
+  const sections = splitSections(code)
+  const fitting = sections.length > 4 ? sections.slice(0, 4).join(';') : code
+  return fitting.length > 255 ? undefined : fitting
+}
+
 const rotationOf = (degrees: number): number => (degrees < 0 ? 90 - degrees : degrees)
 
 function alignmentOf({ hAlign, vAlign, wrap, shrink, indent, rotate }: Style): XmlAttributes {
@@ -55,8 +66,8 @@ function alignmentOf({ hAlign, vAlign, wrap, shrink, indent, rotate }: Style): X
     vertical: vAlign === 'middle' ? 'center' : vAlign,
     wrapText: wrap,
     shrinkToFit: shrink,
-    indent: indent || undefined,
-    textRotation: rotate ? rotationOf(rotate) : undefined,
+    indent: indent ? within(indent, 0, 250) : undefined,
+    textRotation: rotate ? rotationOf(rotate === 255 ? rotate : within(rotate, -90, 90)) : undefined,
   }
 }
 
@@ -95,7 +106,8 @@ export class StylePools {
     if (!style) return 0
     let place = this.known.get(style)
     if (place === undefined) {
-      place = this.xfs.place(this.xfXml(style))
+      // Beyond what programs take, cells lose their format rather than the file its readers.
+      place = this.xfs.texts.length < MOST_FORMATS ? this.xfs.place(this.xfXml(style)) : 0
       this.known.set(style, place)
     }
     return place
@@ -128,7 +140,8 @@ export class StylePools {
     return this.dxfs.place(tag('dxf', {}, tag('fill', {}, fill)))
   }
 
-  numFmtId(code: string | undefined): number {
+  numFmtId(typed: string | undefined): number {
+    const code = typed && fittingFormat(typed)
     if (!code) return 0
     const known = NUMFMT_ID.get(code) ?? this.formats.get(code)
     if (known !== undefined) return known
@@ -149,9 +162,9 @@ export class StylePools {
         (strike ? '<strike/>' : '') +
         (underline ? tag('u', { val: line }) : '') +
         (sup || sub ? tag('vertAlign', { val: sup ? 'superscript' : 'subscript' }) : '') +
-        tag('sz', { val: size ?? DEFAULT_SIZE }) +
+        tag('sz', { val: within(size ?? DEFAULT_SIZE, 1, 409) }) +
         (color ? colored('color', color) : tag('color', { theme: 1 })) +
-        tag('name', { val: font ?? this.minorFont }) +
+        tag('name', { val: (font ?? this.minorFont).slice(0, 31) }) +
         tag('family', { val: 2 }) +
         (font ? '' : tag('scheme', { val: 'minor' })),
     )
