@@ -58,20 +58,31 @@ export class CachedCells {
   }
 }
 
-/** Tells whoever has read some rows of a column by other ways whether one of them has changed since. */
+/** Changed rows that are remembered one by one. */
+const FEW_ROWS = 100
+
+/** Tells whoever has read some rows of a column by other ways which of them have changed since. */
 export class ColumnWatch {
   private readonly r1: number
   private readonly r2: number
-  stale = false
+  /** The rows that have changed; null when they are too many, or when nobody notes them any more. */
+  changed: Set<number> | null = new Set()
   constructor(r1: number, r2: number) {
     this.r1 = r1
     this.r2 = r2
   }
+  get stale(): boolean {
+    return this.changed === null || this.changed.size > 0
+  }
   covers(r1: number, r2: number): boolean {
     return r1 === this.r1 && r2 === this.r2
   }
-  overlaps(r1: number, r2: number): boolean {
-    return r2 >= this.r1 && r1 <= this.r2
+  note(r1: number, r2: number): void {
+    const first = Math.max(r1, this.r1)
+    const last = Math.min(r2, this.r2)
+    if (last < first || !this.changed) return
+    if (last - first + this.changed.size >= FEW_ROWS) this.changed = null
+    else for (let r = first; r <= last; r++) this.changed.add(r)
   }
 }
 
@@ -113,19 +124,23 @@ export class ColumnCache implements Cells {
   watch(c: number, r1: number, r2: number): ColumnWatch {
     const watches = this.watches.get(c) ?? []
     const known = watches.find(watch => watch.covers(r1, r2))
-    if (known) return known
+    if (known && !known.stale) return known
+    // Whoever had the old one has read the rows again.
+    if (known) known.changed = null
     const watch = new ColumnWatch(r1, r2)
-    this.watches.set(c, [...watches, watch])
+    this.watches.set(c, [...watches.filter(other => other !== known), watch])
     return watch
   }
   private tell(c: number, r1: number, r2: number): void {
     const watches = this.watches.get(c)
-    if (!watches?.some(watch => watch.overlaps(r1, r2))) return
-    for (const watch of watches) watch.stale ||= watch.overlaps(r1, r2)
-    this.watches.set(
-      c,
-      watches.filter(watch => !watch.stale),
-    )
+    if (!watches) return
+    for (const watch of watches) watch.note(r1, r2)
+    if (watches.some(({ changed }) => !changed)) {
+      this.watches.set(
+        c,
+        watches.filter(({ changed }) => changed),
+      )
+    }
   }
 
   /** For one who reads a column here and there. Always the same object for a column. */

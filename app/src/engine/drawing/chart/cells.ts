@@ -60,9 +60,12 @@ export class ReadCells {
   private cache: ColumnCache | null = null
   private watches: readonly ColumnWatch[] = []
   private checkedAt = -1
+  /** The same cells as they were read before. */
+  private before: ReadCells | undefined
 
-  constructor(sheet: Sheet, ref: SheetRef) {
+  constructor(sheet: Sheet, ref: SheetRef, before?: ReadCells) {
     this.sheet = sheet
+    this.before = before
     this.ref = ref
     this.hiding = hidingOf(sheet)
     const { r1, c1, c2, cells } = ref
@@ -94,12 +97,36 @@ export class ReadCells {
 
   /** The numbers; NaN for whatever is no number. */
   get numbers(): Float64Array {
-    this.values ??= this.readNumbers()
+    if (this.values) return this.values
+    // A million numbers take longer to find room for than to read: the list of those read before is used again.
+    const changed = this.changedSince()
+    const known = this.before?.values
+    const numbers = known?.length === this.count ? known : new Float64Array(this.count)
+    if (this.before) this.before.values = null
+    this.before = undefined
+    if (changed) this.readAgain(numbers, changed)
+    else this.readNumbers(numbers)
+    this.values = numbers
+    this.firstNumber = this.values.findIndex(value => !Number.isNaN(value))
+    this.firstFormat = this.formatAt(this.firstNumber)
     return this.values
   }
-  private readNumbers(): Float64Array {
+  /** The few rows that have changed since the numbers were read before; null when all must be read. */
+  private changedSince(): ReadonlySet<number> | null {
+    const { before, sheet, ref, width, rows, cols } = this
+    if (!before?.values || before.cache !== sheet.cache || width !== 1 || ref.cells || rows || cols) return null
+    if (before.count !== this.count || !sameList(before.hiding, this.hiding)) return null
+    return before.watches[0]?.changed ?? null
+  }
+  private readAgain(numbers: Float64Array, changed: ReadonlySet<number>): void {
+    const { r1, c1 } = this.ref
+    for (const r of changed) {
+      const v = this.sheet.getValue(r, c1)
+      if (r - r1 < numbers.length) numbers[r - r1] = typeof v === 'number' ? v : Number.NaN
+    }
+  }
+  private readNumbers(numbers: Float64Array): void {
     const { sheet, ref, rows, cols, count } = this
-    const numbers = new Float64Array(count)
     const isSparse = !ref.cells && !rows && !cols && count > FEW && count > sheet.cells.size + sheet.spillCells.size
     if (isSparse) {
       numbers.fill(Number.NaN)
@@ -119,9 +146,6 @@ export class ReadCells {
         numbers[i] = typeof v === 'number' ? v : Number.NaN
       }
     }
-    this.firstNumber = numbers.findIndex(value => !Number.isNaN(value))
-    this.firstFormat = this.formatAt(this.firstNumber)
-    return numbers
   }
 
   private formatAt(i: number): string | undefined {
@@ -188,7 +212,7 @@ export function readCells(home: Sheet, ref: SheetRef | null): ReadCells | null {
   const key = keyOf(ref)
   let cells = references.get(key)
   if (cells?.isCurrent()) return cells
-  cells = new ReadCells(sheet, ref)
+  cells = new ReadCells(sheet, ref, cells)
   references.delete(key)
   references.set(key, cells)
   if (references.size > MOST_REFERENCES) references.delete(references.keys().next().value!)

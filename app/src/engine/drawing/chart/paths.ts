@@ -18,6 +18,9 @@ interface PathOptions {
   readonly each: number
 }
 
+/** Less than this many pixels between two places, and several points share one. */
+const DENSE = 0.5
+
 /** The corners of a line through values; NaN values break it. */
 export function cornersOf(values: Float64Array, { slots, at, value, each }: PathOptions): Corners {
   const { places: slotOf, order } = slots
@@ -33,45 +36,34 @@ export function cornersOf(values: Float64Array, { slots, at, value, each }: Path
     places.push(-1)
   }
   const count = values.length
-  const isDense = each < 0.5
-  // The points that share a pixel.
-  let pixel = Number.NaN
-  let first = -1
-  let low = -1
-  let high = -1
-  let last = -1
-  const flush = (): void => {
-    if (first < 0) return
-    const [early, late] = low < high ? [low, high] : [high, low]
-    add(first)
-    if (early !== first) add(early)
-    if (late !== early && late !== last) add(late)
-    if (last !== first && last !== early) add(last)
-    first = -1
-  }
+  const start = at(0)
+  const isDense = each < DENSE
   for (let rank = 0; rank < count; rank++) {
-    const i = order ? order[rank]! : rank
-    const v = values[i]!
-    if (Number.isNaN(v)) {
-      if (isDense) flush()
+    const first = order ? order[rank]! : rank
+    if (Number.isNaN(values[first]!)) {
       breakLine()
       continue
     }
-    if (!isDense) {
-      add(i)
-      continue
+    add(first)
+    if (!isDense) continue
+    const pixel = Math.floor(start + (slotOf ? slotOf[first]! : first) * each)
+    let low = first
+    let high = first
+    let last = first
+    // The rest of the points that share this pixel, as far as the line goes on.
+    for (; rank + 1 < count; rank++) {
+      const i = order ? order[rank + 1]! : rank + 1
+      const v = values[i]!
+      if (Number.isNaN(v) || Math.floor(start + (slotOf ? slotOf[i]! : i) * each) !== pixel) break
+      if (v < values[low]!) low = i
+      if (v > values[high]!) high = i
+      last = i
     }
-    const here = Math.floor(at(slotOf ? slotOf[i]! : i))
-    if (here !== pixel || first < 0) {
-      flush()
-      pixel = here
-      first = low = high = i
-    }
-    if (v < values[low]!) low = i
-    if (v > values[high]!) high = i
-    last = i
+    const [early, late] = low < high ? [low, high] : [high, low]
+    if (early !== first) add(early)
+    if (late !== early && late !== last) add(late)
+    if (last !== first && last !== early) add(last)
   }
-  if (isDense) flush()
   if (places.at(-1) === -1) {
     places.pop()
     points.length -= 2
