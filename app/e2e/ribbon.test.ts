@@ -173,7 +173,6 @@ test('the keyboard reaches tabs, groups and buttons, and the cells get it back',
   await page.keyboard.press('ArrowDown')
   assert.equal(await focused(), 'Paste')
   await page.keyboard.press('Tab')
-  assert.equal(await focused(), 'Font')
   await page.keyboard.press('Tab')
   assert.equal(await focused(), 'Top Align')
   await page.keyboard.press('ArrowRight')

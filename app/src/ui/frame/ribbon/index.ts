@@ -42,7 +42,8 @@ export class Ribbon {
   /** Ids of the tabs on the strip. */
   private shown = ''
   private band: Band = { updates: [], groups: [], widths: new Map() }
-  private drawn: RibbonTab | undefined
+  /** Tabs that were drawn before; what they show follows the window. */
+  private readonly bands = new WeakMap<RibbonTab, Band>()
   private pop: Popup | null = null
   private stopFloating: (() => void) | null = null
 
@@ -214,13 +215,21 @@ export class Ribbon {
   render(): void {
     const tabs = this.visibleTabs()
     const tab = tabs.find(({ id }) => id === this.tab) ?? tabs[0] ?? this.tabs[0]!
-    this.drawn = tab
-    const groups = typeof tab.groups === 'function' ? tab.groups(this.app) : tab.groups
-    this.band = drawBand(this, groups)
+    this.band = this.bandOf(tab)
     const band = byId('ribbon')
     band.replaceChildren(...this.band.groups.flatMap(({ element, folded }) => [element, folded]))
     band.scrollLeft = 0
     this.fit()
+  }
+  /** The groups of a tab as drawn; those that depend on what is selected are drawn again. */
+  private bandOf(tab: RibbonTab): Band {
+    const { groups } = tab
+    if (typeof groups === 'function') return drawBand(this, groups(this.app))
+    const known = this.bands.get(tab)
+    for (const update of known?.updates ?? []) update()
+    const band = known ?? drawBand(this, groups)
+    this.bands.set(tab, band)
+    return band
   }
   /** Gives the groups the looks with which they fit into the window. */
   fit(): void {
@@ -230,6 +239,7 @@ export class Ribbon {
     if (room > 0) fitBand(this.band, room)
   }
   private measureAgain(): void {
+    for (const tab of this.tabs) this.bands.get(tab)?.widths.clear()
     this.band.widths.clear()
     this.fit()
   }
