@@ -1,5 +1,16 @@
 // The shared-string table: every text of a cell stands in it once, and cells refer to its place.
-import { escText, HDR, kid, kids, parse, textOf, unx, type XmlNode } from '../../xml.ts'
+import { escText, HDR, kid, kids, parse, textOf, unescapeXml, unx, type XmlNode } from '../../xml.ts'
+
+/**
+ * The same text in memory of its own. A piece cut out of a long text keeps all of that text in memory for as
+ * long as it is there itself.
+ */
+export function detached(text: string): string {
+  const copy = `${text} `
+  // Joined texts become one when a character of them is read.
+  copy.charCodeAt(0)
+  return copy.slice(0, -1)
+}
 
 /** The text of a string element: its own, or that of its differently formatted runs joined. */
 export function stringOf(element: XmlNode | undefined): string {
@@ -12,7 +23,32 @@ export function stringOf(element: XmlNode | undefined): string {
 export const tString = (text: string): string =>
   /^\s|\s$|\n/.test(text) ? `<t xml:space="preserve">${escText(text)}</t>` : `<t>${escText(text)}</t>`
 
-export const readStrings = (xml: string | null): string[] => (xml === null ? [] : parse(xml).children.map(stringOf))
+const PLAIN_START = /<si><t(?: xml:space="preserve")?>/y
+
+/** Reads the table. A million plain texts are taken as they stand, without a tree of elements. */
+export function readStrings(xml: string | null): string[] {
+  const texts: string[] = []
+  if (xml === null) return texts
+  let at = xml.indexOf('<si')
+  // Prefixed elements are rare.
+  if (at < 0) return parse(xml).children.map(stringOf)
+  while (at >= 0) {
+    PLAIN_START.lastIndex = at
+    const start = PLAIN_START.test(xml) ? PLAIN_START.lastIndex : -1
+    const end = start < 0 ? -1 : xml.indexOf('<', start)
+    if (end >= 0 && xml.startsWith('</t></si>', end)) {
+      texts.push(detached(unx(unescapeXml(xml.slice(start, end)))))
+      at = xml.indexOf('<si', end + 9)
+      continue
+    }
+    const tag = xml.indexOf('>', at)
+    const isEmpty = xml[tag - 1] === '/'
+    const close = isEmpty ? tag : xml.indexOf('</si>', at)
+    texts.push(detached(stringOf(parse(xml.slice(at, close < 0 ? undefined : close + 5)))))
+    at = close < 0 ? -1 : xml.indexOf('<si', close)
+  }
+  return texts
+}
 
 /** What one cell can hold. */
 const LONGEST_TEXT = 32_767

@@ -13,6 +13,7 @@ import { unx } from '../../../xml.ts'
 import { legacyIntersect, type NameLookup, parseFileFormula } from '../formula.ts'
 import { isOn, type PackageReading } from '../reading.ts'
 import { decodeRange } from '../references.ts'
+import { detached } from '../strings.ts'
 import { NOWHERE, OUTSIDE, type RawCell, type RowVisitor } from './scan.ts'
 import { readRow } from './sizes.ts'
 
@@ -148,8 +149,8 @@ export class CellReader implements RowVisitor {
 
   private savedValue({ t, v, n }: RawCell): CellValue {
     if (!Number.isNaN(n)) return t === 's' ? (this.context.sst[n] ?? '') : n
-    if (t === 'inlineStr') return v ?? ''
-    if (t === 'str') return v === undefined ? '' : unx(v)
+    if (t === 'inlineStr') return detached(v ?? '')
+    if (t === 'str') return detached(unx(v ?? ''))
     if (v === undefined) return null
     const text = v.trim()
     switch (t) {
