@@ -102,7 +102,7 @@ export function shapeLabel(name: string): string {
   return words.replace(/^Flow Chart /, 'Flowchart: ')
 }
 
-const WIDE = new Set<string>(['leftRightArrow', 'ribbon2', 'flowChartTerminator', 'uturnArrow', 'wave'])
+const WIDE = new Set<string>(['leftRightArrow', 'ribbon2', 'flowChartTerminator', 'wave'])
 const TALL = new Set<string>(['upDownArrow', 'can', 'moon'])
 
 /** Size of a new shape that is placed with a click, in pixels at 100% zoom. */

@@ -6,7 +6,6 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { anchorAt } from '../../sheet/anchors.ts'
 import { toast } from '../../widgets/index.ts'
-import { besideCells } from '../../window/undo/index.ts'
 import { applyPlacement, placementOf } from './drags.ts'
 import { isLineObject } from './frames.ts'
 import { freeName, newId } from './objects.ts'
@@ -99,16 +98,14 @@ function released(app: App, group: GroupObject): DrawingObject[] {
 const operations = {
   /** Moves the selected objects or the selected chart over or under others. */
   zOrder(this: App, step: OrderStep): void {
-    const { sheet } = this
     const ids = (): string[] => (this.selChart === null ? this.selectedObjs().map(({ id }) => id) : [this.selChart])
     if (ids().length === 0) {
       toast('Select a picture, shape or chart first.')
       return
     }
     if (this.drawingsLocked(this.selectedObjs())) return
-    this.act(
+    this.drawingAct(
       STEPS[step],
-      besideCells(sheet),
       () => reorder(this.sheet, new Set(ids()), step),
       () => this.zOrder(step),
     )
@@ -194,7 +191,7 @@ const operations = {
     const { sheet } = this
     const inside = new Set(selected.map(({ id }) => id))
     let group: GroupObject | undefined
-    this.act('Group', besideCells(sheet), () => {
+    this.drawingAct('Group', () => {
       nextZ(sheet)
       const members = objectsOf(sheet)
         .filter(({ id }) => inside.has(id))
@@ -210,7 +207,7 @@ const operations = {
     if (groups.length === 0 || this.drawingsLocked(groups)) return
     const { sheet } = this
     const free: string[] = []
-    this.act('Ungroup', besideCells(sheet), () => {
+    this.drawingAct('Ungroup', () => {
       nextZ(sheet)
       for (const group of groups) {
         const members = released(this, group)

@@ -8,7 +8,6 @@ import { extend } from '../../compose.ts'
 import { anchorAt } from '../../sheet/anchors.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
-import { besideCells } from '../../window/undo/index.ts'
 import { freeName, newId } from './objects.ts'
 import { placeOf } from './scene.ts'
 
@@ -34,9 +33,9 @@ function revived(copies: readonly CopiedObject[], app: App, placeFor: (o: Copied
   })
 }
 
-function insert(app: App, label: string, added: DrawingObject[]): void {
+function insert(app: App, label: string, added: DrawingObject[], repeat: () => void): void {
   const { sheet } = app
-  app.act(label, besideCells(sheet), () => {
+  const add = (): void => {
     for (const o of added) {
       o.z = nextZ(sheet)
       if (!o.name || objectsOf(sheet).some(({ name }) => name === o.name)) {
@@ -44,7 +43,8 @@ function insert(app: App, label: string, added: DrawingObject[]): void {
       }
       objectsOf(sheet).push(o)
     }
-  })
+  }
+  app.drawingAct(label, add, repeat)
   app.selectObjs(added.map(({ id }) => id))
   if (added[0]) app.showObj(added[0].id)
 }
@@ -88,7 +88,7 @@ const operations = {
     const dx = beside ? APART : widthBefore(sheet, c) - left
     const dy = beside ? APART : heightBefore(sheet, r) - top
     const added = revived(copies, this, o => ({ x: absOf(o).x + dx, y: absOf(o).y + dy }))
-    insert(this, 'Paste', added)
+    insert(this, 'Paste', added, () => this.pasteObjs())
     // The next copy stands beside this one.
     this.objClip = copies.map(o => ({ ...o, _abs: { x: absOf(o).x + dx, y: absOf(o).y + dy } }))
   },
@@ -112,11 +112,8 @@ const operations = {
     const selected = this.selectedObjs()
     if (selected.length === 0 || this.drawingsLocked()) return
     const copies = selected.map(o => ({ ...copyOf(o), _abs: placeOf(this.sheet, o) }))
-    insert(
-      this,
-      'Duplicate',
-      revived(copies, this, o => ({ x: absOf(o).x + APART, y: absOf(o).y + APART })),
-    )
+    const added = revived(copies, this, o => ({ x: absOf(o).x + APART, y: absOf(o).y + APART }))
+    insert(this, 'Duplicate', added, () => this.duplicateObjs())
   },
 }
 type ObjectClipboard = typeof operations

@@ -10,7 +10,6 @@ import { extend } from '../../compose.ts'
 import { anchorAt } from '../../sheet/anchors.ts'
 import type { GridDrag, Point } from '../../sheet/grid/index.ts'
 import { showMenu, toast } from '../../widgets/index.ts'
-import { besideCells } from '../../window/undo/index.ts'
 import {
   applyPlacement,
   between,
@@ -200,7 +199,7 @@ function finishMoving(app: App, { frames, copies, type, handle }: LayerDrag): vo
   const selected = app.selectedObjs()
   if (app.drawingsLocked(selected)) return
   if (!copies) {
-    app.act(label, besideCells(sheet), () => {
+    app.drawingAct(label, () => {
       for (const o of app.selectedObjs()) {
         const to = frames.get(o.id)
         if (to) applyPlacement(sheet, o, to, smallestOf(o))
@@ -209,7 +208,7 @@ function finishMoving(app: App, { frames, copies, type, handle }: LayerDrag): vo
     return
   }
   const added = selected.map(o => ({ ...copyOf(o), id: newId() }))
-  app.act(label, besideCells(sheet), () => {
+  app.drawingAct(label, () => {
     for (const [i, o] of added.entries()) {
       const to = frames.get(selected[i]!.id)
       if (to) applyPlacement(sheet, o, to, smallestOf(o))

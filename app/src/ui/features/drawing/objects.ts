@@ -4,7 +4,7 @@ import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records
 import { isLine, shapeLabel, usualSize } from '../../../engine/drawing/shape/index.ts'
 import { chartsOf, nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
 import type { Anchor } from '../../../engine/types.ts'
-import { isRecord } from '../../../engine/workbook/plain-data.ts'
+import { copyOf, isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -48,6 +48,7 @@ const remembered: { selObjs: readonly string[]; tabBeforeObjects: string | null 
 }
 
 const TAB = 'shapeFormat'
+const nothing = (): void => {}
 
 const operations = {
   /** Ids of the selected objects, the first selected first. */
@@ -99,6 +100,14 @@ const operations = {
     return true
   },
 
+  /**
+   * Runs a change of charts and objects of the active sheet as one step. Repeat (F4) runs `repeat`, which finds what it
+   * changes anew; without one it does nothing.
+   */
+  drawingAct(this: App, label: string, change: () => void, repeat: () => void = nothing): void {
+    this.act(label, besideCells(this.sheet), change, repeat)
+    this.grid.invalidate()
+  },
   /** Changes every selected object in one step; nothing without a selection. */
   objAct(this: App, label: string, change: (o: DrawingObject) => void): void {
     const selected = this.selectedObjs()
@@ -106,8 +115,7 @@ const operations = {
     const run = (): void => {
       for (const o of this.selectedObjs()) change(o)
     }
-    this.act(label, besideCells(this.sheet), run, () => this.objAct(label, change))
-    this.grid.invalidate()
+    this.drawingAct(label, run, () => this.objAct(label, change))
     this.ribbon.update()
   },
   /** Adds an object above all others, with a new id and name where it has none, and selects it. */
@@ -115,9 +123,13 @@ const operations = {
     const { sheet } = this
     if (this.drawingsLocked()) return o
     o.id ||= newId()
-    o.z = nextZ(sheet)
-    o.name ||= freeName(sheet, labelOf(o))
-    this.act(label, besideCells(sheet), () => void objectsOf(sheet).push(o))
+    const add = (): void => {
+      o.z = nextZ(sheet)
+      o.name ||= freeName(sheet, labelOf(o))
+      objectsOf(sheet).push(o)
+    }
+    const { id: _, name: __, ...again } = copyOf(o)
+    this.drawingAct(label, add, () => void this.addObject({ ...again, id: '' } as T, label))
     this.selectObjs([o.id])
     this.showObj(o.id)
     return o
@@ -129,7 +141,7 @@ const operations = {
       const ids = new Set(this.selObjs)
       this.sheet.objects = this.sheet.objects.filter(({ id }) => !ids.has(id))
     }
-    this.act('Delete', besideCells(this.sheet), remove, () => this.deleteObjs())
+    this.drawingAct('Delete', remove, () => this.deleteObjs())
     this.selectObjs([])
   },
 

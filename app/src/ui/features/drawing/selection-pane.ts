@@ -5,7 +5,6 @@ import { type Drawing, inOrder, placeAbove } from '../../../engine/drawing/shape
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { $$, el } from '../../widgets/index.ts'
-import { besideCells } from '../../window/undo/index.ts'
 
 const PANE = 'selection'
 const WIDTH = 260
@@ -22,7 +21,7 @@ const nameOf = ({ k, o }: Drawing): string => o.name || (k === 'chart' ? 'Chart'
 function setHidden(app: App, drawings: readonly Drawing[], hidden: boolean): void {
   if (drawings.length === 0 || app.drawingsLocked(drawings.map(({ o }) => o))) return
   const ids = new Set(drawings.map(({ o }) => o.id))
-  app.act(hidden ? 'Hide' : 'Show', besideCells(app.sheet), () => {
+  app.drawingAct(hidden ? 'Hide' : 'Show', () => {
     for (const { o } of inOrder(app.sheet)) {
       if (!ids.has(o.id)) continue
       if (hidden) o.hidden = true
@@ -43,7 +42,7 @@ function rename(app: App, { o }: Drawing, label: HTMLElement): void {
     box.replaceWith(label)
     const name = box.value.trim()
     if (keep && name && name !== o.name && !app.drawingsLocked([o])) {
-      app.act('Rename', besideCells(app.sheet), () => {
+      app.drawingAct('Rename', () => {
         const now = inOrder(app.sheet).find(one => one.o.id === o.id)
         if (now) now.o.name = name
       })
@@ -90,7 +89,7 @@ function moveBefore(app: App, list: readonly Drawing[], id: string, before: stri
   const at = before === null ? others.length : others.findIndex(({ o }) => o.id === before)
   const below = others[at]?.o.id ?? null
   if (app.drawingsLocked()) return
-  app.act('Reorder', besideCells(app.sheet), () => placeAbove(app.sheet, id, below))
+  app.drawingAct('Reorder', () => placeAbove(app.sheet, id, below))
   app.grid.invalidate()
   app.renderSelPane()
 }

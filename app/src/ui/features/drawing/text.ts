@@ -4,7 +4,6 @@ import { automaticTextColor, wordArtOf } from '../../../engine/drawing/shape/ind
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { el } from '../../widgets/index.ts'
-import { besideCells } from '../../window/undo/index.ts'
 import { alignOf, fontSize, textPlace, valignOf } from './paint/look.ts'
 import { fontOf } from './paint/theme.ts'
 
@@ -95,7 +94,7 @@ const operations = {
     const o = this.findObj(edit.id)
     this.grid.invalidate()
     if (!commit || o?.kind !== 'shape' || text === (o.text ?? '')) return
-    this.act('Typing', besideCells(this.sheet), () => {
+    this.drawingAct('Typing', () => {
       const now = this.findObj(edit.id)
       if (now?.kind !== 'shape') return
       if (text === '') delete now.text

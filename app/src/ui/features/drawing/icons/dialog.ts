@@ -6,7 +6,6 @@ import { extend } from '../../../compose.ts'
 import { anchorAt, chartAbs } from '../../../sheet/anchors.ts'
 import { inp, sel, side, stack } from '../../../widgets/dialogs.ts'
 import { $$, el } from '../../../widgets/index.ts'
-import { besideCells } from '../../../window/undo/index.ts'
 import { freeName, newId } from '../objects.ts'
 import { ICONS, type Icon } from './icons.ts'
 import { ICON_COLOR } from './paint.ts'
@@ -29,7 +28,7 @@ const operations = {
       const anchor = anchorAt(sheet, x + (i % 6) * (SIZE + 8), y + Math.floor(i / 6) * (SIZE + 8))
       return { id: newId(), kind: 'icon', icon, fill: ICON_COLOR, alt: titleOf(icon), ...place, anchor }
     })
-    this.act('Insert Icon', besideCells(sheet), () => {
+    this.drawingAct('Insert Icon', () => {
       for (const o of added) {
         o.name = freeName(sheet, 'Icon')
         o.z = nextZ(sheet)

@@ -239,9 +239,10 @@ function paintBody(ctx: Context, o: ShapeObject, { parts, body }: Look): void {
   if (fill && !o.effects && themeEffects?.bevel) paintBevel(ctx, { parts, body } as Look)
 }
 
-/** Has text read from left to right in a mirrored shape, at the mirrored place. Upside down, it turns with the shape. */
+/** Has text read from left to right in a mirrored shape or group, at the mirrored place. Upside down, it turns with it. */
 function unmirror(ctx: Context, o: ShapeObject, w: number, h: number): void {
-  if ((o.flipH === true) === (o.flipV === true)) return
+  const { a, b, c, d } = ctx.getTransform()
+  if (a * d >= b * c) return
   const place = textPlace(o, w, h)
   ctx.translate(2 * place.x + place.w, 0)
   ctx.scale(-1, 1)

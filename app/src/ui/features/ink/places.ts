@@ -1,0 +1,48 @@
+// Ink objects keep their strokes in a frame of their own; drawing, joining and erasing count in pixels of the sheet.
+import { boundsOf } from '../../../engine/drawing/ink/strokes.ts'
+import type { InkObject, InkStroke } from '../../../engine/drawing/records.ts'
+import type { Box } from '../../../engine/drawing/shape/boxes.ts'
+import { objectsOf } from '../../../engine/drawing/shape/order.ts'
+import type { App } from '../../app.ts'
+import { anchorAt } from '../../sheet/anchors.ts'
+import { placeOf } from '../drawing/scene.ts'
+
+/** The ink of the active sheet that shows. */
+export const inkOf = (app: App): InkObject[] =>
+  objectsOf(app.sheet).filter((o): o is InkObject => o.kind === 'ink' && !o.hidden && Array.isArray(o.strokes))
+
+/** Whether ink lies as it was drawn, so that strokes in pixels of the sheet can join it. */
+export const isUpright = ({ rot, flipH, flipV }: InkObject): boolean => !rot && !flipH && !flipV
+
+/** Ink around strokes that lie in pixels of the sheet. */
+export function inkAround(app: App, strokes: readonly InkStroke[]): Omit<InkObject, 'id'> & { kind: 'ink' } {
+  const bounds = boundsOf(strokes)
+  const rim = Math.max(...strokes.map(({ width }) => width)) / 2 + 1
+  const x = Math.max(0, Math.floor(bounds.x - rim))
+  const y = Math.max(0, Math.floor(bounds.y - rim))
+  const w = Math.ceil(bounds.x + bounds.w + rim) - x
+  const h = Math.ceil(bounds.y + bounds.h + rim) - y
+  return {
+    kind: 'ink',
+    anchor: anchorAt(app.sheet, x, y),
+    w,
+    h,
+    iw: w,
+    ih: h,
+    strokes: strokes.map(stroke => ({ ...stroke, points: stroke.points.map((at, i) => at - (i % 2 === 0 ? x : y)) })),
+  }
+}
+
+/** Strokes of an ink object in pixels of the sheet. */
+export function onSheet(app: App, ink: InkObject): InkStroke[] {
+  const { x, y, w, h } = placeOf(app.sheet, ink)
+  const [across, down] = [ink.iw > 0 ? w / ink.iw : 1, ink.ih > 0 ? h / ink.ih : 1]
+  return ink.strokes.map(stroke => ({
+    ...stroke,
+    points: stroke.points.map((at, i) => (i % 2 === 0 ? x + at * across : y + at * down)),
+  }))
+}
+
+/** Whether boxes touch or are no farther apart than a distance. */
+export const near = (a: Box, b: Box, reach: number): boolean =>
+  a.x - reach < b.x + b.w && b.x - reach < a.x + a.w && a.y - reach < b.y + b.h && b.y - reach < a.y + a.h
