@@ -67,8 +67,7 @@ async function edit(address: string, initial: string): Promise<void> {
   await click(address)
   await page.evaluate(initial => app.editor.begin({ initial }), initial)
 }
-const shown = (selector: string): Promise<string> =>
-  page.locator(`${selector}:not([hidden])`).innerText({ timeout: 1000 })
+const shown = (selector: string): Promise<string> => page.locator(`${selector}:not([hidden])`).innerText()
 
 /** The edited text, which both boxes hold; null when no edit is open. */
 const text = (): Promise<string | null> =>

@@ -1,6 +1,6 @@
 // Files as a person meets them: real windows, a real disk, and dialogs that answer by themselves.
 import assert from 'node:assert/strict'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
@@ -126,8 +126,9 @@ test('a large text file shows how far it is and opens whole', async () => {
 test('work that was not saved when the program died is offered and restored at the next start', async () => {
   const window = await open()
   await typeInto(window, 'never saved')
-  await run(window, 'app.autoRecover()')
-  assert.equal(readdirSync(copies).length, 1)
+  // As at the end of a session: there may be no time for an answer.
+  void running.host.askToQuit()
+  await until('a copy is kept', () => existsSync(copies) && readdirSync(copies).some(name => name.endsWith('.quinta')))
   const browser = await running.desktop['browser']
   browser?.process.kill('SIGKILL')
   await running.host.ended

@@ -53,11 +53,8 @@ test('files are read as what their extension says', async () => {
 
 test('saving replaces the file whole, and a failure leaves the old one', async () => {
   const path = join(folder, 'Sales.quinta')
-  assert.deepEqual(Object.keys(Object(await call('writeFile', { path, text: '{"a":1}', gzip: true }))), [
-    'ok',
-    'size',
-    'mtime',
-  ])
+  const written = await call('writeFile', { path, text: '{"a":1}', gzip: true })
+  assert.deepEqual(written, { ok: true, size: statSync(path).size, mtime: statSync(path).mtimeMs })
   assert.equal(gunzipSync(readFileSync(path)).toString(), '{"a":1}')
   await call('writeFile', { path: join(folder, 'x.csv'), text: 'ä', bom: true })
   assert.equal(readFileSync(join(folder, 'x.csv'), 'hex'), 'efbbbfc3a4')

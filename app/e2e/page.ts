@@ -1,9 +1,12 @@
 // A window's page in a real browser, for tests: bundled as the program bundles it, without the host
 // process. What the host would answer is part of the test.
+import { createHash } from 'node:crypto'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { after } from 'node:test'
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { bundlePage } from '../host/bundle.ts'
+import { keptBundle } from '../host/bundle.ts'
 import type { App } from '../src/ui/app.ts'
 import { findBrowser, MISSING_BROWSER } from '../toolkit/find-browser.ts'
 
@@ -12,7 +15,18 @@ export type { Page }
 const UI = new URL('../src/ui/', import.meta.url)
 const ORIGIN = 'https://quintabel.localhost/'
 
-let bundle: ReturnType<typeof bundlePage> | undefined
+/** Shared by all test files, which run side by side: bundling costs more than most of their tests. */
+const BUNDLE = join(
+  tmpdir(),
+  `quintabel-tests-${createHash('sha256')
+    .update(import.meta.filename)
+    .digest('hex')
+    .slice(0, 12)}`,
+)
+let bundle: ReturnType<typeof keptBundle> | undefined
+
+/** Milliseconds to wait for anything on the page: much, because other tests keep the computer busy. */
+const PATIENCE = 120_000
 
 let browser: Promise<Browser> | undefined
 after(async () => (await browser)?.close())
@@ -33,9 +47,10 @@ export interface PageOptions {
 
 /** Opens a window's page once it stands. `page.evaluate(() => app…)` reaches its application object. */
 export async function openPage({ start = '', before, width = 1400, height = 900 }: PageOptions = {}): Promise<Page> {
-  bundle ??= bundlePage()
+  bundle ??= keptBundle(BUNDLE)
   browser ??= launch()
   const context = await (await browser).newContext({ viewport: { width, height } })
+  context.setDefaultTimeout(PATIENCE)
   const page = await context.newPage()
   const errors: string[] = []
   page.on('pageerror', error => errors.push(error.message))

@@ -134,8 +134,7 @@ export function files(host: Host): Handlers {
     },
     async writeFile(_, { path }, content) {
       try {
-        await writeWhole(path, content)
-        const { size, mtimeMs } = await stat(path)
+        const { size, mtimeMs } = await writeWhole(path, content)
         return { ok: true, size, mtime: mtimeMs }
       } catch (failure) {
         return { error: reasonOf(failure) }

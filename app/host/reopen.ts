@@ -10,8 +10,9 @@ const FILE = 'reopen-after-update.json'
 const MAX_AGE = 3_600_000
 
 /** Notes what the windows have open, for the start after the update. */
-export const writeReopenFile = (host: Host, version: string, open: PreparedWindow[]): Promise<void> =>
-  writeWhole(join(host.folders.data, FILE), JSON.stringify({ at: Date.now(), version, open }))
+export async function writeReopenFile(host: Host, version: string, open: PreparedWindow[]): Promise<void> {
+  await writeWhole(join(host.folders.data, FILE), JSON.stringify({ at: Date.now(), version, open }))
+}
 
 /** Opens what was open before an update restart; returns whether there was anything. */
 export async function reopenAfterUpdate(host: Host): Promise<boolean> {

@@ -6,9 +6,9 @@ import { access, constants, type FileHandle, open, realpath, rename, rm, stat } 
 import { basename, dirname, join } from 'node:path'
 
 /** The last change to each path that has not ended: writes to one path share the temporary name. */
-const changing = new Map<string, Promise<void>>()
+const changing = new Map<string, Promise<unknown>>()
 
-function afterEarlier(path: string, change: () => Promise<void>): Promise<void> {
+function afterEarlier<T>(path: string, change: () => Promise<T>): Promise<T> {
   const before = changing.get(path) ?? Promise.resolve()
   const done = before.then(change, change)
   changing.set(path, done)
@@ -19,8 +19,11 @@ function afterEarlier(path: string, change: () => Promise<void>): Promise<void> 
   return done
 }
 
-/** Replaces a file as a whole, after earlier changes to the same path. Rejects with the old file untouched. */
-export const writeWhole = (path: string, bytes: Uint8Array | string): Promise<void> =>
+/**
+ * Replaces a file as a whole, after earlier changes to the same path, and gives the state of what it wrote.
+ * Rejects with the old file untouched.
+ */
+export const writeWhole = (path: string, bytes: Uint8Array | string): Promise<Stats> =>
   afterEarlier(path, async () => {
     // A link stays a link: what it points at is replaced, which other names may lead to as well.
     const target = await realpath(path).catch(() => path)
@@ -31,12 +34,13 @@ export const writeWhole = (path: string, bytes: Uint8Array | string): Promise<vo
 /** Deletes a file, after earlier changes to the same path; a missing one is as good. */
 export const removeFile = (path: string): Promise<void> => afterEarlier(path, () => rm(path, { force: true }))
 
-async function replace(target: string, bytes: Uint8Array | string): Promise<void> {
+async function replace(target: string, bytes: Uint8Array | string): Promise<Stats> {
   const old = await stat(target).catch(() => null)
   if (old && !old.isFile()) throw new Error('There is no ordinary file of that name.')
   if (old) await access(target, constants.W_OK)
 
   const temporary = temporaryFor(target)
+  let written: Stats
   try {
     // One that a crash left goes; whoever puts a link there in the same moment makes the writing fail.
     await rm(temporary, { force: true })
@@ -45,14 +49,17 @@ async function replace(target: string, bytes: Uint8Array | string): Promise<void
       if (old) await takeRights(file, old)
       await file.writeFile(bytes)
       await file.sync()
+      // Asked before the file has its place: later it may be that of another program.
+      written = await file.stat()
     } finally {
       await file.close()
     }
+    await rename(temporary, target)
+    return written
   } catch (failure) {
     await rm(temporary, { force: true }).catch(() => {})
     throw failure
   }
-  await rename(temporary, target)
 }
 
 /** Bytes that a name may have with some room to its end: file systems take 255, some of them less. */

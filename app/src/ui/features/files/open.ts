@@ -11,7 +11,7 @@ import { codeOf, messageOf } from './file-error.ts'
 import { canWrite, noticeOf, openFilters, readFile } from './formats.ts'
 import { savedSelection, watchTyping } from './load.ts'
 import { notesOf } from './load-notes.ts'
-import { openingBox } from './opening-box.ts'
+import { coveredWhile, openingBox } from './opening-box.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
 import { KEEPS_ALL } from './save.ts'
 import { looksBinary, NO_TEXT, separatorOf, typeText } from './text.ts'
@@ -107,7 +107,7 @@ const operations = {
     if (form === 'restore') return this.restoreAfterUpdate(rest)
     if (form === 'template') return this.newFromTemplate(rest)
     const typedSince = watchTyping(this)
-    const file = await this.api.readFile(path)
+    const file = await coveredWhile(this, path, this.api.readFile(path))
     if (!file || 'error' in file) {
       void this.dialogs.alert(`Quintabel can't open "${path}".\n\n${file?.error ?? 'The file could not be read.'}`)
       return

@@ -1,12 +1,15 @@
 // The box that shows how far the opening of a large file has come.
 import type { OpenedFile } from '../../../../bridge.ts'
 import type { App } from '../../app.ts'
-import { coverWindow } from '../../widgets/busy.ts'
+import { type Cover, coverWindow } from '../../widgets/busy.ts'
 import { FileError } from './file-error.ts'
 import { fileNameOf } from './paths.ts'
 
 /** Files of fewer bytes open without a box. */
 const LARGE = 1_500_000
+
+/** Milliseconds that a file may take to arrive before the window says so. */
+const SOON = 300
 
 /** How far a reader is: within a sheet (numbered from 1, the share of it that is done), or calculating. */
 export type OpeningProgress = { sheet: number; sheets: number; done: number } | { phase: 'calc' }
@@ -58,5 +61,19 @@ export async function openingBox(app: App, file: OpenedFile): Promise<OpeningBox
     },
     goOn,
     close: cover.close,
+  }
+}
+
+/** Covers the window when a file takes long to come from the disk. */
+export async function coveredWhile<T>(app: App, path: string, reading: Promise<T>): Promise<T> {
+  let cover: Cover | undefined
+  const late = setTimeout(() => {
+    cover = coverWindow(app, `Opening ${fileNameOf(path)}…`)
+  }, SOON)
+  try {
+    return await reading
+  } finally {
+    clearTimeout(late)
+    cover?.close()
   }
 }
