@@ -122,11 +122,11 @@ test('packages as other programs write them', async () => {
       '<x:definedName name="Used" hidden="1">2</x:definedName><x:definedName name="Unused" hidden="1">3</x:definedName></x:definedNames>' +
       '<x:calcPr iterate="1" iterateCount="7"/></x:workbook>',
     'book/_rels/main.xml.rels': relationships(
-      ['a', `${main}worksheet`, '../sheets/a.xml'],
+      ['a', `${main}worksheet`, '../sheets/a%20b.xml'],
       ['b', `${main}worksheet`, '/Sheets/B.xml'],
       ['c', `${main}chartsheet`, 'c.xml'],
     ),
-    'sheets/a.xml': '<worksheet/>',
+    'sheets\\a b.xml': '<worksheet/>',
     'sheets/b.xml':
       '<x:worksheet xmlns:x="m"><x:cols><x:col min="2" max="4" width="20" customWidth="1"/><x:col min="1" max="16384" width="3"/></x:cols>' +
       '<x:sheetData><x:row r="1" ht="30" customHeight="1"><x:c r="A1"><x:f>Used*2</x:f><x:v>4</x:v></x:c></x:row><x:row r="2" ht="30"/></x:sheetData></x:worksheet>',

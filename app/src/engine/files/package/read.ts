@@ -24,18 +24,18 @@ import {
   externalLinks,
   NameReader,
   sheetEntries,
+  unescapedAddress,
   workbookProtection,
 } from './workbook-part.ts'
 import { readZip } from './zip.ts'
 
 /** The parts of an unpacked archive. */
 function partsOf(entries: ReadonlyMap<string, Uint8Array>): Pick<PackageReading, 'get' | 'getBin' | 'relsOf'> {
-  // Some writers name parts in other letter cases than their relationships do.
-  const byLowerCase = new Map([...entries].map(([name, bytes]) => [name.toLowerCase(), bytes]))
-  const getBin = (path: string): Uint8Array | null => {
-    const name = path.replace(/^\//, '')
-    return entries.get(name) ?? byLowerCase.get(name.toLowerCase()) ?? null
-  }
+  // Some writers name parts in other letter cases than their relationships do, with "\\" for "/", or escaped.
+  const plain = (name: string): string => name.replaceAll('\\', '/').replace(/^\//, '').toLowerCase()
+  const byPlainName = new Map([...entries].map(([name, bytes]) => [plain(name), bytes]))
+  const getBin = (path: string): Uint8Array | null =>
+    entries.get(path) ?? byPlainName.get(plain(path)) ?? byPlainName.get(plain(unescapedAddress(path))) ?? null
   const get = (path: string): string | null => {
     const bytes = getBin(path)
     return bytes && xmlText(bytes)

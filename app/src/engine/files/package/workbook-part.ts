@@ -218,7 +218,8 @@ export function calculationOf(part: XmlNode): Calculation {
 
 // ---- links to other workbooks ----
 
-function decoded(address: string): string {
+/** An address with its "%20" and the like as characters; one that is damaged stays as it is. */
+export function unescapedAddress(address: string): string {
   try {
     return decodeURIComponent(address)
   } catch {
@@ -251,7 +252,9 @@ export function externalLinks(
       .map(({ sheet, r, c, srcSheet, ref }) => ({ sheet, r, c, srcSheet, ref }))
     return [
       {
-        target: target ? decoded(target.replace(/^file:\/\/\/?/i, '')).replaceAll('/', '\\') : 'Unknown workbook',
+        target: target
+          ? unescapedAddress(target.replace(/^file:\/\/\/?/i, '')).replaceAll('/', '\\')
+          : 'Unknown workbook',
         sheets: kids(kid(book, 'sheetNames'), 'sheetName').map(({ attrs: name }) => name.get('val') ?? ''),
         cells,
       },
