@@ -100,6 +100,8 @@ async function printIn(child: ChildProcess, html: string, { width, height, lands
       marginBottom: 0,
       marginLeft: 0,
       marginRight: 0,
+      // Marks for every single text of a sheet take several times as long as the text itself.
+      generateTaggedPDF: false,
       transferMode: 'ReturnAsStream',
     },
     session,

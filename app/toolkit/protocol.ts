@@ -55,6 +55,7 @@ interface Commands {
       marginBottom: number
       marginLeft: number
       marginRight: number
+      generateTaggedPDF: boolean
       transferMode: 'ReturnAsStream'
     },
     { stream: string },

@@ -2,8 +2,9 @@
 // that bars, gridlines and frames are sharp at every zoom.
 import type { Box, DotsMark, Look, Mark, PathMark, Scene, TextMark } from '../../../engine/drawing/chart/scene.ts'
 import { FONT_FALLBACK } from '../../sheet/grid/fonts.ts'
+import type { PaintContext } from '../../sheet/painting/context.ts'
 
-export type AnyContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+export type AnyContext = PaintContext
 
 /** The font of a chart's texts at a size in pixels. */
 export const chartFont = (family: string, size: number): string => `${size}px "${family}", ${FONT_FALLBACK}`

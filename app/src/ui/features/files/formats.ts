@@ -151,15 +151,18 @@ const writeNative: Writer = async app =>
     ? { isDocument: true, gzip: true }
     : { text: await app.quintaText(nativeRecord(app)), gzip: true }
 
-/** Writers in the order of the Save dialog. PDF files and web pages come from the printer. */
+const writePdf: Writer = (app, path) => app.printer.exportPdf(path)
+const writeWebPage: Writer = async app => ({ text: await app.printer.htmlForSheet(app.sheet, { page: false }) })
+
+/** Writers in the order of the Save dialog. */
 export const WRITERS: WritableFormat[] = [
   { name: 'Quintabel Workbook', extensions: ['quinta'], write: writeNative },
   { name: 'Excel Workbook', extensions: ['xlsx'], write: packageWriter(false) },
   { name: 'Excel Macro-Enabled Workbook', extensions: ['xlsm'], write: packageWriter(true) },
   { name: 'CSV UTF-8 (Comma delimited)', extensions: ['csv'], write: textWriter(',', true) },
   { name: 'Text (Tab delimited)', extensions: ['txt'], write: textWriter('\t', false) },
-  { name: 'PDF', extensions: ['pdf'] },
-  { name: 'Web Page', extensions: ['html', 'htm'] },
+  { name: 'PDF', extensions: ['pdf'], write: writePdf },
+  { name: 'Web Page', extensions: ['html', 'htm'], write: writeWebPage },
 ]
 
 /** Older formats that are never written. */

@@ -179,6 +179,8 @@ test('what cannot be saved is said, and the document stays unsaved', async () =>
       'Excel Macro-Enabled Workbook',
       'CSV UTF-8 (Comma delimited)',
       'Text (Tab delimited)',
+      'PDF',
+      'Web Page',
     ],
   )
   const fake = await savedBook()
@@ -188,7 +190,6 @@ test('what cannot be saved is said, and the document stays unsaved', async () =>
   const cases: [path: string, message: string][] = [
     ['/d/a.XLS', `Quintabel can't save files in the Excel 97-2003 (.xls) format. ${refused}`],
     ['/d/a.xlsb', `Quintabel can't save files in the Excel Binary (.xlsb) format. ${refused}`],
-    ['/d/a.pdf', `Quintabel can't save files of the type "PDF" (.pdf) yet.`],
     ['/d/a.quinta', `Quintabel couldn't save "/d/a.quinta".\n\nThe disk is full.`],
   ]
   fake.failure = 'The disk is full.'

@@ -10,11 +10,11 @@ import { besideCells } from '../../window/undo/index.ts'
 const ordered = (positions: Iterable<number>): number[] => [...new Set(positions)].sort((a, b) => a - b)
 
 const operations = {
-  /** The page setup of a sheet, the active one unless given. */
+  /** The page setup that a sheet keeps, the active one unless given: changing the record changes the sheet. */
   pageSetup(this: App, sheet?: Sheet): PageSetup {
     const own = sheet ?? this.sheet
-    const setup = pageSetupOf(own)
-    own.pageSetup = { ...setup }
+    const setup = { ...pageSetupOf(own) }
+    own.pageSetup = setup
     return setup
   },
   /** Changes some of the active sheet's page setup; margins that are not given stay. */

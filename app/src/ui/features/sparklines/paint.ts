@@ -4,16 +4,21 @@ import type { Sparkline } from '../../../engine/drawing/records.ts'
 import { sparkShape, sparkValues } from '../../../engine/drawing/sparkline/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Box, Grid } from '../../sheet/grid/index.ts'
+import type { PaintContext } from '../../sheet/painting/context.ts'
 
 /** Pixels between the sparkline and the edges of its cell. */
 const INSET = 4
 /** Nothing is seen in cells smaller than this. */
 const SMALLEST = 2
 
-type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
-
 /** Paints a sparkline into the place of its cell on any canvas; `scale` is 1 at 100% zoom. */
-export function paintSparkline(context: Context, sparkline: Sparkline, sheet: Sheet, cell: Box, scale: number): void {
+export function paintSparkline(
+  context: PaintContext,
+  sparkline: Sparkline,
+  sheet: Sheet,
+  cell: Box,
+  scale: number,
+): void {
   const inset = INSET * scale
   const w = cell.w - 2 * inset
   const h = cell.h - 2 * inset

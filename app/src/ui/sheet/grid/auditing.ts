@@ -14,8 +14,7 @@ const ARROW = '#2f5fd0'
 const ELSEWHERE = '#333'
 
 export function drawCircles(grid: Grid, pane: Pane): void {
-  const { app, painter } = grid
-  const { ctx } = painter
+  const { app, painter, ctx } = grid
   if (app.invalidCircles.length === 0) return
   painter.apart(() => {
     ctx.strokeStyle = CIRCLE

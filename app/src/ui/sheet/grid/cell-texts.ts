@@ -6,11 +6,11 @@ import type { Rect, Style } from '../../../engine/types.ts'
 import type { ConditionalResult } from '../condfmt/index.ts'
 import { textOn } from './colors.ts'
 import type { Box } from './drag.ts'
-import type { Grid } from './grid.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
 import { type ColoredText, paintTexts } from './paint-texts.ts'
 import type { Paper } from './paper.ts'
 import { layText, type Neighbours } from './text-layout.ts'
+import type { CellView } from './view.ts'
 
 /** Colour of links whose cell has none of its own. */
 const LINK = '#2b6fd6'
@@ -36,7 +36,7 @@ interface TextEntry {
 }
 
 /** The next columns to the left (-1) or right (1) of a pane that may hold texts which run into it. */
-function columnsBeside({ sheet, layout, z }: Grid, { cols }: Pane, step: 1 | -1): LayoutCol[] {
+function columnsBeside({ sheet, layout, z }: CellView, { cols }: Pane, step: 1 | -1): LayoutCol[] {
   const edge = step < 0 ? cols[0]! : cols.at(-1)!
   // Frozen columns keep their texts, and take none.
   if (!layout || layout.pl || (edge.frozen && !edge.split)) return []
@@ -56,7 +56,7 @@ const hasFill = (style: Style, result: ConditionalResult | null): boolean =>
   Boolean(result?.fill || style.fill || style.pattern || style.gradient)
 
 export class CellTexts {
-  private readonly grid: Grid
+  private readonly grid: CellView
   private readonly pane: Pane
   private readonly paper: Paper
   private readonly looks: CellLooks
@@ -68,7 +68,7 @@ export class CellTexts {
   /** Beyond these cells all are blank. */
   private readonly used: Rect
 
-  constructor(grid: Grid, pane: Pane, paper: Paper, looks: CellLooks) {
+  constructor(grid: CellView, pane: Pane, paper: Paper, looks: CellLooks) {
     this.grid = grid
     this.pane = pane
     this.paper = paper
@@ -166,9 +166,9 @@ export class CellTexts {
 
   /** The editor shows the text of its cell, which may be shorter by now. */
   private isEdited(r: number, c: number): boolean {
-    const { app, sheet } = this.grid
+    const { app, sheet, isScreen } = this.grid
     const { active, home } = app.editor
-    return active && home.r === r && home.c === c && home.uid === sheet.uid
+    return isScreen && active && home.r === r && home.c === c && home.uid === sheet.uid
   }
 
   /** Takes the gridlines away under text that runs over a neighbour, unless that has a fill. */

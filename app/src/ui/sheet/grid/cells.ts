@@ -10,19 +10,19 @@ import { drawCfIcon } from '../painting/iconsets.ts'
 import { drawBorders } from './borders.ts'
 import { type CellLooks, CellTexts } from './cell-texts.ts'
 import type { Box } from './drag.ts'
-import type { Grid } from './grid.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
-import { drawFilterButtons, drawNoteMarks } from './marks.ts'
 import { Paper } from './paper.ts'
+import type { CellView } from './view.ts'
 
 const isShown = ({ w, h }: { w: number; h: number }): boolean => w > 0 && h > 0
 const overlaps = (area: Rect, rows: readonly LayoutRow[], cols: readonly LayoutCol[]): boolean =>
   area.r1 <= rows.at(-1)!.r && area.r2 >= rows[0]!.r && area.c1 <= cols.at(-1)!.c && area.c2 >= cols[0]!.c
 
 /** Vertical and horizontal lines on the last pixels of columns and rows. */
-function drawGridlines({ painter, app, theme }: Grid, pane: Pane, right: number, bottom: number): void {
+function drawGridlines({ painter, gridlines }: CellView, pane: Pane, right: number, bottom: number): void {
+  if (!gridlines) return
   const line = painter.thickness(1)
-  painter.setColor(app.options.gridColor || theme.grid)
+  painter.setColor(gridlines)
   const left = painter.edge(pane.x)
   const top = painter.edge(pane.y)
   for (const { x, w } of pane.cols) {
@@ -34,7 +34,7 @@ function drawGridlines({ painter, app, theme }: Grid, pane: Pane, right: number,
 }
 
 /** Paints a pattern or gradient over the whole rectangle of a cell, its own gridlines included. */
-function paintBox({ painter }: Grid, { x, y, w, h }: Box, style: Style, background: string | undefined): void {
+function paintBox({ painter }: CellView, { x, y, w, h }: Box, style: Style, background: string | undefined): void {
   const left = painter.edge(x)
   const top = painter.edge(y)
   painter.apart(() => {
@@ -61,13 +61,13 @@ class Fills {
     if (boxes) boxes.push(this.last)
     else this.boxes.set(color, [this.last])
   }
-  paint({ painter }: Grid): void {
+  paint({ painter }: CellView): void {
     for (const [color, boxes] of this.boxes) painter.fillAll(boxes, color)
   }
 }
 
 /** A data bar and an icon. */
-function drawDecoration({ painter, theme, z }: Grid, { x, y, w, h }: Box, { bar, icon }: ConditionalResult): void {
+function drawDecoration({ painter, theme, z }: CellView, { x, y, w, h }: Box, { bar, icon }: ConditionalResult): void {
   const { ctx } = painter
   if (bar && w > 4 && h > 4) {
     const width = (w - 4) * bar.pct
@@ -95,7 +95,7 @@ function frameOf(color: string): Borders {
 }
 
 class CellLayer implements CellLooks {
-  private readonly grid: Grid
+  private readonly grid: CellView
   private readonly pane: Pane
   private readonly paper: Paper
   private readonly texts: CellTexts
@@ -107,7 +107,7 @@ class CellLayer implements CellLooks {
   private readonly hasTables: boolean
   private readonly hasRules: boolean
 
-  constructor(grid: Grid, pane: Pane) {
+  constructor(grid: CellView, pane: Pane) {
     const { sheet } = grid
     this.grid = grid
     this.pane = pane
@@ -142,7 +142,7 @@ class CellLayer implements CellLooks {
     const right = Math.min(pane.x + pane.w, lastCol.x + lastCol.w)
     const bottom = Math.min(pane.y + pane.h, lastRow.y + lastRow.h)
     this.paper.drawPicture(pane)
-    if (sheet.showGrid) drawGridlines(grid, pane, right, bottom)
+    drawGridlines(grid, pane, right, bottom)
     const fills = new Fills()
     for (const row of pane.rows) if (row.h > 0) this.walk(row, fills)
     fills.paint(grid)
@@ -151,10 +151,8 @@ class CellLayer implements CellLooks {
     const spilled = sheet.spillCells.size
     this.texts.draw()
     // Reading a value may compute a formula whose array then covers cells that were passed over as blank.
-    if (sheet.spillCells.size !== spilled) grid.invalidate()
+    if (sheet.spillCells.size !== spilled) grid.repaint()
     for (const { box, borders } of this.borders) drawBorders(painter, box, borders, theme.text)
-    drawNoteMarks(grid, pane)
-    drawFilterButtons(grid, pane)
   }
 
   /** Collects what is drawn of the cells of a row; patterns and gradients it paints. */
@@ -214,8 +212,7 @@ class CellLayer implements CellLooks {
   }
 }
 
-/** Draws the cells of a pane, clipped to it. */
-export function drawCells(grid: Grid, pane: Pane): void {
-  if (pane.rows.length === 0 || pane.cols.length === 0 || !isShown(pane)) return
-  grid.painter.within(pane.x, pane.y, pane.w, pane.h, () => new CellLayer(grid, pane).draw())
+/** Draws the cells of a pane, and what is to lie on them; borders and texts may reach out of it. */
+export function drawCells(grid: CellView, pane: Pane): void {
+  if (pane.rows.length > 0 && pane.cols.length > 0 && isShown(pane)) new CellLayer(grid, pane).draw()
 }

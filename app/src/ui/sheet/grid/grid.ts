@@ -94,6 +94,12 @@ export class Grid {
   get theme(): GridTheme {
     return this.app.options.darkCells ? THEMES.dark : THEMES.light
   }
+  get gridlines(): string | null {
+    return this.sheet.showGrid ? this.app.options.gridColor || this.theme.grid : null
+  }
+  get isScreen(): boolean {
+    return true
+  }
   /** First unfrozen row and column shown. It lives on the sheet. */
   get view(): { top: number; left: number } {
     const { sheet } = this

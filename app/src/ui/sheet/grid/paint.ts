@@ -3,9 +3,20 @@
 import { drawCells } from './cells.ts'
 import type { Grid } from './grid.ts'
 import { drawHeaders } from './headers.ts'
-import type { GridLayout } from './layout.ts'
+import type { GridLayout, Pane } from './layout.ts'
+import { drawFilterButtons, drawNoteMarks } from './marks.ts'
 import { drawPageBreaks } from './page-breaks.ts'
 import { drawSelection } from './selection.ts'
+
+/** The cells of a pane with the small signs on them, clipped to it. */
+function drawPane(grid: Grid, pane: Pane): void {
+  if (pane.w <= 0 || pane.h <= 0 || pane.rows.length === 0 || pane.cols.length === 0) return
+  grid.painter.within(pane.x, pane.y, pane.w, pane.h, () => {
+    drawCells(grid, pane)
+    drawNoteMarks(grid, pane)
+    drawFilterButtons(grid, pane)
+  })
+}
 
 /** Lets a feature draw over the cells: once, or once in each pane, clipped to it. */
 function overPanes(grid: Grid, { panes }: GridLayout, draw: () => void): void {
@@ -45,7 +56,7 @@ const operations = {
       this.painter.fill(0, 0, layout.W, layout.H, this.theme.bg)
       for (const pane of panes) {
         this.withPane(panes.length > 1 ? pane : null, () => {
-          drawCells(this, pane)
+          drawPane(this, pane)
           if (app.viewMode === 'pagebreak') drawPageBreaks(this, pane)
         })
       }

@@ -2,6 +2,7 @@
 // of the page, which fall between those of the display at 125% or on a zoomed sheet; drawn there they
 // would be blurred, and neighbouring fills would leave seams. Also measures texts, which costs as much
 // as drawing them: widths are remembered.
+import type { PaintContext } from '../painting/context.ts'
 import type { Box } from './drag.ts'
 import { wrapText } from './wrap.ts'
 
@@ -23,7 +24,7 @@ interface MeasuredFont {
 }
 
 export class Painter {
-  readonly ctx: CanvasRenderingContext2D
+  readonly ctx: PaintContext
   /** Display pixels to one pixel of the page. */
   scale = 1
   private font = ''
@@ -31,7 +32,7 @@ export class Painter {
   private align: Align = 'left'
   private readonly fonts = new Map<string, MeasuredFont>()
 
-  constructor(ctx: CanvasRenderingContext2D) {
+  constructor(ctx: PaintContext) {
     this.ctx = ctx
   }
 

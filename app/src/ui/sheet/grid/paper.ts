@@ -1,18 +1,18 @@
 // What lies under the cells of a pane: the background colour, and the sheet's picture in tiles that
 // start at the sheet's top-left corner and scroll with the cells.
 import { imageFor } from '../painting/pictures.ts'
-import type { Grid } from './grid.ts'
 import type { Pane } from './layout.ts'
 import type { Painter } from './painter.ts'
 import { heightBefore, widthBefore } from './sizes.ts'
+import type { CellView } from './view.ts'
 
 /** The picture of the active sheet as a canvas pattern for one pane, or null without one. */
-function tiles(grid: Grid, pane: Pane): CanvasPattern | null {
-  const { app, sheet, z, ctx } = grid
-  if (!sheet.background || app.withoutBackground) return null
+function tiles(grid: CellView, pane: Pane): CanvasPattern | null {
+  const { app, sheet, z, painter, isScreen } = grid
+  if (!sheet.background || app.withoutBackground || !isScreen) return null
   const picture = imageFor(sheet.background.src, grid.repaint)
   if (!picture || picture.naturalWidth === 0 || picture.naturalHeight === 0) return null
-  const pattern = ctx.createPattern(picture, 'repeat')
+  const pattern = painter.ctx.createPattern(picture, 'repeat')
   const [col] = pane.cols
   const [row] = pane.rows
   // Kept small: pixels far from the canvas would be too coarse to count in.
@@ -26,11 +26,14 @@ export class Paper {
   private readonly painter: Painter
   private readonly color: string
   private readonly picture: CanvasPattern | null
+  /** There is something to cover: gridlines or a picture. */
+  private readonly isDrawnOn: boolean
 
-  constructor(grid: Grid, pane: Pane) {
+  constructor(grid: CellView, pane: Pane) {
     this.painter = grid.painter
     this.color = grid.theme.bg
     this.picture = tiles(grid, pane)
+    this.isDrawnOn = this.picture !== null || grid.gridlines !== null
   }
 
   drawPicture({ x, y, w, h }: Pane): void {
@@ -48,6 +51,7 @@ export class Paper {
   }
   /** Covers what was drawn on an area, but for the gridlines at its right and bottom. */
   cover(x: number, y: number, w: number, h: number): void {
+    if (!this.isDrawnOn) return
     const { painter } = this
     const line = painter.thickness(1)
     const left = painter.edge(x)
@@ -56,6 +60,7 @@ export class Paper {
   }
   /** Covers a cell with its right gridline and, if asked, the one before it; the one at its bottom stays. */
   clear(x: number, y: number, w: number, h: number, withLineBefore: boolean): void {
+    if (!this.isDrawnOn) return
     const { painter } = this
     const line = painter.thickness(1)
     const left = painter.edge(x) - (withLineBefore ? line : 0)

@@ -1,8 +1,9 @@
 // Cell fills on a canvas and in a page's style sheet.
 import { patternBit, shownPattern } from '../../../engine/fills.ts'
 import type { GradientFill, Style } from '../../../engine/types.ts'
+import type { PaintContext } from './context.ts'
 
-type Canvas2D = CanvasRenderingContext2D
+type Canvas2D = PaintContext
 
 /** Canvas patterns kept for the life of the page, by name and colours. */
 export const patternCache = new Map<string, CanvasPattern | null>()

@@ -1,7 +1,8 @@
 // Drawing the icons of conditional formats: into cells, and as small pictures for menus and dialogs.
 import { iconSetName, iconSetOf } from '../../../engine/iconsets.ts'
+import type { PaintContext } from './context.ts'
 
-type Canvas2D = CanvasRenderingContext2D
+type Canvas2D = PaintContext
 
 const WHITE = '#ffffff'
 const RIM = '#3a3a3a'

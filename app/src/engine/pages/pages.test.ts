@@ -1,0 +1,118 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { Workbook } from '../index.ts'
+import { PAGE_DEFAULTS, type PageSetupChange } from '../workbook/page-setup.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { fillCodes, headerParts, joinParts } from './header-texts.ts'
+import { colSpan, layOutPages, rowSpan } from './layout.ts'
+
+/** A sheet with something in its last cell. Columns are 64 pixels wide, rows 20 high. */
+function sheetTo(r: number, c: number, change: PageSetupChange = {}): Sheet {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.setInput(sheet, r, c, 'x')
+  const { margins, ...others } = change
+  sheet.pageSetup = { ...PAGE_DEFAULTS, ...others, margins: { ...PAGE_DEFAULTS.margins, ...margins } }
+  return sheet
+}
+const pagesOf = (sheet: Sheet): string[] =>
+  layOutPages(sheet)!.list.map(({ r1, c1, r2, c2 }) => `${r1}-${r2} ${c1}-${c2}`)
+
+// Letter with normal margins has room for 912 × 681.6 pixels: 45 rows and 10 columns.
+const cases: { what: string; sheet: () => Sheet; pages: string[] }[] = [
+  { what: 'a small sheet takes one page', sheet: () => sheetTo(9, 3), pages: ['0-9 0-3'] },
+  {
+    what: 'pages go down first, then to the right',
+    sheet: () => sheetTo(49, 11),
+    pages: ['0-44 0-9', '45-49 0-9', '0-44 10-11', '45-49 10-11'],
+  },
+  {
+    what: 'or to the right first',
+    sheet: () => sheetTo(49, 11, { order: 'over' }),
+    pages: ['0-44 0-9', '0-44 10-11', '45-49 0-9', '45-49 10-11'],
+  },
+  { what: 'landscape turns the paper', sheet: () => sheetTo(32, 13, { landscape: true }), pages: ['0-32 0-13'] },
+  {
+    what: 'half the size has room for twice as much',
+    sheet: () => sheetTo(90, 20, { scale: 50 }),
+    pages: ['0-90 0-20'],
+  },
+  {
+    what: 'one page wide, as many tall as it takes',
+    sheet: () => sheetTo(99, 19, { fitWide: 1 }),
+    pages: ['0-85 0-19', '86-99 0-19'],
+  },
+  { what: 'one page at all', sheet: () => sheetTo(99, 11, { fitWide: 1, fitTall: 1 }), pages: ['0-99 0-11'] },
+  {
+    what: 'repeated rows leave less room on the pages after them',
+    sheet: () => sheetTo(99, 3, { titleRows: '$1:$5' }),
+    pages: ['0-44 0-3', '45-84 0-3', '85-99 0-3'],
+  },
+  {
+    what: 'hidden rows take no room, and a break at one counts for the next',
+    sheet() {
+      const sheet = sheetTo(59, 0)
+      for (let r = 10; r < 30; r++) sheet.hiddenRows.add(r)
+      sheet.breaks = { rows: [20], cols: [] }
+      return sheet
+    },
+    pages: ['0-29 0-0', '30-59 0-0'],
+  },
+  {
+    what: 'a row higher than the page has one to itself',
+    sheet() {
+      const sheet = sheetTo(2, 0)
+      sheet.rowHeights.set(1, 1000)
+      return sheet
+    },
+    pages: ['0-0 0-0', '1-1 0-0', '2-2 0-0'],
+  },
+  {
+    what: 'a print area is all that is printed',
+    sheet() {
+      const sheet = sheetTo(99, 19)
+      sheet.printArea = { r1: 5, c1: 2, r2: 8, c2: 4 }
+      return sheet
+    },
+    pages: ['5-8 2-4'],
+  },
+  {
+    what: 'a chart beside the cells is printed whole',
+    sheet() {
+      const sheet = sheetTo(2, 1)
+      const anchor = { r: 4, c: 3, dx: 10, dy: 0 }
+      sheet.charts.push({ id: 'c1', type: 'column', series: [], anchor, w: 120, h: 60 } as never)
+      return sheet
+    },
+    pages: ['0-6 0-5'],
+  },
+]
+for (const { what, sheet, pages } of cases) test(what, () => assert.deepEqual(pagesOf(sheet()), pages))
+
+test('a blank sheet has no pages', () => {
+  const wb = new Workbook()
+  wb.setStyle(wb.sheets[0]!, 5, 5, { bold: true })
+  assert.equal(layOutPages(wb.sheets[0]!), null)
+})
+
+test('a million rows fall into pages', () => {
+  const sheet = sheetTo(1_048_575, 9, { fitWide: 1 })
+  assert.equal(layOutPages(sheet)!.list.length, 23_302)
+})
+
+test('rows and columns to repeat are read as people type them', () => {
+  assert.deepEqual(rowSpan('$1:$3'), { first: 0, last: 2 })
+  assert.deepEqual(rowSpan('4'), { first: 3, last: 3 })
+  assert.deepEqual(colSpan('b:$A'), { first: 0, last: 1 })
+  for (const text of ['', 'A1', '0:3', '$1:$9999999']) assert.equal(rowSpan(text), null)
+  for (const text of ['', '1:2', 'XFE:XFF']) assert.equal(colSpan(text), null)
+})
+
+test('headers have three parts and codes', () => {
+  const facts = { page: 2, pages: 5, file: 'Sales & Co', sheet: 'May', now: 45_000.5 }
+  assert.equal(
+    fillCodes('Page &[Page] of &[Pages], R&D, &[file]/&[Sheet] &[Date] &[Time]', facts),
+    'Page 2 of 5, R&D, Sales & Co/May 3/15/2023 12:00 PM',
+  )
+  for (const text of ['', 'Centre', 'a||c', '|b|c|d']) assert.equal(joinParts(headerParts(text)), text)
+})

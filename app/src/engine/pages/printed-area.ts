@@ -1,0 +1,74 @@
+// The cells that a sheet prints when nobody has chosen a print area: from A1 to the last one that shows
+// something, and on to the end of charts and objects.
+import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { chartsOf, objectsOf } from '../drawing/shape/order.ts'
+import type { Anchor, Rect, Style } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { nextShownCol, nextShownRow } from '../workbook/shown.ts'
+
+/** Whether a blank cell with a style is seen on paper. */
+const isVisible = ({ fill, pattern, gradient, borders }: Style): boolean =>
+  Boolean((fill && fill.toLowerCase() !== '#ffffff') || pattern || gradient || borders)
+
+/** The last line that something of a size reaches, from a line and an offset in it. */
+function lastLine(
+  first: number,
+  size: number,
+  count: number,
+  sizeOf: (i: number) => number,
+  next: (i: number) => number,
+): number {
+  let last = first
+  let left = size
+  for (let i = next(first); i < count && left > 0; i = next(i + 1)) {
+    last = i
+    left -= sizeOf(i)
+  }
+  return last
+}
+
+/** The last row and column under a chart or an object. */
+function endOf(sheet: Sheet, { anchor, w, h }: { anchor: Anchor; w: number; h: number }): { r: number; c: number } {
+  const rowHeight = (r: number): number => sheet.rowHeight(r)
+  const colWidth = (c: number): number => sheet.colWidth(c)
+  return {
+    r: lastLine(anchor.r, anchor.dy + h, MAX_ROWS, rowHeight, r => nextShownRow(sheet, r)),
+    c: lastLine(anchor.c, anchor.dx + w, MAX_COLS, colWidth, c => nextShownCol(sheet, c)),
+  }
+}
+
+/** The last row and column of the cells that show something; -1 on a blank sheet. */
+function endOfCells(sheet: Sheet): { r: number; c: number } {
+  let r = -1
+  let c = -1
+  for (const cell of sheet.cells.values()) {
+    if (cell.r <= r && cell.c <= c) continue
+    if (!cell.hasInput && !(cell.style && isVisible(cell.style))) continue
+    r = Math.max(r, cell.r)
+    c = Math.max(c, cell.c)
+  }
+  for (const area of sheet.spills.values()) {
+    r = Math.max(r, area.r2)
+    c = Math.max(c, area.c2)
+  }
+  return { r, c }
+}
+
+/** The rectangle that goes on paper; null when there is nothing to print. */
+export function printedArea(sheet: Sheet): Rect | null {
+  const { printArea } = sheet
+  if (printArea) {
+    return { ...printArea, r2: Math.min(printArea.r2, MAX_ROWS - 1), c2: Math.min(printArea.c2, MAX_COLS - 1) }
+  }
+  let { r, c } = endOfCells(sheet)
+  const drawings = [...chartsOf(sheet), ...objectsOf(sheet).filter(({ print }) => print !== false)]
+  const ends = [...drawings.filter(({ hidden }) => !hidden).map(drawing => endOf(sheet, drawing))]
+  for (const spark of sheet.sparklines) ends.push({ r: spark.r, c: spark.c })
+  // A merged area is printed whole.
+  for (const { r1, c1, r2, c2 } of sheet.merges) if (r1 <= r && c1 <= c) ends.push({ r: r2, c: c2 })
+  for (const end of ends) {
+    r = Math.max(r, end.r)
+    c = Math.max(c, end.c)
+  }
+  return r < 0 ? null : { r1: 0, c1: 0, r2: r, c2: c }
+}

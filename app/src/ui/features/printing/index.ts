@@ -1,0 +1,169 @@
+// Sheets on paper. One layout and one painter serve the preview, printers and PDF files.
+import type { PrintRequest } from '../../../../bridge.ts'
+import { nowSerial } from '../../../engine/core/index.ts'
+import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import { objectsOf } from '../../../engine/drawing/shape/order.ts'
+import { fillCodes, headerParts, type PageFacts, type ThreeTexts } from '../../../engine/pages/header-texts.ts'
+import { layOutPages, type PageLayout } from '../../../engine/pages/layout.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { imageFor, loadImageSize } from '../../sheet/painting/pictures.ts'
+import { documentEnd, documentStart, ownFonts, pageMarkup, sharedMarkup } from './document.ts'
+import { PagePainter } from './page-painter.ts'
+import { PaperContext } from './paper-context.ts'
+import { webPage } from './web-page.ts'
+
+export type { PageLayout }
+
+/** What the Print view asks for. */
+export type PrintSettings = Pick<PrintRequest, 'copies' | 'duplex' | 'collate' | 'deviceName'>
+
+/** Called while a long document is made. */
+export type Progress = (done: number, pages: number) => void
+
+const NOTHING = 'There is nothing to print on this sheet.'
+
+/** Milliseconds of work between two moments in which people can go on typing. */
+const STEP = 25
+const pause = (): Promise<void> => new Promise(resolve => setTimeout(resolve, 0))
+
+const picturesIn = (objects: readonly DrawingObject[]): string[] =>
+  objects.flatMap(o => (o.kind === 'pic' ? [o.src] : o.kind === 'group' ? picturesIn(o.children) : []))
+
+/** Resolves once all pictures of a sheet can be painted, or can never be. */
+async function picturesReady(sheet: Sheet): Promise<void> {
+  await Promise.all(
+    picturesIn(objectsOf(sheet)).map(async source => {
+      if (imageFor(source) || !(await loadImageSize(source))) return
+      await new Promise<void>(resolve => {
+        if (imageFor(source, resolve)) resolve()
+      })
+    }),
+  )
+}
+
+/** The pages of a sheet, each painted when it is asked for. */
+export class PrintedPages {
+  readonly layout: PageLayout
+  private readonly printer: Printer
+  private readonly sheet: Sheet
+  private readonly context: PaperContext
+  private readonly painter: PagePainter
+  private readonly now = nowSerial()
+
+  constructor(printer: Printer, sheet: Sheet, layout: PageLayout, prefix: string) {
+    this.printer = printer
+    this.sheet = sheet
+    this.layout = layout
+    this.context = new PaperContext(prefix)
+    this.painter = new PagePainter(printer.app, sheet, layout, this.context)
+  }
+  get count(): number {
+    return this.layout.list.length
+  }
+  /** The markup of a page, with the pictures that no page before it has shown. */
+  page(i: number): string {
+    const { printer, sheet, layout, now } = this
+    const first = Math.trunc(Number(layout.setup.firstPage)) || 1
+    const facts = { page: first + i, pages: this.count, file: printer.app.fileName, sheet: sheet.name, now }
+    const texts = (which: 'header' | 'footer'): ThreeTexts => printer.headerTexts(which, layout.setup[which], facts)
+    const content = this.painter.paint(layout.list[i]!, texts('header'), texts('footer'))
+    return sharedMarkup(this.painter.takePictures()) + pageMarkup(layout, content)
+  }
+  /** The styles of all texts painted so far. */
+  styles(): string {
+    return this.context.styleSheet()
+  }
+}
+
+export class Printer {
+  readonly app: App
+  private known: { sheet: Sheet; version: number; stamp: number; layout: PageLayout | null } | null = null
+  private lastPrefix = 0
+
+  constructor(app: App) {
+    this.app = app
+  }
+
+  /** How a sheet falls into pages; null when it has nothing to print or cannot be laid out. */
+  pageBreaks(sheet: Sheet): PageLayout | null {
+    const { version } = this.app
+    const { known } = this
+    if (known?.sheet === sheet && known.version === version && known.stamp === sheet.stamp) return known.layout
+    let layout: PageLayout | null = null
+    try {
+      layout = layOutPages(sheet)
+    } catch (failure) {
+      console.error(failure)
+    }
+    this.known = { sheet, version, stamp: sheet.stamp, layout }
+    return layout
+  }
+  /** The texts of a page's header or footer as they are printed. */
+  headerTexts(_which: 'header' | 'footer', text: string, facts: PageFacts): ThreeTexts {
+    return headerParts(text).map(part => fillCodes(part, facts)) as ThreeTexts
+  }
+  /** The pages of a sheet for a preview; null when there is nothing to print. */
+  pages(sheet: Sheet): PrintedPages | null {
+    const layout = this.pageBreaks(sheet)
+    return layout && new PrintedPages(this, sheet, layout, `p${++this.lastPrefix}-`)
+  }
+
+  /** A sheet as an HTML document: in pages, or with `page` false as one long table for browsers. */
+  async htmlForSheet(
+    sheet: Sheet,
+    { page = true, progress }: { page?: boolean; progress?: Progress } = {},
+  ): Promise<string> {
+    await picturesReady(sheet)
+    if (!page) return webPage(this.app, sheet)
+    const pages = this.pages(sheet)
+    if (!pages) return ''
+    // A page painted for nothing: the texts of cells may need a font that has not been shown yet.
+    this.pages(sheet)?.page(0)
+    const parts = [documentStart(this.app.fileName, pages.layout, await ownFonts())]
+    let since = performance.now()
+    for (let i = 0; i < pages.count; i++) {
+      parts.push(pages.page(i))
+      if (performance.now() - since < STEP) continue
+      progress?.(i + 1, pages.count)
+      await pause()
+      since = performance.now()
+    }
+    parts.push(documentEnd(pages.styles()))
+    return parts.join('')
+  }
+
+  /** Writes the active sheet as a PDF file; tells the user when that fails. */
+  async exportPdf(path: string, progress?: Progress): Promise<boolean> {
+    const { app } = this
+    const failed = (reason: unknown): false => {
+      void app.dialogs.alert(
+        `Quintabel couldn't create the PDF.\n\n${reason instanceof Error ? reason.message : reason}`,
+      )
+      return false
+    }
+    const layout = this.pageBreaks(app.sheet)
+    if (!layout) return failed(NOTHING)
+    const { landscape, paper } = layout.setup
+    try {
+      const html = await this.htmlForSheet(app.sheet, { ...(progress && { progress }) })
+      const answer = await app.api.printPdf({ html, path, landscape, pageSize: paper as 'Letter' })
+      return 'error' in answer ? failed(answer.error) : true
+    } catch (failure) {
+      return failed(failure)
+    }
+  }
+  /** Prints the active sheet. Resolves to null when the printer has it, else to the reason why not. */
+  async print(settings: PrintSettings, progress?: Progress): Promise<string | null> {
+    const { app } = this
+    const layout = this.pageBreaks(app.sheet)
+    if (!layout) return NOTHING
+    try {
+      const html = await this.htmlForSheet(app.sheet, { ...(progress && { progress }) })
+      const { ok, reason } = await app.api.print({ html, landscape: layout.setup.landscape, ...settings })
+      return ok ? null : (reason ?? 'The document could not be printed.')
+    } catch (failure) {
+      return failure instanceof Error ? failure.message : String(failure)
+    }
+  }
+}
