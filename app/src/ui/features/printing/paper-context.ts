@@ -337,6 +337,17 @@ export class PaperContext implements PaintContext {
     return sized.replaceAll('<', '\\3c ')
   }
   fillText(text: string, x: number, y: number, most?: number): void {
+    this.write(text, x, y, most)
+  }
+  /** The outlines of letters, which set texts off from what lies behind them. */
+  strokeText(text: string, x: number, y: number, most?: number): void {
+    const color = typeof this.strokeStyle === 'string' ? this.inks(this.strokeStyle, 'line') : null
+    if (color === null) return
+    const width = short(this.lineWidth * this.size)
+    const look = `fill:none;stroke:${color};stroke-width:${width};stroke-linejoin:${this.lineJoin}`
+    this.write(text, x, y, most, ` style="${esc(look)}"`)
+  }
+  private write(text: string, x: number, y: number, most?: number, look = ''): void {
     if (text.trim() === '') return
     const [a, b, c, d] = this.matrix
     const isLevel = b === 0 && c === 0 && a === d
@@ -352,6 +363,6 @@ export class PaperContext implements PaintContext {
     }
     const isSqueezed = most !== undefined && this.measureText(text).width > most
     const width = isSqueezed ? ` textLength="${short(most * (isLevel ? a : 1))}" lengthAdjust="spacingAndGlyphs"` : ''
-    this.out.push(`<text class="${style}" ${place}${width}${this.alpha()}>${esc(text)}</text>`)
+    this.out.push(`<text class="${style}" ${place}${width}${look}${this.alpha()}>${esc(text)}</text>`)
   }
 }
