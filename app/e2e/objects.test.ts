@@ -81,6 +81,13 @@ test('a shape is drawn, typed into, moved, resized, turned and deleted, each as 
 test('a click places a shape in its usual size; lines are pulled by their ends', async () => {
   await page.evaluate(() => app.startDraw('ellipse'))
   await drag([40, 40])
+  await page.evaluate(() => app.startDraw('heart'))
+  await page.keyboard.press('Enter')
+  assert.deepEqual(await objects('shape'), [
+    [40, 40, 96, 96, 'ellipse'],
+    [0, 0, 96, 96, 'heart'],
+  ])
+  await undo()
   await page.evaluate(() => app.startDraw('arrow'))
   await drag([400, 200], [350, 150], [300, 100])
   assert.deepEqual(await objects('flipH', 'flipV'), [

@@ -40,6 +40,10 @@ const operations = {
       this.selectNextObj(1)
       return true
     }
+    if (key === 'Enter' && this.objMode?.type === 'draw') {
+      this.placeDrawn()
+      return true
+    }
     const [first] = this.selectedObjs()
     if (!first) return false
     const name = `${ctrl ? 'Ctrl+' : ''}${shift ? 'Shift+' : ''}${key}`

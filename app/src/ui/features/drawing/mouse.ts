@@ -133,8 +133,8 @@ const canvasBox = (a: Point, b: Point): Box => ({
   h: Math.abs(b.y - a.y),
 })
 
-function makeObject({ make, shape = 'rect' }: ObjMode, w: number, h: number): DrawingObject {
-  return make ? make({ w, h }) : shapeRecord({ ...newShape(shape), w, h })
+function makeObject(app: App, { make, shape = 'rect' }: ObjMode, w: number, h: number): DrawingObject {
+  return make ? make({ w, h }) : shapeRecord({ ...newShape(shape, app.wb.theme), w, h })
 }
 
 /** The frame of a new object from where the mouse was pressed to where it is. */
@@ -152,7 +152,7 @@ function previewDrawn(app: App, drag: LayerDrag, point: Point, at: Point, event:
   const mode = app.objMode
   if (!mode) return
   const frame = drawnFrame(drag, mode, at, event)
-  const object = makeObject(mode, frame.w, frame.h)
+  const object = makeObject(app, mode, frame.w, frame.h)
   const { z } = app.grid
   const x = point.x + (frame.x - at.x) * z
   const y = point.y + (frame.y - at.y) * z
@@ -166,7 +166,7 @@ const marks = ({ flipH, flipV }: Placement): Pick<ShapeObject, 'flipH' | 'flipV'
 
 /** Places the new object: as large as it was drawn, or in its usual size where the sheet was only clicked. */
 function finishDrawing(app: App, drag: LayerDrag, mode: ObjMode, at: Point, event: MouseEvent): void {
-  const { sheet, grid } = app
+  const { grid } = app
   const isClick = Math.hypot(at.x - drag.from.x, at.y - drag.from.y) * grid.z < CLICK
   const usual = usualSize(mode.shape ?? '')
   const least = isLine(mode.shape ?? '') ? 0 : SMALLEST
@@ -175,10 +175,16 @@ function finishDrawing(app: App, drag: LayerDrag, mode: ObjMode, at: Point, even
     : drawnFrame(drag, mode, at, event)
   const w = Math.max(least, Math.round(frame.w))
   const h = Math.max(least, Math.round(frame.h))
+  addDrawn(app, mode, { ...frame, w, h })
+}
+
+/** Ends the mode with a new object in a frame. */
+function addDrawn(app: App, mode: ObjMode, frame: Placement): void {
+  const { x, y, w, h } = frame
   app.leaveObjMode()
-  const o = makeObject(mode, w, h)
+  const o = makeObject(app, mode, w, h)
   const added = app.addObject(
-    { ...o, ...marks(frame), w, h, anchor: anchorAt(sheet, frame.x, frame.y) },
+    { ...o, ...marks(frame), w, h, anchor: anchorAt(app.sheet, x, y) },
     mode.label ?? 'Insert Shape',
   )
   // People draw a text box to type into it.
@@ -233,8 +239,16 @@ const operations = {
     this.objMode = { type: 'draw', shape, ...extra }
     this.grid.canvas.style.cursor = 'crosshair'
     this.grid.canvas.focus()
-    toast(extra.tip ?? `Click and drag on the sheet to draw: ${shapeLabel(shape)}.`)
+    toast(extra.tip ?? `Click and drag on the sheet to draw: ${shapeLabel(shape)}. Enter places it at the active cell.`)
     this.ribbon.update()
+  },
+  /** Places the object that is about to be drawn at the active cell, in its usual size. */
+  placeDrawn(this: App): void {
+    const mode = this.objMode
+    if (mode?.type !== 'draw') return
+    const { w, h } = { ...usualSize(mode.shape ?? ''), ...(mode.w && mode.h ? { w: mode.w, h: mode.h } : {}) }
+    const place = placeOf(this.sheet, { ...NOT_TURNED, ...this.placeAtActive(w, h) })
+    addDrawn(this, mode, { ...place, rot: 0, flipH: false, flipV: false })
   },
   leaveObjMode(this: App): void {
     if (!this.objMode) return

@@ -3,6 +3,7 @@
 import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { isLine, shapeLabel, usualSize } from '../../../engine/drawing/shape/index.ts'
 import { chartsOf, nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
+import { accents, shadeHex, type Theme } from '../../../engine/themes.ts'
 import type { Anchor } from '../../../engine/types.ts'
 import { copyOf, isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -36,10 +37,13 @@ export function freeName(sheet: Sheet, label: string): string {
   return `${label} ${n}`
 }
 
-/** What shapes of a kind look like until someone changes them. */
-export function newShape(shape: string): Partial<ShapeObject> {
+const USUAL = { fill: '#4472c4', line: '#2f528f' }
+
+/** What shapes of a kind look like until someone changes them: filled with the theme's first accent colour. */
+export function newShape(shape: string, theme: Theme): Partial<ShapeObject> {
   if (isLine(shape)) return { kind: 'shape', shape, fill: null, line: '#2f6fb5', lineW: 1.5 }
-  return { kind: 'shape', shape, fill: '#4472c4', line: '#2f528f', lineW: 1 }
+  const fill = accents(theme)[0]?.toLowerCase() ?? USUAL.fill
+  return { kind: 'shape', shape, fill, line: fill === USUAL.fill ? USUAL.line : shadeHex(fill, -0.3), lineW: 1 }
 }
 
 const remembered: { selObjs: readonly string[]; tabBeforeObjects: string | null } = {
@@ -165,7 +169,7 @@ const operations = {
     const [right, bottom] = [widthBefore(sheet, c2 + 1) - 6, heightBefore(sheet, r2 + 1) - 4]
     const box = { anchor: anchorAt(sheet, left, top), w: Math.round(right - left), h: Math.round(bottom - top) }
     this.leaveObjMode()
-    return this.addObject(shapeRecord({ ...newShape(shape), ...box, ...extra }), 'Insert Shape')
+    return this.addObject(shapeRecord({ ...newShape(shape, this.wb.theme), ...box, ...extra }), 'Insert Shape')
   },
 }
 type Objects = typeof operations

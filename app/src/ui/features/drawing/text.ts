@@ -21,6 +21,9 @@ function place(app: App, o: ShapeObject, ta: HTMLTextAreaElement): void {
   const { z } = grid
   const frame = grid.chartRect(o)
   const inner = textPlace(o, o.w, o.h)
+  // Typing goes on upright in mirrored shapes, where their text is.
+  if (o.flipH) inner.x = o.w - inner.x - inner.w
+  if (o.flipV) inner.y = o.h - inner.y - inner.h
   const size = fontSize(o.font) * z
   const style = wordArtOf(o.wordart)
   ta.style.height = '0'
