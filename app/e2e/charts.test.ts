@@ -102,6 +102,10 @@ test('the mouse is told what a point shows, and a click selects the part that De
   const [titleX, titleY] = await pointOn(page, 0.5, 0.08)
   await page.mouse.move(titleX, titleY)
   await page.mouse.click(titleX, titleY, { button: 'right' })
+  // Escape closes the menu and leaves the chart selected.
+  await page.keyboard.press('Escape')
+  assert.notEqual(await page.evaluate(() => app.selChart), null)
+  await page.mouse.click(titleX, titleY, { button: 'right' })
   await page.getByRole('menuitem', { name: 'Edit Text...' }).click()
   await page.getByLabel('Text:').fill('Sales')
   await page.getByRole('button', { name: 'OK' }).click()
@@ -115,6 +119,12 @@ test('the mouse is told what a point shows, and a click selects the part that De
     (await chartsOf(page)).map(({ title }) => title),
     [null],
   )
+  // The keyboard alone reaches every part; without a title the legend comes first.
+  assert.notEqual((await chartsOf(page))[0]!.legend, 'none')
+  await page.keyboard.press('Tab')
+  assert.equal(await page.evaluate(() => app.chartPart?.kind), 'legend')
+  await page.keyboard.press('Delete')
+  assert.equal((await chartsOf(page))[0]!.legend, 'none')
 })
 
 test('the dialog changes title, legend and cells of a chart in one step', async () => {

@@ -41,7 +41,7 @@ const operations = {
   moveChart(this: App, id: string, dx: number, dy: number, w: number, h: number, label: string): void {
     const { sheet } = this
     const chart = sheet.charts.find(candidate => candidate.id === id)
-    if (!chart) return
+    if (!chart || this.drawingsLocked([chart])) return
     const { x, y } = chartAbs(sheet, chart)
     this.undo.run(label, besideCells(sheet), () => {
       chart.anchor = anchorAt(sheet, x + dx, y + dy)

@@ -7,6 +7,7 @@ import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import type { Box, Point } from '../../sheet/grid/index.ts'
 import { SheetTip } from '../../sheet/hover/tip.ts'
+import { showMenu } from '../../widgets/index.ts'
 import { laidOut } from './paint.ts'
 import { chartFont } from './paint-marks.ts'
 
@@ -37,6 +38,18 @@ function selectable(chart: Chart, part: Part | null): Part | null {
   const { series = 0, point } = part
   const hasColors = chart.type === 'pie' || chart.type === 'doughnut'
   return { kind: 'series', series, ...(hasColors && point !== undefined && { point }) }
+}
+
+const isSame = (a: Part, b: Part): boolean => a.kind === b.kind && a.series === b.series && a.point === b.point
+
+/** The parts of a chart that can be selected, as they come from the top. */
+function partsOf(chart: Chart, scene: Scene): Part[] {
+  const found: Part[] = []
+  for (const { of } of scene.marks) {
+    const part = selectable(chart, of ?? null)
+    if (part && !found.some(other => isSame(other, part))) found.push(part)
+  }
+  return found
 }
 
 const isMeant = ({ of }: Mark, { kind, series, point }: Part): boolean =>
@@ -73,6 +86,25 @@ export const parts = {
     this.chartPart = selectable(chart, this.hoveredPart)
     this.chartTip?.hide()
     this.grid.invalidate()
+  },
+  /** Selects the next part of the selected chart, or the one before; after the last one the whole chart. */
+  selectNextPart(this: App, step: 1 | -1): void {
+    const chart = this.findChart(this.selChart)
+    if (!chart) return
+    const all = [null, ...partsOf(chart, laidOut(chart, this.sheet).scene)]
+    const now = this.chartPart
+    const at = all.findIndex(part => (now && part ? isSame(now, part) : now === part))
+    this.chartPart = all.at((at + step) % all.length) ?? null
+    this.grid.invalidate()
+  },
+  /** Opens the menu of the selected chart, for those who use the keyboard. */
+  openChartMenu(this: App): void {
+    const chart = this.findChart(this.selChart)
+    if (!chart) return
+    this.hoveredPart = this.chartPart
+    const { x, y } = this.grid.chartRect(chart)
+    const canvas = this.grid.canvas.getBoundingClientRect()
+    showMenu(this.chartMenuItems('more', chart), canvas.x + x + 40, canvas.y + y + 40)
   },
   /** A press on a chart: one that was selected before has the pressed part selected. */
   chartPressed(this: App, chart: ChartRecord, point: Point, wasSelected: boolean): void {

@@ -18,6 +18,10 @@ const chartShortcut = finder([
   ['Ctrl+v', call('pasteFreshChart')],
   ['Ctrl+d', call('duplicateChart')],
   ['Enter', dialog('formatChart')],
+  ['Tab', call('selectNextPart', 1)],
+  ['Shift+Tab', call('selectNextPart', -1)],
+  ['ContextMenu', call('openChartMenu')],
+  ['Shift+F10', call('openChartMenu')],
 ])
 
 function moveBy(app: App, { id, w, h }: ChartRecord, { key, ctrl }: Press): boolean {

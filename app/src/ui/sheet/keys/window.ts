@@ -47,7 +47,10 @@ export function leave(app: App): boolean {
     app.grid.canvas.focus()
     return true
   }
+  // The menu of a chart or an object closes by itself: what it is about stays selected.
+  const isAboutDrawing = menuOpen() && (app.selChart !== null || app.selObjs.length > 0)
   app.closeMenus()
+  if (isAboutDrawing) return true
   if (!document.activeElement?.matches('button, [type=checkbox]')) return false
   app.grid.canvas.focus()
   return true
