@@ -27,7 +27,7 @@ declare module '../../window/options.ts' {
 const MOST_LARGE = 3
 
 /** The user's tabs. Commands that this version of the program lacks are left out. */
-export const customTabs = ({ custom = [] }: RibbonOptions, known: ReadonlyMap<string, RibbonCommand>): RibbonTab[] =>
+const customTabs = ({ custom = [] }: RibbonOptions, known: ReadonlyMap<string, RibbonCommand>): RibbonTab[] =>
   custom.map(({ label, groups }, i) => ({
     id: `cust${i}`,
     label: label || 'New Tab',
@@ -37,3 +37,14 @@ export const customTabs = ({ custom = [] }: RibbonOptions, known: ReadonlyMap<st
       items: cmds.filter(id => known.has(id)).map(id => (cmds.length <= MOST_LARGE ? big(id) : small(id))),
     })),
   }))
+
+/** Built-in tabs as a user has arranged them: those for what is selected can't be hidden, own tabs stand before them. */
+export function arrangeTabs(
+  tabs: readonly RibbonTab[],
+  options: RibbonOptions,
+  known: ReadonlyMap<string, RibbonCommand>,
+): RibbonTab[] {
+  const kept = tabs.filter(({ id, ctx }) => ctx || !options.hidden?.includes(id))
+  const at = kept.findIndex(({ ctx }) => ctx)
+  return kept.toSpliced(at, 0, ...customTabs(options, known))
+}

@@ -8,7 +8,7 @@ import { commandRows, type Offer } from '../../window/commands.ts'
 import { menuItems, offered } from '../../window/menus.ts'
 import { type Band, drawBand, fitBand, hasCmd } from './band.ts'
 import { CONTEXT_TABS } from './context-tabs.ts'
-import { customTabs, type RibbonOptions } from './custom-tabs.ts'
+import { arrangeTabs } from './custom-tabs.ts'
 import type { RibbonGroup, RibbonTab } from './items.ts'
 import { firstControl, moveWithArrows } from './keyboard.ts'
 import { type Popup, showPopup } from './popup.ts'
@@ -169,10 +169,7 @@ export class Ribbon {
   }
   /** The tabs as the user has arranged them, also those that are hidden at the moment. */
   allTabs(): RibbonTab[] {
-    const options: RibbonOptions = this.app.options.ribbon ?? {}
-    const kept = this.tabs.filter(({ id, ctx }) => ctx || !options.hidden?.includes(id))
-    const at = kept.findIndex(({ ctx }) => ctx)
-    return kept.toSpliced(at, 0, ...customTabs(options, this.cmds))
+    return arrangeTabs(this.tabs, this.app.options.ribbon ?? {}, this.cmds)
   }
   private visibleTabs(): RibbonTab[] {
     return this.allTabs().filter(({ hidden }) => !hidden?.(this.app))

@@ -1,11 +1,14 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { COMMAND_ORDER } from '../../features/command-order.ts'
+import { gridShortcut } from '../../sheet/keys/grid.ts'
+import { windowShortcut } from '../../sheet/keys/window.ts'
 import { headlessApp } from '../../testing/headless.ts'
 import { call } from '../../window/calls.ts'
 import { findMenu } from '../../window/commands.ts'
 import { allEntries, menuItems, offered } from '../../window/menus.ts'
 import { CONTEXT_TABS } from './context-tabs.ts'
+import { arrangeTabs } from './custom-tabs.ts'
 import { looksFor } from './fitting.ts'
 import type { RibbonItem } from './items.ts'
 import { searchCommands } from './registry.ts'
@@ -127,4 +130,59 @@ test('groups lose words, then fold, from the right, and only where that makes ro
   assert.equal(looks(200), 'tight tight normal')
   assert.equal(looks(185), 'tight folded normal')
   assert.equal(looks(10), 'folded folded normal')
+})
+
+test('the keys that commands show are the keys that run them', () => {
+  const { ribbon } = headlessApp()
+  const names = new Map([
+    ['Right', 'ArrowRight'],
+    ['Left', 'ArrowLeft'],
+  ])
+  // These look at more than the command does: at another key that is held, or at what is under the active cell.
+  const own = ['paste', 'pasteSpecial', 'filter', 'insertSheet', 'underline', 'hideRows', 'hideCols', 'unhideRows']
+  for (const { id, kbd, isThere } of ribbon.cmds.values()) {
+    if (!kbd || !isThere?.() || own.includes(id)) continue
+    const modifiers = kbd.split(/\+(?!$)/)
+    const last = modifiers.pop()!
+    const key = names.get(last) ?? (last.length === 1 ? last.toLowerCase() : last)
+    const [ctrl, shift, alt] = ['Ctrl', 'Shift', 'Alt'].map(name => modifiers.includes(name)) as [
+      boolean,
+      boolean,
+      boolean,
+    ]
+    const press = { key, ctrl, shift, alt }
+    const found = windowShortcut(press) ?? gridShortcut(press)
+    assert.ok(found === id || typeof found === 'function', `${kbd} runs ${JSON.stringify(found)}, not ${id}`)
+  }
+})
+
+test('users hide tabs and make their own, which stand before those for what is selected', () => {
+  const options = {
+    hidden: ['home', 'help', 'tableDesign'],
+    custom: [
+      {
+        label: '',
+        groups: [
+          { label: 'Mine', cmds: ['bold', 'italic', 'no longer there', 'copy'] },
+          { label: '', cmds: ['cut', 'paste'] },
+        ],
+      },
+    ],
+  }
+  const tabs = arrangeTabs([...MAIN_TABS, ...CONTEXT_TABS, HELP_TAB], options, headlessApp().ribbon.cmds)
+  const ids = tabs.map(({ id }) => id)
+  assert.deepEqual(
+    [ids[0], ids.at(-1), ids.indexOf('pivotAnalyze') - ids.indexOf('cust0')],
+    ['insert', 'shapeFormat', 1],
+  )
+  const own = tabs.find(({ custom }) => custom)!
+  assert.equal(own.label, 'New Tab')
+  assert.deepEqual(
+    typeof own.groups !== 'function' &&
+      own.groups.map(({ label, items }) => [label, items.map(({ t, cmd }) => `${t} ${cmd}`)]),
+    [
+      ['Mine', ['small bold', 'small italic', 'small copy']],
+      ['New Group', ['big cut', 'big paste']],
+    ],
+  )
 })

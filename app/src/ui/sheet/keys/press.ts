@@ -53,11 +53,12 @@ export const ARROWS: ReadonlyMap<string, readonly [dr: number, dc: number]> = ne
   ['ArrowRight', [0, 1]],
 ])
 
-/** What a shortcut does. Calls of features that are not there do nothing. */
-export type KeyCommand = Call | ((app: App, press: Press) => void)
+/** What a shortcut does: the id of a command, or something of its own. What is not there does nothing. */
+export type KeyCommand = string | Call | ((app: App, press: Press) => void)
 
 export function run(app: App, command: KeyCommand, press: Press): void {
-  if (typeof command === 'function') command(app, press)
+  if (typeof command === 'string') app.ribbon.exec(command)
+  else if (typeof command === 'function') command(app, press)
   else if (canCall(app, command)) perform(app, command)
 }
 

@@ -1,20 +1,20 @@
 // Shortcuts that work wherever the focus is, and the browser's own, which have no place in this window.
 
 import type { App } from '../../app.ts'
-import { byId, menuOpen } from '../../widgets/index.ts'
-import { call, dialog } from '../../window/calls.ts'
+import { menuOpen } from '../../widgets/index.ts'
+import { call } from '../../window/calls.ts'
 import { finder, isMac, type Press, pressOf, type Shortcuts } from './press.ts'
 
 const SHORTCUTS: Shortcuts = [
-  ['Alt+q', () => byId('tellMeInput').focus()],
-  ['Ctrl+F1', app => app.ribbon.toggleCollapsed()],
+  ['Alt+q', 'tellMe'],
+  ['Ctrl+F1', 'ribbonToggle'],
   ['-Shift+F10', app => app.ribbon.focusTabs()],
-  ['-Alt+F1', dialog('help')],
+  ['-Alt+F1', 'help'],
   ['Ctrl+s', (app, { shift }) => void (shift ? app.saveAs() : app.save())],
-  ['F12', call('saveAs')],
-  ['Ctrl+o', call('open')],
-  ['Ctrl+n', call('newWorkbook')],
-  ['Ctrl+p', app => app.backstage.open('print')],
+  ['F12', 'fileSaveAs'],
+  ['Ctrl+o', 'fileOpen'],
+  ['Ctrl+n', 'fileNew'],
+  ['Ctrl+p', 'filePrint'],
   ['Ctrl+w', call('requestClose')],
   ['Ctrl+Shift+u', call('toggleFormulaBar')],
 ]
