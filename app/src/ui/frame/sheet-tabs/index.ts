@@ -34,7 +34,7 @@ function drawTab(tab: HTMLElement, sheet: Sheet, isActive: boolean, isGrouped: b
   tab.tabIndex = isActive ? 0 : -1
   tab.ariaSelected = String(isActive)
   tab.classList.toggle('grouped', isGrouped && !isActive)
-  tab.classList.toggle('colored', tabColor !== null)
+  tab.classList.toggle('withColor', tabColor !== null)
   tab.style.setProperty('--tab-color', tabColor)
   setMark(tab, 'sheet', name)
 }
