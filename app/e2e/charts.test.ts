@@ -1,5 +1,6 @@
 // Charts and sparklines as people use them: made of selected cells, moved, changed and deleted with the mouse.
 import assert from 'node:assert/strict'
+import { readFileSync } from 'node:fs'
 import { test } from 'node:test'
 import type { Chart } from '../src/engine/drawing/records.ts'
 import { openPage, type Page } from './page.ts'
@@ -151,6 +152,17 @@ test('the dialog changes title, legend and cells of a chart in one step', async 
   )
   await page.keyboard.press('Control+z')
   assert.equal((await chartsOf(page))[0]!.series.length, 2)
+})
+
+test('a chart is saved as a picture, large enough for print', async () => {
+  const page = await openWithSales()
+  await page.evaluate(() => app.insertChart('pie'))
+  const downloading = page.waitForEvent('download')
+  await page.evaluate(() => app.saveChartPicture())
+  const download = await downloading
+  assert.equal(download.suggestedFilename(), 'Chart.png')
+  const picture = readFileSync(await download.path())
+  assert.deepEqual([picture.readUInt32BE(16), picture.readUInt32BE(20)], [1440, 864])
 })
 
 test('sparklines go into the cells beside their numbers', async () => {

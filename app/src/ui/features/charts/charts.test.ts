@@ -92,6 +92,10 @@ test('copies have ids of their own, and show the same cells from another sheet',
   assert.equal(new Set([...first.charts, ...app.sheet.charts].map(chart => chart.id)).size, 3)
   const copy = only(app)
   assert.notEqual(copy.id, id)
+  assert.deepEqual(
+    first.charts.map(({ name }) => name),
+    ['Chart 1', 'Chart 2'],
+  )
   assert.deepEqual(Array.from(readChart(copy, app.sheet, app.wb.theme).series[0]!.values), [10, 30, 15])
 })
 

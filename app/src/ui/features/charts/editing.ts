@@ -14,9 +14,11 @@ import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-cha
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { nextZ } from '../../../engine/drawing/shape/order.ts'
 import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
+import { freeName } from '../drawing/objects.ts'
 import { placeForChart } from './placing.ts'
 
 const NOTHING_SELECTED = 'Select the numbers you want to chart first, with their labels, then pick a chart.'
@@ -57,6 +59,13 @@ const clip: {
   chartClipText: Promise<string>
 } = { chartClip: null, chartClipFresh: false, chartClipText: Promise.resolve('') }
 
+/** Puts a chart on a sheet, above everything, with a name of its own. */
+function add(sheet: Sheet, chart: Chart): void {
+  chart.z = nextZ(sheet)
+  chart.name = freeName(sheet, 'Chart')
+  sheet.charts.push(chart)
+}
+
 const copyOf = (chart: Chart): Chart => ({ ...structuredClone({ ...chart }), id: newChartId() })
 
 export const editing = {
@@ -81,8 +90,7 @@ export const editing = {
       'Insert Chart',
       besideCells(sheet),
       () => {
-        chart.z = nextZ(sheet)
-        sheet.charts.push(chart)
+        add(sheet, chart)
         return true
       },
       () => this.insertChart(type, sub),
@@ -146,10 +154,7 @@ export const editing = {
         if (ref && 'r1' in ref) ref.s ??= chartClip.uid
       }
     }
-    this.act('Paste Chart', besideCells(sheet), () => {
-      chart.z = nextZ(sheet)
-      sheet.charts.push(chart)
-    })
+    this.act('Paste Chart', besideCells(sheet), () => add(sheet, chart))
     this.selectChart(chart.id)
   },
   /** Pastes the copied chart unless something else has been copied since: then that is pasted. */
