@@ -268,6 +268,44 @@ test('copied cells can be pasted as a picture, as the screen shows them', async 
   assert.deepEqual(await page.evaluate(() => [app.sheet.view, app.capturing]), [{ top: 0, left: 0 }, false])
 })
 
+test('damaged records of files do no harm', async () => {
+  const failures: string[] = []
+  page.on('pageerror', error => failures.push(error.message))
+  const left = await page.evaluate(() => {
+    const anchor = { r: 1, c: 1, dx: 0, dy: 0 }
+    const size = { w: 100, h: 60 }
+    const damaged = [
+      { kind: 'shape' },
+      { kind: 'shape', ...size, text: 7, font: null, fill: 3, geom: 'x', shape: 'freeform' },
+      { kind: 'shape', ...size, shape: 'rect', fill: 'no colour', line: '', lineW: 'x', effects: 'x', rot: 'x' },
+      { kind: 'pic', ...size },
+      { kind: 'pic', ...size, src: 'https://example.com/a.png' },
+      { kind: 'icon', ...size, icon: 'nothing' },
+      { kind: 'ink', ...size, strokes: null },
+      { kind: 'ink', ...size, iw: 0, ih: 0, strokes: [{}, { points: [1] }, { points: [1, 1, 2, 2], tool: 'x' }] },
+      { kind: 'group', ...size },
+      { kind: 'group', ...size, children: [{ kind: 'shape' }, {}] },
+      { kind: 'unheard of', ...size },
+    ]
+    app.sheet.objects = JSON.parse(JSON.stringify(damaged.map((record, i) => ({ id: `d${i}`, anchor, ...record }))))
+    app.markDirty()
+    app.toggleSelPane()
+    app.grid.render()
+    for (let x = 90; x < 200; x += 9) app.drawingHit(x, 60)
+    for (const { id } of app.sheet.objects) {
+      app.selectObjs([id])
+      app.grid.render()
+      app.objMenu()
+      app.nudgeObjs(1, 1)
+    }
+    app.toggleSelPane()
+    app.selectObjs(app.objList().map(({ id }) => id))
+    app.deleteObjs()
+    return app.sheet.objects.length
+  })
+  assert.deepEqual([left, failures], [0, []])
+})
+
 test('a dropped picture lies where it was dropped; a drawing loses what could run or call out', async () => {
   const loaded: string[] = []
   page.on('request', request => loaded.push(request.url()))

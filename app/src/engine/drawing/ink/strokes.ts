@@ -1,6 +1,10 @@
 // Strokes of handwriting: how much room they take, whether an eraser meets them, and what it leaves.
-import type { InkStroke } from '../records.ts'
+import type { InkObject, InkStroke } from '../records.ts'
 import type { Box } from '../shape/boxes.ts'
+
+/** The strokes of an ink object that have points; records of files may hold anything. */
+export const strokesOf = ({ strokes }: Pick<InkObject, 'strokes'>): InkStroke[] =>
+  Array.isArray(strokes) ? strokes.filter(stroke => Array.isArray(stroke?.points) && stroke.points.length >= 2) : []
 
 /** The smallest rectangle around the points of strokes, without the thickness of their lines. */
 export function boundsOf(strokes: readonly Pick<InkStroke, 'points'>[]): Box {

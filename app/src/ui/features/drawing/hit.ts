@@ -1,7 +1,7 @@
 // What lies under a point: handles of the selected object, then charts and objects from the top down. Only what can
 // be seen of an object is hit: its fill, its lines and its text.
 
-import { meets } from '../../../engine/drawing/ink/strokes.ts'
+import { meets, strokesOf } from '../../../engine/drawing/ink/strokes.ts'
 import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { type Box, centreOf, membersOf, turn } from '../../../engine/drawing/shape/boxes.ts'
 import { isLine } from '../../../engine/drawing/shape/index.ts'
@@ -55,7 +55,7 @@ export function hitsObject(o: DrawingObject, box: Box, point: Point, scale: numb
       return membersOf(o, w, h).some(({ o: member, box: own }) => hitsObject(member, own, at, 1))
     case 'ink': {
       const [across, down] = [o.iw > 0 && w > 0 ? o.iw / w : 1, o.ih > 0 && h > 0 ? o.ih / h : 1]
-      return o.strokes.some(stroke => meets(stroke, x * across, y * down, near * 1.5 * Math.max(across, down)))
+      return strokesOf(o).some(stroke => meets(stroke, x * across, y * down, near * 1.5 * Math.max(across, down)))
     }
     default:
       return inside({ x: 0, y: 0, w, h }, at)

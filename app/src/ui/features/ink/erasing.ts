@@ -1,5 +1,5 @@
 // Erasers: what one takes away shows at once, and becomes a change when the mouse is let go.
-import { meets, withoutCircle } from '../../../engine/drawing/ink/strokes.ts'
+import { meets, strokesOf, withoutCircle } from '../../../engine/drawing/ink/strokes.ts'
 import { around, centreOf, turn } from '../../../engine/drawing/shape/boxes.ts'
 import type { App } from '../../app.ts'
 import type { Point } from '../../sheet/grid/index.ts'
@@ -31,7 +31,7 @@ function erase(app: App, { whole }: EraserDrag, point: Point): void {
     const [across, down] = [place.w > 0 ? ink.iw / place.w : 1, place.h > 0 ? ink.ih / place.h : 1]
     const x = (own.flipH ? place.x + place.w - seen.x : seen.x - place.x) * across
     const y = (own.flipV ? place.y + place.h - seen.y : seen.y - place.y) * down
-    const left = ink.strokes.flatMap(stroke => {
+    const left = strokesOf(ink).flatMap(stroke => {
       if (!whole) return withoutCircle(stroke, x, y, reach * across)
       return meets(stroke, x, y, reach * across) ? [] : [stroke]
     })

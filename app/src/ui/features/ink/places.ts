@@ -1,5 +1,5 @@
 // Ink objects keep their strokes in a frame of their own; drawing, joining and erasing count in pixels of the sheet.
-import { boundsOf } from '../../../engine/drawing/ink/strokes.ts'
+import { boundsOf, strokesOf } from '../../../engine/drawing/ink/strokes.ts'
 import type { InkObject, InkStroke } from '../../../engine/drawing/records.ts'
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
@@ -9,7 +9,7 @@ import { placeOf } from '../drawing/scene.ts'
 
 /** The ink of the active sheet that shows. */
 export const inkOf = (app: App): InkObject[] =>
-  objectsOf(app.sheet).filter((o): o is InkObject => o.kind === 'ink' && !o.hidden && Array.isArray(o.strokes))
+  objectsOf(app.sheet).filter((o): o is InkObject => o.kind === 'ink' && !o.hidden && strokesOf(o).length > 0)
 
 /** Whether ink lies as it was drawn, so that strokes in pixels of the sheet can join it. */
 export const isUpright = ({ rot, flipH, flipV }: InkObject): boolean => !rot && !flipH && !flipV
@@ -37,7 +37,7 @@ export function inkAround(app: App, strokes: readonly InkStroke[]): Omit<InkObje
 export function onSheet(app: App, ink: InkObject): InkStroke[] {
   const { x, y, w, h } = placeOf(app.sheet, ink)
   const [across, down] = [ink.iw > 0 ? w / ink.iw : 1, ink.ih > 0 ? h / ink.ih : 1]
-  return ink.strokes.map(stroke => ({
+  return strokesOf(ink).map(stroke => ({
     ...stroke,
     points: stroke.points.map((at, i) => (i % 2 === 0 ? x + at * across : y + at * down)),
   }))

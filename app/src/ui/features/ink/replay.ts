@@ -1,4 +1,5 @@
 // Drawing the sheet's ink again before the user's eyes, line by line.
+import { strokesOf } from '../../../engine/drawing/ink/strokes.ts'
 import type { InkObject, InkStroke } from '../../../engine/drawing/records.ts'
 import { inOrder } from '../../../engine/drawing/shape/order.ts'
 import type { App } from '../../app.ts'
@@ -13,7 +14,7 @@ const LONGEST = 8000
 /** An ink object with the first points of its strokes. */
 function begun(ink: InkObject, count: number): InkObject | null {
   const strokes: InkStroke[] = []
-  for (const stroke of ink.strokes) {
+  for (const stroke of strokesOf(ink)) {
     if (count <= 0) break
     const points = stroke.points.slice(0, 2 * count)
     const pressures = stroke.pressures?.slice(0, count)
@@ -22,7 +23,7 @@ function begun(ink: InkObject, count: number): InkObject | null {
   }
   return strokes.length > 0 ? { ...ink, strokes } : null
 }
-const pointsIn = ({ strokes }: InkObject): number => strokes.reduce((sum, { points }) => sum + points.length / 2, 0)
+const pointsIn = (ink: InkObject): number => strokesOf(ink).reduce((sum, { points }) => sum + points.length / 2, 0)
 
 /** Plays the sheet's ink; anything that the user does meanwhile ends it. */
 export function replay(app: App): void {

@@ -39,6 +39,9 @@ function paintKind(ctx: Context, o: DrawingObject, w: number, h: number, loaded?
   }
 }
 
+/** Records that could not be painted: told once, not at every frame. */
+const failed = new WeakSet<DrawingObject>()
+
 /**
  * Paints an object into the box that its frame has before it is turned, in pixels of the context; `scale` is how many
  * of them make a pixel at 100% zoom. `loaded` is called once when a picture that is still loading can be painted.
@@ -58,7 +61,8 @@ export function drawObject(ctx: Context, o: DrawingObject, box: Box, scale: numb
     ctx.translate(-w / 2, -h / 2)
     paintKind(ctx, o, w, h, loaded)
   } catch (failure) {
-    console.error(failure)
+    if (!failed.has(o)) console.error(failure)
+    failed.add(o)
   } finally {
     ctx.restore()
   }

@@ -1,4 +1,5 @@
 // Paints handwriting: round pens whose lines grow with the pressure, pencils with a grain, see-through markers.
+import { strokesOf } from '../../../../engine/drawing/ink/strokes.ts'
 import type { InkObject, InkStroke } from '../../../../engine/drawing/records.ts'
 import { seen } from './theme.ts'
 
@@ -79,7 +80,6 @@ function grainOf(ctx: Context, color: string): CanvasPattern | string {
 }
 
 export function paintStroke(ctx: Context, stroke: InkStroke): void {
-  if (!Array.isArray(stroke.points) || stroke.points.length < 2) return
   ctx.lineCap = stroke.tool === 'highlighter' ? 'butt' : 'round'
   ctx.lineJoin = 'round'
   ctx.globalAlpha = stroke.tool === 'highlighter' ? MARKER_ALPHA : 1
@@ -93,10 +93,10 @@ export function paintStroke(ctx: Context, stroke: InkStroke): void {
 }
 
 /** Paints an ink object into a frame of a size; its lines keep their thickness. */
-export function paintInk(ctx: Context, { strokes, iw, ih }: InkObject, w: number, h: number): void {
-  if (!Array.isArray(strokes)) return
+export function paintInk(ctx: Context, ink: InkObject, w: number, h: number): void {
+  const { iw, ih } = ink
   const across = iw > 0 ? w / iw : 1
   const down = ih > 0 ? h / ih : 1
   ctx.scale(across || 1, down || 1)
-  for (const stroke of strokes) paintStroke(ctx, stroke)
+  for (const stroke of strokesOf(ink)) paintStroke(ctx, stroke)
 }

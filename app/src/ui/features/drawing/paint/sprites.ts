@@ -58,7 +58,7 @@ function canKeep(o: DrawingObject): boolean {
 function rimOf(o: DrawingObject): number {
   if (o.kind === 'group') return 60
   if (o.kind !== 'shape') return 12
-  const tip = o.shape.endsWith('Callout') ? o.h * 0.14 : isLine(o.shape) ? 4 : 0
+  const tip = String(o.shape).endsWith('Callout') ? o.h * 0.14 : isLine(o.shape) ? 4 : 0
   return 2 + 1.5 * (o.lineW ?? 1) + tip + (o.effects || themeEffects ? 32 : 0)
 }
 
