@@ -59,6 +59,9 @@ test('saving replaces the file whole, and a failure leaves the old one', async (
   await call('writeFile', { path: join(folder, 'x.csv'), text: 'ä', bom: true })
   assert.equal(readFileSync(join(folder, 'x.csv'), 'hex'), 'efbbbfc3a4')
 
+  await call('writeFile', { path: join(folder, 'empty.txt'), text: '' })
+  assert.equal(statSync(join(folder, 'empty.txt')).size, 0)
+
   const lost = await call('writeFile', { path: join(folder, 'no such folder', 'a.csv'), text: 'x' })
   assert.deepEqual(lost, { error: 'The file or its folder could not be found.' })
   mkdirSync(join(folder, 'folder.csv'))

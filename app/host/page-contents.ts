@@ -26,6 +26,8 @@ export function contentMembers(link: Link): ContentMembers {
 
   /** Characters that are handled at once. */
   const PIECE = 1_000_000
+  /** Characters that one text can have. */
+  const LONGEST = 2 ** 29 - 24
   const DAMAGED = 'The file is damaged or incomplete.'
   const CHANGED = 'The file was changed or taken away while Quintabel read it. Open it again.'
   const TOO_BIG = 'The file is too big for Quintabel.'
@@ -60,6 +62,7 @@ export function contentMembers(link: Link): ContentMembers {
     try {
       const file = link.takeFile(content)
       if (kind === 'quinta') return { path, mtime, kind, text: await textOf(packed ? unpacked(file) : file.stream()) }
+      if (file.size > LONGEST) return { path, error: TOO_BIG }
       const bytes = new Uint8Array(await file.arrayBuffer())
       if (kind === 'csv' || kind === 'txt') return { path, mtime, kind, text: decode(bytes) }
       return {

@@ -94,7 +94,8 @@ function openLink(path: string, split: typeof cut): Link {
         if (filled === BYTES) await post()
       }
     }
-    if (filled > 0) await post()
+    // Nothing is something, too: an empty file.
+    if (filled > 0 || place === 0) await post()
     await Promise.all(under)
   }
 
