@@ -57,7 +57,15 @@ const PARTS: WindowParts = {
   printer: app => new Printer(app),
   backstage: app => bare(Backstage, { app, isOpen: false, close: nothing }),
   ribbon: app => {
-    const still = { collapsed: false, update: nothing, renderTabs: nothing, render: nothing, hideFloating: nothing }
+    const still = {
+      collapsed: false,
+      update: nothing,
+      renderTabs: nothing,
+      render: nothing,
+      hideFloating: nothing,
+      followSelection: nothing,
+      openTab: nothing,
+    }
     const ribbon = bare(Ribbon, { app, cmds: new Map(), ...still })
     ribbon.defineCommands()
     return ribbon

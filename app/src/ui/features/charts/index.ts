@@ -20,27 +20,17 @@ import { tools } from './tools.ts'
 
 export { paintChart } from './paint.ts'
 
-const TAB = 'chartDesign'
-
 const selection: {
   selChart: string | null
-  /** The ribbon's tab to go back to when no chart is selected any more. */
-  tabBeforeChart: string | undefined
-} = { selChart: null, tabBeforeChart: undefined }
+} = { selChart: null }
 
 /** The colours of charts on the sheet: dark over dark cells. Paper and pictures are always light. */
 const lookOn = ({ options, capturing }: App): Look => (options.darkCells && !capturing ? DARK : LIGHT)
 
 /** Shows the ribbon's tab for charts while one is selected, and goes back to the one before. */
 function showChartTab(app: App): void {
-  const { ribbon } = app
-  if (app.selChart !== null) {
-    if (ribbon.tab !== TAB) app.tabBeforeChart = ribbon.tab === 'shapeFormat' ? 'insert' : ribbon.tab
-    ribbon.tab = TAB
-  } else if (ribbon.tab === TAB) ribbon.tab = app.tabBeforeChart ?? 'insert'
-  ribbon.renderTabs()
-  ribbon.render()
-  ribbon.update()
+  if (app.selChart !== null) app.ribbon.openTab('chartDesign')
+  app.ribbon.update()
 }
 
 let followsFonts = false

@@ -46,12 +46,7 @@ export function newShape(shape: string, theme: Theme): Partial<ShapeObject> {
   return { kind: 'shape', shape, fill, line: fill === USUAL.fill ? USUAL.line : shadeHex(fill, -0.3), lineW: 1 }
 }
 
-const remembered: { selObjs: readonly string[]; tabBeforeObjects: string | null } = {
-  selObjs: [],
-  tabBeforeObjects: null,
-}
-
-const TAB = 'shapeFormat'
+const remembered: { selObjs: readonly string[] } = { selObjs: [] }
 const nothing = (): void => {}
 
 const operations = {
@@ -82,14 +77,8 @@ const operations = {
   },
   /** Shows the ribbon's tab for objects while some are selected, and goes back to the one before. */
   showObjTab(this: App): void {
-    const { ribbon } = this
-    if (this.selObjs.length > 0) {
-      if (ribbon.tab !== TAB) this.tabBeforeObjects = ribbon.tab === 'chartDesign' ? 'insert' : ribbon.tab
-      ribbon.tab = TAB
-    } else if (ribbon.tab === TAB) ribbon.tab = this.tabBeforeObjects ?? 'insert'
-    ribbon.renderTabs()
-    ribbon.render()
-    ribbon.update()
+    if (this.selObjs.length > 0) this.ribbon.openTab('shapeFormat')
+    this.ribbon.update()
   },
 
   /**

@@ -38,16 +38,7 @@ function nameProblem({ wb }: App, table: Table, name: string): string | null {
   return wb.getName(name, null) ? 'That name is already used by a named range.' : null
 }
 
-const state: {
-  /** Whether the active cell stood in a table when the ribbon was last drawn for it. */
-  wasInTable: boolean | undefined
-  /** The ribbon's tab to go back to when the active cell leaves a table. */
-  tabBeforeTable: string | undefined
-} = { wasInTable: undefined, tabBeforeTable: undefined }
-
 const operations = {
-  ...state,
-
   /** The table at the active cell. */
   tableHere(this: App): Table | null {
     const { r, c } = this.sel.active
@@ -160,7 +151,7 @@ const operations = {
       const table = again(this, name)
       if (table) dissolveTable(this, this.sheet, table)
     })
-    this.refreshTableTab(true)
+    this.refreshTableTab()
   },
 
   toggleHeaderRow(this: App): void {
@@ -228,20 +219,12 @@ const operations = {
     syncHeaders(sheet)
   },
 
-  /** Shows the ribbon's tab for tables while the active cell is in one. */
-  refreshTableTab(this: App, force = false): void {
-    const inTable = this.tableHere() !== null
-    if (inTable === this.wasInTable && !force) return
-    this.wasInTable = inTable
-    if (!inTable && this.ribbon.tab === 'tableDesign') this.ribbon.tab = this.tabBeforeTable ?? 'home'
-    this.ribbon.renderTabs()
-    this.ribbon.render()
+  /** Has the ribbon's tab for tables come and go with the active cell. */
+  refreshTableTab(this: App): void {
+    this.ribbon.followSelection()
   },
   openTableDesign(this: App): void {
-    if (this.ribbon.tab !== 'tableDesign') this.tabBeforeTable = this.ribbon.tab
-    this.ribbon.tab = 'tableDesign'
-    this.ribbon.renderTabs()
-    this.ribbon.render()
+    this.ribbon.openTab('tableDesign')
   },
   /** A cell's style over the look of the table around it. */
   tableStyled(this: App, sheet: Sheet, r: number, c: number, style: Style): Style {

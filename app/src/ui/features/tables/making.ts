@@ -85,7 +85,7 @@ export function makeTable(app: App, g: Rect, hasHeaders: boolean, style: string 
     app.computeFilteredRows(sheet)
     return made
   })
-  app.refreshTableTab(true)
+  app.refreshTableTab()
   return table
 }
 

@@ -20,6 +20,9 @@ import { HELP_TAB, MAIN_TABS } from './tabs.ts'
 /** What the colour buttons apply before a colour is picked. */
 const FIRST_COLORS = { fillColor: '#ffff00', fontColor: '#ff0000' }
 
+/** Tabs of what lies on the sheet. */
+const DRAWINGS = ['chartDesign', 'shapeFormat']
+
 export class Ribbon {
   readonly app: App
   /** Commands by id, in the order of registering. */
@@ -36,8 +39,8 @@ export class Ribbon {
   fontColor: string | null | undefined = undefined
 
   private active = 'home'
-  /** The tab to go back to when what a contextual tab is about is no longer selected. */
-  private before = 'home'
+  /** For each contextual tab the one to go back to when what it is about is no longer selected. */
+  private readonly before = new Map<string, string>()
   private readonly strip: TabStrip
   /** Ids of the tabs on the strip. */
   private shown = ''
@@ -161,7 +164,9 @@ export class Ribbon {
     return this.active
   }
   set tab(id: string) {
-    if (!this.isContextual(this.active)) this.before = this.active
+    // From one drawing to the next the way back stays short.
+    const back = DRAWINGS.includes(this.active) ? 'insert' : this.active
+    if (id !== this.active && this.isContextual(id)) this.before.set(id, back)
     this.active = id
   }
   private isContextual(id: string): boolean {
@@ -187,14 +192,22 @@ export class Ribbon {
     if (this.collapsed) this.showFloating()
     else this.render()
   }
-  /** Contextual tabs come and go with what is selected. */
-  private followSelection(): void {
+  /** Shows the tab for what has just been selected. It goes by itself, back to the tab before. */
+  openTab(id: string): void {
+    this.tab = id
+    this.renderTabs()
+    this.render()
+  }
+  /** Has the contextual tabs come and go with what is selected. */
+  followSelection(): void {
     const ids = this.visibleTabs().map(({ id }) => id)
     if (ids.join(' ') === this.shown) return
-    const isGone = this.isContextual(this.tab) && !ids.includes(this.tab)
-    if (isGone) this.active = this.before
+    const { active } = this
+    while (this.isContextual(this.active) && !ids.includes(this.active)) {
+      this.active = this.before.get(this.active) ?? 'home'
+    }
     this.renderTabs()
-    if (isGone) this.render()
+    if (this.active !== active) this.render()
   }
   /** Puts the keyboard on the active tab. */
   focusTabs(): void {
