@@ -22,11 +22,12 @@ const platform = globalThis as unknown as Platform
 export const { CompressionStream, DecompressionStream } = platform
 
 const encoder = new platform.TextEncoder()
+const decoder = new platform.TextDecoder()
 
 export const utf8Bytes = (text: string): Uint8Array => encoder.encode(text)
 /** Writes a text to the start of some bytes, which must have room for it; gives the number of bytes written. */
 export const encodeInto = (text: string, bytes: Uint8Array): number => encoder.encodeInto(text, bytes).written
-export const utf8Text = (bytes: Uint8Array): string => new platform.TextDecoder().decode(bytes)
+export const utf8Text = (bytes: Uint8Array): string => decoder.decode(bytes)
 
 /** The text of an XML part. Its line ends are line feeds, however they were written. */
 export function xmlText(bytes: Uint8Array): string {

@@ -275,7 +275,9 @@ function readFormula(text: string, at: number): number {
   if (start > at + 2) {
     const tag = text.slice(at, start)
     if (!/^<f(?: \w+="[^"]*")* ?\/?$/.test(tag)) return 0
-    cell.formula = formulaAttributes(new Map(tag.matchAll(/(\w+)="([^"]*)"/g).map(found => [found[1]!, found[2]!])))
+    // Most formulas have a kind of their own only when several cells share them.
+    if (tag.includes(' t='))
+      cell.formula = formulaAttributes(new Map(tag.matchAll(/(\w+)="([^"]*)"/g).map(found => [found[1]!, found[2]!])))
     if (tag.endsWith('/')) {
       cell.f = ''
       return start + 1
