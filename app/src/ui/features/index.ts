@@ -52,6 +52,7 @@ import { installLines } from './rows-columns/lines.ts'
 import { installShifting } from './rows-columns/shifting.ts'
 import { installSizes } from './rows-columns/sizes.ts'
 import { installRules } from './rules.ts'
+import { installTemplates } from './templates/index.ts'
 import { installFreezing } from './view/freeze.ts'
 import { installSplitting } from './view/split.ts'
 import { installZooming } from './view/zoom.ts'
@@ -104,6 +105,7 @@ export function installActions2(app: typeof App): void {
   installPainter(app)
   installCellStyles(app)
   installPageCommands(app)
+  installTemplates(app)
   installJustify(app)
   installAuditing(app)
   installGoalSeek(app)

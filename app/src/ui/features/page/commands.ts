@@ -1,10 +1,10 @@
 // Commands for sheets on paper.
 
-import type { Margins } from '../../../engine/workbook/page-setup.ts'
 import type { App } from '../../app.ts'
 import { esc } from '../../widgets/index.ts'
 import { call, dialog, operation } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
+import { MARGINS, PAPERS } from './presets.ts'
 
 /** Turns something on paper on or off for the active sheet; no undo step. */
 const togglePrinted = (what: 'gridlines' | 'headings') => (app: App) => {
@@ -15,30 +15,6 @@ const togglePrinted = (what: 'gridlines' | 'headings') => (app: App) => {
 }
 
 const twoLines = (name: string, detail: string): string => `<b>${name}</b><small>${esc(detail)}</small>`
-
-const margins = (top: number, side: number, header: number): Margins => ({
-  top,
-  bottom: top,
-  left: side,
-  right: side,
-  header,
-  footer: header,
-})
-const MARGINS: readonly [name: string, margins: Margins][] = [
-  ['Normal', margins(0.75, 0.7, 0.3)],
-  ['Wide', margins(1, 1, 0.5)],
-  ['Narrow', margins(0.75, 0.25, 0.3)],
-]
-const PAPERS: readonly [name: string, size: string][] = [
-  ['Letter', '8.5" x 11"'],
-  ['Legal', '8.5" x 14"'],
-  ['Tabloid', '11" x 17"'],
-  ['Executive', '7.25" x 10.5"'],
-  ['A3', '11.69" x 16.54"'],
-  ['A4', '8.27" x 11.69"'],
-  ['A5', '5.83" x 8.27"'],
-  ['B5', '6.93" x 9.84"'],
-]
 
 export const commands: readonly CommandRow[] = [
   {

@@ -31,7 +31,7 @@ const picturesIn = (objects: readonly DrawingObject[]): string[] =>
   objects.flatMap(o => (o.kind === 'pic' ? [o.src] : o.kind === 'group' ? picturesIn(o.children) : []))
 
 /** Resolves once all pictures of a sheet can be painted, or can never be. */
-async function picturesReady(sheet: Sheet): Promise<void> {
+export async function picturesReady(sheet: Sheet): Promise<void> {
   await Promise.all(
     picturesIn(objectsOf(sheet)).map(async source => {
       if (imageFor(source) || !(await loadImageSize(source))) return

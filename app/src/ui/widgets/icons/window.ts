@@ -3,6 +3,8 @@ import { BUBBLE, CIRCLE, PAGE } from './parts.ts'
 
 export const window = {
   logo: '<path class="f a" d="M5.5 1.5H15L21 7.5v13.5a1.5 1.5 0 0 1-1.5 1.5h-14A1.5 1.5 0 0 1 4 21V3a1.5 1.5 0 0 1 1.5-1.5z"/><path stroke="#1b1d22" d="M7.5 10.5h10M7.5 14h10M7.5 17.5h10M11 10.5v7"/>',
+  home: '<path d="M4.5 10.5v9A1.5 1.5 0 0 0 6 21h12a1.5 1.5 0 0 0 1.5-1.5v-9"/><path class="a" stroke-width="1.8" d="M2.25 12L12 3.75 21.75 12"/>',
+  pin: '<path d="M8.25 3h7.5M9.75 3v6.75L6.75 13.5v1.5h10.5v-1.5l-3-3.75V3"/><path class="a" d="M12 15v6.75"/>',
   newDoc: `${PAGE}<path class="a" d="M12 11.25v6M9 14.25h6"/>`,
   open: '<path d="M3 18.5V6a1.5 1.5 0 0 1 1.5-1.5h4.75l2.5 3h6.75A1.5 1.5 0 0 1 20 9v1.5"/><path class="a" d="M3.2 19.5L6 11.25A1.1 1.1 0 0 1 7 10.5h13.7a.8.8 0 0 1 .8 1.1l-2.3 7.1a1.2 1.2 0 0 1-1.1.8z"/>',
   save: '<path d="M4.5 3H16.5L21 7.5v12a1.5 1.5 0 0 1-1.5 1.5h-15A1.5 1.5 0 0 1 3 19.5v-15A1.5 1.5 0 0 1 4.5 3z"/><path d="M7.5 3v4.5H15V3"/><path class="a" d="M7.5 21v-7.5h9V21"/>',

@@ -6,9 +6,11 @@ import type { MenuItems } from '../../widgets/index.ts'
 const state: {
   /** The window that this one is compared with. */
   winPair: { sync: boolean } | null
+  /** Has the Info page show what protects the workbook now; the page sets it. */
+  refreshProtectInfo: (() => void) | null
   /** Speech is being written into cells. */
   dictating: boolean
-} = { winPair: null, dictating: false }
+} = { winPair: null, refreshProtectInfo: null, dictating: false }
 
 export const review = {
   ...state,
@@ -50,6 +52,16 @@ export const review = {
   },
   shareWorkbookDialog(): void {},
   protectShareDialog(): void {},
+  /** What protects the workbook, in one or two sentences. */
+  protectInfoText(): string {
+    return 'Control what others can change in this workbook.'
+  },
+  /** The ways to protect the workbook, as a menu at a point of the window. */
+  protectWorkbookMenu(x: number, y: number): void {},
+  /** Which label the workbook has and who gave it, in a sentence; empty without a label. */
+  sensitivityInfoText(): string {
+    return ''
+  },
   sensitivityMenuItems(): MenuItems {
     return []
   },

@@ -1,6 +1,6 @@
 // Themes, review, passwords and windows, as the window itself and the file workflow call them.
 import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
-import type { Workbook, WorkbookData } from '../../../engine/index.ts'
+import type { WorkbookData } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
@@ -41,10 +41,6 @@ export const tools = {
     return JSON.stringify(record)
   },
 
-  /** A new workbook from a template; null when there is none of that name. */
-  buildTemplate(template: string): Workbook | null {
-    return null
-  },
   /** Gives palettes, table styles and the grid the workbook's theme. */
   applyThemeToUI(force?: boolean): void {},
   /** Refreshes the Watch Window when it is open. */

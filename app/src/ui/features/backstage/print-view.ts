@@ -1,0 +1,229 @@
+// Print: the settings of printer and paper beside the pages as they will come out.
+import type { PageSetup, PageSetupChange } from '../../../engine/workbook/page-setup.ts'
+import type { App } from '../../app.ts'
+import { chk, num, sel } from '../../widgets/fields.ts'
+import { icon } from '../../widgets/icons/index.ts'
+import { el, toast } from '../../widgets/index.ts'
+import { MARGINS, PAPERS } from '../page/presets.ts'
+import { type PrintSettings, picturesReady } from '../printing/index.ts'
+import { pageElement } from '../printing/preview.ts'
+import type { Backstage } from './index.ts'
+import { action } from './parts.ts'
+
+/** What the user chose last for the printer, as long as the window is open. */
+const chosen: Required<PrintSettings> = { copies: 1, duplex: 'simplex', collate: true, deviceName: '' }
+
+const SIDES = [
+  ['simplex', 'Print One Sided'],
+  ['longEdge', 'Print on Both Sides, flip on long edge'],
+  ['shortEdge', 'Print on Both Sides, flip on short edge'],
+] as const
+
+/** The ways to fit a sheet on pages: pages across and down. */
+const FITS: readonly [name: string, label: string, wide: number | null, tall: number | null][] = [
+  ['none', 'No Scaling', null, null],
+  ['sheet', 'Fit Sheet on One Page', 1, 1],
+  ['columns', 'Fit All Columns on One Page', 1, null],
+  ['rows', 'Fit All Rows on One Page', null, 1],
+]
+
+const labelled = (label: string, control: HTMLElement): HTMLElement => {
+  control.setAttribute('aria-label', label)
+  return el('div', { class: 'printSetting' }, el('span', null, label), control)
+}
+
+/** A list that changes something when another entry is chosen. */
+function choice(
+  label: string,
+  options: readonly (readonly [string, string])[],
+  value: string,
+  onPick: (value: string) => void,
+): HTMLElement {
+  const list = sel(options, value)
+  list.addEventListener('change', () => onPick(list.value))
+  return labelled(label, list)
+}
+
+// ---- settings ----
+
+function printerList(app: App): HTMLElement {
+  const list = sel([['', 'Default printer']], '')
+  list.addEventListener('change', () => {
+    chosen.deviceName = list.value
+  })
+  void app.api.printers().then(
+    printers => {
+      for (const { name, displayName } of printers) list.append(new Option(displayName || name, name))
+      if (printers.some(({ name }) => name === chosen.deviceName)) list.value = chosen.deviceName
+      else chosen.deviceName = ''
+    },
+    () => {},
+  )
+  return labelled('Printer', list)
+}
+
+function marginsChoice(setup: PageSetup, change: (change: PageSetupChange) => void): HTMLElement {
+  const known = MARGINS.find(([, margins]) => JSON.stringify(margins) === JSON.stringify(setup.margins))?.[0]
+  const names = MARGINS.map(([name]) => [name, `${name} Margins`] as const)
+  const options = known ? names : [...names, ['', 'Custom Margins'] as const]
+  return choice('Margins', options, known ?? '', value => {
+    const margins = MARGINS.find(([name]) => name === value)?.[1]
+    if (margins) change({ margins })
+  })
+}
+
+function scalingChoice({ fitWide, fitTall, scale }: PageSetup, change: (change: PageSetupChange) => void): HTMLElement {
+  const fit = FITS.find(
+    ([name, , wide, tall]) =>
+      wide === (fitWide || null) && tall === (fitTall || null) && (name !== 'none' || scale === 100),
+  )
+  const custom = fitWide || fitTall ? `${fitWide || 'Any'} by ${fitTall || 'any'} pages` : `Scaled to ${scale}%`
+  const options = FITS.map(([name, label]) => [name, label] as const)
+  return choice('Scaling', fit ? options : [...options, ['', custom] as const], fit?.[0] ?? '', value => {
+    const picked = FITS.find(([name]) => name === value)
+    if (picked) change({ fitWide: picked[2], fitTall: picked[3], scale: 100 })
+  })
+}
+
+function settingsPane(view: Backstage, printButton: HTMLElement): HTMLElement {
+  const { app } = view
+  const setup = app.pageSetup()
+  const change = (change: PageSetupChange): void => {
+    app.setPageSetup(change)
+    view.refresh()
+  }
+  const copies = num(chosen.copies, { min: 1, max: 999 })
+  copies.addEventListener('change', () => {
+    chosen.copies = Math.min(999, Math.max(1, Math.round(Number(copies.value)) || 1))
+    copies.value = String(chosen.copies)
+  })
+  const [collated, collate] = chk('Collated', chosen.collate)
+  collate.addEventListener('change', () => {
+    chosen.collate = collate.checked
+  })
+  const papers = PAPERS.map(([name, size]) => [name, `${name} (${size})`] as const)
+  const orientations = [
+    ['portrait', 'Portrait Orientation'],
+    ['landscape', 'Landscape Orientation'],
+  ] as const
+  return el(
+    'div',
+    { class: 'printSettings' },
+    el('div', { class: 'printNow' }, printButton, labelled('Copies', copies)),
+    printerList(app),
+    choice('Sides', SIDES, chosen.duplex, value => {
+      chosen.duplex = value as typeof chosen.duplex
+    }),
+    collated,
+    el('h2', null, 'Page'),
+    choice('Orientation', orientations, setup.landscape ? 'landscape' : 'portrait', value =>
+      change({ landscape: value === 'landscape' }),
+    ),
+    choice('Paper', papers, setup.paper, paper => change({ paper })),
+    marginsChoice(setup, change),
+    scalingChoice(setup, change),
+    el(
+      'p',
+      null,
+      action('Page Setup...', async () => {
+        await app.dialogs.pageSetup('page')
+        view.refresh()
+      }),
+    ),
+  )
+}
+
+// ---- preview ----
+
+function preview(view: Backstage): HTMLElement {
+  const { printer, sheet } = view.app
+  const layout = printer.pageBreaks(sheet)
+  if (!layout) {
+    return el(
+      'div',
+      { class: 'printPreview nothing' },
+      el('p', { class: 'muted' }, `There is nothing to print on "${sheet.name}".`),
+    )
+  }
+  const count = layout.list.length
+  const place = el('div', { class: 'previewPlace' })
+  const number = num(1, { min: 1, max: count })
+  number.setAttribute('aria-label', 'Page')
+  let at = 0
+  const show = (i: number): void => {
+    at = Math.min(count - 1, Math.max(0, i))
+    number.value = String(at + 1)
+    back.disabled = at === 0
+    next.disabled = at === count - 1
+    const pages = printer.pages(sheet)
+    if (pages) place.replaceChildren(pageElement(pages, at))
+    place.scrollTop = 0
+  }
+  const step = (label: string, iconName: string, by: number): HTMLButtonElement =>
+    el('button', {
+      type: 'button',
+      class: 'tool',
+      title: label,
+      'aria-label': label,
+      html: icon(iconName),
+      onClick: () => show(at + by),
+    })
+  const back = step('Previous page', 'chevLeft', -1)
+  const next = step('Next page', 'chevRight', 1)
+  number.addEventListener('change', () => show(Math.round(Number(number.value)) - 1 || 0))
+  place.addEventListener('wheel', event => {
+    const isAtEnd =
+      event.deltaY > 0 ? place.scrollTop + place.clientHeight >= place.scrollHeight - 1 : place.scrollTop <= 0
+    if (isAtEnd && event.deltaY !== 0) show(at + Math.sign(event.deltaY))
+  })
+  const zoom = el('button', {
+    type: 'button',
+    class: 'tool',
+    title: 'Show the page at its full width',
+    'aria-label': 'Zoom to page width',
+    'aria-pressed': 'false',
+    html: icon('search'),
+    onClick() {
+      zoom.setAttribute('aria-pressed', String(place.classList.toggle('wide')))
+    },
+  })
+  show(0)
+  // Fonts and pictures that the sheet has not shown yet come a moment later.
+  void Promise.all([picturesReady(sheet), document.fonts.ready]).then(() => place.isConnected && show(at))
+  const { w, h } = layout.size
+  place.style.setProperty('--page-ratio', String(w / h))
+  return el(
+    'div',
+    { class: 'printPreview' },
+    place,
+    el('div', { class: 'previewBar' }, back, number, `of ${count}`, next, zoom),
+  )
+}
+
+async function print(view: Backstage, button: HTMLButtonElement): Promise<void> {
+  const { app } = view
+  button.disabled = true
+  const label = button.textContent
+  const reason = await app.printer.print(chosen, (done, pages) => {
+    button.textContent = `Page ${done} of ${pages}...`
+  })
+  button.disabled = false
+  button.textContent = label
+  if (reason === null) {
+    toast(`"${app.sheet.name}" was sent to the printer.`)
+    view.close()
+  } else if (!/cancel/i.test(reason)) await app.dialogs.alert(`Quintabel couldn't print.\n\n${reason}`)
+}
+
+export function printPage(view: Backstage): HTMLElement {
+  const button = action('Print', () => print(view, button), true)
+  void view.app.api.info().then(
+    ({ platform }) => {
+      if (platform !== 'web') return
+      button.disabled = true
+      button.title = 'Printing needs the desktop program.'
+    },
+    () => {},
+  )
+  return el('div', { class: 'printColumns' }, settingsPane(view, button), preview(view))
+}

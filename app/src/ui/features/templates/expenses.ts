@@ -1,0 +1,74 @@
+// Expenses of a trip, by day and by kind.
+import type { Workbook } from '../../../engine/index.ts'
+import { color, DAY, Draft, daysFromNow, LOOKS, MONEY } from './draft.ts'
+
+const KINDS = ['Travel', 'Hotel', 'Meals', 'Fuel', 'Other']
+const LINES = [
+  [-12, 'Train to the trade fair', 'Travel', 84],
+  [-12, 'Dinner with customers', 'Meals', 126.4],
+  [-11, 'Hotel, two nights', 'Hotel', 298],
+  [-11, 'Lunch', 'Meals', 18.9],
+  [-10, 'Taxi to the station', 'Travel', 27.5],
+  [-10, 'Train home', 'Travel', 84],
+  [-6, 'Printed brochures', 'Other', 145],
+  [-3, 'Fuel for the delivery', 'Fuel', 61.8],
+] as const
+const FIRST = 9
+const LAST = 30
+
+export function expenses(): Workbook {
+  const draft = new Draft('Expenses')
+  draft.widths(20, 110, 250, 100, 110, 24, 110, 110, 110).height(1, 1, 40)
+  draft
+    .put('B1', [['Expense report']])
+    .style('B1', LOOKS.title)
+    .put('B3', [
+      ['Name', 'Your name'],
+      ['Purpose', 'Trade fair and deliveries'],
+      ['Advance paid', 200],
+    ])
+    .style('B3:B5', LOOKS.caption)
+    .style('C3:C5', LOOKS.input, { hAlign: 'left' })
+    .style('C5', { numFmt: MONEY })
+    .put('D3', [[null, 'To be paid out']])
+    .style('E3', LOOKS.caption, { hAlign: 'right' })
+    .put('E4', [[`=E${LAST + 1}-C5`]])
+    .style('E4', LOOKS.figure, { numFmt: `${MONEY};-${MONEY}`, hAlign: 'right' })
+    .height(4, 4, 30)
+
+  draft
+    .put(`B${FIRST - 1}`, [['Date', 'What for', 'Kind', 'Amount']])
+    .put(
+      `B${FIRST}`,
+      LINES.map(([days, ...others]) => [daysFromNow(days), ...others]),
+    )
+    .put(`B${LAST + 1}`, [['Total', null, null, `=SUM(E${FIRST}:E${LAST})`]])
+    .style(`B${FIRST - 1}:E${FIRST - 1}`, LOOKS.head)
+    .style(`E${FIRST - 1}`, { hAlign: 'right' })
+    .style(`B${FIRST}:E${LAST}`, LOOKS.rows, LOOKS.input)
+    .style(`B${FIRST}:B${LAST}`, { numFmt: DAY, hAlign: 'left' })
+    .style(`B${LAST + 1}:E${LAST + 1}`, LOOKS.total)
+    .style(`E${FIRST}:E${LAST + 1}`, { numFmt: MONEY })
+    .choose(`D${FIRST}:D${LAST}`, KINDS)
+    .height(FIRST - 1, LAST + 1, 23)
+
+  const end = FIRST + KINDS.length
+  draft
+    .put(`G${FIRST - 1}`, [['By kind', 'Amount', 'Share']])
+    .put(
+      `G${FIRST}`,
+      KINDS.map((kind, i) => [
+        kind,
+        `=SUMIFS($E$${FIRST}:$E$${LAST},$D$${FIRST}:$D$${LAST},G${FIRST + i})`,
+        `=IF($E$${LAST + 1}=0,0,H${FIRST + i}/$E$${LAST + 1})`,
+      ]),
+    )
+    .style(`G${FIRST - 1}:I${FIRST - 1}`, LOOKS.head)
+    .style(`H${FIRST - 1}:I${FIRST - 1}`, { hAlign: 'right' })
+    .style(`G${FIRST}:I${end - 1}`, LOOKS.rows)
+    .style(`H${FIRST}:H${end - 1}`, { numFmt: MONEY })
+    .style(`I${FIRST}:I${end - 1}`, { numFmt: '0%' })
+    .rule(`I${FIRST}:I${end - 1}`, { type: 'dataBar', color: color('accent1', 0.4), gradient: false })
+    .chart('doughnut', 'plain', `G${FIRST - 1}:H${end - 1}`, `G${end + 1}`, 330, 300, { title: null })
+  return draft.done()
+}

@@ -1,0 +1,77 @@
+// What a loan costs, and how it is paid back month by month.
+import type { Workbook } from '../../../engine/index.ts'
+import { Draft, LOOKS, MONEY } from './draft.ts'
+
+/** Months of the longest loan: thirty years. */
+const MONTHS = 360
+const FIRST = 12
+const LAST = FIRST + MONTHS - 1
+
+export function loan(): Workbook {
+  const draft = new Draft('Loan', { titleRows: `$${FIRST - 1}:$${FIRST - 1}` })
+  draft.widths(20, 130, 120, 120, 120, 120, 130).height(1, 1, 40)
+  draft
+    .put('B1', [['Loan calculator']])
+    .style('B1', LOOKS.title)
+    .put('B3', [
+      ['Loan amount', 24_000],
+      ['Interest per year', 0.054],
+      ['Years', 5],
+      ['First payment', '=EDATE(TODAY(),1)'],
+    ])
+    .style('B3:B6', { color: LOOKS.caption.color })
+    .style('C3:C6', LOOKS.input)
+    .style('C3', { numFmt: MONEY })
+    .style('C4', { numFmt: '0.00%' })
+    .style('C6', { numFmt: 'mmm d, yyyy' })
+    .height(3, 6, 24)
+    .put('B8', [['Monthly payment', null, 'Interest in all', null, 'Cost of the loan']])
+    .put('B9', [['=-PMT(C4/12,C5*12,C3)', null, '=B9*C5*12-C3', null, '=B9*C5*12']])
+    .style('B8:F8', LOOKS.caption)
+    .style('B9:F9', LOOKS.figure, { numFmt: MONEY })
+    .height(9, 9, 32)
+  draft.sheet.validations.push({
+    range: { r1: 4, c1: 2, r2: 4, c2: 2 },
+    type: 'whole',
+    op: 'between',
+    v1: 1,
+    v2: MONTHS / 12,
+    errorMessage: 'Enter whole years from 1 to 30.',
+    showError: true,
+  })
+
+  // Each row goes on from the one above it, and stays blank once the loan is paid.
+  draft.put(`B${FIRST - 1}`, [['Month', 'Date', 'Payment', 'Interest', 'Paid back', 'Still owed']])
+  for (let r = FIRST; r <= LAST; r++) {
+    const owed = r === FIRST ? '$C$3' : `G${r - 1}`
+    const show = (formula: string): string => `=IF(B${r}="","",${formula})`
+    draft.put(`B${r}`, [
+      [
+        r === FIRST ? 1 : `=IF(N(B${r - 1})*(N(B${r - 1})<$C$5*12)=0,"",B${r - 1}+1)`,
+        show(`EDATE($C$6,B${r}-1)`),
+        show('$B$9'),
+        show(`${owed}*$C$4/12`),
+        show(`D${r}-E${r}`),
+        show(`MAX(0,${owed}-F${r})`),
+      ],
+    ])
+  }
+  draft
+    .style(`B${FIRST - 1}:G${FIRST - 1}`, LOOKS.head)
+    .style(`C${FIRST - 1}:G${FIRST - 1}`, { hAlign: 'right' })
+    .style(`B${FIRST}:B${LAST}`, { hAlign: 'left' })
+    .style(`C${FIRST}:C${LAST}`, { numFmt: 'mmm yyyy', hAlign: 'right' })
+    .style(`D${FIRST}:G${LAST}`, { numFmt: MONEY })
+    .rule(`B${FIRST}:G${LAST}`, {
+      type: 'formula',
+      formula: `=AND($B${FIRST}<>"",MOD(N($B${FIRST}),2)=0)`,
+      style: { fill: '#f7f4f1' },
+    })
+    .height(FIRST - 1, FIRST - 1, 24)
+    .chart('line', 'plain', `G${FIRST - 1}:G${FIRST + 59}`, 'I2', 400, 240, {
+      title: { text: 'Still owed' } as never,
+      legend: 'none',
+    })
+  draft.sheet.freeze = { rows: FIRST - 1, cols: 0 }
+  return draft.done()
+}

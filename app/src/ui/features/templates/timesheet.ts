@@ -1,0 +1,79 @@
+// A week of working hours, with breaks and overtime.
+import type { Workbook } from '../../../engine/index.ts'
+import { color, Draft, LOOKS, MONEY } from './draft.ts'
+
+const DAYS = [
+  ['8:00 AM', '4:45 PM', 0.75],
+  ['8:15 AM', '5:30 PM', 0.75],
+  ['8:00 AM', '4:30 PM', 0.5],
+  ['9:00 AM', '6:45 PM', 1],
+  ['8:00 AM', '2:00 PM', 0],
+  [null, null, null],
+  [null, null, null],
+] as const
+const FIRST = 9
+const LAST = FIRST + DAYS.length - 1
+const TOTAL = LAST + 1
+
+export function timesheet(): Workbook {
+  const draft = new Draft('Timesheet', { landscape: true })
+  draft.widths(20, 130, 110, 100, 100, 100, 100, 100).height(1, 1, 40)
+  draft
+    .put('B1', [['Weekly timesheet']])
+    .style('B1', LOOKS.title)
+    .put('B3', [
+      ['Name', 'Your name'],
+      ['Week starting', '=TODAY()-WEEKDAY(TODAY(),3)'],
+      ['Hours per week', 40],
+      ['Hourly rate', 24],
+    ])
+    .style('B3:B6', LOOKS.caption)
+    .style('C3:C6', LOOKS.input, { hAlign: 'left' })
+    .style('C4', { numFmt: 'mmm d, yyyy' })
+    .style('C6', { numFmt: MONEY })
+    .put('E3', [['Hours', null, 'Overtime', 'Pay']])
+    .put('E4', [[`=G${TOTAL}`, null, `=MAX(0,G${TOTAL}-C5)`, '=E4*C6+G4*C6*0.5']])
+    .style('E3:H3', LOOKS.caption)
+    .style('E4:H4', LOOKS.figure, { numFmt: '0.00' })
+    .style('H4', { numFmt: '$#,##0' })
+    .height(4, 4, 30)
+    .put('E5', [['Overtime is paid one and a half times.']])
+    .style('E5', LOOKS.caption)
+
+  draft.put(`B${FIRST - 1}`, [['Day', 'Date', 'Start', 'End', 'Break (hours)', 'Hours', 'Balance']])
+  for (const [i, [start, end, pause]] of DAYS.entries()) {
+    const r = FIRST + i
+    draft.put(`B${r}`, [
+      [
+        `=TEXT(C${r},"dddd")`,
+        `=$C$4+${i}`,
+        start,
+        end,
+        pause,
+        `=IF(COUNT(D${r}:E${r})=2,MOD(E${r}-D${r},1)*24-F${r},0)`,
+      ],
+      [],
+    ])
+    draft.put(`H${r}`, [[`=IF(G${r}=0,"",G${r}-$C$5/5)`]])
+  }
+  draft
+    .put(`B${TOTAL}`, [
+      ['Total', null, null, null, `=SUM(F${FIRST}:F${LAST})`, `=SUM(G${FIRST}:G${LAST})`, `=G${TOTAL}-C5`],
+    ])
+    .style(`B${FIRST - 1}:H${FIRST - 1}`, LOOKS.head)
+    .style(`D${FIRST - 1}:H${FIRST - 1}`, { hAlign: 'right' })
+    .style(`B${FIRST}:H${LAST}`, LOOKS.rows)
+    .style(`C${FIRST}:C${LAST}`, { numFmt: 'mmm d', hAlign: 'left' })
+    .style(`D${FIRST}:E${LAST}`, LOOKS.input, { numFmt: 'h:mm AM/PM' })
+    .style(`F${FIRST}:F${LAST}`, LOOKS.input)
+    .style(`B${TOTAL}:H${TOTAL}`, LOOKS.total)
+    .style(`F${FIRST}:G${TOTAL}`, { numFmt: '0.00' })
+    .style(`H${FIRST}:H${TOTAL}`, { numFmt: '+0.00;-0.00;0.00', hAlign: 'right' })
+    .rule(`H${FIRST}:H${TOTAL}`, { type: 'cellIs', op: '<', v1: 0, style: { color: '#c0392b' } })
+    .rule(`G${FIRST}:G${LAST}`, { type: 'dataBar', color: color('accent1', 0.4), gradient: false })
+    .height(FIRST - 1, TOTAL, 26)
+    .put(`B${TOTAL + 3}`, [['Signature', null, null, 'Approved by']])
+    .style(`B${TOTAL + 3}:C${TOTAL + 3}`, LOOKS.caption, { borders: { t: { style: 'thin' } } })
+    .style(`E${TOTAL + 3}:G${TOTAL + 3}`, LOOKS.caption, { borders: { t: { style: 'thin' } } })
+  return draft.done()
+}
