@@ -43,3 +43,19 @@ test('the fields of a column become values of their own', () => {
   app.textToColumns(rect('A3:A3'), { other: '.', dest: 'D1' })
   assert.deepEqual(inputsOf(app, 'D1:E1'), ['1234|5'])
 })
+
+test('columns that would not fit are refused before anything is written', () => {
+  const app = appWithRows('a,b')
+  for (const dest of ['XFD1', 'D4']) {
+    app.sheet.merges = [rect('D4:E4')]
+    app.textToColumns(rect('A1:A1'), { comma: true, dest })
+  }
+  assert.equal(app.sheet.cells.size, 1)
+  assert.deepEqual(
+    messagesOf(app).map(message => message.split('.')[0]),
+    [
+      'The columns would reach beyond the end of the sheet',
+      'To do this, all the merged cells need to be the same size',
+    ],
+  )
+})

@@ -1,5 +1,5 @@
 // Remove Duplicates and Text to Columns: tools that write a block of cells again.
-import { numToText, parseAddr } from '../../../engine/core/index.ts'
+import { MAX_COLS, MAX_ROWS, numToText, parseAddr } from '../../../engine/core/index.ts'
 import { removeRepeatedRows } from '../../../engine/edit/duplicates.ts'
 import { overlaps } from '../../../engine/edit/rects.ts'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
@@ -13,6 +13,9 @@ export interface TextToColumnsOptions extends SplitOptions {
   /** Address of the first field; the first cell that is split when empty. */
   dest?: string
 }
+
+const NO_ROOM = 'The columns would reach beyond the end of the sheet. Choose another destination.'
+const hasMerges = ({ merges }: Sheet, area: Rect): boolean => merges.some(merge => overlaps(merge, area))
 
 const plural = (count: number): string => (count === 1 ? '' : 's')
 const textOf = (value: CellValue): string =>
@@ -32,7 +35,7 @@ const operations = {
   /** Takes rows out of a block of the active sheet whose values in some columns repeat an earlier row. */
   removeDuplicates(this: App, g: Rect, cols: readonly number[], header: boolean): void {
     const { sheet, dialogs } = this
-    if (sheet.merges.some(area => overlaps(area, g))) {
+    if (hasMerges(sheet, g)) {
       void dialogs.alert(MERGED)
       return
     }
@@ -56,6 +59,11 @@ const operations = {
     const width = rows.reduce((most, fields) => Math.max(most, fields.length), 1)
     const { r, c } = (options.dest && parseAddr(options.dest)) || { r: g.r1, c: g.c1 }
     const target = { r1: r, c1: c, r2: r + rows.length - 1, c2: c + width - 1 }
+    const problem = target.r2 >= MAX_ROWS || target.c2 >= MAX_COLS ? NO_ROOM : hasMerges(sheet, target) ? MERGED : null
+    if (problem) {
+      void this.dialogs.alert(problem)
+      return
+    }
     this.act('Text to Columns', { type: 'cells', sheet, rects: [target] }, () => {
       for (const [i, fields] of rows.entries()) {
         for (const [j, field] of fields.entries()) typeField(sheet, r + i, c + j, field)
