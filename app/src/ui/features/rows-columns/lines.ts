@@ -26,6 +26,10 @@ export function isFilled(sheet: Sheet, area: Rect): boolean {
   return cellsIn(sheet, area).some(({ hasInput }) => hasInput)
 }
 
+/** Whether a row can be inserted without pushing anything off the sheet. */
+export const hasRoomForRow = (sheet: Sheet): boolean =>
+  !isFilled(sheet, { r1: LAST_ROW, c1: 0, r2: LAST_ROW, c2: LAST_COL })
+
 /** Rows of a range that no filter hides. */
 function shownRows(sheet: Sheet, { r1, r2 }: Rect): number[] {
   const rows: number[] = []

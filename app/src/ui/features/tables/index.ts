@@ -13,6 +13,7 @@ import type { TableEditPlan } from '../../window/seams/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
 import { detectHeader } from '../lists/sort/index.ts'
+import { hasRoomForRow, tellNoRoom } from '../rows-columns/lines.ts'
 import { installTableGallery } from './gallery.ts'
 import { absRange, dissolveTable, makeTable, OVERLAPS, parseRange, scopeFor } from './making.ts'
 import { headerNeedsRow, switchHeader, switchTotals, totalNeedsRow, writeTotal } from './rows.ts'
@@ -163,9 +164,14 @@ const operations = {
     }
     const { sheet } = this
     if (this.refusesChange({ type: 'cells', sheet, rects: [table] })) return
+    const needsRow = headerNeedsRow(sheet, table)
+    if (needsRow && !hasRoomForRow(sheet)) {
+      tellNoRoom(this)
+      return
+    }
     this.act(
       'Header Row',
-      scopeFor(sheet, headerNeedsRow(sheet, table)),
+      scopeFor(sheet, needsRow),
       () => {
         switchHeader(sheet, table)
         this.computeFilteredRows(sheet)
@@ -178,9 +184,14 @@ const operations = {
     if (!table) return
     const { sheet } = this
     if (this.refusesChange({ type: 'cells', sheet, rects: [table] })) return
+    const needsRow = totalNeedsRow(sheet, table)
+    if (needsRow && !hasRoomForRow(sheet)) {
+      tellNoRoom(this)
+      return
+    }
     this.act(
       'Total Row',
-      scopeFor(sheet, totalNeedsRow(sheet, table)),
+      scopeFor(sheet, needsRow),
       () => {
         switchTotals(sheet, table)
         this.computeFilteredRows(sheet)

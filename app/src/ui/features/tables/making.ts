@@ -9,6 +9,7 @@ import { writeHeader } from '../../../engine/workbook/table-operations.ts'
 import type { App } from '../../app.ts'
 import type { Scope } from '../../window/undo/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
+import { hasRoomForRow, tellNoRoom } from '../rows-columns/lines.ts'
 
 export const OVERLAPS = "A table can't overlap another table."
 const MERGED = "A table can't have merged cells. Unmerge them first (Home > Merge & Center)."
@@ -74,6 +75,10 @@ export function makeTable(app: App, g: Rect, hasHeaders: boolean, style: string 
     return false
   }
   const insertsRow = !hasHeaders && (g.r1 === 0 || holdsAnything(sheet, g.r1 - 1, g))
+  if (insertsRow && !hasRoomForRow(sheet)) {
+    tellNoRoom(app)
+    return false
+  }
   const scope = scopeFor(sheet, insertsRow)
   if (app.refusesChange({ type: 'cells', sheet, rects: [g] })) return undefined
   const table = app.act('Create Table', scope, () => {

@@ -1,4 +1,5 @@
 // The header row and the total row of a table: shown, hidden, and what the total row says.
+import { MAX_ROWS } from '../../../engine/core/index.ts'
 import { dataR1, dataR2, TOTAL_FNS } from '../../../engine/tables/index.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -15,7 +16,7 @@ function clearRow(sheet: Sheet, r: number, { c1, c2 }: Rect): void {
 export const headerNeedsRow = (sheet: Sheet, table: Table): boolean =>
   !table.header && (table.r1 === 0 || holdsAnything(sheet, table.r1 - 1, table))
 export const totalNeedsRow = (sheet: Sheet, table: Table): boolean =>
-  !table.totals && holdsAnything(sheet, table.r2 + 1, table)
+  !table.totals && (table.r2 + 1 === MAX_ROWS || holdsAnything(sheet, table.r2 + 1, table))
 
 /** Shows or hides the header row; the columns keep their names. */
 export function switchHeader(sheet: Sheet, table: Table): void {

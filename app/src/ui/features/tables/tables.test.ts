@@ -125,3 +125,16 @@ test('references of tables are read without their sheet', () => {
     assert.equal(area && absRange(area), expected, text)
   }
 })
+
+test('no row for headers or totals pushes cells off the sheet', () => {
+  const app = appWithRows('x')
+  const end = { r1: 1_048_574, c1: 0, r2: 1_048_575, c2: 0 }
+  for (const [i, text] of ['Item', '3'].entries()) app.wb.setInput(app.sheet, end.r1 + i, 0, text)
+  app.wb.setInput(app.sheet, end.r1 - 1, 0, 'above')
+  assert.equal(app.doCreateTable(end, false, null), false)
+  assert.ok(app.doCreateTable(end, true, null))
+  app.selectCell(end.r1, 0)
+  app.toggleTotalRow()
+  assert.equal(app.sheet.tables[0]!.totals, false)
+  assert.equal(messagesOf(app).filter(message => message.includes('off of the worksheet')).length, 2)
+})
