@@ -119,7 +119,7 @@ test('packages as other programs write them', async () => {
       '<x:sheet name="Graph" sheetId="3" r:id="c"/><x:sheet name="B" sheetId="2" r:id="b"/>' +
       '<x:sheet name="A" sheetId="1" state="veryHidden" r:id="a"/></x:sheets>' +
       '<x:definedNames><x:definedName name="Total">B!$A$1</x:definedName><x:definedName name="Odd">[1]X!A1</x:definedName>' +
-      '<x:definedName name="Used" hidden="1">2</x:definedName><x:definedName name="Unused" hidden="1">3</x:definedName></x:definedNames>' +
+      '<x:definedName name="Used" hidden="1">Inner*2</x:definedName><x:definedName name="Inner" hidden="1">1</x:definedName><x:definedName name="Unused" hidden="1">3</x:definedName></x:definedNames>' +
       '<x:calcPr iterate="1" iterateCount="7"/></x:workbook>',
     'book/_rels/main.xml.rels': relationships(
       ['a', `${main}worksheet`, '../sheets/a%20b.xml'],
@@ -142,7 +142,7 @@ test('packages as other programs write them', async () => {
   assert.equal(wb.activeIndex, 0)
   assert.deepEqual(
     [...wb.names.values()].map(({ name }) => name),
-    ['Total', 'Used'],
+    ['Total', 'Used', 'Inner'],
   )
   assert.deepEqual(wb.iterative, { enabled: true, max: 7, change: 0.001 })
   assert.deepEqual(cell(wb, 'A1'), ['=Used*2', 4])

@@ -119,16 +119,15 @@ export class NameReader {
     const byName = new Map(sheets.map(sheet => [sheet.name.toLowerCase(), sheet]))
     const solver = new Map<SheetData, Map<string, string>>()
     const names: SavedName[] = []
-    // Names may use hidden names, too.
-    for (const { hidden, text } of this.entries) if (!hidden) this.onFormula?.(text)
-    for (const sheet of sheets) this.noteRules(sheet)
+    this.noteOtherUses(sheets)
     for (const entry of this.entries) {
       const { name, raw, text, scope, comment } = entry
       const sheet = scope === null ? undefined : byName.get(scope.toLowerCase())
       if (OF_A_VIEW.test(name)) {
         if (scope !== null) this.viewNames.set(`${name.toLowerCase()}|${scope}`, raw)
       } else if (OF_SOLVER.test(name)) {
-        if (sheet) solver.getOrInsertComputed(sheet, () => new Map()).set(name.toLowerCase(), raw)
+        const texts = (sheet && solver.get(sheet)) ?? new Map<string, string>()
+        if (sheet) solver.set(sheet, texts.set(name.toLowerCase(), raw))
       } else if (OF_A_CACHE.test(name) && /^#N\/A$/i.test(raw.trim())) {
         // Made again when the workbook is written.
       } else if (sheet && SHEET_FEATURES.some(({ readName }) => readName?.(sheet, name, text, raw))) {
@@ -149,11 +148,20 @@ export class NameReader {
     return !hidden || this.used.has(name.toLowerCase())
   }
 
-  /** Conditional formats and validations use names, too. */
-  private noteRules({ condFormats = [], validations = [] }: SheetData): void {
-    if (this.hidden.size === 0) return
-    for (const { formula, v1, v2 } of condFormats) this.onFormula?.(`${formula} ${v1} ${v2}`)
-    for (const { formula, source, v1, v2 } of validations) this.onFormula?.(`${formula} ${source} ${v1} ${v2}`)
+  /** Conditional formats, validations and other names use hidden names, too. */
+  private noteOtherUses(sheets: readonly SheetData[]): void {
+    const { onFormula } = this
+    if (!onFormula) return
+    for (const { condFormats = [], validations = [] } of sheets) {
+      for (const { formula, v1, v2 } of condFormats) onFormula(`${formula} ${v1} ${v2}`)
+      for (const { formula, source, v1, v2 } of validations) onFormula(`${formula} ${source} ${v1} ${v2}`)
+    }
+    let waiting = this.entries
+    for (let kept = waiting; kept.length > 0; ) {
+      kept = waiting.filter(entry => this.isKept(entry))
+      waiting = waiting.filter(entry => !this.isKept(entry))
+      for (const { text } of kept) onFormula(text)
+    }
   }
 }
 

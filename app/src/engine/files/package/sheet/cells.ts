@@ -78,10 +78,11 @@ export class CellReader implements RowVisitor {
   private c = 0
   /** How many rows were read. */
   rows = 0
-  /** The rows that the file lists and doesn't hide. */
-  readonly shownRows = new RowSet()
+  /** The rows that the file lists and doesn't hide, where it hides all others at once; else null. */
+  readonly shownRows: RowSet | null
 
-  constructor(data: SheetData, context: CellContext) {
+  constructor(data: SheetData, context: CellContext, hidesOthers = false) {
+    this.shownRows = hidesOthers ? new RowSet() : null
     this.data = data
     this.context = context
     this.styles = data.styles ??= []
@@ -116,7 +117,7 @@ export class CellReader implements RowVisitor {
     this.c = 0
     this.rows++
     this.rowStyle = this.r < MAX_ROWS ? readRow(this.r, attrs, this.data, this.styleAt) : -1
-    if (!isOn(attrs.get('hidden'))) this.shownRows.add(this.r)
+    if (this.shownRows && !isOn(attrs.get('hidden'))) this.shownRows.add(this.r)
   }
 
   cell(raw: RawCell): void {

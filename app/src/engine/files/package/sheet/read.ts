@@ -61,7 +61,8 @@ export async function readSheet(bytes: Uint8Array, book: PackageReading, source:
   const part = parse(text)
   const data: SheetData = emptySheet(source.name)
   readDefaultSizes(part, data)
-  const cells = new CellReader(data, { ...book, names: source.names, onFormula: source.onFormula })
+  const context = { ...book, names: source.names, onFormula: source.onFormula }
+  const cells = new CellReader(data, context, isOn(kid(part, 'sheetFormatPr')?.attrs.get('zeroHeight')))
   readColumns(part, data, cells.styleAt)
   const base = book.st.xfs[0]
   if (base) data.allStyle = base
@@ -93,6 +94,5 @@ export async function readSheet(bytes: Uint8Array, book: PackageReading, source:
   }
   for (const { read } of SHEET_FEATURES) await read?.({ ...book, name: source.name, part, rels, data, extra })
   cells.bindTables()
-  const hidesOthers = isOn(kid(part, 'sheetFormatPr')?.attrs.get('zeroHeight'))
-  return { data, extra, arrays: cells.arrays, shownRows: hidesOthers ? cells.shownRows : null }
+  return { data, extra, arrays: cells.arrays, shownRows: cells.shownRows }
 }
