@@ -95,7 +95,7 @@ export function restoreSheets(wb: Workbook, saved: readonly (readonly [Sheet, Sa
     if (restoreSideData(wb, sheet, side)) tablesChanged = true
   }
   // Formulas come last: how they read depends on sheets, tables and names.
-  for (const [sheet, { cells }] of saved) restoreCells(wb, sheet, [WHOLE_SHEET], cells.flat())
+  for (const [sheet, { cells }] of saved) restoreCells(wb, sheet, [WHOLE_SHEET], cells)
   if (renamed) rekeyNames(wb)
   if (tablesChanged) wb.tablesChanged()
 }

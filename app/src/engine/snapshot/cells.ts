@@ -1,12 +1,12 @@
-// What stands in some cells, as undo remembers it: inputs together with their values, so that nothing is
-// read again, and formulas as trees, so that nothing is parsed.
+// What stands in some cells, as undo remembers it. Five lists side by side hold it, for a thousand cells at a
+// time: a record for each of five million cells would take more memory than the sheet.
 import { KEY } from '../core/index.ts'
 import { areaOf, holdsCell } from '../edit/rects.ts'
 import type { Workbook } from '../index.ts'
 import type { CellValue, Rect, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import type { Formula } from '../workbook/formula.ts'
-import { setFormula } from '../workbook/input.ts'
+import { writeCell } from '../workbook/input.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** The stored cells inside a rectangle. Costs the smaller of its area and the sheet's stored cells. */
@@ -28,83 +28,134 @@ export function cellsIn(sheet: Sheet, rect: Rect): Cell[] {
   return found
 }
 
-export interface SavedCell {
-  readonly r: number
-  readonly c: number
-  /** A formula, or else the input of a literal and its value. */
-  readonly formula: Formula | null
-  readonly input: string | null
-  readonly value: CellValue
-  readonly style: Style | undefined
+/** Lists of the same length. Place i of each belongs to the same cell. */
+interface CellLists {
+  rows: readonly number[]
+  cols: readonly number[]
+  /** Formulas, and the values of literals. */
+  contents: readonly (Formula | CellValue)[]
+  /** What was typed, where the value does not say it. */
+  typed: readonly (string | null)[]
+  styles: readonly (Style | undefined)[]
+}
+const LISTS = ['rows', 'cols', 'contents', 'typed', 'styles'] as const
+
+/** Some cells at one moment. Lists in which nothing has changed are shared with an earlier group. */
+export class CellGroup implements CellLists {
+  readonly rows: CellLists['rows']
+  readonly cols: CellLists['cols']
+  readonly contents: CellLists['contents']
+  readonly typed: CellLists['typed']
+  readonly styles: CellLists['styles']
+
+  constructor(now: CellLists, before: CellGroup | undefined) {
+    const listOf = <K extends keyof CellLists>(list: K): CellLists[K] =>
+      before && isSame(now[list], before[list]) ? before[list] : (now[list].slice() as unknown as CellLists[K])
+    this.rows = listOf('rows')
+    this.cols = listOf('cols')
+    this.contents = listOf('contents')
+    this.typed = listOf('typed')
+    this.styles = listOf('styles')
+  }
+
+  /** About how many bytes it does not share with other data. */
+  weight(earlier: unknown): number {
+    const before = earlier instanceof CellGroup ? earlier : null
+    let bytes = 0
+    for (const list of LISTS) {
+      if (this[list] === before?.[list]) continue
+      bytes += 4 * this[list].length
+      if (list !== 'contents' && list !== 'typed') continue
+      for (const [i, item] of this[list].entries()) {
+        if (typeof item === 'string' && item !== before?.[list][i]) bytes += 2 * item.length
+      }
+    }
+    return bytes
+  }
 }
 
-const savedCell = (cell: Cell): SavedCell => {
-  const { r, c, formula, value, style } = cell
-  return { r, c, formula, input: formula ? null : cell.input, value, style }
-}
+/** Cells at one moment. */
+export type SavedCells = readonly CellGroup[]
 
-const isStored = (cell: Cell): boolean => cell.hasInput || cell.style !== undefined
-
-/** Whether a cell still is as it was saved. */
-const isSame = (cell: Cell, saved: SavedCell): boolean =>
-  cell.r === saved.r &&
-  cell.c === saved.c &&
-  cell.formula === saved.formula &&
-  cell.style === saved.style &&
-  (cell.formula !== null || (cell.value === saved.value && cell.input === saved.input))
-
-/** The contents and formats of the cells inside some rectangles. */
-export const saveCells = (sheet: Sheet, rects: readonly Rect[]): SavedCell[] =>
-  rects.flatMap(rect => cellsIn(sheet, rect).filter(isStored).map(savedCell))
-
-/** All cells of a sheet in groups, so that saving them again shares the groups in which nothing changed. */
-export type SavedCells = readonly (readonly SavedCell[])[]
-
+/** Cells of one group. */
 const GROUP = 1024
 
-/** All cells of a sheet, sharing with an earlier saving whatever is the same. */
-export function saveAllCells(sheet: Sheet, earlier: SavedCells = []): SavedCells {
-  const groups: (readonly SavedCell[])[] = []
-  let group: SavedCell[] = []
-  let changed = false
-  const close = (): void => {
-    const before = earlier[groups.length]
-    groups.push(before && !changed && before.length === group.length ? before : group)
-    group = []
-    changed = false
-  }
-  for (const cell of sheet.cells.values()) {
-    if (!isStored(cell)) continue
-    const before = earlier[groups.length]?.[group.length]
-    const same = before !== undefined && isSame(cell, before)
-    changed ||= !same
-    group.push(same ? before : savedCell(cell))
-    if (group.length === GROUP) close()
-  }
-  if (group.length > 0) close()
-  return groups.length === earlier.length && groups.every((one, i) => one === earlier[i]) ? earlier : groups
+const isSame = (list: readonly unknown[], earlier: readonly unknown[]): boolean => {
+  if (list.length !== earlier.length) return false
+  for (let i = 0; i < list.length; i++) if (list[i] !== earlier[i]) return false
+  return true
 }
 
-const WITHOUT_RECALC = { recalc: false }
+function save(cells: Iterable<Cell>, earlier: SavedCells): SavedCells {
+  const groups: CellGroup[] = []
+  const now = { rows: [], cols: [], contents: [], typed: [], styles: [] } as {
+    -readonly [list in keyof CellLists]: CellLists[list][number][]
+  }
+  const close = (): void => {
+    const before = earlier[groups.length]
+    const group = new CellGroup(now, before)
+    groups.push(before && LISTS.every(list => group[list] === before[list]) ? before : group)
+    for (const list of LISTS) now[list].length = 0
+  }
+  for (const cell of cells) {
+    if (!cell.hasInput && cell.style === undefined) continue
+    now.rows.push(cell.r)
+    now.cols.push(cell.c)
+    now.contents.push(cell.formula ?? cell.value)
+    now.typed.push(cell.typed)
+    if (now.styles.push(cell.style) === GROUP) close()
+  }
+  if (now.rows.length > 0) close()
+  return isSame(groups, earlier) ? earlier : groups
+}
+
+/** The contents and formats of the cells inside some rectangles. */
+export function saveCells(sheet: Sheet, rects: readonly Rect[], earlier: SavedCells = []): SavedCells {
+  return save(
+    rects.flatMap(rect => cellsIn(sheet, rect)),
+    earlier,
+  )
+}
+/** All cells of a sheet. */
+export const saveAllCells = (sheet: Sheet, earlier: SavedCells = []): SavedCells => save(sheet.cells.values(), earlier)
+
+/** How many cells were saved. */
+export const countSaved = (saved: SavedCells): number => saved.reduce((sum, { rows }) => sum + rows.length, 0)
+
+/** Visits saved cells in their order. */
+export function eachSaved(
+  saved: SavedCells,
+  visit: (r: number, c: number, content: Formula | CellValue, typed: string | null, style: Style | undefined) => void,
+): void {
+  for (const { rows, cols, contents, typed, styles } of saved) {
+    for (let i = 0; i < rows.length; i++) visit(rows[i]!, cols[i]!, contents[i]!, typed[i]!, styles[i])
+  }
+}
+
+/** A test whether a stored cell is where one was saved. */
+function membership(sheet: Sheet, saved: SavedCells): (cell: Cell) => boolean {
+  if (countSaved(saved) < GROUP) {
+    const keys = new Set<number>()
+    eachSaved(saved, (r, c) => void keys.add(KEY(r, c)))
+    return cell => keys.has(cell.key)
+  }
+  // A byte for each place in the order of cells, because a set of millions is slow.
+  const flags = new Uint8Array(sheet.cells.places)
+  eachSaved(saved, (r, c) => {
+    const cell = sheet.getCell(r, c)
+    if (cell) flags[cell.place] = 1
+  })
+  return cell => flags[cell.place] === 1
+}
 
 /** Puts the cells inside some rectangles back as they were saved; the caller recalculates. */
-export function restoreCells(wb: Workbook, sheet: Sheet, rects: readonly Rect[], saved: readonly SavedCell[]): void {
-  const wanted = new Map(saved.map(cell => [KEY(cell.r, cell.c), cell]))
-  for (const rect of rects) {
-    for (const cell of cellsIn(sheet, rect)) {
-      if (wanted.has(cell.key)) continue
-      cell.style = undefined
-      wb.setLiteral(sheet, cell.r, cell.c, null, null, WITHOUT_RECALC)
-    }
-  }
-  for (const { r, c, formula, input, value, style } of wanted.values()) {
-    const cell = sheet.ensureCell(r, c)
-    // The format first: it decides how an input reads.
-    cell.style = style
-    if (formula) {
-      if (cell.formula !== formula) setFormula(wb, sheet, r, c, formula, WITHOUT_RECALC)
-    } else if (cell.formula || cell.input !== input || cell.value !== value)
-      wb.setLiteral(sheet, r, c, input, value, WITHOUT_RECALC)
-  }
-  sheet.invalidateBounds()
+export function restoreCells(wb: Workbook, sheet: Sheet, rects: readonly Rect[], saved: SavedCells): void {
+  wb.writeMany(countSaved(saved), () => {
+    const isWanted = membership(sheet, saved)
+    // Found before any of them is removed: that may change their places.
+    const others = rects.flatMap(rect => cellsIn(sheet, rect).filter(cell => !isWanted(cell)))
+    for (const { r, c } of others) writeCell(sheet, r, c, null, null, undefined)
+    eachSaved(saved, (r, c, content, typed, style) => writeCell(sheet, r, c, content, typed, style))
+    sheet.invalidateBounds()
+  })
 }

@@ -1,6 +1,7 @@
 // About how much memory a snapshot holds beyond the one before it. Undo keeps a hundred steps, but not
 // a hundred pictures or a hundred million cells.
 import { Formula } from '../workbook/formula.ts'
+import { CellGroup } from './cells.ts'
 
 /** Nesting that is worth a look; what lies deeper weighs little. */
 const DEEPEST = 12
@@ -8,6 +9,7 @@ const DEEPEST = 12
 function weighAt(data: unknown, earlier: unknown, depth: number): number {
   if (data === earlier) return 0
   if (typeof data === 'string') return 2 * data.length
+  if (data instanceof CellGroup) return data.weight(earlier)
   // Formulas belong to the sheet as well.
   if (typeof data !== 'object' || data === null || data instanceof Formula || depth === DEEPEST) return 8
   if (ArrayBuffer.isView(data)) return data.byteLength

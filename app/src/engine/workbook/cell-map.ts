@@ -28,6 +28,11 @@ export class CellMap {
     return this.count
   }
 
+  /** How many places there are in the order of cells, gaps included. */
+  get places(): number {
+    return this.order.length
+  }
+
   private listAt(r: number, c: number): List | undefined {
     const number = c * LISTS + (r >>> LIST_SHIFT)
     const slot = c & (AT_HAND - 1)

@@ -103,6 +103,10 @@ export class Cell {
   set input(text: string | null) {
     this.text = text
   }
+  /** Typed text of a literal; null where its value says it, and for a formula. */
+  get typed(): string | null {
+    return this.text
+  }
   /** Whether anything was typed into the cell. */
   get hasInput(): boolean {
     return this.shared !== null || this.held !== null || this.text !== null

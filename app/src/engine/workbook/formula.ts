@@ -1,7 +1,7 @@
 // A formula as the cells of a column share it. Filled down a million rows it is one tree and a few
 // entries in the dependency index; each cell only knows how far down it stands.
-import { addr } from '../core/index.ts'
-import { isSameDown, print, printAs, refToString, sheetPrefix, shiftAst, someNode } from '../parser/index.ts'
+import { addr, MAX_ROWS } from '../core/index.ts'
+import { isSameDown, mapRefs, print, printAs, refToString, sheetPrefix, shiftAst, someNode } from '../parser/index.ts'
 import { srefToString, tableAt } from '../tables/index.ts'
 import type { Node, RefNode } from '../types.ts'
 import type { FormulaIndex } from './indexing.ts'
@@ -33,6 +33,8 @@ export class Formula {
   private parts: readonly (string | number)[] | null = null
   /** The table around its cells, when it refers to that one without a name; undefined before somebody asks. */
   private table: { name: string | undefined } | null | undefined = undefined
+  /** The rows that it fits in; null before somebody asks. */
+  private rows: { lowest: number; highest: number } | null = null
   private lastRow = -1
   private lastTree: Node | null = null
   /** What the dependency index knows about it; null when none of its cells is listed. */
@@ -54,6 +56,29 @@ export class Formula {
     }
     return this.lastTree
   }
+  /** Whether a cell in some row can have it: all that it refers to is on the sheet, and in the table around it. */
+  fitsAt(r: number): boolean {
+    if (!this.rows) {
+      let lowest = 0
+      let highest = MAX_ROWS - 1
+      mapRefs(this.tree, ref => {
+        if (ref.deleted || ref.kind === 'cols') return ref
+        for (const [row, fixed] of [[ref.r1, ref.ar1] as const, [ref.r2, ref.ar2] as const]) {
+          if (fixed) continue
+          lowest = Math.max(lowest, this.r - row)
+          highest = Math.min(highest, this.r + MAX_ROWS - 1 - row)
+        }
+        return ref
+      })
+      this.rows = { lowest, highest }
+    }
+    return r >= this.rows.lowest && r <= this.rows.highest && this.hasOwnTableAt(r)
+  }
+  private hasOwnTableAt(r: number): boolean {
+    const { ownTable } = this
+    return ownTable === null || tableAt(this.sheet, r, this.c)?.name === ownTable
+  }
+
   /** Whether a tree in some row is this formula. */
   isAt(r: number, tree: Node): boolean {
     return isSameDown(this.tree, tree, r - this.r)
@@ -88,8 +113,7 @@ export class Formula {
   }
   /** Whether a typed text is this formula in some row. Quicker than parsing it. */
   isInputAt(r: number, input: string): boolean {
-    const { ownTable } = this
-    if (ownTable !== null && tableAt(this.sheet, r, this.c)?.name !== ownTable) return false
+    if (!this.hasOwnTableAt(r)) return false
     const down = r - this.r
     let at = 1
     for (const part of this.textParts()) {

@@ -7,7 +7,7 @@ import { parse } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import type { CellValue, Node, Style, StylePatch } from '../types.ts'
 import type { Cell } from './cell.ts'
-import type { Formula } from './formula.ts'
+import { Formula } from './formula.ts'
 import { indexCell, unindexCell } from './indexing.ts'
 import { guardedText, valueText } from './input-text.ts'
 import type { Sheet } from './sheet.ts'
@@ -154,21 +154,37 @@ export function setLiteral(
   return finish(wb, cell, options)
 }
 
-/** Stores a formula that a cell of the same column has, or had. */
-export function setFormula(
-  wb: Workbook,
+/**
+ * Gives a cell what another one holds, or what it held before: a formula or a value, the text that was typed
+ * where the value does not say it, and the format. The caller recalculates.
+ */
+export function writeCell(
   sheet: Sheet,
   r: number,
   c: number,
-  formula: Formula,
-  options: InputOptions = {},
-): Cell {
-  if (formula.sheet !== sheet || formula.c !== c) return setFormulaAst(wb, sheet, r, c, formula.treeAt(r), options)
-  const cell = startEdit(wb, sheet, r, c)
-  cell.formula = formula
-  cell.dirty = true
-  indexCell(wb, cell)
-  return finish(wb, cell, options)
+  content: Formula | CellValue,
+  typed: string | null,
+  style: Style | undefined,
+): void {
+  const { wb } = sheet
+  const cell = sheet.ensureCell(r, c)
+  cell.style = style
+  const isSame = content instanceof Formula ? cell.formula === content : !cell.formula && cell.value === content
+  if (!isSame || cell.typed !== typed) {
+    sheet.dropColCache(c, c, r)
+    clearFormula(wb, cell)
+    if (content instanceof Formula) {
+      cell.formula = content.sheet === sheet ? content : new Formula(sheet, r, c, content.treeAt(r))
+      cell.dirty = true
+      indexCell(wb, cell)
+    } else {
+      cell.input = typed
+      cell.value = content
+    }
+    wb._changed(sheet, r, c, r, c)
+    if (cell.formula) wb.pendingDirty(cell)
+  }
+  dropIfBare(cell)
 }
 
 /** Stores a formula that is already a tree. */

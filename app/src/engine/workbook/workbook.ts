@@ -41,6 +41,9 @@ export type FormulaChange =
   | { uid: number; r: number; c: number; tree: Node }
   | { name: string; scope: number | null; tree: Node; formula: string }
 
+/** Fewer cells are always followed one by one. */
+const MANY_CELLS = 20_000
+
 export class Workbook {
   /** In tab order. */
   sheets: Sheet[] = []
@@ -219,6 +222,7 @@ export class Workbook {
 
   /** Notes an edited rectangle for the next recalculation. */
   _changed(sheet: Sheet, r1: number, c1: number, r2: number, c2: number): void {
+    if (this.allStale) return
     const area = { sheet, r1, c1, r2, c2 }
     const last = this.batchDepth > 0 ? this.pendingRects[this.pendingRects.length - 1] : undefined
     // Cells written one below the other are one edited rectangle.
@@ -229,7 +233,7 @@ export class Workbook {
   }
   /** Has a formula computed at the next recalculation. */
   pendingDirty(cell: Cell): void {
-    this._extraDirty.add(cell)
+    if (!this.allStale) this._extraDirty.add(cell)
   }
   _markDirtyFrom(rects: readonly SheetRect[]): Cell[] {
     return markDirtyFrom(rects)
@@ -244,6 +248,18 @@ export class Workbook {
   }
   computeCell(cell: Cell): void {
     recalculation.computeCell(this, cell)
+  }
+  /**
+   * Runs edits of about so many cells in a batch. Where they are much of the workbook, everything is computed
+   * once afterwards: that is quicker than to follow each edit.
+   */
+  writeMany<T>(cells: number, write: () => T): T {
+    return this.batch(() => {
+      const formulas = this.indexOrder - this.indexedSince
+      const isOrdinary = this.calcMode === 'auto' && !this.iterative.enabled && this.circles.size === 0
+      if (isOrdinary && cells > MANY_CELLS && cells > formulas / 4) this.allStale = true
+      return write()
+    })
   }
   /** Runs many edits with one recalculation at the end, also when one of them fails. */
   batch<T>(fn: () => T): T {

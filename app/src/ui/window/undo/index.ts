@@ -9,7 +9,7 @@ import {
   saveBook,
   saveSheet,
 } from '../../../engine/snapshot/book.ts'
-import { restoreCells, type SavedCell, saveCells } from '../../../engine/snapshot/cells.ts'
+import { restoreCells, type SavedCells, saveCells } from '../../../engine/snapshot/cells.ts'
 import { noteRewrites, revertRewrites } from '../../../engine/snapshot/rewritten.ts'
 import { restoreSideData, type SideData, sideDataOf } from '../../../engine/snapshot/side-data.ts'
 import { weigh } from '../../../engine/snapshot/weigh.ts'
@@ -26,7 +26,7 @@ export { besideCells, type Scope, WORKBOOK } from './scope.ts'
 
 /** A part of the workbook at one moment. Never written to; sheets are named by number. */
 export type Snapshot =
-  | { type: 'cells'; uid: number; rects: readonly Rect[]; cells: readonly SavedCell[]; side: SideData }
+  | { type: 'cells'; uid: number; rects: readonly Rect[]; cells: SavedCells; side: SideData }
   | { type: 'sheet'; uid: number; sheet: SavedSheet }
   | { type: 'workbook'; book: SavedBook; active: number }
 
@@ -52,8 +52,8 @@ export interface UndoStep {
 /** Undoing a change of the view brings back zoom, scrolling and split too. */
 const SHOW_VIEW = 'Show View'
 
-/** Memory that the steps may hold, in bytes; the last step stays whatever it holds. */
-const MOST_BYTES = 250_000_000
+/** Memory that the steps may hold, in bytes. */
+const MOST_BYTES = 500_000_000
 
 export class UndoStack {
   readonly app: App
@@ -77,8 +77,8 @@ export class UndoStack {
     for (const listener of this.listeners) listener(cells)
   }
 
-  /** The part of the workbook that a scope names, as it is now. */
-  capture(scope: Scope): Snapshot {
+  /** The part of the workbook that a scope names, as it is now; it shares what did not change with an earlier one. */
+  capture(scope: Scope, earlier?: Snapshot): Snapshot {
     this.announce(scope.type === 'cells' ? scope : null)
     const { wb, sheet } = this.app
     if (scope.type === 'workbook') {
@@ -94,7 +94,8 @@ export class UndoStack {
     const side = sideDataOf(scope.sheet, this.sides.get(uid))
     this.sides.set(uid, side)
     const rects = scope.rects.map(rect => ({ ...rect }))
-    return { type: 'cells', uid, rects, cells: saveCells(scope.sheet, rects), side }
+    const cells = saveCells(scope.sheet, rects, earlier?.type === 'cells' ? earlier.cells : undefined)
+    return { type: 'cells', uid, rects, cells, side }
   }
 
   /** Puts a part of the workbook back. `label` is the step's, when one is undone or redone. */
@@ -134,7 +135,7 @@ export class UndoStack {
     const { result, step } = this.orRevert(before, rewritten, () => {
       const result = noteRewrites(this.app.wb, rewritten, change)
       if (rewritten.length > 0) this.announce(null)
-      const step = result === false ? null : this.stepOf(label, before, this.capture(scope), rewritten)
+      const step = result === false ? null : this.stepOf(label, before, this.capture(scope, before), rewritten)
       return { result, step }
     })
     if (step) this.push(step)
@@ -167,7 +168,7 @@ export class UndoStack {
   private push(step: UndoStep): void {
     this.undos.push(step)
     let total = this.undos.reduce((sum, { weight }) => sum + weight, 0)
-    while (this.undos.length > this.limit || (total > MOST_BYTES && this.undos.length > 1)) {
+    while (this.undos.length > this.limit || total > MOST_BYTES) {
       total -= this.undos.shift()!.weight
     }
     this.redos.length = 0
