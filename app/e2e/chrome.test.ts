@@ -280,3 +280,13 @@ test('zoom goes to the next ten and stays between 10 and 400', async () => {
     ['110%', '90%', '100%', '400%'],
   )
 })
+
+test('the name of a sheet can be read on its colour', async () => {
+  const paint = await page.evaluate(() => {
+    app.sheet.tabColor = '#ffc000'
+    app.renderSheetTabs()
+    const { color, webkitTextFillColor } = getComputedStyle(document.querySelector('#sheetTabs [aria-selected=true]')!)
+    return { color, webkitTextFillColor }
+  })
+  assert.equal(paint.webkitTextFillColor, paint.color)
+})

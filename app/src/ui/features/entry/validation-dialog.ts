@@ -1,7 +1,9 @@
 // The Data Validation dialog: what may be typed into the selected cells, and what is said about it. Formulas are
 // shown and taken as the active cell sees them.
+import { decimalNumber } from '../../../engine/core/index.ts'
 import type { Validation } from '../../../engine/workbook/records.ts'
 import { extend } from '../../compose.ts'
+import { typedNumber } from '../../sheet/editor/edit-text.ts'
 import { chk, chosenIn, Dialogs, field, fields, inp, refPicker, sel, tabs } from '../../widgets/dialogs.ts'
 import { $, el } from '../../widgets/index.ts'
 import { ruleSeenFrom } from '../rules.ts'
@@ -40,16 +42,28 @@ interface Pane {
   read(): Partial<Rule>
 }
 
+const hasLimits = (type = 'any'): boolean => !['any', 'list', 'custom'].includes(type)
+
+/**
+ * A limit as it would be typed: files hold dates and times as numbers, and other things in its place for rules
+ * without limits.
+ */
+function typedLimit(type: string | undefined, limit: number | string = ''): string {
+  if (!hasLimits(type)) return ''
+  const number = type === 'date' || type === 'time' ? decimalNumber(String(limit)) : null
+  return number === null ? String(limit) : typedNumber(number, 'm/d/yyyy')
+}
+
 function settingsOf(dialogs: Dialogs, rule: Partial<Rule>): Pane & { type: HTMLSelectElement } {
-  const formulaField = (text: number | string | undefined, hint = ''): [HTMLElement, HTMLInputElement] => {
-    const [element, box] = refPicker(dialogs.app, String(text ?? ''), { formula: true })
+  const formulaField = (text = '', hint = ''): [HTMLElement, HTMLInputElement] => {
+    const [element, box] = refPicker(dialogs.app, text, { formula: true })
     box.placeholder = hint
     return [element, box]
   }
   const type = sel(TYPES, rule.type ?? 'any')
   const operator = sel(OPERATORS, rule.op ?? 'between')
-  const [first, firstBox] = formulaField(rule.v1)
-  const [second, secondBox] = formulaField(rule.v2)
+  const [first, firstBox] = formulaField(typedLimit(rule.type, rule.v1))
+  const [second, secondBox] = formulaField(typedLimit(rule.type, rule.v2))
   const [source, sourceBox] = formulaField(rule.source, 'e.g. Yes,No,Maybe or =$A$1:$A$5')
   const [formula, formulaBox] = formulaField(rule.formula)
   const [dropdown, hasDropdown] = chk('In-cell dropdown', rule.inCellDropdown !== false)
@@ -61,7 +75,7 @@ function settingsOf(dialogs: Dialogs, rule: Partial<Rule>): Pane & { type: HTMLS
   const sourceField = field('Source:', source)
   const formulaLine = field('Formula:', formula)
   const show = (): void => {
-    const compares = !['any', 'list', 'custom'].includes(type.value)
+    const compares = hasLimits(type.value)
     const hasTwo = operator.value === 'between' || operator.value === 'notBetween'
     operatorField.hidden = firstField.hidden = !compares
     secondField.hidden = !compares || !hasTwo

@@ -37,7 +37,7 @@ export class ReferenceColors {
   show(parts: readonly ColoredPart[]): void {
     const { box, copy } = this
     copy.hidden = parts.length === 0
-    box.classList.toggle('colored', parts.length > 0)
+    box.classList.toggle('coloredText', parts.length > 0)
     if (parts.length === 0) return
     const text = box.value
     const pieces: (string | HTMLElement)[] = []
