@@ -70,6 +70,12 @@ function customizeMenu(app: App): MenuItem[] {
 /** The tooltip of a command's button. */
 export const tooltipOf = ({ label, kbd }: RibbonCommand): string => (kbd ? `${label} (${kbd})` : label)
 
+/** Runs a command, whose menu opens below the button if it has one. */
+function runFrom(app: App, button: HTMLElement, id: string): void {
+  app.ribbon.lastAnchor = button
+  app.ribbon.exec(id)
+}
+
 /** Puts the user's own buttons in the place of those from before. */
 export function renderQat(app: App): void {
   const qat = byId('qat')
@@ -77,7 +83,7 @@ export function renderQat(app: App): void {
   const commands = (app.options.qat ?? []).flatMap(id => app.ribbon.cmds.get(id) ?? [])
   qat.append(
     ...commands.map(command =>
-      iconButton(command.icon, tooltipOf(command), () => app.ribbon.exec(command.id), {
+      iconButton(command.icon, tooltipOf(command), button => runFrom(app, button, command.id), {
         disabled: command.isThere?.() === false,
         ...mark('command', command.id),
       }),

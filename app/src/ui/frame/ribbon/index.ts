@@ -47,6 +47,8 @@ export class Ribbon {
   private band: Band = { updates: [], groups: [], widths: new Map() }
   /** Tabs that were drawn before; what they show follows the window. */
   private readonly bands = new WeakMap<RibbonTab, Band>()
+  /** Pixels that the groups had when they were fitted last. */
+  private room = 0
   private pop: Popup | null = null
   private stopFloating: (() => void) | null = null
 
@@ -114,7 +116,8 @@ export class Ribbon {
   }
   /** Opens a menu under an element, or under the button pressed last. */
   openMenuFor(id: string, anchor: HTMLElement | null = this.lastAnchor): void {
-    const box = anchor?.getBoundingClientRect()
+    // The button may have gone with its tab.
+    const box = anchor?.isConnected ? anchor.getBoundingClientRect() : null
     showMenu(this.menuItems(id), box?.left ?? 200, box ? box.bottom + 1 : 161)
   }
   /** The ribbon's own menu: where its commands stand, and whether it is shown. */
@@ -246,7 +249,10 @@ export class Ribbon {
     const band = byId('ribbon')
     const { paddingLeft, paddingRight } = getComputedStyle(band)
     const room = band.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)
-    if (room > 0) fitBand(this.band, room)
+    if (room <= 0) return
+    if (room !== this.room) this.closePop()
+    this.room = room
+    fitBand(this.band, room)
   }
   private measureAgain(): void {
     for (const tab of this.tabs) this.bands.get(tab)?.widths.clear()
