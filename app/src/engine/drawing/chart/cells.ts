@@ -10,6 +10,8 @@ import type { Sheet } from '../../workbook/sheet.ts'
 const MOST_REFERENCES = 200
 /** Texts whose formats are remembered, to notice when one changes. */
 const MOST_FORMATS = 4000
+/** Cells among which the first number is looked for, where not all numbers are read. */
+const BEGINNING = 100
 /** Rectangles of fewer cells are read one by one, without asking which of them are filled. */
 const FEW = 10_000
 
@@ -152,9 +154,14 @@ export class ReadCells {
     if (i < 0 || i >= this.count) return undefined
     return this.sheet.getStyle(...this.at(i)).numFmt
   }
-  /** Number format of the first number; undefined for General. */
+  /** Number format of the first number; undefined for General, and for cells that begin with names. */
   get format(): string | undefined {
-    return this.numbers.length === 0 ? undefined : this.firstFormat
+    if (this.firstNumber < 0) {
+      const first = Array.from({ length: Math.min(this.count, BEGINNING) }, (_, i) => this.value(i))
+      this.firstNumber = first.findIndex(value => typeof value === 'number')
+      this.firstFormat = this.formatAt(this.firstNumber)
+    }
+    return this.firstFormat
   }
 
   /** What a cell shows. */
@@ -188,7 +195,7 @@ export class ReadCells {
       this.cache === sheet.cache &&
       this.watches.every(watch => !watch.stale) &&
       sameList(this.hiding, hidingOf(sheet)) &&
-      (this.values === null || this.formatAt(this.firstNumber) === this.firstFormat) &&
+      this.formatAt(this.firstNumber) === this.firstFormat &&
       [...this.formats].every(([i, format]) => this.formatAt(i) === format)
     if (isSame) this.checkedAt = sheet.stamp
     return isSame

@@ -5,7 +5,7 @@ import type { ChartData } from './data.ts'
 import type { Sketch } from './frame.ts'
 import { textOver } from './palettes.ts'
 import { PointLabels } from './point-labels.ts'
-import type { Box } from './scene.ts'
+import { type Box, TEXT } from './scene.ts'
 import { slotsOf } from './slots.ts'
 
 /** Room between two bars, in widths of a bar. */
@@ -27,15 +27,17 @@ export function layFunnel(sketch: Sketch, data: ChartData, room: Box): Box {
   const height = each / (1 + GAP)
   const middle = plot.x + plot.w / 2
   const labels = new PointLabels(sketch, room)
-  for (let i = 0; i < values.length; i++) {
+  // Of bars thinner than a pixel one is drawn for each.
+  const step = Math.max(1, Math.floor(1 / each))
+  for (let i = 0; i < values.length; i += step) {
     const value = values[i]!
     if (Number.isNaN(value)) continue
     const w = (Math.abs(value) / most) * plot.w
     const box: Box = { x: middle - w / 2, y: at(i) - height / 2, w, h: height }
     marks.push({ t: 'box', ...box, fill: color, of: { kind: 'series', series: place, point: i } })
-    if (chart.labels === 'none') continue
+    if (chart.labels === 'none' || each < TEXT) continue
     const text = valueText(value, format)
-    const isInside = measure(text, 12) < w - 6
+    const isInside = measure(text, TEXT) < w - 6
     if (isInside) labels.add(text, middle, at(i), { color: textOver(color) })
     else labels.add(text, middle + w / 2 + 5, at(i), { align: 'left', color: look.text })
   }

@@ -3,7 +3,7 @@
 import type { ChartType } from '../records.ts'
 import { layBarsAndLines, signOf } from './bars-and-lines.ts'
 import { layBoxes } from './box-chart.ts'
-import type { ChartData } from './data.ts'
+import type { ChartData, SeriesData } from './data.ts'
 import {
   addAxisTitles,
   addLegend,
@@ -62,20 +62,20 @@ const SINGLE: readonly ChartType[] = ['histogram', 'pareto', 'funnel']
 /** Whether a type has axes, and so can have titles beside them. */
 export const hasAxes = (type: ChartType): boolean => KINDS[type].hasAxes === true
 
+function signFor(data: ChartData, series: SeriesData): LegendEntry['sign'] {
+  const { type, sub } = data.chart
+  if (type === 'scatter') return sub === 'lines' ? 'marked' : 'dot'
+  if (type === 'radar') return sub === 'filled' ? 'box' : sub === 'plain' ? 'line' : 'marked'
+  return type === 'box' ? 'box' : signOf(data, series)
+}
+
 function seriesEntries(data: ChartData): LegendEntry[] {
   const { chart } = data
   const shown = SINGLE.includes(chart.type) ? data.series.slice(0, 1) : data.series
   return shown.map(series => ({
     text: series.name,
     color: series.color,
-    sign:
-      chart.type === 'scatter'
-        ? 'dot'
-        : chart.type === 'radar'
-          ? 'line'
-          : chart.type === 'box'
-            ? 'box'
-            : signOf(data, series),
+    sign: signFor(data, series),
     of: { kind: 'legend', series: series.place },
   }))
 }

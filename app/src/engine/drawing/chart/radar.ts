@@ -14,6 +14,8 @@ const LINE_WIDTH = 3
 const MARKER = 7
 /** Names stand at every n-th axis when there are more. */
 const MOST_NAMES = 36
+/** Of more axes only every n-th is drawn: nobody can tell them apart. */
+const MOST_AXES = 720
 
 export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
   const { marks, look, measure } = sketch
@@ -22,10 +24,11 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
   const { low, high } = extentOf(series.map(({ values }) => values))
   const step = Math.ceil(count / MOST_NAMES)
   const most = room.w * 0.24
-  const names = Array.from({ length: data.count }, (_, i) =>
-    i % step === 0 ? fitted(categories.text(i), TEXT, most, measure) : '',
-  )
-  const widest = names.reduce((width, name) => Math.max(width, measure(name, TEXT)), 0)
+  const names = Array.from({ length: Math.ceil(data.count / step) }, (_, n) => ({
+    i: n * step,
+    name: fitted(categories.text(n * step), TEXT, most, measure),
+  }))
+  const widest = names.reduce((width, { name }) => Math.max(width, measure(name, TEXT)), 0)
   const radius = Math.max(8, Math.min(room.h / 2 - LINE, room.w / 2 - widest - 8))
   const x = room.x + room.w / 2
   const y = room.y + room.h / 2
@@ -35,8 +38,10 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
     x + Math.sin((i / count) * TURN) * away,
     y - Math.cos((i / count) * TURN) * away,
   ]
-  const around = (away: (i: number) => number): number[] =>
-    Array.from({ length: count + 1 }, (_, i) => place(i % count, away(i % count))).flat()
+  const stride = Math.ceil(count / MOST_AXES)
+  /** The axes that are drawn, back to the first one. */
+  const corners = [...Array.from({ length: Math.ceil(count / stride) }, (_, n) => n * stride), 0]
+  const around = (away: (i: number) => number): number[] => corners.flatMap(i => place(i, away(i)))
 
   for (const tick of scale.ticks) {
     if (distance(tick) > 0) marks.push({ t: 'path', points: around(() => distance(tick)), line: look.grid, width: 1 })
@@ -45,7 +50,7 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
     for (let i = 0; i < count; i++)
       marks.push({ t: 'path', points: [x, y, ...place(i, radius)], line: look.grid, width: 1 })
   }
-  for (const [i, name] of names.entries()) {
+  for (const { i, name } of names) {
     const [nx, ny] = place(i, radius + 10)
     const side = Math.sin((i / count) * TURN)
     const align = Math.abs(side) < 0.05 ? 'center' : side > 0 ? 'left' : 'right'
@@ -57,14 +62,14 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
     const of = { kind: 'series', series: at } as const
     const points: number[] = []
     const places: number[] = []
-    for (let i = 0; i <= count; i++) {
-      const value = values[i % count] ?? Number.NaN
+    for (const i of corners) {
+      const value = values[i] ?? Number.NaN
       // A blank leaves a gap in a line; an area reaches the middle there.
       const isBlank = Number.isNaN(value)
-      const [px, py] = place(i % count, distance(isBlank ? scale.from : value))
+      const [px, py] = place(i, distance(isBlank ? scale.from : value))
       if (isBlank && !isFilled) points.push(Number.NaN, Number.NaN)
       else points.push(px, py)
-      places.push(isBlank && !isFilled ? -1 : i % count)
+      places.push(isBlank && !isFilled ? -1 : i)
     }
     if (isFilled) marks.push({ t: 'path', points, places, fill: color, alpha: series.length > 1 ? 0.25 : 0.5, of })
     marks.push({ t: 'path', points, places, line: color, width: isFilled ? 2 : LINE_WIDTH, of })

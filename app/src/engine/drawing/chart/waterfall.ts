@@ -13,6 +13,8 @@ export const isTotal = (name: string): boolean => TOTAL.test(name)
 
 /** Room between two bars, in widths of a bar. */
 const GAP = 0.5
+/** Bars closer than this have no lines between them. */
+const NARROWEST = 3
 
 interface Step {
   readonly from: number
@@ -68,19 +70,24 @@ export function layWaterfall(sketch: Sketch, data: ChartData, room: Box): Box {
   })
   const width = axes.each / (1 + GAP)
   const colors = { up: chart.up, down: chart.down, total: chart.total }
+  let pixel = Number.NaN
   for (const [i, { from, to, kind }] of steps.entries()) {
+    // Of bars thinner than a pixel one is drawn for each.
+    const here = Math.floor(axes.at(i))
+    if (axes.each < 1 && here === pixel) continue
+    pixel = here
     const start = axes.at(i) - width / 2
     const box = axes.box(start, start + width, from, to)
     const of = { kind: 'series', series: series.place, point: i } as const
     marks.push({ t: 'box', ...box, h: Math.max(1, box.h), fill: colors[kind], of })
     const end = axes.value(to)
     // A thin line carries each sum over to the next bar.
-    if (i < steps.length - 1) {
+    if (i < steps.length - 1 && axes.each > NARROWEST) {
       marks.push({ t: 'path', points: [start + width, end, start + axes.each, end], line: look.axis, width: 1 })
     }
   }
   addBaseline(sketch, axes)
-  if (chart.labels !== 'none') {
+  if (chart.labels !== 'none' && axes.each > NARROWEST) {
     const labels = new PointLabels(sketch, room)
     for (const [i, { from, to, kind }] of steps.entries()) {
       const shown = kind === 'total' ? to : series.values[i]!

@@ -90,7 +90,11 @@ function lookPane(chart: Chart, part: Part | null): Look {
     ],
     chart.title === 'auto' ? 'auto' : text ? 'custom' : 'none',
   )
-  const titleText = inp(text, { 'aria-label': 'Title text', ...first(part, 'title') })
+  const titleText = inp(text, {
+    'aria-label': 'Title text',
+    style: { flex: '1', minWidth: '0' },
+    ...first(part, 'title'),
+  })
   titleText.addEventListener('input', () => {
     title.value = 'custom'
   })
