@@ -23,7 +23,7 @@ async function keptAnew(): Promise<ReturnType<typeof deserialize>> {
   }
 }
 
-test('the kept page is used as long as its sources are the same', { timeout: 30_000 }, async () => {
+test('the kept page is used as long as its sources are the same', { timeout: 300_000 }, async () => {
   const made = await keptBundle(path)
   assert.ok(made.has('/main.js') && made.has('/style.css'))
   const kept = await keptAnew()

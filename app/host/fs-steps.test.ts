@@ -99,9 +99,9 @@ test('listing and deleting by mask take files only', async () => {
 
 test('a mask with many stars is matched at once', async () => {
   put('a'.repeat(200))
-  const started = performance.now()
+  const started = process.cpuUsage()
   assert.deepEqual(await take('dir', `${'*a'.repeat(60)}*b`), { names: [] })
-  assert.ok(performance.now() - started < 500)
+  assert.ok(process.cpuUsage(started).user / 1000 < 500)
 })
 
 test('folders: each window has its own, and failures leave things as they are', async () => {

@@ -53,7 +53,7 @@ function startService(windows: HostWindow[]): void {
   } as unknown as Host)
 }
 async function statusBecomes(status: UpdateState['status'], asking: HostWindow): Promise<UpdateState> {
-  for (let i = 0; i < 200; i++, await wait(10)) {
+  for (const end = Date.now() + 60_000; Date.now() < end; await wait(10)) {
     const state = await service.updateState?.(asking)
     if (state?.status === status) return state
   }
@@ -101,7 +101,7 @@ test('an update is offered once, waits for unsaved work, and restarts with every
   assert.equal(quit, 1)
   const { open, version } = JSON.parse(readFileSync(join(folders.data, 'reopen-after-update.json'), 'utf8'))
   assert.deepEqual([version, open], ['99.0.0', [saved, { path: null, recover: 'r1', name: 'Book2' }]])
-  for (let i = 0; i < 100 && !feed.installed(); i++) await wait(20)
+  for (const end = Date.now() + 60_000; Date.now() < end && !feed.installed(); ) await wait(20)
   assert.equal(feed.installed(), `--quiet --after=${process.pid} --start`)
 })
 

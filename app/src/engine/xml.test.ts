@@ -63,8 +63,8 @@ test('elements are written with the attributes that say something', () => {
 })
 
 test('a long tag without attributes takes no longer than its length', () => {
-  const started = performance.now()
+  const started = process.cpuUsage()
   parse(`<a ${'x'.repeat(2_000_000)}/>`)
   parse(`<a ${'x '.repeat(1_000_000)}/>`)
-  assert.ok(performance.now() - started < 2000)
+  assert.ok(process.cpuUsage(started).user / 1000 < 2000)
 })

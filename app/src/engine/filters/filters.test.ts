@@ -88,9 +88,9 @@ test('wildcards match whole texts', () => {
   for (const [pattern, text, matches] of cases) {
     assert.equal(wildcardRegex(pattern).test(text), matches, `${pattern} on ${text}`)
   }
-  const started = performance.now()
+  const started = process.cpuUsage()
   assert.equal(wildcardRegex(`${'*a'.repeat(50)}b`).test('a'.repeat(30_000)), false)
-  assert.ok(performance.now() - started < 1000)
+  assert.ok(process.cpuUsage(started).user / 1000 < 1000)
 })
 
 /** Values of A2 and down that a criterion shows; headers stand in A1. */

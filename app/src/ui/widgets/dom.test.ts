@@ -89,7 +89,7 @@ test('a command runs after all menus have closed; what cannot run leaves them op
   assert.deepEqual(await state(), [0, 'inner'])
 
   await openMenu(300, 200)
-  await page.waitForTimeout(20)
+  await page.clock.runFor(20)
   await page.mouse.click(700, 500)
   assert.deepEqual(await state(), [0, 'inner'])
 })
@@ -97,7 +97,7 @@ test('a command runs after all menus have closed; what cannot run leaves them op
 test('the keyboard walks through menus, and keeps the focus where it was', async () => {
   await page.evaluate(() => app.grid.canvas.focus())
   await openMenu(300, 200)
-  await page.waitForTimeout(20)
+  await page.clock.runFor(20)
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowLeft']) await page.keyboard.press(key)
   assert.deepEqual(await state(), [1])
   for (const key of ['ArrowRight', 'Enter']) await page.keyboard.press(key)
@@ -126,7 +126,7 @@ test('the palette offers theme, standard and recent colours', async () => {
       100,
     ),
   )
-  await page.waitForTimeout(20)
+  await page.clock.runFor(20)
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
   assert.deepEqual(await state(), [0, null, '#cccccc'])
 })

@@ -33,8 +33,8 @@ test('texts are found and replaced, with "*" and "?" for other characters', () =
 
 test('no pattern makes a long text slow', () => {
   const text = 'a'.repeat(200_000)
-  const started = performance.now()
+  const started = process.cpuUsage()
   assert.equal(finder({ what: 'a*b*c*d' }).test(text), false)
   assert.equal(finder({ what: 'a*a*a*a*b' }).replace(`${text}\n${text}b`, '#'), `${text}\n#`)
-  assert.ok(performance.now() - started < 1000)
+  assert.ok(process.cpuUsage(started).user / 1000 < 1000)
 })

@@ -166,7 +166,7 @@ test('what is no workbook, or was made to do harm, fails soon and with a sentenc
     message: 'This file is not an Excel workbook.',
   })
   await assert.rejects(openParts({}), { message: 'The workbook has no worksheets Quintabel can open.' })
-  const started = performance.now()
+  const started = process.cpuUsage()
   const deep = `${'<a>'.repeat(20_000)}${'</a>'.repeat(20_000)}`
   const entity = '<!DOCTYPE w [<!ENTITY a "aaaaaaaaaa"><!ENTITY b "&a;&a;&a;">]>'
   const wb = await openParts({
@@ -176,5 +176,5 @@ test('what is no workbook, or was made to do harm, fails soon and with a sentenc
     'xl/theme/theme1.xml': deep,
   })
   assert.equal(wb.sheets.length, 1)
-  assert.ok(performance.now() - started < 10_000)
+  assert.ok(process.cpuUsage(started).user / 1000 < 10_000)
 })

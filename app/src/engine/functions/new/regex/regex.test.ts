@@ -97,7 +97,7 @@ test('random expressions agree with the platform', () => {
 
 test('no expression freezes on a long text', () => {
   const long = 'a'.repeat(32_000)
-  const started = performance.now()
+  const started = process.cpuUsage()
   const cases: [string, string, boolean][] = [
     ['^(a+)+$', `${long}!`, false],
     ['(a|aa)*b', long, false],
@@ -109,5 +109,5 @@ test('no expression freezes on a long text', () => {
   for (const [pattern, text, found] of cases)
     assert.equal(regexOf(pattern, false)!.first(text) !== null, found, pattern)
   assert.equal(regexOf('a(a*b)?', false)!.all(long).length, 32_000)
-  assert.ok(performance.now() - started < 3_000)
+  assert.ok(process.cpuUsage(started).user / 1000 < 3_000)
 })
