@@ -1,21 +1,24 @@
 // Array formulas from before arrays spilled fill exactly the area that was selected for them: a smaller
 // result is repeated over it, a larger one is cut. Here an array takes the size of its result, so those
 // few formulas whose result has another size are written so that they fill their area.
-import { areaOf, Matrix } from '../../core/index.ts'
+import { Matrix } from '../../core/index.ts'
 import type { Node } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { ArrayFormula } from './sheet/cells.ts'
 
-/** Larger areas than this are no longer filled by a formula in each cell. */
+/** So many formulas at most are added to a sheet; areas beyond that show what their first cell gives. */
 const MOST_FORMULAS = 100_000
 
 const number = (v: number): Node => ({ t: 'num', v })
 
 /** Has the array formulas of a calculated sheet fill the areas that their file gives them. */
 export function fitArrays(sheet: Sheet, arrays: readonly ArrayFormula[]): void {
+  let added = 0
   for (const { r, c, area, dynamic } of arrays) {
     const cell = sheet.getCell(r, c)
     if (dynamic || !cell?.f || area.r1 !== r || area.c1 !== c) continue
+    // Where calculation is manual it has no result yet.
+    if (cell.dirty) sheet.getValue(r, c)
     const { result } = cell
     const rows = result instanceof Matrix ? result.rows : 1
     const cols = result instanceof Matrix ? result.cols : 1
@@ -29,7 +32,8 @@ export function fitArrays(sheet: Sheet, arrays: readonly ArrayFormula[]): void {
     const down = rows === 1 ? height : 1
     const across = cols === 1 ? width : 1
     if (tree === cell.f && down === 1 && across === 1) continue
-    if (areaOf({ r1: 1, c1: 1, r2: down, c2: across }) > MOST_FORMULAS) continue
+    added += down * across
+    if (added > MOST_FORMULAS) return
     for (let i = 0; i < down; i++) {
       for (let j = 0; j < across; j++) sheet.wb.setFormulaAst(sheet, r + i, c + j, tree, { recalc: false })
     }

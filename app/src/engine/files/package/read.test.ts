@@ -91,6 +91,12 @@ test('array formulas fill the area that the file gives them', async () => {
   )
   const values = ['A1', 'B1', 'C1', 'A2', 'A3', 'B2', 'D2', 'D4'].map(address => cell(wb, address)[1])
   assert.deepEqual(values, [5, 5, 5, 1, null, 4, 1, 3])
+  const manual = await openParts({
+    'xl/workbook.xml':
+      '<workbook><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><calcPr calcMode="manual"/></workbook>',
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row r="1">${array('A1:B2', '{1,2;3,4}')}</row></sheetData></worksheet>`,
+  })
+  assert.deepEqual(cell(manual, 'B2'), [null, 4])
   // The program lacks the function: what the file saved stays.
   assert.deepEqual(cell(wb, 'B9'), ['8', 8])
 })

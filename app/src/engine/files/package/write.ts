@@ -30,19 +30,28 @@ export async function writeXlsx(wb: Workbook, options: WritingOptions = {}): Pro
   return writeZip([{ name: '[Content_Types].xml', data: contentTypes.toXml() }, ...parts])
 }
 
-/** Makes all parts; with a progress report the window may paint meanwhile. */
+/** How often parts are made with pauses before the window has to wait for them. */
+const MOST_ATTEMPTS = 3
+
+/**
+ * Makes all parts; with a progress report the window may paint meanwhile. When the workbook changes on the
+ * way, what was written so far no longer belongs to it: everything is made again.
+ */
 async function inSteps(wb: Workbook, options: WritingOptions): Promise<PackageWriting> {
-  const { progress } = options
-  const { stamp } = wb
-  const steps = writeParts(wb, options)
-  let step = steps.next()
-  while (!step.done) {
-    if (progress) await progress(step.value)
-    // What was written so far no longer belongs to the workbook as it is: again, without a pause.
-    if (progress && wb.stamp !== stamp) return inSteps(wb, { ...options, progress: undefined })
-    step = steps.next()
+  for (let attempt = 1; ; attempt++) {
+    const progress = attempt <= MOST_ATTEMPTS ? options.progress : undefined
+    const { stamp } = wb
+    const steps = writeParts(wb, options)
+    let step = steps.next()
+    while (!step.done) {
+      if (progress) {
+        await progress(step.value)
+        if (wb.stamp !== stamp) break
+      }
+      step = steps.next()
+    }
+    if (step.done) return step.value
   }
-  return step.value
 }
 
 function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, PackageWriting> {
