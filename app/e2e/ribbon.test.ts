@@ -183,6 +183,16 @@ test('the keyboard reaches tabs, groups and buttons, and the cells get it back',
     [await styleHere(), await page.evaluate(() => document.activeElement?.id)],
     [{ hAlign: 'center' }, 'grid'],
   )
+  await page.keyboard.press('F10')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  assert.equal(await focused(), 'Paste options')
+  await page.keyboard.press('Enter')
+  assert.equal(await page.getByRole('menuitem', { name: 'Paste Special...' }).isVisible(), true)
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('7')
+  await page.keyboard.press('Enter')
+  assert.equal(await page.evaluate(() => app.sheet.getValue(1, 1)), 7)
 })
 
 test('the right mouse button puts commands on the Quick Access Toolbar', async () => {

@@ -31,6 +31,11 @@ const tooltip = ({ kbd, tip, later }: RibbonCommand, title: string): string =>
 
 const arrow = (): HTMLElement => el('span', { class: 'dropArrow', html: icon('chevDown', 'dd') })
 
+/** After a press with the keyboard the cells get it back, unless something else has taken it. Menus don't need it. */
+function giveBack({ app }: Ribbon, { detail, currentTarget }: MouseEvent): void {
+  if (detail === 0 && document.activeElement === currentTarget) app.grid.canvas.focus()
+}
+
 /** The half of a split button that opens the menu; on large ones it has the label too. */
 function opener(ribbon: Ribbon, item: RibbonItem, label: () => string, drawing: Drawing): HTMLElement {
   const name = new Text()
@@ -41,9 +46,10 @@ function opener(ribbon: Ribbon, item: RibbonItem, label: () => string, drawing: 
       class: 'menuHalf',
       disabled: !isMenuThere(ribbon.app, item.menu!),
       'aria-haspopup': 'menu',
-      onClick: () => {
+      onClick: (event: MouseEvent) => {
         ribbon.lastAnchor = button.parentElement
         ribbon.openMenuFor(item.menu!)
+        giveBack(ribbon, event)
       },
     },
     item.t === 'big' ? el('span', { class: 'buttonText' }, name, arrow()) : arrow(),
@@ -71,13 +77,9 @@ function mainButton(
   const isThere = onlyOpens ? isMenuThere(app, menu) : command.isThere?.() !== false
   const press = (event: MouseEvent): void => {
     ribbon.lastAnchor = split ? button.parentElement : button
-    if (onlyOpens) {
-      ribbon.openMenuFor(menu)
-      return
-    }
-    ribbon.exec(id)
-    // After a press with the keyboard the cells get it back, unless the command has put it elsewhere.
-    if (event.detail === 0 && document.activeElement === button) app.grid.canvas.focus()
+    if (onlyOpens) ribbon.openMenuFor(menu)
+    else ribbon.exec(id)
+    giveBack(ribbon, event)
   }
 
   const name = new Text()
