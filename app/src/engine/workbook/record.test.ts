@@ -246,3 +246,23 @@ test('macro bytes stay in the window and travel only with files', () => {
     [null, null, null],
   )
 })
+
+test('a picture that several objects show is saved once', () => {
+  const wb = new Workbook()
+  const logo = `data:image/png;base64,${'A'.repeat(5000)}`
+  const other = `data:image/png;base64,${'B'.repeat(5000)}`
+  const anchor = { r: 0, c: 0, dx: 0, dy: 0 }
+  const picture = (id: string, src: string) => ({ id, kind: 'pic', anchor, w: 9, h: 9, src })
+  for (const sheet of [wb.sheets[0]!, wb.addSheet('More')]) {
+    sheet.objects = [picture('a', logo), { id: 'g', kind: 'group', anchor, children: [picture('b', logo)] }]
+  }
+  wb.sheets[0]!.objects.push(picture('c', other))
+  const text = JSON.stringify(wb.serialize())
+  assert.equal(text.split('A'.repeat(5000)).length, 2)
+  const back = Workbook.deserialize(JSON.parse(text))
+  assert.deepEqual(
+    back.sheets.map(({ objects }) => objects),
+    wb.sheets.map(({ objects }) => objects),
+  )
+  assert.equal(wb.sheets[0]!.objects[0]!.src, logo)
+})

@@ -16,6 +16,7 @@ import { nameKey } from './names.ts'
 import { copyOf, isCol, isIndex, isRecord, isRow, listOf } from './plain-data.ts'
 import type { ForeignRecord, QueryRecord, WatchRecord, WorkbookProps } from './records.ts'
 import { savedStyle } from './saved-style.ts'
+import { returnShared, takeShared } from './shared-pictures.ts'
 import { claimUid, nextUid, Sheet } from './sheet.ts'
 import { loadFields, type SavedFields, saveFields } from './sheet-fields.ts'
 import { EMPTY_STYLE } from './style.ts'
@@ -68,6 +69,8 @@ export interface WorkbookData {
   codeName?: string
   vba?: SavedMacroProject
   sensitivity?: ForeignRecord
+  /** Pictures that several objects show; these name them as "picture:" and the place in this list. */
+  pictures?: string[]
   /** Formulas may take the results that their cell entries bring along. */
   useCached?: boolean
 }
@@ -138,6 +141,8 @@ export function serialize(wb: Workbook, saveSheet: (sheet: Sheet) => SheetData =
   if (codeName) data.codeName = codeName
   if (vba) data.vba = vbaToData(vba)
   if (sensitivity) data.sensitivity = copyOf(sensitivity)
+  const pictures = takeShared(data.sheets)
+  if (pictures.length > 0) data.pictures = pictures
   return data
 }
 
@@ -349,6 +354,7 @@ export function* deserializing(data: WorkbookData): Steps<Workbook> {
   const results: SavedResults | undefined = data.useCached === true ? new Map() : undefined
   if (data.sheets.length > 0) wb.sheets = []
   for (const sheet of data.sheets) yield* loadSheetInto(wb, sheet, wb.sheets.length, results)
+  returnShared(wb.sheets, data.pictures)
   for (const name of Array.isArray(data.names) ? data.names : []) loadName(wb, name)
   wb.calcMode = data.calcMode === 'manual' ? 'manual' : 'auto'
   wb.activeIndex = isIndex(data.active, wb.sheets.length) ? data.active : 0
