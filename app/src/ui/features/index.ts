@@ -12,6 +12,7 @@ import { installRuleDialogs } from './conditional-formats/index.ts'
 import { installCellLists } from './entry/cell-lists.ts'
 import { installFunctionInserting } from './entry/insert-function.ts'
 import { installInsertNow } from './entry/insert-now.ts'
+import { installSymbolDialog } from './entry/symbol-dialog.ts'
 import { installValidationDialog } from './entry/validation-dialog.ts'
 import { installOpening } from './files/open.ts'
 import { installSaving } from './files/save.ts'
@@ -35,6 +36,8 @@ import { installPainter } from './format/painter.ts'
 import { installArgumentsDialog } from './formulas/arguments.ts'
 import { installFunctionDialog } from './formulas/insert-function.ts'
 import { installGoalSeek } from './goal-seek.ts'
+import { installHelp } from './help/index.ts'
+import { installLegalDialogs } from './legal/index.ts'
 import { installLinkDialog } from './links.ts'
 import { installDataDialogs } from './lists/data-dialogs.ts'
 import { installListTools } from './lists/data-tools.ts'
@@ -44,7 +47,9 @@ import { installSortDialog } from './lists/sort/dialog.ts'
 import { installSorting } from './lists/sort/index.ts'
 import { installNameDialogs } from './names/index.ts'
 import { installNotes } from './notes.ts'
+import { installOptionsDialog } from './options/index.ts'
 import { installPageCommands } from './page/index.ts'
+import { installPageDialogs } from './page/page-setup-dialog.ts'
 import { installProtectionDialogs } from './protection/index.ts'
 import { installCellDialogs } from './rows-columns/dialogs.ts'
 import { installHiding } from './rows-columns/hiding.ts'
@@ -56,6 +61,7 @@ import { installTemplates } from './templates/index.ts'
 import { installFreezing } from './view/freeze.ts'
 import { installSplitting } from './view/split.ts'
 import { installZooming } from './view/zoom.ts'
+import { installZoomDialog } from './view/zoom-dialog.ts'
 
 export function installActions(app: typeof App): void {
   installRunning(app)
@@ -106,6 +112,12 @@ export function installActions2(app: typeof App): void {
   installCellStyles(app)
   installPageCommands(app)
   installTemplates(app)
+  installPageDialogs()
+  installOptionsDialog()
+  installZoomDialog()
+  installSymbolDialog()
+  installHelp()
+  installLegalDialogs()
   installJustify(app)
   installAuditing(app)
   installGoalSeek(app)

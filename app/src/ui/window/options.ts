@@ -31,6 +31,8 @@ export interface Options {
   qat?: string[]
   /** The Developer tab is shown. */
   showDeveloper?: boolean
+  /** The status bar counts what is hard to read for people with disabilities; absent means it does. */
+  a11yStatus?: boolean
   /** Rulers of the Page Layout view; absent means shown. */
   showRuler?: boolean
 }

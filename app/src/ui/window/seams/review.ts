@@ -62,6 +62,11 @@ export const review = {
   sensitivityInfoText(): string {
     return ''
   },
+  /** The rules for labels as a section of the Options dialog; storing may refuse with false. */
+  sensitivityOptionsSection(): { element: HTMLElement; save: () => unknown } {
+    return { element: document.createElement('div'), save: () => undefined }
+  },
+  autoCorrectDialog(): void {},
   sensitivityMenuItems(): MenuItems {
     return []
   },
