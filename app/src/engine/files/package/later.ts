@@ -1,4 +1,4 @@
-// What packages will hand to features that are not there yet: macros, Solver and sensitivity labels.
+// What packages will hand to features that are not there yet: macros and sensitivity labels.
 // Until then nothing of it is lost that a workbook can keep without understanding it.
 import type { MacroProject } from '../../workbook/macro-project.ts'
 import type { ForeignRecord } from '../../workbook/records.ts'
@@ -20,12 +20,6 @@ export const writeVbaProject = (_project: MacroProject): Uint8Array | null => nu
 
 /** Brings the document modules of a macro project into line with the sheets. */
 export const reconcileVba = (_wb: Workbook): void => {}
-
-/** The Solver model that the hidden names of a sheet describe, by lower-case name. */
-export const solverFromNames = (_names: ReadonlyMap<string, string>): ForeignRecord | null => null
-
-/** The hidden names that keep a Solver model, each with its text. */
-export const solverToNames = (_model: ForeignRecord, _quotedSheet: string): [name: string, text: string][] => []
 
 /** The sensitivity label that custom properties describe. */
 export const labelFromProps = (_properties: readonly CustomProperty[]): ForeignRecord | null => null

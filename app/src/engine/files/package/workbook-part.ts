@@ -1,12 +1,12 @@
 // The workbook part lists the sheets and keeps what belongs to the whole workbook: names, protection,
 // how it calculates, and links to other workbooks. Read here; written in write.ts.
+import { solverFromNames } from '../../analysis/solver/names.ts'
 import { parse as parseFormula } from '../../parser/index.ts'
 import type { SavedName, SheetData } from '../../workbook/record.ts'
 import type { ForeignRecord } from '../../workbook/records.ts'
 import { kid, kids, textOf, type XmlNode } from '../../xml.ts'
 import { SHEET_FEATURES } from './features.ts'
 import { fromExcelFormula, mayBeArea, type NameLookup } from './formula.ts'
-import { solverFromNames } from './later.ts'
 import { type ExternalCell, isOn, type PackageReading, type Relationships } from './reading.ts'
 
 // ---- sheets ----
@@ -139,7 +139,7 @@ export class NameReader {
     }
     for (const [sheet, texts] of solver) {
       const model = solverFromNames(texts)
-      if (model) sheet.solver = model
+      if (model) sheet.solver = { ...model }
     }
     return names
   }

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { newModel } from '../../analysis/solver/model.ts'
 import { parseAddr } from '../../core/index.ts'
 import { Workbook } from '../../index.ts'
 import type { StylePatch } from '../../types.ts'
@@ -209,6 +210,14 @@ test('the area of a filter is a hidden name, and a picture behind the cells is a
   assert.match(parts.get('xl/workbook.xml')!, /localSheetId="0" hidden="1">'Sheet1'!\$A\$1:\$D\$20</)
   assert.equal(parts.get('xl/media/image1.png'), '\x01\x02\x03')
   assert.equal((await reopened(wb)).sheets[0]!.background?.src, picture)
+})
+
+test('a Solver model is kept in names that nobody sees', async () => {
+  const wb = bookOf({ A1: '=B1*2' })
+  wb.sheets[0]!.solver = { ...newModel(), obj: '$A$1', vars: '$B$1' }
+  const again = await reopened(wb)
+  assert.deepEqual(again.sheets[0]!.solver, wb.sheets[0]!.solver)
+  assert.equal(again.names.size, 0)
 })
 
 test('rows that are hidden down to the end of the sheet take no room in the file', async () => {
