@@ -73,8 +73,10 @@ export function rearrange(sheet: Sheet, block: Rect, moves: Moves, byRows: boole
   wb.writeMany(countSaved(cells), () => {
     // What moves away from a place that nothing moves to leaves it empty.
     const left = cellsIn(sheet, block).filter(({ r, c }) => {
-      const from = lines.get(byRows ? r : c)
-      return from !== undefined && !(byRows ? sheet.getCell(from, c) : sheet.getCell(r, from))
+      const line = byRows ? r : c
+      const from = lines.get(line)
+      if (from === undefined) return moves.has(line)
+      return !(byRows ? sheet.getCell(from, c) : sheet.getCell(r, from))
     })
     for (const cell of left) clearCell(cell)
     eachSaved(cells, (r, c, content, typed, style) => {
