@@ -247,6 +247,23 @@ test('a total of selected cells goes below them, and arguments complete a formul
   await page.keyboard.press('Escape')
 })
 
+test('totals mean their cells in R1C1 notation too, where C3 is a column', async () => {
+  await start(page, ['||1', '||2', '||4'], () => {
+    app.options.r1c1 = true
+    app.setSelection({ r1: 0, c1: 2, r2: 2, c2: 2 })
+    void app.dialogs.functionArgs('SUM')
+  })
+  assert.equal(await dialogCalled('Function Arguments').getByText('Formula result').textContent(), 'Formula result = 7')
+  await press(page, 'OK')
+  await page.evaluate(async () => {
+    app.selectCell(4, 2)
+    await app.autoSum('MAX')
+    app.editor.commit()
+    app.options.r1c1 = false
+  })
+  assert.deepEqual((await page.evaluate(() => rows())).slice(3), ['||=SUM(C1:C3)', '||=MAX(C1:C4)'])
+})
+
 test('names are edited where they are listed, and formulas follow a new name', async () => {
   const dialog = await start(page, ['10|=A1*Tax'], () => {
     app.wb.defineName('Tax', '=0.5')

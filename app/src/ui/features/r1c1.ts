@@ -2,6 +2,7 @@
 // a person sees and types.
 import { MAX_COLS, MAX_ROWS, quoteSheet } from '../../engine/core/index.ts'
 import { fromR1C1, toR1C1 } from '../../engine/r1c1.ts'
+import type { CellPos } from '../../engine/workbook/selection.ts'
 import type { App } from '../app.ts'
 import { extend, wrap } from '../compose.ts'
 import { Editor } from '../sheet/editor/index.ts'
@@ -15,6 +16,10 @@ const operations = {
   addrText(this: App, r1: number, c1: number, r2 = r1, c2 = c1): string {
     const first = `R${r1 + 1}C${c1 + 1}`
     return r1 === r2 && c1 === c2 ? first : `${first}:R${r2 + 1}C${c2 + 1}`
+  },
+  /** A reference such as A1:B2 as people type it into the formula of a cell. */
+  typedReference(this: App, reference: string, { r, c }: CellPos): string {
+    return this.r1c1() ? toR1C1(`=${reference}`, r, c).slice(1) : reference
   },
 }
 type Notation = typeof operations

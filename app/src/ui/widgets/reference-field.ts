@@ -2,7 +2,7 @@
 // the sheet. The folded dialog is a small one of its own, which holds only the text and stays beside the cells.
 import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../engine/core/index.ts'
 import type { Rect } from '../../engine/types.ts'
-import type { CellPos } from '../../engine/workbook/selection.ts'
+import type { CellAt, CellPos } from '../../engine/workbook/selection.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import type { CellPicker } from './dialogs.ts'
@@ -18,9 +18,8 @@ export function absoluteText({ r1, c1, r2, c2 }: Rect): string {
   return r1 === r2 && c1 === c2 ? first : `${first}:${addr(r2, c2, true, true)}`
 }
 
-/** The reference to a rectangle as people type it into a formula. */
-export const typedReference = (app: App, rect: Rect): string =>
-  app.r1c1() ? app.addrText(rect.r1, rect.c1, rect.r2, rect.c2) : absoluteText(rect).replaceAll('$', '')
+/** The same without "$" signs. */
+export const relativeText = (rect: Rect): string => absoluteText(rect).replaceAll('$', '')
 
 export interface ReferenceOptions {
   /** The field holds a formula: what is pointed at begins with "=", or goes into the formula at the caret. */
@@ -29,8 +28,8 @@ export interface ReferenceOptions {
   withSheet?: boolean
   /** Only a single cell can be meant. */
   single?: boolean
-  /** The field holds a piece of a formula: what is pointed at follows its text, as it would be typed. */
-  piece?: boolean
+  /** The field holds a piece of this cell's formula: what is pointed at follows its text, as it would be typed. */
+  pieceOf?: CellAt
 }
 
 /** After these signs a formula goes on with a reference. */
@@ -41,24 +40,24 @@ export class Pointing implements CellPicker {
   private readonly app: App
   private readonly box: HTMLInputElement
   private readonly options: ReferenceOptions
-  private readonly home: Sheet
+  /** Number of the sheet whose references do without its name. */
+  private readonly home: number
   private anchor: CellPos | null = null
   private before = ''
   private after = ''
   range: (Rect & { sheet: Sheet }) | null = null
 
-  /** References to `home` do without its name. */
-  constructor(app: App, box: HTMLInputElement, options: ReferenceOptions, home: Sheet = app.sheet) {
+  constructor(app: App, box: HTMLInputElement, options: ReferenceOptions) {
     this.app = app
     this.box = box
     this.options = options
-    this.home = home
+    this.home = (options.pieceOf ?? app.sheet).uid
   }
 
   /** What stands around the next reference: the formula that it becomes a part of, or nothing. */
   private readonly place = (): void => {
     const { value, selectionStart, selectionEnd } = this.box
-    if (this.options.piece) {
+    if (this.options.pieceOf) {
       this.before = value
       return
     }
@@ -85,8 +84,8 @@ export class Pointing implements CellPicker {
     const isOne = options.single || (r === from.r && c === from.c)
     const rect = isOne ? { r1: cells.r1, c1: cells.c1, r2: cells.r1, c2: cells.c1 } : cells
     this.range = { sheet: app.sheet, ...rect }
-    const sheet = options.withSheet || app.sheet.uid !== home.uid ? `${quoteSheet(app.sheet.name)}!` : ''
-    const address = options.piece ? typedReference(app, rect) : absoluteText(rect)
+    const sheet = options.withSheet || app.sheet.uid !== home ? `${quoteSheet(app.sheet.name)}!` : ''
+    const address = options.pieceOf ? app.typedReference(relativeText(rect), options.pieceOf) : absoluteText(rect)
     const text = `${this.before}${sheet}${address}`
     box.value = text + this.after
     box.setSelectionRange(text.length, text.length)

@@ -14,9 +14,6 @@ const isNumber = (sheet: Sheet, r: number, c: number): boolean =>
   r >= 0 && c >= 0 && typeof sheet.getValue(r, c) === 'number'
 
 const refTo = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1)}:${addr(r2, c2)}`
-/** The same as the user types it. */
-const typedRef = (app: App, rect: Rect): string =>
-  app.r1c1() ? app.addrText(rect.r1, rect.c1, rect.r2, rect.c2) : refTo(rect)
 
 /** The numbers that a total in a cell most likely means: the nearest ones above, else those directly to the left. */
 function numbersBeside(sheet: Sheet, r: number, c: number): Rect | null {
@@ -37,7 +34,7 @@ function numbersBeside(sheet: Sheet, r: number, c: number): Rect | null {
 function propose(app: App, name: string): void {
   const { editor, sheet, sel } = app
   const numbers = numbersBeside(sheet, sel.active.r, sel.active.c)
-  const reference = numbers ? typedRef(app, numbers) : ''
+  const reference = numbers ? app.typedReference(refTo(numbers), sel.active) : ''
   if (!editor.begin({ initial: `=${name}(${reference})` })) return
   const start = name.length + 2
   editor.input.setSelectionRange(start, start + reference.length)

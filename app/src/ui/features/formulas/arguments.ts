@@ -7,12 +7,13 @@ import { formatValue } from '../../../engine/format/index.ts'
 import { CATALOG } from '../../../engine/functions/catalog/index.ts'
 import { parse } from '../../../engine/parser/index.ts'
 import { fromR1C1 } from '../../../engine/r1c1.ts'
+import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, inp, labelOf, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import { Pointing, typedReference } from '../../widgets/reference-field.ts'
+import { Pointing, relativeText } from '../../widgets/reference-field.ts'
 import { totalsOf } from '../fill/auto-sum.ts'
 import { parametersOf } from './parameters.ts'
 
@@ -38,10 +39,11 @@ function startFor(app: App, name: string): Start {
   if (editor.active) return { home: editor.home, first: '' }
   const range = app.clipRange(app.range)
   if (!TOTALS.has(name) || (range.r1 === range.r2 && range.c1 === range.c2)) return { home, first: '' }
-  if (!holdsCell(range, home.r, home.c)) return { home, first: typedReference(app, range) }
+  const startAt = (at: CellAt, of: Rect): Start => ({ home: at, first: app.typedReference(relativeText(of), at) })
+  if (!holdsCell(range, home.r, home.c)) return startAt(home, range)
   const { r, c, of } = totalsOf(sheet, range)[0]!
   const isFree = r < MAX_ROWS && c < MAX_COLS && sheet.getValue(r, c) === null
-  return isFree ? { home: { uid, r, c }, first: typedReference(app, { ...range, r2: of.r2 }) } : { home, first: '' }
+  return isFree ? startAt({ uid, r, c }, { ...range, r2: of.r2 }) : { home, first: '' }
 }
 
 /** What a formula gives in a cell, as text; empty while it has a mistake. */
@@ -72,7 +74,7 @@ const operations = {
   /** Asks for the arguments of a function and stores the formula, or completes the one that is edited. */
   async functionArgs(this: Dialogs, name: string): Promise<void> {
     const { app } = this
-    const { editor, sheet } = app
+    const { editor } = app
     const entry = CATALOG.get(name)
     if (!entry) {
       // Ctrl+A in a formula finds the name there already.
@@ -96,7 +98,7 @@ const operations = {
     const add = (): void => {
       const { name: label, isOptional } = parameters.at(boxes.length)
       const box = inp('')
-      const pointing = new Pointing(app, box, { piece: true }, sheet)
+      const pointing = new Pointing(app, box, { pieceOf: home })
       box.addEventListener('focus', () => {
         this.picker = pointing
       })
