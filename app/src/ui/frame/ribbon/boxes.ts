@@ -113,7 +113,6 @@ export function selectBox(app: App, { kind = 'font', w = 130 }: RibbonItem, draw
   field.addEventListener('input', () => closeMenus())
   field.addEventListener('keydown', event => {
     const act = event.isComposing ? undefined : keys.get(event.key)
-    event.stopPropagation()
     if (!act) return
     event.preventDefault()
     act()

@@ -26,7 +26,6 @@ function nameBox(
     if (!rename(box.value)) box.value = read()
   })
   box.addEventListener('keydown', event => {
-    event.stopPropagation()
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
     event.preventDefault()
     if (event.key === 'Escape') box.value = read()

@@ -10,7 +10,7 @@ import { type Band, drawBand, fitBand, hasCmd } from './band.ts'
 import { CONTEXT_TABS } from './context-tabs.ts'
 import { arrangeTabs } from './custom-tabs.ts'
 import type { RibbonGroup, RibbonTab } from './items.ts'
-import { firstControl, moveWithArrows } from './keyboard.ts'
+import { firstControl, moveWithKeys } from './keyboard.ts'
 import { type Popup, showPopup } from './popup.ts'
 import { onPressOutside } from './presses.ts'
 import { commandOf, type RibbonCommand, searchCommands } from './registry.ts'
@@ -58,10 +58,10 @@ export class Ribbon {
     this.strip = new TabStrip(this)
     const band = byId('ribbon')
     band.addEventListener('contextmenu', event => this.showBandMenu(event))
-    band.addEventListener('keydown', event => {
-      if (event.key === 'ArrowUp' && !event.defaultPrevented) this.strip.focus()
+    moveWithKeys(band)
+    band.addEventListener('keydown', ({ key, target, defaultPrevented }) => {
+      if (key === 'ArrowUp' && target instanceof HTMLButtonElement && !defaultPrevented) this.strip.focus()
     })
-    moveWithArrows(band)
     new ResizeObserver(() => this.fit()).observe(band)
     // Words are measured in the program's own font, which may come after the first drawing.
     document.fonts.addEventListener('loadingdone', () => this.measureAgain())

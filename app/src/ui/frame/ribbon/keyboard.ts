@@ -1,5 +1,5 @@
-// The ribbon without a mouse: Tab goes from group to group, arrow keys go to the next button in their direction,
-// and along the tabs.
+// The ribbon without a mouse: Tab goes from group to group, arrow keys go to the next button in their direction.
+// Boxes to type in need the arrow keys for themselves: from them Tab goes on inside the group.
 import { $$ } from '../../widgets/index.ts'
 
 /** What can have the focus; the arrows of boxes belong to their boxes. */
@@ -53,15 +53,26 @@ export function nextControl(controls: readonly HTMLElement[], from: HTMLElement,
   return best
 }
 
-/** Whether a key means something to the control itself. */
-const isOwnKey = (target: HTMLElement): boolean => target.matches('input:not([type="checkbox"]), select')
+const isBox = (target: HTMLElement): boolean => target.matches('input:not([type="checkbox"]), select')
 
-/** Moves the focus among the controls of an element with the arrow keys. */
-export function moveWithArrows(element: HTMLElement): void {
+/** The control after another one in its group, or before it. */
+function neighbour(target: HTMLElement, by: 1 | -1): HTMLElement | null {
+  const controls = controlsOf(target.closest('.ribbonGroup') ?? target)
+  return controls[controls.indexOf(target) + by] ?? null
+}
+
+/** Where a key leads from a control; null where the browser does what is right. */
+function leadsTo(element: HTMLElement, target: HTMLElement, { key, shiftKey }: KeyboardEvent): HTMLElement | null {
+  if (!isBox(target)) return nextControl(controlsOf(element), target, key)
+  return key === 'Tab' ? neighbour(target, shiftKey ? -1 : 1) : null
+}
+
+/** Moves the focus among the controls of an element with the keyboard. */
+export function moveWithKeys(element: HTMLElement): void {
   element.addEventListener('keydown', event => {
-    const { target, key } = event
-    if (!(target instanceof HTMLElement) || isOwnKey(target) || event.ctrlKey || event.altKey || event.metaKey) return
-    const next = nextControl(controlsOf(element), target, key)
+    const { target, ctrlKey, altKey, metaKey } = event
+    if (!(target instanceof HTMLElement) || ctrlKey || altKey || metaKey) return
+    const next = leadsTo(element, target, event)
     if (!next) return
     event.preventDefault()
     next.focus()

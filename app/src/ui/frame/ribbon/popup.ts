@@ -4,7 +4,7 @@ import { groupContents } from './band.ts'
 import type { Drawing } from './drawing.ts'
 import type { Ribbon } from './index.ts'
 import type { RibbonGroup } from './items.ts'
-import { moveWithArrows, setTabStop } from './keyboard.ts'
+import { moveWithKeys, setTabStop } from './keyboard.ts'
 import { onPressOutside } from './presses.ts'
 
 /** Pixels between the panel and the edges of the window. */
@@ -22,7 +22,7 @@ export function showPopup(ribbon: Ribbon, group: RibbonGroup, anchor: HTMLElemen
   const element = el('div', { class: 'ribbonGroup ribbonPopup', role: 'group', 'aria-label': group.label })
   element.append(...groupContents(ribbon, group, drawing, () => ribbon.closePop()))
   setTabStop(element)
-  moveWithArrows(element)
+  moveWithKeys(element)
   // After the button has done its work, which may open a menu below it.
   element.addEventListener('click', ({ target }) => {
     const button = target instanceof Element ? target.closest('.ribbonButton, .runHalf') : null
