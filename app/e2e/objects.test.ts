@@ -51,8 +51,14 @@ test('a shape is drawn, typed into, moved, resized, turned and deleted, each as 
   await drag([100, 50], [150, 80], [260, 130])
   assert.deepEqual(await objects('shape'), [[100, 50, 160, 80, 'roundRect']])
   await page.keyboard.type('Plan A')
+  await page.keyboard.press('Control+i')
   await page.keyboard.press('Escape')
-  assert.deepEqual(await objects('text'), [[100, 50, 160, 80, 'Plan A']])
+  assert.deepEqual(await objects('text', 'font'), [[100, 50, 160, 80, 'Plan A', { italic: true }]])
+  await undo()
+  await undo()
+  await page.keyboard.type('Plan A')
+  await page.keyboard.press('Escape')
+  assert.deepEqual(await objects('text', 'font'), [[100, 50, 160, 80, 'Plan A', null]])
 
   await drag([180, 70], [200, 100], [230, 120])
   assert.deepEqual(await objects(), [[150, 100, 160, 80]])
@@ -131,6 +137,28 @@ test('several objects are selected by a box, lined up, grouped, copied with Ctrl
   ])
 })
 
+test('formats of the Home tab mean the text of a selected shape, not the cells', async () => {
+  await page.evaluate(() => {
+    app.addShapeBetween('rect', 1, 1, 6, 3, { text: 'Hello' })
+    app.grid.canvas.focus()
+  })
+  await page.keyboard.press('Control+b')
+  await page.evaluate(() => {
+    app.fontSizeStep(1)
+    app.setAlign('right')
+    app.applyStyle({ fill: '#00ff00', color: null }, 'Fill Color')
+  })
+  assert.deepEqual(await objects('font', 'align', 'fill'), [
+    [70, 24, 180, 112, { bold: true, size: 12 }, 'r', '#00ff00'],
+  ])
+  await page.keyboard.press('Control+b')
+  assert.deepEqual(await objects('font'), [[70, 24, 180, 112, { size: 12 }]])
+  assert.deepEqual(await page.evaluate(() => app.sheet.getStyle(0, 0)), {})
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+b')
+  assert.deepEqual(await page.evaluate(() => app.sheet.getStyle(0, 0)), { bold: true })
+})
+
 test('what lies on top is hit first, gaps are not hit, and the order can be changed', async () => {
   await page.evaluate(() => {
     app.addShapeBetween('rect', 1, 1, 6, 3)
@@ -157,6 +185,7 @@ test('the keyboard reaches, moves, edits and copies objects', async () => {
     app.grid.canvas.focus()
   })
   await page.keyboard.press('Control+Alt+5')
+  assert.equal(await page.getByRole('status').getByText('Rectangle').textContent(), 'Rectangle 1, 1 of 2')
   await page.keyboard.press('ArrowRight')
   await page.keyboard.press('Control+ArrowDown')
   await page.keyboard.press('Tab')

@@ -5,6 +5,7 @@ import { installArranging } from './arrange.ts'
 import { installCapturing } from './capture.ts'
 import { installObjectClipboard } from './clipboard.ts'
 import { installObjectDialogs } from './dialogs.ts'
+import { installShapeFormatting } from './formatting.ts'
 import { installIcons } from './icons/dialog.ts'
 import { installObjectKeys } from './keys.ts'
 import { installLayer } from './layer.ts'
@@ -30,6 +31,7 @@ export function installObjects(app: typeof App): void {
   installObjectDialogs(app)
   installIcons(app)
   installSelectionPane(app)
+  installShapeFormatting(app)
 
   wrap(
     app,

@@ -2,6 +2,7 @@
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { ARROWS, pressOf, typedCharacter } from '../../sheet/keys/press.ts'
+import { $$, el } from '../../widgets/index.ts'
 import { applyPlacement, placementOf } from './drags.ts'
 import { isLineObject } from './frames.ts'
 import { drawingsOf, placeOf } from './scene.ts'
@@ -24,6 +25,14 @@ const KEYS: { readonly [key: string]: (app: App) => void } = {
   'Ctrl+Shift+g': app => app.ungroupObjs(),
   Enter: app => app.editObjText(),
   F2: app => app.editObjText(),
+  'Ctrl+1': app => void app.formatObjDialog(),
+}
+
+/** Tells screen readers what was selected; the canvas itself has nothing to read. */
+function say(app: App, text: string): void {
+  const spoken = $$('.spoken', app.grid.wrap)[0] ?? el('div', { class: 'spoken', role: 'status' })
+  if (!spoken.isConnected) app.grid.wrap.append(spoken)
+  spoken.textContent = text
 }
 
 const operations = {
@@ -78,6 +87,8 @@ const operations = {
     const id = ids[next]!
     this.selectObjs([id])
     this.showObj(id)
+    const o = this.findObj(id)
+    if (o) say(this, `${o.name ?? o.kind}${o.alt ? `, ${o.alt}` : ''}, ${next + 1} of ${ids.length}`)
   },
   /** Scrolls an object into view. */
   showObj(this: App, id: string): void {

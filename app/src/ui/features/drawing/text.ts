@@ -48,6 +48,9 @@ function place(app: App, o: ShapeObject, ta: HTMLTextAreaElement): void {
   })
 }
 
+/** Keys that change the look of the text while it is typed. */
+const LOOKS: { readonly [key: string]: 'bold' | 'italic' | 'underline' } = { b: 'bold', i: 'italic', u: 'underline' }
+
 const operations = {
   /** The text of an object that is being edited. */
   ...state,
@@ -72,6 +75,12 @@ const operations = {
     ta.addEventListener('input', follow)
     ta.addEventListener('keydown', event => {
       event.stopPropagation()
+      const look = event.ctrlKey || event.metaKey ? LOOKS[event.key.toLowerCase()] : undefined
+      if (look) {
+        event.preventDefault()
+        this.toggleStyle(look)
+        follow()
+      }
       if (event.key !== 'Escape' || event.isComposing) return
       event.preventDefault()
       this.endObjText()
