@@ -1,9 +1,8 @@
-// What packages will hand to features that are not there yet: macros and sensitivity labels.
+// What packages will hand to features that are not there yet: macros and the data model.
 // Until then nothing of it is lost that a workbook can keep without understanding it.
 import type { MacroProject } from '../../workbook/macro-project.ts'
 import type { ForeignRecord } from '../../workbook/records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import type { CustomProperty } from './properties.ts'
 
 type ReadProject = Pick<MacroProject, 'name' | 'id' | 'modules' | 'locked'>
 
@@ -20,12 +19,6 @@ export const writeVbaProject = (_project: MacroProject): Uint8Array | null => nu
 
 /** Brings the document modules of a macro project into line with the sheets. */
 export const reconcileVba = (_wb: Workbook): void => {}
-
-/** The sensitivity label that custom properties describe. */
-export const labelFromProps = (_properties: readonly CustomProperty[]): ForeignRecord | null => null
-
-/** The custom properties to save with a workbook that has this label. */
-export const propsToSave = (properties: readonly CustomProperty[], _label: ForeignRecord | null) => [...properties]
 
 /** Takes the data model of the package into the workbook. */
 export const importDataModel = (_wb: Workbook, _bytes: Uint8Array, warnings: Set<string>): void => {

@@ -1,14 +1,8 @@
 // What a package says about itself besides its contents: title, author and dates, the program that saved
 // it, and the properties that people or other programs added.
+import type { CustomProperty } from '../../labels.ts'
 import type { WorkbookProps } from '../../workbook/records.ts'
 import { esc, HDR, kid, parse, tag, textOf, type XmlNode } from '../../xml.ts'
-
-export interface CustomProperty {
-  name: string
-  /** Kind of the value, such as "lpwstr" for text. */
-  type: string
-  value: string
-}
 
 const CORE = 'docProps/core.xml'
 const APP = 'docProps/app.xml'

@@ -1,6 +1,7 @@
 // Opens a workbook package: the shared tables first, then one sheet after the other, then the workbook
 // built from them. A feature that can't be carried costs a warning, never the file.
 import { MAX_ROWS } from '../../core/index.ts'
+import { labelFromProps } from '../../labels.ts'
 import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { ChartSeriesRecord } from '../../workbook/records.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
@@ -10,7 +11,7 @@ import { kid, parse, type XmlNode } from '../../xml.ts'
 import { pause, xmlText } from '../platform.ts'
 import { fitArrays } from './array-areas.ts'
 import { BOOK_FEATURES } from './features.ts'
-import { importDataModel, labelFromProps, readVbaProject } from './later.ts'
+import { importDataModel, readVbaProject } from './later.ts'
 import { applicationOf, PROPERTY_PARTS, readCoreProperties, readCustomProps } from './properties.ts'
 import { isOn, type PackageReading, type ReadingOptions, type Relationships, relationshipOf } from './reading.ts'
 import { readRelationships, relsPath } from './relationships.ts'

@@ -1,20 +1,15 @@
 // Saves a workbook as a package. Every part is made from the workbook; of an opened file only the bytes
 // of an unchanged macro project are kept.
 
+import { type CustomProperty, propsToSave } from '../../labels.ts'
 import { themeXml } from '../../themes.ts'
 import type { MacroProject } from '../../workbook/macro-project.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { esc, HDR, tag } from '../../xml.ts'
 import { BOOK_ELEMENTS, BOOK_FEATURES } from './features.ts'
 import { fitsFile, printForName } from './formula.ts'
-import { propsToSave, reconcileVba, writeVbaProject } from './later.ts'
-import {
-  appPropertiesXml,
-  type CustomProperty,
-  corePropertiesXml,
-  PROPERTY_PARTS,
-  writeCustomProps,
-} from './properties.ts'
+import { reconcileVba, writeVbaProject } from './later.ts'
+import { appPropertiesXml, corePropertiesXml, PROPERTY_PARTS, writeCustomProps } from './properties.ts'
 import { RelationshipList } from './relationships.ts'
 import { writeSheet } from './sheet/write.ts'
 import type { NamedStyle } from './styles/tables.ts'

@@ -1,0 +1,145 @@
+// Sensitivity labels: how confidential a workbook is. Files carry a label in their custom properties,
+// where other programs may have put one of their own, too.
+import { isRecord } from './workbook/plain-data.ts'
+import type { ForeignRecord } from './workbook/records.ts'
+import { isColor } from './workbook/saved-style.ts'
+
+/** A property of a file that people or other programs added. */
+export interface CustomProperty {
+  name: string
+  /** Kind of the value, such as "lpwstr" for text. */
+  type: string
+  value: string
+}
+
+export interface SensitivityLabel extends ForeignRecord {
+  name: string
+  /** "#" and six digits. */
+  color: string
+  /** Printed on every page. */
+  header: string
+  footer: string
+  /** When it was applied, and by whom. */
+  set?: string
+  by?: string
+  /** The label came from another program, which knows it by this id. */
+  source?: 'msip'
+  msipId?: string
+}
+
+export interface OfferedLabel extends SensitivityLabel {
+  desc: string
+}
+
+const offered = (name: string, color: string, header: string, footer: string, desc: string): OfferedLabel => ({
+  name,
+  color,
+  header,
+  footer,
+  desc,
+})
+
+/** From the least to the most strict. */
+export const DEFAULT_LABELS: readonly OfferedLabel[] = [
+  offered('Public', '#4caf50', '', '', 'Anyone can see this, inside or outside your business.'),
+  offered('General', '#4f8cc9', '', '', "Business information that isn't meant for the public."),
+  offered(
+    'Confidential',
+    '#e8772e',
+    'Confidential',
+    '',
+    'Sensitive business information. Share it only with people who need it.',
+  ),
+  offered(
+    'Highly Confidential',
+    '#d9534f',
+    'Highly Confidential',
+    'Do not share',
+    'Very sensitive information. Only certain people should see it.',
+  ),
+]
+
+const NEUTRAL = '#8a8f9a'
+const NAME = 'Sensitivity'
+const RECORD = 'Quintabel Sensitivity'
+const PLAIN_NAMES = [NAME, 'Classification']
+const OF_OTHERS = /^MSIP_Label_/i
+
+const textOf = (value: unknown, longest = Infinity): string =>
+  value === undefined || value === null ? '' : String(value).slice(0, longest)
+
+/** A stored label within its limits. */
+export function clean(record: ForeignRecord): SensitivityLabel {
+  const { name, color, header, footer, set, by, source, msipId } = record
+  const label: SensitivityLabel = {
+    name: textOf(name, 60),
+    color: isColor(color) ? color : NEUTRAL,
+    header: textOf(header, 120),
+    footer: textOf(footer, 120),
+  }
+  if (set) label.set = textOf(set)
+  if (by) label.by = textOf(by, 80)
+  return source === 'msip' && msipId ? { ...label, source, msipId: textOf(msipId) } : label
+}
+
+const sameWord = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase()
+
+/** Value of a property by its name in any letter case; "" without one. */
+const propertyNamed = (properties: readonly CustomProperty[], name: string): string =>
+  properties.find(property => sameWord(property.name, name) && property.value)?.value ?? ''
+
+function storedRecord(properties: readonly CustomProperty[]): ForeignRecord | null {
+  try {
+    const record: unknown = JSON.parse(propertyNamed(properties, RECORD))
+    return isRecord(record) && typeof record.name === 'string' ? record : null
+  } catch {
+    return null
+  }
+}
+
+/** The label that a file's properties describe; null without one. */
+export function labelFromProps(properties: readonly CustomProperty[]): SensitivityLabel | null {
+  const stored = storedRecord(properties)
+  // A record without a name says that the label was taken off, whatever older properties say.
+  if (stored) return textOf(stored.name).trim() ? clean(stored) : null
+  for (const { name, value } of properties) {
+    const id = /^MSIP_Label_([\da-f-]+)_Enabled$/i.exec(name)?.[1]
+    const labelName = id && sameWord(value, 'true') ? propertyNamed(properties, `MSIP_Label_${id}_Name`) : ''
+    if (!id || !labelName) continue
+    const color = DEFAULT_LABELS.find(known => sameWord(known.name, labelName))?.color ?? NEUTRAL
+    return { name: labelName, color, header: '', footer: '', source: 'msip', msipId: id }
+  }
+  const name = PLAIN_NAMES.map(plain => propertyNamed(properties, plain)).find(Boolean)
+  if (!name) return null
+  const { color, header, footer } = DEFAULT_LABELS.find(known => sameWord(known.name, name)) ?? clean({ name })
+  return { name, color, header, footer }
+}
+
+/** The properties to save with a workbook that has this label, or none. */
+export function propsToSave(properties: readonly CustomProperty[], label: ForeignRecord | null): CustomProperty[] {
+  const own = `MSIP_Label_${label?.source === 'msip' ? textOf(label.msipId) : ''}_`.toLowerCase()
+  const isStillNamed = label !== null && propertyNamed(properties, `${own}name`) === label.name
+  const kept = properties.filter(({ name }) => {
+    if (OF_OTHERS.test(name)) return isStillNamed && name.toLowerCase().startsWith(own)
+    return name !== NAME && name !== RECORD
+  })
+  const text = (name: string, value: string): CustomProperty => ({ name, type: 'lpwstr', value })
+  if (label) {
+    const { name, color, header, footer, set, by, source, msipId } = label
+    const record = { name, color, header: textOf(header), footer: textOf(footer), set, by, source, msipId }
+    return [...kept, text(NAME, textOf(name)), text(RECORD, JSON.stringify(record))]
+  }
+  // Without this the next opening would find the label again that was taken off.
+  return labelFromProps(kept) ? [...kept, text(RECORD, '{"name":""}')] : kept
+}
+
+/** The left, centre and right part of a page's header or footer, with the label's text in a free place. */
+export function markHeaderFooter(
+  parts: readonly [left: string, center: string, right: string],
+  text: string,
+): [left: string, center: string, right: string] {
+  const [left, center, right] = parts
+  if (!text) return [left, center, right]
+  if (!center) return [left, text, right]
+  return right ? [left, `${center} · ${text}`, right] : [left, center, text]
+}
