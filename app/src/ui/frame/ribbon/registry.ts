@@ -64,13 +64,16 @@ function rank({ label, keywords }: RibbonCommand, text: string): number | null {
   return keywords?.includes(text) ? 2 : null
 }
 
-/** The commands that fit a text, best first; those that fit equally well keep their order. */
+/** Whether a command can run; the names of others are only shown. */
+const canRun = ({ later, isThere }: RibbonCommand): boolean => !later && isThere?.() !== false
+
+/** The commands that fit a text, best first; of those that fit equally well first the ones that can run. */
 export function searchCommands(commands: Iterable<RibbonCommand>, text: string): RibbonCommand[] {
   const wanted = text.trim().toLowerCase()
   if (wanted === '') return []
   const hits = [...commands].flatMap(command => {
     const score = rank(command, wanted)
-    return score === null ? [] : { command, score: score * 2 + (command.later ? 1 : 0) }
+    return score === null ? [] : { command, score: score * 2 + (canRun(command) ? 0 : 1) }
   })
   return hits.toSorted((a, b) => a.score - b.score).map(({ command }) => command)
 }
