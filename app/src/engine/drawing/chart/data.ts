@@ -48,16 +48,24 @@ const NUMBERED: Categories = {
   format: undefined,
 }
 
-/** Categories that lie like the values do: down a column, or along a row. */
-function categoriesOf(cells: ReadCells | null, along: boolean): Categories {
+/** Levels of names that a chart can show. */
+const MOST_LEVELS = 6
+
+/** Categories lie like the values do, down a column or along a row, unless they are a single row or column. */
+function categoriesOf(cells: ReadCells | null, valuesRunAlong: boolean): Categories {
   if (!cells || cells.count === 0) return NUMBERED
-  const levels = along ? cells.height : cells.width
-  const count = along ? cells.width : cells.height
-  const place = (i: number, level: number): number => (along ? level * count + i : i * levels + level)
+  const { width, height } = cells
+  const along = width === 1 ? false : height === 1 || valuesRunAlong
+  const across = along ? height : width
+  const count = along ? width : height
+  const levels = Math.min(MOST_LEVELS, across)
+  // Of too many levels the innermost are shown.
+  const first = across - levels
+  const place = (i: number, level: number): number => (along ? (first + level) * count + i : i * across + first + level)
   return {
     count,
     levels,
-    text: (i, level = levels - 1) => (i < count ? cells.text(place(i, level)) : ''),
+    text: (i, level = levels - 1) => (i >= 0 && i < count ? cells.text(place(i, level)) : ''),
     numbers: () => {
       if (levels === 1) return cells.numbers
       return Float64Array.from({ length: count }, (_, i) => cells.numbers[place(i, levels - 1)]!)

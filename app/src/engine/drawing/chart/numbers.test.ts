@@ -101,6 +101,7 @@ test('axes have steps that people count in', () => {
     [980, 1010, 5, true, [0, 250, 500, 750, 1000, 1250]],
     [-0.2, 30, 4, true, [0, 10, 20, 30]],
     [0.1, 0.3, 3, true, [0, 0.1, 0.2, 0.3]],
+    [-5, 5, 1, true, [-10, 0, 10]],
     [5, 5, 5, false, [0, 1, 2, 3, 4, 5]],
   ]
   for (const [low, high, most, fromZero, ticks] of cases) {

@@ -92,7 +92,8 @@ export function scaleFor(low: number, high: number, options: ScaleOptions): Scal
   let first = Math.floor((from - spare) / step + 1e-9)
   let last = Math.ceil((to + spare) / step - 1e-9)
   // Rounding outwards at both ends can take one step more than fits.
-  while (last - first > most && last - first > 1) {
+  // An axis that crosses zero has a step on either side.
+  while (last - first > Math.max(most, from < 0 && to > 0 ? 2 : 1)) {
     step = niceStep(step * 1.01, whole)
     first = Math.floor((from - spare) / step + 1e-9)
     last = Math.ceil((to + spare) / step - 1e-9)

@@ -1,5 +1,4 @@
 // Charts on the sheet: made from the selected cells, selected, changed, copied and deleted.
-import { DARK, LIGHT, type Look } from '../../../engine/drawing/chart/index.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -11,11 +10,11 @@ import { installSparklines } from '../sparklines/index.ts'
 import { editing } from './editing.ts'
 import { installChartDialogs } from './format-dialog.ts'
 import { menus } from './menus.ts'
-import { forgetCharts, laidOut, paintChart } from './paint.ts'
+import { forgetCharts, paintChart } from './paint.ts'
 import type { AnyContext } from './paint-marks.ts'
 import { markPart, parts } from './parts.ts'
 import { saving } from './pictures.ts'
-import { forgetPictures, paintOnSheet } from './screen.ts'
+import { forgetPictures, laidOutOnSheet, paintOnSheet } from './screen.ts'
 import { tools } from './tools.ts'
 
 export { paintChart } from './paint.ts'
@@ -23,9 +22,6 @@ export { paintChart } from './paint.ts'
 const selection: {
   selChart: string | null
 } = { selChart: null }
-
-/** The colours of charts on the sheet: dark over dark cells. Paper and pictures are always light. */
-const lookOn = ({ options, capturing }: App): Look => (options.darkCells && !capturing ? DARK : LIGHT)
 
 /** Shows the ribbon's tab for charts while one is selected, and goes back to the one before. */
 function showChartTab(app: App): void {
@@ -87,10 +83,9 @@ const operations = {
       return
     }
     followFonts()
-    const look = lookOn(this)
-    paintOnSheet(ctx, chart, sheet, box, scale, look, this.version)
+    paintOnSheet(this, chart, sheet, box, scale)
     if (this.capturing || chart.id !== this.selChart || !this.chartPart) return
-    const { scene, font } = laidOut(chart, sheet, look)
+    const { scene, font } = laidOutOnSheet(this, chart, sheet)
     markPart(ctx, scene, this.chartPart, box, scale, font)
   },
 }

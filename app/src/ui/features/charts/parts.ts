@@ -8,8 +8,8 @@ import type { App } from '../../app.ts'
 import type { Box, Point } from '../../sheet/grid/index.ts'
 import { SheetTip } from '../../sheet/hover/tip.ts'
 import { showMenu } from '../../widgets/index.ts'
-import { laidOut } from './paint.ts'
 import { chartFont } from './paint-marks.ts'
+import { laidOutOnSheet } from './screen.ts'
 
 const ACCENT = '#e8772e'
 /** Points that get a handle when their series is selected. */
@@ -28,7 +28,7 @@ const state: {
 function partUnder(app: App, chart: ChartRecord, { x, y }: Point): Part | null {
   const { grid, sheet } = app
   const box = grid.chartRect(chart)
-  return partAt(laidOut(chart, sheet).scene, (x - box.x) / grid.z, (y - box.y) / grid.z)
+  return partAt(laidOutOnSheet(app, chart, sheet).scene, (x - box.x) / grid.z, (y - box.y) / grid.z)
 }
 
 /** What a click selects: points only where they can have a colour of their own. */
@@ -63,7 +63,7 @@ export const parts = {
   /** The mouse rests on a chart, or has left all charts. */
   chartHovered(this: App, chart: ChartRecord | null, point: Point): void {
     this.hoveredPart = chart && partUnder(this, chart, point)
-    const name = chart && this.hoveredPart && pointName(laidOut(chart, this.sheet).data, this.hoveredPart)
+    const name = chart && this.hoveredPart && pointName(laidOutOnSheet(this, chart, this.sheet).data, this.hoveredPart)
     if (!name) {
       this.chartTip?.hide()
       return
@@ -91,7 +91,7 @@ export const parts = {
   selectNextPart(this: App, step: 1 | -1): void {
     const chart = this.findChart(this.selChart)
     if (!chart) return
-    const all = [null, ...partsOf(chart, laidOut(chart, this.sheet).scene)]
+    const all = [null, ...partsOf(chart, laidOutOnSheet(this, chart, this.sheet).scene)]
     const now = this.chartPart
     const at = all.findIndex(part => (now && part ? isSame(now, part) : now === part))
     this.chartPart = all.at((at + step) % all.length) ?? null

@@ -1,8 +1,9 @@
 // Charts as the sheet shows them. Each keeps a picture of itself in the size of the screen, so that scrolling past
 // charts costs no more than copying pictures; it is painted again when the chart has changed or the zoom is another.
-import type { Look } from '../../../engine/drawing/chart/index.ts'
+import { DARK, LIGHT } from '../../../engine/drawing/chart/index.ts'
 import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
 import type { Box } from '../../sheet/grid/index.ts'
 import { type LaidOut, laidOut } from './paint.ts'
 import { paintScene } from './paint-marks.ts'
@@ -12,6 +13,7 @@ interface Picture {
   readonly sheet: Sheet
   /** What was painted, in which size, and when that was last compared with the workbook. */
   readonly laid: LaidOut
+  readonly isDark: boolean
   readonly scale: number
   readonly density: number
   version: number
@@ -48,39 +50,35 @@ function paintPicture({ scene, look, font }: LaidOut, scale: number, density: nu
   return canvas.transferToImageBitmap()
 }
 
-/**
- * Paints a chart on the sheet at a place in pixels of the page. `version` stands for the state of the workbook: as long
- * as it is the same, so is the chart.
- */
-export function paintOnSheet(
-  context: CanvasRenderingContext2D,
-  chart: ChartRecord,
-  sheet: Sheet,
-  box: Box,
-  scale: number,
-  look: Look,
-  version: number,
-): void {
+/** A chart in the colours of the cells: dark over dark ones. Paper and pictures are always light. */
+export const laidOutOnSheet = ({ options, capturing }: App, chart: ChartRecord, sheet: Sheet): LaidOut =>
+  laidOut(chart, sheet, options.darkCells && !capturing ? DARK : LIGHT)
+
+/** Paints a chart on the grid at a place in pixels of the page. */
+export function paintOnSheet(app: App, chart: ChartRecord, sheet: Sheet, box: Box, scale: number): void {
+  const context = app.grid.ctx
+  const { version } = app
   const density = context.getTransform().a || 1
   const key = `${sheet.uid}/${chart.id}`
+  const isDark = app.options.darkCells === true && !app.capturing
   let picture = pictures.get(key)
   const isKnown =
     picture?.version === version &&
     picture.chart === chart &&
     picture.sheet === sheet &&
-    picture.laid.look === look &&
+    picture.isDark === isDark &&
     picture.scale === scale &&
     picture.density === density
   if (!isKnown) {
-    const laid = laidOut(chart, sheet, look)
+    const laid = laidOutOnSheet(app, chart, sheet)
     if (box.w * box.h * density * density > LARGEST) {
-      paintScene(context, laid.scene, look, laid.font, box, scale)
+      paintScene(context, laid.scene, laid.look, laid.font, box, scale)
       return
     }
     const isSame = picture?.laid === laid && picture.scale === scale && picture.density === density
     const bitmap = isSame ? picture!.bitmap : paintPicture(laid, scale, density)
     if (!isSame) picture?.bitmap.close()
-    picture = { chart, sheet, laid, scale, density, version, bitmap }
+    picture = { chart, sheet, isDark, laid, scale, density, version, bitmap }
     keep(key, picture)
   }
   const { bitmap } = picture!
