@@ -5,6 +5,9 @@ import { before, beforeEach, test } from 'node:test'
 import type { DrawingObject, ShapeObject } from '../src/engine/drawing/records.ts'
 import { openPage, type Page } from './page.ts'
 
+const PIXEL =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
 let page: Page
 let corner = { x: 0, y: 0 }
 before(async () => {
@@ -102,6 +105,42 @@ test('a click places a shape in its usual size; lines are pulled by their ends',
   ])
   await drag([300, 100], [400, 80], [500, 60])
   assert.deepEqual((await objects('flipH', 'flipV'))[1], [400, 60, 100, 140, null, true])
+})
+
+test('every kind of object is moved, resized and deleted with the mouse', async () => {
+  const kinds: { [field: string]: unknown }[] = [
+    { kind: 'shape', shape: 'rect', textBox: true, text: 'Note', fill: '#ffffff' },
+    { kind: 'pic', src: PIXEL },
+    { kind: 'icon', icon: 'house' },
+    {
+      kind: 'ink',
+      iw: 100,
+      ih: 80,
+      strokes: [{ tool: 'pen', color: '#000000', width: 9, points: [0, 0, 50, 40, 100, 80] }],
+    },
+    {
+      kind: 'group',
+      cw: 100,
+      ch: 80,
+      children: [{ id: 'm', kind: 'shape', shape: 'rect', fill: '#ff0000', gw: 100, gh: 80 }],
+    },
+  ]
+  for (const record of kinds) {
+    await page.evaluate(o => {
+      const place = { anchor: { r: 5, c: 2, dx: 0, dy: 0 }, w: 100, h: 80 }
+      app.sheet.objects = JSON.parse(JSON.stringify([{ id: 'o1', ...place, ...o }]))
+      app.selectObjs([])
+      app.markDirty()
+      app.grid.render()
+    }, record)
+    await drag([178, 140], [190, 150], [208, 160])
+    assert.deepEqual(await objects(), [[158, 120, 100, 80]], `moved ${record.kind}`)
+    await drag([258, 200], [270, 210], [308, 240])
+    assert.deepEqual(await objects(), [[158, 120, 150, 120]], `resized ${record.kind}`)
+    await page.mouse.click(corner.x + 233, corner.y + 180, { button: 'right' })
+    await page.getByRole('menuitem', { name: 'Delete' }).click()
+    assert.deepEqual(await objects(), [], `deleted ${record.kind}`)
+  }
 })
 
 test('several objects are selected by a box, lined up, grouped, copied with Ctrl and taken apart', async () => {
