@@ -11,11 +11,11 @@ import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { Dialogs, inp, labelOf, stack } from '../../widgets/dialogs.ts'
+import { Dialogs, field, inp, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { Pointing, relativeText } from '../../widgets/reference-field.ts'
 import { totalsOf } from '../fill/auto-sum.ts'
-import { parametersOf } from './parameters.ts'
+import { type Parameters, parametersOf } from './parameters.ts'
 
 /** At most this many boxes. */
 const MOST_BOXES = 30
@@ -70,6 +70,52 @@ function completeEdit({ editor }: App, name: string, args: string): void {
   if (isWhole) editor.commit()
 }
 
+interface ArgumentBoxes {
+  element: HTMLElement
+  /** What the boxes hold, as it stands between the parentheses. */
+  text(): string
+}
+
+/** A box for each argument; functions that take any number get another one whenever the last is filled. */
+function boxesFor(
+  dialogs: Dialogs,
+  parameters: Parameters,
+  { home, first }: Start,
+  onChange: () => void,
+): ArgumentBoxes {
+  const boxes: HTMLInputElement[] = []
+  const element = el('div', { class: 'fields arguments' })
+  const add = (value = ''): void => {
+    const { name, isOptional } = parameters.at(boxes.length)
+    const box = inp(value)
+    const pointing = new Pointing(dialogs.app, box, { pieceOf: home })
+    box.addEventListener('focus', () => {
+      dialogs.picker = pointing
+    })
+    const onFill = (): void => {
+      const isFull = box !== boxes.at(-1) || box.value === '' || boxes.length === MOST_BOXES
+      if (parameters.isEndless && !isFull) add()
+      onChange()
+    }
+    box.addEventListener('input', () => {
+      pointing.typed()
+      onFill()
+    })
+    // Cells were pointed at.
+    box.addEventListener('change', onFill)
+    boxes.push(box)
+    const line = field(isOptional ? `[${name}]` : name, box)
+    line.classList.toggle('required', !isOptional)
+    element.append(line)
+  }
+  for (let place = 0; place < parameters.count; place++) add(place === 0 ? first : '')
+  const text = (): string => {
+    const texts = boxes.map(({ value }) => value)
+    return texts.slice(0, texts.findLastIndex(own => own.trim() !== '') + 1).join(',')
+  }
+  return { element, text }
+}
+
 const operations = {
   /** Asks for the arguments of a function and stores the formula, or completes the one that is edited. */
   async functionArgs(this: Dialogs, name: string): Promise<void> {
@@ -81,48 +127,23 @@ const operations = {
       if (!editor.active) app.insertText(`${name}(`)
       return
     }
-    const parameters = parametersOf(entry.args)
-    const { home, first } = startFor(app, name)
-    const boxes: HTMLInputElement[] = []
-    const list = el('div', { class: 'fields arguments' })
-    const result = el('div', { class: 'formulaResult' })
+    const selected = app.selSnapshot()
+    const start = startFor(app, name)
+    const { home } = start
+    const { active } = app.sel
+    if (!editor.active && (home.r !== active.r || home.c !== active.c)) app.selectCell(home.r, home.c)
 
-    const args = (): string => {
-      const texts = boxes.map(({ value }) => value)
-      return texts.slice(0, texts.findLastIndex(text => text.trim() !== '') + 1).join(',')
-    }
+    const parameters = parametersOf(entry.args)
+    const result = el('div', { class: 'formulaResult' })
     const compute = (): void => {
-      const isBegun = args() !== '' || parameters.count === 0
-      result.textContent = `Formula result = ${isBegun ? resultOf(app, `=${name}(${args()})`, home) : ''}`
+      const args = boxes.text()
+      const isBegun = args !== '' || parameters.count === 0
+      result.textContent = `Formula result = ${isBegun ? resultOf(app, `=${name}(${args})`, home) : ''}`
     }
-    const add = (): void => {
-      const { name: label, isOptional } = parameters.at(boxes.length)
-      const box = inp('')
-      const pointing = new Pointing(app, box, { pieceOf: home })
-      box.addEventListener('focus', () => {
-        this.picker = pointing
-      })
-      box.addEventListener('input', () => {
-        pointing.typed()
-        changed(box)
-      })
-      // Cells were pointed at.
-      box.addEventListener('change', () => changed(box))
-      boxes.push(box)
-      const text = labelOf(box, isOptional ? `[${label}]` : label)
-      text.classList.toggle('required', !isOptional)
-      list.append(el('div', { class: 'field' }, text, el('div', { class: 'control' }, box)))
-    }
-    const changed = (box: HTMLInputElement): void => {
-      const isLast = box === boxes.at(-1) && box.value !== ''
-      if (parameters.isEndless && isLast && boxes.length < MOST_BOXES) add()
-      compute()
-    }
-    while (boxes.length < parameters.count) add()
-    if (boxes[0]) boxes[0].value = first
+    const boxes = boxesFor(this, parameters, start, compute)
     compute()
 
-    const body = stack(el('b', null, name), list, el('div', null, entry.desc), result)
+    const body = stack(el('b', null, name), boxes.element, el('div', null, entry.desc), result)
     const buttons = [
       { label: 'OK', primary: true },
       { label: 'Cancel', value: null },
@@ -132,16 +153,14 @@ const operations = {
       app.grid.invalidate()
     }
     const answer = await this.modal('Function Arguments', body, buttons, { width: 440, nomask: true, onClose }).promise
-    const own = app.wb.sheetByUid(home.uid)
-    if (own && own !== app.sheet) app.activateSheet(own, editor.active)
-    if (answer !== 'OK' || !own) return
+    // Cells may have been pointed at on other sheets.
+    const sheet = app.wb.sheetByUid(home.uid)
+    if (!sheet) return
+    if (sheet !== app.sheet) app.activateSheet(sheet, editor.active)
     if (editor.active) {
-      completeEdit(app, name, args())
-      return
-    }
-    const { active } = app.sel
-    if (active.r !== home.r || active.c !== home.c) app.selectCell(home.r, home.c)
-    if (editor.begin({ mode: 'edit', initial: `=${name}(${args()})` })) editor.commit()
+      if (answer === 'OK') completeEdit(app, name, boxes.text())
+    } else if (answer !== 'OK') app.restoreSel(selected)
+    else if (editor.begin({ mode: 'edit', initial: `=${name}(${boxes.text()})` })) editor.commit()
   },
 }
 type ArgumentsDialog = typeof operations
