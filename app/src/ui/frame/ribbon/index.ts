@@ -116,8 +116,8 @@ export class Ribbon {
   }
   /** Opens a menu under an element, or under the button pressed last. */
   openMenuFor(id: string, anchor: HTMLElement | null = this.lastAnchor): void {
-    // The button may have gone with its tab.
-    const box = anchor?.isConnected ? anchor.getBoundingClientRect() : null
+    // The button may have gone with its tab: then it has no place.
+    const box = anchor?.getClientRects()[0]
     showMenu(this.menuItems(id), box?.left ?? 200, box ? box.bottom + 1 : 161)
   }
   /** The ribbon's own menu: where its commands stand, and whether it is shown. */
