@@ -16,13 +16,14 @@ import {
   eachSlicer,
   followColumnName,
   followTableName,
+  followTableRows,
   renamePivotTable,
   renameSlicerTable,
 } from './table-followers.ts'
 import type { Workbook } from './workbook.ts'
 
 export { tableAt } from '../tables/index.ts'
-export { forEachSlicer } from './table-followers.ts'
+export { forEachSlicer, isDrawnElsewhere } from './table-followers.ts'
 
 /** A table and the sheet it is on. */
 export interface TableAt {
@@ -217,8 +218,10 @@ export function resizeTable(wb: Workbook, sheet: Sheet, table: Table, rect: Rect
   if (table.header) for (const [c, name] of nameOf) syncHeader(sheet, r1, c, name)
   // Before the table takes its new place: inside it, references may stand without its name.
   dropTableColumns(wb, table, dropped)
+  const followRows = followTableRows(sheet, table)
   const least = Number(table.header) + Number(table.totals)
   Object.assign(table, { r1, c1, r2: Math.max(rect.r2, r1 + least), c2, columns })
+  followRows()
   // A formula that is no longer inside the table has to name it.
   rewriteSrefs(wb, (sref, cell) =>
     sref.implicit && cell && refersTo(table, sref, cell) && !inTable(table, cell.r, cell.c)

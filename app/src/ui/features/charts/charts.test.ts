@@ -65,6 +65,26 @@ test('a table is charted without its total row', () => {
   assert.deepEqual(valuesOf(only(app)), [[1, 1, 2, 1]])
 })
 
+test('a chart of a table grows with it, on any sheet, and undo takes that back', () => {
+  const app = appWithRows('Name|Value', 'a|1', 'b|2')
+  const { wb, sheet } = app
+  wb.addTable(sheet, rect('A1:B3'))
+  app.selectCell(1, 1)
+  app.insertChart('column')
+  const chart = only(app)
+  const other = wb.addSheet('Other')
+  const elsewhere = structuredClone({ ...chart })
+  for (const { cat, val } of elsewhere.series) for (const ref of [cat, val]) if (ref) ref.s = sheet.uid
+  other.charts.push(elsewhere)
+  const ends = (): unknown[] => wb.sheets.map(({ charts }) => (charts[0] as Chart).series[0]!.val!.r2)
+  app.selectCell(3, 0)
+  app.commitEdit({ uid: sheet.uid, r: 3, c: 0 }, 'c')
+  assert.deepEqual(ends(), [3, 3])
+  assert.equal(only(app).range!.r2, 3)
+  app.undo.undo()
+  assert.deepEqual(ends(), [2, 2])
+})
+
 test('rows and columns of a chart are switched and switched back', () => {
   const app = salesApp()
   app.insertChart('column', 'clustered')

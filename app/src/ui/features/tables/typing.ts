@@ -8,7 +8,7 @@ import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../../engine/tabl
 import type { Node, Rect, Table } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { writeHeader } from '../../../engine/workbook/table-operations.ts'
+import { isDrawnElsewhere, writeHeader } from '../../../engine/workbook/table-operations.ts'
 import type { App } from '../../app.ts'
 import type { TableEditPlan } from '../../window/seams/index.ts'
 
@@ -37,7 +37,10 @@ export function planEntry(app: App, { uid, r, c }: CellAt, text: string): TableE
   for (const t of sheet.tables) {
     const { r1, c1, r2, c2 } = t
     const below = { r1: r2 + 1, c1, r2: r2 + 1, c2 }
-    if (!t.totals && holdsCell(below, r, c) && hasRoom(sheet, t, below)) return { kind: 'growRow', t, scope: 'sheet' }
+    if (!t.totals && holdsCell(below, r, c) && hasRoom(sheet, t, below)) {
+      // Charts on other sheets grow with the table.
+      return { kind: 'growRow', t, scope: isDrawnElsewhere(sheet, t) ? 'workbook' : 'sheet' }
+    }
     const beside = { r1, c1: c2 + 1, r2, c2: c2 + 1 }
     if (holdsCell(beside, r, c) && hasRoom(sheet, t, beside)) return { kind: 'growCol', t, scope: 'workbook' }
   }
