@@ -5,13 +5,23 @@ import { openPage, type Page } from '../../../e2e/page.ts'
 declare global {
   /** Saves that the page counted. */
   var toldSaves: number
+  /** Lets the host answer with its first settings. */
+  var answerSettings: () => void
 }
 
 /** A host that keeps its settings in the page's storage and answers nothing else. */
 function pretendedHost(): void {
   const stored = () => JSON.parse(localStorage.getItem('stored') ?? '{"lastVersion":"1.0","learnTip":false}')
+  const first = localStorage.getItem('stored')
+    ? null
+    : new Promise<void>(resolve => {
+        globalThis.answerSettings = resolve
+      })
   const answers: { [request: string]: unknown } = {
-    getSettings: async () => stored(),
+    getSettings: async () => {
+      await first
+      return stored()
+    },
     setSettings: async (settings: unknown) => localStorage.setItem('stored', JSON.stringify(settings)),
     info: async () => ({ version: '1.1', platform: 'linux' }),
     updateState: async () => ({ status: 'idle', prompt: true }),
@@ -31,10 +41,14 @@ test('a page without a host stands, named by its number', async () => {
 
 test('a new version and the lessons are mentioned once', async () => {
   const page = await openPage({ before: pretendedHost })
-  await page.getByText('Quintabel 1.1 is installed.').waitFor()
+  // What shows only for seconds must not go while a busy computer looks for it.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 60_000))
   await page.evaluate(() => void Object.assign(app.ribbon.cmds.get('training') ?? {}, { isThere: () => true }))
+  await page.evaluate(() => answerSettings())
+  await page.getByText('Quintabel 1.1 is installed.').waitFor()
   await page.clock.runFor(3000)
   await page.getByText('New to Quintabel? Help → Learn').waitFor()
+  await page.clock.resume()
   await page.waitForFunction(() => localStorage.getItem('stored')?.includes('"learnTip":true'))
   assert.deepEqual(
     [(await stored(page))['lastVersion'], await page.evaluate(() => app.updaterState?.prompt)],
