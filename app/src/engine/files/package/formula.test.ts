@@ -21,6 +21,7 @@ const FORMULAS: [string, string][] = [
   ['SEQUENCE(3)*@A1:A9', '{_xlfn.SEQUENCE(3)*_xlfn.SINGLE(A1:A9)}'],
   ['@MyRange', '_xlfn.SINGLE(MyRange)'],
   ['@Area*2', 'Area*2'],
+  ['@Table1[Qty]', '_xlfn.SINGLE(Table1[Qty])'],
   ['@(A1:A3)', '_xlfn.SINGLE((A1:A3))'],
   ['A1#', '{_xlfn.ANCHORARRAY(A1)}'],
   ["SUM('Sheet1 (2)'!A1#)", "{SUM(_xlfn.ANCHORARRAY('Sheet1 (2)'!A1))}"],

@@ -35,13 +35,10 @@ export function fromExcelFormula(text: string): string {
     .replace(/\0(\d+)\0/g, (_, i) => kept[Number(i)]!)
 }
 
-const needsNoParentheses = (node: Node): boolean =>
-  node.t === 'name' || node.t === 'ref' || node.t === 'fn' || node.t === 'call' || node.t === 'paren'
-
 /** Takes off the parentheses that only stood around the argument of a call. */
 const withoutCallParentheses = (tree: Node): Node =>
   mapAst(tree, node =>
-    node.t === 'at' && node.a.t === 'paren' && needsNoParentheses(node.a.a)
+    node.t === 'at' && node.a.t === 'paren' && node.a.a.t !== 'bin'
       ? { t: 'at', a: withoutCallParentheses(node.a.a) }
       : null,
   )
