@@ -2,9 +2,10 @@
 // variables carry prefixes; "#" and some "@" are function calls; and a formula that is not marked as an
 // array formula takes one cell of each range where a single value is wanted, which people see as "@".
 import { FUNCS } from '../../evaluate/index.ts'
+import { argumentsOf } from '../../functions/catalog/index.ts'
 import { mapAst, parse, print, printFile, someNode } from '../../parser/index.ts'
 import type { NameNode, Node } from '../../types.ts'
-import { GIVE_ARRAYS, TAKE_ARRAYS, XLFN, XLWS } from './future-functions.ts'
+import { GIVE_ARRAYS, SECOND_ARGUMENTS, TAKE_ARRAYS, XLFN, XLWS } from './future-functions.ts'
 
 /** What formulas see of the workbook's defined names. */
 export interface NameLookup {
@@ -108,8 +109,6 @@ function intersected(node: Node, names: NameLookup): Node | null {
   }
 }
 
-type Call = Extract<Node, { t: 'fn' }>
-
 function intersectedCall(call: Call, names: NameLookup): Node {
   const { name, args } = call
   const [first] = args
@@ -163,6 +162,17 @@ function joined(text: string): Node {
   return { t: 'paren', a: pieces.reduce((a, b) => ({ t: 'bin', op: '&', a, b })) }
 }
 
+type Call = Extract<Node, { t: 'fn' }>
+
+const lacksSecond = ({ name, args }: Call): boolean => args.length === 1 && SECOND_ARGUMENTS.has(name)
+
+/** The arguments of a call as files want them. */
+function completed(call: Call): readonly Node[] {
+  if (!lacksSecond(call)) return call.args
+  const value = SECOND_ARGUMENTS.get(call.name)!
+  return [...call.args, typeof value === 'number' ? { t: 'num', v: value } : { t: 'bool', v: value }]
+}
+
 const GONE: Node = { t: 'err', v: '#REF!' }
 
 /** Whether a node names a sheet or table that the workbook lacks. Programs take such a formula for damage. */
@@ -185,7 +195,7 @@ function printPrefixed(tree: Node, names: NameLookup): string {
       case 'spill':
         return { t: 'fn', name: '_xlfn.ANCHORARRAY', args: [change(node.a)] }
       case 'fn':
-        return { t: 'fn', name: fileName(node.name), args: node.args.map(change) }
+        return { t: 'fn', name: fileName(node.name), args: completed(node).map(change) }
       case 'name':
         return changedName(node)
       default:
@@ -273,7 +283,7 @@ const isSpecial = (node: Node): boolean => {
     case 'bin':
       return node.op === ':'
     case 'fn':
-      return XLFN.has(node.name) || FINDING.has(node.name)
+      return XLFN.has(node.name) || FINDING.has(node.name) || lacksSecond(node)
     default:
       return false
   }
@@ -310,17 +320,26 @@ export const printForName = (tree: Node, names: NameLookup): string => printPref
 const LONGEST_FORMULA = 8192
 const DEEPEST_FORMULA = 64
 
-/** Whether files can hold a formula of that length and depth; other programs take a larger one for damage. */
-export function fitsFile(text: string): boolean {
-  if (text.length <= DEEPEST_FORMULA * 2) return true
-  if (text.length > LONGEST_FORMULA) return false
+function isTooLarge(text: string): boolean {
+  if (text.length <= DEEPEST_FORMULA * 2) return false
+  if (text.length > LONGEST_FORMULA) return true
   let depth = 0
   for (const [piece] of text.matchAll(/"(?:[^"]|"")*"|'(?:[^']|'')*'|[()]/g)) {
-    if (piece === '(' && ++depth > DEEPEST_FORMULA) return false
+    if (piece === '(' && ++depth > DEEPEST_FORMULA) return true
     if (piece === ')') depth--
   }
-  return true
+  return false
 }
+
+/** Whether a call has more or fewer arguments than its function takes. */
+function isMiscounted(node: Node): boolean {
+  if (node.t !== 'fn') return false
+  const taken = argumentsOf(node.name)
+  return taken !== undefined && (node.args.length < taken.least || node.args.length > taken.most)
+}
+
+/** Whether a file can hold a formula. Other programs take one that is too large or has a wrong call for damage. */
+export const fitsFile = (tree: Node, text: string): boolean => !isTooLarge(text) && !someNode(tree, isMiscounted)
 
 /** The text of a formula tree in a file, without "=". */
 export const toExcelFormula = (tree: Node, names?: NameLookup): string => fileFormula(tree, names).text

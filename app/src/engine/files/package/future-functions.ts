@@ -1,8 +1,8 @@
-// Worksheet functions that files write with a prefix, because they are younger than the format.
+// What files ask of the names and arguments of worksheet functions beyond what people type.
 
 const list = (names: string): string[] => names.trim().split(/\s+/)
 
-/** Written with "_xlfn." in front. */
+/** Functions that are younger than the format: written with "_xlfn." in front. */
 export const XLFN: ReadonlySet<string> = new Set(
   list(`
     ACOT ACOTH AGGREGATE ARABIC ARRAYTOTEXT BASE BETA.DIST BETA.INV BINOM.DIST BINOM.DIST.RANGE BINOM.INV BITAND BITLSHIFT BITOR
@@ -37,3 +37,14 @@ export const TAKE_ARRAYS: ReadonlySet<string> = new Set(
     CORREL COVAR FORECAST FTEST INTERCEPT LOOKUP MDETERM MINVERSE MMULT MODE PEARSON PROB RSQ SLOPE STEYX SUMPRODUCT
     SUMX2MY2 SUMX2PY2 SUMXMY2 TRANSPOSE TTEST`),
 )
+
+/** Second arguments that people may leave out here, but no file: what they stand for then. */
+export const SECOND_ARGUMENTS: ReadonlyMap<string, number | boolean> = new Map<string, number | boolean>([
+  ['IF', true],
+  ['INDEX', 0],
+  ['ROUND', 0],
+  ['ROUNDUP', 0],
+  ['ROUNDDOWN', 0],
+  ['CEILING', 1],
+  ['FLOOR', 1],
+])

@@ -66,6 +66,8 @@ test('cells are written by what they hold', async () => {
     ['="_x0041_"', '<c r="A1" t="str"><f>&quot;_x0041_&quot;</f><v>_x005F_x0041_</v></c>'],
     ['=IFNA(1,2)', '<c r="A1"><f>_xlfn.IFNA(1,2)</f><v>1</v></c>'],
     ['=LAMBDA(x,x)', '<c r="A1" t="e"><f>_xlfn.LAMBDA(_xlpm.x,_xlpm.x)</f><v>#VALUE!</v></c>'],
+    ['=ROUND(2.6)', '<c r="A1"><f>ROUND(2.6,0)</f><v>3</v></c>'],
+    ['=PI(1)', '<c r="A1" t="e"><v>#VALUE!</v></c>'],
     ['=Gone!A1+1', '<c r="A1" t="e"><f>#REF!+1</f><v>#REF!</v></c>'],
     ['=SUM({1,2}*B1:B2)', '<c r="A1" cm="1"><f t="array" ref="A1">SUM({1,2}*B1:B2)</f><v>0</v></c>'],
   ]

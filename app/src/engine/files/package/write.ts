@@ -157,8 +157,8 @@ function namesXml(out: PackageWriting): string {
     } catch {
       // The formula as it is kept says the same to this program.
     }
-    if (!fitsFile(text)) {
-      out.options.onLoss?.(`The name "${name}" was left out: its formula is too large for the file.`)
+    if (!fitsFile(ast, text)) {
+      out.options.onLoss?.(`The name "${name}" was left out: files can't hold its formula.`)
       return ''
     }
     const place = sheet ? wb.sheets.indexOf(sheet) : undefined

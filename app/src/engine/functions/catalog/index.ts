@@ -61,6 +61,22 @@ function readTables(): Map<string, CatalogEntry> {
 /** Catalogue entries by upper-case function name. */
 export const CATALOG: ReadonlyMap<string, CatalogEntry> = readTables()
 
+interface ArgumentCount {
+  least: number
+  most: number
+}
+
+function countsOf({ args }: CatalogEntry): ArgumentCount {
+  const names = args === '' ? [] : args.split(/, */)
+  const least = names.filter(argument => argument !== '...' && !argument.startsWith('[')).length
+  return { least, most: names.at(-1) === '...' ? Infinity : names.length }
+}
+
+const COUNTS = new Map(Array.from(CATALOG.values(), entry => [entry.name, countsOf(entry)]))
+
+/** How many arguments a function takes; undefined for one that the catalogue lacks. */
+export const argumentsOf = (name: string): ArgumentCount | undefined => COUNTS.get(name)
+
 /** Names of a category's functions, sorted. */
 export const fnsIn = (category: string): string[] =>
   Array.from(CATALOG.values())

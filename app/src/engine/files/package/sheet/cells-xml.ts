@@ -36,8 +36,8 @@ const FILE_ERRORS = new Set(['#NULL!', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', 
 const errorCode = ({ code }: XLError): string => (FILE_ERRORS.has(code) ? code : '#VALUE!')
 
 const CUT_TEXTS = 'Texts of more than 32,767 characters were cut in the file: its cells hold no more.'
-const LARGE_FORMULAS =
-  'Formulas of more than 8,192 characters or 64 levels were saved as their values: the file can hold no larger ones.'
+const LOST_FORMULAS =
+  'Some formulas were saved as their values: files can hold none of more than 8,192 characters or 64 levels, or with too many or too few arguments.'
 
 class RowWriter {
   private readonly sheet: Sheet
@@ -121,8 +121,8 @@ class RowWriter {
       file = { text: (cell.input ?? '').replace(/^=/, ''), array: false }
     }
     text.add(kindOf(value))
-    if (!fitsFile(file.text)) {
-      out.options.onLoss?.(LARGE_FORMULAS)
+    if (!fitsFile(cell.f!, file.text)) {
+      out.options.onLoss?.(LOST_FORMULAS)
       text.add('>')
       this.value(value)
       text.add('</c>')
