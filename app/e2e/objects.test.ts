@@ -2,7 +2,7 @@
 // pixels behind headers of 28 × 20, so a point of the sheet lies that much further on the canvas.
 import assert from 'node:assert/strict'
 import { before, beforeEach, test } from 'node:test'
-import type { DrawingObject, ShapeObject } from '../src/engine/drawing/records.ts'
+import type { DrawingObject, PictureObject, ShapeObject } from '../src/engine/drawing/records.ts'
 import { openPage, type Page } from './page.ts'
 
 const PIXEL =
@@ -37,7 +37,7 @@ async function drag(from: Place, ...way: Place[]): Promise<void> {
 }
 
 /** What the objects of the sheet look like: the fields asked for and their place on the sheet in pixels. */
-const objects = (...fields: (keyof ShapeObject & string)[]): Promise<unknown[]> =>
+const objects = (...fields: ((keyof ShapeObject | keyof PictureObject) & string)[]): Promise<unknown[]> =>
   page.evaluate(
     names =>
       (app.sheet.objects as DrawingObject[]).map(o => {
@@ -141,6 +141,59 @@ test('every kind of object is moved, resized and deleted with the mouse', async 
     await page.getByRole('menuitem', { name: 'Delete' }).click()
     assert.deepEqual(await objects(), [], `deleted ${record.kind}`)
   }
+})
+
+test('a picture is cropped by its black handles while it stays in its place, and gets everything back', async () => {
+  await page.evaluate(async () => {
+    const ctx = document.createElement('canvas').getContext('2d')!
+    Object.assign(ctx.canvas, { width: 200, height: 100 })
+    for (const [i, color] of ['#ff0000', '#00ff00', '#0000ff', '#ffff00'].entries()) {
+      ctx.fillStyle = color
+      ctx.fillRect(i * 50, 0, 50, 100)
+    }
+    await app.insertPictureFromSrc(ctx.canvas.toDataURL(), null, 'Insert Picture', { x: 100, y: 60 })
+    app.selectObjs([])
+    app.grid.render()
+  })
+  const colorAt = ([left, top]: Place): Promise<number[]> =>
+    page.evaluate(
+      ([x, y]) => {
+        app.grid.render()
+        const { scale } = app.grid.painter
+        const ctx = app.grid.canvas.getContext('2d')!
+        return [...ctx.getImageData((x! + 28) * scale, (y! + 20) * scale, 1, 1).data.slice(0, 3)]
+      },
+      [left, top],
+    )
+  const choose = async (name: string): Promise<void> => {
+    await page.mouse.click(corner.x + 180, corner.y + 110, { button: 'right' })
+    await page.getByRole('menuitem', { name, exact: true }).click()
+  }
+  await choose('Crop')
+  await drag([100, 110], [130, 110], [150, 110])
+  await drag([300, 160], [280, 150], [260, 140])
+  assert.deepEqual(await objects('crop'), [[150, 60, 110, 80, { left: 0.25, top: 0, right: 0.2, bottom: 0.2 }]])
+  assert.notDeepEqual(await colorAt([120, 110]), [255, 255, 255], 'what is cut off shows dimmed')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  assert.deepEqual(await objects(), [[150, 60, 110, 88]])
+  assert.deepEqual(
+    [await colorAt([120, 110]), await colorAt([175, 110])],
+    [
+      [255, 255, 255],
+      [0, 255, 0],
+    ],
+  )
+  await undo()
+  await undo()
+  assert.deepEqual(await objects('crop'), [[150, 60, 150, 100, { left: 0.25, top: 0, right: 0, bottom: 0 }]])
+  await choose('Reset Crop')
+  assert.deepEqual(await objects('crop'), [[100, 60, 200, 100, null]])
+  // A click on the cells ends cropping: the next drag on the picture moves it.
+  await choose('Crop')
+  await drag([500, 300])
+  await drag([180, 110], [190, 120], [200, 130])
+  assert.deepEqual(await objects('crop'), [[120, 80, 200, 100, null]])
 })
 
 test('several objects are selected by a box, lined up, grouped, copied with Ctrl and taken apart', async () => {

@@ -185,10 +185,20 @@ export interface ShapeObject extends DrawnObject {
   button?: boolean
 }
 
+/** What is cut off at each side of a picture, as shares of the whole picture. */
+export interface Crop {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
 export interface PictureObject extends DrawnObject {
   kind: 'pic'
   /** Data address of the picture, stretched over the frame. */
   src: string
+  /** The frame shows what is left of the picture; without this, all of it. */
+  crop?: Crop
   lockAspect?: boolean
   rounded?: boolean
   line?: string | null

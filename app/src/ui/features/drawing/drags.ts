@@ -1,8 +1,9 @@
 // Dragging objects: what moving, resizing, turning and drawing make of their frames. Everything counts in pixels of
 // the whole sheet at 100% zoom, so a drag goes on while the sheet scrolls under it. Nothing is changed before the
 // mouse is let go.
-import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import type { Crop, DrawingObject } from '../../../engine/drawing/records.ts'
 import { type Box, centreOf, inCircle, turn, union } from '../../../engine/drawing/shape/boxes.ts'
+import { cropBetween, cropOf, mirrored, wholeBox } from '../../../engine/drawing/shape/crop.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { anchorAt } from '../../sheet/anchors.ts'
 import type { GridDrag, Point } from '../../sheet/grid/index.ts'
@@ -14,6 +15,8 @@ export interface Placement extends Box {
   rot: number
   flipH: boolean
   flipV: boolean
+  /** What is cut off a picture, when that changes too. */
+  crop?: Crop
 }
 
 /** A line that shows what a dragged edge stands in line with. */
@@ -26,9 +29,9 @@ export interface Guide {
   anchor: DrawingObject
 }
 
-/** Moves, resizes or turns the selected objects, draws a new one, or selects by a box. */
+/** Moves, resizes, turns or crops the selected objects, draws a new one, or selects by a box. */
 export type LayerDrag = {
-  type: 'objMove' | 'objResize' | 'objDraw' | 'objSelect'
+  type: 'objMove' | 'objResize' | 'objCrop' | 'objDraw' | 'objSelect'
   /** Where the mouse was pressed, on the sheet and on the canvas. */
   from: Point
   pressed: Point
@@ -47,7 +50,10 @@ export type LayerDrag = {
   lasso: Box | null
 }
 
-const TYPES = new Set(['objMove', 'objResize', 'objDraw', 'objSelect'])
+/** For pictures of which everything shows. */
+export const NOTHING_CUT: Crop = { left: 0, top: 0, right: 0, bottom: 0 }
+
+const TYPES = new Set(['objMove', 'objResize', 'objCrop', 'objDraw', 'objSelect'])
 export const isLayerDrag = (drag: GridDrag | null): drag is LayerDrag => drag !== null && TYPES.has(drag.type)
 
 export const newDrag = (type: LayerDrag['type'], from: Point, pressed: Point): LayerDrag => ({
@@ -84,9 +90,26 @@ export function applyPlacement(sheet: Sheet, o: DrawingObject, to: Placement, sm
     if (value === undefined) Reflect.deleteProperty(o, name)
     else Object.assign(o, { [name]: value })
   }
+  if (o.kind !== 'pic' || !to.crop) return
+  o.crop = to.crop
+  if (!cropOf(o)) delete o.crop
 }
 
 // ---- frames ----
+
+/** The sides that a handle pulls. */
+const sidesOf = (handle: number): { left: boolean; top: boolean; right: boolean; bottom: boolean } => ({
+  left: handle === 0 || handle >= 6,
+  top: handle <= 2,
+  right: handle >= 2 && handle <= 4,
+  bottom: handle >= 4 && handle <= 6,
+})
+
+/** A frame with new sides, given as they lie before it is turned: seen from the sheet, its centre moves along them. */
+function reframed(start: Placement, box: Box): Placement {
+  const { x, y } = turn(centreOf(box), centreOf(start), start.rot)
+  return { ...start, x: x - box.w / 2, y: y - box.h / 2, w: box.w, h: box.h }
+}
 
 /** A frame after one of its handles was pulled to a point; the side or corner opposite stays where it is. */
 export function pulled(
@@ -98,8 +121,7 @@ export function pulled(
   const middle = centreOf(start)
   const at = turn(point, middle, -start.rot)
   let [left, top, right, bottom] = [start.x, start.y, start.x + start.w, start.y + start.h]
-  const [pullsLeft, pullsRight] = [handle === 0 || handle >= 6, handle >= 2 && handle <= 4]
-  const [pullsTop, pullsBottom] = [handle <= 2, handle >= 4 && handle <= 6]
+  const { left: pullsLeft, top: pullsTop, right: pullsRight, bottom: pullsBottom } = sidesOf(handle)
   if (pullsLeft) left = at.x
   if (pullsRight) right = at.x
   if (pullsTop) top = at.y
@@ -128,19 +150,42 @@ export function pulled(
     w: Math.max(1, Math.abs(right - left)),
     h: Math.max(1, Math.abs(bottom - top)),
   }
-  // Seen from the sheet, the centre moved along the turned sides.
-  const centre = turn(centreOf(box), middle, start.rot)
   return {
-    ...start,
-    x: centre.x - box.w / 2,
-    y: centre.y - box.h / 2,
-    w: box.w,
-    h: box.h,
+    ...reframed(start, box),
     // Pulled over the opposite side, an object is mirrored.
     flipH: start.flipH !== right < left,
     flipV: start.flipV !== bottom < top,
   }
 }
+
+/** Least width and height of a cropped picture. */
+const LEAST = 8
+
+/**
+ * The frame of a picture after one of its handles was pulled to a point, and what that cuts off. The picture itself
+ * stays where it is and as large as it is.
+ */
+export function cropped(start: Placement & { crop: Crop }, handle: number, point: Point): Placement {
+  const whole = wholeBox(start, mirrored(start.crop, start))
+  const at = turn(point, centreOf(start), -start.rot)
+  const pulls = sidesOf(handle)
+  let [left, top, right, bottom] = [start.x, start.y, start.x + start.w, start.y + start.h]
+  // Frames are whole pixels: the picture would creep otherwise.
+  const within = (value: number, low: number, high: number): number =>
+    Math.max(Math.round(low), Math.min(Math.round(high), Math.round(value)))
+  if (pulls.left) left = within(at.x, whole.x, Math.max(whole.x, right - LEAST))
+  if (pulls.right) right = within(at.x, Math.min(whole.x + whole.w, left + LEAST), whole.x + whole.w)
+  if (pulls.top) top = within(at.y, whole.y, Math.max(whole.y, bottom - LEAST))
+  if (pulls.bottom) bottom = within(at.y, Math.min(whole.y + whole.h, top + LEAST), whole.y + whole.h)
+  const box = { x: left, y: top, w: right - left, h: bottom - top }
+  return { ...reframed(start, box), crop: mirrored(cropBetween(whole, box), start) }
+}
+
+/** The frame of a picture of which everything shows again. */
+export const uncropped = (start: Placement & { crop: Crop }): Placement => ({
+  ...reframed(start, wholeBox(start, mirrored(start.crop, start))),
+  crop: NOTHING_CUT,
+})
 
 /** A frame turned as far as the mouse went around its middle. */
 export function turnedBy(start: Placement, from: Point, to: Point, inSteps: boolean): Placement {

@@ -7,6 +7,7 @@ import { type Box, centreOf, membersOf, turn } from '../../../engine/drawing/sha
 import { isLine } from '../../../engine/drawing/shape/index.ts'
 import type { Drawing } from '../../../engine/drawing/shape/order.ts'
 import type { Grid, Point } from '../../sheet/grid/index.ts'
+import { cropHandlesOf } from './cropping.ts'
 import { type Handle, handlesFor } from './frames.ts'
 import { lookOf, scratch } from './paint/look.ts'
 import { lineWidth } from './paint/shape.ts'
@@ -17,6 +18,7 @@ export type DrawingHit = Drawing & { handle: Handle }
 /** Pixels around a handle and beside a line where they can be taken. */
 const NEAR_HANDLE = 7
 const NEAR_LINE = 4
+const NEAR_CROP = 10
 
 const inside = ({ x, y, w, h }: Box, at: Point, more = 0): boolean =>
   at.x >= x - more && at.x <= x + w + more && at.y >= y - more && at.y <= y + h + more
@@ -68,6 +70,16 @@ export function handleAt(grid: Grid, o: DrawingObject, { x, y }: Point): Handle 
   return handlesFor(o, grid.chartRect(o), grid.layout?.hdrH ?? 0).findLast(
     ({ at }) => Math.abs(at.x - x) <= NEAR_HANDLE && Math.abs(at.y - y) <= NEAR_HANDLE,
   )?.handle
+}
+
+/** The handle that crops a picture under a point, or -1 on the part of it that shows. */
+export function cropHandleAt(grid: Grid, o: DrawingObject, point: Point): Handle | undefined {
+  const box = grid.chartRect(o)
+  const at = turn(point, centreOf(box), -(o.rot ?? 0))
+  const near = cropHandlesOf(box).findLast(
+    ({ x, y }) => Math.abs(x - at.x) <= NEAR_CROP && Math.abs(y - at.y) <= NEAR_CROP,
+  )
+  return near?.handle ?? (inside(box, at) ? -1 : undefined)
 }
 
 /** The topmost chart or object whose body lies under a point. */

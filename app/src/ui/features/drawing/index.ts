@@ -4,6 +4,7 @@ import { wrap } from '../../compose.ts'
 import { installArranging } from './arrange.ts'
 import { installCapturing } from './capture.ts'
 import { installObjectClipboard } from './clipboard.ts'
+import { installCropping } from './cropping.ts'
 import { installObjectDialogs } from './dialogs.ts'
 import { installShapeFormatting } from './formatting.ts'
 import { installIcons } from './icons/dialog.ts'
@@ -26,6 +27,7 @@ export function installObjects(app: typeof App): void {
   installArranging(app)
   installObjectClipboard(app)
   installPictures(app)
+  installCropping(app)
   installCapturing(app)
   installObjectMenus(app)
   installObjectDialogs(app)

@@ -2,10 +2,10 @@
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { ARROWS, pressOf, typedCharacter } from '../../sheet/keys/press.ts'
-import { $$, el } from '../../widgets/index.ts'
 import { applyPlacement, placementOf } from './drags.ts'
 import { isLineObject } from './frames.ts'
 import { drawingsOf, placeOf } from './scene.ts'
+import { say } from './spoken.ts'
 
 /** Pixels that an arrow key moves objects, and with Ctrl. */
 const STEP = 8
@@ -28,18 +28,12 @@ const KEYS: { readonly [key: string]: (app: App) => void } = {
   'Ctrl+1': app => void app.formatObjDialog(),
 }
 
-/** Tells screen readers what was selected; the canvas itself has nothing to read. */
-function say(app: App, text: string): void {
-  const spoken = $$('.spoken', app.grid.wrap)[0] ?? el('div', { class: 'spoken', role: 'status' })
-  if (!spoken.isConnected) app.grid.wrap.append(spoken)
-  spoken.textContent = text
-}
-
 const operations = {
   /** A key pressed on the grid; true when objects took it. */
   objKey(this: App, event: KeyboardEvent): boolean {
     const press = pressOf(event)
     const { key, ctrl, shift, alt } = press
+    if (this.cropKey(press)) return true
     if (key === 'v' && ctrl && !alt && !shift && this.objClipFresh) {
       void this.pasteFreshObjs()
       return true

@@ -6,9 +6,10 @@ import type { Drawing } from '../../../engine/drawing/shape/order.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Grid, Point } from '../../sheet/grid/index.ts'
+import { paintCropping } from './cropping.ts'
 import { type Guide, isLayerDrag, type Placement } from './drags.ts'
 import { paintChartFrame, paintFrame } from './frames.ts'
-import { bodyAt, type DrawingHit, handleAt } from './hit.ts'
+import { bodyAt, cropHandleAt, type DrawingHit, handleAt } from './hit.ts'
 import { drawObject } from './paint/index.ts'
 import { drawKept } from './paint/sprites.ts'
 import { paintOnDark } from './paint/theme.ts'
@@ -17,14 +18,10 @@ import { beyond, placeOf, shown, turnOf } from './scene.ts'
 const ACCENT = '#e8772e'
 
 /** An object as a drag would leave it. */
-const placed = (o: DrawingObject, { rot, flipH, flipV, w, h }: Placement): DrawingObject => ({
-  ...o,
-  w,
-  h,
-  rot,
-  flipH,
-  flipV,
-})
+const placed = (o: DrawingObject, { rot, flipH, flipV, w, h, crop }: Placement): DrawingObject => {
+  const frame = { w, h, rot, flipH, flipV }
+  return o.kind === 'pic' && crop ? { ...o, ...frame, crop } : { ...o, ...frame }
+}
 
 /** The canvas rectangle of an object that is being dragged: as far from its own as both places are on the sheet. */
 function movedBox(grid: Grid, o: DrawingObject, to: Placement): Box {
@@ -117,8 +114,10 @@ function paintSelection(app: App, grid: Grid): void {
   const top = grid.layout?.hdrH ?? 0
   for (const o of selected) {
     const to = frames?.get(o.id)
-    if (to) paintFrame(ctx, placed(o, to), movedBox(grid, o, to), top, false)
-    else paintFrame(ctx, o, grid.chartRect(o), top, selected.length === 1)
+    const box = to ? movedBox(grid, o, to) : grid.chartRect(o)
+    if (app.cropped() === o) paintCropping(ctx, to ? placed(o, to) : o, box, grid.z, app.cropping?.handle)
+    else if (to) paintFrame(ctx, placed(o, to), box, top, false)
+    else paintFrame(ctx, o, box, top, selected.length === 1)
   }
   if (!isLayerDrag(drag)) return
   paintGuides(grid, drag.guides)
@@ -162,7 +161,7 @@ const operations = {
     const point: Point = { x, y }
     const [only, ...others] = this.selectedObjs()
     if (only && others.length === 0 && !only.hidden) {
-      const handle = handleAt(grid, only, point)
+      const handle = this.cropped() ? cropHandleAt(grid, only, point) : handleAt(grid, only, point)
       if (handle !== undefined) return { k: 'obj', o: only, handle }
     }
     const chart = grid.chartAt(x, y)

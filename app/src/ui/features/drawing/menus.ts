@@ -1,6 +1,7 @@
 // The menus of drawing objects: galleries of shapes, looks and text styles, and everything that changes the selected
 // objects. The ribbon, the context menu and the panes show the same entries.
 import type { LineDash, ObjectEffects, ShapeFont, ShapeObject } from '../../../engine/drawing/records.ts'
+import { cropOf } from '../../../engine/drawing/shape/crop.ts'
 import { isLine, SHAPE_GROUPS, shapeLabel, WORDART } from '../../../engine/drawing/shape/index.ts'
 import { accents, shadeHex } from '../../../engine/themes.ts'
 import type { App } from '../../app.ts'
@@ -364,6 +365,8 @@ const operations = {
       { sep: true },
       hasText && { label: 'Edit Text', icon: 'textbox', kbd: 'F2', does: call('editObjText') },
       isPicture && { label: 'Change Picture...', icon: 'picture', does: call('changePicture') },
+      isPicture && { label: 'Crop', icon: 'crop', does: call('cropPicture') },
+      selected.some(cropOf) && { label: 'Reset Crop', does: call('resetCrop') },
       { sep: true },
       { label: 'Bring to Front', offers: FORWARD },
       { label: 'Send to Back', offers: BACKWARD },

@@ -2,6 +2,7 @@
 // that letting go makes.
 import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
+import { cropOf } from '../../../engine/drawing/shape/crop.ts'
 import { isLine, shapeLabel, usualSize } from '../../../engine/drawing/shape/index.ts'
 import { nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
@@ -13,10 +14,12 @@ import { showMenu, toast } from '../../widgets/index.ts'
 import {
   applyPlacement,
   between,
+  cropped,
   endsOf,
   fallIntoLine,
   isLayerDrag,
   type LayerDrag,
+  NOTHING_CUT,
   newDrag,
   type Placement,
   placementOf,
@@ -126,6 +129,13 @@ function previewResize(app: App, drag: LayerDrag, at: Point, event: MouseEvent):
   drag.frames = new Map([[id, to]])
 }
 
+function previewCrop(app: App, drag: LayerDrag, at: Point): void {
+  const o = app.cropped()
+  const start = o && drag.starts.get(o.id)
+  if (!start || typeof drag.handle !== 'number') return
+  drag.frames = new Map([[o.id, cropped({ ...start, crop: cropOf(o) ?? NOTHING_CUT }, drag.handle, at)]])
+}
+
 const canvasBox = (a: Point, b: Point): Box => ({
   x: Math.min(a.x, b.x),
   y: Math.min(a.y, b.y),
@@ -201,7 +211,8 @@ const contains = (outer: Box, inner: Box): boolean =>
 function finishMoving(app: App, { frames, copies, type, handle }: LayerDrag): void {
   if (!frames) return
   const { sheet } = app
-  const label = type === 'objMove' ? (copies ? 'Copy' : 'Move') : handle === 'rot' ? 'Rotate' : 'Resize'
+  const change = type === 'objCrop' ? 'Crop' : handle === 'rot' ? 'Rotate' : 'Resize'
+  const label = type === 'objMove' ? (copies ? 'Copy' : 'Move') : change
   const selected = app.selectedObjs()
   if (app.drawingsLocked(selected)) return
   if (!copies) {
@@ -293,6 +304,7 @@ const operations = {
       return true
     }
     const hit = this.drawingHit(point.x, point.y)
+    if (hit?.o !== this.cropped()) this.endCropping()
     if (!hit) {
       if (mode?.type === 'select' && onCells) {
         if (!isMulti(event)) this.selectObjs([])
@@ -312,6 +324,12 @@ const operations = {
       return true
     }
     const { o, handle } = hit
+    if (this.cropped() === o) {
+      if (typeof handle !== 'number' || handle === -1) return true
+      this.cropping = { id: o.id, handle }
+      grid.drag = { ...take(this, { k: 'obj', o, handle }, point), type: 'objCrop' }
+      return true
+    }
     const isSelected = this.selObjs.includes(o.id)
     if (handle === -1 && this.actOnObject(o, isSelected, point, event)) return true
     let toggled: string | null = null
@@ -342,6 +360,7 @@ const operations = {
     const at = sheetPoint(grid, point)
     if (drag.type === 'objMove') previewMove(this, drag, at, event)
     else if (drag.type === 'objResize') previewResize(this, drag, at, event)
+    else if (drag.type === 'objCrop') previewCrop(this, drag, at)
     else if (drag.type === 'objDraw') previewDrawn(this, drag, point, at, event)
     else drag.lasso = canvasBox(drag.pressed, point)
     grid.invalidate()
@@ -388,7 +407,7 @@ const operations = {
     this.hideNote()
     // The grid knows the cursors of charts.
     if (hit.k === 'chart') style.cursor = hit.handle === -1 ? 'move' : cursorOf(NOT_TURNED, hit.handle)
-    else style.cursor = cursorOf(hit.o, hit.handle)
+    else style.cursor = this.cropped() === hit.o && hit.handle === -1 ? 'default' : cursorOf(hit.o, hit.handle)
     return true
   },
 

@@ -131,6 +131,7 @@ const operations = {
       o.src = src
       if (own.w > 0) o.h = Math.max(1, Math.round((o.w * own.h) / own.w))
       delete o.rich
+      delete o.crop
     })
   },
 

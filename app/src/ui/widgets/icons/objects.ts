@@ -3,6 +3,7 @@ import { ADDED, CIRCLE, SHEET, SQUARE, TABLE } from './parts.ts'
 
 export const objects = {
   picture: `${TABLE}<circle cx="16.5" cy="8.75" r="1.5"/><path class="a" d="M3 16.5l5.25-5.25 4.5 4.5 3-3L21 18"/>`,
+  crop: '<path d="M6.75 2.25v15H21.75"/><path class="a" d="M2.25 6.75h15v15"/>',
   shapes: '<circle cx="8.25" cy="8.25" r="5.25"/><path class="a" d="M12 12h9v9h-9z"/>',
   iconsI: `${CIRCLE}<path class="a" d="M8.25 14.25a4.75 4.75 0 0 0 7.5 0"/><path class="a" stroke-width="2.2" d="M9 9.5h.01M15 9.5h.01"/>`,
   model3d:

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { VARIANTS } from '../../../drawing/chart/index.ts'
-import type { Chart, DrawingObject } from '../../../drawing/records.ts'
+import type { Chart, DrawingObject, PictureObject } from '../../../drawing/records.ts'
 import { ALL_SHAPES, isLine, WORDART } from '../../../drawing/shape/index.ts'
 import { Workbook } from '../../../index.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
@@ -64,6 +64,7 @@ function gallery(): Workbook {
     rounded: true,
     line: '#ff0000',
     lineW: 1.5,
+    crop: { left: 0.25, top: 0, right: 0.125, bottom: 0.00001 },
   }
   const strokes = [{ tool: 'pen' as const, color: '#d93025', width: 2, points: [0, 0, 50, 50, 299, 199] }]
   sheet.objects = [
@@ -119,7 +120,7 @@ test('charts, shapes, pictures and ink come back from a package, and once throug
         : { x: 'Across', y: 'Up' },
     ),
   )
-  const placeOf = ({ anchor, w, h, kind, shape, rot = 0, text }: (typeof after.objects)[0]) => [
+  const placeOf = ({ anchor, w, h, kind, shape, rot = 0, text, crop }: (typeof after.objects)[0]) => [
     kind,
     shape,
     rot,
@@ -127,6 +128,7 @@ test('charts, shapes, pictures and ink come back from a package, and once throug
     anchor,
     w,
     h,
+    crop,
   ]
   assert.deepEqual(after.objects.map(placeOf), before.objects.map(placeOf))
   assert.deepEqual([...(await savedParts(back)).keys()], [...(await savedParts(wb)).keys()])
@@ -187,6 +189,24 @@ test('charts of other programs are read as far as they show cells', async () => 
         ],
       ],
     ],
+  )
+})
+
+test('cropped pictures of other programs show the part that is left; room around a picture is left out', async () => {
+  const picture = (cut: string): string =>
+    `<xdr:oneCellAnchor>${corner('from', 1, 0, 1, 0)}<xdr:ext cx="952500" cy="476250"/><xdr:pic><xdr:blipFill><a:blip r:embed="p"/><a:srcRect ${cut}/><a:stretch/></xdr:blipFill><xdr:spPr/></xdr:pic></xdr:oneCellAnchor>`
+  const cases: [cut: string, crop: PictureObject['crop']][] = [
+    ['l="25000" b="12500"', { left: 0.25, top: 0, right: 0, bottom: 0.125 }],
+    ['t="10%" r="-20000"', { left: 0, top: 0.1, right: 0, bottom: 0 }],
+    ['l="-5000" r="x"', undefined],
+  ]
+  const sheet = await opened(cases.map(([cut]) => picture(cut)).join(''), {
+    'xl/drawings/_rels/drawing1.xml.rels': relationships(['p', 'image', '../media/image1.png']),
+    'xl/media/image1.png': 'PNG',
+  })
+  assert.deepEqual(
+    sheet.objects.map(({ crop }) => crop),
+    cases.map(([, crop]) => crop),
   )
 })
 

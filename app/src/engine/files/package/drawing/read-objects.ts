@@ -1,6 +1,13 @@
 // Shapes, pictures and groups of a file as the program's drawing objects. What has no counterpart becomes the
 // nearest thing, and the person is told once.
-import type { DrawingObject, LineDash, PathCommand, ShapeGeometry, ShapeObject } from '../../../drawing/records.ts'
+import type {
+  DrawingObject,
+  LineDash,
+  PathCommand,
+  PictureObject,
+  ShapeGeometry,
+  ShapeObject,
+} from '../../../drawing/records.ts'
 import { ALL_SHAPES, isLine } from '../../../drawing/shape/index.ts'
 import { kid, kids, type XmlNode } from '../../../xml.ts'
 import { pictureUrl } from '../pictures.ts'
@@ -234,6 +241,18 @@ function groupFrom(node: XmlNode, xf: Transform, common: Common, reading: Drawin
   return { ...UNPLACED, ...common, kind: 'group', children, cw: xf.chw || xf.w, ch: xf.chh || xf.h }
 }
 
+/** What the frame of a picture doesn't show of it. Room around the picture has no counterpart: it is left out. */
+function cropFrom(fill: XmlNode | undefined): Pick<PictureObject, 'crop'> {
+  const cut = kid(fill, 'srcRect')?.attrs
+  const share = (name: string): number => {
+    const text = cut?.get(name) ?? ''
+    const value = text.endsWith('%') ? Number(text.slice(0, -1)) / 100 : Number(text) / SHARE
+    return value > 0 ? value : 0
+  }
+  const crop = { left: share('l'), top: share('t'), right: share('r'), bottom: share('b') }
+  return Object.values(crop).some(side => side > 0) ? { crop } : {}
+}
+
 function pictureFrom(node: XmlNode, common: Common, reading: DrawingReading): DrawingObject | null {
   const properties = kid(node, 'spPr')
   const rel = kid(kid(node, 'blipFill'), 'blip')?.attrs.get('embed')
@@ -254,6 +273,7 @@ function pictureFrom(node: XmlNode, common: Common, reading: DrawingReading): Dr
     ...common,
     kind: 'pic',
     src,
+    ...cropFrom(kid(node, 'blipFill')),
     lockAspect: true,
     ...(kid(properties, 'prstGeom')?.attrs.get('prst') === 'roundRect' && { rounded: true }),
     ...(line && { line, ...(lineW !== undefined && { lineW }) }),

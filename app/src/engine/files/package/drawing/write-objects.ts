@@ -9,6 +9,7 @@ import type {
   ShapeGeometry,
   ShapeObject,
 } from '../../../drawing/records.ts'
+import { cropOf } from '../../../drawing/shape/crop.ts'
 import { isLine } from '../../../drawing/shape/index.ts'
 import { esc, tag, type XmlAttributes } from '../../../xml.ts'
 import { mediaOf } from '../pictures.ts'
@@ -155,8 +156,20 @@ function namesXml(o: DrawingObject, id: number, name = `Shape ${id}`): string {
   )
 }
 
-const blip = (rel: string): string =>
-  tag('xdr:blipFill', {}, tag('a:blip', { 'xmlns:r': REL, 'r:embed': rel }) + tag('a:stretch', {}, tag('a:fillRect')))
+/** What a picture's frame doesn't show of it. */
+function cropXml(o: DrawingObject): string {
+  const crop = cropOf(o)
+  if (!crop) return ''
+  const cut = (share: number): string | undefined => (share > 0 ? String(Math.round(share * SHARE)) : undefined)
+  return tag('a:srcRect', { l: cut(crop.left), t: cut(crop.top), r: cut(crop.right), b: cut(crop.bottom) })
+}
+
+const blip = (rel: string, crop = ''): string =>
+  tag(
+    'xdr:blipFill',
+    {},
+    tag('a:blip', { 'xmlns:r': REL, 'r:embed': rel }) + crop + tag('a:stretch', {}, tag('a:fillRect')),
+  )
 
 function groupXml(o: GroupObject, box: Box, names: string, out: DrawingWriting): string {
   const { cw = box.w, ch = box.h } = o
@@ -188,7 +201,7 @@ function pictureXml(
   return tag(
     'xdr:pic',
     {},
-    tag('xdr:nvPicPr', {}, names + locks) + blip(out.addMedia(media)) + tag('xdr:spPr', {}, properties),
+    tag('xdr:nvPicPr', {}, names + locks) + blip(out.addMedia(media), cropXml(o)) + tag('xdr:spPr', {}, properties),
   )
 }
 

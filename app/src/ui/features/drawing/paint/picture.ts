@@ -1,6 +1,7 @@
 // Paints pictures. A photo has many more pixels than the sheet shows: the copy that fits is kept, since making it
 // costs far more than painting it.
 import type { PictureObject } from '../../../../engine/drawing/records.ts'
+import { cropOf, wholeBox } from '../../../../engine/drawing/shape/crop.ts'
 import { IMAGES, imageFor } from '../../../sheet/painting/pictures.ts'
 import { underlay, useLine } from './shape.ts'
 
@@ -65,10 +66,12 @@ export function paintPicture(ctx: Context, o: PictureObject, w: number, h: numbe
   }
   const { a, b } = ctx.getTransform()
   const scale = Math.hypot(a, b)
+  const crop = cropOf(o)
+  const whole = wholeBox({ x: 0, y: 0, w, h }, crop)
   ctx.save()
-  if (o.rounded) ctx.clip(outline)
+  if (o.rounded || crop) ctx.clip(outline)
   ctx.imageSmoothingQuality = 'high'
-  ctx.drawImage(fitting(image, w * scale, h * scale), 0, 0, w, h)
+  ctx.drawImage(fitting(image, whole.w * scale, whole.h * scale), whole.x, whole.y, whole.w, whole.h)
   ctx.restore()
   if (useLine(ctx, { line: o.line ?? null, lineW: o.lineW ?? 1 })) {
     ctx.lineJoin = 'miter'
