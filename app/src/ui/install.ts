@@ -10,6 +10,7 @@ import { installClosing } from './features/files/closing.ts'
 import { installGoTo } from './features/find/go-to.ts'
 import { installActions, installActions2 } from './features/index.ts'
 import { installDraw } from './features/ink/index.ts'
+import { installPageLayout } from './features/page-layout/index.ts'
 import { installR1C1 } from './features/r1c1.ts'
 import { installSheetGroup } from './features/sheet-groups.ts'
 import { installTables } from './features/tables/index.ts'
@@ -73,7 +74,7 @@ export const FEATURES = {
   installSensitivity: notYet,
   installProtect: notYet,
   installDraw,
-  installPageLayout: notYet,
+  installPageLayout,
   installR1C1,
   installRich: notYet,
   installReview2: notYet,

@@ -5,6 +5,7 @@ import { PAGE_DEFAULTS, type PageSetupChange } from '../workbook/page-setup.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { fillCodes, headerParts, joinParts } from './header-texts.ts'
 import { colSpan, layOutPages, rowSpan } from './layout.ts'
+import { PageStrip } from './strip.ts'
 
 /** A sheet with something in its last cell. Columns are 64 pixels wide, rows 20 high. */
 function sheetTo(r: number, c: number, change: PageSetupChange = {}): Sheet {
@@ -115,4 +116,29 @@ test('headers have three parts and codes', () => {
     'Page 2 of 5, R&D, Sales & Co/May 3/15/2023 12:00 PM',
   )
   for (const text of ['', 'Centre', 'a||c', '|b|c|d']) assert.equal(joinParts(headerParts(text)), text)
+})
+
+test('blank pages go on behind the printed ones', () => {
+  const strip = new PageStrip({
+    count: 1_048_576,
+    printed: { first: 0, last: 59 },
+    starts: [0, 45],
+    room: 912,
+    titles: null,
+    titleSize: 0,
+    sizeOf: i => (i === 70 ? 100 : 20),
+    next: i => (i >= 5 && i < 10 ? 10 : i),
+    evenFrom: 71,
+  })
+  const cases: [line: number, first: number, last: number, used: number][] = [
+    [3, 0, 44, 800],
+    [45, 45, 85, 900],
+    [86, 86, 130, 900],
+    [1_000_000, 999_986, 1_000_030, 900],
+    [1_048_575, 1_048_541, 1_048_575, 700],
+    [44, 0, 44, 800],
+  ]
+  for (const [line, first, last, used] of cases) {
+    assert.deepEqual(strip.pageOf(line), { first, last, used, titles: 0 }, `line ${line}`)
+  }
 })

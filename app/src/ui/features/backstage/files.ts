@@ -14,7 +14,7 @@ const pictures = new Map<string, HTMLElement>()
 
 /** Shows a template's first page once the view itself shows. */
 function picture(view: Backstage, id: string): HTMLElement {
-  const frame = el('span', { class: 'templatePicture' })
+  const frame = el('span', { class: 'templatePicture', 'aria-hidden': 'true' })
   const known = pictures.get(id)
   if (known) frame.append(known)
   else {

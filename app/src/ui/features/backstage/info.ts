@@ -89,8 +89,13 @@ function sensitivity(view: Backstage): HTMLElement | null {
   const text = app.sensitivityInfoText()
   const open = (event: MouseEvent): void => {
     const items = app.sensitivityMenuItems().map(item => {
-      const run = item && item.run
-      return run ? { ...item, run: () => (run(), view.open('info')) } : item
+      if (!item || !item.run) return item
+      const { run } = item
+      const runAndShow = (): void => {
+        run()
+        view.open('info')
+      }
+      return { ...item, run: runAndShow }
     })
     showMenu(items, ...below(event))
   }

@@ -8,17 +8,14 @@ import { type MouseOperations, mouse } from './mouse.ts'
 import { type PaintOperations, painting } from './paint.ts'
 import { type PositionOperations, positions } from './positions.ts'
 import { type ScrollOperations, scrolling } from './scroll.ts'
-import { seams } from './seams.ts'
 import { type TextOperations, texts } from './text.ts'
 
-type Seams = typeof seams
 declare module './grid.ts' {
-  interface Grid extends PositionOperations, TextOperations, PaintOperations, Seams {}
+  interface Grid extends PositionOperations, TextOperations, PaintOperations {}
   interface Grid extends HitOperations, ScrollOperations, MouseOperations, DragOperations {}
 }
 
-for (const operations of [seams, positions, texts, painting, hitTesting, scrolling, mouse, dragging])
-  extend(Grid, operations)
+for (const operations of [positions, texts, painting, hitTesting, scrolling, mouse, dragging]) extend(Grid, operations)
 
 export { type GridTheme, REF_COLORS, THEMES } from './colors.ts'
 export type { CellDisplay } from './display.ts'

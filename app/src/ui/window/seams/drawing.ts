@@ -1,6 +1,5 @@
 // Charts, sparklines, drawing objects, ink and pages, as the grid, keys and the clipboard call them.
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
-import type { PageZone } from '../../sheet/grid/hit.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 
 /** One of the user's pens. */
@@ -49,14 +48,4 @@ export const drawing = {
   insertSignatureLine(): void {},
   insertObjectDialog(): void {},
   equationDialog(): void {},
-
-  // pages
-  /** Opens the header of the page at the active cell for typing. */
-  insertHeaderFooter(): void {},
-  /** Opens a page's header or footer for typing, at one of its three parts. */
-  editHeaderFooter(zone: PageZone, part?: number): void {},
-  /** Ends the editing of a header or footer, keeping what was typed. */
-  endHeaderFooter(): void {},
-  /** Has the Page Layout view lay out its pages again. */
-  pagesChanged(): void {},
 }

@@ -1,0 +1,256 @@
+// Sheets on paper and on pages, the File view, and the dialogs of pages and options.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openPage, type Page } from './page.ts'
+
+const settle = (page: Page): Promise<void> => page.clock.runFor(60)
+let shared: Promise<Page> | undefined
+/** The one window of these tests, with a new workbook in it. */
+async function freshPage(): Promise<Page> {
+  shared ??= openPage()
+  const page = await shared
+  page.setDefaultTimeout(15_000)
+  await page.evaluate(async () => {
+    app.backstage.close()
+    app.setViewMode('normal')
+    await app.loadWorkbook(Reflect.construct(app.wb.constructor, []))
+  })
+  return page
+}
+const press = async (page: Page, name: string): Promise<void> => {
+  await page.locator('.dialog').last().locator('.dialogFooter').getByText(name, { exact: true }).click()
+  await settle(page)
+}
+
+test('a printed sheet shows what the screen shows, cut and repeated by pages', async () => {
+  const page = await freshPage()
+  const html = await page.evaluate(async () => {
+    const { sheet, wb } = app
+    const type = (r: number, c: number, text: string): void => void wb.setInput(sheet, r, c, text)
+    type(0, 0, 'Amount')
+    for (let r = 1; r < 60; r++) type(r, 0, String(r * 10))
+    for (let r = 1; r < 60; r++) wb.setStyle(sheet, r, 0, { numFmt: '$#,##0.00', borders: { b: { style: 'thin' } } })
+    type(1, 1, '<script>alert(1)</script>')
+    type(2, 1, '123456789012')
+    wb.setStyle(sheet, 2, 1, { numFmt: '0.00' })
+    app.setPageSetup({ titleRows: '$1:$1', header: 'A & B|&[Sheet]|', footer: 'Page &[Page] of &[Pages]' })
+    return app.printer.htmlForSheet(sheet)
+  })
+  const pages = html.split('<svg class="page"').slice(1)
+  const textsOf = (markup: string): string[] => [...markup.matchAll(/<text[^>]*>([^<]*)</g)].map(([, text]) => text!)
+  assert.equal(pages.length, 2)
+  assert.match(html, /@page\{size:8\.5in 11in;margin:0\}/)
+  assert.doesNotMatch(html, /<script/i)
+  const [first, second] = pages.map(textsOf)
+  for (const text of ['A &amp; B', 'Sheet1', 'Page 1 of 2', 'Amount', '$10.00', '$440.00']) {
+    assert.ok(first!.includes(text), text)
+  }
+  // A number that is too wide for its column is "#" signs on paper too.
+  assert.ok(first!.some(text => /^#+$/.test(text)))
+  for (const text of ['Page 2 of 2', 'Amount', '$450.00', '$590.00']) assert.ok(second!.includes(text), text)
+  assert.ok(!second!.includes('$440.00'))
+  assert.equal(await page.evaluate(() => app.printer.pageBreaks(app.sheet)?.rowBreaks.join()), '45')
+})
+
+test('a sheet becomes a web page with one table', async () => {
+  const page = await freshPage()
+  const html = await page.evaluate(() => {
+    const { sheet, wb } = app
+    for (const [c, text] of ['Total', '5', '=B1*2'].entries()) wb.setInput(sheet, 0, c, text)
+    wb.setStyle(sheet, 0, 0, { bold: true, font: 'Arial;}</style><script>' })
+    sheet.merges.push({ r1: 1, c1: 0, r2: 2, c2: 1 })
+    wb.setInput(sheet, 1, 0, 'Both')
+    return app.printer.htmlForSheet(sheet, { page: false })
+  })
+  assert.match(html, /<td class="\w+">Total<\/td><td[^>]*>5<\/td><td[^>]*>10<\/td>/)
+  assert.match(html, /rowspan="2" colspan="2">Both</)
+  assert.doesNotMatch(html, /<script/)
+})
+
+interface Case {
+  open: string
+  fillIn: (page: Page) => Promise<unknown>
+  look: () => unknown
+  before: unknown
+  after: unknown
+}
+const cases: { [title: string]: Case } = {
+  'Page Setup': {
+    open: `pageSetup('page')`,
+    async fillIn(page) {
+      const dialog = page.locator('.dialog')
+      await dialog.getByLabel('Landscape').check()
+      await dialog.getByLabel('Pages tall').fill('0')
+      await press(page, 'OK')
+      assert.equal(await dialog.getByRole('alert').textContent(), 'Enter a number of pages from 1 to 999.')
+      await dialog.getByLabel('Pages tall').fill('')
+      await dialog.locator('.tabName', { hasText: 'Margins' }).click()
+      await dialog.getByLabel('Top:', { exact: true }).fill('1.5')
+      await dialog.locator('.tabName', { hasText: 'Sheet' }).click()
+      await dialog.getByLabel('Rows to repeat at top:').fill('2')
+    },
+    look() {
+      const { landscape, fitWide, fitTall, margins, titleRows } = app.pageSetup()
+      return [landscape, fitWide, fitTall, margins.top, margins.left, titleRows]
+    },
+    before: [false, null, null, 0.75, 0.7, ''],
+    after: [true, 1, null, 1.5, 0.7, '$2:$2'],
+  },
+  Zoom: {
+    open: 'zoom()',
+    fillIn: page => page.locator('.dialog').getByLabel('Percent').fill('130'),
+    look: () => app.sheet.zoom,
+    before: 100,
+    after: 130,
+  },
+}
+for (const [title, { open, fillIn, look, before, after }] of Object.entries(cases)) {
+  test(`${title} changes the sheet`, async () => {
+    const page = await freshPage()
+    assert.deepEqual(await page.evaluate(look), before)
+    await page.evaluate(`void app.dialogs.${open}`)
+    await settle(page)
+    await fillIn(page)
+    await press(page, 'OK')
+    assert.deepEqual(await page.evaluate(look), after)
+    if (title === 'Zoom') return
+    await page.keyboard.press('Control+z')
+    assert.deepEqual(await page.evaluate(look), before)
+  })
+}
+
+test('options are stored and work at once', async () => {
+  const page = await freshPage()
+  await page.evaluate('void app.dialogs.options()')
+  await settle(page)
+  const dialog = page.locator('.dialog')
+  await dialog.getByLabel('User name:').fill('Ann')
+  await dialog.getByLabel('Show the status bar').uncheck()
+  await dialog.getByLabel('Number of sheets:').fill('300')
+  await press(page, 'OK')
+  assert.equal(await dialog.getByRole('alert').textContent(), 'Enter a whole number from 1 to 255.')
+  await dialog.getByLabel('Number of sheets:').fill('3')
+  await dialog.locator('.tabName', { hasText: 'Formulas' }).click()
+  await dialog.getByLabel('Calculate:').selectOption('Manual')
+  await dialog.locator('.tabName', { hasText: 'Customize Ribbon' }).click()
+  await dialog.locator('.builtInTabs').getByLabel('Draw').uncheck()
+  await dialog.getByPlaceholder('Search commands').first().fill('autosum')
+  await dialog.getByRole('button', { name: 'Add', exact: true }).first().click()
+  await press(page, 'OK')
+  assert.equal(await page.locator('#statusBar').isVisible(), false)
+  assert.equal(await page.locator('[data-tab=draw]').count(), 0)
+  await page.locator('[data-tab=cust0]').click()
+  assert.equal(await page.locator('#ribbon [data-command=autosum]').count(), 1)
+  const kept = await page.evaluate(async () => {
+    const { options } = (await app.api.getSettings()) as { options: { userName: string } }
+    app.dirty = false
+    await app.newWorkbook()
+    return [options.userName, app.wb.calcMode, app.wb.sheets.length]
+  })
+  assert.deepEqual(kept, ['Ann', 'auto', 3])
+})
+
+test('Symbol puts characters into the active cell', async () => {
+  const page = await freshPage()
+  await page.evaluate(() => {
+    app.wb.setInput(app.sheet, 0, 0, '5')
+    void app.dialogs.symbol()
+  })
+  await settle(page)
+  await page.locator('.symbols .row', { hasText: '°' }).click()
+  await press(page, 'Insert')
+  await press(page, 'Insert')
+  await press(page, 'Close')
+  await page.keyboard.press('Enter')
+  assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), '5°°')
+})
+
+test('the texts about the program lead to each other', async () => {
+  const page = await freshPage()
+  const title = (): Promise<string | null> => page.locator('.dialog').last().getAttribute('aria-label')
+  await page.evaluate('void app.dialogs.about()')
+  await settle(page)
+  await page.getByRole('button', { name: 'Terms of Use' }).click()
+  await press(page, 'Privacy Policy')
+  assert.equal(await title(), 'Privacy Policy')
+  await press(page, 'OK')
+  await page.getByRole('button', { name: 'Contact Support' }).click()
+  await settle(page)
+  assert.equal(await title(), 'Contact Support')
+  await press(page, 'Close')
+  await press(page, 'OK')
+  await page.keyboard.press('F1')
+  await settle(page)
+  assert.equal(await title(), 'Quintabel Help')
+  await press(page, 'Close')
+})
+
+test('the File view opens, lists files and starts workbooks from templates', async () => {
+  const page = await freshPage()
+  await page.evaluate(() => {
+    const file = (name: string) => ({ path: `/home/ann/${name}`, name, time: Date.now() })
+    app.settings.recent = [file('Sales.xlsx'), file('Budget.quinta')]
+  })
+  await page.getByRole('button', { name: 'File', exact: true }).click()
+  await page.getByPlaceholder('Search workbooks').fill('bud')
+  const rows = page.locator('.fileRow:visible')
+  assert.equal(await rows.count(), 1)
+  await rows.getByRole('button', { name: 'Pin: keep it at the top' }).click()
+  assert.deepEqual(await page.evaluate(() => app.settings.pinned.map(({ name }) => name)), ['Budget.quinta'])
+  await page.locator('#backstage nav').getByRole('button', { name: 'Info' }).click()
+  await page.getByLabel('Title').fill('Plan')
+  await page.keyboard.press('Tab')
+  assert.equal(await page.evaluate(() => app.wb.props.title), 'Plan')
+  await page.keyboard.press('Escape')
+  assert.equal(await page.locator('#backstage').isVisible(), false)
+  await page.evaluate(() => void (app.dirty = false))
+  await page.evaluate(() => app.backstage.open('new'))
+  await page.getByRole('button', { name: /^Household budget/ }).click()
+  await page.waitForFunction(() => app.sheet.name === 'Budget')
+  assert.deepEqual(await page.evaluate(() => [app.fileName, app.backstage.isOpen]), ['Household budget1', false])
+})
+
+test('the Print view shows the pages and changes their setup', async () => {
+  const page = await freshPage()
+  await page.evaluate(() => {
+    for (let r = 0; r < 60; r++) app.wb.setInput(app.sheet, r, 0, `Line ${r + 1}`)
+  })
+  await page.keyboard.press('Control+p')
+  const sheet = page.locator('.previewPlace .sheetPage')
+  assert.equal(await sheet.getAttribute('aria-label'), 'Page 1 of 2')
+  await page.getByRole('button', { name: 'Next page' }).click()
+  assert.equal(await sheet.getAttribute('aria-label'), 'Page 2 of 2')
+  assert.equal(await page.getByText('Line 46', { exact: true }).count(), 1)
+  await page.getByLabel('Scaling').selectOption('Fit Sheet on One Page')
+  assert.equal(await sheet.getAttribute('aria-label'), 'Page 1 of 1')
+  assert.equal(await page.evaluate(() => app.undo.undos.at(-1)?.label), 'Page Setup')
+})
+
+test('headers are typed on the page', async () => {
+  const page = await freshPage()
+  await page.evaluate(() => {
+    for (let r = 0; r < 60; r++) app.wb.setInput(app.sheet, r, 0, 'x')
+    app.selectCell(50, 0)
+    app.insertHeaderFooter()
+  })
+  await settle(page)
+  await page.keyboard.type('November ')
+  await page.getByRole('button', { name: 'Page Number' }).click()
+  await page.keyboard.press('Enter')
+  assert.equal(await page.evaluate(() => app.pageSetup().header), 'November &[Page]')
+  // A click on the header of that page opens it again.
+  const zone = await page.evaluate(() => {
+    const { left, top } = app.grid.canvas.getBoundingClientRect()
+    const box = app.grid.plZoneBox({ kind: 'header', part: 1, r1: 45, c1: 0 })!
+    return { x: left + box.x + box.w * 0.9, y: top + box.y + box.h / 2 }
+  })
+  await page.mouse.click(zone.x, zone.y)
+  await page.keyboard.type('Draft')
+  await page.keyboard.press('Escape')
+  await page.mouse.click(zone.x, zone.y)
+  await page.keyboard.type('Final')
+  await page.evaluate(() => app.setViewMode('normal'))
+  assert.equal(await page.evaluate(() => app.pageSetup().header), '|November &[Page]|Final')
+  await page.keyboard.press('Control+z')
+  assert.equal(await page.evaluate(() => app.pageSetup().header), 'November &[Page]')
+})

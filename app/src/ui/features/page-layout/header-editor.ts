@@ -1,0 +1,119 @@
+// Typing headers and footers where they stand on the page: three boxes, and buttons for what only the printed page
+// knows, such as its number.
+import { HEADER_CODES, headerParts, joinParts, type ThreeTexts } from '../../../engine/pages/header-texts.ts'
+import type { App } from '../../app.ts'
+import type { PageZone } from '../../sheet/grid/hit.ts'
+import { el, toast } from '../../widgets/index.ts'
+
+export interface HeaderEdit {
+  zone: PageZone
+  /** The boxes of the left, centre and right text. */
+  inputs: HTMLInputElement[]
+  /** Ends the editing and keeps the texts, unless it is cancelled. */
+  close(cancel?: boolean): void
+}
+
+const state: {
+  _hfEdit: HeaderEdit | null
+  /** Rises when pages are to be laid out again. */
+  pageStamp: number
+} = { _hfEdit: null, pageStamp: 0 }
+
+const SIDES = ['Left', 'Center', 'Right']
+
+const operations = {
+  /** The header or footer that is being typed. */
+  ...state,
+
+  /** Opens a page's header or footer for typing, at one of its three parts. */
+  editHeaderFooter(this: App, zone: PageZone, part = 1): void {
+    this.endHeaderFooter()
+    const { grid } = this
+    const box = grid.plZoneBox(zone)
+    if (!box) return
+    const { kind } = zone
+    const inputs = headerParts(this.pageSetup()[kind]).map((text, i) =>
+      el('input', { type: 'text', value: text, 'aria-label': `${SIDES[i]} ${kind}`, spellcheck: 'false' }),
+    )
+    let current = inputs[part] ?? inputs[1]!
+    const insert = (code: string): void => {
+      current.setRangeText(code, current.selectionStart ?? 0, current.selectionEnd ?? 0, 'end')
+      current.focus()
+    }
+    const codes = HEADER_CODES.map(([code, label]) =>
+      el(
+        'button',
+        { type: 'button', onMousedown: (event: MouseEvent) => event.preventDefault(), onClick: () => insert(code) },
+        label,
+      ),
+    )
+    const editor = el(
+      'div',
+      { class: `headerEditor ${kind}`, role: 'group', 'aria-label': kind === 'header' ? 'Header' : 'Footer' },
+      el('div', { class: 'headerBoxes' }, inputs),
+      el('div', { class: 'headerCodes' }, codes),
+    )
+    Object.assign(editor.style, { left: `${box.x}px`, top: `${box.y}px`, width: `${Math.max(300, box.w)}px` })
+
+    const close = (cancel = false): void => {
+      if (this._hfEdit !== edit) return
+      this._hfEdit = null
+      editor.remove()
+      const text = joinParts(inputs.map(({ value }) => value) as ThreeTexts)
+      if (!cancel && text !== this.pageSetup()[kind]) this.setPageSetup({ [kind]: text })
+      grid.invalidate()
+    }
+    const edit: HeaderEdit = { zone, inputs, close }
+    this._hfEdit = edit
+    for (const input of inputs) input.addEventListener('focus', () => (current = input))
+    editor.addEventListener('keydown', event => {
+      if (event.key !== 'Enter' && event.key !== 'Escape') return
+      if (event.isComposing) return
+      event.preventDefault()
+      close(event.key === 'Escape')
+      grid.canvas.focus()
+    })
+    editor.addEventListener('focusout', event => {
+      const to = event.relatedTarget
+      // Another window takes the focus away for a while only.
+      if (document.hasFocus() && !(to instanceof Node && editor.contains(to))) close()
+    })
+    grid.wrap.append(editor)
+    current.focus()
+    current.select()
+    grid.invalidate()
+  },
+  /** Ends the editing of a header or footer, keeping what was typed. */
+  endHeaderFooter(this: App): void {
+    this._hfEdit?.close()
+  },
+  /** Opens the header of the page at the active cell for typing. */
+  insertHeaderFooter(this: App): void {
+    if (this.editor.active && !this.editor.commit()) return
+    const { grid } = this
+    if (this.viewMode !== 'pagelayout') this.setViewMode('pagelayout')
+    const { r, c } = this.sel.active
+    const bands = grid.plBands()
+    if (!bands) return
+    const zone: PageZone = { kind: 'header', part: 1, r1: bands.rows.pageOf(r).first, c1: bands.cols.pageOf(c).first }
+    grid.setTop(zone.r1)
+    grid.setLeft(zone.c1)
+    grid.invalidate()
+    requestAnimationFrame(() =>
+      requestAnimationFrame(() => {
+        this.editHeaderFooter(zone, 1)
+        if (!this._hfEdit) toast('Scroll to the top of a page to type in its header.')
+      }),
+    )
+  },
+  /** Has the Page Layout view lay out its pages again. */
+  pagesChanged(this: App): void {
+    this.pageStamp++
+    this.grid.invalidate()
+  },
+}
+type HeaderEditing = typeof operations
+declare module '../../app.ts' {
+  interface App extends HeaderEditing {}
+}
+export const headerEditing: HeaderEditing = operations
