@@ -323,8 +323,8 @@ export interface Requests {
   toggleFullScreen(): Promise<true>
   info(): Promise<ProgramInfo>
 
-  /** Lets the user choose a file and reads it; null when cancelled. */
-  openDialog(options?: OpenOptions): Promise<OpenedFile | UnreadFile | null>
+  /** Lets the user choose a file and reads it; null when cancelled. `chosen` hears of it before it is read. */
+  openDialog(options?: OpenOptions, chosen?: (path: string) => void): Promise<OpenedFile | UnreadFile | null>
   readFile(path: string): Promise<OpenedFile | UnreadFile | null>
   exists(path: string): Promise<boolean>
   /** Null when there is nothing at the path. */

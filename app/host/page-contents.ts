@@ -175,7 +175,11 @@ export function contentMembers(link: Link): ContentMembers {
 
   return {
     readFile: async path => read((await link.ask('readFile', [path])) as FoundFile | UnreadFile),
-    openDialog: async options => read((await link.ask('openDialog', [options])) as FoundFile | UnreadFile | null),
+    async openDialog(options, chosen) {
+      const found = (await link.ask('openDialog', [options])) as FoundFile | UnreadFile | null
+      if (found) chosen?.(found.path)
+      return read(found)
+    },
     async writeFile(file) {
       const write = async (content: ReadableStream<Uint8Array>) =>
         (await link.ask('writeFile', [{ path: file.path }], content)) as Awaited<ReturnType<HostBridge['writeFile']>>

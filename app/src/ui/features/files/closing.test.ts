@@ -93,3 +93,13 @@ test('before an update restart each window says how to open its work again', asy
   await app.save()
   assert.deepEqual(await app.prepareForUpdate(), { path: '/d/a.quinta', recover: null, name: 'a.quinta' })
 })
+
+test('restored work asks before it replaces what was saved after its copy', async () => {
+  const { app, copies, times, answers, asked } = fakeHost()
+  copies.set('r1', { id: 'r1', name: 'Plan', text: JSON.stringify(app.wb.serialize()) })
+  times.set('/d/Plan.quinta', 5)
+  await app.openPath('restore:r1|/d/Plan.quinta|Plan.quinta')
+  answers.push('Cancel')
+  assert.equal(await app.save(), false)
+  assert.match(asked[0] ?? '', /was changed by another window or program/)
+})

@@ -15,6 +15,9 @@ const MINUTE = 60_000
 const OFFER_AFTER = 2000
 const BAR = 'recovered'
 
+/** A time that no file has. */
+const NEVER = -1
+
 const NOT_KEPT =
   'Quintabel can’t keep a recovery copy of your unsaved work: its disk may be full. Save your workbook to be safe.'
 
@@ -69,7 +72,10 @@ const operations = {
    * With `atOnce` it is kept first, because the program may end before the answer.
    */
   async requestClose(this: App, atOnce = false): Promise<void> {
-    if (atOnce && this.dirty) await this.keepCopy()
+    if (atOnce) {
+      await this.readyToLeave()
+      if (this.dirty) await this.keepCopy()
+    }
     if (this.asksToClose) return
     this.asksToClose = true
     try {
@@ -131,7 +137,9 @@ const operations = {
       return true
     }
     await this.loadWorkbook(wb, path || null, shown)
-    if (path) this.fileTime = (await this.api.stat(path))?.mtime ?? null
+    const mtime = path ? (await this.api.stat(path))?.mtime : undefined
+    // A file that was changed after the copy was kept holds what this window has never seen.
+    this.fileTime = mtime === undefined ? null : mtime > copy.saved ? NEVER : mtime
     this.recoverId = id
     claimCopy('recovery', id)
     this.markDirty()

@@ -80,7 +80,10 @@ const operations = {
   /** Lets the user choose a file and opens it. */
   async open(this: App): Promise<void> {
     if (!readyToOpen(this)) return
-    const file = await this.api.openDialog({ filters: openFilters() })
+    const asked = this.api.openDialog({ filters: openFilters() }, path => {
+      coveredWhile(this, path, asked).catch(() => {})
+    })
+    const file = await asked
     if (!file) return
     if ('error' in file) void this.dialogs.alert(file.error)
     else if (!this.isPristine()) await this.api.newWindow(file.path)
