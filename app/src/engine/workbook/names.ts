@@ -25,10 +25,12 @@ export const nameKey = (name: string, sheet: Sheet | null): string =>
 
 /** Whether a text may name a formula. Letters of every script count, but for the few signs before À that formulas can't hold. */
 export const validName = (name: string): boolean =>
+  name.length <= 255 &&
   /^[\p{L}_\\][\p{L}\p{M}\p{N}_.]*$/u.test(name) &&
   !/[\x80-\xbf]/.test(name) &&
   !/^[A-Za-z]{1,3}\d+$/.test(name) &&
-  !/^(?:R|C|RC|TRUE|FALSE)$/i.test(name)
+  // Cells in the other notation, such as R2C or R1C1.
+  !/^(?:R\d*C\d*|R|C|TRUE|FALSE)$/i.test(name)
 
 /** The name as a sheet sees it: its own first, then the workbook's. */
 export function getName(wb: Workbook, name: string, sheet: Sheet | null | undefined): DefinedName | null {

@@ -66,6 +66,10 @@ export function splitSheet(area: string): { sheet: string | undefined; range: st
   return { sheet, range: area.slice(bang + 1) }
 }
 
+/** Whether files can hold a defined name: it must not read as a cell in either notation. */
+export const canBeName = (name: string): boolean =>
+  name.length <= 255 && !decodeRef(name) && !/^(?:R\d*C\d*|R\d*|C\d*)$/i.test(name)
+
 /** The range that a name of the workbook stands for, when it is exactly that. */
 export function nameRange(wb: Workbook, name: string): SheetRect | null {
   const formula = wb.getName(name)?.formula.replace(/^=/, '')

@@ -10,6 +10,7 @@ import { BOOK_ELEMENTS, BOOK_FEATURES } from './features.ts'
 import { fitsFile, printForName } from './formula.ts'
 import { reconcileVba, writeVbaProject } from './later.ts'
 import { appPropertiesXml, corePropertiesXml, PROPERTY_PARTS, writeCustomProps } from './properties.ts'
+import { canBeName } from './references.ts'
 import { RelationshipList } from './relationships.ts'
 import { writeSheet } from './sheet/write.ts'
 import type { NamedStyle } from './styles/tables.ts'
@@ -157,8 +158,8 @@ function namesXml(out: PackageWriting): string {
     } catch {
       // The formula as it is kept says the same to this program.
     }
-    if (!fitsFile(ast, text)) {
-      out.options.onLoss?.(`The name "${name}" was left out: files can't hold its formula.`)
+    if (!fitsFile(ast, text) || !canBeName(name)) {
+      out.options.onLoss?.(`The name "${name}" was left out: files can't hold it.`)
       return ''
     }
     const place = sheet ? wb.sheets.indexOf(sheet) : undefined
