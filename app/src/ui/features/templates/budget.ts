@@ -55,7 +55,7 @@ export function budget(): Workbook {
       .style(`C${from}:D${to}`, LOOKS.input)
       .style(`B${total}:E${total}`, LOOKS.total)
       .style(`C${from}:E${total}`, { numFmt: `${WHOLE_MONEY};-${WHOLE_MONEY};–` })
-      .rule(`E${from}:E${total}`, { type: 'cellIs', op: '<', v1: 0, style: { color: '#c0392b' } })
+      .rule(`E${from}:E${total}`, { type: 'cellIs', op: 'lt', v1: 0, style: { color: '#c0392b' } })
       .height(first, total, 24)
   }
   // The head stands in row 7, so that the totals above can name the cells.

@@ -1,7 +1,7 @@
 // A month on a page, for any month and year.
 import { DAY_NAMES } from '../../../engine/core/index.ts'
 import type { Workbook } from '../../../engine/index.ts'
-import { color, Draft, LOOKS } from './draft.ts'
+import { area, color, Draft, LOOKS } from './draft.ts'
 
 const WEEKS = 6
 const COLUMNS = 'BCDEFGH'
@@ -10,20 +10,15 @@ export function calendar(): Workbook {
   const draft = new Draft('Calendar', { landscape: true, fitTall: 1, footer: '' })
   draft.widths(20, ...COLUMNS.split('').map(() => 118), 24, 100, 80).height(1, 1, 48)
   draft
-    .put('B1', [['=DATE(K3,K2,1)']])
+    .put('B1', [['=DATE(K5,K3,1)']])
     .style('B1', LOOKS.title, { size: 28, numFmt: 'mmmm yyyy', hAlign: 'left' })
     .merge('B1:E1')
-    .put('J1', [['Show']])
-    .style('J1', LOOKS.caption, { vAlign: 'bottom' })
-    .put('J2', [
-      ['Month', '=MONTH(TODAY())'],
-      ['Year', '=YEAR(TODAY())'],
-      ['Week starts', 'Sunday'],
-    ])
-    .style('K2:K4', LOOKS.input, { hAlign: 'left' })
-    .choose('K4', ['Sunday', 'Monday'])
+    .put('J3', [['Month', '=MONTH(TODAY())']])
+    .put('J5', [['Year', '=YEAR(TODAY())']])
+    .put('J7', [['Week starts', 'Sunday']])
+    .choose('K7', ['Sunday', 'Monday'])
     .choose(
-      'K2',
+      'K3',
       Array.from({ length: 12 }, (_, i) => String(i + 1)),
     )
     .put('B3', [[...DAY_NAMES.keys()].map(i => `=TEXT(B$5+${i},"dddd")`)])
@@ -31,8 +26,10 @@ export function calendar(): Workbook {
     .height(2, 2, 8)
     .height(3, 3, 26)
     // The first day shown, which the rest counts from.
-    .put('B5', [['=B1-MOD(WEEKDAY(B1)-IF(K4="Monday",2,1),7)']])
+    .put('B5', [['=B1-MOD(WEEKDAY(B1)-IF(K7="Monday",2,1),7)']])
     .height(4, 4, 6)
+  for (const cell of ['K3', 'K5', 'K7']) draft.style(cell, LOOKS.input, { hAlign: 'left', vAlign: 'middle' })
+  for (const cell of ['J3', 'J5', 'J7']) draft.style(cell, LOOKS.caption, { vAlign: 'middle' })
   for (let week = 0; week < WEEKS; week++) {
     const r = 5 + week * 2
     const days = COLUMNS.split('').map((_, i) => (week + i === 0 ? null : `=$B$5+${week * 7 + i}`))
@@ -55,7 +52,7 @@ export function calendar(): Workbook {
         size: 10,
         borders: { l: { style: 'thin', color: color('dk2', 0.8) }, r: { style: 'thin', color: color('dk2', 0.8) } },
       })
-      .rule(`B${r}:H${r}`, { type: 'formula', formula: `=MONTH(B${r})<>$K$2`, style: { color: '#b5b9c1' } })
+      .rule(`B${r}:H${r}`, { type: 'formula', formula: `=MONTH(B${r})<>$K$3`, style: { color: '#b5b9c1' } })
       .rule(`B${r}:H${r}`, {
         type: 'formula',
         formula: `=B${r}=TODAY()`,
@@ -65,5 +62,7 @@ export function calendar(): Workbook {
       .height(r + 1, r + 1, 58)
   }
   draft.style('B17:H17', { borders: { t: { style: 'thin', color: color('dk2', 0.6) } } })
+  // What is chosen beside the month stays off the paper.
+  draft.sheet.printArea = area('B1:H17')
   return draft.done()
 }

@@ -28,7 +28,8 @@ const line = (role: ColorRole, tint: number, style: BorderEdge['style'] = 'thin'
 
 /** The looks that all templates share. */
 export const LOOKS = {
-  title: { size: 22, bold: true, color: color('dk2') },
+  // Without a colour of its own, it can be read on dark cells too.
+  title: { size: 22, bold: true },
   subtitle: { color: color('dk2', 0.4) },
   head: { bold: true, color: '#ffffff', fill: color('dk2'), vAlign: 'middle' },
   rows: { borders: { b: line('dk2', 0.8) }, vAlign: 'middle' },

@@ -34,7 +34,8 @@ export function expenses(): Workbook {
     .style('E3', LOOKS.caption, { hAlign: 'right' })
     .put('E4', [[`=E${LAST + 1}-C5`]])
     .style('E4', LOOKS.figure, { numFmt: `${MONEY};-${MONEY}`, hAlign: 'right' })
-    .height(4, 4, 30)
+    .height(3, 5, 28)
+    .style('B3:E5', { vAlign: 'middle' })
 
   draft
     .put(`B${FIRST - 1}`, [['Date', 'What for', 'Kind', 'Amount']])

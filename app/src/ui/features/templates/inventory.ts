@@ -36,13 +36,13 @@ export function inventory(): Workbook {
     .put(`B${FIRST - 1}`, [['No.', 'Item', 'Group', 'In stock', 'At least', 'Unit price', 'Value', 'Status']])
     .put(`B${FIRST}`, ITEMS)
     .style(`B${FIRST - 1}:I${FIRST - 1}`, LOOKS.head)
-    .style(`E${FIRST - 1}:H${FIRST - 1}`, { hAlign: 'right' })
+    .style(`I${FIRST}:I${LAST}`, { hAlign: 'center' })
     .style(`B${FIRST}:I${LAST}`, LOOKS.rows)
     .style(`G${FIRST}:H${LAST}`, { numFmt: MONEY })
     .rule(`E${FIRST}:E${LAST}`, { type: 'dataBar', color: color('accent2', 0.5), gradient: false })
     .rule(`I${FIRST}:I${LAST}`, {
       type: 'cellIs',
-      op: '=',
+      op: 'eq',
       v1: 'Order',
       style: { color: '#c0392b', fill: '#fbe4e1', bold: true },
     })

@@ -68,7 +68,7 @@ export function loan(): Workbook {
       style: { fill: '#f7f4f1' },
     })
     .height(FIRST - 1, FIRST - 1, 24)
-    .chart('line', 'plain', `G${FIRST - 1}:G${FIRST + 59}`, 'I2', 400, 240, {
+    .chart('line', 'plain', `G${FIRST - 1}:G${FIRST + 59}`, 'I2', 400, 200, {
       title: { text: 'Still owed' } as never,
       legend: 'none',
     })

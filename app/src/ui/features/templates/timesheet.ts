@@ -36,7 +36,8 @@ export function timesheet(): Workbook {
     .style('E3:H3', LOOKS.caption)
     .style('E4:H4', LOOKS.figure, { numFmt: '0.00' })
     .style('H4', { numFmt: '$#,##0' })
-    .height(4, 4, 30)
+    .height(3, 6, 28)
+    .style('B3:H6', { vAlign: 'middle' })
     .put('E5', [['Overtime is paid one and a half times.']])
     .style('E5', LOOKS.caption)
 
@@ -69,7 +70,7 @@ export function timesheet(): Workbook {
     .style(`B${TOTAL}:H${TOTAL}`, LOOKS.total)
     .style(`F${FIRST}:G${TOTAL}`, { numFmt: '0.00' })
     .style(`H${FIRST}:H${TOTAL}`, { numFmt: '+0.00;-0.00;0.00', hAlign: 'right' })
-    .rule(`H${FIRST}:H${TOTAL}`, { type: 'cellIs', op: '<', v1: 0, style: { color: '#c0392b' } })
+    .rule(`H${FIRST}:H${TOTAL}`, { type: 'cellIs', op: 'lt', v1: 0, style: { color: '#c0392b' } })
     .rule(`G${FIRST}:G${LAST}`, { type: 'dataBar', color: color('accent1', 0.4), gradient: false })
     .height(FIRST - 1, TOTAL, 26)
     .put(`B${TOTAL + 3}`, [['Signature', null, null, 'Approved by']])

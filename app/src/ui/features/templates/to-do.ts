@@ -34,7 +34,7 @@ export function toDo(): Workbook {
     .style('B3:E3', LOOKS.caption)
     .style('B4:E4', LOOKS.figure)
     .style('B4', { numFmt: '0%' })
-    .rule('E4', { type: 'cellIs', op: '>', v1: 0, style: { color: '#c0392b' } })
+    .rule('E4', { type: 'cellIs', op: 'gt', v1: 0, style: { color: '#c0392b' } })
     .height(4, 4, 32)
     .put(`B${FIRST - 1}`, [['Task', 'Priority', 'Who', 'Due', 'Status', 'Time left']])
     .put(
@@ -53,11 +53,11 @@ export function toDo(): Workbook {
     })
     .rule(`C${FIRST}:C${LAST}`, {
       type: 'cellIs',
-      op: '=',
+      op: 'eq',
       v1: 'High',
       style: { color: color('accent1', -0.25), bold: true },
     })
-    .rule(`G${FIRST}:G${LAST}`, { type: 'cellIs', op: '=', v1: 'Overdue', style: { color: '#c0392b', bold: true } })
+    .rule(`G${FIRST}:G${LAST}`, { type: 'cellIs', op: 'eq', v1: 'Overdue', style: { color: '#c0392b', bold: true } })
     .height(FIRST - 1, LAST, 24)
   for (let r = FIRST; r <= LAST; r++) {
     const left = `E${r}-TODAY()`
