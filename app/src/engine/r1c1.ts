@@ -169,12 +169,10 @@ export function fromR1C1(text: string, r: number, c: number): string {
       isWord(previous) || text[pos - 1] === '\\' || text[pos - 1] === '"' ? null : readCorner(text, pos, host)
     if (first && !names.has(text.slice(pos, first.end).toLowerCase())) {
       const last = text[first.end] === ':' ? readCorner(text, first.end + 1, host) : null
-      const reference = toA1(first, last)
-      if (reference !== null) {
-        out += reference
-        pos = (last ?? first).end
-        continue
-      }
+      const { end } = last ?? first
+      out += toA1(first, last) ?? text.slice(pos, end)
+      pos = end
+      continue
     }
     out += text[pos++]
   }

@@ -61,6 +61,18 @@ test('formulas are typed in R1C1 notation and kept in A1 notation', () => {
   type(app, 'B3', '=SUM(R1C:R[-1]C)')
   type(app, 'C3', '=r1c1')
   assert.deepEqual([inputsOf(app, 'B3:C3'), app.addrText(2, 1, 3, 4)], [['=SUM(B$1:B2)|=$A$1'], 'R3C2:R4C5'])
+
+  // A cell that keeps text takes it as it is, and an entry that was only looked at changes nothing.
+  app.wb.setStyle(app.sheet, 3, 0, { numFmt: '@' })
+  type(app, 'A4', '=RC')
+  type(app, 'B4', '+RC[-1]&R[-3]C')
+  assert.deepEqual(inputsOf(app, 'A4:B4'), ['=RC|=A4&B1'])
+  const steps = app.undo.undos.length
+  const original = app.editor.editText(3, 1)
+  assert.deepEqual([original, app.editor.editText(3, 0)], ['=RC[-1]&R[-3]C', '=RC'])
+  Object.assign(app.editor, { active: true, home: { uid: app.sheet.uid, r: 3, c: 1 }, original })
+  assert.equal(type(app, 'B4', original), true)
+  assert.equal(app.undo.undos.length, steps)
 })
 
 test('the painter repeats the look of its cells, with merged areas once', () => {
@@ -76,6 +88,40 @@ test('the painter repeats the look of its cells, with merged areas once', () => 
   assert.deepEqual(bold, ['D5', 'F5', 'D7'])
   assert.deepEqual(app.sheet.merges, [rect('A1:B1'), rect('D5:E5')])
   assert.equal(app.painter, null)
+  app.setSelection(rect('H1'))
+  app.repeatLast()
+  assert.deepEqual([app.sheet.getStyle(0, 7).bold, app.sheet.merges.at(-1)], [true, rect('H1:I1')])
+})
+
+test('the painter makes room for larger texts and merges nothing in a table', () => {
+  const app = appWithRows('Total', 'x', 'Name|Sum', 'Ann|1')
+  app.wb.setStyle(app.sheet, 0, 0, { size: 30 })
+  app.sheet.merges.push(rect('A1:B1'))
+  app.doCreateTable(rect('A3:B4'), true, null)
+  app.setSelection(rect('A1:B1'))
+  app.formatPainter()
+  app.setSelection(rect('A4'))
+  app.applyPainter()
+  assert.deepEqual([app.sheet.rowHeight(3) > 40, app.sheet.merges.length], [true, 1])
+})
+
+test('Justify fills the lines that the words need, and refuses what has no room', async () => {
+  const app = appWithRows('one two three', 'four', 'TRUE', '12')
+  app.sheet.colWidths.set(0, 13 * 7 + 6)
+  app.setSelection(rect('A1:A3'))
+  app.dialogs.confirm = async () => true
+  await app.justifyFill()
+  assert.deepEqual(inputsOf(app, 'A1:A4'), ['one two three', 'four TRUE', '', '12'])
+  app.setSelection(rect('A4'))
+  await app.justifyFill()
+  assert.equal(app.sheet.getValue(3, 0), 12)
+
+  const last = 1_048_575
+  app.wb.setInput(app.sheet, last, 0, 'more words than one line')
+  app.selectCell(last, 0)
+  await app.justifyFill()
+  assert.equal(app.sheet.getValue(last, 0), 'more words than one line')
+  assert.match(messagesOf(app).at(-1)!, /^To prevent possible loss of data/)
 })
 
 test('page breaks come and go at the active cell, and a page setup is created whole', () => {

@@ -2,10 +2,12 @@
 // a person sees and types.
 import { MAX_COLS, MAX_ROWS, quoteSheet } from '../../engine/core/index.ts'
 import { fromR1C1, toR1C1 } from '../../engine/r1c1.ts'
+import { isFormulaInput } from '../../engine/workbook/input.ts'
 import type { CellPos } from '../../engine/workbook/selection.ts'
 import type { App } from '../app.ts'
 import { extend, wrap } from '../compose.ts'
 import { Editor } from '../sheet/editor/index.ts'
+import { meantText } from './entry/typed-text.ts'
 
 const operations = {
   /** Addresses are shown in R1C1 style. */
@@ -39,7 +41,8 @@ export function installR1C1(app: typeof App): void {
     previous =>
       function (r, c) {
         const text = previous.call(this, r, c)
-        return this.app.r1c1() ? toR1C1(text, r, c) : text
+        const { app } = this
+        return app.r1c1() && app.sheet.getCell(r, c)?.isFormula ? toR1C1(text, r, c) : text
       },
   )
   wrap(
@@ -62,9 +65,15 @@ export function installR1C1(app: typeof App): void {
     app,
     'commitEdit',
     previous =>
-      function (home, text, options) {
-        const isTyped = this.r1c1() && text.startsWith('=')
-        return previous.call(this, home, isTyped ? fromR1C1(text, home.r, home.c) : text, options)
+      function (home, text, options = {}) {
+        const { r, c, uid } = home
+        const meant = meantText(text)
+        const numFmt = this.wb.sheetByUid(uid)?.getStyle(r, c).numFmt
+        const isFormula = this.r1c1() && !options.picked && isFormulaInput(meant, numFmt)
+        if (!isFormula) return previous.call(this, home, text, options)
+        // In A1 notation it would look like another text than the edit began with.
+        const isUnchanged = text === this.editor.originalOf(home) && !options.fillSelection && !options.array
+        return isUnchanged || previous.call(this, home, fromR1C1(meant, r, c), options)
       },
   )
 }

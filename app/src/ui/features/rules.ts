@@ -3,7 +3,7 @@ import { contains } from '../../engine/edit/rects.ts'
 import { moveNameAst } from '../../engine/parser/index.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { ConditionalFormat, Validation } from '../../engine/workbook/records.ts'
-import { mapValidationFormulas } from '../../engine/workbook/rule-formulas.ts'
+import { mapConditionFormulas, mapValidationFormulas } from '../../engine/workbook/rule-formulas.ts'
 import type { CellPos } from '../../engine/workbook/selection.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -41,12 +41,19 @@ const operations = {
     }
     this.act('Data Validation', besideCells(sheet), apply, () => this.setValidation(rule))
   },
-  /** Puts a rule for the selected cells before the others of the sheet. */
+  /**
+   * Puts a rule for the selected cells before the others of the sheet. Its formulas are written for the first
+   * cell of the current range.
+   */
   cfAdd(this: App, rule: Omit<ConditionalFormat, 'ranges'>): void {
     const { sheet } = this
     const apply = (): void => {
       const ranges = this.sel.ranges.map(range => ({ ...range }))
-      sheet.condFormats = [{ ...structuredClone(rule), id: newId(), ranges }, ...sheet.condFormats]
+      const added = { ...structuredClone(rule), id: newId(), ranges }
+      const from = firstCell(this.range)
+      const to = firstCell(ranges[0]!)
+      mapConditionFormulas(added, tree => moveNameAst(tree, to.r - from.r, to.c - from.c))
+      sheet.condFormats = [added, ...sheet.condFormats]
     }
     this.act('Conditional Formatting', besideCells(sheet), apply, () => this.cfAdd(rule))
   },

@@ -2,6 +2,7 @@
 // calculated again.
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { contains, overlaps, WHOLE_SHEET } from '../rects.ts'
 
 const noteChange = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): void => sheet.wb._changed(sheet, r1, c1, r2, c2)
 
@@ -16,6 +17,10 @@ export function unmergeWhere(sheet: Sheet, test: (area: Rect) => boolean): boole
   sheet.merges = kept
   return true
 }
+
+/** Whether an area of a sheet may be merged: it lies on the sheet and outside tables. */
+export const mayMerge = (sheet: Sheet, area: Rect): boolean =>
+  contains(WHOLE_SHEET, area) && !sheet.tables.some(table => overlaps(table, area))
 
 /** Merges areas where nothing is merged yet. */
 export function addMerges(sheet: Sheet, areas: Iterable<Rect>): void {

@@ -6,9 +6,9 @@ import { cellsIn } from '../../snapshot/cells.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
-import { areaAt, areaOf, contains, holdsKey, movedBy, overlaps, WHOLE_SHEET } from '../rects.ts'
+import { areaAt, areaOf, contains, holdsKey, movedBy, overlaps } from '../rects.ts'
 import { type Contents, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
-import { addMerges, unmergeWhere } from './merges.ts'
+import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
 
 export type PasteMode =
   | 'all'
@@ -177,7 +177,7 @@ class Paster {
       const merges = block.merges.map(area => movedBy(area, r0 - r1, c0 - c1))
       addMerges(
         sheet,
-        merges.filter(area => contains(WHOLE_SHEET, area)),
+        merges.filter(area => mayMerge(sheet, area)),
       )
     }
   }

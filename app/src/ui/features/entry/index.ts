@@ -145,8 +145,7 @@ const operations = {
     const { r, c, uid } = home
     const sheet = wb.sheetByUid(uid)
     if (!sheet) return true
-    const isEdited = editor.active && editor.home.uid === uid && editor.home.r === r && editor.home.c === c
-    const original = isEdited ? editor.original : null
+    const original = editor.originalOf(home)
 
     const takenAsText = keepsText(sheet, r, c) || options.picked === true
     const text = takenAsText || typed === original ? typed : meantText(typed)

@@ -198,6 +198,8 @@ const operations = {
     this.fileName = name || (path ? fileNameOf(path) : this.bookName) || 'Book1'
     this.dirty = false
     this.clip = null
+    this.traceArrows()
+    this.circleInvalid(false)
     this.version++
     this.updateTitle()
     this.refreshUI()

@@ -1,8 +1,10 @@
 // Justify: the words of some cells below each other, spread over as many lines as the selection is wide.
-import { numToText } from '../../../engine/core/index.ts'
-import type { CellValue } from '../../../engine/types.ts'
+import { MAX_ROWS, toStr } from '../../../engine/core/index.ts'
+import { overlaps } from '../../../engine/edit/rects.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { MERGED } from '../lists/sort/index.ts'
+import { tellNoRoom } from '../rows-columns/lines.ts'
 
 const OCCUPIED = "There's already data here. Do you want to replace it?"
 /** Pixels of a line that stay free. */
@@ -19,26 +21,39 @@ function linesOf(words: readonly string[], fits: (text: string) => boolean): str
   return lines
 }
 
-const textOf = (value: CellValue): string => (typeof value === 'number' ? numToText(value) : String(value ?? ''))
-
 const operations = {
   /** Fills the words of the selection's first column into lines as wide as the selection. */
   async justifyFill(this: App): Promise<void> {
-    const { sheet, grid } = this
+    const { sheet, grid, dialogs } = this
     const { r1, c1, r2, c2 } = this.clipRange(this.range)
-    const words: string[] = []
-    for (let r = r1; r <= r2; r++) words.push(...textOf(sheet.getValue(r, c1)).split(/\s+/).filter(Boolean))
+    const texts: string[] = []
+    for (let r = r1; r <= r2; r++) texts.push(String(toStr(sheet.getValue(r, c1))))
+    const words = texts.flatMap(text => text.split(/\s+/)).filter(Boolean)
     if (words.length === 0) return
     let width = -PADDING
     for (let c = c1; c <= c2; c++) width += sheet.colWidth(c)
     const font = this.cssFont(sheet.getStyle(r1, c1))
     const lines = linesOf(words, text => grid.textWidth(text, font) <= width)
-    const last = Math.max(r2, r1 + lines.length - 1)
-    const isBelowFilled = sheet.iterValues({ r1: r2 + 1, c1, r2: last, c2: c1 }).length > 0
-    if (last > r2 && isBelowFilled && !(await this.dialogs.confirm(OCCUPIED))) return
-    this.act('Justify', { type: 'cells', sheet, rects: [{ r1, c1, r2: last, c2: c1 }] }, () => {
-      for (let r = r1; r <= last; r++) sheet.wb.setValue(sheet, r, c1, lines[r - r1] ?? null, { recalc: false })
-    })
+    const target = { r1, c1, r2: Math.max(r2, r1 + lines.length - 1), c2: c1 }
+    if (target.r2 >= MAX_ROWS) {
+      tellNoRoom(this)
+      return
+    }
+    // Lines would disappear under them.
+    if (sheet.merges.some(area => overlaps(area, target) && (area.r1 < area.r2 || area.c1 < c1))) {
+      void dialogs.alert(MERGED)
+      return
+    }
+    const isBelowFilled = target.r2 > r2 && sheet.iterValues({ ...target, r1: r2 + 1 }).length > 0
+    if (isBelowFilled && !(await dialogs.confirm(OCCUPIED))) return
+    const write = (): void => {
+      for (let r = r1; r <= target.r2; r++) {
+        const line = lines[r - r1] ?? ''
+        // Numbers that stay where they are stay numbers.
+        if (line !== texts[r - r1]) sheet.wb.setValue(sheet, r, c1, line || null, { recalc: false })
+      }
+    }
+    this.act('Justify', { type: 'cells', sheet, rects: [target] }, write, () => void this.justifyFill())
   },
 }
 type Justifying = typeof operations

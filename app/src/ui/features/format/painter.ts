@@ -1,11 +1,13 @@
 // The Format Painter: copies how a block of cells looks onto the cells that are selected next.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { addMerges, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
-import { contains, movedBy, overlaps, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { addMerges, mayMerge, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
+import { contains, movedBy, overlaps } from '../../../engine/edit/rects.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import { EMPTY_STYLE } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { widenForNumbers } from '../../sheet/fitting/columns.ts'
+import { fitRows } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 
 /** At most this many rows and columns are copied. */
@@ -52,7 +54,7 @@ const operations = {
     const target = isOne
       ? { r1, c1, r2: Math.min(MAX_ROWS, r1 + h) - 1, c2: Math.min(MAX_COLS, c1 + w) - 1 }
       : this.clipRange(range)
-    this.act('Format Painter', { type: 'cells', sheet, rects: [target] }, () => {
+    const paint = (): void => {
       for (let r = target.r1; r <= target.r2; r++) {
         for (let c = target.c1; c <= target.c2; c++) {
           const style = styles[(r - r1) % h]![(c - c1) % w]
@@ -60,9 +62,15 @@ const operations = {
           sheet.wb.setStyleObj(sheet, r, c, style === EMPTY_STYLE ? null : style)
         }
       }
-      const added = merges.map(area => movedBy(area, r1, c1)).filter(area => contains(WHOLE_SHEET, area))
+      const added = merges.map(area => movedBy(area, r1, c1)).filter(area => mayMerge(sheet, area))
       unmergeWhere(sheet, area => added.some(own => overlaps(own, area)))
       addMerges(sheet, added)
+      fitRows(this, sheet, target)
+      widenForNumbers(this, sheet, target)
+    }
+    this.act('Format Painter', { type: 'cells', sheet, rects: [target] }, paint, () => {
+      this.painter = painter
+      this.applyPainter()
     })
     this.setSelection(target)
   },

@@ -21,6 +21,19 @@ test('repeated rows go, the others close up with their notes and formulas', () =
   ])
 })
 
+test('what is left of repeated rows shows as the filter says', () => {
+  const app = appWithRows('Fruit', 'a', 'b', 'b', 'a', 'c')
+  app.selectCell(0, 0)
+  app.toggleFilter()
+  app.setFilterCriteria(0, { values: ['a', 'c'] })
+  app.removeDuplicates(rect('A1:A6'), [0], true)
+  assert.deepEqual(inputsOf(app, 'A2:A6'), ['a', 'b', 'c', '', ''])
+  assert.deepEqual(
+    [1, 2, 3].map(r => app.sheet.isRowFiltered(r)),
+    [false, true, false],
+  )
+})
+
 test('a text splits at separators or at fixed places', () => {
   const cases: [text: string, options: SplitOptions, fields: string[]][] = [
     ['a,b,,c', { comma: true }, ['a', 'b', '', 'c']],

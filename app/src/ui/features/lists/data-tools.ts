@@ -7,6 +7,7 @@ import type { CellValue, Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { MERGED } from './sort/index.ts'
 
 export interface TextToColumnsOptions extends SplitOptions {
@@ -40,9 +41,12 @@ const operations = {
       return
     }
     const block = { r1: header ? g.r1 + 1 : g.r1, c1: g.c1, r2: Math.min(g.r2, sheet.usedBounds().r2), c2: g.c2 }
-    const result = this.act('Remove Duplicates', { type: 'cells', sheet, rects: [{ ...g }] }, () =>
-      removeRepeatedRows(sheet, block, cols),
-    )
+    const result = this.act('Remove Duplicates', { type: 'cells', sheet, rects: [{ ...g }] }, () => {
+      const found = removeRepeatedRows(sheet, block, cols)
+      // Rows may have moved to where a filter hides them.
+      if (found.removed > 0 && sheet.filteredRows.size > 0) this.computeFilteredRows(sheet)
+      return found
+    })
     if (!result) return
     const { removed, kept } = result
     const told =
@@ -68,6 +72,7 @@ const operations = {
       for (const [i, fields] of rows.entries()) {
         for (const [j, field] of fields.entries()) typeField(sheet, r + i, c + j, field)
       }
+      widenForNumbers(this, sheet, target)
     })
   },
 }

@@ -159,6 +159,12 @@ export class Editor {
     return editText(this.app.sheet, r, c)
   }
 
+  /** The text that the open edit of a cell started from; null when that cell is not being edited. */
+  originalOf({ uid, r, c }: CellAt): string | null {
+    const { active, home, original } = this
+    return active && home.uid === uid && home.r === r && home.c === c ? original : null
+  }
+
   /** Opens an edit of the active cell; false when the cell may not be changed. An open edit must be closed before. */
   begin({ mode = 'enter', initial, inBar = false }: BeginOptions = {}): boolean {
     const { app, ta, fx } = this

@@ -168,6 +168,7 @@ const operations = {
   cursorAt(this: Grid, hit: Hit, p: Point, ctrl: boolean): string {
     if (hit.area === 'colHeader' && hit.resizeCol !== undefined) return 'col-resize'
     if (hit.area === 'rowHeader' && hit.resizeRow !== undefined) return 'row-resize'
+    if (this.app.painter && isPointable(hit)) return 'copy'
     if (hit.area !== 'cell') return AREA_CURSORS[hit.area] ?? 'default'
     if (hit.fillHandle) return 'crosshair'
     if (hit.filterTarget || hit.validationBtn) return 'default'
@@ -259,15 +260,18 @@ const operations = {
       case 'cell': {
         const { r, c } = hit
         const src = { ...app.range }
+        const select = (): GridDrag => {
+          app.selectCell(r, c, shiftKey, ctrl)
+          return { type: 'cells' }
+        }
+        // Whatever lies there, the painter paints the cells that are pressed.
+        if (app.painter) return select()
         if (hit.filterTarget) app.openFilterMenu(c, event.clientX, event.clientY, hit.filterTarget)
         else if (hit.validationBtn) app.openValidationList()
         else if (hit.fillHandle) return { type: 'fill', src, target: null }
         else if (this.isNearSelectionEdge(p)) return { type: 'move', src, r0: r, c0: c, copy: ctrl, target: null }
         else if (ctrl && app.linkAt(r, c)) app.followLink(r, c)
-        else {
-          app.selectCell(r, c, shiftKey, ctrl)
-          return { type: 'cells' }
-        }
+        else return select()
         return null
       }
       default:

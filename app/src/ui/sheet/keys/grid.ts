@@ -52,8 +52,10 @@ function openMenu(app: App): void {
   app.showCellMenu(canvas.x + x + w / 2, canvas.y + y + h / 2)
 }
 
+/** Ends copying, of cells or of formats. */
 function endCopy(app: App): void {
   if (app.clip) app.clip.active = false
+  app.painter = null
   app.grid.invalidate()
 }
 
