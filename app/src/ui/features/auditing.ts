@@ -11,7 +11,7 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { toast } from '../widgets/index.ts'
 import type { TraceArrow } from '../window/seams/index.ts'
-import { accepts } from './entry/validation.ts'
+import { accepts, type KnownLists } from './entry/validation.ts'
 
 const NO_PRECEDENTS =
   'The active cell does not contain a formula that refers to another cell, or the cells it refers to are empty.'
@@ -41,12 +41,13 @@ function nextAfter<T extends CellPos>(cells: readonly T[], { r, c }: CellPos): T
 /** The cells whose values break a rule of the sheet. */
 function invalidCells(sheet: Sheet): CellPos[] {
   const invalid: CellPos[] = []
+  const lists: KnownLists = new Map()
   for (const rule of sheet.validations) {
     if (rule.showError === false) continue
     // Listed first: looking at a value may compute others.
     for (const [r, c, value] of sheet.iterValues(rule.range)) {
       const text = typeof value === 'number' ? numToText(value) : String(value)
-      if (!accepts(sheet, rule, text, { r, c })) invalid.push({ r, c })
+      if (!accepts(sheet, rule, text, { r, c }, lists)) invalid.push({ r, c })
     }
   }
   return invalid

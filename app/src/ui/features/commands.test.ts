@@ -23,6 +23,7 @@ test('what is typed and formatted goes to every grouped sheet, as one step', () 
   type(app, 'B2', '5')
   const typed = (): unknown[] => [first, second, third].map(sheet => sheet.getValue(1, 1))
   assert.deepEqual(typed(), [5, null, 5])
+  assert.equal(app.undo.undos.length, 1)
   app.doUndo()
   assert.deepEqual(typed(), [null, null, null])
 

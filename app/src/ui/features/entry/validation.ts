@@ -1,6 +1,6 @@
 // Data validation: whether a rule lets a typed text into a cell, and what its list offers. Formulas of a
 // rule are written for the first cell of its range, and see the sheet as it will be with the new entry.
-import { compareValues, isErr, Matrix, parseInput, RangeRef, toStr } from '../../../engine/core/index.ts'
+import { isErr, Matrix, parseInput, RangeRef, toStr } from '../../../engine/core/index.ts'
 import { restoreCells, saveCells } from '../../../engine/snapshot/cells.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import { literalValue } from '../../../engine/workbook/input.ts'
@@ -19,11 +19,15 @@ export interface EntryRule extends Partial<Validation> {
   totalsOf?: unknown
 }
 
+/** The items of lists in lower case, by where they stand. */
+export type KnownLists = Map<string, ReadonlySet<string>>
+
 /** A rule at the cell that is typed into. */
 interface RuleAtCell {
   sheet: Sheet
   rule: EntryRule
   at: CellPos
+  lists?: KnownLists | undefined
 }
 
 /** A value as plain text: all digits of a number, the code of an error. */
@@ -75,9 +79,11 @@ const TESTS: ReadonlyMap<string, (value: CellValue, place: RuleAtCell, text: str
   ['textLength', (value, place) => keepsTo(place, plainText(value).length)],
   [
     'list',
-    (value, { sheet, rule, at }, text) =>
+    (value, place, text) => {
+      const items = itemsAt(place)
       // A date or an amount may be typed in another way than the list shows it.
-      listItems(sheet, rule, at).some(item => [text, plainText(value)].some(own => compareValues(own, item) === 0)),
+      return [text, plainText(value)].some(own => items.has(own.toLowerCase()))
+    },
   ],
   [
     'custom',
@@ -108,12 +114,15 @@ function withValue<T>(sheet: Sheet, { r, c }: CellPos, text: string, value: Cell
 
 const isComputed = (limit: unknown): boolean => typeof limit === 'string' && typeof parseInput(limit).value !== 'number'
 
-/** Whether a rule lets a text into a cell. Formulas may always be typed. */
-export function accepts(sheet: Sheet, rule: EntryRule, text: string, at: CellPos): boolean {
+/**
+ * Whether a rule lets a text into a cell. Formulas may always be typed. Whoever asks for many cells of an
+ * unchanged sheet gives `lists`, so that each list is read only once.
+ */
+export function accepts(sheet: Sheet, rule: EntryRule, text: string, at: CellPos, lists?: KnownLists): boolean {
   const test = TESTS.get(rule.type)
   if (!test || text.startsWith('=')) return true
   const value = literalValue(text, sheet.getStyle(at.r, at.c).numFmt)
-  const look = (): boolean => test(value, { sheet, rule, at }, text)
+  const look = (): boolean => test(value, { sheet, rule, at, lists }, text)
   const readsCells = rule.type === 'custom' || [rule.v1, rule.v2].some(isComputed)
   return readsCells ? withValue(sheet, at, text, value, look) : look()
 }
@@ -133,4 +142,22 @@ export function listItems(sheet: Sheet, rule: EntryRule, at: CellPos): string[] 
     ? valuesOf({ sheet, rule, at }, source).map(plainText)
     : source.split(',').map(item => item.trim())
   return items.filter(item => item !== '')
+}
+
+/** Where the list of a rule stands for a cell; null when its items must be computed. */
+function placeOfList({ sheet, rule, at }: RuleAtCell): string | null {
+  const { source = '' } = rule
+  if (!source.trim().startsWith('=')) return source
+  const found = valueRel(sheet, source.trim(), baseOf({ sheet, rule, at }), at)
+  return found instanceof RangeRef ? [found.sheet.uid, found.r1, found.c1, found.r2, found.c2].join(':') : null
+}
+
+function itemsAt(place: RuleAtCell): ReadonlySet<string> {
+  const { sheet, rule, at, lists } = place
+  const where = lists ? placeOfList(place) : null
+  const known = where === null ? undefined : lists?.get(where)
+  if (known) return known
+  const items = new Set(listItems(sheet, rule, at).map(item => item.toLowerCase()))
+  if (where !== null) lists?.set(where, items)
+  return items
 }

@@ -42,6 +42,12 @@ test('Find Next goes round, and Replace changes the cell it stands on', () => {
   app.replaceOne(options)
   assert.deepEqual(inputsOf(app, 'A1:B2'), ['cow|dog', 'Cattle|=LEN("cat")'])
   assert.equal(addr(app.sel.active.r, app.sel.active.c), 'A2')
+
+  // Selected cells stay what is searched.
+  const list = appWithRows('cat', 'cat', 'cat', 'cat')
+  list.setSelection(rect('A2:A3'))
+  for (let i = 0; i < 5; i++) list.replaceOne(options)
+  assert.deepEqual([inputsOf(list, 'A1:A4'), list.sel.ranges], [['cat', 'cow', 'cow', 'cat'], [rect('A2:A3')]])
 })
 
 test('Replace All is one step, and leaves alone what would be no formula or is locked', () => {

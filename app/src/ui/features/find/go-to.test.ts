@@ -50,4 +50,9 @@ test('a new name is given to the selection; names that exist stay as they are', 
   assert.equal(app.wb.getName('Rate')?.formula, '0.05')
   const invalid = "Reference isn't valid."
   assert.deepEqual(messagesOf(app), [invalid, invalid, 'The name that you entered is not valid.'])
+
+  // The name of a table stands for its data.
+  app.doCreateTable({ r1: 1, c1: 1, r2: 3, c2: 2 }, true, null)
+  app.goToReference('table1')
+  assert.deepEqual([app.range, app.wb.getName('Table1')], [{ r1: 2, c1: 1, r2: 3, c2: 2 }, null])
 })

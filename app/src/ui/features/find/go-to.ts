@@ -3,6 +3,7 @@
 import { addr, MAX_COLS, MAX_ROWS, nameToCol, parseAddr, quoteSheet, RangeRef } from '../../../engine/core/index.ts'
 import { contains, rectBetween, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { CellContext, evaluate } from '../../../engine/evaluate/index.ts'
+import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
 import type { Rect, SheetRect } from '../../../engine/types.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -47,6 +48,12 @@ function rectOfAddress(text: string): Rect | null {
   return rect && contains(WHOLE_SHEET, rect) ? rect : null
 }
 
+/** The data cells of a table. */
+function cellsOfTable({ wb }: App, name: string): SheetRect | null {
+  const { sheet, t } = wb.getTable(name) ?? {}
+  return sheet && t ? { sheet, r1: dataR1(t), c1: t.c1, r2: dataR2(t), c2: t.c2 } : null
+}
+
 /** Whether a text could be a name: names have no blanks, and no cell has such an address. */
 const looksLikeName = (text: string): boolean =>
   /^[\p{L}_\\][\p{L}\p{M}\p{N}_.]*$/u.test(text) && !/^[A-Za-z]{1,3}\d+$/.test(text)
@@ -81,7 +88,7 @@ const operations = {
   /** Selects what a text refers to. A new name is given to the current range instead. */
   goToReference(this: App, text: string): void {
     text = text.trim()
-    const target = this.parseRefText(text)
+    const target = this.parseRefText(text) ?? cellsOfTable(this, text)
     if (target) {
       const { sheet, ...rect } = target
       if (sheet !== this.sheet) this.activateSheet(sheet)

@@ -2,6 +2,7 @@
 import { type CellSearch, cellsHolding, comparePlaces, type Hit } from '../../../engine/edit/find/cells.ts'
 import { finder } from '../../../engine/edit/find/pattern.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
+import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
@@ -17,10 +18,18 @@ export type { Hit } from '../../../engine/edit/find/cells.ts'
 /** The hits of the last search, good until something changes or is selected. */
 const found = new WeakMap<App, { asked: string; hits: readonly Hit[] }>()
 
-/** Writes a hit's text with its replacements; false when that makes no formula or the cell is protected. */
-function replaceAt({ sheet, r, c }: Hit, options: FindOptions): boolean {
+/** The parts of the active sheet that are searched; null when it is searched as a whole. */
+function searchedAreas(app: App, { within }: FindOptions): Rect[] | null {
+  const { ranges } = app.sel
+  const isBlock = ranges.length > 1 || !isOneCell(app)
+  return within === 'sheet' && isBlock ? ranges.map(range => app.clipRange(range)) : null
+}
+
+/** Writes a hit's text with its replacements; false when that makes no formula or the cell may not be changed. */
+function replaceAt(app: App, { sheet, r, c }: Hit, options: FindOptions): boolean {
   const input = sheet.getCell(r, c)?.input
-  if (typeof input !== 'string' || isLocked(sheet, r, c)) return false
+  const isClosed = isLocked(sheet, r, c) || app.pivotBlocks(sheet, [{ r1: r, c1: c, r2: r, c2: c }])
+  if (typeof input !== 'string' || isClosed) return false
   try {
     sheet.wb.setInput(sheet, r, c, finder(options).replace(input, options.with ?? ''), { recalc: false })
     return true
@@ -32,9 +41,8 @@ function replaceAt({ sheet, r, c }: Hit, options: FindOptions): boolean {
 const operations = {
   /** The cells that hold a text, in the order of the sheets. */
   findAll(this: App, options: FindOptions): readonly Hit[] {
-    const { sheet, sel, wb, version } = this
-    const isBlock = sel.ranges.length > 1 || !isOneCell(this)
-    const areas = options.within === 'sheet' && isBlock ? sel.ranges.map(range => this.clipRange(range)) : null
+    const { sheet, wb, version } = this
+    const areas = searchedAreas(this, options)
     const asked = JSON.stringify([options, version, sheet.uid, areas])
     const last = found.get(this)
     if (last?.asked === asked) return last.hits
@@ -54,7 +62,12 @@ const operations = {
       return there > here || (there === here && comparePlaces(hit, active, options.byCols) > 0)
     })
     const hit = next ?? hits[0] ?? null
-    if (hit) this.goToCell(hit.sheet, hit.r, hit.c)
+    if (hit && searchedAreas(this, options)) {
+      // The search goes on in the selected cells.
+      this.sel.active = { r: hit.r, c: hit.c }
+      this.grid.scrollIntoView(hit.r, hit.c)
+      this.afterSelect()
+    } else if (hit) this.goToCell(hit.sheet, hit.r, hit.c)
     return hit
   },
   /** A text with the replacements made. */
@@ -69,7 +82,7 @@ const operations = {
     const hit = this.findAll(inFormulas).find(each => each.sheet === sheet && each.r === r && each.c === c)
     if (hit) {
       this.act('Replace', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () =>
-        replaceAt(hit, inFormulas),
+        replaceAt(this, hit, inFormulas),
       )
     }
     return this.findNext(inFormulas)
@@ -82,7 +95,7 @@ const operations = {
     const { sheet } = this
     // Locked cells are passed over one by one, so the step itself is not refused for them.
     const scope = options.within === 'workbook' || sheet.protection ? WORKBOOK : ({ type: 'sheet', sheet } as const)
-    const replace = (): number | false => hits.filter(hit => replaceAt(hit, inFormulas)).length || false
+    const replace = (): number | false => hits.filter(hit => replaceAt(this, hit, inFormulas)).length || false
     return this.act('Replace All', scope, replace, () => void this.replaceAll(options)) || 0
   },
 }

@@ -15,8 +15,16 @@ import { isOneCell } from '../lists/data-area.ts'
 import { detectHeader } from '../lists/sort/index.ts'
 import { hasRoomForRow, tellNoRoom } from '../rows-columns/lines.ts'
 import { installTableGallery } from './gallery.ts'
-import { absRange, dissolveTable, makeTable, OVERLAPS, parseRange, scopeFor } from './making.ts'
-import { headerNeedsRow, switchHeader, switchTotals, totalNeedsRow, writeTotal } from './rows.ts'
+import { absRange, dissolveTable, MERGED, makeTable, OVERLAPS, parseRange, scopeFor } from './making.ts'
+import {
+  headerNeedsRow,
+  resize,
+  resizeNeedsRow,
+  switchHeader,
+  switchTotals,
+  totalNeedsRow,
+  writeTotal,
+} from './rows.ts'
 import { followEntry, planEntry, syncHeaders } from './typing.ts'
 
 export { absRange, parseRange } from './making.ts'
@@ -128,6 +136,7 @@ const operations = {
       if (!own) return complain(rangeBox, "The reference isn't valid.")
       if (own.r1 !== r1 || own.c1 > c2 || own.c2 < c1) return complain(rangeBox, BAD_SIZE)
       if (sheet.tables.some(other => other.name !== name && overlaps(other, own))) return complain(rangeBox, OVERLAPS)
+      if (sheet.merges.some(merged => overlaps(merged, own))) return complain(rangeBox, MERGED)
       rect = own
       return true
     }
@@ -136,11 +145,20 @@ const operations = {
       remark('The headers must stay in the same row, and the new range must overlap the old one.'),
     )
     if (!(await this.dialogs.form('Resize Table', body, { check })) || !rect) return
-    const { r2, ...rest }: Rect = rect
+    this.resizeTable(table, rect)
+  },
+  /** Gives a table of the active sheet other cells. */
+  resizeTable(this: App, { name }: Table, area: Rect): void {
+    const { sheet } = this
+    const table = again(this, name)
+    if (!table) return
+    if (resizeNeedsRow(sheet, table, area) && !hasRoomForRow(sheet)) {
+      tellNoRoom(this)
+      return
+    }
     this.act('Resize Table', WORKBOOK, () => {
-      const now = again(this, name)
-      if (now) this.wb.resizeTable(this.sheet, now, { ...rest, r2: Math.max(r2, r1 + 1) })
-      this.computeFilteredRows()
+      resize(sheet, table, area)
+      this.computeFilteredRows(sheet)
     })
   },
   /** Turns the table at the active cell into plain cells that look the same, once the user agrees. */

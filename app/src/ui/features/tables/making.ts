@@ -12,7 +12,7 @@ import { WORKBOOK } from '../../window/undo/index.ts'
 import { hasRoomForRow, tellNoRoom } from '../rows-columns/lines.ts'
 
 export const OVERLAPS = "A table can't overlap another table."
-const MERGED = "A table can't have merged cells. Unmerge them first (Home > Merge & Center)."
+export const MERGED = "A table can't have merged cells. Unmerge them first (Home > Merge & Center)."
 const SPILLS =
   "A table can't contain a spilling formula (like SORT or FILTER). Copy the results and paste them as values first."
 
@@ -31,18 +31,27 @@ export function parseRange(text: string): Rect | null {
 /** A rectangle as $A$1:$D$20, with both corners also for one cell. */
 export const absRange = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1, true, true)}:${addr(r2, c2, true, true)}`
 
-/** Whether a row holds anything in some columns. */
-export const holdsAnything = (sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean =>
-  sheet.iterValues({ r1: r, c1, r2: r, c2 }).length > 0 ||
-  cellsIn(sheet, { r1: r, c1, r2: r, c2 }).some(cell => cell.hasInput)
+/** Whether a row has no room for one of a table: it holds something, or is part of another table or a merged area. */
+export function isTaken(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>, table?: Table): boolean {
+  const row = { r1: r, c1, r2: r, c2 }
+  const isInWay = (area: Rect): boolean => overlaps(area, row)
+  return (
+    sheet.iterValues(row).length > 0 ||
+    cellsIn(sheet, row).some(cell => cell.hasInput) ||
+    sheet.tables.some(other => other !== table && isInWay(other)) ||
+    sheet.merges.some(isInWay)
+  )
+}
 
 /** Why cells can't become a table, as a sentence; null when they can. */
 function refusal(sheet: Sheet, g: Rect, hasHeaders: boolean): string | null {
-  // Without headers a row is made for them, which would push a table right below into this one.
-  const reach = hasHeaders ? g : { ...g, r2: g.r2 + 1 }
+  // A header alone takes the row below it. Without headers a row is made for them, which would push a table
+  // right below into this one.
+  const reach = { ...g, r2: hasHeaders ? Math.max(g.r2, g.r1 + 1) : g.r2 + 1 }
+  const own = hasHeaders ? reach : g
   if (sheet.tables.some(t => overlaps(t, reach))) return OVERLAPS
-  if (sheet.merges.some(area => overlaps(area, g))) return MERGED
-  return [...sheet.spills.values()].some(area => areaOf(area) > 1 && overlaps(area, g)) ? SPILLS : null
+  if (sheet.merges.some(area => overlaps(area, own))) return MERGED
+  return [...sheet.spills.values()].some(area => areaOf(area) > 1 && overlaps(area, own)) ? SPILLS : null
 }
 
 /** Inserting a row moves what refers to the sheet everywhere; the other changes stay on it. */
@@ -74,7 +83,7 @@ export function makeTable(app: App, g: Rect, hasHeaders: boolean, style: string 
     void app.dialogs.alert(problem)
     return false
   }
-  const insertsRow = !hasHeaders && (g.r1 === 0 || holdsAnything(sheet, g.r1 - 1, g))
+  const insertsRow = !hasHeaders && (g.r1 === 0 || isTaken(sheet, g.r1 - 1, g))
   if (insertsRow && !hasRoomForRow(sheet)) {
     tellNoRoom(app)
     return false

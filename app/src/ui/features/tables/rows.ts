@@ -1,10 +1,11 @@
 // The header row and the total row of a table: shown, hidden, and what the total row says.
 import { MAX_ROWS } from '../../../engine/core/index.ts'
+import { moveBlock } from '../../../engine/edit/blocks/index.ts'
 import { dataR1, dataR2, TOTAL_FNS } from '../../../engine/tables/index.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { writeHeader } from '../../../engine/workbook/table-operations.ts'
-import { holdsAnything } from './making.ts'
+import { isTaken } from './making.ts'
 
 const WITHOUT_RECALC = { recalc: false }
 
@@ -14,9 +15,9 @@ function clearRow(sheet: Sheet, r: number, { c1, c2 }: Rect): void {
 
 /** Whether a row must be inserted for the header row to be shown. */
 export const headerNeedsRow = (sheet: Sheet, table: Table): boolean =>
-  !table.header && (table.r1 === 0 || holdsAnything(sheet, table.r1 - 1, table))
+  !table.header && (table.r1 === 0 || isTaken(sheet, table.r1 - 1, table))
 export const totalNeedsRow = (sheet: Sheet, table: Table): boolean =>
-  !table.totals && (table.r2 + 1 === MAX_ROWS || holdsAnything(sheet, table.r2 + 1, table))
+  !table.totals && (table.r2 + 1 === MAX_ROWS || isTaken(sheet, table.r2 + 1, table))
 
 /** Shows or hides the header row; the columns keep their names. */
 export function switchHeader(sheet: Sheet, table: Table): void {
@@ -32,6 +33,29 @@ export function switchHeader(sheet: Sheet, table: Table): void {
     for (const [i, { name }] of table.columns.entries()) writeHeader(sheet, table.r1, table.c1 + i, name)
   }
   wb.tablesChanged()
+}
+
+/** The last row that a table gets with new cells: it keeps a row of data. */
+const lastRowOf = (table: Table, { r1, r2 }: Rect): number =>
+  Math.max(r2, r1 + Math.max(1, Number(table.header) + Number(table.totals)))
+
+/** Whether a row must be inserted for the total row when the table gets other cells. */
+export function resizeNeedsRow(sheet: Sheet, table: Table, area: Rect): boolean {
+  const last = lastRowOf(table, area)
+  const columns = { c1: Math.min(area.c1, table.c1), c2: Math.max(area.c2, table.c2) }
+  return table.totals && last !== table.r2 && isTaken(sheet, last, columns, table)
+}
+
+/** Gives a table other cells. Its total row comes last again, with all that stands in it. */
+export function resize(sheet: Sheet, table: Table, area: Rect): void {
+  const { wb } = sheet
+  const last = lastRowOf(table, area)
+  if (table.totals && last !== table.r2) {
+    if (resizeNeedsRow(sheet, table, area)) wb.insertRows(sheet, last, 1)
+    const { c1, r2, c2 } = table
+    moveBlock(sheet, { r1: r2, c1, r2, c2 }, last - r2, 0)
+  }
+  wb.resizeTable(sheet, table, { ...area, r2: last })
 }
 
 /** A column's name inside the brackets of a reference. */

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { pasteBlock } from '../../../engine/edit/blocks/index.ts'
 import type { Table } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
@@ -68,12 +69,40 @@ test('typing renames columns, fills them and makes the table grow', () => {
   assert.deepEqual(inputsOf(app, 'B2:B4'), ['=1+1', '5', '7'])
 })
 
+test('headers that are pasted one column further keep their names', () => {
+  const app = appWithRows('Jan|Feb|Mar', '1|2|3', '|', 'Feb|Mar|Apr', '=SUM(Table1[Jan])')
+  tableOf(app, 'A1:C2')
+  app.act('Paste', { type: 'cells', sheet: app.sheet, rects: [rect('A1:C1')] }, () => {
+    pasteBlock(app.sheet, rect('A4:C4'), app.sheet, 0, 0)
+  })
+  assert.equal(namesOf(app), 'Table1 $A$1:$C$2: Feb,Mar,Apr')
+  assert.deepEqual(inputsOf(app, 'A5:A5'), ['=SUM(Table1[Feb])'])
+})
+
+test('the total row comes last in a table of another size, and nothing is lost', () => {
+  const app = appWithRows('Item|Price', 'Pen|2', 'Ink|5', '|', '|', 'below|')
+  const table = tableOf(app, 'A1:B3')
+  app.toggleTotalRow()
+  app.resizeTable(table, rect('A1:B5'))
+  assert.deepEqual(inputsOf(app, 'A4:B6'), ['|', 'Total|=SUBTOTAL(109,[Price])', 'below|'])
+  app.resizeTable(table, rect('A1:B6'))
+  assert.deepEqual(inputsOf(app, 'A5:B7'), ['|', 'Total|=SUBTOTAL(109,[Price])', 'below|'])
+  app.resizeTable(table, rect('A1:B3'))
+  assert.deepEqual(inputsOf(app, 'A2:B4'), ['Pen|2', 'Total|=SUBTOTAL(109,[Price])', 'Ink|5'])
+  assert.deepEqual([namesOf(app), app.sheet.getValue(2, 1)], ['Table1 $A$1:$B$3: Item,Price', 2])
+})
+
 test('a table never grows over its neighbour', () => {
   const app = appWithRows('A|B', '1|2', 'C|D', '3|4')
   tableOf(app, 'A1:B2')
   tableOf(app, 'A3:B4')
   type(app, 'A3', 'See')
   assert.equal(namesOf(app), 'Table1 $A$1:$B$2: A,B | Table2 $A$3:$B$4: See,D')
+
+  // A header alone would take the next row too.
+  const other = appWithRows('A', 'B', '1')
+  tableOf(other, 'A2:A3')
+  assert.equal(other.doCreateTable(rect('A1'), true, null), false)
 })
 
 test('total and header row come and go without touching what is around', () => {

@@ -125,11 +125,15 @@ export function followEntry(app: App, plan: TableEditPlan, { uid, r, c }: CellAt
 export function syncHeaders(sheet: Sheet): void {
   for (const table of sheet.tables) {
     if (!table.header) continue
-    for (const [i, { name }] of table.columns.entries()) {
-      const value = sheet.getValue(table.r1, table.c1 + i)
-      if (value === name) continue
-      const text = isErr(value) ? '' : headerOf(sheet, table.r1, table.c1 + i)
-      nameColumn(sheet, table, i, text === '' ? name : text)
-    }
+    const { r1, c1, columns } = table
+    const changed = [...columns.keys()].filter(i => sheet.getValue(r1, c1 + i) !== columns[i]!.name)
+    if (changed.length === 0) continue
+    const texts = changed.map(i => {
+      const text = isErr(sheet.getValue(r1, c1 + i)) ? '' : headerOf(sheet, r1, c1 + i)
+      return text === '' ? columns[i]!.name : text
+    })
+    // Names that move on by a column are free for the next one.
+    if (changed.length > 1) for (const i of changed) sheet.wb.renameTableColumn(table, i, `\u0001${i}`)
+    for (const [at, i] of changed.entries()) nameColumn(sheet, table, i, texts[at]!)
   }
 }

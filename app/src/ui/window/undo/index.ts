@@ -130,6 +130,8 @@ export class UndoStack {
 
   /** Runs a change as one step. When it returns false it changed nothing; when it throws, nothing remains of it. */
   run<T>(label: string, scope: Scope, change: () => T): T {
+    // What is repeated on grouped sheets is part of the group's step.
+    if (this.app.inGroup) return change()
     const before = this.capture(scope)
     const rewritten: FormulaChange[] = []
     const { result, step } = this.orRevert(before, rewritten, () => {
