@@ -52,6 +52,7 @@ async function inSteps(wb: Workbook, options: WritingOptions): Promise<PackageWr
 
 function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, PackageWriting> {
   const macros = options.macros ? macroBytes(wb) : null
+  if (!options.macros && wb.vba?.raw && wb.vba.modules.length === 0) options.onLoss?.(NO_MACROS)
   const out = new PackageWriting(wb, options, macros !== null)
   const { rels, styles, strings, sheets } = out
   for (const [i] of sheets.entries()) rels.add('worksheet', `worksheets/sheet${i + 1}.xml`)
@@ -84,6 +85,8 @@ function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, P
 }
 
 // ---- macros ----
+
+const NO_MACROS = 'The macros were left out: this kind of file holds none. Save as .xlsm to keep them.'
 
 /** The macro project as it goes into the package; null when there is none to write. */
 function macroBytes(wb: Workbook): Uint8Array | null {
