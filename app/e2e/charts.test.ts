@@ -128,6 +128,28 @@ test('the mouse is told what a point shows, and a click selects the part that De
   assert.equal((await chartsOf(page))[0]!.legend, 'none')
 })
 
+test('a series gets a trend line from its menu, which goes on as far as the dialog says', async () => {
+  const page = await openWithSales()
+  await page.evaluate(() => app.insertChart('column', 'clustered'))
+  const openMenu = async (): Promise<void> => {
+    const [x, y] = await pointOn(page, 0.79, 0.7)
+    await page.mouse.move(x, y)
+    await page.mouse.click(x, y, { button: 'right' })
+    await page.getByRole('menuitem', { name: 'Trendline' }).hover()
+  }
+  await openMenu()
+  await page.getByRole('menuitemcheckbox', { name: 'Linear' }).click()
+  await openMenu()
+  await page.getByRole('menuitem', { name: 'Format Trendline...' }).click()
+  await page.getByLabel('Forecast forward:').fill('1')
+  await page.getByLabel('Display equation on chart').check()
+  await page.getByRole('button', { name: 'OK' }).click()
+  const trendsOf = async (): Promise<unknown> => (await chartsOf(page))[0]!.series[0]!.trends
+  assert.deepEqual(await trendsOf(), [{ kind: 'linear', forward: 1, equation: true }])
+  await page.keyboard.press('Control+z')
+  assert.deepEqual(await trendsOf(), [{ kind: 'linear' }])
+})
+
 test('the dialog changes title, legend and cells of a chart in one step', async () => {
   const page = await openWithSales()
   await page.evaluate(() => app.insertChart('column', 'percent'))

@@ -26,6 +26,27 @@ export type ChartType =
 
 export type LegendPlace = 'right' | 'bottom' | 'top' | 'left' | 'none'
 
+export type TrendKind = 'linear' | 'exponential' | 'logarithmic' | 'polynomial' | 'power' | 'movingAverage'
+
+/** A line or curve fitted to the points of a series. */
+export interface ChartTrend {
+  kind: TrendKind
+  /** Name in the legend; it says kind and series without one. */
+  name?: string
+  /** Highest power of a polynomial, 2 to 6. */
+  order?: number
+  /** Points that a moving average takes together, at least 2. */
+  period?: number
+  /** How far the line goes on beyond the last and before the first point, in categories or along X. */
+  forward?: number
+  backward?: number
+  /** Height at which the line must cross X = 0. */
+  intercept?: number
+  /** The equation, and how well the line fits, are written beside it. */
+  equation?: boolean
+  rSquared?: boolean
+}
+
 export interface ChartSeries extends ChartSeriesRecord {
   /** Categories, or X values of a scatter chart; several columns are the levels of a treemap or sunburst. */
   cat?: SheetRef | null
@@ -35,6 +56,7 @@ export interface ChartSeries extends ChartSeriesRecord {
   /** How a series of a combination is drawn. */
   kind?: 'column' | 'line' | 'area'
   axis?: 'secondary'
+  trends?: ChartTrend[]
 }
 
 /** How the values of a histogram are sorted into bars. */

@@ -7,8 +7,9 @@ import type { Sketch } from './frame.ts'
 import { cornersOf, pieces } from './paths.ts'
 import type { Box } from './scene.ts'
 import { addSeriesLabels, labelRoom } from './series-labels.ts'
-import { type Slots, slotsOf } from './slots.ts'
+import { type FreePlaces, type Slots, slotsOf } from './slots.ts'
 import { barWidth, extentOf, isWhole, type Layer, type Stacking, stack } from './stacks.ts'
+import { addEquations, addTrendLines, type TrendLine, trendLines, withTrends } from './trend-lines.ts'
 
 /** Pixels of 2.25 points, and of a marker's 5 and its edge. */
 const LINE_WIDTH = 3
@@ -18,6 +19,9 @@ const DENSE_WIDTH = 1.75
 const MARKER = 7
 /** Markers closer than this would hide their line. */
 const CLOSEST_MARKERS = 9
+
+/** Places beyond the points that a trend line can ask for. */
+const FARTHEST = 100_000
 
 const KINDS: readonly SeriesKind[] = ['area', 'column', 'line']
 
@@ -36,12 +40,15 @@ const layersOf = (data: ChartData): Layer[] =>
   })
 
 /** What the values of one axis span; null when no series uses it. */
-function rangeOf(layers: readonly Layer[], second: boolean): ValueRange | null {
+function rangeOf(layers: readonly Layer[], second: boolean, trends: readonly TrendLine[]): ValueRange | null {
   const used = layers.flatMap(({ kind, stacking, stacked }) =>
     stacked.filter(({ series }) => series.secondary === second).map(one => ({ kind, stacking, ...one })),
   )
   if (used.length === 0) return null
-  const { low, high } = extentOf(used.map(({ tops }) => tops))
+  const { low, high } = withTrends(
+    extentOf(used.map(({ tops }) => tops)),
+    trends.filter(({ series }) => series.secondary === second),
+  )
   return {
     low,
     high,
@@ -155,14 +162,31 @@ function addLines(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
   }
 }
 
+/** Free places that trend lines need beyond the points, in whole ones. */
+function freeFor({ series }: ChartData): FreePlaces {
+  const most = (key: 'forward' | 'backward'): number =>
+    series.reduce((far, { trends }) => trends.reduce((length, trend) => Math.max(length, trend[key]), far), 0)
+  // Half a place is there anyway.
+  const places = (length: number): number => Math.min(FARTHEST, Math.ceil(length - 0.5))
+  return { before: Math.max(0, places(most('backward'))), after: Math.max(0, places(most('forward'))) }
+}
+
 /** Draws a chart of columns, bars, lines or areas into a room, and gives the place of its points. */
 export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box {
   const { chart, categories, count } = data
   const layers = layersOf(data)
   const hasBars = layers.some(({ kind }) => kind === 'column')
-  const slots = slotsOf(categories, count, hasBars)
-  const first = rangeOf(layers, false)
-  const second = rangeOf(layers, true)
+  const slots = slotsOf(categories, count, hasBars, freeFor(data))
+  const slotAt = (i: number): number => (slots.places ? slots.places[i]! : i)
+  // A period is one place, whatever its date counts as.
+  const period = slots.x(1) - slots.x(0)
+  const trends = trendLines(
+    data.series,
+    ({ values }) => Float64Array.from(values, (_, i) => slots.x(slotAt(i))),
+    period,
+  )
+  const first = rangeOf(layers, false, trends)
+  const second = rangeOf(layers, true, trends)
   const axes = addAxes(sketch, room, {
     slots,
     lying: chart.type === 'bar',
@@ -177,7 +201,17 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
   }
   addBaseline(sketch, axes)
   for (const layer of layers) if (layer.kind === 'line') addLines(sketch, data, layer, slots, axes)
+  const place = (x: number, y: number, { secondary }: SeriesData): [number, number] => {
+    const along = axes.at((x - slots.x(0)) / period)
+    return axes.lying ? [axes.value(y, secondary), along] : [along, axes.value(y, secondary)]
+  }
+  const path = (means: Float64Array, { secondary }: SeriesData): number[] => {
+    const { points } = cornersOf(means, { slots, at: axes.at, each: axes.each, value: v => axes.value(v, secondary) })
+    return axes.lying ? points.map((_, i) => points[i % 2 === 0 ? i + 1 : i - 1]!) : points
+  }
+  addTrendLines(sketch, trends, axes.plot, place, path)
   if (chart.labels !== 'none') addSeriesLabels(sketch, layers, slots, axes)
+  addEquations(sketch, trends, axes.plot, place)
   return axes.plot
 }
 

@@ -72,13 +72,19 @@ export function changeColor(chart: Chart, { series = 0, point }: Part, color: st
 }
 
 /** Takes a part out of a chart. False when nothing would be left of it. */
-export function deletePart(chart: Chart, { kind, series }: Part): boolean {
+export function deletePart(chart: Chart, { kind, series, point }: Part): boolean {
   if (kind === 'title') chart.title = null
   else if (kind === 'legend') chart.legend = 'none'
   else if (kind === 'xTitle') changeAxisTitle(chart, 'x', '')
   else if (kind === 'yTitle') changeAxisTitle(chart, 'y', '')
   else if (kind === 'labels') chart.dataLabels = false
-  else if (kind === 'series' && series !== undefined) {
+  else if (kind === 'trend' && series !== undefined) {
+    // The list itself may be a copy's too.
+    const own = { ...chart.series[series] }
+    own.trends = Array.isArray(own.trends) ? own.trends.filter((_, i) => i !== point) : []
+    if (own.trends.length === 0) delete own.trends
+    chart.series = chart.series.map((one, i) => (i === series ? own : one))
+  } else if (kind === 'series' && series !== undefined) {
     if (chart.series.length < 2) return false
     chart.series = chart.series.filter((_, i) => i !== series)
   } else return false

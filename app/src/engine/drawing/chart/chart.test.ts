@@ -1,15 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { type Sheet, Workbook } from '../../index.ts'
-import { DEFAULT_THEME } from '../../themes.ts'
+import { Workbook } from '../../index.ts'
 import type { Rect } from '../../types.ts'
 import type { Chart, ChartType } from '../records.ts'
+import { chartOf, measure, sceneOf, sheetWith, textsOf } from './chart-fixture.ts'
 import {
-  layOutChart,
-  newChart,
   type Part,
   partAt,
-  readChart,
   recommendedType,
   type Scene,
   seriesFromRange,
@@ -19,28 +16,6 @@ import {
 } from './index.ts'
 import type { BoxMark, PathMark, TextMark } from './scene.ts'
 
-/** A sheet with rows of inputs from A1 on, and the rectangle that they fill. */
-function sheetWith(...rows: string[]): { sheet: Sheet; rect: Rect } {
-  const wb = new Workbook()
-  const sheet = wb.sheets[0]!
-  const cells = rows.map(row => row.split('|'))
-  wb.batch(() => {
-    for (const [r, line] of cells.entries()) for (const [c, input] of line.entries()) wb.setInput(sheet, r, c, input)
-  })
-  return { sheet, rect: { r1: 0, c1: 0, r2: rows.length - 1, c2: cells[0]!.length - 1 } }
-}
-
-const measure = (text: string, size: number): number => text.length * size * 0.5
-
-function chartOf(sheet: Sheet, rect: Rect, type: ChartType, sub: string, fields: Partial<Chart> = {}): Chart {
-  const made = newChart(type, sub, seriesFromRange(sheet, rect, { type }), rect, { r: 0, c: 0, dx: 0, dy: 0 })
-  return { ...made, ...fields }
-}
-function sceneOf(sheet: Sheet, chart: Chart, w = 480, h = 288): Scene {
-  return layOutChart(readChart(chart, sheet, DEFAULT_THEME), w, h, measure)
-}
-const textsOf = ({ marks }: Scene): string[] =>
-  marks.filter((mark): mark is TextMark => mark.t === 'text').map(({ text }) => text)
 const barsOf = ({ marks }: Scene): (BoxMark & { of: Part })[] =>
   marks.filter((mark): mark is BoxMark & { of: Part } => mark.t === 'box' && mark.of?.kind === 'series')
 const linesOf = ({ marks }: Scene): PathMark[] =>

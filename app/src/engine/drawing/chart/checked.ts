@@ -5,6 +5,7 @@ import type { Theme } from '../../themes.ts'
 import type { SheetRef } from '../../types.ts'
 import type { ChartRecord } from '../../workbook/records.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace } from '../records.ts'
+import { canHaveTrends, type Trend, trendsOf } from './checked-trends.ts'
 import { isColor, paletteColors } from './palettes.ts'
 import { CX_TYPES, isChartType } from './variants.ts'
 
@@ -20,6 +21,8 @@ export interface CheckedSeries {
   readonly color: string
   readonly kind: SeriesKind
   readonly secondary: boolean
+  /** None where the chart can't show any. */
+  readonly trends: readonly Trend[]
 }
 
 export interface CheckedChart {
@@ -151,6 +154,7 @@ export function checkedChart(record: ChartRecord, theme: Theme): CheckedChart {
       color: own(series.color, place),
       kind: kindOf(type, series, place),
       secondary: type === 'combo' && series.axis === 'secondary',
+      trends: canHaveTrends(chart, kindOf(type, series, place)) ? trendsOf(series) : [],
     })),
     bins: checkedBins(chart.bins),
     inclusiveQuartiles: chart.quartile === 'inclusive',

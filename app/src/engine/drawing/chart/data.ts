@@ -122,3 +122,10 @@ export function readChart(record: ChartRecord, home: Sheet, theme: Theme): Chart
     },
   }
 }
+
+/** X values of a series; counted from 1 where the cells hold none. */
+export function xValues({ categories, values }: SeriesData): Float64Array {
+  const numbers = categories.numbers()
+  if (numbers?.some(x => !Number.isNaN(x))) return numbers
+  return Float64Array.from(values, (_, i) => i + 1)
+}

@@ -2,6 +2,7 @@
 
 export { changeAxisTitle, changeColor, changePalette, changeType, deletePart } from './changes.ts'
 export { asChart, type CheckedChart, checkedChart, labelsOf, legendOf } from './checked.ts'
+export { canHaveTrends, TREND_KINDS, TREND_NAMES, trendsOf } from './checked-trends.ts'
 export { type ChartData, readChart, type SeriesData } from './data.ts'
 export {
   type RangeSeries,
@@ -17,4 +18,5 @@ export { combined, newChart, newChartId } from './new-chart.ts'
 export { DEFAULT_PALETTE, PALETTES, paletteColors } from './palettes.ts'
 export { recommendedType } from './recommended.ts'
 export { DARK, LIGHT, type Look, type Measure, type Part, partAt, type Scene } from './scene.ts'
+export { fittingTrends } from './trend-lines.ts'
 export { CHART_TYPES, CX_TYPES, isChartType, VARIANTS, type Variant, variantLabel, variantOf } from './variants.ts'

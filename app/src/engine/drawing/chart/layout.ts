@@ -23,6 +23,7 @@ import { layScatter } from './scatter.ts'
 import { type Box, LIGHT, type Look, type Measure, type Scene, TEXT } from './scene.ts'
 import { laySunburst } from './sunburst.ts'
 import { layTreemap, treeEntries } from './treemap.ts'
+import { trendEntries } from './trend-lines.ts'
 import { layWaterfall, waterfallEntries } from './waterfall.ts'
 
 interface Kind {
@@ -72,12 +73,15 @@ function signFor(data: ChartData, series: SeriesData): LegendEntry['sign'] {
 function seriesEntries(data: ChartData): LegendEntry[] {
   const { chart } = data
   const shown = SINGLE.includes(chart.type) ? data.series.slice(0, 1) : data.series
-  return shown.map(series => ({
-    text: series.name,
-    color: series.color,
-    sign: signFor(data, series),
-    of: { kind: 'legend', series: series.place },
-  }))
+  const entries = shown.map(
+    (series): LegendEntry => ({
+      text: series.name,
+      color: series.color,
+      sign: signFor(data, series),
+      of: { kind: 'legend', series: series.place },
+    }),
+  )
+  return [...entries, ...trendEntries(data)]
 }
 
 /** The data in colours that show on a background. */

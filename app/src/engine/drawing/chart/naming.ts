@@ -10,10 +10,10 @@ export interface PointName {
 
 /** Names a point: its series, its category and what its cell shows. Null for parts that need no name. */
 export function pointName({ chart, series, categories }: ChartData, part: Part): PointName | null {
+  if (part.says !== undefined) return { heading: '', text: part.says }
   if (part.kind !== 'series') return null
   const own = series.find(({ place }) => place === part.series)
   if (!own) return null
-  if (part.says !== undefined) return { heading: '', text: part.says }
   const { point } = part
   if (point === undefined || point < 0) return { heading: own.name, text: '' }
   const value = own.values[point] ?? Number.NaN

@@ -1,12 +1,13 @@
 // Points by two numbers each. Both axes count values; points that share a pixel are drawn once.
 import { isDateFormat } from '../../format/index.ts'
 import { axisNumbers, valueText } from './axis-numbers.ts'
-import type { ChartData, SeriesData } from './data.ts'
+import { type ChartData, type SeriesData, xValues } from './data.ts'
 import type { Sketch } from './frame.ts'
 import { PointLabels } from './point-labels.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
 import { extentOf } from './stacks.ts'
 import { type Scale, scaleFor } from './ticks.ts'
+import { addEquations, addTrendLines, trendLines, withTrends } from './trend-lines.ts'
 
 const LINE = TEXT * LINE_HEIGHT
 const OFF_AXIS = 7
@@ -17,13 +18,6 @@ const NARROW = 0.6
 const MANY = 600
 const SMALL_MARKER = 4
 const TINY_MARKER = 2.5
-
-/** X values of a series; counted from 1 where the cells hold none. */
-export function xValues({ categories, values }: SeriesData): Float64Array {
-  const numbers = categories.numbers()
-  if (numbers?.some(x => !Number.isNaN(x))) return numbers
-  return Float64Array.from(values, (_, i) => i + 1)
-}
 
 interface Pairs {
   series: SeriesData
@@ -60,8 +54,13 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
   const { marks, look, measure } = sketch
   const { chart } = data
   const pairs: Pairs[] = data.series.map(series => ({ series, x: xValues(series) }))
-  const across = extentOf(pairs.map(({ x, series }) => x.subarray(0, series.values.length)))
-  const up = extentOf(pairs.map(({ series }) => series.values))
+  const trends = trendLines(data.series, series => pairs.find(pair => pair.series === series)!.x)
+  const points = extentOf(pairs.map(({ x, series }) => x.subarray(0, series.values.length)))
+  const across = {
+    low: trends.reduce((low, { fit, from }) => (fit ? Math.min(low, from) : low), points.low),
+    high: trends.reduce((high, { fit, to }) => (fit ? Math.max(high, to) : high), points.high),
+  }
+  const up = withTrends(extentOf(pairs.map(({ series }) => series.values)), trends)
   const xFormat = data.series[0]?.categories.format
   const yFormat = data.series.find(({ format }) => format)?.format
 
@@ -124,6 +123,12 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
       }
     }
   }
+  const place = (px: number, py: number): [number, number] => [toX(px), toY(py)]
+  addTrendLines(sketch, trends, plot, place, (means, series) => {
+    const pair = pairs.find(one => one.series === series)!
+    return joined({ ...pair, series: { ...series, values: means } }, toX, toY).points
+  })
+  addEquations(sketch, trends, plot, place)
   return plot
 }
 

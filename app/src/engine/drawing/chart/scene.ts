@@ -2,12 +2,12 @@
 // zoom. Each says what it belongs to, so that a press or the resting mouse finds it.
 
 /** A part of a chart that can be selected by itself. */
-export type PartKind = 'title' | 'legend' | 'xTitle' | 'yTitle' | 'series' | 'labels' | 'plot'
+export type PartKind = 'title' | 'legend' | 'xTitle' | 'yTitle' | 'series' | 'trend' | 'labels' | 'plot'
 export interface Part {
   readonly kind: PartKind
   /** Position of the series in the chart's record. */
   readonly series?: number
-  /** Position of the point; of a pie's legend entry too. */
+  /** Position of the point; of a pie's legend entry too. Of a trend line, its place among those of its series. */
   readonly point?: number
   /** What a tip at the mouse says, where the series' name and number don't say it. */
   readonly says?: string
@@ -41,6 +41,8 @@ export interface PathMark extends Owned {
   readonly fill?: string
   /** 0 to 1. */
   readonly alpha?: number
+  /** Where the path shows; what lies beyond is cut off. */
+  readonly within?: Box | undefined
 }
 /** A part of a disc or ring; angles clockwise from the top, in radians. */
 export interface SliceMark extends Owned {
@@ -199,6 +201,7 @@ function under(mark: Mark, px: number, py: number): Part | null {
       return inBox(textBox(mark), px, py, 2) ? of : null
     case 'dots':
     case 'path': {
+      if (mark.t === 'path' && mark.within && !inBox(mark.within, px, py, REACH)) return null
       const { at, distance } = nearest(mark.points, px, py)
       if (distance <= REACH) return mark.places ? { ...of, point: mark.places[at]! } : of
       const isHit =

@@ -19,7 +19,19 @@ export interface Slots {
   readonly isCounted: boolean
   /** Places to name when this many names fit; null to name every n-th. */
   named(most: number): readonly number[] | null
+  /**
+   * The number that a place counts as where lines are fitted, also between two places: the date, or else 1 for the
+   * first one.
+   */
+  x(slot: number): number
 }
+
+/** Free places before the first point and after the last one. */
+export interface FreePlaces {
+  readonly before: number
+  readonly after: number
+}
+const NO_FREE: FreePlaces = { before: 0, after: 0 }
 
 interface Unit {
   /** Count of the unit since the calendar's beginning. */
@@ -27,11 +39,14 @@ interface Unit {
   serial(index: number): number
   /** Length in days. */
   readonly days: number
+  /** All are of the same length, which months are not. */
+  readonly isEven?: boolean
 }
 
 const partOfDay = (seconds: number): Unit => {
   const perDay = SECONDS_A_DAY / seconds
-  return { index: serial => Math.round(serial * perDay), serial: index => index / perDay, days: 1 / perDay }
+  const serial = (index: number): number => index / perDay
+  return { index: serial => Math.round(serial * perDay), serial, days: 1 / perDay, isEven: true }
 }
 const DAY: Unit = partOfDay(SECONDS_A_DAY)
 const TIMES: readonly Unit[] = [partOfDay(3600), partOfDay(60), partOfDay(1)]
@@ -87,31 +102,44 @@ function ascending(values: ArrayLike<number>): boolean {
 /** Bars are placed at their dates when at least one date in this many has one. */
 const LOOSEST = 3
 
-function dateSlots(serials: Float64Array, format: string | undefined, levels: number, bars: boolean): Slots {
+/** Places of points that have a place each, in their order or in another, with free ones before them. */
+function placesFrom(before: number, count: number, order: Int32Array | null): Int32Array | null {
+  if (!order && before === 0) return null
+  const places = new Int32Array(count)
+  for (let rank = 0; rank < count; rank++) places[order ? order[rank]! : rank] = rank + before
+  return places
+}
+
+function dateSlots(
+  serials: Float64Array,
+  format: string | undefined,
+  levels: number,
+  bars: boolean,
+  { before, after }: FreePlaces,
+): Slots {
   const unit = unitOf(serials)
   const indexes = Float64Array.from(serials, serial => unit.index(serial))
   const order = ascending(serials)
     ? null
     : Int32Array.from(serials.keys()).sort((a, b) => serials[a]! - serials[b]! || a - b)
   const pointAt = (rank: number): number => (order ? order[rank]! : rank)
-  const first = indexes[pointAt(0)]!
-  const last = indexes[pointAt(serials.length - 1)]!
+  const first = indexes[pointAt(0)]! - before
+  const last = indexes[pointAt(serials.length - 1)]! + after
   const span = last - first + 1
   let isRepeated = false
   for (let i = 1; i < serials.length && !isRepeated; i++) isRepeated = indexes[pointAt(i)] === indexes[pointAt(i - 1)]
-  const show = (serial: number): string => formatValue(serial, format).text.trim()
-  if (bars && (isRepeated || span > serials.length * LOOSEST)) {
+  const show = (serial: number): string => (serial >= 0 ? formatValue(serial, format).text.trim() : '')
+  if (bars && (isRepeated || span - before - after > serials.length * LOOSEST)) {
     // Bars at their dates would hide one another or be too thin to see: only the order is kept.
-    const places = new Int32Array(serials.length)
-    for (let rank = 0; rank < places.length; rank++) places[pointAt(rank)] = rank
     return {
-      count: serials.length,
-      places: order && places,
+      count: before + serials.length + after,
+      places: placesFrom(before, serials.length, order),
       order,
       levels,
       isCounted: true,
-      text: slot => show(serials[pointAt(slot)]!),
+      text: slot => show(serials[pointAt(slot - before)] ?? -1),
       named: () => null,
+      x: slot => slot - before + 1,
     }
   }
   return {
@@ -125,6 +153,7 @@ function dateSlots(serials: Float64Array, format: string | undefined, levels: nu
       span <= most
         ? null
         : timeTicks(unit.serial(first), unit.serial(last), most, unit.days).map(serial => unit.index(serial) - first),
+    x: slot => (unit.isEven ? unit.serial(first + slot) : slot - before + 1),
   }
 }
 
@@ -158,23 +187,32 @@ function isCalendar(categories: Categories, count: number): boolean {
 }
 
 /** The places of a number of points; `bars` when each needs a place of its own. */
-export function slotsOf(categories: Categories, count: number, bars: boolean): Slots {
+export function slotsOf(categories: Categories, count: number, bars: boolean, free: FreePlaces = NO_FREE): Slots {
   const { levels, format } = categories
   if (levels === 1 && count > 0 && isDateFormat(format)) {
     const serials = categories.numbers()?.subarray(0, count)
     if (serials && serials.length === count && serials.every(serial => serial >= 0)) {
-      return dateSlots(serials, format, levels, bars)
+      return dateSlots(serials, format, levels, bars, free)
     }
   }
   const isNumbered = levels === 1 && [0, count - 1].every(i => isNumeric(categories.text(i)))
   const counted = isNumbered ? countedFrom(categories, count) : null
+  const { before, after } = free
+  const all = before + Math.max(1, count) + after
+  /** Counting goes on in free places; they have no names else. */
+  const text = (slot: number, level?: number): string => {
+    const i = slot - before
+    if (i >= 0 && i < count) return categories.text(i, level)
+    return counted === null || before + after === 0 ? '' : formatValue(counted + i, format).text.trim()
+  }
   return {
-    count: Math.max(1, count),
-    places: null,
+    count: all,
+    places: placesFrom(before, count, null),
     order: null,
     levels,
-    text: (slot, level) => categories.text(slot, level),
+    text: before + after === 0 ? (slot, level) => categories.text(slot, level) : text,
     isCounted: isNumbered || (levels === 1 && isCalendar(categories, count)),
-    named: most => (counted === null || count <= most ? null : roundPlaces(counted, count, most)),
+    named: most => (counted === null || all <= most ? null : roundPlaces(counted - before, all, most)),
+    x: slot => slot - before + 1,
   }
 }

@@ -16,6 +16,7 @@ import { markPart, parts } from './parts.ts'
 import { saving } from './pictures.ts'
 import { forgetPictures, laidOutOnSheet, paintOnSheet } from './screen.ts'
 import { tools } from './tools.ts'
+import { installTrendDialogs } from './trends.ts'
 
 export { paintChart } from './paint.ts'
 
@@ -99,5 +100,6 @@ declare module '../../app.ts' {
 export function installCharts(app: typeof App): void {
   for (const group of ALL) extend(app, group)
   installChartDialogs()
+  installTrendDialogs()
   installSparklines(app)
 }

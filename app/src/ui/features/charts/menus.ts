@@ -21,6 +21,7 @@ import { type MenuItem, type MenuItems, paletteNode } from '../../widgets/index.
 import { call, dialog } from '../../window/calls.ts'
 import type { Offer } from '../../window/commands.ts'
 import { offered } from '../../window/menus.ts'
+import { trendMenu } from './trends.ts'
 
 /** Icon of each chart type. */
 export const CHART_ICONS: Readonly<Record<ChartType, string>> = {
@@ -198,13 +199,16 @@ function partEntries(app: App, chart: Chart, part: Part | null): Offer[] {
   if (kind === 'title' || kind === 'xTitle' || kind === 'yTitle') {
     return [{ label: 'Edit Text...', icon: 'textbox', run: () => void askForText(app, chart, kind) }, { sep: true }]
   }
-  if (part?.kind !== 'series') return []
+  if (!part) return []
   const { series = 0, point } = part
+  if (kind === 'trend') return [...trendMenu(app, chart, series, point), { sep: true }]
+  if (kind !== 'series') return []
   const pick = (color: string | null): void => app.chartAct('Series Color', found => changeColor(found, part, color))
   const label = point === undefined ? 'Series Color' : 'Slice Color'
   return [
     { label, icon: 'fill', sub: () => [{ node: paletteNode(pick, { noneLabel: null, autoLabel: 'Automatic' }) }] },
     ...kindEntries(app, chart, series),
+    ...trendMenu(app, chart, series),
     { sep: true },
   ]
 }
@@ -218,6 +222,7 @@ const PART_NAMES: Readonly<Record<Part['kind'], string>> = {
   legend: 'legend',
   labels: 'data labels',
   series: 'series',
+  trend: 'trendline',
   plot: 'chart',
 }
 const inTitleCase = (words: string): string => words.split(' ').map(capitalised).join(' ')

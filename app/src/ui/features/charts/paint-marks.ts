@@ -54,8 +54,8 @@ function paintBox(
 }
 
 /** Whether a line is straight up or level, so that it must lie on whole pixels. */
-const isStraight = ({ points }: PathMark): boolean =>
-  points.length === 4 && (points[0] === points[2] || points[1] === points[3])
+const isStraight = ({ points, dash, within }: PathMark): boolean =>
+  !dash && !within && points.length === 4 && (points[0] === points[2] || points[1] === points[3])
 
 function paintStraight(context: AnyContext, { points, line, width = 1 }: PathMark, place: Place): void {
   const size = thickness(width, place)
@@ -71,8 +71,15 @@ function paintPath(context: AnyContext, box: Box, mark: PathMark, place: Place):
     paintStraight(context, mark, place)
     return
   }
-  const { points, line, fill, width = 1, alpha = 1 } = mark
+  const { points, line, fill, width = 1, alpha = 1, dash, within } = mark
   const { scale } = place
+  if (within || dash) context.save()
+  if (within) {
+    context.beginPath()
+    context.rect(box.x + within.x * scale, box.y + within.y * scale, within.w * scale, within.h * scale)
+    context.clip()
+  }
+  if (dash) context.setLineDash(dash.map(length => length * scale))
   context.beginPath()
   let isOpen = false
   for (let i = 0; i < points.length; i += 2) {
@@ -98,6 +105,7 @@ function paintPath(context: AnyContext, box: Box, mark: PathMark, place: Place):
     context.stroke()
   }
   context.globalAlpha = 1
+  if (within || dash) context.restore()
 }
 
 function paintDots(context: AnyContext, box: Box, { points, size, fill, cross }: DotsMark, { scale }: Place): void {

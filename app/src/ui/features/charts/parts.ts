@@ -34,8 +34,9 @@ function partUnder(app: App, chart: ChartRecord, { x, y }: Point): Part | null {
 /** What a click selects: points only where they can have a colour of their own. */
 function selectable(chart: Chart, part: Part | null): Part | null {
   if (!part || part.kind === 'plot') return null
-  if (part.kind !== 'series') return { kind: part.kind }
-  const { series = 0, point } = part
+  const { kind, series = 0, point } = part
+  if (kind === 'trend') return { kind, series, ...(point !== undefined && { point }) }
+  if (kind !== 'series') return { kind }
   const hasColors = chart.type === 'pie' || chart.type === 'doughnut'
   return { kind: 'series', series, ...(hasColors && point !== undefined && { point }) }
 }

@@ -17,3 +17,13 @@ export function srgb(properties: XmlNode | undefined): string | undefined {
   const color = kid(fill, 'srgbClr')?.attrs.get('val')
   return color === undefined ? undefined : `#${color.toLowerCase()}`
 }
+
+/** What the value attribute of an element inside another says. */
+export const valOf = (node: XmlNode | undefined, name: string): string | undefined => kid(node, name)?.attrs.get('val')
+
+/** The same as a number; undefined for anything else. */
+export function numberOf(node: XmlNode | undefined, name: string): number | undefined {
+  const text = valOf(node, name)?.trim()
+  const value = text ? Number(text) : Number.NaN
+  return Number.isFinite(value) ? value : undefined
+}

@@ -2,8 +2,9 @@
 import type { Chart, ChartSeries, ChartType, LegendPlace } from '../../../drawing/records.ts'
 import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
-import { allText, srgb } from './chart-parts.ts'
+import { allText, srgb, valOf } from './chart-parts.ts'
 import { parseRef } from './chart-references.ts'
+import { readTrends } from './chart-trends.ts'
 import { findDeep } from './units.ts'
 
 /** What a chart part says; place, size and names come from the drawing. */
@@ -38,8 +39,6 @@ const LEGENDS: ReadonlyMap<string, LegendPlace> = new Map([
   ['t', 'top'],
   ['b', 'bottom'],
 ])
-
-const valOf = (node: XmlNode | undefined, name: string): string | undefined => kid(node, name)?.attrs.get('val')
 
 function typeOf(group: XmlNode): ChartType {
   const type = TYPES.get(group.name)!
@@ -87,7 +86,7 @@ function seriesOf(series: XmlNode): ChartSeries | null {
   const text = findDeep(label, 'v')
   const name = parseRef(textOf(findDeep(label, 'f'))) ?? (text ? { text: textOf(text) } : null)
   const color = srgb(kid(series, 'spPr'))
-  return { name, cat: refIn('cat', 'xVal'), val: values, ...(color && { color }) }
+  return { name, cat: refIn('cat', 'xVal'), val: values, ...(color && { color }), ...readTrends(series) }
 }
 
 function labelsOf(group: XmlNode): Chart['dataLabels'] {

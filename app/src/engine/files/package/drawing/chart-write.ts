@@ -6,6 +6,7 @@ import { esc, HDR, tag } from '../../../xml.ts'
 import { numbersOf, textsOf } from '../values.ts'
 import { solid, val } from './chart-parts.ts'
 import { refText, sheetOfRef } from './chart-references.ts'
+import { trendsXml } from './chart-trends.ts'
 
 const C = 'http://schemas.openxmlformats.org/drawingml/2006/chart'
 const A = 'http://schemas.openxmlformats.org/drawingml/2006/main'
@@ -118,7 +119,8 @@ class ChartWriter {
     const y = values ? tag(isScatter ? 'c:yVal' : 'c:val', {}, this.data(values, false)) : ''
     const smooth = isScatter || this.kindOf(series, i) === 'line' ? val('c:smooth', 0) : ''
     const head = val('c:idx', i) + val('c:order', i) + this.nameXml(series)
-    return tag('c:ser', {}, head + this.lookXml(series, i) + x + y + smooth)
+    const trends = trendsXml(this.chart, series, this.kindOf(series, i), series.color ?? this.colorAt(i))
+    return tag('c:ser', {}, head + this.lookXml(series, i) + trends + x + y + smooth)
   }
 
   // ---- groups ----

@@ -85,11 +85,7 @@ function layoutXml(home: Sheet, chart: Chart, { cat }: ChartSeries): string {
 function nameXml(home: Sheet, { name }: ChartSeries): string {
   if (!name) return ''
   const text = 'text' in name ? name.text : (textsOf(home, name)[0] ?? '')
-  return tag(
-    'cx:tx',
-    {},
-    tag('cx:txData', {}, ('text' in name ? '' : formula(home, name)) + `<cx:v>${esc(text)}</cx:v>`),
-  )
+  return tag('cx:tx', {}, tag('cx:txData', {}, `${'text' in name ? '' : formula(home, name)}<cx:v>${esc(text)}</cx:v>`))
 }
 
 function seriesXml(home: Sheet, chart: Chart, palette: readonly string[], series: ChartSeries, i: number): string {

@@ -1,0 +1,44 @@
+// What charts have besides their series: it comes back from a package as it was.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { newChart, seriesFromRange } from '../../../drawing/chart/index.ts'
+import type { Chart, ChartSeries, ChartType } from '../../../drawing/records.ts'
+import { Workbook } from '../../../index.ts'
+import { reopened } from '../package-fixture.ts'
+
+/** A chart of three months as a package gives it back. */
+async function back(type: ChartType, sub: string, change: (chart: Chart) => void): Promise<Chart> {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [r, row] of ['Month|Sales|Costs', 'Jan|5|3', 'Feb|7|4', 'Mar|6|7'].entries()) {
+    for (const [c, text] of row.split('|').entries()) wb.setInput(sheet, r, c, text)
+  }
+  const rect = { r1: 0, c1: 0, r2: 3, c2: 2 }
+  const chart = newChart(type, sub, seriesFromRange(sheet, rect, { type }), rect, { r: 5, c: 0, dx: 0, dy: 0 })
+  change(chart)
+  sheet.charts = [chart]
+  return (await reopened(wb)).sheets[0]!.charts[0] as Chart
+}
+
+test('trend lines come back from a package, where the chart shows them', async () => {
+  const trends: ChartSeries['trends'] = [
+    { kind: 'polynomial', name: 'Fit & more', order: 4, forward: 1.5, equation: true, rSquared: true },
+    { kind: 'movingAverage', period: 3 },
+    { kind: 'linear', backward: 0.5, intercept: 0 },
+  ]
+  const cases: [ChartType, string, boolean][] = [
+    ['column', 'clustered', true],
+    ['line', 'markers', true],
+    ['scatter', 'plain', true],
+    ['area', 'plain', true],
+    ['combo', 'colLineSec', true],
+    ['bar', 'stacked', false],
+    ['radar', 'plain', false],
+  ]
+  for (const [type, sub, isKept] of cases) {
+    const { series } = await back(type, sub, chart => {
+      chart.series[0]!.trends = trends
+    })
+    assert.deepEqual(series[0]!.trends, isKept ? trends : undefined, `${type} ${sub}`)
+  }
+})
