@@ -5,7 +5,7 @@ import type { CellValue, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { clearCell } from './blocks/index.ts'
 import { holdsCell } from './rects.ts'
-import { movesTo, rearrange } from './sort/rearrange.ts'
+import { Moves, rearrange } from './sort/rearrange.ts'
 
 /** Texts are alike in any letter case; everything else only when kind and value are the same. */
 const keyPart = (value: CellValue): string =>
@@ -36,7 +36,7 @@ export function removeRepeatedRows(
       }
     }
     const places = kept.map((_, i) => block.r1 + i)
-    rearrange(sheet, block, movesTo(places, kept), true)
+    rearrange(sheet, block, new Moves(places, kept), true)
   }
   return { removed: removed.size, kept: kept.length }
 }

@@ -10,22 +10,23 @@ import { writeCell } from '../workbook/input.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** The stored cells inside a rectangle. Costs the smaller of its area and the sheet's stored cells. */
-export function cellsIn(sheet: Sheet, rect: Rect): Cell[] {
-  const found: Cell[] = []
-  const { r1, c1, r2, c2 } = rect
-  if (areaOf(rect) < sheet.cells.size) {
+export const cellsIn = (sheet: Sheet, rect: Rect): Cell[] => [...walkCells(sheet, [rect])]
+
+/** The same for several rectangles, one cell after the other. */
+function* walkCells(sheet: Sheet, rects: readonly Rect[]): Generator<Cell> {
+  for (const rect of rects) {
+    const { r1, c1, r2, c2 } = rect
+    if (areaOf(rect) >= sheet.cells.size) {
+      for (const cell of sheet.cells.values()) if (holdsCell(rect, cell.r, cell.c)) yield cell
+      continue
+    }
     for (let r = r1; r <= r2; r++) {
       for (let c = c1; c <= c2; c++) {
         const cell = sheet.getCell(r, c)
-        if (cell) found.push(cell)
+        if (cell) yield cell
       }
     }
-    return found
   }
-  for (const cell of sheet.cells.values()) {
-    if (holdsCell(rect, cell.r, cell.c)) found.push(cell)
-  }
-  return found
 }
 
 /** Lists of the same length. Place i of each belongs to the same cell. */
@@ -66,7 +67,9 @@ export class CellGroup implements CellLists {
       if (this[list] === before?.[list]) continue
       bytes += 4 * this[list].length
       if (list !== 'contents' && list !== 'typed') continue
-      for (const [i, item] of this[list].entries()) {
+      const items = this[list]
+      for (let i = 0; i < items.length; i++) {
+        const item = items[i]
         if (typeof item === 'string' && item !== before?.[list][i]) bytes += 2 * item.length
       }
     }
@@ -110,12 +113,8 @@ function save(cells: Iterable<Cell>, earlier: SavedCells): SavedCells {
 }
 
 /** The contents and formats of the cells inside some rectangles. */
-export function saveCells(sheet: Sheet, rects: readonly Rect[], earlier: SavedCells = []): SavedCells {
-  return save(
-    rects.flatMap(rect => cellsIn(sheet, rect)),
-    earlier,
-  )
-}
+export const saveCells = (sheet: Sheet, rects: readonly Rect[], earlier: SavedCells = []): SavedCells =>
+  save(walkCells(sheet, rects), earlier)
 /** All cells of a sheet. */
 export const saveAllCells = (sheet: Sheet, earlier: SavedCells = []): SavedCells => save(sheet.cells.values(), earlier)
 
@@ -153,7 +152,8 @@ export function restoreCells(wb: Workbook, sheet: Sheet, rects: readonly Rect[],
   wb.writeMany(countSaved(saved), () => {
     const isWanted = membership(sheet, saved)
     // Found before any of them is removed: that may change their places.
-    const others = rects.flatMap(rect => cellsIn(sheet, rect).filter(cell => !isWanted(cell)))
+    const others: Cell[] = []
+    for (const cell of walkCells(sheet, rects)) if (!isWanted(cell)) others.push(cell)
     for (const { r, c } of others) writeCell(sheet, r, c, null, null, undefined)
     eachSaved(saved, (r, c, content, typed, style) => writeCell(sheet, r, c, content, typed, style))
     sheet.invalidateBounds()

@@ -92,6 +92,11 @@ export class Read implements Rect {
   /** Visits the cells of the formula between two rows. */
   eachReader(from: number, to: number, visit: (cell: Cell) => void): void {
     const { sheet, c } = this.formula
+    if (from === to) {
+      const cell = sheet.cells.at(from, c)
+      if (cell?.formula === this.formula) visit(cell)
+      return
+    }
     sheet.cells.eachDown(c, from, to, cell => {
       if (cell.formula === this.formula) visit(cell)
     })
@@ -115,11 +120,18 @@ interface Layer<T> {
 /** Finds things by the cells that they cover. */
 export class RectIndex<T extends Readonly<Rect>> {
   private readonly layers: Layer<T>[] = []
+  /** Around everything that was ever added: most cells are outside. */
+  private readonly reach: Rect = { r1: Infinity, c1: Infinity, r2: -1, c2: -1 }
   size = 0
 
   add(item: T): void {
     const { tiles, rowShift, colShift } = this.layerFor(item)
     this.size++
+    const { reach } = this
+    reach.r1 = Math.min(reach.r1, item.r1)
+    reach.c1 = Math.min(reach.c1, item.c1)
+    reach.r2 = Math.max(reach.r2, item.r2)
+    reach.c2 = Math.max(reach.c2, item.c2)
     eachTile(rowShift, colShift, item, tile => {
       const listed = tiles.get(tile)
       if (listed === undefined) tiles.set(tile, item)
@@ -148,15 +160,18 @@ export class RectIndex<T extends Readonly<Rect>> {
     return layer
   }
 
-  /** Adds the things that cover a cell to a list. */
-  collectAt(r: number, c: number, found: T[]): void {
+  /** Puts the things that cover a cell at the beginning of a list, and returns how many they are. */
+  collectAt(r: number, c: number, found: T[]): number {
+    let count = 0
+    if (!covers(this.reach, r, c)) return 0
     for (const { rowShift, colShift, tiles } of this.layers) {
       const listed = tiles.get(KEY(r >> rowShift, c >> colShift))
       if (listed === undefined) continue
       if (listed instanceof Set) {
-        for (const item of listed) if (covers(item, r, c)) found.push(item)
-      } else if (covers(listed, r, c)) found.push(listed)
+        for (const item of listed) if (covers(item, r, c)) found[count++] = item
+      } else if (covers(listed, r, c)) found[count++] = listed
     }
+    return count
   }
 
   /** Visits the things that share a cell with a rectangle, each once. */

@@ -10,7 +10,7 @@ import { Read, type SeenRect, type Span } from './dependencies.ts'
 import type { Formula } from './formula.ts'
 import type { DefinedName } from './names.ts'
 import type { Sheet } from './sheet.ts'
-import type { Workbook } from './workbook.ts'
+import { formulasOf, type Workbook } from './workbook.ts'
 
 /** Rectangles of more cells are kept apart as large dependencies. */
 const SMALL_DEP = 4000
@@ -345,6 +345,9 @@ export class FormulaIndex {
   private span: Span
   private reads: Read[] = []
   private count = 0
+  /** Its cells were indexed from the top down. */
+  isInOrder = true
+  private lastRow = -1
   /** Where one entry can't stand for several cells: the entries of each. */
   private readonly alone: Map<number, Read[]> | null
 
@@ -360,6 +363,8 @@ export class FormulaIndex {
 
   add(row: number): void {
     this.count++
+    if (row < this.lastRow) this.isInOrder = false
+    this.lastRow = row
     if (this.alone) {
       const { rects } = row === this.row ? this.reading : readingOf(this.wb, this.formula, row)
       this.alone.set(row, this.listed(row, rects, { from: row, to: row }))
@@ -467,8 +472,7 @@ export function indexAll(wb: Workbook): Cell[] {
   wb.srefCells.clear()
   wb.subtotalCells.clear()
   wb.unknownCallCells.clear()
-  const formulas: Cell[] = []
-  wb.forEachFormula(cell => formulas.push(cell))
+  const formulas = formulasOf(wb.sheets)
   for (const cell of formulas) indexCell(wb, cell)
   wb.indexStale = false
   return formulas

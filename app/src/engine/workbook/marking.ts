@@ -1,6 +1,6 @@
 // After an edit: finds every formula that depends on what changed, level by level, each once. The
 // order is always the same, because it decides which cell of a circle counts as the first.
-import { areaOf, countPassing, KEY } from '../core/index.ts'
+import { areaOf, countPassing, KEY, Pieces } from '../core/index.ts'
 import type { Rect, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import type { Read, RectIndex } from './dependencies.ts'
@@ -64,10 +64,10 @@ class ChangedColumns {
 const WIDE = 65
 
 class Marking {
-  readonly marked: Cell[] = []
+  readonly marked = new Pieces<Cell>()
   private readonly run = ++markings
   /** Readers that were found and are not marked yet. */
-  private readers: Cell[] = []
+  private readonly readers = new Pieces<Cell>()
   private readonly reads: Read[] = []
 
   private mark = (cell: Cell): void => {
@@ -81,10 +81,15 @@ class Marking {
   }
   /** Marks what was collected, in the order in which it was indexed. */
   private markCollected(): void {
-    const { readers } = this
-    if (readers.length === 1) this.mark(readers[0]!)
-    else if (readers.length > 1) for (const cell of readers.sort((a, b) => a.order - b.order)) this.mark(cell)
-    if (readers.length > 0) this.readers = []
+    const { readers, mark } = this
+    const { length } = readers
+    let sorted = 1
+    while (sorted < length && readers.at(sorted - 1).order < readers.at(sorted).order) sorted++
+    if (sorted < length) {
+      const inOrder = readers.toArray().sort((a, b) => a.order - b.order)
+      for (const cell of inOrder) mark(cell)
+    } else for (let i = 0; i < length; i++) mark(readers.at(i))
+    readers.empty()
   }
 
   /** Visits the readers of some rows, but for those that the same reference has led to before. */
@@ -110,11 +115,13 @@ class Marking {
   /** Marks the readers of one cell, in the order in which they were indexed. */
   touchCell(sheet: Sheet, r: number, c: number): void {
     const { reads } = this
-    sheet.depCells.collectAt(r, c, reads)
-    if (reads.length === 0) return
-    for (const read of reads) this.eachNew(read, r, r, this.collect)
-    reads.length = 0
-    this.markCollected()
+    const count = sheet.depCells.collectAt(r, c, reads)
+    if (count === 1 && reads[0]!.formula.index?.isInOrder) {
+      this.eachNew(reads[0]!, r, r, this.mark)
+      return
+    }
+    for (let i = 0; i < count; i++) this.eachNew(reads[i]!, r, r, this.collect)
+    if (count > 0) this.markCollected()
   }
 
   /** Marks the readers of a rectangle: by the first changed cell that each reads, row by row. */
@@ -165,13 +172,14 @@ class LargeReads {
     else this.bySheet.set(sheet, [rect])
   }
   mark(marking: Marking): void {
+    if (this.bySheet.size === 0) return
     for (const [sheet, rects] of this.bySheet) marking.touchLarge(sheet.bigDeps, rects)
     this.bySheet.clear()
   }
 }
 
 /** Marks every formula that depends on the rectangles as dirty; gives the newly dirty cells in marking order. */
-export function markDirtyFrom(rects: readonly SheetRect[]): Cell[] {
+export function markDirtyFrom(rects: readonly SheetRect[]): Pieces<Cell> {
   const marking = new Marking()
   const { marked } = marking
   const large = new LargeReads()
@@ -184,7 +192,7 @@ export function markDirtyFrom(rects: readonly SheetRect[]): Cell[] {
   while (done < marked.length) {
     const end = marked.length
     for (; done < end; done++) {
-      const cell = marked[done]!
+      const cell = marked.at(done)
       const { sheet, r, c } = cell
       marking.touchCell(sheet, r, c)
       if (sheet.bigDeps.size > 0) large.note(sheet, { r1: r, c1: c, r2: r, c2: c })

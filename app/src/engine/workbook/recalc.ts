@@ -1,7 +1,7 @@
 // Recalculation: after an edit, finds the formulas that read what changed and computes each once.
 // Computation is on demand, so the order of the list only decides where it starts. Chains of any
 // length run on a list of their own instead of nesting deeper and deeper.
-import { ERR, Matrix, MS_DAY } from '../core/index.ts'
+import { ERR, Matrix, MS_DAY, type Pieces } from '../core/index.ts'
 import { contextOf, countFrom, Endless, Exhausted, evaluate, finalize } from '../evaluate/index.ts'
 import type { CellValue, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
@@ -117,45 +117,56 @@ export function computeCell(wb: Workbook, cell: Cell): void {
 }
 
 function computeFromStart(wb: Workbook, cell: Cell): void {
+  if (!cell.dirty) return
+  const needed = tryToCompute(wb, cell)
+  if (needed) computeChain(wb, cell, needed)
+}
+
+/** Computes a cell from the start of the stack; gives the cell that must be computed first, if there is one. */
+function tryToCompute(wb: Workbook, cell: Cell): Cell | null {
+  try {
+    compute(wb, cell)
+    return null
+  } catch (signal) {
+    if (!(signal instanceof Defer)) throw signal
+    wb.depth = 0
+    return signal.cell
+  }
+}
+
+/** Computes a cell that waits for another one, which may wait in turn: however many, each starts afresh. */
+function computeChain(wb: Workbook, cell: Cell, first: Cell): void {
   const stack: Cell[] = [cell]
+  const waiting = new Set<Cell>(stack)
   /** Cells of long circles that take a step when the others have. */
   const steps = new Set<Cell>()
-  const waiting = new Set<Cell>(stack)
+  const waitFor = (needed: Cell): void => {
+    if (!waiting.has(needed)) {
+      stack.push(needed)
+      waiting.add(needed)
+      return
+    }
+    // It waits for itself, through more cells than may be nested.
+    noteCircle(wb, needed)
+    if (wb.iterative.enabled) steps.add(needed)
+    else applySpill(needed, 0)
+    needed.dirty = false
+    needed.sheet.dropValueCache(needed)
+  }
+  waitFor(first)
   for (let round = 0; stack.length > 0 && round < MAX_ROUNDS; round++) {
     const top = stack[stack.length - 1]!
-    if (top.dirty && top.formula !== null) {
-      try {
-        compute(wb, top)
-      } catch (signal) {
-        if (!(signal instanceof Defer)) throw signal
-        wb.depth = 0
-        const needed = signal.cell
-        if (waiting.has(needed)) {
-          // It waits for itself, through more cells than may be nested.
-          noteCircle(wb, needed)
-          if (wb.iterative.enabled) steps.add(needed)
-          else applySpill(needed, 0)
-          needed.dirty = false
-          needed.sheet.dropValueCache(needed)
-        } else {
-          stack.push(needed)
-          waiting.add(needed)
-        }
-        continue
-      }
+    const needed = top.dirty && top.formula !== null ? tryToCompute(wb, top) : null
+    if (needed) {
+      waitFor(needed)
+      continue
     }
     stack.pop()
     waiting.delete(top)
   }
   for (const circular of steps) {
     circular.dirty = true
-    try {
-      compute(wb, circular)
-    } catch (signal) {
-      if (!(signal instanceof Defer)) throw signal
-      wb.depth = 0
-      circular.dirty = false
-    }
+    if (tryToCompute(wb, circular)) circular.dirty = false
   }
 }
 
@@ -166,8 +177,11 @@ function* arraysWithoutRoom(wb: Workbook, changed: readonly SheetRect[]): Genera
   }
 }
 
-function computeDirty(wb: Workbook, cells: Iterable<Cell>): void {
-  for (const cell of cells) if (cell.dirty) computeFromStart(wb, cell)
+/** Cells to compute, in order. */
+type CellList = readonly Cell[] | Pieces<Cell>
+
+function computeDirty(wb: Workbook, cells: CellList): void {
+  for (let i = 0; i < cells.length; i++) computeFromStart(wb, cells.at(i)!)
 }
 
 /** How far a cell's result went from an earlier one. */
@@ -190,11 +204,11 @@ function settle(wb: Workbook, circles: readonly Cell[]): void {
     for (const cell of marked) if (cell.dirty) readers.add(cell)
     if (before.every(([cell, result]) => cell.dirty || distance(cell, result) < change)) break
   }
-  computeDirty(wb, readers)
+  computeDirty(wb, [...readers])
 }
 
 /** Computes the dirty cells of a list, steps of circles included. */
-function computeWithCircles(wb: Workbook, cells: Iterable<Cell>): void {
+function computeWithCircles(wb: Workbook, cells: CellList): void {
   const settled = new Set(wb.circles)
   computeDirty(wb, cells)
   if (!wb.iterative.enabled || wb.circles.size === settled.size) return
@@ -223,7 +237,7 @@ function followSpills(wb: Workbook, changes: Map<string, number>): boolean {
 }
 
 /** Computes the dirty cells of a list, and all that follows from the arrays among them. */
-function computeAll(wb: Workbook, cells: Iterable<Cell>): void {
+function computeAll(wb: Workbook, cells: CellList): void {
   computeWithCircles(wb, cells)
   const changes = new Map<string, number>()
   if (!followSpills(wb, changes)) return
@@ -273,7 +287,8 @@ export function recalc(wb: Workbook, force: boolean): void {
   wb.calcDay = today
   for (const cell of wb.volatileCells) if (!cell.dirty && (everyVolatile || cell.volatile === true)) count(cell)
 
-  const cells = [...markDirtyFrom(rects), ...changed]
+  const cells = markDirtyFrom(rects)
+  for (const cell of changed) cells.push(cell)
   forgetCircles(wb)
   computeAll(wb, cells)
   wb.circular ??= [...wb.circles].at(-1) ?? null

@@ -41,6 +41,15 @@ export type FormulaChange =
   | { uid: number; r: number; c: number; tree: Node }
   | { name: string; scope: number | null; tree: Node; formula: string }
 
+/** The formula cells of some sheets. */
+export function formulasOf(sheets: readonly Sheet[]): Cell[] {
+  const formulas = new Array<Cell>(sheets.reduce((sum, sheet) => sum + sheet.cells.size, 0))
+  let count = 0
+  for (const sheet of sheets) for (const cell of sheet.cells.values()) if (cell.formula) formulas[count++] = cell
+  formulas.length = count
+  return formulas
+}
+
 /** Fewer cells are always followed one by one. */
 const MANY_CELLS = 20_000
 
@@ -174,11 +183,7 @@ export class Workbook {
 
   /** Calls fn for every formula cell, sheets in tab order; fn may store and remove cells. */
   forEachFormula(fn: (cell: Cell) => void): void {
-    for (const sheet of [...this.sheets]) {
-      const formulas: Cell[] = []
-      for (const cell of sheet.cells.values()) if (cell.formula) formulas.push(cell)
-      formulas.forEach(fn)
-    }
+    for (const sheet of [...this.sheets]) formulasOf([sheet]).forEach(fn)
   }
   ctxFor(cell: Cell): EvalContext {
     return contextOf(cell)
@@ -236,7 +241,7 @@ export class Workbook {
     if (!this.allStale) this._extraDirty.add(cell)
   }
   _markDirtyFrom(rects: readonly SheetRect[]): Cell[] {
-    return markDirtyFrom(rects)
+    return markDirtyFrom(rects).toArray()
   }
   /** Brings formulas up to date after edits; `force` also in manual mode. */
   recalc(force = false): void {

@@ -2,21 +2,57 @@
 // Formulas take their relative references along. None of this knows the window.
 import { KC, KEY, KR } from '../../core/index.ts'
 import { shiftAst } from '../../parser/index.ts'
-import { cellsIn, countSaved, eachSaved, saveCells } from '../../snapshot/cells.ts'
+import { countSaved, eachSaved, saveCells } from '../../snapshot/cells.ts'
 import { bindImplicit } from '../../tables/index.ts'
 import type { Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import { Formula } from '../../workbook/formula.ts'
 import { writeCell } from '../../workbook/input.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE } from '../../workbook/style.ts'
 import { clearCell } from '../blocks/index.ts'
 
-/** New places of the rows or columns that move, by their old ones; the same numbers on both sides. */
-export type Moves = ReadonlyMap<number, number>
+/** Where rows or columns go. Lists by their numbers, because every cell of a block asks. */
+export class Moves {
+  private readonly first: number
+  private readonly targets: Int32Array
+  private readonly sources: Int32Array
 
-/** What moves when the lines at some places come into a new order. */
-export const movesTo = (places: readonly number[], ordered: readonly number[]): Moves =>
-  new Map(ordered.flatMap((line, i) => (line === places[i] ? [] : [[line, places[i]!]])))
+  /** The lines `ordered` take the places, one after the other. */
+  constructor(places: readonly number[], ordered: readonly number[]) {
+    let first = Infinity
+    let last = -1
+    for (const lines of [places, ordered]) {
+      for (const line of lines) {
+        first = Math.min(first, line)
+        last = Math.max(last, line)
+      }
+    }
+    this.first = last < 0 ? 0 : first
+    const size = last < 0 ? 0 : last - first + 1
+    this.targets = new Int32Array(size).fill(-1)
+    this.sources = new Int32Array(size).fill(-1)
+    for (const [i, line] of ordered.entries()) {
+      const to = places[i]!
+      if (to === line) continue
+      this.targets[line - first] = to
+      this.sources[to - first] = line
+    }
+  }
+
+  /** The new place of a line; -1 when it stays. */
+  to(line: number): number {
+    return this.targets[line - this.first] ?? -1
+  }
+  /** The line that comes to a place; -1 when none does. */
+  from(place: number): number {
+    return this.sources[place - this.first] ?? -1
+  }
+  /** Visits the lines that move. */
+  each(visit: (from: number, to: number) => void): void {
+    for (const [i, to] of this.targets.entries()) if (to >= 0) visit(this.first + i, to)
+  }
+}
 
 /** Where the cell of a key goes; null when it stays. */
 type NewPlace = (key: number) => number | null
@@ -34,9 +70,8 @@ function moveEntries<T>(entries: Map<number, T>, newPlace: NewPlace): void {
 /** Rows whose height follows their contents take it along; heights that a person has set stay. */
 function moveHeights({ rowHeights, autoRows }: Sheet, moves: Moves): void {
   if (autoRows.size === 0) return
-  const heights = new Map(
-    Array.from(moves, ([from, to]) => [to, autoRows.has(from) ? rowHeights.get(from) : undefined]),
-  )
+  const heights = new Map<number, number | undefined>()
+  moves.each((from, to) => void heights.set(to, autoRows.has(from) ? rowHeights.get(from) : undefined))
   for (const [r, height] of heights) {
     if (rowHeights.has(r) && !autoRows.has(r)) continue
     if (height === undefined) {
@@ -61,27 +96,27 @@ function movedFormula(formula: Formula, from: number, r: number, c: number): For
 export function rearrange(sheet: Sheet, block: Rect, moves: Moves, byRows: boolean): void {
   const { wb } = sheet
   const { r1, c1, r2, c2 } = block
-  const lines = new Map(Array.from(moves, ([from, to]) => [to, from]))
   const newPlace: NewPlace = key => {
     const r = KR(key)
     const c = KC(key)
     if (r < r1 || r > r2 || c < c1 || c > c2) return null
-    const to = moves.get(byRows ? r : c)
-    return to === undefined ? null : byRows ? KEY(to, c) : KEY(r, to)
+    const to = moves.to(byRows ? r : c)
+    return to < 0 ? null : byRows ? KEY(to, c) : KEY(r, to)
   }
   const cells = saveCells(sheet, [block])
   wb.writeMany(countSaved(cells), () => {
     // What moves away from a place that nothing moves to leaves it empty.
-    const left = cellsIn(sheet, block).filter(({ r, c }) => {
+    const left: Cell[] = []
+    eachSaved(cells, (r, c) => {
       const line = byRows ? r : c
-      const from = lines.get(line)
-      if (from === undefined) return moves.has(line)
-      return !(byRows ? sheet.getCell(from, c) : sheet.getCell(r, from))
+      if (moves.to(line) < 0) return
+      const from = moves.from(line)
+      if (from < 0 || !(byRows ? sheet.getCell(from, c) : sheet.getCell(r, from))) left.push(sheet.getCell(r, c)!)
     })
-    for (const cell of left) clearCell(cell)
+    left.forEach(clearCell)
     eachSaved(cells, (r, c, content, typed, style) => {
-      const to = moves.get(byRows ? r : c)
-      if (to === undefined) return
+      const to = moves.to(byRows ? r : c)
+      if (to < 0) return
       const [row, col] = byRows ? [to, c] : [r, to]
       const moved = content instanceof Formula ? movedFormula(content, r, row, col) : content
       const own = style === EMPTY_STYLE && !sheet.layerStyle(row, col) ? undefined : style

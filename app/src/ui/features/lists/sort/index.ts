@@ -4,7 +4,7 @@
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/edit/rects.ts'
 import { type SortKey, sortedCols, sortedRows } from '../../../../engine/edit/sort/order.ts'
-import { movesTo, rearrange } from '../../../../engine/edit/sort/rearrange.ts'
+import { Moves, rearrange } from '../../../../engine/edit/sort/rearrange.ts'
 import { currentRegion, isPartOfList } from '../../../../engine/region.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
@@ -44,12 +44,12 @@ function sortRows(sheet: Sheet, block: Rect, keys: readonly SortKey[], header: b
   // Nothing stands below the used cells, and what is blank stays at the end.
   const r2 = Math.min(block.r2, sheet.usedBounds().r2)
   const rows = numbersFrom(header ? block.r1 + 1 : block.r1, r2).filter(r => !sheet.isRowFiltered(r))
-  rearrange(sheet, block, movesTo(rows, sortedRows(sheet, rows, keys, caseSensitive)), true)
+  rearrange(sheet, block, new Moves(rows, sortedRows(sheet, rows, keys, caseSensitive)), true)
 }
 
 function sortCols(sheet: Sheet, block: Rect, keys: readonly SortKey[], header: boolean): void {
   const cols = numbersFrom(header ? block.c1 + 1 : block.c1, block.c2)
-  rearrange(sheet, block, movesTo(cols, sortedCols(sheet, cols, keys)), false)
+  rearrange(sheet, block, new Moves(cols, sortedCols(sheet, cols, keys)), false)
 }
 
 /** Has the filters that begin at a block's first row show by what it was sorted. */
