@@ -49,10 +49,10 @@ after(async () => {
 /** Runs code in a window's page and gives what it comes to. */
 const run = (window: WorkbookWindow, code: string): Promise<unknown> =>
   window.view.evaluate(`(async () => (${code}))()`)
-/** Opens a window and waits until its application object stands. */
+/** Opens a window and waits until its page works and hears the host. */
 async function open(target?: string): Promise<WorkbookWindow> {
   const window = await running.host.openWindow(target)
-  await until('the page stands', () => window.view.evaluate('typeof app !== "undefined"'))
+  await until('the page stands', () => window.view.evaluate('Boolean(globalThis.app?.updaterState)'))
   return window
 }
 const typeInto = (window: WorkbookWindow, text: string): Promise<unknown> =>
