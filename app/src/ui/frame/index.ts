@@ -3,7 +3,7 @@
 import type { App, ViewMode } from '../app.ts'
 import { extend } from '../compose.ts'
 import { icon } from '../widgets/icons/index.ts'
-import { byId } from '../widgets/index.ts'
+import { byId, choiceMade } from '../widgets/index.ts'
 import { buildFormulaBar, showAddress, showCellText, toggleExpanded } from './formula-bar.ts'
 import { buildStatusBar, updateCalcBadge, updateStatistics, updateView } from './status-bar.ts'
 import { buildTellMe } from './tell-me.ts'
@@ -28,6 +28,12 @@ function keepFocus(event: MouseEvent): void {
   if (target instanceof Element && target.closest('button, .ribbonCheck')?.closest(BARS)) event.preventDefault()
 }
 
+/** A command of a menu is for the cells, also when a button of the bars has opened the menu. */
+function focusAfterMenu({ grid }: App, opener: HTMLElement): HTMLElement {
+  const isOfBars = opener.matches('button') && opener.closest(BARS) !== null
+  return isOfBars || !opener.isConnected ? grid.canvas : opener
+}
+
 function showStep(button: HTMLButtonElement | null, verb: string, keys: string, label: string | undefined): void {
   if (!button) return
   button.disabled = label === undefined
@@ -47,6 +53,7 @@ const operations = {
     buildFormulaBar(this)
     this.buildSheetBar()
     buildStatusBar(this)
+    choiceMade.focusOn = opener => focusAfterMenu(this, opener)
     addEventListener('contextmenu', refuseBrowserMenu)
     addEventListener('mousedown', keepFocus)
   },

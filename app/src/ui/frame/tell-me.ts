@@ -20,9 +20,11 @@ export function buildTellMe(app: App): void {
 
   const draw = (): void => {
     list.hidden = hits.length === 0
+    input.ariaExpanded = String(!list.hidden)
     list.replaceChildren(
       ...hits.map((hit, i) =>
         el('div', {
+          id: `tellMeHit${i}`,
           class: 'menuRow',
           role: 'option',
           'aria-selected': String(i === at),
@@ -40,6 +42,7 @@ export function buildTellMe(app: App): void {
     const { left, bottom, width } = box.getBoundingClientRect()
     Object.assign(list.style, { left: `${left}px`, top: `${bottom + 4}px`, width: `${width}px` })
     list.children[at]?.scrollIntoView({ block: 'nearest' })
+    input.setAttribute('aria-activedescendant', hits.length > 0 ? `tellMeHit${at}` : '')
   }
   const find = (): void => {
     hits = app.ribbon.search(input.value).slice(0, MOST_HITS)
@@ -72,7 +75,9 @@ export function buildTellMe(app: App): void {
   input.addEventListener('focus', find)
   input.addEventListener('blur', () =>
     setTimeout(() => {
-      if (document.activeElement !== input) list.hidden = true
+      if (document.activeElement === input) return
+      list.hidden = true
+      input.ariaExpanded = 'false'
     }, CLOSE_AFTER),
   )
   input.addEventListener('keydown', event => {

@@ -1,7 +1,7 @@
 // The title bar: Quick Access Toolbar, AutoSave switch and the name of the document.
 import type { App } from '../app.ts'
 import { icon } from '../widgets/icons/index.ts'
-import { type Attributes, byId, el, type MenuItem, showMenu, toast } from '../widgets/index.ts'
+import { type Attributes, byId, el, type MenuItem, showMenuBelow, toast } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
 import { dialog } from '../window/calls.ts'
 import { offered } from '../window/menus.ts'
@@ -18,12 +18,6 @@ export function iconButton(
   const button = el('button', shown)
   button.addEventListener('click', () => run(button))
   return button
-}
-
-/** Opens a menu right below an element. */
-export function menuBelow(anchor: HTMLElement, items: Parameters<typeof showMenu>[0], minWidth?: number): void {
-  const { left, bottom } = anchor.getBoundingClientRect()
-  showMenu(items, left, bottom + 2, minWidth === undefined ? {} : { minWidth })
 }
 
 // ---- Quick Access Toolbar ----
@@ -88,7 +82,7 @@ export function renderQat(app: App): void {
         ...mark('command', command.id),
       }),
     ),
-    iconButton('chevDown', 'Customize Quick Access Toolbar', button => menuBelow(button, customizeMenu(app)), {
+    iconButton('chevDown', 'Customize Quick Access Toolbar', button => showMenuBelow(customizeMenu(app), button), {
       class: 'tool more',
       html: icon('chevDown', 'dd'),
     }),

@@ -94,11 +94,25 @@ test('a command runs after all menus have closed; what cannot run leaves them op
   assert.deepEqual(await state(), [0, 'inner'])
 })
 
-test('the keyboard walks through menus, and keeps the focus where it was', async () => {
+test('menus have the keyboard while they are open, and give it back', async () => {
+  const focused = (): Promise<string> => page.locator(':focus').innerText()
   await page.evaluate(() => app.grid.canvas.focus())
   await openMenu(300, 200)
   await page.clock.runFor(20)
-  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowLeft']) await page.keyboard.press(key)
+  assert.equal(await page.locator('[role=menu]:focus').count(), 1)
+  for (const [key, name] of [
+    ['ArrowDown', 'First\nCtrl+F'],
+    ['ArrowDown', 'More'],
+    ['ArrowDown', 'First\nCtrl+F'],
+    ['m', 'More'],
+    ['ArrowRight', 'Inner'],
+    ['ArrowLeft', 'More'],
+    ['Home', 'First\nCtrl+F'],
+    ['End', 'More'],
+  ] as const) {
+    await page.keyboard.press(key)
+    assert.equal(await focused(), name, key)
+  }
   assert.deepEqual(await state(), [1])
   for (const key of ['ArrowRight', 'Enter']) await page.keyboard.press(key)
   assert.deepEqual(await state(), [0, 'inner'])

@@ -1,7 +1,7 @@
-// Popup menus. Open menus form a stack, each submenu above the menu it came from. They never take the
-// keyboard focus: a command that runs from a menu finds it where the user left it.
+// Popup menus. Open menus form a stack, each submenu above the menu it came from. They have the keyboard while
+// they are open and give it back before anything runs: a command finds the focus where the user left it.
 
-import { $$, el, esc } from './elements.ts'
+import { $, $$, el, esc } from './elements.ts'
 import { icon } from './icons/index.ts'
 
 /** An entry of a popup menu: a separator, a caption, a ready-made element or a command. */
@@ -33,6 +33,8 @@ export interface MenuOptions {
   minWidth?: number
   /** Left edge of the row that opened a submenu. */
   parentLeft?: number
+  /** What screen readers call the menu. */
+  label?: string | null
 }
 
 /** Pixels kept free between a menu and the window's edges. */
@@ -42,24 +44,78 @@ const MARGIN = 4
 export const openMenus: HTMLElement[] = []
 export const menuOpen = (): boolean => openMenus.length > 0
 
-/** Closes the open menus from a nesting level on. */
-export function closeMenus(level = 0): void {
-  for (const menu of openMenus.splice(level)) menu.remove()
+/** What had the keyboard before the first menu opened. */
+let opener: HTMLElement | null = null
+
+/** Says who gets the keyboard after a choice from a menu. The window sends it on from its buttons to the cells. */
+export const choiceMade = { focusOn: (opener: HTMLElement): HTMLElement => opener }
+
+/** The row whose submenu is open. */
+const expandedRow = (menu: HTMLElement | undefined): HTMLElement | null =>
+  menu ? $('.menuRow[aria-expanded="true"]', menu) : null
+
+/** Closes menus and tells whether the keyboard was in one of them. */
+function removeMenus(level: number): boolean {
+  const closing = openMenus.splice(level)
+  const hadFocus = closing.some(menu => menu.contains(document.activeElement))
+  for (const menu of closing) menu.remove()
   if (!menuOpen()) stopWatching()
+  return hadFocus
+}
+
+/** Closes the open menus from a nesting level on, before what was chosen is done. */
+export function closeMenus(level = 0): void {
+  const row = expandedRow(openMenus[level - 1])
+  const hadFocus = removeMenus(level)
+  if (row) row.ariaExpanded = 'false'
+  const next = row ?? (opener && choiceMade.focusOn(opener))
+  if (hadFocus) next?.focus({ preventScroll: true })
+}
+
+/** Closes all menus without a choice; the keyboard goes back to where it was. */
+export function leaveMenus(): void {
+  if (removeMenus(0)) opener?.focus({ preventScroll: true })
 }
 
 /** Opens a popup menu at a point of the window; a single element is the whole menu. */
 export function showMenu(items: MenuItems | HTMLElement, x: number, y: number, options: MenuOptions = {}): HTMLElement {
-  const level = options.level ?? 0
-  closeMenus(level)
-  const menu = el('div', { class: 'menu', role: 'menu', onMousedown: keepFocus, onContextmenu: preventDefault })
-  menu.style.minWidth = `${options.minWidth ?? 200}px`
+  const { level = 0, minWidth = 200, label } = options
+  if (level > 0) closeMenus(level)
+  else leaveMenus()
+  const menu = el('div', {
+    class: 'menu',
+    role: 'menu',
+    tabindex: -1,
+    'aria-label': label,
+    onMousedown: keepFocus,
+    onMousemove: (event: MouseEvent) => pointAt(event, level),
+    onContextmenu: preventDefault,
+  })
+  menu.style.minWidth = `${minWidth}px`
   menu.append(...(items instanceof HTMLElement ? [items] : items.flatMap(item => (item ? menuEntry(item, level) : []))))
+  for (const row of $$('.menuRow', menu)) row.tabIndex = -1
   document.body.append(menu)
   openMenus.push(menu)
   place(menu, x, y, level > 0 ? options.parentLeft : undefined)
+  if (level === 0) takeFocus(menu)
   setTimeout(watch)
   return menu
+}
+
+/** Opens a menu right below an element, or below the ribbon when that isn't on screen. */
+export function showMenuBelow(items: MenuItems | HTMLElement, anchor: HTMLElement | null, x = 200): void {
+  const { left, bottom } = anchor?.getClientRects()[0] ?? { left: x, bottom: 160 }
+  const named = anchor && (anchor.ariaLabel ? anchor : $('[aria-label]', anchor))
+  showMenu(items, left, bottom + 1, { label: named?.ariaLabel ?? null })
+}
+
+/** Whoever opens a menu by pressing a button with a key begins at its first choice. */
+function takeFocus(menu: HTMLElement): void {
+  const { activeElement } = document
+  opener = activeElement instanceof HTMLElement ? activeElement : null
+  const byKey = opener?.matches('button:focus-visible')
+  const first = byKey ? $(CHOICES, menu) : null
+  ;(first ?? menu).focus({ preventScroll: true })
 }
 
 function place(menu: HTMLElement, x: number, y: number, parentLeft: number | undefined): void {
@@ -93,7 +149,7 @@ function commandRow(item: MenuItem, level: number): HTMLElement {
       'aria-checked': item.checked === undefined ? null : String(item.checked),
       'aria-disabled': disabled && 'true',
       'aria-haspopup': sub && 'menu',
-      onMouseenter: () => pointAt(row, level),
+      'aria-expanded': sub && 'false',
       onClick: (event: MouseEvent) => {
         event.stopPropagation()
         if (disabled || sub) return
@@ -101,7 +157,7 @@ function commandRow(item: MenuItem, level: number): HTMLElement {
         item.run?.()
       },
     },
-    el('span', { class: 'menuMark', html: mark }),
+    el('span', { class: 'menuMark', 'aria-hidden': 'true', html: mark }),
     el('span', { class: 'menuLabel', html: item.html ?? esc(item.label) }),
     item.kbd && el('span', { class: 'menuKeys' }, item.kbd),
     sub && el('span', { class: 'menuArrow', html: icon('chevRight', 'sub') }),
@@ -109,22 +165,30 @@ function commandRow(item: MenuItem, level: number): HTMLElement {
   if (sub && !disabled) {
     submenus.set(row, () => {
       const { left, right, top } = row.getBoundingClientRect()
-      showMenu(typeof sub === 'function' ? sub() : sub, right - 2, top - 4, { level: level + 1, parentLeft: left })
+      const options = { level: level + 1, parentLeft: left, label: nameOf(row) }
+      showMenu(typeof sub === 'function' ? sub() : sub, right - 2, top - 4, options)
+      row.ariaExpanded = 'true'
     })
   }
   return row
 }
 
-/** Marks one row of its menu and shows the submenu it has; submenus of other rows close. */
-function pointAt(row: HTMLElement, level: number): void {
+/**
+ * Goes to the choice under the mouse and shows the submenu it has; submenus of other rows close. A mouse that rests
+ * while menus open or scroll below it changes nothing.
+ */
+function pointAt({ target }: MouseEvent, level: number): void {
+  const choice = target instanceof Element ? target.closest<HTMLElement>('.menuRow, button') : null
+  if (!choice || choice.ariaExpanded === 'true' || (choice.matches(':focus') && !submenus.has(choice))) return
   closeMenus(level + 1)
-  for (const other of $$('.pointed', openMenus[level])) other.classList.remove('pointed')
-  row.classList.add('pointed')
-  submenus.get(row)?.()
+  // Whoever types in a menu goes on typing.
+  if (!document.activeElement?.matches(TEXTS)) choice.focus({ preventScroll: true })
+  submenus.get(choice)?.()
 }
 
 // ---- mouse and keyboard outside the rows ----
 
+const TEXTS = '.menu :is(input, textarea)'
 const FIELDS = 'input, select, textarea, label, [contenteditable]'
 const preventDefault = (event: Event): void => event.preventDefault()
 
@@ -137,7 +201,7 @@ const inMenu = (target: EventTarget | null): boolean =>
   target instanceof Node && openMenus.some(menu => menu.contains(target))
 
 function pressOutside(event: MouseEvent): void {
-  if (!inMenu(event.target)) closeMenus()
+  if (!inMenu(event.target)) leaveMenus()
 }
 
 function watch(): void {
@@ -152,20 +216,27 @@ function stopWatching(): void {
 
 /** What can be chosen in a menu: its rows, and the colours or samples in a palette. */
 const CHOICES = '.menuRow:not([aria-disabled]), button:not(:disabled)'
-const choices = (): HTMLElement[] => $$(CHOICES, openMenus.at(-1))
 
-const marked = (): HTMLElement | undefined => choices().find(choice => choice.classList.contains('pointed'))
+/** Nesting level of the menu that has the keyboard; of the last one when none has. */
+function levelOfFocus(): number {
+  const level = openMenus.findIndex(menu => menu.contains(document.activeElement))
+  return level < 0 ? openMenus.length - 1 : level
+}
+const choices = (): HTMLElement[] => $$(CHOICES, openMenus[levelOfFocus()])
+/** The choice that has the keyboard; it may be a disabled one that the mouse points at. */
+const current = (): HTMLElement | null => $('.menuRow:focus, button:focus', openMenus[levelOfFocus()])
 
-function mark(next: HTMLElement | undefined): void {
+function goTo(next: HTMLElement | undefined): void {
   if (!next) return
-  for (const choice of choices()) choice.classList.toggle('pointed', choice === next)
+  closeMenus(levelOfFocus() + 1)
+  next.focus({ preventScroll: true })
   next.scrollIntoView({ block: 'nearest' })
 }
 
-/** Marks what lies in the next line (1) or the one before (-1), as straight below or above as there is, round and round. */
+/** Goes to the next line (1) or the one before (-1), as straight below or above as there is, round and round. */
 function stepLine(by: 1 | -1): void {
   const all = choices()
-  const from = marked()?.getBoundingClientRect()
+  const from = current()?.getBoundingClientRect()
   const boxes = all.map(choice => choice.getBoundingClientRect())
   const beyond = (box: DOMRect): boolean => !from || (by > 0 ? box.top >= from.bottom - 1 : box.bottom <= from.top + 1)
   const edge = by > 0 ? (boxes.find(beyond) ?? boxes[0]) : (boxes.findLast(beyond) ?? boxes.at(-1))
@@ -173,46 +244,72 @@ function stepLine(by: 1 | -1): void {
   const off = (box: DOMRect): number => Math.abs(box.left - (from?.left ?? 0))
   const line = boxes.filter(box => box.top < edge.bottom && box.bottom > edge.top)
   const nearest = line.reduce((best, box) => (off(box) < off(best) ? box : best), line[0] ?? edge)
-  mark(all[boxes.indexOf(nearest)])
+  goTo(all[boxes.indexOf(nearest)])
 }
 
-/** Marks the choice beside the marked one, when it stands among others in a line; whether it does. */
+/** Goes to the choice beside the current one, when that stands among others in a line; whether it does. */
 function stepAside(by: 1 | -1): boolean {
-  const at = marked()
+  const at = current()
   if (!at || at.matches('.menuRow')) return false
   const beside = choices().filter(choice => !choice.matches('.menuRow'))
-  mark(beside[beside.indexOf(at) + by])
+  goTo(beside[beside.indexOf(at) + by])
   return true
 }
 
-function openSubmenu(row: HTMLElement | undefined): void {
+function openSubmenu(row: HTMLElement | null): void {
   const open = row && submenus.get(row)
   if (!open) return
   open()
-  stepLine(1)
+  $(CHOICES, openMenus.at(-1))?.focus({ preventScroll: true })
+}
+
+function choose(): void {
+  const row = current()
+  if (row && submenus.has(row)) openSubmenu(row)
+  else row?.click()
 }
 
 /** What keys do while a menu is open; Escape belongs to the window, which closes all menus. */
 const KEYS = new Map<string, () => void>([
   ['ArrowDown', () => stepLine(1)],
   ['ArrowUp', () => stepLine(-1)],
-  ['ArrowRight', () => void (stepAside(1) || openSubmenu(marked()))],
-  ['ArrowLeft', () => void (stepAside(-1) || closeMenus(Math.max(1, openMenus.length - 1)))],
-  [
-    'Enter',
-    () => {
-      const row = marked()
-      if (row && submenus.has(row)) openSubmenu(row)
-      else row?.click()
-    },
-  ],
+  ['ArrowRight', () => void (stepAside(1) || openSubmenu(current()))],
+  ['ArrowLeft', () => void (stepAside(-1) || closeMenus(Math.max(1, levelOfFocus())))],
+  ['Home', () => goTo(choices()[0])],
+  ['End', () => goTo(choices().at(-1))],
+  ['Enter', choose],
+  [' ', choose],
+  ['Tab', leaveMenus],
 ])
 
+const nameOf = (choice: HTMLElement): string =>
+  ($('.menuLabel', choice)?.textContent ?? choice.ariaLabel ?? choice.textContent).trim()
+
+/** Milliseconds in which letters typed one after the other belong to one name. */
+const TYPING_PAUSE = 700
+const typed = { text: '', at: 0 }
+
+/** Goes to the next choice whose name begins with what is typed. */
+function typeName({ key, timeStamp }: KeyboardEvent): void {
+  const letter = key.toLowerCase()
+  const before = timeStamp - typed.at < TYPING_PAUSE ? typed.text : ''
+  // The same letter again leads to the next name.
+  const text = before === letter ? letter : before + letter
+  Object.assign(typed, { text, at: timeStamp })
+  const all = choices()
+  const from = current()
+  const at = from ? all.indexOf(from) + (text.length > 1 ? 0 : 1) : 0
+  goTo([...all.slice(at), ...all.slice(0, at)].find(choice => nameOf(choice).toLowerCase().startsWith(text)))
+}
+
 function onKey(event: KeyboardEvent): void {
-  const act = KEYS.get(event.key)
-  const typing = event.target instanceof Element && inMenu(event.target) && event.target.matches(FIELDS)
-  if (!act || typing || event.ctrlKey || event.metaKey || event.altKey) return
-  if (choices().length === 0) return
+  const { key, target } = event
+  if (event.ctrlKey || event.metaKey || event.altKey || event.isComposing) return
+  if (target instanceof Element && inMenu(target) && target.matches(FIELDS)) return
+  // In a menu with fields, Tab goes from one to the next.
+  if (choices().length === 0 || (key === 'Tab' && $('form', openMenus[0]))) return
+  const act = KEYS.get(key) ?? (key.length === 1 ? () => typeName(event) : null)
+  if (!act) return
   event.preventDefault()
   event.stopPropagation()
   act()

@@ -1,7 +1,7 @@
 // Makes the entries of a menu from what features say they offer. Entries that name a command take its label,
 // icon, key and state from it.
 import type { App } from '../app.ts'
-import type { MenuItem, MenuItems } from '../widgets/index.ts'
+import { esc, type MenuItem, type MenuItems } from '../widgets/index.ts'
 import { perform } from './calls.ts'
 import { findMenu, isLineThere, type MenuLine, type Offer } from './commands.ts'
 
@@ -11,9 +11,10 @@ type ListMaker = (app: App, lines: readonly MenuLine[]) => MenuItem[]
 function fromCommand(app: App, id: string): MenuItem {
   const command = app.ribbon.cmds.get(id)
   if (!command) return {}
-  const { label, label2, icon, kbd, on, check } = command
+  const { label, label2, icon, kbd, on, check, later } = command
   return {
     label: label2?.() ?? label,
+    ...(later && { html: `${esc(label)} <span class="muted">· later phase</span>` }),
     icon,
     kbd,
     ...(on && !check && { checked: on() }),

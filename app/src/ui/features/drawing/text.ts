@@ -86,7 +86,9 @@ const operations = {
       this.endObjText()
       this.grid.canvas.focus()
     })
-    ta.addEventListener('blur', () => {
+    ta.addEventListener('blur', ({ relatedTarget }) => {
+      // A menu gives the keyboard back.
+      if (relatedTarget instanceof Element && relatedTarget.closest('.menu')) return
       if (this._textEdit?.ta === ta) this.endObjText()
     })
     this.grid.wrap.append(ta)

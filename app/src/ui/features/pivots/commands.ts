@@ -2,7 +2,7 @@
 
 import type { PivotRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
-import { showMenu } from '../../widgets/index.ts'
+import { showMenuBelow } from '../../widgets/index.ts'
 import { call, operation } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 import { withFirst } from '../drawing/commands.ts'
@@ -24,9 +24,8 @@ function pickPivotStyle(app: App): void {
       changed['style'] = style
     })
   const { style } = pivot
-  const box = app.ribbon.lastAnchor?.getBoundingClientRect()
   const gallery = app.tableStyleGallery(pick, typeof style === 'string' ? style : undefined)
-  showMenu(gallery, box?.left ?? 300, box ? box.bottom + 1 : 161)
+  showMenuBelow(gallery, app.ribbon.lastAnchor, 300)
 }
 
 const LEVELS = new Map<unknown, string>([

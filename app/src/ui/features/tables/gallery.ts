@@ -3,7 +3,7 @@ import { followTheme, STYLE_GROUPS, type TableLook, tableOverlay } from '../../.
 import type { BorderEdge } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { closeMenus, el, showMenu } from '../../widgets/index.ts'
+import { closeMenus, el, showMenuBelow } from '../../widgets/index.ts'
 
 const ROWS = 5
 const COLS = 4
@@ -85,9 +85,8 @@ const operations = {
       if (table) this.setTableProp('style', style, 'Table Style')
       else void this.createTable(style ?? undefined)
     }
-    const box = anchor?.getBoundingClientRect()
     const gallery = this.tableStyleGallery(pick, table ? table.style : undefined)
-    showMenu([{ node: gallery }], box?.left ?? 300, box ? box.bottom + 1 : 161)
+    showMenuBelow(gallery, anchor, 300)
   },
 }
 type Gallery = typeof operations

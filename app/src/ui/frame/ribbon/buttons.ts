@@ -31,7 +31,7 @@ const tooltip = ({ kbd, tip, later }: RibbonCommand, title: string): string =>
 
 const arrow = (): HTMLElement => el('span', { class: 'dropArrow', html: icon('chevDown', 'dd') })
 
-/** After a press with the keyboard the cells get it back, unless something else has taken it. Menus don't need it. */
+/** After a press with the keyboard the cells get it back, unless a menu or something else has taken it. */
 function giveBack({ app }: Ribbon, { detail, currentTarget }: MouseEvent): void {
   if (detail === 0 && document.activeElement === currentTarget) app.grid.canvas.focus()
 }
@@ -56,7 +56,7 @@ function opener(ribbon: Ribbon, item: RibbonItem, label: () => string, drawing: 
   )
   follow(drawing, label, now => {
     name.data = twoLines(now)
-    button.title = `${now} options`
+    button.title = `${item.title ?? now} options`
     button.ariaLabel = button.title
   })
   return button
@@ -85,7 +85,7 @@ function mainButton(
   const name = new Text()
   const inText = t === 'big' && drop && !split
   const hasText = t !== 'icon' && !(t === 'big' && split)
-  const color = swatch ? ribbon.swatch(id) : swatchColor
+  const color = swatch ? ribbon.swatchBar(id) : swatchColor
   const button = el(
     'button',
     {
@@ -101,7 +101,7 @@ function mainButton(
     hasText && el('span', { class: 'buttonText' }, name, inText && arrow()),
     drop && !split && !inText && arrow(),
   )
-  if (color !== undefined) button.style.setProperty('--swatch', color ?? 'transparent')
+  if (color !== undefined) button.style.setProperty('--swatch', color)
   follow(drawing, label, now => {
     name.data = t === 'big' ? twoLines(now) : now
     button.ariaLabel = title ?? now

@@ -1,7 +1,7 @@
 // The ribbon: tabs of commands over the sheet. Buttons, menus, the Quick Access Toolbar, Tell Me and lessons all
 // run commands through its `exec`.
 import type { App } from '../../app.ts'
-import { $$, byId, type MenuItems, showMenu, toast } from '../../widgets/index.ts'
+import { $$, byId, type MenuItems, showMenu, showMenuBelow, toast } from '../../widgets/index.ts'
 import { findMarked, marked, markOf } from '../../widgets/marks.ts'
 import { dialog } from '../../window/calls.ts'
 import { commandRows, type Offer } from '../../window/commands.ts'
@@ -42,7 +42,7 @@ export class Ribbon {
   /** For each contextual tab the one to go back to when what it is about is no longer selected. */
   private readonly before = new Map<string, string>()
   private readonly strip: TabStrip
-  /** Ids of the tabs on the strip. */
+  /** Ids and names of the tabs on the strip. */
   private shown = ''
   private band: Band = { updates: [], groups: [], widths: new Map() }
   /** Tabs that were drawn before; what they show follows the window. */
@@ -116,9 +116,7 @@ export class Ribbon {
   }
   /** Opens a menu under an element, or under the button pressed last. */
   openMenuFor(id: string, anchor: HTMLElement | null = this.lastAnchor): void {
-    // The button may have gone with its tab: then it has no place.
-    const box = anchor?.getClientRects()[0]
-    showMenu(this.menuItems(id), box?.left ?? 200, box ? box.bottom + 1 : 161)
+    showMenuBelow(this.menuItems(id), anchor)
   }
   /** The ribbon's own menu: where its commands stand, and whether it is shown. */
   private showBandMenu(event: MouseEvent): void {
@@ -148,6 +146,10 @@ export class Ribbon {
     const picked = this[id]
     return picked === undefined ? FIRST_COLORS[id] : picked
   }
+  /** The colour of the bar under a command's icon; black stands for the automatic colour of texts. */
+  swatchBar(id: string): string {
+    return this.swatch(id) ?? (id === 'fontColor' ? '#000' : 'transparent')
+  }
   /** Shows a colour under a command's buttons. */
   setSwatch(id: string, color: string): void {
     for (const button of $$(marked('swatch', id))) button.style.setProperty('--swatch', color)
@@ -156,7 +158,7 @@ export class Ribbon {
   pickColor(id: 'fillColor' | 'fontColor', color: string | null): void {
     this[id] = color
     this.app.rememberColor(color)
-    this.setSwatch(id, color ?? (id === 'fillColor' ? 'transparent' : '#000'))
+    this.setSwatch(id, this.swatchBar(id))
     this.exec(id)
   }
 
@@ -182,10 +184,13 @@ export class Ribbon {
   private visibleTabs(): RibbonTab[] {
     return this.allTabs().filter(({ hidden }) => !hidden?.(this.app))
   }
+  private summary(tabs: readonly RibbonTab[]): string {
+    return tabs.map(({ id, labelFn }) => `${id} ${labelFn?.(this.app) ?? ''}`).join()
+  }
   /** Draws the tabs again. */
   renderTabs(): void {
     const tabs = this.visibleTabs()
-    this.shown = tabs.map(({ id }) => id).join(' ')
+    this.shown = this.summary(tabs)
     this.strip.draw(this.app, tabs, this.tab, !this.collapsed)
   }
   /** Shows a tab, as a press on it does. */
@@ -201,16 +206,17 @@ export class Ribbon {
     this.renderTabs()
     this.render()
   }
-  /** Has the contextual tabs come and go with what is selected. */
+  /** Has the contextual tabs, and what they offer, follow what is selected. */
   followSelection(): void {
-    const ids = this.visibleTabs().map(({ id }) => id)
-    if (ids.join(' ') === this.shown) return
+    const tabs = this.visibleTabs()
+    if (this.summary(tabs) === this.shown) return
+    const ids = tabs.map(({ id }) => id)
     const { active } = this
     while (this.isContextual(this.active) && !ids.includes(this.active)) {
       this.active = this.before.get(this.active) ?? 'home'
     }
     this.renderTabs()
-    if (this.active !== active) this.render()
+    if (this.active !== active || this.isContextual(active)) this.render()
   }
   /** Puts the keyboard on the active tab. */
   focusTabs(): void {

@@ -1,7 +1,7 @@
 // Shortcuts that work wherever the focus is, and the browser's own, which have no place in this window.
 
 import type { App } from '../../app.ts'
-import { menuOpen } from '../../widgets/index.ts'
+import { leaveMenus, menuOpen } from '../../widgets/index.ts'
 import { call } from '../../window/calls.ts'
 import { finder, isMac, type Press, pressOf, type Shortcuts } from './press.ts'
 
@@ -37,20 +37,20 @@ export function isBrowserKey(event: KeyboardEvent): boolean {
   return (event.ctrlKey && BROWSER_WITH_CTRL.has(key)) || (alt && (key === 'ArrowLeft' || key === 'ArrowRight'))
 }
 
-/** Closes the File view, the open menus or what floats of the ribbon, or goes from a button back to the cells; true when that was all. */
+/** Closes the open menus, the File view or what floats of the ribbon, or goes from a button back to the cells; whether there was any of these. */
 export function leave(app: App): boolean {
+  if (menuOpen()) {
+    leaveMenus()
+    return true
+  }
   if (app.backstage.isOpen) {
     app.backstage.close()
     return true
   }
-  if (!menuOpen() && app.ribbon.closeOver()) {
+  if (app.ribbon.closeOver()) {
     app.grid.canvas.focus()
     return true
   }
-  // The menu of a chart or an object closes by itself: what it is about stays selected.
-  const isAboutDrawing = menuOpen() && (app.selChart !== null || app.selObjs.length > 0)
-  app.closeMenus()
-  if (isAboutDrawing) return true
   if (!document.activeElement?.matches('button, [type=checkbox]')) return false
   app.grid.canvas.focus()
   return true
