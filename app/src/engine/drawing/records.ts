@@ -69,7 +69,35 @@ export interface ChartBins {
   overflow?: number
 }
 
-export interface Chart extends ChartRecord {
+/** What happens to a chart or object when the cells under it move or get another size. */
+export type CellPlacement =
+  /** It moves and is sized with them. */
+  | 'twoCell'
+  /** It moves with them and keeps its size. */
+  | 'oneCell'
+  /** It stays where it is. */
+  | 'absolute'
+
+/**
+ * The rows and columns in which a drawing starts and ends, with fractions: from 2.25, a quarter into the third one,
+ * to 4, the end of the fourth.
+ */
+export interface CellSpan {
+  r1: number
+  c1: number
+  r2: number
+  c2: number
+}
+
+/** How charts and objects follow cells. */
+interface OverCells {
+  /** "twoCell" when missing. */
+  placement?: CellPlacement
+  /** The cells under the edges while some of those are hidden: they bring back its place and size. */
+  over?: CellSpan
+}
+
+export interface Chart extends ChartRecord, OverCells {
   type: ChartType
   /** Unknown and missing ones are the type's first. */
   sub?: string
@@ -144,6 +172,12 @@ export interface ShapeFont {
   color?: string
 }
 
+/** A connection point of an object of the same sheet, by its number. */
+export interface Tie {
+  id: string
+  point: number
+}
+
 export type LineDash = 'dash' | 'dot' | 'dashDot' | 'longDash'
 
 export interface ObjectEffects {
@@ -153,7 +187,7 @@ export interface ObjectEffects {
 }
 
 /** What objects of every kind have. Members of a group have a box in the group's space and no anchor of use. */
-interface DrawnObject extends ObjectRecord {
+interface DrawnObject extends ObjectRecord, OverCells {
   name?: string
   alt?: string
   tip?: string
@@ -171,7 +205,6 @@ interface DrawnObject extends ObjectRecord {
   locked?: boolean
   /** false: left out of printing. */
   print?: boolean
-  placement?: 'twoCell' | 'oneCell' | 'absolute'
   macro?: string
   gx?: number
   gy?: number
@@ -205,6 +238,9 @@ export interface ShapeObject extends DrawnObject {
   /** Id of a text style. */
   wordart?: string
   button?: boolean
+  /** Lines: what their start and end hold on to. */
+  from?: Tie
+  to?: Tie
 }
 
 /** What is cut off at each side of a picture, as shares of the whole picture. */

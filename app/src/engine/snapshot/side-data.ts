@@ -71,6 +71,10 @@ function revived(copy: unknown): unknown {
   return copy.areRuns ? RowSet.ofRuns(copy.items) : new Set(copy.items)
 }
 
+/** Some fields as they were, to read. */
+export const fieldsOf = <K extends SheetField>(side: SideData, names: readonly K[]): Pick<Sheet, K> =>
+  Object.fromEntries(names.map(name => [name, revived(side[name])])) as Pick<Sheet, K>
+
 const namesOf = (which: UndoneWith): readonly SheetField[] =>
   FIELD_NAMES.filter(name => SHEET_FIELDS[name].undo === which)
 const REMEMBERED = { cells: namesOf('cells'), sheet: namesOf('sheet'), view: namesOf('view') }

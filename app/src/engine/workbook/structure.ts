@@ -12,6 +12,18 @@ import type { Workbook } from './workbook.ts'
 /** Called after cells have moved: for features that keep positions outside the workbook. */
 export const followers: ((shift: Shift) => void)[] = []
 
+/** Runs a change and tells which rows and columns came or went in it. */
+export function noteShifts<T>(change: () => T): { result: T; shifts: Shift[] } {
+  const shifts: Shift[] = []
+  const note = (shift: Shift): void => void shifts.push(shift)
+  followers.push(note)
+  try {
+    return { result: change(), shifts }
+  } finally {
+    followers.splice(followers.indexOf(note), 1)
+  }
+}
+
 export function insertRows(wb: Workbook, sheet: Sheet, at: number, count: number): void {
   shiftStructure(new Shift(wb, sheet, 'row', [{ at, count }]))
 }

@@ -2,9 +2,17 @@
 // no place in it yet: such charts lie below everything, such objects where their list has them.
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Chart, DrawingObject } from '../records.ts'
+import { isLine } from './index.ts'
 
 /** A chart or an object of a sheet. */
 export type Drawing = { k: 'chart'; o: Chart } | { k: 'obj'; o: DrawingObject }
+
+/** Whether a drawing can be seen: it is neither hidden itself nor sized to nothing by hidden cells. */
+export function isShown({ o }: Drawing): boolean {
+  if (o.hidden) return false
+  const isFlat = o.kind === 'shape' && isLine(String(o.shape)) ? o.w === 0 && o.h === 0 : o.w === 0 || o.h === 0
+  return !(o.over && isFlat)
+}
 
 const BELOW_ALL = -1_000_000
 

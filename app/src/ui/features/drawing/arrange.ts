@@ -1,12 +1,13 @@
 // Putting charts and objects in order: over each other, in line, evenly spaced, turned, mirrored and grouped.
 import type { DrawingObject, GroupObject } from '../../../engine/drawing/records.ts'
-import { around, type Box, centreOf, inCircle, membersOf, turn, union } from '../../../engine/drawing/shape/boxes.ts'
+import { around, type Box, inCircle, union } from '../../../engine/drawing/shape/boxes.ts'
 import { nextZ, type OrderStep, objectsOf, reorder } from '../../../engine/drawing/shape/order.ts'
+import { membersIn, placementOf } from '../../../engine/drawing/shape/placement.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { anchorAt } from '../../sheet/anchors.ts'
 import { toast } from '../../widgets/index.ts'
-import { applyPlacement, placementOf } from './drags.ts'
+import { applyPlacement } from './drags.ts'
 import { isLineObject } from './frames.ts'
 import { freeName, newId } from './objects.ts'
 import { isExtra } from './paint/index.ts'
@@ -68,29 +69,14 @@ function groupOf(app: App, members: readonly DrawingObject[]): GroupObject {
 /** The members of a group as objects of the sheet, turned and mirrored as the group is. */
 function released(app: App, group: GroupObject): DrawingObject[] {
   const { sheet } = app
-  const frame = placeOf(sheet, group)
-  const middle = centreOf(frame)
-  return membersOf(group, group.w, group.h).map(({ o, box }) => {
-    const at = centreOf({ ...box, x: frame.x + box.x, y: frame.y + box.y })
-    if (group.flipH) at.x = 2 * middle.x - at.x
-    if (group.flipV) at.y = 2 * middle.y - at.y
-    const centre = turn(at, middle, group.rot ?? 0)
-    const isMirrored = (group.flipH === true) !== (group.flipV === true)
+  const others = new Set(sheet.objects.map(({ id }) => id))
+  return membersIn(group, placementOf(group, placeOf(sheet, group))).map(({ o, frame }) => {
     const { gx, gy, gw, gh, ...own } = o
     const free = own as DrawingObject
-    free.id = newId()
-    const place = { x: centre.x - box.w / 2, y: centre.y - box.h / 2, w: box.w, h: box.h }
-    applyPlacement(
-      sheet,
-      free,
-      {
-        ...place,
-        rot: isExtra(o) ? 0 : inCircle((group.rot ?? 0) + (isMirrored ? -1 : 1) * (o.rot ?? 0)),
-        flipH: (o.flipH === true) !== (group.flipH === true),
-        flipV: (o.flipV === true) !== (group.flipV === true),
-      },
-      isLineObject(o) ? 0 : 1,
-    )
+    // Lines hold on to objects by their ids.
+    if (!free.id || others.has(free.id)) free.id = newId()
+    others.add(free.id)
+    applyPlacement(sheet, free, isExtra(o) ? { ...frame, rot: 0 } : frame, isLineObject(o) ? 0 : 1)
     return free
   })
 }

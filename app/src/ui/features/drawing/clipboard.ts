@@ -2,6 +2,7 @@
 // programs; as long as nothing else has been copied since, pasting brings the objects themselves.
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
+import { renew } from '../../../engine/drawing/ties.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -26,11 +27,13 @@ const APART = 16
 /** Fresh records of copied objects, without their old place. */
 function revived(copies: readonly CopiedObject[], app: App, placeFor: (o: CopiedObject) => Point): DrawingObject[] {
   const { sheet } = app
-  return copies.map(copied => {
+  const fresh = copies.map(copied => {
     const { x, y } = placeFor(copied)
     const { _abs, ...rest } = copyOf(copied)
-    return { ...(rest as DrawingObject), id: newId(), anchor: anchorAt(sheet, x, y) }
+    return { ...(rest as DrawingObject), anchor: anchorAt(sheet, x, y) }
   })
+  renew(fresh, newId)
+  return fresh
 }
 
 function insert(app: App, label: string, added: DrawingObject[], repeat: () => void): void {

@@ -3,21 +3,13 @@
 // mouse is let go.
 import type { Crop, DrawingObject } from '../../../engine/drawing/records.ts'
 import { type Box, centreOf, inCircle, turn, union } from '../../../engine/drawing/shape/boxes.ts'
-import { cropBetween, cropOf, mirrored, wholeBox } from '../../../engine/drawing/shape/crop.ts'
+import { cropBetween, mirrored, wholeBox } from '../../../engine/drawing/shape/crop.ts'
+import { giveFrame, type Placement } from '../../../engine/drawing/shape/placement.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { anchorAt } from '../../sheet/anchors.ts'
 import type { GridDrag, Point } from '../../sheet/grid/index.ts'
 import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
 import type { Handle } from './frames.ts'
-
-/** The frame that an object has, or would have. */
-export interface Placement extends Box {
-  rot: number
-  flipH: boolean
-  flipV: boolean
-  /** What is cut off a picture, when that changes too. */
-  crop?: Crop
-}
 
 /** A line that shows what a dragged edge stands in line with. */
 export interface Guide {
@@ -70,30 +62,9 @@ export const newDrag = (type: LayerDrag['type'], from: Point, pressed: Point): L
   lasso: null,
 })
 
-export const placementOf = (o: DrawingObject, { x, y, w, h }: Box): Placement => ({
-  x,
-  y,
-  w,
-  h,
-  rot: o.rot ?? 0,
-  flipH: o.flipH === true,
-  flipV: o.flipV === true,
-})
-
 /** Gives an object a frame. Sizes are whole pixels, and only lines may have none. */
-export function applyPlacement(sheet: Sheet, o: DrawingObject, to: Placement, smallest: number): void {
-  o.anchor = anchorAt(sheet, to.x, to.y)
-  o.w = Math.max(smallest, Math.round(to.w))
-  o.h = Math.max(smallest, Math.round(to.h))
-  const marks = { rot: inCircle(to.rot) || undefined, flipH: to.flipH || undefined, flipV: to.flipV || undefined }
-  for (const [name, value] of Object.entries(marks)) {
-    if (value === undefined) Reflect.deleteProperty(o, name)
-    else Object.assign(o, { [name]: value })
-  }
-  if (o.kind !== 'pic' || !to.crop) return
-  o.crop = to.crop
-  if (!cropOf(o)) delete o.crop
-}
+export const applyPlacement = (sheet: Sheet, o: DrawingObject, to: Placement, smallest: number): void =>
+  giveFrame(o, to, anchorAt(sheet, to.x, to.y), smallest)
 
 // ---- frames ----
 
@@ -193,27 +164,6 @@ export function turnedBy(start: Placement, from: Point, to: Point, inSteps: bool
   const angle = ({ x, y }: Point): number => (Math.atan2(y - middle.y, x - middle.x) * 180) / Math.PI
   const rot = start.rot + angle(to) - angle(from)
   return { ...start, rot: inCircle(inSteps ? Math.round(rot / 15) * 15 : Math.round(rot)) }
-}
-
-/** The frame of a line from one point to another. */
-export function between(start: Point, end: Point): Placement {
-  return {
-    x: Math.min(start.x, end.x),
-    y: Math.min(start.y, end.y),
-    w: Math.abs(end.x - start.x),
-    h: Math.abs(end.y - start.y),
-    rot: 0,
-    flipH: end.x < start.x,
-    flipV: end.y < start.y,
-  }
-}
-
-/** The ends of a line that has a frame. */
-export function endsOf(line: Placement): [start: Point, end: Point] {
-  const middle = centreOf(line)
-  const [x1, x2] = line.flipH ? [line.x + line.w, line.x] : [line.x, line.x + line.w]
-  const [y1, y2] = line.flipV ? [line.y + line.h, line.y] : [line.y, line.y + line.h]
-  return [turn({ x: x1, y: y1 }, middle, line.rot), turn({ x: x2, y: y2 }, middle, line.rot)]
 }
 
 /** The point in the nearest direction that is a multiple of 45 degrees from another one, as far away. */

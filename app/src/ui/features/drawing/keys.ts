@@ -1,8 +1,10 @@
 // Keys for drawing objects: while some are selected, the keyboard belongs to them.
+
+import { placementOf } from '../../../engine/drawing/shape/placement.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { ARROWS, pressOf, typedCharacter } from '../../sheet/keys/press.ts'
-import { applyPlacement, placementOf } from './drags.ts'
+import { applyPlacement } from './drags.ts'
 import { isLineObject } from './frames.ts'
 import { drawingsOf, placeOf } from './scene.ts'
 import { say } from './spoken.ts'

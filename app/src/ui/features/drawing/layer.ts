@@ -2,12 +2,13 @@
 // and with everything that is being dragged at the place where letting go would put it.
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
-import type { Drawing } from '../../../engine/drawing/shape/order.ts'
+import { type Drawing, isShown } from '../../../engine/drawing/shape/order.ts'
+import type { Placement } from '../../../engine/drawing/shape/placement.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Grid, Point } from '../../sheet/grid/index.ts'
 import { paintCropping } from './cropping.ts'
-import { type Guide, isLayerDrag, type Placement } from './drags.ts'
+import { type Guide, isLayerDrag } from './drags.ts'
 import { paintChartFrame, paintFrame } from './frames.ts'
 import { bodyAt, cropHandleAt, type DrawingHit, handleAt } from './hit.ts'
 import { drawObject } from './paint/index.ts'
@@ -109,7 +110,7 @@ function paintSelection(app: App, grid: Grid): void {
     ctx.strokeRect(x, y, w, h)
     ctx.restore()
   }
-  const selected = app.selectedObjs().filter(o => !o.hidden)
+  const selected = app.selectedObjs().filter(o => isShown({ k: 'obj', o }))
   const frames = isLayerDrag(drag) ? drag.frames : null
   const top = grid.layout?.hdrH ?? 0
   for (const o of selected) {

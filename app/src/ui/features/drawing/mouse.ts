@@ -5,6 +5,8 @@ import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
 import { cropOf } from '../../../engine/drawing/shape/crop.ts'
 import { isLine, shapeLabel, usualSize } from '../../../engine/drawing/shape/index.ts'
 import { nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
+import { between, endsOf, type Placement, placementOf } from '../../../engine/drawing/shape/placement.ts'
+import { renew } from '../../../engine/drawing/ties.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -13,16 +15,12 @@ import type { GridDrag, Point } from '../../sheet/grid/index.ts'
 import { showMenu, toast } from '../../widgets/index.ts'
 import {
   applyPlacement,
-  between,
   cropped,
-  endsOf,
   fallIntoLine,
   isLayerDrag,
   type LayerDrag,
   NOTHING_CUT,
   newDrag,
-  type Placement,
-  placementOf,
   pulled,
   straight,
   turnedBy,
@@ -224,7 +222,8 @@ function finishMoving(app: App, { frames, copies, type, handle }: LayerDrag): vo
     })
     return
   }
-  const added = selected.map(o => ({ ...copyOf(o), id: newId() }))
+  const added = selected.map(copyOf)
+  renew(added, newId)
   app.drawingAct(label, () => {
     for (const [i, o] of added.entries()) {
       const to = frames.get(selected[i]!.id)

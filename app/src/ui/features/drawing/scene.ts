@@ -2,7 +2,7 @@
 // once for each change of the workbook, and a frame looks closely only at those near the part that shows.
 
 import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
-import { type Drawing, inOrder } from '../../../engine/drawing/shape/order.ts'
+import { type Drawing, inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { chartAbs } from '../../sheet/anchors.ts'
 import type { Grid, Pane, Point } from '../../sheet/grid/index.ts'
@@ -88,7 +88,7 @@ export function shown(grid: Grid): Drawing[] {
   const { placed } = sceneOf(grid)
   if (placed.length === 0) return []
   const layout = grid.layout ?? grid.computeLayout()
-  const visible = placed.filter(({ drawing }) => !drawing.o.hidden)
+  const visible = placed.filter(({ drawing }) => isShown(drawing))
   // Between pages there is room that the sheet itself does not have.
   if (layout.pl) return visible.map(({ drawing }) => drawing)
   const { pane, z } = grid

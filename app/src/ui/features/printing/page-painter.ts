@@ -3,7 +3,7 @@
 import { colToName } from '../../../engine/core/index.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
-import { type Drawing, inOrder } from '../../../engine/drawing/shape/order.ts'
+import { type Drawing, inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import type { ThreeTexts } from '../../../engine/pages/header-texts.ts'
 import type { PageLayout, Span } from '../../../engine/pages/layout.ts'
 import { INCH } from '../../../engine/pages/paper.ts'
@@ -79,7 +79,7 @@ export class PagePainter implements CellView {
     this.painter = new Painter(context)
     this.gridlines = pages.setup.gridlines ? GRIDLINE : null
     this.placed = inOrder(sheet)
-      .filter(({ o }) => !o.hidden && !('print' in o && o.print === false))
+      .filter(drawing => isShown(drawing) && !('print' in drawing.o && drawing.o.print === false))
       .map(drawing => {
         const box = chartAbs(sheet, drawing.o)
         const frame = around(box, drawing.k === 'obj' ? (drawing.o.rot ?? 0) : 0)

@@ -1,6 +1,6 @@
 // A sheet as a page for browsers: one table with the formats of the cells, and charts and pictures over it.
 import { KEY } from '../../../engine/core/index.ts'
-import { inOrder } from '../../../engine/drawing/shape/order.ts'
+import { inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import { printedArea } from '../../../engine/pages/printed-area.ts'
 import type { BorderEdge, Rect, Style } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -135,7 +135,7 @@ class WebTable {
 function drawings(app: App, sheet: Sheet, area: Rect): string {
   const origin = chartAbs(sheet, { anchor: { r: area.r1, c: area.c1, dx: 0, dy: 0 }, w: 0, h: 0 })
   return inOrder(sheet)
-    .filter(({ o }) => !o.hidden && !('print' in o && o.print === false))
+    .filter(drawing => isShown(drawing) && !('print' in drawing.o && drawing.o.print === false))
     .map(({ k, o }) => {
       const { x, y, w, h } = chartAbs(sheet, o)
       // The picture of an object has a rim of 4 pixels.

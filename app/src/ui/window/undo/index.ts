@@ -10,12 +10,15 @@ import {
   saveSheet,
 } from '../../../engine/snapshot/book.ts'
 import { restoreCells, type SavedCells, saveCells } from '../../../engine/snapshot/cells.ts'
+import { followChange } from '../../../engine/snapshot/drawings.ts'
 import { noteRewrites, revertRewrites } from '../../../engine/snapshot/rewritten.ts'
 import { restoreSideData, type SideData, sideDataOf } from '../../../engine/snapshot/side-data.ts'
 import { weigh } from '../../../engine/snapshot/weigh.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { copySelection, type Selection } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { Shift } from '../../../engine/workbook/shift.ts'
+import { noteShifts } from '../../../engine/workbook/structure.ts'
 import type { FormulaChange } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -47,6 +50,13 @@ export interface UndoStep {
   rewritten: FormulaChange[]
   /** About how many bytes the step keeps that no other does. */
   weight: number
+}
+
+/** What the sheets of a snapshot keep beside their cells. */
+function sidesOf(snapshot: Snapshot): [uid: number, side: SideData][] {
+  if (snapshot.type === 'cells') return [[snapshot.uid, snapshot.side]]
+  const sheets = snapshot.type === 'sheet' ? [snapshot.sheet] : snapshot.book.sheets
+  return sheets.map(({ uid, side }) => [uid, side])
 }
 
 /** Undoing a change of the view brings back zoom, scrolling and split too. */
@@ -135,13 +145,28 @@ export class UndoStack {
     const before = this.capture(scope)
     const rewritten: FormulaChange[] = []
     const { result, step } = this.orRevert(before, rewritten, () => {
-      const result = noteRewrites(this.app.wb, rewritten, change)
+      const { result, shifts } = noteShifts(() => noteRewrites(this.app.wb, rewritten, change))
       if (rewritten.length > 0) this.announce(null)
-      const step = result === false ? null : this.stepOf(label, before, this.capture(scope, before), rewritten)
-      return { result, step }
+      if (result === false) return { result, step: null }
+      const after = this.capture(scope, before)
+      const settled = this.followDrawings(before, after, shifts) ? this.capture(scope, before) : after
+      return { result, step: this.stepOf(label, before, settled, rewritten) }
     })
     if (step) this.push(step)
     return result
+  }
+
+  /** Has charts and objects follow what a change did to their sheets; true when there was anything to do. */
+  private followDrawings(before: Snapshot, after: Snapshot, shifts: readonly Shift[]): boolean {
+    const now = new Map(sidesOf(after))
+    return sidesOf(before)
+      .map(([uid, side]) => {
+        const sheet = this.app.wb.sheetByUid(uid)
+        const sideNow = now.get(uid)
+        const own = shifts.filter(shift => shift.sheet === sheet)
+        return sheet && sideNow ? followChange(sheet, side, sideNow, own) : false
+      })
+      .includes(true)
   }
 
   /**

@@ -1,9 +1,10 @@
 // Controls of the newer kind, which have a part each that names their class.
+
+import type { SheetPlaces } from '../../../drawing/places.ts'
 import { kid, parse, textOf, type XmlNode } from '../../../xml.ts'
 import type { SheetReading } from '../features.ts'
 import { readOcxData } from '../later.ts'
 import type { ControlObject, ControlRecord } from './control-shapes.ts'
-import type { SheetPlaces } from './places.ts'
 import { EMU } from './units.ts'
 
 const OCX_TYPES: ReadonlyMap<string, string> = new Map([

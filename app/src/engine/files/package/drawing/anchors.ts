@@ -2,19 +2,15 @@
 // corner and the size.
 
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
-import { inCircle } from '../../../drawing/shape/boxes.ts'
+import { isSideways } from '../../../drawing/covered.ts'
+import { boxOf, cover, isHidden } from '../../../drawing/follow-cells.ts'
+import { anchorIn, type Places, type SheetPlaces } from '../../../drawing/places.ts'
+import type { CellPlacement, CellSpan, Chart, DrawingObject } from '../../../drawing/records.ts'
 import type { Anchor } from '../../../types.ts'
 import { kid, tag, textOf, type XmlNode } from '../../../xml.ts'
-import type { Places, SheetPlaces } from './places.ts'
 import type { Transform } from './read-objects.ts'
 import { EMU, emu } from './units.ts'
 import type { Box } from './write-objects.ts'
-
-/** Drawings turned by about a quarter cover cells as if their frame were turned. */
-export function isSideways(degrees: number | undefined): boolean {
-  const turn = inCircle(degrees ?? 0)
-  return (turn >= 45 && turn < 135) || (turn >= 225 && turn < 315)
-}
 
 // ---- writing ----
 
@@ -42,18 +38,6 @@ function markerAt({ cols, rows }: SheetPlaces, x: number, y: number): Marker {
 export const cornersXml = (places: SheetPlaces, { x, y, w, h }: Box): string =>
   markerXml('xdr:from', markerAt(places, x, y)) + markerXml('xdr:to', markerAt(places, x + w, y + h))
 
-/** Where a drawing's frame lies on the sheet, and the rectangle that its corners stand for. */
-export function frameOf(
-  { cols, rows }: SheetPlaces,
-  { anchor, w, h, rot }: { anchor: Anchor; w: number; h: number; rot?: number },
-): { frame: Box; covered: Box } {
-  const frame = { x: cols.before(anchor.c) + anchor.dx, y: rows.before(anchor.r) + anchor.dy, w, h }
-  if (!isSideways(rot)) return { frame, covered: { ...frame, x: Math.max(0, frame.x), y: Math.max(0, frame.y) } }
-  const x = Math.max(0, frame.x + (w - h) / 2)
-  const y = Math.max(0, frame.y + (h - w) / 2)
-  return { frame, covered: { x, y, w: h, h: w } }
-}
-
 /** A chart's corners: its own cell, and the one that its size leads to. */
 export function chartCornersXml(
   places: SheetPlaces,
@@ -64,8 +48,32 @@ export function chartCornersXml(
   return markerXml('xdr:from', { col: c, colOff: dx, row: r, rowOff: dy }) + markerXml('xdr:to', end)
 }
 
-export const anchorXml = (corners: string, content: string): string =>
-  `<xdr:twoCellAnchor editAs="oneCell">${corners}${content}<xdr:clientData/></xdr:twoCellAnchor>`
+/** Corners in hidden cells, which other programs show again with them. */
+export function spanCornersXml({ cols, rows }: SheetPlaces, { r1, c1, r2, c2 }: CellSpan): string {
+  const marker = (name: string, row: number, col: number, r: number, c: number): string =>
+    markerXml(name, {
+      col,
+      colOff: (c - col) * cols.fullSize(col),
+      row,
+      rowOff: (r - row) * rows.fullSize(row),
+    })
+  const lastOf = (start: number, end: number): number => Math.max(Math.floor(start), Math.ceil(end) - 1)
+  return (
+    marker('xdr:from', Math.floor(r1), Math.floor(c1), r1, c1) +
+    marker('xdr:to', lastOf(r1, r2), lastOf(c1, c2), r2, c2)
+  )
+}
+
+/**
+ * An anchor with its content. Other programs measure columns a little differently: drawings that say nothing of cells
+ * keep their size there.
+ */
+export const anchorXml = (corners: string, content: string, editAs: CellPlacement = 'oneCell'): string =>
+  `<xdr:twoCellAnchor editAs="${editAs}">${corners}${content}<xdr:clientData/></xdr:twoCellAnchor>`
+
+/** The same for what moves with cells and says that it keeps its size. */
+export const sizedAnchorXml = (places: SheetPlaces, { x, y, w, h }: Box, content: string): string =>
+  `<xdr:oneCellAnchor>${markerXml('xdr:from', markerAt(places, x, y))}${tag('xdr:ext', { cx: emu(w), cy: emu(h) })}${content}<xdr:clientData/></xdr:oneCellAnchor>`
 
 // ---- reading ----
 
@@ -82,12 +90,6 @@ function markerOf(corner: XmlNode): Marker {
 }
 
 const attributeOf = (node: XmlNode | undefined, name: string): number => (Number(node?.attrs.get(name)) || 0) / EMU
-
-function anchorAt({ cols, rows }: SheetPlaces, x: number, y: number): Anchor {
-  const col = cols.at(Math.max(0, x))
-  const row = rows.at(Math.max(0, y))
-  return { r: row.i, c: col.i, dx: Math.round(col.offset), dy: Math.round(row.offset) }
-}
 
 export interface Placed {
   anchor: Anchor
@@ -125,7 +127,7 @@ export function placedChart(element: XmlNode, places: SheetPlaces, least = { w: 
     placed.h = Math.round(attributeOf(size, 'cy')) || placed.h
   }
   const at = whole && element.name === 'absoluteAnchor' ? kid(element, 'pos') : undefined
-  if (at) placed.anchor = anchorAt(places, attributeOf(at, 'x'), attributeOf(at, 'y'))
+  if (at) placed.anchor = anchorIn(places, attributeOf(at, 'x'), attributeOf(at, 'y'))
   return placed
 }
 
@@ -149,8 +151,35 @@ export function placedObject(element: XmlNode, xf: Transform, places: SheetPlace
   const own = { w: xf.w || boxW, h: xf.h || boxH }
   const least = isLine ? 0 : 1
   return {
-    anchor: anchorAt(places, x + w / 2 - own.w / 2, y + h / 2 - own.h / 2),
+    anchor: anchorIn(places, x + w / 2 - own.w / 2, y + h / 2 - own.h / 2),
     w: Math.max(least, Math.round(own.w)),
     h: Math.max(least, Math.round(own.h)),
   }
+}
+
+/** What happens to a drawing when the cells under it change. `own` is set for files that this program has saved. */
+export function placementIn(anchor: XmlNode, own: boolean): Pick<DrawingObject, 'placement'> {
+  const editAs = anchor.attrs.get('editAs')
+  if (anchor.name === 'absoluteAnchor' || editAs === 'absolute') return { placement: 'absolute' }
+  if (anchor.name === 'oneCellAnchor' || (editAs === 'oneCell' && !own)) return { placement: 'oneCell' }
+  return {}
+}
+
+/** Has a drawing lie over the cells that its anchor names when some of them are hidden: it is hidden with them. */
+export function placeOverHidden(drawn: Chart | DrawingObject, anchor: XmlNode, places: SheetPlaces): void {
+  const [from, to] = ['from', 'to'].map(name => kid(anchor, name))
+  if (drawn.placement || !from || !to) return
+  const [start, end] = [markerOf(from), markerOf(to)]
+  const at = (axis: Places, i: number, offset: number): number =>
+    i + Math.min(1, Math.max(0, offset) / (axis.fullSize(i) || 1))
+  const { cols, rows } = places
+  const span = {
+    r1: at(rows, start.row, start.rowOff),
+    c1: at(cols, start.col, start.colOff),
+    r2: at(rows, end.row, end.rowOff),
+    c2: at(cols, end.col, end.colOff),
+  }
+  if (span.r2 < span.r1 || span.c2 < span.c1 || !isHidden(places, span)) return
+  cover(drawn, boxOf(places, span), places)
+  drawn.over = span
 }

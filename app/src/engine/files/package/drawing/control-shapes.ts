@@ -1,8 +1,9 @@
 // Form controls in a sheet's drawing of the older format, where other programs keep them.
+
+import type { SheetPlaces } from '../../../drawing/places.ts'
 import type { DrawingObject } from '../../../drawing/records.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
 import { esc, kid, parse, textOf, type XmlNode } from '../../../xml.ts'
-import type { SheetPlaces } from './places.ts'
 
 /** What a control does, apart from where it stands. */
 export interface ControlRecord extends ForeignRecord {

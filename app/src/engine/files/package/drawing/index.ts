@@ -1,21 +1,36 @@
 // The drawing part of a sheet: its charts, shapes, pictures and ink in one order, each tied to cells.
+
 import { asChart, CX_TYPES, paletteColors } from '../../../drawing/chart/index.ts'
+import { type Anchored, frameOf } from '../../../drawing/covered.ts'
+import { spanOf } from '../../../drawing/follow-cells.ts'
 import { inkmlToStrokes } from '../../../drawing/ink/inkml.ts'
-import type { Chart, DrawingObject } from '../../../drawing/records.ts'
+import { placesIn, placesOf, type SheetPlaces } from '../../../drawing/places.ts'
+import type { Chart, DrawingObject, GroupObject } from '../../../drawing/records.ts'
 import { isLine } from '../../../drawing/shape/index.ts'
-import { inOrder } from '../../../drawing/shape/order.ts'
+import { inOrder, objectsOf } from '../../../drawing/shape/order.ts'
+import { heldIds, retie } from '../../../drawing/ties.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { HDR, kid, parse, tag, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { controlFrameXml } from '../pivot/control-xml.ts'
+import { applicationOf } from '../properties.ts'
 import { isOn, type SheetExtras } from '../reading.ts'
 import { RelationshipList } from '../relationships.ts'
-import { anchorXml, chartCornersXml, cornersXml, frameOf, placedChart, placedObject } from './anchors.ts'
+import {
+  anchorXml,
+  chartCornersXml,
+  cornersXml,
+  placedChart,
+  placedObject,
+  placementIn,
+  placeOverHidden,
+  sizedAnchorXml,
+  spanCornersXml,
+} from './anchors.ts'
 import { readChart } from './chart-read.ts'
 import { chartXml } from './chart-write.ts'
 import { readChartEx } from './chartex-read.ts'
 import { CX, chartExXml } from './chartex-write.ts'
-import { placesIn, placesOf, type SheetPlaces } from './places.ts'
 import { type DrawingReading, readNode } from './read-objects.ts'
 import { emu, findDeep } from './units.ts'
 import { type Box, type DrawingWriting, inkXml, objXml } from './write-objects.ts'
@@ -70,6 +85,7 @@ function newerChart(chart: Chart, id: number, name: string, rel: string): string
 
 class DrawingWriter implements DrawingWriting {
   nextId = 2
+  readonly numbers = new Map<string, number>()
   readonly rels = new RelationshipList()
   private readonly writing: SheetWriting
   private readonly places: SheetPlaces
@@ -78,6 +94,8 @@ class DrawingWriter implements DrawingWriting {
   constructor(writing: SheetWriting) {
     this.writing = writing
     this.places = placesOf(writing.sheet)
+    // Lines name the objects that they hold on to, which may come later.
+    for (const id of heldIds(objectsOf(writing.sheet))) this.numbers.set(id, this.nextId++)
   }
 
   iconPng(o: DrawingObject): string | null {
@@ -93,7 +111,16 @@ class DrawingWriter implements DrawingWriting {
   private object(o: DrawingObject): string {
     const { frame, covered } = frameOf(this.places, o)
     const content = o.kind === 'ink' ? inkXml(o, frame, this) : objXml(o, frame, this)
-    return content && anchorXml(cornersXml(this.places, covered), content)
+    return content && this.anchor(o, cornersXml(this.places, covered), content)
+  }
+  private anchor(drawn: Chart | DrawingObject, corners: string, content: string): string {
+    const { places } = this
+    if (drawn.placement === 'oneCell')
+      return sizedAnchorXml(places, frameOf(places, drawn as Anchored).covered, content)
+    const { over, placement } = drawn
+    return over && !placement && spanOf(places, drawn) === over
+      ? anchorXml(spanCornersXml(places, over), content, 'twoCell')
+      : anchorXml(corners, content, placement === 'absolute' || placement === 'twoCell' ? placement : 'oneCell')
   }
   private chart(chart: Chart): string {
     const { out, sheet } = this.writing
@@ -105,12 +132,12 @@ class DrawingWriter implements DrawingWriting {
       const part = `chartEx${out.next('chartEx')}.xml`
       out.addPart(`xl/charts/${part}`, chartExXml(chart, sheet, palette), 'application/vnd.ms-office.chartex+xml')
       const rel = this.rels.add('http://schemas.microsoft.com/office/2014/relationships/chartEx', `../charts/${part}`)
-      return anchorXml(corners, newerChart(chart, id, name, rel))
+      return this.anchor(chart, corners, newerChart(chart, id, name, rel))
     }
     const part = `chart${out.next('chart')}.xml`
     out.addPart(`xl/charts/${part}`, chartXml(chart, sheet, palette), `${TYPES}drawingml.chart+xml`)
     const own = tag('c:chart', { 'xmlns:c': C, 'r:id': this.rels.add('chart', `../charts/${part}`) })
-    return anchorXml(corners, chartFrame(chart, id, name, C, own))
+    return this.anchor(chart, corners, chartFrame(chart, id, name, C, own))
   }
 
   /** The slicers and timelines among an object and its members; `box` is the object's place on the sheet. */
@@ -183,6 +210,8 @@ class DrawingReader {
   /** Tells what is read apart, also on sheets that are read in the same moment. */
   private readonly prefix: string
   private z = 0
+  /** Ids of objects by their numbers in the file. */
+  private readonly ids = new Map<string, string>()
 
   constructor(reading: DrawingReading, places: SheetPlaces, prefix: string) {
     this.reading = reading
@@ -201,7 +230,7 @@ class DrawingReader {
     const { reading, found } = this
     try {
       const xml = reading.get(reading.rels.get(part.attrs.get('id') ?? '')?.target ?? '')
-      const placed = placedChart(anchor, this.places, { w: 1, h: 1 })
+      const placed = placedChart(anchor, this.places, { w: 1, h: 1 }, true)
       const strokes = xml === null ? [] : inkmlToStrokes(xml, placed.w, placed.h)
       if (strokes.length > 0) {
         const isHidden = isOn(findDeep(part, 'cNvPr')?.attrs.get('hidden'))
@@ -216,6 +245,7 @@ class DrawingReader {
           ...(isHidden && { hidden: true }),
           z: this.z++,
         })
+        this.follow(found.objects.at(-1)!, anchor)
       }
     } catch {
       reading.warnings.add("Some ink couldn't be read.")
@@ -230,8 +260,24 @@ class DrawingReader {
     if (xml === null) return
     const read = (isNewer ? readChartEx : readChart)(parse(xml), reading.warnings)
     if (!read) return
-    const placed = placedChart(anchor, places, undefined, !isNewer)
+    const placed = placedChart(anchor, places, undefined, true)
     found.charts.push({ id: this.id(found.charts), ...placed, ...read, ...namesIn(frame), z: this.z++ })
+    this.follow(found.charts.at(-1)!, anchor)
+  }
+
+  /** Has a drawing move with cells as the file says. */
+  private follow(drawn: Chart | DrawingObject, anchor: XmlNode): void {
+    Object.assign(drawn, placementIn(anchor, this.reading.own === true))
+    placeOverHidden(drawn, anchor, this.places)
+  }
+  /** Gives the members of a group ids of their own in place of the file's numbers. */
+  private nameMembers({ children }: GroupObject): void {
+    for (const member of children) {
+      const id = `${this.prefix}m${this.ids.size}`
+      this.ids.set(member.id || id, id)
+      member.id = id
+      if (member.kind === 'group') this.nameMembers(member)
+    }
   }
 
   private object(anchor: XmlNode): void {
@@ -244,7 +290,11 @@ class DrawingReader {
       const { o, xf } = read
       const placed = placedObject(anchor, xf, this.places, o.kind === 'shape' && isLine(o.shape))
       const space = o.kind === 'group' ? { cw: o.cw || placed.w, ch: o.ch || placed.h } : {}
-      found.objects.push({ ...o, ...placed, ...space, id: this.id(found.objects, 'o'), z: this.z++ } as DrawingObject)
+      const own = { ...o, ...placed, ...space, id: this.id(found.objects, 'o'), z: this.z++ } as DrawingObject
+      if (o.id) this.ids.set(o.id, own.id)
+      if (own.kind === 'group') this.nameMembers(own)
+      found.objects.push(own)
+      this.follow(own, anchor)
     } catch {
       reading.warnings.add('A picture or shape could not be read and was left out.')
     }
@@ -265,12 +315,19 @@ class DrawingReader {
     if (frame && chart) this.chart(anchor, frame, chart)
     else this.object(anchor)
   }
+
+  /** Has lines hold on to objects by the program's own ids and points, once all are read. */
+  tieLines(): void {
+    const { objects } = this.found
+    retie(objects, this.ids, o => frameOf(this.places, o).frame)
+  }
 }
 
 /** Reads a drawing part. */
 export function readDrawing(xml: string, reading: DrawingReading, places: SheetPlaces, prefix: string): ReadDrawing {
   const reader = new DrawingReader(reading, places, prefix)
   for (const anchor of parse(xml).children) if (anchor.name.endsWith('Anchor')) reader.read(anchor)
+  reader.tieLines()
   return reader.found
 }
 
@@ -285,7 +342,8 @@ function read(sheet: SheetReading): void {
   const extra: SheetExtras = sheet.extra
   try {
     const prefix = `${Date.now().toString(36)}${(sheets++).toString(36)}`
-    const found = readDrawing(xml, { ...sheet, rels: sheet.relsOf(path) }, placesIn(data), prefix)
+    const own = applicationOf(sheet.get('docProps/app.xml')) === 'Quintabel'
+    const found = readDrawing(xml, { ...sheet, rels: sheet.relsOf(path), own }, placesIn(data), prefix)
     if (found.charts.length > 0) data.charts = found.charts
     if (found.objects.length > 0) data.objects = found.objects
     if (found.slicerAnchors.length > 0) extra.slicerAnchors = found.slicerAnchors

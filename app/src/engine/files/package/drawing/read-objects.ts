@@ -20,6 +20,8 @@ import { RICH_URI } from './write-objects.ts'
 /** What the readers of one drawing part share. */
 export interface DrawingReading extends Pick<PackageReading, 'get' | 'getBin' | 'warnings' | 'themeMap'> {
   rels: Relationships
+  /** The file was saved by this program. */
+  own?: boolean
 }
 
 /** Place and size in pixels, and the space that a group gives its members. */
@@ -196,7 +198,9 @@ function fillOf(
 
 // ---- objects ----
 
-type Common = Pick<DrawingObject, 'name' | 'alt' | 'hidden' | 'macro' | 'rot' | 'flipH' | 'flipV'> & { rich?: unknown }
+type Common = Pick<DrawingObject, 'id' | 'name' | 'alt' | 'hidden' | 'macro' | 'rot' | 'flipH' | 'flipV'> & {
+  rich?: unknown
+}
 
 function richOf(names: XmlNode | undefined): unknown {
   const extension = kids(kid(names, 'extLst'), 'ext').find(({ attrs }) => attrs.get('uri') === RICH_URI)
@@ -216,6 +220,8 @@ function commonOf(node: XmlNode, { rot, flipH, flipV }: Transform): Common {
   const macro = (node.attrs.get('macro') ?? '').replace(/^\[\d+\]!/, '').replace(/^(?:'[^'!]*'|[^'!]*)!/, '')
   const rich = richOf(names)
   return {
+    // Until all objects are read: lines name others by these numbers.
+    id: names?.attrs.get('id') ?? '',
     ...(name && { name }),
     ...(alt && { alt }),
     ...(isOn(names?.attrs.get('hidden')) && { hidden: true }),
@@ -281,6 +287,17 @@ function pictureFrom(node: XmlNode, common: Common, reading: DrawingReading): Dr
   } as DrawingObject
 }
 
+/** What the ends of a line hold on to, by the file's numbers. */
+function tiesOf(node: XmlNode): Pick<ShapeObject, 'from' | 'to'> {
+  const holder = kid(kid(node, 'nvCxnSpPr'), 'cNvCxnSpPr')
+  const [from, to] = ['stCxn', 'endCxn'].map(name => {
+    const attributes = kid(holder, name)?.attrs
+    const id = attributes?.get('id')
+    return id ? { id, point: Number(attributes?.get('idx')) || 0 } : undefined
+  })
+  return { ...(from && { from }), ...(to && { to }) }
+}
+
 const isEnd = (end: XmlNode | undefined): boolean => (end?.attrs.get('type') ?? 'none') !== 'none'
 
 function connectorFrom(node: XmlNode, preset: string, common: Common, reading: DrawingReading): DrawingObject {
@@ -290,11 +307,16 @@ function connectorFrom(node: XmlNode, preset: string, common: Common, reading: D
   if (/(?:bent|curved)Connector/.test(preset)) reading.warnings.add(STRAIGHTENED)
   const look = lineOf(node, properties, reading)
   // The program's arrows point to the end of a line.
-  const turned = head && !tail ? { flipH: !common.flipH, flipV: !common.flipV } : {}
+  const turns = head && !tail
+  const turned = turns ? { flipH: !common.flipH, flipV: !common.flipV } : {}
+  const { from, to } = tiesOf(node)
+  const [first, last] = turns ? [to, from] : [from, to]
   return {
     ...UNPLACED,
     ...common,
     ...turned,
+    ...(first && { from: first }),
+    ...(last && { to: last }),
     kind: 'shape',
     shape: head && tail ? 'doubleArrow' : head || tail ? 'arrow' : 'line',
     fill: null,

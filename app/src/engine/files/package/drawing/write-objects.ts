@@ -8,6 +8,7 @@ import type {
   PathCommand,
   ShapeGeometry,
   ShapeObject,
+  Tie,
 } from '../../../drawing/records.ts'
 import { cropOf } from '../../../drawing/shape/crop.ts'
 import { isLine } from '../../../drawing/shape/index.ts'
@@ -21,6 +22,8 @@ import { txXml } from './write-text.ts'
 export interface DrawingWriting {
   /** The next number of an element. */
   nextId: number
+  /** Numbers that are given already: of objects by id that lines hold on to. */
+  readonly numbers: ReadonlyMap<string, number>
   /** Renders an object as a picture, given as a data address. */
   iconPng(object: DrawingObject): string | null
   /** Stores a picture or an ink drawing and gives the id by which the part refers to it. */
@@ -205,11 +208,20 @@ function pictureXml(
   )
 }
 
-function lineObjectXml(o: ShapeObject, box: Box, names: string): string {
+/** What the ends of a line hold on to. */
+function tiesXml({ from, to }: ShapeObject, { numbers }: DrawingWriting): string {
+  const end = (name: string, tie: Tie | undefined): string => {
+    const id = tie && numbers.get(tie.id)
+    return tie && id !== undefined ? tag(name, { id: String(id), idx: String(tie.point) }) : ''
+  }
+  return end('a:stCxn', from) + end('a:endCxn', to)
+}
+
+function lineObjectXml(o: ShapeObject, box: Box, names: string, out: DrawingWriting): string {
   const outline = preset(o.shape === 'line' ? 'line' : 'straightConnector1')
   const look = lineXml({ ...o, line: o.line || '#2f6fb5' }) + effectsXml(o)
   const properties = tag('xdr:spPr', {}, transformXml(o, box) + outline + look)
-  return `<xdr:cxnSp macro="">${tag('xdr:nvCxnSpPr', {}, names + tag('xdr:cNvCxnSpPr'))}${properties}</xdr:cxnSp>`
+  return `<xdr:cxnSp macro="">${tag('xdr:nvCxnSpPr', {}, names + tag('xdr:cNvCxnSpPr', {}, tiesXml(o, out)))}${properties}</xdr:cxnSp>`
 }
 
 function shapeXml(o: ShapeObject, box: Box, names: string): string {
@@ -223,12 +235,13 @@ function shapeXml(o: ShapeObject, box: Box, names: string): string {
 /** The element of one object at its place; "" for what drawings don't hold. */
 export function objXml(o: DrawingObject, box: Box, out: DrawingWriting): string {
   if (o.kind === 'slicer' || o.kind === 'timeline') return ''
-  const id = out.nextId++
+  const reserved = out.numbers.get(o.id)
+  const id = reserved ?? out.nextId++
   const names = namesXml(o, id)
   if (o.kind === 'group') return groupXml(o, box, names, out)
   if (o.kind === 'pic' || o.kind === 'icon') {
     const xml = pictureXml(o, box, names, out)
-    if (!xml) out.nextId = id
+    if (!xml && reserved === undefined) out.nextId = id
     return xml
   }
   if (o.kind === 'ink') {
@@ -237,7 +250,7 @@ export function objXml(o: DrawingObject, box: Box, out: DrawingWriting): string 
     return src ? pictureXml({ ...o, kind: 'pic', src }, box, names, out) : ''
   }
   const shape: ShapeObject = o.kind === 'shape' ? o : { ...o, kind: 'shape', shape: 'rect' }
-  return isLine(shape.shape) ? lineObjectXml(shape, box, names) : shapeXml(shape, box, names)
+  return isLine(shape.shape) ? lineObjectXml(shape, box, names, out) : shapeXml(shape, box, names)
 }
 
 /** What stands inside an ink object's anchor: the ink itself, and a picture for programs that don't know ink. */

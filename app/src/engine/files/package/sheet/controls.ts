@@ -1,10 +1,10 @@
 // Controls on sheets. Those of other programs are read from their drawings and parts; the program's own come back
 // from an item of its own, with everything they had.
 
+import { placesIn, placesOf } from '../../../drawing/places.ts'
 import { kid } from '../../../xml.ts'
 import { readActiveX } from '../drawing/activex.ts'
 import { controlsVml, readVmlControls } from '../drawing/control-shapes.ts'
-import { placesIn, placesOf } from '../drawing/places.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
 
 const UNREADABLE = 'Some form controls could not be read and were left out.'

@@ -1,10 +1,11 @@
 // Where rows and columns begin, in pixels, and which one lies at a pixel. Sheets have up to a million rows, few of
 // which have a size of their own: only those are looked at.
-import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
-import { lowerBound } from '../../../workbook/filled-rows.ts'
-import type { SheetData } from '../../../workbook/record.ts'
-import type { RowSet } from '../../../workbook/row-set.ts'
-import { DEFAULT_COL_W, DEFAULT_ROW_H, type Sheet } from '../../../workbook/sheet.ts'
+import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import type { Anchor } from '../types.ts'
+import { lowerBound } from '../workbook/filled-rows.ts'
+import type { SheetData } from '../workbook/record.ts'
+import type { RowSet } from '../workbook/row-set.ts'
+import { DEFAULT_COL_W, DEFAULT_ROW_H, type Sheet } from '../workbook/sheet.ts'
 
 /** Rows or columns side by side with one size; `end` is the first one behind them. */
 interface Stretch {
@@ -24,8 +25,10 @@ export class Places {
   private readonly extra: readonly number[]
   private readonly count: number
   private readonly standard: number
+  private readonly sizes: Iterable<readonly [number, number]>
 
   constructor(count: number, standard: number, sizes: Iterable<readonly [number, number]>, hidden: readonly Stretch[]) {
+    this.sizes = sizes
     const hiddenFrom = hidden.map(({ start }) => start)
     const isHidden = (i: number): boolean => (hidden[lowerBound(hiddenFrom, i + 1) - 1]?.end ?? 0) > i
     const own = [...sizes].filter(([i]) => !isHidden(i)).map(([i, size]): Stretch => ({ start: i, end: i + 1, size }))
@@ -57,6 +60,40 @@ export class Places {
     }
     return { i: low, offset: pixel - this.before(low) }
   }
+  size(i: number): number {
+    return this.before(i + 1) - this.before(i)
+  }
+  /** The size that a row or column has when it is not hidden. */
+  fullSize(i: number): number {
+    for (const [own, size] of this.sizes) if (own === i) return size
+    return this.standard
+  }
+
+  /** The place where something starts, in rows or columns: 2.25 is a quarter into the third one. */
+  startAt(pixel: number): number {
+    const { i, offset } = this.at(pixel)
+    return i + offset / (this.size(i) || 1)
+  }
+  /** The same for where something ends: 3 is the end of the third one, not the start of the fourth. */
+  endAt(pixel: number): number {
+    const { i } = this.at(Math.max(0, pixel - 0.5))
+    return i + Math.min(1, (pixel - this.before(i)) / (this.size(i) || 1))
+  }
+  startOf(at: number): number {
+    const i = Math.floor(at)
+    return this.before(i) + (at - i) * this.size(i)
+  }
+  endOf(at: number): number {
+    const i = Math.ceil(at) - 1
+    return this.before(i) + (at - i) * this.size(i)
+  }
+}
+
+/** The anchor of a point of the sheet; what lies left of or above it counts as its edge. */
+export function anchorIn({ cols, rows }: SheetPlaces, x: number, y: number): Anchor {
+  const col = cols.at(Math.max(0, x))
+  const row = rows.at(Math.max(0, y))
+  return { r: row.i, c: col.i, dx: Math.round(col.offset), dy: Math.round(row.offset) }
 }
 
 export interface SheetPlaces {
@@ -80,7 +117,19 @@ const runsOfRows = (...sets: readonly RowSet[]): Stretch[] => {
 const single = (list: Iterable<number>): Stretch[] =>
   [...list].sort((a, b) => a - b).map(i => ({ start: i, end: i + 1, size: 0 }))
 
-export const placesOf = (sheet: Sheet): SheetPlaces => ({
+/** What the places of a sheet's rows and columns depend on. */
+export const SIZE_FIELDS = [
+  'defaultColW',
+  'colWidths',
+  'hiddenCols',
+  'defaultRowH',
+  'rowHeights',
+  'hiddenRows',
+  'filteredRows',
+] as const
+export type Sizes = Pick<Sheet, (typeof SIZE_FIELDS)[number]>
+
+export const placesOf = (sheet: Sizes): SheetPlaces => ({
   cols: new Places(MAX_COLS, sheet.defaultColW, sheet.colWidths, single(sheet.hiddenCols)),
   rows: new Places(MAX_ROWS, sheet.defaultRowH, sheet.rowHeights, runsOfRows(sheet.hiddenRows, sheet.filteredRows)),
 })

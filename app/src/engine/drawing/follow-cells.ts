@@ -1,0 +1,104 @@
+// Charts and objects follow the cells under them: when rows and columns get other sizes, are hidden, come or go, each
+// drawing moves and is sized as its record says.
+import type { Shift } from '../workbook/shift.ts'
+import { type Anchored, frameOf, isSideways } from './covered.ts'
+import { anchorIn, type SheetPlaces } from './places.ts'
+import type { CellSpan, Chart, DrawingObject } from './records.ts'
+import type { Box } from './shape/boxes.ts'
+
+type Drawn = Chart | DrawingObject
+const asAnchored = (drawn: Drawn): Anchored => drawn as Anchored
+
+/** The rectangle of the sheet from the start to the end of a span. */
+export function boxOf({ cols, rows }: SheetPlaces, { r1, c1, r2, c2 }: CellSpan): Box {
+  const [x, y] = [cols.startOf(c1), rows.startOf(r1)]
+  return { x, y, w: Math.max(0, cols.endOf(c2) - x), h: Math.max(0, rows.endOf(r2) - y) }
+}
+
+const isNear = (a: Box, b: Box): boolean =>
+  [a.x - b.x, a.y - b.y, a.w - b.w, a.h - b.h].every(difference => Math.abs(difference) <= 1)
+
+/** The cells under the edges of a drawing. Where some are hidden, it remembers them until it is moved by itself. */
+export function spanOf(places: SheetPlaces, drawn: Drawn): CellSpan {
+  const { covered } = frameOf(places, asAnchored(drawn))
+  const { over } = drawn
+  if (over && Object.values(over).every(Number.isFinite) && isNear(boxOf(places, over), covered)) return over
+  const { cols, rows } = places
+  const { x, y, w, h } = covered
+  const [c1, r1] = [cols.startAt(x), rows.startAt(y)]
+  return { r1, c1, r2: h > 0 ? rows.endAt(y + h) : r1, c2: w > 0 ? cols.endAt(x + w) : c1 }
+}
+
+/** Whether an edge lies in a hidden row or column. */
+export const isHidden = ({ cols, rows }: SheetPlaces, { r1, c1, r2, c2 }: CellSpan): boolean =>
+  cols.size(Math.floor(c1)) === 0 ||
+  rows.size(Math.floor(r1)) === 0 ||
+  (c2 > c1 && cols.size(Math.ceil(c2) - 1) === 0) ||
+  (r2 > r1 && rows.size(Math.ceil(r2) - 1) === 0)
+
+/** A span after rows or columns came or went; null when all of its own are gone. */
+function shifted(span: CellSpan, shift: Shift): CellSpan | null {
+  const [start, end] = shift.axis === 'row' ? [span.r1, span.r2] : [span.c1, span.c2]
+  const first = Math.floor(start)
+  const last = Math.max(first, Math.ceil(end) - 1)
+  const now = shift.span(first, last)
+  if (!now) return null
+  const from = now[0] + (shift.index(first) === null ? 0 : start - first)
+  const to = now[1] + (shift.index(last) === null ? 1 : end - last)
+  return shift.axis === 'row' ? { ...span, r1: from, r2: to } : { ...span, c1: from, c2: to }
+}
+
+/** The anchor that a drawing has when it was left alone: it moves with its cell while that is there. */
+function carried({ anchor }: Drawn, shifts: readonly Shift[]): Drawn['anchor'] {
+  const at = { ...anchor }
+  for (const shift of shifts) Object.assign(at, shift.cell(at.r, at.c))
+  return at
+}
+
+const isLeftAlone = (drawn: Drawn, was: Drawn, shifts: readonly Shift[]): boolean => {
+  const { r, c, dx, dy } = carried(was, shifts)
+  const { anchor, w, h } = drawn
+  return anchor.r === r && anchor.c === c && anchor.dx === dx && anchor.dy === dy && w === was.w && h === was.h
+}
+
+/** Gives a drawing the frame with which it covers a box. */
+export function cover(drawn: Drawn, { x, y, w, h }: Box, places: SheetPlaces): void {
+  const sideways = isSideways(asAnchored(drawn).rot)
+  const [own, down] = (sideways ? [h, w] : [w, h]).map(Math.round) as [number, number]
+  drawn.anchor = anchorIn(places, Math.round(x + (w - own) / 2), Math.round(y + (h - down) / 2))
+  drawn.w = own
+  drawn.h = down
+}
+
+/**
+ * Has a drawing follow its cells after a change. `was` is its record before it, and `places` are those of the sheet
+ * before and after it. What the change itself moved stays there.
+ */
+export function followCells(
+  drawn: Drawn,
+  was: Drawn,
+  places: { before: SheetPlaces; now: SheetPlaces },
+  shifts: readonly Shift[],
+): void {
+  if (!isLeftAlone(drawn, was, shifts)) return
+  const { before, now } = places
+  const { covered } = frameOf(before, asAnchored(was))
+  if (drawn.placement === 'absolute') {
+    cover(drawn, covered, now)
+    return
+  }
+  const span = shifts.reduce<CellSpan | null>((at, shift) => at && shifted(at, shift), spanOf(before, was))
+  // Over nothing but deleted cells it stays as it is.
+  if (!span) return
+  const { x, y, w, h } = boxOf(now, span)
+  const hides = isHidden(now, span)
+  // However narrow its cells get, it can be seen as long as they can.
+  const least = (length: number): number => (hides ? 0 : Math.min(1, length))
+  const size =
+    drawn.placement === 'oneCell'
+      ? { w: covered.w, h: covered.h }
+      : { w: Math.max(least(covered.w), w), h: Math.max(least(covered.h), h) }
+  cover(drawn, { x, y, ...size }, now)
+  if (hides) drawn.over = span
+  else delete drawn.over
+}

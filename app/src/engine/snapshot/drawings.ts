@@ -1,0 +1,47 @@
+// What a change of a sheet does to its charts and objects beside what it says itself: they follow the cells under them,
+// and lines follow the objects that they hold on to. It is part of the change, so undo takes it back too.
+import { frameOf } from '../drawing/covered.ts'
+import { followCells } from '../drawing/follow-cells.ts'
+import { anchorIn, placesOf, type SheetPlaces, SIZE_FIELDS } from '../drawing/places.ts'
+import type { Chart, DrawingObject } from '../drawing/records.ts'
+import { chartsOf, objectsOf } from '../drawing/shape/order.ts'
+import { giveFrame, placementOf } from '../drawing/shape/placement.ts'
+import { followed, type Located, locate, tiedLines } from '../drawing/ties.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import type { Shift } from '../workbook/shift.ts'
+import { fieldsOf, type SideData } from './side-data.ts'
+
+function locateAll(objects: readonly DrawingObject[], places: SheetPlaces): Located {
+  const found: Located = new Map()
+  for (const o of objects) locate(o, placementOf(o, frameOf(places, o).frame), found)
+  return found
+}
+
+/**
+ * Has the charts and objects of a sheet follow a change; true when there was anything to do. `before` and `now` are its
+ * data before and after the change, `shifts` the rows and columns that came or went.
+ */
+export function followChange(sheet: Sheet, before: SideData, now: SideData, shifts: readonly Shift[]): boolean {
+  const cellsMoved = shifts.length > 0 || SIZE_FIELDS.some(field => before[field] !== now[field])
+  if (!cellsMoved && before.objects === now.objects) return false
+  const objects = objectsOf(sheet)
+  const drawn = cellsMoved ? [...chartsOf(sheet), ...objects] : []
+  const lines = tiedLines(objects)
+  if (drawn.length === 0 && lines.length === 0) return false
+
+  const places = { before: placesOf(fieldsOf(before, SIZE_FIELDS)), now: placesOf(sheet) }
+  const [chartsBefore, objectsBefore] = [before.charts, before.objects] as [Chart[], DrawingObject[]]
+  const known = new Map([...chartsBefore, ...objectsBefore].map(one => [one.id, one]))
+  for (const one of drawn) {
+    const was = known.get(one.id)
+    if (was) followCells(one, was, places, shifts)
+  }
+  if (lines.length === 0) return true
+  const locatedBefore = locateAll(objectsBefore, places.before)
+  const located = locateAll(objects, places.now)
+  for (const line of lines) {
+    const frame = followed(line, locatedBefore, located)
+    if (frame) giveFrame(line, frame, anchorIn(places.now, frame.x, frame.y), 0)
+  }
+  return true
+}

@@ -1,0 +1,246 @@
+// Charts and objects follow the cells under them, and lines the objects that they hold on to. Columns are 64 pixels
+// wide and rows 20 high.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { CellPlacement, Chart, DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
+import { objectsOf } from '../../../engine/drawing/shape/order.ts'
+import { renew } from '../../../engine/drawing/ties.ts'
+import type { App } from '../../app.ts'
+import { chartAbs } from '../../sheet/anchors.ts'
+import { headlessApp } from '../../testing/headless.ts'
+
+const select = (app: App, r1: number, c1: number, r2: number, c2: number): void => {
+  app.sel = { ranges: [{ r1, c1, r2, c2 }], active: { r: r1, c: c1 }, anchor: { r: r1, c: c1 } }
+}
+const ALL_ROWS = 1_048_575
+const ALL_COLS = 16_383
+
+type Place = [x: number, y: number, w: number, h: number]
+const placeOf = (app: App, o: DrawingObject | Chart): Place => {
+  const { x, y, w, h } = chartAbs(app.sheet, o)
+  return [x, y, w, h]
+}
+
+/** From half of B to half of D, and from row 3 to the end of row 6. */
+const place = { anchor: { r: 2, c: 1, dx: 32, dy: 0 }, w: 128, h: 80 }
+const START: Place = [96, 40, 128, 80]
+
+function appWith(placement?: CellPlacement): App {
+  const app = headlessApp()
+  const own = placement && { placement }
+  const shape: ShapeObject = { id: 'o', kind: 'shape', shape: 'rect', ...structuredClone(place), ...own }
+  const chart: Chart = { id: 'c', type: 'column', series: [], ...structuredClone(place), ...own }
+  app.sheet.objects = [shape]
+  app.sheet.charts = [chart]
+  return app
+}
+
+const CHANGES: { readonly [name: string]: (app: App) => void } = {
+  'A wider': app => app.setColWidths(0, 100),
+  'C wider': app => app.setColWidths(2, 100),
+  'B twice as wide': app => app.setColWidths(1, 128),
+  'C hidden': app => {
+    select(app, 0, 2, ALL_ROWS, 2)
+    app.hideCols()
+  },
+  'column before C': app => {
+    select(app, 0, 2, ALL_ROWS, 2)
+    app.insertCols()
+  },
+  'row before 3': app => {
+    select(app, 2, 0, 2, ALL_COLS)
+    app.insertRows()
+  },
+  'row after 6': app => {
+    select(app, 6, 0, 6, ALL_COLS)
+    app.insertRows()
+  },
+  'rows 2 to 3 deleted': app => {
+    select(app, 1, 0, 2, ALL_COLS)
+    app.deleteRows()
+  },
+}
+
+test('charts and objects move and are sized with cells as they say, and undo brings everything back', () => {
+  const [x, y, w, h] = START
+  const expected: { readonly [change: string]: [sized: Place, moved: Place] } = {
+    'A wider': [
+      [x + 36, y, w, h],
+      [x + 36, y, w, h],
+    ],
+    'C wider': [
+      [x, y, w + 36, h],
+      [x, y, w, h],
+    ],
+    'B twice as wide': [
+      [x + 32, y, w + 32, h],
+      [x + 32, y, w, h],
+    ],
+    'C hidden': [
+      [x, y, w - 64, h],
+      [x, y, w, h],
+    ],
+    'column before C': [
+      [x, y, w + 64, h],
+      [x, y, w, h],
+    ],
+    'row before 3': [
+      [x, y + 20, w, h],
+      [x, y + 20, w, h],
+    ],
+    'row after 6': [START, START],
+    'rows 2 to 3 deleted': [
+      [x, y - 20, w, h - 20],
+      [x, y - 20, w, h],
+    ],
+  }
+  for (const [name, change] of Object.entries(CHANGES)) {
+    const [sized, moved] = expected[name]!
+    for (const [placement, to] of [
+      [undefined, sized],
+      ['twoCell', sized],
+      ['oneCell', moved],
+      ['absolute', START],
+    ] as const) {
+      const app = appWith(placement)
+      change(app)
+      const [o] = app.objList()
+      const [chart] = app.sheet.charts as Chart[]
+      assert.deepEqual([placeOf(app, o!), placeOf(app, chart!)], [to, to], `${name}, ${placement}`)
+      app.doUndo()
+      assert.deepEqual(app.objList()[0]!.anchor, place.anchor, `${name} undone`)
+      assert.deepEqual(placeOf(app, app.objList()[0]!), START, `${name} undone`)
+    }
+  }
+})
+
+test('what lies over hidden rows alone is gone with them and comes back with them', () => {
+  const app = appWith()
+  select(app, 1, 0, 7, 0)
+  app.hideRows()
+  assert.deepEqual(placeOf(app, app.objList()[0]!), [96, 20, 128, 0])
+  // A step in between changes nothing.
+  app.setColWidths(0, 100)
+  select(app, 0, 0, 9, 0)
+  app.unhideRows()
+  assert.deepEqual(placeOf(app, app.objList()[0]!), [132, 40, 128, 80])
+  assert.equal(app.objList()[0]!.over, undefined)
+})
+
+// ---- lines ----
+
+/** Two boxes, the right middle of the first joined with the left middle of the second by an arrow. */
+function joined(): App {
+  const app = headlessApp()
+  const box = (id: string, c: number, r: number): ShapeObject => ({
+    id,
+    kind: 'shape',
+    shape: 'rect',
+    anchor: { r, c, dx: 0, dy: 0 },
+    w: 100,
+    h: 40,
+  })
+  app.sheet.objects = [
+    box('a', 1, 1),
+    box('b', 5, 6),
+    {
+      id: 'line',
+      kind: 'shape',
+      shape: 'arrow',
+      anchor: { r: 2, c: 2, dx: 36, dy: 0 },
+      w: 156,
+      h: 100,
+      from: { id: 'a', point: 3 },
+      to: { id: 'b', point: 1 },
+    } satisfies ShapeObject as DrawingObject,
+  ]
+  return app
+}
+const lineOf = (app: App): unknown[] => {
+  const line = app.findObj('line') as ShapeObject
+  return [...placeOf(app, line), line.flipH === true, line.flipV === true, line.from?.id, line.to?.id]
+}
+
+test('a line follows the objects that it holds on to, in the same step, and lets go when it is pulled away', () => {
+  const START = [164, 40, 156, 100, false, false, 'a', 'b']
+  const cases: { readonly [name: string]: [change: (app: App) => void, expected: unknown[]] } = {
+    'the first moves': [
+      app => {
+        app.selectObjs(['a'])
+        app.nudgeObjs(0, 200)
+      },
+      [164, 140, 156, 100, false, true, 'a', 'b'],
+    ],
+    'the second is turned': [
+      app => {
+        app.selectObjs(['b'])
+        app.rotateObjs(90)
+      },
+      [164, 40, 206, 50, false, false, 'a', 'b'],
+    ],
+    'a column under the first is wider': [app => app.setColWidths(1, 128), [228, 40, 156, 100, false, false, 'a', 'b']],
+    'all move': [
+      app => {
+        app.selectObjs(['a', 'b', 'line'])
+        app.nudgeObjs(10, 10)
+      },
+      [174, 50, 156, 100, false, false, 'a', 'b'],
+    ],
+    'only the line moves': [
+      app => {
+        app.selectObjs(['line'])
+        app.nudgeObjs(0, 30)
+      },
+      [164, 70, 156, 100, false, false, undefined, undefined],
+    ],
+    'the first is deleted': [
+      app => {
+        app.selectObjs(['a'])
+        app.deleteObjs()
+      },
+      [164, 40, 156, 100, false, false, undefined, 'b'],
+    ],
+    'both are grouped and moved': [
+      app => {
+        app.selectObjs(['a', 'b'])
+        app.groupObjs()
+        app.nudgeObjs(0, 60)
+        app.ungroupObjs()
+      },
+      [164, 100, 156, 100, false, false, 'a', 'b'],
+    ],
+    'something else changes': [
+      app => app.drawingAct('Name', () => Object.assign(app.findObj('a')!, { name: 'First' })),
+      START,
+    ],
+  }
+  for (const [name, [change, expected]] of Object.entries(cases)) {
+    const app = joined()
+    assert.deepEqual(lineOf(app), START)
+    change(app)
+    assert.deepEqual(lineOf(app), expected, name)
+    while (app.undo.undos.length > 0) app.doUndo()
+    assert.deepEqual(lineOf(app), START, `${name}, undone`)
+  }
+})
+
+test('copies of a line and its objects hold on to each other; a copied line alone holds on to nothing', () => {
+  const { sheet } = joined()
+  let n = 0
+  const copies = (ids: string[]): ShapeObject[] => {
+    const copied = objectsOf(sheet).filter(({ id }) => ids.includes(id))
+    const fresh = structuredClone(copied) as ShapeObject[]
+    renew(fresh, () => `new${n++}`)
+    return fresh
+  }
+  const [a, b, line] = copies(['a', 'b', 'line'])
+  assert.deepEqual(
+    [line?.from, line?.to],
+    [
+      { id: a?.id, point: 3 },
+      { id: b?.id, point: 1 },
+    ],
+  )
+  const [alone] = copies(['line'])
+  assert.deepEqual([alone?.from, alone?.to], [undefined, undefined])
+})
