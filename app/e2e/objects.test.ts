@@ -196,6 +196,40 @@ test('a picture is cropped by its black handles while it stays in its place, and
   assert.deepEqual(await objects('crop'), [[120, 80, 200, 100, null]])
 })
 
+test('a line holds on to the shapes that its ends are drawn to, and follows them until it is pulled away', async () => {
+  await page.evaluate(() => {
+    app.addShapeBetween('rect', 2, 1, 5, 2)
+    app.addShapeBetween('ellipse', 9, 6, 12, 7)
+    app.startDraw('arrow')
+  })
+  const lineNow = async (): Promise<unknown> => (await objects('flipV', 'from', 'to'))[2]
+  const ids = await page.evaluate(() => app.objList().map(({ id }) => id))
+  // From the right of the rectangle to the left of the oval; both are hit only nearly.
+  await drag([190, 78], [300, 150], [386, 226])
+  const start = [186, 80, 204, 140, null, { id: ids[0], point: 3 }, { id: ids[1], point: 2 }]
+  assert.deepEqual(await lineNow(), start)
+  // The rectangle goes under the oval; the line comes along.
+  await drag([120, 80], [120, 200], [120, 380])
+  const moved = [186, 220, 204, 160, true, start[5], start[6]]
+  assert.deepEqual(await lineNow(), moved)
+  await undo()
+  assert.deepEqual(await lineNow(), start)
+  await page.keyboard.press('Control+y')
+  assert.deepEqual(await lineNow(), moved)
+
+  // The line is selected by its middle; its end is pulled to the bottom of the oval, then away from it.
+  await drag([288, 300])
+  await drag([390, 220], [440, 250], [450, 262])
+  assert.deepEqual(await lineNow(), [186, 256, 262, 124, true, start[5], { id: ids[1], point: 4 }])
+  await drag([448, 256], [500, 350], [560, 380])
+  assert.deepEqual(await lineNow(), [186, 380, 374, 0, null, start[5], null])
+  await page.evaluate(id => {
+    app.selectObjs([id!])
+    app.deleteObjs()
+  }, ids[0])
+  assert.deepEqual((await objects('from'))[1], [186, 380, 374, 0, null])
+})
+
 test('several objects are selected by a box, lined up, grouped, copied with Ctrl and taken apart', async () => {
   await page.evaluate(() => {
     for (const [c, shape] of (['rect', 'diamond', 'star5'] as const).entries()) {

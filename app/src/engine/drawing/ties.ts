@@ -63,6 +63,13 @@ export function followed(line: ShapeObject, before: Located, now: Located): Plac
   return moves ? between(...ends) : null
 }
 
+/** The frame of a line while objects that it holds on to are elsewhere; null when it holds on to none of them. */
+export function drawnAlong(line: ShapeObject, frame: Placement, moved: Located): Placement | null {
+  const ends = endsOf(frame)
+  const [from, to] = [pointOf(line.from, moved), pointOf(line.to, moved)]
+  return from || to ? between(from ?? ends[0], to ?? ends[1]) : null
+}
+
 /** Every object of a list with the members of its groups. */
 function* everyObject(objects: readonly DrawingObject[]): Generator<DrawingObject> {
   for (const o of objects) {

@@ -9,6 +9,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { anchorAt } from '../../sheet/anchors.ts'
 import type { GridDrag, Point } from '../../sheet/grid/index.ts'
 import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
+import type { Hold } from './connecting.ts'
 import type { Handle } from './frames.ts'
 
 /** A line that shows what a dragged edge stands in line with. */
@@ -33,6 +34,8 @@ export type LayerDrag = {
   /** Frames as letting go would leave them; null until the mouse has moved. */
   frames: Map<string, Placement> | null
   copies: boolean
+  /** What the start of a line that is drawn holds on to. */
+  start: Hold | null
   /** Leaves the selection when the mouse button is released without having moved. */
   toggled: string | null
   guides: Guide[]
@@ -56,6 +59,7 @@ export const newDrag = (type: LayerDrag['type'], from: Point, pressed: Point): L
   starts: new Map(),
   frames: null,
   copies: false,
+  start: null,
   toggled: null,
   guides: [],
   drawn: null,

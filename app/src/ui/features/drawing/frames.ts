@@ -81,7 +81,9 @@ export function paintFrame(
   for (const { handle, at } of withHandles || isLineObject(o) ? handles : []) {
     ctx.beginPath()
     ctx.arc(at.x, at.y, HANDLE_SIZE, 0, 2 * Math.PI)
-    ctx.fillStyle = handle === 'rot' ? ACCENT : '#ffffff'
+    // Ends that hold on to something are filled.
+    const holds = o.kind === 'shape' && ((handle === 'p1' && o.from) || (handle === 'p2' && o.to))
+    ctx.fillStyle = handle === 'rot' || holds ? ACCENT : '#ffffff'
     ctx.lineWidth = 1.5
     ctx.fill()
     ctx.stroke()

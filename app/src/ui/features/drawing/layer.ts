@@ -7,6 +7,7 @@ import type { Placement } from '../../../engine/drawing/shape/placement.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Grid, Point } from '../../sheet/grid/index.ts'
+import { paintOffer } from './connecting.ts'
 import { paintCropping } from './cropping.ts'
 import { type Guide, isLayerDrag } from './drags.ts'
 import { paintChartFrame, paintFrame } from './frames.ts'
@@ -120,6 +121,7 @@ function paintSelection(app: App, grid: Grid): void {
     else if (to) paintFrame(ctx, placed(o, to), box, top, false)
     else paintFrame(ctx, o, box, top, selected.length === 1)
   }
+  if (app.lineOffer && (app.objMode || drag)) paintOffer(grid, app.lineOffer)
   if (!isLayerDrag(drag)) return
   paintGuides(grid, drag.guides)
   if (drag.drawn) {

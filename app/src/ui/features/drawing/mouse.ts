@@ -13,6 +13,7 @@ import { extend } from '../../compose.ts'
 import { anchorAt } from '../../sheet/anchors.ts'
 import type { GridDrag, Point } from '../../sheet/grid/index.ts'
 import { showMenu, toast } from '../../widgets/index.ts'
+import { bringLines, type Hold, holdOf, type Offer, offerAt, tieEnd } from './connecting.ts'
 import {
   applyPlacement,
   cropped,
@@ -44,7 +45,11 @@ export interface ObjMode {
   make?: (box: { w: number; h: number }) => DrawingObject
 }
 
-const state: { objMode: ObjMode | null } = { objMode: null }
+const state: {
+  objMode: ObjMode | null
+  /** What the end of a line that is drawn or dragged can hold on to. */
+  lineOffer: Offer | null
+} = { objMode: null, lineOffer: null }
 
 /** A drag begins once the mouse has moved this many pixels. */
 const START = 3
@@ -85,6 +90,7 @@ function previewMove(app: App, drag: LayerDrag, at: Point, event: MouseEvent): v
   }
   drag.copies = event.ctrlKey || event.metaKey
   drag.frames = new Map([...drag.starts].map(([id, start]) => [id, { ...start, x: start.x + dx, y: start.y + dy }]))
+  if (!drag.copies) bringLines(app, drag.frames)
   grid.canvas.style.cursor = drag.copies ? 'copy' : 'move'
   if (sheet !== grid.sheet) drag.frames = null
 }
@@ -93,7 +99,7 @@ function previewMove(app: App, drag: LayerDrag, at: Point, event: MouseEvent): v
 function neighbours(app: App, drag: LayerDrag, event: MouseEvent): Parameters<typeof fallIntoLine>[1] {
   const { grid, sheet, settings } = app
   const others = shown(grid).flatMap(drawing => {
-    if (drag.starts.has(drawing.o.id)) return []
+    if (drag.starts.has(drawing.o.id) || drag.frames?.has(drawing.o.id)) return []
     return [{ o: drawing.o as DrawingObject, box: around(placeOf(sheet, drawing.o), turnOf(drawing)) }]
   })
   const cells = (settings.snapGrid !== false) !== event.altKey
@@ -110,7 +116,8 @@ function previewResize(app: App, drag: LayerDrag, at: Point, event: MouseEvent):
   else if (handle === 'p1' || handle === 'p2') {
     const [first, last] = endsOf(start)
     const fixed = handle === 'p1' ? last : first
-    const moving = event.shiftKey ? straight(fixed, at) : at
+    app.lineOffer = offerAt(app.grid, at)
+    const moving = holdOf(app.lineOffer)?.at ?? (event.shiftKey ? straight(fixed, at) : at)
     to = handle === 'p1' ? between(moving, fixed) : between(fixed, moving)
   } else {
     const isLocked = 'lockAspect' in o && o.lockAspect === true
@@ -125,6 +132,7 @@ function previewResize(app: App, drag: LayerDrag, at: Point, event: MouseEvent):
     }
   }
   drag.frames = new Map([[id, to]])
+  bringLines(app, drag.frames)
 }
 
 function previewCrop(app: App, drag: LayerDrag, at: Point): void {
@@ -146,8 +154,11 @@ function makeObject(app: App, { make, shape = 'rect' }: ObjMode, w: number, h: n
 }
 
 /** The frame of a new object from where the mouse was pressed to where it is. */
-function drawnFrame(drag: LayerDrag, mode: ObjMode, at: Point, event: MouseEvent): Placement {
-  if (isLine(mode.shape ?? '')) return between(drag.from, event.shiftKey ? straight(drag.from, at) : at)
+function drawnFrame(drag: LayerDrag, mode: ObjMode, at: Point, event: MouseEvent, end: Hold | null): Placement {
+  if (isLine(mode.shape ?? '')) {
+    const from = drag.start?.at ?? drag.from
+    return between(from, end?.at ?? (event.shiftKey ? straight(from, at) : at))
+  }
   let [dx, dy] = [at.x - drag.from.x, at.y - drag.from.y]
   if (event.shiftKey) {
     const side = Math.max(Math.abs(dx), Math.abs(dy))
@@ -159,7 +170,8 @@ function drawnFrame(drag: LayerDrag, mode: ObjMode, at: Point, event: MouseEvent
 function previewDrawn(app: App, drag: LayerDrag, point: Point, at: Point, event: MouseEvent): void {
   const mode = app.objMode
   if (!mode) return
-  const frame = drawnFrame(drag, mode, at, event)
+  app.offerPoints(at)
+  const frame = drawnFrame(drag, mode, at, event, holdOf(app.lineOffer))
   const object = makeObject(app, mode, frame.w, frame.h)
   const { z } = app.grid
   const x = point.x + (frame.x - at.x) * z
@@ -175,24 +187,30 @@ const marks = ({ flipH, flipV }: Placement): Pick<ShapeObject, 'flipH' | 'flipV'
 /** Places the new object: as large as it was drawn, or in its usual size where the sheet was only clicked. */
 function finishDrawing(app: App, drag: LayerDrag, mode: ObjMode, at: Point, event: MouseEvent): void {
   const { grid } = app
+  const end = holdOf(app.lineOffer)
   const isClick = Math.hypot(at.x - drag.from.x, at.y - drag.from.y) * grid.z < CLICK
   const usual = usualSize(mode.shape ?? '')
   const least = isLine(mode.shape ?? '') ? 0 : SMALLEST
   const frame = isClick
     ? { ...between(drag.from, drag.from), w: mode.w ?? usual.w, h: mode.h ?? usual.h }
-    : drawnFrame(drag, mode, at, event)
+    : drawnFrame(drag, mode, at, event, end)
   const w = Math.max(least, Math.round(frame.w))
   const h = Math.max(least, Math.round(frame.h))
-  addDrawn(app, mode, { ...frame, w, h })
+  addDrawn(
+    app,
+    mode,
+    { ...frame, w, h },
+    isClick ? {} : { ...(drag.start && { from: drag.start.tie }), ...(end && { to: end.tie }) },
+  )
 }
 
 /** Ends the mode with a new object in a frame. */
-function addDrawn(app: App, mode: ObjMode, frame: Placement): void {
+function addDrawn(app: App, mode: ObjMode, frame: Placement, ties: Pick<ShapeObject, 'from' | 'to'> = {}): void {
   const { x, y, w, h } = frame
   app.leaveObjMode()
   const o = makeObject(app, mode, w, h)
   const added = app.addObject(
-    { ...o, ...marks(frame), w, h, anchor: anchorAt(app.sheet, x, y) },
+    { ...o, ...ties, ...marks(frame), w, h, anchor: anchorAt(app.sheet, x, y) },
     mode.label ?? 'Insert Shape',
   )
   // People draw a text box to type into it.
@@ -206,7 +224,7 @@ const contains = (outer: Box, inner: Box): boolean =>
   inner.y + inner.h <= outer.y + outer.h
 
 /** Makes the change that a drag previewed. */
-function finishMoving(app: App, { frames, copies, type, handle }: LayerDrag): void {
+function finishMoving(app: App, { frames, copies, type, handle }: LayerDrag, hold: Hold | null): void {
   if (!frames) return
   const { sheet } = app
   const change = type === 'objCrop' ? 'Crop' : handle === 'rot' ? 'Rotate' : 'Resize'
@@ -218,6 +236,8 @@ function finishMoving(app: App, { frames, copies, type, handle }: LayerDrag): vo
       for (const o of app.selectedObjs()) {
         const to = frames.get(o.id)
         if (to) applyPlacement(sheet, o, to, smallestOf(o))
+        if (o.kind === 'shape' && handle === 'p1') tieEnd(o, 'from', hold)
+        else if (o.kind === 'shape' && handle === 'p2') tieEnd(o, 'to', hold)
       }
     })
     return
@@ -263,6 +283,7 @@ const operations = {
   leaveObjMode(this: App): void {
     if (!this.objMode) return
     this.objMode = null
+    this.lineOffer = null
     this.grid.canvas.style.cursor = ''
     this.ribbon.update()
   },
@@ -299,7 +320,9 @@ const operations = {
     const onCells = point.x >= layout.hdrW && point.y >= layout.hdrH
     const mode = this.objMode
     if (mode?.type === 'draw' && onCells) {
-      grid.drag = newDrag('objDraw', sheetPoint(grid, point), point)
+      const from = sheetPoint(grid, point)
+      this.offerPoints(from)
+      grid.drag = { ...newDrag('objDraw', from, point), start: holdOf(this.lineOffer) }
       return true
     }
     const hit = this.drawingHit(point.x, point.y)
@@ -384,9 +407,17 @@ const operations = {
       const { lasso } = drag
       const inside = lasso ? shown(grid).filter(({ k, o }) => k === 'obj' && contains(lasso, grid.chartRect(o))) : []
       if (inside.length > 0) this.selectObjs([...new Set([...this.selObjs, ...inside.map(({ o }) => o.id)])])
-    } else if (drag.frames) finishMoving(this, drag)
+    } else if (drag.frames) finishMoving(this, drag, holdOf(this.lineOffer))
     else if (drag.toggled) this.selectObjs(this.selObjs.filter(id => id !== drag.toggled))
+    this.lineOffer = null
     grid.invalidate()
+  },
+
+  /** Has the object near a point of the sheet show where a line that is being drawn can hold on to it. */
+  offerPoints(this: App, at: Point): void {
+    const offer = isLine(this.objMode?.shape ?? '') ? offerAt(this.grid, at) : null
+    if (offer || this.lineOffer) this.grid.invalidate()
+    this.lineOffer = offer
   },
 
   /** The mouse rests over the canvas; true over charts, objects and while a mode is on. */
@@ -394,6 +425,7 @@ const operations = {
     const { style } = this.grid.canvas
     if (this.objMode?.type === 'draw') {
       style.cursor = 'crosshair'
+      this.offerPoints(sheetPoint(this.grid, point))
       this.hideNote()
       return true
     }

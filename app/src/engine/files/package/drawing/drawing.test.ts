@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { VARIANTS } from '../../../drawing/chart/index.ts'
-import type { Chart, DrawingObject, PictureObject } from '../../../drawing/records.ts'
+import type { Chart, DrawingObject, GroupObject, PictureObject, ShapeObject } from '../../../drawing/records.ts'
 import { ALL_SHAPES, isLine, WORDART } from '../../../drawing/shape/index.ts'
 import { Workbook } from '../../../index.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
@@ -207,6 +207,77 @@ test('cropped pictures of other programs show the part that is left; room around
   assert.deepEqual(
     sheet.objects.map(({ crop }) => crop),
     cases.map(([, crop]) => crop),
+  )
+})
+
+test('lines hold on to the same points, and drawings follow cells as before, also from hidden rows', async () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const box = (id: string, c: number, more: Partial<ShapeObject> = {}): ShapeObject => ({
+    id,
+    kind: 'shape',
+    shape: 'rect',
+    anchor: { r: 1, c, dx: 0, dy: 0 },
+    w: 100,
+    h: 40,
+    ...more,
+  })
+  const inner = box('inner', 0, { gx: 20, gy: 0, gw: 60, gh: 40, shape: 'ellipse' })
+  const line: Partial<ShapeObject> = { shape: 'arrow', fill: null, line: '#2f6fb5' }
+  sheet.objects = [
+    // The line comes before what it holds on to: from the right of a box to the left of an oval in a group.
+    box('l', 2, {
+      ...line,
+      anchor: { r: 2, c: 2, dx: 36, dy: 0 },
+      w: 176,
+      h: 0,
+      from: { id: 'a', point: 3 },
+      to: { id: 'inner', point: 2 },
+    }),
+    box('a', 1),
+    { id: 'g', kind: 'group', anchor: { r: 1, c: 5, dx: 0, dy: 0 }, w: 100, h: 40, cw: 100, ch: 40, children: [inner] },
+    box('one', 8, { placement: 'oneCell' }),
+    box('fixed', 10, { placement: 'absolute' }),
+    box('gone', 12, { anchor: { r: 9, c: 12, dx: 0, dy: 0 }, h: 0, over: { r1: 5.5, r2: 7, c1: 12, c2: 13.5625 } }),
+  ]
+  for (let r = 5; r < 9; r++) sheet.hiddenRows.add(r)
+  const back = await reopened(wb)
+  const [l, a, g, one, fixed, gone] = back.sheets[0]!.objects as ShapeObject[]
+  const member = (g as unknown as GroupObject).children[0]
+  assert.deepEqual(
+    [l?.from, l?.to],
+    [
+      { id: a?.id, point: 3 },
+      { id: member?.id, point: 2 },
+    ],
+  )
+  assert.deepEqual(
+    [a, one, fixed, gone].map(o => o?.placement),
+    [undefined, 'oneCell', 'absolute', undefined],
+  )
+  assert.deepEqual(
+    back.sheets[0]!.objects.map(({ anchor, w, h }) => [anchor, w, h]),
+    sheet.objects.map(({ anchor, w, h }) => [anchor, w, h]),
+  )
+  assert.deepEqual(gone?.over, { r1: 5.5, r2: 7, c1: 12, c2: 13.5625 })
+})
+
+test('drawings of other programs move and are sized with cells as those say', async () => {
+  const anchor = (name: string, inner: string): string =>
+    `<xdr:${name}>${inner}<xdr:sp><xdr:spPr><a:prstGeom prst="rect"/></xdr:spPr></xdr:sp></xdr:${name.split(' ')[0]}>`
+  const corners = corner('from', 1, 0, 1, 0) + corner('to', 3, 0, 3, 0)
+  const sheet = await opened(
+    [
+      anchor('twoCellAnchor', corners),
+      anchor('twoCellAnchor editAs="oneCell"', corners),
+      anchor('twoCellAnchor editAs="absolute"', corners),
+      anchor('oneCellAnchor', `${corner('from', 1, 0, 1, 0)}<xdr:ext cx="1219200" cy="381000"/>`),
+      anchor('absoluteAnchor', '<xdr:pos x="609600" y="190500"/><xdr:ext cx="1219200" cy="381000"/>'),
+    ].join(''),
+  )
+  assert.deepEqual(
+    sheet.objects.map(({ placement, w, h }) => [placement, w, h]),
+    [undefined, 'oneCell', 'absolute', 'oneCell', 'absolute'].map(placement => [placement, 128, 40]),
   )
 })
 

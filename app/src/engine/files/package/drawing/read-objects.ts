@@ -253,7 +253,7 @@ function cropFrom(fill: XmlNode | undefined): Pick<PictureObject, 'crop'> {
   const share = (name: string): number => {
     const text = cut?.get(name) ?? ''
     const value = text.endsWith('%') ? Number(text.slice(0, -1)) / 100 : Number(text) / SHARE
-    return value > 0 ? value : 0
+    return Math.max(0, value || 0)
   }
   const crop = { left: share('l'), top: share('t'), right: share('r'), bottom: share('b') }
   return Object.values(crop).some(side => side > 0) ? { crop } : {}
