@@ -1,6 +1,6 @@
 // Dialogs of drawing objects: size, look, alternative text, and the ribbon's boxes for height and width. They show the
 // first selected object and change all.
-import type { DrawingObject, LineDash } from '../../../engine/drawing/records.ts'
+import type { CellPlacement, DrawingObject, LineDash } from '../../../engine/drawing/records.ts'
 import { inCircle } from '../../../engine/drawing/shape/boxes.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -29,6 +29,12 @@ const DASHES: readonly [LineDash | 'solid', string][] = [
   ['dash', 'Dashes'],
   ['longDash', 'Long Dashes'],
   ['dashDot', 'Dash and Dot'],
+]
+
+const PLACEMENTS: readonly [CellPlacement, string][] = [
+  ['twoCell', 'Move and size with cells'],
+  ['oneCell', "Move but don't size with cells"],
+  ['absolute', "Don't move or size with cells"],
 ]
 
 const EFFECTS = [
@@ -69,6 +75,7 @@ const operations = {
     const width = num(inches(first.w), { min: 0, step: 0.1 })
     const turn = num(Math.round(first.rot ?? 0), { step: 15 })
     const [lock, keeps] = chk('Lock aspect ratio', isLocked(first))
+    const placement = sel(PLACEMENTS, first.placement ?? 'twoCell')
     const ratio = first.h > 0 ? first.w / first.h : 0
     height.addEventListener('input', () => {
       if (keeps.checked && ratio > 0) width.value = String(Math.round(Number(height.value) * ratio * 100) / 100)
@@ -86,6 +93,7 @@ const operations = {
       field('Width:', width, 'inches'),
       !isExtra(first) && field('Rotation:', turn, 'degrees'),
       lock,
+      field('Placement:', placement),
     )
     if (!(await this.dialogs.form('Size and Properties', body, { check: () => isUsable(height) && isUsable(width) })))
       return
@@ -99,6 +107,8 @@ const operations = {
         if (rot) o.rot = rot
         else Reflect.deleteProperty(o, 'rot')
       }
+      const chosen = PLACEMENTS.find(([value]) => value === placement.value)?.[0]
+      if (chosen && chosen !== (o.placement ?? 'twoCell')) o.placement = chosen
       if (o.kind === 'pic') o.lockAspect = keeps.checked
       else if (keeps.checked) Object.assign(o, { lockAspect: true })
       else Reflect.deleteProperty(o, 'lockAspect')

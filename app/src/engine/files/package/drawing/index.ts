@@ -118,7 +118,7 @@ class DrawingWriter implements DrawingWriting {
     if (drawn.placement === 'oneCell')
       return sizedAnchorXml(places, frameOf(places, drawn as Anchored).covered, content)
     const { over, placement } = drawn
-    return over && !placement && spanOf(places, drawn) === over
+    return over && placement !== 'absolute' && spanOf(places, drawn) === over
       ? anchorXml(spanCornersXml(places, over), content, 'twoCell')
       : anchorXml(corners, content, placement === 'absolute' || placement === 'twoCell' ? placement : 'oneCell')
   }
