@@ -130,6 +130,7 @@ test('options are stored and work at once', async () => {
   await press(page, 'OK')
   assert.equal(await dialog.getByRole('alert').textContent(), 'Enter a whole number from 1 to 255.')
   await dialog.getByLabel('Number of sheets:').fill('3')
+  await dialog.getByLabel('Font size:').fill('14')
   await dialog.locator('.tabName', { hasText: 'Formulas' }).click()
   await dialog.getByLabel('Calculate:').selectOption('Manual')
   await dialog.locator('.tabName', { hasText: 'Customize Ribbon' }).click()
@@ -145,9 +146,9 @@ test('options are stored and work at once', async () => {
     const { options } = (await app.api.getSettings()) as { options: { userName: string } }
     app.dirty = false
     await app.newWorkbook()
-    return [options.userName, app.wb.calcMode, app.wb.sheets.length]
+    return [options.userName, app.wb.calcMode, app.wb.sheets.length, app.sheet.getStyle(9, 9).size]
   })
-  assert.deepEqual(kept, ['Ann', 'auto', 3])
+  assert.deepEqual(kept, ['Ann', 'auto', 3, 14])
 })
 
 test('Symbol puts characters into the active cell', async () => {

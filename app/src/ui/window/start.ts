@@ -77,6 +77,7 @@ const operations = {
     addEventListener('keydown', () => (this.lastKey = Date.now()), true)
     this.initWindowLinks()
     if (this.start.open) await this.openPath(this.start.open)
+    else await this.startBlank()
     setInterval(() => void this.autoRecover(), RECOVERY_CHECK)
     setInterval(autoSaver(this), AUTOSAVE_CHECK)
     this.grid.canvas.focus()

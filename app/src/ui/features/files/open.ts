@@ -1,12 +1,13 @@
 // Opening: from a path, a start form or a file that the user picks to the workbook in the window. A file
 // that cannot be read leaves the window as it was.
 import type { OpenedFile } from '../../../../bridge.ts'
-import { Workbook } from '../../../engine/index.ts'
+import type { Workbook } from '../../../engine/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { fitTallRows } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
+import { blankWorkbook, hasOwnBlank } from './blank.ts'
 import { codeOf, messageOf } from './file-error.ts'
 import { canWrite, noticeOf, openFilters, readFile } from './formats.ts'
 import { savedSelection, watchTyping } from './load.ts'
@@ -126,9 +127,13 @@ const operations = {
       return
     }
     if (template) return this.newFromTemplate(template)
-    const wb = new Workbook()
-    while (wb.sheets.length < this.options.sheetsInNew) wb.addSheet()
-    await this.loadWorkbook(wb, null, this.bookName)
+    await this.loadWorkbook(blankWorkbook(this.options), null, this.bookName)
+  },
+  /** Gives a window that starts without a file the blank workbook that the user's options ask for. */
+  async startBlank(this: App): Promise<void> {
+    if (hasOwnBlank(this.options) && this.isPristine()) {
+      await this.loadWorkbook(blankWorkbook(this.options), null, this.bookName)
+    }
   },
   /** Loads a starter template as a new workbook; nothing happens when there is none of that name. */
   async newFromTemplate(this: App, template: string): Promise<void> {
