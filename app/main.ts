@@ -8,6 +8,7 @@ import { systemFolders } from './host/folders.ts'
 import { WorkbookHost } from './host/host.ts'
 import { becomeInstance, type Start, workbookOf } from './host/instance.ts'
 import { reopenAfterUpdate } from './host/reopen.ts'
+import { reasonOf } from './host/write-file.ts'
 import { Desktop, findBrowser, MISSING_BROWSER, openWithSystem, systemDialogs } from './toolkit/index.ts'
 
 async function main(): Promise<void> {
@@ -74,7 +75,7 @@ function closeOnSignals(host: WorkbookHost): void {
 }
 
 function report(failure: unknown): void {
-  console.error(failure instanceof Error ? failure.message : failure)
+  console.error(reasonOf(failure))
 }
 
 // One request that goes wrong must not take all windows with it.

@@ -98,6 +98,7 @@ export class Desktop {
 
   /** Opens a window for an address below the program's own ("/?book=1"). */
   async open(path: string, own: WindowOwner): Promise<DesktopWindow> {
+    if (!this.browser) this.prepareProfile()
     const window = new Promise<DesktopWindow>((resolve, reject) => {
       const opening = { url: ORIGIN + path, own, tries: 0, resolve, reject }
       this.opening.add(opening)
@@ -167,7 +168,6 @@ export class Desktop {
   }
 
   private async start(url: string): Promise<Browser> {
-    this.prepareProfile()
     const child = spawn(this.options.browser, [...PIPE_FLAGS, ...this.flags(url)], {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       // Ctrl+C in the terminal is for the host, which asks the windows first.
