@@ -44,6 +44,9 @@ test('each tab changes the workbook by its buttons and menus', async () => {
   await page.getByRole('button', { name: '#92d050' }).click()
   await command('fillColor').click()
   await command('alignCenter').click()
+  // The font of the theme, however it is written, is no format of its own.
+  await page.locator('[data-select=font]').fill('calibri')
+  await page.keyboard.press('Enter')
   await page.locator('[data-select=size]').fill('12.5')
   await page.keyboard.press('Enter')
   await page.locator('[data-select=numfmt]').fill('percentage')
@@ -120,6 +123,18 @@ test('tabs come with what is selected, and go with it', async () => {
   assert.deepEqual(await page.evaluate(() => app.sheet.tables.map(({ name, totals }) => [name, totals])), [
     ['Fruits', true],
   ])
+  // The tab of tables offers more for those that a query fills.
+  const ofQuery = page.getByRole('group', { name: 'External Table Data' })
+  await page.evaluate(() => {
+    app.queryHere = () => ({ name: 'Fruits' })
+    app.refreshUI()
+  })
+  assert.equal(await ofQuery.count(), 1)
+  await page.evaluate(() => {
+    Reflect.deleteProperty(app, 'queryHere')
+    app.refreshUI()
+  })
+  assert.equal(await ofQuery.count(), 0)
   await page.evaluate(() => app.selectCell(20, 5))
   assert.doesNotMatch(await tabs(), /Table Design/)
   assert.equal(await page.locator('[data-tab=formulas]').getAttribute('aria-selected'), 'true')

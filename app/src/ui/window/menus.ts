@@ -25,7 +25,13 @@ function fromCommand(app: App, id: string): MenuItem {
 function itemOf(app: App, line: string | Offer, list: ListMaker): MenuItem {
   const { command, does, offers, menu, needs, ...own }: Offer = typeof line === 'string' ? { command: line } : line
   if (command !== undefined) return { ...fromCommand(app, command), ...own }
-  if (does) return { ...own, run: () => perform(app, does) }
+  if (does) {
+    const run = (): void => {
+      perform(app, does)
+      app.ribbon.hideFloating()
+    }
+    return { ...own, run }
+  }
   if (menu !== undefined) return { ...own, sub: () => linesOf(app, menu, list) }
   if (offers) return { ...own, sub: typeof offers === 'function' ? () => list(app, offers()) : list(app, offers) }
   return own

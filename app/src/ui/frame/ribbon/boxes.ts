@@ -33,8 +33,11 @@ const BOXES: { readonly [kind in NonNullable<RibbonItem['kind']>]: Box } = {
   font: {
     label: 'Font',
     show: app => app.activeStyle().font ?? app.themeBodyFont(),
-    apply: (app, font) => {
-      if (font.trim() !== '') app.applyStyle({ font: font === app.themeBodyFont() ? null : font }, 'Font')
+    apply: (app, text) => {
+      const typed = text.trim()
+      const body = app.themeBodyFont()
+      const font = [body, ...FONTS].find(name => name.toLowerCase() === typed.toLowerCase()) ?? typed
+      if (font !== '') app.applyStyle({ font: font === body ? null : font }, 'Font')
     },
     list: (_, apply) =>
       FONTS.map(font => ({
