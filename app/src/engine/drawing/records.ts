@@ -47,6 +47,24 @@ export interface ChartTrend {
   rSquared?: boolean
 }
 
+export type ErrorAmount = 'standardError' | 'percentage' | 'standardDeviation' | 'fixed' | 'custom'
+
+/** Lines at the points of a series that show how far off their numbers may be. */
+export interface ChartErrorBars {
+  /** Scatter charts can have a second set along X. */
+  along?: 'x'
+  amount: ErrorAmount
+  /** Percents, standard deviations or a length, as `amount` says. */
+  value?: number
+  /** Lengths for each point; a single one is for all of them. */
+  plus?: SheetRef | { numbers: number[] } | null
+  minus?: SheetRef | { numbers: number[] } | null
+  /** Both when missing. */
+  side?: 'plus' | 'minus'
+  /** false: the lines have no ends across them. */
+  caps?: boolean
+}
+
 export interface ChartSeries extends ChartSeriesRecord {
   /** Categories, or X values of a scatter chart; several columns are the levels of a treemap or sunburst. */
   cat?: SheetRef | null
@@ -57,6 +75,7 @@ export interface ChartSeries extends ChartSeriesRecord {
   kind?: 'column' | 'line' | 'area'
   axis?: 'secondary'
   trends?: ChartTrend[]
+  errorBars?: ChartErrorBars[]
 }
 
 /** How the values of a histogram are sorted into bars. */
@@ -108,8 +127,8 @@ export interface Chart extends ChartRecord, OverCells {
   name?: string
   alt?: string
   series: ChartSeries[]
-  /** "auto", an own text, or null for none. */
-  title?: string | null
+  /** "auto", an own text or the cell that has it, or null for none. */
+  title?: string | SheetRef | null
   legend?: LegendPlace
   /** Key of a palette, or "theme". */
   palette?: string
@@ -118,7 +137,7 @@ export interface Chart extends ChartRecord, OverCells {
   /** Pies: colour by point, with gaps. */
   pointColors?: (string | null | undefined)[]
   /** `x` stands under the plot and `y` at its left, whatever the type. */
-  axisTitles?: { x?: string; y?: string } | null
+  axisTitles?: { x?: string | SheetRef; y?: string | SheetRef } | null
   /** Id of the pivot table that the series follow. */
   pivot?: string
   bins?: ChartBins

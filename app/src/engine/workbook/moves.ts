@@ -4,6 +4,7 @@
 import { KC, KEY, KR } from '../core/index.ts'
 import { shiftAst } from '../parser/index.ts'
 import type { AutoFilter, Node, Rect, SheetRef } from '../types.ts'
+import { chartReferences } from './chart-references.ts'
 import { isCol, isRecord, isRect, isRow } from './plain-data.ts'
 import type {
   AllowRange,
@@ -159,10 +160,7 @@ const isReference = (data: unknown): data is SheetRef => isRect(data)
 
 export function charts(list: ChartRecord[], shift: Shift, own: Sheet): ChartRecord[] {
   if (own === shift.sheet) anchors(list, shift)
-  for (const chart of list) {
-    reference(chart.range, shift, own)
-    for (const { name, cat, val } of chart.series) for (const ref of [name, cat, val]) reference(ref, shift, own)
-  }
+  for (const chart of list) for (const ref of chartReferences(chart)) reference(ref, shift, own)
   return list
 }
 

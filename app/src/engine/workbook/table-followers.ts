@@ -2,6 +2,7 @@
 // the data model.
 import { dataR1, dataR2 } from '../tables/index.ts'
 import type { SheetRef, Table } from '../types.ts'
+import { pointReferences } from './chart-references.ts'
 import type { ObjectRecord, PivotRecord, SlicerSource } from './records.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
@@ -79,7 +80,7 @@ export function followColumnName(wb: Workbook, table: string, oldName: string, n
 
 /** The references that charts and sparklines of a sheet keep. */
 const drawnRefs = ({ charts, sparklines }: Sheet): unknown[] => [
-  ...charts.flatMap(({ range, series }) => [range, ...series.flatMap(({ cat, val }) => [cat, val])]),
+  ...charts.flatMap(({ range, series }) => [range, ...series.flatMap(pointReferences)]),
   ...sparklines.map(({ src }) => src),
 ]
 

@@ -3,12 +3,13 @@
 import { type Axes, addAxes, addBaseline, type ValueRange } from './axes.ts'
 import type { SeriesKind } from './checked.ts'
 import type { ChartData, SeriesData } from './data.ts'
+import { addErrorBars, errorsIn, type SeriesErrors } from './error-bars.ts'
 import type { Sketch } from './frame.ts'
 import { cornersOf, pieces } from './paths.ts'
 import type { Box } from './scene.ts'
 import { addSeriesLabels, labelRoom } from './series-labels.ts'
 import { type FreePlaces, type Slots, slotsOf } from './slots.ts'
-import { barWidth, extentOf, isWhole, type Layer, type Stacking, stack } from './stacks.ts'
+import { barOffset, barWidth, extentOf, isWhole, type Layer, type Stacking, stack } from './stacks.ts'
 import { addEquations, addTrendLines, type TrendLine, trendLines, withTrends } from './trend-lines.ts'
 
 /** Pixels of 2.25 points, and of a marker's 5 and its edge. */
@@ -19,6 +20,9 @@ const DENSE_WIDTH = 1.75
 const MARKER = 7
 /** Markers closer than this would hide their line. */
 const CLOSEST_MARKERS = 9
+
+/** Part of a bar's width that the ends of its error bar may take. */
+const ACROSS = 0.7
 
 /** Places beyond the points that a trend line can ask for. */
 const FARTHEST = 100_000
@@ -40,15 +44,19 @@ const layersOf = (data: ChartData): Layer[] =>
   })
 
 /** What the values of one axis span; null when no series uses it. */
-function rangeOf(layers: readonly Layer[], second: boolean, trends: readonly TrendLine[]): ValueRange | null {
+function rangeOf(
+  layers: readonly Layer[],
+  second: boolean,
+  errors: readonly SeriesErrors[],
+  trends: readonly TrendLine[],
+): ValueRange | null {
   const used = layers.flatMap(({ kind, stacking, stacked }) =>
     stacked.filter(({ series }) => series.secondary === second).map(one => ({ kind, stacking, ...one })),
   )
   if (used.length === 0) return null
-  const { low, high } = withTrends(
-    extentOf(used.map(({ tops }) => tops)),
-    trends.filter(({ series }) => series.secondary === second),
-  )
+  const isUsed = ({ series }: { series: SeriesData }): boolean => series.secondary === second
+  const ends = errors.filter(isUsed).flatMap(({ ends }) => [ends.low, ends.high])
+  const { low, high } = withTrends(extentOf([...used.map(({ tops }) => tops), ...ends]), trends.filter(isUsed))
   return {
     low,
     high,
@@ -76,22 +84,21 @@ function shownPoints(count: number, slots: Slots, { each, at }: Axes, sizeOf: (i
 
 function addColumns(sketch: Sketch, layer: Layer, slots: Slots, axes: Axes): void {
   const { marks } = sketch
-  const { stacking, stacked } = layer
-  const side = stacking === 'none' ? stacked.length : 1
+  const { stacked } = layer
   const width = barWidth(layer, axes.each)
   const count = stacked.reduce((most, { tops }) => Math.max(most, tops.length), 0)
   const size = (i: number): number => stacked.reduce((most, { tops }) => Math.max(most, Math.abs(tops[i]!) || 0), 0)
   const shown = shownPoints(count, slots, axes, size)
   // A lying chart lists its categories downwards, and so the series within each.
   for (const [k, { series, tops, bases }] of stacked.entries()) {
-    const start = (stacking === 'none' ? k : 0) - side / 2
+    const start = barOffset(layer, k, axes.each)
     const of = { kind: 'series', series: series.place } as const
     const draw = (i: number): void => {
       const top = tops[i]!
       if (Number.isNaN(top) || i >= series.values.length) return
       const middle = axes.at(slots.places ? slots.places[i]! : i)
       // Bars that each stand for a pixel leave none free between them.
-      const from = shown ? Math.floor(middle) : middle + start * width
+      const from = shown ? Math.floor(middle) : middle + start
       const box = axes.box(from, from + (shown ? 1 : width), bases ? bases[i]! : 0, top, series.secondary)
       marks.push({ t: 'box', ...box, fill: series.color, of: { ...of, point: i } })
     }
@@ -162,6 +169,19 @@ function addLines(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
   }
 }
 
+function addErrors(sketch: Sketch, errors: readonly SeriesErrors[], slots: Slots, axes: Axes): void {
+  for (const { layer, k, series, ends } of errors) {
+    const width = layer.kind === 'column' ? barWidth(layer, axes.each) : 0
+    const middle = width > 0 ? barOffset(layer, k, axes.each) + width / 2 : 0
+    addErrorBars(sketch, ends, { kind: 'errors', series: series.place }, axes.plot, {
+      at: i => axes.at(slots.places ? slots.places[i]! : i) + middle,
+      along: value => axes.value(value, series.secondary),
+      isLevel: axes.lying,
+      room: (width || axes.each) * ACROSS,
+    })
+  }
+}
+
 /** Free places that trend lines need beyond the points, in whole ones. */
 function freeFor({ series }: ChartData): FreePlaces {
   const most = (key: 'forward' | 'backward'): number =>
@@ -185,8 +205,9 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
     ({ values }) => Float64Array.from(values, (_, i) => slots.x(slotAt(i))),
     period,
   )
-  const first = rangeOf(layers, false, trends)
-  const second = rangeOf(layers, true, trends)
+  const errors = errorsIn(layers)
+  const first = rangeOf(layers, false, errors, trends)
+  const second = rangeOf(layers, true, errors, trends)
   const axes = addAxes(sketch, room, {
     slots,
     lying: chart.type === 'bar',
@@ -200,6 +221,8 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
     else if (layer.kind === 'area') addAreas(sketch, data, layer, slots, axes)
   }
   addBaseline(sketch, axes)
+  // Lines and their points stay visible among the error bars of thousands.
+  addErrors(sketch, errors, slots, axes)
   for (const layer of layers) if (layer.kind === 'line') addLines(sketch, data, layer, slots, axes)
   const place = (x: number, y: number, { secondary }: SeriesData): [number, number] => {
     const along = axes.at((x - slots.x(0)) / period)
@@ -210,7 +233,7 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
     return axes.lying ? points.map((_, i) => points[i % 2 === 0 ? i + 1 : i - 1]!) : points
   }
   addTrendLines(sketch, trends, axes.plot, place, path)
-  if (chart.labels !== 'none') addSeriesLabels(sketch, layers, slots, axes)
+  if (chart.labels !== 'none') addSeriesLabels(sketch, layers, slots, axes, errors)
   addEquations(sketch, trends, axes.plot, place)
   return axes.plot
 }

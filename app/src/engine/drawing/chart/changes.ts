@@ -1,4 +1,5 @@
 // Changes of a chart's record that menus, dialogs and keys share. Each leaves the rest of the record as it was.
+import type { SheetRef } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Chart, ChartSeries, ChartType } from '../records.ts'
 import { runsByRows, seriesFromRange, sourceRange } from './from-range.ts'
@@ -49,11 +50,11 @@ export function changePalette(chart: Chart, palette: string): void {
 }
 
 /** Sets the title under the plot or at its left; an empty one goes. */
-export function changeAxisTitle(chart: Chart, axis: 'x' | 'y', text: string): void {
-  const titles = { x: '', y: '', ...chart.axisTitles }
-  titles[axis] = text
+export function changeAxisTitle(chart: Chart, axis: 'x' | 'y', title: string | SheetRef): void {
+  const titles: Chart['axisTitles'] & object = { x: '', y: '', ...chart.axisTitles }
+  titles[axis] = title
   const { x, y } = titles
-  chart.axisTitles = x || y ? { x, y } : null
+  chart.axisTitles = x || y ? { x: x ?? '', y: y ?? '' } : null
 }
 
 /** Colours the series or point that is meant; null gives back the palette's colour. */
@@ -78,11 +79,12 @@ export function deletePart(chart: Chart, { kind, series, point }: Part): boolean
   else if (kind === 'xTitle') changeAxisTitle(chart, 'x', '')
   else if (kind === 'yTitle') changeAxisTitle(chart, 'y', '')
   else if (kind === 'labels') chart.dataLabels = false
-  else if (kind === 'trend' && series !== undefined) {
+  else if ((kind === 'trend' || kind === 'errors') && series !== undefined) {
     // The list itself may be a copy's too.
     const own = { ...chart.series[series] }
-    own.trends = Array.isArray(own.trends) ? own.trends.filter((_, i) => i !== point) : []
-    if (own.trends.length === 0) delete own.trends
+    if (kind === 'errors') delete own.errorBars
+    else own.trends = Array.isArray(own.trends) ? own.trends.filter((_, i) => i !== point) : []
+    if (own.trends?.length === 0) delete own.trends
     chart.series = chart.series.map((one, i) => (i === series ? own : one))
   } else if (kind === 'series' && series !== undefined) {
     if (chart.series.length < 2) return false

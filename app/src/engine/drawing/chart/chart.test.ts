@@ -245,3 +245,20 @@ test('a chart is called what the menus call it', () => {
   ]
   for (const [chart, label] of cases) assert.equal(variantLabel(chart), label)
 })
+
+test('a title follows its cell, also while that is hidden or has moved', () => {
+  const { sheet, rect } = sheetWith(...SALES)
+  const { wb } = sheet
+  wb.setInput(sheet, 9, 0, '="Sales "&2024')
+  const cell = { s: null, r1: 9, c1: 0, r2: 9, c2: 0 }
+  const chart = chartOf(sheet, rect, 'column', 'clustered', { title: cell, axisTitles: { y: { ...cell } } })
+  sheet.charts = [chart]
+  const count = (text: string): number => textsOf(sceneOf(sheet, chart)).filter(own => own === text).length
+  assert.equal(count('Sales 2024'), 2)
+  sheet.hiddenRows.add(9)
+  wb.setInput(sheet, 9, 0, 'Hidden')
+  assert.equal(count('Hidden'), 2)
+  wb.insertRows(sheet, 7, 2)
+  assert.equal(cell.r1, 11)
+  assert.equal(count('Hidden'), 2)
+})

@@ -1,10 +1,12 @@
 // A chart record with every field usable. Records come from any file and any version of the program, so
 // painting, menus and dialogs ask here instead of looking at the record's own fields.
-import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { MAX_ROWS } from '../../core/index.ts'
 import type { Theme } from '../../themes.ts'
 import type { SheetRef } from '../../types.ts'
 import type { ChartRecord } from '../../workbook/records.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace } from '../records.ts'
+import { canHaveErrorBars, type ErrorBars, errorBarsOf } from './checked-errors.ts'
+import { checkedRef, isIndex, isObject } from './checked-references.ts'
 import { canHaveTrends, type Trend, trendsOf } from './checked-trends.ts'
 import { isColor, paletteColors } from './palettes.ts'
 import { CX_TYPES, isChartType } from './variants.ts'
@@ -23,6 +25,7 @@ export interface CheckedSeries {
   readonly secondary: boolean
   /** None where the chart can't show any. */
   readonly trends: readonly Trend[]
+  readonly errorBars: readonly ErrorBars[]
 }
 
 export interface CheckedChart {
@@ -30,13 +33,13 @@ export interface CheckedChart {
   readonly sub: string
   /** Points of lines are marked. */
   readonly markers: boolean
-  readonly title: string | null
+  readonly title: string | SheetRef | null
   /** The title is made from the names of the series. */
   readonly autoTitle: boolean
   readonly legend: LegendPlace
   readonly labels: 'none' | 'value' | 'percent'
-  readonly xTitle: string
-  readonly yTitle: string
+  readonly xTitle: string | SheetRef
+  readonly yTitle: string | SheetRef
   /** Colours that points and series without a colour of their own take in turn. */
   readonly colors: readonly string[]
   readonly pointColors: readonly (string | null | undefined)[]
@@ -51,32 +54,12 @@ export interface CheckedChart {
   readonly total: string
 }
 
-const isIndex = (value: unknown, limit: number): value is number =>
-  typeof value === 'number' && Number.isInteger(value) && value >= 0 && value < limit
-
-const isCell = (cell: unknown): cell is [number, number] =>
-  Array.isArray(cell) && isIndex(cell[0], MAX_ROWS) && isIndex(cell[1], MAX_COLS)
-
-const isObject = (value: unknown): value is { readonly [field: string]: unknown } =>
-  typeof value === 'object' && value !== null
-
-/** A reference whose rectangle lies on a sheet, corners in order; null for anything else. */
-export function checkedRef(ref: unknown): SheetRef | null {
-  if (!isObject(ref)) return null
-  const { s, r1, c1, r2, c2, cells } = ref
-  const sheet = typeof s === 'number' ? s : null
-  const listed = Array.isArray(cells) ? cells.filter(isCell) : undefined
-  if (listed && listed.length > 0) {
-    const [r, c] = listed[0]!
-    return { s: sheet, r1: r, c1: c, r2: r, c2: c, cells: listed }
-  }
-  if (!isIndex(r1, MAX_ROWS) || !isIndex(r2, MAX_ROWS) || !isIndex(c1, MAX_COLS) || !isIndex(c2, MAX_COLS)) return null
-  return { s: sheet, r1: Math.min(r1, r2), c1: Math.min(c1, c2), r2: Math.max(r1, r2), c2: Math.max(c1, c2) }
-}
-
 const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 const limit = (value: unknown): number | undefined =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined
+
+/** A text, or the cell that has it. */
+const checkedText = (data: unknown): string | SheetRef => checkedRef(data) ?? text(data)
 
 function checkedName(name: unknown): SheetRef | string | null {
   if (isObject(name) && typeof name.text === 'string') return name.text
@@ -136,12 +119,12 @@ export function checkedChart(record: ChartRecord, theme: Theme): CheckedChart {
     type,
     sub: text(chart.sub),
     markers: chart.markers !== false,
-    title: text(title) && title !== 'auto' ? text(title) : null,
+    title: title === 'auto' ? null : checkedText(title) || null,
     autoTitle: title === 'auto',
     legend: legendOf(chart),
     labels: labelsOf(chart),
-    xTitle: text(titles.x),
-    yTitle: text(titles.y),
+    xTitle: checkedText(titles.x),
+    yTitle: checkedText(titles.y),
     colors,
     pointColors: Array.isArray(chart.pointColors)
       ? chart.pointColors.map(color => (isColor(color) ? color : null))
@@ -155,6 +138,7 @@ export function checkedChart(record: ChartRecord, theme: Theme): CheckedChart {
       kind: kindOf(type, series, place),
       secondary: type === 'combo' && series.axis === 'secondary',
       trends: canHaveTrends(chart, kindOf(type, series, place)) ? trendsOf(series) : [],
+      errorBars: canHaveErrorBars(chart) ? errorBarsOf(series, type) : [],
     })),
     bins: checkedBins(chart.bins),
     inclusiveQuartiles: chart.quartile === 'inclusive',

@@ -7,14 +7,16 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { valueText } from './axis-numbers.ts'
 import { type ReadCells, readCells } from './cells.ts'
 import { type CheckedChart, type CheckedSeries, checkedChart } from './checked.ts'
+import type { ReadErrorBars } from './error-bars.ts'
 
-export interface SeriesData extends Omit<CheckedSeries, 'name'> {
+export interface SeriesData extends Omit<CheckedSeries, 'name' | 'errorBars'> {
   readonly name: string
   /** NaN where there is no number. */
   readonly values: Float64Array
   /** Number format of its cells; undefined for General. */
   readonly format: string | undefined
   readonly categories: Categories
+  readonly errorBars: readonly ReadErrorBars[]
 }
 
 /** Names of the points. A point can have several, the outer ones shared with its neighbours. */
@@ -28,8 +30,15 @@ export interface Categories {
   readonly format: string | undefined
 }
 
+/** A chart whose titles have been read from their cells. */
+export interface TitledChart extends CheckedChart {
+  readonly title: string | null
+  readonly xTitle: string
+  readonly yTitle: string
+}
+
 export interface ChartData {
-  readonly chart: CheckedChart
+  readonly chart: TitledChart
   readonly series: readonly SeriesData[]
   readonly categories: Categories
   /** Points of the longest series. */
@@ -74,10 +83,24 @@ function categoriesOf(cells: ReadCells | null, valuesRunAlong: boolean): Categor
   }
 }
 
+/** Names and titles show also while their cells are hidden: a list of cells is read as it is. */
+function evenHidden(ref: SheetRef | null): SheetRef | null {
+  if (!ref || ref.cells) return ref
+  const { r1, c1, r2, c2 } = ref
+  const cells: [number, number][] = []
+  for (let r = r1; r <= r2 && cells.length < LONGEST_NAME; r++) {
+    for (let c = c1; c <= c2 && cells.length < LONGEST_NAME; c++) cells.push([r, c])
+  }
+  return { ...ref, cells }
+}
+
+/** Cells of a name that are read. */
+const LONGEST_NAME = 8
+
 /** The texts of a name's cells, one after the other. */
 function nameOf(cells: ReadCells | null): string {
   if (!cells) return ''
-  const texts = Array.from({ length: Math.min(cells.count, 8) }, (_, i) => cells.text(i))
+  const texts = Array.from({ length: Math.min(cells.count, LONGEST_NAME) }, (_, i) => cells.text(i))
   return texts.filter(text => text !== '').join(' ')
 }
 
@@ -96,22 +119,32 @@ export function readChart(record: ChartRecord, home: Sheet, theme: Theme): Chart
     } else if (ref) missing.push(ref)
     return cells
   }
+  const lengths = (data: SheetRef | readonly number[] | null): Float64Array | null =>
+    data && !('r1' in data) ? Float64Array.from(data) : (read(data)?.numbers ?? null)
   const series: SeriesData[] = []
   for (const checked of chart.series) {
     const cells = read(checked.val)
     if (!cells) continue
-    const name = typeof checked.name === 'string' ? checked.name : nameOf(read(checked.name))
+    const name = typeof checked.name === 'string' ? checked.name : nameOf(read(evenHidden(checked.name)))
     series.push({
       ...checked,
       name: name || `Series ${checked.place + 1}`,
       values: cells.numbers,
       format: cells.format,
       categories: categoriesOf(read(checked.cat), cells.height === 1 && cells.width > 1),
+      errorBars: checked.errorBars.map(bars => ({
+        ...bars,
+        plus: lengths(bars.plus),
+        minus: lengths(bars.minus),
+      })),
     })
   }
+  const textOf = (title: string | SheetRef | null): string =>
+    typeof title === 'string' ? title : nameOf(read(evenHidden(title)))
+  const titles = { title: textOf(chart.title) || null, xTitle: textOf(chart.xTitle), yTitle: textOf(chart.yTitle) }
   const categories = series.find(one => one.categories !== NUMBERED)?.categories ?? NUMBERED
   return {
-    chart,
+    chart: { ...chart, ...titles },
     series,
     categories,
     count: series.reduce((most, { values }) => Math.max(most, values.length), 0),

@@ -4,7 +4,7 @@ import { isDateFormat } from '../../format/index.ts'
 import type { Rect, SheetRef } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Chart, ChartSeries, ChartType } from '../records.ts'
-import { checkedRef } from './checked.ts'
+import { checkedRef } from './checked-references.ts'
 
 const MOST_SERIES = 50
 /** Series whose names make a title. */

@@ -2,6 +2,7 @@
 
 export { changeAxisTitle, changeColor, changePalette, changeType, deletePart } from './changes.ts'
 export { asChart, type CheckedChart, checkedChart, labelsOf, legendOf } from './checked.ts'
+export { canHaveErrorBars, ERROR_AMOUNTS, errorBarsOf } from './checked-errors.ts'
 export { canHaveTrends, TREND_KINDS, TREND_NAMES, trendsOf } from './checked-trends.ts'
 export { type ChartData, readChart, type SeriesData } from './data.ts'
 export {

@@ -11,7 +11,7 @@ export interface PointName {
 /** Names a point: its series, its category and what its cell shows. Null for parts that need no name. */
 export function pointName({ chart, series, categories }: ChartData, part: Part): PointName | null {
   if (part.says !== undefined) return { heading: '', text: part.says }
-  if (part.kind !== 'series') return null
+  if (part.kind !== 'series' && part.kind !== 'errors') return null
   const own = series.find(({ place }) => place === part.series)
   if (!own) return null
   const { point } = part

@@ -4,7 +4,7 @@ import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { ChartSeries, ChartType } from '../records.ts'
 import { ReadCells } from './cells.ts'
-import { checkedRef } from './checked.ts'
+import { checkedRef } from './checked-references.ts'
 import { seriesFromRange } from './from-range.ts'
 
 /** More categories than this are read as a line. */

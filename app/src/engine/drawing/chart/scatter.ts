@@ -2,6 +2,7 @@
 import { isDateFormat } from '../../format/index.ts'
 import { axisNumbers, valueText } from './axis-numbers.ts'
 import { type ChartData, type SeriesData, xValues } from './data.ts'
+import { addErrorBars, errorEnds } from './error-bars.ts'
 import type { Sketch } from './frame.ts'
 import { PointLabels } from './point-labels.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
@@ -55,12 +56,22 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
   const { chart } = data
   const pairs: Pairs[] = data.series.map(series => ({ series, x: xValues(series) }))
   const trends = trendLines(data.series, series => pairs.find(pair => pair.series === series)!.x)
-  const points = extentOf(pairs.map(({ x, series }) => x.subarray(0, series.values.length)))
+  const errors = pairs.flatMap(({ series, x }) =>
+    series.errorBars.map(bars => {
+      const own = bars.along === 'x' ? x.subarray(0, series.values.length) : series.values
+      return { series, x, ends: errorEnds(bars, own) }
+    }),
+  )
+  /** Ends of the error bars along one of the axes. */
+  const endsAlong = (axis: 'x' | 'y'): Float64Array[] =>
+    errors.filter(({ ends }) => ends.bars.along === axis).flatMap(({ ends }) => [ends.low, ends.high])
+  const xs = pairs.map(({ x, series }) => x.subarray(0, series.values.length))
+  const points = extentOf([...xs, ...endsAlong('x')])
   const across = {
     low: trends.reduce((low, { fit, from }) => (fit ? Math.min(low, from) : low), points.low),
     high: trends.reduce((high, { fit, to }) => (fit ? Math.max(high, to) : high), points.high),
   }
-  const up = withTrends(extentOf(pairs.map(({ series }) => series.values)), trends)
+  const up = withTrends(extentOf([...data.series.map(({ values }) => values), ...endsAlong('y')]), trends)
   const xFormat = data.series[0]?.categories.format
   const yFormat = data.series.find(({ format }) => format)?.format
 
@@ -110,6 +121,15 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
   const labels = chart.labels === 'none' ? null : new PointLabels(sketch, room)
   const count = data.series.reduce((sum, { values }) => sum + values.length, 0)
   const size = count > 20 * MANY ? TINY_MARKER : count > MANY ? SMALL_MARKER : MARKER
+  for (const { series, x, ends } of errors) {
+    const isLevel = ends.bars.along === 'x'
+    addErrorBars(sketch, ends, { kind: 'errors', series: series.place }, plot, {
+      at: i => (isLevel ? toY(series.values[i]!) : toX(x[i] ?? Number.NaN)),
+      along: isLevel ? toX : toY,
+      isLevel,
+      room: MARKER,
+    })
+  }
   for (const pair of pairs) {
     const { series } = pair
     const of = { kind: 'series', series: series.place } as const
@@ -117,9 +137,12 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
     if (chart.sub === 'lines') marks.push({ t: 'path', ...joined(pair, toX, toY), line: series.color, width: 2, of })
     marks.push({ t: 'dots', ...dots, size, fill: series.color, of })
     if (labels && dots.places.length < MANY) {
+      const up = errors.find(own => own.series === series && own.ends.bars.along === 'y')
       for (const [k, i] of dots.places.entries()) {
         const px = dots.points[2 * k]!
-        labels.add(valueText(series.values[i]!, series.format), px, dots.points[2 * k + 1]! - 10, { isOverLines: true })
+        // Above the point, and its error bar.
+        const py = up ? toY(up.ends.high[i]!) : dots.points[2 * k + 1]!
+        labels.add(valueText(series.values[i]!, series.format), px, py - 10, { isOverLines: true })
       }
     }
   }

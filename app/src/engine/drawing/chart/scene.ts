@@ -2,7 +2,7 @@
 // zoom. Each says what it belongs to, so that a press or the resting mouse finds it.
 
 /** A part of a chart that can be selected by itself. */
-export type PartKind = 'title' | 'legend' | 'xTitle' | 'yTitle' | 'series' | 'trend' | 'labels' | 'plot'
+export type PartKind = 'title' | 'legend' | 'xTitle' | 'yTitle' | 'series' | 'trend' | 'errors' | 'labels' | 'plot'
 export interface Part {
   readonly kind: PartKind
   /** Position of the series in the chart's record. */
@@ -203,9 +203,11 @@ function under(mark: Mark, px: number, py: number): Part | null {
     case 'path': {
       if (mark.t === 'path' && mark.within && !inBox(mark.within, px, py, REACH)) return null
       const { at, distance } = nearest(mark.points, px, py)
-      if (distance <= REACH) return mark.places ? { ...of, point: mark.places[at]! } : of
+      // Error bars are thin lines over the points that are usually meant.
+      const reach = of.kind === 'errors' ? 2 : REACH
+      if (distance <= reach) return mark.places ? { ...of, point: mark.places[at]! } : of
       const isHit =
-        mark.t === 'path' && (mark.fill ? inside(mark.points, px, py) : onLine(mark.points, px, py, REACH / 2))
+        mark.t === 'path' && (mark.fill ? inside(mark.points, px, py) : onLine(mark.points, px, py, reach / 2))
       return isHit ? { ...of, ...(mark.places && mark.fill && { point: mark.places[at]! }) } : null
     }
   }

@@ -1,12 +1,13 @@
 // The numbers of bars, lines and areas: at the ends of bars, within the parts of stacked ones, over points.
 import type { Axes } from './axes.ts'
 import { valueText } from './axis-numbers.ts'
+import type { SeriesErrors } from './error-bars.ts'
 import type { Sketch } from './frame.ts'
 import { textOver } from './palettes.ts'
 import { PointLabels } from './point-labels.ts'
 import { type Box, TEXT } from './scene.ts'
 import type { Slots } from './slots.ts'
-import { barWidth, type Layer } from './stacks.ts'
+import { barOffset, barWidth, type Layer } from './stacks.ts'
 
 /** Distance of a label from the end of its bar or point. */
 const OFF = 4
@@ -41,7 +42,14 @@ export function labelRoom(sketch: Sketch, layers: readonly Layer[], each: number
   return Math.max(0, ...beyond)
 }
 
-export function addSeriesLabels(sketch: Sketch, layers: readonly Layer[], slots: Slots, axes: Axes): void {
+/** Writes the numbers; those over or beside points with error bars stand beyond the ends of these. */
+export function addSeriesLabels(
+  sketch: Sketch,
+  layers: readonly Layer[],
+  slots: Slots,
+  axes: Axes,
+  errors: readonly SeriesErrors[],
+): void {
   if (axes.each < CLOSEST) return
   const { lying, plot } = axes
   const middleOf = (i: number): number => axes.at(slots.places ? slots.places[i]! : i)
@@ -49,10 +57,8 @@ export function addSeriesLabels(sketch: Sketch, layers: readonly Layer[], slots:
   const barOf = (layer: Layer, k: number, i: number): Box | null => {
     const { series, tops, bases } = layer.stacked[k]!
     if (layer.kind !== 'column' || Number.isNaN(tops[i]!)) return null
-    const width = barWidth(layer, axes.each)
-    const side = layer.stacking === 'none' ? layer.stacked.length : 1
-    const from = middleOf(i) + ((layer.stacking === 'none' ? k : 0) - side / 2) * width
-    return axes.box(from, from + width, bases?.[i] ?? 0, tops[i]!, series.secondary)
+    const from = middleOf(i) + barOffset(layer, k, axes.each)
+    return axes.box(from, from + barWidth(layer, axes.each), bases?.[i] ?? 0, tops[i]!, series.secondary)
   }
   const each = layers.flatMap(layer =>
     layer.stacked.flatMap(({ series }, k) =>
@@ -80,18 +86,20 @@ export function addSeriesLabels(sketch: Sketch, layers: readonly Layer[], slots:
       continue
     }
     const away = value < 0 && bar ? -1 : 1
+    const ends = errors.find(own => own.series === series)?.ends
+    const tip = (away > 0 ? ends?.high : ends?.low)?.[i] ?? tops[i]!
     // Where a longer bar stands in the way, the number goes inside its own.
-    const inside = bar && { color: textOver(series.color), within: bar }
-    if (bar && inside && lying) {
-      const end = away > 0 ? bar.x + bar.w : bar.x
+    const inside = bar && !ends ? { color: textOver(series.color), within: bar } : null
+    if (bar && lying) {
+      const end = axes.value(tip)
       const y = bar.y + bar.h / 2
       const [outer, inner] = away > 0 ? (['left', 'right'] as const) : (['right', 'left'] as const)
-      if (!labels.add(text, end + away * OFF, y, { align: outer })) {
+      if (!labels.add(text, end + away * OFF, y, { align: outer }) && inside) {
         labels.add(text, end - away * OFF, y, { ...inside, align: inner })
       }
       continue
     }
-    const end = axes.value(tops[i]!, series.secondary)
+    const end = axes.value(tip, series.secondary)
     const half = isUp ? sketch.measure(text, TEXT) / 2 : HALF_LINE - 2
     const x = bar ? bar.x + bar.w / 2 : middleOf(i)
     const isDone = labels.add(text, x, end - away * (half + OFF), { isUpright: isUp, isOverLines: !bar })

@@ -26,6 +26,10 @@ const GAP = 1.5
 export const barWidth = ({ stacking, stacked }: Layer, each: number): number =>
   each / ((stacking === 'none' ? stacked.length : 1) + GAP)
 
+/** Pixels from the middle of a place to where the bar of the k-th series begins. */
+export const barOffset = (layer: Layer, k: number, each: number): number =>
+  (layer.stacking === 'none' ? k - layer.stacked.length / 2 : -0.5) * barWidth(layer, each)
+
 /** Sums of the sizes at each point. */
 function totals(list: readonly SeriesData[], count: number): Float64Array {
   const sums = new Float64Array(count)

@@ -3,7 +3,7 @@
 import type { Rect, SheetRef } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { ReadCells, readCells } from '../chart/cells.ts'
-import { checkedRef } from '../chart/checked.ts'
+import { checkedRef } from '../chart/checked-references.ts'
 import { isColor } from '../chart/palettes.ts'
 import { cornersOf, pieces } from '../chart/paths.ts'
 import type { Sparkline } from '../records.ts'

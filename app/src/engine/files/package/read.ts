@@ -2,8 +2,8 @@
 // built from them. A feature that can't be carried costs a warning, never the file.
 import { MAX_ROWS } from '../../core/index.ts'
 import { labelFromProps } from '../../labels.ts'
+import { isRecord } from '../../workbook/plain-data.ts'
 import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
-import type { ChartSeriesRecord } from '../../workbook/records.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -212,16 +212,29 @@ function hideOthers(sheet: Sheet, { runs }: RowSet): void {
  * sheet that is not there shows nothing.
  */
 function resolveReferences(wb: Workbook, owner: Sheet): void {
-  const resolve = (ref: ChartSeriesRecord['name']): boolean => {
-    if (!ref || !('sheetName' in ref)) return true
+  const resolve = (ref: unknown): boolean => {
+    if (!isRecord(ref) || !('sheetName' in ref)) return true
     const name = typeof ref.sheetName === 'string' ? ref.sheetName : ''
     Reflect.deleteProperty(ref, 'sheetName')
     const sheet = name ? wb.getSheet(name) : owner
     Object.assign(ref, { s: sheet && sheet !== owner ? sheet.uid : null })
     return sheet !== null
   }
+  /** A title whose sheet is not there keeps its last text. */
+  const resolvedTitle = (title: unknown): unknown => {
+    if (!isRecord(title)) return title
+    const { shown } = title
+    delete title.shown
+    return resolve(title) ? title : shown
+  }
   for (const chart of owner.charts) {
+    chart.title = resolvedTitle(chart.title)
+    const titles = isRecord(chart.axisTitles) ? chart.axisTitles : {}
+    for (const axis of Object.keys(titles)) titles[axis] = resolvedTitle(titles[axis])
     chart.series = chart.series.filter(series => {
+      for (const bars of Array.isArray(series.errorBars) ? series.errorBars.filter(isRecord) : []) {
+        for (const side of ['plus', 'minus']) if (!resolve(bars[side])) bars[side] = null
+      }
       if (!resolve(series.name)) series.name = null
       if (!resolve(series.cat)) series.cat = null
       return resolve(series.val)

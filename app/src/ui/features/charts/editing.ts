@@ -14,6 +14,8 @@ import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-cha
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { nextZ } from '../../../engine/drawing/shape/order.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { chartReferences } from '../../../engine/workbook/chart-references.ts'
+import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
@@ -150,9 +152,7 @@ export const editing = {
       chart.anchor = { r, c, dx: dx + 24, dy: dy + 24 }
     } else chart.anchor = { ...this.sel.active, dx: 0, dy: 0 }
     if (chartClip.uid !== sheet.uid) {
-      for (const ref of [chart.range, ...chart.series.flatMap(({ name, cat, val }) => [name, cat, val])]) {
-        if (ref && 'r1' in ref) ref.s ??= chartClip.uid
-      }
+      for (const ref of chartReferences(chart)) if (isRecord(ref) && 'r1' in ref) ref.s ??= chartClip.uid
     }
     this.act('Paste Chart', besideCells(sheet), () => add(sheet, chart))
     this.selectChart(chart.id)

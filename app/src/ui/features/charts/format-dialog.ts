@@ -38,6 +38,7 @@ import {
   tabs,
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import { setTitle, titleComplaint, titleIn, titleOfPart } from './titles.ts'
 
 const LEGENDS: readonly (readonly [LegendPlace, string])[] = [
   ['right', 'Right'],
@@ -73,15 +74,17 @@ const first = (part: Part | null, ...kinds: Part['kind'][]): { autofocus?: true 
 
 interface Look {
   readonly pane: HTMLElement
-  apply(chart: Chart, app: App): void
+  /** Whether the titles can be used; the user is told when one can't. */
+  check(): boolean
+  apply(chart: Chart): void
 }
 
-function lookPane(chart: Chart, part: Part | null): Look {
+function lookPane(app: App, chart: Chart, part: Part | null): Look {
   const own = variantOf(chart)
   // A kind that only files can make stays as it is until another one is picked.
   const kinds = VARIANTS.map(([, , label], i) => [i, label] as const)
   const type = sel(own ? kinds : [['own', variantLabel(chart)], ...kinds], own ? VARIANTS.indexOf(own) : 'own')
-  const text = typeof chart.title === 'string' && chart.title !== 'auto' ? chart.title : ''
+  const text = titleOfPart(app, chart, 'title')
   const title = sel(
     [
       ['auto', 'Automatic'],
@@ -112,8 +115,8 @@ function lookPane(chart: Chart, part: Part | null): Look {
   const known = chart.palette === 'theme' || Object.hasOwn(PALETTES, chart.palette ?? '')
   const palettes = Object.keys(PALETTES).map(key => [key, key[0]!.toUpperCase() + key.slice(1)] as const)
   const palette = sel([['theme', 'Theme'], ...palettes], known ? chart.palette : DEFAULT_PALETTE)
-  const across = inp(chart.axisTitles?.x, first(part, 'xTitle'))
-  const up = inp(chart.axisTitles?.y, first(part, 'yTitle'))
+  const across = inp(titleOfPart(app, chart, 'xTitle'), first(part, 'xTitle'))
+  const up = inp(titleOfPart(app, chart, 'yTitle'), first(part, 'yTitle'))
   const [markersLabel, markers] = chk('Show markers on lines', chart.markers !== false)
   const width = num(chart.w, { ...WIDTH, 'aria-label': 'Width' })
   const height = num(chart.h, { ...HEIGHT, 'aria-label': 'Height' })
@@ -132,20 +135,26 @@ function lookPane(chart: Chart, part: Part | null): Look {
   const startPalette = palette.value
   const sizeOf = (box: HTMLInputElement, before: number, { min, max }: typeof WIDTH): number =>
     Math.min(max, Math.max(min, Math.round(Number(box.value)) || before))
+  const titles = [titleText, across, up]
   return {
     pane,
-    apply(found, app) {
+    check: () =>
+      titles.every(box => {
+        const complaint = titleComplaint(app, box.value)
+        return complaint === null || complain(box, complaint)
+      }),
+    apply(found) {
       const variant = VARIANTS[Number(type.value)]
       if (type.value !== startType && variant) changeType(found, variant[0], variant[1], app.sheet)
       if (found.type === 'line') found.markers = markers.checked && found.sub !== 'stacked' && found.sub !== 'percent'
       else delete found.markers
       found.title =
-        title.value === 'none' ? null : title.value === 'auto' ? 'auto' : titleText.value.trim() || 'Chart Title'
+        title.value === 'none' ? null : title.value === 'auto' ? 'auto' : titleIn(app, titleText.value) || 'Chart Title'
       found.legend = LEGENDS.find(([place]) => place === legend.value)?.[0] ?? 'bottom'
       found.dataLabels = labels.value === 'off' ? false : labels.value === 'on' ? 'value' : true
       if (palette.value !== startPalette) changePalette(found, palette.value)
-      const [x, y] = [across.value.trim(), up.value.trim()]
-      found.axisTitles = x || y ? { x, y } : null
+      setTitle(found, 'xTitle', titleIn(app, across.value) ?? '')
+      setTitle(found, 'yTitle', titleIn(app, up.value) ?? '')
       found.w = sizeOf(width, found.w, WIDTH)
       found.h = sizeOf(height, found.h, HEIGHT)
     },
@@ -220,7 +229,7 @@ const operations = {
     const chart = app.findChart(app.selChart)
     if (!chart || app.drawingsLocked([chart])) return
     const part = app.chartPart
-    const look = lookPane(chart, part)
+    const look = lookPane(app, chart, part)
     const data = dataPane(app, chart, part)
     const starts = tab === 'data' || (part?.kind === 'series' && !isPie(chart)) ? 'Data' : 'Chart'
     const body = tabs(
@@ -230,10 +239,10 @@ const operations = {
       ],
       starts,
     )
-    if (!(await this.form('Format Chart', body, { width: 520, check: () => data.check() }))) return
+    if (!(await this.form('Format Chart', body, { width: 520, check: () => look.check() && data.check() }))) return
     app.chartAct('Format Chart', found => {
       data.apply(found, app)
-      look.apply(found, app)
+      look.apply(found)
     })
   },
 }

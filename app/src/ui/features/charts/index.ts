@@ -8,6 +8,7 @@ import type { Box } from '../../sheet/grid/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
 import { installSparklines } from '../sparklines/index.ts'
 import { editing } from './editing.ts'
+import { installErrorBarDialogs } from './error-bars.ts'
 import { installChartDialogs } from './format-dialog.ts'
 import { menus } from './menus.ts'
 import { forgetCharts, paintChart } from './paint.ts'
@@ -101,5 +102,6 @@ export function installCharts(app: typeof App): void {
   for (const group of ALL) extend(app, group)
   installChartDialogs()
   installTrendDialogs()
+  installErrorBarDialogs()
   installSparklines(app)
 }

@@ -1,6 +1,5 @@
 // The menus of a chart: its type, its elements, its colours, and all of them on the right mouse button.
 import {
-  changeAxisTitle,
   changeColor,
   changePalette,
   changeType,
@@ -21,6 +20,8 @@ import { type MenuItem, type MenuItems, paletteNode } from '../../widgets/index.
 import { call, dialog } from '../../window/calls.ts'
 import type { Offer } from '../../window/commands.ts'
 import { offered } from '../../window/menus.ts'
+import { errorBarMenu } from './error-bars.ts'
+import { setTitle, type TitlePart, titleComplaint, titleIn, titleOfPart } from './titles.ts'
 import { trendMenu } from './trends.ts'
 
 /** Icon of each chart type. */
@@ -180,17 +181,12 @@ function kindEntries(app: App, chart: Chart, place: number): Offer[] {
 }
 
 /** Asks for another text of the title or of an axis title. */
-async function askForText(app: App, chart: Chart, kind: TextPart): Promise<void> {
-  const { title, axisTitles } = chart
-  const now = kind === 'title' ? title : axisTitles?.[kind === 'xTitle' ? 'x' : 'y']
-  const name = inTitleCase(PART_NAMES[kind])
-  const text = await app.dialogs.prompt(name, 'Text:', now === 'auto' ? '' : (now ?? ''))
-  if (text === null) return
-  app.chartAct(name, found => {
-    // Without a text of its own the chart makes one again.
-    if (kind === 'title') found.title = text.trim() || 'auto'
-    else changeAxisTitle(found, kind === 'xTitle' ? 'x' : 'y', text.trim())
-  })
+async function askForText(app: App, chart: Chart, part: TitlePart): Promise<void> {
+  const name = inTitleCase(PART_NAMES[part])
+  const check = (text: string): string | null => titleComplaint(app, text)
+  const text = await app.dialogs.prompt(name, 'Text:', titleOfPart(app, chart, part), { check })
+  const title = text === null ? null : titleIn(app, text)
+  if (title !== null) app.chartAct(name, found => setTitle(found, part, title))
 }
 
 /** What can be done with the part that was clicked. */
@@ -202,6 +198,7 @@ function partEntries(app: App, chart: Chart, part: Part | null): Offer[] {
   if (!part) return []
   const { series = 0, point } = part
   if (kind === 'trend') return [...trendMenu(app, chart, series, point), { sep: true }]
+  if (kind === 'errors') return [...errorBarMenu(app, chart, series), { sep: true }]
   if (kind !== 'series') return []
   const pick = (color: string | null): void => app.chartAct('Series Color', found => changeColor(found, part, color))
   const label = point === undefined ? 'Series Color' : 'Slice Color'
@@ -209,11 +206,10 @@ function partEntries(app: App, chart: Chart, part: Part | null): Offer[] {
     { label, icon: 'fill', sub: () => [{ node: paletteNode(pick, { noneLabel: null, autoLabel: 'Automatic' }) }] },
     ...kindEntries(app, chart, series),
     ...trendMenu(app, chart, series),
+    ...errorBarMenu(app, chart, series),
     { sep: true },
   ]
 }
-
-type TextPart = 'title' | 'xTitle' | 'yTitle'
 
 const PART_NAMES: Readonly<Record<Part['kind'], string>> = {
   title: 'chart title',
@@ -223,6 +219,7 @@ const PART_NAMES: Readonly<Record<Part['kind'], string>> = {
   labels: 'data labels',
   series: 'series',
   trend: 'trendline',
+  errors: 'error bars',
   plot: 'chart',
 }
 const inTitleCase = (words: string): string => words.split(' ').map(capitalised).join(' ')

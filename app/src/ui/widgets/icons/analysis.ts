@@ -13,6 +13,8 @@ export const analysis = {
     '<path d="M3.75 3v18"/><path class="f a" d="M4.5 4.5h10.5V9H4.5z"/><path class="f a" opacity="0.75" d="M4.5 10.5H21V15H4.5z"/><path class="f a" opacity="0.5" d="M4.5 16.5H12V21H4.5z"/>',
   chartScatter:
     '<path d="M3 3v18h18"/><circle class="f a" cx="8.25" cy="14.25" r="2"/><circle class="f a" cx="12" cy="8.25" r="2"/><circle class="f a" cx="15.75" cy="13.5" r="2"/><circle class="f a" cx="19.5" cy="5.25" r="2"/>',
+  errorBars:
+    '<path d="M3 3v18h18"/><path class="a" d="M9 6v9M6.75 6h4.5M6.75 15h4.5M16.5 4.5v7.5M14.25 4.5h4.5M14.25 12h4.5"/><circle class="f a" cx="9" cy="10.5" r="1.75"/><circle class="f a" cx="16.5" cy="8.25" r="1.75"/>',
   chartRec:
     '<path d="M3 20.25h19.5"/><path class="f a" d="M4.5 10.5H9v9H4.5z"/><path class="f a" opacity="0.7" d="M10.5 13.5H15v6h-4.5z"/><path class="f a" opacity="0.5" d="M16.5 12H21v7.5h-4.5z"/><path d="M15 7.5c0-3 4.5-3 4.5-.75 0 1.5-2.25 1.5-2.25 3"/>',
   chartWaterfall:

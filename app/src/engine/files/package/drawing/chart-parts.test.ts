@@ -42,3 +42,37 @@ test('trend lines come back from a package, where the chart shows them', async (
     assert.deepEqual(series[0]!.trends, isKept ? trends : undefined, `${type} ${sub}`)
   }
 })
+
+test('error bars come back from a package, with the cells or numbers that they read', async () => {
+  const cells = { s: null, r1: 1, c1: 2, r2: 3, c2: 2 }
+  const errorBars: ChartSeries['errorBars'] = [
+    { amount: 'custom', plus: cells, minus: { numbers: [1, 0, 2.5] }, caps: false },
+    { along: 'x', amount: 'percentage', value: 10, side: 'minus' },
+  ]
+  const cases: [ChartType, string, number][] = [
+    ['scatter', 'plain', 2],
+    ['column', 'stacked', 1],
+    ['line', 'markers', 1],
+    ['area', 'plain', 1],
+    ['radar', 'plain', 0],
+  ]
+  for (const [type, sub, kept] of cases) {
+    const { series } = await back(type, sub, chart => {
+      chart.series[0]!.errorBars = errorBars
+    })
+    assert.deepEqual(series[0]!.errorBars, kept > 0 ? errorBars.slice(0, kept) : undefined, `${type} ${sub}`)
+  }
+})
+
+test('titles come back from a package with the cells that they follow', async () => {
+  const cell = { s: null, r1: 0, c1: 1, r2: 0, c2: 1 }
+  const chart = await back('column', 'clustered', made => {
+    made.title = cell
+    made.axisTitles = { x: 'Months', y: { ...cell } }
+  })
+  assert.deepEqual([chart.title, chart.axisTitles], [cell, { x: 'Months', y: cell }])
+  const { title } = await back('funnel', 'plain', made => {
+    made.title = cell
+  })
+  assert.deepEqual(title, cell)
+})

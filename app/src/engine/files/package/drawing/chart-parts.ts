@@ -1,5 +1,6 @@
 // Small pieces that both kinds of chart parts are made of, and what reads them.
 import { kid, tag, textOf, type XmlNode } from '../../../xml.ts'
+import { type NamedRef, parseRef } from './chart-references.ts'
 import { findDeep, hex6 } from './units.ts'
 
 export const solid = (color: string): string => tag('a:solidFill', {}, tag('a:srgbClr', { val: hex6(color) }))
@@ -9,6 +10,14 @@ export const val = (name: string, value: string | number): string => tag(name, {
 export function allText(node: XmlNode | undefined): string {
   if (!node) return ''
   return node.name === 't' ? textOf(node) : node.children.map(allText).join('')
+}
+
+/** What a title says: a text, or the cell that it follows. Empty without either. */
+export function titleIn(title: XmlNode | undefined): string | NamedRef {
+  const text = kid(title, 'tx')
+  const shown = allText(text) || textOf(findDeep(text, 'v'))
+  const ref = parseRef(textOf(findDeep(text, 'f')))
+  return ref ? { ...ref, shown } : shown
 }
 
 /** The plain colour of a fill, or of a line when there is no fill. */

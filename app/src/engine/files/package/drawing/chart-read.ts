@@ -2,7 +2,8 @@
 import type { Chart, ChartSeries, ChartType, LegendPlace } from '../../../drawing/records.ts'
 import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
-import { allText, srgb, valOf } from './chart-parts.ts'
+import { readErrorBars } from './chart-errors.ts'
+import { srgb, titleIn, valOf } from './chart-parts.ts'
 import { parseRef } from './chart-references.ts'
 import { readTrends } from './chart-trends.ts'
 import { findDeep } from './units.ts'
@@ -86,7 +87,14 @@ function seriesOf(series: XmlNode): ChartSeries | null {
   const text = findDeep(label, 'v')
   const name = parseRef(textOf(findDeep(label, 'f'))) ?? (text ? { text: textOf(text) } : null)
   const color = srgb(kid(series, 'spPr'))
-  return { name, cat: refIn('cat', 'xVal'), val: values, ...(color && { color }), ...readTrends(series) }
+  return {
+    name,
+    cat: refIn('cat', 'xVal'),
+    val: values,
+    ...(color && { color }),
+    ...readTrends(series),
+    ...readErrorBars(series),
+  }
 }
 
 function labelsOf(group: XmlNode): Chart['dataLabels'] {
@@ -96,12 +104,11 @@ function labelsOf(group: XmlNode): Chart['dataLabels'] {
 }
 
 function axisTitlesOf(plot: XmlNode): Chart['axisTitles'] {
-  const titles: { x?: string; y?: string } = {}
+  const titles: Chart['axisTitles'] & object = {}
   for (const axis of ['catAx', 'valAx', 'dateAx'].flatMap(name => kids(plot, name))) {
     const title = kid(axis, 'title')
     if (!title) continue
-    const text = allText(kid(title, 'tx')) || 'Axis Title'
-    titles[/^[lr]$/.test(valOf(axis, 'axPos') ?? '') ? 'y' : 'x'] = text
+    titles[/^[lr]$/.test(valOf(axis, 'axPos') ?? '') ? 'y' : 'x'] = titleIn(title) || 'Axis Title'
   }
   return Object.keys(titles).length > 0 ? titles : undefined
 }
@@ -163,7 +170,7 @@ export function readChart(part: XmlNode, warnings: Set<string>): ReadChart | nul
     type: isCombo ? 'combo' : type,
     sub: isCombo ? (isOther ? 'colLineSec' : series[0]!.kind === 'area' ? 'areaCol' : 'colLine') : subOf(first, type),
     series,
-    title: title ? allText(kid(title, 'tx')) || 'auto' : isAuto ? 'auto' : null,
+    title: title ? titleIn(title) || 'auto' : isAuto ? 'auto' : null,
     legend: legend ? (LEGENDS.get(valOf(legend, 'legendPos') ?? '') ?? 'right') : 'none',
     dataLabels: labelsOf(first),
     palette: 'lagoon',

@@ -5,7 +5,11 @@ import type { Sheet } from '../../../workbook/sheet.ts'
 import { decodeRange, decodeRef, splitAreas, splitSheet } from '../references.ts'
 
 /** A reference that names its sheet, which becomes the sheet's number when all sheets are there. */
-export type NamedRef = SheetRef & { sheetName: string }
+export type NamedRef = SheetRef & {
+  sheetName: string
+  /** What a title showed when it was saved; it stays where there is no such sheet. */
+  shown?: string
+}
 
 /** The sheet of a reference; null when it is gone. */
 export function sheetOfRef(home: Sheet, { s }: SheetRef): Sheet | null {

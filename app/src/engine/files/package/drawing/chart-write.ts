@@ -4,6 +4,7 @@ import type { SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { esc, HDR, tag } from '../../../xml.ts'
 import { numbersOf, textsOf } from '../values.ts'
+import { errorBarsXml } from './chart-errors.ts'
 import { solid, val } from './chart-parts.ts'
 import { refText, sheetOfRef } from './chart-references.ts'
 import { trendsXml } from './chart-trends.ts'
@@ -29,7 +30,7 @@ const textLook = (size: number): string => {
   return tag('c:txPr', {}, tag('a:bodyPr') + tag('a:lstStyle') + tag('a:p', {}, look + endParagraph))
 }
 
-function titleXml(text: string, size: number): string {
+function textTitle(text: string, size: number): string {
   const look = { sz: String(size), b: '0' }
   const run = tag('a:r', {}, tag('a:rPr', { lang: 'en-US', ...look }) + tag('a:t', {}, esc(text)))
   const paragraph = tag('a:p', {}, tag('a:pPr', {}, tag('a:defRPr', look)) + run)
@@ -64,6 +65,15 @@ class ChartWriter {
     const format = asText ? '' : '<c:formatCode>General</c:formatCode>'
     const inner = format + val('c:ptCount', values.length) + points.join('')
     return tag(kind!, {}, `<c:f>${esc(refText(sheet.name, ref))}</c:f>${tag(cache!, {}, inner)}`)
+  }
+
+  /** A title with a text of its own, or with that of a cell. */
+  private anyTitle(title: string | SheetRef, size: number): string {
+    if (typeof title === 'string') return textTitle(title, size)
+    const look = tag('a:pPr', {}, tag('a:defRPr', { sz: String(size), b: '0' }))
+    const paragraph = tag('a:p', {}, look + endParagraph)
+    const text = tag('c:txPr', {}, tag('a:bodyPr') + tag('a:lstStyle') + paragraph)
+    return tag('c:title', {}, tag('c:tx', {}, this.data(title, true)) + val('c:overlay', 0) + text)
   }
 
   private nameXml({ name }: ChartSeries): string {
@@ -120,7 +130,8 @@ class ChartWriter {
     const smooth = isScatter || this.kindOf(series, i) === 'line' ? val('c:smooth', 0) : ''
     const head = val('c:idx', i) + val('c:order', i) + this.nameXml(series)
     const trends = trendsXml(this.chart, series, this.kindOf(series, i), series.color ?? this.colorAt(i))
-    return tag('c:ser', {}, head + this.lookXml(series, i) + trends + x + y + smooth)
+    const errors = errorBarsXml(this.chart, series, ref => this.data(ref, false))
+    return tag('c:ser', {}, head + this.lookXml(series, i) + trends + errors + x + y + smooth)
   }
 
   // ---- groups ----
@@ -205,7 +216,7 @@ class ChartWriter {
       orientation?: string
       deleted?: boolean
       lines?: string
-      title?: string | undefined
+      title?: string | SheetRef | undefined
       format?: string
       look?: string
       crosses?: string
@@ -221,7 +232,7 @@ class ChartWriter {
         val('c:delete', deleted ? 1 : 0) +
         val('c:axPos', place) +
         lines +
-        (title ? titleXml(title, 1000) : '') +
+        (title ? this.anyTitle(title, 1000) : '') +
         (parts.format ?? '') +
         ticks +
         look +
@@ -279,7 +290,7 @@ class ChartWriter {
   private titleXml(): string {
     const { title } = this.chart
     if (title === 'auto') return tag('c:title', {}, val('c:overlay', 0)) + val('c:autoTitleDeleted', 0)
-    return title ? titleXml(title, 1400) + val('c:autoTitleDeleted', 0) : val('c:autoTitleDeleted', 1)
+    return title ? this.anyTitle(title, 1400) + val('c:autoTitleDeleted', 0) : val('c:autoTitleDeleted', 1)
   }
   private legendXml(): string {
     const { legend = 'bottom' } = this.chart

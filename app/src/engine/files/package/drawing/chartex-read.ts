@@ -1,7 +1,7 @@
 // Charts of the newer kind in a package as the program's charts.
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace } from '../../../drawing/records.ts'
 import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
-import { allText, srgb } from './chart-parts.ts'
+import { srgb, titleIn } from './chart-parts.ts'
 import type { ReadChart } from './chart-read.ts'
 import { type NamedRef, parseRef } from './chart-references.ts'
 import { findDeep } from './units.ts'
@@ -97,7 +97,7 @@ export function readChartEx(part: XmlNode, warnings: Set<string>): ReadChart | n
     palette: 'lagoon',
     dataLabels: false,
     series,
-    title: title ? allText(title) || textOf(findDeep(title, 'v')) || 'auto' : null,
+    title: title ? titleIn(title) || 'auto' : null,
     legend: legend ? (LEGENDS.get(legend.attrs.get('pos') ?? '') ?? 'top') : 'none',
     ...Object.assign({}, ...main.map(own => layoutOf(own, type))),
   }

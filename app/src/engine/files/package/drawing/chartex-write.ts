@@ -117,6 +117,7 @@ function axesXml(type: ChartType): string {
 }
 
 function titleOf(home: Sheet, { title }: Chart, first: ChartSeries | undefined): string {
+  if (title && typeof title === 'object') return textsOf(home, title)[0] ?? ''
   if (title !== 'auto') return title ?? ''
   const name = first?.name
   if (!name) return ''
@@ -139,8 +140,9 @@ export function chartExXml(chart: Chart, home: Sheet, palette: readonly string[]
       : ''
   const text = titleOf(home, chart, written[0])
   const place = { align: 'ctr', overlay: '0' }
-  const title =
-    text && tag('cx:title', { pos: 't', ...place }, tag('cx:tx', {}, tag('cx:txData', {}, `<cx:v>${esc(text)}</cx:v>`)))
+  const cell = chart.title && typeof chart.title === 'object' ? formula(home, chart.title) : ''
+  const content = tag('cx:tx', {}, tag('cx:txData', {}, `${cell}<cx:v>${esc(text)}</cx:v>`))
+  const title = (text || cell) && tag('cx:title', { pos: 't', ...place }, content)
   const side = { right: 'r', left: 'l', top: 't', bottom: 'b', none: '' }[legend] ?? 't'
   const plot = tag('cx:plotArea', {}, tag('cx:plotAreaRegion', {}, series + line) + axesXml(type))
   const spaces = {

@@ -1,0 +1,43 @@
+// Titles of charts as people type them: a text of their own, or "=Sheet1!$A$1" for what a cell says.
+import { quoteSheet } from '../../../engine/core/index.ts'
+import { changeAxisTitle } from '../../../engine/drawing/chart/index.ts'
+import type { Chart } from '../../../engine/drawing/records.ts'
+import type { SheetRef } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+import { absoluteText } from '../../widgets/reference-field.ts'
+
+export type Title = string | SheetRef
+export type TitlePart = 'title' | 'xTitle' | 'yTitle'
+
+/** The cell that a typed text names after "=", null for one that names none; any other text is itself. */
+export function titleIn(app: App, typed: string): Title | null {
+  const text = typed.trim()
+  if (!text.startsWith('=')) return text
+  const cells = app.parseRefText(text.slice(1))
+  if (!cells) return null
+  const { sheet, r1, c1 } = cells
+  return { s: sheet === app.sheet ? null : sheet.uid, r1, c1, r2: r1, c2: c1 }
+}
+
+/** What is wrong with a typed title; null for usable ones. */
+export const titleComplaint = (app: App, typed: string): string | null =>
+  titleIn(app, typed) === null ? 'Enter a text, or a cell such as =Sheet1!$A$1.' : null
+
+/** A title as it is typed; empty for automatic and missing ones. */
+export function typedTitle(app: App, title: Title | null | undefined): string {
+  if (typeof title === 'string') return title === 'auto' ? '' : title
+  if (!title) return ''
+  const sheet = title.s === null || title.s === undefined ? app.sheet : app.wb.sheetByUid(title.s)
+  return sheet ? `=${quoteSheet(sheet.name)}!${absoluteText(title)}` : ''
+}
+
+/** The title of a chart or of one of its axes as it is typed. */
+export function titleOfPart(app: App, { title, axisTitles }: Chart, part: TitlePart): string {
+  return typedTitle(app, part === 'title' ? title : axisTitles?.[part === 'xTitle' ? 'x' : 'y'])
+}
+
+/** Gives a chart or one of its axes another title. Without one a chart makes its own again, and an axis has none. */
+export function setTitle(chart: Chart, part: TitlePart, title: Title): void {
+  if (part === 'title') chart.title = title || 'auto'
+  else changeAxisTitle(chart, part === 'xTitle' ? 'x' : 'y', title)
+}
