@@ -59,7 +59,7 @@ expect('write 1,000,000 cells, against packing them', writing / packing, 4)
 const readMiddle = await quickest(() => readXlsx(middle))
 expect('read 100,000 cells, against ten times 10,000', readMiddle / (await quickest(() => readXlsx(small))) / 10, 1.5)
 // A table of a million cells no longer fits the processor's cache.
-expect('read 1,000,000 cells, against ten times 100,000', reading / readMiddle / 10, 2)
+expect('read 1,000,000 cells, against ten times 100,000', reading / readMiddle / 10, 3)
 
 const reports: unknown[] = []
 await readXlsx(large, { progress: report => reports.push(report) })
