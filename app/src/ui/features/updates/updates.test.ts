@@ -23,6 +23,13 @@ function updatingHost(): void {
     quintabel: new Proxy(answers, { get: (all, name) => all[String(name)] ?? (async () => null) }),
   })
 }
+/** A window with such a host, behind the notice of a first start. */
+async function openUpdatingPage(): Promise<Page> {
+  const page = await openPage({ before: updatingHost })
+  await page.clock.runFor(1000)
+  await page.getByRole('button', { name: 'OK' }).click()
+  return page
+}
 const tell = (page: Page, state: UpdateState): Promise<void> => page.evaluate(now => app.onUpdateStatus(now), state)
 const answer = (page: Page, state: UpdateState): Promise<void> =>
   page.evaluate(now => {
@@ -31,7 +38,7 @@ const answer = (page: Page, state: UpdateState): Promise<void> =>
 const dialogText = (page: Page): Promise<string> => page.locator('.dialog').innerText()
 
 test('the question waits for a pause; Later leaves a button for it', async () => {
-  const page = await openPage({ before: updatingHost })
+  const page = await openUpdatingPage()
   await page.keyboard.press('ArrowDown')
   await tell(page, { status: 'available', version: '1.2.0', prompt: true })
   await page.clock.runFor(1900)
@@ -47,7 +54,7 @@ test('the question waits for a pause; Later leaves a button for it', async () =>
 })
 
 test('the card follows a wanted download, its failure and the next try', async () => {
-  const page = await openPage({ before: updatingHost })
+  const page = await openUpdatingPage()
   const card = page.locator('#updateCard')
   await answer(page, { status: 'available', version: '2.0', wanted: true })
   await page.evaluate(() => app.updateNow())
@@ -83,7 +90,7 @@ test('the card follows a wanted download, its failure and the next try', async (
 })
 
 test('Check for Updates answers in words', async () => {
-  const page = await openPage({ before: updatingHost })
+  const page = await openUpdatingPage()
   const cases: [UpdateState, RegExp][] = [
     [{ status: 'unsupported' }, /^Check for Updates[\s\S]*Updates work in the installed version/],
     [{ status: 'none' }, /You're up to date\. Quintabel 1\.0\.0 is the newest version\./],
