@@ -93,6 +93,8 @@ export class PaperContext implements PaintContext {
   private lastId = 0
   /** Names of the text styles in use, by their declarations. */
   private readonly styles = new Map<string, string>()
+  /** Fonts in the words of a style sheet, by size and the painter's words. */
+  private readonly fonts = new Map<string, string>()
   private readonly ruler = document.createElement('canvas').getContext('2d')!
 
   /** Two documents on one page need different prefixes. */
@@ -331,6 +333,12 @@ export class PaperContext implements PaintContext {
   }
   /** A font at its size on the page, as the canvas itself writes it down: file and user may have named any font. */
   private cssFont(font: string, scale: number): string {
+    const key = `${scale} ${font}`
+    let css = this.fonts.get(key)
+    if (css === undefined) this.fonts.set(key, (css = this.writtenFont(font, scale)))
+    return css
+  }
+  private writtenFont(font: string, scale: number): string {
     this.ruler.font = '10px sans-serif'
     this.ruler.font = font
     const sized = this.ruler.font.replace(/([\d.]+)px/, (_, px: string) => `${short(Number(px) * scale)}px`)
