@@ -113,6 +113,7 @@ export function showMenuBelow(items: MenuItems | HTMLElement, anchor: HTMLElemen
 function takeFocus(menu: HTMLElement): void {
   const { activeElement } = document
   opener = activeElement instanceof HTMLElement ? activeElement : null
+  typed.text = ''
   const byKey = opener?.matches('button:focus-visible')
   const first = byKey ? $(CHOICES, menu) : null
   ;(first ?? menu).focus({ preventScroll: true })
@@ -307,7 +308,7 @@ function onKey(event: KeyboardEvent): void {
   if (event.ctrlKey || event.metaKey || event.altKey || event.isComposing) return
   if (target instanceof Element && inMenu(target) && target.matches(FIELDS)) return
   // In a menu with fields, Tab goes from one to the next.
-  if (choices().length === 0 || (key === 'Tab' && $('form', openMenus[0]))) return
+  if (key === 'Tab' && $('form', openMenus[0])) return
   const act = KEYS.get(key) ?? (key.length === 1 ? () => typeName(event) : null)
   if (!act) return
   event.preventDefault()
