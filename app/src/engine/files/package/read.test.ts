@@ -167,6 +167,22 @@ test('packages as other programs write them', async () => {
   ])
 })
 
+test('a sheet with a name that other programs refuse gets another one, and formulas follow', async () => {
+  const long = 'A name of more than thirty-one characters'
+  const wb = await openParts({
+    'xl/workbook.xml': `<workbook><sheets><sheet name="First" sheetId="1" r:id="r1"/><sheet name="${long}" sheetId="2" r:id="r2"/></sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': relationships(
+      ['r1', 'worksheet', 'worksheets/sheet1.xml'],
+      ['r2', 'worksheet', 'worksheets/sheet2.xml'],
+    ),
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row r="1"><c r="A1"><f>'${long}'!A1</f><v>3</v></c></row></sheetData></worksheet>`,
+    'xl/worksheets/sheet2.xml': '<worksheet><sheetData><row r="1"><c r="A1"><v>3</v></c></row></sheetData></worksheet>',
+  })
+  assert.equal(wb.sheets[1]!.name, long.slice(0, 31))
+  assert.deepEqual(cell(wb, 'A1'), [`='${long.slice(0, 31)}'!A1`, 3])
+  assert.equal(wb.importWarnings.length, 1)
+})
+
 test('what is no workbook, or was made to do harm, fails soon and with a sentence', async () => {
   await assert.rejects(readXlsx(await writeZip([{ name: 'a.txt', data: 'x' }])), {
     message: 'This file is not an Excel workbook.',

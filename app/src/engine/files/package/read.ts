@@ -103,6 +103,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   const wb = await built(data, progress)
   wb.sensitivity = label
   finishSheets(wb, sheets)
+  renameUnusable(wb, book.warnings)
 
   if (book.st.namedStyles.length > 0) wb.props.customStyles = book.st.namedStyles
   const links = externalLinks(part, rels, book, parse)
@@ -195,6 +196,23 @@ function finishSheets(wb: Workbook, sheets: readonly ReadSheet[]): void {
   }
   for (const sheet of wb.sheets) resolveReferences(wb, sheet)
   wb.recalc()
+}
+
+/** Some programs allow sheet names that others, this one included, take for damage. Formulas follow the new name. */
+function renameUnusable(wb: Workbook, warnings: Set<string>): void {
+  for (const sheet of wb.sheets) {
+    const { name } = sheet
+    if (wb.validSheetName(name) === null) continue
+    const cleaned =
+      name
+        .replace(/[\\/?*[\]:]/g, '_')
+        .slice(0, 31)
+        .replace(/^'+|'+$/g, '') || 'Sheet'
+    let usable = cleaned
+    for (let n = 2; wb.getSheet(usable); n++) usable = `${cleaned.slice(0, 24)} (${n})`
+    wb.renameSheet(sheet, usable)
+    warnings.add(`The sheet "${name}" is called "${usable}" now: other programs can't open a longer or special name.`)
+  }
 }
 
 function hideOthers(sheet: Sheet, { runs }: RowSet): void {
