@@ -14,7 +14,8 @@ function updatingHost(): void {
   const state = async (): Promise<UpdateState> => globalThis.nextState
   const answers: { [request: string]: unknown } = {
     getSettings: async () => ({ learnTip: true }),
-    info: async () => ({ version: '1.0.0', platform: 'linux' }),
+    // A page of the web greets nobody.
+    info: async () => ({ version: '1.0.0', platform: 'web' }),
     updateState: state,
     updateCheck: state,
     updateNow: state,
