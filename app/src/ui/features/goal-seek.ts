@@ -52,19 +52,22 @@ const operations = {
       const result = read()
       return typeof result === 'number' ? result - goal : Number.NaN
     }
-    const seek = (): GoalSeekResult => {
+    let result: GoalSeekResult = { ok: false, value: before }
+    const seek = (): boolean => {
       const start = sheet.getValue(r, c)
       const found = search(typeof start === 'number' ? start : 0, errorAt)
       if (!found) {
         wb.setLiteral(sheet, r, c, input, value, { recalc: false })
         markDependents(wb)
-        return { ok: false, value: before }
+        return false
       }
       write(Number(numToText(round15(found.x))))
-      return { ok: Math.abs(found.error) < TOLERANCE * Math.max(1, Math.abs(goal)), value: read() }
+      result = { ok: Math.abs(found.error) < TOLERANCE * Math.max(1, Math.abs(goal)), value: read() }
+      return true
     }
     const scope = { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] } as const
-    return this.act('Goal Seek', scope, seek) ?? { ok: false, value: before }
+    this.act('Goal Seek', scope, seek)
+    return result
   },
 }
 type GoalSeeking = typeof operations

@@ -238,4 +238,11 @@ test('the cell above is typed as it was typed, or as the value that it has', () 
     app.copyFromAbove(false)
     assert.deepEqual(initials, [formula, value])
   }
+
+  const app = appWithRows('1|=A1+$A$1')
+  app.options = { ...app.options, r1c1: true }
+  app.editor.begin = ({ initial } = {}) => app.commitEdit({ uid: app.sheet.uid, r: 1, c: 1 }, initial ?? '')
+  app.setSelection(rect('B2'))
+  app.copyFromAbove(true)
+  assert.deepEqual(inputsOf(app, 'B2:B2'), ['=A1+$A$1'])
 })

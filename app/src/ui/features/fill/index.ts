@@ -5,6 +5,7 @@ import { WITHOUT_RECALC } from '../../../engine/edit/blocks/index.ts'
 import { type SeriesOptions, seriesLines, writeSeries } from '../../../engine/edit/fill/progression.ts'
 import { fillRange } from '../../../engine/edit/fill/write.ts'
 import { contains, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { print } from '../../../engine/parser/index.ts'
 import { dataBottom } from '../../../engine/region.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -134,7 +135,9 @@ const operations = {
     if (r === 0) return
     const value = sheet.getValue(r - 1, c)
     const shown = typeof value === 'number' ? typedNumber(value, sheet.getStyle(r - 1, c).numFmt) : String(toStr(value))
-    editor.begin({ mode: 'edit', initial: formula ? editor.editText(r - 1, c) : shown })
+    const above = sheet.getCell(r - 1, c)
+    const typed = above?.f ? `=${this.typedReference(print(above.f), { r, c })}` : editor.editText(r - 1, c)
+    editor.begin({ mode: 'edit', initial: formula ? typed : shown })
   },
 }
 type Filling = typeof operations

@@ -48,6 +48,7 @@ const operations = {
     const { painter, sheet, range } = this
     if (!painter) return
     this.painter = null
+    this.grid.canvas.style.cursor = ''
     const { styles, h, w, merges } = painter
     const { r1, c1 } = range
     const isOne = range.r1 === range.r2 && range.c1 === range.c2

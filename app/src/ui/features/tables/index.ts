@@ -1,5 +1,5 @@
 // Tables from the window: made of a list, named, resized, styled, with a total row, and turned back into cells.
-import { overlaps } from '../../../engine/edit/rects.ts'
+import { overlaps, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { tableNameError } from '../../../engine/tables/index.ts'
 import { withTableStyle } from '../../../engine/tables/look.ts'
 import type { Rect, Style, Table } from '../../../engine/types.ts'
@@ -38,6 +38,14 @@ type Switch = 'bandRows' | 'bandCols' | 'firstCol' | 'lastCol' | 'showFilter'
 /** The table at the active cell, or the one of a name after the selection went elsewhere. */
 const again = (app: App, name: string): Table | undefined =>
   app.sheet.tables.find(table => table.name === name) ?? app.tableHere() ?? undefined
+
+/** Whether protection keeps a row of a table from coming or going; the user is told. An inserted one moves all below. */
+function refusesRow(app: App, table: Table, r: number, isInserted: boolean): boolean {
+  const { r1, c1, r2, c2 } = table
+  const own = { r1: Math.min(r1, r), c1, r2: Math.max(r2, r), c2 }
+  const rects = isInserted ? [own, { ...WHOLE_SHEET, r1: r }] : [own]
+  return app.refusesChange({ type: 'cells', sheet: app.sheet, rects })
+}
 
 /** Why a table can't have a name, as a sentence; null when it can. */
 function nameProblem({ wb }: App, table: Table, name: string): string | null {
@@ -152,7 +160,9 @@ const operations = {
     const { sheet } = this
     const table = again(this, name)
     if (!table) return
-    if (resizeNeedsRow(sheet, table, area) && !hasRoomForRow(sheet)) {
+    const needsRow = resizeNeedsRow(sheet, table, area)
+    if (refusesRow(this, table, area.r2, needsRow)) return
+    if (needsRow && !hasRoomForRow(sheet)) {
       tellNoRoom(this)
       return
     }
@@ -163,8 +173,9 @@ const operations = {
   },
   /** Turns the table at the active cell into plain cells that look the same, once the user agrees. */
   async convertTableToRange(this: App): Promise<void> {
-    const name = this.tableHere()?.name
-    if (name === undefined) return
+    const here = this.tableHere()
+    if (!here || refusesRow(this, here, here.r2, false)) return
+    const { name } = here
     if (!(await this.dialogs.confirm('Do you want to convert the table to a normal range?'))) return
     this.act('Convert to Range', WORKBOOK, () => {
       const table = again(this, name)
@@ -181,8 +192,8 @@ const operations = {
       return
     }
     const { sheet } = this
-    if (this.refusesChange({ type: 'cells', sheet, rects: [table] })) return
     const needsRow = headerNeedsRow(sheet, table)
+    if (refusesRow(this, table, Math.max(0, table.r1 - Number(!table.header)), needsRow)) return
     if (needsRow && !hasRoomForRow(sheet)) {
       tellNoRoom(this)
       return
@@ -201,8 +212,8 @@ const operations = {
     const table = this.tableHere()
     if (!table) return
     const { sheet } = this
-    if (this.refusesChange({ type: 'cells', sheet, rects: [table] })) return
     const needsRow = totalNeedsRow(sheet, table)
+    if (refusesRow(this, table, table.r2 + Number(!table.totals), needsRow)) return
     if (needsRow && !hasRoomForRow(sheet)) {
       tellNoRoom(this)
       return

@@ -155,6 +155,21 @@ test('references of tables are read without their sheet', () => {
   }
 })
 
+test('a protected sheet keeps its tables as they are', async () => {
+  const app = appWithRows('Item|Price', 'Pen|2', 'Ink|5', 'below|9')
+  const table = tableOf(app, 'A1:B3')
+  for (const [r, c] of [0, 1, 2].flatMap(r => [0, 1].map(c => [r, c] as const))) {
+    app.wb.setStyle(app.sheet, r, c, { locked: false })
+  }
+  app.sheet.protection = {}
+  app.toggleTotalRow()
+  app.wb.setStyle(app.sheet, 0, 0, { locked: true })
+  app.resizeTable(table, rect('A1:B2'))
+  await app.convertTableToRange()
+  assert.equal(namesOf(app), 'Table1 $A$1:$B$3: Item,Price')
+  assert.equal(messagesOf(app).length, 3)
+})
+
 test('no row for headers or totals pushes cells off the sheet', () => {
   const app = appWithRows('x')
   const end = { r1: 1_048_574, c1: 0, r2: 1_048_575, c2: 0 }
