@@ -41,6 +41,13 @@ const series = (stop: number) => (app: App) => {
 }
 expect('a series of 90,000 cells, against 45,000', onList(10, series(130_000)) / onList(10, series(80_000)), 4)
 
+const longTable = listOf(100_000)
+longTable.doCreateTable({ r1: 0, c1: 0, r2: 100_000, c2: 2 }, true, null)
+longTable.commitEdit({ uid: longTable.sheet.uid, r: 1, c: 3 }, '=[@Amount]*3')
+let newRow = 100_000
+const addRow = (): boolean => longTable.commitEdit({ uid: longTable.sheet.uid, r: ++newRow, c: 1 }, '5')
+expect('type a new row below a table of 100,000', time(addRow), 16, ' ms')
+
 const sort = (app: App): void => app.sortQuick(1)
 expect('sort 100,000 rows by their texts, against 50,000', onList(100_000, sort) / onList(50_000, sort), 3)
 

@@ -1,11 +1,14 @@
 // Tables as a person handles them: making, naming, resizing and dissolving them, with every formula
 // and record that goes by a table's names following along.
 import { isErr, MAX_ROWS } from '../core/index.ts'
+import { contains } from '../edit/rects.ts'
+import { FUNCS } from '../evaluate/registry.ts'
 import { formatValue, TEXT_FORMAT } from '../format/index.ts'
-import { mapSrefs, print } from '../parser/index.ts'
+import { mapSrefs, print, someNode } from '../parser/index.ts'
 import { hasSref, inTable, resolveSref, tableNameError, uniqueColumnNames } from '../tables/index.ts'
 import type { CellValue, Node, Rect, SrefNode, Table } from '../types.ts'
 import type { Cell } from './cell.ts'
+import type { Formula } from './formula.ts'
 import { headerText } from './header-text.ts'
 import { reindexCells } from './indexing.ts'
 import { setTree, storeTree } from './input.ts'
@@ -66,9 +69,8 @@ export const uniqueTableName = (wb: Workbook, base: string): string => freeNames
 
 // ---- references by name ----
 
-/** Has formulas that refer to tables read them again, after a table changed its size, name or columns. */
-export function tablesChanged(wb: Workbook): void {
-  const formulas = [...wb.srefCells]
+/** Has formulas that refer to tables read them again, or some of them, after a table changed its size, name or columns. */
+export function tablesChanged(wb: Workbook, formulas: readonly Cell[] = [...wb.srefCells]): void {
   for (const cell of formulas) {
     if (cell.f) setTree(cell, cell.f)
     wb.pendingDirty(cell)
@@ -199,6 +201,26 @@ export function renameTableColumn(wb: Workbook, table: Table, index: number, new
   tablesChanged(wb)
 }
 
+/**
+ * The formulas that may mean other cells when the rows of tables from `first` on come or go. In a long table most
+ * formulas only name cells of their own row, and a new row must not cost a look at all of them.
+ */
+function formulasFollowingRows(wb: Workbook, first: number): Cell[] {
+  const known = new Map<Formula, boolean>()
+  const readsOwnRow = (formula: Formula): boolean => {
+    let reads = known.get(formula)
+    if (reads === undefined) {
+      reads = !someNode(formula.tree, node => {
+        if (node.t === 'sref') return !node.items.includes('#This Row')
+        return node.t === 'name' || (node.t === 'fn' && !FUNCS.has(node.name))
+      })
+      known.set(formula, reads)
+    }
+    return reads
+  }
+  return [...wb.srefCells].filter(({ r, formula }) => r >= first || !formula || !readsOwnRow(formula))
+}
+
 export function resizeTable(wb: Workbook, sheet: Sheet, table: Table, rect: Rect): void {
   const { r1, c1, c2 } = rect
   const kept = table.columns.filter((_, i) => table.c1 + i >= c1 && table.c1 + i <= c2)
@@ -220,17 +242,22 @@ export function resizeTable(wb: Workbook, sheet: Sheet, table: Table, rect: Rect
   dropTableColumns(wb, table, dropped)
   const followRows = followTableRows(sheet, table)
   const least = Number(table.header) + Number(table.totals)
-  Object.assign(table, { r1, c1, r2: Math.max(rect.r2, r1 + least), c2, columns })
+  const before = { ...table }
+  const after = { r1, c1, r2: Math.max(rect.r2, r1 + least), c2 }
+  Object.assign(table, after, { columns })
   followRows()
-  // A formula that is no longer inside the table has to name it.
-  rewriteSrefs(wb, (sref, cell) =>
-    sref.implicit && cell && refersTo(table, sref, cell) && !inTable(table, cell.r, cell.c)
-      ? { ...sref, implicit: false }
-      : sref,
-  )
+  if (!contains(after, before)) {
+    // A formula that is no longer inside the table has to name it.
+    rewriteSrefs(wb, (sref, cell) =>
+      sref.implicit && cell && refersTo(table, sref, cell) && !inTable(table, cell.r, cell.c)
+        ? { ...sref, implicit: false }
+        : sref,
+    )
+  }
   for (const c of Object.keys(table.criteria).map(Number)) if (c < c1 || c > c2) delete table.criteria[c]
   if (table.sort && (table.sort.col < c1 || table.sort.col > c2)) delete table.sort
-  tablesChanged(wb)
+  const onlyRows = before.r1 === r1 && before.c1 === c1 && before.c2 === c2
+  tablesChanged(wb, onlyRows ? formulasFollowingRows(wb, Math.min(before.r2, after.r2) - 1) : undefined)
 }
 
 /** The plain reference that stands for a structured one. */

@@ -81,9 +81,13 @@ function planFor(app: App, sheet: Sheet, home: CellAt, text: string): TableEditP
   return { ...plan, prev: print(shiftAst(before, firstRow - home.r, 0)) }
 }
 
-function scopeOf(sheet: Sheet, plan: TableEditPlan | null, rects: readonly Rect[]): Scope {
-  if (plan) return plan.scope === 'workbook' ? WORKBOOK : { type: 'sheet', sheet }
-  return { type: 'cells', sheet, rects }
+function scopeOf(sheet: Sheet, plan: TableEditPlan | null, { r, c }: CellPos, targets: readonly Rect[]): Scope {
+  if (plan?.scope === 'workbook') return WORKBOOK
+  if (!plan) return { type: 'cells', sheet, rects: targets }
+  // A new row of the table, or the column that a formula fills.
+  const { r1, c1, r2, c2 } = plan.t
+  const rect = plan.kind === 'growRow' ? { r1: r, c1, r2: r, c2 } : { r1, c1: c, r2, c2: c }
+  return { type: 'cells', sheet, rects: [rect] }
 }
 
 /** Whether a formula has a mistake; the user is told. */
@@ -162,7 +166,7 @@ const operations = {
     const plan = isPlain ? planFor(this, sheet, home, text) : null
     const { circular } = wb
     try {
-      this.undo.run('Typing', scopeOf(sheet, plan, targets), () => store(this, entry, plan))
+      this.undo.run('Typing', scopeOf(sheet, plan, home, targets), () => store(this, entry, plan))
     } catch (failure) {
       // An entry that is repeated on grouped sheets fails as a whole.
       if (this.inGroup) throw failure

@@ -51,6 +51,12 @@ test('typing renames columns, fills them and makes the table grow', () => {
   assert.equal(namesOf(app), 'Table1 $A$1:$C$4: Item,Price,Twice')
   assert.deepEqual(inputsOf(app, 'A4:C4'), ['Cup||=[@Price]*2'])
 
+  app.wb.defineName('Prices', '=Table1[Price]')
+  type(app, 'F1', '=SUM(Prices)+SUM(Table1[Price])')
+  type(app, 'B5', '10')
+  assert.equal(app.sheet.getValue(0, 5), 34)
+  app.doUndo()
+  assert.deepEqual([app.sheet.getValue(0, 5), inputsOf(app, 'B5:C5')], [14, ['|']])
   type(app, 'E1', '=SUM(Table1[Price])')
   type(app, 'B1', 'Cost')
   assert.deepEqual(inputsOf(app, 'E1:E1'), ['=SUM(Table1[Cost])'])
@@ -62,6 +68,12 @@ test('typing renames columns, fills them and makes the table grow', () => {
   app.selectCell(0, 1)
   app.clearContents()
   assert.equal(app.sheet.getValue(0, 1), 'item2')
+
+  type(app, 'E2', '=A2')
+  assert.deepEqual(inputsOf(app, 'E1:E2'), ['=SUM(Table1[item2])', '=A2'])
+  type(app, 'E1', '')
+  type(app, 'E2', '=[@item2]*10')
+  assert.deepEqual(inputsOf(app, 'E2:E4'), ['=[@item2]*10', '=[@item2]*10', '=[@item2]*10'])
 
   // A column that holds something else is left alone.
   type(app, 'B4', '7')

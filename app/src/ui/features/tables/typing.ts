@@ -6,6 +6,7 @@ import { formatValue } from '../../../engine/format/index.ts'
 import { print, shiftAst } from '../../../engine/parser/index.ts'
 import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../../engine/tables/index.ts'
 import type { Node, Rect, Table } from '../../../engine/types.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { isDrawnElsewhere, writeHeader } from '../../../engine/workbook/table-operations.ts'
@@ -42,7 +43,10 @@ export function planEntry(app: App, { uid, r, c }: CellAt, text: string): TableE
       return { kind: 'growRow', t, scope: isDrawnElsewhere(sheet, t) ? 'workbook' : 'sheet' }
     }
     const beside = { r1, c1: c2 + 1, r2, c2: c2 + 1 }
-    if (holdsCell(beside, r, c) && hasRoom(sheet, t, beside)) return { kind: 'growCol', t, scope: 'workbook' }
+    // A formula beside the headers would have to become a name.
+    const isHeaderComputed = t.header && (r === r1 ? text.startsWith('=') : sheet.getCell(r1, c2 + 1)?.isFormula)
+    if (holdsCell(beside, r, c) && hasRoom(sheet, t, beside) && !isHeaderComputed)
+      return { kind: 'growCol', t, scope: 'workbook' }
   }
   return null
 }
@@ -52,11 +56,16 @@ const inFirstRow = (table: Table, r: number, formula: Node): string => print(shi
 
 /** Whether the other data cells of a column hold one formula, or nothing where `blanks` may stay. */
 function holdsOnly(sheet: Sheet, table: Table, c: number, skipped: number, formula: string, blanks: boolean): boolean {
+  const same = new Set<Cell['formula']>()
   for (let r = dataR1(table); r <= dataR2(table); r++) {
     if (r === skipped) continue
     const cell = sheet.getCell(r, c)
     if (!cell?.hasInput && blanks) continue
-    if (!cell?.f || inFirstRow(table, r, cell.f) !== formula) return false
+    // The cells of a column share their formula.
+    if (!cell?.f) return false
+    if (same.has(cell.formula)) continue
+    if (inFirstRow(table, r, cell.f) !== formula) return false
+    same.add(cell.formula)
   }
   return true
 }
@@ -113,12 +122,13 @@ export function followEntry(app: App, plan: TableEditPlan, { uid, r, c }: CellAt
   const { wb } = sheet
   if (plan.kind === 'header') nameColumn(sheet, table, plan.i ?? 0, headerOf(sheet, r, c))
   else if (plan.kind === 'calc') fillColumn(sheet, table, plan, r, c)
-  else if (plan.kind === 'growCol') wb.resizeTable(sheet, table, { ...table, c2: table.c2 + 1 })
-  else {
+  else if (plan.kind === 'growCol') {
+    wb.resizeTable(sheet, table, { ...table, c2: table.c2 + 1 })
+    if (r >= dataR1(table) && r <= dataR2(table)) fillColumn(sheet, table, { ...plan, i: c - table.c1 }, r, c)
+  } else {
     wb.resizeTable(sheet, table, { ...table, r2: table.r2 + 1 })
     fillCalcColumns(sheet, table, table.r2)
   }
-  wb.tablesChanged()
 }
 
 /** Has header cells and column names agree: a changed header names its column, a cleared one gets the name back. */
