@@ -130,6 +130,7 @@ test('tabs come with what is selected, and go with it', async () => {
     app.refreshUI()
   })
   assert.equal(await ofQuery.count(), 1)
+  for (const id of ['queryTab', 'tableDesign', 'queryTab', 'tableDesign']) await tab(id)
   await page.evaluate(() => {
     Reflect.deleteProperty(app, 'queryHere')
     app.refreshUI()

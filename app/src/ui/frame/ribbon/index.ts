@@ -171,8 +171,12 @@ export class Ribbon {
   set tab(id: string) {
     // From one drawing to the next the way back stays short.
     const back = DRAWINGS.includes(this.active) ? 'insert' : this.active
-    if (id !== this.active && this.isContextual(id)) this.before.set(id, back)
+    if (id !== this.active && this.isContextual(id) && !this.leadsTo(back, id)) this.before.set(id, back)
     this.active = id
+  }
+  /** Whether the way back from a tab passes another one; two tabs must not lead back to each other. */
+  private leadsTo(from: string | undefined, id: string): boolean {
+    return from === id || (from !== undefined && this.leadsTo(this.before.get(from), id))
   }
   private isContextual(id: string): boolean {
     return CONTEXT_TABS.some(tab => tab.id === id)
