@@ -29,6 +29,13 @@ export const utf8Bytes = (text: string): Uint8Array => encoder.encode(text)
 export const encodeInto = (text: string, bytes: Uint8Array): number => encoder.encodeInto(text, bytes).written
 export const utf8Text = (bytes: Uint8Array): string => decoder.decode(bytes)
 
+/** An XML part as UTF-8: a few writers use UTF-16, which the first two bytes tell. */
+export function utf8Part(bytes: Uint8Array): Uint8Array {
+  const mark = bytes.length > 1 ? bytes[0]! * 256 + bytes[1]! : 0
+  if (mark !== 0xfffe && mark !== 0xfeff) return bytes
+  return utf8Bytes(new platform.TextDecoder(mark === 0xfffe ? 'utf-16le' : 'utf-16be').decode(bytes))
+}
+
 /** The text of an XML part. Its line ends are line feeds, however they were written. */
 export function xmlText(bytes: Uint8Array): string {
   const text = utf8Text(bytes)

@@ -183,6 +183,17 @@ test('a sheet with a name that other programs refuse gets another one, and formu
   assert.equal(wb.importWarnings.length, 1)
 })
 
+test('parts may be UTF-16', async () => {
+  const utf16 = (text: string) => Buffer.from(`\ufeff${text}`, 'utf16le')
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml': utf16(
+      '<worksheet><sheetData><row r="1"><c r="A1" t="s"><v>0</v></c></row></sheetData></worksheet>',
+    ),
+    'xl/sharedStrings.xml': utf16('<sst><si><t>Größe 尺寸</t></si></sst>').swap16(),
+  })
+  assert.deepEqual(cell(wb, 'A1'), ['Größe 尺寸', 'Größe 尺寸'])
+})
+
 test('what is no workbook, or was made to do harm, fails soon and with a sentence', async () => {
   await assert.rejects(readXlsx(await writeZip([{ name: 'a.txt', data: 'x' }])), {
     message: 'This file is not an Excel workbook.',

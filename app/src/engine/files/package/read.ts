@@ -8,7 +8,7 @@ import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { kid, parse, type XmlNode } from '../../xml.ts'
-import { pause, xmlText } from '../platform.ts'
+import { pause, utf8Part, xmlText } from '../platform.ts'
 import { fitArrays } from './array-areas.ts'
 import { BOOK_FEATURES } from './features.ts'
 import { importDataModel, readVbaProject } from './later.ts'
@@ -39,7 +39,7 @@ function partsOf(entries: ReadonlyMap<string, Uint8Array>): Pick<PackageReading,
     entries.get(path) ?? byPlainName.get(plain(path)) ?? byPlainName.get(plain(unescapedAddress(path))) ?? null
   const get = (path: string): string | null => {
     const bytes = getBin(path)
-    return bytes && xmlText(bytes)
+    return bytes && xmlText(utf8Part(bytes))
   }
   return { get, getBin, relsOf: path => readRelationships(path, get(relsPath(path))) }
 }
@@ -84,7 +84,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
     const report = progress && ((done: number) => progress({ sheet: i + 1, sheets: entries.length, done }))
     const { lookup, onFormula } = names
     const source = { name, sheetId, path: sheetPath, names: lookup, onFormula, progress: report }
-    const sheet = await readSheet(sheetBytes, book, source)
+    const sheet = await readSheet(utf8Part(sheetBytes), book, source)
     if (state !== 'visible') sheet.data.hidden = true
     read.push(sheet)
   }
