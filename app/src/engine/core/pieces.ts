@@ -19,7 +19,10 @@ export class Pieces<T> {
     this.last[this.length++ & (PIECE - 1)] = item
   }
   at(i: number): T {
-    return this.pieces[i >> SHIFT]![i & (PIECE - 1)]!
+    return this.pieces[i >> SHIFT]![i & (PIECE - 1)] as T
+  }
+  put(i: number, item: T): void {
+    this.pieces[i >> SHIFT]![i & (PIECE - 1)] = item
   }
   /** Takes all out; the memory is kept for what comes next. */
   empty(): void {

@@ -1,7 +1,7 @@
 // The stored cells of a sheet: found by position, walked in the order in which they were first stored.
 // A map of five million keys looks for neighbours all over the memory, so cells are kept in short lists,
 // one for each 32 rows of a column. A cell alone in its list takes the list's place.
-import { MAX_COLS } from '../core/index.ts'
+import { MAX_COLS, Pieces } from '../core/index.ts'
 import type { Cell } from './cell.ts'
 
 /** Rows of a list, as a power of two. */
@@ -21,7 +21,7 @@ export class CellMap {
   private readonly listsAtHand = new Array<List | undefined>(AT_HAND).fill(undefined)
   private readonly numbersAtHand = new Int32Array(AT_HAND).fill(-1)
   /** Every cell at the place that it knows, with gaps where cells were removed. */
-  private order: (Cell | undefined)[] = []
+  private order = new Pieces<Cell | undefined>()
   private count = 0
 
   get size(): number {
@@ -80,7 +80,7 @@ export class CellMap {
     if (before === cell) return
     if (before) {
       cell.place = before.place
-      this.order[cell.place] = cell
+      this.order.put(cell.place, cell)
       return
     }
     cell.place = this.order.length
@@ -138,16 +138,20 @@ export class CellMap {
   }
 
   private removed(cell: Cell): void {
-    this.order[cell.place] = undefined
+    this.order.put(cell.place, undefined)
     this.count--
     if (this.order.length > 64 && this.count < this.order.length / 2) this.closeGaps()
   }
   private closeGaps(): void {
     // A new list: whoever walks through the old one finishes there.
-    this.order = this.order.filter(cell => cell !== undefined)
-    this.order.forEach((cell, i) => {
-      cell!.place = i
-    })
+    const { order } = this
+    this.order = new Pieces()
+    for (let i = 0; i < order.length; i++) {
+      const cell = order.at(i)
+      if (!cell) continue
+      cell.place = this.order.length
+      this.order.push(cell)
+    }
   }
 
   private dropLists(): void {
@@ -157,12 +161,12 @@ export class CellMap {
   }
   /** Lets some cells take other positions, in the same order; those for which `move` returns false are removed. */
   move(moves: (cell: Cell) => boolean, move: (cell: Cell) => boolean): void {
-    const moved: Cell[] = []
-    for (const cell of this.order) if (cell && moves(cell)) moved.push(cell)
+    const moved = new Pieces<Cell>()
+    for (const cell of this.values()) if (moves(cell)) moved.push(cell)
     if (moved.length < this.count / 2) for (const cell of moved) this.takeOut(cell)
     else {
       this.dropLists()
-      for (const cell of this.order) if (cell && !moves(cell)) this.putIn(cell)
+      for (const cell of this.values()) if (!moves(cell)) this.putIn(cell)
     }
     for (const cell of moved) {
       if (move(cell)) this.putIn(cell)
@@ -172,7 +176,7 @@ export class CellMap {
 
   clear(): void {
     this.dropLists()
-    this.order = []
+    this.order = new Pieces()
     this.count = 0
   }
 
@@ -180,8 +184,8 @@ export class CellMap {
   *values(): Generator<Cell, undefined> {
     const { order } = this
     for (let i = 0; i < order.length; i++) {
-      const cell = order[i]
-      if (cell && (order === this.order || this.order[cell.place] === cell)) yield cell
+      const cell = order.at(i)
+      if (cell && (order === this.order || this.at(cell.r, cell.c) === cell)) yield cell
     }
     return undefined
   }

@@ -8,6 +8,13 @@ import type { CellValue } from '../types.ts'
 export const valueText = (value: number | boolean | XLError): string =>
   typeof value === 'boolean' ? (value ? 'TRUE' : 'FALSE') : String(value)
 
+/**
+ * Whether a text is how its number is written shortest. Up to 15 digits that needs no comparison: they come
+ * back from a number as they went in.
+ */
+export const isShortest = (input: string): boolean =>
+  input.length < 16 && /^-?(?:[1-9]\d*|0(?=$|\.)(?!\.000000))(?:\.\d*[1-9])?$/.test(input) && input !== '-0'
+
 /** A text with an apostrophe in front wherever typing it would give something else. */
 export function guardedText(text: string, numFmt: string | undefined): string {
   if (numFmt === TEXT_FORMAT) return /^'*=/.test(text) ? `'${text}` : text

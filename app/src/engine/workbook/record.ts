@@ -11,6 +11,7 @@ import { Cell } from './cell.ts'
 import { type CellBlock, ReadFormula } from './cell-block.ts'
 import { StyleTable } from './field.ts'
 import { guardedText, isFormulaInput, literalValue, valueText } from './input.ts'
+import { isShortest } from './input-text.ts'
 import { type SavedMacroProject, vbaFromData, vbaToData } from './macro-project.ts'
 import { nameKey } from './names.ts'
 import { copyOf, isCol, isIndex, isRecord, isRow, listOf } from './plain-data.ts'
@@ -183,8 +184,9 @@ const isPlainValue = (data: unknown): data is number | boolean =>
 /** Gives a cell the value that typing its input would give, or the one that came along. */
 function loadLiteral(cell: Cell, input: string, numFmt: string | undefined, saved: unknown): void {
   const value = literalValue(input, numFmt)
-  cell.input = input
   cell.value = value
+  // Most numbers say by themselves how they were typed: a million texts less to keep.
+  if (typeof value !== 'number' || !isShortest(input)) cell.input = input
   if (saved === undefined || saved === value) return
   // The input must read back as the value, also after the next saving.
   if (typeof saved === 'string') {
