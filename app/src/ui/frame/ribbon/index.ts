@@ -288,11 +288,13 @@ export class Ribbon {
 
   // ---- groups without room ----
 
-  /** Opens a group below its button, or closes it when it is open. */
+  /** Opens a group below its button, or closes it when it is open. Who presses the button with a key goes on there. */
   openPop(group: RibbonGroup, anchor: HTMLElement): void {
     const isOpen = this.pop?.group === group
     this.closePop()
-    if (!isOpen) this.pop = showPopup(this, group, anchor)
+    if (isOpen) return
+    this.pop = showPopup(this, group, anchor)
+    if (anchor.matches(':focus')) firstControl(this.pop.element)?.focus()
   }
   closePop(): void {
     this.pop?.close()
@@ -336,11 +338,15 @@ export class Ribbon {
     this.stopFloating?.()
     this.stopFloating = null
   }
-  /** Closes what of the ribbon lies over the sheet; true when there was something. */
+  /** Closes what of the ribbon lies over the sheet, the upper part first; true when there was something. */
   closeOver(): boolean {
-    const isOpen = this.pop !== null || this.floating
-    this.closePop()
-    this.hideFloating()
-    return isOpen
+    const { pop, floating } = this
+    if (!pop && !floating) return false
+    const isInside = pop?.element.contains(document.activeElement)
+    if (pop) this.closePop()
+    else this.hideFloating()
+    const next = isInside ? pop?.anchor : this.app.grid.canvas
+    next?.focus()
+    return true
   }
 }

@@ -47,10 +47,7 @@ export function leave(app: App): boolean {
     app.backstage.close()
     return true
   }
-  if (app.ribbon.closeOver()) {
-    app.grid.canvas.focus()
-    return true
-  }
+  if (app.ribbon.closeOver()) return true
   if (!document.activeElement?.matches('button, [type=checkbox]')) return false
   app.grid.canvas.focus()
   return true
