@@ -104,7 +104,9 @@ const operations = {
     const { w, h } = size ?? fitted({ w: own.w || 200, h: own.h || 200 })
     const place = this.placeAtActive(w, h)
     const anchor = at ? anchorAt(this.sheet, at.x, at.y) : place.anchor
-    const picture: PictureObject = { id: '', kind: 'pic', src, lockAspect: true, ...place, anchor }
+    // Sized with cells, it would lose its proportions as soon as a row gets higher.
+    const looks = { lockAspect: true, placement: 'oneCell' } as const
+    const picture: PictureObject = { id: '', kind: 'pic', src, ...looks, ...place, anchor }
     return this.addObject(picture, label)
   },
   async insertPicture(this: App): Promise<void> {

@@ -170,14 +170,15 @@ export function placeOverHidden(drawn: Chart | DrawingObject, anchor: XmlNode, p
   const [from, to] = ['from', 'to'].map(name => kid(anchor, name))
   if (drawn.placement || !from || !to) return
   const [start, end] = [markerOf(from), markerOf(to)]
-  const at = (axis: Places, i: number, offset: number): number =>
-    i + Math.min(1, Math.max(0, offset) / (axis.fullSize(i) || 1))
+  // What reaches out of its first cell still starts in it.
+  const at = (axis: Places, i: number, offset: number, most = 1 - 1e-6): number =>
+    i + Math.min(most, Math.max(0, offset) / (axis.fullSize(i) || 1))
   const { cols, rows } = places
   const span = {
     r1: at(rows, start.row, start.rowOff),
     c1: at(cols, start.col, start.colOff),
-    r2: at(rows, end.row, end.rowOff),
-    c2: at(cols, end.col, end.colOff),
+    r2: at(rows, end.row, end.rowOff, 1),
+    c2: at(cols, end.col, end.colOff, 1),
   }
   if (span.r2 < span.r1 || span.c2 < span.c1 || !isHidden(places, span)) return
   cover(drawn, boxOf(places, span), places)

@@ -26,7 +26,8 @@ const operations = {
     const { x, y } = chartAbs(sheet, place)
     const added = names.map((icon, i): IconObject => {
       const anchor = anchorAt(sheet, x + (i % 6) * (SIZE + 8), y + Math.floor(i / 6) * (SIZE + 8))
-      return { id: newId(), kind: 'icon', icon, fill: ICON_COLOR, alt: titleOf(icon), ...place, anchor }
+      const looks = { fill: ICON_COLOR, alt: titleOf(icon), placement: 'oneCell' } as const
+      return { id: newId(), kind: 'icon', icon, ...looks, ...place, anchor }
     })
     this.drawingAct('Insert Icon', () => {
       for (const o of added) {
