@@ -215,16 +215,19 @@ export interface WindowPicture extends ScreenPicture {
 
 export type PaperName = 'Letter' | 'Legal' | 'Tabloid' | 'Executive' | 'A3' | 'A4' | 'A5' | 'B5'
 
-/** A laid-out document to write as a PDF file. A page size named inside the document comes first. */
+/**
+ * A laid-out document to write as a PDF file. A page size named inside the document comes first. Hundreds of pages
+ * come as several documents, which become one file.
+ */
 export interface PdfRequest {
-  html: string
+  html: string | readonly string[]
   path: string
   landscape?: boolean
   pageSize?: PaperName
 }
 
 export interface PrintRequest {
-  html: string
+  html: string | readonly string[]
   landscape?: boolean
   copies?: number
   duplex?: 'simplex' | 'longEdge' | 'shortEdge'

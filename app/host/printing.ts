@@ -89,7 +89,8 @@ export function printing(host: Host): Handlers {
     },
     async print(window, request) {
       if (CAN_PRINT_FILES) return printAsFile(window, request)
-      await host.desktop.printDialog(request.html)
+      // One page takes them all: the browser reads on over the beginnings of the others.
+      await host.desktop.printDialog(typeof request.html === 'string' ? request.html : request.html.join(''))
       return { ok: true }
     },
     async printers() {

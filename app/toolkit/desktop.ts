@@ -123,8 +123,8 @@ export class Desktop {
     }
   }
 
-  /** A document as PDF, laid out of sight; the page size it names itself comes before the paper. */
-  pdf(html: string, paper: Paper): Promise<Buffer> {
+  /** A document, or several as one, as PDF, laid out of sight; page sizes that they name come before the paper. */
+  pdf(html: string | readonly string[], paper: Paper): Promise<Buffer> {
     return renderPdf(this.options.browser, this.options.profile, html, paper)
   }
 

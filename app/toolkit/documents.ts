@@ -3,6 +3,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { Readable, Writable } from 'node:stream'
+import { joinPdfs } from './join-pdf.ts'
 import { Connection, PIPE_FLAGS, type Report } from './protocol.ts'
 
 /** Paper for documents that name none themselves; sizes in inches. */
@@ -31,19 +32,28 @@ export function writingScripts(html: string): string[] {
     ...scripts,
     'document.close(); 0',
     `new Promise(done => document.readyState === 'complete' ? done() : addEventListener('load', done))`,
-    'document.fonts.ready.then(() => 0)',
+    // By itself the browser begins to load a font when it first draws a letter, which may be too late.
+    'Promise.all([...document.fonts].map(font => font.load())).then(() => 0, () => 0)',
   ]
 }
 
-/** Lays a document out and gives it as PDF. Its own page size comes before the paper. */
-export async function renderPdf(browser: string, profile: string, html: string, paper: Paper): Promise<Buffer> {
+/**
+ * Lays documents out, one after the other, and gives them as one PDF. Their own page sizes come before the paper.
+ * Whoever has thousands of pages divides them: the browser needs megabytes for each one while it lays out.
+ */
+export async function renderPdf(
+  browser: string,
+  profile: string,
+  html: string | readonly string[],
+  paper: Paper,
+): Promise<Buffer> {
   const folder = mkdtempSync(`${profile}-document-`)
   const root = process.getuid?.() === 0 ? ['--no-sandbox'] : []
   const flags = ['--headless=new', ...PIPE_FLAGS, `--user-data-dir=${folder}`, '--no-first-run', ...root]
   const child = spawn(browser, [...flags, 'about:blank'], { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
   const ended = new Promise(resolve => child.once('close', resolve))
   try {
-    return await printIn(child, html, paper)
+    return joinPdfs(await printIn(child, typeof html === 'string' ? [html] : html, paper))
   } finally {
     child.kill()
     await ended
@@ -51,7 +61,7 @@ export async function renderPdf(browser: string, profile: string, html: string, 
   }
 }
 
-async function printIn(child: ChildProcess, html: string, { width, height, landscape }: Paper): Promise<Buffer> {
+async function printIn(child: ChildProcess, documents: readonly string[], paper: Paper): Promise<Buffer[]> {
   const [, , , input, output] = child.stdio
   if (!(input instanceof Writable) || !(output instanceof Readable)) throw new Error('The browser cannot be reached.')
   let session = ''
@@ -85,9 +95,21 @@ async function printIn(child: ChildProcess, html: string, { width, height, lands
   await connection.send('Page.enable', {}, session)
   await connection.send('Page.navigate', { url: ADDRESS }, session)
   await isLoaded
-  for (const expression of writingScripts(html)) {
-    await connection.send('Runtime.evaluate', { expression, awaitPromise: true }, session)
+  const pdfs: Buffer[] = []
+  for (const html of documents) {
+    for (const expression of writingScripts(html)) {
+      await connection.send('Runtime.evaluate', { expression, awaitPromise: true }, session)
+    }
+    pdfs.push(await printPage(connection, session, paper))
   }
+  return pdfs
+}
+
+async function printPage(
+  connection: Connection,
+  session: string,
+  { width, height, landscape }: Paper,
+): Promise<Buffer> {
   const { stream } = await connection.send(
     'Page.printToPDF',
     {

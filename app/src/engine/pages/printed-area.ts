@@ -39,17 +39,14 @@ function endOf(sheet: Sheet, { anchor, w, h }: { anchor: Anchor; w: number; h: n
 
 /** The last row and column of the cells that show something; -1 on a blank sheet. */
 function endOfCells(sheet: Sheet): { r: number; c: number } {
-  let r = -1
-  let c = -1
+  const used = sheet.usedBounds()
+  let { r, c } = (used.r2 < 0 ? null : sheet.filledEnd(used)) ?? { r: -1, c: -1 }
+  // Only blank cells with a format can lie beyond the last value.
+  if (used.r2 <= r && used.c2 <= c) return { r, c }
   for (const cell of sheet.cells.values()) {
-    if (cell.r <= r && cell.c <= c) continue
-    if (!cell.hasInput && !(cell.style && isVisible(cell.style))) continue
+    if ((cell.r <= r && cell.c <= c) || !cell.style || !isVisible(cell.style)) continue
     r = Math.max(r, cell.r)
     c = Math.max(c, cell.c)
-  }
-  for (const area of sheet.spills.values()) {
-    r = Math.max(r, area.r2)
-    c = Math.max(c, area.c2)
   }
   return { r, c }
 }

@@ -19,6 +19,8 @@ const state: {
   pageStamp: number
 } = { _hfEdit: null, pageStamp: 0 }
 
+/** About as many pixels as boxes and buttons take. */
+const HEIGHT = 64
 const SIDES = ['Left', 'Center', 'Right']
 
 const operations = {
@@ -53,7 +55,8 @@ const operations = {
       el('div', { class: 'headerBoxes' }, inputs),
       el('div', { class: 'headerCodes' }, codes),
     )
-    Object.assign(editor.style, { left: `${box.x}px`, top: `${box.y}px`, width: `${Math.max(300, box.w)}px` })
+    const top = box.y + Math.max(0, (box.h - HEIGHT) / 2)
+    Object.assign(editor.style, { left: `${box.x}px`, top: `${top}px`, width: `${Math.max(300, box.w)}px` })
 
     const close = (cancel = false): void => {
       if (this._hfEdit !== edit) return

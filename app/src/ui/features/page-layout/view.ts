@@ -233,10 +233,10 @@ function paintTexts(grid: Grid, bands: Bands, page: ShownPage): void {
   for (const kind of ['header', 'footer'] as const) {
     const box = zones[kind]
     if (box.y > layout!.H || box.y + box.h < layout!.hdrH) continue
-    const isOver = zone?.kind === kind && zone.r1 === page.rows.first && zone.c1 === page.cols.first
-    if (isOver) painter.fill(box.x + (zone.part * box.w) / 3, box.y, box.w / 3, box.h, theme.selFill)
-    const edited = app._hfEdit?.zone
-    if (edited?.kind === kind && edited.r1 === page.rows.first && edited.c1 === page.cols.first) continue
+    const isHere = (other: PageZone | null | undefined): boolean =>
+      other?.kind === kind && other.r1 === page.rows.first && other.c1 === page.cols.first
+    if (isHere(app._hfEdit?.zone)) continue
+    if (zone && isHere(zone)) painter.fill(box.x + (zone.part * box.w) / 3, box.y, box.w / 3, box.h, theme.selFill)
     const texts = textsOf(grid, bands, page, kind)
     if (!texts) continue
     const isEmpty = headerParts(setup[kind]).every(text => text === '') && texts.every(text => text === '')

@@ -23,9 +23,24 @@ export type Progress = (done: number, pages: number) => void
 
 const NOTHING = 'There is nothing to print on this sheet.'
 
+/** Pages of one document: whoever lays it out needs megabytes for each. */
+const PAGES_AT_ONCE = 150
 /** Milliseconds of work between two moments in which people can go on typing. */
 const STEP = 25
-const pause = (): Promise<void> => new Promise(resolve => setTimeout(resolve, 0))
+
+/** Waits for other work of the window whenever a step has taken long enough; else there is nothing to wait for. */
+function pacer(): () => Promise<void> | undefined {
+  let since = performance.now()
+  return () => {
+    if (performance.now() - since < STEP) return undefined
+    return new Promise(resolve =>
+      setTimeout(() => {
+        since = performance.now()
+        resolve()
+      }, 0),
+    )
+  }
+}
 
 const picturesIn = (objects: readonly DrawingObject[]): string[] =>
   objects.flatMap(o => (o.kind === 'pic' ? [o.src] : o.kind === 'group' ? picturesIn(o.children) : []))
@@ -70,6 +85,10 @@ export class PrintedPages {
     const content = this.painter.paint(layout.list[i]!, texts('header'), texts('footer'))
     return sharedMarkup(this.painter.takePictures()) + pageMarkup(layout, content)
   }
+  /** The next page begins a document of its own. */
+  startDocument(): void {
+    this.painter.forgetPictures()
+  }
   /** The styles of all texts painted so far. */
   styles(): string {
     return this.context.styleSheet()
@@ -110,27 +129,35 @@ export class Printer {
   }
 
   /** A sheet as an HTML document: in pages, or with `page` false as one long table for browsers. */
-  async htmlForSheet(
-    sheet: Sheet,
-    { page = true, progress }: { page?: boolean; progress?: Progress } = {},
-  ): Promise<string> {
+  async htmlForSheet(sheet: Sheet, { page = true }: { page?: boolean } = {}): Promise<string> {
+    if (page) return (await this.documents(sheet, Infinity))[0] ?? ''
     await picturesReady(sheet)
-    if (!page) return webPage(this.app, sheet)
+    return webPage(this.app, sheet, pacer())
+  }
+  /** The pages of a sheet as HTML documents with at most so many pages each; none when there is nothing to print. */
+  private async documents(sheet: Sheet, most: number, progress?: Progress): Promise<string[]> {
+    await picturesReady(sheet)
     const pages = this.pages(sheet)
-    if (!pages) return ''
+    if (!pages) return []
     // A page painted for nothing: the texts of cells may need a font that has not been shown yet.
     this.pages(sheet)?.page(0)
-    const parts = [documentStart(this.app.fileName, pages.layout, await ownFonts())]
-    let since = performance.now()
+    const start = documentStart(this.app.fileName, pages.layout, await ownFonts())
+    const pause = pacer()
+    const documents: string[] = []
+    let parts = [start]
     for (let i = 0; i < pages.count; i++) {
+      if (i > 0 && i % most === 0) {
+        documents.push(parts.join('') + documentEnd(pages.styles()))
+        parts = [start]
+        pages.startDocument()
+      }
       parts.push(pages.page(i))
-      if (performance.now() - since < STEP) continue
+      const paused = pause()
+      if (!paused) continue
       progress?.(i + 1, pages.count)
-      await pause()
-      since = performance.now()
+      await paused
     }
-    parts.push(documentEnd(pages.styles()))
-    return parts.join('')
+    return [...documents, parts.join('') + documentEnd(pages.styles())]
   }
 
   /** Writes the active sheet as a PDF file; tells the user when that fails. */
@@ -146,7 +173,7 @@ export class Printer {
     if (!layout) return failed(NOTHING)
     const { landscape, paper } = layout.setup
     try {
-      const html = await this.htmlForSheet(app.sheet, { ...(progress && { progress }) })
+      const html = await this.documents(app.sheet, PAGES_AT_ONCE, progress)
       const answer = await app.api.printPdf({ html, path, landscape, pageSize: paper as 'Letter' })
       return 'error' in answer ? failed(answer.error) : true
     } catch (failure) {
@@ -159,7 +186,7 @@ export class Printer {
     const layout = this.pageBreaks(app.sheet)
     if (!layout) return NOTHING
     try {
-      const html = await this.htmlForSheet(app.sheet, { ...(progress && { progress }) })
+      const html = await this.documents(app.sheet, PAGES_AT_ONCE, progress)
       const { ok, reason } = await app.api.print({ html, landscape: layout.setup.landscape, ...settings })
       return ok ? null : (reason ?? 'The document could not be printed.')
     } catch (failure) {

@@ -150,6 +150,11 @@ export class PagePainter implements CellView {
     return markup
   }
 
+  /** Has pictures written again, for the beginning of another document. */
+  forgetPictures(): void {
+    this.pictures.clear()
+  }
+
   private paintTexts(texts: ThreeTexts, edge: number, direction: 'down' | 'up'): void {
     const { painter, pages } = this
     const { size } = pages

@@ -157,11 +157,16 @@ table{border-collapse:collapse;table-layout:fixed;width:0}
 td{padding:0 3px;vertical-align:bottom;white-space:pre;line-height:1.22}
 a{color:#2b6fd6}`
 
-/** A sheet as one complete HTML document without pages. */
-export function webPage(app: App, sheet: Sheet): string {
+/** A sheet as one complete HTML document without pages. Long ones are made in steps, between which `pause` waits. */
+export async function webPage(app: App, sheet: Sheet, pause: () => Promise<void> | undefined): Promise<string> {
   const area = printedArea(sheet) ?? { r1: 0, c1: 0, r2: 0, c2: 0 }
   const table = new WebTable(app, sheet, area)
-  const rows = [...table.rows()].join('')
+  const rows: string[] = []
+  for (const row of table.rows()) {
+    rows.push(row)
+    const paused = pause()
+    if (paused) await paused
+  }
   const pictures = drawings(app, sheet, area)
   return `<!doctype html>
 <html lang="en">
@@ -176,7 +181,7 @@ ${table.styles()}
 <body>
 <div class="sheet">
 <table>
-${rows}</table>
+${rows.join('')}</table>
 ${pictures}
 </div>
 </body>

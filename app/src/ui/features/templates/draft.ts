@@ -4,7 +4,7 @@ import { seriesFromRange } from '../../../engine/drawing/chart/from-range.ts'
 import { newChart } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
 import { Workbook } from '../../../engine/index.ts'
-import { type ColorRole, roleHex, THEMES } from '../../../engine/themes.ts'
+import { type ColorRole, DEFAULT_THEME, roleHex, THEMES, type Theme } from '../../../engine/themes.ts'
 import type { BorderEdge, Rect, StylePatch } from '../../../engine/types.ts'
 import { PAGE_DEFAULTS, type PageSetupChange } from '../../../engine/workbook/page-setup.ts'
 import type { ConditionalFormat, Validation } from '../../../engine/workbook/records.ts'
@@ -12,7 +12,12 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
 export type Entry = string | number | null
 
-const THEME = THEMES.find(({ name }) => name === 'Quintabel') ?? THEMES[0]!
+/** The program's own colours, in the font of all new workbooks. */
+const THEME: Theme = {
+  ...(THEMES.find(({ name }) => name === 'Quintabel') ?? DEFAULT_THEME),
+  fontName: DEFAULT_THEME.fontName,
+  fonts: DEFAULT_THEME.fonts,
+}
 
 /** A colour of the templates' theme, lighter or darker by a tint from -1 to 1. */
 export const color = (role: ColorRole, tint = 0): string => roleHex(THEME, role, tint)
