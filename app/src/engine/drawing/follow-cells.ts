@@ -48,6 +48,9 @@ function shifted(span: CellSpan, shift: Shift): CellSpan | null {
   return shift.axis === 'row' ? { ...span, r1: from, r2: to } : { ...span, c1: from, c2: to }
 }
 
+/** Whether a record has a place; damaged ones stay as they are. */
+const isPlaced = ({ anchor, w, h }: Drawn): boolean => [anchor.dx, anchor.dy, w, h].every(Number.isFinite)
+
 /** The anchor that a drawing has when it was left alone: it moves with its cell while that is there. */
 function carried({ anchor }: Drawn, shifts: readonly Shift[]): Drawn['anchor'] {
   const at = { ...anchor }
@@ -80,7 +83,7 @@ export function followCells(
   places: { before: SheetPlaces; now: SheetPlaces },
   shifts: readonly Shift[],
 ): void {
-  if (!isLeftAlone(drawn, was, shifts)) return
+  if (!isPlaced(was) || !isLeftAlone(drawn, was, shifts)) return
   const { before, now } = places
   const { covered } = frameOf(before, asAnchored(was))
   if (drawn.placement === 'absolute') {

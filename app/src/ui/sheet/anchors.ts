@@ -1,6 +1,7 @@
 // Where charts and drawing objects lie. They hang on the cell under their top-left corner, so that they
 // move with it; whoever drags or aligns them works with pixels of the whole sheet at 100% zoom.
 import { MAX_COLS, MAX_ROWS } from '../../engine/core/index.ts'
+import type { CellPlacement } from '../../engine/drawing/records.ts'
 import type { Anchor } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
@@ -8,6 +9,13 @@ import { extend } from '../compose.ts'
 import { besideCells } from '../window/undo/index.ts'
 import type { Box } from './grid/index.ts'
 import { heightBefore, widthBefore } from './grid/sizes.ts'
+
+/** What can happen to a chart or object when the cells under it change. */
+export const PLACEMENTS: readonly [placement: CellPlacement, label: string][] = [
+  ['twoCell', 'Move and size with cells'],
+  ['oneCell', "Move but don't size with cells"],
+  ['absolute', "Don't move or size with cells"],
+]
 
 /** The last row or column that begins at a pixel or before it. */
 function indexAt(pixel: number, count: number, before: (index: number) => number): number {

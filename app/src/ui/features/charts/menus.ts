@@ -16,6 +16,7 @@ import { DEFAULT_PALETTE } from '../../../engine/drawing/chart/palettes.ts'
 import type { Chart, ChartType, LegendPlace } from '../../../engine/drawing/records.ts'
 import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
+import { PLACEMENTS } from '../../sheet/anchors.ts'
 import { type MenuItem, type MenuItems, paletteNode } from '../../widgets/index.ts'
 import { call, dialog } from '../../window/calls.ts'
 import type { Offer } from '../../window/commands.ts'
@@ -224,6 +225,16 @@ const PART_NAMES: Readonly<Record<Part['kind'], string>> = {
 }
 const inTitleCase = (words: string): string => words.split(' ').map(capitalised).join(' ')
 
+const placementEntries = (app: App, { placement = 'twoCell' }: Chart): MenuItem[] =>
+  PLACEMENTS.map(([own, label]) => ({
+    label,
+    checked: placement === own,
+    run: () =>
+      app.chartAct('Placement', found => {
+        found.placement = own
+      }),
+  }))
+
 function allEntries(app: App, chart: Chart): MenuItem[] {
   const deleted = inTitleCase(PART_NAMES[app.chartPart?.kind ?? 'plot'])
   return offered(app, [
@@ -241,6 +252,7 @@ function allEntries(app: App, chart: Chart): MenuItem[] {
     { sep: true },
     { label: 'Bring to Front', icon: 'arrange', does: call('zOrder', 'front') },
     { label: 'Send to Back', icon: 'arrange', does: call('zOrder', 'back') },
+    { label: 'Placement', sub: placementEntries(app, chart) },
     { sep: true },
     { label: 'Edit Alt Text...', icon: 'accessibility', does: call('editChartAltText') },
     { label: 'Save as Picture...', icon: 'picture', does: call('saveChartPicture') },

@@ -1,9 +1,10 @@
 // Dialogs of drawing objects: size, look, alternative text, and the ribbon's boxes for height and width. They show the
 // first selected object and change all.
-import type { CellPlacement, DrawingObject, LineDash } from '../../../engine/drawing/records.ts'
+import type { DrawingObject, LineDash } from '../../../engine/drawing/records.ts'
 import { inCircle } from '../../../engine/drawing/shape/boxes.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { PLACEMENTS } from '../../sheet/anchors.ts'
 import { chk, colorField, complain, field, fields, group, num, sel, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { isLineObject } from './frames.ts'
@@ -29,12 +30,6 @@ const DASHES: readonly [LineDash | 'solid', string][] = [
   ['dash', 'Dashes'],
   ['longDash', 'Long Dashes'],
   ['dashDot', 'Dash and Dot'],
-]
-
-const PLACEMENTS: readonly [CellPlacement, string][] = [
-  ['twoCell', 'Move and size with cells'],
-  ['oneCell', "Move but don't size with cells"],
-  ['absolute', "Don't move or size with cells"],
 ]
 
 const EFFECTS = [

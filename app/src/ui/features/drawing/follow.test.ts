@@ -7,7 +7,7 @@ import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { renew } from '../../../engine/drawing/ties.ts'
 import type { App } from '../../app.ts'
 import { chartAbs } from '../../sheet/anchors.ts'
-import { headlessApp } from '../../testing/headless.ts'
+import { headlessApp, messagesOf } from '../../testing/headless.ts'
 
 const select = (app: App, r1: number, c1: number, r2: number, c2: number): void => {
   app.sel = { ranges: [{ r1, c1, r2, c2 }], active: { r: r1, c: c1 }, anchor: { r: r1, c: c1 } }
@@ -125,6 +125,33 @@ test('what lies over hidden rows alone is gone with them and comes back with the
   app.unhideRows()
   assert.deepEqual(placeOf(app, app.objList()[0]!), [132, 40, 128, 80])
   assert.equal(app.objList()[0]!.over, undefined)
+})
+
+test('damaged records of files keep nobody from resizing columns', () => {
+  const app = appWith()
+  const anchor = { r: 1, c: 1 }
+  const damaged = [
+    { kind: 'shape' },
+    { kind: 'shape', shape: 'line', from: 'x', to: { id: 'd0' }, w: 9, h: 9 },
+    {
+      kind: 'shape',
+      shape: 'line',
+      from: null,
+      to: { id: 'o', point: 99 },
+      anchor: { ...anchor, dx: 0, dy: 0 },
+      w: 9,
+      h: 9,
+    },
+    { kind: 'pic', src: 7, over: 'x', anchor: { ...anchor, dx: 0, dy: 0 }, w: 9, h: 9, crop: 5 },
+    { kind: 'group', w: 9, h: 9, children: [{ kind: 'shape', anchor }] },
+    { kind: 'unheard of', placement: 'x', w: 'x' },
+  ]
+  const records = damaged.map((record, i) => ({ id: `d${i}`, anchor, ...record }))
+  app.sheet.objects.push(...(JSON.parse(JSON.stringify(records)) as DrawingObject[]))
+  app.setColWidths(0, 100)
+  assert.deepEqual(placeOf(app, app.objList()[0]!), [132, 40, 128, 80])
+  assert.deepEqual(app.objList()[1], records[0])
+  assert.deepEqual(messagesOf(app), [])
 })
 
 // ---- lines ----
