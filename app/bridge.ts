@@ -326,8 +326,11 @@ export interface Requests {
   toggleFullScreen(): Promise<true>
   info(): Promise<ProgramInfo>
 
-  /** Lets the user choose a file and reads it; null when cancelled. `chosen` hears of it before it is read. */
-  openDialog(options?: OpenOptions, chosen?: (path: string) => void): Promise<OpenedFile | UnreadFile | null>
+  /**
+   * Lets the user choose a file and reads it; null when cancelled. `chosen` hears of the file before, and says
+   * whether to read it: null otherwise.
+   */
+  openDialog(options?: OpenOptions, chosen?: (path: string) => boolean): Promise<OpenedFile | UnreadFile | null>
   readFile(path: string): Promise<OpenedFile | UnreadFile | null>
   exists(path: string): Promise<boolean>
   /** Null when there is nothing at the path. */

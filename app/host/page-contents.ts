@@ -177,8 +177,7 @@ export function contentMembers(link: Link): ContentMembers {
     readFile: async path => read((await link.ask('readFile', [path])) as FoundFile | UnreadFile),
     async openDialog(options, chosen) {
       const found = (await link.ask('openDialog', [options])) as FoundFile | UnreadFile | null
-      if (found) chosen?.(found.path)
-      return read(found)
+      return found && !('error' in found) && chosen?.(found.path) === false ? null : read(found)
     },
     async writeFile(file) {
       const write = async (content: ReadableStream<Uint8Array>) =>

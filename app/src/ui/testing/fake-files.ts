@@ -61,9 +61,11 @@ export function fakeHost(): FakeHost {
   let clock = 1
   const api: Partial<Bridge> = {
     readFile: read,
-    async openDialog() {
+    async openDialog(_, chosen) {
       const path = fake.picks.shift()
-      return path === undefined ? null : read(path)
+      if (path === undefined) return null
+      const file = await read(path)
+      return !('error' in file) && chosen?.(path) === false ? null : file
     },
     saveDialog: async () => fake.picks.shift() ?? null,
     exists: async path => fake.disk.has(path),

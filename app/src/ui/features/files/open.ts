@@ -82,7 +82,10 @@ const operations = {
   async open(this: App): Promise<void> {
     if (!readyToOpen(this)) return
     const asked = this.api.openDialog({ filters: openFilters() }, path => {
-      coveredWhile(this, path, asked).catch(() => {})
+      const isFree = this.isPristine()
+      if (isFree) coveredWhile(this, path, asked).catch(() => {})
+      else void this.api.newWindow(path)
+      return isFree
     })
     const file = await asked
     if (!file) return
