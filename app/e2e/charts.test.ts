@@ -150,6 +150,35 @@ test('a series gets a trend line from its menu, which goes on as far as the dial
   assert.deepEqual(await trendsOf(), [{ kind: 'linear' }])
 })
 
+test('an axis ends where its dialog says, and a title follows a cell', async () => {
+  const page = await openWithSales()
+  await page.evaluate(() => app.insertChart('column', 'clustered'))
+  const openMenu = async (across: number, down: number): Promise<void> => {
+    const [x, y] = await pointOn(page, across, down)
+    await page.mouse.move(x, y)
+    await page.mouse.click(x, y, { button: 'right' })
+  }
+  await openMenu(0.05, 0.5)
+  await page.getByRole('menuitem', { name: 'Format Axis...' }).click()
+  await page.getByLabel('Smallest value:').fill('7000')
+  await page.getByLabel('Largest value:').fill('6000')
+  await page.getByRole('button', { name: 'OK' }).click()
+  assert.match(await page.getByRole('alert').innerText(), /larger number/)
+  await page.getByLabel('Smallest value:').fill('')
+  await page.getByRole('button', { name: 'OK' }).click()
+  assert.deepEqual((await chartsOf(page))[0]!.axes, { value: { max: 6000 } })
+
+  await openMenu(0.5, 0.08)
+  await page.getByRole('menuitem', { name: 'Edit Text...' }).click()
+  await page.getByLabel('Text:').fill('=B1')
+  await page.getByRole('button', { name: 'OK' }).click()
+  assert.deepEqual((await chartsOf(page))[0]!.title, { s: null, r1: 0, c1: 1, r2: 0, c2: 1 })
+  await openMenu(0.5, 0.08)
+  await page.getByRole('menuitem', { name: 'Edit Text...' }).click()
+  assert.match(await page.getByLabel('Text:').inputValue(), /^=Sheet\d+!\$B\$1$/)
+  await page.keyboard.press('Escape')
+})
+
 test('the dialog changes title, legend and cells of a chart in one step', async () => {
   const page = await openWithSales()
   await page.evaluate(() => app.insertChart('column', 'percent'))

@@ -116,6 +116,22 @@ interface OverCells {
   over?: CellSpan
 }
 
+/** What is fixed about an axis. The values decide all the rest. */
+export interface ChartAxis {
+  min?: number
+  max?: number
+  /** Distance between two lines. */
+  step?: number
+  /** Base of a logarithmic scale, 2 to 1000. */
+  logBase?: number
+  /** Runs the other way than usual: numbers down or to the left, the categories of bars upwards. */
+  reversed?: boolean
+  /** Number format; without one that of the cells. */
+  format?: string
+  /** Its numbers or names don't show. */
+  hidden?: boolean
+}
+
 export interface Chart extends ChartRecord, OverCells {
   type: ChartType
   /** Unknown and missing ones are the type's first. */
@@ -138,6 +154,8 @@ export interface Chart extends ChartRecord, OverCells {
   pointColors?: (string | null | undefined)[]
   /** `x` stands under the plot and `y` at its left, whatever the type. */
   axisTitles?: { x?: string | SheetRef; y?: string | SheetRef } | null
+  /** `category` is the axis of the X values of scatter charts too, `second` that of values at the other side. */
+  axes?: { category?: ChartAxis; value?: ChartAxis; second?: ChartAxis }
   /** Id of the pivot table that the series follow. */
   pivot?: string
   bins?: ChartBins

@@ -1,13 +1,15 @@
 // The axes of charts with places along one side and values along the other: their scales, their lines and
 // texts, and where a place and a value meet. Columns run upwards; bars are the same thing lying down.
 import { isDateFormat } from '../../format/index.ts'
-import { axisNumbers } from './axis-numbers.ts'
+import { axisTexts } from './axis-numbers.ts'
 import { type CategoryLabels, namesBelow, namesBeside, writeBelow, writeBeside } from './category-labels.ts'
+import { type AxisRules, FREE_AXIS } from './checked-axes.ts'
+import { directed, isCut, isFixed, onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
 import { outerDepth, writeOuterNames } from './outer-names.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
 import type { Slots } from './slots.ts'
-import { alignedTo, percentScale, type Scale, scaleFor } from './ticks.ts'
+import { alignedTo, percentScale, type Scale } from './ticks.ts'
 
 /** What the values along an axis are. */
 export interface ValueRange {
@@ -20,6 +22,10 @@ export interface ValueRange {
   readonly whole?: boolean
   /** Zero is left out while the values span less than this part of the largest one. */
   readonly narrow?: number
+  /** What is fixed about the axis. */
+  readonly rules?: AxisRules
+  /** The smallest value above zero, for logarithmic scales. */
+  readonly least?: () => number
 }
 
 export interface AxesPlan {
@@ -35,6 +41,8 @@ export interface AxesPlan {
   readonly beyond?: number
   /** Without numbers and gridlines. */
   readonly bare?: boolean
+  /** Without the names of the places. */
+  readonly unnamed?: boolean
 }
 
 export interface Axes {
@@ -44,11 +52,14 @@ export interface Axes {
   readonly each: number
   /** Middle of a place, in pixels along the axis. */
   at(slot: number): number
-  /** Pixels of a value along its axis. */
+  /** Pixels of a value along its axis, or beyond its ends. */
   value(value: number, second?: boolean): number
-  /** The rectangle between two pixels along the places and two values. */
+  /** The rectangle between two pixels along the places and two values, as far as it lies on the axis. */
   box(from: number, to: number, low: number, high: number, second?: boolean): Box
   readonly scale: Scale
+  readonly secondScale: Scale | null
+  /** Where lines must end whose values lie beyond an axis; undefined when none do. */
+  clip(second?: boolean): Box | undefined
 }
 
 const LINE = TEXT * LINE_HEIGHT
@@ -57,21 +68,40 @@ const OFF_AXIS = 7
 const CLOSEST = 30
 const CLOSEST_ACROSS = 64
 const MOST_STEPS = 8
+/** Areas beside the plot that are smaller hold no texts. */
+const LEAST_AREA = 8
 
 function scaleOf(range: ValueRange, length: number, closest: number, beyond: number): Scale {
   const most = Math.max(2, Math.min(MOST_STEPS, Math.floor(length / closest)))
-  if (range.isPercent) return percentScale(most, range.low < 0)
-  const { fromZero, whole = false, narrow } = range
+  const { fromZero, whole = false, narrow, rules = FREE_AXIS, least } = range
+  if (range.isPercent && !isFixed(rules)) return directed(percentScale(most, range.low < 0), rules)
   const isTime = isDateFormat(range.format)
   const size = Math.max(0, range.high, -range.low) - Math.min(0, ...(fromZero ? [] : [range.low]))
   const spare = length > 0 ? (size * beyond) / length : 0
-  const high = range.high > 0 ? range.high + spare : range.high
+  const lowest = rules.logBase === null ? 0 : range.low > 0 ? range.low : (least?.() ?? 0)
+  const isLog = lowest > 0 && lowest < range.high && length > 0
+  const higher = isLog ? range.high * (range.high / lowest) ** (beyond / length) : range.high + spare
+  const high = range.high > 0 ? higher : range.high
   const low = range.low < 0 ? range.low - spare : range.low
-  return scaleFor(low, high, { most, fromZero, isTime, whole, ...(narrow !== undefined && { narrow }) })
+  const options = { most, fromZero, isTime, whole, ...(narrow !== undefined && { narrow }) }
+  return scaleWith(rules, low, range.isPercent ? 1 : high, options, least)
 }
 
-const textsOf = (scale: Scale, { format, isPercent }: ValueRange): string[] =>
-  axisNumbers(scale.ticks, scale.step, isPercent ? '0%' : format)
+const textsOf = (scale: Scale, { format, isPercent, rules }: ValueRange): readonly string[] =>
+  axisTexts(scale, rules ?? FREE_AXIS, isPercent ? '0%' : format)
+
+/** The number at the end of the other axis needs some room even so. */
+const NO_NAMES: CategoryLabels = { labels: [], turn: 0, depth: LINE / 2 }
+
+/** The scale of the second axis; its lines stand on those of the first unless something is fixed about either. */
+function secondScaleOf(first: Scale, values: ValueRange, second: ValueRange, height: number, beyond: number): Scale {
+  const { rules = FREE_AXIS, low, high } = second
+  if (isFixed(rules) || isFixed(values.rules ?? FREE_AXIS)) return scaleOf(second, height, CLOSEST, beyond)
+  const aligned = second.isPercent
+    ? alignedPercent(first)
+    : alignedTo(first, low, high + (high * beyond) / Math.max(1, height))
+  return directed(aligned, rules)
+}
 
 const widest = (texts: readonly string[], { measure }: Sketch): number =>
   texts.reduce((most, text) => Math.max(most, measure(text, TEXT)), 0)
@@ -82,42 +112,42 @@ export function addAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
 }
 
 function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
-  const { slots, values, second, onEdges = false, beyond = 0, bare = false } = plan
+  const { slots, values, second, onEdges = false, beyond = 0, bare = false, unnamed = false } = plan
   const { marks, look } = sketch
   const top = room.y + LINE / 2
-  const outer = outerDepth(slots, room.w)
+  const outer = unnamed ? 0 : outerDepth(slots, room.w)
   const mostDepth = room.h * 0.36 - outer
+  const namesIn = (length: number): CategoryLabels =>
+    unnamed ? NO_NAMES : namesBelow(sketch, slots, length, mostDepth)
   let width = Math.max(1, room.w - 40)
-  let names: CategoryLabels = namesBelow(sketch, slots, width, mostDepth)
+  let names = namesIn(width)
   let scale = scaleOf(values, room.h - names.depth - outer - LINE / 2, CLOSEST, beyond)
   let texts = textsOf(scale, values)
   let secondScale: Scale | null = null
-  let secondTexts: string[] = []
+  let secondTexts: readonly string[] = []
   let left = 0
   let right = 0
   // The names' room depends on the numbers' width, and the numbers on the height that the names leave.
   for (let pass = 0; pass < 2; pass++) {
     const height = room.h - names.depth - outer - LINE / 2
     scale = scaleOf(values, height, CLOSEST, beyond)
-    texts = bare ? [] : textsOf(scale, values)
+    texts = bare ? [] : spaced(textsOf(scale, values), height, LINE)
     if (second) {
-      secondScale = second.isPercent
-        ? alignedPercent(scale)
-        : alignedTo(scale, second.low, second.high + (second.high * beyond) / Math.max(1, height))
-      secondTexts = textsOf(secondScale, second)
+      secondScale = secondScaleOf(scale, values, second, height, beyond)
+      secondTexts = spaced(textsOf(secondScale, second), height, LINE)
     }
     left = texts.length > 0 ? widest(texts, sketch) + OFF_AXIS : 0
     right = secondTexts.length > 0 ? widest(secondTexts, sketch) + OFF_AXIS : onEdges ? 12 : 0
     width = Math.max(1, room.w - left - right)
-    names = namesBelow(sketch, slots, width, mostDepth)
+    names = namesIn(width)
   }
   const plot: Box = { x: room.x + left, y: top, w: width, h: Math.max(1, room.h - names.depth - outer - LINE / 2) }
   const bottom = plot.y + plot.h
   const each = onEdges ? plot.w / Math.max(1, slots.count - 1) : plot.w / slots.count
   const start = onEdges ? (slots.count === 1 ? plot.w / 2 : 0) : each / 2
   const at = (slot: number): number => plot.x + start + slot * each
-  const upTo = ({ from, to }: Scale, value: number): number => bottom - ((value - from) / (to - from)) * plot.h
-  const value = (v: number, onSecond = false): number => upTo(onSecond && secondScale ? secondScale : scale, v)
+  const on = (onSecond = false): Scale => (onSecond && secondScale ? secondScale : scale)
+  const value = (v: number, onSecond?: boolean): number => bottom - shareOf(on(onSecond), v) * plot.h
 
   const text = { t: 'text', size: TEXT, color: look.text } as const
   if (!bare) {
@@ -126,15 +156,17 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
       marks.push({ t: 'path', points: [plot.x, y, plot.x + plot.w, y], line: look.grid, width: 1 })
     }
     for (const [i, label] of texts.entries()) {
-      marks.push({ ...text, text: label, x: plot.x - OFF_AXIS, y: value(scale.ticks[i]!), align: 'right' })
+      const y = value(scale.ticks[i]!)
+      if (label) marks.push({ ...text, text: label, x: plot.x - OFF_AXIS, y, align: 'right' })
     }
     for (const [i, label] of secondTexts.entries()) {
       const y = value(secondScale!.ticks[i]!, true)
-      marks.push({ ...text, text: label, x: plot.x + plot.w + OFF_AXIS, y, align: 'left' })
+      if (label) marks.push({ ...text, text: label, x: plot.x + plot.w + OFF_AXIS, y, align: 'left' })
     }
   }
   writeBelow(sketch, names, bottom, at)
-  writeOuterNames(sketch, slots, false, { axis: bottom, start: bottom + names.depth, length: room.w, at, each })
+  if (!unnamed)
+    writeOuterNames(sketch, slots, false, { axis: bottom, start: bottom + names.depth, length: room.w, at, each })
   return {
     plot,
     lying: false,
@@ -142,9 +174,14 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
     at,
     value,
     scale,
+    secondScale,
+    clip: onSecond => {
+      const range = onSecond && second ? second : values
+      return isCut(on(onSecond), range.low, range.high) ? plot : undefined
+    },
     box: (from, to, low, high, onSecond) => {
-      const y1 = value(high, onSecond)
-      const y2 = value(low, onSecond)
+      const y1 = value(onScale(on(onSecond), high), onSecond)
+      const y2 = value(onScale(on(onSecond), low), onSecond)
       return { x: from, y: Math.min(y1, y2), w: to - from, h: Math.abs(y2 - y1) }
     },
   }
@@ -160,12 +197,12 @@ function alignedPercent({ ticks }: Scale): Scale {
 }
 
 function lyingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
-  const { slots, values, beyond = 0, bare = false } = plan
+  const { slots, values, beyond = 0, bare = false, unnamed = false } = plan
   const { marks, look } = sketch
-  const bottom = bare ? 0 : LINE + OFF_AXIS
+  const bottom = bare || values.rules?.hidden ? 0 : LINE + OFF_AXIS
   const height = Math.max(1, room.h - bottom)
-  const names = namesBeside(sketch, slots, height, room.w * 0.4)
-  const outer = outerDepth(slots, height)
+  const names = unnamed ? NO_NAMES : namesBeside(sketch, slots, height, room.w * 0.4)
+  const outer = unnamed ? 0 : outerDepth(slots, height)
   const rough = room.w - names.depth - outer
   let scale = scaleOf(values, rough, CLOSEST_ACROSS, beyond)
   let texts = textsOf(scale, values)
@@ -175,21 +212,23 @@ function lyingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
     scale = scaleOf(values, rough, wide, beyond)
     texts = textsOf(scale, values)
   }
-  const last = bare ? 0 : sketch.measure(texts.at(-1) ?? '', TEXT) / 2
+  const last = bare ? 0 : sketch.measure((scale.reversed ? texts[0] : texts.at(-1)) ?? '', TEXT) / 2
   const plot: Box = { x: room.x + names.depth + outer, y: room.y, w: Math.max(1, rough - last), h: height }
   const each = plot.h / slots.count
   const at = (slot: number): number => plot.y + (slot + 0.5) * each
-  const value = (v: number): number => plot.x + ((v - scale.from) / (scale.to - scale.from)) * plot.w
+  const value = (v: number): number => plot.x + shareOf(scale, v) * plot.w
+  const shown = spaced(texts, plot.w, wide)
   if (!bare) {
     for (const [i, tick] of scale.ticks.entries()) {
       const x = value(tick)
       marks.push({ t: 'path', points: [x, plot.y, x, plot.y + plot.h], line: look.grid, width: 1 })
       const y = plot.y + plot.h + OFF_AXIS + LINE / 2
-      marks.push({ t: 'text', text: texts[i]!, x, y, size: TEXT, color: look.text, align: 'center' })
+      if (shown[i]) marks.push({ t: 'text', text: shown[i], x, y, size: TEXT, color: look.text, align: 'center' })
     }
   }
   writeBeside(sketch, names, plot.x, at)
-  writeOuterNames(sketch, slots, true, { axis: plot.x, start: plot.x - names.depth, length: height, at, each })
+  if (!unnamed)
+    writeOuterNames(sketch, slots, true, { axis: plot.x, start: plot.x - names.depth, length: height, at, each })
   return {
     plot,
     lying: true,
@@ -197,17 +236,38 @@ function lyingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
     at,
     value,
     scale,
+    secondScale: null,
+    clip: () => (isCut(scale, values.low, values.high) ? plot : undefined),
     box: (from, to, low, high) => {
-      const x1 = value(low)
-      const x2 = value(high)
+      const x1 = value(onScale(scale, low))
+      const x2 = value(onScale(scale, high))
       return { x: Math.min(x1, x2), y: from, w: Math.abs(x2 - x1), h: to - from }
     },
   }
 }
 
+/** The areas beside the plot where the numbers and names of the axes stand, to be pressed. */
+export function addAxisAreas(
+  { marks }: Sketch,
+  { x, y, w, h }: Box,
+  plot: Box,
+  lying = false,
+  hasSecond = false,
+): void {
+  const [left, under] = lying ? (['categoryAxis', 'valueAxis'] as const) : (['valueAxis', 'categoryAxis'] as const)
+  const [right, bottom] = [plot.x + plot.w, plot.y + plot.h]
+  const areas = [
+    { x, y: plot.y, w: plot.x - x, h: plot.h, of: { kind: left } },
+    { x: plot.x, y: bottom, w: plot.w, h: y + h - bottom, of: { kind: under } },
+    { x: right, y: plot.y, w: x + w - right, h: plot.h, of: { kind: 'secondAxis' } },
+  ] as const
+  for (const area of hasSecond ? areas : areas.slice(0, 2))
+    if (area.w >= LEAST_AREA && area.h >= LEAST_AREA) marks.push({ t: 'box', ...area })
+}
+
 /** The line on which bars stand, drawn over them. */
 export function addBaseline({ marks, look }: Sketch, { plot, lying, value, scale }: Axes): void {
-  const zero = value(Math.min(scale.to, Math.max(scale.from, 0)))
+  const zero = value(onScale(scale, 0))
   const points = lying ? [zero, plot.y, zero, plot.y + plot.h] : [plot.x, zero, plot.x + plot.w, zero]
   marks.push({ t: 'path', points, line: look.axis, width: 1 })
 }

@@ -1,5 +1,7 @@
 // Numbers beside an axis: in the format of the cells, with the decimals that its steps need and no more.
 import { adjustDecimals, formatValue, generalNumber, isDateFormat } from '../../format/index.ts'
+import type { AxisRules } from './checked-axes.ts'
+import type { Scale } from './ticks.ts'
 
 /** Decimals that a number needs, at most ten. */
 function decimalsOf(value: number): number {
@@ -40,15 +42,23 @@ function plainNumber(value: number, decimals: number, isGrouped = Math.abs(value
   return fraction ? `${grouped}.${fraction}` : grouped
 }
 
-/** The texts of an axis's numbers, whose cells have a number format. */
+/** The texts of an axis's numbers, whose cells have a number format. Without even steps each has its own decimals. */
 export function axisNumbers(values: readonly number[], step: number, format: string | undefined): string[] {
   if (!format || format === 'General') {
-    const decimals = decimalsOf(step)
     const isGrouped = values.some(value => Math.abs(value) >= LONG)
-    return values.map(value => plainNumber(value === 0 ? 0 : value, decimals, isGrouped))
+    return values.map(value => plainNumber(value === 0 ? 0 : value, decimalsOf(step || value), isGrouped))
   }
+  if (step === 0) return values.map(value => formatValue(value, formatFor(format, value)).text.trim())
   const fitted = formatFor(format, step)
   return values.map(value => formatValue(value, fitted).text.trim())
+}
+
+/** The texts of an axis's numbers: in a format of its own as that says, else in that of its cells. None while hidden. */
+export function axisTexts({ ticks, step }: Scale, rules: AxisRules, ofCells: string | undefined): readonly string[] {
+  const { format, hidden } = rules
+  if (hidden) return []
+  if (format === null || format === 'General') return axisNumbers(ticks, step, format ?? ofCells)
+  return ticks.map(tick => formatValue(tick, format).text.trim())
 }
 
 /** A point's own number, as its cell shows it. */

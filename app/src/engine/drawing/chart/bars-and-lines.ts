@@ -1,15 +1,16 @@
 // Columns, bars, lines, areas and their combinations: everything that has categories along one side and
 // values along the other.
-import { type Axes, addAxes, addBaseline, type ValueRange } from './axes.ts'
+import { type Axes, addAxes, addAxisAreas, addBaseline, type ValueRange } from './axes.ts'
 import type { SeriesKind } from './checked.ts'
-import type { ChartData, SeriesData } from './data.ts'
+import type { AxisRules } from './checked-axes.ts'
+import { type ChartData, type SeriesData, shownIn } from './data.ts'
 import { addErrorBars, errorsIn, type SeriesErrors } from './error-bars.ts'
 import type { Sketch } from './frame.ts'
 import { cornersOf, pieces } from './paths.ts'
 import type { Box } from './scene.ts'
 import { addSeriesLabels, labelRoom } from './series-labels.ts'
-import { type FreePlaces, type Slots, slotsOf } from './slots.ts'
-import { barOffset, barWidth, extentOf, isWhole, type Layer, type Stacking, stack } from './stacks.ts'
+import { type FreePlaces, reversed, type Slots, slotsOf } from './slots.ts'
+import { barOffset, barWidth, extentOf, isWhole, type Layer, leastAboveZero, type Stacking, stack } from './stacks.ts'
 import { addEquations, addTrendLines, type TrendLine, trendLines, withTrends } from './trend-lines.ts'
 
 /** Pixels of 2.25 points, and of a marker's 5 and its edge. */
@@ -49,6 +50,7 @@ function rangeOf(
   second: boolean,
   errors: readonly SeriesErrors[],
   trends: readonly TrendLine[],
+  rules: AxisRules,
 ): ValueRange | null {
   const used = layers.flatMap(({ kind, stacking, stacked }) =>
     stacked.filter(({ series }) => series.secondary === second).map(one => ({ kind, stacking, ...one })),
@@ -64,6 +66,8 @@ function rangeOf(
     format: used.find(({ series }) => series.format)?.series.format,
     isPercent: used.some(({ stacking }) => stacking === 'percent'),
     whole: high - low <= 20 && used.every(({ series }) => isWhole(series.values)),
+    rules,
+    least: () => leastAboveZero(used.map(({ tops }) => tops)),
   }
 }
 
@@ -91,7 +95,7 @@ function addColumns(sketch: Sketch, layer: Layer, slots: Slots, axes: Axes): voi
   const shown = shownPoints(count, slots, axes, size)
   // A lying chart lists its categories downwards, and so the series within each.
   for (const [k, { series, tops, bases }] of stacked.entries()) {
-    const start = barOffset(layer, k, axes.each)
+    const start = barOffset(layer, k, axes.each, slots)
     const of = { kind: 'series', series: series.place } as const
     const draw = (i: number): void => {
       const top = tops[i]!
@@ -126,6 +130,7 @@ function addAreas(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
   const overlay = (stacking === 'none' && stacked.length > 1) || data.chart.type === 'combo'
   for (const { series, tops, bases } of stacked) {
     const y = (v: number): number => axes.value(v, series.secondary)
+    const within = axes.clip(series.secondary)
     const of = { kind: 'series', series: series.place } as const
     for (const { points, places } of pieces(cornersOf(tops, { slots, at: axes.at, each: axes.each, value: y }))) {
       const bottom = underside(places, points, bases, y)
@@ -139,9 +144,10 @@ function addAreas(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
         places: around,
         fill: series.color,
         alpha: overlay ? 0.3 : 1,
+        within,
         of,
       })
-      if (overlay) marks.push({ t: 'path', points, places, line: series.color, width: 2, of })
+      if (overlay) marks.push({ t: 'path', points, places, line: series.color, width: 2, within, of })
     }
   }
 }
@@ -155,9 +161,10 @@ function addLines(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
     const corners = cornersOf(tops, { slots, at: axes.at, each: axes.each, value })
     const of = { kind: 'series', series: series.place } as const
     const width = axes.each < DENSE ? DENSE_WIDTH : LINE_WIDTH
-    marks.push({ t: 'path', ...corners, line: series.color, width, of })
+    const within = axes.clip(series.secondary)
+    marks.push({ t: 'path', ...corners, line: series.color, width, within, of })
     if (wantsMarkers && axes.each >= CLOSEST_MARKERS) {
-      marks.push({ t: 'dots', ...corners, size: MARKER, fill: series.color, of })
+      marks.push({ t: 'dots', ...corners, size: MARKER, fill: series.color, within, of })
       continue
     }
     // A point between two gaps has no line to be seen by.
@@ -165,14 +172,14 @@ function addLines(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
     if (alone.length === 0) continue
     const points = alone.flatMap(piece => piece.points)
     const places = alone.flatMap(piece => piece.places)
-    marks.push({ t: 'dots', points, places, size: LINE_WIDTH + 1, fill: series.color, of })
+    marks.push({ t: 'dots', points, places, size: LINE_WIDTH + 1, fill: series.color, within, of })
   }
 }
 
 function addErrors(sketch: Sketch, errors: readonly SeriesErrors[], slots: Slots, axes: Axes): void {
   for (const { layer, k, series, ends } of errors) {
     const width = layer.kind === 'column' ? barWidth(layer, axes.each) : 0
-    const middle = width > 0 ? barOffset(layer, k, axes.each) + width / 2 : 0
+    const middle = width > 0 ? barOffset(layer, k, axes.each, slots) + width / 2 : 0
     addErrorBars(sketch, ends, { kind: 'errors', series: series.place }, axes.plot, {
       at: i => axes.at(slots.places ? slots.places[i]! : i) + middle,
       along: value => axes.value(value, series.secondary),
@@ -196,21 +203,24 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
   const { chart, categories, count } = data
   const layers = layersOf(data)
   const hasBars = layers.some(({ kind }) => kind === 'column')
-  const slots = slotsOf(categories, count, hasBars, freeFor(data))
+  const { axes: rules } = chart
+  const usual = slotsOf(shownIn(categories, rules.category.format), count, hasBars, freeFor(data))
+  const slots = rules.category.reversed ? reversed(usual) : usual
   const slotAt = (i: number): number => (slots.places ? slots.places[i]! : i)
   // A period is one place, whatever its date counts as.
   const period = slots.x(1) - slots.x(0)
   const trends = trendLines(
     data.series,
     ({ values }) => Float64Array.from(values, (_, i) => slots.x(slotAt(i))),
-    period,
+    Math.abs(period),
   )
   const errors = errorsIn(layers)
-  const first = rangeOf(layers, false, errors, trends)
-  const second = rangeOf(layers, true, errors, trends)
+  const first = rangeOf(layers, false, errors, trends, rules.value)
+  const second = rangeOf(layers, true, errors, trends, rules.second)
   const axes = addAxes(sketch, room, {
     slots,
     lying: chart.type === 'bar',
+    unnamed: rules.category.hidden,
     onEdges: layers.every(({ kind }) => kind === 'area') && count > 1,
     values: first ?? second ?? NOTHING,
     second: first ? second : null,
@@ -235,6 +245,7 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
   addTrendLines(sketch, trends, axes.plot, place, path)
   if (chart.labels !== 'none') addSeriesLabels(sketch, layers, slots, axes, errors)
   addEquations(sketch, trends, axes.plot, place)
+  addAxisAreas(sketch, room, axes.plot, axes.lying, axes.secondScale !== null)
   return axes.plot
 }
 

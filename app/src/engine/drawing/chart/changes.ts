@@ -1,7 +1,8 @@
 // Changes of a chart's record that menus, dialogs and keys share. Each leaves the rest of the record as it was.
 import type { SheetRef } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import type { Chart, ChartSeries, ChartType } from '../records.ts'
+import type { Chart, ChartAxis, ChartSeries, ChartType } from '../records.ts'
+import type { AxisName } from './checked-axes.ts'
 import { runsByRows, seriesFromRange, sourceRange } from './from-range.ts'
 import { combined } from './new-chart.ts'
 import type { Part } from './scene.ts'
@@ -57,6 +58,24 @@ export function changeAxisTitle(chart: Chart, axis: 'x' | 'y', title: string | S
   chart.axisTitles = x || y ? { x: x ?? '', y: y ?? '' } : null
 }
 
+/** The axes by the parts of a chart that can be pressed. */
+export const AXIS_PARTS = { categoryAxis: 'category', valueAxis: 'value', secondAxis: 'second' } as const
+export const isAxisPart = (kind: string): kind is keyof typeof AXIS_PARTS => Object.hasOwn(AXIS_PARTS, kind)
+
+/** Fixes something about an axis in the place of what was fixed before. */
+export function changeAxis(chart: Chart, axis: AxisName, rules: ChartAxis): void {
+  const axes = { ...chart.axes, [axis]: rules }
+  if (Object.keys(rules).length === 0) delete axes[axis]
+  if (Object.keys(axes).length > 0) chart.axes = axes
+  else delete chart.axes
+}
+
+/** Shows the numbers or names of an axis, or hides them. */
+export function showAxis(chart: Chart, axis: AxisName, isShown: boolean): void {
+  const { hidden, ...rules } = chart.axes?.[axis] ?? {}
+  changeAxis(chart, axis, isShown ? rules : { ...rules, hidden: true })
+}
+
 /** Colours the series or point that is meant; null gives back the palette's colour. */
 export function changeColor(chart: Chart, { series = 0, point }: Part, color: string | null): void {
   if (isPie(chart.type) && point !== undefined) {
@@ -79,6 +98,7 @@ export function deletePart(chart: Chart, { kind, series, point }: Part): boolean
   else if (kind === 'xTitle') changeAxisTitle(chart, 'x', '')
   else if (kind === 'yTitle') changeAxisTitle(chart, 'y', '')
   else if (kind === 'labels') chart.dataLabels = false
+  else if (isAxisPart(kind)) showAxis(chart, AXIS_PARTS[kind], false)
   else if ((kind === 'trend' || kind === 'errors') && series !== undefined) {
     // The list itself may be a copy's too.
     const own = { ...chart.series[series] }

@@ -5,6 +5,7 @@ import type { Theme } from '../../themes.ts'
 import type { SheetRef } from '../../types.ts'
 import type { ChartRecord } from '../../workbook/records.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace } from '../records.ts'
+import { type AxesRules, axesOf } from './checked-axes.ts'
 import { canHaveErrorBars, type ErrorBars, errorBarsOf } from './checked-errors.ts'
 import { checkedRef, isIndex, isObject } from './checked-references.ts'
 import { canHaveTrends, type Trend, trendsOf } from './checked-trends.ts'
@@ -44,6 +45,7 @@ export interface CheckedChart {
   readonly colors: readonly string[]
   readonly pointColors: readonly (string | null | undefined)[]
   readonly series: readonly CheckedSeries[]
+  readonly axes: AxesRules
   readonly bins: ChartBins
   readonly inclusiveQuartiles: boolean
   readonly showMean: boolean
@@ -140,6 +142,7 @@ export function checkedChart(record: ChartRecord, theme: Theme): CheckedChart {
       trends: canHaveTrends(chart, kindOf(type, series, place)) ? trendsOf(series) : [],
       errorBars: canHaveErrorBars(chart) ? errorBarsOf(series, type) : [],
     })),
+    axes: axesOf(chart),
     bins: checkedBins(chart.bins),
     inclusiveQuartiles: chart.quartile === 'inclusive',
     showMean: chart.showMean !== false,

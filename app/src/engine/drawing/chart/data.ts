@@ -1,5 +1,6 @@
 // What a chart shows, read from its sheets: series with names and numbers, and the categories that they
 // share. Hidden rows and columns are left out, so that filtering a list filters its chart.
+import { formatValue } from '../../format/index.ts'
 import type { Theme } from '../../themes.ts'
 import type { SheetRef } from '../../types.ts'
 import type { ChartRecord } from '../../workbook/records.ts'
@@ -28,6 +29,8 @@ export interface Categories {
   /** Numbers of the innermost level, NaN for texts; null when there are no cells. */
   numbers(): Float64Array | null
   readonly format: string | undefined
+  /** Format in which the axis shows numbers and dates, where it has one of its own. */
+  readonly shown?: string
 }
 
 /** A chart whose titles have been read from their cells. */
@@ -161,4 +164,19 @@ export function xValues({ categories, values }: SeriesData): Float64Array {
   const numbers = categories.numbers()
   if (numbers?.some(x => !Number.isNaN(x))) return numbers
   return Float64Array.from(values, (_, i) => i + 1)
+}
+
+/** Categories whose numbers and dates show in another format. */
+export function shownIn(categories: Categories, format: string | null): Categories {
+  if (format === null || categories.count === 0) return categories
+  const last = categories.levels - 1
+  const numbers = categories.numbers()
+  return {
+    ...categories,
+    shown: format,
+    text: (i, level = last) => {
+      const value = level === last ? (numbers?.[i] ?? Number.NaN) : Number.NaN
+      return Number.isNaN(value) ? categories.text(i, level) : formatValue(value, format).text.trim()
+    },
+  }
 }

@@ -1,7 +1,18 @@
 // Charts: what kinds there are, what they show, and where each part of them stands. Painting is the window's.
 
-export { changeAxisTitle, changeColor, changePalette, changeType, deletePart } from './changes.ts'
+export {
+  AXIS_PARTS,
+  changeAxis,
+  changeAxisTitle,
+  changeColor,
+  changePalette,
+  changeType,
+  deletePart,
+  isAxisPart,
+  showAxis,
+} from './changes.ts'
 export { asChart, type CheckedChart, checkedChart, labelsOf, legendOf } from './checked.ts'
+export { type AxisName, type AxisRules, axesOf, FREE_AXIS, hasAxisRules } from './checked-axes.ts'
 export { canHaveErrorBars, ERROR_AMOUNTS, errorBarsOf } from './checked-errors.ts'
 export { canHaveTrends, TREND_KINDS, TREND_NAMES, trendsOf } from './checked-trends.ts'
 export { type ChartData, readChart, type SeriesData } from './data.ts'

@@ -1,12 +1,12 @@
 // Radar charts: an axis for each category, all from one middle.
-import { axisNumbers, valueText } from './axis-numbers.ts'
+import { axisTexts, valueText } from './axis-numbers.ts'
 import type { ChartData } from './data.ts'
+import { onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
 import { PointLabels } from './point-labels.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
-import { extentOf } from './stacks.ts'
+import { extentOf, leastAboveZero } from './stacks.ts'
 import { fitted } from './texts.ts'
-import { scaleFor } from './ticks.ts'
 
 const TURN = 2 * Math.PI
 const LINE = TEXT * LINE_HEIGHT
@@ -23,17 +23,21 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
   const count = Math.max(3, data.count)
   const { low, high } = extentOf(series.map(({ values }) => values))
   const step = Math.ceil(count / MOST_NAMES)
-  const most = room.w * 0.24
+  const widestName = room.w * 0.24
   const names = Array.from({ length: Math.ceil(data.count / step) }, (_, n) => ({
     i: n * step,
-    name: fitted(categories.text(n * step), TEXT, most, measure),
+    name: fitted(categories.text(n * step), TEXT, widestName, measure),
   }))
   const widest = names.reduce((width, { name }) => Math.max(width, measure(name, TEXT)), 0)
   const radius = Math.max(8, Math.min(room.h / 2 - LINE, room.w / 2 - widest - 8))
   const x = room.x + room.w / 2
   const y = room.y + room.h / 2
-  const scale = scaleFor(low, high, { most: Math.max(1, Math.min(5, Math.floor(radius / 16))), fromZero: true })
-  const distance = (value: number): number => ((value - scale.from) / (scale.to - scale.from)) * radius
+  const rules = chart.axes.value
+  const most = Math.max(1, Math.min(5, Math.floor(radius / 16)))
+  const scale = scaleWith(rules, low, high, { most, fromZero: true }, () =>
+    leastAboveZero(series.map(own => own.values)),
+  )
+  const distance = (value: number): number => shareOf(scale, onScale(scale, value)) * radius
   const place = (i: number, away: number): [number, number] => [
     x + Math.sin((i / count) * TURN) * away,
     y - Math.cos((i / count) * TURN) * away,
@@ -77,13 +81,13 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
       marks.push({ t: 'dots', points, places, size: MARKER, fill: color, of })
     }
   }
-  const texts = axisNumbers(scale.ticks, scale.step, series.find(({ format }) => format)?.format)
+  const texts = spaced(axisTexts(scale, rules, series.find(({ format }) => format)?.format), radius, TEXT)
   for (const [i, tick] of scale.ticks.entries()) {
     // The points' own numbers would stand among those of the axis.
-    if (i === 0 || chart.labels !== 'none') continue
+    if (i === 0 || chart.labels !== 'none' || !texts[i]) continue
     marks.push({
       t: 'text',
-      text: texts[i]!,
+      text: texts[i],
       x: x - 5,
       y: y - distance(tick),
       size: TEXT - 1.5,

@@ -1,13 +1,15 @@
 // Points by two numbers each. Both axes count values; points that share a pixel are drawn once.
 import { isDateFormat } from '../../format/index.ts'
-import { axisNumbers, valueText } from './axis-numbers.ts'
+import { addAxisAreas } from './axes.ts'
+import { axisTexts, valueText } from './axis-numbers.ts'
 import { type ChartData, type SeriesData, xValues } from './data.ts'
 import { addErrorBars, errorEnds } from './error-bars.ts'
+import { isCut, onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
 import { PointLabels } from './point-labels.ts'
-import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
-import { extentOf } from './stacks.ts'
-import { type Scale, scaleFor } from './ticks.ts'
+import { type Box, inBox, LINE_HEIGHT, TEXT } from './scene.ts'
+import { extentOf, leastAboveZero } from './stacks.ts'
+import type { Scale } from './ticks.ts'
 import { addEquations, addTrendLines, trendLines, withTrends } from './trend-lines.ts'
 
 const LINE = TEXT * LINE_HEIGHT
@@ -75,47 +77,52 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
   const xFormat = data.series[0]?.categories.format
   const yFormat = data.series.find(({ format }) => format)?.format
 
-  const bottom = LINE + OFF_AXIS
+  const { category: xRules, value: yRules } = chart.axes
+  const bottom = xRules.hidden ? LINE / 2 : LINE + OFF_AXIS
   const height = Math.max(1, room.h - bottom - LINE / 2)
-  const yScale = scaleFor(up.low, up.high, {
+  const yOptions = {
     most: Math.max(1, Math.min(8, Math.floor(height / 30))),
     fromZero: false,
     narrow: NARROW,
     isTime: isDateFormat(yFormat),
-  })
-  const yTexts = axisNumbers(yScale.ticks, yScale.step, yFormat)
+  }
+  const yScale = scaleWith(yRules, up.low, up.high, yOptions, () => leastAboveZero(data.series.map(own => own.values)))
+  const yTexts = spaced(axisTexts(yScale, yRules, yFormat), height, LINE)
   const left = Math.max(0, ...yTexts.map(text => measure(text, TEXT))) + OFF_AXIS
-  const xScaleFor = (closest: number): Scale =>
-    scaleFor(across.low, across.high, {
-      most: Math.max(1, Math.min(10, Math.floor((room.w - left) / closest))),
-      fromZero: false,
-      narrow: NARROW,
-      isTime: isDateFormat(xFormat),
-    })
+  const xScaleFor = (closest: number): Scale => {
+    const most = Math.max(1, Math.min(10, Math.floor((room.w - left) / closest)))
+    const options = { most, fromZero: false, narrow: NARROW, isTime: isDateFormat(xFormat) }
+    return scaleWith(xRules, across.low, across.high, options, () => leastAboveZero(xs))
+  }
   let xScale = xScaleFor(56)
-  let xTexts = axisNumbers(xScale.ticks, xScale.step, xFormat)
+  let xTexts = axisTexts(xScale, xRules, xFormat)
   const wide = Math.max(0, ...xTexts.map(text => measure(text, TEXT))) + 14
   if (wide > 56) {
     xScale = xScaleFor(wide)
-    xTexts = axisNumbers(xScale.ticks, xScale.step, xFormat)
+    xTexts = axisTexts(xScale, xRules, xFormat)
   }
-  const last = measure(xTexts.at(-1) ?? '', TEXT) / 2
+  const last = measure((xScale.reversed ? xTexts[0] : xTexts.at(-1)) ?? '', TEXT) / 2
   const plot: Box = { x: room.x + left, y: room.y + LINE / 2, w: Math.max(1, room.w - left - last), h: height }
-  const toX = (v: number): number => plot.x + ((v - xScale.from) / (xScale.to - xScale.from)) * plot.w
-  const toY = (v: number): number => plot.y + plot.h - ((v - yScale.from) / (yScale.to - yScale.from)) * plot.h
+  const toX = (v: number): number => plot.x + shareOf(xScale, v) * plot.w
+  const toY = (v: number): number => plot.y + plot.h - shareOf(yScale, v) * plot.h
+  xTexts = spaced(xTexts, plot.w, wide)
+  /** Points beyond an axis don't show. */
+  const isWhole = !isCut(xScale, points.low, points.high) && !isCut(yScale, up.low, up.high)
+  const within = isWhole ? undefined : plot
 
   const text = { t: 'text', size: TEXT, color: look.text } as const
   for (const [i, tick] of yScale.ticks.entries()) {
     const y = toY(tick)
     marks.push({ t: 'path', points: [plot.x, y, plot.x + plot.w, y], line: look.grid, width: 1 })
-    marks.push({ ...text, text: yTexts[i]!, x: plot.x - OFF_AXIS, y, align: 'right' })
+    if (yTexts[i]) marks.push({ ...text, text: yTexts[i], x: plot.x - OFF_AXIS, y, align: 'right' })
   }
   for (const [i, tick] of xScale.ticks.entries()) {
     const x = toX(tick)
     marks.push({ t: 'path', points: [x, plot.y, x, plot.y + plot.h], line: look.grid, width: 1 })
-    marks.push({ ...text, text: xTexts[i]!, x, y: plot.y + plot.h + OFF_AXIS + LINE / 2, align: 'center' })
+    const below = plot.y + plot.h + OFF_AXIS + LINE / 2
+    if (xTexts[i]) marks.push({ ...text, text: xTexts[i], x, y: below, align: 'center' })
   }
-  const zero = toY(Math.min(yScale.to, Math.max(yScale.from, 0)))
+  const zero = toY(onScale(yScale, 0))
   marks.push({ t: 'path', points: [plot.x, zero, plot.x + plot.w, zero], line: look.axis, width: 1 })
 
   const labels = chart.labels === 'none' ? null : new PointLabels(sketch, room)
@@ -134,12 +141,14 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
     const { series } = pair
     const of = { kind: 'series', series: series.place } as const
     const dots = shownDots(pair, toX, toY, count > MANY ? size / 3 : 0)
-    if (chart.sub === 'lines') marks.push({ t: 'path', ...joined(pair, toX, toY), line: series.color, width: 2, of })
-    marks.push({ t: 'dots', ...dots, size, fill: series.color, of })
+    if (chart.sub === 'lines')
+      marks.push({ t: 'path', ...joined(pair, toX, toY), line: series.color, width: 2, within, of })
+    marks.push({ t: 'dots', ...dots, size, fill: series.color, within, of })
     if (labels && dots.places.length < MANY) {
       const up = errors.find(own => own.series === series && own.ends.bars.along === 'y')
       for (const [k, i] of dots.places.entries()) {
         const px = dots.points[2 * k]!
+        if (within && !inBox(within, px, dots.points[2 * k + 1]!)) continue
         // Above the point, and its error bar.
         const py = up ? toY(up.ends.high[i]!) : dots.points[2 * k + 1]!
         labels.add(valueText(series.values[i]!, series.format), px, py - 10, { isOverLines: true })
@@ -152,6 +161,7 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
     return joined({ ...pair, series: { ...series, values: means } }, toX, toY).points
   })
   addEquations(sketch, trends, plot, place)
+  addAxisAreas(sketch, room, plot)
   return plot
 }
 

@@ -2,7 +2,19 @@
 // zoom. Each says what it belongs to, so that a press or the resting mouse finds it.
 
 /** A part of a chart that can be selected by itself. */
-export type PartKind = 'title' | 'legend' | 'xTitle' | 'yTitle' | 'series' | 'trend' | 'errors' | 'labels' | 'plot'
+export type PartKind =
+  | 'title'
+  | 'legend'
+  | 'xTitle'
+  | 'yTitle'
+  | 'categoryAxis'
+  | 'valueAxis'
+  | 'secondAxis'
+  | 'series'
+  | 'trend'
+  | 'errors'
+  | 'labels'
+  | 'plot'
 export interface Part {
   readonly kind: PartKind
   /** Position of the series in the chart's record. */
@@ -60,6 +72,8 @@ export interface DotsMark extends Owned {
   readonly t: 'dots'
   readonly points: ArrayLike<number>
   readonly places?: ArrayLike<number> | undefined
+  /** Where dots show; those whose middle lies beyond are left out. */
+  readonly within?: Box | undefined
   /** Diameter. */
   readonly size: number
   readonly fill: string
@@ -127,7 +141,7 @@ export const LINE_HEIGHT = 1.25
 
 // ---- finding what lies under a point ----
 
-const inBox = ({ x, y, w, h }: Box, px: number, py: number, around = 0): boolean =>
+export const inBox = ({ x, y, w, h }: Box, px: number, py: number, around = 0): boolean =>
   px >= x - around && px <= x + w + around && py >= y - around && py <= y + h + around
 
 /** Nearest corner of a path to a point, and its distance. */
@@ -201,7 +215,7 @@ function under(mark: Mark, px: number, py: number): Part | null {
       return inBox(textBox(mark), px, py, 2) ? of : null
     case 'dots':
     case 'path': {
-      if (mark.t === 'path' && mark.within && !inBox(mark.within, px, py, REACH)) return null
+      if (mark.within && !inBox(mark.within, px, py, REACH)) return null
       const { at, distance } = nearest(mark.points, px, py)
       // Error bars are thin lines over the points that are usually meant.
       const reach = of.kind === 'errors' ? 2 : REACH

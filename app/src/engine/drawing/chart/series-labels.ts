@@ -2,6 +2,7 @@
 import type { Axes } from './axes.ts'
 import { valueText } from './axis-numbers.ts'
 import type { SeriesErrors } from './error-bars.ts'
+import { isCut, onScale } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
 import { textOver } from './palettes.ts'
 import { PointLabels } from './point-labels.ts'
@@ -57,7 +58,7 @@ export function addSeriesLabels(
   const barOf = (layer: Layer, k: number, i: number): Box | null => {
     const { series, tops, bases } = layer.stacked[k]!
     if (layer.kind !== 'column' || Number.isNaN(tops[i]!)) return null
-    const from = middleOf(i) + barOffset(layer, k, axes.each)
+    const from = middleOf(i) + barOffset(layer, k, axes.each, slots)
     return axes.box(from, from + barWidth(layer, axes.each), bases?.[i] ?? 0, tops[i]!, series.secondary)
   }
   const each = layers.flatMap(layer =>
@@ -85,9 +86,13 @@ export function addSeriesLabels(
       if (isInPlot) labels.add(text, middleOf(i), top + band.h / 2, { color: textOver(series.color), within: band })
       continue
     }
-    const away = value < 0 && bar ? -1 : 1
+    const isBelow = value < 0 && bar !== null
+    const scale = (series.secondary && axes.secondScale) || axes.scale
+    // Bars that go on beyond their axis have the number at its end; what lies there wholly doesn't show.
+    if (isCut(scale, tops[i]!, tops[i]!) && (!bar || bar.w * bar.h === 0)) continue
+    const away = isBelow !== Boolean(scale.reversed) ? -1 : 1
     const ends = errors.find(own => own.series === series)?.ends
-    const tip = (away > 0 ? ends?.high : ends?.low)?.[i] ?? tops[i]!
+    const tip = onScale(scale, (isBelow ? ends?.low : ends?.high)?.[i] ?? tops[i]!)
     // Where a longer bar stands in the way, the number goes inside its own.
     const inside = bar && !ends ? { color: textOver(series.color), within: bar } : null
     if (bar && lying) {

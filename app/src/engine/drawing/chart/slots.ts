@@ -24,6 +24,8 @@ export interface Slots {
    * first one.
    */
   x(slot: number): number
+  /** The last place comes first. */
+  readonly isReversed?: boolean
 }
 
 /** Free places before the first point and after the last one. */
@@ -116,6 +118,7 @@ function dateSlots(
   levels: number,
   bars: boolean,
   { before, after }: FreePlaces,
+  shown = format,
 ): Slots {
   const unit = unitOf(serials)
   const indexes = Float64Array.from(serials, serial => unit.index(serial))
@@ -128,7 +131,7 @@ function dateSlots(
   const span = last - first + 1
   let isRepeated = false
   for (let i = 1; i < serials.length && !isRepeated; i++) isRepeated = indexes[pointAt(i)] === indexes[pointAt(i - 1)]
-  const show = (serial: number): string => (serial >= 0 ? formatValue(serial, format).text.trim() : '')
+  const show = (serial: number): string => (serial >= 0 ? formatValue(serial, shown).text.trim() : '')
   if (bars && (isRepeated || span - before - after > serials.length * LOOSEST)) {
     // Bars at their dates would hide one another or be too thin to see: only the order is kept.
     return {
@@ -192,7 +195,7 @@ export function slotsOf(categories: Categories, count: number, bars: boolean, fr
   if (levels === 1 && count > 0 && isDateFormat(format)) {
     const serials = categories.numbers()?.subarray(0, count)
     if (serials && serials.length === count && serials.every(serial => serial >= 0)) {
-      return dateSlots(serials, format, levels, bars, free)
+      return dateSlots(serials, format, levels, bars, free, categories.shown)
     }
   }
   const isNumbered = levels === 1 && [0, count - 1].every(i => isNumeric(categories.text(i)))
@@ -203,7 +206,9 @@ export function slotsOf(categories: Categories, count: number, bars: boolean, fr
   const text = (slot: number, level?: number): string => {
     const i = slot - before
     if (i >= 0 && i < count) return categories.text(i, level)
-    return counted === null || before + after === 0 ? '' : formatValue(counted + i, format).text.trim()
+    return counted === null || before + after === 0
+      ? ''
+      : formatValue(counted + i, categories.shown ?? format).text.trim()
   }
   return {
     count: all,
@@ -214,5 +219,19 @@ export function slotsOf(categories: Categories, count: number, bars: boolean, fr
     isCounted: isNumbered || (levels === 1 && isCalendar(categories, count)),
     named: most => (counted === null || all <= most ? null : roundPlaces(counted - before, all, most)),
     x: slot => slot - before + 1,
+  }
+}
+
+/** The same places from the last to the first. */
+export function reversed(slots: Slots): Slots {
+  const { count, places, named, text, x } = slots
+  const other = (slot: number): number => count - 1 - slot
+  return {
+    ...slots,
+    places: Int32Array.from({ length: places?.length ?? count }, (_, i) => other(places ? places[i]! : i)),
+    text: (slot, level) => text(other(slot), level),
+    named: most => named(most)?.map(other).reverse() ?? null,
+    x: slot => x(other(slot)),
+    isReversed: true,
   }
 }

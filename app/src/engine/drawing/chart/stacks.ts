@@ -1,6 +1,7 @@
 // Where each series of a chart begins and ends at each point: on the axis, or on the series below it.
 import type { SeriesKind } from './checked.ts'
 import type { SeriesData } from './data.ts'
+import type { Slots } from './slots.ts'
 
 export type Stacking = 'none' | 'stacked' | 'percent'
 
@@ -27,8 +28,11 @@ export const barWidth = ({ stacking, stacked }: Layer, each: number): number =>
   each / ((stacking === 'none' ? stacked.length : 1) + GAP)
 
 /** Pixels from the middle of a place to where the bar of the k-th series begins. */
-export const barOffset = (layer: Layer, k: number, each: number): number =>
-  (layer.stacking === 'none' ? k - layer.stacked.length / 2 : -0.5) * barWidth(layer, each)
+export function barOffset(layer: Layer, k: number, each: number, { isReversed }: Pick<Slots, 'isReversed'>): number {
+  const { length } = layer.stacked
+  const place = layer.stacking !== 'none' ? -0.5 : (isReversed ? length - 1 - k : k) - length / 2
+  return place * barWidth(layer, each)
+}
 
 /** Sums of the sizes at each point. */
 function totals(list: readonly SeriesData[], count: number): Float64Array {
@@ -82,6 +86,10 @@ export function extentOf(lists: readonly Float64Array[]): Extent {
   }
   return { low, high }
 }
+
+/** The smallest value above zero; Infinity without any. */
+export const leastAboveZero = (lists: readonly Float64Array[]): number =>
+  lists.reduce((least, list) => list.reduce((low, v) => (v > 0 && v < low ? v : low), least), Number.POSITIVE_INFINITY)
 
 /** Whether a list holds only whole numbers. */
 export const isWhole = (values: Float64Array): boolean => values.every(v => Number.isNaN(v) || Number.isInteger(v))

@@ -6,8 +6,13 @@ export interface Scale {
   /** Values at the two ends of the axis. */
   readonly from: number
   readonly to: number
+  /** Distance of the lines; 0 where it grows. */
   readonly step: number
   readonly ticks: readonly number[]
+  /** Equal distances multiply by the same number. */
+  readonly logBase?: number
+  /** The axis begins where others end. */
+  readonly reversed?: boolean
 }
 
 export interface ScaleOptions {

@@ -7,6 +7,7 @@ import { extend } from '../../compose.ts'
 import type { Box } from '../../sheet/grid/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
 import { installSparklines } from '../sparklines/index.ts'
+import { installAxisDialogs } from './axes.ts'
 import { editing } from './editing.ts'
 import { installErrorBarDialogs } from './error-bars.ts'
 import { installChartDialogs } from './format-dialog.ts'
@@ -102,6 +103,7 @@ export function installCharts(app: typeof App): void {
   for (const group of ALL) extend(app, group)
   installChartDialogs()
   installTrendDialogs()
+  installAxisDialogs()
   installErrorBarDialogs()
   installSparklines(app)
 }

@@ -1,14 +1,19 @@
 // The menus of a chart: its type, its elements, its colours, and all of them on the right mouse button.
 import {
+  AXIS_PARTS,
+  axesOf,
   changeColor,
   changePalette,
   changeType,
   hasAxes,
+  hasAxisRules,
+  isAxisPart,
   labelsOf,
   legendOf,
   PALETTES,
   type Part,
   paletteColors,
+  showAxis,
   VARIANTS,
   variantOf,
 } from '../../../engine/drawing/chart/index.ts'
@@ -84,6 +89,23 @@ function colorEntries(app: App, chart: Chart): MenuItem[] {
   ]
 }
 
+/** The axes that a chart can show or hide. */
+function axisEntries(app: App, chart: Chart): MenuItem[] {
+  const { type, series } = chart
+  if (!hasAxisRules(type) || type === 'radar') return []
+  const isFlat = type === 'bar'
+  const axes = [
+    [isFlat ? 'value' : 'category', 'Horizontal'],
+    [isFlat ? 'category' : 'value', 'Vertical'],
+    ['second', 'Secondary Vertical'],
+  ] as const
+  const hasSecond = type === 'combo' && series.some(({ axis }) => axis === 'secondary')
+  return (hasSecond ? axes : axes.slice(0, 2)).map(([axis, label]) => {
+    const { hidden } = axesOf(chart)[axis]
+    return { label, checked: !hidden, run: () => app.chartAct('Axes', found => showAxis(found, axis, hidden)) }
+  })
+}
+
 function elementEntries(app: App, chart: Chart): MenuItem[] {
   const change =
     (label: string, fn: (found: Chart) => void): (() => void) =>
@@ -102,6 +124,8 @@ function elementEntries(app: App, chart: Chart): MenuItem[] {
       }),
     },
   ]
+  const axes = axisEntries(app, chart)
+  if (axes.length > 0) entries.push({ label: 'Axes', sub: axes })
   if (!isPie(chart) && hasAxes(chart.type)) {
     entries.push({
       label: 'Axis Titles',
@@ -197,6 +221,10 @@ function partEntries(app: App, chart: Chart, part: Part | null): Offer[] {
     return [{ label: 'Edit Text...', icon: 'textbox', run: () => void askForText(app, chart, kind) }, { sep: true }]
   }
   if (!part) return []
+  if (kind && isAxisPart(kind)) {
+    const run = (): void => void app.dialogs.formatAxis(AXIS_PARTS[kind])
+    return [{ label: 'Format Axis...', icon: 'formatCells', run }, { sep: true }]
+  }
   const { series = 0, point } = part
   if (kind === 'trend') return [...trendMenu(app, chart, series, point), { sep: true }]
   if (kind === 'errors') return [...errorBarMenu(app, chart, series), { sep: true }]
@@ -216,6 +244,9 @@ const PART_NAMES: Readonly<Record<Part['kind'], string>> = {
   title: 'chart title',
   xTitle: 'axis title',
   yTitle: 'axis title',
+  categoryAxis: 'axis',
+  valueAxis: 'axis',
+  secondAxis: 'axis',
   legend: 'legend',
   labels: 'data labels',
   series: 'series',

@@ -1,6 +1,15 @@
 // Paints a chart that was laid out on any canvas. Straight edges are moved to whole pixels of the display, so
 // that bars, gridlines and frames are sharp at every zoom.
-import type { Box, DotsMark, Look, Mark, PathMark, Scene, TextMark } from '../../../engine/drawing/chart/scene.ts'
+import {
+  type Box,
+  type DotsMark,
+  inBox,
+  type Look,
+  type Mark,
+  type PathMark,
+  type Scene,
+  type TextMark,
+} from '../../../engine/drawing/chart/scene.ts'
 import { FONT_FALLBACK } from '../../sheet/grid/fonts.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
 
@@ -108,7 +117,12 @@ function paintPath(context: AnyContext, box: Box, mark: PathMark, place: Place):
   if (within || dash) context.restore()
 }
 
-function paintDots(context: AnyContext, box: Box, { points, size, fill, cross }: DotsMark, { scale }: Place): void {
+function paintDots(
+  context: AnyContext,
+  box: Box,
+  { points, size, fill, cross, within }: DotsMark,
+  { scale }: Place,
+): void {
   const radius = (size * scale) / 2
   context.fillStyle = fill
   context.strokeStyle = fill
@@ -118,6 +132,7 @@ function paintDots(context: AnyContext, box: Box, { points, size, fill, cross }:
     const x = box.x + points[i]! * scale
     const y = box.y + points[i + 1]! * scale
     if (Number.isNaN(x) || Number.isNaN(y)) continue
+    if (within && !inBox(within, points[i]!, points[i + 1]!, 0.5)) continue
     if (cross) {
       context.moveTo(x - radius, y - radius)
       context.lineTo(x + radius, y + radius)

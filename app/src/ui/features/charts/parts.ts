@@ -1,7 +1,7 @@
 // Parts of a chart under the mouse: the resting pointer is told what a point means, and a click on a selected chart
 // selects the part that Delete and Format then mean.
 import { type Part, partAt, pointName } from '../../../engine/drawing/chart/index.ts'
-import type { Mark, Scene } from '../../../engine/drawing/chart/scene.ts'
+import { inBox, type Mark, type Scene } from '../../../engine/drawing/chart/scene.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
@@ -162,7 +162,10 @@ export function markPart(
       case 'path':
       case 'dots': {
         const step = 2 * Math.max(1, Math.ceil(mark.points.length / 2 / MOST_HANDLES))
-        for (let i = 0; i < mark.points.length; i += step) handles.push([mark.points[i]!, mark.points[i + 1]!])
+        for (let i = 0; i < mark.points.length; i += step) {
+          const [x, y] = [mark.points[i]!, mark.points[i + 1]!]
+          if (!mark.within || inBox(mark.within, x, y, 1)) handles.push([x, y])
+        }
         break
       }
     }

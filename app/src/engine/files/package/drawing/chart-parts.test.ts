@@ -76,3 +76,25 @@ test('titles come back from a package with the cells that they follow', async ()
   })
   assert.deepEqual(title, cell)
 })
+
+test('what is fixed about axes comes back from a package', async () => {
+  const value = { min: 0.5, max: 100, step: 20, logBase: 10, reversed: true, format: '0.0" €"' }
+  const names = { reversed: true, format: 'mmm yy', hidden: true }
+  const second = { min: 0, max: 50, format: '0%' }
+  const cases: [ChartType, string, Chart['axes']][] = [
+    ['column', 'clustered', { category: names, value }],
+    ['column', 'percent', { value }],
+    ['bar', 'clustered', { category: names, value }],
+    ['scatter', 'plain', { category: value, value: { max: 9 } }],
+    ['combo', 'colLineSec', { category: names, value: { max: 9 }, second }],
+    ['line', 'markers', undefined],
+    ['bar', 'percent', undefined],
+  ]
+  for (const [type, sub, axes] of cases) {
+    const chart = await back(type, sub, made => {
+      if (axes) made.axes = axes
+    })
+    assert.deepEqual(chart.axes, axes, `${type} ${sub}`)
+    assert.equal(chart.series.at(-1)!.axis, sub === 'colLineSec' ? 'secondary' : undefined)
+  }
+})

@@ -2,6 +2,7 @@
 import type { Chart, ChartSeries, ChartType, LegendPlace } from '../../../drawing/records.ts'
 import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
+import { axisIds, otherAxes, readAxes } from './chart-axes.ts'
 import { readErrorBars } from './chart-errors.ts'
 import { srgb, titleIn, valOf } from './chart-parts.ts'
 import { parseRef } from './chart-references.ts'
@@ -126,15 +127,14 @@ function pointColorsOf(group: XmlNode): (string | undefined)[] {
 
 /** Series of charts that draw several kinds over each other. */
 function combined(groups: readonly XmlNode[], plot: XmlNode): ChartSeries[] {
-  const others = kids(plot, 'valAx').filter(axis => valOf(axis, 'axPos') === 'r' || valOf(axis, 'crosses') === 'max')
-  const ids = new Set(others.map(axis => valOf(axis, 'axId')))
+  const others = otherAxes(plot)
   return groups.flatMap(group => {
     const kind: ChartSeries['kind'] = group.name.startsWith('bar')
       ? 'column'
       : group.name.startsWith('line')
         ? 'line'
         : 'area'
-    const isOther = kids(group, 'axId').some(({ attrs }) => ids.has(attrs.get('val')))
+    const isOther = axisIds(group).some(id => others.has(id))
     return kids(group, 'ser')
       .map(seriesOf)
       .filter(series => series !== null)
@@ -177,5 +177,6 @@ export function readChart(part: XmlNode, warnings: Set<string>): ReadChart | nul
     ...(type === 'line' && !isCombo && { markers: hasMarkers(first) }),
     ...(pointColors.length > 0 && { pointColors }),
     ...(axisTitles && { axisTitles }),
+    ...readAxes(plot, groups, isCombo ? 'combo' : type, subOf(first, type)),
   }
 }

@@ -1,9 +1,11 @@
 // Ordinary charts as parts of a package, with the values that their cells have now.
+import { type AxisRules, axesOf, FREE_AXIS } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { esc, HDR, tag } from '../../../xml.ts'
 import { numbersOf, textsOf } from '../values.ts'
+import { formatXml, scalingXml, stepXml } from './chart-axes.ts'
 import { errorBarsXml } from './chart-errors.ts'
 import { solid, val } from './chart-parts.ts'
 import { refText, sheetOfRef } from './chart-references.ts'
@@ -22,7 +24,7 @@ const noLine = tag('c:spPr', {}, NO_LINE)
 const thinLine = (color: string): string => tag('a:ln', { w: '9525' }, solid(color))
 const gridlines = tag('c:majorGridlines', {}, tag('c:spPr', {}, thinLine('D9D9D9')))
 const axisLine = tag('c:spPr', {}, thinLine('BFBFBF'))
-const ticks = val('c:majorTickMark', 'none') + val('c:minorTickMark', 'none') + val('c:tickLblPos', 'nextTo')
+const ticks = val('c:majorTickMark', 'none') + val('c:minorTickMark', 'none')
 const endParagraph = tag('a:endParaRPr', { lang: 'en-US' })
 
 const textLook = (size: number): string => {
@@ -213,7 +215,11 @@ class ChartWriter {
     [id, crossing]: readonly [number, number],
     place: string,
     parts: {
-      orientation?: string
+      rules: AxisRules
+      /** Runs from the last value to the first. */
+      isTurned?: boolean
+      /** The texts stand at the far end of the other axis. */
+      isFar?: boolean
       deleted?: boolean
       lines?: string
       title?: string | SheetRef | undefined
@@ -223,18 +229,20 @@ class ChartWriter {
       end: string
     },
   ): string {
-    const { orientation = 'minMax', deleted = false, lines = '', title, look = '', crosses = 'autoZero', end } = parts
+    const { rules, isTurned = rules.reversed, isFar = false, deleted = rules.hidden } = parts
+    const { lines = '', title, format = '', look = '', crosses = 'autoZero', end } = parts
     return tag(
       name,
       {},
       val('c:axId', id) +
-        tag('c:scaling', {}, val('c:orientation', orientation)) +
+        scalingXml(rules, isTurned) +
         val('c:delete', deleted ? 1 : 0) +
         val('c:axPos', place) +
         lines +
         (title ? this.anyTitle(title, 1000) : '') +
-        (parts.format ?? '') +
+        format +
         ticks +
+        val('c:tickLblPos', isFar ? 'high' : 'nextTo') +
         look +
         val('c:crossAx', crossing) +
         val('c:crosses', crosses) +
@@ -246,43 +254,54 @@ class ChartWriter {
     if (this.isRound) return ''
     const { type, sub, series, axisTitles } = this.chart
     const isFlat = type === 'bar'
-    const general = tag('c:numFmt', { formatCode: 'General', sourceLinked: '1' })
-    const percent = tag('c:numFmt', { formatCode: '0%', sourceLinked: '0' })
+    const { category, value, second } = axesOf(this.chart)
     const text = textLook(900)
     const categories = val('c:auto', 1) + val('c:lblAlgn', 'ctr') + val('c:lblOffset', 100) + val('c:noMultiLvlLbl', 0)
+    // Names and numbers stay where they are when the other axis is turned.
     const first =
       type === 'scatter'
         ? this.axis('c:valAx', AXES, 'b', {
+            rules: category,
+            isFar: value.reversed,
             lines: gridlines,
             title: axisTitles?.x,
-            format: general,
+            format: formatXml(category.format),
             look: axisLine + text,
-            end: val('c:crossBetween', 'midCat'),
+            end: val('c:crossBetween', 'midCat') + stepXml(category),
           })
         : this.axis('c:catAx', AXES, isFlat ? 'l' : 'b', {
-            orientation: isFlat ? 'maxMin' : 'minMax',
+            rules: { ...FREE_AXIS, hidden: category.hidden },
+            isTurned: isFlat !== category.reversed,
+            isFar: value.reversed,
             title: isFlat ? axisTitles?.y : axisTitles?.x,
-            format: general,
+            format: formatXml(category.format),
             look: axisLine + text,
             end: categories,
           })
-    const second = this.axis('c:valAx', [AXES[1], AXES[0]], isFlat ? 'b' : 'l', {
+    const up = this.axis('c:valAx', [AXES[1], AXES[0]], isFlat ? 'b' : 'l', {
+      rules: value,
+      isFar: !isFlat && category.reversed,
       lines: gridlines,
       title: isFlat ? axisTitles?.x : axisTitles?.y,
-      format: sub === 'percent' ? percent : general,
+      format: formatXml(value.format ?? (sub === 'percent' ? '0%' : null)),
       look: noLine + text,
-      crosses: isFlat ? 'max' : 'autoZero',
-      end: val('c:crossBetween', type === 'area' || type === 'scatter' ? 'midCat' : 'between'),
+      crosses: isFlat && !category.reversed ? 'max' : 'autoZero',
+      end: val('c:crossBetween', type === 'area' || type === 'scatter' ? 'midCat' : 'between') + stepXml(value),
     })
-    if (type !== 'combo' || !series.some(({ axis }) => axis === 'secondary')) return first + second
-    const hidden = this.axis('c:catAx', OTHER_AXES, 'b', { deleted: true, end: categories })
+    if (type !== 'combo' || !series.some(({ axis }) => axis === 'secondary')) return first + up
+    const hidden = this.axis('c:catAx', OTHER_AXES, 'b', {
+      rules: { ...FREE_AXIS, reversed: category.reversed },
+      deleted: true,
+      end: categories,
+    })
     const right = this.axis('c:valAx', [OTHER_AXES[1], OTHER_AXES[0]], 'r', {
-      format: general,
+      rules: second,
+      format: formatXml(second.format),
       look: noLine + text,
-      crosses: 'max',
-      end: val('c:crossBetween', 'between'),
+      crosses: category.reversed ? 'autoZero' : 'max',
+      end: val('c:crossBetween', 'between') + stepXml(second),
     })
-    return first + second + hidden + right
+    return first + up + hidden + right
   }
 
   // ---- the whole ----
