@@ -125,6 +125,30 @@ test('Justify fills the lines that the words need, and refuses what has no room'
   assert.match(messagesOf(app).at(-1)!, /^To prevent possible loss of data/)
 })
 
+test('a new cell style stays when earlier steps are undone; merged ones can be undone', async () => {
+  const app = appWithRows('1')
+  app.selectRows(0)
+  app.insertRows()
+  app.addCustomStyle('heading', { bold: true })
+  app.wb.props.title = 'Budget'
+  app.doUndo()
+  assert.equal(app.wb.props.title, 'Budget')
+  const other = appWithRows('x')
+  other.addCustomStyle('Heading', { italic: true })
+  other.addCustomStyle('Note', { color: '#ff0000' })
+  app.api.openDialog = async () => ({ path: 'other.quinta', kind: 'quinta', text: '' })
+  app.workbookFromFile = async () => other.wb
+  Object.assign(app.dialogs, { choice: async () => 'Yes' })
+  await app.mergeStyles()
+  const merged = [
+    ['heading', { italic: true }],
+    ['Note', { color: '#ff0000' }],
+  ]
+  assert.deepEqual(app.customStyles(), merged)
+  app.doUndo()
+  assert.deepEqual(app.customStyles(), [['heading', { bold: true }]])
+})
+
 test('page breaks come and go at the active cell, and a page setup is created whole', () => {
   const app = appWithRows('1')
   app.selectCell(4, 2)
@@ -136,6 +160,13 @@ test('page breaks come and go at the active cell, and a page setup is created wh
   app.selectCell(4, 2)
   app.pageBreak('remove')
   assert.deepEqual(app.sheet.breaks, { rows: [2], cols: [] })
+  // A whole row, with the sheet scrolled to the right.
+  app.grid.view.left = 7
+  app.selectRows(9)
+  app.pageBreak('insert')
+  assert.deepEqual(app.sheet.breaks, { rows: [2, 9], cols: [] })
+  app.freeze('panes')
+  assert.deepEqual(app.sheet.freeze, { rows: 9, cols: 0 })
   app.setPageSetup({ margins: { top: 1 } })
   const { top, left } = app.pageSetup().margins
   assert.deepEqual([top, left, app.pageSetup().paper], [1, 0.7, 'Letter'])

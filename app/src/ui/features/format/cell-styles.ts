@@ -101,7 +101,7 @@ const operations = {
       clashes.length > 0 ? await dialogs.choice(question(clashes), ['Yes', 'No', 'Cancel'], 'Merge Styles') : 'No'
     if (answer === null || answer === 'Cancel') return
     let added = 0
-    this.act('Merge Styles', WORKBOOK, () => {
+    const done = this.act('Merge Styles', WORKBOOK, () => {
       const merged = stylesOf(this.wb)
       for (const style of theirs) {
         const at = merged.findIndex(each => sameName(each, style))
@@ -111,7 +111,9 @@ const operations = {
         } else if (answer === 'Yes') merged[at] = { name: merged[at]!.name, style: style.style }
       }
       this.wb.props.customStyles = merged
+      return true
     })
+    if (!done) return
     const news = added > 0 ? ` (${added} new)` : ''
     toast(`Merged ${theirs.length} style${plural(theirs.length)}${news}. They're under Home > Cell Styles > Custom.`)
   },

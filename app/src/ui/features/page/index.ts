@@ -49,7 +49,7 @@ const operations = {
   /** Starts a new page at the active cell, takes that back, or takes all such breaks back. */
   pageBreak(this: App, change: 'insert' | 'remove' | 'reset'): void {
     const { sheet } = this
-    const { r, c } = this.sel.active
+    const { r, c } = this.startOfRange()
     const apply = (): void => {
       const { rows, cols } = sheet.breaks ?? { rows: [], cols: [] }
       if (change === 'reset') sheet.breaks = null

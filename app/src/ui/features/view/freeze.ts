@@ -6,14 +6,15 @@ import { besideCells, fitLook } from '../../window/undo/index.ts'
 type Kind = 'panes' | 'row' | 'col' | 'unfreeze'
 
 /** How many rows and columns a command freezes. */
-function frozenBy({ sheet, sel, grid }: App, kind: Kind): { rows: number; cols: number } {
-  const { rows, cols } = sheet.freeze
-  const { top, left } = grid.view
+function frozenBy(app: App, kind: Kind): { rows: number; cols: number } {
+  const { rows, cols } = app.sheet.freeze
+  const { top, left } = app.grid.view
   // Where something is frozen already, the first row or column shown is that of the sheet.
   if (kind === 'row') return { rows: rows > 0 ? 1 : top + 1, cols: 0 }
   if (kind === 'col') return { rows: 0, cols: cols > 0 ? 1 : left + 1 }
   if (kind === 'unfreeze' || rows > 0 || cols > 0) return { rows: 0, cols: 0 }
-  return { rows: sel.active.r, cols: sel.active.c }
+  const { r, c } = app.startOfRange()
+  return { rows: r, cols: c }
 }
 
 const operations = {

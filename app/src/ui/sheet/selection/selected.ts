@@ -3,6 +3,7 @@
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { areaOf } from '../../../engine/edit/rects.ts'
 import type { Rect } from '../../../engine/types.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Scope } from '../../window/undo/scope.ts'
@@ -27,6 +28,11 @@ const operations = {
   },
   isWholeRow(range: Rect): boolean {
     return range.c1 === 0 && range.c2 === MAX_COLS - 1
+  },
+  /** The active cell; of whole rows or columns that of their headers, wherever the sheet is scrolled. */
+  startOfRange(this: App): CellPos {
+    const { range, sel } = this
+    return { r: this.isWholeCol(range) ? 0 : sel.active.r, c: this.isWholeRow(range) ? 0 : sel.active.c }
   },
   /** The undo scope of a change to the selected cells. */
   selScope(this: App): Scope {

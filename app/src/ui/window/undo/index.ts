@@ -19,7 +19,7 @@ import { copySelection, type Selection } from '../../../engine/workbook/selectio
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Shift } from '../../../engine/workbook/shift.ts'
 import { noteShifts } from '../../../engine/workbook/structure.ts'
-import type { FormulaChange } from '../../../engine/workbook/workbook.ts'
+import type { FormulaChange, Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Scope } from './scope.ts'
@@ -61,6 +61,16 @@ function sidesOf(snapshot: Snapshot): [uid: number, side: SideData][] {
 
 /** Undoing a change of the view brings back zoom, scrolling and split too. */
 const SHOW_VIEW = 'Show View'
+/** The one step that changes the workbook's own cell styles. */
+const MERGE_STYLES = 'Merge Styles'
+
+/** What is written beside the steps, so that they leave it alone: title, author and the like, and new cell styles. */
+const besideSteps = (props: Workbook['props'], label: string | undefined): Partial<Workbook['props']> =>
+  Object.fromEntries(
+    Object.entries(props).filter(
+      ([name, value]) => typeof value === 'string' || (name === 'customStyles' && label !== MERGE_STYLES),
+    ),
+  )
 
 /** Memory that the steps may hold, in bytes. */
 const MOST_BYTES = 500_000_000
@@ -115,7 +125,9 @@ export class UndoStack {
     const withLook = label === SHOW_VIEW
     const frozen = new Map(withLook ? [] : wb.sheets.map(sheet => [sheet, sheet.freeze]))
     if (snapshot.type === 'workbook') {
+      const kept = besideSteps(wb.props, label)
       wb.batch(() => restoreBook(wb, snapshot.book, withLook))
+      Object.assign(wb.props, kept)
       // Rows and columns may have come and gone: what was copied stands elsewhere.
       if (app.clip) app.clip.active = false
       for (const sheet of wb.sheets) fitLook(sheet, frozen.get(sheet))
