@@ -97,6 +97,10 @@ test('each tab changes the workbook by its buttons and menus', async () => {
   await choose('Freeze Top Row')
   await command('freezeMenu').click()
   await choose('Unfreeze Panes')
+  await command('freezeMenu').click()
+  await page.clock.runFor(10)
+  await command('freezeMenu').click()
+  assert.equal(await page.getByRole('menu').count(), 0)
   await page.getByLabel('Headings').click()
   assert.deepEqual(await page.evaluate(() => [app.sheet.freeze.rows, app.sheet.showHeadings]), [0, false])
 

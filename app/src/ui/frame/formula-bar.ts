@@ -4,7 +4,7 @@ import { sameRect } from '../../engine/edit/rects.ts'
 import { moveNameAst } from '../../engine/parser/index.ts'
 import type { App } from '../app.ts'
 import { icon } from '../widgets/icons/index.ts'
-import { $, byId, type MenuItem, showMenu } from '../widgets/index.ts'
+import { $, byId, type MenuItem, showMenuBelow } from '../widgets/index.ts'
 import { canCall, dialog, perform } from '../window/calls.ts'
 
 // ---- Name Box ----
@@ -57,8 +57,8 @@ function buildNameBox(app: App): void {
   input.addEventListener('blur', () => showAddress(app))
   drop.innerHTML = icon('chevDown', 'dd')
   drop.addEventListener('click', () => {
-    const { left, bottom, width } = byId('nameBox').getBoundingClientRect()
-    showMenu(namesMenu(app), left, bottom + 2, { minWidth: width, label: 'Names' })
+    const box = byId('nameBox')
+    showMenuBelow(namesMenu(app), box, { minWidth: box.offsetWidth })
   })
 }
 

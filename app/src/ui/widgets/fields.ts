@@ -1,7 +1,7 @@
 // The fields that dialogs are made of, and how they stand: labels beside them in one column, complaints below
 // the field that causes them. Keys never reach handlers on a dialog's elements, so whatever can be chosen by
 // keyboard is one of the browser's own controls underneath.
-import { $, $$, type Attributes, type Child, el, paletteNode, showMenu } from './index.ts'
+import { $, $$, type Attributes, type Child, el, paletteNode, showMenuBelow } from './index.ts'
 
 // ---- single fields ----
 
@@ -137,13 +137,12 @@ export function colorField(
   const sample = el('span', { class: 'sample' })
   const name = el('span')
   const open = (): void => {
-    const { left, bottom } = element.getBoundingClientRect()
     const pick = (color: string | null): void => {
       show(color)
       element.focus()
       onPick(color)
     }
-    showMenu(paletteNode(pick, first === 'Automatic' ? { autoLabel: first } : { noneLabel: first }), left, bottom + 2)
+    showMenuBelow(paletteNode(pick, first === 'Automatic' ? { autoLabel: first } : { noneLabel: first }), element)
   }
   const element = button([sample, name], open, { class: 'colorField', 'aria-haspopup': 'menu' })
   let color: string | null = null

@@ -102,19 +102,32 @@ export function showMenu(items: MenuItems | HTMLElement, x: number, y: number, o
   return menu
 }
 
-/** Opens a menu right below an element, or below the ribbon when that isn't on screen. */
-export function showMenuBelow(items: MenuItems | HTMLElement, anchor: HTMLElement | null, x = 200): void {
+/** The element below which a menu is open, and the one whose menu has been closed by the press that is going on. */
+const below: { open: HTMLElement | null; closed: HTMLElement | null } = { open: null, closed: null }
+
+/**
+ * Opens a menu right below the element that was pressed for it; pressed again, it closes the menu. Without an element
+ * on screen the menu opens below the ribbon, `x` pixels from the left.
+ */
+export function showMenuBelow(
+  items: MenuItems | HTMLElement,
+  anchor: HTMLElement | null,
+  { x = 200, ...options }: MenuOptions & { x?: number } = {},
+): void {
+  if (anchor && anchor === below.closed) return
   const { left, bottom } = anchor?.getClientRects()[0] ?? { left: x, bottom: 160 }
   const named = anchor && (anchor.ariaLabel ? anchor : $('[aria-label]', anchor))
-  showMenu(items, left, bottom + 1, { label: named?.ariaLabel ?? null })
+  showMenu(items, left, bottom + 1, { label: named?.ariaLabel ?? null, ...options })
+  below.open = anchor
 }
 
-/** Whoever opens a menu by pressing a button with a key begins at its first choice. */
+/** Whoever opens a menu with a key pressed on a button or in a box begins at its first choice. */
 function takeFocus(menu: HTMLElement): void {
   const { activeElement } = document
   opener = activeElement instanceof HTMLElement ? activeElement : null
   typed.text = ''
-  const byKey = opener?.matches('button:focus-visible')
+  below.open = null
+  const byKey = opener?.matches(':is(button, input):focus-visible')
   const first = byKey ? $(CHOICES, menu) : null
   ;(first ?? menu).focus({ preventScroll: true })
 }
@@ -202,7 +215,14 @@ const inMenu = (target: EventTarget | null): boolean =>
   target instanceof Node && openMenus.some(menu => menu.contains(target))
 
 function pressOutside(event: MouseEvent): void {
-  if (!inMenu(event.target)) leaveMenus()
+  if (inMenu(event.target)) return
+  below.closed = event.target instanceof Node && below.open?.contains(event.target) ? below.open : null
+  const forget = (): void => {
+    below.closed = null
+  }
+  addEventListener('click', forget, { once: true })
+  addEventListener('mousedown', forget, { once: true, capture: true })
+  leaveMenus()
 }
 
 function watch(): void {

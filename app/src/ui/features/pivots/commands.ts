@@ -25,7 +25,7 @@ function pickPivotStyle(app: App): void {
     })
   const { style } = pivot
   const gallery = app.tableStyleGallery(pick, typeof style === 'string' ? style : undefined)
-  showMenuBelow(gallery, app.ribbon.lastAnchor, 300)
+  showMenuBelow(gallery, app.ribbon.lastAnchor, { x: 300 })
 }
 
 const LEVELS = new Map<unknown, string>([

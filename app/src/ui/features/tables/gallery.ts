@@ -86,7 +86,7 @@ const operations = {
       else void this.createTable(style ?? undefined)
     }
     const gallery = this.tableStyleGallery(pick, table ? table.style : undefined)
-    showMenuBelow(gallery, anchor, 300)
+    showMenuBelow(gallery, anchor, { x: 300 })
   },
 }
 type Gallery = typeof operations

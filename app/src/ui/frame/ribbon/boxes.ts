@@ -4,7 +4,7 @@ import { BUILTIN_FORMATS, formatCategory, formatValue } from '../../../engine/fo
 import type { App } from '../../app.ts'
 import { FONTS, SIZES } from '../../sheet/grid/fonts.ts'
 import { icon } from '../../widgets/icons/index.ts'
-import { closeMenus, el, esc, type MenuItem, showMenu } from '../../widgets/index.ts'
+import { closeMenus, el, esc, type MenuItem, showMenuBelow } from '../../widgets/index.ts'
 import { mark } from '../../widgets/marks.ts'
 import { type Drawing, followField } from './drawing.ts'
 import type { RibbonItem } from './items.ts'
@@ -96,10 +96,7 @@ export function selectBox(app: App, { kind = 'font', w = 130 }: RibbonItem, draw
     apply(app, text)
     app.ribbon.update()
   }
-  const open = (): void => {
-    const { left, bottom, width } = whole.getBoundingClientRect()
-    showMenu(list(app, set), left, bottom + 1, { minWidth: Math.max(width, listWidth) })
-  }
+  const open = (): void => showMenuBelow(list(app, set), whole, { minWidth: Math.max(w, listWidth) })
   const keys = new Map<string, () => void>([
     ['Enter', () => set(field.value)],
     [

@@ -3,7 +3,7 @@ import { PATTERN_NAMES, PATTERNS } from '../../../../engine/fills.ts'
 import type { GradientFill, PatternFill, Style } from '../../../../engine/types.ts'
 import { paintFill } from '../../../sheet/painting/fills.ts'
 import { button, colorField, field, fields, group, side, stack } from '../../../widgets/dialogs.ts'
-import { closeMenus, el, paletteNode, showMenu } from '../../../widgets/index.ts'
+import { closeMenus, el, paletteNode, showMenuBelow } from '../../../widgets/index.ts'
 import type { Pane, Start } from './start.ts'
 
 const BLACK = '#000000'
@@ -68,7 +68,6 @@ export function fillPane({ app, style }: Start): Pane {
     show()
   })
   const choosePattern = (): void => {
-    const { left, bottom } = patternButton.getBoundingClientRect()
     const cell = (type: string | null): HTMLElement => {
       const look = swatch(30, 22)
       look.paint(type ? { pattern: { type, color: pattern?.color ?? BLACK } } : {})
@@ -81,7 +80,7 @@ export function fillPane({ app, style }: Start): Pane {
       return button(type ? look.element : '✕', pick, { class: 'patternCell', title: label, 'aria-label': label })
     }
     const types = [null, ...PATTERNS.filter(type => type !== 'solid')]
-    showMenu(el('div', { class: 'patternGrid' }, types.map(cell)), left, bottom + 2)
+    showMenuBelow(el('div', { class: 'patternGrid' }, types.map(cell)), patternButton)
   }
   const patternButton = button([patternSwatch.element, patternName], choosePattern, { class: 'colorField' })
   show()
