@@ -255,3 +255,34 @@ test('headers are typed on the page', async () => {
   await page.keyboard.press('Control+z')
   assert.equal(await page.evaluate(() => app.pageSetup().header), 'November &[Page]')
 })
+
+test('unsaved work comes back from its copy, and a copy can be deleted', async () => {
+  const page = await freshPage()
+  await page.evaluate(async () => {
+    app.wb.setInput(app.sheet, 0, 0, 'kept')
+    const text = JSON.stringify(app.serializeFull())
+    const copies = ['Sales', 'Old'].map((name, i) => ({ id: `copy${i}`, name, saved: Date.now() - i * 1e8, text }))
+    Object.assign(app.api, {
+      recoverList: async () => copies.map(({ id, name, saved }) => ({ id, name, saved })),
+      recoverLoad: async (id: string) => copies.find(copy => copy.id === id) ?? null,
+      recoverDelete: async (id: string) =>
+        copies.splice(
+          copies.findIndex(copy => copy.id === id),
+          1,
+        ),
+    })
+    await app.loadWorkbook(Reflect.construct(app.wb.constructor, []))
+    app.backstage.open('open')
+  })
+  await page.getByRole('button', { name: 'Recover Unsaved Workbooks' }).click()
+  await settle(page)
+  await page.locator('.copyRow', { hasText: 'Old' }).click()
+  await press(page, 'Delete')
+  await press(page, 'Delete')
+  await settle(page)
+  assert.deepEqual(await page.locator('.copyRow b').allTextContents(), ['Sales'])
+  await press(page, 'Open')
+  await page.waitForFunction(() => !app.backstage.isOpen)
+  const now = await page.evaluate(() => [app.fileName, app.sheet.getValue(0, 0), app.dirty, app.recoverId])
+  assert.deepEqual(now, ['Sales (Recovered)', 'kept', true, 'copy0'])
+})

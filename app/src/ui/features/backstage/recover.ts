@@ -2,6 +2,7 @@
 import type { App } from '../../app.ts'
 import { remark, rowList, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
+import { leftCopies } from '../files/closing.ts'
 import { messageOf } from '../files/file-error.ts'
 import { timeText } from './parts.ts'
 
@@ -28,8 +29,7 @@ async function openCopy(app: App, id: string, name: string): Promise<boolean> {
 
 /** Lists the kept copies, newest first, to open or to delete them. */
 export async function recoverDialog(app: App): Promise<void> {
-  // This window's own copy is of what it shows.
-  const copies = (await app.api.recoverList()).filter(({ id }) => id !== app.recoverId)
+  const copies = await leftCopies(app)
   const [newest] = copies
   if (!newest) {
     await app.dialogs.alert('There are no unsaved workbooks to recover.', TITLE)

@@ -50,6 +50,9 @@ async function unclaimed(app: App, ...claims: Claim[]): Promise<RecoveryEntry[]>
   return copies.filter(({ id }) => !claims.some(claim => locks.has(lockOf(claim, id))))
 }
 
+/** Recovery copies of work that no open window holds, the newest first. */
+export const leftCopies = (app: App): Promise<RecoveryEntry[]> => unclaimed(app, 'recovery')
+
 /** Stores the recovery copy of the window; a \`plain\` one is without what the window adds to the workbook. */
 async function storeCopy(app: App, plain: boolean): Promise<boolean> {
   const { recoverId: id, fileName: name } = app
