@@ -28,6 +28,8 @@ export interface Span {
   readonly to: number
 }
 
+const NO_ROWS: Span = { from: 0, to: -1 }
+
 /** One reference of a formula, for all its cells between two rows. */
 export class Read implements Rect {
   readonly formula: Formula
@@ -47,7 +49,7 @@ export class Read implements Rect {
   readonly c2: number
   /** The last marking that reached it, and the readers that are marked since then. */
   marking = 0
-  marked: Span = { from: 0, to: -1 }
+  marked: Span = NO_ROWS
 
   constructor(formula: Formula, row: number, seen: SeenRect, readers: Span, index: 'depCells' | 'bigDeps') {
     this.formula = formula
@@ -85,7 +87,7 @@ export class Read implements Rect {
       const [fixed, moving] = aMoves ? [b, a] : [a, b]
       if (fixed < r1) from = r1 - moving
       else if (fixed > r2) to = r2 - moving
-    } else if (Math.max(a, b) < r1 || Math.min(a, b) > r2) return { from: 0, to: -1 }
+    } else if (Math.max(a, b) < r1 || Math.min(a, b) > r2) return NO_ROWS
     return { from: Math.max(this.first, this.row + from), to: Math.min(this.last, this.row + to) }
   }
 

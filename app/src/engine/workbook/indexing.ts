@@ -91,7 +91,8 @@ class Collector {
   read(tree: Node): Reading {
     const { found, host } = this
     this.walk(tree, host.sheet)
-    if (this.openEnded) found.rects = this.around(found.rects, true)
+    // A list made to measure: one that has grown keeps room for more, and there are as many as formulas.
+    found.rects = this.openEnded ? this.around(found.rects, true) : found.rects.slice()
     return found
   }
 
@@ -334,7 +335,6 @@ const readingOf = (wb: Workbook, formula: Formula, r: number): Reading =>
 
 /** What the index knows of one formula and its cells. */
 export class FormulaIndex {
-  private readonly wb: Workbook
   private readonly formula: Formula
   /** Taken before any of its cells: an index made again begins with new ones. */
   readonly since: number
@@ -352,7 +352,6 @@ export class FormulaIndex {
   private readonly alone: Map<number, Read[]> | null
 
   constructor(wb: Workbook, formula: Formula, row: number) {
-    this.wb = wb
     this.formula = formula
     this.since = wb.indexedSince
     this.row = row
@@ -366,7 +365,7 @@ export class FormulaIndex {
     if (row < this.lastRow) this.isInOrder = false
     this.lastRow = row
     if (this.alone) {
-      const { rects } = row === this.row ? this.reading : readingOf(this.wb, this.formula, row)
+      const { rects } = row === this.row ? this.reading : readingOf(this.formula.sheet.wb, this.formula, row)
       this.alone.set(row, this.listed(row, rects, { from: row, to: row }))
       return
     }
@@ -393,15 +392,16 @@ export class FormulaIndex {
   }
 
   private listed(row: number, rects: readonly SeenRect[], readers: Span): Read[] {
-    return rects.flatMap(rect =>
-      bySize(row, rect, readers)
-        .filter(([, { from, to }]) => from <= to)
-        .map(([name, some]) => {
-          const read = new Read(this.formula, row, rect, some, name)
-          rect.sheet[name].add(read)
-          return read
-        }),
-    )
+    const reads: Read[] = []
+    for (const rect of rects) {
+      for (const [name, some] of bySize(row, rect, readers)) {
+        if (some.from > some.to) continue
+        const read = new Read(this.formula, row, rect, some, name)
+        rect.sheet[name].add(read)
+        reads.push(read)
+      }
+    }
+    return reads.slice()
   }
   /** Whether it reads any cell of a sheet. */
   readsFrom(sheet: Sheet): boolean {
