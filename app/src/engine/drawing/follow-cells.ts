@@ -15,14 +15,20 @@ export function boxOf({ cols, rows }: SheetPlaces, { r1, c1, r2, c2 }: CellSpan)
   return { x, y, w: Math.max(0, cols.endOf(c2) - x), h: Math.max(0, rows.endOf(r2) - y) }
 }
 
-const isNear = (a: Box, b: Box): boolean =>
-  [a.x - b.x, a.y - b.y, a.w - b.w, a.h - b.h].every(difference => Math.abs(difference) <= 1)
+const areNear = (...pairs: readonly (readonly [number, number])[]): boolean =>
+  pairs.every(([a, b]) => Math.abs(a - b) <= 1)
+
+/** Whether a drawing still lies where the cells that it remembers have put it. */
+function isOver(places: SheetPlaces, { over, placement }: Drawn, { x, y, w, h }: Box): boolean {
+  if (!over || !Object.values(over).every(Number.isFinite)) return false
+  const box = boxOf(places, over)
+  return areNear([x, box.x], [y, box.y]) && (placement === 'oneCell' || areNear([w, box.w], [h, box.h]))
+}
 
 /** The cells under the edges of a drawing. Where some are hidden, it remembers them until it is moved by itself. */
 export function spanOf(places: SheetPlaces, drawn: Drawn): CellSpan {
   const { covered } = frameOf(places, asAnchored(drawn))
-  const { over } = drawn
-  if (over && Object.values(over).every(Number.isFinite) && isNear(boxOf(places, over), covered)) return over
+  if (drawn.over && isOver(places, drawn, covered)) return drawn.over
   const { cols, rows } = places
   const { x, y, w, h } = covered
   const [c1, r1] = [cols.startAt(x), rows.startAt(y)]

@@ -5,9 +5,11 @@ import { test } from 'node:test'
 import type { CellPlacement, Chart, DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { renew } from '../../../engine/drawing/ties.ts'
+import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import type { App } from '../../app.ts'
 import { chartAbs } from '../../sheet/anchors.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
+import { appWithRows } from '../../testing/sheet-fixture.ts'
 
 const select = (app: App, r1: number, c1: number, r2: number, c2: number): void => {
   app.sel = { ranges: [{ r1, c1, r2, c2 }], active: { r: r1, c: c1 }, anchor: { r: r1, c: c1 } }
@@ -115,16 +117,47 @@ test('charts and objects move and are sized with cells as they say, and undo bri
 })
 
 test('what lies over hidden rows alone is gone with them and comes back with them', () => {
-  const app = appWith()
-  select(app, 1, 0, 7, 0)
-  app.hideRows()
-  assert.deepEqual(placeOf(app, app.objList()[0]!), [96, 20, 128, 0])
-  // A step in between changes nothing.
-  app.setColWidths(0, 100)
-  select(app, 0, 0, 9, 0)
-  app.unhideRows()
-  assert.deepEqual(placeOf(app, app.objList()[0]!), [132, 40, 128, 80])
-  assert.equal(app.objList()[0]!.over, undefined)
+  for (const [placement, height] of [
+    ['twoCell', 0],
+    ['oneCell', 80],
+  ] as const) {
+    const app = appWith(placement)
+    select(app, 1, 0, 7, 0)
+    app.hideRows()
+    assert.deepEqual(placeOf(app, app.objList()[0]!), [96, 20, 128, height], placement)
+    // A step in between changes nothing.
+    app.setColWidths(0, 100)
+    select(app, 0, 0, 9, 0)
+    app.unhideRows()
+    assert.deepEqual(placeOf(app, app.objList()[0]!), [132, 40, 128, 80], placement)
+    assert.equal(app.objList()[0]!.over, undefined)
+  }
+})
+
+test('pictures in a list are filtered with their rows, and found again in a file that was saved meanwhile', async () => {
+  const app = appWithRows('Name|N', 'a|1', 'b|2', 'a|3', 'b|4')
+  const picture = (i: number): DrawingObject => ({
+    id: `p${i}`,
+    kind: 'shape',
+    shape: 'rect',
+    anchor: { r: i, c: 3, dx: 2, dy: 2 },
+    w: 30,
+    h: 16,
+    ...(i < 3 && { placement: 'oneCell' }),
+  })
+  app.sheet.objects = [1, 2, 3, 4].map(picture)
+  const places = (of: App): unknown[] => of.objList().map(o => [o.anchor, o.w, o.h])
+  const before = places(app)
+  select(app, 0, 0, 4, 1)
+  app.toggleFilter()
+  app.setFilterCriteria(0, { values: ['a'] })
+  assert.deepEqual(app.objList()[3]!.h, 0)
+  const other = headlessApp()
+  other.setWorkbook(await reopened(app.wb))
+  other.computeFilteredRows()
+  assert.deepEqual(places(other), places(app))
+  other.clearAllFilters()
+  assert.deepEqual(places(other), before)
 })
 
 test('damaged records of files keep nobody from resizing columns', () => {

@@ -71,8 +71,10 @@ const operations = {
     if (ids.length > 0 && this.selChart !== null) this.selectChart(null)
     const changed = ids.length !== this.selObjs.length || ids.some((id, i) => id !== this.selObjs[i])
     this.selObjs = [...ids]
-    if (changed) this.endCropping()
-    if (changed) this.showObjTab()
+    if (changed) {
+      this.endCropping()
+      this.showObjTab()
+    }
     this.renderSelPane()
     this.grid.invalidate()
   },

@@ -2,7 +2,7 @@
 // corner and the size.
 
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
-import { isSideways } from '../../../drawing/covered.ts'
+import { type Anchored, frameOf, isSideways } from '../../../drawing/covered.ts'
 import { boxOf, cover, isHidden } from '../../../drawing/follow-cells.ts'
 import { anchorIn, type Places, type SheetPlaces } from '../../../drawing/places.ts'
 import type { CellPlacement, CellSpan, Chart, DrawingObject } from '../../../drawing/records.ts'
@@ -34,9 +34,11 @@ function markerAt({ cols, rows }: SheetPlaces, x: number, y: number): Marker {
   return { col: col.i, colOff: col.offset, row: row.i, rowOff: row.offset }
 }
 
-/** The corners of a rectangle of the sheet. */
-export const cornersXml = (places: SheetPlaces, { x, y, w, h }: Box): string =>
-  markerXml('xdr:from', markerAt(places, x, y)) + markerXml('xdr:to', markerAt(places, x + w, y + h))
+/** The top-left corner of a rectangle of the sheet. */
+export const cornerXml = (places: SheetPlaces, { x, y }: Box): string => markerXml('xdr:from', markerAt(places, x, y))
+/** Both corners of it. */
+export const cornersXml = (places: SheetPlaces, box: Box): string =>
+  cornerXml(places, box) + markerXml('xdr:to', markerAt(places, box.x + box.w, box.y + box.h))
 
 /** A chart's corners: its own cell, and the one that its size leads to. */
 export function chartCornersXml(
@@ -48,20 +50,17 @@ export function chartCornersXml(
   return markerXml('xdr:from', { col: c, colOff: dx, row: r, rowOff: dy }) + markerXml('xdr:to', end)
 }
 
-/** Corners in hidden cells, which other programs show again with them. */
-export function spanCornersXml({ cols, rows }: SheetPlaces, { r1, c1, r2, c2 }: CellSpan): string {
-  const marker = (name: string, row: number, col: number, r: number, c: number): string =>
-    markerXml(name, {
-      col,
-      colOff: (c - col) * cols.fullSize(col),
-      row,
-      rowOff: (r - row) * rows.fullSize(row),
-    })
+/** A place in rows and columns as a marker; in hidden cells it counts their full size. */
+function placeXml(name: string, { cols, rows }: SheetPlaces, row: number, r: number, col: number, c: number): string {
+  const [colOff, rowOff] = [(c - col) * cols.fullSize(col), (r - row) * rows.fullSize(row)]
+  return markerXml(name, { col, colOff, row, rowOff })
+}
+/** The corners of cells that are hidden, where other programs show the drawing again with them. */
+export const startXml = (places: SheetPlaces, { r1, c1 }: CellSpan): string =>
+  placeXml('xdr:from', places, Math.floor(r1), r1, Math.floor(c1), c1)
+export function endXml(places: SheetPlaces, { r1, c1, r2, c2 }: CellSpan): string {
   const lastOf = (start: number, end: number): number => Math.max(Math.floor(start), Math.ceil(end) - 1)
-  return (
-    marker('xdr:from', Math.floor(r1), Math.floor(c1), r1, c1) +
-    marker('xdr:to', lastOf(r1, r2), lastOf(c1, c2), r2, c2)
-  )
+  return placeXml('xdr:to', places, lastOf(r1, r2), r2, lastOf(c1, c2), c2)
 }
 
 /**
@@ -71,9 +70,9 @@ export function spanCornersXml({ cols, rows }: SheetPlaces, { r1, c1, r2, c2 }: 
 export const anchorXml = (corners: string, content: string, editAs: CellPlacement = 'oneCell'): string =>
   `<xdr:twoCellAnchor editAs="${editAs}">${corners}${content}<xdr:clientData/></xdr:twoCellAnchor>`
 
-/** The same for what moves with cells and says that it keeps its size. */
-export const sizedAnchorXml = (places: SheetPlaces, { x, y, w, h }: Box, content: string): string =>
-  `<xdr:oneCellAnchor>${markerXml('xdr:from', markerAt(places, x, y))}${tag('xdr:ext', { cx: emu(w), cy: emu(h) })}${content}<xdr:clientData/></xdr:oneCellAnchor>`
+/** The same for what says that it moves with cells and keeps its size. */
+export const sizedAnchorXml = (start: string, { w, h }: Box, content: string): string =>
+  `<xdr:oneCellAnchor>${start}${tag('xdr:ext', { cx: emu(w), cy: emu(h) })}${content}<xdr:clientData/></xdr:oneCellAnchor>`
 
 // ---- reading ----
 
@@ -165,22 +164,23 @@ export function placementIn(anchor: XmlNode, own: boolean): Pick<DrawingObject, 
   return {}
 }
 
-/** Has a drawing lie over the cells that its anchor names when some of them are hidden: it is hidden with them. */
+/** Has a drawing lie over the cells that its anchor names when some of them are hidden: it comes back with them. */
 export function placeOverHidden(drawn: Chart | DrawingObject, anchor: XmlNode, places: SheetPlaces): void {
-  const [from, to] = ['from', 'to'].map(name => kid(anchor, name))
-  if (drawn.placement || !from || !to) return
-  const [start, end] = [markerOf(from), markerOf(to)]
+  const from = kid(anchor, 'from')
+  const to = drawn.placement === 'oneCell' ? undefined : kid(anchor, 'to')
+  if (drawn.placement === 'absolute' || !from || !(to || drawn.placement)) return
   // What reaches out of its first cell still starts in it.
   const at = (axis: Places, i: number, offset: number, most = 1 - 1e-6): number =>
     i + Math.min(most, Math.max(0, offset) / (axis.fullSize(i) || 1))
   const { cols, rows } = places
-  const span = {
-    r1: at(rows, start.row, start.rowOff),
-    c1: at(cols, start.col, start.colOff),
-    r2: at(rows, end.row, end.rowOff, 1),
-    c2: at(cols, end.col, end.colOff, 1),
-  }
-  if (span.r2 < span.r1 || span.c2 < span.c1 || !isHidden(places, span)) return
-  cover(drawn, boxOf(places, span), places)
+  const start = markerOf(from)
+  const [r1, c1] = [at(rows, start.row, start.rowOff), at(cols, start.col, start.colOff)]
+  const end = to && markerOf(to)
+  const span = end
+    ? { r1, c1, r2: at(rows, end.row, end.rowOff, 1), c2: at(cols, end.col, end.colOff, 1) }
+    : { r1, c1, r2: r1, c2: c1 }
+  if (span.r2 < r1 || span.c2 < c1 || !isHidden(places, span)) return
+  const { w, h } = frameOf(places, drawn as Anchored).covered
+  cover(drawn, end ? boxOf(places, span) : { ...boxOf(places, span), w, h }, places)
   drawn.over = span
 }

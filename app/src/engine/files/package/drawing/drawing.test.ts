@@ -239,10 +239,15 @@ test('lines hold on to the same points, and drawings follow cells as before, als
     box('one', 8, { placement: 'oneCell' }),
     box('fixed', 10, { placement: 'absolute' }),
     box('gone', 12, { anchor: { r: 9, c: 12, dx: 0, dy: 0 }, h: 0, over: { r1: 5.5, r2: 7, c1: 12, c2: 13.5625 } }),
+    box('moved', 15, {
+      anchor: { r: 9, c: 15, dx: 0, dy: 0 },
+      placement: 'oneCell',
+      over: { r1: 6.5, r2: 6.5, c1: 15, c2: 15 },
+    }),
   ]
   for (let r = 5; r < 9; r++) sheet.hiddenRows.add(r)
   const back = await reopened(wb)
-  const [l, a, g, one, fixed, gone] = back.sheets[0]!.objects as ShapeObject[]
+  const [l, a, g, one, fixed, gone, moved] = back.sheets[0]!.objects as ShapeObject[]
   const member = (g as unknown as GroupObject).children[0]
   assert.deepEqual(
     [l?.from, l?.to],
@@ -260,6 +265,7 @@ test('lines hold on to the same points, and drawings follow cells as before, als
     sheet.objects.map(({ anchor, w, h }) => [anchor, w, h]),
   )
   assert.deepEqual(gone?.over, { r1: 5.5, r2: 7, c1: 12, c2: 13.5625 })
+  assert.deepEqual(moved?.over?.r1, 6.5)
 })
 
 test('drawings of other programs move and are sized with cells as those say', async () => {

@@ -20,12 +20,14 @@ import {
   anchorXml,
   chartCornersXml,
   cornersXml,
+  cornerXml,
+  endXml,
   placedChart,
   placedObject,
   placementIn,
   placeOverHidden,
   sizedAnchorXml,
-  spanCornersXml,
+  startXml,
 } from './anchors.ts'
 import { readChart } from './chart-read.ts'
 import { chartXml } from './chart-write.ts'
@@ -115,12 +117,15 @@ class DrawingWriter implements DrawingWriting {
   }
   private anchor(drawn: Chart | DrawingObject, corners: string, content: string): string {
     const { places } = this
-    if (drawn.placement === 'oneCell')
-      return sizedAnchorXml(places, frameOf(places, drawn as Anchored).covered, content)
-    const { over, placement } = drawn
-    return over && placement !== 'absolute' && spanOf(places, drawn) === over
-      ? anchorXml(spanCornersXml(places, over), content, 'twoCell')
-      : anchorXml(corners, content, placement === 'absolute' || placement === 'twoCell' ? placement : 'oneCell')
+    const { placement = 'oneCell' } = drawn
+    const over = placement !== 'absolute' && drawn.over && spanOf(places, drawn) === drawn.over ? drawn.over : null
+    if (drawn.placement === 'oneCell') {
+      const { covered } = frameOf(places, drawn as Anchored)
+      return sizedAnchorXml(over ? startXml(places, over) : cornerXml(places, covered), covered, content)
+    }
+    return over
+      ? anchorXml(startXml(places, over) + endXml(places, over), content, 'twoCell')
+      : anchorXml(corners, content, placement)
   }
   private chart(chart: Chart): string {
     const { out, sheet } = this.writing
