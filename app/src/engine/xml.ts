@@ -197,6 +197,9 @@ export function escAttribute(value: unknown): string {
   return /[\t\n\r]/.test(text) ? text.replace(/[\t\n\r]/g, ch => `&#${ch.charCodeAt(0)};`) : text
 }
 
+/** Marks what looks like an escape in a text that is read back through `unx`. */
+export const markEscapes = (text: string): string => text.replace(/_(?=x[0-9a-f]{4}_)/gi, '_x005F_')
+
 /**
  * Like `esc`, for text that is read back through `unx` (cell strings, notes, table column names):
  * a name such as Unit_x0020_Price stays what the person wrote.
@@ -204,7 +207,7 @@ export function escAttribute(value: unknown): string {
 export function escText(value: unknown): string {
   const text = String(value)
   // Readers take a plain carriage return for a line feed.
-  const marked = /[_\r]/.test(text) ? text.replace(/_(?=x[0-9a-f]{4}_)/gi, '_x005F_').replaceAll('\r', '_x000D_') : text
+  const marked = /[_\r]/.test(text) ? markEscapes(text).replaceAll('\r', '_x000D_') : text
   return esc(marked)
 }
 

@@ -25,10 +25,11 @@ export class Places {
   private readonly extra: readonly number[]
   private readonly count: number
   private readonly standard: number
-  private readonly sizes: Iterable<readonly [number, number]>
+  private readonly given: Iterable<readonly [number, number]>
+  private sizes: ReadonlyMap<number, number> | undefined
 
   constructor(count: number, standard: number, sizes: Iterable<readonly [number, number]>, hidden: readonly Stretch[]) {
-    this.sizes = sizes
+    this.given = sizes
     const hiddenFrom = hidden.map(({ start }) => start)
     const isHidden = (i: number): boolean => (hidden[lowerBound(hiddenFrom, i + 1) - 1]?.end ?? 0) > i
     const own = [...sizes].filter(([i]) => !isHidden(i)).map(([i, size]): Stretch => ({ start: i, end: i + 1, size }))
@@ -65,8 +66,8 @@ export class Places {
   }
   /** The size that a row or column has when it is not hidden. */
   fullSize(i: number): number {
-    for (const [own, size] of this.sizes) if (own === i) return size
-    return this.standard
+    this.sizes ??= new Map(this.given)
+    return this.sizes.get(i) ?? this.standard
   }
 
   /** The place where something starts, in rows or columns: 2.25 is a quarter into the third one. */

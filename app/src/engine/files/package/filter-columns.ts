@@ -129,6 +129,8 @@ function specOf(column: XmlNode): FilterColumnSpec {
 /** The columns of an `autoFilter` element. */
 export const readFilterColumns = (autoFilter: XmlNode | undefined): FilterColumnSpec[] =>
   kids(autoFilter, 'filterColumn')
+    // Columns that only hide their button filter nothing.
+    .filter(({ children }) => children.length > 0)
     .map(specOf)
     .filter(({ colId }) => colId >= 0)
 

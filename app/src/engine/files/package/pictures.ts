@@ -30,16 +30,14 @@ export function pictureUrl(path: string, bytes: Uint8Array): string | null {
 }
 
 function percentDecoded(text: string): Uint8Array {
-  const bytes: number[] = []
-  for (let i = 0; i < text.length; i++) {
-    const code = text[i] === '%' ? Number.parseInt(text.slice(i + 1, i + 3), 16) : Number.NaN
-    if (Number.isNaN(code)) bytes.push(...utf8Bytes(text[i]!))
-    else {
-      bytes.push(code)
-      i += 2
-    }
+  const bytes = utf8Bytes(text)
+  let length = 0
+  for (let i = 0; i < bytes.length; i++) {
+    const code = bytes[i] === 37 ? Number.parseInt(String.fromCharCode(bytes[i + 1]!, bytes[i + 2]!), 16) : Number.NaN
+    bytes[length++] = Number.isNaN(code) ? bytes[i]! : code
+    if (!Number.isNaN(code)) i += 2
   }
-  return Uint8Array.from(bytes)
+  return bytes.slice(0, length)
 }
 
 /** The bytes and extension of a data address; null when it can't be decoded. */

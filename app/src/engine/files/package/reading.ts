@@ -108,6 +108,8 @@ export interface ReadingOptions {
 
 /** Whether a flag attribute is set. */
 export const isOn = (text: string | undefined): boolean => text === '1' || text === 'true'
+/** Whether a flag that is on by itself is switched off. */
+export const isOff = (text: string | undefined): boolean => text === '0' || text === 'false'
 
 /** The first relationship of a kind, by the last word of its type. */
 export function relationshipOf(rels: Relationships, kind: string): Relationship | undefined {

@@ -34,6 +34,20 @@ function corner(text: string): { r: number; c: number } | null {
   return found && { r: Number(found[2]) - 1, c: nameToCol(found[1]!) }
 }
 
+/** The areas of a `sqref`; those that can't be read are left out. */
+export const areasOf = (sqref: string | undefined): Rect[] =>
+  (sqref ?? '')
+    .trim()
+    .split(/\s+/)
+    .map(decodeRange)
+    .filter(area => area !== null)
+
+/** The cell for which the formulas of a rule are written in files: the top left corner of all its areas together. */
+export const cornerOf = (areas: readonly Rect[]): { r: number; c: number } => ({
+  r: areas.reduce((least, { r1 }) => Math.min(least, r1), MAX_ROWS),
+  c: areas.reduce((least, { c1 }) => Math.min(least, c1), MAX_COLS),
+})
+
 function cut(r1: number, c1: number, r2: number, c2: number): Rect | null {
   const rect = { r1, c1, r2: Math.min(r2, MAX_ROWS - 1), c2: Math.min(c2, MAX_COLS - 1) }
   return r1 >= 0 && c1 >= 0 && r1 <= rect.r2 && c1 <= rect.c2 ? rect : null

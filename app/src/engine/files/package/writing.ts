@@ -96,6 +96,10 @@ export class PackageWriting {
       },
     }
   }
+  /** The same for formulas of rules, in which readers add no "@". */
+  ruleNamesFor(sheet: Sheet): NameLookup {
+    return { ...this.namesFor(sheet), isArea: () => false }
+  }
   /** Adds a part; with a content type unless its extension says enough. */
   addPart(name: string, data: Part['data'], contentType?: string): void {
     this.parts.push({ name, data })

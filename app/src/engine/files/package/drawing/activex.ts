@@ -1,11 +1,11 @@
 // Controls of the newer kind, which have a part each that names their class.
 
 import type { SheetPlaces } from '../../../drawing/places.ts'
-import { kid, parse, textOf, type XmlNode } from '../../../xml.ts'
+import { kid, parse, type XmlNode } from '../../../xml.ts'
 import type { SheetReading } from '../features.ts'
 import { readOcxData } from '../later.ts'
+import { placedChart } from './anchors.ts'
 import type { ControlObject, ControlRecord } from './control-shapes.ts'
-import { EMU } from './units.ts'
 
 const OCX_TYPES: ReadonlyMap<string, string> = new Map([
   ['d7053240-ce69-11cd-a777-00dd01143c57', 'commandbutton'],
@@ -23,27 +23,13 @@ const OCX_TYPES: ReadonlyMap<string, string> = new Map([
 const FOREIGN = 'Some ActiveX controls of other programs were left out.'
 const UNREADABLE = 'An ActiveX control could not be read and was left out.'
 /** Controls are never smaller than this. */
-const LEAST = 8
+const LEAST = { w: 8, h: 8 }
 
 /** The `control` elements below an element, also those for programs that know more. */
 const controlsIn = (node: XmlNode): XmlNode[] =>
   node.children.flatMap(child =>
     child.name === 'control' && child.attrs.has('id') ? [child] : child.name === 'controlPr' ? [] : controlsIn(child),
   )
-
-function placeOf(
-  properties: XmlNode | undefined,
-  { cols, rows }: SheetPlaces,
-): Pick<ControlObject, 'anchor' | 'w' | 'h'> | null {
-  const [from, to] = ['from', 'to'].map(name => kid(kid(properties, 'anchor'), name))
-  if (!from || !to) return null
-  const at = (corner: XmlNode, name: string): number => Number(textOf(kid(corner, name))) || 0
-  const offset = (corner: XmlNode, name: string): number => Math.round(at(corner, name) / EMU)
-  const anchor = { r: at(from, 'row'), c: at(from, 'col'), dx: offset(from, 'colOff'), dy: offset(from, 'rowOff') }
-  const w = cols.before(at(to, 'col')) - cols.before(anchor.c) - anchor.dx + offset(to, 'colOff')
-  const h = rows.before(at(to, 'row')) - rows.before(anchor.r) - anchor.dy + offset(to, 'rowOff')
-  return { anchor, w: Math.max(LEAST, Math.round(w)), h: Math.max(LEAST, Math.round(h)) }
-}
 
 const HAS_STATE = new Set(['checkbox', 'optionbutton', 'togglebutton'])
 const HAS_POSITION = new Set(['spinbutton', 'scrollbar'])
@@ -77,9 +63,11 @@ function controlOf(sheet: SheetReading, element: XmlNode, places: SheetPlaces): 
   const path = sheet.rels.get(element.attrs.get('id') ?? '')?.target
   const xml = path === undefined ? null : sheet.get(path)
   const properties = kid(element, 'controlPr')
-  const place = placeOf(properties, places)
-  if (path === undefined || xml === null || !place) return null
-  const { attrs } = parse(xml)
+  const corners = kid(properties, 'anchor')
+  if (path === undefined || xml === null || !kid(corners, 'from') || !kid(corners, 'to')) return null
+  const { name, attrs } = parse(xml)
+  // Form controls also stand in the drawing of the older format, with all that they show.
+  if (name === 'formControlPr') return null
   const type = OCX_TYPES.get((attrs.get('classid') ?? '').replace(/[{}]/g, '').toLowerCase())
   if (!type) {
     sheet.warnings.add(FOREIGN)
@@ -87,7 +75,13 @@ function controlOf(sheet: SheetReading, element: XmlNode, places: SheetPlaces): 
   }
   const data = sheet.relsOf(path).get(attrs.get('id') ?? '')?.target
   const control = recordOf(type, data === undefined ? null : sheet.getBin(data), properties)
-  return { kind: 'control', id: '', name: element.attrs.get('name') ?? '', ...place, control }
+  return {
+    kind: 'control',
+    id: '',
+    name: element.attrs.get('name') ?? '',
+    ...placedChart(corners!, places, LEAST),
+    control,
+  }
 }
 
 export function readActiveX(sheet: SheetReading, places: SheetPlaces): ControlObject[] {

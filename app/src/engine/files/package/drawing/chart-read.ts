@@ -109,7 +109,8 @@ function axisTitlesOf(plot: XmlNode): Chart['axisTitles'] {
   for (const axis of ['catAx', 'valAx', 'dateAx'].flatMap(name => kids(plot, name))) {
     const title = kid(axis, 'title')
     if (!title) continue
-    titles[/^[lr]$/.test(valOf(axis, 'axPos') ?? '') ? 'y' : 'x'] = titleIn(title) || 'Axis Title'
+    // A second axis at the other side comes later.
+    titles[/^[lr]$/.test(valOf(axis, 'axPos') ?? '') ? 'y' : 'x'] ??= titleIn(title) || 'Axis Title'
   }
   return Object.keys(titles).length > 0 ? titles : undefined
 }

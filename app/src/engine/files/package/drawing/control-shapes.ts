@@ -1,6 +1,6 @@
 // Form controls in a sheet's drawing of the older format, where other programs keep them.
 
-import type { SheetPlaces } from '../../../drawing/places.ts'
+import type { Places, SheetPlaces } from '../../../drawing/places.ts'
 import type { DrawingObject } from '../../../drawing/records.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
 import { esc, kid, parse, textOf, type XmlNode } from '../../../xml.ts'
@@ -71,12 +71,15 @@ const AX_AS: ReadonlyMap<string, FormKind> = new Map([
 const CONTROL_TYPE =
   '<v:shapetype id="_x0000_t201" coordsize="21600,21600" o:spt="201" path="m,l,21600r21600,l21600,xe"><v:stroke joinstyle="miter"/><v:path shadowok="f" o:extrusionok="f" strokeok="f" fillok="f" o:connecttype="rect"/><o:lock v:ext="edit" shapetype="t"/></v:shapetype>'
 
-/** The cells under a control's corners, with pixels from their edges. */
+/** The cells under a control's corners, with pixels from their edges. On a border it ends in the cell before. */
 function anchorOf({ anchor, w, h }: ControlObject, { cols, rows }: SheetPlaces): string {
   const { r, c, dx, dy } = anchor
-  const right = cols.at(cols.before(c) + dx + w)
-  const bottom = rows.at(rows.before(r) + dy + h)
-  return [c, dx, r, dy, right.i, right.offset, bottom.i, bottom.offset].map(Math.round).join(', ')
+  const endOf = (places: Places, start: number, length: number): [number, number] => {
+    const end = places.before(start) + length
+    const { i } = places.at(end - 0.01)
+    return [i, end - places.before(i)]
+  }
+  return [c, dx, r, dy, ...endOf(cols, c, dx + w), ...endOf(rows, r, dy + h)].map(Math.round).join(', ')
 }
 
 const x = (name: string, value?: string | number): string =>
@@ -115,7 +118,7 @@ function shapeXml(o: ControlObject, places: SheetPlaces, id: number): string {
   const caption = String(o.text || control.caption || '')
   const isButton = kind === 'button'
   const align = isButton ? 'center' : 'left'
-  const font = `<font face="Segoe UI" size="160" color="auto">${esc(caption)}</font>`
+  const font = `<font face="Segoe UI" size="160" color="auto">${esc(caption).replaceAll('\n', '<br/>')}</font>`
   const box =
     caption && WITH_CAPTION.has(kind)
       ? `<v:textbox style="mso-direction-alt:auto" o:singleclick="f"><div style="text-align:${align}">${font}</div></v:textbox>`
@@ -193,15 +196,21 @@ function recordOf(kind: FormKind, client: XmlNode): ControlRecord {
   return record
 }
 
-/** All text inside an element. */
-const allTextOf = (node: XmlNode): string => node.text + node.children.map(allTextOf).join('')
+/** Stands for a line break, which these drawings write as a tag that nobody closes. */
+const BREAK = '\v'
+
+/** What a text box shows: line feeds and runs of blanks between its words are no more than one blank. */
+const captionOf = (box: XmlNode | undefined): string =>
+  textOf(box)
+    .replace(/[ \t\r\n]+/g, ' ')
+    .replace(/ ?\v ?/g, '\n')
+    .trim()
 
 function objectOf(shape: XmlNode, client: XmlNode, places: SheetPlaces): ControlObject | DrawingObject | null {
   const kind = FROM_VML.get((client.attrs.get('ObjectType') ?? '').toLowerCase())
   const place = kind && placeOf(textOf(kid(client, 'Anchor')), places)
   if (!kind || !place) return null
-  const box = kid(shape, 'textbox')
-  const caption = box ? allTextOf(box).trimEnd() : ''
+  const caption = captionOf(kid(shape, 'textbox'))
   const macro = textOf(kid(client, 'FmlaMacro'))
     .trim()
     .replace(/^\[0\]!/, '')
@@ -234,6 +243,6 @@ export function readVmlControls(vml: string, places: SheetPlaces): (ControlObjec
     if (object) found.push({ ...object, name: `${object.name} ${found.length + 1}` })
     else if (!client) node.children.forEach(walk)
   }
-  walk(parse(vml.replace(/<br\s*>/gi, '<br/>').replace(/<\?xml[^>]*\?>/, '')))
+  walk(parse(vml.replace(/<br\s*\/?>/gi, BREAK).replace(/<\?xml[^>]*\?>/, '')))
   return found
 }

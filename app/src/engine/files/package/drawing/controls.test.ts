@@ -60,3 +60,32 @@ test('controls with a part of their own are read with their class, place and cel
   )
   assert.deepEqual(wb.importWarnings, ['Some ActiveX controls of other programs were left out.'])
 })
+
+test('captions are read without the blanks between tags, and controls of both drawings count once', async () => {
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData/><legacyDrawing r:id="v"/><controls><control shapeId="1" r:id="p" name="Check Box 1">
+      <controlPr><anchor><from><col>1</col><row>5</row></from><to><col>3</col><row>7</row></to></anchor></controlPr></control></controls></worksheet>`,
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(
+      ['v', 'vmlDrawing', '/xl/drawings/vmlDrawing1.vml'],
+      ['p', 'ctrlProp', '../ctrlProps/ctrlProp1.xml'],
+    ),
+    'xl/ctrlProps/ctrlProp1.xml': '<formControlPr objectType="CheckBox"/>',
+    'xl/drawings/vmlDrawing1.vml': `<xml>
+ <v:shape id="_x0000_s1025" type="#_x0000_t201" style='position:absolute;
+  margin-left:48pt'>
+  <v:textbox style='mso-direction-alt:auto'>
+   <div style='text-align:left'><font face="Calibri">Paid
+   and<br>
+   sent</font></div>
+  </v:textbox>
+  <x:ClientData ObjectType="Checkbox"><x:Anchor>
+    1, 0, 5, 0, 3, 0, 7, 0</x:Anchor></x:ClientData>
+ </v:shape></xml>`,
+  })
+  const objects = wb.sheets[0]!.objects as unknown as ControlObject[]
+  assert.deepEqual(
+    objects.map(({ name, text }) => [name, text]),
+    [['Check Box 1', 'Paid and\nsent']],
+  )
+  assert.deepEqual(wb.importWarnings, [])
+})

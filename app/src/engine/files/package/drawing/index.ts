@@ -130,7 +130,8 @@ class DrawingWriter implements DrawingWriting {
   private chart(chart: Chart): string {
     const { out, sheet } = this.writing
     const id = this.nextId++
-    const name = chart.name || `Chart ${++this.charts}`
+    this.charts++
+    const name = chart.name || `Chart ${this.charts}`
     const palette = paletteColors(chart.palette, sheet.wb.theme)
     const corners = chartCornersXml(this.places, chart)
     if (CX_TYPES.includes(chart.type)) {

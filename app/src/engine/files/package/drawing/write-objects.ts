@@ -175,7 +175,7 @@ const blip = (rel: string, crop = ''): string =>
   )
 
 function groupXml(o: GroupObject, box: Box, names: string, out: DrawingWriting): string {
-  const { cw = box.w, ch = box.h } = o
+  const [cw, ch] = [o.cw || box.w, o.ch || box.h]
   const members = o.children
     .map(own => {
       const { gx: x = 0, gy: y = 0, gw: w = own.w, gh: h = own.h } = own

@@ -1,20 +1,25 @@
 // Conditional formats. Their order is their priority. Three icon sets are newer than the format and stand in an
 // extension of it.
-import { addr } from '../../../core/index.ts'
+import { addr, parseInput } from '../../../core/index.ts'
 import { defaultThresholds, iconSetName, iconSetOf, XLS_ICON_SETS } from '../../../iconsets.ts'
+import { moveNameAst } from '../../../parser/index.ts'
 import type { Rect } from '../../../types.ts'
 import type { ConditionalFormat, IconThreshold, RuleStyle } from '../../../workbook/records.ts'
+import { mapConditionFormulas } from '../../../workbook/rule-formulas.ts'
 import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
-import { fromExcelFormula, safeF } from '../formula.ts'
-import { isOn } from '../reading.ts'
-import { decodeRange, encodeRange } from '../references.ts'
+import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'
+import { isOff, isOn } from '../reading.ts'
+import { areasOf, cornerOf, encodeRange } from '../references.ts'
 import { rgb } from '../styles/pools.ts'
+import { differenceOf } from '../styles/read.ts'
 
 const UNKNOWN = 'Some conditional formatting rules were not brought in.'
 const DEFAULT_BAR = '#638ec6'
 const X14 = 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main'
 const XM = 'http://schemas.microsoft.com/office/excel/2006/main'
+/** Files hold no rule about more cells at the top or bottom. */
+const MOST_RANKS = 1000
 /** Rules without a number come last. */
 const LAST = 999
 
@@ -85,23 +90,42 @@ const TESTS: ReadonlyMap<string, string> = new Map([
   ['notContainsErrors', 'NOT(ISERROR(@))'],
 ])
 
+interface CellPlace {
+  r: number
+  c: number
+}
+/** The cell that the program writes a rule's formulas for. */
+const firstCell = ([first]: readonly Rect[]): CellPlace => ({ r: first?.r1 ?? 0, c: first?.c1 ?? 0 })
+
+/** The same rule with formulas written for another cell. */
+function writtenFor(rule: ConditionalFormat, from: CellPlace, to: CellPlace): ConditionalFormat {
+  const [down, right] = [to.r - from.r, to.c - from.c]
+  if (down === 0 && right === 0) return rule
+  const moved = { ...rule }
+  if (rule.thresholds) moved.thresholds = rule.thresholds.map(limit => ({ ...limit }))
+  mapConditionFormulas(moved, tree => moveNameAst(tree, down, right))
+  return moved
+}
+
 // ---- writing ----
 
 const formulaXml = (text: string): string => (text === '' ? '' : tag('formula', {}, escText(text)))
 const inQuotes = (text: string): string => `"${text.replaceAll('"', '""')}"`
 
-/** A limit as a formula: a number, a formula or a text. */
-function limitOf(value: number | string | undefined): string {
-  if (value === undefined || value === '') return ''
+/** A limit as a formula: a number, a formula or a text. Without one, cells are compared with nothing. */
+function limitOf(value: number | string | undefined, names: NameLookup): string {
+  if (value === undefined) return inQuotes('')
   if (typeof value === 'number') return String(value)
-  if (value.startsWith('=')) return safeF(value)
-  return value.trim() !== '' && Number.isFinite(Number(value)) ? value : inQuotes(value)
+  if (value.startsWith('=')) return safeF(value, names)
+  const typed = parseInput(value).value
+  return typeof typed === 'number' || typeof typed === 'boolean' ? String(typed).toUpperCase() : inQuotes(value)
 }
 
 /** Attributes and content of a rule that formats cells; null for another kind of rule. */
 function highlight(
   rule: ConditionalFormat,
   first: string,
+  names: NameLookup,
 ): [attributes: Record<string, string | boolean | undefined>, inner: string] | null {
   const { type, op = '', text = '', n, percent } = rule
   const test = (kind: string): string =>
@@ -111,14 +135,22 @@ function highlight(
   switch (type) {
     case 'cellIs': {
       const isRange = op === 'between' || op === 'notBetween'
-      const limits = formulaXml(limitOf(rule.v1)) + (isRange ? formulaXml(limitOf(rule.v2)) : '')
+      const limits = formulaXml(limitOf(rule.v1, names)) + (isRange ? formulaXml(limitOf(rule.v2, names)) : '')
       return [{ type, operator: OPERATOR_TO.get(op) ?? 'equal' }, limits]
     }
     case 'formula':
-      return [{ type: 'expression' }, formulaXml(safeF(rule.formula ?? ''))]
+      return [{ type: 'expression' }, formulaXml(safeF(rule.formula || 'FALSE', names))]
     case 'top':
     case 'bottom':
-      return [{ type: 'top10', percent, bottom: type === 'bottom', rank: String(n || 10) }, '']
+      return [
+        {
+          type: 'top10',
+          percent,
+          bottom: type === 'bottom',
+          rank: String(Math.min(Math.max(Math.round(n || 10), 1), MOST_RANKS)),
+        },
+        '',
+      ]
     case 'aboveAvg':
     case 'belowAvg':
       return [{ type: 'aboveAverage', aboveAverage: type === 'belowAvg' ? '0' : undefined }, '']
@@ -195,15 +227,17 @@ function rulesXml({ sheet, out }: SheetWriting): { main: string; extension: stri
   let main = ''
   let extension = ''
   let priority = 1
-  for (const rule of sheet.condFormats) {
-    const [first] = rule.ranges
-    if (!first) continue
+  const names = out.ruleNamesFor(sheet)
+  for (const own of sheet.condFormats) {
+    if (own.ranges.length === 0) continue
+    const corner = cornerOf(own.ranges)
+    const rule = writtenFor(own, firstCell(own.ranges), corner)
     const sqref = rule.ranges.map(encodeRange).join(' ')
     const add = (attributes: Record<string, string | boolean | undefined>, inner: string): void => {
       const own = tag('cfRule', { ...attributes, priority: String(priority++) }, inner)
       main += tag('conditionalFormatting', { sqref }, own)
     }
-    const formatting = highlight(rule, addr(first.r1, first.c1))
+    const formatting = highlight(rule, addr(corner.r, corner.c), names)
     const drawn = drawing(rule)
     if (formatting) {
       const dxf = out.styles.dxfOf(rule.style)
@@ -218,13 +252,6 @@ function rulesXml({ sheet, out }: SheetWriting): { main: string; extension: stri
 }
 
 // ---- reading ----
-
-const areasOf = (sqref: string | undefined): Rect[] =>
-  (sqref ?? '')
-    .trim()
-    .split(/\s+/)
-    .map(decodeRange)
-    .filter(area => area !== null)
 
 /** A limit: a text, a number or a formula. */
 function limitFrom(formula: string): string | number {
@@ -246,7 +273,7 @@ export function iconRuleFrom(
       return {
         type: type === 'num' || type === 'percentile' ? type : type === 'formula' ? 'num' : 'percent',
         val: Number(textOfLimit(limit)) || 0,
-        ...(limit.attrs.get('gte') === '0' && { gte: false }),
+        ...(isOff(limit.attrs.get('gte')) && { gte: false }),
       }
     })
   return {
@@ -260,15 +287,24 @@ export function iconRuleFrom(
 
 const limitText = (limit: XmlNode): string => textOf(kid(limit, 'f')) || (limit.attrs.get('val') ?? '')
 
+const formulaRule = ([formula = 'FALSE']: readonly string[]): Omit<ConditionalFormat, 'ranges'> => ({
+  type: 'formula',
+  formula: `=${formula}`,
+})
+
 /** A rule that formats cells, without its format; null for another kind. */
 function highlightFrom(rule: XmlNode): Omit<ConditionalFormat, 'ranges'> | null {
   const { attrs } = rule
   const type = attrs.get('type') ?? ''
-  const formulas = kids(rule, 'formula').map(formula => fromExcelFormula(textOf(formula)))
+  const formulas = [...kids(rule, 'formula'), ...kids(rule, 'f')].map(formula => fromExcelFormula(textOf(formula)))
   const plain = PLAIN_FROM.get(type)
   if (plain) return { type: plain }
   const op = TEXT_FROM.get(type)
-  if (op) return { type: 'text', op, text: attrs.get('text') ?? '' }
+  if (op) {
+    const text = attrs.get('text')
+    // The text of some cell is only in the formula.
+    return text === undefined && formulas[0] ? formulaRule(formulas) : { type: 'text', op, text: text ?? '' }
+  }
   switch (type) {
     case 'cellIs': {
       const [v1, v2] = formulas.map(limitFrom)
@@ -276,7 +312,7 @@ function highlightFrom(rule: XmlNode): Omit<ConditionalFormat, 'ranges'> | null 
       return { type, op: own, ...(v1 !== undefined && { v1 }), ...(v2 !== undefined && { v2 }) }
     }
     case 'expression':
-      return { type: 'formula', formula: `=${formulas[0] ?? 'FALSE'}` }
+      return formulaRule(formulas)
     case 'top10':
       return {
         type: isOn(attrs.get('bottom')) ? 'bottom' : 'top',
@@ -322,10 +358,21 @@ interface Ranked {
   rule: ConditionalFormat
   priority: number
 }
-const ranked = (rule: Omit<ConditionalFormat, 'ranges'>, ranges: readonly Rect[], { attrs }: XmlNode): Ranked => ({
-  rule: { ...rule, id: String(Math.random()), ranges: ranges.map(range => ({ ...range })) },
-  priority: Number(attrs.get('priority') ?? LAST),
-})
+function ranked(own: Omit<ConditionalFormat, 'ranges'>, ranges: readonly Rect[], { attrs }: XmlNode): Ranked {
+  const rule = { ...own, id: String(Math.random()), ranges: ranges.map(range => ({ ...range })) }
+  return {
+    rule: writtenFor(rule, cornerOf(ranges), firstCell(ranges)),
+    priority: Number(attrs.get('priority') ?? LAST),
+  }
+}
+
+/** A rule of the extension: an icon set, or a format with formulas that the main rules can't hold. */
+function newerRuleFrom(rule: XmlNode, { color }: SheetReading): Omit<ConditionalFormat, 'ranges'> | null {
+  if (rule.attrs.get('type') === 'iconSet') return iconRuleFrom(kid(rule, 'iconSet'), limitText)
+  const look = kid(rule, 'dxf')
+  const own = look && kid(rule, 'f') ? highlightFrom(rule) : null
+  return own && { ...own, style: differenceOf(look!, color) }
+}
 
 function read(sheet: SheetReading): void {
   const rules: Ranked[] = []
@@ -342,8 +389,8 @@ function read(sheet: SheetReading): void {
     for (const element of kids(kid(extension, 'conditionalFormattings'), 'conditionalFormatting')) {
       const ranges = areasOf(textOf(kid(element, 'sqref')))
       for (const own of ranges.length > 0 ? kids(element, 'cfRule') : []) {
-        if (own.attrs.get('type') === 'iconSet')
-          rules.push(ranked(iconRuleFrom(kid(own, 'iconSet'), limitText), ranges, own))
+        const rule = newerRuleFrom(own, sheet)
+        if (rule) rules.push(ranked(rule, ranges, own))
       }
     }
   }

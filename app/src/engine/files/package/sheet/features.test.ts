@@ -149,6 +149,7 @@ test('headers and footers change between their two notations', () => {
     ['&CQ&&A', 'Q&A'],
     ['&CR&&D', 'R&D'],
     ['&LP&&L', 'P&L||'],
+    ['&C&"Calibri"&10&K000000Internal &K01+049&G', 'Internal ', '&CInternal '],
     ['', ''],
   ]
   for (const [file, own, back = file] of cases) {
@@ -193,4 +194,86 @@ test('foreign tables and notes are read as far as they make sense', async () => 
     [['Sales', 'Unit\nPrice', 'Column2', 'Column3', 'Column4']],
   )
   assert.deepEqual([...sheet.comments.values()], [{ text: 'Hello', author: 'Ann' }])
+})
+
+test('rules of several areas mean the same in each, and formulas count from the corner of all', async () => {
+  const xml = `<sheetData/><conditionalFormatting sqref="C13:G14 E3:E9"><cfRule type="expression" priority="1"><formula>C3=""</formula></cfRule></conditionalFormatting>
+    <dataValidations><dataValidation type="custom" sqref="B5:B6 C1:C3"><formula1>B1&gt;$A1</formula1></dataValidation></dataValidations>`
+  const sheet = await read(xml)
+  assert.equal(sheet.condFormats[0]?.formula, '=C13=""', 'as the first cell of the first area sees it')
+  assert.deepEqual(
+    sheet.validations.map(({ formula }) => formula),
+    ['=B5>$A5', '=C1>$A1'],
+  )
+  const saved = (await savedParts(sheet.wb)).get('xl/worksheets/sheet1.xml')!
+  assert.match(saved, /sqref="C13:G14 E3:E9"><cfRule [^>]*><formula>C3=&quot;&quot;</)
+})
+
+test('what other programs write in ways of their own is read', async () => {
+  const sheet = await read(
+    `<x:sheetViews><x:sheetView showRowColHeaders="false" showGridLines="false"/></x:sheetViews>
+    <x:sheetData><x:row hidden="1" r="2"><x:c r="A2"><x:v>5</x:v></x:c></x:row></x:sheetData>
+    <x:autoFilter ref="A1:A2"><x:filterColumn hiddenButton="1" colId="0"/></x:autoFilter>
+    <x:conditionalFormatting sqref="A1"><x:cfRule operator="containsText" type="containsText"><x:formula>NOT(ISERROR(SEARCH($D$1,A1)))</x:formula></x:cfRule></x:conditionalFormatting>
+    <x:pageSetup blackAndWhite="1"/>
+    <x:extLst><x:ext><x14:conditionalFormattings><x14:conditionalFormatting>
+      <x14:cfRule type="expression" priority="2"><xm:f>Other!$A$1&gt;A1</xm:f><x14:dxf><fill><patternFill><bgColor rgb="FFFFC7CE"/></patternFill></fill></x14:dxf></x14:cfRule>
+      <x14:cfRule type="dataBar"><x14:dataBar/></x14:cfRule><xm:sqref>A1:A9</xm:sqref></x14:conditionalFormatting></x14:conditionalFormattings></x:ext>
+    <x:ext><x14:dataValidations><x14:dataValidation type="list" prompt="a_x000a_b"><x14:formula1><xm:f>Other!$A$1:$A$3</xm:f></x14:formula1><xm:sqref>D4:D9</xm:sqref></x14:dataValidation></x14:dataValidations></x:ext></x:extLst>`,
+    {
+      'xl/worksheets/_rels/sheet1.xml.rels': relationships(['c', 'comments', '../comments1.xml']),
+      'xl/comments1.xml':
+        '<comments><authors><author>tc={9B8A0B3C-0001-4B6E}</author></authors><commentList><comment ref="B2"><text><t>Hi</t></text></comment></commentList></comments>',
+    },
+  )
+  assert.deepEqual([sheet.showGrid, sheet.showHeadings, sheet.pageSetup?.blackWhite], [false, false, true])
+  assert.deepEqual(
+    sheet.condFormats.map(({ formula, style }) => [formula, style?.fill]),
+    [
+      ['=Other!$A$1>A1', '#ffc7ce'],
+      ['=NOT(ISERROR(SEARCH($D$1,A1)))', undefined],
+    ],
+  )
+  assert.deepEqual(
+    sheet.validations.map(({ source, inputMessage }) => [source, inputMessage]),
+    [['=Other!$A$1:$A$3', 'a\nb']],
+  )
+  assert.deepEqual([...sheet.comments.values()], [{ text: 'Hi', author: '' }])
+  assert.deepEqual(sheet.wb.importWarnings, [], 'a filter button that is hidden is no unknown filter')
+})
+
+test('what other programs would take for damage is not written, and the person is told', async () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const gone = wb.addSheet('Gone')
+  const range = { r1: 0, c1: 0, r2: 1, c2: 0 }
+  sheet.condFormats = [{ type: 'cellIs', op: 'gt', v1: '=Gone!A1', ranges: [range] }]
+  sheet.validations = [
+    { range, type: 'list', source: 'item,'.repeat(60) },
+    { range, type: 'any', inputTitle: 't'.repeat(40) },
+  ]
+  sheet.sparklines = [{ r: 1, c: 5, type: 'line', src: { ...range, s: gone.uid } }]
+  sheet.allowRanges = [
+    { title: 'a b', range },
+    { title: 'A-b', range },
+  ]
+  sheet.links = new Map([
+    [KEY(1, 0), `https://example.com/${'a'.repeat(3000)}`],
+    [KEY(2, 0), 'https://example.com/100%'],
+  ])
+  sheet.pageSetup = { footer: '&'.repeat(200) }
+  wb.deleteSheet(gone)
+  const losses = new Set<string>()
+  const parts = await savedParts(wb, { onLoss: sentence => losses.add(sentence) })
+  const xml = parts.get('xl/worksheets/sheet1.xml')!
+  assert.equal(losses.size, 4)
+  assert.deepEqual(xml.match(/<formula>[^<]*|<xm:f>[^<]*/g), ['<formula>#REF!', '<xm:f>#REF!'])
+  assert.deepEqual(xml.match(/promptTitle="t*"|name="[^"]*"/gi), [
+    'name="a_b"',
+    'name="A_b_2"',
+    `promptTitle="${'t'.repeat(32)}"`,
+  ])
+  assert.match(xml, /<dataValidations count="1">/)
+  assert.match(xml, /<oddFooter>&amp;C(?:&amp;&amp;){126}</)
+  assert.match(parts.get('xl/worksheets/_rels/sheet1.xml.rels')!, /Target="https:\/\/example.com\/100%25"/)
 })

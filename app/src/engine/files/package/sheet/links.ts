@@ -12,6 +12,11 @@ function targetOf({ attrs }: XmlNode, rels: Relationships): string | null {
   return place === undefined ? null : `#${place}`
 }
 
+/** Programs take longer addresses, and more links on one sheet, for damage. */
+const LONGEST_ADDRESS = 2079
+const MOST_LINKS = 65_530
+const LOST = 'Some links were left out: files hold addresses of 2,079 characters, and 65,530 links on a sheet.'
+
 export const links: SheetFeature = {
   read({ part, rels, data }) {
     const found: [number, string][] = []
@@ -23,10 +28,16 @@ export const links: SheetFeature = {
     if (found.length > 0) data.links = found
   },
   write: {
-    hyperlinks({ sheet, rels }) {
-      const elements = [...sheet.links].map(([key, target]) => {
+    hyperlinks({ sheet, rels, out }) {
+      const fitting = [...sheet.links].filter(([, target]) => target.length <= LONGEST_ADDRESS).slice(0, MOST_LINKS)
+      if (fitting.length < sheet.links.size) out.options.onLoss?.(LOST)
+      const elements = fitting.map(([key, target]) => {
         const ref = addr(KR(key), KC(key))
-        if (!target.startsWith('#')) return tag('hyperlink', { ref, 'r:id': rels.add('hyperlink', target, true) })
+        if (!target.startsWith('#')) {
+          // A percent sign that encodes nothing makes an address invalid.
+          const address = target.replace(/%(?![\dA-F]{2})/gi, '%25')
+          return tag('hyperlink', { ref, 'r:id': rels.add('hyperlink', address, true) })
+        }
         const place = target.slice(1)
         return tag('hyperlink', { ref, location: place, display: place })
       })

@@ -1,9 +1,9 @@
 // Notes of cells. Files hold each twice: its text in a part of its own, and its box in a drawing of an older
 // format, which form controls share.
-import { addr, KC, KEY, KR } from '../../../core/index.ts'
+import { addr, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import type { CellNote } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { escText, HDR, kid, kids, parse, tag, textOf } from '../../../xml.ts'
+import { escText, HDR, kid, kids, parse, tag, textOf, unx } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { relationshipOf } from '../reading.ts'
 import { decodeRef } from '../references.ts'
@@ -26,13 +26,15 @@ function read({ rels, get, data }: SheetReading): void {
   const xml = path === undefined ? null : get(path)
   if (xml === null) return
   const root = parse(xml)
-  const authors = kids(kid(root, 'authors'), 'author').map(author => textOf(author))
+  const authors = kids(kid(root, 'authors'), 'author').map(author => unx(textOf(author)))
   const notes: [number, CellNote][] = []
   for (const comment of kids(kid(root, 'commentList'), 'comment')) {
     const at = decodeRef(comment.attrs.get('ref') ?? '')
     if (!at) continue
     const author = authors[Number(comment.attrs.get('authorId') ?? 0)] ?? ''
-    notes.push([KEY(at.r, at.c), { text: ownText(stringOf(kid(comment, 'text')), author), author }])
+    const text = ownText(stringOf(kid(comment, 'text')), author)
+    // Threads name a number in place of a person.
+    notes.push([KEY(at.r, at.c), { text, author: /^tc=\{[\dA-F-]+\}$/i.test(author) ? '' : author }])
   }
   if (notes.length > 0) data.comments = notes
 }
@@ -61,7 +63,8 @@ const NOTE_STYLE =
   'position:absolute;margin-left:80pt;margin-top:2pt;width:108pt;height:60pt;z-index:1;visibility:hidden'
 
 function noteShape(id: number, r: number, c: number): string {
-  const anchor = [c + 1, 15, r, 2, c + 3, 15, r + 4, 16].join(', ')
+  const [left, top] = [Math.min(c + 1, MAX_COLS - 3), Math.min(r, MAX_ROWS - 5)]
+  const anchor = [left, 15, top, 2, left + 2, 15, top + 4, 16].join(', ')
   return (
     `<v:shape id="_x0000_s${id}" type="#_x0000_t202" style="${NOTE_STYLE}" fillcolor="#ffffe1" o:insetmode="auto">` +
     '<v:fill color2="#ffffe1"/><v:shadow on="t" color="black" obscured="t"/><v:path o:connecttype="none"/>' +

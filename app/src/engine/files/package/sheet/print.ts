@@ -32,22 +32,28 @@ const FIELDS = [
 const FIELD_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) => [code, `&[${name}]`]))
 const CODE_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) => [`&[${name}]`, `&${code}`]))
 
-/** A header or footer of a file: its one text, or "left|center|right". Fonts and sizes are left out. */
+/** A header or footer of a file: its one text, or "left|center|right". Fonts, colours, pictures and folders are left out. */
 export function hfFrom(text: string): string {
   const parts = ['', '', '']
   let at = 1
-  for (const [piece] of text.matchAll(/&&|&"[^"]*"|&\d+|&[A-Z]|[^&]+|&/g)) {
+  for (const [piece] of text.matchAll(/&&|&"[^"]*"|&\d+|&K(?:[\dA-F]{6}|\d\d[+-]\d{3})|&[A-Z]|[^&]+|&/gi)) {
     const code = piece.length === 2 && piece !== '&&' ? piece[1]! : ''
     if ('LCR'.includes(code) && code) at = 'LCR'.indexOf(code)
     else if (piece === '&&') parts[at] += '&'
     else if (FIELD_OF.has(code)) parts[at] += FIELD_OF.get(code)
-    else if (!/^&(?:"|\d|[BIUSEXY]$)/.test(piece)) parts[at] += piece
+    else if (!/^&(?:"|\d|K.|[BIUSEXYOHGZ]$)/.test(piece)) parts[at] += piece
   }
   return parts[0] || parts[2] ? parts.join('|') : parts[1]!
 }
 
 const sectionTo = (text: string): string =>
   text.replace(/&(?!\[)/g, '&&').replace(/&\[\w+\]/g, field => CODE_OF.get(field) ?? field)
+
+/** Programs take longer headers and footers for damage. */
+const LONGEST_TEXT = 255
+const CUT = 'Long headers and footers were cut: files hold 255 characters.'
+const fitting = (text: string): string =>
+  text.length > LONGEST_TEXT ? text.slice(0, LONGEST_TEXT).replace(/&+$/, signs => signs.slice(signs.length % 2)) : text
 
 /** The same text as files write it. */
 export function hfTo(text: string): string {
@@ -74,6 +80,7 @@ function readSetup(attrs: ReadonlyMap<string, string>, fits: boolean): ForeignRe
   if (attrs.get('pageOrder') === 'overThenDown') setup.order = 'over'
   const first = attrs.get('firstPageNumber')
   if (first && isOn(attrs.get('useFirstPageNumber'))) setup.firstPage = first
+  if (isOn(attrs.get('blackAndWhite'))) setup.blackWhite = true
   return setup
 }
 
@@ -111,7 +118,7 @@ export function printParts(setup: PageSetup): { options: string; margins: string
   const { left, right, top, bottom, header, footer } = margins
   const fits = Boolean(fitWide || fitTall)
   const first = Number.parseInt(String(firstPage), 10) || undefined
-  const text = (name: string, own: string): string => (own ? tag(name, {}, escText(hfTo(own))) : '')
+  const text = (name: string, own: string): string => (own ? tag(name, {}, escText(fitting(hfTo(own)))) : '')
   const texts = text('oddHeader', setup.header) + text('oddFooter', setup.footer)
   return {
     options:
@@ -131,6 +138,7 @@ export function printParts(setup: PageSetup): { options: string; margins: string
       fitToHeight: fits ? String(fitTall ?? 0) : undefined,
       pageOrder: setup.order === 'over' ? 'overThenDown' : undefined,
       orientation: setup.landscape ? 'landscape' : 'portrait',
+      blackAndWhite: setup.blackWhite,
       firstPageNumber: first,
       useFirstPageNumber: first !== undefined,
     }),
@@ -185,7 +193,11 @@ export const printSettings: SheetFeature = {
     printOptions: sheet => partsOf(sheet).options,
     pageMargins: sheet => partsOf(sheet).margins,
     pageSetup: sheet => (sheet.sheet.pageSetup ? partsOf(sheet).setup : ''),
-    headerFooter: sheet => partsOf(sheet).header,
+    headerFooter(writing) {
+      const { header, footer } = pageSetupOf(writing.sheet)
+      if ([header, footer].some(text => hfTo(text).length > LONGEST_TEXT)) writing.out.options.onLoss?.(CUT)
+      return partsOf(writing).header
+    },
   },
   writeNames({ sheet, index }) {
     const named = (name: string, formula: string): string =>

@@ -69,7 +69,17 @@ export function sheetProtectionXml(record: SheetProtection): string {
   })
 }
 
-const rangeName = ({ title }: AllowRange): string => String(title || 'Range').replace(/[^A-Za-z0-9_]/g, '_')
+/** Names of ranges as files hold them: plain, and each only once. */
+function rangeNames(ranges: readonly AllowRange[]): string[] {
+  const taken = new Set<string>()
+  return ranges.map(({ title }) => {
+    const plain = String(title || 'Range').replace(/[^A-Za-z0-9_]/g, '_')
+    let name = plain
+    for (let n = 2; taken.has(name.toLowerCase()); n++) name = `${plain}_${n}`
+    taken.add(name.toLowerCase())
+    return name
+  })
+}
 
 export const protection: SheetFeature = {
   read({ part, data }) {
@@ -87,8 +97,9 @@ export const protection: SheetFeature = {
   write: {
     sheetProtection: ({ sheet }) => (sheet.protection ? sheetProtectionXml(sheet.protection) : ''),
     protectedRanges({ sheet }) {
-      const ranges = sheet.allowRanges.map(own =>
-        tag('protectedRange', { sqref: encodeRange(own.range), name: rangeName(own) }),
+      const names = rangeNames(sheet.allowRanges)
+      const ranges = sheet.allowRanges.map(({ range }, i) =>
+        tag('protectedRange', { sqref: encodeRange(range), name: names[i] }),
       )
       return ranges.length > 0 ? tag('protectedRanges', {}, ranges.join('')) : ''
     },

@@ -3,7 +3,9 @@ import { addr, quoteSheet } from '../../../core/index.ts'
 import type { Sparkline } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
+import { sheetOfRef } from '../drawing/chart-references.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
+import { isOn } from '../reading.ts'
 import { decodeRange, encodeRange, splitAreas, splitSheet } from '../references.ts'
 import { rgb } from '../styles/pools.ts'
 
@@ -43,9 +45,9 @@ function groupXml({ sheet }: SheetWriting, group: readonly Sparkline[]): string 
     low: isLine,
     negative: !isLine,
   }
-  const nameOf = (s: SheetRef['s']): string => (sheet.wb.sheetByUid(s ?? -1) ?? sheet).name
   const lines = group.map(({ r, c, src }) => {
-    const data = `${quoteSheet(nameOf(src.s))}!${encodeRange(src)}`
+    const from = sheetOfRef(sheet, src)
+    const data = from ? `${quoteSheet(from.name)}!${encodeRange(src)}` : '#REF!'
     return tag('x14:sparkline', {}, tag('xm:f', {}, escText(data)) + tag('xm:sqref', {}, addr(r, c)))
   })
   const inner = colors.map(([name, own]) => tag(`x14:color${name}`, { rgb: rgb(own) })).join('')
@@ -87,7 +89,7 @@ function groupFrom(group: XmlNode): Sparkline[] {
   const negColor = colorFrom(kid(group, 'colorNegative'))
   const look = {
     type: typeFrom(group.attrs.get('type')),
-    markers: group.attrs.get('markers') === '1',
+    markers: isOn(group.attrs.get('markers')),
     ...(color && { color }),
     ...(negColor && { negColor }),
   }

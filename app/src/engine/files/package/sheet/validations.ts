@@ -1,11 +1,13 @@
 // Rules for what may be typed into cells.
 import { parseInput } from '../../../core/index.ts'
+import { moveNameAst } from '../../../parser/index.ts'
 import type { Validation } from '../../../workbook/records.ts'
-import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
-import type { SheetFeature } from '../features.ts'
-import { fromExcelFormula, safeF } from '../formula.ts'
+import { mapValidationFormulas } from '../../../workbook/rule-formulas.ts'
+import { escText, kid, kids, markEscapes, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
+import type { SheetFeature, SheetWriting } from '../features.ts'
+import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'
 import { isOn } from '../reading.ts'
-import { decodeRange, encodeRange } from '../references.ts'
+import { areasOf, cornerOf, encodeRange } from '../references.ts'
 import { OPERATOR_FROM, OPERATOR_TO } from './conditional-formats.ts'
 
 /** Rules that compare with limits. */
@@ -29,35 +31,50 @@ function ruleFrom(element: XmlNode): Omit<Validation, 'range'> | null {
     v2,
     inCellDropdown: !isOn(attrs.get('showDropDown')),
     showInput: isOn(attrs.get('showInputMessage')),
-    inputTitle: attrs.get('promptTitle') ?? '',
-    inputMessage: attrs.get('prompt') ?? '',
+    inputTitle: unx(attrs.get('promptTitle') ?? ''),
+    inputMessage: unx(attrs.get('prompt') ?? ''),
     showError: isOn(attrs.get('showErrorMessage')),
     errorStyle: STYLES.find(style => style === attrs.get('errorStyle')) ?? 'stop',
-    errorTitle: attrs.get('errorTitle') ?? '',
-    errorMessage: attrs.get('error') ?? '',
+    errorTitle: unx(attrs.get('errorTitle') ?? ''),
+    errorMessage: unx(attrs.get('error') ?? ''),
     ...(type === 'list' && { source: isQuoted(v1) ? v1.slice(1, -1).replaceAll('""', '"') : `=${v1}` }),
     ...(type === 'custom' && { formula: `=${v1}` }),
   }
 }
 
 /** A limit as files want it: what was typed as a date or an amount is its number there. */
-function limitOf(value: number | string | undefined): string {
+function limitOf(value: number | string | undefined, names: NameLookup): string {
   const text = String(value ?? '').trim()
-  if (text.startsWith('=')) return safeF(text)
+  if (text.startsWith('=')) return safeF(text, names)
   const typed = parseInput(text).value
-  return typeof typed === 'number' ? String(typed) : safeF(text)
+  return typeof typed === 'number' ? String(typed) : safeF(text, names)
 }
 
-function formulasOf({ type, op, v1, v2, source = '', formula = '' }: Validation): string[] {
-  if (type === 'list') return [source.startsWith('=') ? safeF(source) : `"${source.replaceAll('"', '""')}"`]
-  if (type === 'custom') return [safeF(formula)]
+function formulasOf({ type, op, v1, v2, source = '', formula = '' }: Validation, names: NameLookup): string[] {
+  if (type === 'list') return [source.startsWith('=') ? safeF(source, names) : `"${source.replaceAll('"', '""')}"`]
+  if (type === 'custom') return [safeF(formula, names)]
   if (!COMPARES.has(type)) return []
-  return op === 'between' || op === 'notBetween' ? [limitOf(v1), limitOf(v2)] : [limitOf(v1)]
+  return op === 'between' || op === 'notBetween' ? [limitOf(v1, names), limitOf(v2, names)] : [limitOf(v1, names)]
 }
 
-function ruleXml(rule: Validation): string {
+/** What files hold of messages and titles, and of entries that stand in the rule itself. */
+const LONGEST = { message: 255, title: 32, list: 255 }
+const CUT = 'Long messages of data validations were cut: files hold 255 characters, and 32 of a title.'
+const NO_LIST =
+  'Some lists of allowed entries were left out: files hold 255 characters. Put the entries into cells instead.'
+
+function ruleXml(rule: Validation, { out, sheet }: SheetWriting): string {
   const { type, op = 'between', range } = rule
-  const formulas = formulasOf(rule).map((text, i) => (text ? tag(`formula${i + 1}`, {}, escText(text)) : ''))
+  const texts = formulasOf(rule, out.ruleNamesFor(sheet))
+  if (type === 'list' && texts[0]!.startsWith('"') && texts[0]!.length - 2 > LONGEST.list) {
+    out.options.onLoss?.(NO_LIST)
+    return ''
+  }
+  const fitting = (text: string | undefined, most: number): string | undefined => {
+    if (text && text.length > most) out.options.onLoss?.(CUT)
+    return text ? markEscapes(text.slice(0, most)) : undefined
+  }
+  const formulas = texts.map((text, i) => (text ? tag(`formula${i + 1}`, {}, escText(text)) : ''))
   const attributes = {
     type: type === 'any' ? 'none' : type,
     errorStyle: rule.errorStyle === 'stop' ? undefined : rule.errorStyle,
@@ -66,30 +83,39 @@ function ruleXml(rule: Validation): string {
     showDropDown: type === 'list' && rule.inCellDropdown === false,
     showInputMessage: rule.showInput,
     showErrorMessage: rule.showError,
-    errorTitle: rule.errorTitle || undefined,
-    error: rule.errorMessage || undefined,
-    promptTitle: rule.inputTitle || undefined,
-    prompt: rule.inputMessage || undefined,
+    errorTitle: fitting(rule.errorTitle, LONGEST.title),
+    error: fitting(rule.errorMessage, LONGEST.message),
+    promptTitle: fitting(rule.inputTitle, LONGEST.title),
+    prompt: fitting(rule.inputMessage, LONGEST.message),
     sqref: encodeRange(range),
   }
   return tag('dataValidation', attributes, formulas.join(''))
 }
 
+/** The rules of an element, one for each of its areas. */
+function rulesOf(element: XmlNode): Validation[] {
+  const rule = ruleFrom(element)
+  const areas = areasOf(element.attrs.get('sqref') ?? textOf(kid(element, 'sqref')))
+  if (!rule) return []
+  const corner = cornerOf(areas)
+  return areas.map(range => {
+    const own = { ...rule, range }
+    const [down, right] = [range.r1 - corner.r, range.c1 - corner.c]
+    if (down || right) mapValidationFormulas(own, tree => moveNameAst(tree, down, right))
+    return own
+  })
+}
+
 export const validations: SheetFeature = {
   read({ part, data }) {
-    const found: Validation[] = []
-    for (const element of kids(kid(part, 'dataValidations'), 'dataValidation')) {
-      const rule = ruleFrom(element)
-      for (const area of rule ? (element.attrs.get('sqref') ?? '').trim().split(/\s+/) : []) {
-        const range = decodeRange(area)
-        if (rule && range) found.push({ ...rule, range })
-      }
-    }
+    // Lists from other sheets stand in an extension.
+    const places = [part, ...kids(kid(part, 'extLst'), 'ext')]
+    const found = places.flatMap(place => kids(kid(place, 'dataValidations'), 'dataValidation')).flatMap(rulesOf)
     if (found.length > 0) data.validations = found
   },
   write: {
-    dataValidations({ sheet }) {
-      const rules = sheet.validations.map(ruleXml)
+    dataValidations(writing) {
+      const rules = writing.sheet.validations.map(rule => ruleXml(rule, writing)).filter(Boolean)
       return rules.length > 0 ? tag('dataValidations', { count: rules.length }, rules.join('')) : ''
     },
   },

@@ -4,6 +4,7 @@ import { pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { kid, tag, type XmlAttributes, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
+import { isOff } from '../reading.ts'
 import { decodeRef } from '../references.ts'
 import { rgb } from '../styles/pools.ts'
 
@@ -49,8 +50,8 @@ function read({ part, data, color }: SheetReading): void {
   const view = kid(kid(part, 'sheetViews'), 'sheetView')
   if (!view) return
   const { attrs } = view
-  if (attrs.get('showGridLines') === '0') data.showGrid = false
-  if (attrs.get('showRowColHeaders') === '0') data.showHeadings = false
+  if (isOff(attrs.get('showGridLines'))) data.showGrid = false
+  if (isOff(attrs.get('showRowColHeaders'))) data.showHeadings = false
   const zoom = attrs.get('zoomScale')
   if (zoom !== undefined) data.zoom = zoomOf(zoom)
   const pane = kid(view, 'pane')

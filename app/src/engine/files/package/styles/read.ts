@@ -179,7 +179,7 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
 }
 
 /** What a differential format changes. Its fill has one colour, for which most programs use the background. */
-function differenceOf(dxf: XmlNode, color: ColorResolver): RuleStyle {
+export function differenceOf(dxf: XmlNode, color: ColorResolver): RuleStyle {
   const style: Changing<RuleStyle> = {}
   const font = kid(dxf, 'font')
   if (font) {
