@@ -41,7 +41,7 @@ const BAR = 16
 export const cropHandlesOf = (box: Box): (Point & { handle: number })[] =>
   handlesOf(box)
     .map((point, handle) => ({ ...point, handle }))
-    .filter(({ handle }) => handle % 2 === 0 || (handle % 4 === 1 ? box.w : box.h) >= 3 * BAR)
+    .filter(({ handle }) => handle % 2 === 0 || (handle % 4 === 1 ? box.w : box.h) >= 4.5 * BAR)
 
 /** Draws the handles as angles in the corners and bars on the sides. */
 function paintHandles(ctx: Context, box: Box, chosen: number | null): void {
