@@ -66,12 +66,9 @@ async function printIn(child: ChildProcess, documents: readonly string[], paper:
   if (!(input instanceof Writable) || !(output instanceof Readable)) throw new Error('The browser cannot be reached.')
   let session = ''
   let attached: () => void = () => {}
-  let loaded: () => void = () => {}
+  let empty = Promise.withResolvers<void>()
   const isAttached = new Promise<void>(resolve => {
     attached = resolve
-  })
-  const isLoaded = new Promise<void>(resolve => {
-    loaded = resolve
   })
 
   const receive = (report: Report): void => {
@@ -79,7 +76,7 @@ async function printIn(child: ChildProcess, documents: readonly string[], paper:
       session = report.params.sessionId
       attached()
     }
-    if (report.method === 'Page.loadEventFired') loaded()
+    if (report.method === 'Page.loadEventFired') empty.resolve()
     if (report.method !== 'Fetch.requestPaused') return
     const { requestId, request } = report.params
     const answer =
@@ -93,10 +90,12 @@ async function printIn(child: ChildProcess, documents: readonly string[], paper:
   await isAttached
   await connection.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }, session)
   await connection.send('Page.enable', {}, session)
-  await connection.send('Page.navigate', { url: ADDRESS }, session)
-  await isLoaded
   const pdfs: Buffer[] = []
   for (const html of documents) {
+    // A new page each time: the browser lets go of the one before it.
+    empty = Promise.withResolvers()
+    await connection.send('Page.navigate', { url: ADDRESS }, session)
+    await empty.promise
     for (const expression of writingScripts(html)) {
       await connection.send('Runtime.evaluate', { expression, awaitPromise: true }, session)
     }

@@ -203,15 +203,17 @@ function preview(view: Backstage): HTMLElement {
 async function print(view: Backstage, button: HTMLButtonElement): Promise<void> {
   const { app } = view
   button.disabled = true
+  const { name } = app.sheet
   const label = button.textContent
   const reason = await app.printer.print(chosen, (done, pages) => {
-    button.textContent = `Page ${done} of ${pages}...`
+    button.textContent = done < pages ? `Page ${done} of ${pages}...` : 'Printing...'
   })
   button.disabled = false
   button.textContent = label
   if (reason === null) {
-    toast(`"${app.sheet.name}" was sent to the printer.`)
-    view.close()
+    toast(`"${name}" was sent to the printer.`)
+    // People may have gone on to something else meanwhile.
+    if (button.isConnected) view.close()
   } else if (!/cancel/i.test(reason)) await app.dialogs.alert(`Quintabel couldn't print.\n\n${reason}`)
 }
 

@@ -8,6 +8,7 @@ import { layOutPages, type PageLayout } from '../../../engine/pages/layout.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { imageFor, loadImageSize } from '../../sheet/painting/pictures.ts'
+import { toast } from '../../widgets/index.ts'
 import { documentEnd, documentStart, ownFonts, pageMarkup, sharedMarkup } from './document.ts'
 import { PagePainter } from './page-painter.ts'
 import { PaperContext } from './paper-context.ts'
@@ -157,6 +158,7 @@ export class Printer {
       progress?.(i + 1, pages.count)
       await paused
     }
+    progress?.(pages.count, pages.count)
     return [...documents, parts.join('') + documentEnd(pages.styles())]
   }
 
@@ -172,6 +174,10 @@ export class Printer {
     const layout = this.pageBreaks(app.sheet)
     if (!layout) return failed(NOTHING)
     const { landscape, paper } = layout.setup
+    const count = layout.list.length
+    if (count > PAGES_AT_ONCE) {
+      toast(`The PDF gets ${count.toLocaleString('en-US')} pages, which takes a while. You can go on working.`, 7000)
+    }
     try {
       const html = await this.documents(app.sheet, PAGES_AT_ONCE, progress)
       const answer = await app.api.printPdf({ html, path, landscape, pageSize: paper as 'Letter' })
