@@ -10,10 +10,20 @@ const COLS = 4
 const CELL_W = 14
 const CELL_H = 8
 
-const line = (edge: BorderEdge | undefined, x1: number, y1: number, x2: number, y2: number): string =>
-  edge
-    ? `<path d="M${x1} ${y1}L${x2} ${y2}" stroke="${edge.color}" stroke-width="${edge.style === 'medium' ? 1.5 : 0.8}"/>`
-    : ''
+/** Lines and areas that look the same are one element: the gallery shows thousands of them. */
+class Shapes {
+  private readonly paths = new Map<string, string>()
+
+  add(attributes: string, path: string): void {
+    this.paths.set(attributes, (this.paths.get(attributes) ?? '') + path)
+  }
+  edge(edge: BorderEdge | undefined, path: string): void {
+    if (edge) this.add(`stroke="${edge.color}" stroke-width="${edge.style === 'medium' ? 1.5 : 0.8}"`, path)
+  }
+  get markup(): string {
+    return [...this.paths].map(([attributes, path]) => `<path ${attributes} d="${path}"/>`).join('')
+  }
+}
 
 /** A small table in a style, as SVG; grey lines of text on white without one. */
 export function swatch(style: string | null, size = 1): string {
@@ -30,23 +40,24 @@ export function swatch(style: string | null, size = 1): string {
     firstCol: false,
     lastCol: false,
   }
-  const parts = ['<rect width="56" height="40" fill="#fff"/>']
-  const lines: string[] = []
+  const [fills, texts, lines] = [new Shapes(), new Shapes(), new Shapes()]
   for (let r = 0; r < ROWS; r++) {
     for (let c = 0; c < COLS; c++) {
       const { fill, color = '#7f7f7f', borders = {} } = tableOverlay(table, r, c) ?? {}
       const x = c * CELL_W
       const y = r * CELL_H
       const [right, bottom] = [x + CELL_W, y + CELL_H]
-      if (fill) parts.push(`<rect x="${x}" y="${y}" width="${CELL_W}" height="${CELL_H}" fill="${fill}"/>`)
-      const bar = `x="${x + CELL_W * 0.22}" y="${y + CELL_H * 0.42}" width="${CELL_W * 0.56}" height="${CELL_H * 0.16}"`
-      parts.push(`<rect ${bar} fill="${color}" opacity="${r === 0 ? 0.9 : 0.45}"/>`)
-      lines.push(line(borders.t, x, y, right, y), line(borders.b, x, bottom, right, bottom))
-      lines.push(line(borders.l, x, y, x, bottom), line(borders.r, right, y, right, bottom))
+      if (fill) fills.add(`fill="${fill}"`, `M${x} ${y}H${right}V${bottom}H${x}`)
+      texts.add(`stroke="${color}" stroke-width="1.3" opacity="${r === 0 ? 0.9 : 0.45}"`, `M${x + 3} ${y + 4}h8`)
+      lines.edge(borders.t, `M${x} ${y}H${right}`)
+      lines.edge(borders.b, `M${x} ${bottom}H${right}`)
+      lines.edge(borders.l, `M${x} ${y}V${bottom}`)
+      lines.edge(borders.r, `M${right} ${y}V${bottom}`)
     }
   }
   const box = `viewBox="0 0 56 40" width="${56 * size}" height="${40 * size}"`
-  return `<svg ${box} aria-hidden="true">${parts.join('')}${lines.join('')}</svg>`
+  const paper = '<rect width="56" height="40" fill="#fff"/>'
+  return `<svg ${box} aria-hidden="true">${paper}${fills.markup}${texts.markup}${lines.markup}</svg>`
 }
 
 const operations = {
