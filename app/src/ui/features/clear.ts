@@ -4,7 +4,7 @@ import { KR } from '../../engine/core/index.ts'
 import { unmergeWhere } from '../../engine/edit/blocks/index.ts'
 import { Formatter } from '../../engine/edit/formatter.ts'
 import { contains, holdsKey } from '../../engine/edit/rects.ts'
-import { shiftAst } from '../../engine/parser/index.ts'
+import { moveNameAst } from '../../engine/parser/index.ts'
 import { cellsIn } from '../../engine/snapshot/cells.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { ConditionalFormat } from '../../engine/workbook/records.ts'
@@ -44,8 +44,8 @@ export function withoutRanges(rule: ConditionalFormat, range: Rect): boolean {
   rule.ranges = rule.ranges.filter(area => !contains(range, area))
   const [first] = rule.ranges
   if (first && before && first !== before) {
-    // They are written for the first cell of the first range.
-    mapConditionFormulas(rule, tree => shiftAst(tree, first.r1 - before.r1, first.c1 - before.c1))
+    // They are written for the first cell of the first range; what lies above it is at the far end of the sheet.
+    mapConditionFormulas(rule, tree => moveNameAst(tree, first.r1 - before.r1, first.c1 - before.c1))
   }
   return first !== undefined
 }

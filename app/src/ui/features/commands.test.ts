@@ -237,6 +237,15 @@ test('rules of the selection take the place of those inside it', () => {
   app.cfClear('selection')
   app.setValidation()
   assert.deepEqual([app.sheet.condFormats.length, app.sheet.validations.length], [1, 1])
+
+  // A rule for two ranges is written for the one selected last, and outlives the first of them.
+  app.sel.ranges = [rect('A5:A9'), rect('A1:A3')]
+  app.cfAdd({ type: 'formula', formula: '=B1>A$1', style: {} })
+  const [rule] = app.sheet.condFormats
+  assert.equal(rule!.formula, '=B5>A$1')
+  app.setSelection(rect('A5:A9'))
+  app.cfClear('selection')
+  assert.deepEqual([rule!.formula, rule!.ranges], ['=B1>A$1', [rect('A1:A3')]])
 })
 
 test('formulas of a validation rule are written for the active cell', () => {
