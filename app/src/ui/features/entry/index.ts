@@ -18,6 +18,7 @@ import { toast } from '../../widgets/index.ts'
 import type { TableEditPlan } from '../../window/seams/index.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { clearLinks } from '../clear.ts'
+import { continueFormats } from '../tables/typing.ts'
 import { dateFormatOf } from './date-result.ts'
 import { isFormula, linkFor, meantText, mistakeIn } from './typed-text.ts'
 import { accepts, type EntryRule, listItems } from './validation.ts'
@@ -123,6 +124,7 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
   const { wb } = sheet
   const { r, c } = home
   wb.batch(() => {
+    if (plan?.kind === 'growRow') continueFormats(sheet, plan.t)
     if (options.fillSelection || options.array) fill(sheet, home, text, targets)
     // Behind an apostrophe the "=" of a picked text is a sign like any other.
     else wb.setInput(sheet, r, c, options.picked && isFormula(text) ? `'${text}` : text, WITHOUT_RECALC)

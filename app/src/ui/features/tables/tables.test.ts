@@ -81,6 +81,25 @@ test('typing renames columns, fills them and makes the table grow', () => {
   assert.deepEqual(inputsOf(app, 'B2:B4'), ['=1+1', '5', '7'])
 })
 
+test('a new row looks like the rows above it', () => {
+  const app = appWithRows('Item|Price|Code', 'Pen|2|', 'Ink|5|')
+  for (const r of [1, 2]) {
+    app.wb.setStyle(app.sheet, r, 1, { numFmt: '$0.00' })
+    app.wb.setStyle(app.sheet, r, 2, { numFmt: '@' })
+  }
+  app.wb.setStyle(app.sheet, 2, 0, { fill: '#ffff00' })
+  tableOf(app, 'A1:C3')
+  type(app, 'C4', '007')
+  const { sheet } = app
+  assert.deepEqual(
+    [0, 1, 2].map(c => sheet.getStyle(3, c)),
+    [{}, { numFmt: '$0.00' }, { numFmt: '@' }],
+  )
+  assert.equal(sheet.getValue(3, 2), '007')
+  app.doUndo()
+  assert.equal(sheet.getCell(3, 1), undefined)
+})
+
 test('headers that are pasted one column further keep their names', () => {
   const app = appWithRows('Jan|Feb|Mar', '1|2|3', '|', 'Feb|Mar|Apr', '=SUM(Table1[Jan])')
   tableOf(app, 'A1:C2')

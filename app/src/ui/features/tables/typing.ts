@@ -94,6 +94,16 @@ export function fillCalcColumns(sheet: Sheet, table: Table, r: number): void {
   }
 }
 
+/** Gives the row below a table the formats that its last rows share, before something is typed there. */
+export function continueFormats(sheet: Sheet, table: Table): void {
+  const { c1, r2: last, c2 } = table
+  for (let c = c1; c <= c2; c++) {
+    const style = sheet.getCell(last, c)?.style
+    const isShared = last === dataR1(table) || sheet.getCell(last - 1, c)?.style === style
+    if (style && isShared && !sheet.getCell(last + 1, c)?.style) sheet.wb.setStyleObj(sheet, last + 1, c, style)
+  }
+}
+
 /** What a header cell says: numbers and dates as they are shown. */
 function headerOf(sheet: Sheet, r: number, c: number): string {
   const value = sheet.getValue(r, c)
