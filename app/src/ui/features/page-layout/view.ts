@@ -6,7 +6,7 @@ import type { PageLines } from '../../../engine/pages/strip.ts'
 import { drawCells } from '../../sheet/grid/cells.ts'
 import { cssFont, labelFont } from '../../sheet/grid/fonts.ts'
 import type { PageZone } from '../../sheet/grid/hit.ts'
-import type { Box, Grid, Pane } from '../../sheet/grid/index.ts'
+import type { Box, Grid, LayoutCol, LayoutRow, Pane } from '../../sheet/grid/index.ts'
 import { type Bands, BETWEEN, bandsOf, spaceBefore, spaceBehind } from './bands.ts'
 
 /** A page on the canvas: its paper, and its lines both ways. */
@@ -175,35 +175,55 @@ function paintMargins({ painter, theme, layout, z }: Grid, bands: Bands, pages: 
     if (lines.first > 0) painter.fill(paper.x - BETWEEN, 0, BETWEEN, H, theme.desk)
 }
 
-/** The rows that a page repeats from the top of the sheet. */
-function paintTitles(grid: Grid, { layout: printed }: Bands, { rows: lines, cols, cells }: ShownPage): void {
-  const { layout, sheet, z, painter } = grid
-  const titles = printed?.titleRows
-  if (!layout || !titles || lines.titles === 0 || lines.first > printed.area.r2) return
-  let y = cells.y
-  const rows = []
-  for (let r = titles.first; r <= titles.last; r++) {
-    const h = sheet.rowHeight(r) * z
-    if (h > 0) rows.push({ r, y, h })
-    y += h
-  }
-  const own = layout.cols.filter(({ c }) => c >= cols.first && c <= cols.last)
-  if (rows.length === 0 || own.length === 0 || y < layout.hdrH || cells.y > layout.H) return
-  const x = own[0]!.x
-  const w = own.at(-1)!.x + own.at(-1)!.w - x
+/** Paints cells at a place of their own. */
+function paintCells(grid: Grid, rows: readonly LayoutRow[], cols: readonly LayoutCol[]): void {
+  const [firstRow, lastRow, firstCol, lastCol] = [rows[0], rows.at(-1), cols[0], cols.at(-1)]
+  if (!firstRow || !lastRow || !firstCol || !lastCol) return
+  const { x } = firstCol
+  const { y } = firstRow
+  const [w, h] = [lastCol.x + lastCol.w - x, lastRow.y + lastRow.h - y]
   const pane: Pane = {
-    rows,
-    cols: own,
+    rows: [...rows],
+    cols: [...cols],
     x,
-    y: cells.y,
+    y,
     w,
-    h: y - cells.y,
+    h,
     rowMap: new Map(rows.map(row => [row.r, row])),
-    colMap: new Map(own.map(col => [col.c, col])),
-    r0: rows[0]!.r,
-    c0: own[0]!.c,
+    colMap: new Map(cols.map(col => [col.c, col])),
+    r0: firstRow.r,
+    c0: firstCol.c,
   }
-  grid.withPane(pane, () => painter.within(x, cells.y, w, pane.h, () => drawCells(grid, pane)))
+  grid.withPane(pane, () => grid.painter.within(x, y, w, h, () => drawCells(grid, pane)))
+}
+
+/** The rows and columns that a page repeats from the beginning of the sheet. */
+function paintTitles(grid: Grid, { layout: printed }: Bands, { rows: down, cols: across, cells }: ShownPage): void {
+  const { layout, sheet, z } = grid
+  if (!layout || !printed || down.first > printed.area.r2 || across.first > printed.area.c2) return
+  const titleRows: LayoutRow[] = []
+  if (printed.titleRows && down.titles > 0) {
+    let { y } = cells
+    for (let r = printed.titleRows.first; r <= printed.titleRows.last; r++) {
+      const h = sheet.rowHeight(r) * z
+      if (h > 0) titleRows.push({ r, y, h })
+      y += h
+    }
+  }
+  const titleCols: LayoutCol[] = []
+  if (printed.titleCols && across.titles > 0) {
+    let { x } = cells
+    for (let c = printed.titleCols.first; c <= printed.titleCols.last; c++) {
+      const w = sheet.colWidth(c) * z
+      if (w > 0) titleCols.push({ c, x, w, frozen: true })
+      x += w
+    }
+  }
+  const rows = layout.rows.filter(({ r }) => r >= down.first && r <= Math.min(down.last, printed.area.r2))
+  const cols = layout.cols.filter(({ c }) => c >= across.first && c <= Math.min(across.last, printed.area.c2))
+  paintCells(grid, titleRows, cols)
+  paintCells(grid, rows, titleCols)
+  paintCells(grid, titleRows, titleCols)
 }
 
 const HINTS = { header: 'Add header', footer: 'Add footer' }
