@@ -3,6 +3,7 @@
 import { columnFilter } from '../../filters/index.ts'
 import { formatValue } from '../../format/index.ts'
 import type { AutoFilter, Criteria, Table } from '../../types.ts'
+import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { escText, kid, tag, type XmlNode } from '../../xml.ts'
 import type { BookFeature, BookReading, SheetFeature } from './features.ts'
@@ -57,8 +58,13 @@ function apply(book: BookReading, sheet: Sheet, target: AutoFilter | Table, elem
   const { criteria, complete } = readCriteria(book, sheet, element, { ...target, r2 })
   if (Object.keys(criteria).length === 0 && complete) return
   target.criteria = criteria
-  if (!complete) book.warnings.add(UNKNOWN)
-  else for (const r of rowsHiddenBy(sheet, criteria, target.r1, r2, sheet.hiddenRows)) sheet.hiddenRows.delete(r)
+  if (!complete) {
+    book.warnings.add(UNKNOWN)
+    return
+  }
+  const filtered = new Set(rowsHiddenBy(sheet, criteria, target.r1, r2, sheet.hiddenRows))
+  // Made anew: taking thousands of rows out one by one is slow.
+  if (filtered.size > 0) sheet.hiddenRows = new RowSet([...sheet.hiddenRows].filter(r => !filtered.has(r)))
 }
 
 export const filterCriteria: BookFeature = {

@@ -3,6 +3,7 @@ import { isErr } from '../../core/index.ts'
 import { formatValue } from '../../format/index.ts'
 import type { SheetRef } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { sheetOfRef } from './drawing/chart-references.ts'
 
 /** Values after which no further row is taken. */
 const MOST_VALUES = 5000
@@ -15,29 +16,30 @@ function cellsOf({ r1, c1, r2, c2, cells }: SheetRef): [r: number, c: number][] 
   return found
 }
 
-function resolved(sheet: Sheet, { s }: SheetRef): Sheet {
-  return (s ? sheet.wb.sheetByUid(s) : null) ?? sheet
+/** What each cell of a data reference gives, seen from a sheet; nothing when the cells' own sheet is gone. */
+function eachCell<T>(
+  home: Sheet,
+  ref: SheetRef | null | undefined,
+  read: (sheet: Sheet, r: number, c: number) => T,
+): T[] {
+  const sheet = ref && sheetOfRef(home, ref)
+  return sheet ? cellsOf(ref).map(([r, c]) => read(sheet, r, c)) : []
 }
 
 /** The numbers of a data reference seen from a sheet; null for whatever is no number. */
-export const numbersOf = (sheet: Sheet, ref: SheetRef | null | undefined): (number | null)[] =>
-  ref
-    ? cellsOf(ref).map(([r, c]) => {
-        const value = resolved(sheet, ref).getValue(r, c)
-        return typeof value === 'number' ? value : null
-      })
-    : []
+export const numbersOf = (home: Sheet, ref: SheetRef | null | undefined): (number | null)[] =>
+  eachCell(home, ref, (sheet, r, c) => {
+    const value = sheet.getValue(r, c)
+    return typeof value === 'number' ? value : null
+  })
 
 /** The texts of a data reference seen from a sheet, as the cells show them. */
-export const textsOf = (sheet: Sheet, ref: SheetRef | null | undefined): string[] =>
-  ref
-    ? cellsOf(ref).map(([r, c]) => {
-        const from = resolved(sheet, ref)
-        const value = from.getValue(r, c)
-        if (value === null) return ''
-        return isErr(value) ? value.code : formatValue(value, from.getStyle(r, c).numFmt).text
-      })
-    : []
+export const textsOf = (home: Sheet, ref: SheetRef | null | undefined): string[] =>
+  eachCell(home, ref, (sheet, r, c) => {
+    const value = sheet.getValue(r, c)
+    if (value === null) return ''
+    return isErr(value) ? value.code : formatValue(value, sheet.getStyle(r, c).numFmt).text
+  })
 
 /** What a chart keeps of a data reference: numbers, or with `asText` the texts that the cells show. */
 export const valuesOf = (sheet: Sheet, ref: SheetRef | null | undefined, asText: boolean) =>

@@ -98,3 +98,19 @@ test('what is fixed about axes comes back from a package', async () => {
     assert.equal(chart.series.at(-1)!.axis, sub === 'colLineSec' ? 'secondary' : undefined)
   }
 })
+
+test('series keep their colours in a package, and white borders are no colours of series', async () => {
+  const cases: [ChartType, string, string | undefined][] = [
+    ['column', 'clustered', '#123456'],
+    ['line', 'plain', '#123456'],
+    ['scatter', 'plain', '#123456'],
+    ['radar', 'filled', '#123456'],
+    ['pie', 'plain', undefined],
+  ]
+  for (const [type, sub, color] of cases) {
+    const { series } = await back(type, sub, chart => {
+      chart.series[0]!.color = '#123456'
+    })
+    assert.equal(series[0]!.color, color, `${type} ${sub}`)
+  }
+})

@@ -77,7 +77,14 @@ function subOf(group: XmlNode, type: ChartType): string {
   }
 }
 
-function seriesOf(series: XmlNode): ChartSeries | null {
+/** The colour of a series: of its line or markers, or of the areas that it fills, whose borders don't count. */
+function colorOf(series: XmlNode, isLine: boolean): string | undefined {
+  const look = kid(series, 'spPr')
+  if (isLine) return srgb(look) ?? srgb(kid(kid(series, 'marker'), 'spPr'))
+  return kid(look, 'solidFill') && srgb(look)
+}
+
+function seriesOf(series: XmlNode, isLine: boolean): ChartSeries | null {
   const refIn = (...names: string[]) => {
     const holder = names.map(name => kid(series, name)).find(Boolean)
     return parseRef(textOf(findDeep(holder, 'f')))
@@ -87,7 +94,7 @@ function seriesOf(series: XmlNode): ChartSeries | null {
   const label = kid(series, 'tx')
   const text = findDeep(label, 'v')
   const name = parseRef(textOf(findDeep(label, 'f'))) ?? (text ? { text: textOf(text) } : null)
-  const color = srgb(kid(series, 'spPr'))
+  const color = colorOf(series, isLine)
   return {
     name,
     cat: refIn('cat', 'xVal'),
@@ -96,6 +103,13 @@ function seriesOf(series: XmlNode): ChartSeries | null {
     ...readTrends(series),
     ...readErrorBars(series),
   }
+}
+
+const seriesIn = (group: XmlNode): ChartSeries[] => {
+  const isLine = /^(?:line|stock|scatter|radar)/.test(group.name)
+  return kids(group, 'ser')
+    .map(series => seriesOf(series, isLine))
+    .filter(series => series !== null)
 }
 
 function labelsOf(group: XmlNode): Chart['dataLabels'] {
@@ -136,10 +150,7 @@ function combined(groups: readonly XmlNode[], plot: XmlNode): ChartSeries[] {
         ? 'line'
         : 'area'
     const isOther = axisIds(group).some(id => others.has(id))
-    return kids(group, 'ser')
-      .map(seriesOf)
-      .filter(series => series !== null)
-      .map(series => ({ ...series, kind, ...(isOther && { axis: 'secondary' as const }) }))
+    return seriesIn(group).map(series => ({ ...series, kind, ...(isOther && { axis: 'secondary' as const }) }))
   })
 }
 
@@ -154,11 +165,7 @@ export function readChart(part: XmlNode, warnings: Set<string>): ReadChart | nul
   if (groups.length > 1 && !isCombo) warnings.add(ONE_TYPE)
   if (/3D|stock|surface|bubble|ofPie/.test(first.name)) warnings.add(FLAT)
   const type = typeOf(first)
-  const series = isCombo
-    ? combined(groups, plot)
-    : kids(first, 'ser')
-        .map(seriesOf)
-        .filter(own => own !== null)
+  const series = isCombo ? combined(groups, plot) : seriesIn(first)
   if (series.length === 0) return null
 
   const title = kid(chart, 'title')
