@@ -53,12 +53,18 @@ export function axisNumbers(values: readonly number[], step: number, format: str
   return values.map(value => formatValue(value, fitted).text.trim())
 }
 
+/** Texts with more characters would leave the chart no room. */
+const LONGEST = 40
+
 /** The texts of an axis's numbers: in a format of its own as that says, else in that of its cells. None while hidden. */
 export function axisTexts({ ticks, step }: Scale, rules: AxisRules, ofCells: string | undefined): readonly string[] {
   const { format, hidden } = rules
   if (hidden) return []
-  if (format === null || format === 'General') return axisNumbers(ticks, step, format ?? ofCells)
-  return ticks.map(tick => formatValue(tick, format).text.trim())
+  const texts =
+    format === null || format === 'General'
+      ? axisNumbers(ticks, step, format ?? ofCells)
+      : ticks.map(tick => formatValue(tick, format).text.trim())
+  return texts.map((text, i) => (text.length > LONGEST ? generalNumber(ticks[i]!, 8) : text))
 }
 
 /** A point's own number, as its cell shows it. */

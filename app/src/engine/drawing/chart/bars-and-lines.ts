@@ -5,6 +5,7 @@ import type { SeriesKind } from './checked.ts'
 import type { AxisRules } from './checked-axes.ts'
 import { type ChartData, type SeriesData, shownIn } from './data.ts'
 import { addErrorBars, errorsIn, type SeriesErrors } from './error-bars.ts'
+import { isCut } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
 import { cornersOf, pieces } from './paths.ts'
 import type { Box } from './scene.ts'
@@ -26,7 +27,7 @@ const CLOSEST_MARKERS = 9
 const ACROSS = 0.7
 
 /** Places beyond the points that a trend line can ask for. */
-const FARTHEST = 100_000
+const FARTHEST = 10_000
 
 const KINDS: readonly SeriesKind[] = ['area', 'column', 'line']
 
@@ -130,7 +131,9 @@ function addAreas(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
   const overlay = (stacking === 'none' && stacked.length > 1) || data.chart.type === 'combo'
   for (const { series, tops, bases } of stacked) {
     const y = (v: number): number => axes.value(v, series.secondary)
-    const within = axes.clip(series.secondary)
+    const scale = (series.secondary && axes.secondScale) || axes.scale
+    // An area goes on down to zero, wherever its axis begins.
+    const within = isCut(scale, 0, 0) ? axes.plot : axes.clip(series.secondary)
     const of = { kind: 'series', series: series.place } as const
     for (const { points, places } of pieces(cornersOf(tops, { slots, at: axes.at, each: axes.each, value: y }))) {
       const bottom = underside(places, points, bases, y)
@@ -209,11 +212,12 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
   const slotAt = (i: number): number => (slots.places ? slots.places[i]! : i)
   // A period is one place, whatever its date counts as.
   const period = slots.x(1) - slots.x(0)
-  const trends = trendLines(
-    data.series,
-    ({ values }) => Float64Array.from(values, (_, i) => slots.x(slotAt(i))),
-    Math.abs(period),
-  )
+  const xOf = ({ values }: SeriesData): Float64Array => {
+    const xs = new Float64Array(values.length)
+    for (let i = 0; i < xs.length; i++) xs[i] = slots.x(slotAt(i))
+    return xs
+  }
+  const trends = trendLines(data.series, xOf, Math.abs(period))
   const errors = errorsIn(layers)
   const first = rangeOf(layers, false, errors, trends, rules.value)
   const second = rangeOf(layers, true, errors, trends, rules.second)

@@ -57,7 +57,8 @@ function lengthsOf(bars: ReadErrorBars, values: Float64Array, custom: Float64Arr
       const spread = deviation(values)
       const length =
         amount === 'standardError' ? spread.deviation / Math.sqrt(spread.count || 1) : spread.deviation * value
-      return () => length
+      // The squares of very large numbers are beyond counting.
+      return () => (Number.isFinite(length) ? length : 0)
     }
   }
 }

@@ -10,7 +10,7 @@ export const isFixed = ({ min, max, step, logBase }: AxisRules): boolean =>
 
 /** Values from one to another at steps, as whole counts of them. */
 function ticksFrom(from: number, to: number, step: number): number[] {
-  const count = Math.floor((to - from) / step + 1e-9)
+  const count = Math.min(MOST_LINES, Math.floor((to - from) / step + 1e-9))
   return Array.from({ length: count + 1 }, (_, i) => Number((from + i * step).toPrecision(12)))
 }
 
@@ -37,10 +37,14 @@ function linearScale(usual: number, high: number, { min, max, step }: AxisRules,
   const end = max ?? (high > start ? high : start + size)
   const first = start < end ? start : end - size
   const isUsable = step !== null && (end - first) / step <= MOST_LINES
-  if (!isUsable && isTime) return { from: first, to: end, step: end - first, ticks: timeTicks(first, end, most) }
+  if (!isUsable && isTime) {
+    const little = (end - first) * 1e-6
+    const ticks = timeTicks(first, end, most).filter(tick => tick >= first - little && tick <= end + little)
+    return { from: first, to: end, step: end - first, ticks }
+  }
   const each = isUsable && step !== null ? step : niceStep((end - first) / most, whole)
-  const from = min === null ? Math.floor(first / each + 1e-9) * each : first
-  const to = max === null ? from + Math.ceil((end - from) / each - 1e-9) * each : end
+  const from = min === null ? Math.min(first, Math.floor(first / each + 1e-9) * each) : first
+  const to = max === null ? from + Math.max(1, Math.ceil((end - from) / each - 1e-9)) * each : end
   return { from, to, step: each, ticks: ticksFrom(from, to, each) }
 }
 
@@ -55,8 +59,9 @@ export function scaleWith(
   options: ScaleOptions,
   least: () => number = () => low,
 ): Scale {
-  const reversed = rules.reversed
-  if (!isFixed(rules)) return { ...scaleFor(low, high, options), reversed }
+  const { reversed } = rules
+  if (!isFixed(rules) || !Number.isFinite(low) || !Number.isFinite(high))
+    return { ...scaleFor(low, high, options), reversed }
   const smallest = rules.logBase === null ? 0 : low > 0 ? low : least()
   if (rules.logBase !== null && smallest > 0 && Number.isFinite(smallest) && high > 0) {
     return { ...logScale(smallest, high, rules.logBase, rules, options), reversed }
@@ -71,7 +76,12 @@ export function shareOf({ from, to, logBase, reversed }: Scale, value: number): 
   let share = (value - from) / (to - from)
   // Zero lies infinitely far below on a logarithmic scale; this is far enough to be out of sight.
   if (logBase)
-    share = value > 0 ? Math.max(BELOW, Math.log(value / from) / Math.log(to / from)) : value <= 0 ? BELOW : value
+    share =
+      value > 0
+        ? Math.max(BELOW, (Math.log(value) - Math.log(from)) / (Math.log(to) - Math.log(from)))
+        : value <= 0
+          ? BELOW
+          : value
   return reversed ? 1 - share : share
 }
 const BELOW = -5
@@ -80,10 +90,8 @@ const BELOW = -5
 export const onScale = ({ from, to }: Scale, value: number): number => Math.min(to, Math.max(from, value))
 
 /** Whether an axis is too short for some values. */
-export const isCut = ({ from, to }: Scale, low: number, high: number): boolean => {
-  const little = (to - from) * 1e-9
-  return low < from - little || high > to + little
-}
+export const isCut = (scale: Scale, low: number, high: number): boolean =>
+  low <= high && ![low, high].every(value => Math.abs(shareOf(scale, value) - 0.5) <= 0.5 + 1e-6)
 
 /** The scale of an axis about which nothing is fixed but perhaps its direction. */
 export const directed = (scale: Scale, { reversed }: AxisRules = FREE_AXIS): Scale => ({ ...scale, reversed })

@@ -50,7 +50,8 @@ export class PointLabels {
     const { room } = this
     if (within) {
       if (w > within.w - 2 || h > within.h) return false
-    } else if (box.x < room.x - 2 || box.x + w > room.x + room.w + 2 || box.y < room.y - 2) return false
+    } else if (box.x < room.x - 2 || box.x + w > room.x + room.w + 2) return false
+    else if (box.y < room.y - 2 || box.y + h > room.y + room.h + 2) return false
     else if (this.taken.some(other => overlaps(box, other))) return false
     this.taken.push(box)
     this.count++

@@ -150,7 +150,7 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
         const px = dots.points[2 * k]!
         if (within && !inBox(within, px, dots.points[2 * k + 1]!)) continue
         // Above the point, and its error bar.
-        const py = up ? toY(up.ends.high[i]!) : dots.points[2 * k + 1]!
+        const py = up ? toY(onScale(yScale, up.ends.high[i]!)) : dots.points[2 * k + 1]!
         labels.add(valueText(series.values[i]!, series.format), px, py - 10, { isOverLines: true })
       }
     }

@@ -6,7 +6,7 @@ import { isCut, onScale } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
 import { textOver } from './palettes.ts'
 import { PointLabels } from './point-labels.ts'
-import { type Box, TEXT } from './scene.ts'
+import { type Box, inBox, TEXT } from './scene.ts'
 import type { Slots } from './slots.ts'
 import { barOffset, barWidth, type Layer } from './stacks.ts'
 
@@ -82,8 +82,9 @@ export function addSeriesLabels(
     if (layer.kind === 'area' && bases) {
       const top = axes.value(tops[i]!, series.secondary)
       const band = { x: middleOf(i) - axes.each / 2, y: top, w: axes.each, h: axes.value(bases[i]!) - top }
-      const isInPlot = band.x >= plot.x && band.x + band.w <= plot.x + plot.w
-      if (isInPlot) labels.add(text, middleOf(i), top + band.h / 2, { color: textOver(series.color), within: band })
+      const middle = top + band.h / 2
+      const isInPlot = band.x >= plot.x && band.x + band.w <= plot.x + plot.w && inBox(plot, middleOf(i), middle, -6)
+      if (isInPlot) labels.add(text, middleOf(i), middle, { color: textOver(series.color), within: band })
       continue
     }
     const isBelow = value < 0 && bar !== null

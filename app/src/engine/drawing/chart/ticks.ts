@@ -77,13 +77,20 @@ export function timeTicks(from: number, to: number, most: number, least = 0): nu
 /** Lines need not begin at zero when all of their values lie within this part of the largest one. */
 const NARROW = 1 / 3
 
+/** Values closer together than this part of their size are the same for an axis: its lines could not be told apart. */
+const SAME = 1e-10
+/** Smaller numbers are zero for an axis. */
+const SMALLEST = 1e-290
+
 /** The scale of an axis on which values from `low` to `high` show. */
-export function scaleFor(low: number, high: number, options: ScaleOptions): Scale {
+export function scaleFor(low: number, highest: number, options: ScaleOptions): Scale {
   const { most, fromZero, isTime = false, whole = false, narrow = NARROW } = options
-  if (!Number.isFinite(low) || !Number.isFinite(high)) return { from: 0, to: 1, step: 1, ticks: [0, 1] }
+  if (!Number.isFinite(low) || !Number.isFinite(highest)) return { from: 0, to: 1, step: 1, ticks: [0, 1] }
+  const size = Math.max(Math.abs(low), Math.abs(highest))
+  if (size > 0 && size < SMALLEST) return scaleFor(0, 0, options)
+  const high = highest - low <= size * SAME ? low : highest
   let from = low
   let to = high
-  const size = Math.max(Math.abs(low), Math.abs(high))
   const isNarrow = !fromZero && high - low < size * narrow && low !== high
   if (!isNarrow && !isTime) {
     from = Math.min(0, low)
