@@ -1,6 +1,6 @@
 // Tables as a person handles them: making, naming, resizing and dissolving them, with every formula
 // and record that goes by a table's names following along.
-import { isErr, MAX_ROWS } from '../core/index.ts'
+import { isErr, MAX_ROWS, numToText } from '../core/index.ts'
 import { contains } from '../edit/rects.ts'
 import { FUNCS } from '../evaluate/registry.ts'
 import { formatValue, TEXT_FORMAT } from '../format/index.ts'
@@ -119,11 +119,17 @@ export function dropTableReferences(wb: Workbook, table: Table): void {
 
 // ---- header cells ----
 
-/** What a header cell says, as a column's name: numbers and dates as they are shown, errors as nothing. */
+/** A number or date of a header cell as text: as it is shown, but without a format with all its digits. */
+export function headerNumber(sheet: Sheet, r: number, c: number, value: number): string {
+  const { numFmt = 'General' } = sheet.getStyle(r, c)
+  return numFmt === 'General' ? numToText(value) : formatValue(value, numFmt).text
+}
+
+/** What a header cell says, as a column's name; errors say nothing. */
 function headerName(sheet: Sheet, r: number, c: number): CellValue {
   const value = sheet.getValue(r, c)
   if (isErr(value)) return null
-  return typeof value === 'number' ? formatValue(value, sheet.getStyle(r, c).numFmt).text : value
+  return typeof value === 'number' ? headerNumber(sheet, r, c, value) : value
 }
 
 /** Writes a column's name into its header cell, as text whatever it looks like. */

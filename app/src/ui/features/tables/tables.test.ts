@@ -21,10 +21,10 @@ const namesOf = (app: App): string =>
   app.sheet.tables.map(t => `${t.name} ${absRange(t)}: ${t.columns.map(c => c.name)}`).join(' | ')
 
 test('a list becomes a table; without headers it gets a row for them', () => {
-  const app = appWithRows('Item|Price', 'Pen|2')
+  const app = appWithRows('Item|4006381333931', 'Pen|2')
   app.wb.setStyle(app.sheet, 0, 0, { fill: '#ffff00', italic: true })
   tableOf(app, 'A1:B2')
-  assert.equal(namesOf(app), 'Table1 $A$1:$B$2: Item,Price')
+  assert.equal(namesOf(app), 'Table1 $A$1:$B$2: Item,4006381333931')
   assert.deepEqual(app.sheet.getCell(0, 0)?.style, { italic: true })
 
   const bare = appWithRows('x|1', 'y|2')

@@ -2,14 +2,13 @@
 // below or beside a table makes it grow.
 import { isErr } from '../../../engine/core/index.ts'
 import { holdsCell, overlaps } from '../../../engine/edit/rects.ts'
-import { formatValue } from '../../../engine/format/index.ts'
 import { print, shiftAst } from '../../../engine/parser/index.ts'
 import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../../engine/tables/index.ts'
 import type { Node, Rect, Table } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { isDrawnElsewhere, writeHeader } from '../../../engine/workbook/table-operations.ts'
+import { headerNumber, isDrawnElsewhere, writeHeader } from '../../../engine/workbook/table-operations.ts'
 import type { App } from '../../app.ts'
 import type { TableEditPlan } from '../../window/seams/index.ts'
 
@@ -104,10 +103,10 @@ export function continueFormats(sheet: Sheet, table: Table): void {
   }
 }
 
-/** What a header cell says: numbers and dates as they are shown. */
+/** What a header cell says. */
 function headerOf(sheet: Sheet, r: number, c: number): string {
   const value = sheet.getValue(r, c)
-  if (typeof value === 'number') return formatValue(value, sheet.getStyle(r, c).numFmt).text
+  if (typeof value === 'number') return headerNumber(sheet, r, c, value)
   return value === null ? '' : isErr(value) ? value.code : typeof value === 'boolean' ? String(value) : value
 }
 
