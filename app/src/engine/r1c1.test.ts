@@ -31,6 +31,7 @@ test('typed R1C1 references may be in lower case and off the sheet', () => {
     ['=C[20000]', '=XFD:XFD'],
     ['=RC5x+Rate+cost(1)+RC[Sales]', '=RC5x+Rate+cost(1)+RC[Sales]'],
     ['="open RC', '="open RC'],
+    ['=R1C1:R2+R1', '=R1C1:R2+$1:$1'],
     ["=it's RC", "=it's D5"],
   ]
   for (const [typed, a1] of cases) assert.equal(fromR1C1(typed, 4, 3), a1)

@@ -71,6 +71,18 @@ test('scrolling steps over hidden rows and stays on the sheet', () => {
   }
 })
 
+test('a press on the edge of the selection moves it, unless the painter is to paint there', () => {
+  const grid = gridOf({})
+  grid.computeLayout()
+  const point = { x: 60, y: 41 }
+  const press = (): string | undefined =>
+    grid.pressSheet(grid.hit(point.x, point.y), point, Object.create({ shiftKey: false }))?.type
+  assert.equal(press(), 'move')
+  grid.app.painter = { styles: [[{}]], h: 1, w: 1, merges: [] }
+  assert.equal(press(), 'cells')
+  assert.equal(grid.app.sel.active.r, 1)
+})
+
 test('dragging the fill handle fills the longer way or shrinks, and a moved block stays on the sheet', () => {
   const src = { r1: 4, c1: 4, r2: 6, c2: 5 }
   assert.deepEqual(fillTarget(src, 10, 7), { ...src, r2: 10 })
