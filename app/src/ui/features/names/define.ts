@@ -51,7 +51,7 @@ const operations = {
     const scopeSheet = () => (scope.value === '' ? null : wb.getSheet(scope.value))
     const check = (): boolean => {
       const text = name.value.trim()
-      const other = wb.names.get(nameKey(text, scopeSheet()))
+      const other = wb.names.get(nameKey(text, scopeSheet())) ?? wb.getTable(text)
       const mistake = mistakeIn(refersToBox.value)
       if (!validName(text)) return complain(name, 'The name that you entered is not valid.')
       if (other && other !== existing) return complain(name, 'This name is already in use. Enter another one.')

@@ -130,6 +130,10 @@ test('a table never grows over its neighbour', () => {
   type(app, 'A3', 'See')
   assert.equal(namesOf(app), 'Table1 $A$1:$B$2: A,B | Table2 $A$3:$B$4: See,D')
 
+  // An array beside it has no room in it.
+  type(app, 'C3', '=SEQUENCE(2)')
+  assert.deepEqual([namesOf(app).endsWith(': See,D'), app.sheet.getValue(3, 2)], [true, 2])
+
   // A header alone would take the next row too.
   const other = appWithRows('A', 'B', '1')
   tableOf(other, 'A2:A3')

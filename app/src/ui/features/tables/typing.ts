@@ -1,7 +1,7 @@
 // What typing does to tables: a header renames its column, a formula fills its column, and an entry right
 // below or beside a table makes it grow.
-import { isErr } from '../../../engine/core/index.ts'
-import { holdsCell, overlaps } from '../../../engine/edit/rects.ts'
+import { isErr, KEY } from '../../../engine/core/index.ts'
+import { areaOf, holdsCell, overlaps } from '../../../engine/edit/rects.ts'
 import { print, shiftAst } from '../../../engine/parser/index.ts'
 import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../../engine/tables/index.ts'
 import type { Node, Rect, Table } from '../../../engine/types.ts'
@@ -128,7 +128,10 @@ export function followEntry(app: App, plan: TableEditPlan, { uid, r, c }: CellAt
   const sheet = app.wb.sheetByUid(uid)
   const table = sheet?.tables.find(({ name }) => name === plan.t.name)
   if (!sheet || !table) return
-  const { wb } = sheet
+  const { wb, spills } = sheet
+  // A table has no room for arrays.
+  const array = spills.get(KEY(r, c))
+  if (array && areaOf(array) > 1 && (plan.kind === 'growRow' || plan.kind === 'growCol')) return
   if (plan.kind === 'header') nameColumn(sheet, table, plan.i ?? 0, headerOf(sheet, r, c))
   else if (plan.kind === 'calc') fillColumn(sheet, table, plan, r, c)
   else if (plan.kind === 'growCol') {
