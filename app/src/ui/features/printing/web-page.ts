@@ -57,7 +57,7 @@ function cssOf(style: Style, result: ConditionalResult | null, align: string): s
 
 /** A data bar lies under the text as a background. */
 const barCss = ({ bar }: ConditionalResult): string =>
-  bar ? `;background:linear-gradient(90deg,${colorText(bar.color)} ${Math.round(bar.pct * 100)}%,transparent 0)` : ''
+  bar ? `background:linear-gradient(90deg,${colorText(bar.color)} ${Math.round(bar.pct * 100)}%,transparent 0)` : ''
 
 const isWeb = (target: string): boolean => /^(https?:|mailto:)/i.test(target)
 
@@ -82,12 +82,26 @@ class WebTable {
     return [...this.names].map(([css, name]) => `.${name}{${css}}`).join('\n')
   }
 
+  /** Whether a text that is wider than its cell ends there, because the next one has something of its own. */
+  private isCut(r: number, c: number, align: string): boolean {
+    const holds = (col: number): boolean => {
+      const value = col < 0 ? null : this.sheet.getValue(r, col)
+      return value !== null && value !== ''
+    }
+    return (align !== 'right' && holds(c + 1)) || (align !== 'left' && holds(c - 1))
+  }
   private cell(r: number, c: number, merged: Rect | null): string {
     const { app, sheet } = this
     const style = sheet.tables.length > 0 ? app.tableStyled(sheet, r, c, sheet.getStyle(r, c)) : sheet.getStyle(r, c)
     const result = sheet.condFormats.length > 0 ? app.cf.eval(sheet, r, c) : null
     const display = displayOf(sheet, r, c, style)
-    const css = cssOf(style, result, display?.align ?? 'left') + (result ? barCss(result) : '')
+    const css = [
+      cssOf(style, result, display?.align ?? 'left'),
+      result && barCss(result),
+      display && this.isCut(r, c, style.hAlign ?? display.align) && 'overflow:hidden',
+    ]
+      .filter(Boolean)
+      .join(';')
     let spans = ''
     if (merged) {
       const rows = this.shownRows(merged.r1, Math.min(merged.r2, this.area.r2)).length
