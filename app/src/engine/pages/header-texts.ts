@@ -31,8 +31,14 @@ export function headerParts(text: unknown): ThreeTexts {
 }
 
 /** Three texts as one: the centre alone when the others are empty. */
-export const joinParts = ([left, center, right]: ThreeTexts): string =>
+export const joinParts = ([left = '', center = '', right = '']: readonly string[]): string =>
   left === '' && right === '' && !center.includes('|') ? center : [left, center, right].join('|')
+
+/** The three texts of a header as they are printed on a page. */
+export function printedParts(text: unknown, facts: PageFacts): ThreeTexts {
+  const [left, center, right] = headerParts(text)
+  return [fillCodes(left, facts), fillCodes(center, facts), fillCodes(right, facts)]
+}
 
 /** A text with its codes replaced. */
 export function fillCodes(text: string, facts: PageFacts): string {

@@ -1,6 +1,6 @@
 // Typing headers and footers where they stand on the page: three boxes, and buttons for what only the printed page
 // knows, such as its number.
-import { HEADER_CODES, headerParts, joinParts, type ThreeTexts } from '../../../engine/pages/header-texts.ts'
+import { HEADER_CODES, headerParts, joinParts } from '../../../engine/pages/header-texts.ts'
 import type { App } from '../../app.ts'
 import type { PageZone } from '../../sheet/grid/hit.ts'
 import { el, toast } from '../../widgets/index.ts'
@@ -62,7 +62,7 @@ const operations = {
       if (this._hfEdit !== edit) return
       this._hfEdit = null
       editor.remove()
-      const text = joinParts(inputs.map(({ value }) => value) as ThreeTexts)
+      const text = joinParts(inputs.map(({ value }) => value))
       if (!cancel && text !== this.pageSetup()[kind]) this.setPageSetup({ [kind]: text })
       grid.invalidate()
     }

@@ -1,5 +1,5 @@
 // Page Setup: everything about a sheet on paper in one dialog, stored as one step.
-import { HEADER_CODES, headerParts, joinParts, type ThreeTexts } from '../../../engine/pages/header-texts.ts'
+import { HEADER_CODES, headerParts, joinParts } from '../../../engine/pages/header-texts.ts'
 import { colSpan, rowSpan } from '../../../engine/pages/layout.ts'
 import type { Margins, PageSetup, PageSetupChange } from '../../../engine/workbook/page-setup.ts'
 import { extend } from '../../compose.ts'
@@ -118,11 +118,11 @@ function marginsPane(setup: PageSetup): Pane {
       group('Center on page', side(across, down)),
     ),
     check: () => boxes.every(({ box }) => isBetween(box, 0, 10, 'Enter inches from 0 to 10.')),
-    read: () => ({
-      margins: Object.fromEntries(boxes.map(({ edge, box }) => [edge, numberIn(box)])) as unknown as Margins,
-      centerH: isAcross.checked,
-      centerV: isDown.checked,
-    }),
+    read() {
+      const margins: Partial<Margins> = {}
+      for (const { edge, box } of boxes) margins[edge] = numberIn(box)
+      return { margins, centerH: isAcross.checked, centerV: isDown.checked }
+    },
   }
 }
 
@@ -145,7 +145,7 @@ function headerPane(setup: PageSetup): Pane {
     )
     return {
       element: group(caption, el('div', { class: 'headerParts' }, columns)),
-      read: () => joinParts(boxes.map(({ value }) => value) as ThreeTexts),
+      read: () => joinParts(boxes.map(({ value }) => value)),
     }
   }
   const header = block('Header', setup.header)

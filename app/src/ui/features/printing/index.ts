@@ -1,10 +1,11 @@
 // Sheets on paper. One layout and one painter serve the preview, printers and PDF files.
-import type { PrintRequest } from '../../../../bridge.ts'
+import type { PaperName, PrintRequest } from '../../../../bridge.ts'
 import { nowSerial } from '../../../engine/core/index.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
-import { fillCodes, headerParts, type PageFacts, type ThreeTexts } from '../../../engine/pages/header-texts.ts'
+import { type PageFacts, printedParts, type ThreeTexts } from '../../../engine/pages/header-texts.ts'
 import { layOutPages, type PageLayout } from '../../../engine/pages/layout.ts'
+import { PAPERS } from '../../../engine/pages/paper.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { imageFor, loadImageSize } from '../../sheet/painting/pictures.ts'
@@ -57,6 +58,8 @@ export async function picturesReady(sheet: Sheet): Promise<void> {
     }),
   )
 }
+
+const isPaper = (name: string): name is PaperName => PAPERS.has(name)
 
 /** The pages of a sheet, each painted when it is asked for. */
 export class PrintedPages {
@@ -121,7 +124,7 @@ export class Printer {
   }
   /** The texts of a page's header or footer as they are printed. */
   headerTexts(_which: 'header' | 'footer', text: string, facts: PageFacts): ThreeTexts {
-    return headerParts(text).map(part => fillCodes(part, facts)) as ThreeTexts
+    return printedParts(text, facts)
   }
   /** The pages of a sheet for a preview; null when there is nothing to print. */
   pages(sheet: Sheet): PrintedPages | null {
@@ -180,7 +183,7 @@ export class Printer {
     }
     try {
       const html = await this.documents(app.sheet, PAGES_AT_ONCE, progress)
-      const answer = await app.api.printPdf({ html, path, landscape, pageSize: paper as 'Letter' })
+      const answer = await app.api.printPdf({ html, path, landscape, pageSize: isPaper(paper) ? paper : 'Letter' })
       return 'error' in answer ? failed(answer.error) : true
     } catch (failure) {
       return failed(failure)

@@ -1,7 +1,7 @@
 // Paints the pages of a sheet. Cells come from the same painter as on the screen, so numbers, texts and borders are
 // those that people see there; the grid's place takes a part of a page.
 import { colToName } from '../../../engine/core/index.ts'
-import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import type { DrawingObject, Sparkline } from '../../../engine/drawing/records.ts'
 import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
 import { type Drawing, inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import type { ThreeTexts } from '../../../engine/pages/header-texts.ts'
@@ -230,14 +230,14 @@ export class PagePainter implements CellView {
     painter.within(x - BORDER, y - BORDER, w + 2 * BORDER, h + 2 * BORDER, () => drawCells(this, pane))
     const part = { x: widthBefore(sheet, pane.c0), y: heightBefore(sheet, pane.r0), w: across.end - x, h }
     const drawings = this.placed.filter(({ cover }) => overlap(cover, part))
-    const sparklines = sheet.sparklines.filter(({ r, c }) => pane.rowMap.has(r) && pane.colMap.has(c))
+    const sparklines = (sheet.sparklines as Sparkline[]).filter(({ r, c }) => pane.rowMap.has(r) && pane.colMap.has(c))
     if (drawings.length === 0 && sparklines.length === 0) return
     painter.within(x, y, part.w, h, () => {
       if (this.pages.setup.blackWhite) context.inks = greyInk
       for (const sparkline of sparklines) {
         const { r, c } = sparkline
         const { r1, c1, r2, c2 } = sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
-        paintSparkline(context, sparkline as never, sheet, this.rectOf(r1, c1, r2, c2), 1)
+        paintSparkline(context, sparkline, sheet, this.rectOf(r1, c1, r2, c2), 1)
       }
       for (const { drawing, box } of drawings) {
         this.paintDrawing(drawing, { ...box, x: x + box.x - part.x, y: y + box.y - part.y })

@@ -69,7 +69,7 @@ export function loan(): Workbook {
     })
     .height(FIRST - 1, FIRST - 1, 24)
     .chart('line', 'plain', `G${FIRST - 1}:G${FIRST + 59}`, 'I2', 400, 200, {
-      title: { text: 'Still owed' } as never,
+      title: 'Still owed',
       legend: 'none',
     })
   draft.sheet.freeze = { rows: FIRST - 1, cols: 0 }
