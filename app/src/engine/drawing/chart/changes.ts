@@ -17,6 +17,14 @@ function plain({ kind, axis, ...series }: ChartSeries): ChartSeries {
   return series
 }
 
+/** Shows other cells in a chart; its series keep their colours, trend lines and error bars by their places. */
+export function changeSeries(chart: Chart, series: readonly ChartSeries[]): void {
+  chart.series = series.map((one, i) => {
+    const { color, trends, errorBars } = chart.series[i] ?? {}
+    return { ...one, ...(color && { color }), ...(trends && { trends }), ...(errorBars && { errorBars }) }
+  })
+}
+
 /** Shows a chart in another way; `home` is the sheet that it lies on. */
 export function changeType(chart: Chart, type: ChartType, sub: string, home: Sheet): void {
   const before = chart.type
@@ -27,7 +35,7 @@ export function changeType(chart: Chart, type: ChartType, sub: string, home: She
     // Points by two numbers read the first column as numbers, all others as names.
     const { series } = seriesFromRange(source, range, { type, byRows: runsByRows(chart) })
     for (const one of series) for (const ref of [one.name, one.cat, one.val]) if (ref && 'r1' in ref) ref.s = range.s
-    chart.series = series
+    changeSeries(chart, series)
   }
   chart.type = type
   chart.sub = sub

@@ -122,7 +122,12 @@ test('copies have ids of their own, and show the same cells from another sheet',
 test('Delete takes out the selected part, and the last series takes the chart with it', () => {
   const app = salesApp()
   app.insertChart('column', 'clustered')
+  only(app).series[1]!.trends = [{ kind: 'linear' }]
+  only(app).series[1]!.errorBars = [{ amount: 'standardError' }]
   const steps: [part: App['chartPart'], left: (chart: Chart | undefined) => unknown, expected: unknown][] = [
+    [{ kind: 'trend', series: 1, point: 0 }, chart => chart!.series[1]!.trends, undefined],
+    [{ kind: 'errors', series: 1 }, chart => chart!.series[1]!.errorBars, undefined],
+    [{ kind: 'valueAxis' }, chart => chart!.axes, { value: { hidden: true } }],
     [{ kind: 'title' }, chart => chart!.title, null],
     [{ kind: 'legend' }, chart => chart!.legend, 'none'],
     [{ kind: 'series', series: 0 }, chart => chart!.series.length, 1],
@@ -131,7 +136,7 @@ test('Delete takes out the selected part, and the last series takes the chart wi
   for (const [part, left, expected] of steps) {
     app.chartPart = part
     app.deleteInChart()
-    assert.equal(left(app.sheet.charts[0] as Chart | undefined), expected)
+    assert.deepEqual(left(app.sheet.charts[0] as Chart | undefined), expected)
   }
 })
 

@@ -3,6 +3,7 @@ import { addr, quoteSheet } from '../../../engine/core/index.ts'
 import {
   changeColor,
   changePalette,
+  changeSeries,
   changeType,
   combined,
   legendOf,
@@ -216,7 +217,10 @@ function dataPane(app: App, chart: Chart, part: Part | null): Data {
       const s = sheet === app.sheet ? null : sheet.uid
       const { series } = seriesFromRange(sheet, rect, { byRows, type: found.type })
       for (const one of series) for (const ref of [one.name, one.cat, one.val]) if (ref && 'r1' in ref) ref.s = s
-      found.series = found.type === 'combo' ? combined(series, found.sub ?? '') : series
+      const shown = found.type === 'combo' ? combined(series, found.sub ?? '') : series
+      // Turned round, the first series is another one than before.
+      if (byRows === startRows) changeSeries(found, shown)
+      else found.series = shown
       found.range = { s, r1: rect.r1, c1: rect.c1, r2: rect.r2, c2: rect.c2 }
     },
   }

@@ -36,6 +36,7 @@ function selectable(chart: Chart, part: Part | null): Part | null {
   if (!part || part.kind === 'plot') return null
   const { kind, series = 0, point } = part
   if (kind === 'trend') return { kind, series, ...(point !== undefined && { point }) }
+  if (kind === 'errors') return { kind, series }
   if (kind !== 'series') return { kind }
   const hasColors = chart.type === 'pie' || chart.type === 'doughnut'
   return { kind: 'series', series, ...(hasColors && point !== undefined && { point }) }
