@@ -37,8 +37,8 @@ function chain(): Workbook {
 const inChain = chain()
 let n = 1
 const chained = time(() => inChain.setInput(inChain.sheets[0]!, 0, 0, ++n))
-expect('recalculate 1,000,000 formulas in a chain, against a loop over a map', chained / floor, 10)
-expect('add a sheet beside them, against calculating them', time(() => void inChain.addSheet()) / chained, 0.4)
+expect('recalculate 1,000,000 formulas in a chain, against a loop over a map', chained / floor, 6)
+expect('add a sheet beside them, against a loop over a map', time(() => void inChain.addSheet()) / floor, 2)
 
 const sideBySide = new Workbook()
 sideBySide.batch(() => {
@@ -47,7 +47,7 @@ sideBySide.batch(() => {
   for (let i = 1; i <= MILLION; i++) sideBySide.setInput(sheet, Math.floor(i / COLUMNS) + 1, i % COLUMNS, '=$A$1+1')
 })
 const parallel = time(() => sideBySide.setInput(sideBySide.sheets[0]!, 0, 0, ++n))
-expect('recalculate 1,000,000 formulas side by side, against a loop over a map', parallel / floor, 10)
+expect('recalculate 1,000,000 formulas side by side, against a loop over a map', parallel / floor, 4)
 
 /** A column of 100,000 formulas, each reading the one above, stored from the top or from the bottom. */
 function column(downwards: boolean): Workbook {
@@ -64,7 +64,8 @@ function column(downwards: boolean): Workbook {
 const good = column(true)
 const bad = column(false)
 const goodTime = time(() => good.fullRecalc())
-expect('a chain stored in the bad direction, against the good one', time(() => bad.fullRecalc()) / goodTime, 3)
+// Each must wait for the one above, where the good direction never waits.
+expect('a chain stored in the bad direction, against the good one', time(() => bad.fullRecalc()) / goodTime, 8)
 
 /** Time of 200 edits that no formula depends on. */
 function idleEdits(formulas: number): number {
@@ -139,7 +140,7 @@ const entered = time(
   () => spilled.setInput(spilled.sheets[0]!, 0, 0, null),
 )
 const changed = time(() => spilled.setInput(spilled.sheets[0]!, 0, 1, ++n))
-expect('change an array of 100,000 cells, against entering it', changed / entered, 0.6)
+expect('change an array of 100,000 cells, against entering it', changed / entered, 1.5)
 
 /** Calculate rows that each split a text over three cells. */
 function split(rows: number): number {

@@ -24,20 +24,28 @@ const plain = entering(small, '=SUM(A1:A1000)', 500)
 expect('SUM(A:A) over 1,000 cells, against SUM(A1:A1000)', entering(small, '=SUM(A:A)', 500) / plain, 3)
 const joined = entering(small, '=TEXTJOIN(",",TRUE,A1:A1000)', 100)
 expect('TEXTJOIN of a whole column, against its cells', entering(small, '=TEXTJOIN(",",TRUE,A:A)', 100) / joined, 3)
-/** Milliseconds that the first formula over a column takes, which reads all of it, against a plain walk over its cells. */
+/** Milliseconds that the first formula over a column takes, which reads all of it, against adding up a plain map. */
 function firstSum(rows: number): number {
-  const walk = (wb: Workbook): void => {
-    const { cells } = wb.sheets[0]!
+  const walk = (cells: Map<number, { value: number }>): void => {
     let sum = 0
     for (let r = 0; r < rows; r++) sum += Number(cells.get(KEY(r, 0))!.value)
     if (sum !== (rows * (rows + 1)) / 2) throw new Error('The column holds other numbers')
   }
-  const fresh = (): Workbook => column(rows)
-  return time(wb => wb.setInput(wb.sheets[0]!, 0, 7, '=SUM(A:A)'), fresh) / time(walk, fresh)
+  const plain = (): Map<number, { value: number }> => {
+    const cells = new Map<number, { value: number }>()
+    for (let r = 0; r < rows; r++) cells.set(KEY(r, 0), { value: r + 1 })
+    return cells
+  }
+  return (
+    time(
+      wb => wb.setInput(wb.sheets[0]!, 0, 7, '=SUM(A:A)'),
+      () => column(rows),
+    ) / time(walk, plain)
+  )
 }
 firstSum(100_000)
-expect('read 100,000 cells for SUM(A:A), against a plain walk', firstSum(100_000), 4)
-expect('read 1,000,000 cells for SUM(A:A), against a plain walk', firstSum(1_000_000), 4)
+expect('read 100,000 cells for SUM(A:A), against a plain map', firstSum(100_000), 10)
+expect('read 1,000,000 cells for SUM(A:A), against a plain map', firstSum(1_000_000), 10)
 
 const million = column(1_000_000)
 const ten = column(10)

@@ -1,12 +1,13 @@
 // Defined names: a name for a formula, for the whole workbook or for one sheet.
-import { quoteSheet } from '../core/index.ts'
+import { quoteSheet, remembering } from '../core/index.ts'
 import { FUNCS } from '../evaluate/registry.ts'
 import { moveNameAst, parse, print, someNode } from '../parser/index.ts'
 import type { Node } from '../types.ts'
 import type { Cell } from './cell.ts'
+import type { Formula } from './formula.ts'
 import { reindexCells } from './indexing.ts'
 import type { Sheet } from './sheet.ts'
-import type { Workbook } from './workbook.ts'
+import { formulasOf, type Workbook } from './workbook.ts'
 
 export interface DefinedName {
   /** As first written. */
@@ -112,11 +113,9 @@ export function formulasByName(wb: Workbook, sheetName?: string): Cell[] {
     if (node.t === 'fn') return !FUNCS.has(node.name) || node.name === 'SHEET' || node.name === 'SHEETS'
     return node.t === 'ref' && node.sheet !== undefined && node.sheet.toLowerCase() === wanted
   }
-  const found: Cell[] = []
-  wb.forEachFormula(cell => {
-    if (cell.f && someNode(cell.f, goesByName)) found.push(cell)
-  })
-  return found
+  // Asked once of a formula that many cells share.
+  const isFound = remembering((formula: Formula) => someNode(formula.tree, goesByName))
+  return formulasOf(wb.sheets).filter(cell => cell.formula && isFound(cell.formula))
 }
 
 /**

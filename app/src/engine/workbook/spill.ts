@@ -26,13 +26,13 @@ function holdsInput(owner: Cell, area: Rect): boolean {
     }
     return false
   }
-  for (let r = area.r1; r <= area.r2; r++) {
-    for (let c = area.c1; c <= area.c2; c++) {
-      const cell = cells.at(r, c)
-      if (cell && cell !== owner && cell.hasInput) return true
-    }
+  let found = false
+  for (let c = area.c1; c <= area.c2 && !found; c++) {
+    cells.eachDown(c, area.r1, area.r2, cell => {
+      found ||= cell !== owner && cell.hasInput
+    })
   }
-  return false
+  return found
 }
 
 /** The formulas whose arrays an edit of an area runs into. An edit of the formula itself is none. */
