@@ -102,7 +102,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   await progress?.({ phase: 'calc' })
   const wb = await built(data, progress)
   wb.sensitivity = label
-  finishSheets(wb, sheets)
+  finishSheets(wb, sheets, book.warnings)
   renameUnusable(wb, book.warnings)
 
   if (book.st.namedStyles.length > 0) wb.props.customStyles = book.st.namedStyles
@@ -111,7 +111,13 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   readMacros(wb, book, rels)
   const extras = sheets.map(({ extra }) => extra)
   const whole = { ...book, wb, record: data, part, rels, extras, viewNames: names.viewNames }
-  for (const feature of BOOK_FEATURES) await feature.read?.(whole)
+  for (const feature of BOOK_FEATURES) {
+    try {
+      await feature.read?.(whole)
+    } catch {
+      book.warnings.add('Some filters, views or PivotTables could not be read and were left out.')
+    }
+  }
   const model = wb.model ? null : getBin('xl/model/item.data')
   if (model) importDataModel(wb, model, book.warnings)
   wb.importWarnings = [...book.warnings]
@@ -188,13 +194,17 @@ function readMacros(wb: Workbook, { getBin, warnings }: PackageReading, rels: Re
 // ---- what only the whole workbook knows ----
 
 /** Ties the parts of the workbook together once all sheets are there. */
-function finishSheets(wb: Workbook, sheets: readonly ReadSheet[]): void {
+function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], warnings: Set<string>): void {
   for (const [i, { arrays, shownRows }] of sheets.entries()) {
     const sheet = wb.sheets[i]!
     if (arrays.length > 0) fitArrays(sheet, arrays)
     if (shownRows) hideOthers(sheet, shownRows)
   }
-  for (const sheet of wb.sheets) resolveReferences(wb, sheet)
+  for (const sheet of wb.sheets) {
+    const drawn = countDrawn(sheet)
+    resolveReferences(wb, sheet)
+    if (countDrawn(sheet) < drawn) warnings.add(NO_CELLS)
+  }
   wb.recalc()
 }
 
@@ -224,6 +234,12 @@ function hideOthers(sheet: Sheet, { runs }: RowSet): void {
   if (from < MAX_ROWS) sheet.hiddenRows.add(from, MAX_ROWS - 1)
   sheet.wb.rowsHiddenChanged(sheet)
 }
+
+const NO_CELLS = 'Charts and sparklines over the cells of other workbooks were left out.'
+
+/** How many things on a sheet show cells: series of charts, and sparklines. */
+const countDrawn = ({ charts, sparklines }: Sheet): number =>
+  charts.reduce((count, { series }) => count + series.length, sparklines.length)
 
 /**
  * Charts and sparklines were read before all sheets had their numbers: they name sheets. What shows cells of a

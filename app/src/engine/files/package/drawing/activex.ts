@@ -85,7 +85,10 @@ function controlOf(sheet: SheetReading, element: XmlNode, places: SheetPlaces): 
 }
 
 export function readActiveX(sheet: SheetReading, places: SheetPlaces): ControlObject[] {
-  const holder = kid(sheet.part, 'controls')
+  // Newer programs may keep the whole list from older ones.
+  const holder = [sheet.part, kid(kid(sheet.part, 'AlternateContent'), 'Choice')]
+    .map(place => kid(place, 'controls'))
+    .find(Boolean)
   const found: ControlObject[] = []
   for (const element of holder ? controlsIn(holder) : []) {
     try {

@@ -174,6 +174,10 @@ test('charts of other programs are read as far as they show cells', async () => 
   const sheet = await opened(frame, { 'xl/charts/chart1.xml': chart })
   const [{ type, w, h, series: read, title } = sheet.charts[0]!] = sheet.charts
   assert.deepEqual([type, w, h, title], ['bar', 100, 50, null])
+  assert.deepEqual(sheet.wb.importWarnings, [
+    'Some chart types (3-D, stock, surface, bubble) were opened as the nearest flat chart.',
+    'Charts and sparklines over the cells of other workbooks were left out.',
+  ])
   assert.deepEqual(
     read.map(({ val }) => [val?.r1, val?.c1, val?.r2, val?.c2, val?.cells]),
     [

@@ -189,6 +189,8 @@ function write(writing: SheetWriting): string {
 
 // ---- reading ----
 
+const NO_CHART = 'A chart could not be read and was left out.'
+
 /** Where a slicer or timeline stands; its feature finds it by name. */
 export interface SlicerAnchor extends ReturnType<typeof placedChart> {
   name: string
@@ -318,8 +320,15 @@ class DrawingReader {
       return
     }
     const chart = findDeep(frame, 'chart')
-    if (frame && chart) this.chart(anchor, frame, chart)
-    else this.object(anchor)
+    if (!frame || !chart) {
+      this.object(anchor)
+      return
+    }
+    try {
+      this.chart(anchor, frame, chart)
+    } catch {
+      this.reading.warnings.add(NO_CHART)
+    }
   }
 
   /** Has lines hold on to objects by the program's own ids and points, once all are read. */
@@ -354,7 +363,7 @@ function read(sheet: SheetReading): void {
     if (found.objects.length > 0) data.objects = found.objects
     if (found.slicerAnchors.length > 0) extra.slicerAnchors = found.slicerAnchors
   } catch {
-    warnings.add('A chart could not be read and was left out.')
+    warnings.add(NO_CHART)
   }
 }
 

@@ -277,3 +277,15 @@ test('what other programs would take for damage is not written, and the person i
   assert.match(xml, /<oddFooter>&amp;C(?:&amp;&amp;){126}</)
   assert.match(parts.get('xl/worksheets/_rels/sheet1.xml.rels')!, /Target="https:\/\/example.com\/100%25"/)
 })
+
+test('damaged parts beside the cells keep no file from opening', async () => {
+  const sheet = await read(
+    '<sheetData><row><c><v>5</v></c></row></sheetData><mergeCells><mergeCell ref="C1:D1"/></mergeCells>',
+    {
+      'xl/worksheets/_rels/sheet1.xml.rels': relationships(['c', 'comments', '../comments1.xml']),
+      'xl/comments1.xml': '<comments><authors><author>&#x110000;</author></authors></comments>',
+    },
+  )
+  assert.deepEqual([sheet.getValue(0, 0), sheet.merges.length], [5, 1])
+  assert.deepEqual(sheet.wb.importWarnings, ['Something on the sheet "Sheet1" could not be read and was left out.'])
+})

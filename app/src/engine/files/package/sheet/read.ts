@@ -92,7 +92,14 @@ export async function readSheet(bytes: Uint8Array, book: PackageReading, source:
     timelineParts: targets('timeline'),
     tables: [],
   }
-  for (const { read } of SHEET_FEATURES) await read?.({ ...book, name: source.name, part, rels, data, extra })
+  for (const { read } of SHEET_FEATURES) {
+    try {
+      await read?.({ ...book, name: source.name, part, rels, data, extra })
+    } catch {
+      // A damaged note or picture must not keep the cells from opening.
+      book.warnings.add(`Something on the sheet "${source.name}" could not be read and was left out.`)
+    }
+  }
   cells.bindTables()
   return { data, extra, arrays: cells.arrays, shownRows: cells.shownRows }
 }
