@@ -122,10 +122,17 @@ test('the Name Box shows where the selection is, goes to what is typed, and name
   await box.fill('A1')
   await box.press('Escape')
   assert.equal(await value('nameBoxInput'), 'Block')
+  await page.evaluate(() => app.wb.defineName('Total', '=Sums!$C$3', app.wb.addSheet('Sums')))
   await page.locator('#nameBoxDrop').click()
-  assert.deepEqual(await page.locator('.menuRow').allInnerTexts(), ['Block', 'Rate'])
-  await page.keyboard.press('Escape')
-  await page.evaluate(() => app.closeMenus())
+  assert.deepEqual(await page.locator('.menuRow').allInnerTexts(), ['Block', 'Rate', 'Sums!Total'])
+  await page.getByText('Sums!Total').click()
+  assert.deepEqual(await page.evaluate(() => [app.sheet.name, app.wb.names.size]), ['Sums', 3])
+  assert.equal(await selected(), '$C$3')
+  await page.evaluate(() => {
+    const [first, sums] = app.wb.sheets
+    app.activateSheet(first!)
+    app.wb.deleteSheet(sums!)
+  })
 })
 
 test('while cells are dragged over, the Name Box counts them', async () => {

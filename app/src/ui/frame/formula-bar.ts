@@ -2,6 +2,7 @@
 import { addr } from '../../engine/core/index.ts'
 import { sameRect } from '../../engine/edit/rects.ts'
 import { moveNameAst } from '../../engine/parser/index.ts'
+import { nameSeenFrom } from '../../engine/workbook/names.ts'
 import type { App } from '../app.ts'
 import { icon } from '../widgets/icons/index.ts'
 import { $, byId, type MenuItem, showMenuBelow } from '../widgets/index.ts'
@@ -28,12 +29,12 @@ function nameBoxText(app: App): string {
 }
 
 function namesMenu(app: App): MenuItem[] {
-  const names = new Set<string>()
-  for (const { name, ast } of app.wb.names.values()) {
-    if (!(ast.t === 'fn' && ast.name.toUpperCase() === 'LAMBDA')) names.add(name)
-  }
-  if (names.size === 0) return [{ label: '(No names defined)', disabled: true }]
-  return [...names].map(label => ({ label, run: () => app.goToReference(label) }))
+  const names = [...app.wb.names.values()].filter(({ ast }) => !(ast.t === 'fn' && ast.name.toUpperCase() === 'LAMBDA'))
+  if (names.length === 0) return [{ label: '(No names defined)', disabled: true }]
+  return names.map(defined => {
+    const label = nameSeenFrom(app.sheet, defined)
+    return { label, run: () => app.goToReference(label) }
+  })
 }
 
 function buildNameBox(app: App): void {
