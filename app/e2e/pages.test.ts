@@ -196,7 +196,7 @@ test('the File view opens, lists files and starts workbooks from templates', asy
   await page.getByPlaceholder('Search workbooks').fill('bud')
   const rows = page.locator('.fileRow:visible')
   assert.equal(await rows.count(), 1)
-  await rows.getByRole('button', { name: 'Pin: keep it at the top' }).click()
+  await rows.getByRole('button', { name: 'Pin to the top' }).click()
   assert.deepEqual(await page.evaluate(() => app.settings.pinned.map(({ name }) => name)), ['Budget.quinta'])
   await page.locator('#backstage nav').getByRole('button', { name: 'Info' }).click()
   await page.getByLabel('Title').fill('Plan')

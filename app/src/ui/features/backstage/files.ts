@@ -64,7 +64,7 @@ function togglePin(view: Backstage, file: RecentFile): void {
 
 function fileRow(view: Backstage, file: RecentFile, isPinned: boolean): HTMLElement {
   const { path, name, time } = file
-  const label = isPinned ? 'Unpin' : 'Pin: keep it at the top'
+  const label = isPinned ? 'Unpin' : 'Pin to the top'
   return el(
     'div',
     { class: 'fileRow', 'data-name': `${name} ${path}`.toLowerCase() },

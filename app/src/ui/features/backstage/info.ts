@@ -124,7 +124,7 @@ export function infoPage(view: Backstage): HTMLElement {
         card(
           'inspect',
           'Inspect Workbook',
-          'See what people with disabilities may find hard to read in it.',
+          'Find content that people with disabilities may have trouble reading.',
           action('Check Accessibility', () => {
             view.close()
             app.checkAccessibility()

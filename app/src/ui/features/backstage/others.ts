@@ -66,7 +66,7 @@ export function sharePage({ app }: Backstage): HTMLElement {
     card(
       'folder',
       'Show in Folder',
-      'Shows the file where it is saved, to copy it to a shared folder or a stick.',
+      'Shows the file where it is saved, so that you can copy it to a shared folder or a USB stick.',
       action('Show in Folder', () => withSavedFile(app, path => app.api.showItem(path))),
     ),
   )
@@ -91,7 +91,7 @@ export function accountPage({ app }: Backstage): HTMLElement {
     () => {},
   )
   return cards(
-    card('account', 'Your Name', 'Stands in notes that you write and in files that you save.', name),
+    card('account', 'Your Name', 'Appears in your notes and in the files you save.', name),
     card(
       'refresh',
       'Updates',

@@ -42,7 +42,7 @@ export function arrangeSection(app: App): OptionSection {
   return {
     name: 'Quick Access Toolbar',
     body: stack(
-      remark('These commands stand at the top of the window, behind Save, Undo and Redo.'),
+      remark('These commands appear at the top of the window, after Save, Undo and Redo.'),
       el(
         'div',
         { class: 'arranging' },

@@ -63,7 +63,7 @@ function pagePane(setup: PageSetup): Pane {
         stack(
           el('div', { class: 'sentence' }, adjust, scale, '% of normal size'),
           el('div', { class: 'sentence' }, fit, wide, 'pages wide by', tall, 'tall'),
-          el('div', { class: 'muted' }, 'Leave one of the two empty for as many pages as it takes.'),
+          el('div', { class: 'muted' }, 'Leave one box empty to use as many pages as needed.'),
         ),
       ),
       fields(field('Paper size:', paper), field('First page number:', first)),

@@ -179,7 +179,10 @@ export class Printer {
     const { landscape, paper } = layout.setup
     const count = layout.list.length
     if (count > PAGES_AT_ONCE) {
-      toast(`The PDF gets ${count.toLocaleString('en-US')} pages, which takes a while. You can go on working.`, 7000)
+      toast(
+        `This PDF has ${count.toLocaleString('en-US')} pages and takes a while to create. You can keep working.`,
+        7000,
+      )
     }
     try {
       const html = await this.documents(app.sheet, PAGES_AT_ONCE, progress)
