@@ -24,13 +24,6 @@ function updatingHost(): void {
     quintabel: new Proxy(answers, { get: (all, name) => all[String(name)] ?? (async () => null) }),
   })
 }
-/** A window with such a host, behind the notice of a first start. */
-async function openUpdatingPage(): Promise<Page> {
-  const page = await openPage({ before: updatingHost })
-  await page.clock.runFor(1000)
-  await page.getByRole('button', { name: 'OK' }).click()
-  return page
-}
 const tell = (page: Page, state: UpdateState): Promise<void> => page.evaluate(now => app.onUpdateStatus(now), state)
 const answer = (page: Page, state: UpdateState): Promise<void> =>
   page.evaluate(now => {
@@ -39,7 +32,9 @@ const answer = (page: Page, state: UpdateState): Promise<void> =>
 const dialogText = (page: Page): Promise<string> => page.locator('.dialog').innerText()
 
 test('the question waits for a pause; Later leaves a button for it', async () => {
-  const page = await openUpdatingPage()
+  const page = await openPage({ before: updatingHost })
+  // Only the test says how much time has passed.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 60_000))
   await page.keyboard.press('ArrowDown')
   await tell(page, { status: 'available', version: '1.2.0', prompt: true })
   await page.clock.runFor(1900)
@@ -55,7 +50,7 @@ test('the question waits for a pause; Later leaves a button for it', async () =>
 })
 
 test('the card follows a wanted download, its failure and the next try', async () => {
-  const page = await openUpdatingPage()
+  const page = await openPage({ before: updatingHost })
   const card = page.locator('#updateCard')
   await answer(page, { status: 'available', version: '2.0', wanted: true })
   await page.evaluate(() => app.updateNow())
@@ -91,7 +86,7 @@ test('the card follows a wanted download, its failure and the next try', async (
 })
 
 test('Check for Updates answers in words', async () => {
-  const page = await openUpdatingPage()
+  const page = await openPage({ before: updatingHost })
   const cases: [UpdateState, RegExp][] = [
     [{ status: 'unsupported' }, /^Check for Updates[\s\S]*Updates work in the installed version/],
     [{ status: 'none' }, /You're up to date\. Quintabel 1\.0\.0 is the newest version\./],
