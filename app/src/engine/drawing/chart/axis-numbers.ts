@@ -56,7 +56,7 @@ export function axisNumbers(values: readonly number[], step: number, format: str
 /** Texts with more characters would leave the chart no room. */
 const LONGEST = 40
 
-/** The texts of an axis's numbers: in a format of its own as that says, else in that of its cells. None while hidden. */
+/** The texts of an axis's numbers, in its own format or else that of its cells. None while they are hidden. */
 export function axisTexts({ ticks, step }: Scale, rules: AxisRules, ofCells: string | undefined): readonly string[] {
   const { format, hidden } = rules
   if (hidden) return []

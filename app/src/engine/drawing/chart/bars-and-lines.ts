@@ -201,6 +201,22 @@ function freeFor({ series }: ChartData): FreePlaces {
   return { before: Math.max(0, places(most('backward'))), after: Math.max(0, places(most('forward'))) }
 }
 
+/** Where trend lines run: the pixels of a number along the places and a height, and the path of means at the points. */
+function trendPlaces(slots: Slots, axes: Axes) {
+  const { lying, at, each } = axes
+  const period = slots.x(1) - slots.x(0)
+  return {
+    place: (x: number, y: number, { secondary }: SeriesData): [number, number] => {
+      const along = at((x - slots.x(0)) / period)
+      return lying ? [axes.value(y, secondary), along] : [along, axes.value(y, secondary)]
+    },
+    path: (means: Float64Array, { secondary }: SeriesData): number[] => {
+      const { points } = cornersOf(means, { slots, at, each, value: v => axes.value(v, secondary) })
+      return lying ? points.map((_, i) => points[i % 2 === 0 ? i + 1 : i - 1]!) : points
+    },
+  }
+}
+
 /** Draws a chart of columns, bars, lines or areas into a room, and gives the place of its points. */
 export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box {
   const { chart, categories, count } = data
@@ -209,15 +225,13 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
   const { axes: rules } = chart
   const usual = slotsOf(shownIn(categories, rules.category.format), count, hasBars, freeFor(data))
   const slots = rules.category.reversed ? reversed(usual) : usual
-  const slotAt = (i: number): number => (slots.places ? slots.places[i]! : i)
-  // A period is one place, whatever its date counts as.
-  const period = slots.x(1) - slots.x(0)
   const xOf = ({ values }: SeriesData): Float64Array => {
     const xs = new Float64Array(values.length)
-    for (let i = 0; i < xs.length; i++) xs[i] = slots.x(slotAt(i))
+    for (let i = 0; i < xs.length; i++) xs[i] = slots.x(slots.places ? slots.places[i]! : i)
     return xs
   }
-  const trends = trendLines(data.series, xOf, Math.abs(period))
+  // A period is one place, whatever its date counts as.
+  const trends = trendLines(data.series, xOf, Math.abs(slots.x(1) - slots.x(0)))
   const errors = errorsIn(layers)
   const first = rangeOf(layers, false, errors, trends, rules.value)
   const second = rangeOf(layers, true, errors, trends, rules.second)
@@ -238,14 +252,7 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
   // Lines and their points stay visible among the error bars of thousands.
   addErrors(sketch, errors, slots, axes)
   for (const layer of layers) if (layer.kind === 'line') addLines(sketch, data, layer, slots, axes)
-  const place = (x: number, y: number, { secondary }: SeriesData): [number, number] => {
-    const along = axes.at((x - slots.x(0)) / period)
-    return axes.lying ? [axes.value(y, secondary), along] : [along, axes.value(y, secondary)]
-  }
-  const path = (means: Float64Array, { secondary }: SeriesData): number[] => {
-    const { points } = cornersOf(means, { slots, at: axes.at, each: axes.each, value: v => axes.value(v, secondary) })
-    return axes.lying ? points.map((_, i) => points[i % 2 === 0 ? i + 1 : i - 1]!) : points
-  }
+  const { place, path } = trendPlaces(slots, axes)
   addTrendLines(sketch, trends, axes.plot, place, path)
   if (chart.labels !== 'none') addSeriesLabels(sketch, layers, slots, axes, errors)
   addEquations(sketch, trends, axes.plot, place)

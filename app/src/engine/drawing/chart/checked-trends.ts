@@ -45,13 +45,16 @@ const distance = (value: unknown): number => (isNumber(value) ? Math.max(0, valu
 
 function checked(trend: ChartTrend): Trend {
   const { name, intercept } = trend
+  const kind = Object.hasOwn(TREND_NAMES, trend.kind) ? trend.kind : 'linear'
+  // Means end where the points do.
+  const isMean = kind === 'movingAverage'
   return {
-    kind: Object.hasOwn(TREND_NAMES, trend.kind) ? trend.kind : 'linear',
+    kind,
     name: typeof name === 'string' ? name.trim() : '',
     order: between(trend.order, ORDERS),
     period: between(trend.period, PERIODS),
-    forward: distance(trend.forward),
-    backward: distance(trend.backward),
+    forward: isMean ? 0 : distance(trend.forward),
+    backward: isMean ? 0 : distance(trend.backward),
     intercept: isNumber(intercept) ? intercept : null,
     equation: trend.equation === true,
     rSquared: trend.rSquared === true,

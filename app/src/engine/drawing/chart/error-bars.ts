@@ -101,8 +101,8 @@ interface Stem {
 }
 
 /**
- * Draws error bars. `at` gives the pixel where the bar of a point stands, and `along` that of a number on the axis beside which
- * it runs; `isLevel` ones run to the right. What would lie outside of the plot is left out.
+ * Draws error bars. `at` gives the pixel where the bar of a point stands, and `along` that of a number on the axis
+ * beside which it runs; `isLevel` ones run to the right. What would lie outside of the plot is left out.
  */
 export function addErrorBars(
   { marks, look }: Sketch,

@@ -24,8 +24,8 @@ function unscaled(factors: readonly number[], middle: number, half: number): num
 }
 
 /**
- * The polynomial of at most an order that lies nearest to points, with a weight for each. Points on few places get one of a
- * lower order; without any there is none.
+ * The polynomial of at most an order that lies nearest to points, which can have weights. Points on few places get
+ * one of a lower order; without any there is none.
  */
 export function fitPolynomial(
   xs: Float64Array,

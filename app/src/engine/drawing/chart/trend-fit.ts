@@ -154,8 +154,8 @@ export function fitTrend(trend: Trend, allX: Float64Array, allY: Float64Array): 
 }
 
 /**
- * Means of each value and those before it, `period` together; NaN for the first ones. Blanks don't count. Sums are built
- * from blocks, never by taking away, so that one very large number leaves no trace behind it.
+ * Means of each value and those before it, `period` together; NaN for the first ones. Blanks don't count. Sums are
+ * built from blocks, never by taking away, so that one very large number leaves no trace behind it.
  */
 export function movingAverage(values: Float64Array, period: number): Float64Array {
   const count = values.length

@@ -23,7 +23,10 @@ function setTrend(chart: Chart, place: number, trend: ChartTrend | null): void {
   else delete series.trends
 }
 
-/** The kinds of trend lines for a series; those that its numbers allow can be picked. `at` is the line that was clicked. */
+/**
+ * The kinds of trend lines for a series; those that its numbers allow can be picked. `at` is the line that was
+ * clicked.
+ */
 export function trendMenu(app: App, chart: Chart, place: number, at = 0): Offer[] {
   const series = chart.series[place]
   if (!series || !canHaveTrends(chart, series.kind ?? (place === 0 ? 'column' : 'line'))) return []
