@@ -6,6 +6,8 @@ import { type Box, TEXT } from './scene.ts'
 const MOST = 400
 /** Height of digits, without the free space between lines. */
 const HEIGHT = TEXT * 0.7
+/** Pixels below the plot that are free above the names of an axis. */
+const BELOW = 6
 /** Labels may touch the edge of a bar beside their own by so much. */
 const TOUCH = 0.5
 
@@ -51,7 +53,7 @@ export class PointLabels {
     if (within) {
       if (w > within.w - 2 || h > within.h) return false
     } else if (box.x < room.x - 2 || box.x + w > room.x + room.w + 2) return false
-    else if (box.y < room.y - 2 || box.y + h > room.y + room.h + 2) return false
+    else if (box.y < room.y - 2 || box.y + h > room.y + room.h + BELOW) return false
     else if (this.taken.some(other => overlaps(box, other))) return false
     this.taken.push(box)
     this.count++
