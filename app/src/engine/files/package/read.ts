@@ -6,6 +6,7 @@ import { isRecord } from '../../workbook/plain-data.ts'
 import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { kid, parse, type XmlNode } from '../../xml.ts'
 import { pause, utf8Part, xmlText } from '../platform.ts'
@@ -204,6 +205,12 @@ function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], warnings: Set<
     const drawn = countDrawn(sheet)
     resolveReferences(wb, sheet)
     if (countDrawn(sheet) < drawn) warnings.add(NO_CELLS)
+    for (const { header, columns, r1, c1 } of sheet.tables) {
+      // Some programs keep a year as a number there; others then take the table for damage.
+      for (const [i, { name }] of header ? columns.entries() : []) {
+        if (/^(?:number|boolean)$/.test(typeof sheet.getValue(r1, c1 + i))) writeHeader(sheet, r1, c1 + i, name)
+      }
+    }
   }
   wb.recalc()
 }

@@ -24,7 +24,7 @@ export function titleIn(title: XmlNode | undefined): string | NamedRef {
 export function srgb(properties: XmlNode | undefined): string | undefined {
   const fill = kid(properties, 'solidFill') ?? findDeep(kid(properties, 'ln'), 'solidFill')
   const color = kid(fill, 'srgbClr')?.attrs.get('val')
-  return color === undefined ? undefined : `#${color.toLowerCase()}`
+  return /^[\dA-F]{6}$/i.test(color ?? '') ? `#${color!.toLowerCase()}` : undefined
 }
 
 /** What the value attribute of an element inside another says. */

@@ -179,20 +179,22 @@ test('filters show again what they showed, and rows that they hide come back wit
 })
 
 test('foreign tables and notes are read as far as they make sense', async () => {
-  const sheet = await read('<sheetData/><tableParts><tablePart r:id="t"/></tableParts>', {
+  const rows = '<sheetData><row><c><v>5</v></c><c r="D1"><v>2024</v></c></row></sheetData>'
+  const sheet = await read(`${rows}<tableParts><tablePart r:id="t"/></tableParts>`, {
     'xl/worksheets/_rels/sheet1.xml.rels': relationships(
       ['t', 'table', '../tables/table1.xml'],
       ['c', 'comments', '/xl/comments1.xml'],
     ),
     'xl/tables/table1.xml':
-      '<table id="7" name="T" displayName="Sales" ref="A1:D3"><tableColumns><tableColumn id="1" name="Unit_x000a_Price"/></tableColumns></table>',
+      '<table id="7" name="T" displayName="Sales" ref="A1:D3"><tableColumns><tableColumn id="1" name="Unit_x000a_Price"/><tableColumn/><tableColumn name="Column3"/><tableColumn name="2024"/></tableColumns></table>',
     'xl/comments1.xml':
       '<comments><authors><author>Ann</author></authors><commentList><comment ref="B2" authorId="0"><text><r><t>Ann:</t></r><r><t>\n[Threaded comment]\n\nOld.\n\nComment:\n    Hello</t></r></text></comment><comment ref="A1:B2"><text><t>no</t></text></comment></commentList></comments>',
   })
   assert.deepEqual(
     sheet.tables.map(({ name, columns }) => [name, ...columns.map(column => column.name)]),
-    [['Sales', 'Unit\nPrice', 'Column2', 'Column3', 'Column4']],
+    [['Sales', 'Unit\nPrice', 'Column2', 'Column3', '2024']],
   )
+  assert.equal(sheet.getValue(0, 3), '2024', 'headers are texts')
   assert.deepEqual([...sheet.comments.values()], [{ text: 'Hello', author: 'Ann' }])
 })
 

@@ -66,7 +66,12 @@ export function hfTo(text: string): string {
     .join('')
 }
 
-const pagesOf = (text: string | undefined): number | null => (text === '0' ? null : Number(text ?? 1) || 1)
+const MOST_PAGES = 32_767
+const pagesOf = (text: string | undefined): number | null =>
+  text === '0' ? null : Math.min(Math.max(Math.round(Number(text ?? 1)) || 1, 1), MOST_PAGES)
+
+/** Inches. */
+const WIDEST_MARGIN = 49
 
 function readSetup(attrs: ReadonlyMap<string, string>, fits: boolean): ForeignRecord {
   const setup: ForeignRecord = {}
@@ -76,7 +81,7 @@ function readSetup(attrs: ReadonlyMap<string, string>, fits: boolean): ForeignRe
   if (fits) {
     setup.fitWide = pagesOf(attrs.get('fitToWidth'))
     setup.fitTall = pagesOf(attrs.get('fitToHeight'))
-  } else if (Number(attrs.get('scale')) > 0) setup.scale = Number(attrs.get('scale'))
+  } else if (Number(attrs.get('scale')) > 0) setup.scale = Math.min(Math.max(Number(attrs.get('scale')), 10), 400)
   if (attrs.get('pageOrder') === 'overThenDown') setup.order = 'over'
   const first = attrs.get('firstPageNumber')
   if (first && isOn(attrs.get('useFirstPageNumber'))) setup.firstPage = first
@@ -90,7 +95,9 @@ export function readPrint(element: XmlNode, fits: boolean): ForeignRecord | null
   const margins = kid(element, 'pageMargins')?.attrs
   if (margins) {
     const edges = [...margins].map(([edge, size]) => [edge, Number(size)] as const)
-    setup.margins = Object.fromEntries(edges.filter(([edge, size]) => edge in PAGE_DEFAULTS.margins && size >= 0))
+    setup.margins = Object.fromEntries(
+      edges.filter(([edge, size]) => edge in PAGE_DEFAULTS.margins && size >= 0 && size < WIDEST_MARGIN),
+    )
   }
   const page = kid(element, 'pageSetup')?.attrs
   if (page) Object.assign(setup, readSetup(page, fits))

@@ -12,13 +12,14 @@ import { OPERATOR_FROM, OPERATOR_TO } from './conditional-formats.ts'
 
 /** Rules that compare with limits. */
 const COMPARES = new Set(['whole', 'decimal', 'date', 'time', 'textLength'])
+const TYPES = [...COMPARES, 'list', 'custom']
 const STYLES = ['stop', 'warning', 'information'] as const
 
 const isQuoted = (text: string): boolean => /^"(?:[^"]|"")*"$/.test(text)
 
 function ruleFrom(element: XmlNode): Omit<Validation, 'range'> | null {
   const { attrs } = element
-  const type = (attrs.get('type') ?? 'none').replace('none', 'any')
+  const type = TYPES.find(known => known === attrs.get('type')) ?? 'any'
   if (type === 'any' && !attrs.has('prompt')) return null
   const [v1, v2] = ['formula1', 'formula2'].map(name => fromExcelFormula(textOf(kid(element, name)))) as [
     string,
