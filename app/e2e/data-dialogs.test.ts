@@ -221,6 +221,9 @@ test('a function is found by words, takes its arguments from the sheet, and goes
   assert.equal(await dialog.getByText('Formula result').textContent(), 'Formula result = 8')
   await dialog.getByLabel('[sum_range]').focus()
   await point([0, 1], [2, 1])
+  // Nothing else that a mouse can do leads away from the cell.
+  const other = await at(6, 1)
+  await page.mouse.click(other.x, other.y, { button: 'right' })
   await page.keyboard.press('Enter')
   assert.deepEqual(await page.evaluate(() => [app.sheet.getCell(4, 0)?.input, app.undo.undos.at(-1)?.label]), [
     '=SUMIF(A1:A3,">1",B1:B3)',

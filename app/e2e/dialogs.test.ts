@@ -71,7 +71,10 @@ test('texts are found and replaced from one dialog, beside which the cells can b
   await page.keyboard.press('Enter')
   assert.equal(await dialog.getByRole('alert').textContent(), "We couldn't find what you were looking for.")
   await page.keyboard.press('Escape')
-  await page.evaluate(() => app.dialogs.findReplace())
+  await page.evaluate(() => {
+    app.dialogs.findReplace('replace')
+    app.dialogs.findReplace()
+  })
   assert.equal(await dialog.getByLabel('Find what:').inputValue(), 'cat')
   assert.equal(await dialog.getByRole('button', { name: 'Replace All' }).count(), 0)
 })

@@ -12,6 +12,9 @@ type Kind = (typeof KINDS)[number][0]
 
 const kindOf = (link: string): Kind => (link.startsWith('#') ? 'place' : /^mailto:/i.test(link) ? 'email' : 'web')
 
+/** A link as people write it, without what marks places and addresses of persons. */
+const withoutKind = (link: string): string => link.replace(/^(?:mailto:|#)/i, '')
+
 /** A web address with a port, which begins like one with a scheme. */
 const HOST_WITH_PORT = /^(?:localhost|[^:/]*\.[^:/]*):\d/i
 
@@ -40,7 +43,7 @@ const operations = {
     const place = before.startsWith('#') ? before.slice(1) : ''
     const [cells, cellsBox] = refPicker(app, place, { withSheet: true })
     cellsBox.placeholder = 'Sheet1!A1'
-    const person = inp(before.replace(/^mailto:/i, ''))
+    const person = inp(kindOf(before) === 'email' ? withoutKind(before) : '')
     const rows: { readonly [kind in Kind]: HTMLElement } = {
       web: field('Address:', address),
       place: field('Cell reference:', cells),
@@ -54,7 +57,10 @@ const operations = {
     show()
 
     /** What was typed, without what the kind of link adds; empty when there is nothing to link to. */
-    const typed = (): string => ({ web: address, place: cellsBox, email: person })[chosen()].value.trim()
+    const typed = (): string => {
+      const text = { web: address, place: cellsBox, email: person }[chosen()].value.trim()
+      return chosen() === 'web' ? text : withoutKind(text)
+    }
     const linkOf = (target: string): string => {
       if (chosen() === 'place') return `#${target}`
       if (chosen() === 'email') return `mailto:${target}`
@@ -66,7 +72,7 @@ const operations = {
       app.act('Insert Hyperlink', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () => {
         sheet.links.set(KEY(r, c), linkOf(target))
         if (value !== null && text.value === shown) return
-        const label = text.value || target.replace(/^(?:mailto:|#)/i, '')
+        const label = text.value || withoutKind(target)
         app.wb.setInput(sheet, r, c, label, { recalc: false })
       })
       return undefined

@@ -25,6 +25,19 @@ const firstCell = ({ r1, c1 }: Rect): CellPos => ({ r: r1, c: c1 })
 export const ruleSeenFrom = <R extends Partial<Validation>>(rule: R, cell: CellPos): R =>
   rule.range ? movedRule(rule, firstCell(rule.range), cell) : rule
 
+/**
+ * A conditional format for the selected cells. Its formulas are written for the first cell of the current range, and
+ * kept as the first of all ranges sees them.
+ */
+export function ruleForSelection(app: App, rule: Omit<ConditionalFormat, 'id' | 'ranges'>): ConditionalFormat {
+  const ranges = app.sel.ranges.map(range => ({ ...range }))
+  const added = { ...structuredClone(rule), id: newId(), ranges }
+  const from = firstCell(app.range)
+  const to = firstCell(ranges[0]!)
+  mapConditionFormulas(added, tree => moveNameAst(tree, to.r - from.r, to.c - from.c))
+  return added
+}
+
 const operations = {
   /**
    * Gives the selected cells a rule for what may be typed, in the place of those they have; none takes them away.
@@ -41,19 +54,11 @@ const operations = {
     }
     this.act('Data Validation', besideCells(sheet), apply, () => this.setValidation(rule))
   },
-  /**
-   * Puts a rule for the selected cells before the others of the sheet. Its formulas are written for the first
-   * cell of the current range.
-   */
+  /** Puts a rule for the selected cells before the others of the sheet. */
   cfAdd(this: App, rule: Omit<ConditionalFormat, 'ranges'>): void {
     const { sheet } = this
     const apply = (): void => {
-      const ranges = this.sel.ranges.map(range => ({ ...range }))
-      const added = { ...structuredClone(rule), id: newId(), ranges }
-      const from = firstCell(this.range)
-      const to = firstCell(ranges[0]!)
-      mapConditionFormulas(added, tree => moveNameAst(tree, to.r - from.r, to.c - from.c))
-      sheet.condFormats = [added, ...sheet.condFormats]
+      sheet.condFormats = [ruleForSelection(this, rule), ...sheet.condFormats]
     }
     this.act('Conditional Formatting', besideCells(sheet), apply, () => this.cfAdd(rule))
   },

@@ -103,12 +103,25 @@ export class Pointing implements CellPicker {
   }
 }
 
-/** What else the mouse can start on the sheet waits until the cells are found. */
+/** What the mouse starts on the sheet besides selecting. */
 const OTHER_EVENTS = ['dblclick', 'contextmenu', 'dragstart']
 const ignore = (event: Event): void => {
   if (event.target instanceof Element && event.target.closest('.dialog')) return
   event.preventDefault()
   event.stopImmediatePropagation()
+}
+
+/**
+ * Leaves nothing to the mouse in the window behind the dialogs but cells and the way to other sheets, until what is
+ * returned is called.
+ */
+export function onlyPoint(): () => void {
+  for (const name of OTHER_EVENTS) addEventListener(name, ignore, true)
+  document.body.classList.add('onlyPointing')
+  return () => {
+    for (const name of OTHER_EVENTS) removeEventListener(name, ignore, true)
+    document.body.classList.remove('onlyPointing')
+  }
 }
 
 /** Folds the open dialogs away and has the user point at cells; null when given up. */
@@ -118,12 +131,12 @@ async function pointAtCells(app: App, title: string, start: string, options: Ref
   const pointing = new Pointing(app, box, options)
   box.addEventListener('input', () => pointing.typed())
   const unfold = dialogs.fold(pointing)
-  for (const name of OTHER_EVENTS) addEventListener(name, ignore, true)
+  const release = onlyPoint()
   const buttons = [{ label: 'OK', primary: true, value: true }]
   const { promise, dlg } = dialogs.modal(title, el('div', { class: 'folded' }, box), buttons, { nomask: true })
   dlg.parentElement?.classList.add('pointing')
   const isDone = (await promise) === true
-  for (const name of OTHER_EVENTS) removeEventListener(name, ignore, true)
+  release()
   unfold()
   const home = app.wb.sheetByUid(sheet.uid)
   if (home && home !== app.sheet) app.activateSheet(home)

@@ -197,7 +197,8 @@ function dataPane(app: App, chart: Chart, part: Part | null): Data {
     remark('Change the range and click OK to chart different cells. The series below come from the current range.'),
     el('div', { class: 'seriesList' }, lines),
   )
-  const isNew = (): boolean => box.value.trim() !== '' && box.value.trim().replaceAll('$', '') !== before
+  const plain = (text: string): string => text.trim().replaceAll('$', '')
+  const isNew = (): boolean => box.value.trim() !== '' && plain(box.value) !== plain(before)
   return {
     pane,
     check: () => !isNew() || app.parseRefText(box.value) !== null || complain(box, NO_RANGE),

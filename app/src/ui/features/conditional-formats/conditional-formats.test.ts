@@ -93,15 +93,43 @@ test('the editor makes rules of each kind; the list keeps their order and change
 test('an edited rule stays what it is but for what was changed', async () => {
   const dates: ConditionalFormat = { type: 'date', period: 'today', style: { fill: '#00ff00' }, ranges: [ONE_COLUMN] }
   const scale: ConditionalFormat = { type: 'colorScale', colors: ['#111111', '#222222'], ranges: [ONE_COLUMN] }
-  const page = await pageWithNumbers([dates, scale])
+  const icons: ConditionalFormat = {
+    type: 'iconSet',
+    set: '3Arrows',
+    thresholds: [
+      { type: 'num', val: 2 },
+      { type: 'formula', val: '=$B$1' },
+    ],
+    ranges: [ONE_COLUMN],
+  }
+  const page = await pageWithNumbers([dates, scale, icons])
   await page.evaluate(() => void app.dialogs.cfManager())
-  for (const name of ['Date: today', 'Graded Color Scale']) {
+  for (const name of ['Date: today', 'Graded Color Scale', 'Icon Set: 3 Arrows (Colored)']) {
     await page.clock.runFor(50)
     await page.getByText(name).dblclick()
     await press(page, 'OK')
   }
   await press(page, 'OK')
-  assert.deepEqual(await page.evaluate(() => app.sheet.condFormats), [dates, scale])
+  assert.deepEqual(await page.evaluate(() => app.sheet.condFormats), [dates, scale, icons])
+})
+
+test('a formula means the first cell that the editor names, whichever range was selected first', async () => {
+  const page = await pageWithNumbers()
+  await page.evaluate(() => {
+    app.sel.ranges.push({ r1: 4, c1: 2, r2: 6, c2: 2 })
+    app.sel.active = { r: 4, c: 2 }
+    void app.dialogs.cfManager()
+  })
+  const first = async (name: string): Promise<string | null> => {
+    await press(page, name)
+    await page.getByText('Use a formula').click()
+    return page.getByText('top-left cell').textContent()
+  }
+  assert.match((await first('New Rule...'))!, /\(C5\)/)
+  await page.locator('.refPicker input').fill('=C5>1')
+  await press(page, 'OK')
+  await page.getByText('Formula: =A1>1').click()
+  assert.match((await first('Edit Rule...'))!, /\(A1\)/)
 })
 
 test('cells are pointed at while the dialogs are folded away', async () => {

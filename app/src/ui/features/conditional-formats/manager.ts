@@ -5,6 +5,7 @@ import { extend } from '../../compose.ts'
 import { button, Dialogs, rowList, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
+import { ruleForSelection } from '../rules.ts'
 import { areasOf, describeRule, type NewRule, sampleOfRule } from './rule.ts'
 
 /** A rule with other conditions, for the same cells. */
@@ -38,8 +39,7 @@ const operations = {
 
     const add = (): void =>
       void this.cfNewRule(undefined, rule => {
-        const ranges = structuredClone(app.sel.ranges)
-        rules = [{ ...rule, id: String(Date.now()), ranges }, ...rules]
+        rules = [ruleForSelection(app, rule), ...rules]
         show(list.value)
       })
     const edit = (): void => {

@@ -160,11 +160,11 @@ const repeated: PaneMaker = (_app, before) => {
 
 const byFormula: PaneMaker = (app, before) => {
   const [element, box] = refPicker(app, before?.formula ?? '=', { formula: true, title: 'Formula' })
-  const first = addr(app.range.r1, app.range.c1)
+  const { r1, c1 } = before?.ranges[0] ?? app.range
   return {
     element: stack(
       el('label', { class: 'stack' }, 'Format values where this formula is true:', element),
-      remark(`Write it for the top-left cell of the range (${first}); it adjusts for the other cells.`),
+      remark(`Write it for the top-left cell of the range (${addr(r1, c1)}); it adjusts for the other cells.`),
     ),
     build: () => ({ type: 'formula', formula: box.value }),
   }
@@ -204,7 +204,8 @@ interface ThresholdRow {
   read(): IconThreshold
 }
 
-function thresholdRow({ type, val, gte }: IconThreshold, picture: HTMLElement): ThresholdRow {
+function thresholdRow(before: IconThreshold, picture: HTMLElement): ThresholdRow {
+  const { type, val, gte } = before
   const compare = sel(['>=', '>'], gte === false ? '>' : '>=', { 'aria-label': 'Comparison' })
   const limit = inp(val, { 'aria-label': 'Value' })
   const kinds = [
@@ -213,13 +214,17 @@ function thresholdRow({ type, val, gte }: IconThreshold, picture: HTMLElement): 
     ['percentile', 'Percentile'],
   ] as const
   const kind = sel(kinds, type === 'formula' ? 'num' : type, { 'aria-label': 'Type' })
+  const shown = [limit.value, kind.value]
   return {
     element: sentence(picture, 'when value is', compare, limit, kind),
     read() {
+      const comparison = compare.value === '>' && { gte: false }
+      // Files may hold formulas here, which stay until something else is typed.
+      if (limit.value === shown[0] && kind.value === shown[1]) return { type, val, ...comparison }
       const chosen = kinds.find(([own]) => own === kind.value)?.[0] ?? 'percent'
       // Of a share of all values, "67%" and "67" are the same.
       const text = chosen === 'num' ? limit.value : limit.value.replace('%', '')
-      return { type: chosen, val: Number(limitOf(text.trim())) || 0, ...(compare.value === '>' && { gte: false }) }
+      return { type: chosen, val: Number(limitOf(text.trim())) || 0, ...comparison }
     },
   }
 }

@@ -13,7 +13,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, field, inp, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import { Pointing, relativeText } from '../../widgets/reference-field.ts'
+import { onlyPoint, Pointing, relativeText } from '../../widgets/reference-field.ts'
 import { totalsOf } from '../fill/auto-sum.ts'
 import { type Parameters, parametersOf } from './parameters.ts'
 
@@ -148,7 +148,9 @@ const operations = {
       { label: 'OK', primary: true },
       { label: 'Cancel', value: null },
     ]
+    const release = onlyPoint()
     const onClose = (): void => {
+      release()
       this.picker = null
       app.grid.invalidate()
     }

@@ -79,14 +79,17 @@ const operations = {
   /** Asks for the width of all columns that have none of their own. */
   async defaultWidth(this: Dialogs): Promise<void> {
     const { app } = this
-    const { sheet } = app
-    const now = charactersOf(sheet.defaultColW)
+    const now = charactersOf(app.sheet.defaultColW)
     const characters = await askSize(this, 'Standard Width', 'Standard column width (characters):', now, { width: 300 })
     if (characters === null || !(characters > 0 && characters <= 255)) return
     const resize = (): void => {
-      sheet.defaultColW = pixelsOfCharacters(characters)
+      const { sheet } = app
+      const change = (): void => {
+        sheet.defaultColW = pixelsOfCharacters(characters)
+      }
+      app.act('Standard Width', besideCells(sheet), change, resize)
     }
-    app.act('Standard Width', besideCells(sheet), resize, () => void this.defaultWidth())
+    resize()
   },
 }
 type CellDialogs = typeof operations
