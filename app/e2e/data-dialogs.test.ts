@@ -167,16 +167,18 @@ const cases: DialogCases = {
     after: ['Fruit|No.', 'Apple|1', 'Pear|3'],
   },
   'Goal Seek': {
-    inputs: ['10|=A1*2'],
+    inputs: ['10|=A1*2', '=SEQUENCE(2)'],
     open: () => {
       app.selectCell(0, 1)
       app.ribbon.exec('goalSeek')
     },
     async fillIn(dialog, page) {
       await dialog.getByLabel('To value:').fill('1,000 units')
-      await dialog.getByLabel('By changing cell:').fill('B1')
-      await press(page, 'OK')
-      assert.equal(await dialog.getByRole('alert').textContent(), 'Cell must contain a value.')
+      for (const computed of ['B1', 'A3']) {
+        await dialog.getByLabel('By changing cell:').fill(computed)
+        await press(page, 'OK')
+        assert.equal(await dialog.getByRole('alert').textContent(), 'Cell must contain a value.')
+      }
       await dialog.getByLabel('To value:').fill('1,000')
       await dialog.getByLabel('By changing cell:').fill('A1')
     },

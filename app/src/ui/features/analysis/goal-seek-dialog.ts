@@ -13,7 +13,9 @@ function numberIn(text: string): number {
   return typeof value === 'number' ? value : Number.parseFloat(text)
 }
 
-const holdsFormula = ({ sheet, r1, c1 }: SheetRect): boolean => !!sheet.getCell(r1, c1)?.f
+/** Whether a cell is computed, be it by the formula of another one. */
+const isComputed = ({ sheet, r1, c1 }: SheetRect): boolean =>
+  !!sheet.getCell(r1, c1)?.f || sheet.spillOwnerAt(r1, c1) !== null
 
 const operations = {
   /** Finds the value of a cell for which a formula gives a wanted number. */
@@ -37,8 +39,8 @@ const operations = {
       if (!target) return complain(targetBox, INCOMPLETE)
       if (Number.isNaN(wanted)) return complain(goal, INCOMPLETE)
       if (!changing) return complain(changingBox, INCOMPLETE)
-      if (!holdsFormula(target)) return complain(targetBox, 'Cell must contain a formula.')
-      if (holdsFormula(changing)) return complain(changingBox, 'Cell must contain a value.')
+      if (!isComputed(target)) return complain(targetBox, 'Cell must contain a formula.')
+      if (isComputed(changing)) return complain(changingBox, 'Cell must contain a value.')
       return { target, changing, wanted }
     }
     if (!(await this.form('Goal Seek', body, { width: 340, check: read }))) return

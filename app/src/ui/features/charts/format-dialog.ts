@@ -34,7 +34,6 @@ import {
   refPicker,
   remark,
   sel,
-  side,
   stack,
   tabs,
 } from '../../widgets/dialogs.ts'
@@ -94,11 +93,7 @@ function lookPane(app: App, chart: Chart, part: Part | null): Look {
     ],
     chart.title === 'auto' ? 'auto' : text ? 'custom' : 'none',
   )
-  const titleText = inp(text, {
-    'aria-label': 'Title text',
-    style: { flex: '1', minWidth: '0' },
-    ...first(part, 'title'),
-  })
+  const titleText = inp(text, { 'aria-label': 'Title text', ...first(part, 'title') })
   titleText.addEventListener('input', () => {
     title.value = 'custom'
   })
@@ -123,14 +118,14 @@ function lookPane(app: App, chart: Chart, part: Part | null): Look {
   const height = num(chart.h, { ...HEIGHT, 'aria-label': 'Height' })
   const pane = fields(
     field('Chart type:', type),
-    field('Title:', side(title, titleText)),
+    field('Title:', title, titleText),
     field('Legend:', legend),
     field('Data labels:', labels),
     field('Colors:', palette),
     field('Horizontal axis title:', across),
     field('Vertical axis title:', up),
     markersLabel,
-    field('Size (px):', side(width, el('span', { class: 'between' }, '×'), height)),
+    field('Size (px):', width, '×', height),
   )
   const startType = type.value
   const startPalette = palette.value
