@@ -20,6 +20,13 @@ function* cellsOf(sheet: Sheet, c: number, r1: number, r2: number): Generator<Fi
   }
 }
 
+/** The first of some colours that a cell of a column has; undefined when none has any. */
+function fillAmong(sheet: Sheet, c: number, r1: number, r2: number, colors: readonly string[]): string | undefined {
+  const fills = new Set<unknown>()
+  for (const [r] of sheet.iterValues({ r1, c1: c, r2, c2: c })) fills.add(sheet.getStyle(r, c).fill)
+  return colors.find(color => fills.has(color))
+}
+
 /** What an `autoFilter` element of a file means over these cells; `complete` tells whether nothing was left out. */
 export function readCriteria(
   book: BookReading,
@@ -27,11 +34,16 @@ export function readCriteria(
   element: XmlNode,
   { r1, c1, r2 }: Pick<AutoFilter, 'r1' | 'c1' | 'r2'>,
 ): { criteria: Criteria; complete: boolean } {
-  const dxfFill = (id: number): string | null => book.st.dxfs[id]?.fill ?? null
+  const { dxfs, dxfFronts } = book.st
   const criteria: Criteria = {}
   let complete = true
   for (const spec of readFilterColumns(element)) {
     const c = c1 + spec.colId
+    // Some programs name a cell's colour in front of a pattern, and black behind it: the cells tell which one counts.
+    const dxfFill = (id: number): string | null => {
+      const [own, ...others] = [dxfs[id]?.fill, dxfFronts[id]].filter(color => typeof color === 'string')
+      return (others.some(color => color !== own) && fillAmong(sheet, c, r1 + 1, r2, [own!, ...others])) || own || null
+    }
     const criterion = criteriaFrom(spec, () => cellsOf(sheet, c, r1 + 1, r2), dxfFill)
     if (criterion) criteria[c] = criterion
     else complete = false

@@ -174,6 +174,13 @@ test('filters show again what they showed, and rows that they hide come back wit
   assert.deepEqual(custom.filter?.criteria, { 0: { custom: { op1: 'begins', v1: 'ab*c' } } })
   assert.match((await savedParts(custom.wb)).get('xl/worksheets/sheet1.xml')!, /<customFilter val="ab~\*c\*"\/>/)
 
+  const solid = (front: string, behind: string): string =>
+    `<fill><patternFill patternType="solid"><fgColor rgb="${front}"/><bgColor rgb="${behind}"/></patternFill></fill>`
+  const colored = await read(filter('<colorFilter dxfId="0"/>').replaceAll('<c t=', '<c s="1" t='), {
+    'xl/styles.xml': `<styleSheet><fills>${solid('FFFFFF00', 'FFFF0000')}</fills><cellXfs><xf/><xf fillId="0"/></cellXfs><dxfs><dxf>${solid('FFFFFF00', 'FF000000')}</dxf></dxfs></styleSheet>`,
+  })
+  assert.deepEqual(colored.filter?.criteria, { 0: { fill: '#ffff00' } }, 'the colour that cells have')
+
   const unknown = await read(filter('<dynamicFilter type="today"/>'))
   assert.deepEqual([unknown.filter?.criteria, [...unknown.hiddenRows]], [{}, [3, 4]])
 })

@@ -18,6 +18,8 @@ export interface StyleTables {
   xfs: (Style | null)[]
   /** Per differential format of conditional formats and filters: only what such a format may change. */
   dxfs: RuleStyle[]
+  /** The colours in front of their patterns, where filters may keep a cell's colour. */
+  dxfFronts: (string | null)[]
   /** The font of cells that name none. */
   defaultFont: { name: string; size: number }
   namedStyles: NamedStyle[]
