@@ -70,6 +70,7 @@ test('what a sheet has beside its cells comes back from a package as it was', as
   sheet.validations = [
     { range, type: 'list', source: 'a,6",c', ...alert },
     { range: { ...range, c1: 2, c2: 2 }, type: 'whole', op: 'ge', v1: '5', ...alert },
+    { range: { ...range, c1: 3, c2: 3 }, type: 'list', source: 'x' },
   ]
   sheet.sparklines = [
     { r: 1, c: 5, type: 'column', src: { r1: 1, c1: 1, r2: 2, c2: 1 }, color: '#112233', negColor: '#445566' },
@@ -90,10 +91,11 @@ test('what a sheet has beside its cells comes back from a package as it was', as
     ],
   )
   assert.deepEqual(
-    back.validations.map(({ source, v1, errorMessage }) => [source, v1, errorMessage]),
+    back.validations.map(({ source, v1, errorMessage, showError }) => [source, v1, errorMessage, showError]),
     [
-      ['a,6",c', '"a,6"",c"', 'Not <this>'],
-      [undefined, '5', 'Not <this>'],
+      ['a,6",c', '"a,6"",c"', 'Not <this>', true],
+      [undefined, '5', 'Not <this>', true],
+      ['x', '"x"', '', true],
     ],
   )
   for (const field of [
