@@ -1,7 +1,7 @@
 // The File view: pages over the whole window from which people start, find, save, share and print workbooks.
 import type { App } from '../../app.ts'
 import { icon } from '../../widgets/icons/index.ts'
-import { byId, closeMenus, el } from '../../widgets/index.ts'
+import { $, $$, byId, closeMenus, el } from '../../widgets/index.ts'
 import { homePage, newPage, openPage } from './files.ts'
 import { infoPage } from './info.ts'
 import { accountPage, exportPage, feedbackPage, savePage, sharePage } from './others.ts'
@@ -56,7 +56,9 @@ export class Backstage {
     this.page = ENTRIES[page]?.page ? page : 'home'
     byId('backstage').hidden = false
     this.refresh()
-    byId('backstage').querySelector<HTMLElement>('[aria-current]')?.focus()
+    const first =
+      $<HTMLElement>('main [autofocus]', byId('backstage')) ?? $<HTMLElement>('[aria-current]', byId('backstage'))
+    first?.focus()
   }
   /** Goes back to the grid. */
   close(): void {
@@ -75,7 +77,11 @@ export class Backstage {
     const { page, label } = ENTRIES[this.page]!
     const title = el('h1', null, label)
     const content = el('main', { class: `backstagePage ${this.page}Page` }, title, page!(this))
+    const control = document.activeElement?.getAttribute('aria-label')
     byId('backstage').replaceChildren(this.list(), content)
+    // Whoever changes something with the keyboard goes on at the same control.
+    const same = control ? $$<HTMLElement>(`[aria-label="${CSS.escape(control)}"]`, content) : []
+    if (same.length === 1) same[0]!.focus()
   }
 
   private list(): HTMLElement {

@@ -135,15 +135,13 @@ function settingsPane(view: Backstage, printButton: HTMLElement): HTMLElement {
 
 // ---- preview ----
 
-function preview(view: Backstage): HTMLElement {
+/** The pages, one at a time, and how to turn them. */
+function preview(view: Backstage): { element: HTMLElement; step: (by: number) => void } {
   const { printer, sheet } = view.app
   const layout = printer.pageBreaks(sheet)
   if (!layout) {
-    return el(
-      'div',
-      { class: 'printPreview nothing' },
-      el('p', { class: 'muted' }, `There is nothing to print on "${sheet.name}".`),
-    )
+    const nothing = el('p', { class: 'muted' }, `There is nothing to print on "${sheet.name}".`)
+    return { element: el('div', { class: 'printPreview nothing' }, nothing), step: () => {} }
   }
   const count = layout.list.length
   const place = el('div', { class: 'previewPlace' })
@@ -155,11 +153,13 @@ function preview(view: Backstage): HTMLElement {
     number.value = String(at + 1)
     back.disabled = at === 0
     next.disabled = at === count - 1
+    // A button that can't be pressed any more lets go of the keyboard.
+    if ([back, next].some(button => button.disabled && button === document.activeElement)) number.focus()
     const pages = printer.pages(sheet)
     if (pages) place.replaceChildren(pageElement(pages, at))
     place.scrollTop = 0
   }
-  const step = (label: string, iconName: string, by: number): HTMLButtonElement =>
+  const arrow = (label: string, iconName: string, by: number): HTMLButtonElement =>
     el('button', {
       type: 'button',
       class: 'tool',
@@ -168,8 +168,8 @@ function preview(view: Backstage): HTMLElement {
       html: icon(iconName),
       onClick: () => show(at + by),
     })
-  const back = step('Previous page', 'chevLeft', -1)
-  const next = step('Next page', 'chevRight', 1)
+  const back = arrow('Previous page', 'chevLeft', -1)
+  const next = arrow('Next page', 'chevRight', 1)
   number.addEventListener('change', () => show(Math.round(Number(number.value)) - 1 || 0))
   place.addEventListener('wheel', event => {
     const isAtEnd =
@@ -192,12 +192,8 @@ function preview(view: Backstage): HTMLElement {
   void Promise.all([picturesReady(sheet), document.fonts.ready]).then(() => place.isConnected && show(at))
   const { w, h } = layout.size
   place.style.setProperty('--page-ratio', String(w / h))
-  return el(
-    'div',
-    { class: 'printPreview' },
-    place,
-    el('div', { class: 'previewBar' }, back, number, `of ${count}`, next, zoom),
-  )
+  const bar = el('div', { class: 'previewBar' }, back, number, `of ${count}`, next, zoom)
+  return { element: el('div', { class: 'printPreview' }, place, bar), step: by => show(at + by) }
 }
 
 async function print(view: Backstage, button: HTMLButtonElement): Promise<void> {
@@ -219,6 +215,8 @@ async function print(view: Backstage, button: HTMLButtonElement): Promise<void> 
 
 export function printPage(view: Backstage): HTMLElement {
   const button = action('Print', () => print(view, button), true)
+  // Ctrl+P and Enter print.
+  button.autofocus = true
   void view.app.api.info().then(
     ({ platform }) => {
       if (platform !== 'web') return
@@ -227,5 +225,12 @@ export function printPage(view: Backstage): HTMLElement {
     },
     () => {},
   )
-  return el('div', { class: 'printColumns' }, settingsPane(view, button), preview(view))
+  const { element, step } = preview(view)
+  const turn = (event: KeyboardEvent): void => {
+    const by = event.key === 'PageDown' ? 1 : event.key === 'PageUp' ? -1 : 0
+    if (by === 0) return
+    event.preventDefault()
+    step(by)
+  }
+  return el('div', { class: 'printColumns', onKeydown: turn }, settingsPane(view, button), element)
 }
