@@ -3,7 +3,9 @@
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
 import { ITEMS, tableAt } from '../../../engine/tables/index.ts'
 import type { Table } from '../../../engine/types.ts'
+import { nameSeenFrom } from '../../../engine/workbook/names.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { TableFragment } from './formula-text.ts'
 
@@ -16,18 +18,19 @@ export interface Candidate {
 /** At most this many functions are offered at once. */
 const MOST_FUNCTIONS = 40
 
-/** Tables, names and functions that begin with a word, in this order. */
-export function wordCandidates(wb: Workbook, word: string): Candidate[] {
+/** Tables, names and functions that begin with a word, in this order; names as a formula of the sheet calls them. */
+export function wordCandidates(wb: Workbook, word: string, home: Sheet): Candidate[] {
   const begin = word.toUpperCase()
-  const named = (names: Iterable<string>, kind: Candidate['kind']): Candidate[] =>
-    Array.from(names)
-      .filter(name => name.toUpperCase().startsWith(begin))
-      .map(name => ({ name, kind }))
+  const isMeant = (name: string): boolean => name.toUpperCase().startsWith(begin)
+  const named = (names: readonly string[], kind: Candidate['kind']): Candidate[] =>
+    names.filter(isMeant).map(name => ({ name, kind }))
   const tables = wb.allTables().map(({ t }) => t.name)
-  const names = Array.from(wb.names.values(), defined => defined.name)
+  const names = [...wb.names.values()]
+    .filter(({ name }) => isMeant(name))
+    .map((defined): Candidate => ({ name: nameSeenFrom(home, defined), kind: 'name' }))
   // Names that begin with "_" are functions which only stored formulas call.
   const functions = Array.from(FUNCS.keys()).filter(name => !name.startsWith('_'))
-  return [...named(tables, 'table'), ...named(names, 'name'), ...named(functions.sort(), 'fn').slice(0, MOST_FUNCTIONS)]
+  return [...named(tables, 'table'), ...names, ...named(functions.sort(), 'fn').slice(0, MOST_FUNCTIONS)]
 }
 
 /** The table that a reference being typed means, seen from the cell that is edited. */

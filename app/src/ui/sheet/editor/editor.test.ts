@@ -46,12 +46,15 @@ function salesBook(): Workbook {
 
 test('completions are tables, then names, then functions in order', () => {
   const wb = salesBook()
-  assert.deepEqual(names(wordCandidates(wb, 'sal')), ['Sales', 'SalesTax'])
-  assert.deepEqual(names(wordCandidates(wb, 's')).slice(0, 3), ['Sales', 'SalesTax', 'SCAN'])
+  const [sheet] = wb.sheets
+  const offered = (word: string): string[] => names(wordCandidates(wb, word, sheet!))
+  wb.defineName('SalesOld', '1', wb.addSheet('Last year'))
+  assert.deepEqual(offered('sal'), ['Sales', 'SalesTax', "'Last year'!SalesOld"])
+  assert.deepEqual(offered('s').slice(3, 5), ['SCAN', 'SEARCH'])
   const many = Array.from({ length: 50 }, (_, i) => `ZZ${99 - i}`)
   def(many.join(' '), () => 1)
-  assert.deepEqual(names(wordCandidates(wb, 'zz')), many.reverse().slice(0, 40))
-  assert.deepEqual(wordCandidates(wb, '_'), [])
+  assert.deepEqual(offered('zz'), many.reverse().slice(0, 40))
+  assert.deepEqual(offered('_'), [])
 })
 
 test('a table offers its columns and parts, and accepting one writes a valid reference', () => {

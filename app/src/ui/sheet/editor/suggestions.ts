@@ -44,7 +44,8 @@ const operations = {
     }
     if (this.tableAC()) return
     const word = this.point ? null : this.currentWord()
-    this.showAC(word ? wordCandidates(this.app.wb, word.word) : [], word)
+    const { wb, sheet } = this.app
+    this.showAC(word ? wordCandidates(wb, word.word, wb.sheetByUid(this.home.uid) ?? sheet) : [], word)
     if (!this.ac.hidden) this.showACTip()
   },
 
