@@ -78,6 +78,24 @@ const cases: { what: string; sheet: () => Sheet; pages: string[] }[] = [
     pages: ['5-8 2-4'],
   },
   {
+    what: 'a print area of whole columns ends with the sheet',
+    sheet() {
+      const sheet = sheetTo(29, 5)
+      sheet.printArea = { r1: 0, c1: 1, r2: 1_048_575, c2: 2 }
+      return sheet
+    },
+    pages: ['0-29 1-2'],
+  },
+  {
+    what: 'formulas without a text at the end need no paper',
+    sheet() {
+      const sheet = sheetTo(2, 1)
+      for (let r = 3; r < 300; r++) sheet.wb.setInput(sheet, r, 3, '=""')
+      return sheet
+    },
+    pages: ['0-2 0-1'],
+  },
+  {
     what: 'a chart beside the cells is printed whole',
     sheet() {
       const sheet = sheetTo(2, 1)

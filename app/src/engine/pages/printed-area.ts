@@ -37,10 +37,25 @@ function endOf(sheet: Sheet, { anchor, w, h }: { anchor: Anchor; w: number; h: n
   }
 }
 
+/** Whether some value in a rectangle is seen: formulas often give an empty text until there is something to show. */
+function holdsText(sheet: Sheet, rect: Rect): boolean {
+  let found = false
+  sheet.eachValue(rect, value => (found = value !== ''))
+  return found
+}
+
+/** The last row and column with a value that is seen; -1 when there is none. */
+function endOfValues(sheet: Sheet, used: Rect): { r: number; c: number } {
+  let { r, c } = (used.r2 < 0 ? null : sheet.filledEnd(used)) ?? { r: -1, c: -1 }
+  while (r >= 0 && !holdsText(sheet, { r1: r, c1: 0, r2: r, c2: c })) r--
+  while (c >= 0 && !holdsText(sheet, { r1: 0, c1: c, r2: r, c2: c })) c--
+  return { r, c }
+}
+
 /** The last row and column of the cells that show something; -1 on a blank sheet. */
 function endOfCells(sheet: Sheet): { r: number; c: number } {
   const used = sheet.usedBounds()
-  let { r, c } = (used.r2 < 0 ? null : sheet.filledEnd(used)) ?? { r: -1, c: -1 }
+  let { r, c } = endOfValues(sheet, used)
   // Only blank cells with a format can lie beyond the last value.
   if (used.r2 <= r && used.c2 <= c) return { r, c }
   for (const cell of sheet.cells.values()) {
@@ -54,9 +69,17 @@ function endOfCells(sheet: Sheet): { r: number; c: number } {
 /** The rectangle that goes on paper; null when there is nothing to print. */
 export function printedArea(sheet: Sheet): Rect | null {
   const { printArea } = sheet
-  if (printArea) {
-    return { ...printArea, r2: Math.min(printArea.r2, MAX_ROWS - 1), c2: Math.min(printArea.c2, MAX_COLS - 1) }
-  }
+  if (!printArea) return contentArea(sheet)
+  const { r1, c1, r2, c2 } = printArea
+  if (r2 < MAX_ROWS - 1 && c2 < MAX_COLS - 1) return { r1, c1, r2, c2 }
+  // Whole columns or rows are printed as far as there is something on the sheet.
+  const end = contentArea(sheet)
+  if (!end || end.r2 < r1 || end.c2 < c1) return null
+  return { r1, c1, r2: r2 < MAX_ROWS - 1 ? r2 : end.r2, c2: c2 < MAX_COLS - 1 ? c2 : end.c2 }
+}
+
+/** From A1 to the end of all that shows something. */
+function contentArea(sheet: Sheet): Rect | null {
   let { r, c } = endOfCells(sheet)
   const drawings = [...chartsOf(sheet), ...objectsOf(sheet).filter(({ print }) => print !== false)]
   const ends = [...drawings.filter(({ hidden }) => !hidden).map(drawing => endOf(sheet, drawing))]

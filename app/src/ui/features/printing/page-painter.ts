@@ -232,7 +232,8 @@ export class PagePainter implements CellView {
     const drawings = this.placed.filter(({ cover }) => overlap(cover, part))
     const sparklines = (sheet.sparklines as Sparkline[]).filter(({ r, c }) => pane.rowMap.has(r) && pane.colMap.has(c))
     if (drawings.length === 0 && sparklines.length === 0) return
-    painter.within(x, y, part.w, h, () => {
+    // The frame of a chart that ends with the last column lies half outside it.
+    painter.within(x - 1, y - 1, part.w + 2, h + 2, () => {
       if (this.pages.setup.blackWhite) context.inks = greyInk
       for (const sparkline of sparklines) {
         const { r, c } = sparkline

@@ -19,7 +19,7 @@ const FIRST = 7
 const LAST = FIRST + 39
 
 export function inventory(): Workbook {
-  const draft = new Draft('Inventory', { landscape: true, titleRows: `$${FIRST - 1}:$${FIRST - 1}` })
+  const draft = new Draft('Inventory', { titleRows: `$${FIRST - 1}:$${FIRST - 1}` })
   const column = (letter: string): string => `$${letter}$${FIRST}:$${letter}$${LAST}`
   draft.widths(20, 80, 220, 100, 90, 90, 100, 110, 100).height(1, 1, 40)
   draft

@@ -1,15 +1,17 @@
 // What a loan costs, and how it is paid back month by month.
 import type { Workbook } from '../../../engine/index.ts'
-import { Draft, LOOKS, MONEY } from './draft.ts'
+import { area, Draft, LOOKS, MONEY } from './draft.ts'
 
 /** Months of the longest loan: thirty years. */
 const MONTHS = 360
 const FIRST = 12
 const LAST = FIRST + MONTHS - 1
+/** Points of the chart, from the first day of the loan to its last, however long it runs. */
+const POINTS = 12
 
 export function loan(): Workbook {
   const draft = new Draft('Loan', { titleRows: `$${FIRST - 1}:$${FIRST - 1}` })
-  draft.widths(20, 130, 120, 120, 120, 120, 130).height(1, 1, 40)
+  draft.widths(20, 130, 120, 120, 120, 120, 130, 24, 110, 130).height(1, 1, 40)
   draft
     .put('B1', [['Loan calculator']])
     .style('B1', LOOKS.title)
@@ -24,7 +26,8 @@ export function loan(): Workbook {
     .style('C3', { numFmt: MONEY })
     .style('C4', { numFmt: '0.00%' })
     .style('C6', { numFmt: 'mmm d, yyyy' })
-    .height(3, 6, 24)
+    .style('B3:C6', { vAlign: 'middle' })
+    .height(3, 6, 32)
     .put('B8', [['Monthly payment', null, 'Interest in all', null, 'Cost of the loan']])
     .put('B9', [['=-PMT(C4/12,C5*12,C3)', null, '=B9*C5*12-C3', null, '=B9*C5*12']])
     .style('B8:F8', LOOKS.caption)
@@ -68,10 +71,21 @@ export function loan(): Workbook {
       style: { fill: '#f7f4f1' },
     })
     .height(FIRST - 1, FIRST - 1, 24)
-    .chart('line', 'plain', `G${FIRST - 1}:G${FIRST + 59}`, 'I2', 400, 200, {
-      title: 'Still owed',
-      legend: 'none',
-    })
+
+  const end = FIRST + POINTS
+  draft
+    .put(`I${FIRST - 1}`, [['Until', 'Still owed']])
+    .style(`I${FIRST - 1}:J${FIRST - 1}`, LOOKS.head)
+    .style(`J${FIRST - 1}`, { hAlign: 'right' })
+    .style(`I${FIRST}:I${end}`, { numFmt: 'mmm yyyy', hAlign: 'left' })
+    .style(`J${FIRST}:J${end}`, { numFmt: MONEY })
+  for (let i = 0; i <= POINTS; i++) {
+    const months = `ROUND($C$5*12*${i}/${POINTS},0)`
+    draft.put(`I${FIRST + i}`, [[`=EDATE($C$6,${months}-1)`, `=MAX(0,ROUND(-FV($C$4/12,${months},-$B$9,$C$3),2))`]])
+  }
+  draft.chart('line', 'plain', `I${FIRST - 1}:J${end}`, 'E2', 366, 150, { title: 'Still owed', legend: 'none' })
+  // The table behind the chart stays off the paper.
+  draft.sheet.printArea = area('A1:G1048576')
   draft.sheet.freeze = { rows: FIRST - 1, cols: 0 }
   return draft.done()
 }

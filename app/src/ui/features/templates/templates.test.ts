@@ -36,7 +36,8 @@ for (const { id } of TEMPLATES) {
       assert.ok(!isErr(value), `row ${r + 1}, column ${c + 1}`)
       return undefined
     })
-    assert.deepEqual(layOutPages(sheet!)!.colBreaks, [])
+    const { colBreaks, rowBreaks } = layOutPages(sheet!)!
+    assert.deepEqual([colBreaks.length, rowBreaks.length], [0, id === 'loan' ? 1 : 0])
     const { type, shows, value } = USES[id]!
     for (const [cell, text] of type) {
       const { r1, c1 } = area(cell)

@@ -12,7 +12,7 @@ const TASKS = [
   ['Plan the summer party', 'Low', 'Carla', 30, 'Not started'],
 ] as const
 const FIRST = 7
-const LAST = 46
+const LAST = 45
 
 export function toDo(): Workbook {
   const draft = new Draft('To do', { titleRows: `$${FIRST - 1}:$${FIRST - 1}` })
