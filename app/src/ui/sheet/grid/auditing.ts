@@ -78,8 +78,18 @@ function drawArrow(grid: Grid, { from, to, offSheet }: TraceArrow): void {
   drawHead(grid, tail, head, ARROW)
 }
 
+/** Arrows to cells out of sight that are drawn, on this sheet and to others: more of them look the same. */
+const MOST_AWAY = 200
+
 export function drawArrows(grid: Grid): void {
-  for (const arrow of grid.app.arrows) drawArrow(grid, arrow)
+  const { app, layout, sheet } = grid
+  const away = { here: 0, elsewhere: 0 }
+  for (const arrow of app.arrows) {
+    const { r1, c1, sheet: target } = arrow.to
+    const where = target.uid === sheet.uid ? 'here' : 'elsewhere'
+    const isInSight = where === 'here' && layout?.rowMap.has(r1) && layout.colMap.has(c1)
+    if (isInSight || away[where]++ < MOST_AWAY) drawArrow(grid, arrow)
+  }
 }
 
 /** Lines of a note that are shown. */
