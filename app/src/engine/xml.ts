@@ -200,6 +200,10 @@ export function escAttribute(value: unknown): string {
 /** Marks what looks like an escape in a text that is read back through `unx`. */
 export const markEscapes = (text: string): string => text.replace(/_(?=x[0-9a-f]{4}_)/gi, '_x005F_')
 
+/** The same for an attribute, in which line feeds and tabs are escapes too. */
+export const markedText = (text: string): string =>
+  markEscapes(text).replace(/[\r\n\t]/g, ch => `_x${ch.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}_`)
+
 /**
  * Like `esc`, for text that is read back through `unx` (cell strings, notes, table column names):
  * a name such as Unit_x0020_Price stays what the person wrote.

@@ -81,6 +81,13 @@ test('tabular layout, percentages, two values and pivot tables without rows', ()
   assert.deepEqual(shown(wb, { ...pivot, rows: [], cols: [] }), ['|Sum of Sales', 'Total|42'])
 })
 
+test('a table without its header row gives its column names and all its rows', () => {
+  const { wb, pivot } = withSales()
+  const table = wb.addTable(wb.sheets[0]!, { r1: 0, c1: 0, r2: 4, c2: 5 }, { name: 'Sales' })
+  Object.assign(table, { header: false, r1: 1 })
+  assert.deepEqual(shown(wb, { ...pivot, src: { table: 'Sales' }, rows: [], cols: [] }), ['|Sum of Sales', 'Total|42'])
+})
+
 test('dates in groups, slicers, timelines and the records behind a cell', () => {
   const { wb, pivot } = withSales()
   const months = { ...pivot, rows: ['Day'], cols: [], group: { Day: 'months' as const } }

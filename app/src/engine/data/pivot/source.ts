@@ -9,14 +9,22 @@ import type { PivotGroup, PivotSource, SourceRow } from './records.ts'
 
 // ---- records ----
 
+interface Cells {
+  sheet: Sheet
+  range: Rect
+  /** Names of the columns of a table whose header row is off. */
+  names?: string[]
+}
+
 /** The cells behind a pivot table, header row included; null when they are gone. */
-function cellsBehind(wb: Workbook, { src }: Pick<PivotRecord, 'src'>): { sheet: Sheet; range: Rect } | null {
+function cellsBehind(wb: Workbook, { src }: Pick<PivotRecord, 'src'>): Cells | null {
   if (src.model) return null
   if (src.table !== undefined) {
     const found = wb.getTable(src.table)
     if (!found) return null
-    const { r1, c1, r2, c2, totals } = found.t
-    return { sheet: found.sheet, range: { r1, c1, r2: totals ? r2 - 1 : r2, c2 } }
+    const { r1, c1, r2, c2, totals, header, columns } = found.t
+    const range = { r1, c1, r2: totals ? r2 - 1 : r2, c2 }
+    return { sheet: found.sheet, range, ...(!header && { names: columns.map(({ name }) => name) }) }
   }
   const sheet = typeof src.s === 'number' ? wb.sheetByUid(src.s) : null
   const { r1, c1, r2, c2 } = src
@@ -26,30 +34,45 @@ function cellsBehind(wb: Workbook, { src }: Pick<PivotRecord, 'src'>): { sheet: 
 
 const isEmpty = (value: CellValue): boolean => value === null || value === ''
 
-/** The records of a pivot table's source as they are now; null when the source is gone. */
-export function pivotSource(wb: Workbook, pivot: Pick<PivotRecord, 'src'>): PivotSource | null {
-  const behind = cellsBehind(wb, pivot)
-  if (!behind) return null
-  const { sheet, range } = behind
-  const { r1, c1, r2, c2 } = range
-  const valueAt = (r: number, c: number): CellValue => {
-    const value = sheet.getValue(r, c)
-    return isErr(value) ? value.code : value
-  }
+function valueAt(sheet: Sheet, r: number, c: number): CellValue {
+  const value = sheet.getValue(r, c)
+  return isErr(value) ? value.code : value
+}
+
+const firstRecord = ({ range, names }: Cells): number => (names ? range.r1 : range.r1 + 1)
+
+function headOf(cells: Cells): PivotSource {
+  const { sheet, range, names } = cells
   const fields: string[] = []
   const fmts: string[] = []
-  for (let c = c1; c <= c2; c++) {
-    const header = valueAt(r1, c)
-    fields.push(isEmpty(header) ? `Column${c - c1 + 1}` : String(toStr(header)))
-    fmts.push(sheet.getStyle(r1 + 1, c).numFmt ?? 'General')
+  for (let c = range.c1; c <= range.c2; c++) {
+    const i = c - range.c1
+    const header = names ? (names[i] ?? null) : valueAt(sheet, range.r1, c)
+    fields.push(isEmpty(header) ? `Column${i + 1}` : String(toStr(header)))
+    fmts.push(sheet.getStyle(firstRecord(cells), c).numFmt ?? 'General')
   }
+  return { sheet, fields, rows: [], fmts, range }
+}
+
+/** The fields of a pivot table's source without any records, which may be many; null when the source is gone. */
+export function sourceHead(wb: Workbook, pivot: Pick<PivotRecord, 'src'>): PivotSource | null {
+  const cells = cellsBehind(wb, pivot)
+  return cells && headOf(cells)
+}
+
+/** The records of a pivot table's source as they are now; null when the source is gone. */
+export function pivotSource(wb: Workbook, pivot: Pick<PivotRecord, 'src'>): PivotSource | null {
+  const cells = cellsBehind(wb, pivot)
+  if (!cells) return null
+  const head = headOf(cells)
+  const { sheet, range } = cells
   const rows: SourceRow[] = []
-  const last = Math.min(r2, sheet.usedBounds().r2)
-  for (let r = r1 + 1; r <= last; r++) {
-    const row = fields.map((_, i) => valueAt(r, c1 + i))
+  const last = Math.min(range.r2, sheet.usedBounds().r2)
+  for (let r = firstRecord(cells); r <= last; r++) {
+    const row = head.fields.map((_, i) => valueAt(sheet, r, range.c1 + i))
     if (!row.every(isEmpty)) rows.push({ r, row })
   }
-  return { sheet, fields, rows, fmts, range }
+  return { ...head, rows }
 }
 
 // ---- items ----

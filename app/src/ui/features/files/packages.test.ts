@@ -12,6 +12,9 @@ test('a workbook saved as a package opens again with its values, formulas and se
   type(0, '12.5%')
   type(1, '=A1*2')
   type(2, 'a < b')
+  app.sheet.pivots = [
+    { id: 'p', name: 'Report', anchor: { r: 9, c: 0 }, src: { s: app.sheet.uid, r1: 0, c1: 0, r2: 2, c2: 0 } },
+  ]
   app.dirty = true
   app.selections.set(app.sheet.uid, {
     ranges: [{ r1: 1, c1: 0, r2: 1, c2: 0 }],
@@ -25,7 +28,10 @@ test('a workbook saved as a package opens again with its values, formulas and se
   const other = fakeHost()
   other.disk.set('/d/Plan.xlsx', disk.get('/d/Plan.xlsx')!)
   other.disk.set('/d/Plan.xltx', disk.get('/d/Plan.xlsx')!)
+  const laidOut: unknown[] = []
+  other.app.layoutPivot = (_sheet, { name }) => void laidOut.push(name)
   await other.app.openPath('/d/Plan.xlsx')
+  assert.deepEqual(laidOut, ['Report'])
   assert.deepEqual(shown(other.app), ['Plan.xlsx', '/d/Plan.xlsx', false])
   const { sheet } = other.app
   assert.deepEqual(

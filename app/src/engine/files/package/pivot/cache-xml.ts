@@ -1,7 +1,7 @@
 // The cache of a pivot table: what its source holds, for programs that show the table before they read the source.
 import type { PivotSource } from '../../../data/pivot/index.ts'
 import type { CellValue } from '../../../types.ts'
-import { esc, HDR, tag } from '../../../xml.ts'
+import { esc, HDR, markedText, tag } from '../../../xml.ts'
 import { encodeRange } from '../references.ts'
 import { isoDate, numText } from './dates.ts'
 import type { FieldProfile, PivotField } from './fields.ts'
@@ -14,7 +14,7 @@ function sharedItemXml(value: CellValue, isDate: boolean): string {
   if (value === null || value === '') return '<m/>'
   if (typeof value === 'number') return isDate ? `<d v="${isoDate(value)}"/>` : `<n v="${numText(value)}"/>`
   if (typeof value === 'boolean') return `<b v="${value ? 1 : 0}"/>`
-  return tag('s', { v: String(value) })
+  return tag('s', { v: markedText(String(value)) })
 }
 
 function sharedItems(field: FieldProfile): string {
@@ -39,7 +39,7 @@ function sharedItems(field: FieldProfile): string {
     longText: yes(isLong),
     count: isListed ? items.size : undefined,
   }
-  const listed = isListed ? [...items.values()].map(({ value }) => sharedItemXml(value, field.hasDateFormat)) : []
+  const listed = isListed ? [...items.values()].map(({ value }) => sharedItemXml(value, field.isDate(value))) : []
   return tag('sharedItems', attributes, listed.join(''))
 }
 
@@ -48,7 +48,11 @@ function groupXml(field: FieldProfile, base: number): string {
   const { lo, hi } = field.days
   const labels = field.groupLabels()
   const range = tag('rangePr', { groupBy: field.group, startDate: isoDate(lo), endDate: isoDate(hi) })
-  const items = tag('groupItems', { count: labels.length }, labels.map(v => tag('s', { v })).join(''))
+  const items = tag(
+    'groupItems',
+    { count: labels.length },
+    labels.map(label => tag('s', { v: markedText(label) })).join(''),
+  )
   return tag('fieldGroup', { base }, range + items)
 }
 
@@ -69,7 +73,7 @@ export function cacheXml(source: PivotSource, fields: readonly PivotField[], opt
   const fieldsXml = fields.map(({ profile }, i) =>
     tag(
       'cacheField',
-      { name: profile.name, numFmtId: numFmtId(profile.fmt) },
+      { name: markedText(profile.fileName), numFmtId: numFmtId(profile.fmt) },
       sharedItems(profile) + groupXml(profile, i),
     ),
   )
@@ -107,9 +111,10 @@ export function recordsXml({ rows }: PivotSource, fields: readonly PivotField[])
   const start = `${HDR}<pivotCacheRecords xmlns="${esc(MAIN)}" xmlns:r="${esc(R)}" count="${rows.length}">`
   const profiles = fields.map(({ profile }) => profile)
   const records = rows.map(({ row }) => {
-    const values = profiles.map(({ isListed, items, label, hasDateFormat }, i) => {
+    const values = profiles.map((field, i) => {
       const value = row[i] ?? null
-      return isListed ? `<x v="${items.get(label(value).key)!.x}"/>` : sharedItemXml(value, hasDateFormat)
+      const { isListed, items, label } = field
+      return isListed ? `<x v="${items.get(label(value).key)!.x}"/>` : sharedItemXml(value, field.isDate(value))
     })
     return `<r>${values.join('')}</r>`
   })

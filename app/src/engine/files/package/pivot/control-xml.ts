@@ -3,7 +3,7 @@
 
 import { serialToDate } from '../../../core/index.ts'
 import type { Slicer, Timeline, TimelineLevel } from '../../../data/pivot/index.ts'
-import { HDR, tag } from '../../../xml.ts'
+import { HDR, markedText, tag } from '../../../xml.ts'
 import { emu } from '../drawing/units.ts'
 import type { Box } from '../drawing/write-objects.ts'
 import { MAIN } from './cache-xml.ts'
@@ -26,9 +26,16 @@ export const EXT = {
   hideNoData: '{470722E0-AACD-4C17-9CDC-17EF765DBC7E}',
 } as const
 
+/** Names in files have at most 255 characters; some are left for what stands before and behind a field's. */
+const MOST_OF_FIELD = 200
+
 /** A name for a cache that nothing in the workbook has yet. */
 export function cacheName(prefix: string, field: string, taken: Set<string>): string {
-  const word = field.replace(/\W+/g, '_').replace(/^_+|_+$/g, '') || 'Field'
+  const word =
+    field
+      .replace(/\W+/g, '_')
+      .slice(0, MOST_OF_FIELD)
+      .replace(/^_+|_+$/g, '') || 'Field'
   const base = prefix + word
   let name = base
   for (let n = 1; taken.has(name.toLowerCase()); n++) name = base + n
@@ -68,9 +75,11 @@ export interface PivotTie {
   tabId: number
   pivotName: string
   pivotCacheId: number
+  /** The field's name in the file. */
+  sourceName: string
 }
 const pivotXml = ({ tabId, pivotName }: PivotTie): string =>
-  tag('pivotTables', {}, tag('pivotTable', { tabId, name: pivotName }))
+  tag('pivotTables', {}, tag('pivotTable', { tabId, name: markedText(pivotName) }))
 
 export function pivotSlicerCacheXml(
   slicer: Slicer,
@@ -81,10 +90,10 @@ export function pivotSlicerCacheXml(
   const tabular = tag(
     'tabular',
     { pivotCacheId: tie.pivotCacheId, ...order(slicer) },
-    tag('items', { count: items.length }, items.join('')),
+    items.length > 0 ? tag('items', { count: items.length }, items.join('')) : '',
   )
   const inner = pivotXml(tie) + tag('data', {}, tabular) + extensions(hideNoDataExt(slicer))
-  return root('slicerCacheDefinition', X14, { name, sourceName: slicer.src.field }, inner)
+  return root('slicerCacheDefinition', X14, { name, sourceName: markedText(tie.sourceName) }, inner)
 }
 
 export function tableSlicerCacheXml(
@@ -95,7 +104,7 @@ export function tableSlicerCacheXml(
   const own = tag('x15:tableSlicerCache', { tableId, column, ...order(slicer) })
   const ext = tag('x:ext', { uri: EXT.tableSlicerCache, 'xmlns:x15': X15 }, own)
   const inner = extensions(ext + hideNoDataExt(slicer))
-  return root('slicerCacheDefinition', X14, { name, sourceName: slicer.src.col }, inner)
+  return root('slicerCacheDefinition', X14, { name, sourceName: markedText(slicer.src.col ?? '') }, inner)
 }
 
 /** A day in a timeline whose field has no dates. */
@@ -106,7 +115,7 @@ export function timelineCacheXml(
   name: string,
   tie: PivotTie & { lo: number; hi: number; filterId: number | undefined },
 ): string {
-  const { tabId, pivotName, pivotCacheId, lo, hi, filterId } = tie
+  const { tabId, pivotName, pivotCacheId, sourceName, lo, hi, filterId } = tie
   const sel = filterId === undefined ? null : timeline.sel
   const first = serialToDate(lo || sel?.from || SOME_DAY).y
   const last = hi ? serialToDate(hi).y : first
@@ -118,13 +127,13 @@ export function timelineCacheXml(
       pivotCacheId,
       filterType: sel ? 'dateBetween' : 'unknown',
       filterId: sel ? filterId : undefined,
-      filterPivotName: sel ? pivotName : undefined,
+      filterPivotName: sel ? markedText(pivotName) : undefined,
       filterTabId: sel ? tabId : undefined,
     },
     (sel ? tag('selection', { startDate: isoDate(sel.from), endDate: isoDate(sel.to) }) : '') +
       tag('bounds', { startDate: `${first}-01-01T00:00:00`, endDate: `${last + 1}-01-01T00:00:00` }),
   )
-  return root('timelineCacheDefinition', X15, { name, sourceName: timeline.src.field }, pivotXml(tie) + state)
+  return root('timelineCacheDefinition', X15, { name, sourceName: markedText(sourceName) }, pivotXml(tie) + state)
 }
 
 // ---- looks ----
@@ -143,7 +152,7 @@ export const slicersPartXml = (list: readonly Shown<Slicer>[]): string => {
     tag('slicer', {
       name,
       cache,
-      caption: o.caption ?? name,
+      caption: markedText(o.caption ?? name),
       columnCount: (o.cols ?? 1) > 1 ? o.cols : undefined,
       showCaption: o.noHeader ? '0' : undefined,
       style: slicerStyleName(o.style),
@@ -158,7 +167,7 @@ export const timelinesPartXml = (list: readonly Shown<Timeline>[]): string => {
     tag('timeline', {
       name,
       cache,
-      caption: o.caption ?? name,
+      caption: markedText(o.caption ?? name),
       level: levelNumber(o.level),
       selectionLevel: levelNumber(o.level),
       scrollPosition: o.sel ? isoDate(o.sel.from) : undefined,

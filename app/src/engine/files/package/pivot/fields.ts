@@ -13,7 +13,9 @@ import {
   type Timeline,
 } from '../../../data/pivot/index.ts'
 import { formatValue, isDateFormat } from '../../../format/index.ts'
+import { uniqueColumnNames } from '../../../tables/index.ts'
 import type { CellValue } from '../../../types.ts'
+import { isDay } from './dates.ts'
 import { isGroup } from './mappings.ts'
 
 /** An item of a field: its label and its place among the cache's items. Edges stand before and behind all dates. */
@@ -33,6 +35,8 @@ const widen = (range: Range | null, n: number): Range =>
 /** What a field holds. */
 export class FieldProfile {
   readonly name: string
+  /** Its name in the file, which no other field has in any letter case. */
+  readonly fileName: string
   readonly fmt: string
   readonly hasDateFormat: boolean
   /** Different values of a listed field, in the order in which they come, by the key of their item. */
@@ -48,8 +52,9 @@ export class FieldProfile {
   isListed = false
   readonly label: (value: CellValue) => Item
 
-  constructor(source: PivotSource, at: number) {
+  constructor(source: PivotSource, at: number, fileName: string) {
     this.name = source.fields[at]!
+    this.fileName = fileName
     this.fmt = source.fmts[at]!
     this.hasDateFormat = isDateFormat(this.fmt)
     this.label = labeler({ ...source, fields: [this.name], fmts: [this.fmt] }, this.name)
@@ -61,11 +66,14 @@ export class FieldProfile {
     else if (typeof value !== 'number') {
       this.hasText = true
       if (String(value).length > 255) this.isLong = true
-    } else if (this.hasDateFormat) this.dates = widen(this.dates, value)
+    } else if (this.isDate(value)) this.dates = widen(this.dates, value)
     else {
       this.numbers = widen(this.numbers, value)
       if (!Number.isInteger(value)) this.isWhole = false
     }
+  }
+  isDate(value: CellValue): boolean {
+    return this.hasDateFormat && typeof value === 'number' && isDay(value)
   }
   /** Lists the different values: records refer to them by their place. */
   list({ rows }: PivotSource, at: number): void {
@@ -122,12 +130,13 @@ export const isHidden = ({ hidden }: Pick<PivotField, 'hidden'>, { label }: Fiel
 
 export function pivotFields(pivot: Pivot, source: PivotSource, controls: readonly (Slicer | Timeline)[]): PivotField[] {
   const onAxis = new Set([...pivot.rows, ...pivot.cols, ...pivot.filters])
+  const fileNames = uniqueColumnNames(source.fields)
   return source.fields.map((name, at) => {
-    const profile = new FieldProfile(source, at)
+    const profile = new FieldProfile(source, at, fileNames[at]!)
     const own = controls.filter(({ src }) => src.field === name)
     const group = groupOf(pivot, name)
-    const { hasText, hasBool, hasBlank, dates } = profile
-    if (isGroup(group) && dates && !hasText && !hasBool && !hasBlank) profile.group = group
+    const { hasText, hasBool, hasBlank, numbers, dates } = profile
+    if (isGroup(group) && dates && !hasText && !hasBool && !hasBlank && !numbers) profile.group = group
     const isSliced = own.length > 0
     if (!profile.group && (hasText || hasBool || onAxis.has(name) || isSliced)) profile.list(source, at)
     const sliced = own.flatMap(control => (control.kind === 'slicer' ? (control.hiddenItems ?? []) : []))

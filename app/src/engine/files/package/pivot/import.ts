@@ -3,7 +3,7 @@
 import type { Slicer, Timeline } from '../../../data/pivot/index.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { parse, type XmlNode } from '../../../xml.ts'
+import { parse, unx, type XmlNode } from '../../../xml.ts'
 import type { SlicerAnchor } from '../drawing/index.ts'
 import { type BookReading, relationshipOf, type SheetExtras } from '../reading.ts'
 import {
@@ -18,6 +18,10 @@ import {
   type TimelineEntry,
 } from './read-controls.ts'
 import { cacheItemLabels, finishPivotLabels, PivotRefusal, type ReadPivot, readPivotPart } from './read-pivot.ts'
+
+/** The field that a file calls so, as its source does. */
+const fieldNamed = ({ fields }: ReadPivot, fileName: string): string =>
+  fields.find(field => field.fileName === fileName)?.name ?? fileName
 
 const newObjId = (): string =>
   `o${Date.now().toString(36)}${Math.floor(Math.random() * 1_000_000).toString(36)}${(made++).toString(36)}`
@@ -60,7 +64,7 @@ class Importer {
     let name = 'PivotTable'
     try {
       const table = parse(text)
-      name = table.attrs.get('name') || name
+      name = unx(table.attrs.get('name') ?? '') || name
       const cachePath = relationshipOf(relsOf(path), 'pivotCacheDefinition')?.target
       const cacheText = cachePath === undefined ? null : get(cachePath)
       const read = readPivotPart(wb, sheet, table, cacheText === null ? null : parse(cacheText))
@@ -140,8 +144,9 @@ class Importer {
       if (!read) {
         return this.leaveOut(`The slicer "${name}" was left out, because its PivotTable was opened as values.`)
       }
-      const hiddenItems = this.takeHidden(read, cache.field, cache.pivot.items)
-      return { ...slicer, src: { pivot: read.pivot.id, field: cache.field }, hiddenItems }
+      const field = fieldNamed(read, cache.field)
+      const hiddenItems = this.takeHidden(read, field, cache.pivot.items)
+      return { ...slicer, src: { pivot: read.pivot.id, field }, hiddenItems }
     }
     if (!cache.table) return null
     const { tableId, column } = cache.table
@@ -174,11 +179,11 @@ class Importer {
     const { name, caption = name, level, style } = entry
     const cache = this.timelineCaches.get(entry.cache)
     if (!cache || !place) return this.leaveOut(UNREADABLE.timeline)
-    const pivot = this.pivotOf(cache.pivot)?.pivot
-    if (!pivot) {
+    const read = this.pivotOf(cache.pivot)
+    if (!read) {
       return this.leaveOut(`The timeline "${name}" was left out, because its PivotTable was opened as values.`)
     }
-    const src = { pivot: pivot.id, field: cache.field }
+    const src = { pivot: read.pivot.id, field: fieldNamed(read, cache.field) }
     return { kind: 'timeline', id: newObjId(), name, caption, src, level, sel: cache.sel, style, ...place }
   }
 }

@@ -1,15 +1,17 @@
 // Decides before any sheet is written which pivot tables, slicers and timelines a package gets, and makes their parts.
 
-import { EPOCH, foldCase, MS_DAY } from '../../../core/index.ts'
+import { EPOCH, foldCase, MAX_COLS, MAX_ROWS, MS_DAY, overlaps } from '../../../core/index.ts'
 import {
   computePivot,
   controlsAmong,
   fieldsHeld,
   type Pivot,
+  type PivotResult,
   pivotOf,
   type Slicer,
   type Timeline,
 } from '../../../data/pivot/index.ts'
+import type { Rect } from '../../../types.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
@@ -23,7 +25,7 @@ import {
   timelineCacheXml,
 } from './control-xml.ts'
 import { type PivotField, pivotFields } from './fields.ts'
-import { type DateFilter, tableXml } from './table-xml.ts'
+import { areaBelowFilters, type DateFilter, tableXml } from './table-xml.ts'
 
 /** A pivot table that is written as such. */
 export interface PivotJob {
@@ -39,6 +41,8 @@ export interface PivotJob {
   records: readonly string[]
   table: string
   empty: boolean
+  /** Its cells below the report filters. */
+  area: Rect
 }
 
 /** A slicer or timeline that is written. */
@@ -68,29 +72,46 @@ const controlsOf = (wb: Workbook, taken: Set<string>): NamedControl[] =>
     }),
   )
 
-/** The days that the timelines of a pivot table leave; one per field. */
-function dateFiltersOf(controls: readonly NamedControl[]): DateFilter[] {
+/** The days that the timelines of a pivot table leave; one per field that has dates. */
+function dateFiltersOf(controls: readonly NamedControl[], fields: readonly PivotField[]): DateFilter[] {
   const filters: DateFilter[] = []
   for (const { o, cache } of controls) {
     const { field = '' } = o.src
     if (o.kind !== 'timeline' || !o.sel || filters.some(filter => filter.field === field)) continue
+    if (!fields.find(({ profile }) => profile.name === field)?.profile.dates) continue
     const { from, to } = o.sel
     filters.push({ field, from: Math.floor(from), to: Math.floor(to), id: filters.length + 1, name: cache })
   }
   return filters
 }
 
+/**
+ * Where a pivot table stands in the file; null when it has no place. One whose source has grown since it was laid
+ * out may need more cells than are free: other programs take tables that overlap for damage, so it keeps its old ones.
+ */
+function placeOf(pivot: Pivot, result: PivotResult, others: readonly Rect[]): Rect | null {
+  const isFree = (area: Rect): boolean =>
+    area.r2 < MAX_ROWS && area.c2 < MAX_COLS && !others.some(other => overlaps(area, other))
+  const area = areaBelowFilters(pivot, result)
+  if (isFree(area) || !pivot.out) return isFree(area) ? area : null
+  const { r2, c2 } = pivot.out
+  const last = { ...area, r2: Math.max(area.r1, r2), c2: Math.max(area.c1, c2) }
+  return isFree(last) ? last : null
+}
+
 function pivotJob(
   out: PackageWriting,
   record: Pivot,
-  tabId: number,
-  n: number,
+  { tabId, n }: Pick<PivotJob, 'tabId' | 'n'>,
   controls: readonly NamedControl[],
+  others: readonly Rect[],
 ): PivotJob | null {
   const result = computePivot(out.wb, record)
   if ('error' in result || result.src.fields.length === 0) return null
   const { src, empty } = result
   const pivot = fieldsHeld(record, src)
+  const area = placeOf(pivot, result, others)
+  if (!area) return null
   const fields = pivotFields(
     pivot,
     src,
@@ -99,7 +120,7 @@ function pivotJob(
   const cacheId = 1000 + n
   const numFmtId = (code: string): number => (code === 'General' ? 0 : out.styles.numFmtId(code))
   const refreshed = ((Date.now() - EPOCH) / MS_DAY).toFixed(6)
-  const dateFilters = dateFiltersOf(controls)
+  const dateFilters = dateFiltersOf(controls, fields)
   return {
     n,
     pivot,
@@ -109,8 +130,9 @@ function pivotJob(
     dateFilters,
     cache: cacheXml(src, fields, { pivotCacheId: cacheId, refreshed, numFmtId, table: record.src.table }),
     records: recordsXml(src, fields),
-    table: tableXml(pivot, fields, result, { cacheId: n, numFmtId, dateFilters }),
+    table: tableXml(pivot, fields, result, { cacheId: n, area, numFmtId, dateFilters }),
     empty,
+    area,
   }
 }
 
@@ -125,7 +147,8 @@ interface CacheNumbers {
 function pivotControl({ o, cache }: NamedControl, job: PivotJob, numbers: CacheNumbers) {
   const field = job.fields.find(({ profile }) => profile.name === o.src.field)
   if (!field) return null
-  const tie = { tabId: job.tabId, pivotName: job.pivot.name, pivotCacheId: job.cacheId }
+  const { tabId, cacheId, pivot } = job
+  const tie = { tabId, pivotName: pivot.name, pivotCacheId: cacheId, sourceName: field.profile.fileName }
   if (o.kind === 'timeline') {
     const { dates } = field.profile
     if (!dates) return null
@@ -170,19 +193,22 @@ export function planPivots(out: PackageWriting): PivotJobs {
   const controls = controlsOf(wb, new Set([...wb.names.values()].map(({ name }) => name.toLowerCase())))
   const pivots: PivotJob[] = []
   for (const [i, sheet] of sheets.entries()) {
+    const placed: Rect[] = [...sheet.tables]
     for (const record of sheet.pivots) {
       // Those over the data model travel with it.
       if (record.src.model) continue
       const pivot = pivotOf(record)
       const own = controls.filter(({ o }) => pivot.id && o.src.pivot === pivot.id)
+      const others = sheet.pivots.flatMap(other => (other !== record && other.out ? [other.out] : []))
       let job: PivotJob | null = null
       try {
-        job = pivotJob(out, pivot, i + 1, pivots.length + 1, own)
+        job = pivotJob(out, pivot, { tabId: i + 1, n: pivots.length + 1 }, own, [...placed, ...others])
       } catch {
         // Its cells are written as any others.
       }
       if (!job) continue
       pivots.push(job)
+      placed.push(job.area)
       if (!pivot.out) continue
       const zones = out.pivotZones.get(sheet) ?? []
       out.pivotZones.set(sheet, [...zones, { ...pivot.out, empty: job.empty }])

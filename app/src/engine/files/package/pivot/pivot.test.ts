@@ -127,6 +127,69 @@ test('pivot tables, slicers and timelines are the same after saving and opening'
   assert.equal(back.names.size, 0, 'names of caches stay in the file')
 })
 
+test('odd fields, captions and places give files that other programs take, and come back', async () => {
+  const wb = new Workbook()
+  const data = wb.sheets[0]!
+  const rows = [
+    ['Unit\nPrice', 'Sales', 'sales', 'Time'],
+    ['a\nb', '1', '2', '10:30'],
+    ['_x0041_', '3', '4', '0:00'],
+  ]
+  for (const [r, row] of rows.entries()) for (const [c, text] of row.entries()) wb.setInput(data, r, c, text)
+  const settings = { layout: 'tabular', subtotals: true, grandRows: true, grandCols: true, style: null } as const
+  const common = { ...settings, src: { s: data.uid, r1: 0, c1: 0, r2: 2, c2: 3 }, cols: [], filters: [], group: {} }
+  const report = wb.addSheet('Report')
+  report.pivots = [
+    pivotOf({
+      ...common,
+      id: 'p1',
+      name: 'Above',
+      anchor: { r: 0, c: 0 },
+      rows: ['Unit\nPrice', 'Time'],
+      vals: [
+        { f: 'Sales', fn: 'sum' },
+        { f: 'sales', fn: 'sum' },
+        { f: 'Sales', fn: 'max', name: 'Sales' },
+      ],
+      hidden: { 'Unit\nPrice': ['a\nb'], Time: ['0:00'] },
+      // It had fewer rows when it was laid out: now it would reach into the next one.
+      out: { r1: 0, c1: 0, r2: 1, c2: 4 },
+    }),
+    pivotOf({
+      ...common,
+      id: 'p2',
+      name: 'Filters alone',
+      anchor: { r: 2, c: 0 },
+      rows: [],
+      vals: [],
+      filters: ['Time'],
+      hidden: {},
+      out: { r1: 2, c1: 0, r2: 19, c2: 2 },
+    }),
+  ]
+  report.objects = [{ ...controls[0]!, src: { pivot: 'p1', field: 'sales' }, hiddenItems: ['4'] }]
+  const parts = await savedParts(wb)
+  const namesIn = (part: string, element: string) =>
+    [...parts.get(part)!.matchAll(new RegExp(`<${element} name="([^"]*)"`, 'g'))].map(([, name]) => name)
+  const fields = namesIn('xl/pivotCache/pivotCacheDefinition1.xml', 'cacheField')
+  assert.deepEqual(fields, ['Unit_x000A_Price', 'Sales', 'sales2', 'Time'])
+  const captions = namesIn('xl/pivotTables/pivotTable1.xml', 'dataField')
+  assert.deepEqual(captions, ['Sum of Sales', 'Sum of sales ', 'Sales '])
+  assert.match(
+    parts.get('xl/pivotCache/pivotCacheDefinition1.xml')!,
+    /<d v="1899-12-30T10:30:00"\/><d v="1899-12-30T00/,
+  )
+  assert.match(parts.get('xl/pivotTables/pivotTable1.xml')!, /<location ref="A1:E2"/)
+
+  const back = await reopened(wb)
+  const sheet = back.sheets[1]!
+  const ids = new Map(sheet.pivots.map(({ id }, i) => [id, `p${i + 1}`]))
+  const expected = report.pivots.map(pivot => ({ ...pivot, src: { ...pivot.src, s: back.sheets[0]!.uid } }))
+  assert.deepEqual(settled(sheet.pivots, ids), JSON.parse(JSON.stringify(expected)))
+  const { src, hiddenItems } = sheet.objects[0]!
+  assert.deepEqual([src, hiddenItems], [{ pivot: sheet.pivots[0]!.id, field: 'sales' }, ['4']])
+})
+
 test('pivot tables that the program could not build again keep their cells and say why', async () => {
   const parts = await savedParts(withPivots())
   const changed = async (part: string, from: string | RegExp, to: string) => {
@@ -135,10 +198,12 @@ test('pivot tables that the program could not build again keep their cells and s
     const wb = await openParts(Object.fromEntries(new Map(parts).set(part, text.replace(from, to))))
     return wb.importWarnings.map(warning => /because (.*)\.$/.exec(warning)?.[1] ?? warning)
   }
+  const OUTSIDE = 'it gets its data from outside this workbook'
   const cache = 'xl/pivotCache/pivotCacheDefinition1.xml'
   const table = 'xl/pivotTables/pivotTable1.xml'
   for (const [part, from, to, reason] of [
-    [cache, 'type="worksheet"', 'type="external"', 'it gets its data from outside this workbook'],
+    [cache, 'type="worksheet"', 'type="external"', OUTSIDE],
+    [cache, 'name="Sales"/></cacheSource>', 'name="Sales" r:id="rId2"/></cacheSource>', OUTSIDE],
     [cache, 'name="Sales"/></cacheSource>', 'name="Gone"/></cacheSource>', "its source data can't be found"],
     [cache, '<cacheField name="Sales"', '<cacheField formula="1" name="Sales"', 'it has calculated fields'],
     [cache, 'groupBy="months"', 'groupBy="days"', "it groups items in a way Quintabel can't show yet"],

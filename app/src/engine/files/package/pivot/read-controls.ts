@@ -1,6 +1,6 @@
 // Reads the parts of slicers and timelines.
 import type { Slicer, Timeline, TimelineLevel } from '../../../data/pivot/index.ts'
-import { kid, kids, type XmlNode } from '../../../xml.ts'
+import { kid, kids, unx, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
 import { levelOf } from './control-xml.ts'
 import { fromIsoDate } from './dates.ts'
@@ -17,11 +17,12 @@ interface CachePivot {
 }
 const pivotOf = (cache: XmlNode): CachePivot => {
   const attrs = kid(kid(cache, 'pivotTables'), 'pivotTable')?.attrs
-  return { tabId: attrs?.get('tabId') ?? '', name: attrs?.get('name') ?? '' }
+  return { tabId: attrs?.get('tabId') ?? '', name: unx(attrs?.get('name') ?? '') }
 }
 
 export interface SlicerCache {
   name: string
+  /** The field's name in the file. */
   field: string
   sort: string | undefined
   crossFilter: string | undefined
@@ -40,7 +41,7 @@ export function readSlicerCache(cache: XmlNode): SlicerCache {
   const setting = (name: string): string | undefined => ofTable?.attrs.get(name) ?? tabular?.attrs.get(name)
   return {
     name: cache.attrs.get('name') ?? '',
-    field: cache.attrs.get('sourceName') ?? '',
+    field: unx(cache.attrs.get('sourceName') ?? ''),
     sort: setting('sortOrder'),
     crossFilter: setting('crossFilter'),
     hideNoData: extensions.some(ext => kid(ext, 'slicerCacheHideItemsWithNoData') !== undefined),
@@ -82,7 +83,7 @@ export function readTimelineCache(cache: XmlNode): TimelineCache {
   const [from, to] = ['startDate', 'endDate'].map(name => fromIsoDate(selection?.get(name)))
   return {
     name: cache.attrs.get('name') ?? '',
-    field: cache.attrs.get('sourceName') ?? '',
+    field: unx(cache.attrs.get('sourceName') ?? ''),
     pivot: pivotOf(cache),
     sel: typeof from === 'number' && typeof to === 'number' ? { from: Math.floor(from), to: Math.floor(to) } : null,
   }
@@ -97,7 +98,7 @@ interface Entry {
 const entryOf = ({ attrs }: XmlNode): Entry => ({
   name: attrs.get('name') ?? '',
   cache: attrs.get('cache') ?? '',
-  caption: attrs.get('caption'),
+  caption: attrs.has('caption') ? unx(attrs.get('caption')!) : undefined,
   style: styleFrom(attrs.get('style')),
 })
 

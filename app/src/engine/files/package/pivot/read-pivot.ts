@@ -7,14 +7,15 @@ import {
   type Pivot,
   type PivotGroup,
   type PivotValue,
-  pivotSource,
+  sourceHead,
   valCaption,
 } from '../../../data/pivot/index.ts'
+import { uniqueColumnNames } from '../../../tables/index.ts'
 import type { CellValue, Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { kid, kids, type XmlNode } from '../../../xml.ts'
-import { isOn } from '../reading.ts'
+import { kid, kids, unx, type XmlNode } from '../../../xml.ts'
+import { isOff, isOn } from '../reading.ts'
 import { decodeRange, nameRange } from '../references.ts'
 import { fromIsoDate } from './dates.ts'
 import { FROM_SHOW_DATA_AS, isGroup, SUBTOTALS, styleFromPivot } from './mappings.ts'
@@ -22,6 +23,10 @@ import { FROM_SHOW_DATA_AS, isGroup, SUBTOTALS, styleFromPivot } from './mapping
 /** A field of a cache. */
 export interface CacheField {
   name: string
+  /** Its name in the file, where no two fields have one. */
+  fileName: string
+  /** The source has another field of its name further left, which is the one that the name means. */
+  isSecond?: boolean
   /** The values of its items. */
   items: CellValue[]
   isCalculated: boolean
@@ -48,7 +53,7 @@ function sharedValue({ name, attrs }: XmlNode): CellValue {
     case 'd':
       return fromIsoDate(v)
     default:
-      return v ?? ''
+      return unx(v ?? '')
   }
 }
 
@@ -57,11 +62,13 @@ function cacheField(element: XmlNode): CacheField {
   const group = kid(element, 'fieldGroup')
   const range = kid(group, 'rangePr')?.attrs
   const base = group?.attrs.get('base')
+  const name = unx(attrs.get('name') ?? '')
   return {
-    name: attrs.get('name') ?? '',
+    name,
+    fileName: name,
     items: kid(element, 'sharedItems')?.children.map(sharedValue) ?? [],
     isCalculated: attrs.has('formula'),
-    isInDatabase: attrs.get('databaseField') !== '0',
+    isInDatabase: !isOff(attrs.get('databaseField')),
     ...(group && {
       group: {
         base: base === undefined ? null : Number(base),
@@ -73,6 +80,16 @@ function cacheField(element: XmlNode): CacheField {
       },
     }),
   }
+}
+
+/** The fields by the names that their columns have in the source; files number those that are alike. */
+function namedAsSource(fields: readonly CacheField[], source: readonly string[]): CacheField[] {
+  const fileNames = uniqueColumnNames(source)
+  return fields.map((field, i) => {
+    const name = source[i]
+    if (name === undefined || fileNames[i]!.toLowerCase() !== field.fileName.toLowerCase()) return field
+    return { ...field, name, isSecond: source.indexOf(name) < i }
+  })
 }
 
 /** Why a pivot table stays what its cells show. */
@@ -88,7 +105,9 @@ function sourcePlace(cache: XmlNode): XmlNode['attrs'] {
   if (!holder || (holder.attrs.get('type') ?? 'worksheet') !== 'worksheet') {
     return refuse('it gets its data from outside this workbook')
   }
-  return kid(holder, 'worksheetSource')?.attrs ?? refuse("its source can't be read")
+  const place = kid(holder, 'worksheetSource')?.attrs ?? refuse("its source can't be read")
+  // A relationship leads to another workbook.
+  return place.has('id') ? refuse('it gets its data from outside this workbook') : place
 }
 
 function sourceOf(wb: Workbook, sheet: Sheet, place: XmlNode['attrs']): Pivot['src'] {
@@ -105,6 +124,9 @@ function sourceOf(wb: Workbook, sheet: Sheet, place: XmlNode['attrs']): Pivot['s
   return from && range ? { s: from.uid, ...range } : refuse("its source data can't be found")
 }
 
+const nameIn = (fields: readonly CacheField[], i: number): string | undefined =>
+  fields[i]?.isSecond ? undefined : fields[i]?.name
+
 function valueFrom(element: XmlNode, fields: readonly CacheField[]): PivotValue {
   const { attrs } = element
   const fn = attrs.get('subtotal') ?? 'sum'
@@ -114,8 +136,9 @@ function valueFrom(element: XmlNode, fields: readonly CacheField[]): PivotValue 
   if (!show || newer.some(own => (own.attrs.get('pivotShowAs') ?? 'normal') !== 'normal')) {
     return refuse("it shows values in a way Quintabel can't yet")
   }
-  const f = fields[Number(attrs.get('fld') ?? Number.NaN)]?.name ?? refuse('a value field is missing')
-  const name = attrs.get('name')
+  const f = nameIn(fields, Number(attrs.get('fld') ?? Number.NaN)) ?? refuse('a value field is missing')
+  // Blanks at the end tell captions and fields apart.
+  const name = unx(attrs.get('name') ?? '').trimEnd()
   return {
     f,
     fn,
@@ -168,17 +191,18 @@ export interface ReadPivot {
 export function readPivotPart(wb: Workbook, sheet: Sheet, table: XmlNode, cache: XmlNode | null): ReadPivot {
   if (!cache) return refuse('its data is missing')
   const place = sourcePlace(cache)
-  const fields = kids(kid(cache, 'cacheFields'), 'cacheField').map(cacheField)
-  if (fields.some(({ isCalculated }) => isCalculated)) return refuse('it has calculated fields')
-  if (fields.some(({ isInDatabase, group }) => !isInDatabase || group?.isDiscrete || group?.hasParent)) {
+  const inFile = kids(kid(cache, 'cacheFields'), 'cacheField').map(cacheField)
+  if (inFile.some(({ isCalculated }) => isCalculated)) return refuse('it has calculated fields')
+  if (inFile.some(({ isInDatabase, group }) => !isInDatabase || group?.isDiscrete || group?.hasParent)) {
     return refuse(GROUPS_OTHERWISE)
   }
   const src = sourceOf(wb, sheet, place)
+  const fields = namedAsSource(inFile, sourceHead(wb, { src })?.fields ?? [])
   if (!kids(kid(table, 'filters'), 'filter').every(isOfTimeline)) return refuse('it has label or value filters')
   const places = (name: string): number[] => kids(kid(table, name), 'field').map(({ attrs }) => Number(attrs.get('x')))
   if (places('rowFields').includes(-2)) return refuse('its values are shown as rows')
   const vals = kids(kid(table, 'dataFields'), 'dataField').map(element => valueFrom(element, fields))
-  const nameAt = (i: number): string => fields[i]?.name ?? refuse('a field is missing')
+  const nameAt = (i: number): string => nameIn(fields, i) ?? refuse('a field is missing')
   const rows = places('rowFields').map(nameAt)
   const cols = places('colFields')
     .filter(i => i !== -2)
@@ -189,15 +213,16 @@ export function readPivotPart(wb: Workbook, sheet: Sheet, table: XmlNode, cache:
 
   const group: { [field: string]: PivotGroup } = {}
   const hidden = new Map<string, number[]>()
-  let isTabular = false
+  // Without any field, only the table itself tells how fields will be laid out.
+  let isTabular = rows.length + cols.length === 0 && isOff(table.attrs.get('compact'))
   let subtotals = true
   for (const [x, element] of kids(kid(table, 'pivotFields'), 'pivotField').entries()) {
     const field = fields[x]
-    if (!field) continue
+    if (!field || field.isSecond) continue
     const { name } = field
     const isOnAxis = rows.includes(name) || cols.includes(name)
-    if ((isOnAxis || filters.includes(name)) && element.attrs.get('compact') === '0') isTabular = true
-    if (isOnAxis && element.attrs.get('defaultSubtotal') === '0') subtotals = false
+    if ((isOnAxis || filters.includes(name)) && isOff(element.attrs.get('compact'))) isTabular = true
+    if (isOnAxis && isOff(element.attrs.get('defaultSubtotal'))) subtotals = false
     if (field.group) {
       if (field.group.base !== x || !isGroup(field.group.by)) return refuse(GROUPS_OTHERWISE)
       group[name] = field.group.by
@@ -205,10 +230,9 @@ export function readPivotPart(wb: Workbook, sheet: Sheet, table: XmlNode, cache:
     const places = hiddenItems(element, pages[filters.indexOf(name)])
     if (places.length > 0) hidden.set(name, places)
   }
-  const isOff = (name: string): boolean => ['0', 'false'].includes(table.attrs.get(name) ?? '')
   const pivot: Pivot = {
     id: `p${Math.random().toString(36).slice(2, 9)}`,
-    name: table.attrs.get('name') ?? 'PivotTable1',
+    name: unx(table.attrs.get('name') ?? 'PivotTable1'),
     src,
     anchor,
     rows,
@@ -219,8 +243,8 @@ export function readPivotPart(wb: Workbook, sheet: Sheet, table: XmlNode, cache:
     group,
     layout: isTabular ? 'tabular' : 'compact',
     subtotals,
-    grandRows: !isOff('colGrandTotals'),
-    grandCols: !isOff('rowGrandTotals'),
+    grandRows: !isOff(table.attrs.get('colGrandTotals')),
+    grandCols: !isOff(table.attrs.get('rowGrandTotals')),
     style: styleFromPivot(kid(table, 'pivotTableStyleInfo')?.attrs.get('name')),
     out,
   }
@@ -233,7 +257,7 @@ const textOfValue = (value: CellValue): string => (isErr(value) ? value.code : S
 
 /** The labels of a field's items in a cache, in their order; null without the field. */
 export function cacheItemLabels(wb: Workbook, { pivot, fields }: ReadPivot, name: string): string[] | null {
-  const source = pivotSource(wb, pivot)
+  const source = sourceHead(wb, pivot)
   const field = fields.find(own => own.name === name)
   if (!source || !field) return null
   if (field.group && groupOf(pivot, name)) return field.group.labels.map(textOfValue)
@@ -244,7 +268,7 @@ export function cacheItemLabels(wb: Workbook, { pivot, fields }: ReadPivot, name
 /** Hides the items of a pivot table that its file hides. */
 export function finishPivotLabels(wb: Workbook, read: ReadPivot): void {
   const { pivot, fields, hidden } = read
-  const source = pivotSource(wb, pivot)
+  const source = sourceHead(wb, pivot)
   for (const [name, places] of hidden) {
     const labels = source?.fields.includes(name) ? cacheItemLabels(wb, read, name) : null
     if (!labels) continue

@@ -1,7 +1,7 @@
 // The part that says how a pivot table is laid out.
-import { type Pivot, type PivotResult, type PivotValue, valCaption } from '../../../data/pivot/index.ts'
+import { type Pivot, type PivotResult, valCaption } from '../../../data/pivot/index.ts'
 import type { Rect } from '../../../types.ts'
-import { HDR, tag } from '../../../xml.ts'
+import { HDR, markedText, tag } from '../../../xml.ts'
 import { encodeRange } from '../references.ts'
 import { MAIN } from './cache-xml.ts'
 import { isHidden, type PivotField } from './fields.ts'
@@ -19,6 +19,8 @@ export interface DateFilter {
 
 export interface TableOptions {
   cacheId: number
+  /** The cells below the report filters. */
+  area: Rect
   numFmtId: (code: string) => number
   dateFilters: readonly DateFilter[]
 }
@@ -26,12 +28,17 @@ export interface TableOptions {
 const list = (name: string, entries: readonly string[]): string =>
   entries.length > 0 ? tag(name, { count: entries.length }, entries.join('')) : ''
 
-function locationXml(pivot: Pivot, { empty, top, h, w, labelCols }: PivotResult): string {
-  const { anchor, cols, vals, filters } = pivot
-  const { r, c } = anchor
-  const area: Rect = empty
-    ? { r1: r, c1: c, r2: r + 17, c2: c + 2 }
-    : { r1: r + top, c1: c, r2: r + Math.max(top, h - 1), c2: c + w - 1 }
+/** The last row of what a pivot table without fields shows, from its first. */
+const NOTICE_ROWS = 17
+
+/** The cells that a pivot table takes below its report filters. */
+export function areaBelowFilters({ anchor: { r, c } }: Pivot, { empty, top, h, w }: PivotResult): Rect {
+  const r1 = r + top
+  const [rows, columns] = empty ? [NOTICE_ROWS, 2] : [h - 1, w - 1]
+  return { r1, c1: c, r2: Math.max(r1, r + rows), c2: c + columns }
+}
+
+function locationXml({ cols, vals, filters }: Pivot, { empty, labelCols }: PivotResult, area: Rect): string {
   const levels = cols.length + (vals.length > 1 ? 1 : 0)
   const hasColumns = cols.length > 0
   const ref = encodeRange(area)
@@ -53,11 +60,11 @@ function fieldXml(pivot: Pivot, field: PivotField): string {
   const axis = pivot.rows.includes(name) ? 'axisRow' : isRowOrColumn ? 'axisCol' : isFilter ? 'axisPage' : undefined
   const isTabular = isRowOrColumn && pivot.layout === 'tabular'
   const noSubtotal = isRowOrColumn && pivot.subtotals === false
-  const entries =
-    axis || hidden.size > 0 || isSliced
-      ? items.map(item => tag('item', { h: isHidden(field, item) ? '1' : undefined, x: item.x }))
-      : []
-  if (entries.length > 0 && !noSubtotal) entries.push(tag('item', { t: 'default' }))
+  const hasItems = axis !== undefined || hidden.size > 0 || isSliced
+  const entries = hasItems
+    ? items.map(item => tag('item', { h: isHidden(field, item) ? '1' : undefined, x: item.x }))
+    : []
+  if (hasItems && !noSubtotal) entries.push(tag('item', { t: 'default' }))
   return tag(
     'pivotField',
     {
@@ -81,19 +88,26 @@ function pageFieldXml(fields: readonly PivotField[], at: number): string {
   return tag('pageField', { fld: at, item: only, hier: '-1' })
 }
 
-function dataFieldXml(value: PivotValue, fields: readonly PivotField[], numFmtId: TableOptions['numFmtId']): string {
-  const { f, fn = 'sum', show = 'normal' } = value
-  const fld = fields.findIndex(({ profile }) => profile.name === f)
-  const isCount = fn === 'count' || fn === 'countNums'
-  const format = show === 'normal' ? numFmtId(isCount ? 'General' : fields[fld]!.profile.fmt) : 10
-  return tag('dataField', {
-    name: valCaption(value),
-    fld,
-    subtotal: fn !== 'sum' && SUBTOTALS.has(fn) ? fn : undefined,
-    showDataAs: SHOW_DATA_AS.get(show),
-    baseField: '0',
-    baseItem: '0',
-    numFmtId: format || undefined,
+function dataFieldsXml({ vals }: Pivot, fields: readonly PivotField[], numFmtId: TableOptions['numFmtId']): string[] {
+  const taken = new Set(fields.map(({ profile }) => profile.fileName.toLowerCase()))
+  return vals.map(value => {
+    const { f, fn = 'sum', show = 'normal' } = value
+    const fld = fields.findIndex(({ profile }) => profile.name === f)
+    const isCount = fn === 'count' || fn === 'countNums'
+    const format = show === 'normal' ? numFmtId(isCount ? 'General' : fields[fld]!.profile.fmt) : 10
+    // A caption may not be the name of a field or another caption. Blanks behind it tell them apart unseen.
+    let name = valCaption(value)
+    while (taken.has(name.toLowerCase())) name += ' '
+    taken.add(name.toLowerCase())
+    return tag('dataField', {
+      name: markedText(name),
+      fld,
+      subtotal: fn !== 'sum' && SUBTOTALS.has(fn) ? fn : undefined,
+      showDataAs: SHOW_DATA_AS.get(show),
+      baseField: '0',
+      baseItem: '0',
+      numFmtId: format || undefined,
+    })
   })
 }
 
@@ -117,7 +131,7 @@ export function tableXml(
   pivot: Pivot,
   fields: readonly PivotField[],
   result: PivotResult,
-  { cacheId, numFmtId, dateFilters }: TableOptions,
+  { cacheId, area, numFmtId, dateFilters }: TableOptions,
 ): string {
   const { rows, cols, filters, vals, layout, grandRows, grandCols, style } = pivot
   const at = (name: string): number => fields.findIndex(({ profile }) => profile.name === name)
@@ -126,7 +140,7 @@ export function tableXml(
   // Totals of rows stand in a column, and the other way round.
   const attributes = {
     xmlns: MAIN,
-    name: pivot.name,
+    name: markedText(pivot.name),
     cacheId,
     applyNumberFormats: '0',
     applyBorderFormats: '0',
@@ -159,7 +173,7 @@ export function tableXml(
   }
   const values = vals.length > 1 ? [tag('field', { x: '-2' })] : []
   const inner =
-    locationXml(pivot, result) +
+    locationXml(pivot, result, area) +
     list(
       'pivotFields',
       fields.map(field => fieldXml(pivot, field)),
@@ -170,10 +184,7 @@ export function tableXml(
       'pageFields',
       filters.map(name => pageFieldXml(fields, at(name))),
     ) +
-    list(
-      'dataFields',
-      vals.map(value => dataFieldXml(value, fields, numFmtId)),
-    ) +
+    list('dataFields', dataFieldsXml(pivot, fields, numFmtId)) +
     tag('pivotTableStyleInfo', styleInfo) +
     list(
       'filters',

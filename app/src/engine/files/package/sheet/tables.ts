@@ -2,7 +2,7 @@
 import { uniqueColumnNames } from '../../../tables/index.ts'
 import type { Table, TableColumn } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { escText, HDR, kid, kids, markEscapes, parse, tag, unx, type XmlNode } from '../../../xml.ts'
+import { escText, HDR, kid, kids, markedText, parse, tag, unx, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { filterColumnsXml } from '../filter-columns.ts'
 import { toExcelFormula } from '../formula.ts'
@@ -112,10 +112,6 @@ function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: 
       (isCustom ? tag('totalsRowFormula', {}, escText(totalFormula)) : ''),
   )
 }
-
-/** Texts in which readers decode "_x…_": what looks like that in a name is marked, and line feeds are written so. */
-const markedText = (text: string): string =>
-  markEscapes(text).replace(/[\r\n\t]/g, ch => `_x${ch.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}_`)
 
 function tableXml(writing: SheetWriting, table: Table, id: number): string {
   const { header, totals, columns, style, name } = table
