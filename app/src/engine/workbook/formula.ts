@@ -72,9 +72,10 @@ export class Formula {
       })
       this.rows = { lowest, highest }
     }
-    return r >= this.rows.lowest && r <= this.rows.highest && this.hasOwnTableAt(r)
+    return r >= this.rows.lowest && r <= this.rows.highest && this.isBoundAt(r)
   }
-  private hasOwnTableAt(r: number): boolean {
+  /** Whether references without a table's name mean the same table in some row. */
+  isBoundAt(r: number): boolean {
     const { ownTable } = this
     return ownTable === null || tableAt(this.sheet, r, this.c)?.name === ownTable
   }
@@ -113,7 +114,7 @@ export class Formula {
   }
   /** Whether a typed text is this formula in some row. Quicker than parsing it. */
   isInputAt(r: number, input: string): boolean {
-    if (!this.hasOwnTableAt(r)) return false
+    if (!this.isBoundAt(r)) return false
     const down = r - this.r
     let at = 1
     for (const part of this.textParts()) {

@@ -5,7 +5,7 @@ import { contains } from '../edit/rects.ts'
 import { FUNCS } from '../evaluate/registry.ts'
 import { formatValue, TEXT_FORMAT } from '../format/index.ts'
 import { mapSrefs, print, someNode } from '../parser/index.ts'
-import { hasSref, inTable, resolveSref, tableNameError, uniqueColumnNames } from '../tables/index.ts'
+import { inTable, resolveSref, tableNameError, uniqueColumnNames } from '../tables/index.ts'
 import type { CellValue, Node, Rect, SrefNode, Table } from '../types.ts'
 import type { Cell } from './cell.ts'
 import type { Formula } from './formula.ts'
@@ -72,7 +72,9 @@ export const uniqueTableName = (wb: Workbook, base: string): string => freeNames
 /** Has formulas that refer to tables read them again, or some of them, after a table changed its size, name or columns. */
 export function tablesChanged(wb: Workbook, formulas: readonly Cell[] = [...wb.srefCells]): void {
   for (const cell of formulas) {
-    if (cell.f) setTree(cell, cell.f)
+    if (cell.formula && !cell.formula.isBoundAt(cell.r)) setTree(cell, cell.f!)
+    cell.dirty = true
+    cell.sheet.dropValueCache(cell)
     wb.pendingDirty(cell)
   }
   reindexCells(wb, formulas)
@@ -84,9 +86,12 @@ export function tablesChanged(wb: Workbook, formulas: readonly Cell[] = [...wb.s
  */
 export function rewriteSrefs(wb: Workbook, fn: (sref: SrefNode, cell: Cell | null) => Node): void {
   for (const cell of [...wb.srefCells]) {
-    if (!cell.f || !hasSref(cell.f)) continue
-    const tree = mapSrefs(cell.f, sref => fn(sref, cell))
-    if (tree === cell.f) continue
+    const { formula } = cell
+    if (!formula) continue
+    // Such references read the same in every row: most formulas are left alone without making their trees.
+    const rewrite = (tree: Node): Node => mapSrefs(tree, sref => fn(sref, cell))
+    if (rewrite(formula.tree) === formula.tree) continue
+    const tree = rewrite(formula.treeAt(cell.r))
     wb.rewriteFormula(cell, tree)
     wb.pendingDirty(cell)
   }
