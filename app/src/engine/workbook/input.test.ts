@@ -124,6 +124,23 @@ test('names of a copied sheet mean the cells of the copy', () => {
   assert.deepEqual([sheet.getValue(1, 0), copy.getValue(1, 0)], [10, 14])
 })
 
+test('pivot tables of a copied sheet are others, with the slicers and charts that were copied', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const anchor = { r: 0, c: 0, dx: 0, dy: 0 }
+  sheet.pivots = [{ id: 'p', name: 'Sales1', anchor, src: { table: 'T' } }]
+  sheet.objects = [{ id: 'o', kind: 'slicer', anchor, src: { pivot: 'p', field: 'Region' } }]
+  sheet.charts = [{ id: 'c', anchor, w: 1, h: 1, series: [], pivot: 'p' }]
+  const { pivots, objects, charts } = wb.copySheet(sheet)
+  const [id, ...others] = [pivots[0]!.id, (objects[0]!.src as { pivot: string }).pivot, charts[0]!.pivot]
+  assert.deepEqual([pivots[0]!.name, ...others], ['Sales2', id, id])
+  assert.ok(id !== 'p' && objects[0]!.id !== 'o' && charts[0]!.id !== 'c')
+  assert.deepEqual(
+    [sheet.pivots[0]!.id, sheet.pivots[0]!.name, sheet.objects[0]!.src],
+    ['p', 'Sales1', { pivot: 'p', field: 'Region' }],
+  )
+})
+
 test('a number beyond the range is #NUM!, and reads as it was typed', () => {
   const wb = new Workbook()
   for (const [typed, value] of [

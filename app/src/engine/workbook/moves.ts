@@ -174,14 +174,15 @@ export function sparklines(list: SparklineRecord[], shift: Shift, own: Sheet): S
   })
 }
 
+/** Pivot tables, without those whose cells are all gone: laid out again, they would cover what moved there. */
 export function pivots(list: PivotRecord[], shift: Shift, own: Sheet): PivotRecord[] {
   if (own === shift.sheet) anchors(list, shift)
-  for (const pivot of list) {
+  return list.filter(pivot => {
     const { out, src } = pivot
-    if (out && own === shift.sheet) pivot.out = shift.rect(out)
     if (src.table === undefined && src.s === shift.sheet.uid && isRect(src)) Object.assign(src, shift.rect(src))
-  }
-  return list
+    if (out && own === shift.sheet) pivot.out = shift.rect(out)
+    return !out || pivot.out !== null
+  })
 }
 
 // ---- analysis and printing ----

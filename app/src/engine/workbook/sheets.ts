@@ -2,6 +2,7 @@
 // and rule that names a sheet following along.
 import { deleteSheetInAst, print, renameSheetInAst } from '../parser/index.ts'
 import type { Node } from '../types.ts'
+import { separatePivots } from './copied-pivots.ts'
 import { unindexCell } from './indexing.ts'
 import { formulasByName, nameKey, namesChanged, refileNames, rewriteNames } from './names.ts'
 import { loadSheet, type SheetData, serializeSheet } from './record.ts'
@@ -111,6 +112,7 @@ export function copySheet(wb: Workbook, sheet: Sheet, index: number): Sheet {
     wb.names.set(nameKey(defined.name, copy), { ...defined, ast, formula: print(ast), sheet: copy })
   }
   renameCopiedTables(wb, copy)
+  separatePivots(wb, copy)
   wb.fullRecalc()
   return copy
 }

@@ -187,7 +187,11 @@ test('records that point at cells follow them', () => {
     { r: 4, c: 0, src: rect('B1', 'B9') },
     { r: 9, c: 0, src: rect('B5', 'B5') },
   ]
-  sheet.pivots = [{ anchor: { r: 4, c: 0 }, out: rect('A5', 'B5'), src: { s: uid, ...rect('B1', 'B9') } }]
+  const source = { s: uid, ...rect('B1', 'B9') }
+  sheet.pivots = [
+    { anchor: { r: 4, c: 0 }, out: rect('A5', 'B5'), src: { ...source } },
+    { anchor: { r: 3, c: 4 }, out: rect('E4', 'F9'), src: { ...source } },
+  ]
   sheet.objects = [{ id: 'c', kind: 'shape', anchor: anchor(9, 1) }]
   wb.props.watches = [
     { s: uid, r: 4, c: 0 },
@@ -220,7 +224,9 @@ test('records that point at cells follow them', () => {
   assert.deepEqual(other.charts[0]!.series[0]!.val, { s: uid, ...rect('B2', 'B8') })
   assert.deepEqual([other.charts[0]!.range, other.charts[0]!.anchor.r], [rect('B2', 'B9'), 4])
   assert.deepEqual(sheet.sparklines, [{ r: 8, c: 0, src: rect('B5', 'B5') }])
-  assert.deepEqual(sheet.pivots, [{ anchor: { r: 4, c: 0 }, out: null, src: { s: uid, ...rect('B1', 'B8') } }])
+  assert.deepEqual(sheet.pivots, [
+    { anchor: { r: 3, c: 4 }, out: rect('E4', 'F8'), src: { s: uid, ...rect('B1', 'B8') } },
+  ])
   assert.equal(sheet.objects[0]!.anchor.r, 8)
   assert.deepEqual(wb.props.watches, [
     { s: other.uid, r: 4, c: 0 },
