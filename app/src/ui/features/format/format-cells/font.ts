@@ -72,11 +72,12 @@ export function fontPane({ app, style }: Start): Pane {
       const name = font.value.trim()
       const points = Number(size.value)
       return {
-        font: name === usualFont ? undefined : name || undefined,
+        // A cell that names the usual font or size goes on naming it: nothing was changed.
+        font: name === usualFont && name !== style.font ? undefined : name || undefined,
         bold: isBold() || undefined,
         italic: isItalic() || undefined,
         // A size that the list does not have stays as it is.
-        ...(size.value !== '' && { size: points === USUAL_SIZE ? undefined : points }),
+        ...(size.value !== '' && { size: points === USUAL_SIZE && points !== style.size ? undefined : points }),
         underline: UNDERLINES.find(([value]) => value === underline.value)?.[0] || undefined,
         color: color.value ?? undefined,
         strike: isStruck.checked || undefined,

@@ -43,6 +43,11 @@ test('only what was changed is applied, to every selected cell, as a step to und
   assert.deepEqual(steps, ['Format Cells'])
   await page.evaluate(() => app.undo.undo())
   assert.deepEqual((await result(page))[0][0], { bold: true, size: 13 })
+
+  // An active cell that names the usual font and size takes nothing from the others.
+  await open(page, 'font', [{ font: 'Calibri', size: 11 }])
+  await press(page, 'OK')
+  assert.deepEqual((await result(page))[1], [])
 })
 
 test('each pane sets what its fields say', async () => {
