@@ -1,7 +1,7 @@
 // The dialog for the link of the active cell: to a page or file, to a place in this workbook, or to a person.
 import { KEY, toStr } from '../../engine/core/index.ts'
 import { extend } from '../compose.ts'
-import { Dialogs, field, fields, inp, refPicker, sel } from '../widgets/dialogs.ts'
+import { Dialogs, field, fields, inp, refPicker, sel, textIn } from '../widgets/dialogs.ts'
 
 const KINDS = [
   ['web', 'Existing File or Web Page'],
@@ -71,7 +71,7 @@ const operations = {
       if (target === '' || target === '#') return false
       app.act('Insert Hyperlink', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () => {
         sheet.links.set(KEY(r, c), linkOf(target))
-        if (value !== null && text.value === shown) return
+        if (value !== null && textIn(text) === shown) return
         const label = text.value || withoutKind(target)
         app.wb.setInput(sheet, r, c, label, { recalc: false })
       })

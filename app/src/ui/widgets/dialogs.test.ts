@@ -24,6 +24,7 @@ const questions: [what: string, question: () => Promise<unknown>, keys: string[]
   ['Enter takes the first choice', () => app.dialogs.choice('Which?', ['Save', 'Cancel']), ['Enter'], 'Save'],
   ['a focused button is pressed by itself', () => app.dialogs.choice('Which?', ['A', 'B']), ['Tab', 'Enter'], 'B'],
   ['a typed text replaces the one offered', () => app.dialogs.prompt('Name', 'Name:', 'old'), ['n', 'Enter'], 'n'],
+  ['several lines stay in a box for one', () => app.dialogs.prompt('Title', 'Title:', 'a\nb'), ['Enter'], 'a\nb'],
   ['an emptied box is an answer', () => app.dialogs.prompt('Name', 'Name:', 'old'), ['Delete', 'Enter'], ''],
   ['Escape is none', () => app.dialogs.password('Open', 'Password:'), ['x', 'Escape'], null],
   [

@@ -3,7 +3,7 @@
 import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
-import { complain, inp, labelOf, remark, stack, stepPane } from './fields.ts'
+import { complain, inp, labelOf, remark, stack, stepPane, textIn } from './fields.ts'
 import { icon } from './icons/index.ts'
 import { $$, byId, type Child, closeMenus, el, menuOpen } from './index.ts'
 import { absoluteText } from './reference-field.ts'
@@ -301,7 +301,7 @@ export class Dialogs {
     options: QuestionOptions & { multiline?: boolean } = {},
   ): Promise<string | null> {
     const field = options.multiline ? el('textarea', { rows: 6, class: 'promptText' }) : inp(value)
-    field.value = value
+    if (options.multiline) field.value = value
     return this.ask(title, [label && labelOf(field, label), field], field, { width: 380, ...options })
   }
   /** Asks for a password, with an optional note below it; null when cancelled. */
@@ -317,11 +317,11 @@ export class Dialogs {
     { width, check }: QuestionOptions,
   ): Promise<string | null> {
     const complaintOf = async (): Promise<boolean> => {
-      const complaint = await check?.(field.value)
+      const complaint = await check?.(textIn(field))
       return complaint ? complain(field, complaint) : true
     }
     const isAnswered = await this.form(title, stack(...children), { ...(width && { width }), check: complaintOf })
-    return isAnswered ? field.value : null
+    return isAnswered ? textIn(field) : null
   }
 
   /** The current range as dialogs show it, such as $B$2:$D$9. */

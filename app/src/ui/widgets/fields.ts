@@ -33,11 +33,22 @@ export const listBox = (
   attributes: Attributes = {},
 ): HTMLSelectElement => sel(options, value, { class: 'list', size: rows, ...attributes })
 
+/** Texts of several lines, by the boxes that show them in one. */
+const severalLines = new WeakMap<HTMLElement, { text: string; shown: string }>()
+
 /** A single-line text box. */
 export function inp(value?: string | number | null, attributes: Attributes = {}): HTMLInputElement {
   const box = el('input', { type: 'text', autocomplete: 'off', spellcheck: 'false', ...attributes })
-  box.value = String(value ?? '')
+  const text = String(value ?? '')
+  box.value = text.replace(/\s*[\r\n]\s*/g, ' ')
+  if (/[\r\n]/.test(text)) severalLines.set(box, { text, shown: box.value })
   return box
+}
+
+/** The text of a box that may have begun with several lines; they stay until something else is typed. */
+export function textIn(box: HTMLInputElement | HTMLTextAreaElement): string {
+  const before = severalLines.get(box)
+  return before?.shown === box.value ? before.text : box.value
 }
 
 /** A box for a number with buttons for single steps; its value is a text still, and may be beyond the steps' ends. */

@@ -36,6 +36,7 @@ import {
   sel,
   stack,
   tabs,
+  textIn,
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { setTitle, titleComplaint, titleIn, titleOfPart } from './titles.ts'
@@ -136,7 +137,7 @@ function lookPane(app: App, chart: Chart, part: Part | null): Look {
     pane,
     check: () =>
       titles.every(box => {
-        const complaint = titleComplaint(app, box.value)
+        const complaint = titleComplaint(app, textIn(box))
         return complaint === null || complain(box, complaint)
       }),
     apply(found) {
@@ -145,12 +146,16 @@ function lookPane(app: App, chart: Chart, part: Part | null): Look {
       if (found.type === 'line') found.markers = markers.checked && found.sub !== 'stacked' && found.sub !== 'percent'
       else delete found.markers
       found.title =
-        title.value === 'none' ? null : title.value === 'auto' ? 'auto' : titleIn(app, titleText.value) || 'Chart Title'
+        title.value === 'none'
+          ? null
+          : title.value === 'auto'
+            ? 'auto'
+            : titleIn(app, textIn(titleText)) || 'Chart Title'
       found.legend = LEGENDS.find(([place]) => place === legend.value)?.[0] ?? 'bottom'
       found.dataLabels = labels.value === 'off' ? false : labels.value === 'on' ? 'value' : true
       if (palette.value !== startPalette) changePalette(found, palette.value)
-      setTitle(found, 'xTitle', titleIn(app, across.value) ?? '')
-      setTitle(found, 'yTitle', titleIn(app, up.value) ?? '')
+      setTitle(found, 'xTitle', titleIn(app, textIn(across)) ?? '')
+      setTitle(found, 'yTitle', titleIn(app, textIn(up)) ?? '')
       found.w = sizeOf(width, found.w, WIDTH)
       found.h = sizeOf(height, found.h, HEIGHT)
     },

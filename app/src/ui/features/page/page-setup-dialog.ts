@@ -19,6 +19,7 @@ import {
   side,
   stack,
   tabs,
+  textIn,
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { PAPERS } from './presets.ts'
@@ -145,7 +146,7 @@ function headerPane(setup: PageSetup): Pane {
     )
     return {
       element: group(caption, el('div', { class: 'headerParts' }, columns)),
-      read: () => joinParts(boxes.map(({ value }) => value)),
+      read: () => joinParts(boxes.map(textIn)),
     }
   }
   const header = block('Header', setup.header)
