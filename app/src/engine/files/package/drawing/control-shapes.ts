@@ -237,6 +237,8 @@ function objectOf(shape: XmlNode, client: XmlNode, places: SheetPlaces): Control
 /** The controls and buttons of a drawing of the older format; its notes are passed by. */
 export function readVmlControls(vml: string, places: SheetPlaces): (ControlObject | DrawingObject)[] {
   const found: (ControlObject | DrawingObject)[] = []
+  // Most of these drawings hold nothing but notes, sometimes thousands.
+  if (!/ObjectType\s*=\s*["'](?!Note["'])/i.test(vml)) return found
   const walk = (node: XmlNode): void => {
     const client = node.name === 'shape' ? kid(node, 'ClientData') : undefined
     const object = client && objectOf(node, client, places)

@@ -43,15 +43,16 @@ const LOOK = '<sz val="9"/><color indexed="81"/><rFont val="Tahoma"/>'
 const run = (text: string, bold = false): string => `<r><rPr>${bold ? '<b/>' : ''}${LOOK}</rPr>${tString(text)}</r>`
 
 function commentsXml(sheet: Sheet): string {
-  const authors = [...new Set([...sheet.comments.values()].map(({ author = '' }) => author))]
+  const names = new Set([...sheet.comments.values()].map(({ author = '' }) => author))
+  const places = new Map([...names].map((author, i) => [author, i]))
   const comments = [...sheet.comments].map(([key, { text, author = '' }]) => {
     const runs = author ? run(`${author}:`, true) + run(`\n${text}`) : run(text)
-    const attributes = { ref: addr(KR(key), KC(key)), authorId: String(authors.indexOf(author)) }
+    const attributes = { ref: addr(KR(key), KC(key)), authorId: String(places.get(author)) }
     return tag('comment', attributes, tag('text', {}, runs))
   })
-  const names = authors.map(author => `<author>${escText(author)}</author>`).join('')
+  const authors = [...names].map(author => `<author>${escText(author)}</author>`).join('')
   return (
-    HDR + tag('comments', { xmlns: MAIN }, `<authors>${names}</authors>${tag('commentList', {}, comments.join(''))}`)
+    HDR + tag('comments', { xmlns: MAIN }, `<authors>${authors}</authors>${tag('commentList', {}, comments.join(''))}`)
   )
 }
 

@@ -71,12 +71,15 @@ export function sheetProtectionXml(record: SheetProtection): string {
 
 /** Names of ranges as files hold them: plain, and each only once. */
 function rangeNames(ranges: readonly AllowRange[]): string[] {
-  const taken = new Set<string>()
+  /** Names that are taken, with the last number put behind each. */
+  const taken = new Map<string, number>()
   return ranges.map(({ title }) => {
     const plain = String(title || 'Range').replace(/[^A-Za-z0-9_]/g, '_')
+    let n = taken.get(plain.toLowerCase()) ?? 1
     let name = plain
-    for (let n = 2; taken.has(name.toLowerCase()); n++) name = `${plain}_${n}`
-    taken.add(name.toLowerCase())
+    while (taken.has(name.toLowerCase())) name = `${plain}_${++n}`
+    taken.set(plain.toLowerCase(), n)
+    taken.set(name.toLowerCase(), taken.get(name.toLowerCase()) ?? 1)
     return name
   })
 }
