@@ -291,3 +291,26 @@ test('unsaved work comes back from its copy, and a copy can be deleted', async (
   const now = await page.evaluate(() => [app.fileName, app.sheet.getValue(0, 0), app.dirty, app.recoverId])
   assert.deepEqual(now, ['Sales (Recovered)', 'kept', true, 'copy0'])
 })
+
+test('headers of several lines keep them', async () => {
+  const page = await freshPage()
+  const header = 'Sales\nNorth||'
+  await page.evaluate(header => {
+    for (let r = 0; r < 200; r++) app.wb.setInput(app.sheet, r, 0, 'x')
+    app.setPageSetup({ header })
+    void app.dialogs.pageSetup('page')
+  }, header)
+  await press(page, 'OK')
+  assert.equal(await page.evaluate(() => app.pageSetup().header), header)
+  await page.evaluate(() => app.insertHeaderFooter())
+  await settle(page)
+  // The boxes move with their page, and keep what is typed while nobody sees them.
+  await page.keyboard.type('2027')
+  await page.mouse.move(600, 600)
+  await page.mouse.wheel(0, 1500)
+  await settle(page)
+  await page.keyboard.type('!')
+  assert.ok((await page.locator('.headerEditor').boundingBox())!.y < 0)
+  await page.keyboard.press('Enter')
+  assert.equal(await page.evaluate(() => app.pageSetup().header), 'Sales\nNorth|2027!|')
+})

@@ -8,7 +8,9 @@ import { el, toast } from '../../widgets/index.ts'
 export interface HeaderEdit {
   zone: PageZone
   /** The boxes of the left, centre and right text. */
-  inputs: HTMLInputElement[]
+  inputs: HTMLTextAreaElement[]
+  /** Moves the boxes to where their page now is. */
+  follow(): void
   /** Ends the editing and keeps the texts, unless it is cancelled. */
   close(cancel?: boolean): void
 }
@@ -31,11 +33,12 @@ const operations = {
   editHeaderFooter(this: App, zone: PageZone, part = 1): void {
     this.endHeaderFooter()
     const { grid } = this
-    const box = grid.plZoneBox(zone)
-    if (!box) return
+    if (!grid.plZoneBox(zone)) return
     const { kind } = zone
-    const inputs = headerParts(this.pageSetup()[kind]).map((text, i) =>
-      el('input', { type: 'text', value: text, 'aria-label': `${SIDES[i]} ${kind}`, spellcheck: 'false' }),
+    const texts = headerParts(this.pageSetup()[kind])
+    const rows = Math.max(...texts.map(text => text.split('\n').length))
+    const inputs = texts.map((text, i) =>
+      el('textarea', { rows, 'aria-label': `${SIDES[i]} ${kind}`, spellcheck: 'false' }, text),
     )
     let current = inputs[part] ?? inputs[1]!
     const insert = (code: string): void => {
@@ -55,8 +58,15 @@ const operations = {
       el('div', { class: 'headerBoxes' }, inputs),
       el('div', { class: 'headerCodes' }, codes),
     )
-    const top = box.y + Math.max(0, (box.h - HEIGHT) / 2)
-    Object.assign(editor.style, { left: `${box.x}px`, top: `${top}px`, width: `${Math.max(300, box.w)}px` })
+    const follow = (): void => {
+      const box = grid.plZoneBox(zone)
+      const isSeen = box !== null && box.y + box.h > (grid.layout?.hdrH ?? 0)
+      // Out of sight it keeps the focus, and what was typed.
+      const top = isSeen ? box.y + Math.max(0, (box.h - HEIGHT) / 2) : -1000
+      Object.assign(editor.style, { top: `${top}px` })
+      if (box) Object.assign(editor.style, { left: `${box.x}px`, width: `${Math.max(300, box.w)}px` })
+    }
+    follow()
 
     const close = (cancel = false): void => {
       if (this._hfEdit !== edit) return
@@ -66,12 +76,18 @@ const operations = {
       if (!cancel && text !== this.pageSetup()[kind]) this.setPageSetup({ [kind]: text })
       grid.invalidate()
     }
-    const edit: HeaderEdit = { zone, inputs, close }
+    const edit: HeaderEdit = { zone, inputs, follow, close }
     this._hfEdit = edit
     for (const input of inputs) input.addEventListener('focus', () => (current = input))
     editor.addEventListener('keydown', event => {
       if (event.key !== 'Enter' && event.key !== 'Escape') return
-      if (event.isComposing) return
+      // With Shift or Alt, Enter begins another line.
+      if (event.isComposing || (event.key === 'Enter' && event.shiftKey)) return
+      if (event.key === 'Enter' && event.altKey) {
+        event.preventDefault()
+        insert('\n')
+        return
+      }
       event.preventDefault()
       close(event.key === 'Escape')
       grid.canvas.focus()

@@ -135,6 +135,7 @@ export const view = {
     const bands = this.plBands()
     const { layout } = this
     if (!bands || !layout) return
+    this.app._hfEdit?.follow()
     const { hdrW, hdrH, W, H } = layout
     this.painter.within(hdrW, hdrH, W - hdrW, H - hdrH, () => {
       const pages = shownPages(this, bands)

@@ -131,10 +131,11 @@ const PARTS = ['Left', 'Center', 'Right']
 
 function headerPane(setup: PageSetup): Pane {
   /** Where the codes go: the box that had the caret last. */
-  let current: HTMLInputElement | undefined
+  let current: HTMLTextAreaElement | undefined
   const block = (caption: string, text: string): { element: HTMLElement; read: () => string } => {
     const boxes = headerParts(text).map((part, i) => {
-      const box = inp(part, { 'aria-label': `${caption}, ${PARTS[i]!.toLowerCase()} section` })
+      const label = `${caption}, ${PARTS[i]!.toLowerCase()} section`
+      const box = el('textarea', { rows: 2, 'aria-label': label, spellcheck: 'false' }, part)
       box.addEventListener('focus', () => {
         current = box
       })

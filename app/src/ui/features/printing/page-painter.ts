@@ -232,8 +232,15 @@ export class PagePainter implements CellView {
     const drawings = this.placed.filter(({ cover }) => overlap(cover, part))
     const sparklines = (sheet.sparklines as Sparkline[]).filter(({ r, c }) => pane.rowMap.has(r) && pane.colMap.has(c))
     if (drawings.length === 0 && sparklines.length === 0) return
-    // The frame of a chart that ends with the last column lies half outside it.
-    painter.within(x - 1, y - 1, part.w + 2, h + 2, () => {
+    // The frame of a chart that ends with the printed cells lies half outside them.
+    const { area } = this.pages
+    const rim = {
+      l: pane.c0 === area.c1 ? 1 : 0,
+      t: pane.r0 === area.r1 ? 1 : 0,
+      r: across.cols.at(-1)!.c === area.c2 ? 1 : 0,
+      b: rows.at(-1)!.r === area.r2 ? 1 : 0,
+    }
+    painter.within(x - rim.l, y - rim.t, part.w + rim.l + rim.r, h + rim.t + rim.b, () => {
       if (this.pages.setup.blackWhite) context.inks = greyInk
       for (const sparkline of sparklines) {
         const { r, c } = sparkline

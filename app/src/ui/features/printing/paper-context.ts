@@ -21,16 +21,21 @@ const short = (value: number): string => String(Math.round(value * 100) / 100)
 
 /** A gradient with its points on the page. */
 class PaperGradient implements CanvasGradient {
-  readonly markup: (id: string, stops: string) => string
-  private stops = ''
+  private readonly markup: (id: string, stops: string) => string
+  private readonly stops: [offset: number, color: string][] = []
   constructor(markup: PaperGradient['markup']) {
     this.markup = markup
   }
   addColorStop(offset: number, color: string): void {
-    this.stops += `<stop offset="${short(offset)}" stop-color="${esc(color)}"/>`
+    this.stops.push([offset, color])
   }
-  written(id: string): string {
-    return this.markup(id, this.stops)
+  /** The gradient as it is printed; null when nothing is to be seen of it. */
+  written(id: string, inks: Inks, use: 'area' | 'line'): string | null {
+    const stops = this.stops.flatMap(([offset, color]) => {
+      const printed = inks(color, use)
+      return printed === null ? [] : [`<stop offset="${short(offset)}" stop-color="${esc(printed)}"/>`]
+    })
+    return stops.length === 0 ? null : this.markup(id, stops.join(''))
   }
 }
 
@@ -227,7 +232,9 @@ export class PaperContext implements PaintContext {
     }
     if (!(style instanceof PaperGradient)) return null
     const id = this.newId()
-    this.out.push(style.written(id))
+    const gradient = style.written(id, this.inks, use)
+    if (gradient === null) return null
+    this.out.push(gradient)
     return `url(#${id})`
   }
   private alpha(): string {
@@ -286,6 +293,7 @@ export class PaperContext implements PaintContext {
   }
   /** A canvas does not tell what its patterns look like, so their area is printed as a picture of it. */
   private tile(pattern: CanvasPattern, x: number, y: number, w: number, h: number): void {
+    if (this.inks('#000000', 'area') === null) return
     const canvas = document.createElement('canvas')
     canvas.width = Math.max(1, Math.ceil(w))
     canvas.height = Math.max(1, Math.ceil(h))
