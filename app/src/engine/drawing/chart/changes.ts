@@ -3,7 +3,7 @@ import type { SheetRef } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Chart, ChartAxis, ChartSeries, ChartType } from '../records.ts'
 import type { AxisName } from './checked-axes.ts'
-import { runsByRows, seriesFromRange, sourceRange } from './from-range.ts'
+import { runsByRows, seriesOfSource, sourceRange } from './from-range.ts'
 import { combined } from './new-chart.ts'
 import type { Part } from './scene.ts'
 
@@ -30,13 +30,9 @@ export function changeType(chart: Chart, type: ChartType, sub: string, home: She
   const before = chart.type
   const crosses = (before === 'scatter') !== (type === 'scatter')
   const range = crosses ? sourceRange(chart) : null
-  const source = range && (range.s ? home.wb.sheetByUid(range.s) : home)
-  if (range && source) {
-    // Points by two numbers read the first column as numbers, all others as names.
-    const { series } = seriesFromRange(source, range, { type, byRows: runsByRows(chart) })
-    for (const one of series) for (const ref of [one.name, one.cat, one.val]) if (ref && 'r1' in ref) ref.s = range.s
-    changeSeries(chart, series)
-  }
+  // Points by two numbers read the first column as numbers, all others as names.
+  const series = range && seriesOfSource(home, range, { type, byRows: runsByRows(chart) })
+  if (series) changeSeries(chart, series)
   chart.type = type
   chart.sub = sub
   if (type === 'line') chart.markers = sub === 'markers'

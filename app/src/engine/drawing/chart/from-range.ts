@@ -136,6 +136,17 @@ export function seriesFromRange(sheet: Sheet, rect: Rect, options: SeriesOptions
   return { series, byRows, title: titleFor(series) }
 }
 
+/** The series of a block for a chart on the sheet `home`, which may be another one; none when its sheet is gone. */
+export function seriesOfSource(home: Sheet, range: SheetRef, options: SeriesOptions): ChartSeries[] | null {
+  const { s = null } = range
+  const source = s === null || s === home.uid ? home : home.wb.sheetByUid(s)
+  if (!source) return null
+  const { series } = seriesFromRange(source, range, options)
+  if (source === home) return series
+  for (const { name, cat, val } of series) for (const ref of [name, cat, val]) if (ref && 'r1' in ref) ref.s = s
+  return series
+}
+
 /**
  * The series of several selected blocks that lie beside or below each other, such as the first column of a table and
  * its fourth. Null when they share neither their rows nor their columns.

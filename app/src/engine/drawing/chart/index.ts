@@ -23,6 +23,7 @@ export {
   type SeriesOptions,
   seriesFromRange,
   seriesFromRanges,
+  seriesOfSource,
   sourceRange,
 } from './from-range.ts'
 export { hasAxes, layOutChart } from './layout.ts'

@@ -5,6 +5,7 @@ import type { Chart } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, rect } from '../../testing/sheet-fixture.ts'
+import type { CopiedDrawing } from '../../window/seams/tools.ts'
 
 const salesApp = (): App => appWithRows('Month|North|South', 'Jan|10|20', 'Feb|30|5', 'Mar|15|15')
 
@@ -116,7 +117,33 @@ test('copies have ids of their own, and show the same cells from another sheet',
     first.charts.map(({ name }) => name),
     ['Chart 1', 'Chart 2'],
   )
-  assert.deepEqual(Array.from(readChart(copy, app.sheet, app.wb.theme).series[0]!.values), [10, 30, 15])
+  const values = (): number[] => Array.from(readChart(copy, app.sheet, app.wb.theme).series[0]!.values)
+  assert.deepEqual(values(), [10, 30, 15])
+  app.switchRowCol()
+  assert.deepEqual(values(), [10, 20])
+  app.lastAction?.()
+  app.pasteChart()
+  app.lastAction?.()
+  assert.equal(new Set(app.sheet.charts.map(chart => chart.id)).size, 3)
+})
+
+test('copied charts are kept for the Clipboard pane, which can paste them on any sheet', () => {
+  const app = withoutPictures(salesApp())
+  const kept: CopiedDrawing[] = []
+  app.clipAdd = item => void kept.push(item)
+  app.insertChart('column', 'clustered')
+  app.chartAct('Chart Title', chart => {
+    chart.title = 'Sales'
+  })
+  app.copyChart()
+  const [item] = kept
+  assert.ok(item?.kind === 'chart')
+  assert.equal(item.label, 'Sales')
+  app.wb.addSheet('Other')
+  app.activateSheet(app.wb.sheets[1]!)
+  app.chartClip = item.chart
+  app.pasteChart()
+  assert.deepEqual(Array.from(readChart(only(app), app.sheet, app.wb.theme).series[0]!.values), [10, 30, 15])
 })
 
 test('Delete takes out the selected part, and the last series takes the chart with it', () => {

@@ -1,28 +1,32 @@
 // Commands that make charts and change them.
 import {
+  combined,
   deletePart,
   isChartType,
   newChart,
   newChartId,
   recommendedType,
   runsByRows,
-  seriesFromRange,
   seriesFromRanges,
+  seriesOfSource,
   sourceRange,
 } from '../../../engine/drawing/chart/index.ts'
 import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { nextZ } from '../../../engine/drawing/shape/order.ts'
-import type { Rect } from '../../../engine/types.ts'
+import type { Rect, SheetRef } from '../../../engine/types.ts'
 import { chartReferences } from '../../../engine/workbook/chart-references.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
+import { anchorAt, chartAbs } from '../../sheet/anchors.ts'
 import { toast } from '../../widgets/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
 import { freeName } from '../drawing/objects.ts'
 import { placeForChart } from './placing.ts'
 
+/** Pixels that a copy stands away from the selected chart. */
+const APART = 24
 const NOTHING_SELECTED = 'Select the numbers you want to chart first, with their labels, then pick a chart.'
 
 const hasNumbers = ({ sheet }: App, rect: Rect): boolean => {
@@ -54,7 +58,8 @@ function chosenCells(app: App): Rect[] {
 }
 
 const clip: {
-  chartClip: { chart: Chart; uid: number } | null
+  /** The chart copied last. All its references name their sheet. */
+  chartClip: Chart | null
   /** Nothing else has been copied in this window since. */
   chartClipFresh: boolean
   /** The text that the system's clipboard held then: another one means that another program has copied something. */
@@ -69,6 +74,36 @@ function add(sheet: Sheet, chart: Chart): void {
 }
 
 const copyOf = (chart: Chart): Chart => ({ ...structuredClone({ ...chart }), id: newChartId() })
+
+const sheetReferences = (chart: Chart): SheetRef[] =>
+  chartReferences(chart).filter((ref): ref is SheetRef => isRecord(ref) && 'r1' in ref)
+
+/** A copy of a chart that shows the same cells wherever it is put. */
+function copiedFrom(sheet: Sheet, chart: Chart): Chart {
+  const copy = copyOf(chart)
+  for (const ref of sheetReferences(copy)) ref.s ??= sheet.uid
+  return copy
+}
+
+/** What a copied chart is called in lists: its own title. */
+const copyLabel = ({ title }: Chart): string =>
+  typeof title === 'string' && title && title !== 'auto' ? title : 'Chart'
+
+/** Puts a copied chart at the active cell, or a little beside the selected chart. */
+function paste(app: App, copied: Chart, repeat: () => void): void {
+  const { sheet } = app
+  if (app.drawingsLocked()) return
+  const beside = app.findChart(app.selChart)
+  const chart = copyOf(copied)
+  // On the sheet of its cells a chart follows them when that sheet is copied.
+  for (const ref of sheetReferences(chart)) if (ref.s === sheet.uid) delete ref.s
+  if (beside) {
+    const { x, y } = chartAbs(sheet, beside)
+    chart.anchor = anchorAt(sheet, x + APART, y + APART)
+  } else chart.anchor = { ...app.sel.active, dx: 0, dy: 0 }
+  app.act('Paste Chart', besideCells(sheet), () => add(sheet, chart), repeat)
+  app.selectChart(chart.id)
+}
 
 export const editing = {
   ...clip,
@@ -124,9 +159,10 @@ export const editing = {
     const { sheet } = this
     const chart = this.findChart(id)
     if (!chart || this.drawingsLocked([chart])) return
-    this.act('Delete Chart', besideCells(sheet), () => {
+    const remove = (): void => {
       sheet.charts = sheet.charts.filter(chart => chart.id !== id)
-    })
+    }
+    this.act('Delete Chart', besideCells(sheet), remove, () => this.deleteChart())
     this.selectChart(null)
   },
 
@@ -134,28 +170,18 @@ export const editing = {
   copyChart(this: App, cut = false): void {
     const chart = this.findChart(this.selChart)
     if (!chart) return
-    this.chartClip = { chart: copyOf(chart), uid: this.sheet.uid }
+    this.chartClip = copiedFrom(this.sheet, chart)
     this.chartClipFresh = true
     this.objClipFresh = false
     if (this.clip) this.clip.active = false
-    this.chartClipText = this.offerPicture(this.renderChartImage(chart))
+    const thumb = this.renderChartImage(chart)
+    this.clipAdd({ kind: 'chart', label: copyLabel(chart), chart: copyOf(this.chartClip), thumb })
+    this.chartClipText = this.offerPicture(thumb)
     if (cut) this.deleteChart()
   },
   /** Inserts the copied chart at the active cell, or a little beside the selected chart. */
   pasteChart(this: App): void {
-    const { chartClip, sheet } = this
-    if (!chartClip || this.drawingsLocked()) return
-    const beside = this.findChart(this.selChart)
-    const chart = copyOf(chartClip.chart)
-    if (beside) {
-      const { r, c, dx, dy } = beside.anchor
-      chart.anchor = { r, c, dx: dx + 24, dy: dy + 24 }
-    } else chart.anchor = { ...this.sel.active, dx: 0, dy: 0 }
-    if (chartClip.uid !== sheet.uid) {
-      for (const ref of chartReferences(chart)) if (isRecord(ref) && 'r1' in ref) ref.s ??= chartClip.uid
-    }
-    this.act('Paste Chart', besideCells(sheet), () => add(sheet, chart))
-    this.selectChart(chart.id)
+    if (this.chartClip) paste(this, this.chartClip, () => this.pasteChart())
   },
   /** Pastes the copied chart unless something else has been copied since: then that is pasted. */
   async pasteFreshChart(this: App): Promise<void> {
@@ -170,11 +196,7 @@ export const editing = {
   /** Puts a copy of the selected chart beside it; what was copied before stays copied. */
   duplicateChart(this: App): void {
     const chart = this.findChart(this.selChart)
-    if (!chart) return
-    const { chartClip } = this
-    this.chartClip = { chart, uid: this.sheet.uid }
-    this.pasteChart()
-    this.chartClip = chartClip
+    if (chart) paste(this, copiedFrom(this.sheet, chart), () => this.duplicateChart())
   },
 
   /** Has the series of the selected chart run the other way: rows become columns. */
@@ -182,13 +204,14 @@ export const editing = {
     const chart = this.findChart(this.selChart)
     if (!chart) return
     const range = sourceRange(chart)
-    const source = range?.s === null || range?.s === undefined ? this.sheet : this.wb.sheetByUid(range.s)
-    if (!range || !source || chart.type === 'scatter') {
+    const options = { byRows: !runsByRows(chart), type: chart.type }
+    const series = range && chart.type !== 'scatter' ? seriesOfSource(this.sheet, range, options) : null
+    if (!series) {
       toast("This chart's data cannot be switched.")
       return
     }
     this.chartAct('Switch Row/Column', found => {
-      found.series = seriesFromRange(source, range, { byRows: !runsByRows(found), type: found.type }).series
+      found.series = found.type === 'combo' ? combined(series, found.sub ?? '') : series
     })
   },
 }
