@@ -29,10 +29,10 @@ function indexAt(pixel: number, count: number, before: (index: number) => number
   return low
 }
 
-/** The anchor of a point of the sheet; what lies left of or above it counts as its edge. */
+/** The anchor of a point of the sheet; what lies beyond an edge of the sheet counts as this edge. */
 export function anchorAt(sheet: Sheet, x: number, y: number): Anchor {
-  const left = Math.max(0, x)
-  const top = Math.max(0, y)
+  const left = Math.max(0, Math.min(x, widthBefore(sheet, MAX_COLS) - 1))
+  const top = Math.max(0, Math.min(y, heightBefore(sheet, MAX_ROWS) - 1))
   const r = indexAt(top, MAX_ROWS, row => heightBefore(sheet, row))
   const c = indexAt(left, MAX_COLS, col => widthBefore(sheet, col))
   return { r, c, dx: Math.round(left - widthBefore(sheet, c)), dy: Math.round(top - heightBefore(sheet, r)) }

@@ -74,7 +74,7 @@ const LEAST_AREA = 8
 function scaleOf(range: ValueRange, length: number, closest: number, beyond: number): Scale {
   const most = Math.max(2, Math.min(MOST_STEPS, Math.floor(length / closest)))
   const { fromZero, whole = false, narrow, rules = FREE_AXIS, least } = range
-  if (range.isPercent && !isFixed(rules)) return directed(percentScale(most, range.low < 0), rules)
+  if (range.isPercent && !isFixed(rules)) return directed(percentScale(most, range.low, range.high), rules)
   const isTime = isDateFormat(range.format)
   const size = Math.max(0, range.high, -range.low) - Math.min(0, ...(fromZero ? [] : [range.low]))
   const spare = length > 0 ? (size * beyond) / length : 0

@@ -12,6 +12,8 @@ export const newChartId = (): string => `c${Date.now().toString(36)}${Math.rando
 /** Types whose numbers can't be read off an axis. */
 const SHOWS_VALUES: readonly ChartType[] = ['funnel', 'waterfall']
 const NAMES_POINTS: readonly ChartType[] = ['pie', 'doughnut']
+/** Types that show one series in one colour. */
+const NEEDS_NO_LEGEND: readonly ChartType[] = ['histogram', 'pareto', 'funnel']
 
 /** What each series of a combination is drawn as: the last one as the line, areas behind columns. */
 export function combined(series: readonly ChartSeries[], sub: string): ChartSeries[] {
@@ -44,10 +46,7 @@ export function newChart(
     range,
     // Of several series these types show only the first.
     title: (isPie || CX_TYPES.includes(type)) && series[0]?.name ? 'auto' : title,
-    legend:
-      isPie || type === 'waterfall' || (series.length > 1 && type !== 'histogram' && type !== 'pareto')
-        ? 'bottom'
-        : 'none',
+    legend: isPie || type === 'waterfall' || (series.length > 1 && !NEEDS_NO_LEGEND.includes(type)) ? 'bottom' : 'none',
     palette: 'lagoon',
     dataLabels: type === 'pie' ? true : SHOWS_VALUES.includes(type) ? 'value' : false,
     axisTitles: null,

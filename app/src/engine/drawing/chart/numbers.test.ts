@@ -7,7 +7,7 @@ import { binned } from './bins.ts'
 import type { ChartData } from './data.ts'
 import { paletteColors } from './palettes.ts'
 import { boxNumbers } from './quartiles.ts'
-import { alignedTo, scaleFor, timeTicks } from './ticks.ts'
+import { alignedTo, percentScale, scaleFor, timeTicks } from './ticks.ts'
 import { type Branch, treeOf } from './tree.ts'
 import { divided } from './treemap.ts'
 import { stepsOf } from './waterfall.ts'
@@ -131,4 +131,14 @@ test('more series than a palette has colours get further shades', () => {
   const theme = { colors: {} } as Parameters<typeof paletteColors>[1]
   assert.equal(new Set(paletteColors('lagoon', theme)).size, 24)
   assert.deepEqual(paletteColors('toString', theme), paletteColors('lagoon', theme))
+})
+
+test('an axis of shares goes below zero only as far as there are negative ones', () => {
+  const cases: [most: number, low: number, high: number, ticks: number[]][] = [
+    [5, 0, 1, [0, 0.2, 0.4, 0.6, 0.8, 1]],
+    [6, -0.13, 1, [-0.2, 0, 0.2, 0.4, 0.6, 0.8, 1]],
+    [4, -0.6, 1, [-1, -0.5, 0, 0.5, 1]],
+    [4, -1, 0, [-1, -0.75, -0.5, -0.25, 0]],
+  ]
+  for (const [most, low, high, ticks] of cases) assert.deepEqual(percentScale(most, low, high).ticks, ticks)
 })

@@ -139,12 +139,14 @@ function timeScale(from: number, to: number, most: number): Scale {
 const ends = (ticks: readonly number[], end: number): number[] =>
   ticks.length > 0 && ticks.at(-1)! >= end - 1e-9 ? [...ticks] : [...ticks, end]
 
-/** The scale of shares of a whole. */
-export function percentScale(most: number, isNegative: boolean): Scale {
-  const step = [0.1, 0.2, 0.25, 0.5].find(candidate => (isNegative ? 2 : 1) / candidate <= most) ?? 1
-  const first = isNegative ? -Math.round(1 / step) : 0
-  const ticks = Array.from({ length: Math.round(1 / step) - first + 1 }, (_, i) => multiple(first + i, step))
-  return { from: ticks[0]!, to: 1, step, ticks }
+/** The scale of shares of a whole: up to all of it, and below zero as far as there are negative ones. */
+export function percentScale(most: number, low: number, high: number): Scale {
+  const to = high > 0 || !(low < 0) ? 1 : 0
+  const below = (step: number): number => Math.ceil(Math.min(1, Math.max(0, -low)) / step - 1e-9)
+  const step = [0.1, 0.2, 0.25, 0.5].find(candidate => to / candidate + below(candidate) <= most) ?? 1
+  const first = -below(step)
+  const ticks = Array.from({ length: Math.round(to / step) - first + 1 }, (_, i) => multiple(first + i, step))
+  return { from: ticks[0]!, to, step, ticks }
 }
 
 /** The same number of steps on another scale, so that its lines stand on those of the first. */

@@ -127,6 +127,18 @@ test('copies have ids of their own, and show the same cells from another sheet',
   assert.equal(new Set(app.sheet.charts.map(chart => chart.id)).size, 3)
 })
 
+test('a chart can be moved to the edges of the sheet, not beyond', () => {
+  const app = salesApp()
+  app.insertChart('column', 'clustered')
+  const { id, w, h } = only(app)
+  const anchorAfter = (by: number): unknown => {
+    app.moveChart(id, by, by, w, h, 'Move Chart')
+    return only(app).anchor
+  }
+  assert.deepEqual(anchorAfter(1e9), { r: 1_048_575, c: 16_383, dx: 63, dy: 19 })
+  assert.deepEqual(anchorAfter(-1e9), { r: 0, c: 0, dx: 0, dy: 0 })
+})
+
 test('copied charts are kept for the Clipboard pane, which can paste them on any sheet', () => {
   const app = withoutPictures(salesApp())
   const kept: CopiedDrawing[] = []
