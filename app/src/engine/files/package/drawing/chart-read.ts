@@ -181,7 +181,8 @@ export function readChart(part: XmlNode, warnings: Set<string>): ReadChart | nul
     title: title ? titleIn(title) || 'auto' : isAuto ? 'auto' : null,
     legend: legend ? (LEGENDS.get(valOf(legend, 'legendPos') ?? '') ?? 'right') : 'none',
     dataLabels: labelsOf(first),
-    palette: 'lagoon',
+    // Without colours of its own a chart has those of the theme.
+    palette: pointColors.length > 0 || series.every(({ color }) => color) ? 'lagoon' : 'theme',
     ...(type === 'line' && !isCombo && { markers: hasMarkers(first) }),
     ...(pointColors.length > 0 && { pointColors }),
     ...(axisTitles && { axisTitles }),

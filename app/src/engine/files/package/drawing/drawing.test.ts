@@ -168,12 +168,18 @@ test('a turned shape lies where its corners say, and foreign looks become the ne
 
 test('charts of other programs are read as far as they show cells', async () => {
   const frame = `<xdr:oneCellAnchor>${corner('from', 1, 0, 1, 0)}<xdr:ext cx="952500" cy="476250"/><xdr:graphicFrame><a:graphic><a:graphicData uri="x"><c:chart r:id="c"/></a:graphicData></a:graphic></xdr:graphicFrame></xdr:oneCellAnchor>`
-  const series = (ref: string): string =>
-    `<c:ser><c:tx><c:v>One</c:v></c:tx><c:val><c:numRef><c:f>${ref}</c:f></c:numRef></c:val></c:ser>`
-  const chart = `<c:chartSpace><c:chart><c:autoTitleDeleted val="0"/><c:plotArea><c:bar3DChart><c:barDir val="bar"/>${series("'Sheet1'!$C$5:$A$1")}${series('(Sheet1!$B$2,Sheet1!$B$4)')}${series('Gone!$A$1')}${series('Sheet1!$B:$B')}</c:bar3DChart></c:plotArea></c:chart></c:chartSpace>`
+  const fill =
+    '<c:spPr><a:solidFill><a:schemeClr val="accent2"><a:lumMod val="50000"/></a:schemeClr></a:solidFill></c:spPr>'
+  const series = (ref: string, look = ''): string =>
+    `<c:ser><c:tx><c:v>One</c:v></c:tx>${look}<c:val><c:numRef><c:f>${ref}</c:f></c:numRef></c:val></c:ser>`
+  const chart = `<c:chartSpace><c:chart><c:autoTitleDeleted val="0"/><c:plotArea><c:bar3DChart><c:barDir val="bar"/>${series("'Sheet1'!$C$5:$A$1")}${series('(Sheet1!$B$2,Sheet1!$B$4)')}${series('Gone!$A$1')}${series('Sheet1!$B:$B', fill)}</c:bar3DChart></c:plotArea></c:chart></c:chartSpace>`
   const sheet = await opened(frame, { 'xl/charts/chart1.xml': chart })
-  const [{ type, w, h, series: read, title } = sheet.charts[0]!] = sheet.charts
-  assert.deepEqual([type, w, h, title], ['bar', 100, 50, null])
+  const [{ type, w, h, series: read, title, palette } = sheet.charts[0]!] = sheet.charts
+  assert.deepEqual([type, w, h, title, palette], ['bar', 100, 50, null, 'theme'])
+  assert.deepEqual(
+    read.map(({ color }) => color),
+    [undefined, undefined, '#773f19'],
+  )
   assert.deepEqual(sheet.wb.importWarnings, [
     'Some chart types (3-D, stock, surface, bubble) were opened as the nearest flat chart.',
     'Charts and sparklines over the cells of other workbooks were left out.',
@@ -192,8 +198,10 @@ test('charts of other programs are read as far as they show cells', async () => 
           [3, 1],
         ],
       ],
+      [0, 1, 1_048_575, 1, undefined],
     ],
   )
+  assert.match((await savedParts(sheet.wb)).get('xl/charts/chart1.xml')!, /<c:f>'?Sheet1'?!\$B:\$B<\/c:f>/)
 })
 
 test('cropped pictures of other programs show the part that is left; room around a picture is left out', async () => {

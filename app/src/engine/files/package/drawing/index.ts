@@ -34,7 +34,7 @@ import { chartXml } from './chart-write.ts'
 import { readChartEx } from './chartex-read.ts'
 import { CX, chartExXml } from './chartex-write.ts'
 import { type DrawingReading, readNode } from './read-objects.ts'
-import { emu, findDeep } from './units.ts'
+import { emu, findDeep, plainColors } from './units.ts'
 import { type Box, type DrawingWriting, inkXml, objXml } from './write-objects.ts'
 
 const XDR = 'http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing'
@@ -266,7 +266,7 @@ class DrawingReader {
     const isNewer = (findDeep(frame, 'graphicData')?.attrs.get('uri') ?? '').includes('chartex')
     const xml = reading.get(reading.rels.get(own.attrs.get('id') ?? '')?.target ?? '')
     if (xml === null) return
-    const read = (isNewer ? readChartEx : readChart)(parse(xml), reading.warnings)
+    const read = (isNewer ? readChartEx : readChart)(plainColors(parse(xml), reading.themeMap), reading.warnings)
     if (!read) return
     const placed = placedChart(anchor, places, undefined, true)
     found.charts.push({ id: this.id(found.charts), ...placed, ...read, ...namesIn(frame), z: this.z++ })

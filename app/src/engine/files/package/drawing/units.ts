@@ -68,3 +68,14 @@ export function findDeep(node: XmlNode | undefined, ...names: string[]): XmlNode
   }
   return undefined
 }
+
+/** Turns the theme's colours below an element into plain ones, for readers that know no theme. */
+export function plainColors(node: XmlNode, theme: ReadonlyMap<string, string>): XmlNode {
+  const color = node.name === 'solidFill' && kid(node, 'schemeClr') ? colorOf(node, theme) : null
+  const { children } = node
+  if (color) {
+    const plain = { name: 'srgbClr', attrs: new Map([['val', color.slice(1)]]), children: [], text: '', at: 0 }
+    children.splice(0, children.length, plain)
+  } else for (const child of children) plainColors(child, theme)
+  return node
+}
