@@ -5,6 +5,7 @@ import {
   computePivot,
   controlsAmong,
   fieldsHeld,
+  hiddenOf,
   type Pivot,
   type PivotResult,
   pivotOf,
@@ -109,6 +110,8 @@ function pivotJob(
   const result = computePivot(out.wb, record)
   if ('error' in result || result.src.fields.length === 0) return null
   const { src, empty } = result
+  // All its fields are gone from the source: what it showed last says more than an empty table.
+  if (empty && record.rows.length + record.cols.length + record.vals.length > 0) return null
   const pivot = fieldsHeld(record, src)
   const area = placeOf(pivot, result, others)
   if (!area) return null
@@ -157,7 +160,10 @@ function pivotControl({ o, cache }: NamedControl, job: PivotJob, numbers: CacheN
     const xml = timelineCacheXml(o, cache, { ...tie, ...days, filterId })
     return { kind: 'timeline' as const, path: `xl/timelineCaches/timelineCache${++numbers.timelines}.xml`, xml }
   }
-  const hidden = new Set((o.hiddenItems ?? []).map(foldCase))
+  // Files have one state for both: what the pivot table itself hides of the field is the slicer's from now on.
+  const { name } = field.profile
+  const isOnAxis = [pivot.rows, pivot.cols, pivot.filters].some(names => names.includes(name))
+  const hidden = new Set([...(o.hiddenItems ?? []), ...(isOnAxis ? hiddenOf(pivot, name) : [])].map(foldCase))
   const { items } = field
   const xml = pivotSlicerCacheXml(o, cache, { ...tie, items, isHidden: ({ label }) => hidden.has(foldCase(label)) })
   return { kind: 'pivot' as const, path: `xl/slicerCaches/slicerCache${++numbers.slicers}.xml`, xml }

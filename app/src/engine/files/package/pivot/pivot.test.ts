@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { computePivot, type Pivot, type PivotResult, pivotOf } from '../../../data/pivot/index.ts'
 import { Workbook } from '../../../index.ts'
-import type { ObjectRecord } from '../../../workbook/records.ts'
+import type { ObjectRecord, PivotRecord } from '../../../workbook/records.ts'
 import { openParts, reopened, savedParts } from '../package-fixture.ts'
 
 const ROWS = [
@@ -127,6 +127,27 @@ test('pivot tables, slicers and timelines are the same after saving and opening'
   assert.equal(back.names.size, 0, 'names of caches stay in the file')
 })
 
+test('a slicer over a field that its pivot table filters too keeps what is shown', async () => {
+  const wb = withPivots()
+  const report = wb.sheets[1]!
+  report.pivots = [{ ...report.pivots[1]!, hidden: { Region: ['East'] } }]
+  report.objects = [{ ...controls[0]!, hiddenItems: ['North'] }]
+  const back = (await reopened(wb)).sheets[1]!
+  const shown = (on: Workbook, pivot: PivotRecord) => (computePivot(on, pivot) as PivotResult).cells.map(({ v }) => v)
+  assert.deepEqual(shown(back.wb, back.pivots[0]!), shown(wb, report.pivots[0]!))
+  assert.deepEqual(back.objects[0]!.hiddenItems, ['east', 'North'])
+})
+
+test('a report whose fields have all got other names keeps its cells', async () => {
+  const wb = withPivots()
+  const [data, report] = wb.sheets
+  report!.pivots = [{ ...report!.pivots[1]!, out: { r1: 20, c1: 1, r2: 25, c2: 2 } }]
+  wb.setInput(report!, 21, 2, '42')
+  for (const c of [0, 1, 3]) wb.setInput(data!, 0, c, `New ${c}`)
+  const back = (await reopened(wb)).sheets[1]!
+  assert.deepEqual([back.getValue(21, 2), back.pivots], [42, []])
+})
+
 test('odd fields, captions and places give files that other programs take, and come back', async () => {
   const wb = new Workbook()
   const data = wb.sheets[0]!
@@ -206,6 +227,7 @@ test('pivot tables that the program could not build again keep their cells and s
     [cache, 'name="Sales"/></cacheSource>', 'name="Sales" r:id="rId2"/></cacheSource>', OUTSIDE],
     [cache, 'name="Sales"/></cacheSource>', 'name="Gone"/></cacheSource>', "its source data can't be found"],
     [cache, '<cacheField name="Sales"', '<cacheField formula="1" name="Sales"', 'it has calculated fields'],
+    [cache, '<extLst>', '<calculatedItems count="1"/><extLst>', 'it has calculated items'],
     [cache, 'groupBy="months"', 'groupBy="days"', "it groups items in a way Quintabel can't show yet"],
     [table, 'subtotal="count"', 'subtotal="var"', "it sums with var, which Quintabel doesn't have yet"],
     [table, /<location[^>]*>/, '', "its place on the sheet can't be read"],

@@ -193,6 +193,7 @@ export function readPivotPart(wb: Workbook, sheet: Sheet, table: XmlNode, cache:
   const place = sourcePlace(cache)
   const inFile = kids(kid(cache, 'cacheFields'), 'cacheField').map(cacheField)
   if (inFile.some(({ isCalculated }) => isCalculated)) return refuse('it has calculated fields')
+  if (kid(cache, 'calculatedItems')) return refuse('it has calculated items')
   if (inFile.some(({ isInDatabase, group }) => !isInDatabase || group?.isDiscrete || group?.hasParent)) {
     return refuse(GROUPS_OTHERWISE)
   }
