@@ -135,7 +135,10 @@ function spans(first: number, last: number, breaks: readonly number[]): Span[] {
   return starts.map((start, i) => ({ first: start, last: (starts[i + 1] ?? last + 1) - 1 }))
 }
 
-/** Lays a sheet out in pages; null when there is nothing to print. */
+/** More than anybody prints: one cell in the last corner of a sheet would make forty million. */
+const MOST_PAGES = 500_000
+
+/** Lays a sheet out in pages; null when there is nothing to print. Throws when it takes too many. */
 export function layOutPages(sheet: Sheet): PageLayout | null {
   const area = printedArea(sheet)
   if (!area) return null
@@ -166,14 +169,30 @@ export function layOutPages(sheet: Sheet): PageLayout | null {
       )
     : Math.min(400, Math.max(10, Number(setup.scale) || 100)) / 100
 
+  // Titles that leave no room for anything else are not repeated.
+  if (down.titleSize >= size.roomH / scale - headingH) down.titles = null
+  if (across.titleSize >= size.roomW / scale - headingW) across.titles = null
   const rowBreaks = rowBreaksAt(scale, !isLimit(fitTall))
   const colBreaks = colBreaksAt(scale, !isLimit(fitWide))
   const pagesDown = spans(r1, r2, rowBreaks)
   const pagesAcross = spans(c1, c2, colBreaks)
+  if (pagesDown.length * pagesAcross.length > MOST_PAGES) throw new Error('The sheet takes too many pages.')
   const page = (rows: Span, cols: Span): Rect => ({ r1: rows.first, c1: cols.first, r2: rows.last, c2: cols.last })
   const list =
     setup.order === 'over'
       ? pagesDown.flatMap(rows => pagesAcross.map(cols => page(rows, cols)))
       : pagesAcross.flatMap(cols => pagesDown.map(rows => page(rows, cols)))
-  return { area, list, rowBreaks, colBreaks, setup, size, scale, titleRows, titleCols, headingH, headingW }
+  return {
+    area,
+    list,
+    rowBreaks,
+    colBreaks,
+    setup,
+    size,
+    scale,
+    titleRows: down.titles,
+    titleCols: across.titles,
+    headingH,
+    headingW,
+  }
 }

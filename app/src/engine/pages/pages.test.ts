@@ -50,6 +50,11 @@ const cases: { what: string; sheet: () => Sheet; pages: string[] }[] = [
     pages: ['0-44 0-3', '45-84 0-3', '85-99 0-3'],
   },
   {
+    what: 'but never all of it',
+    sheet: () => sheetTo(99, 3, { titleRows: '$1:$60' }),
+    pages: ['0-44 0-3', '45-89 0-3', '90-99 0-3'],
+  },
+  {
     what: 'hidden rows take no room, and a break at one counts for the next',
     sheet() {
       const sheet = sheetTo(59, 0)
@@ -117,6 +122,10 @@ test('a blank sheet has no pages', () => {
 test('a million rows fall into pages', () => {
   const sheet = sheetTo(1_048_575, 9, { fitWide: 1 })
   assert.equal(layOutPages(sheet)!.list.length, 23_302)
+})
+
+test('a cell in the last corner does not take all memory', () => {
+  assert.throws(() => layOutPages(sheetTo(1_048_575, 16_383)), /too many pages/)
 })
 
 test('rows and columns to repeat are read as people type them', () => {

@@ -37,18 +37,26 @@ function endOf(sheet: Sheet, { anchor, w, h }: { anchor: Anchor; w: number; h: n
   }
 }
 
-/** Whether some value in a rectangle is seen: formulas often give an empty text until there is something to show. */
-function holdsText(sheet: Sheet, rect: Rect): boolean {
-  let found = false
-  sheet.eachValue(rect, value => (found = value !== ''))
-  return found
-}
-
 /** The last row and column with a value that is seen; -1 when there is none. */
 function endOfValues(sheet: Sheet, used: Rect): { r: number; c: number } {
-  let { r, c } = (used.r2 < 0 ? null : sheet.filledEnd(used)) ?? { r: -1, c: -1 }
-  while (r >= 0 && !holdsText(sheet, { r1: r, c1: 0, r2: r, c2: c })) r--
-  while (c >= 0 && !holdsText(sheet, { r1: 0, c1: c, r2: r, c2: c })) c--
+  const filled = used.r2 < 0 ? null : sheet.filledEnd(used)
+  if (!filled) return { r: -1, c: -1 }
+  // Formulas often give an empty text until there is something to show.
+  const isBlankFrom = (start: { r1: number } | { c1: number }): boolean => {
+    let isBlank = true
+    const rest = { r1: 0, c1: 0, r2: filled.r, c2: filled.c, ...start }
+    sheet.eachValue(rest, value => !(isBlank = value === ''))
+    return isBlank
+  }
+  if (!isBlankFrom({ r1: filled.r }) && !isBlankFrom({ c1: filled.c })) return filled
+  let [r, c] = [-1, -1]
+  sheet.eachValue(used, (value, row, col) => {
+    if (value !== '') {
+      r = Math.max(r, row)
+      c = Math.max(c, col)
+    }
+    return undefined
+  })
   return { r, c }
 }
 

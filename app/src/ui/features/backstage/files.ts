@@ -87,7 +87,7 @@ function fileRow(view: Backstage, file: RecentFile, isPinned: boolean): HTMLElem
   )
 }
 
-/** Pinned files first, then the others that were open lately, with a box that searches both. */
+/** Pinned files first, then the others that were open lately, at most so many until one searches them all. */
 function fileList(view: Backstage, most = Infinity): HTMLElement {
   const { pinned, recent } = view.app.settings
   const isPinned = new Set(pinned.map(({ path }) => path))
@@ -104,6 +104,7 @@ function fileList(view: Backstage, most = Infinity): HTMLElement {
       const wanted = search.value.trim().toLowerCase()
       const rows = $$('.fileRow', list)
       for (const row of rows) row.hidden = !row.dataset['name']!.includes(wanted)
+      if (wanted === '') hideOlder()
       for (const part of $$('section', list)) part.hidden = $$('.fileRow:not([hidden])', part).length === 0
       nothing.hidden = rows.some(row => !row.hidden)
     },
@@ -119,9 +120,13 @@ function fileList(view: Backstage, most = Infinity): HTMLElement {
     others.length > 0 &&
       section(
         'Recent',
-        others.slice(0, most).map(file => fileRow(view, file, false)),
+        others.map(file => fileRow(view, file, false)),
       ),
   )
+  const hideOlder = (): void => {
+    for (const row of $$('.fileRow', list).slice(pinned.length + most)) row.hidden = true
+  }
+  hideOlder()
   return el('div', null, search, list, nothing)
 }
 

@@ -140,7 +140,7 @@ function preview(view: Backstage): { element: HTMLElement; step: (by: number) =>
   const { printer, sheet } = view.app
   const layout = printer.pageBreaks(sheet)
   if (!layout) {
-    const nothing = el('p', { class: 'muted' }, `There is nothing to print on "${sheet.name}".`)
+    const nothing = el('p', { class: 'muted' }, printer.whyNoPages(sheet))
     return { element: el('div', { class: 'printPreview nothing' }, nothing), step: () => {} }
   }
   const count = layout.list.length

@@ -42,8 +42,8 @@ export function bandsOf(sheet: Sheet, layout: PageLayout | null): Bands {
   const scale = layout?.scale ?? Math.min(4, Math.max(0.1, (Number(setup.scale) || 100) / 100))
   const rowHeight = (r: number): number => sheet.rowHeight(r)
   const colWidth = (c: number): number => sheet.colWidth(c)
-  const titleRows = rowSpan(setup.titleRows)
-  const titleCols = colSpan(setup.titleCols)
+  const titleRows = layout ? layout.titleRows : rowSpan(setup.titleRows)
+  const titleCols = layout ? layout.titleCols : colSpan(setup.titleCols)
   const area = layout?.area
   const rows = new PageStrip({
     count: MAX_ROWS,

@@ -6,6 +6,7 @@ import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { type PageFacts, printedParts, type ThreeTexts } from '../../../engine/pages/header-texts.ts'
 import { layOutPages, type PageLayout } from '../../../engine/pages/layout.ts'
 import { PAPERS } from '../../../engine/pages/paper.ts'
+import { printedArea } from '../../../engine/pages/printed-area.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { imageFor, loadImageSize } from '../../sheet/painting/pictures.ts'
@@ -22,8 +23,6 @@ export type PrintSettings = Pick<PrintRequest, 'copies' | 'duplex' | 'collate' |
 
 /** Called while a long document is made. */
 export type Progress = (done: number, pages: number) => void
-
-const NOTHING = 'There is nothing to print on this sheet.'
 
 /** Pages of one document: whoever lays it out needs megabytes for each. */
 const PAGES_AT_ONCE = 150
@@ -122,6 +121,12 @@ export class Printer {
     this.known = { sheet, version, stamp: sheet.stamp, layout }
     return layout
   }
+  /** Why a sheet has no pages, for the user. */
+  whyNoPages(sheet: Sheet): string {
+    return printedArea(sheet)
+      ? `"${sheet.name}" would take far too many pages. Set a print area first.`
+      : `There is nothing to print on "${sheet.name}".`
+  }
   /** The texts of a page's header or footer as they are printed. */
   headerTexts(_which: 'header' | 'footer', text: string, facts: PageFacts): ThreeTexts {
     return printedParts(text, facts)
@@ -175,7 +180,7 @@ export class Printer {
       return false
     }
     const layout = this.pageBreaks(app.sheet)
-    if (!layout) return failed(NOTHING)
+    if (!layout) return failed(this.whyNoPages(app.sheet))
     const { landscape, paper } = layout.setup
     const count = layout.list.length
     if (count > PAGES_AT_ONCE) {
@@ -196,7 +201,7 @@ export class Printer {
   async print(settings: PrintSettings, progress?: Progress): Promise<string | null> {
     const { app } = this
     const layout = this.pageBreaks(app.sheet)
-    if (!layout) return NOTHING
+    if (!layout) return this.whyNoPages(app.sheet)
     try {
       const html = await this.documents(app.sheet, PAGES_AT_ONCE, progress)
       const { ok, reason } = await app.api.print({ html, landscape: layout.setup.landscape, ...settings })
