@@ -135,9 +135,11 @@ const cases: DialogCases = {
     after: ['1|10', '3|12', '5|', '7|', '9|', '11|'],
   },
   'Convert Text to Columns Wizard': {
-    inputs: ['a, b', 'c'],
+    inputs: ['old', 'c'],
     open: () => {
       app.setSelection({ r1: 0, c1: 0, r2: 1, c2: 0 })
+      // What is still being typed counts.
+      app.editor.begin({ initial: 'a, b' })
       app.ribbon.exec('textToCols')
     },
     async fillIn(dialog, page) {

@@ -51,8 +51,25 @@ export function canCall(app: App, call: Operation): boolean {
   return typeof operation === 'function' && !isStandIn(operation)
 }
 
-/** Does what a call says. Operations that wait tell of their own failures. */
+/** Dialogs that put something into the cell that is edited, or have nothing to do with cells. */
+const BESIDE_EDITS: ReadonlySet<string> = new Set<OperationOf<Dialogs>>([
+  'insertFunction',
+  'pasteNames',
+  'symbol',
+  'zoom',
+  'help',
+  'about',
+  'legal',
+  'contactSupport',
+])
+
+/**
+ * Does what a call says. Operations that wait tell of their own failures. An open edit is stored before a dialog
+ * reads the cells; one that can't be stored keeps the dialog away.
+ */
 export function perform(app: App, call: Call): void {
+  const isAboutCells = call.of === 'dialogs' && !BESIDE_EDITS.has(call.name)
+  if (isAboutCells && app.editor.active && !app.editor.commit()) return
   const owner = ownerOf(app, call)
   const operation: unknown = owner && Reflect.get(owner, call.name)
   if (typeof operation === 'function') Reflect.apply(operation, owner, call.args)
