@@ -1,7 +1,8 @@
-// Formulas and names that a change rewrote elsewhere, because something they refer to was renamed or
+// Formulas, names and charts that a change rewrote elsewhere, because something they refer to was renamed or
 // moved. They lie outside what the step remembers, so each is noted as it read before.
 import type { Workbook } from '../index.ts'
 import { nameKey } from '../workbook/names.ts'
+import { copyOf } from '../workbook/plain-data.ts'
 import type { FormulaChange } from '../workbook/workbook.ts'
 
 /** Runs a change and notes what it rewrites, also when it fails. */
@@ -35,6 +36,13 @@ export function revertRewrites(wb: Workbook, notes: readonly FormulaChange[], ex
       continue
     }
     const sheet = note.uid === except ? null : wb.sheetByUid(note.uid)
+    if ('charts' in note) {
+      if (!sheet) continue
+      const { charts, sparklines } = note
+      opposite.push({ uid: note.uid, charts: sheet.charts, sparklines: sheet.sparklines })
+      Object.assign(sheet, copyOf({ charts, sparklines }))
+      continue
+    }
     const cell = sheet?.getCell(note.r, note.c)
     if (!sheet || !cell?.f) {
       if (note.uid === except) opposite.push(note)

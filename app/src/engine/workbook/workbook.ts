@@ -24,7 +24,14 @@ import * as names from './names.ts'
 import * as recalculation from './recalc.ts'
 import type { SheetData, WorkbookData } from './record.ts'
 import * as record from './record.ts'
-import type { ForeignRecord, ObjectRecord, QueryRecord, WorkbookProps } from './records.ts'
+import type {
+  ChartRecord,
+  ForeignRecord,
+  ObjectRecord,
+  QueryRecord,
+  SparklineRecord,
+  WorkbookProps,
+} from './records.ts'
 import { Sheet } from './sheet.ts'
 import * as sheets from './sheets.ts'
 import { spillsHitBy } from './spill.ts'
@@ -36,10 +43,11 @@ export interface WorkbookEvent {
   type: 'calc'
 }
 
-/** How a rewritten formula read before, so that undo can bring it back. */
+/** How a rewritten formula, or what a sheet draws, read before, so that undo can bring it back. */
 export type FormulaChange =
   | { uid: number; r: number; c: number; tree: Node }
   | { name: string; scope: number | null; tree: Node; formula: string }
+  | { uid: number; charts: ChartRecord[]; sparklines: SparklineRecord[] }
 
 /** The formula cells of some sheets. */
 export function formulasOf(sheets: readonly Sheet[]): Cell[] {
@@ -84,7 +92,7 @@ export class Workbook {
 
   /** Edits wait here for a recalculation because calculation is manual. */
   needsCalc = false
-  /** While it is a list, formulas rewritten by renaming or moving cells are noted in it. */
+  /** While it is a list, formulas and charts rewritten by renaming or moving cells are noted in it. */
   journal: FormulaChange[] | null = null
 
   /** Rises whenever a value, format, filter or hidden row of any sheet changes; guards caches. */

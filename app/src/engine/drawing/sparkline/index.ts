@@ -1,5 +1,6 @@
 // Sparklines: the shape of a row of numbers in a single cell. What lies where is worked out here, in pixels of the
 // cell at any zoom.
+import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import type { Rect, SheetRef } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { ReadCells, readCells } from '../chart/cells.ts'
@@ -118,6 +119,16 @@ export function sparkShape(sparkline: Partial<Sparkline>, values: Float64Array, 
       ...(least === most ? [] : [dot(low, negative)]),
     ],
   }
+}
+
+/** Whole columns or rows of data, and the cells beside them, without the empty ones behind everything on the sheet. */
+export function filledPart(data: SheetRef, location: Rect, { r2, c2 }: Rect): [data: SheetRef, location: Rect] {
+  const isDown = data.r2 === MAX_ROWS - 1 && location.r2 - location.r1 === data.r2 - data.r1
+  const isAcross = data.c2 === MAX_COLS - 1 && location.c2 - location.c1 === data.c2 - data.c1
+  const rows = isDown ? data.r2 - Math.max(r2, data.r1) : 0
+  const columns = isAcross ? data.c2 - Math.max(c2, data.c1) : 0
+  const cut = <T extends Rect>(rect: T): T => ({ ...rect, r2: rect.r2 - rows, c2: rect.c2 - columns })
+  return [cut(data), cut(location)]
 }
 
 /**

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { SPARK_COLOR, SPARK_NEGATIVE, sparkPlaces, sparkShape } from './index.ts'
+import { filledPart, SPARK_COLOR, SPARK_NEGATIVE, sparkPlaces, sparkShape } from './index.ts'
 
 const NOTHING = Number.NaN
 
@@ -58,4 +58,13 @@ test('sparklines go one to each row or column of the data', () => {
     c: 5,
     src: { r1: 3, c1: 1, r2: 3, c2: 4 },
   })
+})
+
+test('whole columns of data get sparklines as far down as anything stands on their sheet', () => {
+  const last = 1_048_575
+  const used = { r1: 0, c1: 0, r2: 9, c2: 2 }
+  const column = { r1: 0, c1: 3, r2: last, c2: 3 }
+  assert.equal(sparkPlaces(...filledPart({ r1: 0, c1: 0, r2: last, c2: 2 }, column, used))!.length, 10)
+  // Rows that are still to be filled were meant.
+  assert.equal(sparkPlaces(...filledPart({ r1: 0, c1: 0, r2: 19, c2: 2 }, { ...column, r2: 19 }, used))!.length, 20)
 })

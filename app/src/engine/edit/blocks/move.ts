@@ -1,4 +1,4 @@
-// Moving a block of cells on its sheet; formulas everywhere follow it.
+// Moving a block of cells on its sheet; formulas and charts everywhere follow it.
 import { KEY } from '../../core/index.ts'
 import { mapRefs } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -8,6 +8,7 @@ import { formulasReading } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { contains, holdsCell, movedBy, overlaps, WHOLE_SHEET } from '../rects.ts'
 import { readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
+import { moveDrawn } from './drawn.ts'
 import { addMerges, unmergeWhere } from './merges.ts'
 
 /** Empties a cell and takes its format off. */
@@ -75,6 +76,9 @@ export function moveBlock(sheet: Sheet, rect: Rect, dr: number, dc: number, opti
     sheet,
     moved.filter(area => contains(WHOLE_SHEET, area)),
   )
-  if (!copy) repoint(sheet, rect, dr, dc)
+  if (!copy) {
+    repoint(sheet, rect, dr, dc)
+    moveDrawn(sheet, rect, dr, dc)
+  }
   sheet.invalidateBounds()
 }

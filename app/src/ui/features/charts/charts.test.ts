@@ -127,6 +127,35 @@ test('copies have ids of their own, and show the same cells from another sheet',
   assert.equal(new Set(app.sheet.charts.map(chart => chart.id)).size, 3)
 })
 
+test('charts and sparklines follow cells that are moved, on any sheet, and undo takes that back', async () => {
+  const app = salesApp()
+  const { wb, sheet } = app
+  app.insertChart('column', 'clustered')
+  app.insertSparkline('line', 'B2:C4', 'D2:D4')
+  const other = wb.addSheet('Other')
+  const elsewhere = structuredClone({ ...only(app) })
+  for (const { val } of elsewhere.series) if (val) val.s = sheet.uid
+  other.charts.push(elsewhere)
+  const shown = (): unknown[] => [
+    ...wb.sheets.map(own => Array.from(readChart(own.charts[0]!, own, wb.theme).series[0]!.values)),
+    sheet.sparklines.map(({ r, c, src }) => [r, c, src.r1, src.c1]),
+  ]
+  const before = shown()
+  await app.moveRange(rect('A1:D4'), rect('F11:I14'), false)
+  const [own, , sparklines] = shown()
+  assert.deepEqual(shown().slice(0, 2), before.slice(0, 2))
+  assert.deepEqual(own, [10, 30, 15])
+  assert.deepEqual(sparklines, [
+    [11, 8, 11, 6],
+    [12, 8, 12, 6],
+    [13, 8, 13, 6],
+  ])
+  app.undo.undo()
+  assert.deepEqual(shown(), before)
+  app.undo.redo()
+  assert.deepEqual(shown()[1], [10, 30, 15])
+})
+
 test('a chart can be moved to the edges of the sheet, not beyond', () => {
   const app = salesApp()
   app.insertChart('column', 'clustered')

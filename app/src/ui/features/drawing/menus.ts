@@ -102,12 +102,8 @@ function stylesGallery(app: App): HTMLElement {
 // ---- colours and lines ----
 
 const colorMenu = (app: App, none: string, pick: (color: string | null) => void): MenuItem => ({
-  node: paletteNode(pick, { noneLabel: none, recent: recentOf(app) }),
+  node: paletteNode(pick, { noneLabel: none, recent: app.recentColors }),
 })
-const recentOf = (app: App): readonly string[] => {
-  const recent: unknown = Reflect.get(app, 'recentColors')
-  return Array.isArray(recent) ? recent.filter(color => typeof color === 'string') : []
-}
 
 const WEIGHTS = [0.25, 0.5, 0.75, 1, 1.5, 2.25, 3, 4.5, 6]
 const DASHES: readonly [label: string, dash: LineDash | undefined][] = [

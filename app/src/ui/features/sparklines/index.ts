@@ -1,6 +1,6 @@
 // Sparklines on the sheet: made over a range of numbers, painted in their cells, and cleared.
 import { addr, rangeToString } from '../../../engine/core/index.ts'
-import { type SparkType, sparkPlaces } from '../../../engine/drawing/sparkline/index.ts'
+import { filledPart, type SparkType, sparkPlaces } from '../../../engine/drawing/sparkline/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Grid } from '../../sheet/grid/index.ts'
@@ -29,7 +29,7 @@ const operations = {
     const { sheet, ...rect } = data
     const home = location.sheet
     const src = { ...rect, s: sheet === home ? null : sheet.uid }
-    const places = sparkPlaces(src, location)
+    const places = sparkPlaces(...filledPart(src, location, sheet.usedBounds()))
     if (!places) {
       void this.dialogs.alert(NO_FIT, TITLE)
       return false

@@ -1,0 +1,38 @@
+// What charts and sparklines do when a block of cells moves: they go on showing the same cells, and the sparklines in
+// the block go with it. References that only reach into the block stay, as those of formulas do.
+import type { Rect, SheetRef } from '../../types.ts'
+import { chartReferences } from '../../workbook/chart-references.ts'
+import { copyOf, isRect } from '../../workbook/plain-data.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { contains, holdsCell, movedBy, WHOLE_SHEET } from '../rects.ts'
+
+/** The references of a sheet's charts and sparklines that read only cells of a block. */
+function readersOn(own: Sheet, sheet: Sheet, block: Rect): SheetRef[] {
+  const references = [...own.charts.flatMap(chartReferences), ...own.sparklines.map(({ src }) => src)]
+  return references.filter((ref): ref is SheetRef => {
+    if (!isRect(ref)) return false
+    const { s, cells } = ref as SheetRef
+    if ((s ?? own.uid) !== sheet.uid) return false
+    return cells ? cells.every(([r, c]) => holdsCell(block, r, c)) : contains(block, ref)
+  })
+}
+
+/** Has charts and sparklines follow a block that moved to another place on its sheet. */
+export function moveDrawn(sheet: Sheet, block: Rect, dr: number, dc: number): void {
+  const { wb } = sheet
+  const target = movedBy(block, dr, dc)
+  for (const own of wb.sheets) {
+    const readers = readersOn(own, sheet, block).filter(ref => contains(WHOLE_SHEET, movedBy(ref, dr, dc)))
+    if (readers.length === 0) continue
+    if (own !== sheet) wb.journal?.push({ uid: own.uid, ...copyOf({ charts: own.charts, sparklines: own.sparklines }) })
+    for (const ref of readers) {
+      Object.assign(ref, movedBy(ref, dr, dc))
+      if (ref.cells) ref.cells = ref.cells.map(([r, c]) => [r + dr, c + dc])
+    }
+  }
+  if (sheet.sparklines.length === 0) return
+  const moving = sheet.sparklines.filter(({ r, c }) => holdsCell(block, r, c))
+  const staying = sheet.sparklines.filter(({ r, c }) => !holdsCell(block, r, c) && !holdsCell(target, r, c))
+  const moved = moving.map(sparkline => ({ ...sparkline, r: sparkline.r + dr, c: sparkline.c + dc }))
+  sheet.sparklines = [...staying, ...moved.filter(({ r, c }) => holdsCell(WHOLE_SHEET, r, c))]
+}
