@@ -38,6 +38,9 @@ export function readCoreProperties(xml: string | null): WorkbookProps {
 export const applicationOf = (xml: string | null): string =>
   /<(?:[\w.-]+:)?Application>([^<]*)/.exec(xml ?? '')?.[1] ?? ''
 
+/** Dates, and times with their zone, as files have them. */
+const TIME = /^\d{4}-\d\d-\d\d(?:T\d\d:\d\d:\d\d(?:\.\d+)?(?:Z|[+-]\d\d:\d\d))?$/
+
 const textField = (props: WorkbookProps, field: string): string => {
   const value = props[field]
   return typeof value === 'string' ? value : ''
@@ -65,7 +68,7 @@ export function corePropertiesXml(props: WorkbookProps, author: string, now: Dat
         element('cp:keywords', textField(props, 'keywords')) +
         element('dc:description', textField(props, 'comments')) +
         always('cp:lastModifiedBy', author) +
-        date('dcterms:created', props.created || now.toISOString()) +
+        date('dcterms:created', TIME.test(props.created) ? props.created : now.toISOString()) +
         date('dcterms:modified', now.toISOString()) +
         element('cp:category', textField(props, 'category')) +
         element('cp:contentStatus', textField(props, 'status')),
@@ -93,17 +96,31 @@ export const readCustomProps = (part: XmlNode): CustomProperty[] =>
     return name && value ? [{ name, type: value.name, value: textOf(value) }] : []
   })
 
-const VALUE_TYPES = new Set(['lpwstr', 'bool', 'i4', 'r8', 'filetime', 'lpstr', 'i8', 'ui4', 'date'])
+const WHOLE = /^-?\d+$/
+/** Values by their type. Programs take others for damage: those are written as texts. */
+const VALUE_TYPES: ReadonlyMap<string, RegExp> = new Map([
+  ['lpwstr', /^/],
+  ['lpstr', /^/],
+  ['bool', /^(?:true|false|0|1)$/],
+  ['i4', WHOLE],
+  ['i8', WHOLE],
+  ['ui4', /^\d+$/],
+  ['r8', /^-?\d+(?:\.\d+)?(?:e[+-]?\d+)?$/i],
+  ['filetime', TIME],
+  ['date', TIME],
+])
+const typeOf = ({ type, value }: CustomProperty): string => (VALUE_TYPES.get(type)?.test(value) ? type : 'lpwstr')
 
 /** The whole part of custom properties. */
 export function writeCustomProps(properties: readonly CustomProperty[]): string {
-  const elements = properties.map(({ name, type, value }, i) =>
-    tag(
+  const elements = properties.map((property, i) => {
+    const type = typeOf(property)
+    return tag(
       'property',
-      { fmtid: '{D5CDD505-2E9C-101B-9397-08002B2CF9AE}', pid: i + 2, name },
-      `<vt:${VALUE_TYPES.has(type) ? type : 'lpwstr'}>${esc(value)}</vt:${VALUE_TYPES.has(type) ? type : 'lpwstr'}>`,
-    ),
-  )
+      { fmtid: '{D5CDD505-2E9C-101B-9397-08002B2CF9AE}', pid: i + 2, name: property.name },
+      `<vt:${type}>${esc(property.value)}</vt:${type}>`,
+    )
+  })
   return (
     HDR.replace('\n', '\r\n') +
     tag(

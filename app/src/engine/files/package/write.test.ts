@@ -192,6 +192,8 @@ test('what a file cannot hold is left out of it, and told', async () => {
   const [sheet] = wb.sheets
   wb.setStyle(sheet!, 4, 0, { size: 900, numFmt: '0;0;0;0;0' })
   sheet!.rowHeights.set(8, 2000)
+  wb.props.created = 'yesterday'
+  wb.props.custom = [{ name: 'Order', type: 'i4', value: 'A 12' }]
   const told = new Set<string>()
   const parts = await savedParts(wb, { onLoss: sentence => told.add(sentence) })
   assert.equal(told.size, 2)
@@ -200,6 +202,8 @@ test('what a file cannot hold is left out of it, and told', async () => {
   assert.match(rows, /<c r="A2"><v>0<\/v><\/c>.*<c r="A3"><v>7<\/v>.*<row r="9" ht="409"/)
   assert.match(rows, /<f>\(&quot;a{255}&quot;&amp;&quot;a{45}&quot;\)<\/f>/)
   assert.match(parts.get('xl/styles.xml')!, /formatCode="0;0;0;0".*<sz val="409"/)
+  assert.match(parts.get('docProps/core.xml')!, /W3CDTF">20\d\d-[\d:T-]+Z<\/dcterms:created>/)
+  assert.match(parts.get('docProps/custom.xml')!, /<vt:lpwstr>A 12</)
 })
 
 test('the area of a filter is a hidden name, and a picture behind the cells is a part', async () => {
