@@ -314,3 +314,26 @@ test('headers of several lines keep them', async () => {
   await page.keyboard.press('Enter')
   assert.equal(await page.evaluate(() => app.pageSetup().header), 'Sales\nNorth|2027!|')
 })
+
+test('pages show the rows and columns that are frozen elsewhere', async () => {
+  const page = await freshPage()
+  const corner = (): Promise<unknown> =>
+    page.evaluate(() => {
+      app.grid.render()
+      const { rows, cols } = app.grid.layout!
+      return [rows[0]!.r, cols[0]!.c, app.grid.view.top, app.grid.view.left]
+    })
+  await page.evaluate(() => {
+    app.selectCell(6, 2)
+    app.freeze('panes')
+    app.setViewMode('pagelayout')
+  })
+  assert.deepEqual(await corner(), [0, 0, 0, 0])
+  await page.evaluate(() => {
+    app.grid.setTop(50)
+    app.grid.stepRows(-100)
+  })
+  assert.deepEqual(await corner(), [0, 0, 0, 0])
+  await page.evaluate(() => app.setViewMode('normal'))
+  assert.deepEqual(await corner(), [0, 0, 6, 2])
+})

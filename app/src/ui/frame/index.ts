@@ -1,5 +1,6 @@
 // What stands around the ribbon and the grid: title bar, Quick Access Toolbar, formula bar, sheet bar
 // and status bar. Everything it shows is read from the workbook at each refresh.
+import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App, ViewMode } from '../app.ts'
 import { extend } from '../compose.ts'
 import { icon } from '../widgets/icons/index.ts'
@@ -32,6 +33,13 @@ function keepFocus(event: MouseEvent): void {
 function focusAfterMenu({ grid }: App, opener: HTMLElement): HTMLElement {
   const isOfBars = opener.matches('button') && opener.closest(BARS) !== null
   return isOfBars || !opener.isConnected ? grid.canvas : opener
+}
+
+/** Pages begin with the rows and columns that stay in place elsewhere. */
+function showFrozen({ view, freeze }: Sheet): void {
+  if (!view) return
+  if (view.top <= freeze.rows) view.top = 0
+  if (view.left <= freeze.cols) view.left = 0
 }
 
 function showStep(button: HTMLButtonElement | null, verb: string, keys: string, label: string | undefined): void {
@@ -111,6 +119,7 @@ const operations = {
   setViewMode(this: App, mode: ViewMode): void {
     this.endHeaderFooter()
     this.viewMode = mode
+    if (mode === 'pagelayout') for (const sheet of this.wb.sheets) showFrozen(sheet)
     this.pagesChanged()
     this.refreshUI()
   },

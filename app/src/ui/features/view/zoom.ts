@@ -17,8 +17,8 @@ const operations = {
     const { clientWidth, clientHeight } = grid.canvas
     const fitting = Math.min((clientWidth - ASIDE) / Math.max(1, w), (clientHeight - ABOVE) / Math.max(1, h))
     this.setZoom(Math.min(400, Math.max(10, Math.trunc(100 * fitting))))
-    grid.setTop(Math.max(r1, sheet.freeze.rows))
-    grid.setLeft(Math.max(c1, sheet.freeze.cols))
+    grid.setTop(Math.max(r1, grid.frozen.rows))
+    grid.setLeft(Math.max(c1, grid.frozen.cols))
     grid.invalidate()
   },
 }

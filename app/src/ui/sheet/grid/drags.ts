@@ -98,12 +98,12 @@ const operations = {
   /** Scrolls a step when a point lies at or beyond an edge of the cells; whether it did. */
   autoScroll(this: Grid, { x, y }: Point): boolean {
     const layout = this.layout ?? this.computeLayout()
-    const { view, sheet, drag } = this
+    const { view, frozen, drag } = this
     const top = layout.hdrH + layout.frozenH
     const left = layout.hdrW + layout.frozenW
     // A drag that began beside the main pane is at home there and scrolls nothing back.
-    const canGoUp = view.top > sheet.freeze.rows && !(drag?.pane && drag.pane.y < top)
-    const canGoLeft = view.left > sheet.freeze.cols && !(drag?.pane && drag.pane.x < left)
+    const canGoUp = view.top > frozen.rows && !(drag?.pane && drag.pane.y < top)
+    const canGoLeft = view.left > frozen.cols && !(drag?.pane && drag.pane.x < left)
     const down = y > layout.H - SCROLL_EDGE ? 1 : y < top && canGoUp ? -1 : 0
     const right = x > layout.W - SCROLL_EDGE ? 1 : x < left && canGoLeft ? -1 : 0
     if (down !== 0) this.stepRows(down)

@@ -100,10 +100,14 @@ export class Grid {
   get isScreen(): boolean {
     return true
   }
+  /** How many rows and columns stay in place; none where sheets are shown as pages. */
+  get frozen(): { readonly rows: number; readonly cols: number } {
+    return this.app.viewMode === 'pagelayout' ? { rows: 0, cols: 0 } : this.sheet.freeze
+  }
   /** First unfrozen row and column shown. It lives on the sheet. */
   get view(): { top: number; left: number } {
     const { sheet } = this
-    sheet.view ??= { top: sheet.freeze.rows, left: sheet.freeze.cols }
+    sheet.view ??= { top: this.frozen.rows, left: this.frozen.cols }
     return sheet.view
   }
 

@@ -117,7 +117,7 @@ function bindThumb(grid: Grid, axis: Axis): void {
     const { maxR, maxC, visR, visC } = grid.ext ?? grid.scrollExtent()
     const move = (event: MouseEvent): void => {
       const part = free > 0 ? clamp(startAt + pointer(event) - start, 0, free) / free : 0
-      const { rows, cols } = grid.sheet.freeze
+      const { rows, cols } = grid.frozen
       if (isRow) grid.setTop(rows + Math.round(part * Math.max(0, maxR - rows - visR)))
       else grid.setLeft(cols + Math.round(part * Math.max(0, maxC - cols - visC)))
     }
@@ -161,7 +161,7 @@ const operations = {
   updateScrollbars(this: Grid): void {
     this.ext = this.scrollExtent()
     const { maxR, maxC, visR, visC } = this.ext
-    const { rows, cols } = this.sheet.freeze
+    const { rows, cols } = this.frozen
     const down = thumbAt(this.vs.clientHeight, visR, maxR - rows, this.view.top - rows)
     const right = thumbAt(this.hs.clientWidth, visC, maxC - cols, this.view.left - cols)
     Object.assign(this.vthumb.style, { top: `${down.at}px`, height: `${down.length}px` })
@@ -177,7 +177,7 @@ const operations = {
   /** Scrolls the main pane to a row; from a hidden one to the next that shows. */
   setTop(this: Grid, t: number): void {
     const { sheet, view } = this
-    const frozen = sheet.freeze.rows
+    const frozen = this.frozen.rows
     let top = clamp(t, frozen, MAX_ROWS - 1)
     if (top > frozen) top = Math.min(nextShownRow(sheet, top), MAX_ROWS - 1)
     if (top === view.top) return
@@ -186,8 +186,8 @@ const operations = {
   },
   /** Scrolls the main pane to a column. */
   setLeft(this: Grid, l: number): void {
-    const { sheet, view } = this
-    const left = clamp(l, sheet.freeze.cols, MAX_COLS - 1)
+    const { view } = this
+    const left = clamp(l, this.frozen.cols, MAX_COLS - 1)
     if (left === view.left) return
     view.left = left
     this.invalidate()
@@ -195,7 +195,7 @@ const operations = {
   /** Scrolls by visible rows, upward when negative. */
   stepRows(this: Grid, n: number): void {
     const { sheet } = this
-    const frozen = sheet.freeze.rows
+    const frozen = this.frozen.rows
     let r = this.view.top
     for (let i = 0; i < n && r < MAX_ROWS - 1; i++) r = Math.min(nextShownRow(sheet, r + 1), MAX_ROWS - 1)
     for (let i = 0; i > n && r > frozen; i--) r = Math.max(previousShownRow(sheet, r - 1), frozen)

@@ -14,7 +14,7 @@ function goHome(app: App, { shift }: Press): void {
   app.grid.scrollIntoView(r, 0)
 }
 function goToStart(app: App, { shift }: Press): void {
-  const { rows, cols } = app.sheet.freeze
+  const { rows, cols } = app.grid.frozen
   app.selectCell(rows, cols, shift)
   app.grid.setTop(0)
   app.grid.setLeft(0)
