@@ -149,7 +149,7 @@ export class CellReader implements RowVisitor {
   }
 
   private savedValue({ t, v, n }: RawCell): CellValue {
-    if (!Number.isNaN(n)) return t === 's' ? (this.context.sst[n] ?? '') : n
+    if (Number.isFinite(n)) return t === 's' ? (this.context.sst[n] ?? '') : n
     if (t === 'inlineStr') return detached(v ?? '')
     if (t === 'str') return detached(unx(v ?? ''))
     if (v === undefined) return null

@@ -7,7 +7,7 @@ import type { RuleStyle } from '../../../workbook/records.ts'
 import { internStyle } from '../../../workbook/style.ts'
 import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
-import { BORDER_IN, BUILTIN_NUMFMT, DEFAULT_SIZE, INDEXED, type StyleTables } from './tables.ts'
+import { BORDER_IN, BUILTIN_NUMFMT, DEFAULT_SIZE, INDEXED, LOCAL_NUMFMT, type StyleTables } from './tables.ts'
 
 export type ColorResolver = (element: XmlNode | undefined) => string | null
 
@@ -130,7 +130,7 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
   const part = parse(xml)
   const table = (name: string, item: string): XmlNode[] => kids(kid(part, name), item)
 
-  const formats = new Map(BUILTIN_NUMFMT)
+  const formats = new Map([...BUILTIN_NUMFMT, ...LOCAL_NUMFMT])
   for (const { attrs } of table('numFmts', 'numFmt')) {
     formats.set(Number(attrs.get('numFmtId')), attrs.get('formatCode') ?? 'General')
   }

@@ -33,7 +33,7 @@ test('formats are read as the program shows them', () => {
     <borders><border/><border diagonalUp="1"><start style="hair"/><right style="none"/><top style="slantDashDot"><color indexed="10"/></top><diagonal style="thin"/></border></borders>
     <cellStyleXfs><xf/><xf numFmtId="170"><protection locked="0"/></xf></cellStyleXfs>
     <cellXfs><xf/><xf fontId="1" fillId="2" borderId="1" numFmtId="170"/>
-      <xf><alignment horizontal="distributed" vertical="justify" wrapText="true" indent="2" textRotation="135"/><protection locked="0" hidden="1"/></xf><xf fontId="99"/></cellXfs>
+      <xf><alignment horizontal="distributed" vertical="justify" wrapText="true" indent="2" textRotation="135"/><protection locked="0" hidden="1"/></xf><xf fontId="99"/><xf numFmtId="31"/></cellXfs>
     <cellStyles><cellStyle name="Normal" xfId="0" builtinId="0"/><cellStyle name="Weight" xfId="1"/><cellStyle name="Gone" xfId="1" hidden="1"/></cellStyles>
     <dxfs><dxf><font><b/><sz val="20"/></font><fill><patternFill patternType="solid"><fgColor rgb="FF000000"/><bgColor rgb="FFFF0000"/></patternFill></fill></dxf></dxfs></styleSheet>`,
     color,
@@ -52,6 +52,7 @@ test('formats are read as the program shows them', () => {
     },
     { hAlign: 'center', hidden: true, indent: 2, locked: false, rotate: -45, vAlign: 'middle', wrap: true },
     null,
+    { numFmt: 'm/d/yyyy' },
   ])
   assert.deepEqual(dxfs, [{ bold: true, fill: '#ff0000' }])
   assert.deepEqual(namedStyles, [{ name: 'Weight', style: { numFmt: '0.0" kg"' } }])

@@ -97,6 +97,16 @@ export const BUILTIN_NUMFMT: ReadonlyMap<number, string> = new Map([
 ])
 export const NUMFMT_ID: ReadonlyMap<string, number> = new Map([...BUILTIN_NUMFMT].map(([id, code]) => [code, id]))
 
+/**
+ * Dates and times that East Asian programs name by number, each in the order of its language: shown in the usual order,
+ * they are dates at least.
+ */
+export const LOCAL_NUMFMT: ReadonlyMap<number, string> = new Map([
+  ...[27, 28, 29, 30, 31, 36, 50, 51, 52, 53, 54, 55, 56, 57, 58].map(id => [id, 'm/d/yyyy'] as const),
+  [32, 'h:mm'],
+  [33, 'h:mm:ss'],
+])
+
 /** Border styles of files as the program draws them; others draw nothing. */
 export const BORDER_IN: ReadonlyMap<string, BorderEdge['style']> = new Map([
   ['thin', 'thin'],
