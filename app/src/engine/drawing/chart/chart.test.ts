@@ -221,7 +221,7 @@ test('the recommended chart suits the cells', () => {
   ]
   for (const [rows, type] of cases) {
     const { sheet, rect } = sheetWith(...rows)
-    assert.equal(recommendedType(sheet, rect).join(' '), type, rows[0])
+    assert.equal(recommendedType(sheet, seriesFromRange(sheet, rect).series).join(' '), type, rows[0])
   }
 })
 

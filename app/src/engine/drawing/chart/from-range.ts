@@ -147,6 +147,15 @@ export function seriesOfSource(home: Sheet, range: SheetRef, options: SeriesOpti
   return series
 }
 
+/** The smallest block that holds some others. */
+export const blockAround = (ranges: readonly Rect[]): Rect =>
+  ranges.reduce((all, range) => ({
+    r1: Math.min(all.r1, range.r1),
+    c1: Math.min(all.c1, range.c1),
+    r2: Math.max(all.r2, range.r2),
+    c2: Math.max(all.c2, range.c2),
+  }))
+
 /**
  * The series of several selected blocks that lie beside or below each other, such as the first column of a table and
  * its fourth. Null when they share neither their rows nor their columns.
@@ -160,12 +169,7 @@ export function seriesFromRanges(
   if (ranges.length === 1) return seriesFromRange(sheet, first, options)
   const areBeside = ranges.every(({ r1, r2 }) => r1 === first.r1 && r2 === first.r2)
   if (!areBeside && !ranges.every(({ c1, c2 }) => c1 === first.c1 && c2 === first.c2)) return null
-  const around = ranges.reduce((all, range) => ({
-    r1: Math.min(all.r1, range.r1),
-    c1: Math.min(all.c1, range.c1),
-    r2: Math.max(all.r2, range.r2),
-    c2: Math.max(all.c2, range.c2),
-  }))
+  const around = blockAround(ranges)
   const { series, byRows } = seriesFromRange(sheet, around, { ...options, byRows: !areBeside })
   const isChosen = (ref: Rect | null | undefined): boolean => !!ref && ranges.some(range => overlaps(range, ref))
   const chosen = series.filter(({ val }) => isChosen(val))
@@ -195,13 +199,7 @@ export function sourceRange(chart: Chart): SheetRef | null {
   const cells = refs.filter(ref => ref !== null)
   const [first] = cells
   if (!first || cells.some(ref => ref.cells || (ref.s ?? null) !== (first.s ?? null))) return null
-  const block = cells.reduce((all, ref) => ({
-    s: first.s,
-    r1: Math.min(all.r1, ref.r1),
-    c1: Math.min(all.c1, ref.c1),
-    r2: Math.max(all.r2, ref.r2),
-    c2: Math.max(all.c2, ref.c2),
-  }))
+  const block = { ...blockAround(cells), s: first.s }
   // Every value of the block must belong to a series, else switching would bring in other cells.
   const filled = new Set(cells.map(({ r1, c1, r2, c2 }) => `${r1},${c1},${r2},${c2}`))
   const sizes = [...filled].map(key => {

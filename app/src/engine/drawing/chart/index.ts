@@ -18,6 +18,7 @@ export { canHaveErrorBars, ERROR_AMOUNTS, errorBarsOf } from './checked-errors.t
 export { canHaveTrends, TREND_KINDS, TREND_NAMES, trendsOf } from './checked-trends.ts'
 export { type ChartData, readChart, type SeriesData } from './data.ts'
 export {
+  blockAround,
   type RangeSeries,
   runsByRows,
   type SeriesOptions,

@@ -1,11 +1,9 @@
-// The chart that suits a block of cells.
+// The chart that suits some series.
 import { isDateFormat } from '../../format/index.ts'
-import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { ChartSeries, ChartType } from '../records.ts'
 import { ReadCells } from './cells.ts'
 import { checkedRef } from './checked-references.ts'
-import { seriesFromRange } from './from-range.ts'
 
 /** More categories than this are read as a line. */
 const MANY = 12
@@ -32,9 +30,8 @@ const isOrdered = (names: readonly string[]): boolean => {
   return numbers.every((value, i) => Number.isFinite(value) && (i === 0 || value > numbers[i - 1]!))
 }
 
-/** Type and sub-type for the cells of a block. */
-export function recommendedType(sheet: Sheet, rect: Rect): readonly [type: ChartType, sub: string] {
-  const { series } = seriesFromRange(sheet, rect)
+/** Type and sub-type for series of cells of a sheet. */
+export function recommendedType(sheet: Sheet, series: readonly ChartSeries[]): readonly [type: ChartType, sub: string] {
   const looks = series.map(one => lookAt(sheet, one))
   const cat = checkedRef(series[0]?.cat)
   const [first, second] = looks

@@ -50,6 +50,16 @@ test('a chart is made of the selected cells, or of those around a single one', (
   }
 })
 
+test('a recommended chart suits all selected cells, and covers no sparklines', () => {
+  const app = salesApp()
+  app.insertSparkline('line', 'B2:C4', 'D2:D4')
+  app.sel.ranges = ['A1:A4', 'C1:C4'].map(rect)
+  app.insertChart('recommended')
+  assert.equal(only(app).type, 'pie')
+  const { r, c } = only(app).anchor
+  assert.ok(r > 3 || c > 3)
+})
+
 test('without numbers the user is told what to select', () => {
   const app = appWithRows('only|words')
   app.insertChart('pie')

@@ -1,5 +1,6 @@
 // Commands that make charts and change them.
 import {
+  blockAround,
   combined,
   deletePart,
   isChartType,
@@ -119,8 +120,10 @@ export const editing = {
     }
     if (this.drawingsLocked()) return
     const { sheet } = this
-    const [kind, variant] = isChartType(type) ? [type, sub] : recommendedType(sheet, rect)
-    const anchor = placeForChart(this, rect, CHART_WIDTH, CHART_HEIGHT)
+    const [kind, variant] = isChartType(type)
+      ? [type, sub]
+      : recommendedType(sheet, seriesFromRanges(sheet, ranges)!.series)
+    const anchor = placeForChart(this, blockAround(ranges), CHART_WIDTH, CHART_HEIGHT)
     const made = seriesFromRanges(sheet, ranges, { type: kind })!
     const chart = newChart(kind, variant, made, ranges.length === 1 ? { ...rect } : null, anchor)
     const isDone = this.act(

@@ -1,5 +1,6 @@
 // Where a new chart goes: beside the data it shows, on what a person sees of the sheet, over nothing.
 import { overlaps } from '../../../engine/core/index.ts'
+import { holdsCell } from '../../../engine/edit/rects.ts'
 import type { Anchor, Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -25,7 +26,7 @@ function inSight({ grid, sheet }: App): Box {
 
 const meet = (a: Box, b: Box): boolean => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
 
-/** Whether neither cells with contents nor other drawings lie where a box would be. */
+/** Whether neither cells with contents or sparklines nor other drawings lie where a box would be. */
 function isFree(sheet: Sheet, box: Box): boolean {
   const drawings = [...sheet.charts, ...sheet.objects.filter(object => typeof object.w === 'number')]
   if (drawings.some(record => meet(box, chartAbs(sheet, record as { anchor: Anchor; w: number; h: number }))))
@@ -33,6 +34,7 @@ function isFree(sheet: Sheet, box: Box): boolean {
   const from = anchorAt(sheet, box.x, box.y)
   const to = anchorAt(sheet, box.x + box.w, box.y + box.h)
   const covered: Rect = { r1: from.r, c1: from.c, r2: to.r, c2: to.c }
+  if (sheet.sparklines.some(({ r, c }) => holdsCell(covered, r, c))) return false
   const used = sheet.usedBounds()
   if (used.r2 < 0 || !overlaps(covered, used)) return true
   let isBlank = true

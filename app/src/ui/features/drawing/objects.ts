@@ -16,7 +16,7 @@ import { besideCells } from '../../window/undo/index.ts'
 export const newId = (): string => `o${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`
 
 /** What names of new objects begin with. */
-function labelOf(o: DrawingObject): string {
+export function labelOf(o: DrawingObject): string {
   if (o.kind !== 'shape') {
     const kinds = { pic: 'Picture', icon: 'Icon', group: 'Group', ink: 'Ink' }
     const others = { slicer: 'Slicer', timeline: 'Timeline', control: 'Control' }

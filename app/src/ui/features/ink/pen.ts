@@ -7,7 +7,7 @@ import { nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
 import type { App } from '../../app.ts'
 import { anchorAt } from '../../sheet/anchors.ts'
 import type { Point } from '../../sheet/grid/index.ts'
-import { freeName, newId } from '../drawing/objects.ts'
+import { freeName, labelOf, newId } from '../drawing/objects.ts'
 import { placeOf, sheetPoint } from '../drawing/scene.ts'
 import { inkAround, isUpright, near, onSheet } from './places.ts'
 import { edgeAt, ontoEdge } from './ruler.ts'
@@ -95,7 +95,6 @@ function storeShape(app: App, { stroke }: PenDrag): boolean {
     id: newId(),
     kind: 'shape',
     shape,
-    name: freeName(sheet, 'Shape'),
     anchor: anchorAt(sheet, box.x, box.y),
     w: Math.round(box.w),
     h: Math.round(box.h),
@@ -104,6 +103,7 @@ function storeShape(app: App, { stroke }: PenDrag): boolean {
     lineW: Math.round(stroke.width * 75) / 100,
     ...flips,
   }
+  o.name = freeName(sheet, labelOf(o))
   app.drawingAct('Ink to Shape', () => {
     o.z = nextZ(sheet)
     objectsOf(sheet).push(o)
