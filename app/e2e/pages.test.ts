@@ -337,3 +337,26 @@ test('pages show the rows and columns that are frozen elsewhere', async () => {
   await page.evaluate(() => app.setViewMode('normal'))
   assert.deepEqual(await corner(), [0, 0, 6, 2])
 })
+
+test('the active cell stays in view from page to page', async () => {
+  const page = await freshPage()
+  const isSeen = await page.evaluate(() => {
+    app.wb.setInput(app.sheet, 199, 0, 'x')
+    app.setViewMode('pagelayout')
+    const cells = [
+      [44, 0],
+      [45, 0],
+      [199, 0],
+      [0, 30],
+    ] as const
+    return cells.map(([r, c]) => {
+      app.selectCell(r, c)
+      app.grid.scrollIntoView(r, c)
+      app.grid.render()
+      const { rowMap, colMap, W, H } = app.grid.layout!
+      const [row, col] = [rowMap.get(r), colMap.get(c)]
+      return row !== undefined && col !== undefined && row.y + row.h <= H && col.x + col.w <= W
+    })
+  })
+  assert.deepEqual(isSeen, [true, true, true, true])
+})

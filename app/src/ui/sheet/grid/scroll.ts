@@ -1,7 +1,6 @@
 // Scrolling: the scroll bars, the mouse wheel, and bringing a cell into view. The scroll position is a
 // row and a column of the sheet; what a wheel turns beyond whole rows waits for the next turn.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { Grid } from './grid.ts'
 import type { GridLayout } from './layout.ts'
@@ -60,7 +59,8 @@ function topFor(
 }
 
 /** Row that must be on top for a row to be wholly visible; the present one when it is. */
-function rowIntoView(sheet: Sheet, layout: GridLayout, top: number, r: number): number {
+function rowIntoView(grid: Grid, layout: GridLayout, top: number, r: number): number {
+  const { sheet } = grid
   const { rows, fr, hdrH, frozenH, splitR, H, z } = layout
   if (r < fr || (splitR && rows.some(row => row.split && row.r === r && row.y + row.h <= hdrH + frozenH + 0.5)))
     return top
@@ -71,11 +71,12 @@ function rowIntoView(sheet: Sheet, layout: GridLayout, top: number, r: number): 
     r,
     H - hdrH - frozenH,
     fr,
-    i => sheet.rowHeight(i) * z,
+    i => sheet.rowHeight(i) * z + grid.plPreRow(i),
     i => previousShownRow(sheet, i),
   )
 }
-function colIntoView(sheet: Sheet, layout: GridLayout, left: number, c: number): number {
+function colIntoView(grid: Grid, layout: GridLayout, left: number, c: number): number {
+  const { sheet } = grid
   const { cols, fc, hdrW, frozenW, splitC, W, z } = layout
   if (c < fc || (splitC && cols.some(col => col.split && col.c === c && col.x + col.w <= hdrW + frozenW + 0.5)))
     return left
@@ -86,7 +87,7 @@ function colIntoView(sheet: Sheet, layout: GridLayout, left: number, c: number):
     c,
     W - hdrW - frozenW,
     fc,
-    i => sheet.colWidth(i) * z,
+    i => sheet.colWidth(i) * z + grid.plPreCol(i),
     i => i,
   )
 }
@@ -204,10 +205,10 @@ const operations = {
 
   /** Scrolls the least needed so that a cell is wholly visible. */
   scrollIntoView(this: Grid, r: number, c: number): void {
-    const { sheet, view } = this
+    const { view } = this
     const layout = this.computeLayout()
-    view.top = rowIntoView(sheet, layout, view.top, r)
-    view.left = colIntoView(sheet, layout, view.left, c)
+    view.top = rowIntoView(this, layout, view.top, r)
+    view.left = colIntoView(this, layout, view.left, c)
     this.invalidate()
   },
 
