@@ -1,23 +1,24 @@
 // Paints a drawing object on any canvas: the sheet, paper, saved pictures and thumbnails. Whatever a record holds,
 // painting it must not fail.
-import type { DrawingObject } from '../../../../engine/drawing/records.ts'
+import type { DrawingObject, FeatureObject } from '../../../../engine/drawing/records.ts'
 import { type Box, membersOf } from '../../../../engine/drawing/shape/boxes.ts'
 import { paintIcon } from '../icons/paint.ts'
 import { paintInk } from './ink.ts'
 import { paintPicture } from './picture.ts'
 import { paintShape } from './shape.ts'
+import { paintStandIn } from './stand-in.ts'
 
 type Context = CanvasRenderingContext2D
 
 /** Paints slicers, timelines and controls, which belong to other features. */
-export type ExtraDraw = (context: Context, object: DrawingObject, box: Box, scale: number) => void
-let extraDraw: ExtraDraw | null = null
+export type ExtraDraw = (context: Context, object: FeatureObject, box: Box, scale: number) => void
+let extraDraw: ExtraDraw = paintStandIn
 export function setExtraDraw(draw: ExtraDraw | null): void {
-  extraDraw = draw
+  extraDraw = draw ?? paintStandIn
 }
 
-export const isExtra = ({ kind }: DrawingObject): boolean =>
-  kind === 'slicer' || kind === 'timeline' || kind === 'control'
+export const isExtra = (o: DrawingObject): o is FeatureObject =>
+  o.kind === 'slicer' || o.kind === 'timeline' || o.kind === 'control'
 
 function paintKind(ctx: Context, o: DrawingObject, w: number, h: number, loaded?: () => void): void {
   switch (o.kind) {
@@ -51,7 +52,7 @@ export function drawObject(ctx: Context, o: DrawingObject, box: Box, scale: numb
   ctx.save()
   try {
     if (isExtra(o)) {
-      extraDraw?.(ctx, o, box, scale)
+      extraDraw(ctx, o, box, scale)
       return
     }
     const [w, h] = [box.w / scale, box.h / scale]
