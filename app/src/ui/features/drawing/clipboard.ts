@@ -1,7 +1,6 @@
 // Copying and pasting drawing objects. A copy goes to the system's clipboard as a picture at the same time, for other
 // programs; as long as nothing else has been copied since, pasting brings the objects themselves.
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
-import { nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { renew } from '../../../engine/drawing/ties.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
@@ -9,7 +8,7 @@ import { extend } from '../../compose.ts'
 import { anchorAt } from '../../sheet/anchors.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
-import { freeName, newId } from './objects.ts'
+import { addAll, newId } from './objects.ts'
 import { placeOf } from './scene.ts'
 
 /** A copied object with its place on its sheet, in pixels at 100% zoom. */
@@ -38,16 +37,7 @@ function revived(copies: readonly CopiedObject[], app: App, placeFor: (o: Copied
 
 function insert(app: App, label: string, added: DrawingObject[], repeat: () => void): void {
   const { sheet } = app
-  const add = (): void => {
-    for (const o of added) {
-      o.z = nextZ(sheet)
-      if (!o.name || objectsOf(sheet).some(({ name }) => name === o.name)) {
-        o.name = freeName(sheet, (o.name ?? 'Object').replace(/ \d+$/, ''))
-      }
-      objectsOf(sheet).push(o)
-    }
-  }
-  app.drawingAct(label, add, repeat)
+  app.drawingAct(label, () => addAll(sheet, added), repeat)
   app.selectObjs(added.map(({ id }) => id))
   if (added[0]) app.showObj(added[0].id)
 }

@@ -4,7 +4,6 @@ import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records
 import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
 import { cropOf } from '../../../engine/drawing/shape/crop.ts'
 import { isLine, shapeLabel, usualSize } from '../../../engine/drawing/shape/index.ts'
-import { nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { between, endsOf, type Placement, placementOf } from '../../../engine/drawing/shape/placement.ts'
 import { renew } from '../../../engine/drawing/ties.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
@@ -28,7 +27,7 @@ import {
 } from './drags.ts'
 import { cursorOf, isLineObject } from './frames.ts'
 import type { DrawingHit } from './hit.ts'
-import { freeName, newId, newShape, shapeRecord } from './objects.ts'
+import { addAll, newId, newShape, shapeRecord } from './objects.ts'
 import { placeOf, sheetPoint, shown, turnOf } from './scene.ts'
 
 /** What the next press on the sheet draws or selects. */
@@ -248,10 +247,8 @@ function finishMoving(app: App, { frames, copies, type, handle }: LayerDrag, hol
     for (const [i, o] of added.entries()) {
       const to = frames.get(selected[i]!.id)
       if (to) applyPlacement(sheet, o, to, smallestOf(o))
-      o.z = nextZ(sheet)
-      o.name = freeName(sheet, (o.name ?? 'Copy').replace(/ \d+$/, ''))
-      objectsOf(sheet).push(o)
     }
+    addAll(sheet, added)
   })
   app.selectObjs(added.map(({ id }) => id))
 }

@@ -29,12 +29,34 @@ export function labelOf(o: DrawingObject): string {
   return group === 'Flowchart' && own ? own : group!
 }
 
+const namesOn = (sheet: Sheet): Set<unknown> =>
+  new Set([...chartsOf(sheet), ...objectsOf(sheet)].map(({ name }) => name))
+
+/** Gives one name after the other that is not taken yet, and takes it. */
+function namesBeside(taken: Set<unknown>): (label: string) => string {
+  const last = new Map<string, number>()
+  return label => {
+    let n = (last.get(label) ?? 0) + 1
+    while (taken.has(`${label} ${n}`)) n++
+    last.set(label, n)
+    taken.add(`${label} ${n}`)
+    return `${label} ${n}`
+  }
+}
 /** A name that nothing else on a sheet has. */
-export function freeName(sheet: Sheet, label: string): string {
-  const taken = new Set([...chartsOf(sheet), ...objectsOf(sheet)].map(({ name }) => name))
-  let n = 1
-  while (taken.has(`${label} ${n}`)) n++
-  return `${label} ${n}`
+export const freeName = (sheet: Sheet, label: string): string => namesBeside(namesOn(sheet))(label)
+
+/** Puts new objects on a sheet, above all others. Those without a name, or with one that is taken, get their own. */
+export function addAll(sheet: Sheet, added: readonly DrawingObject[]): void {
+  const taken = namesOn(sheet)
+  const nameFor = namesBeside(taken)
+  let z = nextZ(sheet)
+  for (const o of added) {
+    o.z = z++
+    if (!o.name || taken.has(o.name)) o.name = nameFor((o.name || labelOf(o)).replace(/ \d+$/, ''))
+    taken.add(o.name)
+    objectsOf(sheet).push(o)
+  }
 }
 
 const USUAL = { fill: '#4472c4', line: '#2f528f' }
@@ -62,7 +84,10 @@ const operations = {
     return objectsOf(sheet ?? this.sheet).find(o => o.id === id) ?? null
   },
   selectedObjs(this: App): DrawingObject[] {
-    return this.selObjs.flatMap(id => this.findObj(id) ?? [])
+    if (this.selObjs.length === 0) return []
+    const ids = new Set(this.selObjs)
+    const selected = new Map(objectsOf(this.sheet).flatMap(o => (ids.has(o.id) ? [[o.id, o]] : [])))
+    return this.selObjs.flatMap(id => selected.get(id) ?? [])
   },
   /** Makes exactly these objects the selection. */
   selectObjs(this: App, ids: readonly string[]): void {

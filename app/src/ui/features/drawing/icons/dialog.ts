@@ -1,12 +1,11 @@
 // Insert Icons: a search box, categories, and a grid of icons of which several can be picked.
 import type { IconObject } from '../../../../engine/drawing/records.ts'
-import { nextZ, objectsOf } from '../../../../engine/drawing/shape/order.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { anchorAt, chartAbs } from '../../../sheet/anchors.ts'
 import { inp, sel, side, stack } from '../../../widgets/dialogs.ts'
 import { $$, el } from '../../../widgets/index.ts'
-import { freeName, newId } from '../objects.ts'
+import { addAll, newId } from '../objects.ts'
 import { ICONS, type Icon } from './icons.ts'
 import { ICON_COLOR } from './paint.ts'
 
@@ -29,13 +28,11 @@ const operations = {
       const looks = { fill: ICON_COLOR, alt: titleOf(icon), placement: 'oneCell' } as const
       return { id: newId(), kind: 'icon', icon, ...looks, ...place, anchor }
     })
-    this.drawingAct('Insert Icon', () => {
-      for (const o of added) {
-        o.name = freeName(sheet, 'Icon')
-        o.z = nextZ(sheet)
-        objectsOf(sheet).push(o)
-      }
-    })
+    this.drawingAct(
+      'Insert Icon',
+      () => addAll(sheet, added),
+      () => this.insertIcons(names),
+    )
     this.selectObjs(added.map(({ id }) => id))
   },
   async iconsDialog(this: App): Promise<void> {

@@ -27,7 +27,8 @@ export function setThemeEffects(effects: ShapeEffects | null | undefined): void 
 /** A font for the canvas at a size in pixels. */
 export function fontOf(font: ShapeFont | undefined, pixels: number): string {
   const look = `${font?.italic ? 'italic ' : ''}${font?.bold ? '700' : '400'}`
-  return `${look} ${pixels.toFixed(2)}px "${(font?.name ?? shapeFont).replace(/["\\]/g, '')}", ${FONT_FALLBACK}`
+  const name = typeof font?.name === 'string' ? font.name : shapeFont
+  return `${look} ${pixels.toFixed(2)}px "${name.replace(/["\\]/g, '')}", ${FONT_FALLBACK}`
 }
 
 /** Whether what is painted now lies on dark cells. */
