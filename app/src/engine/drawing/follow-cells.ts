@@ -3,10 +3,16 @@
 import type { Shift } from '../workbook/shift.ts'
 import { type Anchored, frameOf, isSideways } from './covered.ts'
 import { anchorIn, type SheetPlaces } from './places.ts'
-import type { CellSpan, Chart, DrawingObject } from './records.ts'
+import type { CellPlacement, CellSpan, Chart, DrawingObject } from './records.ts'
 import type { Box } from './shape/boxes.ts'
 
 type Drawn = Chart | DrawingObject
+/** How a drawing follows its cells. Slicers stand beside rows that they hide: by themselves they keep their size. */
+export function placementOf(drawn: Drawn): CellPlacement {
+  const keepsSize = 'kind' in drawn && (drawn.kind === 'slicer' || drawn.kind === 'timeline')
+  return drawn.placement ?? (keepsSize ? 'oneCell' : 'twoCell')
+}
+
 const asAnchored = (drawn: Drawn): Anchored => drawn as Anchored
 
 /** The rectangle of the sheet from the start to the end of a span. */
@@ -19,10 +25,11 @@ const areNear = (...pairs: readonly (readonly [number, number])[]): boolean =>
   pairs.every(([a, b]) => Math.abs(a - b) <= 1)
 
 /** Whether a drawing still lies where the cells that it remembers have put it. */
-function isOver(places: SheetPlaces, { over, placement }: Drawn, { x, y, w, h }: Box): boolean {
+function isOver(places: SheetPlaces, drawn: Drawn, { x, y, w, h }: Box): boolean {
+  const { over } = drawn
   if (!over || !Object.values(over).every(Number.isFinite)) return false
   const box = boxOf(places, over)
-  return areNear([x, box.x], [y, box.y]) && (placement === 'oneCell' || areNear([w, box.w], [h, box.h]))
+  return areNear([x, box.x], [y, box.y]) && (placementOf(drawn) === 'oneCell' || areNear([w, box.w], [h, box.h]))
 }
 
 /** The cells under the edges of a drawing. Where some are hidden, it remembers them until it is moved by itself. */
@@ -92,7 +99,8 @@ export function followCells(
   if (!isPlaced(was) || !isLeftAlone(drawn, was, shifts)) return
   const { before, now } = places
   const { covered } = frameOf(before, asAnchored(was))
-  if (drawn.placement === 'absolute') {
+  const placement = placementOf(drawn)
+  if (placement === 'absolute') {
     cover(drawn, covered, now)
     return
   }
@@ -104,7 +112,7 @@ export function followCells(
   // However narrow its cells get, it can be seen as long as they can.
   const least = (length: number): number => (hides ? 0 : Math.min(1, length))
   const size =
-    drawn.placement === 'oneCell'
+    placement === 'oneCell'
       ? { w: covered.w, h: covered.h }
       : { w: Math.max(least(covered.w), w), h: Math.max(least(covered.h), h) }
   cover(drawn, { x, y, ...size }, now)

@@ -110,7 +110,7 @@ export interface CellSpan {
 
 /** How charts and objects follow cells. */
 interface OverCells {
-  /** "twoCell" when missing. */
+  /** Read it with `placementOf`. */
   placement?: CellPlacement
   /** The cells under the edges while some of those are hidden: they bring back its place and size. */
   over?: CellSpan

@@ -1,4 +1,5 @@
 // Pivot tables, slicers and timelines as they are saved, and the names of what they show.
+import type { CellPlacement } from '../../drawing/records.ts'
 import type { Anchor, CellValue, Rect } from '../../types.ts'
 import type { ObjectRecord, PivotRecord } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -52,6 +53,7 @@ interface Control extends ObjectRecord {
   w: number
   h: number
   z?: number
+  placement?: CellPlacement
 }
 export interface Slicer extends Control {
   kind: 'slicer'

@@ -1,5 +1,6 @@
 // Dialogs of drawing objects: size, look, alternative text, and the ribbon's boxes for height and width. They show the
 // first selected object and change all.
+import { placementOf } from '../../../engine/drawing/follow-cells.ts'
 import type { DrawingObject, LineDash } from '../../../engine/drawing/records.ts'
 import { inCircle } from '../../../engine/drawing/shape/boxes.ts'
 import type { App } from '../../app.ts'
@@ -70,7 +71,7 @@ const operations = {
     const width = num(inches(first.w), { min: 0, step: 0.1 })
     const turn = num(Math.round(first.rot ?? 0), { step: 15 })
     const [lock, keeps] = chk('Lock aspect ratio', isLocked(first))
-    const placement = sel(PLACEMENTS, first.placement ?? 'twoCell')
+    const placement = sel(PLACEMENTS, placementOf(first))
     const ratio = first.h > 0 ? first.w / first.h : 0
     height.addEventListener('input', () => {
       if (keeps.checked && ratio > 0) width.value = String(Math.round(Number(height.value) * ratio * 100) / 100)
@@ -103,7 +104,7 @@ const operations = {
         else Reflect.deleteProperty(o, 'rot')
       }
       const chosen = PLACEMENTS.find(([value]) => value === placement.value)?.[0]
-      if (chosen && chosen !== (o.placement ?? 'twoCell')) o.placement = chosen
+      if (chosen && chosen !== placementOf(o)) o.placement = chosen
       if (o.kind === 'pic') o.lockAspect = keeps.checked
       else if (keeps.checked) Object.assign(o, { lockAspect: true })
       else Reflect.deleteProperty(o, 'lockAspect')

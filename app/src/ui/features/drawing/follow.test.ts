@@ -63,6 +63,14 @@ const CHANGES: { readonly [name: string]: (app: App) => void } = {
   },
 }
 
+test('slicers keep their size beside rows that they hide', () => {
+  const app = headlessApp()
+  app.sheet.objects = [{ id: 's', kind: 'slicer', ...structuredClone(place) }]
+  select(app, 3, 0, 4, ALL_COLS)
+  app.hideRows()
+  assert.deepEqual(placeOf(app, app.objList()[0]!), START)
+})
+
 test('charts and objects move and are sized with cells as they say, and undo brings everything back', () => {
   const [x, y, w, h] = START
   const expected: { readonly [change: string]: [sized: Place, moved: Place] } = {

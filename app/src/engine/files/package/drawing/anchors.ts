@@ -164,6 +164,12 @@ export function placementIn(anchor: XmlNode, own: boolean): Pick<DrawingObject, 
   return {}
 }
 
+/** The same for a slicer or timeline, which keeps its size unless the file says otherwise. */
+export function controlPlacement({ attrs }: XmlNode): Pick<DrawingObject, 'placement'> {
+  const editAs = attrs.get('editAs') ?? 'twoCell'
+  return editAs === 'absolute' || editAs === 'twoCell' ? { placement: editAs } : {}
+}
+
 /** Has a drawing lie over the cells that its anchor names when some of them are hidden: it comes back with them. */
 export function placeOverHidden(drawn: Chart | DrawingObject, anchor: XmlNode, places: SheetPlaces): void {
   const from = kid(anchor, 'from')

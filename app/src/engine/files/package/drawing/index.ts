@@ -5,7 +5,7 @@ import { type Anchored, frameOf } from '../../../drawing/covered.ts'
 import { spanOf } from '../../../drawing/follow-cells.ts'
 import { inkmlToStrokes } from '../../../drawing/ink/inkml.ts'
 import { placesIn, placesOf, type SheetPlaces } from '../../../drawing/places.ts'
-import type { Chart, DrawingObject, GroupObject } from '../../../drawing/records.ts'
+import type { CellPlacement, Chart, DrawingObject, GroupObject } from '../../../drawing/records.ts'
 import { isLine } from '../../../drawing/shape/index.ts'
 import { inOrder, objectsOf } from '../../../drawing/shape/order.ts'
 import { heldIds, retie } from '../../../drawing/ties.ts'
@@ -19,6 +19,7 @@ import { RelationshipList } from '../relationships.ts'
 import {
   anchorXml,
   chartCornersXml,
+  controlPlacement,
   cornersXml,
   cornerXml,
   endXml,
@@ -150,7 +151,8 @@ class DrawingWriter implements DrawingWriting {
   private controls(o: DrawingObject, box: Box): string {
     const job = this.writing.out.pivotJobs.controls.get(o)
     if (job) {
-      return anchorXml(cornersXml(this.places, box), controlFrameXml(job.name, box, this.nextId++, job.kind))
+      const frame = controlFrameXml(job.name, box, this.nextId++, job.kind)
+      return anchorXml(cornersXml(this.places, box), frame, o.placement)
     }
     if (o.kind !== 'group') return ''
     const scaleX = box.w / (o.cw || o.w || 1)
@@ -196,6 +198,7 @@ export interface SlicerAnchor extends ReturnType<typeof placedChart> {
   name: string
   timeline: boolean
   z: number
+  placement?: CellPlacement
 }
 
 interface ReadDrawing {
@@ -316,7 +319,7 @@ class DrawingReader {
       const name = findDeep(frame, 'slicer', 'timeslicer')?.attrs.get('name')
       const timeline = uri.endsWith('/timeslicer')
       const placed = placedChart(anchor, this.places)
-      if (name) this.found.slicerAnchors.push({ name, timeline, ...placed, z: this.z++ })
+      if (name) this.found.slicerAnchors.push({ name, timeline, ...placed, z: this.z++, ...controlPlacement(anchor) })
       return
     }
     const chart = findDeep(frame, 'chart')

@@ -94,7 +94,7 @@ class Importer {
   }
 
   private controls(sheet: Sheet, { slicerParts, timelineParts, slicerAnchors = [] }: SheetExtras): void {
-    const places = new Map(slicerAnchors.map(({ name, anchor, w, h, z }) => [name, { anchor, w, h, z }]))
+    const places = new Map(slicerAnchors.map(({ name, timeline, ...place }) => [name, place]))
     const slicers = this.entries(slicerParts, readSlicers, UNREADABLE.slicer)
     const timelines = this.entries(timelineParts, readTimelines, UNREADABLE.timeline)
     const found = [
@@ -188,7 +188,7 @@ class Importer {
   }
 }
 
-type Place = Pick<SlicerAnchor, 'anchor' | 'w' | 'h' | 'z'>
+type Place = Omit<SlicerAnchor, 'name' | 'timeline'>
 const UNREADABLE = {
   slicer: 'A slicer could not be read and was left out.',
   timeline: 'A timeline could not be read and was left out.',

@@ -87,6 +87,7 @@ const controls: ObjectRecord[] = [
     caption: 'Day',
     src: { pivot: 'p2', field: 'Day' },
     level: 'quarters',
+    placement: 'absolute',
     sel: { from: 44927, to: 45291 },
     style: 'light2',
   },
