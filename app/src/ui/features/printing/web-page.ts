@@ -42,7 +42,7 @@ function cssOf(style: Style, result: ConditionalResult | null, align: string): s
     (style.underline || style.strike || result?.strike) &&
       `text-decoration:${[style.underline && 'underline', (style.strike || result?.strike) && 'line-through'].filter(Boolean).join(' ')}`,
     color && `color:${colorText(color)}`,
-    font && `font-family:${fontText(font)}`,
+    font && `font-family:${fontText(font)},Carlito,Arial,sans-serif`,
     size && `font-size:${size}pt`,
     side !== 'left' && `text-align:${side}`,
     vAlign && vAlign !== 'bottom' && `vertical-align:${vAlign === 'justify' ? 'top' : vAlign}`,
