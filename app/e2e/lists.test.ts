@@ -161,6 +161,27 @@ test('a list is sorted, and filtered by the buttons of its header', async () => 
   assert.equal(await page.evaluate(() => app.sheet.filter), null)
 })
 
+test('a list is filtered with the keyboard alone', async () => {
+  await show([
+    ['Name', 'Team'],
+    ['Cy', 'Red'],
+    ['Ann', 'Blue'],
+    ['Bob', 'Red'],
+  ])
+  await click('B1')
+  const press = async (...keys: string[]): Promise<void> => {
+    for (const key of keys) await page.keyboard.press(key)
+    await page.clock.runFor(50)
+  }
+  await press('Control+Shift+L', 'Alt+ArrowDown')
+  // The search has the keyboard; values stand below it, commands above.
+  await press('ArrowDown', 'ArrowDown', 'Space', 'Enter')
+  assert.equal(await column(0), 'Name Cy Bob')
+  await press('Alt+ArrowDown')
+  await press('Shift+Tab', 'Tab', 'ArrowUp', 'ArrowUp', 'Enter')
+  assert.equal(await column(0), 'Name Cy Ann Bob')
+})
+
 test('what a filter finds comes into view', async () => {
   await show(Array.from({ length: 400 }, (_, r) => [r === 0 ? 'Name' : r < 9 ? 'early' : 'late', String(r)]))
   await page.evaluate(() => {

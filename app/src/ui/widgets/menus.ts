@@ -235,8 +235,8 @@ function stopWatching(): void {
   document.removeEventListener('keydown', onKey, true)
 }
 
-/** What can be chosen in a menu: its rows, and the colours or samples in a palette. */
-const CHOICES = '.menuRow:not([aria-disabled]), button:not(:disabled)'
+/** What can be chosen in a menu: its rows, the colours or samples in a palette, and its fields. */
+const CHOICES = '.menuRow:not([aria-disabled]), button:not(:disabled), input'
 
 /** Nesting level of the menu that has the keyboard; of the last one when none has. */
 function levelOfFocus(): number {
@@ -245,7 +245,7 @@ function levelOfFocus(): number {
 }
 const choices = (): HTMLElement[] => $$(CHOICES, openMenus[levelOfFocus()])
 /** The choice that has the keyboard; it may be a disabled one that the mouse points at. */
-const current = (): HTMLElement | null => $('.menuRow:focus, button:focus', openMenus[levelOfFocus()])
+const current = (): HTMLElement | null => $(':is(.menuRow, button, input):focus', openMenus[levelOfFocus()])
 
 function goTo(next: HTMLElement | undefined): void {
   if (!next) return
@@ -323,12 +323,25 @@ function typeName({ key, timeStamp }: KeyboardEvent): void {
   goTo([...all.slice(at), ...all.slice(0, at)].find(choice => nameOf(choice).toLowerCase().startsWith(text)))
 }
 
+/** In a menu with fields, Tab goes from one to the next, and round at the ends. */
+function tabAmong(fields: readonly HTMLElement[], event: KeyboardEvent): void {
+  const at = fields.findIndex(field => field.matches(':focus'))
+  const next = event.shiftKey ? (at > 0 ? at - 1 : fields.length - 1) : (at + 1) % fields.length
+  event.preventDefault()
+  event.stopPropagation()
+  goTo(fields[next])
+}
+
 function onKey(event: KeyboardEvent): void {
   const { key, target } = event
   if (event.ctrlKey || event.metaKey || event.altKey || event.isComposing) return
-  if (target instanceof Element && inMenu(target) && target.matches(FIELDS)) return
-  // In a menu with fields, Tab goes from one to the next.
-  if (key === 'Tab' && $('form', openMenus[0])) return
+  const form = $('form', openMenus[0])
+  if (key === 'Tab' && form) {
+    tabAmong($$('input, button:not(:disabled)', form), event)
+    return
+  }
+  const isLine = target instanceof HTMLInputElement && (key === 'ArrowUp' || key === 'ArrowDown')
+  if (target instanceof Element && inMenu(target) && target.matches(FIELDS) && !isLine) return
   const act = KEYS.get(key) ?? (key.length === 1 ? () => typeName(event) : null)
   if (!act) return
   event.preventDefault()

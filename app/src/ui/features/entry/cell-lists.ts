@@ -1,5 +1,6 @@
 // The lists that open below the active cell: what its validation rule allows, the functions of a table's total
-// row, and the texts that its column holds already. What is picked is stored like a typed entry.
+// row, and the texts that its column holds already. What is picked is stored like a typed entry. The drop-down of a
+// filter's button opens here too, for people without a mouse.
 
 import { shownCell } from '../../../engine/edit/rects.ts'
 import { TOTAL_FNS } from '../../../engine/tables/index.ts'
@@ -53,12 +54,24 @@ export function textsInColumn({ sheet, sel }: App): string[] {
   return [...texts].sort((a, b) => a.localeCompare(b))
 }
 
+/** Opens the drop-down of the filter button that the active cell shows, when it has one. */
+function openFilter(app: App): void {
+  const { r, c } = app.sel.active
+  const target = app.filterTargets().find(({ r1, c1, c2 }) => r === r1 && c >= c1 && c <= c2)
+  if (!target) return
+  const { x, y } = belowCell(app)
+  app.openFilterMenu(c, x, y, target)
+}
+
 const operations = {
-  /** Opens the list of the active cell, when it has one. */
+  /** Opens the list of the active cell, or else the drop-down of its filter button. */
   openValidationList(this: App): void {
     const { r, c } = this.sel.active
     const rule = this.validationFor(r, c)
-    if (rule?.type !== 'list') return
+    if (rule?.type !== 'list') {
+      openFilter(this)
+      return
+    }
     const pivotCell = this.pivotFilterCell(r, c)
     const total = this.totalsMenuFor(r, c)
     if (pivotCell) {

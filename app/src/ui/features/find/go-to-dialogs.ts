@@ -49,6 +49,8 @@ const operations = {
   async goToSpecial(this: Dialogs): Promise<void> {
     const { app } = this
     const options = KINDS.map(([kind, label]) => radio('special', label, kind === 'constants', kind))
+    // Arrow keys choose at once.
+    for (const [, button] of options) button.autofocus = button.checked
     const [numbers, hasNumbers] = chk('Numbers', true)
     const [text, hasText] = chk('Text', true)
     const [logicals, hasLogicals] = chk('Logicals', true)

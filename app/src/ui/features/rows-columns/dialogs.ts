@@ -30,6 +30,8 @@ async function askSize(
 /** Asks which of some things to do, the second being chosen at first; null when cancelled. */
 async function askWhich(dialogs: Dialogs, title: string, labels: readonly string[]): Promise<number | null> {
   const options = labels.map((label, i) => radio('whichCells', label, i === 1, String(i)))
+  // Arrow keys choose at once.
+  for (const [, button] of options) button.autofocus = button.checked
   const body = stack(options.map(([label]) => label))
   if (!(await dialogs.form(title, body, { width: 260 }))) return null
   return options.findIndex(([, button]) => button.checked)
