@@ -12,6 +12,7 @@ const ACROSS = { l: 'left', c: 'center', r: 'right' } as const
 const DOWN = { t: 'top', m: 'middle', b: undefined } as const
 
 const hasText = (o: DrawingObject): o is ShapeObject => o.kind === 'shape' && !isLineObject(o)
+const isText = (o: DrawingObject | null): o is ShapeObject => o !== null && hasText(o)
 
 /** A shape's look as a cell's format. */
 function styleOf(o: ShapeObject): Style {
@@ -84,7 +85,10 @@ export function installShapeFormatting(app: typeof App): void {
     'applyStyle',
     previous =>
       function (change, label) {
-        const [first] = this.selObjs.length > 0 ? shapesOf(this) : []
+        // While a command is repeated on grouped sheets, the shapes are still those of the active one.
+        const active = this.wb.sheets[this.wb.activeIndex] ?? this.sheet
+        const first =
+          this.selObjs.length > 0 ? this.selObjs.map(id => this.findObj(id, active)).find(isText) : undefined
         const patchFor = (o: ShapeObject): StylePatch =>
           (typeof change === 'function' ? change(styleOf(o), 0, 0, this.range) : change) ?? {}
         // Number formats and borders are only for cells.
@@ -92,6 +96,7 @@ export function installShapeFormatting(app: typeof App): void {
           previous.call(this, change, label)
           return
         }
+        if (this.sheet !== active) return
         this.objAct(label ?? 'Format Shape', o => {
           if (hasText(o)) apply(o, patchFor(o))
         })
