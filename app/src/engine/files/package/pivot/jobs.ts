@@ -212,7 +212,12 @@ export function planPivots(out: PackageWriting): PivotJobs {
       } catch {
         // Its cells are written as any others.
       }
-      if (!job) continue
+      if (!job) {
+        out.options.onLoss?.(
+          `The PivotTable "${pivot.name}" was saved as its values: its source data is gone or has other columns, or there is no room for it.`,
+        )
+        continue
+      }
       pivots.push(job)
       placed.push(job.area)
       if (!pivot.out) continue

@@ -145,8 +145,10 @@ test('a report whose fields have all got other names keeps its cells', async () 
   report!.pivots = [{ ...report!.pivots[1]!, out: { r1: 20, c1: 1, r2: 25, c2: 2 } }]
   wb.setInput(report!, 21, 2, '42')
   for (const c of [0, 1, 3]) wb.setInput(data!, 0, c, `New ${c}`)
-  const back = (await reopened(wb)).sheets[1]!
+  const told: string[] = []
+  const back = (await reopened(wb, { onLoss: sentence => told.push(sentence) })).sheets[1]!
   assert.deepEqual([back.getValue(21, 2), back.pivots], [42, []])
+  assert.match(told.join(), /^The PivotTable "Plain" was saved as its values/)
 })
 
 test('odd fields, captions and places give files that other programs take, and come back', async () => {
