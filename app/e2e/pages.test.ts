@@ -52,6 +52,20 @@ test('a printed sheet shows what the screen shows, cut and repeated by pages', a
   assert.equal(await page.evaluate(() => app.printer.pageBreaks(app.sheet)?.rowBreaks.join()), '45')
 })
 
+test('a column that is wider than the paper is printed whole', async () => {
+  const page = await freshPage()
+  const html = await page.evaluate(() => {
+    const { sheet, wb } = app
+    wb.setInput(sheet, 0, 0, 'End')
+    wb.setStyle(sheet, 0, 0, { hAlign: 'right' })
+    sheet.colWidths.set(0, 1600)
+    return app.printer.htmlForSheet(sheet)
+  })
+  const [, x] = /<text[^>]* x="([\d.]+)"[^>]*>End</.exec(html)!
+  // Letter is 816 pixels wide, with a margin of 67 pixels.
+  assert.ok(Number(x) > 700 && Number(x) < 750, x)
+})
+
 test('a sheet becomes a web page with one table', async () => {
   const page = await freshPage()
   const html = await page.evaluate(() => {

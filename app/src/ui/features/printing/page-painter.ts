@@ -115,7 +115,7 @@ export class PagePainter implements CellView {
   /** The markup of a page's content, its headers and footers; positions are pixels of the page. */
   paint(page: Rect, header: ThreeTexts, footer: ThreeTexts): string {
     const { painter, context, pages } = this
-    const { size, setup, scale, headingW, headingH } = pages
+    const { size, setup, headingW, headingH } = pages
     painter.begin(1)
     context.inks = setup.blackWhite ? blackInk : sameInk
     this.paintTexts(header, setup.margins.header * INCH, 'down')
@@ -127,6 +127,9 @@ export class PagePainter implements CellView {
     const cols = this.colParts(titleCols, { first: page.c1, last: page.c2 }, headingW)
     const right = cols.at(-1)!.end
     const bottom = rows.at(-1)!.end
+    // A single row or column may be larger than the paper: it is printed smaller, so that nothing of it is lost.
+    const isLarger = right * pages.scale > size.roomW + 1 || bottom * pages.scale > size.roomH + 1
+    const scale = isLarger ? Math.min(pages.scale, size.roomW / right, size.roomH / bottom) : pages.scale
     const left = setup.centerH ? Math.max(0, (size.roomW - right * scale) / 2) : 0
     const top = setup.centerV ? Math.max(0, (size.roomH - bottom * scale) / 2) : 0
     painter.apart(() => {
