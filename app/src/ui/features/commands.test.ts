@@ -46,6 +46,26 @@ test('what is typed and formatted goes to every grouped sheet, as one step', () 
   assert.equal(app.isGrouped(), false)
 })
 
+test('a group grows and shrinks sheet by sheet', () => {
+  const app = appWithRows('1')
+  for (const name of ['Two', 'Three', 'Four']) app.wb.addSheet(name)
+  app.activateSheet(app.wb.sheets[1]!)
+  const names = (): string => (app.groupSheets() ?? []).map(({ name }) => name).join(' ')
+  for (const [by, expected] of [
+    [1, 'Two Three'],
+    [1, 'Two Three Four'],
+    [1, 'Two Three Four'],
+    [-1, 'Two Three'],
+    [-1, ''],
+    [-1, 'Sheet1 Two'],
+    [-1, 'Sheet1 Two'],
+  ] as const) {
+    app.stepGroup(by)
+    assert.equal(names(), expected)
+  }
+  assert.equal(app.sheet.name, 'Two')
+})
+
 test('a protected sheet refuses its part of a group, and the others are changed', () => {
   const app = appWithRows('1')
   const other = app.wb.addSheet('Two')

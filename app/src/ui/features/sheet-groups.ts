@@ -88,6 +88,15 @@ const operations = {
     this.setGroup(group)
     return true
   },
+  /** Groups the active sheet with those up to one further to the right (1) or left (-1), or with one less. */
+  stepGroup(this: App, by: 1 | -1): void {
+    const shown = shownSheets(this)
+    const from = shown.indexOf(this.sheet)
+    const grouped = (this.groupSheets() ?? [this.sheet]).map(sheet => shown.indexOf(sheet))
+    const end = (grouped[0] === from ? grouped.at(-1)! : grouped[0]!) + by
+    if (end < 0 || end >= shown.length) return
+    this.setGroup(shown.slice(Math.min(from, end), Math.max(from, end) + 1).map(({ uid }) => uid))
+  },
   /** Runs a change once for each grouped sheet, as one step; without a group just once. */
   forGroup<T>(this: App, label: string, change: (sheet?: Sheet) => T): T | false {
     const sheets = this.inGroup ? null : this.groupSheets()

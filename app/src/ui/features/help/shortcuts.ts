@@ -32,7 +32,7 @@ export const SHORTCUTS: readonly (readonly [
       ['Ctrl+;, Ctrl+Shift+;', 'Insert date, insert time'],
       ['Alt+=', 'AutoSum'],
       ['Shift+F3', 'Insert Function'],
-      ['Alt+Down', 'Choose from the list of a cell'],
+      ['Alt+Down', 'Choose from the list or the filter of a cell'],
     ],
   ],
   [
@@ -45,7 +45,7 @@ export const SHORTCUTS: readonly (readonly [
       ['Ctrl+Space, Shift+Space', 'Select column, select row'],
       ['Ctrl+G, F5', 'Go To'],
       ['Ctrl+F, Ctrl+H', 'Find, replace'],
-      ['Ctrl+PageUp, Ctrl+PageDown', 'Previous sheet, next sheet'],
+      ['Ctrl+PageUp, Ctrl+PageDown', 'Previous sheet, next sheet; with Shift, group them'],
       ['Shift+F11', 'New sheet'],
     ],
   ],

@@ -39,6 +39,14 @@ const pageAside =
   ({ grid }) =>
     grid.setLeft(grid.view.left + direction * (grid.ext?.visC ?? PAGE_COLS))
 
+/** Goes to the sheet beside the active one; with Shift it is grouped. */
+const pageSheets =
+  (direction: 1 | -1): KeyCommand =>
+  (app, { shift }) => {
+    if (shift) app.stepGroup(direction)
+    else app.cycleSheet(direction)
+  }
+
 function refreshData(app: App): void {
   const pivot = app.pivotHere()
   if (pivot) app.refreshPivot(pivot)
@@ -74,8 +82,8 @@ const SHORTCUTS: Shortcuts = [
   ['Ctrl+Home', goToStart],
   ['Home', goHome],
   ['Ctrl+End', goToEnd],
-  ['Ctrl+PageDown', call('cycleSheet', 1)],
-  ['Ctrl+PageUp', call('cycleSheet', -1)],
+  ['Ctrl+PageDown', pageSheets(1)],
+  ['Ctrl+PageUp', pageSheets(-1)],
   ['Alt+PageDown', pageAside(1)],
   ['Alt+PageUp', pageAside(-1)],
   ['PageDown', page(1)],
