@@ -8,6 +8,7 @@ import { nextShownCol, nextShownRow } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { GridLayout } from '../../sheet/grid/index.ts'
+import { toast } from '../../widgets/index.ts'
 import { fitLook } from '../../window/undo/index.ts'
 
 /** Pixels that a split must leave for the main pane, below the headers and from the left edge of the grid. */
@@ -96,6 +97,10 @@ const operations = {
     const { sheet, grid, sel } = this
     if (sheet.split) {
       this.removeSplit()
+      return
+    }
+    if (this.viewMode === 'pagelayout') {
+      toast('Pages are not split into panes. Switch to Normal view first (View > Normal).')
       return
     }
     const before = sheet.freeze
