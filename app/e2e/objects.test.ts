@@ -488,3 +488,28 @@ test('a dropped picture lies where it was dropped; a drawing loses what could ru
     [],
   )
 })
+
+test('what is pulled over the headers ends at the edge of the sheet', async () => {
+  await page.evaluate(() => app.startDraw('rect'))
+  await drag([100, 100], [50, 50], [-20, -15])
+  assert.deepEqual(await objects(), [[0, 0, 100, 100]])
+  await page.evaluate(() => {
+    app.sheet.charts.push({
+      id: 'c',
+      type: 'column',
+      anchor: { r: 10, c: 2, dx: 0, dy: 0 },
+      w: 200,
+      h: 100,
+      series: [],
+    })
+    app.selectChart('c')
+    app.markDirty()
+    app.grid.render()
+  })
+  await drag([128, 250], [60, 250], [-20, 250])
+  const place = await page.evaluate(() => {
+    const { anchor, w } = app.sheet.charts[0]!
+    return [anchor.c, anchor.dx, w]
+  })
+  assert.deepEqual(place, [0, 0, 328])
+})

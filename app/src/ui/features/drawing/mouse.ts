@@ -169,8 +169,9 @@ function drawnFrame(drag: LayerDrag, mode: ObjMode, at: Point, event: MouseEvent
 function previewDrawn(app: App, drag: LayerDrag, point: Point, at: Point, event: MouseEvent): void {
   const mode = app.objMode
   if (!mode) return
-  app.offerPoints(at)
-  const frame = drawnFrame(drag, mode, at, event, holdOf(app.lineOffer))
+  const end = onSheet(at)
+  app.offerPoints(end)
+  const frame = drawnFrame(drag, mode, end, event, holdOf(app.lineOffer))
   const object = makeObject(app, mode, frame.w, frame.h)
   const { z } = app.grid
   const x = point.x + (frame.x - at.x) * z
@@ -221,6 +222,9 @@ const contains = (outer: Box, inner: Box): boolean =>
   inner.y >= outer.y &&
   inner.x + inner.w <= outer.x + outer.w &&
   inner.y + inner.h <= outer.y + outer.h
+
+/** The point nearest to another one that lies on the sheet: headers and what is beyond them don't. */
+const onSheet = ({ x, y }: Point): Point => ({ x: Math.max(0, x), y: Math.max(0, y) })
 
 /** Makes the change that a drag previewed. */
 function finishMoving(app: App, { frames, copies, type, handle }: LayerDrag, hold: Hold | null): void {
@@ -378,7 +382,7 @@ const operations = {
     if (!isStarted && Math.hypot(point.x - drag.pressed.x, point.y - drag.pressed.y) < START) return
     const at = sheetPoint(grid, point)
     if (drag.type === 'objMove') previewMove(this, drag, at, event)
-    else if (drag.type === 'objResize') previewResize(this, drag, at, event)
+    else if (drag.type === 'objResize') previewResize(this, drag, drag.handle === 'rot' ? at : onSheet(at), event)
     else if (drag.type === 'objCrop') previewCrop(this, drag, at)
     else if (drag.type === 'objDraw') previewDrawn(this, drag, point, at, event)
     else drag.lasso = canvasBox(drag.pressed, point)
@@ -399,7 +403,7 @@ const operations = {
     const { grid, objMode: mode } = this
     grid.canvas.style.cursor = ''
     if (drag.type === 'objDraw') {
-      if (mode) finishDrawing(this, drag, mode, sheetPoint(grid, grid.pos(event)), event)
+      if (mode) finishDrawing(this, drag, mode, onSheet(sheetPoint(grid, grid.pos(event))), event)
     } else if (drag.type === 'objSelect') {
       const { lasso } = drag
       const inside = lasso ? shown(grid).filter(({ k, o }) => k === 'obj' && contains(lasso, grid.chartRect(o))) : []

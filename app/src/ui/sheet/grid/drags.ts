@@ -3,9 +3,10 @@
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
-import type { ChartDrag, FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.ts'
+import type { Box, ChartDrag, FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.ts'
 import type { Grid } from './grid.ts'
 import { pullHandle } from './handles.ts'
+import { heightBefore, widthBefore } from './sizes.ts'
 
 /** Smallest side of a chart, in pixels at 100% zoom. */
 const SMALLEST_CHART = 60
@@ -52,15 +53,28 @@ function moveSplit(grid: Grid, { axis }: SplitBarDrag, { x, y }: Point): void {
   grid.invalidate()
 }
 
+/** The part of a chart's rectangle that lies on the sheet; one that is moved stays as large as it is. */
+function onSheet(grid: Grid, { id, r0, handle }: ChartDrag, rect: Box): Box {
+  const { sheet, z } = grid
+  const anchor = sheet.charts.find(chart => chart.id === id)?.anchor
+  if (!anchor) return rect
+  const left = r0.x - (widthBefore(sheet, anchor.c) + anchor.dx) * z
+  const top = r0.y - (heightBefore(sheet, anchor.r) + anchor.dy) * z
+  const x = Math.max(left, rect.x)
+  const y = Math.max(top, rect.y)
+  return handle < 0 ? { ...rect, x, y } : { x, y, w: rect.w + rect.x - x, h: rect.h + rect.y - y }
+}
+
 function previewChart(grid: Grid, drag: ChartDrag, { x, y }: Point, inProportion: boolean): void {
   const dx = x - drag.x0
   const dy = y - drag.y0
   if (!drag.preview && Math.abs(dx) < CHART_START && Math.abs(dy) < CHART_START) return
   const { r0, handle } = drag
-  drag.preview =
+  const rect =
     handle < 0
       ? { ...r0, x: r0.x + dx, y: r0.y + dy }
       : pullHandle(r0, handle, dx, dy, SMALLEST_CHART * grid.z, inProportion)
+  drag.preview = onSheet(grid, drag, rect)
   grid.invalidate()
 }
 
