@@ -202,9 +202,6 @@ export class Dialogs {
     options: DialogOptions<T> = {},
   ): ModalHandle<T> {
     closeMenus()
-    // Beside a dialog the command that opened it can be called again.
-    if (options.nomask)
-      this.stack.find(({ modeless, box: { ariaLabel } }) => modeless && ariaLabel === title)?.close(null)
     const { promise, resolve: settle } = Promise.withResolvers<T | string | null>()
     const close = (result: T | string | null): void => {
       const at = this.stack.indexOf(open)

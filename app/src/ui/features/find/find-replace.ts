@@ -3,7 +3,20 @@
 import { addr } from '../../../engine/core/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { chk, complain, Dialogs, field, fields, inp, rowList, sel, side, stack, tabs } from '../../widgets/dialogs.ts'
+import {
+  chk,
+  complain,
+  Dialogs,
+  field,
+  fields,
+  inp,
+  type ModalHandle,
+  rowList,
+  sel,
+  side,
+  stack,
+  tabs,
+} from '../../widgets/dialogs.ts'
 import { $$, el } from '../../widgets/index.ts'
 import type { FindOptions, Hit } from './index.ts'
 
@@ -13,10 +26,17 @@ const MOST_ROWS = 2000
 const NOTHING_FOUND = "We couldn't find what you were looking for."
 const NOTHING_REPLACED = "We couldn't find anything to replace."
 
-const memory: { lastFind: string; lastReplace: string; lastWithin: FindOptions['within'] } = {
+const memory: {
+  lastFind: string
+  lastReplace: string
+  lastWithin: FindOptions['within']
+  /** The dialog that was opened last. */
+  finding: ModalHandle | null
+} = {
   lastFind: '',
   lastReplace: '',
   lastWithin: 'sheet',
+  finding: null,
 }
 
 /** How many cells were found, and a list to go through them. */
@@ -39,6 +59,8 @@ const operations = {
   /** Searches texts and replaces them; stays open until it is closed. */
   findReplace(this: Dialogs, mode: 'find' | 'replace' = 'find'): void {
     const { app } = this
+    // The ribbon can be pressed beside the dialog.
+    this.finding?.close(null)
     let isReplacing = mode === 'replace'
     const what = inp(this.lastFind)
     const replacement = inp(this.lastReplace)
@@ -125,8 +147,8 @@ const operations = {
       { label: 'Find Next', primary: true, run: search(findNext) },
       { label: 'Close', value: null },
     ]
-    const { dlg } = this.modal('Find and Replace', body, buttons, { width: 520, nomask: true })
-    const replaceButtons = $$('.dialogFooter button', dlg).slice(0, 2)
+    this.finding = this.modal<unknown>('Find and Replace', body, buttons, { width: 520, nomask: true })
+    const replaceButtons = $$('.dialogFooter button', this.finding.dlg).slice(0, 2)
     const showMode = (): void => {
       for (const part of [replacementRow, ...replaceButtons]) part.hidden = !isReplacing
       lookIn.disabled = isReplacing
