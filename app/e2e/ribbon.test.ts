@@ -113,6 +113,37 @@ test('each tab changes the workbook by its buttons and menus', async () => {
   ])
 })
 
+test('Draw, Review and Help do what their buttons say', async () => {
+  await tab('draw')
+  await command('pen_pen1').click()
+  await page.mouse.move(600, 400)
+  await page.mouse.down()
+  await page.mouse.move(700, 450, { steps: 4 })
+  await page.mouse.up()
+  await command('drawSelect').click()
+  assert.deepEqual(await page.evaluate(() => app.sheet.objects.map(({ kind }) => kind)), ['ink'])
+
+  await tab('review')
+  await command('newComment').click()
+  const ok = page.getByRole('button', { name: 'OK', exact: true })
+  await page.locator('.dialog textarea').fill('Ask Ann')
+  await ok.click()
+  const notes = (): Promise<string[]> => page.evaluate(() => [...app.sheet.comments.values()].map(({ text }) => text))
+  assert.deepEqual(await notes(), ['Ask Ann'])
+  await command('deleteComment').click()
+  assert.deepEqual(await notes(), [])
+  await command('protectSheet').click()
+  await ok.click()
+  assert.ok(await page.evaluate(() => app.sheet.protection))
+  await command('protectSheet').click()
+  assert.equal(await page.evaluate(() => app.sheet.protection), null)
+
+  await tab('help')
+  await command('about').click()
+  assert.match(await page.locator('.dialog').innerText(), /Quintabel/)
+  await page.keyboard.press('Escape')
+})
+
 test('tabs come with what is selected, and go with it', async () => {
   const tabs = (): Promise<string> => page.locator('[role=tablist][aria-label=Ribbon]').innerText()
   await tab('formulas')
