@@ -49,23 +49,13 @@ sideBySide.batch(() => {
 const parallel = time(() => sideBySide.setInput(sideBySide.sheets[0]!, 0, 0, ++n))
 expect('recalculate 1,000,000 formulas side by side, against a loop over a map', parallel / floor, 4)
 
-/** A column of 100,000 formulas, each reading the one above, stored from the top or from the bottom. */
-function column(downwards: boolean): Workbook {
-  const wb = new Workbook()
-  const last = 100_000
-  wb.batch(() => {
-    for (let i = 0; i < last; i++) {
-      const r = downwards ? i : last - 1 - i
-      wb.setInput(wb.sheets[0]!, r, 0, r === 0 ? 1 : `=A${r}+1`)
-    }
-  })
-  return wb
-}
-const good = column(true)
-const bad = column(false)
-const goodTime = time(() => good.fullRecalc())
-// Each must wait for the one above, where the good direction never waits.
-expect('a chain stored in the bad direction, against the good one', time(() => bad.fullRecalc()) / goodTime, 8)
+/** A column of 100,000 formulas, each reading the one above, stored from the bottom: each must wait for the next. */
+const upwards = new Workbook()
+upwards.batch(() => {
+  for (let r = MILLION / 10 - 1; r >= 0; r--) upwards.setInput(upwards.sheets[0]!, r, 0, r === 0 ? 1 : `=A${r}+1`)
+})
+const waiting = time(() => upwards.fullRecalc())
+expect('a chain stored in the bad direction, against a loop over a map', waiting / (floor / 10), 30)
 
 /** Time of 200 edits that no formula depends on. */
 function idleEdits(formulas: number): number {
