@@ -2,9 +2,9 @@
 // headers of 28 × 20, so B2 begins at (92, 40); its gridlines are its last pixels.
 import assert from 'node:assert/strict'
 import { before, beforeEach, test } from 'node:test'
+import type { ConditionalResult } from '../src/engine/rules/conditional-formats.ts'
 import type { Rect, Style } from '../src/engine/types.ts'
 import type { Sheet } from '../src/engine/workbook/sheet.ts'
-import type { ConditionalResult } from '../src/ui/sheet/condfmt/index.ts'
 import { openPage, type Page } from './page.ts'
 
 const WHITE = '#ffffff'

@@ -33,9 +33,12 @@ export function literalValue(input: string, numFmt: string | undefined): CellVal
   return input.startsWith("'") ? input.slice(1) : parseInput(input).value
 }
 
+/** Whether a text is a formula wherever it is not kept as text. */
+export const isFormulaText = (text: string): boolean => text.length > 1 && text.startsWith('=')
+
 /** Whether an input is a formula in a cell of that number format. */
 export const isFormulaInput = (input: string, numFmt: string | undefined): boolean =>
-  input.length > 1 && input.startsWith('=') && numFmt !== TEXT_FORMAT
+  isFormulaText(input) && numFmt !== TEXT_FORMAT
 
 /** Removes a cell that holds neither input nor style. */
 function dropIfBare(cell: Cell): void {

@@ -5,6 +5,7 @@ import type { Rect, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import type { Read, RectIndex } from './dependencies.ts'
 import type { Sheet } from './sheet.ts'
+import type { Workbook } from './workbook.ts'
 
 /** Changed rectangles of a sheet that are tested one by one against its large dependencies. */
 const FEW_RECTS = 8
@@ -205,4 +206,12 @@ export function markDirtyFrom(rects: readonly SheetRect[]): Pieces<Cell> {
     large.mark(marking)
   }
   return marked
+}
+
+/**
+ * Inside a change: has every formula that depends on what was written so far computed again when it is
+ * read. Without it, such formulas give old results until the change is complete.
+ */
+export function markDependents(wb: Workbook): void {
+  for (const cell of wb._markDirtyFrom(wb.pendingRects)) wb.pendingDirty(cell)
 }

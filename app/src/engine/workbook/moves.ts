@@ -3,6 +3,7 @@
 // by the caller.
 import { KC, KEY, KR } from '../core/index.ts'
 import { shiftAst } from '../parser/index.ts'
+import { mapConditionFormulas, mapValidationFormulas, rewriteBareFormula } from '../rules/rule-formulas.ts'
 import type { AutoFilter, Node, Rect, SheetRef } from '../types.ts'
 import { chartReferences } from './chart-references.ts'
 import { isCol, isRecord, isRect, isRow } from './plain-data.ts'
@@ -18,7 +19,6 @@ import type {
   Validation,
 } from './records.ts'
 import { RowSet } from './row-set.ts'
-import { mapConditionFormulas, mapValidationFormulas, rewriteBareFormula } from './rule-formulas.ts'
 import type { Sheet } from './sheet.ts'
 import type { Place, Shift } from './shift.ts'
 import { moveCriteria } from './table-shift.ts'

@@ -1,12 +1,12 @@
 // Sheets as a person handles them: adding, naming, deleting, moving and copying, with every formula
 // and rule that names a sheet following along.
 import { deleteSheetInAst, print, renameSheetInAst } from '../parser/index.ts'
+import { mapRuleFormulas } from '../rules/rule-formulas.ts'
 import type { Node } from '../types.ts'
 import { separatePivots } from './copied-pivots.ts'
 import { unindexCell } from './indexing.ts'
 import { formulasByName, nameKey, namesChanged, refileNames, rewriteNames } from './names.ts'
 import { loadSheet, type SheetData, serializeSheet } from './record.ts'
-import { mapRuleFormulas } from './rule-formulas.ts'
 import { Sheet } from './sheet.ts'
 import { renameCopiedTables } from './table-operations.ts'
 import type { Workbook } from './workbook.ts'

@@ -2,6 +2,7 @@
 // break their rules. Nothing of it changes the workbook.
 import { addr, isErr, numToText } from '../../engine/core/index.ts'
 import { mapRefs } from '../../engine/parser/index.ts'
+import { accepts, type KnownLists } from '../../engine/rules/validation.ts'
 import type { SheetRect } from '../../engine/types.ts'
 import type { Cell } from '../../engine/workbook/cell.ts'
 import { readersOf } from '../../engine/workbook/readers.ts'
@@ -11,7 +12,6 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { toast } from '../widgets/index.ts'
 import type { TraceArrow } from '../window/seams/index.ts'
-import { accepts, type KnownLists } from './entry/validation.ts'
 
 const NO_PRECEDENTS =
   'The active cell does not contain a formula that refers to another cell, or the cells it refers to are empty.'

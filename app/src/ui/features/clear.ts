@@ -4,11 +4,9 @@ import { KR } from '../../engine/core/index.ts'
 import { unmergeWhere } from '../../engine/edit/blocks/index.ts'
 import { Formatter } from '../../engine/edit/formatter.ts'
 import { contains, holdsKey } from '../../engine/edit/rects.ts'
-import { moveNameAst } from '../../engine/parser/index.ts'
+import { clearConditions } from '../../engine/rules/placing.ts'
 import { cellsIn } from '../../engine/snapshot/cells.ts'
 import type { Rect } from '../../engine/types.ts'
-import type { ConditionalFormat } from '../../engine/workbook/records.ts'
-import { mapConditionFormulas } from '../../engine/workbook/rule-formulas.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -38,18 +36,6 @@ function clearLooks(sheet: Sheet, range: Rect): void {
   unmergeWhere(sheet, area => contains(range, area))
 }
 
-/** Takes a rule's ranges inside a rectangle away; its formulas go on meaning the same cells. */
-export function withoutRanges(rule: ConditionalFormat, range: Rect): boolean {
-  const [before] = rule.ranges
-  rule.ranges = rule.ranges.filter(area => !contains(range, area))
-  const [first] = rule.ranges
-  if (first && before && first !== before) {
-    // They are written for the first cell of the first range; what lies above it is at the far end of the sheet.
-    mapConditionFormulas(rule, tree => moveNameAst(tree, first.r1 - before.r1, first.c1 - before.c1))
-  }
-  return first !== undefined
-}
-
 const operations = {
   /** Clears the contents and links of the selected cells; formats, notes and merged areas stay. */
   clearContents(this: App): void {
@@ -73,7 +59,7 @@ const operations = {
     const clear = (): void => {
       for (const range of this.sel.ranges) {
         clearLooks(sheet, range)
-        sheet.condFormats = sheet.condFormats.filter(rule => withoutRanges(rule, range))
+        clearConditions(sheet, range)
       }
     }
     this.act('Clear Formats', this.selScope(), clear, () => this.clearFormats())

@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../../engine/core/index.ts'
+import { ruleSeenFrom } from '../../engine/rules/placing.ts'
 import type { App } from '../app.ts'
 import { messagesOf } from '../testing/headless.ts'
 import { appWith, appWithRows, inputsOf, rect } from '../testing/sheet-fixture.ts'
-import { ruleSeenFrom } from './rules.ts'
 
 const type = (app: App, address: string, text: string): boolean => {
   const { r1: r, c1: c } = rect(address)

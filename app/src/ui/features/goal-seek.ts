@@ -1,9 +1,9 @@
 // Goal Seek: finds the value of one cell for which a formula gives a wanted result.
 import { numToText, round15 } from '../../engine/core/index.ts'
 import type { CellValue, SheetRect } from '../../engine/types.ts'
+import { markDependents } from '../../engine/workbook/marking.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
-import { markDependents } from '../window/act.ts'
 
 const MOST_ROUNDS = 100
 const FOUND = 1e-9

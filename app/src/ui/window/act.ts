@@ -2,19 +2,11 @@
 // recalculation, a locked cell stops it, and a failure leaves everything as it was.
 
 import { hasLockedCell } from '../../engine/edit/locked.ts'
-import type { Workbook } from '../../engine/index.ts'
+import { markDependents } from '../../engine/workbook/marking.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import type { Scope } from './undo/scope.ts'
 import { WORKBOOK } from './undo/scope.ts'
-
-/**
- * Inside a change: has every formula that depends on what was written so far computed again when it is
- * read. Without it, such formulas give old results until the change is complete.
- */
-export function markDependents(wb: Workbook): void {
-  for (const cell of wb._markDirtyFrom(wb.pendingRects)) wb.pendingDirty(cell)
-}
 
 /** Has table headers and column names agree again on every sheet that a change wrote to. */
 function syncHeaders(app: App, stamps: ReadonlyMap<number, number>): void {

@@ -96,7 +96,7 @@ export class NameReader {
       isDefined: name => defined.has(name.toLowerCase()),
       isArea: name => this.areas.size > 0 && this.areas.has(name.toLowerCase()),
     }
-    const lost = keys(this.entries.filter(({ name, text }) => !BUILT_IN.test(name) && !isFormula(text)))
+    const lost = keys(this.entries.filter(({ name, text }) => !BUILT_IN.test(name) && !parses(text)))
     if (lost.size > 0) this.lookup.isLost = name => lost.has(name.toLowerCase())
   }
 
@@ -133,7 +133,7 @@ export class NameReader {
       } else if (sheet && SHEET_FEATURES.some(({ readName }) => readName?.(sheet, name, text, raw))) {
         // A setting of the sheet.
       } else if (!BUILT_IN.test(name) && this.isKept(entry)) {
-        if (isFormula(text)) names.push({ name, formula: text, sheet: scope, comment })
+        if (parses(text)) names.push({ name, formula: text, sheet: scope, comment })
         else warnings.add(`The name "${name}" uses a formula Quintabel can't read yet and was skipped.`)
       }
     }
@@ -165,7 +165,7 @@ export class NameReader {
   }
 }
 
-function isFormula(text: string): boolean {
+function parses(text: string): boolean {
   try {
     parseFormula(`=${text}`)
     return true

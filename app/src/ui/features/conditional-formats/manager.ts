@@ -5,7 +5,7 @@ import { extend } from '../../compose.ts'
 import { button, Dialogs, rowList, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
-import { ruleForSelection } from '../rules.ts'
+import { ruleForSelection } from './operations.ts'
 import { areasOf, describeRule, type NewRule, sampleOfRule } from './rule.ts'
 
 /** A rule with other conditions, for the same cells. */

@@ -1,7 +1,7 @@
 // The panes of the rule editor, one for each kind of rule. A pane starts from the rule that is edited, where it
 // is of its kind, and builds a new one.
 import { addr } from '../../../engine/core/index.ts'
-import { defaultThresholds, ICON_SETS, iconSetName, iconSetOf } from '../../../engine/iconsets.ts'
+import { defaultThresholds, ICON_SETS, iconSetName, iconSetOf } from '../../../engine/rules/icon-sets.ts'
 import type { ConditionalFormat, IconThreshold } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { cfIconImg } from '../../sheet/painting/iconsets.ts'

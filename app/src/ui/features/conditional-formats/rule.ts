@@ -2,7 +2,7 @@
 // texts that the dialogs offer.
 
 import { parseInput } from '../../../engine/core/index.ts'
-import { iconSetOf } from '../../../engine/iconsets.ts'
+import { iconSetOf } from '../../../engine/rules/icon-sets.ts'
 import type { ConditionalFormat, RuleStyle } from '../../../engine/workbook/records.ts'
 import { absoluteText } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'

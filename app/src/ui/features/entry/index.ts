@@ -6,7 +6,9 @@ import { hasLockedCell, isLocked } from '../../../engine/edit/locked.ts'
 import { holdsCell } from '../../../engine/edit/rects.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
 import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
+import { accepts, type EntryRule, listItems } from '../../../engine/rules/validation.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
+import { isFormulaText } from '../../../engine/workbook/input.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -20,8 +22,7 @@ import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { clearLinks } from '../clear.ts'
 import { continueFormats } from '../tables/typing.ts'
 import { dateFormatOf } from './date-result.ts'
-import { isFormula, linkFor, meantText, mistakeIn } from './typed-text.ts'
-import { accepts, type EntryRule, listItems } from './validation.ts'
+import { linkFor, meantText, mistakeIn } from './typed-text.ts'
 
 export type { EntryRule }
 
@@ -57,7 +58,7 @@ function applyTypedFormat(sheet: Sheet, r: number, c: number, text: string): voi
 /** Writes an entry into every cell of some rectangles; a formula's references move with it. */
 function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[]): void {
   const { wb } = sheet
-  const tree: Node | null = isFormula(text) && !keepsText(sheet, home.r, home.c) ? parse(text) : null
+  const tree: Node | null = isFormulaText(text) && !keepsText(sheet, home.r, home.c) ? parse(text) : null
   for (const { r1, c1, r2, c2 } of targets) {
     for (let r = r1; r <= r2; r++) {
       if (sheet.isRowFiltered(r)) continue
@@ -65,7 +66,7 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
         if (isCovered(sheet, r, c)) continue
         if (tree && !keepsText(sheet, r, c)) {
           wb.setFormulaAst(sheet, r, c, shiftAst(tree, r - home.r, c - home.c), WITHOUT_RECALC)
-        } else if (isFormula(text)) wb.setValue(sheet, r, c, text, WITHOUT_RECALC)
+        } else if (isFormulaText(text)) wb.setValue(sheet, r, c, text, WITHOUT_RECALC)
         else wb.setInput(sheet, r, c, text, WITHOUT_RECALC)
         applyTypedFormat(sheet, r, c, text)
       }
@@ -93,7 +94,7 @@ function scopeOf(sheet: Sheet, plan: TableEditPlan | null, { r, c }: CellPos, ta
 
 /** Whether a formula has a mistake; the user is told. */
 function hasMistake(app: App, text: string): boolean {
-  const mistake = isFormula(text) ? mistakeIn(text) : null
+  const mistake = isFormulaText(text) ? mistakeIn(text) : null
   if (mistake === null) return false
   void app.dialogs.alert(`There's a problem with this formula.\n\n${mistake}\n\n${NO_FORMULA}`)
   return true
@@ -127,7 +128,7 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
     if (plan?.kind === 'growRow') continueFormats(sheet, plan.t)
     if (options.fillSelection || options.array) fill(sheet, home, text, targets)
     // Behind an apostrophe the "=" of a picked text is a sign like any other.
-    else wb.setInput(sheet, r, c, options.picked && isFormula(text) ? `'${text}` : text, WITHOUT_RECALC)
+    else wb.setInput(sheet, r, c, options.picked && isFormulaText(text) ? `'${text}` : text, WITHOUT_RECALC)
     const link = linkFor(text)
     if (link) sheet.links.set(KEY(r, c), link)
     else if (text === '') for (const area of targets) clearLinks(sheet, area)

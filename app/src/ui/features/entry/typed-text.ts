@@ -1,9 +1,7 @@
 // What a typed text is meant to be, before anything is stored: a formula that was begun with a sign, one
 // whose last parentheses were left out, or the address of a page or of a person.
 import { parse } from '../../../engine/parser/index.ts'
-
-/** Whether a text is a formula wherever it is not kept as text. */
-export const isFormula = (text: string): boolean => text.length > 1 && text.startsWith('=')
+import { isFormulaText } from '../../../engine/workbook/input.ts'
 
 /** "+A1" and "-SUM(…)" begin formulas, as on a calculator; "+5" is a number. */
 function withEqualSign(text: string): string {
@@ -27,7 +25,7 @@ function closeParentheses(formula: string): string {
 /** The text that is stored for a typed one. */
 export function meantText(typed: string): string {
   const text = withEqualSign(typed)
-  return isFormula(text) ? closeParentheses(text) : text
+  return isFormulaText(text) ? closeParentheses(text) : text
 }
 
 /** What is wrong with a formula, or null. */

@@ -1,12 +1,12 @@
 // The Data Validation dialog: what may be typed into the selected cells, and what is said about it. Formulas are
 // shown and taken as the active cell sees them.
 import { decimalNumber } from '../../../engine/core/index.ts'
+import { ruleSeenFrom } from '../../../engine/rules/placing.ts'
 import type { Validation } from '../../../engine/workbook/records.ts'
 import { extend } from '../../compose.ts'
 import { typedNumber } from '../../sheet/editor/edit-text.ts'
 import { chk, chosenIn, Dialogs, field, fields, inp, refPicker, sel, tabs } from '../../widgets/dialogs.ts'
 import { $, el } from '../../widgets/index.ts'
-import { ruleSeenFrom } from '../rules.ts'
 
 const TYPES = [
   ['any', 'Any value'],

@@ -1,5 +1,5 @@
 // The menu of conditional formats: rules for the selected cells, each with a small picture of what it does.
-import { ICON_SETS } from '../../../engine/iconsets.ts'
+import { ICON_SETS } from '../../../engine/rules/icon-sets.ts'
 import { iconSetPreview } from '../../sheet/painting/iconsets.ts'
 import type { Dialogs } from '../../widgets/dialogs.ts'
 import { esc } from '../../widgets/index.ts'

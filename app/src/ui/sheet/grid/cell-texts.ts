@@ -2,8 +2,8 @@
 // the texts of cells beside the pane: who scrolls to the right still reads the rest of a long heading.
 import { KEY, MAX_COLS } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/edit/rects.ts'
+import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
-import type { ConditionalResult } from '../condfmt/index.ts'
 import { textOn } from './colors.ts'
 import type { Box } from './drag.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'

@@ -2,9 +2,9 @@
 // visible cells collects what to draw; then each kind is drawn for all cells, so that
 // texts may run over their neighbours and borders lie over everything.
 import { KEY } from '../../../engine/core/index.ts'
-import { iconSetOf } from '../../../engine/iconsets.ts'
+import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
+import { iconSetOf } from '../../../engine/rules/icon-sets.ts'
 import type { Borders, Rect, Style } from '../../../engine/types.ts'
-import type { ConditionalResult } from '../condfmt/index.ts'
 import { paintFill } from '../painting/fills.ts'
 import { drawCfIcon } from '../painting/iconsets.ts'
 import { drawBorders } from './borders.ts'

@@ -1,5 +1,5 @@
 // Drawing the icons of conditional formats: into cells, and as small pictures for menus and dialogs.
-import { iconSetName, iconSetOf } from '../../../engine/iconsets.ts'
+import { iconSetName, iconSetOf } from '../../../engine/rules/icon-sets.ts'
 import type { PaintContext } from './context.ts'
 
 type Canvas2D = PaintContext

@@ -1,11 +1,11 @@
 // Conditional formats. Their order is their priority. Three icon sets are newer than the format and stand in an
 // extension of it.
 import { addr, parseInput } from '../../../core/index.ts'
-import { defaultThresholds, iconSetName, iconSetOf, XLS_ICON_SETS } from '../../../iconsets.ts'
 import { moveNameAst } from '../../../parser/index.ts'
+import { defaultThresholds, iconSetName, iconSetOf, XLS_ICON_SETS } from '../../../rules/icon-sets.ts'
+import { mapConditionFormulas } from '../../../rules/rule-formulas.ts'
 import type { Rect } from '../../../types.ts'
 import type { ConditionalFormat, IconThreshold, RuleStyle } from '../../../workbook/records.ts'
-import { mapConditionFormulas } from '../../../workbook/rule-formulas.ts'
 import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'

@@ -1,8 +1,8 @@
 // Rules for what may be typed into cells.
 import { parseInput } from '../../../core/index.ts'
 import { moveNameAst } from '../../../parser/index.ts'
+import { mapValidationFormulas } from '../../../rules/rule-formulas.ts'
 import type { Validation } from '../../../workbook/records.ts'
-import { mapValidationFormulas } from '../../../workbook/rule-formulas.ts'
 import { escText, kid, kids, markEscapes, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
 import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'

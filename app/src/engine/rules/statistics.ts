@@ -1,10 +1,10 @@
 // What a rule must know about all of its cells before it can judge one: their numbers in order, how often
 // each value occurs. Rules over the same cells share it, and it lasts until the sheet changes.
-import { KEY } from '../../../engine/core/index.ts'
-import type { IconStatistics } from '../../../engine/iconsets.ts'
-import type { CellValue, Rect } from '../../../engine/types.ts'
-import { lowerBound } from '../../../engine/workbook/filled-rows.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { KEY } from '../core/index.ts'
+import type { CellValue, Rect } from '../types.ts'
+import { lowerBound } from '../workbook/filled-rows.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import type { IconStatistics } from './icon-sets.ts'
 
 /** Texts count as the same in any letter case; 1 and "1" differ. */
 export const countKey = (value: CellValue): CellValue => (typeof value === 'string' ? value.toLowerCase() : value)

@@ -1,24 +1,33 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { parseInput } from '../../../engine/index.ts'
-import type { Rect } from '../../../engine/types.ts'
-import type { ConditionalFormat } from '../../../engine/workbook/records.ts'
-import type { App } from '../../app.ts'
-import { headlessApp } from '../../testing/headless.ts'
+import { parseInput, type Sheet, Workbook } from '../index.ts'
+import type { Rect } from '../types.ts'
+import type { ConditionalFormat } from '../workbook/records.ts'
+import { CFEngine } from './conditional-formats.ts'
 
-/** A window whose column A holds some typed texts, with rules over it unless they bring their own ranges. */
+/** A sheet with the results of its rules. */
+interface Ruled {
+  wb: Workbook
+  sheet: Sheet
+  cf: CFEngine
+}
+
+/** A sheet whose column A holds some typed texts, with rules over it unless they bring their own ranges. */
 function sheetOf(
   texts: readonly (string | number)[],
   ...rules: (Partial<ConditionalFormat> & { type: string })[]
-): App {
-  const app = headlessApp()
-  for (const [r, text] of texts.entries()) app.wb.setInput(app.sheet, r, 0, text)
+): Ruled {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [r, text] of texts.entries()) wb.setInput(sheet, r, 0, text)
   const ranges: Rect[] = [{ r1: 0, c1: 0, r2: Math.max(0, texts.length - 1), c2: 0 }]
-  app.sheet.condFormats = rules.map(rule => ({ ranges, ...rule }))
-  return app
+  sheet.condFormats = rules.map(rule => ({ ranges, ...rule }))
+  const changes = { version: 0 }
+  wb.onChange(() => changes.version++)
+  return { wb, sheet, cf: new CFEngine(changes) }
 }
-const results = (app: App, rows: number): unknown[] =>
-  Array.from({ length: rows }, (_, r) => app.cf.eval(app.sheet, r, 0))
+const results = ({ cf, sheet }: Ruled, rows: number): unknown[] =>
+  Array.from({ length: rows }, (_, r) => cf.eval(sheet, r, 0))
 
 /** Typed texts in column A, a rule over them, and which of the cells it hits. */
 const highlights: [rule: Partial<ConditionalFormat> & { type: string }, texts: (string | number)[], hits: string][] = [
@@ -54,8 +63,8 @@ const highlights: [rule: Partial<ConditionalFormat> & { type: string }, texts: (
 ]
 test('highlights hit the cells they describe', () => {
   for (const [rule, texts, hits] of highlights) {
-    const app = sheetOf(texts, { ...rule, style: { bold: true } })
-    const found = results(app, texts.length).map(result => (result ? 'x' : '.'))
+    const ruled = sheetOf(texts, { ...rule, style: { bold: true } })
+    const found = results(ruled, texts.length).map(result => (result ? 'x' : '.'))
     assert.equal(found.join(''), hits, JSON.stringify(rule))
   }
 })
@@ -74,22 +83,22 @@ test('date rules count weeks from Sunday, and follow the calendar', t => {
   ]
   for (const [period, first, last] of cases) {
     const [from, to] = [Number(parseInput(first).value), Number(parseInput(last).value)]
-    const app = sheetOf([from - 1, from, to + 0.9, to + 1], { type: 'date', period, style: {} })
-    assert.deepEqual(results(app, 4), [null, {}, {}, null], period)
+    const ruled = sheetOf([from - 1, from, to + 0.9, to + 1], { type: 'date', period, style: {} })
+    assert.deepEqual(results(ruled, 4), [null, {}, {}, null], period)
   }
-  const app = sheetOf(['5/16/2024'], { type: 'date', period: 'today', style: {} })
-  assert.deepEqual(results(app, 1), [null])
+  const ruled = sheetOf(['5/16/2024'], { type: 'date', period: 'today', style: {} })
+  assert.deepEqual(results(ruled, 1), [null])
   t.mock.timers.setTime(new Date(2024, 4, 16, 0, 1).getTime())
-  assert.deepEqual(results(app, 1), [{}])
+  assert.deepEqual(results(ruled, 1), [{}])
 })
 
 test('the first rule that says something about a part of the format wins, and later ones add to it', () => {
-  const app = sheetOf(
+  const ruled = sheetOf(
     [7, 4, 1],
     { type: 'cellIs', op: 'gt', v1: 5, style: { fill: '#ff0000' } },
     { type: 'cellIs', op: 'gt', v1: 3, style: { fill: '#00ff00', bold: true } },
   )
-  assert.deepEqual(results(app, 3), [{ fill: '#ff0000', bold: true }, { fill: '#00ff00', bold: true }, null])
+  assert.deepEqual(results(ruled, 3), [{ fill: '#ff0000', bold: true }, { fill: '#00ff00', bold: true }, null])
 })
 
 test('bars, colours and icons show how a number stands among the others', () => {
@@ -114,16 +123,15 @@ test('bars, colours and icons show how a number stands among the others', () => 
 })
 
 test('formulas count from the first cell of the first range, and cells in two ranges count once', () => {
-  const app = headlessApp()
-  const { wb, sheet } = app
+  const { wb, sheet, cf } = sheetOf([])
   for (const [i, n] of [1, 0, 3].entries()) wb.setInput(sheet, i + 1, 1, n)
   const ranges = [{ r1: 1, c1: 2, r2: 3, c2: 2 }]
   sheet.condFormats = [{ type: 'formula', formula: '=B2>0', ranges, style: {} }]
   assert.deepEqual(
-    [1, 2, 3].map(r => app.cf.eval(sheet, r, 2)),
+    [1, 2, 3].map(r => cf.eval(sheet, r, 2)),
     [{}, null, {}],
   )
-  assert.equal(app.cf.eval(sheet, 0, 2), null)
+  assert.equal(cf.eval(sheet, 0, 2), null)
 
   const column = { r1: 0, c1: 0, r2: 1_048_575, c2: 0 }
   const twice = sheetOf([1, 2], { type: 'dup', ranges: [column, { ...column, r2: 0 }], style: {} })
@@ -131,8 +139,8 @@ test('formulas count from the first cell of the first range, and cells in two ra
 })
 
 test('an edit inside the range changes what the other cells show', () => {
-  const app = sheetOf([1, 2, 3], { type: 'top', n: 1, style: {} })
-  assert.deepEqual(results(app, 3), [null, null, {}])
-  app.wb.setInput(app.sheet, 0, 0, 9)
-  assert.deepEqual(results(app, 3), [{}, null, null])
+  const ruled = sheetOf([1, 2, 3], { type: 'top', n: 1, style: {} })
+  assert.deepEqual(results(ruled, 3), [null, null, {}])
+  ruled.wb.setInput(ruled.sheet, 0, 0, 9)
+  assert.deepEqual(results(ruled, 3), [{}, null, null])
 })

@@ -1,14 +1,14 @@
 // Data validation: whether a rule lets a typed text into a cell, and what its list offers. Formulas of a
 // rule are written for the first cell of its range, and see the sheet as it will be with the new entry.
-import { isErr, Matrix, parseInput, RangeRef, toStr } from '../../../engine/core/index.ts'
-import { restoreCells, saveCells } from '../../../engine/snapshot/cells.ts'
-import type { CellValue } from '../../../engine/types.ts'
-import { literalValue } from '../../../engine/workbook/input.ts'
-import type { Validation } from '../../../engine/workbook/records.ts'
-import type { CellPos } from '../../../engine/workbook/selection.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { evalRel, valueRel } from '../../sheet/condfmt/index.ts'
-import { markDependents } from '../../window/act.ts'
+import { isErr, Matrix, parseInput, RangeRef, toStr } from '../core/index.ts'
+import { restoreCells, saveCells } from '../snapshot/cells.ts'
+import type { CellValue } from '../types.ts'
+import { literalValue } from '../workbook/input.ts'
+import { markDependents } from '../workbook/marking.ts'
+import type { Validation } from '../workbook/records.ts'
+import type { CellPos } from '../workbook/selection.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { evalRel, valueRel } from './relative-formula.ts'
 
 /** A data-validation rule, or a list that a pivot table's filter or a table's total row offers. */
 export interface EntryRule extends Partial<Validation> {

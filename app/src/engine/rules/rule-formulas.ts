@@ -2,8 +2,8 @@
 // renamed and cells move.
 import { parse, print } from '../parser/index.ts'
 import type { Node } from '../types.ts'
-import type { ConditionalFormat, Validation } from './records.ts'
-import type { Sheet } from './sheet.ts'
+import type { ConditionalFormat, Validation } from '../workbook/records.ts'
+import type { Sheet } from '../workbook/sheet.ts'
 
 /** A formula text passed through `rewrite`; what is no formula, or does not parse, stays as it is. */
 function rewriteFormulaText<T>(text: T, rewrite: (tree: Node) => Node): T | string {

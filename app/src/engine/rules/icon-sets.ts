@@ -1,5 +1,5 @@
 // The icon sets of conditional formats: which icons a set has, and which of them a number gets.
-import type { ConditionalFormat, IconThreshold } from './workbook/records.ts'
+import type { ConditionalFormat, IconThreshold } from '../workbook/records.ts'
 
 export interface CfIcon {
   shape: string

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { defaultThresholds, ICON_SETS, iconIndex, iconSetName, XLS_ICON_SETS } from './iconsets.ts'
-import type { ConditionalFormat } from './workbook/records.ts'
+import type { ConditionalFormat } from '../workbook/records.ts'
+import { defaultThresholds, ICON_SETS, iconIndex, iconSetName, XLS_ICON_SETS } from './icon-sets.ts'
 
 const statistics = (...numbers: number[]) => ({
   min: Math.min(...numbers),

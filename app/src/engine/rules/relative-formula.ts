@@ -2,12 +2,12 @@
 // beside every other one. A formula is parsed once; for each cell its references are moved where they
 // stand, because a rule is asked for every visible cell at every change. What lies above or left of the first
 // cell is written as the far end of the sheet, so references that leave the sheet come back on its other side.
-import { ERR, MAX_COLS, MAX_ROWS, Matrix, RangeRef } from '../../../engine/core/index.ts'
-import { CellContext, evaluate, finalize } from '../../../engine/evaluate/index.ts'
-import { around, mapRefs, parse } from '../../../engine/parser/index.ts'
-import type { CellValue, Node, RefNode, Value } from '../../../engine/types.ts'
-import type { CellPos } from '../../../engine/workbook/selection.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { ERR, MAX_COLS, MAX_ROWS, Matrix, RangeRef } from '../core/index.ts'
+import { CellContext, evaluate, finalize } from '../evaluate/index.ts'
+import { around, mapRefs, parse } from '../parser/index.ts'
+import type { CellValue, Node, RefNode, Value } from '../types.ts'
+import type { CellPos } from '../workbook/selection.ts'
+import type { Sheet } from '../workbook/sheet.ts'
 
 /** A reference of the tree, and how it was written. */
 interface MovingRef {

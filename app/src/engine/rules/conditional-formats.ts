@@ -1,15 +1,11 @@
 // Conditional formats: what the rules of a sheet make of each cell. The grid asks for every visible cell at
 // every repaint, so a result is kept until the workbook changes, or the day, which date rules look at.
-import { KEY } from '../../../engine/core/index.ts'
-import type { Rect } from '../../../engine/types.ts'
-import type { ConditionalFormat, RuleStyle } from '../../../engine/workbook/records.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import type { App } from '../../app.ts'
-import { GRAPHICS, HIGHLIGHTS } from './rules.ts'
+import { KEY } from '../core/index.ts'
+import type { Rect } from '../types.ts'
+import type { ConditionalFormat, RuleStyle } from '../workbook/records.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { GRAPHICS, HIGHLIGHTS } from './conditions.ts'
 import { type RuleStatistics, statisticsOf } from './statistics.ts'
-
-export { evalRel, valueRel } from './relative-formula.ts'
-export type { RuleStatistics }
 
 export interface DataBar {
   /** Length as part of the cell's width. */
@@ -70,20 +66,26 @@ function layered(results: readonly ConditionalResult[]): ConditionalResult {
 
 const nextMidnight = (): number => new Date().setHours(24, 0, 0, 0)
 
+/** What changes: results are kept while its `version` stays the same. */
+export interface Versioned {
+  readonly version: number
+}
+
+/** Finds the results of rules, and keeps them as long as what it was made for stays at one version. */
 export class CFEngine {
-  readonly app: App
+  readonly owner: Versioned
   /** The state of the workbook for which everything below holds. */
   private version = -1
   private midnight = 0
   private stats = new Map<ConditionalFormat, RuleStatistics>()
   private results = new Map<Sheet, SheetResults>()
 
-  constructor(app: App) {
-    this.app = app
+  constructor(owner: Versioned) {
+    this.owner = owner
   }
 
   private forgetOld(): void {
-    const { version } = this.app
+    const { version } = this.owner
     if (this.version === version && Date.now() < this.midnight) return
     this.version = version
     this.midnight = nextMidnight()

@@ -1,21 +1,12 @@
 // What each type of rule makes of one cell: highlights ask yes or no, graphics give a number its bar,
 // colour or icon.
-import {
-  compareValues,
-  ERR,
-  isErr,
-  nowSerial,
-  numToText,
-  parseInput,
-  serialToDate,
-  toBool,
-} from '../../../engine/core/index.ts'
-import { iconIndex, iconSetName } from '../../../engine/iconsets.ts'
-import type { CellValue } from '../../../engine/types.ts'
-import type { ConditionalFormat } from '../../../engine/workbook/records.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { compareValues, ERR, isErr, nowSerial, numToText, parseInput, serialToDate, toBool } from '../core/index.ts'
+import type { CellValue } from '../types.ts'
+import type { ConditionalFormat } from '../workbook/records.ts'
+import type { Sheet } from '../workbook/sheet.ts'
 import { mix } from './colors.ts'
-import type { ConditionalResult } from './index.ts'
+import type { ConditionalResult } from './conditional-formats.ts'
+import { iconIndex, iconSetName } from './icon-sets.ts'
 import { evalRel } from './relative-formula.ts'
 import { countKey, type RuleStatistics } from './statistics.ts'
 

@@ -1,0 +1,70 @@
+// Which cells a rule belongs to: giving cells rules, and taking them away. A rule's formulas are kept as the first
+// cell of its first range sees them, so they are rewritten whenever that cell is another one.
+import { contains } from '../edit/rects.ts'
+import { moveNameAst } from '../parser/index.ts'
+import type { Rect } from '../types.ts'
+import { copyOf } from '../workbook/plain-data.ts'
+import type { ConditionalFormat, Validation } from '../workbook/records.ts'
+import type { CellPos } from '../workbook/selection.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { mapConditionFormulas, mapValidationFormulas } from './rule-formulas.ts'
+
+/** Conditional formats are told apart by the moment when they were made. */
+const newId = (): string => String(Date.now() + Math.random())
+
+const firstCell = ({ r1, c1 }: Rect): CellPos => ({ r: r1, c: c1 })
+
+/** A copy of a validation rule for one cell, which reads in another cell as it does there. */
+function movedRule<R extends Partial<Validation>>(rule: R, from: CellPos, to: CellPos): R {
+  const copy = copyOf(rule)
+  mapValidationFormulas(copy, tree => moveNameAst(tree, to.r - from.r, to.c - from.c))
+  return copy
+}
+
+/** A validation rule with its formulas as they read in a cell. */
+export const ruleSeenFrom = <R extends Partial<Validation>>(rule: R, cell: CellPos): R =>
+  rule.range ? movedRule(rule, firstCell(rule.range), cell) : rule
+
+/**
+ * Gives the cells of some ranges a rule for what may be typed, in the place of those they have; without one they
+ * take anything. Its formulas are written for the cell `from`.
+ */
+export function validate(
+  sheet: Sheet,
+  ranges: readonly Rect[],
+  rule: Omit<Validation, 'range'> | undefined,
+  from: CellPos,
+): void {
+  const kept = sheet.validations.filter(({ range }) => !ranges.some(own => contains(own, range)))
+  const ruleFor = (range: Rect): Validation => ({ ...movedRule(rule!, from, firstCell(range)), range: { ...range } })
+  sheet.validations = [...(rule ? ranges.map(ruleFor).reverse() : []), ...kept]
+}
+
+/** A conditional format for some ranges. Its formulas are written for the cell `from`. */
+export function conditionFor(
+  ranges: readonly Rect[],
+  rule: Omit<ConditionalFormat, 'id' | 'ranges'>,
+  from: CellPos,
+): ConditionalFormat {
+  const added = { ...copyOf(rule), id: newId(), ranges: ranges.map(range => ({ ...range })) }
+  const to = firstCell(ranges[0]!)
+  mapConditionFormulas(added, tree => moveNameAst(tree, to.r - from.r, to.c - from.c))
+  return added
+}
+
+/** Takes a rule's ranges inside a rectangle away; its formulas go on meaning the same cells. */
+function withoutRanges(rule: ConditionalFormat, range: Rect): boolean {
+  const [before] = rule.ranges
+  rule.ranges = rule.ranges.filter(area => !contains(range, area))
+  const [first] = rule.ranges
+  if (first && before && first !== before) {
+    // They are written for the first cell of the first range; what lies above it is at the far end of the sheet.
+    mapConditionFormulas(rule, tree => moveNameAst(tree, first.r1 - before.r1, first.c1 - before.c1))
+  }
+  return first !== undefined
+}
+
+/** Takes the conditional formats of the cells in a rectangle away. */
+export function clearConditions(sheet: Sheet, range: Rect): void {
+  sheet.condFormats = sheet.condFormats.filter(rule => withoutRanges(rule, range))
+}

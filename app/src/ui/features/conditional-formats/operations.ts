@@ -1,0 +1,50 @@
+// Rules for the selected cells: what may be typed into them, and formats that depend on their values.
+import { clearConditions, conditionFor, validate } from '../../../engine/rules/placing.ts'
+import type { ConditionalFormat, Validation } from '../../../engine/workbook/records.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { besideCells } from '../../window/undo/index.ts'
+
+/**
+ * A conditional format for the selected cells. Its formulas are written for the first cell of the current range, and
+ * kept as the first of all ranges sees them.
+ */
+export const ruleForSelection = (app: App, rule: Omit<ConditionalFormat, 'id' | 'ranges'>): ConditionalFormat =>
+  conditionFor(app.sel.ranges, rule, { r: app.range.r1, c: app.range.c1 })
+
+const operations = {
+  /**
+   * Gives the selected cells a rule for what may be typed, in the place of those they have; none takes them away.
+   * Its formulas are written for the active cell.
+   */
+  setValidation(this: App, rule?: Omit<Validation, 'range'>): void {
+    const { sheet } = this
+    const apply = (): void => validate(sheet, this.sel.ranges, rule, this.sel.active)
+    this.act('Data Validation', besideCells(sheet), apply, () => this.setValidation(rule))
+  },
+  /** Puts a rule for the selected cells before the others of the sheet. */
+  cfAdd(this: App, rule: Omit<ConditionalFormat, 'ranges'>): void {
+    const { sheet } = this
+    const apply = (): void => {
+      sheet.condFormats = [ruleForSelection(this, rule), ...sheet.condFormats]
+    }
+    this.act('Conditional Formatting', besideCells(sheet), apply, () => this.cfAdd(rule))
+  },
+  /** Removes the conditional formats of the selected cells, or of the whole sheet. */
+  cfClear(this: App, where: 'selection' | 'sheet'): void {
+    const { sheet } = this
+    const clear = (): void => {
+      if (where === 'sheet') sheet.condFormats = []
+      else for (const range of this.sel.ranges) clearConditions(sheet, range)
+    }
+    this.act('Clear Rules', besideCells(sheet), clear, () => this.cfClear(where))
+  },
+}
+type Rules = typeof operations
+declare module '../../app.ts' {
+  interface App extends Rules {}
+}
+
+export function installRules(app: typeof App): void {
+  extend(app, operations)
+}
