@@ -40,8 +40,8 @@ export const isFormulaText = (text: string): boolean => text.length > 1 && text.
 export const isFormulaInput = (input: string, numFmt: string | undefined): boolean =>
   isFormulaText(input) && numFmt !== TEXT_FORMAT
 
-/** Removes a cell that holds neither input nor style. */
-function dropIfBare(cell: Cell): void {
+/** After a cell changed: removes it if it holds neither input nor style, and notes where cells are in use. */
+export function dropIfBare(cell: Cell): void {
   const { sheet, r, c } = cell
   if (cell.hasInput || cell.style) sheet.growBounds(r, c)
   else {

@@ -100,6 +100,7 @@ function compute(wb: Workbook, cell: Cell): void {
   cell.dirty = false
   if (value instanceof Matrix) sheet.dropColCache(cell.c, cell.c + value.cols - 1)
   else sheet.dropColCache(cell.c, cell.c, cell.r)
+  wb.computed?.push(cell)
 }
 
 /** Computes one cell now, with whatever it reads. */
@@ -237,7 +238,7 @@ function followSpills(wb: Workbook, changes: Map<string, number>): boolean {
 }
 
 /** Computes the dirty cells of a list, and all that follows from the arrays among them. */
-function computeAll(wb: Workbook, cells: CellList): void {
+export function computeAll(wb: Workbook, cells: CellList): void {
   computeWithCircles(wb, cells)
   const changes = new Map<string, number>()
   if (!followSpills(wb, changes)) return
@@ -246,6 +247,22 @@ function computeAll(wb: Workbook, cells: CellList): void {
   for (const cell of volatile) cell.dirty = true
   computeDirty(wb, [...volatile, ...markDirtyFrom(volatile.map(cellRect))])
   followSpills(wb, changes)
+}
+
+const isPending = (wb: Workbook): boolean => wb.allStale || wb.pendingRects.length > 0 || wb._extraDirty.size > 0
+
+/** Computes whatever still waits, also in the middle of a batch; in manual mode only by force. */
+export function finishResults(wb: Workbook, force: boolean): void {
+  if (wb.depth > 0 || !(isPending(wb) || (force && wb.needsCalc))) return
+  // Whoever ends the batch calculates what it changed, and finds little left to do.
+  if (wb.calcMode === 'manual' && !force && wb.batchDepth > 0) return
+  const { batchDepth } = wb
+  wb.batchDepth = 0
+  try {
+    recalc(wb, force)
+  } finally {
+    wb.batchDepth = batchDepth
+  }
 }
 
 /** Brings every formula up to date that depends on the edits made since the last time. */

@@ -107,6 +107,8 @@ export class Workbook {
   /** And indexed again before anybody asks what reads a cell. */
   indexStale = false
   depth = 0
+  /** While it is a list, every formula that has been computed is noted in it: after those that it reads. */
+  computed: Cell[] | null = null
   batchDepth = 0
   calcDay = 0
   indexOrder = 0
@@ -254,6 +256,14 @@ export class Workbook {
   /** Brings formulas up to date after edits; `force` also in manual mode. */
   recalc(force = false): void {
     recalculation.recalc(this, force)
+  }
+  /**
+   * Has every result hold for all edits so far, also in the middle of a batch. Whoever reads or saves results as
+   * a whole calls it first: a calculation may leave some of them for later. In manual mode old results stay as
+   * they are, unless `force` is set.
+   */
+  finishResults(force = false): void {
+    recalculation.finishResults(this, force)
   }
   /** Computes every formula, but for saved results that still hold. */
   fullRecalc(saved?: ReadonlyMap<Cell, CellValue>): void {

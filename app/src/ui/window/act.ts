@@ -35,6 +35,7 @@ const operations = {
   act<T>(this: App, label: string, scope: Scope, change: () => T, repeat?: () => void): T | undefined {
     if (this.editor.active && !this.editor.commit()) return undefined
     if (this.refusesChange(scope)) return undefined
+    if (this.wb.batchDepth === 0) this.wb.finishResults()
     let result: T | undefined
     try {
       result = this.undo.run(label, scope, () =>

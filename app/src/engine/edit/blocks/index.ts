@@ -12,3 +12,4 @@ export {
   readBlock,
   sizeOf,
 } from './paste.ts'
+export { readColumns, readValues, wipe, writeValues } from './values.ts'

@@ -48,6 +48,7 @@ const hasOtherSheets = ({ wb, sheet }: App): boolean =>
 /** Writes a file; returns a sentence when that failed, and null when the writer has told the failure itself. */
 async function write(app: App, path: string, quiet: boolean): Promise<true | string | null> {
   const { wb } = app
+  wb.finishResults()
   let { edits } = app
   const isWhole = KEEPS_ALL.test(path) || !hasOtherSheets(app)
   const content = await writerFor(path)(app, path)

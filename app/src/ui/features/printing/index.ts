@@ -133,6 +133,7 @@ export class Printer {
   }
   /** The pages of a sheet for a preview; null when there is nothing to print. */
   pages(sheet: Sheet): PrintedPages | null {
+    sheet.wb.finishResults()
     const layout = this.pageBreaks(sheet)
     return layout && new PrintedPages(this, sheet, layout, `p${++this.lastPrefix}-`)
   }

@@ -1,0 +1,113 @@
+// Trial runs: what would the results be if these cells held other values? Goal Seek, Solver and data tables
+// ask thousands of times a second. Values are put straight into the cells, and only formulas that somebody
+// reads are computed, in the order that the trial before has found.
+import type { CellValue } from '../types.ts'
+import type { Cell } from './cell.ts'
+import { markDirtyFrom } from './marking.ts'
+import { computeAll, computeCell } from './recalc.ts'
+import type { Sheet } from './sheet.ts'
+import type { Workbook } from './workbook.ts'
+
+/** A cell whose value is tried. */
+export interface TrialCell {
+  readonly sheet: Sheet
+  readonly r: number
+  readonly c: number
+}
+
+/** What a cell held before: a formula keeps its place and only shows another result for a while. */
+interface Held {
+  readonly cell: Cell
+  readonly isNew: boolean
+  readonly value: CellValue
+  readonly typed: string | null
+}
+
+function hold({ sheet, r, c }: TrialCell): Held {
+  const isNew = sheet.getCell(r, c) === undefined
+  const cell = sheet.ensureCell(r, c)
+  return { cell, isNew, value: cell.value, typed: cell.typed }
+}
+
+function changed({ sheet, r, c }: Cell): void {
+  sheet.dropColCache(c, c, r)
+  sheet.noteChange()
+}
+
+/** Shows another value in a cell, exactly as it is: no text is read, no format changes. */
+function show(cell: Cell, value: CellValue, typed: string | null): void {
+  const wasFilled = cell.hasInput
+  if (cell.formula) {
+    cell.result = value
+    cell.dirty = false
+  } else {
+    cell.value = value
+    cell.input = typed
+  }
+  if (cell.hasInput !== wasFilled) cell.sheet.noteFilled(cell.r, cell.c)
+  changed(cell)
+}
+
+/**
+ * Trials with the values of a few cells. Begin one, call `write` with each set of values and read any cell of the
+ * workbook; `end` puts everything back. It works in the middle of a batch and in manual mode. Between the
+ * first trial and the end nothing else may change the workbook.
+ */
+export class Trials {
+  private readonly wb: Workbook
+  private readonly inputs: readonly Held[]
+  private readonly inputCells: ReadonlySet<Cell>
+  /** All formulas that may depend on the cells. */
+  private readonly dependents: readonly Cell[]
+  private readonly before: Cell[] | null
+  /** The formulas that the last trial computed, each after those that it reads. */
+  private computed: Cell[] = []
+
+  constructor(wb: Workbook, cells: readonly TrialCell[]) {
+    this.wb = wb
+    wb.finishResults(true)
+    this.inputs = cells.map(hold)
+    this.inputCells = new Set(this.inputs.map(({ cell }) => cell))
+    this.before = wb.computed
+    const changing = [...this.inputCells, ...[...wb.volatileCells].filter(cell => cell.volatile === true)]
+    const rects = changing.map(({ sheet, r, c }) => ({ sheet, r1: r, c1: c, r2: r, c2: c }))
+    const marked = new Set([...changing.filter(cell => cell.formula), ...markDirtyFrom(rects)])
+    for (const cell of this.inputCells) marked.delete(cell)
+    this.dependents = [...marked]
+    this.markAgain(this.dependents)
+    wb.computed = this.computed
+  }
+
+  private markAgain(cells: readonly Cell[]): void {
+    for (const cell of cells) {
+      if (this.inputCells.has(cell)) continue
+      cell.dirty = true
+      cell.sheet.dropValueCache(cell)
+    }
+  }
+
+  /** Gives each cell a value, in the order in which the cells were named. What depends on them is right when it is read. */
+  write(values: readonly CellValue[]): void {
+    const { wb, computed } = this
+    for (const [i, { cell }] of this.inputs.entries()) show(cell, values[i] ?? null, null)
+    this.markAgain(computed)
+    this.computed = []
+    wb.computed = this.computed
+    if (wb.iterative.enabled) computeAll(wb, this.dependents)
+    else for (const cell of computed) if (cell.dirty) computeCell(wb, cell)
+  }
+
+  /** Puts everything back as it was; volatile formulas have new results. */
+  end(): void {
+    const { wb } = this
+    wb.computed = this.before
+    for (const { cell, value, typed, isNew } of this.inputs) {
+      show(cell, value, typed)
+      if (cell.formula) cell.dirty = true
+      if (isNew) cell.sheet.cells.delete(cell.key)
+    }
+    this.markAgain(this.computed)
+    this.markAgain(this.dependents)
+    computeAll(wb, [...this.inputCells, ...this.dependents, ...this.computed])
+  }
+}
