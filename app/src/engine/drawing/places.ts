@@ -4,51 +4,68 @@ import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import type { Anchor } from '../types.ts'
 import { lowerBound } from '../workbook/filled-rows.ts'
 import type { SheetData } from '../workbook/record.ts'
-import type { RowSet } from '../workbook/row-set.ts'
 import { DEFAULT_COL_W, DEFAULT_ROW_H, type Sheet } from '../workbook/sheet.ts'
+import type { Box } from './shape/boxes.ts'
 
-/** Rows or columns side by side with one size; `end` is the first one behind them. */
-interface Stretch {
-  start: number
-  end: number
-  size: number
+/** Rows or columns with their sizes, ascending. */
+function inOrder(sizes: Iterable<readonly [number, number]>): Iterable<readonly [number, number]> {
+  let last = -1
+  for (const [i] of sizes) {
+    if (i < last) return [...sizes].sort(([a], [b]) => a - b)
+    last = i
+  }
+  return sizes
 }
 
-/** Stretches of hidden ones, as flat pairs of first and first behind. */
-const hiddenStretches = (runs: readonly number[]): Stretch[] =>
-  Array.from({ length: runs.length / 2 }, (_, i) => ({ start: runs[2 * i]!, end: runs[2 * i + 1]!, size: 0 }))
-
 export class Places {
-  private readonly stretches: readonly Stretch[]
-  private readonly starts: readonly number[]
+  /** Stretches of rows or columns that have not the usual size: where each starts, and the first one behind it. */
+  private readonly starts: number[] = []
+  private readonly ends: number[] = []
   /** Pixels that all stretches before one are larger than usual ones. */
-  private readonly extra: readonly number[]
+  private readonly extra: number[] = [0]
   private readonly count: number
   private readonly standard: number
   private readonly given: Iterable<readonly [number, number]>
   private sizes: ReadonlyMap<number, number> | undefined
 
-  constructor(count: number, standard: number, sizes: Iterable<readonly [number, number]>, hidden: readonly Stretch[]) {
-    this.given = sizes
-    const hiddenFrom = hidden.map(({ start }) => start)
-    const isHidden = (i: number): boolean => (hidden[lowerBound(hiddenFrom, i + 1) - 1]?.end ?? 0) > i
-    const own = [...sizes].filter(([i]) => !isHidden(i)).map(([i, size]): Stretch => ({ start: i, end: i + 1, size }))
+  /** `hidden` has the first one of each hidden run and the first one behind it, ascending. */
+  constructor(
+    count: number,
+    standard: number,
+    sizes: Iterable<readonly [number, number]>,
+    hidden: readonly number[] = [],
+  ) {
     this.count = count
     this.standard = standard
-    this.stretches = [...hidden, ...own].sort((a, b) => a.start - b.start)
-    this.starts = this.stretches.map(({ start }) => start)
-    const extra = [0]
-    for (const { start, end, size } of this.stretches) extra.push(extra.at(-1)! + (end - start) * (size - standard))
-    this.extra = extra
+    this.given = sizes
+    const { starts, ends, extra } = this
+    let sum = 0
+    const add = (start: number, end: number, size: number): void => {
+      sum += (end - start) * (size - standard)
+      starts.push(start)
+      ends.push(end)
+      extra.push(sum)
+    }
+    let next = 0
+    const addHidden = (upTo: number): void => {
+      for (; next < hidden.length && hidden[next]! <= upTo; next += 2) add(hidden[next]!, hidden[next + 1]!, 0)
+    }
+    for (const [i, size] of inOrder(sizes)) {
+      addHidden(i)
+      if (next === 0 || hidden[next - 1]! <= i) add(i, i + 1, size)
+    }
+    addHidden(count)
   }
 
   /** Pixels from the sheet's edge to where a row or column begins. */
   before(i: number): number {
     const at = lowerBound(this.starts, i)
-    const last = this.stretches[at - 1]
+    const all = this.extra[at]!
+    const end = this.ends[at - 1] ?? 0
+    if (end <= i) return i * this.standard + all
     // The stretch around it counts only as far as it lies before.
-    const behind = last && last.end > i ? (last.end - i) * (last.size - this.standard) : 0
-    return i * this.standard + this.extra[at]! - behind
+    const own = all - this.extra[at - 1]!
+    return i * this.standard + all - (own * (end - i)) / (end - this.starts[at - 1]!)
   }
   /** The row or column at a pixel, and the pixels from its beginning. On a border it is the next one that shows. */
   at(pixel: number): { i: number; offset: number } {
@@ -90,10 +107,10 @@ export class Places {
   }
 }
 
-/** The anchor of a point of the sheet; what lies left of or above it counts as its edge. */
+/** The anchor of a point of the sheet; what lies beyond an edge of the sheet counts as this edge. */
 export function anchorIn({ cols, rows }: SheetPlaces, x: number, y: number): Anchor {
-  const col = cols.at(Math.max(0, x))
-  const row = rows.at(Math.max(0, y))
+  const col = cols.at(Math.max(0, Math.min(x, cols.before(MAX_COLS) - 1)))
+  const row = rows.at(Math.max(0, Math.min(y, rows.before(MAX_ROWS) - 1)))
   return { r: row.i, c: col.i, dx: Math.round(col.offset), dy: Math.round(row.offset) }
 }
 
@@ -102,21 +119,21 @@ export interface SheetPlaces {
   rows: Places
 }
 
-const runsOfRows = (...sets: readonly RowSet[]): Stretch[] => {
-  const [first, ...others] = sets.map(({ runs }) => runs)
-  if (others.every(runs => runs.length === 0)) return hiddenStretches(first ?? [])
-  // Both may hide the same rows.
-  const edges = sets.flatMap(({ runs }) => hiddenStretches(runs)).sort((a, b) => a.start - b.start)
-  const merged: Stretch[] = []
-  for (const stretch of edges) {
-    const last = merged.at(-1)
-    if (last && stretch.start <= last.end) last.end = Math.max(last.end, stretch.end)
-    else merged.push({ ...stretch })
+/** The runs of two sets in one list; both may hide the same rows. */
+function runsOfBoth(a: readonly number[], b: readonly number[]): readonly number[] {
+  if (a.length === 0 || b.length === 0) return a.length === 0 ? b : a
+  const merged: number[] = []
+  for (let i = 0, j = 0; i < a.length || j < b.length; ) {
+    const isNext = j >= b.length || (i < a.length && a[i]! <= b[j]!)
+    const [start, end] = isNext ? [a[i]!, a[i + 1]!] : [b[j]!, b[j + 1]!]
+    if (isNext) i += 2
+    else j += 2
+    if (merged.length > 0 && start <= merged.at(-1)!) merged[merged.length - 1] = Math.max(merged.at(-1)!, end)
+    else merged.push(start, end)
   }
   return merged
 }
-const single = (list: Iterable<number>): Stretch[] =>
-  [...list].sort((a, b) => a - b).map(i => ({ start: i, end: i + 1, size: 0 }))
+const single = (list: Iterable<number>): number[] => [...list].sort((a, b) => a - b).flatMap(i => [i, i + 1])
 
 /** What the places of a sheet's rows and columns depend on. */
 export const SIZE_FIELDS = [
@@ -132,7 +149,12 @@ export type Sizes = Pick<Sheet, (typeof SIZE_FIELDS)[number]>
 
 export const placesOf = (sheet: Sizes): SheetPlaces => ({
   cols: new Places(MAX_COLS, sheet.defaultColW, sheet.colWidths, single(sheet.hiddenCols)),
-  rows: new Places(MAX_ROWS, sheet.defaultRowH, sheet.rowHeights, runsOfRows(sheet.hiddenRows, sheet.filteredRows)),
+  rows: new Places(
+    MAX_ROWS,
+    sheet.defaultRowH,
+    sheet.rowHeights,
+    runsOfBoth(sheet.hiddenRows.runs, sheet.filteredRows.runs),
+  ),
 })
 
 /** The same for a sheet that is being read. */
@@ -140,3 +162,55 @@ export const placesIn = (data: SheetData): SheetPlaces => ({
   cols: new Places(MAX_COLS, data.defaultColW ?? DEFAULT_COL_W, data.colWidths ?? [], single(data.hiddenCols ?? [])),
   rows: new Places(MAX_ROWS, data.defaultRowH ?? DEFAULT_ROW_H, data.rowHeights ?? [], single(data.hiddenRows ?? [])),
 })
+
+// ---- of a sheet as it is now ----
+
+/** Up to this many sizes are compared one by one, since they can change within a step. */
+const FEW = 1000
+
+/** Tells small collections of numbers apart by what they hold, large ones by how much. */
+function markOf(size: number, numbers: () => Iterable<readonly [number, number]>): number {
+  if (size > FEW) return size
+  let sum = size
+  for (const [i, n] of numbers()) sum += (i + 1) * n
+  return sum
+}
+const marksOf = (sheet: Sheet): readonly unknown[] => {
+  const { colWidths, hiddenCols, rowHeights, hiddenRows, filteredRows } = sheet
+  const marks: unknown[] = [sheet.stamp, sheet.defaultColW, sheet.defaultRowH, colWidths, rowHeights]
+  for (const sizes of [colWidths, rowHeights]) marks.push(markOf(sizes.size, () => sizes))
+  for (const { size, runs } of [hiddenRows, filteredRows])
+    marks.push(
+      size,
+      markOf(runs.length, () => runs.entries()),
+    )
+  marks.push(markOf(hiddenCols.size, () => hiddenCols.entries()))
+  return marks
+}
+
+const known = new WeakMap<Sheet, { places: SheetPlaces; marks: readonly unknown[] }>()
+
+/** The places of a sheet's rows and columns at the moment. */
+function placesNow(sheet: Sheet): SheetPlaces {
+  const marks = marksOf(sheet)
+  const last = known.get(sheet)
+  if (last?.marks.every((mark, i) => mark === marks[i])) return last.places
+  const places = placesOf(sheet)
+  known.set(sheet, { places, marks })
+  return places
+}
+
+/** Pixels at 100% zoom from the top of the sheet to the top of a row. */
+export const heightBefore = (sheet: Sheet, r: number): number => placesNow(sheet).rows.before(r)
+
+/** Pixels at 100% zoom from the left edge of the sheet to that of a column. */
+export const widthBefore = (sheet: Sheet, c: number): number => placesNow(sheet).cols.before(c)
+
+/** The anchor of a point of the sheet; what lies beyond an edge of the sheet counts as this edge. */
+export const anchorAt = (sheet: Sheet, x: number, y: number): Anchor => anchorIn(placesNow(sheet), x, y)
+
+/** The rectangle of the sheet that an anchored record covers. */
+export function chartAbs(sheet: Sheet, { anchor, w, h }: { anchor: Anchor; w: number; h: number }): Box {
+  const { cols, rows } = placesNow(sheet)
+  return { x: cols.before(anchor.c) + anchor.dx, y: rows.before(anchor.r) + anchor.dy, w, h }
+}

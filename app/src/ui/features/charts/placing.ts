@@ -1,12 +1,11 @@
 // Where a new chart goes: beside the data it shows, on what a person sees of the sheet, over nothing.
 import { overlaps } from '../../../engine/core/index.ts'
+import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import { holdsCell } from '../../../engine/edit/rects.ts'
 import type { Anchor, Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { anchorAt, chartAbs } from '../../sheet/anchors.ts'
 import type { Box } from '../../sheet/grid/index.ts'
-import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
 
 /** Pixels between the data and its chart. */
 const BESIDE = 20

@@ -1,11 +1,12 @@
 // Putting charts and objects in order: over each other, in line, evenly spaced, turned, mirrored and grouped.
+
+import { anchorAt } from '../../../engine/drawing/places.ts'
 import type { DrawingObject, GroupObject } from '../../../engine/drawing/records.ts'
 import { around, type Box, inCircle, union } from '../../../engine/drawing/shape/boxes.ts'
 import { nextZ, type OrderStep, objectsOf, reorder } from '../../../engine/drawing/shape/order.ts'
 import { membersIn, placementOf } from '../../../engine/drawing/shape/placement.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { anchorAt } from '../../sheet/anchors.ts'
 import { toast } from '../../widgets/index.ts'
 import { applyPlacement } from './drags.ts'
 import { isLineObject } from './frames.ts'

@@ -1,13 +1,13 @@
 // Copying and pasting drawing objects. A copy goes to the system's clipboard as a picture at the same time, for other
 // programs; as long as nothing else has been copied since, pasting brings the objects themselves.
+
+import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { renew } from '../../../engine/drawing/ties.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { anchorAt } from '../../sheet/anchors.ts'
 import type { Point } from '../../sheet/grid/index.ts'
-import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
 import { addAll, newId } from './objects.ts'
 import { placeOf } from './scene.ts'
 

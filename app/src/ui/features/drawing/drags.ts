@@ -1,14 +1,14 @@
 // Dragging objects: what moving, resizing, turning and drawing make of their frames. Everything counts in pixels of
 // the whole sheet at 100% zoom, so a drag goes on while the sheet scrolls under it. Nothing is changed before the
 // mouse is let go.
+
+import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import type { Crop, DrawingObject } from '../../../engine/drawing/records.ts'
 import { type Box, centreOf, inCircle, turn, union } from '../../../engine/drawing/shape/boxes.ts'
 import { cropBetween, mirrored, wholeBox } from '../../../engine/drawing/shape/crop.ts'
 import { giveFrame, type Placement } from '../../../engine/drawing/shape/placement.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { anchorAt } from '../../sheet/anchors.ts'
 import type { GridDrag, Point } from '../../sheet/grid/index.ts'
-import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
 import type { Hold } from './connecting.ts'
 import type { Handle } from './frames.ts'
 

@@ -2,12 +2,12 @@
 // wide and rows 20 high.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { chartAbs } from '../../../engine/drawing/places.ts'
 import type { CellPlacement, Chart, DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { renew } from '../../../engine/drawing/ties.ts'
 import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import type { App } from '../../app.ts'
-import { chartAbs } from '../../sheet/anchors.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import { appWithRows } from '../../testing/sheet-fixture.ts'
 

@@ -1,5 +1,7 @@
 // The mouse on charts and drawing objects: what a press takes hold of, what dragging previews, and the one change
 // that letting go makes.
+
+import { anchorAt } from '../../../engine/drawing/places.ts'
 import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
 import { cropOf } from '../../../engine/drawing/shape/crop.ts'
@@ -9,7 +11,6 @@ import { renew } from '../../../engine/drawing/ties.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { anchorAt } from '../../sheet/anchors.ts'
 import type { GridDrag, Point } from '../../sheet/grid/index.ts'
 import { showMenu, toast } from '../../widgets/index.ts'
 import { bringLines, type Hold, holdOf, type Offer, offerAt, tieEnd } from './connecting.ts'

@@ -1,5 +1,7 @@
 // Drawing objects of the active sheet: finding, selecting, adding, changing and deleting them. Events name objects by
 // id, since undo puts fresh records in the place of old ones. Each change is one step to undo.
+
+import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { isLine, shapeLabel, usualSize } from '../../../engine/drawing/shape/index.ts'
 import { chartsOf, nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
@@ -9,8 +11,6 @@ import { copyOf, isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { anchorAt } from '../../sheet/anchors.ts'
-import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
 import { besideCells } from '../../window/undo/index.ts'
 
 export const newId = (): string => `o${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`

@@ -1,12 +1,11 @@
 // Which charts and objects are on the canvas, and where. Thousands may lie on a sheet: their places are summed up
 // once for each change of the workbook, and a frame looks closely only at those near the part that shows.
 
+import { chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
 import { type Drawing, inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { chartAbs } from '../../sheet/anchors.ts'
 import type { Grid, Pane, Point } from '../../sheet/grid/index.ts'
-import { heightBefore, widthBefore } from '../../sheet/grid/sizes.ts'
 import { themeEffects } from './paint/theme.ts'
 
 export const turnOf = ({ k, o }: Drawing): number => (k === 'obj' ? (o.rot ?? 0) : 0)

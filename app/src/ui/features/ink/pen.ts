@@ -2,10 +2,10 @@
 // a written word is one object.
 import { recognize } from '../../../engine/drawing/ink/recognize.ts'
 import { boundsOf } from '../../../engine/drawing/ink/strokes.ts'
+import { anchorAt } from '../../../engine/drawing/places.ts'
 import type { InkObject, InkStroke, ShapeObject } from '../../../engine/drawing/records.ts'
 import { nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
 import type { App } from '../../app.ts'
-import { anchorAt } from '../../sheet/anchors.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { freeName, labelOf, newId } from '../drawing/objects.ts'
 import { placeOf, sheetPoint } from '../drawing/scene.ts'

@@ -1,12 +1,12 @@
 // A sheet as a page for browsers: one table with the formats of the cells, and charts and pictures over it.
 import { KEY } from '../../../engine/core/index.ts'
+import { chartAbs } from '../../../engine/drawing/places.ts'
 import { inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import { printedArea } from '../../../engine/pages/printed-area.ts'
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
 import type { BorderEdge, Rect, Style } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { chartAbs } from '../../sheet/anchors.ts'
 import { displayOf } from '../../sheet/grid/display.ts'
 import { fillCss } from '../../sheet/painting/fills.ts'
 import { cfIconImg } from '../../sheet/painting/iconsets.ts'

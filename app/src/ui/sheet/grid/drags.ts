@@ -1,12 +1,12 @@
 // What happens while the mouse is dragged over the grid, and when it is released. A drag only previews; at
 // the release one command makes the change, so that it is one step to undo.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
 import type { Box, ChartDrag, FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.ts'
 import type { Grid } from './grid.ts'
 import { pullHandle } from './handles.ts'
-import { heightBefore, widthBefore } from './sizes.ts'
 
 /** Smallest side of a chart, in pixels at 100% zoom. */
 const SMALLEST_CHART = 60

@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { heightBefore } from '../../../engine/drawing/places.ts'
 import { Sheet, Workbook } from '../../../engine/index.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.ts'
 import { headlessApp } from '../../testing/headless.ts'
 import { Grid } from './index.ts'
 import { type GridLayout, layOut } from './layout.ts'
-import { heightBefore } from './sizes.ts'
 
 const surface = { W: 700, H: 500, labelWidth: (text: string) => text.length * 6 }
 const newSheet = (change: Partial<Sheet> = {}): Sheet => Object.assign(new Sheet(new Workbook(), 'Sheet1'), change)

@@ -1,10 +1,10 @@
 // Where everything lies on the canvas. The layout lists only the rows and columns that reach the
 // canvas, and all frozen ones; positions are in pixels of the page at the sheet's zoom, not rounded.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import type { Axis } from '../../../engine/parser/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { nextShownCol, nextShownRow } from '../../../engine/workbook/shown.ts'
 import type { Box } from './drag.ts'
-import type { Axis } from './sizes.ts'
 
 export interface LayoutRow {
   r: number

@@ -1,9 +1,10 @@
 // What lies under the cells of a pane: the background colour, and the sheet's picture in tiles that
 // start at the sheet's top-left corner and scroll with the cells.
+
+import { heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import { imageFor } from '../painting/pictures.ts'
 import type { Pane } from './layout.ts'
 import type { Painter } from './painter.ts'
-import { heightBefore, widthBefore } from './sizes.ts'
 import type { CellView } from './view.ts'
 
 /** The picture of the active sheet as a canvas pattern for one pane, or null without one. */

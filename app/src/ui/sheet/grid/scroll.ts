@@ -1,10 +1,10 @@
 // Scrolling: the scroll bars, the mouse wheel, and bringing a cell into view. The scroll position is a
 // row and a column of the sheet; what a wheel turns beyond whole rows waits for the next turn.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import type { Axis } from '../../../engine/parser/index.ts'
 import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { Grid } from './grid.ts'
 import type { GridLayout } from './layout.ts'
-import type { Axis } from './sizes.ts'
 
 /** What the scroll bars span, and what the main pane shows of it. */
 export interface ScrollExtent {

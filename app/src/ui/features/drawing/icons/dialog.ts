@@ -1,8 +1,9 @@
 // Insert Icons: a search box, categories, and a grid of icons of which several can be picked.
+
+import { anchorAt, chartAbs } from '../../../../engine/drawing/places.ts'
 import type { IconObject } from '../../../../engine/drawing/records.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
-import { anchorAt, chartAbs } from '../../../sheet/anchors.ts'
 import { inp, sel, side, stack } from '../../../widgets/dialogs.ts'
 import { $$, el } from '../../../widgets/index.ts'
 import { addAll, newId } from '../objects.ts'
