@@ -2,7 +2,15 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import '../../index.ts'
 import { parse, print } from '../../parser/index.ts'
-import { fileFormula, fromExcelFormula, legacyIntersect, type NameLookup, parseFileFormula, safeF } from './formula.ts'
+import {
+  fileFormula,
+  fitsFile,
+  fromExcelFormula,
+  legacyIntersect,
+  type NameLookup,
+  parseFileFormula,
+  safeF,
+} from './formula.ts'
 import { decodeRange, decodeRef, encodeRange, splitAreas } from './references.ts'
 
 const names: NameLookup = {
@@ -30,6 +38,9 @@ const FORMULAS: [string, string][] = [
   ['LET(x,2,x*A1)', '_xlfn.LET(_xlpm.x,2,_xlpm.x*A1)'],
   ['LET(sum,1,sum+1)', '_xlfn.LET(_xlpm.sum,1,_xlpm.sum+1)'],
   ['LAMBDA(a,b,a+b)(1,2)', '_xlfn.LAMBDA(_xlpm.a,_xlpm.b,_xlpm.a+_xlpm.b)(1,2)'],
+  ['LET(f,LAMBDA(x,x+1),F(2))', '_xlfn.LET(_xlpm.f,_xlfn.LAMBDA(_xlpm.x,_xlpm.x+1),_xlpm.f(2))'],
+  ['SWITCH(A1,1,"one",2,"two","?")', '_xlfn.SWITCH(A1,1,"one",2,"two","?")'],
+  ['MAP(A1:A3,B1:B3,LAMBDA(a,b,a+b))', '{_xlfn.MAP(A1:A3,B1:B3,_xlfn.LAMBDA(_xlpm.a,_xlpm.b,_xlpm.a+_xlpm.b))}'],
   ['BYROW(A1:C3,SUM)', '{_xlfn.BYROW(A1:C3,_xleta.SUM)}'],
   ['Rate*2', 'Rate*2'],
   ['SUM(A1:A9*B1:B9)', '{SUM(A1:A9*B1:B9)}'],
@@ -42,7 +53,9 @@ const FORMULAS: [string, string][] = [
 
 test('formulas are written as the file wants them and come back the same', () => {
   for (const [shown, stored] of FORMULAS) {
-    const { text, array } = fileFormula(parse(`=${shown}`), names)
+    const tree = parse(`=${shown}`)
+    const { text, array } = fileFormula(tree, names)
+    assert.ok(fitsFile(tree, text), shown)
     assert.equal(array ? `{${text}}` : text, stored, shown)
     const read = parseFileFormula(text)
     assert.equal(print(array ? read : legacyIntersect(read, names)), shown)

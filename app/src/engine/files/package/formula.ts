@@ -133,15 +133,15 @@ function withArguments(call: Call, change: (arg: Node, i: number) => Node): Node
 
 // ---- writing ----
 
-/** Names of the variables that LET and LAMBDA declare anywhere in a tree, in lower case. */
-function parametersOf(tree: Node): Set<string> {
-  const found = new Set<string>()
+/** The variables that LET and LAMBDA declare anywhere in a tree, as declared, by their names in lower case. */
+function parametersOf(tree: Node): Map<string, string> {
+  const found = new Map<string, string>()
   someNode(tree, node => {
     if (node.t === 'fn' && (node.name === 'LET' || node.name === 'LAMBDA')) {
       const step = node.name === 'LET' ? 2 : 1
       for (let i = 0; i < node.args.length - 1; i += step) {
         const arg = node.args[i]!
-        if (arg.t === 'name') found.add(arg.name.toLowerCase())
+        if (arg.t === 'name') found.set(arg.name.toLowerCase(), arg.name)
       }
     }
     return false
@@ -195,12 +195,16 @@ function printPrefixed(tree: Node, names: NameLookup): string {
       case 'spill':
         return { t: 'fn', name: '_xlfn.ANCHORARRAY', args: [change(node.a)] }
       case 'fn':
-        return { t: 'fn', name: fileName(node.name), args: completed(node).map(change) }
+        return { t: 'fn', name: calledName(node.name), args: completed(node).map(change) }
       case 'name':
         return changedName(node)
       default:
         return null
     }
+  }
+  const calledName = (name: string): string => {
+    const variable = parameters.get(name.toLowerCase())
+    return variable === undefined ? fileName(name) : `_xlpm.${variable}`
   }
   const changedName = (node: NameNode): Node => {
     if (parameters.has(node.name.toLowerCase())) return { ...node, name: `_xlpm.${node.name}` }
@@ -331,15 +335,21 @@ function isTooLarge(text: string): boolean {
   return false
 }
 
-/** Whether a call has more or fewer arguments than its function takes. */
-function isMiscounted(node: Node): boolean {
-  if (node.t !== 'fn') return false
-  const taken = argumentsOf(node.name)
-  return taken !== undefined && (node.args.length < taken.least || node.args.length > taken.most)
+/** Whether some call has more or fewer arguments than its function takes. */
+function isMiscounted(tree: Node): boolean {
+  const isWrong = (node: Node): node is Call => {
+    if (node.t !== 'fn') return false
+    const taken = argumentsOf(node.name)
+    return taken !== undefined && (node.args.length < taken.least || node.args.length > taken.most)
+  }
+  if (!someNode(tree, isWrong)) return false
+  // Variables may have the names of functions.
+  const variables = parametersOf(tree)
+  return someNode(tree, node => isWrong(node) && !variables.has(node.name.toLowerCase()))
 }
 
 /** Whether a file can hold a formula. Other programs take one that is too large or has a wrong call for damage. */
-export const fitsFile = (tree: Node, text: string): boolean => !isTooLarge(text) && !someNode(tree, isMiscounted)
+export const fitsFile = (tree: Node, text: string): boolean => !isTooLarge(text) && !isMiscounted(tree)
 
 /** The text of a formula tree in a file, without "=". */
 export const toExcelFormula = (tree: Node, names?: NameLookup): string => fileFormula(tree, names).text

@@ -250,6 +250,8 @@ test('a macro project goes unchanged into packages that may hold one', async () 
   const macros = await savedParts(wb, { macros: true })
   assert.equal(macros.get('xl/vbaProject.bin'), '\x01\x02\x03')
   assert.match(macros.get('[Content_Types].xml')!, /Extension="bin".*macroEnabled/)
+  const without = await savedParts(new Workbook(), { macros: true })
+  assert.match(without.get('[Content_Types].xml')!, /sheet\.macroEnabled\.main/)
 })
 
 test('an edit during a long save is wholly in the file or not at all', async () => {

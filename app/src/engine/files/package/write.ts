@@ -68,7 +68,8 @@ function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, P
   for (const { addParts } of BOOK_FEATURES) addParts?.(out)
 
   addProperties(out)
-  const kind = macros ? 'application/vnd.ms-excel.sheet.macroEnabled.main+xml' : `${TYPE}sheet.main+xml`
+  // The kind goes by the file's name: other programs refuse an .xlsm that calls itself anything else.
+  const kind = options.macros ? 'application/vnd.ms-excel.sheet.macroEnabled.main+xml' : `${TYPE}sheet.main+xml`
   out.addPart('xl/workbook.xml', workbookXml(out), kind)
   if (macros) {
     rels.add('http://schemas.microsoft.com/office/2006/relationships/vbaProject', 'vbaProject.bin')

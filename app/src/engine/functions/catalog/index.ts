@@ -68,8 +68,8 @@ interface ArgumentCount {
 
 function countsOf({ args }: CatalogEntry): ArgumentCount {
   const names = args === '' ? [] : args.split(/, */)
-  const least = names.filter(argument => argument !== '...' && !argument.startsWith('[')).length
-  return { least, most: names.at(-1) === '...' ? Infinity : names.length }
+  const least = names.filter(argument => !argument.includes('...') && !argument.startsWith('[')).length
+  return { least, most: args.includes('...') ? Infinity : names.length }
 }
 
 const COUNTS = new Map(Array.from(CATALOG.values(), entry => [entry.name, countsOf(entry)]))
