@@ -19,6 +19,21 @@ export function utf16le(text: string): Uint8Array {
   return bytes
 }
 
+/** A number, taken modulo 2^32, as four bytes with the lowest first. */
+export const le32 = (value: number): Uint8Array => Uint8Array.of(value, value >>> 8, value >>> 16, value >>> 24)
+
+export const toB64 = (bytes: Uint8Array): string => bytes.toBase64()
+/** Reads Base64, also over several lines and without its last "="; throws when it is none. */
+export const fromB64 = (text: string): Uint8Array => Uint8Array.fromBase64(text)
+
+/** Compares all bytes, wherever the first difference is, so that the time tells nothing about a secret. */
+export function bytesEqual(a: Uint8Array, b: Uint8Array): boolean {
+  if (a.length !== b.length) return false
+  let difference = 0
+  for (let i = 0; i < a.length; i++) difference |= a[i]! ^ b[i]!
+  return difference === 0
+}
+
 export function concat(...parts: readonly Uint8Array[]): Uint8Array {
   const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0))
   let at = 0

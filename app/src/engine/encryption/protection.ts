@@ -2,20 +2,7 @@
 // nothing: the record of a protection holds a digest of the password, in one of three forms.
 import type { ForeignRecord } from '../workbook/records.ts'
 import { concat, randomBytes, utf16le } from './bytes.ts'
-import { sha1 } from './sha1.ts'
-import { sha512 } from './sha512.ts'
-
-/** Digests by the names that files call them. */
-export const HASHES: ReadonlyMap<string, (message: Uint8Array) => Uint8Array> = new Map([
-  ['SHA-512', sha512],
-  ['SHA512', sha512],
-  ['SHA-1', sha1],
-  ['SHA1', sha1],
-])
-
-const USUAL_ROUNDS = 100_000
-/** More rounds than any program may ask for: a file that does would hold the window for hours. */
-const MOST_ROUNDS = 10_000_000
+import { HASHES, MOST_ROUNDS, USUAL_ROUNDS } from './hashes.ts'
 
 export interface ProtectionHash {
   algorithmName: string
