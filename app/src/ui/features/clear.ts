@@ -40,10 +40,6 @@ const operations = {
   /** Clears the contents and links of the selected cells; formats, notes and merged areas stay. */
   clearContents(this: App): void {
     const { sheet } = this
-    if (this.pivotBlocks(sheet, this.sel.ranges)) {
-      this.pivotWarning()
-      return
-    }
     const clear = (): void => {
       for (const range of this.sel.ranges) {
         const area = this.clipRange(range)
@@ -62,7 +58,7 @@ const operations = {
         clearConditions(sheet, range)
       }
     }
-    this.act('Clear Formats', this.selScope(), clear, () => this.clearFormats())
+    this.act('Clear Formats', this.selScope('formats'), clear, () => this.clearFormats())
   },
   /** Empties the selected cells; the sheet's own format and rules stay. */
   clearAll(this: App): void {
@@ -85,7 +81,7 @@ const operations = {
     const clear = (): void => {
       for (const range of this.sel.ranges) clearLinks(sheet, range)
     }
-    this.act('Remove Hyperlinks', this.selScope(), clear, () => this.removeLinks())
+    this.act('Remove Hyperlinks', this.selScope('links'), clear, () => this.removeLinks())
   },
 }
 type Clearing = typeof operations

@@ -2,6 +2,7 @@
 import type { App } from '../app.ts'
 import { installSelected } from '../sheet/selection/selected.ts'
 import { installRunning } from '../window/act.ts'
+import { installGate } from '../window/gate.ts'
 import { installGoalSeekDialog } from './analysis/goal-seek-dialog.ts'
 import { installAuditing } from './auditing.ts'
 import { installCalculation } from './calculation.ts'
@@ -64,6 +65,7 @@ import { installZooming } from './view/zoom.ts'
 import { installZoomDialog } from './view/zoom-dialog.ts'
 
 export function installActions(app: typeof App): void {
+  installGate(app)
   installRunning(app)
   installSelected(app)
   installOpening(app)

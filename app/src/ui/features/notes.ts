@@ -35,7 +35,7 @@ const operations = {
     const clear = (): void => {
       for (const range of this.sel.ranges) clearKeys(sheet, sheet.comments, range)
     }
-    this.act('Clear Notes', this.selScope(), clear, () => this.clearNotes())
+    this.act('Clear Notes', this.selScope('notes'), clear, () => this.clearNotes())
   },
   deleteNote(this: App): void {
     this.clearNotes()

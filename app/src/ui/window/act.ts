@@ -1,7 +1,6 @@
 // The one way for commands to change the workbook: a change becomes one undoable step with one
-// recalculation, a locked cell stops it, and a failure leaves everything as it was.
+// recalculation, what the gate refuses does not begin, and a failure leaves everything as it was.
 
-import { hasLockedCell } from '../../engine/edit/locked.ts'
 import { markDependents } from '../../engine/workbook/marking.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -59,15 +58,6 @@ const operations = {
     this.lastAction = repeat ?? again
     this.refreshUI()
     return result
-  },
-
-  /** Whether protection forbids a change in a scope; the user is told. */
-  refusesChange(this: App, scope: Scope): boolean {
-    if (scope.type === 'workbook' || this.allowProtected || !scope.sheet.protection) return false
-    const rects = scope.type === 'cells' ? scope.rects : this.sel.ranges
-    if (!hasLockedCell(scope.sheet, rects)) return false
-    this.protectedWarning()
-    return true
   },
 }
 type Running = typeof operations

@@ -25,7 +25,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
-import { cellsIn, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { cellsIn, cellsOf, WORKBOOK } from '../../window/undo/index.ts'
 import { typeField } from '../files/text.ts'
 import { copiedText } from './copied-text.ts'
 
@@ -45,17 +45,13 @@ const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste
 /** Some systems change the ends of lines. */
 const sameText = (a: string, b: string): boolean => a.replaceAll('\r', '') === b.replaceAll('\r', '')
 
-const cellsOf = (sheet: Sheet, ...rects: Rect[]): Scope => ({ type: 'cells', sheet, rects })
-
-/** Whether an area lies on the sheet and holds no pivot table; the user is told otherwise. */
+/** Whether an area lies on the sheet and may be changed; the user is told otherwise. */
 function canPasteInto(app: App, sheet: Sheet, area: Rect): boolean {
   if (area.r2 >= MAX_ROWS || area.c2 >= MAX_COLS) {
     void app.dialogs.alert(TOO_LARGE)
     return false
   }
-  if (!app.pivotBlocks(sheet, [area])) return true
-  app.pivotWarning()
-  return false
+  return !app.refusesChange(cellsOf(sheet, [area]))
 }
 
 /** Moves what was cut to the active cell. */
@@ -68,14 +64,13 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   if (!canPasteInto(app, sheet, target) || !canPasteInto(app, source, range)) return
   let moved: unknown
   if (source === sheet) {
-    moved = app.act('Paste', cellsOf(sheet, range, target), () => {
+    moved = app.act('Paste', cellsOf(sheet, [range, target]), () => {
       moveBlock(sheet, range, r - range.r1, c - range.c1)
       fitRows(app, sheet, target)
       widenForNumbers(app, sheet, target)
       return true
     })
   } else {
-    if (app.refusesChange(cellsOf(sheet, target)) || app.refusesChange(cellsOf(source, range))) return
     moved = app.act('Paste', WORKBOOK, () => {
       pasteBlock(source, range, sheet, r, c)
       for (const cell of cellsIn(source, range)) clearCell(cell)
@@ -114,7 +109,7 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
 
   const pasted = app.act(
     'Paste',
-    cellsOf(sheet, area),
+    cellsOf(sheet, [area]),
     () => {
       pasteInto(block, sheet, area, mode, { ...options, spareFiltered })
       fitRows(app, sheet, area)
@@ -142,7 +137,7 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
   if (!canPasteInto(app, sheet, area)) return
   const pasted = app.act(
     'Paste',
-    cellsOf(sheet, area),
+    cellsOf(sheet, [area]),
     () => {
       for (const [i, record] of fields.entries()) {
         for (const [j, field] of record.entries()) {

@@ -110,18 +110,6 @@ const operations = {
   },
 
   /**
-   * Whether protection of the active sheet keeps charts and objects as they are; the user is told. Objects that were
-   * unlocked may be changed all the same.
-   */
-  drawingsLocked(this: App, drawings: readonly { id: string; locked?: unknown }[] = []): boolean {
-    const { protection } = this.sheet
-    if (!protection || this.allowProtected || protection.editObjects === true) return false
-    if (drawings.length > 0 && drawings.every(({ locked }) => locked === false)) return false
-    this.protectedWarning()
-    return true
-  },
-
-  /**
    * Runs a change of charts and objects of the active sheet as one step. Repeat (F4) runs `repeat`, which finds what it
    * changes anew; without one it does nothing.
    */

@@ -141,7 +141,7 @@ test('no cell that is locked or shows a pivot table is changed', () => {
   app.setSelection({ ...B2, r2: 2 })
   assert.equal(type(app, 1, 1, '7', { fillSelection: true }), false)
   assert.equal(type(app, 1, 1, '7'), true)
-  app.pivotBlocks = () => true
+  sheet.pivots = [{ anchor: { r: 1, c: 1 }, out: B2, src: {} }]
   assert.equal(type(app, 1, 1, '8'), false)
   assert.deepEqual(inputs(app, { ...B2, r2: 2 }), ['7', null])
 })

@@ -2,7 +2,7 @@
 // may refuse it, as one step that can be undone.
 
 import { addr, KEY } from '../../../engine/core/index.ts'
-import { hasLockedCell, isLocked } from '../../../engine/edit/locked.ts'
+import { isLocked } from '../../../engine/edit/locked.ts'
 import { holdsCell } from '../../../engine/edit/rects.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
 import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
@@ -18,7 +18,7 @@ import { widenColumns } from '../../sheet/fitting/columns.ts'
 import { MOST_FITTED, measureRow } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 import type { TableEditPlan } from '../../window/seams/index.ts'
-import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { clearLinks } from '../clear.ts'
 import { continueFormats } from '../tables/typing.ts'
 import { dateFormatOf } from './date-result.ts'
@@ -100,17 +100,6 @@ function hasMistake(app: App, text: string): boolean {
   return true
 }
 
-/** Whether cells may not be typed into; the user is told why. */
-function areProtected(app: App, sheet: Sheet, targets: readonly Rect[]): boolean {
-  if (app.pivotBlocks(sheet, targets)) {
-    app.pivotWarning()
-    return true
-  }
-  if (!hasLockedCell(sheet, targets)) return false
-  app.protectedWarning()
-  return true
-}
-
 /** An entry that nothing refuses, on its way into the sheet. */
 interface Entry {
   sheet: Sheet
@@ -159,7 +148,7 @@ const operations = {
     if (!takenAsText && hasMistake(this, text)) return false
     const cell = { r1: r, c1: c, r2: r, c2: c }
     const targets = options.fillSelection ? this.sel.ranges.map(range => this.clipRange(range)) : [cell]
-    if (areProtected(this, sheet, targets)) return false
+    if (this.refusesChange(cellsOf(sheet, targets))) return false
     const rule = ruleAt(sheet, r, c)
     if (rule && text !== '' && !this.checkValidation(rule, text, home)) return false
     const isPlain = !options.fillSelection && !options.array

@@ -14,10 +14,8 @@ import { extend } from '../../compose.ts'
 import { typedNumber } from '../../sheet/editor/edit-text.ts'
 import { widenColumns } from '../../sheet/fitting/columns.ts'
 import { fitRows, MOST_FITTED } from '../../sheet/fitting/rows.ts'
-import { cellsIn, type Scope } from '../../window/undo/index.ts'
+import { cellsIn, cellsOf } from '../../window/undo/index.ts'
 import { clearLinks } from '../clear.ts'
-
-const cellsOf = (sheet: Sheet, rect: Rect): Scope => ({ type: 'cells', sheet, rects: [rect] })
 
 /** Makes room for what was filled, as far as its first few hundred cells tell. */
 function fit(app: App, sheet: Sheet, range: Rect): void {
@@ -31,7 +29,7 @@ function fit(app: App, sheet: Sheet, range: Rect): void {
 function shrink(app: App, source: Rect, bottom: number): void {
   const { sheet, wb } = app
   const rest = { ...source, r1: bottom + 1 }
-  const cleared = app.act('Clear', cellsOf(sheet, rest), () => {
+  const cleared = app.act('Clear', cellsOf(sheet, [rest]), () => {
     for (const { r, c, hasInput } of cellsIn(sheet, rest)) {
       if (hasInput && !sheet.isRowFiltered(r)) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
     }
@@ -70,7 +68,7 @@ const operations = {
     const area = this.clipRange(whole)
     const filled = this.act(
       'Auto Fill',
-      cellsOf(sheet, area),
+      cellsOf(sheet, [area]),
       () => {
         fillRange(sheet, this.clipRange(source), area, { ctrl })
         fit(this, sheet, area)
@@ -99,7 +97,7 @@ const operations = {
       fillRange(sheet, source(target), target, { mode: 'copy' })
       fit(this, sheet, target)
     }
-    this.act('Fill', cellsOf(sheet, target), change, () => this.fillDir(direction))
+    this.act('Fill', cellsOf(sheet, [target]), change, () => this.fillDir(direction))
   },
 
   /** Fills the current range with a series, or goes beyond it to a given value. */
@@ -114,7 +112,7 @@ const operations = {
         fillRange(sheet, source, range)
         fit(this, sheet, range)
       }
-      this.act('Fill Series', cellsOf(sheet, range), change, again)
+      this.act('Fill Series', cellsOf(sheet, [range]), change, again)
       return
     }
     const lines = seriesLines(sheet, range, options)
@@ -125,7 +123,7 @@ const operations = {
       writeSeries(sheet, lines, rows)
       fit(this, sheet, area)
     }
-    this.act('Fill Series', cellsOf(sheet, area), change, again)
+    this.act('Fill Series', cellsOf(sheet, [area]), change, again)
   },
 
   /** Begins to edit the active cell with the formula of the cell above, or with its value. */

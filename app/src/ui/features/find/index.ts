@@ -1,11 +1,11 @@
 // Finding and replacing texts in the selection, the sheet or the whole workbook.
 import { type CellSearch, cellsHolding, comparePlaces, type Hit } from '../../../engine/edit/find/cells.ts'
 import { finder } from '../../../engine/edit/find/pattern.ts'
-import { isLocked } from '../../../engine/edit/locked.ts'
+import { obstacleTo } from '../../../engine/edit/obstacles.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { WORKBOOK } from '../../window/undo/index.ts'
+import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
 
 export interface FindOptions extends CellSearch {
@@ -26,10 +26,10 @@ function searchedAreas(app: App, { within }: FindOptions): Rect[] | null {
 }
 
 /** Writes a hit's text with its replacements; false when that makes no formula or the cell may not be changed. */
-function replaceAt(app: App, { sheet, r, c }: Hit, options: FindOptions): boolean {
+function replaceAt({ sheet, r, c }: Hit, options: FindOptions): boolean {
   const input = sheet.getCell(r, c)?.input
-  const isClosed = isLocked(sheet, r, c) || app.pivotBlocks(sheet, [{ r1: r, c1: c, r2: r, c2: c }])
-  if (typeof input !== 'string' || isClosed) return false
+  const changes = [{ type: 'contents', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }] as const
+  if (typeof input !== 'string' || obstacleTo(sheet.wb, changes)) return false
   try {
     sheet.wb.setInput(sheet, r, c, finder(options).replace(input, options.with ?? ''), { recalc: false })
     return true
@@ -82,7 +82,7 @@ const operations = {
     const hit = this.findAll(inFormulas).find(each => each.sheet === sheet && each.r === r && each.c === c)
     if (hit) {
       this.act('Replace', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () =>
-        replaceAt(this, hit, inFormulas),
+        replaceAt(hit, inFormulas),
       )
     }
     return this.findNext(inFormulas)
@@ -93,9 +93,9 @@ const operations = {
     const hits = this.findAll(inFormulas)
     if (hits.length === 0) return 0
     const { sheet } = this
-    // Locked cells are passed over one by one, so the step itself is not refused for them.
-    const scope = options.within === 'workbook' || sheet.protection ? WORKBOOK : ({ type: 'sheet', sheet } as const)
-    const replace = (): number | false => hits.filter(hit => replaceAt(this, hit, inFormulas)).length || false
+    // Cells that may not be changed are passed over one by one, so the step itself is not refused for them.
+    const scope: Scope = options.within === 'workbook' ? WORKBOOK : { type: 'sheet', sheet, changes: [] }
+    const replace = (): number | false => hits.filter(hit => replaceAt(hit, inFormulas)).length || false
     return this.act('Replace All', scope, replace, () => void this.replaceAll(options)) || 0
   },
 }

@@ -80,7 +80,7 @@ const operations = {
       if (changes.changesWidth) for (const range of ranges) widenForNumbers(this, sheet, range)
       if (changes.changesHeight) for (const range of ranges) fitRows(this, sheet, range)
     }
-    this.act(label, this.selScope(), apply, () => this.applyStyle(change, label))
+    this.act(label, this.selScope('formats'), apply, () => this.applyStyle(change, label))
   },
   /** Turns a part of the format on or off for the whole selection, as the active cell does not or does have it. */
   toggleStyle(this: App, property: keyof typeof LABELS): void {

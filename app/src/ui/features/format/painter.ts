@@ -9,6 +9,7 @@ import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
+import { cellsOf } from '../../window/undo/index.ts'
 
 /** At most this many rows and columns are copied. */
 const MOST_ROWS = 500
@@ -69,7 +70,7 @@ const operations = {
       fitRows(this, sheet, target)
       widenForNumbers(this, sheet, target)
     }
-    this.act('Format Painter', { type: 'cells', sheet, rects: [target] }, paint, () => {
+    this.act('Format Painter', cellsOf(sheet, [target], merges.length > 0 ? 'contents' : 'formats'), paint, () => {
       this.painter = painter
       this.applyPainter()
     })

@@ -1,11 +1,12 @@
 // Inserting and deleting whole rows and columns, as many as the current range has. The engine moves everything
 // that stands there or refers to it.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { cellsIn, WORKBOOK } from '../../window/undo/index.ts'
+import { cellsIn, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
 /** Rows inserted by one command at most. */
 const MOST_ROWS = 100_000
@@ -37,6 +38,12 @@ function shownRows(sheet: Sheet, { r1, r2 }: Rect): number[] {
   return rows
 }
 
+/** The scope of rows or columns that come or go. */
+const linesOf = (type: LineChange, sheet: Sheet, rect: Rect): Scope => ({
+  ...WORKBOOK,
+  changes: [{ type, sheet, rect }],
+})
+
 const operations = {
   /** Inserts rows above the current range and selects them. */
   insertRows(this: App): void {
@@ -51,7 +58,7 @@ const operations = {
       this.wb.insertRows(sheet, r1, count)
       return true
     }
-    const done = this.act('Insert Rows', WORKBOOK, insert, () => this.insertRows())
+    const done = this.act('Insert Rows', linesOf('insertRows', sheet, range), insert, () => this.insertRows())
     if (done) this.setSelection({ r1, c1: 0, r2, c2: LAST_COL }, { r: r1, c: sel.active.c })
   },
   /** Inserts columns left of the current range and selects them. */
@@ -67,7 +74,7 @@ const operations = {
       this.wb.insertCols(sheet, c1, count)
       return true
     }
-    const done = this.act('Insert Columns', WORKBOOK, insert, () => this.insertCols())
+    const done = this.act('Insert Columns', linesOf('insertCols', sheet, range), insert, () => this.insertCols())
     if (done) this.setSelection({ r1: 0, c1, r2: LAST_ROW, c2 }, { r: sel.active.r, c: c1 })
   },
   /** Deletes the rows of the current range, but for those that a filter hides. */
@@ -80,7 +87,8 @@ const operations = {
       else this.wb.deleteRows(sheet, r1, rows.length)
       return true
     }
-    if (this.act('Delete Rows', WORKBOOK, remove, () => this.deleteRows())) this.selectCell(r1, sel.active.c)
+    if (this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows()))
+      this.selectCell(r1, sel.active.c)
   },
   deleteCols(this: App): void {
     const { sheet, range, sel } = this
@@ -89,7 +97,8 @@ const operations = {
       this.wb.deleteCols(sheet, c1, c2 - c1 + 1)
       return true
     }
-    if (this.act('Delete Columns', WORKBOOK, remove, () => this.deleteCols())) this.selectCell(sel.active.r, c1)
+    if (this.act('Delete Columns', linesOf('deleteCols', sheet, range), remove, () => this.deleteCols()))
+      this.selectCell(sel.active.r, c1)
   },
 }
 type LineCommands = typeof operations

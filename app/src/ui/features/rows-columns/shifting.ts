@@ -8,7 +8,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
-import { cellsIn, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { cellsIn, cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { followBlock } from '../clipboard/index.ts'
 import { isFilled, tellNoRoom } from './lines.ts'
 
@@ -64,14 +64,16 @@ const operations = {
       sheet.invalidateBounds()
     }
     const again = (): void => this.shiftCells(this.clipRange(this.range), direction, insert)
-    this.act(insert ? 'Insert Cells' : 'Delete Cells', WORKBOOK, shift, again)
+    const { changes } = cellsOf(sheet, [area, block])
+    this.act(insert ? 'Insert Cells' : 'Delete Cells', { ...WORKBOOK, changes }, shift, again)
   },
 
   /** Moves a block of the active sheet onto another place, or copies it there; asks before replacing data. */
   async moveRange(this: App, source: Rect, target: Rect, copy: boolean): Promise<void> {
     const { sheet } = this
-    if (this.pivotBlocks(sheet, copy ? [target] : [source, target])) {
-      this.pivotWarning()
+    const { changes } = cellsOf(sheet, copy ? [target] : [source, target])
+    const scope: Scope = { type: 'cells', sheet, rects: [source, target], changes }
+    if (this.refusesChange(scope)) {
       this.setSelection(source)
       return
     }
@@ -83,7 +85,6 @@ const operations = {
     if (this.sheet !== sheet) return
     const dr = target.r1 - source.r1
     const dc = target.c1 - source.c1
-    const scope: Scope = { type: 'cells', sheet, rects: [source, target] }
     const move = (): true => {
       moveBlock(sheet, source, dr, dc, { copy })
       fitRows(this, sheet, target)

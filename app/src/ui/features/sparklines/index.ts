@@ -5,7 +5,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Grid } from '../../sheet/grid/index.ts'
 import { Dialogs, field, fields, group, refPicker, sel, stack } from '../../widgets/dialogs.ts'
-import { besideCells } from '../../window/undo/index.ts'
+import { besideCells, cellsOf } from '../../window/undo/index.ts'
 import { paintSparklines } from './paint.ts'
 
 export { paintSparkline } from './paint.ts'
@@ -34,7 +34,7 @@ const operations = {
       void this.dialogs.alert(NO_FIT, TITLE)
       return false
     }
-    if (this.refusesChange({ type: 'cells', sheet: home, rects: [location] })) return false
+    if (this.refusesChange(cellsOf(home, [location], 'formats'))) return false
     const taken = new Set(places.map(({ r, c }) => addr(r, c)))
     const isDone = this.act('Insert Sparklines', besideCells(home), () => {
       home.sparklines = [
@@ -50,7 +50,7 @@ const operations = {
   clearSparklines(this: App): void {
     const { sheet } = this
     const stays = ({ r, c }: { r: number; c: number }): boolean => !this.inSelection(r, c)
-    if (sheet.sparklines.every(stays) || this.refusesChange({ type: 'cells', sheet, rects: this.sel.ranges })) return
+    if (sheet.sparklines.every(stays) || this.refusesChange(this.selScope('formats'))) return
     this.act(
       'Clear Sparklines',
       besideCells(sheet),

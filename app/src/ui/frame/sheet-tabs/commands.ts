@@ -3,7 +3,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, Dialogs, labelOf, listBox, stack } from '../../widgets/dialogs.ts'
-import { besideCells, WORKBOOK } from '../../window/undo/index.ts'
+import { besideCells, SHEETS } from '../../window/undo/index.ts'
 
 const LAST_SHEET = 'A workbook must contain at least one visible worksheet.'
 const LAST_SHEET_HIDES = `${LAST_SHEET} To hide, delete, or move the selected sheet(s), you must first insert a new sheet or unhide a sheet that is already hidden.`
@@ -16,7 +16,7 @@ function change(app: App, label: string, sheet: Sheet, how: (sheet: Sheet) => vo
     const current = app.wb.sheetByUid(sheet.uid)
     if (current) how(current)
   }
-  app.act(label, besideCells(sheet), apply, () => change(app, label, app.sheet, how))
+  app.act(label, { ...besideCells(sheet), changes: SHEETS.changes }, apply, () => change(app, label, app.sheet, how))
 }
 
 const operations = {
@@ -25,7 +25,7 @@ const operations = {
     const at = this.wb.sheets.indexOf(this.sheet) + (before ? 0 : 1)
     const added = this.act(
       'Insert Sheet',
-      WORKBOOK,
+      SHEETS,
       () => this.wb.addSheet(undefined, at),
       () => this.insertSheet(before),
     )
@@ -34,6 +34,7 @@ const operations = {
   /** Deletes a sheet; one that holds cells only after a question. */
   async deleteSheet(this: App, sheet: Sheet): Promise<void> {
     const { wb, dialogs } = this
+    if (this.structureLocked()) return
     if (visibleSheets(this).length <= 1) {
       await dialogs.alert(LAST_SHEET)
       return
@@ -44,7 +45,7 @@ const operations = {
     if (!doomed || wb !== this.wb) return
     const next = this.act(
       'Delete Sheet',
-      WORKBOOK,
+      SHEETS,
       () => {
         const at = wb.sheets.indexOf(doomed)
         wb.deleteSheet(doomed)
@@ -62,7 +63,7 @@ const operations = {
     const { uid } = sheet
     const placed = this.act(
       copy ? 'Copy Sheet' : 'Move Sheet',
-      WORKBOOK,
+      SHEETS,
       () => {
         const current = this.wb.sheetByUid(uid)
         if (!current) return false
@@ -79,6 +80,7 @@ const operations = {
     this.moveSheet(sheet, this.wb.sheets.indexOf(sheet) + 1, true)
   },
   hideSheet(this: App, sheet: Sheet): void {
+    if (this.structureLocked()) return
     if (visibleSheets(this).length <= 1) {
       void this.dialogs.alert(LAST_SHEET_HIDES)
       return
@@ -90,6 +92,7 @@ const operations = {
   },
   /** Shows a hidden sheet again and goes to it. */
   unhideSheet(this: App, sheet: Sheet): void {
+    if (this.structureLocked()) return
     change(this, 'Unhide Sheet', sheet, shown => {
       shown.hidden = false
       shown.veryHidden = false

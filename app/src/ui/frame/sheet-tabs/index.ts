@@ -191,6 +191,7 @@ const operations = {
   },
   /** Turns a tab into a text box that renames its sheet. */
   renameSheetInline(this: App, sheet: Sheet, tab: HTMLElement): void {
+    if (this.structureLocked()) return
     const box = el('input', { type: 'text', 'aria-label': 'Sheet name', spellcheck: 'false' })
     box.value = sheet.name
     let finished = false

@@ -1,12 +1,13 @@
 // What editing commands ask about the selection: how much of the workbook a change of it may touch, and
 // its rows, columns and cells.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import type { CellChange } from '../../../engine/edit/obstacles.ts'
 import { areaOf } from '../../../engine/edit/rects.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import type { Scope } from '../../window/undo/scope.ts'
+import { cellsOf, type Scope } from '../../window/undo/scope.ts'
 
 /** Larger ranges are remembered as a whole sheet. */
 const MOST_CELLS = 200_000
@@ -34,12 +35,13 @@ const operations = {
     const { range, sel } = this
     return { r: this.isWholeCol(range) ? 0 : sel.active.r, c: this.isWholeRow(range) ? 0 : sel.active.c }
   },
-  /** The undo scope of a change to the selected cells. */
-  selScope(this: App): Scope {
-    const { ranges } = this.sel
+  /** The undo scope of a change to the selected cells: of their contents, unless it says otherwise. */
+  selScope(this: App, type?: CellChange): Scope {
+    const { sheet } = this
+    const rects = this.sel.ranges.map(range => ({ ...range }))
     const isLarge = (g: Rect): boolean => this.isWholeCol(g) || this.isWholeRow(g) || areaOf(g) > MOST_CELLS
-    if (ranges.some(isLarge)) return { type: 'sheet', sheet: this.sheet }
-    return { type: 'cells', sheet: this.sheet, rects: ranges.map(range => ({ ...range })) }
+    const scope = cellsOf(sheet, rects, type)
+    return rects.some(isLarge) ? { type: 'sheet', sheet, changes: scope.changes } : scope
   },
   /** Selected rows, ascending. Whole columns give the used rows and one more. */
   selectedRows(this: App): number[] {

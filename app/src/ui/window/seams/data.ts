@@ -17,11 +17,6 @@ export const data = {
   pivotDrill(r: number, c: number): boolean {
     return false
   },
-  /** Whether rectangles reach into what a pivot table shows. */
-  pivotBlocks(sheet: Sheet, rects: readonly Rect[]): boolean {
-    return false
-  },
-  pivotWarning(): void {},
   pivotFilterCell(r: number, c: number): { pv: PivotRecord; f: ForeignRecord } | null {
     return null
   },

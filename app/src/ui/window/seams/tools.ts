@@ -14,7 +14,9 @@ export type CopiedDrawing = { label: string; thumb: string | null } & (
 const state: {
   /** The password that the document's file is encrypted with. */
   filePassword: string | null
-} = { filePassword: null }
+  /** The window only shows its workbook, which is marked as final or was opened so. */
+  readOnly: 'final' | 'open' | null
+} = { filePassword: null, readOnly: null }
 
 export const tools = {
   ...state,
@@ -22,6 +24,10 @@ export const tools = {
   // protection and encryption
   /** Lets a dialog change the protection of a protected sheet. */
   allowProtected: false,
+  /** Lets one step through although the window only shows its workbook. */
+  allowReadOnly: false,
+  /** Says that the workbook can't be changed while the window only shows it. */
+  readOnlyNudge(): void {},
   async openEncryptedQuinta(record: unknown, path: string): Promise<{ data: unknown; password: string } | null> {
     return null
   },

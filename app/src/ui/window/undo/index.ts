@@ -22,10 +22,10 @@ import { noteShifts } from '../../../engine/workbook/structure.ts'
 import type { FormulaChange, Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import type { Scope } from './scope.ts'
+import { type Scope, WORKBOOK } from './scope.ts'
 
 export { cellsIn } from '../../../engine/snapshot/cells.ts'
-export { besideCells, type Scope, WORKBOOK } from './scope.ts'
+export { besideCells, cellsOf, drawingsOf, type Scope, SHEETS, WORKBOOK } from './scope.ts'
 
 /** A part of the workbook at one moment. Never written to; sheets are named by number. */
 export type Snapshot =
@@ -278,10 +278,12 @@ const operations = {
       this.editor.cancel()
       return
     }
+    if (this.refusesChange(WORKBOOK)) return
     this.undo.undo()
     this.refreshUI()
   },
   doRedo(this: App): void {
+    if (this.refusesChange(WORKBOOK)) return
     this.undo.redo()
     this.refreshUI()
   },

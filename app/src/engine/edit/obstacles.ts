@@ -1,0 +1,94 @@
+// What stands in the way of a change: protection of a sheet or of the workbook, and the cells that a pivot
+// table fills. Commands of the window, macros and queries ask the same question before they change anything.
+
+import type { Rect } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import type { Workbook } from '../workbook/workbook.ts'
+import { hasLockedCell } from './locked.ts'
+import { contains, overlaps } from './rects.ts'
+
+/** What a change does to cells: it writes into them, or only changes their formats, links or notes. */
+export type CellChange = 'contents' | 'formats' | 'links' | 'notes'
+
+/** Whole rows or columns that come or go; their permissions have the same names. */
+export type LineChange = 'insertRows' | 'insertCols' | 'deleteRows' | 'deleteCols'
+
+/** A chart or drawing object; one of a protected sheet may be changed when its `locked` is false. */
+export interface Drawn {
+  id: string
+  locked?: unknown
+}
+
+/** One thing that is about to change. */
+export type Change =
+  | { type: CellChange; sheet: Sheet; rects: readonly Rect[] }
+  | { type: LineChange; sheet: Sheet; rect: Rect }
+  /** Charts and drawing objects; none of them means that one is added. */
+  | { type: 'objects'; sheet: Sheet; objects: readonly Drawn[] }
+  /** A sheet's pivot tables are changed and laid out again. */
+  | { type: 'pivots'; sheet: Sheet }
+  /** Sheets come, go or move, or get another name, colour or visibility. */
+  | { type: 'sheets' }
+
+/** The permission of a protected sheet that allows a change of locked cells all the same. */
+const PERMISSION: { readonly [type in Change['type']]?: string } = {
+  formats: 'formatCells',
+  links: 'insertLinks',
+  notes: 'editObjects',
+  objects: 'editObjects',
+  pivots: 'pivotTables',
+  insertRows: 'insertRows',
+  insertCols: 'insertCols',
+  deleteRows: 'deleteRows',
+  deleteCols: 'deleteCols',
+}
+
+/** Whether the sheets of a workbook may not come, go, move or change their names. */
+export const isStructureProtected = ({ protection }: Workbook): boolean =>
+  protection !== null && protection.structure !== false
+
+/** Whether rectangles reach into cells that a pivot table of the sheet fills. */
+export const touchesPivot = (sheet: Sheet, rects: readonly Rect[]): boolean =>
+  sheet.pivots.some(({ out }) => out && rects.some(rect => overlaps(out, rect)))
+
+/** Whether rows or columns that come or go would cut through what a pivot table fills. */
+const cutsPivot = (sheet: Sheet, type: LineChange, { r1, c1, r2, c2 }: Rect): boolean =>
+  sheet.pivots.some(({ out }) => {
+    if (!out) return false
+    if (type === 'insertRows') return out.r1 < r1 && r1 <= out.r2
+    if (type === 'insertCols') return out.c1 < c1 && c1 <= out.c2
+    return overlaps(out, { r1, c1, r2, c2 }) && !contains({ r1, c1, r2, c2 }, out)
+  })
+
+function isPivotOutput(change: Change): boolean {
+  if (change.type === 'contents') return touchesPivot(change.sheet, change.rects)
+  return 'rect' in change && cutsPivot(change.sheet, change.type, change.rect)
+}
+
+function isLocked(change: Change): boolean {
+  if (change.type === 'sheets') return false
+  const { protection } = change.sheet
+  const permission = PERMISSION[change.type]
+  if (!protection || (permission && protection[permission] === true)) return false
+  if ('rects' in change) return hasLockedCell(change.sheet, change.rects)
+  // A new object is locked, as rows, columns and pivot tables are.
+  if (change.type !== 'objects' || change.objects.length === 0) return true
+  return change.objects.some(({ locked }) => locked !== false)
+}
+
+/** Each reason against a change: whether it holds for one. */
+const OBSTACLES = {
+  /** The structure of the workbook is protected. */
+  structure: (wb: Workbook, change: Change): boolean => change.type === 'sheets' && isStructureProtected(wb),
+  /** Cells show a pivot table, which only that table changes; formats and the like are free. */
+  pivot: (_: Workbook, change: Change): boolean => isPivotOutput(change),
+  /** Cells or objects of a protected sheet are locked. */
+  locked: (_: Workbook, change: Change): boolean => isLocked(change),
+}
+export type Obstacle = keyof typeof OBSTACLES
+
+const NAMES = Object.keys(OBSTACLES) as readonly Obstacle[]
+
+/** The first reason why some changes may not be made; null when nothing stands in their way. */
+export const obstacleTo = (wb: Workbook, changes: readonly Change[]): Obstacle | null =>
+  NAMES.find(name => changes.some(change => OBSTACLES[name](wb, change))) ?? null

@@ -1,0 +1,102 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Rect } from '../../engine/types.ts'
+import type { App } from '../app.ts'
+import { headlessApp, messagesOf } from '../testing/headless.ts'
+
+const range = (r1: number, c1: number, r2: number, c2: number): Rect => ({ r1, c1, r2, c2 })
+const OUTPUT = range(2, 2, 5, 4)
+const INSIDE = range(3, 2, 4, 3)
+
+/** An app with numbers in A1:F9 and a pivot table that shows C3:E6. */
+function withPivot(): App {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  for (let r = 0; r < 9; r++) for (let c = 0; c < 6; c++) wb.setInput(sheet, r, c, `${90 - r * 10 + c}`)
+  sheet.pivots = [{ id: 'p', anchor: { r: 2, c: 2 }, out: { ...OUTPUT }, src: {} }]
+  app.undo.clear()
+  return app
+}
+
+type Command = (app: App) => unknown
+const overPivot: [what: string, selected: Rect, command: Command, isRefused: boolean][] = [
+  ['typing', INSIDE, app => app.commitEdit({ uid: app.sheet.uid, r: 3, c: 3 }, 'x'), true],
+  ['clearing', INSIDE, app => app.clearContents(), true],
+  ['sorting', range(2, 2, 5, 4), app => app.sortRange(app.range, [{ col: 2, dir: 1 }], false), true],
+  ['filling down', INSIDE, app => app.fillDir('down'), true],
+  ['merging', range(3, 2, 3, 3), app => app.merge('across'), true],
+  ['inserting cells above', range(0, 2, 0, 2), app => app.shiftCells(range(0, 2, 0, 2), 'down', true), true],
+  ['inserting a row within', INSIDE, app => app.insertRows(), true],
+  ['deleting some of its rows', INSIDE, app => app.deleteRows(), true],
+  ['inserting a row above', OUTPUT, app => app.insertRows(), false],
+  ['deleting all its rows', range(1, 0, 6, 0), app => app.deleteRows(), false],
+  ['formatting', INSIDE, app => app.toggleStyle('bold'), false],
+  ['sorting beside it', range(2, 0, 5, 1), app => app.sortRange(app.range, [{ col: 0, dir: 1 }], false), false],
+]
+for (const [what, selected, command, isRefused] of overPivot) {
+  test(`${what} ${isRefused ? 'leaves a pivot table alone' : 'goes with a pivot table'}`, async () => {
+    const app = withPivot()
+    app.dialogs.confirm = async () => true
+    app.setSelection(selected)
+    await command(app)
+    assert.deepEqual([app.undo.undos.length, messagesOf(app).length], isRefused ? [0, 1] : [1, 0])
+    if (isRefused) assert.match(messagesOf(app)[0]!, /this part of a PivotTable/)
+  })
+}
+
+test('replacing passes over the cells of a pivot table', () => {
+  const app = withPivot()
+  const replaced = app.replaceAll({ what: '7', with: '1', within: 'sheet', lookIn: 'formulas' })
+  const inPivot = [72, 73, 74].map((value, i) => app.sheet.getValue(2, 2 + i) === value)
+  assert.deepEqual([replaced > 0, inPivot], [true, [true, true, true]])
+})
+
+const permissions: [permission: string, command: Command][] = [
+  ['formatCells', app => app.toggleStyle('bold')],
+  ['insertRows', app => app.insertRows()],
+  ['deleteCols', app => app.deleteCols()],
+  ['editObjects', app => app.drawingsLocked() || app.drawingAct('Insert', () => {})],
+]
+for (const [permission, command] of permissions) {
+  test(`a protected sheet refuses what needs "${permission}", and allows it with that permission`, () => {
+    for (const isAllowed of [false, true]) {
+      const app = headlessApp()
+      app.sheet.protection = { [permission]: isAllowed }
+      command(app)
+      assert.deepEqual([app.undo.undos.length, messagesOf(app).length], isAllowed ? [1, 0] : [0, 1])
+    }
+  })
+}
+
+test('a protected structure keeps the sheets as they are', async () => {
+  const app = headlessApp()
+  const { wb } = app
+  const sheets = [app.sheet, wb.addSheet('Other')]
+  wb.protection = { structure: true }
+  const commands: Command[] = [
+    () => app.insertSheet(),
+    () => app.deleteSheet(app.sheet),
+    () => app.moveSheet(app.sheet, 1),
+    () => app.duplicateSheet(app.sheet),
+    () => app.hideSheet(app.sheet),
+    () => app.setTabColor(app.sheet, '#ff0000'),
+  ]
+  for (const command of commands) await command(app)
+  assert.deepEqual([wb.sheets, app.undo.undos.length, messagesOf(app).length], [sheets, 0, commands.length])
+  wb.protection = { structure: false }
+  app.insertSheet()
+  assert.equal(wb.sheets.length, 3)
+})
+
+test('a window that only shows its workbook changes nothing, nor takes steps back', () => {
+  const app = headlessApp()
+  let nudges = 0
+  app.readOnlyNudge = () => void nudges++
+  app.toggleStyle('bold')
+  app.readOnly = 'final'
+  app.toggleStyle('italic')
+  app.commitEdit({ uid: app.sheet.uid, r: 0, c: 0 }, 'x')
+  app.doUndo()
+  const { bold, italic } = app.activeStyle()
+  assert.deepEqual([nudges, bold, italic, app.sheet.getValue(0, 0)], [3, true, undefined, null])
+})
