@@ -2,11 +2,12 @@
 // that stands there or refers to it.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
+import { hasRoomForCols, hasRoomForRows } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { cellsIn, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
 /** Rows inserted by one command at most. */
 const MOST_ROWS = 100_000
@@ -20,17 +21,6 @@ export function tellNoRoom(app: App): void {
     'To prevent possible loss of data, Quintabel cannot shift nonblank cells off of the worksheet.',
   )
 }
-/** Whether anything stands in a part of a sheet. */
-export function isFilled(sheet: Sheet, area: Rect): boolean {
-  const used = sheet.usedBounds()
-  if (area.r1 > used.r2 || area.c1 > used.c2) return false
-  return cellsIn(sheet, area).some(({ hasInput }) => hasInput)
-}
-
-/** Whether a row can be inserted without pushing anything off the sheet. */
-export const hasRoomForRow = (sheet: Sheet): boolean =>
-  !isFilled(sheet, { r1: LAST_ROW, c1: 0, r2: LAST_ROW, c2: LAST_COL })
-
 /** Rows of a range that no filter hides. */
 function shownRows(sheet: Sheet, { r1, r2 }: Rect): number[] {
   const rows: number[] = []
@@ -50,7 +40,7 @@ const operations = {
     const { sheet, range, sel } = this
     const { r1, r2 } = range
     const count = Math.min(r2 - r1 + 1, MOST_ROWS)
-    if (this.isWholeCol(range) || isFilled(sheet, { r1: MAX_ROWS - count, c1: 0, r2: LAST_ROW, c2: LAST_COL })) {
+    if (this.isWholeCol(range) || !hasRoomForRows(sheet, count)) {
       tellNoRoom(this)
       return
     }
@@ -66,7 +56,7 @@ const operations = {
     const { sheet, range, sel } = this
     const { c1, c2 } = range
     const count = c2 - c1 + 1
-    if (this.isWholeRow(range) || isFilled(sheet, { r1: 0, c1: MAX_COLS - count, r2: LAST_ROW, c2: LAST_COL })) {
+    if (this.isWholeRow(range) || !hasRoomForCols(sheet, count)) {
       tellNoRoom(this)
       return
     }

@@ -2,6 +2,7 @@
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { clearCell, moveBlock, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
 import { contains, holdsCell, holdsKey, movedBy, overlaps, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { isFilled } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -10,7 +11,7 @@ import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { cellsIn, cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { followBlock } from '../clipboard/index.ts'
-import { isFilled, tellNoRoom } from './lines.ts'
+import { tellNoRoom } from './lines.ts'
 
 const OCCUPIED = "There's already data here. Do you want to replace it?"
 

@@ -1,5 +1,18 @@
 // Tables from the window: made of a list, named, resized, styled, with a total row, and turned back into cells.
 import { overlaps, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { hasRoomForRows } from '../../../engine/edit/room.ts'
+import { dissolveTable, MERGED, OVERLAPS } from '../../../engine/edit/tables/making.ts'
+import {
+  headerNeedsRow,
+  resize,
+  resizeNeedsRow,
+  switchHeader,
+  switchTotals,
+  totalNeedsRow,
+  writeTotal,
+} from '../../../engine/edit/tables/rows.ts'
+import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
+import { followEntry, planEntry, syncHeaders } from '../../../engine/edit/tables/typing.ts'
 import { tableNameError } from '../../../engine/tables/index.ts'
 import { withTableStyle } from '../../../engine/tables/look.ts'
 import type { Rect, Style, Table } from '../../../engine/types.ts'
@@ -9,23 +22,12 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, complain, field, fields, refPicker, remark } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
-import type { TableEditPlan } from '../../window/seams/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
 import { detectHeader } from '../lists/sort/index.ts'
-import { hasRoomForRow, tellNoRoom } from '../rows-columns/lines.ts'
+import { tellNoRoom } from '../rows-columns/lines.ts'
 import { installTableGallery } from './gallery.ts'
-import { absRange, dissolveTable, MERGED, makeTable, OVERLAPS, parseRange, scopeFor } from './making.ts'
-import {
-  headerNeedsRow,
-  resize,
-  resizeNeedsRow,
-  switchHeader,
-  switchTotals,
-  totalNeedsRow,
-  writeTotal,
-} from './rows.ts'
-import { followEntry, planEntry, syncHeaders } from './typing.ts'
+import { absRange, createTable, parseRange, scopeFor } from './making.ts'
 
 export { absRange, parseRange } from './making.ts'
 
@@ -92,7 +94,7 @@ const operations = {
   },
   /** Makes a table of cells of the active sheet; false when they can't be one, which the user is told. */
   doCreateTable(this: App, area: Rect, hasHeaders: boolean, style: string | null): Table | false | undefined {
-    return makeTable(this, area, hasHeaders, style)
+    return createTable(this, area, hasHeaders, style)
   },
 
   /** Changes a property of the table at the active cell. */
@@ -162,7 +164,7 @@ const operations = {
     if (!table) return
     const needsRow = resizeNeedsRow(sheet, table, area)
     if (refusesRow(this, table, area.r2, needsRow)) return
-    if (needsRow && !hasRoomForRow(sheet)) {
+    if (needsRow && !hasRoomForRows(sheet)) {
       tellNoRoom(this)
       return
     }
@@ -179,7 +181,9 @@ const operations = {
     if (!(await this.dialogs.confirm('Do you want to convert the table to a normal range?'))) return
     this.act('Convert to Range', WORKBOOK, () => {
       const table = again(this, name)
-      if (table) dissolveTable(this, this.sheet, table)
+      if (!table) return
+      dissolveTable(this.sheet, table)
+      this.computeFilteredRows(this.sheet)
     })
     this.refreshTableTab()
   },
@@ -194,7 +198,7 @@ const operations = {
     const { sheet } = this
     const needsRow = headerNeedsRow(sheet, table)
     if (refusesRow(this, table, Math.max(0, table.r1 - Number(!table.header)), needsRow)) return
-    if (needsRow && !hasRoomForRow(sheet)) {
+    if (needsRow && !hasRoomForRows(sheet)) {
       tellNoRoom(this)
       return
     }
@@ -214,7 +218,7 @@ const operations = {
     const { sheet } = this
     const needsRow = totalNeedsRow(sheet, table)
     if (refusesRow(this, table, table.r2 + Number(!table.totals), needsRow)) return
-    if (needsRow && !hasRoomForRow(sheet)) {
+    if (needsRow && !hasRoomForRows(sheet)) {
       tellNoRoom(this)
       return
     }
@@ -248,11 +252,11 @@ const operations = {
 
   /** What typing a text into a cell does to a table; null when it does nothing. */
   tableEditPlan(this: App, home: CellAt, text: string): TableEditPlan | null {
-    return planEntry(this, home, text)
+    return planEntry(this.wb, home, text)
   },
   /** Carries a plan out, inside the step of the typed entry. */
   tableAfterEdit(this: App, plan: TableEditPlan, home: CellAt, _text: string): void {
-    followEntry(this, plan, home)
+    followEntry(this.wb, plan, home)
   },
   /** Makes header cells and column names of a sheet's tables agree. */
   syncTableHeaders(this: App, sheet: Sheet): void {

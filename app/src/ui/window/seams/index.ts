@@ -40,4 +40,4 @@ export function installSeams(app: typeof App): void {
 }
 
 export type { Pen } from './drawing.ts'
-export type { TableEditPlan, TraceArrow } from './editing.ts'
+export type { TraceArrow } from './editing.ts'

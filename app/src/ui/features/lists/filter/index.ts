@@ -1,20 +1,11 @@
 // Filters: the AutoFilter of a sheet and the filter buttons of its tables. What they hide is found again after
 // each change of a criterion, not after each change of a value.
 
-import {
-  addHidden,
-  type FilterTarget,
-  filterBottom,
-  findFilter,
-  nameOf,
-  rowsShown,
-  targetsOf,
-} from '../../../../engine/edit/filter/rows.ts'
+import { type AdvancedRows, refilter } from '../../../../engine/edit/filter/refilter.ts'
+import { type FilterTarget, filterBottom, findFilter, nameOf, targetsOf } from '../../../../engine/edit/filter/rows.ts'
 import { holdsCell } from '../../../../engine/edit/rects.ts'
 import { formatValue } from '../../../../engine/format/index.ts'
 import type { AutoFilter, FilterCriterion, Rect } from '../../../../engine/types.ts'
-import type { ForeignRecord } from '../../../../engine/workbook/records.ts'
-import { RowSet } from '../../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
@@ -26,16 +17,6 @@ import { openFilterMenu } from './menu.ts'
 const NO_DATA = 'Select a cell in a range of data, then try again.'
 /** Milliseconds that the number of rows found is shown. */
 const FOUND_SHOWN = 4000
-
-/** The list that a sheet's advanced filter works on. */
-function advancedList({ advFilter }: Sheet): { list: Rect; criteria: Rect | null; unique: boolean } | null {
-  const isRect = (data: unknown): data is Rect =>
-    typeof data === 'object' && data !== null && ['r1', 'c1', 'r2', 'c2'].every(side => side in data)
-  const record: ForeignRecord | null = advFilter
-  if (!isRect(record)) return null
-  const { crit, unique }: ForeignRecord = record
-  return { list: record, criteria: isRect(crit) ? crit : null, unique: unique === true }
-}
 
 const newFilter = ({ r1, c1, r2, c2 }: Rect): AutoFilter => ({ r1, c1, r2, c2, criteria: {} })
 
@@ -95,23 +76,11 @@ const operations = {
   /** Finds out again which rows of a sheet its filters hide. */
   computeFilteredRows(this: App, sheet?: Sheet): void {
     const own = sheet ?? this.sheet
-    const hidden = new RowSet()
-    if (own.filter) own.filter.r2 = filterBottom(own, own.filter)
-    for (const target of targetsOf(own)) {
-      if (Object.keys(target.criteria).length === 0) continue
-      addHidden(hidden, target.r1, filterBottom(own, target), rowsShown(own, target))
-    }
-    const advanced = advancedList(own)
-    if (advanced) {
-      const { list, criteria, unique } = advanced
-      if (canCall(this, call('advancedRows', own, list, criteria, unique))) {
-        addHidden(hidden, list.r1, list.r2, this.advancedRows(own, list, criteria, unique))
-      }
-    }
-    if (hidden.equals(own.filteredRows)) return
-    own.filteredRows = hidden
-    own.wb.rowsHiddenChanged(own)
-    own.wb.recalc()
+    const advanced: AdvancedRows = (list, criteria, unique) =>
+      canCall(this, call('advancedRows', own, list, criteria, unique))
+        ? this.advancedRows(own, list, criteria, unique)
+        : null
+    refilter(own, advanced)
   },
   /** Filters a column, or with null shows all of it again; by the active filter unless another is given. */
   setFilterCriteria(this: App, col: number, criterion: FilterCriterion | null, target?: FilterTarget): void {

@@ -1,10 +1,10 @@
 // The header row and the total row of a table: shown, hidden, and what the total row says.
-import { MAX_ROWS } from '../../../engine/core/index.ts'
-import { moveBlock } from '../../../engine/edit/blocks/index.ts'
-import { dataR1, dataR2, TOTAL_FNS } from '../../../engine/tables/index.ts'
-import type { Rect, Table } from '../../../engine/types.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { writeHeader } from '../../../engine/workbook/table-operations.ts'
+import { MAX_ROWS } from '../../core/index.ts'
+import { dataR1, dataR2, TOTAL_FNS } from '../../tables/index.ts'
+import type { Rect, Table } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { writeHeader } from '../../workbook/table-operations.ts'
+import { moveBlock } from '../blocks/index.ts'
 import { isTaken } from './making.ts'
 
 const WITHOUT_RECALC = { recalc: false }

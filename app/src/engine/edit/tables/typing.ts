@@ -1,18 +1,29 @@
 // What typing does to tables: a header renames its column, a formula fills its column, and an entry right
 // below or beside a table makes it grow.
-import { isErr, KEY } from '../../../engine/core/index.ts'
-import { areaOf, holdsCell, overlaps } from '../../../engine/edit/rects.ts'
-import { print, shiftAst } from '../../../engine/parser/index.ts'
-import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../../engine/tables/index.ts'
-import type { Node, Rect, Table } from '../../../engine/types.ts'
-import type { Cell } from '../../../engine/workbook/cell.ts'
-import type { CellAt } from '../../../engine/workbook/selection.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { headerNumber, isDrawnElsewhere, writeHeader } from '../../../engine/workbook/table-operations.ts'
-import type { App } from '../../app.ts'
-import type { TableEditPlan } from '../../window/seams/index.ts'
+import { isErr, KEY } from '../../core/index.ts'
+import { print, shiftAst } from '../../parser/index.ts'
+import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../tables/index.ts'
+import type { Node, Rect, Table } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import type { CellAt } from '../../workbook/selection.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { headerNumber, isDrawnElsewhere, writeHeader } from '../../workbook/table-operations.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import { areaOf, holdsCell, overlaps } from '../rects.ts'
 
 const WITHOUT_RECALC = { recalc: false }
+
+/** What a typed entry means for a table beside its cell. */
+export interface TableEditPlan {
+  kind: 'header' | 'calc' | 'growRow' | 'growCol'
+  t: Table
+  /** Column of the table. */
+  i?: number
+  /** How much the entry may change. */
+  scope: 'workbook' | 'sheet'
+  /** The cell's formula before, as it would read in the first data row. */
+  prev?: string
+}
 
 /** Whether a table may take in some cells beside it. */
 function hasRoom(sheet: Sheet, table: Table, added: Rect): boolean {
@@ -24,8 +35,8 @@ function hasRoom(sheet: Sheet, table: Table, added: Rect): boolean {
 }
 
 /** What typing a text into a cell does to a table; null when it does nothing. */
-export function planEntry(app: App, { uid, r, c }: CellAt, text: string): TableEditPlan | null {
-  const sheet = app.wb.sheetByUid(uid)
+export function planEntry(wb: Workbook, { uid, r, c }: CellAt, text: string): TableEditPlan | null {
+  const sheet = wb.sheetByUid(uid)
   if (!sheet) return null
   const around = sheet.tables.find(t => inTable(t, r, c))
   if (around) {
@@ -124,11 +135,11 @@ function nameColumn(sheet: Sheet, table: Table, i: number, text: string): void {
 }
 
 /** Carries a plan out after the text was stored, inside the same step. */
-export function followEntry(app: App, plan: TableEditPlan, { uid, r, c }: CellAt): void {
-  const sheet = app.wb.sheetByUid(uid)
+export function followEntry(wb: Workbook, plan: TableEditPlan, { uid, r, c }: CellAt): void {
+  const sheet = wb.sheetByUid(uid)
   const table = sheet?.tables.find(({ name }) => name === plan.t.name)
   if (!sheet || !table) return
-  const { wb, spills } = sheet
+  const { spills } = sheet
   // A table has no room for arrays.
   const array = spills.get(KEY(r, c))
   if (array && areaOf(array) > 1 && (plan.kind === 'growRow' || plan.kind === 'growCol')) return

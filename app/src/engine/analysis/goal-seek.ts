@@ -1,0 +1,64 @@
+// Goal Seek: finds the value of one cell for which a formula gives a wanted result.
+import { numToText, round15 } from '../core/index.ts'
+import type { CellValue, SheetRect } from '../types.ts'
+import { markDependents } from '../workbook/marking.ts'
+
+const MOST_ROUNDS = 100
+const FOUND = 1e-9
+/** How far from the goal a result may end, for a goal of 1. */
+const TOLERANCE = 1e-6
+
+export interface GoalSeekResult {
+  ok: boolean
+  /** What the formula gives in the end. */
+  value: CellValue
+}
+/** One cell of a sheet. */
+export type CellRef = Pick<SheetRect, 'sheet' | 'r1' | 'c1'>
+
+/** Goes along the line through the last two trials until the error is gone; null when a trial gives no number. */
+function search(start: number, errorAt: (x: number) => number): { x: number; error: number } | null {
+  let x0 = start
+  let x = start === 0 ? 1 : start * 1.1
+  let e0 = errorAt(x0)
+  let e = errorAt(x)
+  for (let round = 0; round < MOST_ROUNDS && Number.isFinite(e) && Math.abs(e) >= FOUND; round++) {
+    const slope = e - e0
+    const next = slope === 0 ? x + 1 : x - (e * (x - x0)) / slope
+    x0 = x
+    e0 = e
+    x = next
+    e = errorAt(x)
+  }
+  return Number.isFinite(e) ? { x, error: e } : null
+}
+
+/**
+ * Changes one cell until another one reaches the goal, or comes as near as the search gets. Null when the formula gives
+ * no number for a trial: then the cell is as it was.
+ */
+export function seekGoal(target: CellRef, changing: CellRef, goal: number): GoalSeekResult | null {
+  const { sheet, r1: r, c1: c } = changing
+  const { wb } = sheet
+  const read = (): CellValue => target.sheet.getValue(target.r1, target.c1)
+  const own = sheet.getCell(r, c)
+  const [input, value] = [own?.input ?? null, own?.value ?? null]
+  const write = (x: number): void => {
+    wb.setValue(sheet, r, c, x, { recalc: false, keepFormat: true })
+    markDependents(wb)
+  }
+  const errorAt = (x: number): number => {
+    write(x)
+    const result = read()
+    return typeof result === 'number' ? result - goal : Number.NaN
+  }
+  const start = sheet.getValue(r, c)
+  const found = search(typeof start === 'number' ? start : 0, errorAt)
+  if (!found) {
+    wb.setLiteral(sheet, r, c, input, value, { recalc: false })
+    markDependents(wb)
+    return null
+  }
+  write(Number(numToText(round15(found.x))))
+  return { ok: Math.abs(found.error) < TOLERANCE * Math.max(1, Math.abs(goal)), value: read() }
+}

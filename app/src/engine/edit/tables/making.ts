@@ -1,0 +1,84 @@
+// Making tables of cells, and cells of tables.
+
+import { cellsIn } from '../../snapshot/cells.ts'
+import { withTableStyle } from '../../tables/look.ts'
+import type { Rect, Table } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { writeHeader } from '../../workbook/table-operations.ts'
+import { areaOf, overlaps } from '../rects.ts'
+
+export const OVERLAPS = "A table can't overlap another table."
+export const MERGED = "A table can't have merged cells. Unmerge them first (Home > Merge & Center)."
+const SPILLS =
+  "A table can't contain a spilling formula (like SORT or FILTER). Copy the results and paste them as values first."
+
+/** Whether a row has no room for one of a table: it holds something, or is part of another table or a merged area. */
+export function isTaken(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>, table?: Table): boolean {
+  const row = { r1: r, c1, r2: r, c2 }
+  const isInWay = (area: Rect): boolean => overlaps(area, row)
+  return (
+    sheet.iterValues(row).length > 0 ||
+    cellsIn(sheet, row).some(cell => cell.hasInput) ||
+    sheet.tables.some(other => other !== table && isInWay(other)) ||
+    sheet.merges.some(isInWay)
+  )
+}
+
+/** Why cells can't become a table, as a sentence; null when they can. */
+export function tableProblem(sheet: Sheet, g: Rect, hasHeaders: boolean): string | null {
+  // A header alone takes the row below it. Without headers a row is made for them, which would push a table
+  // right below into this one.
+  const reach = { ...g, r2: hasHeaders ? Math.max(g.r2, g.r1 + 1) : g.r2 + 1 }
+  const own = hasHeaders ? reach : g
+  if (sheet.tables.some(t => overlaps(t, reach))) return OVERLAPS
+  if (sheet.merges.some(area => overlaps(area, own))) return MERGED
+  return [...sheet.spills.values()].some(area => areaOf(area) > 1 && overlaps(area, own)) ? SPILLS : null
+}
+
+/** Makes a header row above some cells, in a free row or in an inserted one, and gives the cells with it. */
+function addHeaders(sheet: Sheet, g: Rect, insertsRow: boolean): Rect {
+  if (insertsRow) sheet.wb.insertRows(sheet, g.r1, 1)
+  const area = insertsRow ? { ...g, r2: g.r2 + 1 } : { ...g, r1: g.r1 - 1 }
+  for (let c = area.c1; c <= area.c2; c++) writeHeader(sheet, area.r1, c, `Column${c - area.c1 + 1}`)
+  return area
+}
+
+/** Takes off the formats of headers that would hide the table's style. */
+function plainHeaders(sheet: Sheet, { r1, c1, c2 }: Rect): void {
+  for (let c = c1; c <= c2; c++) {
+    const own = sheet.getCell(r1, c)?.style
+    if (own?.fill || own?.color || own?.borders) {
+      sheet.wb.setStyle(sheet, r1, c, { fill: null, color: null, borders: null })
+    }
+  }
+}
+
+/** Whether a row must be inserted for the headers of a new table. */
+export const headersNeedRow = (sheet: Sheet, area: Rect, hasHeaders: boolean): boolean =>
+  !hasHeaders && (area.r1 === 0 || isTaken(sheet, area.r1 - 1, area))
+
+/**
+ * Makes a table of cells that `tableProblem` has nothing against. It takes the place of an AutoFilter on them: the
+ * caller filters the sheet again.
+ */
+export function makeTable(sheet: Sheet, cells: Rect, hasHeaders: boolean, style: string | null): Table {
+  const area = hasHeaders ? { ...cells } : addHeaders(sheet, cells, headersNeedRow(sheet, cells, hasHeaders))
+  area.r2 = Math.max(area.r2, area.r1 + 1)
+  if (sheet.filter && overlaps(sheet.filter, area)) sheet.filter = null
+  const made = sheet.wb.addTable(sheet, area, { style })
+  plainHeaders(sheet, area)
+  return made
+}
+
+/** Turns a table into cells that look as they did in it. The caller filters the sheet again. */
+export function dissolveTable(sheet: Sheet, table: Table): void {
+  const { wb } = sheet
+  for (let r = table.r1; r <= table.r2; r++) {
+    for (let c = table.c1; c <= table.c2; c++) {
+      const own = sheet.getStyle(r, c)
+      const shown = withTableStyle(sheet, r, c, own)
+      if (shown !== own) wb.setStyleObj(sheet, r, c, shown)
+    }
+  }
+  wb.removeTable(sheet, table)
+}
