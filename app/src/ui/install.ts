@@ -4,6 +4,7 @@
 import type { App } from './app.ts'
 import { installCharts } from './features/charts/index.ts'
 import { installCommands } from './features/commands.ts'
+import { installControls } from './features/controls/kinds.ts'
 import { installObjects } from './features/drawing/index.ts'
 import { installEntry } from './features/entry/index.ts'
 import { installClosing } from './features/files/closing.ts'
@@ -13,6 +14,7 @@ import { installDraw } from './features/ink/index.ts'
 import { installPageLayout } from './features/page-layout/index.ts'
 import { installR1C1 } from './features/r1c1.ts'
 import { installSheetGroup } from './features/sheet-groups.ts'
+import { installSlicers } from './features/slicers/kinds.ts'
 import { installTables } from './features/tables/index.ts'
 import { installContextMenus } from './frame/context-menus.ts'
 import { installChrome } from './frame/index.ts'
@@ -64,7 +66,7 @@ export const FEATURES = {
   installObjects,
   installThemes: notYet,
   installViewTools: notYet,
-  installSlicers: notYet,
+  installSlicers,
   installQueries: notYet,
   installVba: notYet,
   installAddins: notYet,
@@ -79,7 +81,7 @@ export const FEATURES = {
   installRich: notYet,
   installReview2: notYet,
   installDevTools: notYet,
-  installControls: notYet,
+  installControls,
   installSheetGroup,
 } satisfies { [installer: string]: Installer }
 

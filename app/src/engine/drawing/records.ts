@@ -339,9 +339,17 @@ export interface InkObject extends DrawnObject {
   ih: number
 }
 
-/** An object that another feature paints and handles: slicers, timelines and controls. */
-export interface FeatureObject extends DrawnObject {
-  kind: 'slicer' | 'timeline' | 'control'
+/**
+ * Kinds of objects that belong to features of their own, with what their records hold besides the fields of every
+ * object. A feature with a new kind declares it here.
+ */
+export interface FeatureKinds {
+  slicer: unknown
+  timeline: unknown
+  control: unknown
 }
+export type FeatureObject = {
+  [K in keyof FeatureKinds]: DrawnObject & { kind: K } & FeatureKinds[K]
+}[keyof FeatureKinds]
 
 export type DrawingObject = ShapeObject | PictureObject | IconObject | GroupObject | InkObject | FeatureObject

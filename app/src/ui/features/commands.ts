@@ -1,11 +1,14 @@
-// Every command and menu of the program. They are there from the start, also those whose features are not.
+// Every command and menu of the program, and the ribbon's contextual tabs. They are there from the start, also those whose features are not.
+import { addContextTabs } from '../frame/ribbon/context-tabs.ts'
 import { addCommands, addMenus, type CommandRow, type MenuRow } from '../window/commands.ts'
 import * as analysis from './analysis/commands.ts'
 import * as charts from './charts/commands.ts'
+import { tabs as chartTabs } from './charts/ribbon.ts'
 import * as clipboard from './clipboard/commands.ts'
 import { COMMAND_ORDER } from './command-order.ts'
 import * as dataModel from './data-model/commands.ts'
 import * as drawing from './drawing/commands.ts'
+import { tabs as objectTabs } from './drawing/ribbon.ts'
 import * as entry from './entry/commands.ts'
 import * as files from './files/commands.ts'
 import * as fill from './fill/commands.ts'
@@ -20,14 +23,17 @@ import * as lists from './lists/commands.ts'
 import * as macros from './macros/commands.ts'
 import * as page from './page/commands.ts'
 import * as pivots from './pivots/commands.ts'
+import { tabs as pivotTabs } from './pivots/ribbon.ts'
 import * as protection from './protection/commands.ts'
 import * as queries from './queries/commands.ts'
+import { tabs as queryTabs } from './queries/ribbon.ts'
 import * as review from './review/commands.ts'
 import * as richObjects from './rich-objects/commands.ts'
 import * as rowsColumns from './rows-columns/commands.ts'
 import * as sheets from './sheets/commands.ts'
 import * as sparklines from './sparklines/commands.ts'
 import * as tables from './tables/commands.ts'
+import { tabs as tableTabs } from './tables/ribbon.ts'
 import * as themes from './themes/commands.ts'
 import * as view from './view/commands.ts'
 import * as windows from './windows/commands.ts'
@@ -70,6 +76,9 @@ const FEATURES: readonly Offered[] = [
   xml,
 ]
 
+/** In the order in which they stand on the ribbon. */
+const CONTEXT_TABS = [...pivotTabs, ...tableTabs, ...queryTabs, ...chartTabs, ...objectTabs]
+
 export function installCommands(): void {
   const place = new Map(COMMAND_ORDER.map((id, i) => [id, i]))
   const rows = FEATURES.flatMap(({ commands }) => commands)
@@ -77,4 +86,5 @@ export function installCommands(): void {
   for (const { menus } of FEATURES) addMenus(menus ?? {})
   addMenus(formatMenus)
   addMenus(ruleMenus)
+  addContextTabs(CONTEXT_TABS)
 }

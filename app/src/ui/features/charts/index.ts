@@ -6,11 +6,13 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Box } from '../../sheet/grid/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
+import { addKind } from '../drawing/kinds.ts'
 import { installSparklines } from '../sparklines/index.ts'
 import { installAxisDialogs } from './axes.ts'
 import { editing } from './editing.ts'
 import { installErrorBarDialogs } from './error-bars.ts'
 import { installChartDialogs } from './format-dialog.ts'
+import { chartKind } from './kind.ts'
 import { menus } from './menus.ts'
 import { forgetCharts, paintChart } from './paint.ts'
 import type { AnyContext } from './paint-marks.ts'
@@ -101,6 +103,7 @@ declare module '../../app.ts' {
 
 export function installCharts(app: typeof App): void {
   for (const group of ALL) extend(app, group)
+  addKind('chart', chartKind)
   installChartDialogs()
   installTrendDialogs()
   installAxisDialogs()

@@ -62,10 +62,15 @@ const isMeant = ({ of }: Mark, { kind, series, point }: Part): boolean =>
 export const parts = {
   ...state,
 
-  /** The mouse rests on a chart, or has left all charts. */
-  chartHovered(this: App, chart: ChartRecord | null, point: Point): void {
-    this.hoveredPart = chart && partUnder(this, chart, point)
-    const name = chart && this.hoveredPart && pointName(laidOutOnSheet(this, chart, this.sheet).data, this.hoveredPart)
+  /** The mouse has left all charts. */
+  chartLeft(this: App): void {
+    this.hoveredPart = null
+    this.chartTip?.hide()
+  },
+  /** The mouse rests on a chart. */
+  chartHovered(this: App, chart: ChartRecord, point: Point): void {
+    this.hoveredPart = partUnder(this, chart, point)
+    const name = this.hoveredPart && pointName(laidOutOnSheet(this, chart, this.sheet).data, this.hoveredPart)
     if (!name) {
       this.chartTip?.hide()
       return

@@ -2,6 +2,7 @@
 import type { App } from '../../app.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { el, showMenu } from '../../widgets/index.ts'
+import { isChartMoving } from './dragging.ts'
 
 const BUTTONS = [
   ['elements', 'insertCells', 'Chart Elements'],
@@ -50,8 +51,7 @@ export const tools = {
     const { grid } = this
     const chart = this.capturing ? null : this.findChart(this.selChart)
     const { layout, drag } = grid
-    const isDragged = (drag?.type === 'chartMove' || drag?.type === 'chartResize') && drag.preview !== null
-    if (!chart || chart.hidden || !layout || isDragged) {
+    if (!chart || chart.hidden || !layout || isChartMoving(drag)) {
       if (this.chartTools) this.chartTools.hidden = true
       return
     }

@@ -10,8 +10,8 @@ import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { applyPlacement } from './drags.ts'
 import { isLineObject } from './frames.ts'
+import { kindOf } from './kinds.ts'
 import { freeName, newId } from './objects.ts'
-import { isExtra } from './paint/index.ts'
 import { placeOf } from './scene.ts'
 
 const STEPS: { readonly [step in OrderStep]: string } = {
@@ -77,7 +77,7 @@ function released(app: App, group: GroupObject): DrawingObject[] {
     // Lines hold on to objects by their ids.
     if (!free.id || others.has(free.id)) free.id = newId()
     others.add(free.id)
-    applyPlacement(sheet, free, isExtra(o) ? { ...frame, rot: 0 } : frame, isLineObject(o) ? 0 : 1)
+    applyPlacement(sheet, free, kindOf(o).turns ? frame : { ...frame, rot: 0 }, isLineObject(o) ? 0 : 1)
     return free
   })
 }
@@ -156,12 +156,12 @@ const operations = {
   /** Turns the selected objects clockwise by degrees. */
   rotateObjs(this: App, degrees: number): void {
     this.objAct('Rotate', o => {
-      if (!isExtra(o)) mark(o, 'rot', inCircle((o.rot ?? 0) + degrees))
+      if (kindOf(o).turns) mark(o, 'rot', inCircle((o.rot ?? 0) + degrees))
     })
   },
   flipObjs(this: App, flip: 'flipH' | 'flipV'): void {
     this.objAct(flip === 'flipH' ? 'Flip Horizontal' : 'Flip Vertical', o => {
-      if (isExtra(o)) return
+      if (!kindOf(o).turns) return
       // Seen from the sheet, a mirrored object leans the other way.
       mark(o, 'rot', inCircle(-(o.rot ?? 0)))
       mark(o, flip, o[flip] !== true)

@@ -25,12 +25,12 @@ function canvasOf(w: number, h: number): CanvasRenderingContext2D {
 }
 
 /** A picture of an object as it stands on the sheet: turned, with room for shadows and tips. */
-function portrait(o: DrawingObject, scale: number): string {
+function portrait(app: App, o: DrawingObject, scale: number): string {
   const frame = around({ x: 0, y: 0, w: o.w, h: o.h }, o.rot)
   const rim = 12 + (o.kind === 'shape' && /Callout/.test(o.shape) ? o.h * 0.15 : 0)
   const ctx = canvasOf((frame.w + 2 * rim) * scale, (frame.h + 2 * rim) * scale)
   const box = { x: (rim - frame.x) * scale, y: (rim - frame.y) * scale, w: o.w * scale, h: o.h * scale }
-  drawObject(ctx, { ...o, hidden: false }, box, scale)
+  drawObject(ctx, { ...o, hidden: false }, box, scale, { app, sheet: app.sheet })
   return ctx.canvas.toDataURL('image/png')
 }
 
@@ -42,7 +42,10 @@ const operations = {
     if (!(o.w >= 0 && o.h >= 0)) return null
     const ctx = canvasOf(o.w * scale + 2 * RIM, o.h * scale + 2 * RIM)
     const upright = { ...o, rot: 0, hidden: false }
-    drawObject(ctx, upright, { x: RIM, y: RIM, w: o.w * scale, h: o.h * scale }, scale)
+    drawObject(ctx, upright, { x: RIM, y: RIM, w: o.w * scale, h: o.h * scale }, scale, {
+      app: this,
+      sheet: this.sheet,
+    })
     return ctx.canvas.toDataURL('image/png')
   },
   /** A PNG of an icon or ink as workbook files keep it: exactly its frame, neither turned nor hidden. */
@@ -54,6 +57,7 @@ const operations = {
       { ...data, rot: 0, flipH: false, flipV: false, hidden: false },
       { x: 0, y: 0, w: data.w * 2, h: data.h * 2 },
       2,
+      { app: this, sheet: this.sheet },
     )
     return ctx.canvas.toDataURL('image/png')
   },
@@ -108,7 +112,7 @@ const operations = {
     const [first] = this.selectedObjs()
     const chart = this.sheet.charts.find(({ id }) => id === this.selChart) as Chart | undefined
     if (first) {
-      await this.keepPicture(portrait(first, 2))
+      await this.keepPicture(portrait(this, first, 2))
       toast('The object was copied as a picture.')
     } else if (chart) {
       await this.keepPicture(this.renderChartImage(chart))

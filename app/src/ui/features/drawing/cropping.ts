@@ -6,11 +6,12 @@ import { cropOf, mirrored, wholeBox } from '../../../engine/drawing/shape/crop.t
 import { type Placement, placementOf } from '../../../engine/drawing/shape/placement.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { handlesOf } from '../../sheet/grid/handles.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { ARROWS, type Press } from '../../sheet/keys/press.ts'
 import { toast } from '../../widgets/index.ts'
 import { applyPlacement, cropped, NOTHING_CUT, uncropped } from './drags.ts'
+import { handlesOf } from './frames.ts'
+import type { Drawn } from './kinds.ts'
 import { drawObject } from './paint/index.ts'
 import { placeOf } from './scene.ts'
 import { say } from './spoken.ts'
@@ -72,14 +73,9 @@ function paintHandles(ctx: Context, box: Box, chosen: number | null): void {
 }
 
 /** Paints what is cut off a picture whose frame is at a box of the canvas, and the handles that move the cut. */
-export function paintCropping(
-  ctx: Context,
-  o: DrawingObject,
-  box: Box,
-  scale: number,
-  chosen: number | null = null,
-): void {
-  if (o.kind !== 'pic') return
+export function paintCropping(app: App, ctx: Context, drawn: Drawn, box: Box, scale: number): void {
+  if (drawn.kind !== 'pic') return
+  const o = drawn as PictureObject
   const crop = cropOf(o)
   const whole = wholeBox(box, crop && mirrored(crop, o))
   const middle = centreOf(box)
@@ -97,7 +93,7 @@ export function paintCropping(
     ctx.save()
     ctx.clip(outside, 'evenodd')
     const all: PictureObject = { ...o, crop: NOTHING_CUT, rot: 0, line: null, effects: {}, rounded: false }
-    drawObject(ctx, all, whole, scale)
+    drawObject(ctx, all, whole, scale, { app, sheet: app.sheet })
     ctx.fillStyle = 'rgb(70 70 70 / 60%)'
     ctx.fillRect(whole.x, whole.y, whole.w, whole.h)
     ctx.restore()
@@ -105,7 +101,7 @@ export function paintCropping(
   ctx.lineWidth = 1
   ctx.strokeStyle = '#000000'
   ctx.strokeRect(box.x, box.y, box.w, box.h)
-  paintHandles(ctx, box, chosen)
+  paintHandles(ctx, box, app.cropping?.handle ?? null)
   ctx.restore()
 }
 

@@ -9,7 +9,8 @@ import { PLACEMENTS } from '../../sheet/anchors.ts'
 import { chk, colorField, complain, field, fields, group, num, sel, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { isLineObject } from './frames.ts'
-import { isExtra } from './paint/index.ts'
+import { kindOf } from './kinds.ts'
+import { objectTab } from './ribbon.ts'
 
 /** Pixels of an inch. */
 const INCH = 96
@@ -60,8 +61,7 @@ const sizeBoxes: { w?: HTMLInputElement; h?: HTMLInputElement } = {}
 const operations = {
   /** Name of the ribbon's tab for the selected objects. */
   objFormatLabel(this: App): string {
-    const selected = this.selectedObjs()
-    return selected.length > 0 && selected.every(({ kind }) => kind === 'pic') ? 'Picture Format' : 'Shape Format'
+    return objectTab(this).label
   },
 
   async objSizeDialog(this: App): Promise<void> {
@@ -87,7 +87,7 @@ const operations = {
     const body = fields(
       field('Height:', height, 'inches'),
       field('Width:', width, 'inches'),
-      !isExtra(first) && field('Rotation:', turn, 'degrees'),
+      kindOf(first).turns && field('Rotation:', turn, 'degrees'),
       lock,
       field('Placement:', placement),
     )
@@ -98,7 +98,7 @@ const operations = {
       // What was not typed keeps its exact pixels.
       if (Number(height.value) !== before.h) o.h = pixels(height.value)
       if (Number(width.value) !== before.w) o.w = pixels(width.value)
-      if (!isExtra(o) && Number.isFinite(Number(turn.value))) {
+      if (kindOf(o).turns && Number.isFinite(Number(turn.value))) {
         const rot = inCircle(Number(turn.value))
         if (rot) o.rot = rot
         else Reflect.deleteProperty(o, 'rot')

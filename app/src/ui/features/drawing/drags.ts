@@ -1,16 +1,12 @@
-// Dragging objects: what moving, resizing, turning and drawing make of their frames. Everything counts in pixels of
-// the whole sheet at 100% zoom, so a drag goes on while the sheet scrolls under it. Nothing is changed before the
-// mouse is let go.
-
+// What moving, resizing, turning and cropping make of the frames of objects. Everything counts in pixels of the whole
+// sheet at 100% zoom.
 import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import type { Crop, DrawingObject } from '../../../engine/drawing/records.ts'
 import { type Box, centreOf, inCircle, turn, union } from '../../../engine/drawing/shape/boxes.ts'
 import { cropBetween, mirrored, wholeBox } from '../../../engine/drawing/shape/crop.ts'
 import { giveFrame, type Placement } from '../../../engine/drawing/shape/placement.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import type { GridDrag, Point } from '../../sheet/grid/index.ts'
-import type { Hold } from './connecting.ts'
-import type { Handle } from './frames.ts'
+import type { Point } from '../../sheet/grid/index.ts'
 
 /** A line that shows what a dragged edge stands in line with. */
 export interface Guide {
@@ -22,49 +18,8 @@ export interface Guide {
   anchor: DrawingObject
 }
 
-/** Moves, resizes, turns or crops the selected objects, draws a new one, or selects by a box. */
-export type LayerDrag = {
-  type: 'objMove' | 'objResize' | 'objCrop' | 'objDraw' | 'objSelect'
-  /** Where the mouse was pressed, on the sheet and on the canvas. */
-  from: Point
-  pressed: Point
-  handle: Handle
-  /** Frames at the press, by id. */
-  starts: Map<string, Placement>
-  /** Frames as letting go would leave them; null until the mouse has moved. */
-  frames: Map<string, Placement> | null
-  copies: boolean
-  /** What the start of a line that is drawn holds on to. */
-  start: Hold | null
-  /** Leaves the selection when the mouse button is released without having moved. */
-  toggled: string | null
-  guides: Guide[]
-  /** The new object while it is drawn, with its rectangle on the canvas. */
-  drawn: { object: DrawingObject; box: Box } | null
-  /** The selecting box on the canvas. */
-  lasso: Box | null
-}
-
 /** For pictures of which everything shows. */
 export const NOTHING_CUT: Crop = { left: 0, top: 0, right: 0, bottom: 0 }
-
-const TYPES = new Set(['objMove', 'objResize', 'objCrop', 'objDraw', 'objSelect'])
-export const isLayerDrag = (drag: GridDrag | null): drag is LayerDrag => drag !== null && TYPES.has(drag.type)
-
-export const newDrag = (type: LayerDrag['type'], from: Point, pressed: Point): LayerDrag => ({
-  type,
-  from,
-  pressed,
-  handle: -1,
-  starts: new Map(),
-  frames: null,
-  copies: false,
-  start: null,
-  toggled: null,
-  guides: [],
-  drawn: null,
-  lasso: null,
-})
 
 /** Gives an object a frame. Sizes are whole pixels, and only lines may have none. */
 export const applyPlacement = (sheet: Sheet, o: DrawingObject, to: Placement, smallest: number): void =>

@@ -1,10 +1,8 @@
 // The frame of a selected object: its handles, and where they are when it is turned.
-import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { type Box, centreOf, turn } from '../../../engine/drawing/shape/boxes.ts'
 import { isLine } from '../../../engine/drawing/shape/index.ts'
-import { handlesOf } from '../../sheet/grid/handles.ts'
 import type { Point } from '../../sheet/grid/index.ts'
-import { isExtra } from './paint/index.ts'
+import { type Drawn, kindOf, turnOf } from './kinds.ts'
 
 /** 0 to 7 clockwise from the top left, the handle that turns, or an end of a line. */
 export type Handle = number | 'rot' | 'p1' | 'p2'
@@ -13,22 +11,38 @@ export type Handle = number | 'rot' | 'p1' | 'p2'
 const TURN_AT = 24
 const HANDLE_SIZE = 4.5
 
-export const isLineObject = (o: DrawingObject): boolean => o.kind === 'shape' && isLine(o.shape)
+export const isLineObject = (o: Drawn): boolean => o.kind === 'shape' && isLine(String(o.shape))
+
+/** The eight points by which a rectangle is resized, clockwise from its top-left corner. */
+export function handlesOf({ x, y, w, h }: Box): Point[] {
+  const [left, centre, right] = [x, x + w / 2, x + w]
+  const [top, middle, bottom] = [y, y + h / 2, y + h]
+  return [
+    { x: left, y: top },
+    { x: centre, y: top },
+    { x: right, y: top },
+    { x: right, y: middle },
+    { x: right, y: bottom },
+    { x: centre, y: bottom },
+    { x: left, y: bottom },
+    { x: left, y: middle },
+  ]
+}
 
 /** Where the handle that turns an object stands: above it, or below it when the headers would cover it there. */
-function turnerOf(o: DrawingObject, box: Box, top: number): { y: number; at: Point } {
+function turnerOf(o: Drawn, box: Box, top: number): { y: number; at: Point } {
   const middle = centreOf(box)
   const above = box.y - TURN_AT
-  const at = turn({ x: middle.x, y: above }, middle, o.rot ?? 0)
+  const at = turn({ x: middle.x, y: above }, middle, turnOf(o))
   if (at.y >= top + HANDLE_SIZE) return { y: above, at }
   const below = box.y + box.h + TURN_AT
-  return { y: below, at: turn({ x: middle.x, y: below }, middle, o.rot ?? 0) }
+  return { y: below, at: turn({ x: middle.x, y: below }, middle, turnOf(o)) }
 }
 
 /** The handles of an object whose frame is at a box of the canvas, on which cells begin at `top`. */
-export function handlesFor(o: DrawingObject, box: Box, top: number): { handle: Handle; at: Point }[] {
+export function handlesFor(o: Drawn, box: Box, top: number): { handle: Handle; at: Point }[] {
   const middle = centreOf(box)
-  const turned = (point: Point): Point => turn(point, middle, isExtra(o) ? 0 : (o.rot ?? 0))
+  const turned = (point: Point): Point => turn(point, middle, turnOf(o))
   if (isLineObject(o)) {
     const [startX, endX] = o.flipH ? [box.x + box.w, box.x] : [box.x, box.x + box.w]
     const [startY, endY] = o.flipV ? [box.y + box.h, box.y] : [box.y, box.y + box.h]
@@ -38,7 +52,7 @@ export function handlesFor(o: DrawingObject, box: Box, top: number): { handle: H
     ]
   }
   const corners = handlesOf(box).map((point, handle) => ({ handle, at: turned(point) }))
-  if (isExtra(o)) return corners
+  if (!kindOf(o).turns) return corners
   // Small objects keep their corners free: the handles between them only show when there is room.
   const small = { across: box.w < 28, down: box.h < 28 }
   const useful = corners.filter(
@@ -51,13 +65,7 @@ export function handlesFor(o: DrawingObject, box: Box, top: number): { handle: H
 const ACCENT = '#e8772e'
 
 /** Paints the frame and handles of a selected object; only the frame when several are selected. */
-export function paintFrame(
-  ctx: CanvasRenderingContext2D,
-  o: DrawingObject,
-  box: Box,
-  top: number,
-  withHandles: boolean,
-): void {
+export function paintFrame(ctx: CanvasRenderingContext2D, o: Drawn, box: Box, top: number, withHandles: boolean): void {
   ctx.save()
   ctx.lineWidth = 1
   ctx.strokeStyle = ACCENT
@@ -67,7 +75,7 @@ export function paintFrame(
     const middle = centreOf(box)
     ctx.save()
     ctx.translate(middle.x, middle.y)
-    if (!isExtra(o) && o.rot) ctx.rotate((o.rot * Math.PI) / 180)
+    ctx.rotate((turnOf(o) * Math.PI) / 180)
     ctx.strokeRect(-box.w / 2, -box.h / 2, box.w, box.h)
     if (withHandles && handles.some(({ handle }) => handle === 'rot')) {
       ctx.beginPath()
@@ -91,30 +99,12 @@ export function paintFrame(
   ctx.restore()
 }
 
-/** Paints the frame and handles of a selected chart. */
-export function paintChartFrame(ctx: CanvasRenderingContext2D, box: Box): void {
-  ctx.save()
-  ctx.strokeStyle = ACCENT
-  ctx.setLineDash([])
-  ctx.lineWidth = 1
-  ctx.strokeRect(box.x, box.y, box.w, box.h)
-  ctx.fillStyle = '#ffffff'
-  ctx.lineWidth = 1.5
-  for (const { x, y } of handlesOf(box)) {
-    ctx.beginPath()
-    ctx.arc(x, y, HANDLE_SIZE, 0, 2 * Math.PI)
-    ctx.fill()
-    ctx.stroke()
-  }
-  ctx.restore()
-}
-
 /** The cursor over a handle, which follows the turn of its object. */
-export function cursorOf(o: DrawingObject, handle: Handle | undefined): string {
+export function cursorOf(o: Drawn, handle: Handle | undefined): string {
   if (handle === undefined || handle === -1) return 'move'
   if (handle === 'rot') return 'grab'
   if (typeof handle === 'string') return 'crosshair'
-  const steps = Math.round((isExtra(o) ? 0 : (o.rot ?? 0)) / 45)
+  const steps = Math.round(turnOf(o) / 45)
   const cursors = ['nwse-resize', 'ns-resize', 'nesw-resize', 'ew-resize']
   return cursors[(((handle + steps) % 4) + 4) % 4]!
 }

@@ -13,15 +13,19 @@ import { installLayer } from './layer.ts'
 import { installObjectMenus } from './menus.ts'
 import { installObjectMouse } from './mouse.ts'
 import { installObjectList } from './objects.ts'
+import { addOwnKinds } from './own-kinds.ts'
 import { forgetTexts } from './paint/theme.ts'
 import { installPictures } from './pictures.ts'
+import { installPlacing } from './placing.ts'
 import { installSelectionPane } from './selection-pane.ts'
 import { installObjectText } from './text.ts'
 
 export function installObjects(app: typeof App): void {
+  addOwnKinds()
   installObjectList(app)
   installLayer(app)
   installObjectMouse(app)
+  installPlacing(app)
   installObjectKeys(app)
   installObjectText(app)
   installArranging(app)

@@ -6,6 +6,7 @@ import { extend } from '../../compose.ts'
 import { ARROWS, pressOf, typedCharacter } from '../../sheet/keys/press.ts'
 import { applyPlacement } from './drags.ts'
 import { isLineObject } from './frames.ts'
+import { kindOf } from './kinds.ts'
 import { drawingsOf, placeOf } from './scene.ts'
 import { say } from './spoken.ts'
 
@@ -49,8 +50,9 @@ const operations = {
       this.placeDrawn()
       return true
     }
-    const [first] = this.selectedObjs()
-    if (!first) return false
+    const [only, ...others] = this.selectedDrawings()
+    if (only && others.length === 0 && kindOf(only.o).key?.(this, only.o, event)) return true
+    if (this.selObjs.length === 0) return false
     const name = `${ctrl ? 'Ctrl+' : ''}${shift ? 'Shift+' : ''}${key}`
     const run = alt ? undefined : KEYS[name]
     if (run) {
@@ -63,15 +65,8 @@ const operations = {
       this.nudgeObjs(arrow[1] * step, arrow[0] * step)
       return true
     }
-    const character = typedCharacter(event)
-    if (character === null) return false
-    if (this.selObjs.length === 1 && first.kind === 'shape' && !isLineObject(first)) {
-      event.preventDefault()
-      this.beginObjText(first, { initial: (first.text ?? '') + character })
-      return true
-    }
     // Typing goes on in the active cell.
-    this.selectObjs([])
+    if (typedCharacter(event) !== null) this.selectObjs([])
     return false
   },
   /** Selects the object above or below the selected one; after the last comes the first. */

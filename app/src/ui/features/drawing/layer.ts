@@ -6,88 +6,58 @@ import { type Drawing, isShown } from '../../../engine/drawing/shape/order.ts'
 import type { Placement } from '../../../engine/drawing/shape/placement.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import type { Grid, Point } from '../../sheet/grid/index.ts'
+import type { ObjectDrag } from '../../sheet/grid/drag.ts'
+import type { Grid, GridDrag, Point } from '../../sheet/grid/index.ts'
 import { paintOffer } from './connecting.ts'
 import { paintCropping } from './cropping.ts'
-import { type Guide, isLayerDrag } from './drags.ts'
-import { paintChartFrame, paintFrame } from './frames.ts'
+import { paintFrame } from './frames.ts'
 import { bodyAt, cropHandleAt, type DrawingHit, handleAt } from './hit.ts'
+import { type Drawn, kindOf, turnOf, type Viewer } from './kinds.ts'
 import { drawObject } from './paint/index.ts'
 import { drawKept } from './paint/sprites.ts'
 import { paintOnDark } from './paint/theme.ts'
-import { beyond, placeOf, shown, turnOf } from './scene.ts'
+import { placeOf, reachOf, shown } from './scene.ts'
 
-const ACCENT = '#e8772e'
+/** A drawing as a drag would leave it. */
+const placed = (o: Drawn, { rot, flipH, flipV, w, h, crop }: Placement): Drawn => ({
+  ...o,
+  ...{ w, h, rot, flipH, flipV },
+  ...(crop && { crop }),
+})
 
-/** An object as a drag would leave it. */
-const placed = (o: DrawingObject, { rot, flipH, flipV, w, h, crop }: Placement): DrawingObject => {
-  const frame = { w, h, rot, flipH, flipV }
-  return o.kind === 'pic' && crop ? { ...o, ...frame, crop } : { ...o, ...frame }
-}
+/** Where a drag would leave what it moves, by id. */
+const framesOf = (drag: GridDrag | null): ObjectDrag['frames'] => (drag && 'frames' in drag ? drag.frames : null)
 
 /** The canvas rectangle of an object that is being dragged: as far from its own as both places are on the sheet. */
-function movedBox(grid: Grid, o: DrawingObject, to: Placement): Box {
+function movedBox(grid: Grid, o: Drawn, to: Placement): Box {
   const { z } = grid
   const now = grid.chartRect(o)
   const own = placeOf(grid.sheet, o)
   return { x: now.x + (to.x - own.x) * z, y: now.y + (to.y - own.y) * z, w: to.w * z, h: to.h * z }
 }
 
-function paintGuides(grid: Grid, guides: readonly Guide[]): void {
-  const { ctx, z } = grid
-  ctx.save()
-  ctx.strokeStyle = '#d63384'
-  ctx.lineWidth = 1
-  ctx.setLineDash([3, 3])
-  for (const { axis, at, from, to, anchor } of guides) {
-    const box = grid.chartRect(anchor)
-    const own = placeOf(grid.sheet, anchor)
-    const x = (value: number): number => Math.round(box.x + (value - own.x) * z) + 0.5
-    const y = (value: number): number => Math.round(box.y + (value - own.y) * z) + 0.5
-    ctx.beginPath()
-    if (axis === 'x') {
-      ctx.moveTo(x(at), y(from))
-      ctx.lineTo(x(at), y(to))
-    } else {
-      ctx.moveTo(x(from), y(at))
-      ctx.lineTo(x(to), y(at))
-    }
-    ctx.stroke()
-  }
-  ctx.restore()
-}
-
-function paintOne(app: App, grid: Grid, { k, o }: Drawing): void {
-  const { ctx, z } = grid
-  if (k === 'chart') {
-    ctx.save()
-    try {
-      app.paintChartAt(ctx, o, grid.sheet, grid.chartRect(o), z)
-    } finally {
-      ctx.restore()
-    }
-    return
-  }
-  const { drag } = grid
+function paintOne(app: App, grid: Grid, o: Drawn, viewer: Viewer): void {
+  const { ctx, z, drag } = grid
   const preview = app.objPreview?.get(o.id)
   if (preview === null) return
-  const to = isLayerDrag(drag) ? drag.frames?.get(o.id) : undefined
-  const editing = app._textEdit?.id === o.id
-  const box = to ? movedBox(grid, o, to) : grid.chartRect(o)
-  // The copy stays where it is while its object is dragged away.
-  if (to && isLayerDrag(drag) && drag.copies) drawObject(ctx, o, grid.chartRect(o), z, grid.repaint)
+  const to = framesOf(drag)?.get(o.id)
+  const own = grid.chartRect(o)
+  if (to) {
+    // The copy stays where it is while its object is dragged away.
+    if (drag && 'copies' in drag && drag.copies) drawObject(ctx, o, own, z, viewer)
+    drawObject(ctx, placed(o, to), movedBox(grid, o, to), z, viewer)
+  } else if (preview) drawObject(ctx, preview, own, z, viewer)
   // Text that is being typed shows in its box.
-  if (to) drawObject(ctx, placed(o, to), box, z, grid.repaint)
-  else if (editing && o.kind === 'shape') drawObject(ctx, { ...o, text: '' }, box, z)
-  else if (preview || o.kind === 'pic') drawObject(ctx, preview ?? o, box, z, grid.repaint)
-  else drawKept(ctx, o, box, z, grid.painter.scale, app.version, grid.repaint)
+  else if (app._textEdit?.id === o.id) drawObject(ctx, { ...o, text: '' }, own, z, viewer)
+  else if (kindOf(o).isStill?.(o)) drawKept(ctx, o, own, z, grid.painter.scale, viewer)
+  else drawObject(ctx, o, own, z, viewer)
 }
 
 /** Whether anything of a drawing may show in a part of the canvas; what is dragged may be anywhere. */
 function reaches(grid: Grid, drawing: Drawing, room: Box): boolean {
   if (grid.drag) return true
-  const cover = around(grid.chartRect(drawing.o), turnOf(drawing))
-  const rim = beyond(drawing.o) * grid.z
+  const cover = around(grid.chartRect(drawing.o), turnOf(drawing.o))
+  const rim = reachOf(drawing.o) * grid.z
   return (
     cover.x - rim < room.x + room.w &&
     cover.y - rim < room.y + room.h &&
@@ -98,47 +68,18 @@ function reaches(grid: Grid, drawing: Drawing, room: Box): boolean {
 
 function paintSelection(app: App, grid: Grid): void {
   const { ctx, drag } = grid
-  if (app.selChart !== null) {
-    const chart = grid.sheet.charts.find(({ id }) => id === app.selChart)
-    if (chart && !chart.hidden) paintChartFrame(ctx, grid.chartRect(chart))
-  }
-  if ((drag?.type === 'chartMove' || drag?.type === 'chartResize') && drag.preview) {
-    const { x, y, w, h } = drag.preview
-    ctx.save()
-    ctx.strokeStyle = ACCENT
-    ctx.lineWidth = 1.5
-    ctx.setLineDash([5, 3])
-    ctx.strokeRect(x, y, w, h)
-    ctx.restore()
-  }
-  const selected = app.selectedObjs().filter(o => isShown({ k: 'obj', o }))
-  const frames = isLayerDrag(drag) ? drag.frames : null
+  const selected = app.selectedDrawings().filter(isShown)
+  const frames = framesOf(drag)
   const top = grid.layout?.hdrH ?? 0
-  for (const o of selected) {
+  for (const { o } of selected) {
     const to = frames?.get(o.id)
     const box = to ? movedBox(grid, o, to) : grid.chartRect(o)
-    if (app.cropped() === o) paintCropping(ctx, to ? placed(o, to) : o, box, grid.z, app.cropping?.handle)
-    else if (to) paintFrame(ctx, placed(o, to), box, top, false)
-    else paintFrame(ctx, o, box, top, selected.length === 1)
+    const now = to ? placed(o, to) : o
+    if (app.cropped() === o) paintCropping(app, ctx, now, box, grid.z)
+    else paintFrame(ctx, now, box, top, !to && selected.length === 1)
   }
   if (app.lineOffer && (app.objMode || drag)) paintOffer(grid, app.lineOffer)
-  if (!isLayerDrag(drag)) return
-  paintGuides(grid, drag.guides)
-  if (drag.drawn) {
-    const box = { ...drag.drawn.box }
-    drawObject(ctx, drag.drawn.object, box, grid.z)
-  }
-  if (drag.lasso) {
-    const { x, y, w, h } = drag.lasso
-    ctx.save()
-    ctx.fillStyle = 'rgb(232 119 46 / 12%)'
-    ctx.strokeStyle = ACCENT
-    ctx.lineWidth = 1
-    ctx.setLineDash([])
-    ctx.fillRect(x, y, w, h)
-    ctx.strokeRect(x, y, w, h)
-    ctx.restore()
-  }
+  if (drag && 'paint' in drag) drag.paint?.(grid)
 }
 
 const state: { objPreview: ReadonlyMap<string, DrawingObject | null> | null } = { objPreview: null }
@@ -152,7 +93,8 @@ const operations = {
     paintOnDark(this.options.darkCells && !this.capturing)
     const { pane, layout } = grid
     const room = pane ?? { x: 0, y: 0, w: layout?.W ?? 0, h: layout?.H ?? 0 }
-    for (const drawing of shown(grid)) if (reaches(grid, drawing, room)) paintOne(this, grid, drawing)
+    const viewer = { app: this, sheet: grid.sheet, loaded: grid.repaint }
+    for (const drawing of shown(grid)) if (reaches(grid, drawing, room)) paintOne(this, grid, drawing.o, viewer)
     paintOnDark(false)
     if (!this.capturing) paintSelection(this, grid)
   },
@@ -162,14 +104,12 @@ const operations = {
     const layout = grid.layout ?? grid.computeLayout()
     if (x < layout.hdrW || y < layout.hdrH) return null
     const point: Point = { x, y }
-    const [only, ...others] = this.selectedObjs()
-    if (only && others.length === 0 && !only.hidden) {
-      const handle = this.cropped() ? cropHandleAt(grid, only, point) : handleAt(grid, only, point)
-      if (handle !== undefined) return { k: 'obj', o: only, handle }
+    const [only, ...others] = this.selectedDrawings()
+    if (only && others.length === 0 && !only.o.hidden) {
+      const { o } = only
+      const handle = this.cropped() === o ? cropHandleAt(grid, o, point) : handleAt(grid, o, point)
+      if (handle !== undefined) return { ...only, handle }
     }
-    const chart = grid.chartAt(x, y)
-    if (chart && chart.handle >= 0)
-      return { k: 'chart', o: chart.ch as DrawingHit['o'], handle: chart.handle } as DrawingHit
     const body = bodyAt(grid, point)
     return body ? { ...body, handle: -1 } : null
   },

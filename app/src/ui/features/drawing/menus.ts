@@ -44,14 +44,14 @@ function shapesGallery(app: App): HTMLElement {
 }
 
 /** An object painted as it would look, for a gallery. */
-function sample(o: ShapeObject, w: number, h: number): HTMLCanvasElement {
+function sample(app: App, o: ShapeObject, w: number, h: number): HTMLCanvasElement {
   const scale = Math.max(1, window.devicePixelRatio || 1)
   const canvas = el('canvas', { style: { width: `${w}px`, height: `${h}px` } })
   canvas.width = w * scale
   canvas.height = h * scale
   const ctx = canvas.getContext('2d')
   const box = { x: (w - o.w) * 0.5 * scale, y: (h - o.h) * 0.5 * scale, w: o.w * scale, h: o.h * scale }
-  if (ctx) drawObject(ctx, o, box, scale)
+  if (ctx) drawObject(ctx, o, box, scale, { app, sheet: app.sheet })
   return canvas
 }
 
@@ -60,7 +60,7 @@ const WORD_FONT: ShapeFont = { size: 40, bold: true }
 function wordArtGallery(app: App): HTMLElement {
   const looks = WORDART.map((style, i) => {
     const letter = { text: 'A', wordart: style.id, font: { size: 26, bold: true }, w: 44, h: 40 }
-    const picture = sample(shapeRecord({ ...letter, fill: null, line: null, wrap: false }), 44, 40)
+    const picture = sample(app, shapeRecord({ ...letter, fill: null, line: null, wrap: false }), 44, 40)
     return choice(`Style ${i + 1}`, picture, () => app.useWordArt(style.id))
   })
   return gallery(5, looks)
@@ -83,7 +83,7 @@ function stylesGallery(app: App): HTMLElement {
   const choices = shapeLooks(app).flatMap((row, i) =>
     row.map(({ color, ...look }, accent) => {
       const o = shapeRecord({ shape: 'roundRect', text: 'Abc', font: { size: 9, color }, w: 42, h: 24, ...look })
-      return choice(`${names[i]}, Accent ${accent + 1}`, sample(o, 48, 30), () =>
+      return choice(`${names[i]}, Accent ${accent + 1}`, sample(app, o, 48, 30), () =>
         app.objAct('Style', object => {
           if (object.kind === 'icon') object.fill = look.line ?? look.fill ?? null
           if (object.kind !== 'shape') return
@@ -204,7 +204,7 @@ function effectsMenu(app: App): MenuItem[] {
             h: 14,
             effects: { glow },
           })
-          return choice('Glow', sample(o, 40, 34), () => setEffects(app, { glow }))
+          return choice('Glow', sample(app, o, 40, 34), () => setEffects(app, { glow }))
         }),
       ),
     },

@@ -3,8 +3,8 @@
 
 import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
-import { isLine, shapeLabel, usualSize } from '../../../engine/drawing/shape/index.ts'
-import { chartsOf, nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
+import { isLine, usualSize } from '../../../engine/drawing/shape/index.ts'
+import { chartsOf, type Drawing, nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { accents, shadeHex, type Theme } from '../../../engine/themes.ts'
 import type { Anchor } from '../../../engine/types.ts'
 import { copyOf, isRecord } from '../../../engine/workbook/plain-data.ts'
@@ -12,21 +12,14 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { besideCells } from '../../window/undo/index.ts'
+import { type Drawn, kindOf } from './kinds.ts'
 
 export const newId = (): string => `o${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`
 
 /** What names of new objects begin with. */
-export function labelOf(o: DrawingObject): string {
-  if (o.kind !== 'shape') {
-    const kinds = { pic: 'Picture', icon: 'Icon', group: 'Group', ink: 'Ink' }
-    const others = { slicer: 'Slicer', timeline: 'Timeline', control: 'Control' }
-    return { ...kinds, ...others }[o.kind]
-  }
-  if (o.textBox) return 'Text Box'
-  if (o.wordart) return 'WordArt'
-  // "Rectangle: Top Corners Snipped" is a rectangle, "Flowchart: Decision" a decision.
-  const [group, own] = shapeLabel(o.shape).split(': ')
-  return group === 'Flowchart' && own ? own : group!
+export function labelOf(o: Drawn): string {
+  const kind = kindOf(o)
+  return kind.labelOf?.(o) ?? kind.label
 }
 
 const namesOn = (sheet: Sheet): Set<unknown> =>
@@ -88,6 +81,16 @@ const operations = {
     const ids = new Set(this.selObjs)
     const selected = new Map(objectsOf(this.sheet).flatMap(o => (ids.has(o.id) ? [[o.id, o]] : [])))
     return this.selObjs.flatMap(id => selected.get(id) ?? [])
+  },
+  /** The selected objects, or the selected chart: both are never selected together. */
+  selectedDrawings(this: App): Drawing[] {
+    const chart = this.findChart(this.selChart)
+    return chart ? [{ k: 'chart', o: chart }] : this.selectedObjs().map(o => ({ k: 'obj', o }))
+  },
+  /** Selects a chart or an object and nothing else. */
+  selectDrawing(this: App, { k, o }: Drawing): void {
+    if (k === 'chart') this.selectChart(o.id)
+    else this.selectObjs([o.id])
   },
   /** Makes exactly these objects the selection. */
   selectObjs(this: App, ids: readonly string[]): void {

@@ -6,9 +6,7 @@ import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
 import { type Drawing, inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Grid, Pane, Point } from '../../sheet/grid/index.ts'
-import { themeEffects } from './paint/theme.ts'
-
-export const turnOf = ({ k, o }: Drawing): number => (k === 'obj' ? (o.rot ?? 0) : 0)
+import { type Drawn, kindOf, turnOf } from './kinds.ts'
 
 interface Placed {
   drawing: Drawing
@@ -23,10 +21,7 @@ interface Scene {
 const scenes = new WeakMap<Grid, Scene>()
 
 /** Pixels around a drawing's frame for lines, arrowheads, tips of callouts and shadows. */
-export function beyond(o: Drawing['o']): number {
-  const isPlain = o.kind === 'pic' || o.kind === 'icon' || (o.kind === 'shape' && !o.wordart)
-  return isPlain && !o.effects && !themeEffects ? 8 + Number(o.h) / 6 : 40 + Math.max(o.w, o.h) / 4
-}
+export const reachOf = (o: Drawn): number => kindOf(o).reach?.(o) ?? 40 + Math.max(o.w, o.h) / 4
 
 /** Remembers the tops of rows and left edges of columns that many anchors share. */
 function edgesOf(sheet: Sheet): (axis: 'r' | 'c', index: number) => number {
@@ -49,8 +44,8 @@ function sceneOf(grid: Grid): Scene {
   const placed = inOrder(sheet).map(drawing => {
     const { anchor, w, h } = drawing.o
     const box = { x: edge('c', anchor.c) + anchor.dx, y: edge('r', anchor.r) + anchor.dy, w, h }
-    const { x, y, w: wide, h: high } = around(box, turnOf(drawing))
-    const more = beyond(drawing.o)
+    const { x, y, w: wide, h: high } = around(box, turnOf(drawing.o))
+    const more = reachOf(drawing.o)
     return { drawing, cover: { x: x - more, y: y - more, w: wide + 2 * more, h: high + 2 * more } }
   })
   const scene = { sheet, version: app.version, placed }

@@ -2,6 +2,7 @@
 import { meets, strokesOf, withoutCircle } from '../../../engine/drawing/ink/strokes.ts'
 import { around, centreOf, turn } from '../../../engine/drawing/shape/boxes.ts'
 import type { App } from '../../app.ts'
+import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { placeOf, sheetPoint } from '../drawing/scene.ts'
 import { inkAround, inkOf, isUpright, near, onSheet } from './places.ts'
@@ -9,16 +10,8 @@ import { inkAround, inkOf, isUpright, near, onSheet } from './places.ts'
 /** Radius of the erasers on the canvas. */
 export const ERASER = 9
 
-export type EraserDrag = {
-  type: 'objErase'
-  /** Takes whole lines, not the parts that it touches. */
-  whole: boolean
-  last: Point
-  [field: string]: unknown
-}
-
 /** Takes away what the eraser touches at a point, in the preview of its drag. */
-function erase(app: App, { whole }: EraserDrag, point: Point): void {
+function erase(app: App, whole: boolean, point: Point): void {
   const { grid, sheet } = app
   const at = sheetPoint(grid, point)
   const reach = ERASER / grid.z
@@ -41,18 +34,8 @@ function erase(app: App, { whole }: EraserDrag, point: Point): void {
   app.objPreview = preview
 }
 
-/** Takes away what the eraser touches on its way to a point: a quick mouse tells few of the places on it. */
-export function eraseTo(app: App, drag: EraserDrag, { x, y }: Point): void {
-  const [dx, dy] = [x - drag.last.x, y - drag.last.y]
-  const steps = Math.max(1, Math.ceil(Math.hypot(dx, dy) / (ERASER / 2)))
-  for (let i = 1; i <= steps; i++) {
-    erase(app, drag, { x: drag.last.x + (dx * i) / steps, y: drag.last.y + (dy * i) / steps })
-  }
-  drag.last = { x, y }
-}
-
 /** Makes the change that an eraser showed. */
-export function finishErasing(app: App): void {
+function finishErasing(app: App): void {
   const preview = app.objPreview
   app.objPreview = null
   if (!preview || preview.size === 0) return
@@ -67,4 +50,26 @@ export function finishErasing(app: App): void {
     }
     sheet.objects = sheet.objects.filter(({ id }) => preview.get(id) !== null)
   })
+}
+
+/** Erases from a point of the canvas on: `whole` lines, or only the parts that are touched. */
+export function eraserDrag(app: App, whole: boolean, from: Point): ObjectDrag {
+  let last = from
+  // A quick mouse tells few of the places on its way.
+  const eraseTo = ({ x, y }: Point): void => {
+    const [dx, dy] = [x - last.x, y - last.y]
+    const steps = Math.max(1, Math.ceil(Math.hypot(dx, dy) / (ERASER / 2)))
+    for (let i = 1; i <= steps; i++) erase(app, whole, { x: last.x + (dx * i) / steps, y: last.y + (dy * i) / steps })
+    last = { x, y }
+    app.grid.invalidate()
+  }
+  eraseTo(from)
+  return {
+    type: 'objErase',
+    move: eraseTo,
+    up() {
+      finishErasing(app)
+      app.grid.invalidate()
+    },
+  }
 }

@@ -6,10 +6,13 @@ import { anchorAt } from '../../../engine/drawing/places.ts'
 import type { InkObject, InkStroke, ShapeObject } from '../../../engine/drawing/records.ts'
 import { nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
 import type { App } from '../../app.ts'
+import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { freeName, labelOf, newId } from '../drawing/objects.ts'
+import { paintOnDark } from '../drawing/paint/theme.ts'
 import { placeOf, sheetPoint } from '../drawing/scene.ts'
-import { inkAround, isUpright, near, onSheet } from './places.ts'
+import { paintStroke } from './paint.ts'
+import { inkAround, isUpright, near, onSheet, paintOnSheet } from './places.ts'
 import { edgeAt, ontoEdge } from './ruler.ts'
 
 /** Milliseconds after a line in which the next one joins it, and how near it must begin, in pixels at 100% zoom. */
@@ -18,14 +21,13 @@ const JOIN_REACH = 40
 /** Points nearer than this to the last one say nothing. */
 const NEAR = 0.7
 
-export type PenDrag = {
-  type: 'objInk'
+/** A line that is being drawn. */
+interface Line {
   stroke: InkStroke
   /** When it began, as the page counts time. */
   started: number
   /** The side of the ruler that it runs along. */
   edge: 1 | -1 | null
-  [field: string]: unknown
 }
 
 /** What the pointer did since the last event of the mouse: more places than that, and how hard a pen was pressed. */
@@ -43,10 +45,9 @@ export function followPointer(app: App): void {
   })
 }
 
-function addPoint(app: App, drag: PenDrag, point: Point, pressure: number | null): void {
+function addPoint(app: App, { stroke, edge }: Line, point: Point, pressure: number | null): void {
   const { ruler, grid } = app
-  const { stroke } = drag
-  const { x, y } = sheetPoint(grid, ruler && drag.edge ? ontoEdge(ruler, drag.edge, point) : point)
+  const { x, y } = sheetPoint(grid, ruler && edge ? ontoEdge(ruler, edge, point) : point)
   const [lastX, lastY] = stroke.points.slice(-2) as [number?, number?]
   if (lastX !== undefined && lastY !== undefined && Math.hypot(x - lastX, y - lastY) < NEAR) return
   stroke.points.push(Math.round(x * 10) / 10, Math.round(y * 10) / 10)
@@ -57,26 +58,14 @@ function addPoint(app: App, drag: PenDrag, point: Point, pressure: number | null
 }
 
 /** Adds where the pointer went since the last event. */
-export function followStroke(app: App, drag: PenDrag, point: Point): void {
+function follow(app: App, line: Line, point: Point): void {
   const places = finer.length > 0 ? finer : [{ ...point, pressure: null }]
   finer = []
-  for (const { pressure, ...at } of places) addPoint(app, drag, at, pressure)
-}
-
-/** Begins a line with the current pen; null without one. */
-export function startStroke(app: App, point: Point): PenDrag | null {
-  const pen = app.pens().find(({ id }) => id === app.drawTool?.penId) ?? app.pens()[0]
-  if (!pen) return null
-  finer = []
-  const edge = app.ruler && edgeAt(app.ruler, point)
-  const stroke: InkStroke = { tool: pen.tool, color: pen.color, width: pen.width, points: [] }
-  const drag: PenDrag = { type: 'objInk', stroke, started: performance.now(), edge }
-  addPoint(app, drag, point, null)
-  return drag
+  for (const { pressure, ...at } of places) addPoint(app, line, at, pressure)
 }
 
 /** The ink that a new stroke goes on with. */
-function joined(app: App, { stroke, started }: PenDrag): InkObject | null {
+function joined(app: App, { stroke, started }: Line): InkObject | null {
   const { lastInk, sheet } = app
   if (!lastInk || lastInk.uid !== sheet.uid || started - lastInk.time > JOIN_TIME) return null
   const ink = app.findObj(lastInk.id)
@@ -86,7 +75,7 @@ function joined(app: App, { stroke, started }: PenDrag): InkObject | null {
   return near(placeOf(sheet, ink), boundsOf([stroke]), JOIN_REACH) ? ink : null
 }
 
-function storeShape(app: App, { stroke }: PenDrag): boolean {
+function storeShape(app: App, { stroke }: Line): boolean {
   const found = app.inkToShape ? recognize(stroke.points) : null
   if (!found) return false
   const { sheet } = app
@@ -112,17 +101,17 @@ function storeShape(app: App, { stroke }: PenDrag): boolean {
 }
 
 /** Keeps a drawn line: as a shape when one was meant, with the ink it follows, or as ink of its own. */
-export function storeStroke(app: App, drag: PenDrag): void {
+function store(app: App, line: Line): void {
   const { sheet } = app
-  const { stroke } = drag
-  stroke.duration = Math.round(performance.now() - drag.started)
+  const { stroke } = line
+  stroke.duration = Math.round(performance.now() - line.started)
   // A mouse that takes over from a pen in the middle of a line has no pressure.
   if (stroke.pressures && stroke.pressures.length !== stroke.points.length / 2) {
     if (stroke.pressures.length === stroke.points.length / 2 - 1) stroke.pressures.unshift(stroke.pressures[0]!)
     else delete stroke.pressures
   }
-  if (storeShape(app, drag)) return
-  const before = joined(app, drag)
+  if (storeShape(app, line)) return
+  const before = joined(app, line)
   let id = before?.id ?? newId()
   app.drawingAct('Draw', () => {
     const ink = app.findObj(id)
@@ -140,4 +129,32 @@ export function storeStroke(app: App, drag: PenDrag): void {
     objectsOf(sheet).push(made)
   })
   app.lastInk = { id, uid: sheet.uid, time: performance.now() }
+}
+
+/** Draws a line with the current pen from a point of the canvas on; null without a pen. */
+export function penDrag(app: App, from: Point): ObjectDrag | null {
+  const pen = app.pens().find(({ id }) => id === app.drawTool?.penId) ?? app.pens()[0]
+  if (!pen) return null
+  finer = []
+  const edge = app.ruler && edgeAt(app.ruler, from)
+  const stroke: InkStroke = { tool: pen.tool, color: pen.color, width: pen.width, points: [] }
+  const line: Line = { stroke, started: performance.now(), edge }
+  addPoint(app, line, from, null)
+  return {
+    type: 'objInk',
+    move(point) {
+      follow(app, line, point)
+      app.grid.invalidate()
+    },
+    up() {
+      store(app, line)
+      app.grid.invalidate()
+    },
+    paint: on =>
+      paintOnSheet(on, context => {
+        paintOnDark(app.options.darkCells)
+        paintStroke(context, stroke)
+        paintOnDark(false)
+      }),
+  }
 }

@@ -5,11 +5,23 @@ import type { InkObject, InkStroke } from '../../../engine/drawing/records.ts'
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import type { App } from '../../app.ts'
-import { placeOf } from '../drawing/scene.ts'
+import type { Grid } from '../../sheet/grid/index.ts'
+import { placeOf, sheetPoint } from '../drawing/scene.ts'
 
 /** The ink of the active sheet that shows. */
 export const inkOf = (app: App): InkObject[] =>
   objectsOf(app.sheet).filter((o): o is InkObject => o.kind === 'ink' && !o.hidden && strokesOf(o).length > 0)
+
+/** Paints over the cells in pixels of the sheet. */
+export function paintOnSheet(grid: Grid, paint: (context: CanvasRenderingContext2D, zoom: number) => void): void {
+  const { ctx, z } = grid
+  const zero = sheetPoint(grid, { x: 0, y: 0 })
+  ctx.save()
+  ctx.scale(z, z)
+  ctx.translate(-zero.x, -zero.y)
+  paint(ctx, z)
+  ctx.restore()
+}
 
 /** Whether ink lies as it was drawn, so that strokes in pixels of the sheet can join it. */
 export const isUpright = ({ rot, flipH, flipV }: InkObject): boolean => !rot && !flipH && !flipV

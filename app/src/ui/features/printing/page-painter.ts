@@ -318,7 +318,7 @@ export class PagePainter implements CellView {
       canvas.width = Math.ceil(w * sharp)
       canvas.height = Math.ceil(h * sharp)
       const at = { x: (RIM - frame.x) * sharp, y: (RIM - frame.y) * sharp, w: o.w * sharp, h: o.h * sharp }
-      drawObject(canvas.getContext('2d')!, o, at, sharp)
+      drawObject(canvas.getContext('2d')!, o, at, sharp, { app: this.app, sheet: this.sheet })
       const grey = this.pages.setup.blackWhite ? ' style="filter:grayscale(1)"' : ''
       const source = canvas.toDataURL()
       this.pictures.set(name, `<image id="${name}" width="${w}" height="${h}" href="${source}"${grey}/>`)

@@ -7,7 +7,7 @@ import { dialog } from '../../window/calls.ts'
 import { commandRows, type Offer } from '../../window/commands.ts'
 import { menuItems, offered } from '../../window/menus.ts'
 import { type Band, drawBand, fitBand, hasCmd } from './band.ts'
-import { CONTEXT_TABS } from './context-tabs.ts'
+import { contextTabs } from './context-tabs.ts'
 import { arrangeTabs } from './custom-tabs.ts'
 import type { RibbonGroup, RibbonTab } from './items.ts'
 import { firstControl, moveWithKeys } from './keyboard.ts'
@@ -20,15 +20,12 @@ import { HELP_TAB, MAIN_TABS } from './tabs.ts'
 /** What the colour buttons apply before a colour is picked. */
 const FIRST_COLORS = { fillColor: '#ffff00', fontColor: '#ff0000' }
 
-/** Tabs of what lies on the sheet. */
-const DRAWINGS = ['chartDesign', 'shapeFormat']
-
 export class Ribbon {
   readonly app: App
   /** Commands by id, in the order of registering. */
   readonly cmds = new Map<string, RibbonCommand>()
   /** The built-in tabs in the order of the strip. */
-  readonly tabs: readonly RibbonTab[] = [...MAIN_TABS, ...CONTEXT_TABS, HELP_TAB]
+  readonly tabs: readonly RibbonTab[] = [...MAIN_TABS, ...contextTabs(), HELP_TAB]
   collapsed = false
   /** The collapsed ribbon lies over the sheet until something is done. */
   floating = false
@@ -170,7 +167,8 @@ export class Ribbon {
   }
   set tab(id: string) {
     // From one drawing to the next the way back stays short.
-    const back = DRAWINGS.includes(this.active) ? 'insert' : this.active
+    const isDrawing = this.tabs.some(tab => tab.id === this.active && tab.drawing)
+    const back = isDrawing ? 'insert' : this.active
     if (id !== this.active && this.isContextual(id) && !this.leadsTo(back, id)) this.before.set(id, back)
     this.active = id
   }
@@ -179,7 +177,7 @@ export class Ribbon {
     return from === id || (from !== undefined && this.leadsTo(this.before.get(from), id))
   }
   private isContextual(id: string): boolean {
-    return CONTEXT_TABS.some(tab => tab.id === id)
+    return contextTabs().some(tab => tab.id === id)
   }
   /** The tabs as the user has arranged them, also those that are hidden at the moment. */
   allTabs(): RibbonTab[] {

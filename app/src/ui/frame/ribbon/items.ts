@@ -44,6 +44,8 @@ export interface RibbonTab {
   labelFn?: (app: App) => string
   /** Shown only while something is selected that it is about. */
   ctx?: boolean
+  /** It is about what lies over the cells. */
+  drawing?: boolean
   hidden?: (app: App) => boolean
   /** Made by the user. */
   custom?: boolean

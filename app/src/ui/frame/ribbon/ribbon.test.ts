@@ -7,7 +7,7 @@ import { headlessApp } from '../../testing/headless.ts'
 import { call } from '../../window/calls.ts'
 import { findMenu } from '../../window/commands.ts'
 import { allEntries, menuItems, offered } from '../../window/menus.ts'
-import { CONTEXT_TABS } from './context-tabs.ts'
+import { contextTabs } from './context-tabs.ts'
 import { arrangeTabs } from './custom-tabs.ts'
 import { looksFor } from './fitting.ts'
 import type { RibbonItem } from './items.ts'
@@ -59,7 +59,7 @@ test('what stands on the ribbon names commands and menus that exist', () => {
     if (menu !== undefined && !findMenu(menu)) missing.push(menu)
     for (const item of items) check(item)
   }
-  for (const { groups } of [...MAIN_TABS, ...CONTEXT_TABS, HELP_TAB]) {
+  for (const { groups } of [...MAIN_TABS, ...contextTabs(), HELP_TAB]) {
     for (const { launch, items } of typeof groups === 'function' ? groups(app) : groups) {
       for (const item of items) check(item)
       if (launch !== undefined) check({ t: 'small', cmd: launch })
@@ -172,7 +172,7 @@ test('users hide tabs and make their own, which stand before those for what is s
       },
     ],
   }
-  const tabs = arrangeTabs([...MAIN_TABS, ...CONTEXT_TABS, HELP_TAB], options, headlessApp().ribbon.cmds)
+  const tabs = arrangeTabs([...MAIN_TABS, ...contextTabs(), HELP_TAB], options, headlessApp().ribbon.cmds)
   const ids = tabs.map(({ id }) => id)
   assert.deepEqual(
     [ids[0], ids.at(-1), ids.indexOf('pivotAnalyze') - ids.indexOf('cust0')],

@@ -1,6 +1,8 @@
 // A mouse drag in progress: what was pressed, and what letting go would do.
+import type { Placement } from '../../../engine/drawing/shape/placement.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
+import type { Grid } from './grid.ts'
 import type { Pane } from './layout.ts'
 
 /** A point of the canvas in pixels of the page. */
@@ -38,18 +40,6 @@ export interface MoveDrag extends Started {
   copy: boolean
   target: Rect | null
 }
-/** Moves a chart or pulls one of its handles. */
-export interface ChartDrag extends Started {
-  type: 'chartMove' | 'chartResize'
-  id: string
-  /** 0 to 7 clockwise from the top-left corner, -1 for the chart itself. */
-  handle: number
-  x0: number
-  y0: number
-  /** Where the chart was at the press. */
-  r0: Box
-  preview: Box | null
-}
 export interface ResizeColDrag extends Started {
   type: 'resizeCol'
   c: number
@@ -78,11 +68,20 @@ export interface PointDrag extends Started {
   target: CellTarget
   whole?: 'row' | 'col'
 }
-/** Belongs to the drawing objects. */
+/** Belongs to what lies over the cells, and acts for itself. */
 export interface ObjectDrag extends Started {
   type: `obj${string}`
-  [field: string]: unknown
+  /** Shows what letting go at a point of the canvas would do. */
+  move(point: Point, event: MouseEvent): void
+  /** Makes the change. The grid has forgotten the drag by then. */
+  up(event: MouseEvent): void
+  /** Paints over the drawings what else the drag shows. */
+  paint?(grid: Grid): void
+  /** Frames that letting go would give to objects, by id: they are painted there. */
+  frames?: ReadonlyMap<string, Placement> | null
+  /** The objects stay, and copies of them get these frames. */
+  copies?: boolean
 }
 
 export type GridDrag =
-  FillDrag | MoveDrag | ChartDrag | ResizeColDrag | ResizeRowDrag | SplitBarDrag | SelectDrag | PointDrag | ObjectDrag
+  FillDrag | MoveDrag | ResizeColDrag | ResizeRowDrag | SplitBarDrag | SelectDrag | PointDrag | ObjectDrag

@@ -1,17 +1,11 @@
 // What happens while the mouse is dragged over the grid, and when it is released. A drag only previews; at
 // the release one command makes the change, so that it is one step to undo.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
-import type { Box, ChartDrag, FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.ts'
+import type { FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.ts'
 import type { Grid } from './grid.ts'
-import { pullHandle } from './handles.ts'
 
-/** Smallest side of a chart, in pixels at 100% zoom. */
-const SMALLEST_CHART = 60
-/** A chart moves once the mouse has moved this many pixels. */
-const CHART_START = 3
 /** A pane smaller than this, in pixels at 100% zoom, closes. */
 const SMALLEST_PANE = 12
 /** Milliseconds between two scroll steps while the mouse rests beyond the edge. */
@@ -50,31 +44,6 @@ function moveSplit(grid: Grid, { axis }: SplitBarDrag, { x, y }: Point): void {
   if (!split || !layout) return
   if (axis !== 'x') split.h = Math.max(0, (Math.min(y, layout.H - 20) - layout.hdrH) / z)
   if (axis !== 'y') split.w = Math.max(0, (Math.min(x, layout.W - 40) - layout.hdrW) / z)
-  grid.invalidate()
-}
-
-/** The part of a chart's rectangle that lies on the sheet; one that is moved stays as large as it is. */
-function onSheet(grid: Grid, { id, r0, handle }: ChartDrag, rect: Box): Box {
-  const { sheet, z } = grid
-  const anchor = sheet.charts.find(chart => chart.id === id)?.anchor
-  if (!anchor) return rect
-  const left = r0.x - (widthBefore(sheet, anchor.c) + anchor.dx) * z
-  const top = r0.y - (heightBefore(sheet, anchor.r) + anchor.dy) * z
-  const x = Math.max(left, rect.x)
-  const y = Math.max(top, rect.y)
-  return handle < 0 ? { ...rect, x, y } : { x, y, w: rect.w + rect.x - x, h: rect.h + rect.y - y }
-}
-
-function previewChart(grid: Grid, drag: ChartDrag, { x, y }: Point, inProportion: boolean): void {
-  const dx = x - drag.x0
-  const dy = y - drag.y0
-  if (!drag.preview && Math.abs(dx) < CHART_START && Math.abs(dy) < CHART_START) return
-  const { r0, handle } = drag
-  const rect =
-    handle < 0
-      ? { ...r0, x: r0.x + dx, y: r0.y + dy }
-      : pullHandle(r0, handle, dx, dy, SMALLEST_CHART * grid.z, inProportion)
-  drag.preview = onSheet(grid, drag, rect)
   grid.invalidate()
 }
 
@@ -134,10 +103,6 @@ const operations = {
       case 'splitBar':
         moveSplit(this, drag, p)
         return
-      case 'chartMove':
-      case 'chartResize':
-        previewChart(this, drag, p, event.shiftKey)
-        return
       case 'resizeCol':
         drag.w = Math.max(0, Math.round(drag.w0 + (p.x - drag.x0) / z))
         app.previewColWidth(drag.c, drag.w)
@@ -170,7 +135,7 @@ const operations = {
 
   /** Lets go: the command that the drag stands for makes its change. */
   onUp(this: Grid, event: MouseEvent): void {
-    const { drag, app, sheet, z } = this
+    const { drag, app, sheet } = this
     if (!drag) return
     this.drag = null
     clearTimeout(scrollTimer)
@@ -184,17 +149,6 @@ const operations = {
           if (split.h === 0 && split.w === 0) sheet.split = undefined
         }
         break
-      }
-      case 'chartMove':
-      case 'chartResize': {
-        const { id, preview, r0 } = drag
-        if (preview) {
-          const label = drag.type === 'chartMove' ? 'Move Chart' : 'Resize Chart'
-          app.moveChart(id, (preview.x - r0.x) / z, (preview.y - r0.y) / z, preview.w / z, preview.h / z, label)
-        }
-        this.invalidate()
-        app.placeChartTools()
-        return
       }
       case 'resizeCol':
         if (drag.w !== undefined) app.setColWidths(drag.c, drag.w)

@@ -4,7 +4,6 @@ import { Sheet, Workbook } from '../../../engine/index.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import { headlessApp } from '../../testing/headless.ts'
 import { fillTarget, moveTarget } from './drags.ts'
-import { pullHandle } from './handles.ts'
 import { hitLayout } from './hit.ts'
 import { Grid } from './index.ts'
 import { layOut } from './layout.ts'
@@ -96,12 +95,4 @@ test('dragging the fill handle fills the longer way or shrinks, and a moved bloc
   assert.deepEqual(moveTarget(drag, 7, 5), { r1: 6, c1: 4, r2: 8, c2: 5 })
   assert.deepEqual(moveTarget(drag, 0, 0), { r1: 0, c1: 0, r2: 2, c2: 1 })
   assert.deepEqual(moveTarget(drag, 1_048_575, 16_383), { r1: 1_048_573, c1: 16_382, r2: 1_048_575, c2: 16_383 })
-})
-
-test('a pulled handle keeps the opposite side, the smallest size and, asked for, the proportions', () => {
-  const box = { x: 100, y: 100, w: 200, h: 100 }
-  assert.deepEqual(pullHandle(box, 4, 200, 0, 60, true), { x: 100, y: 100, w: 400, h: 200 })
-  assert.deepEqual(pullHandle(box, 0, -200, 0, 60, true), { x: -100, y: 0, w: 400, h: 200 })
-  assert.deepEqual(pullHandle(box, 7, 500, 30, 60, false), { x: 240, y: 100, w: 60, h: 100 })
-  assert.deepEqual(pullHandle(box, 1, 50, 20, 60, false), { x: 100, y: 120, w: 200, h: 80 })
 })

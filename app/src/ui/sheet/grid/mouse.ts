@@ -1,19 +1,15 @@
 // The mouse on the grid's canvas: cursors and notes under it, what a press starts, double clicks and
 // context menus. The drags that a press starts go on in `drags.ts`.
 import { KEY, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { inOrder } from '../../../engine/drawing/shape/order.ts'
-import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
-import { closeMenus, showMenu } from '../../widgets/index.ts'
+import { closeMenus } from '../../widgets/index.ts'
 import type { GridDrag, Point } from './drag.ts'
 import { pointTo } from './drags.ts'
 import type { Grid } from './grid.ts'
-import { HANDLE_CURSORS, handlesOf } from './handles.ts'
 import type { Hit, PageZone } from './hit.ts'
 
-/** Pixels around a split bar, a chart's handle and the selection's edge where they can be taken. */
+/** Pixels around a split bar and the selection's edge where they can be taken. */
 const BAR = 4
-const HANDLE = 6
 const EDGE = 3
 
 /** A selection with more rows or columns than this is not moved by its edge. */
@@ -104,25 +100,6 @@ const operations = {
     return onX ? 'x' : null
   },
 
-  /** The chart under a point, and which handle of the selected one; -1 for its body. */
-  chartAt(this: Grid, x: number, y: number): { ch: ChartRecord; handle: number } | null {
-    const { layout, app, sheet } = this
-    if (!layout || x < layout.hdrW || y < layout.hdrH) return null
-    const selected = sheet.charts.find(chart => chart.id === app.selChart)
-    if (selected) {
-      const near = handlesOf(this.chartRect(selected)).findIndex(
-        handle => Math.abs(handle.x - x) <= HANDLE && Math.abs(handle.y - y) <= HANDLE,
-      )
-      if (near >= 0) return { ch: selected, handle: near }
-    }
-    const top = inOrder(sheet).findLast(({ k, o }) => {
-      if (k !== 'chart' || o.hidden) return false
-      const box = this.chartRect(o)
-      return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h
-    })
-    return top?.k === 'chart' ? { ch: top.o, handle: -1 } : null
-  },
-
   /** Whether a point is on the edge by which the selected cells are moved. */
   isNearSelectionEdge(this: Grid, { x, y }: Point): boolean {
     const { ranges } = this.app.sel
@@ -148,12 +125,6 @@ const operations = {
       return
     }
     if (app.objHover(p)) return
-    const chart = this.chartAt(p.x, p.y)
-    if (chart) {
-      canvas.style.cursor = HANDLE_CURSORS[chart.handle] ?? 'move'
-      app.hideNote()
-      return
-    }
     const hit = this.hit(p.x, p.y)
     const zone = hit.area === 'hf' ? hit.zone : null
     if (!samePage(zone, this.hoveredZone)) {
@@ -219,21 +190,9 @@ const operations = {
       this.drag = { type: 'splitBar', axis }
       return
     }
-    if (app.objMouseDown(p, event) || this.pressChart(p)) return
+    if (app.objMouseDown(p, event)) return
     if (app.selChart) app.selectChart(null)
     this.drag = this.pressSheet(hit, p, event)
-  },
-
-  /** Selects the chart under a press and starts to drag it. */
-  pressChart(this: Grid, { x, y }: Point): boolean {
-    const { app } = this
-    const found = this.chartAt(x, y)
-    if (!found) return false
-    const { ch, handle } = found
-    if (app.selChart !== ch.id) app.selectChart(ch.id)
-    const type = handle < 0 ? 'chartMove' : 'chartResize'
-    this.drag = { type, id: ch.id, handle, x0: x, y0: y, r0: this.chartRect(ch), preview: null }
-    return true
   },
 
   /** What a press on headers and cells does; the drag that it starts, or null. */
@@ -288,12 +247,6 @@ const operations = {
       return
     }
     if (app.objDblClick(p)) return
-    const chart = this.chartAt(p.x, p.y)
-    if (chart) {
-      app.selectChart(chart.ch.id)
-      app.dialogs.formatChart()
-      return
-    }
     const hit = this.hit(p.x, p.y)
     if (hit.area === 'colHeader' && hit.resizeCol !== undefined) app.autofitCols(hit.resizeCol)
     else if (hit.area === 'rowHeader' && hit.resizeRow !== undefined) app.autofitRows(hit.resizeRow)
@@ -310,12 +263,6 @@ const operations = {
     const { app } = this
     const p = this.pos(event)
     if (app.objContext(p, event)) return
-    const chart = this.chartAt(p.x, p.y)
-    if (chart) {
-      app.selectChart(chart.ch.id)
-      showMenu(app.chartMenuItems('more', chart.ch), event.clientX, event.clientY)
-      return
-    }
     app.editor.commit()
     const hit = this.hit(p.x, p.y)
     const { ranges } = app.sel

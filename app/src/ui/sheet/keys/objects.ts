@@ -1,36 +1,8 @@
-// Keys for what lies over the cells: a chart or drawing object that is selected or about to be placed.
+// Keys for what lies over the cells, selected or about to be placed, and for the tools that draw there.
 
-import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
-import { call, dialog } from '../../window/calls.ts'
-import { ARROWS, finder, type KeyCommand, type Press, run } from './press.ts'
-
-/** Pixels that an arrow key moves a chart, and with Ctrl. */
-const STEP = 8
-const SMALL_STEP = 1
-
-const chartShortcut = finder([
-  ['Delete', call('deleteInChart')],
-  ['Backspace', call('deleteInChart')],
-  ['Escape', call('leaveChart')],
-  ['Ctrl+c', call('copyChart')],
-  ['Ctrl+x', call('copyChart', true)],
-  ['Ctrl+v', call('pasteFreshChart')],
-  ['Ctrl+d', call('duplicateChart')],
-  ['Enter', dialog('formatChart')],
-  ['Tab', call('selectNextPart', 1)],
-  ['Shift+Tab', call('selectNextPart', -1)],
-  ['ContextMenu', call('openChartMenu')],
-  ['Shift+F10', call('openChartMenu')],
-])
-
-function moveBy(app: App, { id, w, h }: ChartRecord, { key, ctrl }: Press): boolean {
-  const direction = ARROWS.get(key)
-  if (!direction) return false
-  const step = ctrl ? SMALL_STEP : STEP
-  app.moveChart(id, direction[1] * step, direction[0] * step, w, h, 'Move Chart')
-  return true
-}
+import { call } from '../../window/calls.ts'
+import { type KeyCommand, type Press, run } from './press.ts'
 
 function leavePlacing(app: App): void {
   app.objMode = null
@@ -50,13 +22,5 @@ export function onObjectKey(app: App, press: Press, event: KeyboardEvent): boole
   if (key === 'Escape' && app.drawTool) return take(call('setDrawTool', null))
   if (app.objKey(event)) return true
   if (pastes && app.objClipFresh) return take(call('pasteObjs'))
-  const chart = app.selChart === null ? null : app.findChart(app.selChart)
-  if (chart) {
-    const command = chartShortcut(press)
-    if (command) return take(command)
-    if (moveBy(app, chart, press)) return true
-    // Typing goes on in the active cell.
-    if (!ctrl && (key.length === 1 || key === 'Space')) app.selectChart(null)
-  }
   return pastes && app.chartClipFresh ? take(call('pasteFreshChart')) : false
 }

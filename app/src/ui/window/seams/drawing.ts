@@ -29,9 +29,6 @@ export const drawing = {
   capturing: false,
   /** The picture is to look as printed: without the sheet's background. */
   withoutBackground: false,
-  objWheel(point: Point, event: WheelEvent): boolean {
-    return false
-  },
   /** Presses on the body of a slicer or timeline, and of a control that is not selected; true when they acted. */
   slicerMouseDown(slicer: DrawingObject, point: Point, event: MouseEvent): boolean {
     return false

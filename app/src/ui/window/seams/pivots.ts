@@ -24,10 +24,6 @@ export const pivots = {
   insertTimelineDialog(): void {},
   slicerSettingsDialog(): void {},
   slicerClear(slicer: ObjectRecord): void {},
-  /** What all selected objects are. */
-  slicersSelected(): 'slicer' | 'timeline' | null {
-    return null
-  },
   slicerMenuItems(menu: string): MenuItems | null {
     return null
   },

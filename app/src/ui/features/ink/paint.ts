@@ -1,7 +1,7 @@
 // Paints handwriting: round pens whose lines grow with the pressure, pencils with a grain, see-through markers.
-import { strokesOf } from '../../../../engine/drawing/ink/strokes.ts'
-import type { InkObject, InkStroke } from '../../../../engine/drawing/records.ts'
-import { seen } from './theme.ts'
+import { strokesOf } from '../../../engine/drawing/ink/strokes.ts'
+import type { InkObject, InkStroke } from '../../../engine/drawing/records.ts'
+import { seen } from '../drawing/paint/theme.ts'
 
 type Context = CanvasRenderingContext2D
 

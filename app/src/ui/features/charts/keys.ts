@@ -1,0 +1,44 @@
+// Keys while a chart is selected.
+import type { Chart } from '../../../engine/drawing/records.ts'
+import type { App } from '../../app.ts'
+import { ARROWS, finder, pressOf, run } from '../../sheet/keys/press.ts'
+import { call, dialog } from '../../window/calls.ts'
+
+/** Pixels that an arrow key moves a chart, and with Ctrl. */
+const STEP = 8
+const SMALL_STEP = 1
+
+const shortcut = finder([
+  ['Delete', call('deleteInChart')],
+  ['Backspace', call('deleteInChart')],
+  ['Escape', call('leaveChart')],
+  ['Ctrl+c', call('copyChart')],
+  ['Ctrl+x', call('copyChart', true)],
+  ['Ctrl+v', call('pasteFreshChart')],
+  ['Ctrl+d', call('duplicateChart')],
+  ['Enter', dialog('formatChart')],
+  ['Tab', call('selectNextPart', 1)],
+  ['Shift+Tab', call('selectNextPart', -1)],
+  ['ContextMenu', call('openChartMenu')],
+  ['Shift+F10', call('openChartMenu')],
+])
+
+/** Does what a key means for the selected chart; false when it is left to the cells. */
+export function chartKey(app: App, { id, w, h }: Chart, event: KeyboardEvent): boolean {
+  const press = pressOf(event)
+  const command = shortcut(press)
+  if (command) {
+    run(app, command, press)
+    return true
+  }
+  const { key, ctrl } = press
+  const arrow = ARROWS.get(key)
+  if (arrow) {
+    const step = ctrl ? SMALL_STEP : STEP
+    app.moveChart(id, arrow[1] * step, arrow[0] * step, w, h, 'Move Chart')
+    return true
+  }
+  // Typing goes on in the active cell.
+  if (!ctrl && (key.length === 1 || key === 'Space')) app.selectChart(null)
+  return false
+}

@@ -1,0 +1,24 @@
+// Charts as a kind of drawing: they are selected one at a time, and their parts with a second click.
+import type { Chart } from '../../../engine/drawing/records.ts'
+import type { Kind } from '../drawing/kinds.ts'
+import { chartDrag } from './dragging.ts'
+import { chartKey } from './keys.ts'
+
+export const chartKind: Kind<Chart> = {
+  label: 'Chart',
+  paint: (context, chart, box, scale, { app, sheet }) => app.paintChartAt(context, chart, sheet, box, scale),
+  grab(app, chart, handle, point) {
+    const wasSelected = app.selChart === chart.id
+    if (!wasSelected) app.selectChart(chart.id)
+    if (handle === -1) app.chartPressed(chart, point, wasSelected)
+    return chartDrag(app, chart, typeof handle === 'number' ? handle : -1, point)
+  },
+  hover(app, chart, point) {
+    app.chartHovered(chart, point)
+    return undefined
+  },
+  leave: app => app.chartLeft(),
+  open: app => app.dialogs.formatChart(),
+  key: chartKey,
+  menu: (app, chart) => app.chartMenuItems('more', chart),
+}

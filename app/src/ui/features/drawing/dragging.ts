@@ -1,0 +1,58 @@
+// What all drags of this layer share: they begin once the mouse has moved a little, and scroll the sheet at its edge.
+import type { App } from '../../app.ts'
+import type { ObjectDrag } from '../../sheet/grid/drag.ts'
+import type { Grid, Point } from '../../sheet/grid/index.ts'
+import { sheetPoint } from './scene.ts'
+
+/** A drag begins once the mouse has moved this many pixels. */
+const START = 3
+/** Milliseconds between two scroll steps while the mouse rests at the edge. */
+const SCROLL_PACE = 50
+
+/** What a drag does. Points are pixels of the sheet at 100% zoom, so that it goes on while the sheet scrolls. */
+export interface Steps {
+  type: ObjectDrag['type']
+  /** Shows what letting go here would do; `point` is the same on the canvas. */
+  preview(at: Point, event: MouseEvent, point: Point): void
+  /** Makes the change. */
+  finish(at: Point, event: MouseEvent): void
+  /** The mouse was let go without having moved; without this, `finish` does it. */
+  click?(): void
+  paint?(grid: Grid): void
+  /** The sheet stays where it is. */
+  isStill?: boolean
+}
+
+/** The point nearest to another one that lies on the sheet: headers and what is beyond them don't. */
+export const onSheet = ({ x, y }: Point): Point => ({ x: Math.max(0, x), y: Math.max(0, y) })
+
+/** A drag from a point of the canvas. */
+export function dragFrom(app: App, pressed: Point, steps: Steps): ObjectDrag {
+  const { grid } = app
+  let isStarted = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const drag: ObjectDrag = {
+    type: steps.type,
+    move(point, event) {
+      isStarted ||= Math.hypot(point.x - pressed.x, point.y - pressed.y) >= START
+      if (!isStarted) return
+      steps.preview(sheetPoint(grid, point), event, point)
+      grid.invalidate()
+      clearTimeout(timer)
+      if (steps.isStill || !grid.autoScroll(point)) return
+      timer = setTimeout(() => {
+        if (grid.drag === drag) grid.withPane(drag.pane ?? null, () => drag.move(point, event))
+      }, SCROLL_PACE)
+    },
+    up(event) {
+      clearTimeout(timer)
+      app.showDrawTool()
+      if (!isStarted && steps.click) steps.click()
+      else steps.finish(sheetPoint(grid, grid.pos(event)), event)
+      app.lineOffer = null
+      grid.invalidate()
+    },
+  }
+  if (steps.paint) drag.paint = steps.paint
+  return drag
+}

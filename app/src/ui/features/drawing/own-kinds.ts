@@ -1,0 +1,106 @@
+// Shapes, pictures, icons and groups as kinds of drawings.
+import type { GroupObject, IconObject, PictureObject, ShapeObject } from '../../../engine/drawing/records.ts'
+import { membersOf } from '../../../engine/drawing/shape/boxes.ts'
+import { isLine, shapeLabel } from '../../../engine/drawing/shape/index.ts'
+import type { Point } from '../../sheet/grid/index.ts'
+import { typedCharacter } from '../../sheet/keys/press.ts'
+import { hitsObject, inside } from './hit.ts'
+import { paintIcon } from './icons/paint.ts'
+import { addKind, type Kind, kindOf } from './kinds.ts'
+import { drawObject } from './paint/index.ts'
+import { lookOf, scratch } from './paint/look.ts'
+import { paintPicture } from './paint/picture.ts'
+import { lineWidth, paintShape } from './paint/shape.ts'
+import { themeEffects } from './paint/theme.ts'
+import { PICTURE_TAB, SHAPE_TAB } from './ribbon.ts'
+
+/** Pixels that shadows and glows take beside a frame. */
+const GLOW = 32
+
+/** What names of a shape begin with. */
+function shapeName({ textBox, wordart, shape }: ShapeObject): string {
+  if (textBox) return 'Text Box'
+  if (wordart) return 'WordArt'
+  // "Rectangle: Top Corners Snipped" is a rectangle, "Flowchart: Decision" a decision.
+  const [group, own] = shapeLabel(shape).split(': ')
+  return group === 'Flowchart' && own ? own : group!
+}
+
+/** Whether a point is on the fill, the lines or the text of a shape. */
+function hitsShape(o: ShapeObject, at: Point, { w, h }: { w: number; h: number }, near: number): boolean {
+  const ctx = scratch()
+  ctx.setLineDash([])
+  ctx.lineWidth = 2 * near + lineWidth(o.lineW)
+  if (isLine(o.shape)) {
+    const path = new Path2D()
+    path.lineTo(0, 0)
+    path.lineTo(w, h)
+    return ctx.isPointInStroke(path, at.x, at.y)
+  }
+  const { body, parts, lines, lineHeight } = lookOf(o, w, h)
+  if (o.fill && ctx.isPointInPath(body, at.x, at.y)) return true
+  if (parts.some(({ path }) => ctx.isPointInStroke(path, at.x, at.y))) return true
+  return lines.some(line => inside({ x: line.x, y: line.y - lineHeight, w: line.width, h: lineHeight * 1.2 }, at, near))
+}
+
+const shape: Kind<ShapeObject> = {
+  label: 'Shape',
+  labelOf: shapeName,
+  turns: true,
+  paint: (context, o, { w, h }) => paintShape(context, o, w, h),
+  reach(o) {
+    if (o.wordart) return 40 + Math.max(o.w, o.h) / 4
+    const tip = String(o.shape).endsWith('Callout') ? o.h * 0.14 : isLine(o.shape) ? 4 : 0
+    return 2 + 1.5 * (o.lineW ?? 1) + tip + (o.effects || themeEffects ? GLOW : 0)
+  },
+  isStill: o => !o.wordart,
+  hits: hitsShape,
+  open: (app, o) => {
+    if (!isLine(o.shape)) app.beginObjText(o)
+  },
+  key(app, o, event) {
+    const character = isLine(o.shape) ? null : typedCharacter(event)
+    if (character === null) return false
+    event.preventDefault()
+    app.beginObjText(o, { initial: (o.text ?? '') + character })
+    return true
+  },
+  tab: SHAPE_TAB,
+}
+
+const picture: Kind<PictureObject> = {
+  label: 'Picture',
+  turns: true,
+  paint: (context, o, { w, h }, _, { loaded }) => paintPicture(context, o, w, h, loaded),
+  reach: ({ lineW, effects }) => 2 + 1.5 * (lineW ?? 1) + (effects || themeEffects ? GLOW : 0),
+  tab: PICTURE_TAB,
+}
+
+const icon: Kind<IconObject> = {
+  label: 'Icon',
+  turns: true,
+  paint: (context, o, { w, h }) => paintIcon(context, o, w, h),
+  reach: () => 12,
+  isStill: () => true,
+}
+
+const isStill = (o: GroupObject): boolean =>
+  Array.isArray(o.children) && o.children.every(member => kindOf(member).isStill?.(member) === true)
+
+const group: Kind<GroupObject> = {
+  label: 'Group',
+  turns: true,
+  paint(context, o, { w, h }, _, viewer) {
+    for (const { o: member, box } of membersOf(o, w, h)) drawObject(context, member, box, 1, viewer)
+  },
+  reach: o => (isStill(o) ? 60 : 60 + Math.max(o.w, o.h) / 4),
+  isStill,
+  hits: (o, at, { w, h }) => membersOf(o, w, h).some(({ o: member, box }) => hitsObject(member, box, at, 1)),
+}
+
+export function addOwnKinds(): void {
+  addKind('shape', shape)
+  addKind('pic', picture)
+  addKind('icon', icon)
+  addKind('group', group)
+}
