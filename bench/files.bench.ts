@@ -1,9 +1,10 @@
 // Opening and writing text files of 10,000, 100,000 and 1,000,000 rows, and taking over a workbook whose
 // rows must be fitted to their text.
 
-import { toDelimited } from '../app/src/engine/delimited.ts'
+import { toDelimited } from '../app/src/engine/files/text/delimited.ts'
+import { typeText } from '../app/src/engine/files/text/read.ts'
+import { textRows } from '../app/src/engine/files/text/write.ts'
 import { type Sheet, Workbook } from '../app/src/engine/index.ts'
-import { textRows, typeText } from '../app/src/ui/features/files/text.ts'
 import { fitTallRows } from '../app/src/ui/sheet/fitting/rows.ts'
 import { headlessApp } from '../app/src/ui/testing/headless.ts'
 import { expect, time } from './measure.ts'

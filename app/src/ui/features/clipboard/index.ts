@@ -3,7 +3,6 @@
 // another program has copied something since, and its text is pasted.
 import type { ClipContent } from '../../../../bridge.ts'
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { parseDelimited } from '../../../engine/delimited.ts'
 import {
   clearCell,
   isTransposed,
@@ -16,6 +15,8 @@ import {
   sizeOf,
 } from '../../../engine/edit/blocks/index.ts'
 import { areaAt, areaOf, contains, movedBy, overlaps } from '../../../engine/edit/rects.ts'
+import { parseDelimited } from '../../../engine/files/text/delimited.ts'
+import { typeField } from '../../../engine/files/text/read.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Shift } from '../../../engine/workbook/shift.ts'
@@ -26,7 +27,6 @@ import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { cellsIn, cellsOf, WORKBOOK } from '../../window/undo/index.ts'
-import { typeField } from '../files/text.ts'
 import { copiedText } from './copied-text.ts'
 
 /** What was copied in this window. The sheet is named by number, because undo replaces sheets. */

@@ -1,7 +1,9 @@
 // The kinds of files that the window reads and writes. A format plugs in by giving its row a reader or a
 // writer; a row without one is not offered in any dialog, and says so when such a file comes all the same.
 import type { FileFilter, FileToWrite, OpenedFile } from '../../../../bridge.ts'
-import { toDelimited } from '../../../engine/delimited.ts'
+import { toDelimited } from '../../../engine/files/text/delimited.ts'
+import { looksBinary, NO_TEXT, separatorOf, workbookOfText } from '../../../engine/files/text/read.ts'
+import { textRows } from '../../../engine/files/text/write.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { FileError } from './file-error.ts'
@@ -9,8 +11,7 @@ import { notesOf } from './load-notes.ts'
 import { looksNative, nativeRecord, readNative } from './native.ts'
 import type { OpeningBox } from './opening-box.ts'
 import { packageWriter, readPackage } from './packages.ts'
-import { extensionOf, fileNameOf } from './paths.ts'
-import { looksBinary, NO_TEXT, separatorOf, textRows, workbookOfText } from './text.ts'
+import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
 
 type TextFile = Extract<OpenedFile, { text: string }>
 export type PackedFile = Extract<OpenedFile, { base64: string }>
@@ -45,7 +46,9 @@ async function readText(app: App, { path, kind, text }: TextFile, box: OpeningBo
     return wb
   }
   if (looksBinary(text)) throw new Error(NO_TEXT)
-  const { wb, complete } = await workbookOfText(text, kind === 'csv' ? ',' : separatorOf(text), path, box)
+  const separator = kind === 'csv' ? ',' : separatorOf(text)
+  const report = box ? (done: number) => box.progress({ sheet: 1, sheets: 1, done }) : undefined
+  const { wb, complete } = await workbookOfText(text, separator, withoutExtension(fileNameOf(path)), report)
   if (!complete) Object.assign(notesOf(wb), { untitled: true, warnings: [TOO_LONG] })
   return wb
 }

@@ -1,6 +1,7 @@
 // Opening: from a path, a start form or a file that the user picks to the workbook in the window. A file
 // that cannot be read leaves the window as it was.
 import type { OpenedFile } from '../../../../bridge.ts'
+import { looksBinary, NO_TEXT, separatorOf, typeText } from '../../../engine/files/text/read.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -15,7 +16,6 @@ import { notesOf } from './load-notes.ts'
 import { coveredWhile, openingBox } from './opening-box.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
 import { KEEPS_ALL } from './save.ts'
-import { looksBinary, NO_TEXT, separatorOf, typeText } from './text.ts'
 
 /** Notices are shown after the workbook has been painted. */
 const NOTICE_AFTER = 300

@@ -1,12 +1,9 @@
-// Sheets as delimited text. What a file says is typed into the cells; what cells show is written.
-import { MAX_COLS, MAX_ROWS, numToText, parseInput } from '../../../engine/core/index.ts'
-import { delimitedRecords } from '../../../engine/delimited.ts'
-import { formatValue, isDateFormat } from '../../../engine/format/index.ts'
-import { type Sheet, Workbook } from '../../../engine/index.ts'
-import type { CellValue } from '../../../engine/types.ts'
-import type { Cell } from '../../../engine/workbook/cell.ts'
-import type { OpeningBox } from './opening-box.ts'
-import { fileNameOf, withoutExtension } from './paths.ts'
+// Reading delimited text into sheets: what it says is typed into the cells.
+import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { formatValue, isDateFormat } from '../../format/index.ts'
+import { type Sheet, Workbook } from '../../index.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { delimitedRecords } from './delimited.ts'
 
 /** Rows whose fields decide the widths of columns. */
 const MEASURED_ROWS = 200
@@ -136,77 +133,32 @@ export const NO_TEXT = 'The file holds neither a workbook nor text.'
 /** The separator of a text that no extension tells: a tab when there is one. */
 export const separatorOf = (text: string): string => (text.includes('\t') ? '\t' : ',')
 
-/** A name for the sheet of a text file: the file's, as far as sheets can be called that. */
-function sheetNameFor(wb: Workbook, path: string): string {
-  const name = withoutExtension(fileNameOf(path))
-    .slice(0, 31)
-    .replace(/[\\/?*[\]:]/g, '_')
+/** A name for the sheet of a text: that of its file, as far as sheets can be called that. */
+function sheetNameFor(wb: Workbook, title: string): string {
+  const name = title.slice(0, 31).replace(/[\\/?*[\]:]/g, '_')
   return wb.validSheetName(name) === null ? name : 'Sheet1'
 }
 
-/** A workbook of one sheet that holds a text file, with progress in the box. */
+/** A workbook of one sheet that holds a text. `report` is told the share that is done, and waited for. */
 export async function workbookOfText(
   text: string,
   separator: string,
-  path: string,
-  box: OpeningBox | null,
+  title: string,
+  report?: (done: number) => Promise<void>,
 ): Promise<{ wb: Workbook; complete: boolean }> {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
-  wb.renameSheet(sheet, sheetNameFor(wb, path))
+  wb.renameSheet(sheet, sheetNameFor(wb, title))
   const steps = typing(wb, sheet, text, separator, 0, 0)
-  let reported = performance.now()
+  let reported = Date.now()
   for (;;) {
     const step = steps.next()
     if (step.done) {
       wb.recalc()
       return { wb, complete: step.value.complete }
     }
-    if (!box || performance.now() - reported < REPORT_EVERY) continue
-    await box.progress({ sheet: 1, sheets: 1, done: step.value })
-    reported = performance.now()
+    if (!report || Date.now() - reported < REPORT_EVERY) continue
+    await report(step.value)
+    reported = Date.now()
   }
-}
-
-// ---- writing ----
-
-/** In larger areas, rows end at their last value and the text ends at the last row with one. */
-const MOST_FIELDS = 3_000_000
-
-/**
- * A value as text that reads back as the same value, as far as its format lets it. General would round long
- * numbers to fit a column, and a format that came with a typed number, as with 10:30:45, may hide digits of
- * it: such a number is written as it was typed. What people formatted themselves is written as it shows.
- */
-function fieldOf(value: CellValue, sheet: Sheet, r: number, c: number): string {
-  const { numFmt } = sheet.getStyle(r, c)
-  if (typeof value !== 'number') return formatValue(value, numFmt).text
-  if (numFmt === undefined || numFmt === 'General') return numToText(value)
-  const cell = sheet.getCell(r, c)
-  const typed = cell && !cell.f ? cell.input : null
-  return typed && parseInput(typed).fmt === numFmt ? typed : formatValue(value, numFmt).text
-}
-
-/** What a sheet shows, from A1 to the end of its used area. */
-export function textRows(sheet: Sheet): string[][] {
-  const { r2, c2 } = sheet.usedBounds()
-  const rows: string[][] = []
-  const rowAt = (r: number): string[] => {
-    while (rows.length <= r) rows.push([])
-    return rows[r]!
-  }
-  const fill = (row: string[], length: number): void => {
-    while (row.length < length) row.push('')
-  }
-  sheet.eachValue({ r1: 0, c1: 0, r2, c2 }, (value, r, c) => {
-    const row = rowAt(r)
-    fill(row, c)
-    row.push(fieldOf(value, sheet, r, c))
-    return undefined
-  })
-  if (r2 >= 0 && (r2 + 1) * (c2 + 1) <= MOST_FIELDS) {
-    rowAt(r2)
-    for (const row of rows) fill(row, c2 + 1)
-  }
-  return rows
 }
