@@ -16,6 +16,7 @@ import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-cha
 import { anchorAt, chartAbs } from '../../../engine/drawing/places.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { nextZ } from '../../../engine/drawing/shape/order.ts'
+import { freeName } from '../../../engine/edit/objects/adding.ts'
 import type { Rect, SheetRef } from '../../../engine/types.ts'
 import { chartReferences } from '../../../engine/workbook/chart-references.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
@@ -23,7 +24,6 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
-import { freeName } from '../drawing/objects.ts'
 import { placeForChart } from './placing.ts'
 
 /** Pixels that a copy stands away from the selected chart. */

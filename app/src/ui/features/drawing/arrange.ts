@@ -1,17 +1,16 @@
 // Putting charts and objects in order: over each other, in line, evenly spaced, turned, mirrored and grouped.
 
-import { anchorAt } from '../../../engine/drawing/places.ts'
 import type { DrawingObject, GroupObject } from '../../../engine/drawing/records.ts'
 import { around, type Box, inCircle, union } from '../../../engine/drawing/shape/boxes.ts'
-import { nextZ, type OrderStep, objectsOf, reorder } from '../../../engine/drawing/shape/order.ts'
-import { membersIn, placementOf } from '../../../engine/drawing/shape/placement.ts'
+import { type OrderStep, reorder } from '../../../engine/drawing/shape/order.ts'
+import { placementOf } from '../../../engine/drawing/shape/placement.ts'
+import { groupObjects, ungroup } from '../../../engine/edit/objects/grouping.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { applyPlacement } from './drags.ts'
 import { isLineObject } from './frames.ts'
 import { kindOf } from './kinds.ts'
-import { freeName, newId } from './objects.ts'
 import { placeOf } from './scene.ts'
 
 const STEPS: { readonly [step in OrderStep]: string } = {
@@ -44,42 +43,6 @@ function moveTo(app: App, o: DrawingObject, cover: Box, x: number, y: number): v
 function mark(o: DrawingObject, name: 'rot' | 'flipH' | 'flipV', value: number | boolean): void {
   if (value) Object.assign(o, { [name]: value })
   else Reflect.deleteProperty(o, name)
-}
-
-/** One object made of several: its members keep their places inside its frame. */
-function groupOf(app: App, members: readonly DrawingObject[]): GroupObject {
-  const { sheet } = app
-  const frame = union(members.map(o => coverOf(app, o)))
-  const [w, h] = [Math.max(1, Math.round(frame.w)), Math.max(1, Math.round(frame.h))]
-  return {
-    id: newId(),
-    kind: 'group',
-    name: freeName(sheet, 'Group'),
-    anchor: anchorAt(sheet, frame.x, frame.y),
-    w,
-    h,
-    cw: w,
-    ch: h,
-    children: members.map(o => {
-      const { x, y } = placeOf(sheet, o)
-      return { ...o, gx: x - frame.x, gy: y - frame.y, gw: o.w, gh: o.h }
-    }),
-  }
-}
-
-/** The members of a group as objects of the sheet, turned and mirrored as the group is. */
-function released(app: App, group: GroupObject): DrawingObject[] {
-  const { sheet } = app
-  const others = new Set(sheet.objects.map(({ id }) => id))
-  return membersIn(group, placementOf(group, placeOf(sheet, group))).map(({ o, frame }) => {
-    const { gx, gy, gw, gh, ...own } = o
-    const free = own as DrawingObject
-    // Lines hold on to objects by their ids.
-    if (!free.id || others.has(free.id)) free.id = newId()
-    others.add(free.id)
-    applyPlacement(sheet, free, kindOf(o).turns ? frame : { ...frame, rot: 0 }, isLineObject(o) ? 0 : 1)
-    return free
-  })
 }
 
 const operations = {
@@ -179,13 +142,7 @@ const operations = {
     const inside = new Set(selected.map(({ id }) => id))
     let group: GroupObject | undefined
     this.drawingAct('Group', () => {
-      nextZ(sheet)
-      const members = objectsOf(sheet)
-        .filter(({ id }) => inside.has(id))
-        .sort((a, b) => (a.z ?? 0) - (b.z ?? 0))
-      group = groupOf(this, members)
-      group.z = members.at(-1)?.z ?? nextZ(sheet)
-      sheet.objects = [...sheet.objects.filter(({ id }) => !inside.has(id)), group]
+      group = groupObjects(sheet, inside)
     })
     if (group) this.selectObjs([group.id])
   },
@@ -195,15 +152,7 @@ const operations = {
     const { sheet } = this
     const free: string[] = []
     this.drawingAct('Ungroup', () => {
-      nextZ(sheet)
-      for (const group of groups) {
-        const members = released(this, group)
-        // They take the group's place in the order, one above the other.
-        for (const [i, o] of members.entries()) o.z = (group.z ?? 0) + i / (members.length + 1)
-        sheet.objects = [...sheet.objects.filter(({ id }) => id !== group.id), ...members]
-        free.push(...members.map(({ id }) => id))
-      }
-      reorder(sheet, new Set(), 'front')
+      for (const group of groups) free.push(...ungroup(sheet, group, o => kindOf(o).turns === true))
     })
     if (free.length > 0) this.selectObjs(free)
   },

@@ -1,13 +1,13 @@
 // Pictures of what lies on the sheet: of objects and charts as they are, and of cells as the screen shows them.
 import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
 import { around } from '../../../engine/drawing/shape/boxes.ts'
+import { isObject } from '../../../engine/edit/objects/adding.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { radios, remark, stack } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
-import { isObject } from './objects.ts'
 import { drawObject } from './paint/index.ts'
 
 /** Pixels around an object in its picture. */

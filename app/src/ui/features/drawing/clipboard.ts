@@ -4,11 +4,12 @@
 import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { renew } from '../../../engine/drawing/ties.ts'
+import { newId } from '../../../engine/edit/objects/adding.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Point } from '../../sheet/grid/index.ts'
-import { addAll, newId } from './objects.ts'
+import { addAll } from './objects.ts'
 import { placeOf } from './scene.ts'
 
 /** A copied object with its place on its sheet, in pixels at 100% zoom. */

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { shapeRecord } from '../../../engine/edit/objects/adding.ts'
 import { headlessApp } from '../../testing/headless.ts'
-import { shapeRecord } from './objects.ts'
 
 test('formatting a selected shape leaves the cells alone, on grouped sheets too', () => {
   const app = headlessApp()

@@ -3,18 +3,15 @@
 
 import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
-import { isLine, usualSize } from '../../../engine/drawing/shape/index.ts'
-import { chartsOf, type Drawing, nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
-import { accents, shadeHex, type Theme } from '../../../engine/themes.ts'
+import { type Drawing, nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
+import { addObjects, freeName, newId, newShape, shapeRecord } from '../../../engine/edit/objects/adding.ts'
 import type { Anchor } from '../../../engine/types.ts'
-import { copyOf, isRecord } from '../../../engine/workbook/plain-data.ts'
+import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { besideCells } from '../../window/undo/index.ts'
 import { type Drawn, kindOf } from './kinds.ts'
-
-export const newId = (): string => `o${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`
 
 /** What names of new objects begin with. */
 export function labelOf(o: Drawn): string {
@@ -22,44 +19,8 @@ export function labelOf(o: Drawn): string {
   return kind.labelOf?.(o) ?? kind.label
 }
 
-const namesOn = (sheet: Sheet): Set<unknown> =>
-  new Set([...chartsOf(sheet), ...objectsOf(sheet)].map(({ name }) => name))
-
-/** Gives one name after the other that is not taken yet, and takes it. */
-function namesBeside(taken: Set<unknown>): (label: string) => string {
-  const last = new Map<string, number>()
-  return label => {
-    let n = (last.get(label) ?? 0) + 1
-    while (taken.has(`${label} ${n}`)) n++
-    last.set(label, n)
-    taken.add(`${label} ${n}`)
-    return `${label} ${n}`
-  }
-}
-/** A name that nothing else on a sheet has. */
-export const freeName = (sheet: Sheet, label: string): string => namesBeside(namesOn(sheet))(label)
-
-/** Puts new objects on a sheet, above all others. Those without a name, or with one that is taken, get their own. */
-export function addAll(sheet: Sheet, added: readonly DrawingObject[]): void {
-  const taken = namesOn(sheet)
-  const nameFor = namesBeside(taken)
-  let z = nextZ(sheet)
-  for (const o of added) {
-    o.z = z++
-    if (!o.name || taken.has(o.name)) o.name = nameFor((o.name || labelOf(o)).replace(/ \d+$/, ''))
-    taken.add(o.name)
-    objectsOf(sheet).push(o)
-  }
-}
-
-const USUAL = { fill: '#4472c4', line: '#2f528f' }
-
-/** What shapes of a kind look like until someone changes them: filled with the theme's first accent colour. */
-export function newShape(shape: string, theme: Theme): Partial<ShapeObject> {
-  if (isLine(shape)) return { kind: 'shape', shape, fill: null, line: '#2f6fb5', lineW: 1.5 }
-  const fill = accents(theme)[0]?.toLowerCase() ?? USUAL.fill
-  return { kind: 'shape', shape, fill, line: fill === USUAL.fill ? USUAL.line : shadeHex(fill, -0.3), lineW: 1 }
-}
+/** Puts new objects on a sheet, above all others, each with a name of its own. */
+export const addAll = (sheet: Sheet, added: readonly DrawingObject[]): void => addObjects(sheet, added, labelOf)
 
 const remembered: { selObjs: readonly string[] } = { selObjs: [] }
 const nothing = (): void => {}
@@ -184,18 +145,6 @@ type Objects = typeof operations
 declare module '../../app.ts' {
   interface App extends Objects {}
 }
-
-const ORIGIN: Anchor = { r: 0, c: 0, dx: 0, dy: 0 }
-
-/** A whole shape record from the parts that matter. */
-export function shapeRecord(parts: Partial<ShapeObject>): ShapeObject {
-  const shape = parts.shape ?? 'rect'
-  return { id: '', kind: 'shape', shape, anchor: ORIGIN, ...usualSize(shape), ...parts }
-}
-
-/** Whether something read from outside can serve as a drawing object. */
-export const isObject = (data: unknown): data is DrawingObject =>
-  isRecord(data) && typeof data.kind === 'string' && typeof data.w === 'number' && typeof data.h === 'number'
 
 export function installObjectList(app: typeof App): void {
   extend(app, operations)

@@ -2,11 +2,12 @@
 
 import { anchorAt, chartAbs } from '../../../../engine/drawing/places.ts'
 import type { IconObject } from '../../../../engine/drawing/records.ts'
+import { newId } from '../../../../engine/edit/objects/adding.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { inp, sel, side, stack } from '../../../widgets/dialogs.ts'
 import { $$, el } from '../../../widgets/index.ts'
-import { addAll, newId } from '../objects.ts'
+import { addAll } from '../objects.ts'
 import { ICONS, type Icon } from './icons.ts'
 import { ICON_COLOR } from './paint.ts'
 
