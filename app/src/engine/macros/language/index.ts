@@ -1,0 +1,31 @@
+// The macro language. An object model gives a program its `Host` and builds its objects on `VObject`; a window runs
+// procedures through `runAsync`, a cell through `runSync`.
+export { type Bounds, VArray } from './array.ts'
+export { VCollection } from './collection.ts'
+export {
+  coerceTo,
+  compare,
+  dateLiteral,
+  defaultFor,
+  errorCode,
+  errorNumber,
+  fmtDate,
+  given,
+  isNumeric,
+  numStr,
+  roundHalfEven,
+  scalar,
+  toBool,
+  toDate,
+  toInt,
+  toNumber,
+  toStr,
+  typeName,
+} from './convert.ts'
+export { EndSignal, fail, StopSignal, VbaError, VbaSyntax } from './errors.ts'
+export type * from './host.ts'
+export { like } from './like.ts'
+export { parseModule } from './parse/module.ts'
+export type { ModuleAst, ProcedureNode } from './parse/tree.ts'
+export { type DebugCommand, type RunControl, runAsync, runSync } from './run/drivers.ts'
+export * from './values.ts'

@@ -1,0 +1,105 @@
+// Reads a module: its options and declarations, then its procedures. The first line that can't be read ends it.
+
+import { VbaSyntax } from '../errors.ts'
+import { withConditions } from './conditions.ts'
+import { asClause, declaration, enumeration, parameters } from './declarations.ts'
+import { Reader } from './reader.ts'
+import { block } from './statements.ts'
+import type { ModuleAst, ProcedureNode } from './tree.ts'
+
+const SCOPES = new Set(['public', 'private', 'global', 'friend'])
+const PROCEDURES = new Set(['sub', 'function', 'property'])
+
+/** Files of classes and forms begin with a description that the code editor never shows. */
+function withoutHeader(text: string): string {
+  const header = /^\s*VERSION [\d.]+[\s\S]*?(?=^Attribute VB_)/im.exec(text)
+  return header ? header[0].replace(/[^\r\n]+/g, '') + text.slice(header[0].length) : text
+}
+
+function option(p: Reader, options: ModuleAst['options']): void {
+  const word = p.next().low
+  if (word === 'explicit') options.explicit = true
+  else if (word === 'base') options.base = p.peek().n
+  else if (word === 'compare') options.compareText = p.isId('text')
+  p.skipLine()
+}
+
+const PROPERTY_KINDS = new Set(['get', 'let', 'set'])
+
+/** A whole procedure; Sub, Function or Property stands here. */
+function procedure(p: Reader, priv: boolean, keeps: boolean): ProcedureNode {
+  const { low: word, line } = p.next()
+  const kind = word as ProcedureNode['kind']
+  let prop: ProcedureNode['prop']
+  if (kind === 'property') {
+    const { low } = p.next()
+    if (!PROPERTY_KINDS.has(low)) throw p.error('Expected Get, Let or Set.')
+    prop = low as ProcedureNode['prop']
+  }
+  const { v: name, low, type: marked } = p.ident(`the name of the ${kind === 'sub' ? 'Sub' : 'Function'}`)
+  const params = parameters(p)
+  const { type: retType, isArr: retArr } = asClause(p, marked)
+  p.endStatement()
+  const body = block(p, () => p.isId('end') && p.isId(kind, 1))
+  p.next()
+  p.next()
+  p.endStatement()
+  return { kind, prop, name, low, params, body, retType, retArr, priv, keeps, line }
+}
+
+/** Declare Function Name Lib "..." */
+function foreign(p: Reader): { name: string; low: string } {
+  p.eatId('ptrsafe')
+  p.next()
+  const { v: name, low } = p.ident('the name of the Function')
+  p.skipLine()
+  return { name, low }
+}
+
+/** Reads the text of a module. Throws `VbaSyntax` with the line and this name. */
+export function parseModule(text: string, name = 'Module1'): ModuleAst {
+  try {
+    return readModule(new Reader(withConditions(withoutHeader(text), name), name), name)
+  } catch (e) {
+    if (e instanceof VbaSyntax) e.module = name
+    throw e
+  }
+}
+
+function readModule(p: Reader, name: string): ModuleAst {
+  const ast: ModuleAst = {
+    name,
+    procs: [],
+    decls: [],
+    options: { explicit: false, base: 0, compareText: false },
+    enums: [],
+    foreign: [],
+  }
+  for (;;) {
+    p.skipLineEnds()
+    const { t, low, line } = p.peek()
+    if (t === 'eof') return ast
+    if (p.isId('attribute')) p.skipLine()
+    else if (p.eatId('option')) option(p, ast.options)
+    else if (/^def(?:bool|byte|cur|date|dbl|int|lng|lnglng|lngptr|obj|sng|str|var)$/.test(low)) p.skipLine()
+    else if (p.eatId('implements')) p.skipLine()
+    else {
+      const scope = SCOPES.has(low) ? p.next().low : undefined
+      const keeps = p.eatId('static')
+      const word = p.peek().low
+      if (PROCEDURES.has(word)) ast.procs.push(procedure(p, scope === 'private', keeps))
+      else if (p.eatId('enum')) ast.enums.push(enumeration(p))
+      else if (p.eatId('event')) {
+        p.ident()
+        parameters(p)
+      } else if (p.eatId('declare')) ast.foreign.push(foreign(p))
+      else if (p.isId('type') && p.peek(1).t === 'id') {
+        throw p.error('User-defined types (Type ... End Type) are not supported in Quintabel yet.')
+      } else if (p.eatId('dim') || p.isId('const') || (scope && p.peek().t === 'id')) {
+        const isPublic = scope === 'public' || scope === 'global'
+        ast.decls.push({ ...declaration(p, isPublic ? 'public' : 'private', false, false), line })
+      } else throw p.error('Only declarations, Subs and Functions can go outside a procedure.')
+      p.endStatement()
+    }
+  }
+}
