@@ -1,7 +1,7 @@
 // What stands in the way of a block that a pivot table, a query or a tool wants to write.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import type { Pivot } from '../data/pivot/records.ts'
 import type { Rect, Table } from '../types.ts'
-import type { PivotRecord } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { hasLockedCell } from './locked.ts'
 import { contains, holdsCell, overlaps } from './rects.ts'
@@ -14,11 +14,11 @@ export interface AreaProblem {
 }
 
 /** The table or the pivot table whose new contents the block is. What it covers now is no problem. */
-export type BlockOwner = Table | PivotRecord | null
+export type BlockOwner = Table | Pivot | null
 
 const rectOf = (owner: BlockOwner): Rect | null => {
   if (!owner) return null
-  return 'anchor' in owner ? ((owner as PivotRecord).out ?? null) : (owner as Table)
+  return 'anchor' in owner ? (owner.out ?? null) : owner
 }
 
 /** A filled cell of an area outside the owner's own. */

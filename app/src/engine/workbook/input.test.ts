@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { pivotOf } from '../data/pivot/records.ts'
 import { ERR, Workbook } from '../index.ts'
 import { nameFormulaAt, nameFormulaFrom } from './names.ts'
 import { EMPTY_STYLE, internStyle, mergeStyle } from './style.ts'
@@ -128,7 +129,7 @@ test('pivot tables of a copied sheet are others, with the slicers and charts tha
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
   const anchor = { r: 0, c: 0, dx: 0, dy: 0 }
-  sheet.pivots = [{ id: 'p', name: 'Sales1', anchor, src: { table: 'T' } }]
+  sheet.pivots = [pivotOf({ id: 'p', name: 'Sales1', anchor, src: { table: 'T' } })]
   sheet.objects = [{ id: 'o', kind: 'slicer', anchor, src: { pivot: 'p', field: 'Region' } }]
   sheet.charts = [{ id: 'c', anchor, w: 1, h: 1, series: [], pivot: 'p' }]
   const { pivots, objects, charts } = wb.copySheet(sheet)

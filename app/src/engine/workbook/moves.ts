@@ -2,6 +2,7 @@
 // that it refers to: merged areas, notes, rules, charts and the like. Cells and their formulas are moved
 // by the caller.
 import { KC, KEY, KR } from '../core/index.ts'
+import type { Pivot } from '../data/pivot/records.ts'
 import { shiftAst } from '../parser/index.ts'
 import { mapConditionFormulas, mapValidationFormulas, rewriteBareFormula } from '../rules/rule-formulas.ts'
 import type { AutoFilter, Node, Rect, SheetRef } from '../types.ts'
@@ -14,7 +15,6 @@ import type {
   ForeignRecord,
   ObjectRecord,
   PageBreaks,
-  PivotRecord,
   SparklineRecord,
   Validation,
 } from './records.ts'
@@ -175,7 +175,7 @@ export function sparklines(list: SparklineRecord[], shift: Shift, own: Sheet): S
 }
 
 /** Pivot tables, without those whose cells are all gone: laid out again, they would cover what moved there. */
-export function pivots(list: PivotRecord[], shift: Shift, own: Sheet): PivotRecord[] {
+export function pivots(list: Pivot[], shift: Shift, own: Sheet): Pivot[] {
   if (own === shift.sheet) anchors(list, shift)
   return list.filter(pivot => {
     const { out, src } = pivot

@@ -101,12 +101,6 @@ export interface SparklineRecord extends ForeignRecord {
   src: SheetRef
 }
 
-export interface PivotRecord extends ForeignRecord {
-  anchor: { r: number; c: number }
-  out?: Rect | null
-  src: { s?: number; table?: string } & Partial<Rect> & ForeignRecord
-}
-
 export interface AllowRange extends ForeignRecord {
   range: Rect
 }

@@ -61,7 +61,7 @@ export const SHEET_FIELDS = {
   scenarios: field(by.list(isRecord), by.ifAny, 'cells', onSheet(move.scenarios)),
   dataTables: field(by.list(isRecord), by.ifAny, 'cells', onSheet(move.dataTables)),
   allowRanges: field(by.list(usable.isAllowRange), by.ifAny, 'cells', onSheet(move.allowRanges)),
-  pivots: field(by.list(usable.isPivot), by.ifAny, 'cells', move.pivots),
+  pivots: field(usable.pivots, by.ifAny, 'cells', move.pivots),
   charts: field(by.list(usable.isChart), by.ifAny, 'cells', move.charts),
   background: field(usable.background, by.copied, 'cells', stays),
   split: field(usable.split, usable.split, 'view', stays),

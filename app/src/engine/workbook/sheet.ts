@@ -1,6 +1,7 @@
 // One worksheet: its cells and everything laid out on it. The workbook performs every edit; the
 // sheet tells what is at a position, how it is formatted and how large it is.
 import { areaOf, KC, KEY, KR, Matrix, RangeRef } from '../core/index.ts'
+import type { Pivot } from '../data/pivot/records.ts'
 import type { AutoFilter, CellValue, Rect, Style, Table } from '../types.ts'
 import { Cell } from './cell.ts'
 import { CellMap } from './cell-map.ts'
@@ -16,7 +17,6 @@ import type {
   ForeignRecord,
   ObjectRecord,
   PageBreaks,
-  PivotRecord,
   SheetProtection,
   SheetView,
   SparklineRecord,
@@ -87,7 +87,7 @@ export class Sheet {
   objects: ObjectRecord[] = []
   sparklines: SparklineRecord[] = []
   tables: Table[] = []
-  pivots: PivotRecord[] = []
+  pivots: Pivot[] = []
   /** Outline levels 1 to 7. */
   rowLevels = new Map<number, number>()
   colLevels = new Map<number, number>()

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { KEY, parseAddr } from '../core/index.ts'
+import { pivotOf } from '../data/pivot/records.ts'
 import { Workbook } from '../index.ts'
 import type { CellValue, Rect } from '../types.ts'
 import { formulasReading } from './indexing.ts'
@@ -189,8 +190,8 @@ test('records that point at cells follow them', () => {
   ]
   const source = { s: uid, ...rect('B1', 'B9') }
   sheet.pivots = [
-    { anchor: { r: 4, c: 0 }, out: rect('A5', 'B5'), src: { ...source } },
-    { anchor: { r: 3, c: 4 }, out: rect('E4', 'F9'), src: { ...source } },
+    pivotOf({ anchor: { r: 4, c: 0 }, out: rect('A5', 'B5'), src: { ...source } }),
+    pivotOf({ anchor: { r: 3, c: 4 }, out: rect('E4', 'F9'), src: { ...source } }),
   ]
   sheet.objects = [{ id: 'c', kind: 'shape', anchor: anchor(9, 1) }]
   wb.props.watches = [
@@ -225,7 +226,7 @@ test('records that point at cells follow them', () => {
   assert.deepEqual([other.charts[0]!.range, other.charts[0]!.anchor.r], [rect('B2', 'B9'), 4])
   assert.deepEqual(sheet.sparklines, [{ r: 8, c: 0, src: rect('B5', 'B5') }])
   assert.deepEqual(sheet.pivots, [
-    { anchor: { r: 3, c: 4 }, out: rect('E4', 'F8'), src: { s: uid, ...rect('B1', 'B8') } },
+    pivotOf({ anchor: { r: 3, c: 4 }, out: rect('E4', 'F8'), src: { s: uid, ...rect('B1', 'B8') } }),
   ])
   assert.equal(sheet.objects[0]!.anchor.r, 8)
   assert.deepEqual(wb.props.watches, [

@@ -1,9 +1,10 @@
 // Records outside cells that go by the names of tables and columns: slicers, pivot tables, queries and
 // the data model.
+import type { Pivot } from '../data/pivot/records.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'
 import type { SheetRef, Table } from '../types.ts'
 import { pointReferences } from './chart-references.ts'
-import type { ObjectRecord, PivotRecord, SlicerSource } from './records.ts'
+import type { ObjectRecord, SlicerSource } from './records.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -42,7 +43,7 @@ export function renameSlicerTable(slicer: ObjectRecord, oldName: string, newName
 }
 
 /** Points a pivot table at another table. */
-export function renamePivotTable(pivot: PivotRecord, oldName: string, newName: string): void {
+export function renamePivotTable(pivot: Pivot, oldName: string, newName: string): void {
   if (isSame(pivot.src.table, oldName.toLowerCase())) pivot.src.table = newName
 }
 
@@ -109,10 +110,10 @@ export function followTableRows(sheet: Sheet, table: Table): () => void {
 }
 
 /** Lists and tables of a pivot record that name source fields. */
-const FIELD_LISTS = ['rows', 'cols', 'filters']
-const FIELD_TABLES = ['hidden', 'group']
+const FIELD_LISTS = ['rows', 'cols', 'filters'] as const
+const FIELD_TABLES = ['hidden', 'group', 'sort', 'order', 'folded'] as const
 
-function renamePivotField(pivot: PivotRecord, old: string, newName: string): void {
+function renamePivotField(pivot: Pivot, old: string, newName: string): void {
   for (const area of FIELD_LISTS) {
     const fields = pivot[area]
     if (Array.isArray(fields)) pivot[area] = fields.map(field => (isSame(field, old) ? newName : field))

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { parseAddr } from '../core/index.ts'
+import { pivotOf } from '../data/pivot/records.ts'
 import { ERR, Workbook } from '../index.ts'
 import type { Rect, Table } from '../types.ts'
 import type { Sheet } from './sheet.ts'
@@ -56,13 +57,14 @@ test('formulas and records follow new names of tables and columns', () => {
   const { wb, sheet, other, table } = orders()
   const slicer = { id: 's', kind: 'slicer', anchor: { r: 0, c: 0, dx: 0, dy: 0 }, src: { table: 'TABLE1', col: 'Qty' } }
   other.objects = [{ id: 'g', kind: 'group', anchor: slicer.anchor, children: [slicer] }]
-  const pivot = {
+  const pivot = pivotOf({
     anchor: { r: 0, c: 0 },
     src: { table: 'Table1' },
     rows: ['Qty'],
     vals: [{ f: 'Qty' }],
     hidden: { Qty: ['3'] },
-  }
+    sort: { Qty: { v: 0 } },
+  })
   other.pivots = [pivot]
   wb.queries = [{ source: { kind: 'table', item: { table: 'Table1' } }, load: { table: 'Other' } }]
   sheet.condFormats = [{ type: 'formula', ranges: [rect('A1', 'A9')], formula: '=SUM(Table1[Qty])>5' }]
@@ -80,8 +82,8 @@ test('formulas and records follow new names of tables and columns', () => {
   forEachSlicer(wb, found => sources.push(found.src))
   assert.deepEqual(sources, [{ table: 'Orders', col: 'How many?' }])
   assert.deepEqual(
-    [pivot.src.table, pivot.rows, pivot.vals, pivot.hidden],
-    ['Orders', ['How many?'], [{ f: 'How many?' }], { 'How many?': ['3'] }],
+    [pivot.src.table, pivot.rows, pivot.vals, pivot.hidden, pivot.sort],
+    ['Orders', ['How many?'], [{ f: 'How many?' }], { 'How many?': ['3'] }, { 'How many?': { v: 0 } }],
   )
   assert.equal(wb.queries[0]!.source!.item!.table, 'Orders')
 })

@@ -1,5 +1,6 @@
 // What is usable of the records that features keep on a sheet. Files may be damaged anywhere, or made
 // to do damage: each test and reader here takes what makes sense and leaves out the rest.
+import { type Pivot, type PivotData, pivotOf } from '../data/pivot/records.ts'
 import { uniqueColumnNames } from '../tables/index.ts'
 import type { AutoFilter, Criteria, FilterCriterion, Rect, SortRecord, Table, TableColumn } from '../types.ts'
 import { isSize, isText } from './field.ts'
@@ -13,7 +14,6 @@ import type {
   IconThreshold,
   ObjectRecord,
   PageBreaks,
-  PivotRecord,
   RuleStyle,
   SheetView,
   SparklineRecord,
@@ -46,7 +46,8 @@ const isObjectIn = (data: unknown, groups: number): boolean =>
 export const isObject = (data: unknown): data is ObjectRecord => isObjectIn(data, 0)
 export const isSparkline = (data: unknown): data is SparklineRecord =>
   isAt(data) && isRecord(data) && isRecord(data.src)
-export const isPivot = (data: unknown): data is PivotRecord => isRecord(data) && isAt(data.anchor) && isRecord(data.src)
+const isPivot = (data: unknown): data is PivotData => isRecord(data) && isAt(data.anchor) && isRecord(data.src)
+export const pivots = (data: unknown): Pivot[] => listOf(data, isPivot).map(pivotOf)
 export const isAllowRange = (data: unknown): data is AllowRange => isRecord(data) && isRect(data.range)
 export const isValidation = (data: unknown): data is Validation =>
   isRecord(data) &&

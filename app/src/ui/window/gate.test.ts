@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { pivotOf } from '../../engine/data/pivot/records.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { headlessApp, messagesOf } from '../testing/headless.ts'
@@ -13,7 +14,7 @@ function withPivot(): App {
   const app = headlessApp()
   const { wb, sheet } = app
   for (let r = 0; r < 9; r++) for (let c = 0; c < 6; c++) wb.setInput(sheet, r, c, `${90 - r * 10 + c}`)
-  sheet.pivots = [{ id: 'p', anchor: { r: 2, c: 2 }, out: { ...OUTPUT }, src: {} }]
+  sheet.pivots = [pivotOf({ id: 'p', anchor: { r: 2, c: 2 }, out: { ...OUTPUT }, src: {} })]
   app.undo.clear()
   return app
 }

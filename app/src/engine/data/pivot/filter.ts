@@ -1,10 +1,13 @@
 // Which records a pivot table shows: its own hidden items, and the slicers and timelines that are tied to it.
 import { foldCase, LAST_DAY } from '../../core/index.ts'
-import type { CellValue } from '../../types.ts'
 import type { ObjectRecord } from '../../workbook/records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { groupOf, hiddenOf, type Pivot, type PivotSource, type Slicer, type Timeline } from './records.ts'
-import { cmpSort, type Item, labeler, pivotSource, type SortKey } from './source.ts'
+import { itemsOf, type SortKey } from './items.ts'
+import { groupOf, hiddenOf, type PivotLayout, type Slicer, type Timeline } from './records.ts'
+import { type PivotSource, pivotSource } from './source.ts'
+
+/** What a pivot table shows, with the id by which slicers and timelines know it. */
+export type Filtered = PivotLayout & { id?: string }
 
 export const isControl = (object: ObjectRecord): object is Slicer | Timeline =>
   (object.kind === 'slicer' || object.kind === 'timeline') && typeof object.src === 'object' && object.src !== null
@@ -15,112 +18,125 @@ export const controlsAmong = (objects: readonly ObjectRecord[]): (Slicer | Timel
     isControl(object) ? [object] : Array.isArray(object.children) ? controlsAmong(object.children) : [],
   )
 
+/** The ids of the pivot tables that a slicer or timeline filters. */
+export const pivotsOf = ({ src: { pivot, also = [] } }: Slicer | Timeline): string[] => (pivot ? [pivot, ...also] : [])
+
 /** The slicers and timelines of a pivot table, wherever they lie. */
-export const pivotControls = (wb: Workbook, { id }: Pick<Pivot, 'id'>): (Slicer | Timeline)[] =>
-  id ? wb.sheets.flatMap(({ objects }) => controlsAmong(objects).filter(({ src }) => src.pivot === id)) : []
+export const pivotControls = (wb: Workbook, { id }: Pick<Filtered, 'id'>): (Slicer | Timeline)[] =>
+  id ? wb.sheets.flatMap(({ objects }) => controlsAmong(objects).filter(control => pivotsOf(control).includes(id))) : []
 
-type Test = (row: readonly CellValue[]) => boolean
+// ---- records ----
 
-/** Passes rows whose item isn't hidden. Labels count in any letter case, as items do. */
-function notHidden(pivot: Pivot, source: PivotSource, field: string, hidden: readonly string[]): Test {
-  const i = source.fields.indexOf(field)
-  const label = labeler(source, field, groupOf(pivot, field))
+/** For each record 1 when it passes; null when all do. */
+export type Passing = Uint8Array | null
+
+/** Takes out the records whose item is hidden. Labels count in any letter case, as items do. */
+function hide(
+  passing: Passing,
+  source: PivotSource,
+  layout: PivotLayout,
+  field: string,
+  hidden: readonly string[],
+): Passing {
+  const at = source.fields.indexOf(field)
+  if (at < 0 || hidden.length === 0) return passing
+  const { items, codes } = itemsOf(source, at, groupOf(layout, field))
   const folded = new Set(hidden.map(foldCase))
-  const answers = new Map<Item, boolean>()
-  return row => {
-    const item = label(row[i] ?? null)
-    let passes = answers.get(item)
-    if (passes === undefined) answers.set(item, (passes = !folded.has(foldCase(item.label))))
-    return passes
-  }
+  const isHidden = Uint8Array.from(items, ({ label }) => (folded.has(foldCase(label)) ? 1 : 0))
+  if (!isHidden.includes(1)) return passing
+  const left = passing ?? new Uint8Array(source.size).fill(1)
+  for (let i = 0; i < codes.length; i++) if (isHidden[codes[i]!] === 1) left[i] = 0
+  return left
 }
 
-function controlTest(pivot: Pivot, source: PivotSource, control: Slicer | Timeline): Test | null {
-  const field = control.src.field ?? ''
-  const i = source.fields.indexOf(field)
-  if (i < 0) return null
-  if (control.kind === 'slicer') {
-    const { hiddenItems } = control
-    return hiddenItems?.length ? notHidden(pivot, source, field, hiddenItems) : null
+/** Takes out the records outside the days that a timeline leaves. */
+function keepDays(passing: Passing, source: PivotSource, { src, sel }: Timeline): Passing {
+  const at = source.fields.indexOf(src.field ?? '')
+  if (at < 0 || !sel) return passing
+  const left = passing ?? new Uint8Array(source.size).fill(1)
+  const values = source.values(at)
+  for (let i = 0; i < values.length; i++) {
+    const value = values[i]
+    if (typeof value !== 'number' || Math.floor(value) < sel.from || Math.floor(value) > sel.to) left[i] = 0
   }
-  const { sel } = control
-  if (!sel) return null
-  return row => {
-    const value = row[i]
-    return typeof value === 'number' && Math.floor(value) >= sel.from && Math.floor(value) <= sel.to
-  }
+  return left
 }
 
-/** Tells whether a row passes everything that filters a pivot table, but for the control `exceptId`. */
-export function pivotTests(wb: Workbook, pivot: Pivot, source: PivotSource, exceptId?: string): Test {
-  const fields = new Set([...pivot.filters, ...pivot.rows, ...pivot.cols])
-  const tests: Test[] = []
-  for (const field of fields) {
-    const hidden = source.fields.includes(field) ? hiddenOf(pivot, field) : []
-    if (hidden.length > 0) tests.push(notHidden(pivot, source, field, hidden))
+/** The records that pass everything that filters a pivot table, but for the control `exceptId`. */
+export function passingRecords(wb: Workbook, layout: Filtered, source: PivotSource, exceptId?: string): Passing {
+  let passing: Passing = null
+  const { filters = [], rows, cols } = layout
+  for (const field of new Set([...filters, ...rows, ...cols])) {
+    passing = hide(passing, source, layout, field, hiddenOf(layout, field))
   }
-  for (const control of pivotControls(wb, pivot)) {
-    const test = control.id === exceptId ? null : controlTest(pivot, source, control)
-    if (test) tests.push(test)
+  for (const control of pivotControls(wb, layout)) {
+    if (control.id === exceptId) continue
+    if (control.kind === 'timeline') passing = keepDays(passing, source, control)
+    else passing = hide(passing, source, layout, control.src.field ?? '', control.hiddenItems ?? [])
   }
-  return row => tests.every(test => test(row))
+  return passing
+}
+
+/** The same as a test of one record. */
+export function pivotTests(
+  wb: Workbook,
+  layout: Filtered,
+  source: PivotSource,
+  exceptId?: string,
+): (record: number) => boolean {
+  const passing = passingRecords(wb, layout, source, exceptId)
+  return record => passing === null || passing[record] === 1
 }
 
 // ---- items to choose from ----
 
-/** The items of a field in order, each with the label met first. */
-function itemsOf(pivot: Pivot, source: PivotSource, field: string): { item: Item; rows: number[] }[] {
-  const i = source.fields.indexOf(field)
-  const label = labeler(source, field, groupOf(pivot, field))
-  const found = new Map<string, { item: Item; rows: number[] }>()
-  for (const [at, { row }] of source.rows.entries()) {
-    const item = label(row[i] ?? null)
-    const known = found.get(item.key)
-    if (known) known.rows.push(at)
-    else found.set(item.key, { item, rows: [at] })
-  }
-  return [...found.values()].sort((a, b) => cmpSort(a.item.sort, b.item.sort))
+/** The labels of a field's items in ascending order, whatever is hidden. */
+export function fieldItems(wb: Workbook, layout: Filtered, field: string, source = pivotSource(wb, layout)): string[] {
+  const at = source?.fields.indexOf(field) ?? -1
+  if (!source || at < 0) return []
+  const found = itemsOf(source, at, groupOf(layout, field))
+  return Array.from(found.inOrder(), code => found.items[code]!.label)
 }
 
-/** The labels of a field's items, whatever is hidden. */
-export function fieldItems(wb: Workbook, pivot: Pivot, field: string, source = pivotSource(wb, pivot)): string[] {
-  return source?.fields.includes(field) ? itemsOf(pivot, source, field).map(({ item }) => item.label) : []
+/** An item of a slicer. */
+export interface SlicerItem {
+  label: string
+  sort: SortKey
+  /** Some record of it passes everything else that filters. */
+  has: boolean
 }
 
-/** The items that a slicer shows; `has` when some record passes everything else that filters. */
-export function slicerItems(
-  wb: Workbook,
-  pivot: Pivot,
-  field: string,
-  exceptId?: string,
-): { label: string; sort: SortKey; has: boolean }[] | null {
-  const source = pivotSource(wb, pivot)
-  if (!source?.fields.includes(field)) return null
-  const passes = pivotTests(wb, pivot, source, exceptId)
-  return itemsOf(pivot, source, field).map(({ item: { label, sort }, rows }) => ({
-    label,
-    sort,
-    has: rows.some(at => passes(source.rows[at]!.row)),
-  }))
+/** The items that a slicer shows, in ascending order; null when their field is gone. */
+export function slicerItems(wb: Workbook, layout: Filtered, field: string, exceptId?: string): SlicerItem[] | null {
+  const source = pivotSource(wb, layout)
+  const at = source?.fields.indexOf(field) ?? -1
+  if (!source || at < 0) return null
+  const found = itemsOf(source, at, groupOf(layout, field))
+  const { items, codes } = found
+  const passing = passingRecords(wb, layout, source, exceptId)
+  const has = new Uint8Array(items.length)
+  if (passing) for (let i = 0; i < codes.length; i++) has[codes[i]!]! |= passing[i]!
+  return Array.from(found.inOrder(), code => {
+    const { label, sort } = items[code]!
+    return { label, sort, has: !passing || has[code] === 1 }
+  })
 }
 
-/** The first and last day among a field's dates. */
+/** The first and last day among a field's dates; null when their field is gone. */
 export function timelineDates(
   wb: Workbook,
-  pivot: Pivot,
+  layout: Filtered,
   field: string,
 ): { lo: number | null; hi: number | null } | null {
-  const source = pivotSource(wb, pivot)
-  const i = source?.fields.indexOf(field) ?? -1
-  if (!source || i < 0) return null
-  let lo: number | null = null
-  let hi: number | null = null
-  for (const { row } of source.rows) {
-    const value = row[i]
+  const source = pivotSource(wb, layout)
+  const at = source?.fields.indexOf(field) ?? -1
+  if (!source || at < 0) return null
+  let lo = Infinity
+  let hi = -Infinity
+  for (const value of source.values(at)) {
     if (typeof value !== 'number' || !(value >= 1 && value < LAST_DAY + 1)) continue
-    const day = Math.floor(value)
-    if (lo === null || day < lo) lo = day
-    if (hi === null || day > hi) hi = day
+    if (value < lo) lo = value
+    if (value > hi) hi = value
   }
-  return { lo, hi }
+  return hi < lo ? { lo: null, hi: null } : { lo: Math.floor(lo), hi: Math.floor(hi) }
 }

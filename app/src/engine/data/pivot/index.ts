@@ -1,6 +1,16 @@
 // Pivot tables: their records, what they read, and the cells they show.
 export * from './compute.ts'
 export * from './filter.ts'
+export { cmpSort, type FieldItems, type Item, isDateField, itemsOf, labeler, type SortKey } from './items.ts'
+export { placesOf } from './order.ts'
 export * from './records.ts'
-export * from './source.ts'
-export { acc, add, result } from './totals.ts'
+export {
+  dataModel,
+  isBlank,
+  type ModelOfSource,
+  type PivotHead,
+  type PivotSource,
+  pivotSource,
+  type Reader,
+  sourceHead,
+} from './source.ts'

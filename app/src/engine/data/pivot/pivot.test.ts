@@ -2,8 +2,16 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Workbook } from '../../index.ts'
 import { Workbook as NewWorkbook } from '../../index.ts'
-import type { PivotRecord } from '../../workbook/records.ts'
-import { computePivot, drillRows, type Pivot, type PivotResult, pivotOf, slicerItems, timelineDates } from './index.ts'
+import {
+  computePivot,
+  drillRows,
+  type Pivot,
+  type PivotLayout,
+  type PivotResult,
+  pivotOf,
+  slicerItems,
+  timelineDates,
+} from './index.ts'
 
 const SALES = [
   ['Region', 'City', 'Year', 'Product', 'Sales', 'Day'],
@@ -32,9 +40,9 @@ function withSales(): { wb: Workbook; pivot: Pivot } {
 }
 
 /** The cells of a pivot table as lines of text. */
-function shown(wb: Workbook, pivot: PivotRecord): string[] {
+function shown(wb: Workbook, pivot: PivotLayout): string[] {
   const { cells, h } = computePivot(wb, pivot) as PivotResult
-  const lines: (string | number | null)[][] = Array.from({ length: h }, () => [])
+  const lines: unknown[][] = Array.from({ length: h }, () => [])
   for (const { r, c, v } of cells) lines[r]![c] = v
   return lines.map(line => Array.from(line, v => v ?? '').join('|'))
 }
@@ -78,14 +86,14 @@ test('tabular layout, percentages, two values and pivot tables without rows', ()
     '|Average of Sales|Texts|Average of Sales|Texts|||Average of Sales|Texts|Average of Sales|Texts||',
     'Values|10|0|20|0|15|0|5|0|7|0|6|0',
   ])
-  assert.deepEqual(shown(wb, { ...pivot, rows: [], cols: [] }), ['|Sum of Sales', 'Total|42'])
+  assert.deepEqual(shown(wb, { ...pivot, rows: [], cols: [] }), ['Sum of Sales', '42'])
 })
 
 test('a table without its header row gives its column names and all its rows', () => {
   const { wb, pivot } = withSales()
   const table = wb.addTable(wb.sheets[0]!, { r1: 0, c1: 0, r2: 4, c2: 5 }, { name: 'Sales' })
   Object.assign(table, { header: false, r1: 1 })
-  assert.deepEqual(shown(wb, { ...pivot, src: { table: 'Sales' }, rows: [], cols: [] }), ['|Sum of Sales', 'Total|42'])
+  assert.deepEqual(shown(wb, { ...pivot, src: { table: 'Sales' }, rows: [], cols: [] }), ['Sum of Sales', '42'])
 })
 
 test('dates in groups, slicers, timelines and the records behind a cell', () => {
@@ -112,9 +120,8 @@ test('dates in groups, slicers, timelines and the records behind a cell', () => 
       ['Tea', true],
     ],
   )
-  const { map } = computePivot(wb, months) as PivotResult
   assert.deepEqual(
-    drillRows(wb, months, map.get('1,1')!)?.rows.map(({ r }) => r),
+    drillRows(wb, months, (computePivot(wb, months) as PivotResult).hitAt(1, 1)!)?.rows.map(({ r }) => r),
     [2],
   )
   assert.match((computePivot(wb, { ...pivot, src: { table: 'None' } }) as { error: string }).error, /is gone/)

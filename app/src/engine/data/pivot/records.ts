@@ -1,10 +1,12 @@
 // Pivot tables, slicers and timelines as they are saved, and the names of what they show.
 import type { CellPlacement } from '../../drawing/records.ts'
-import type { Anchor, CellValue, Rect } from '../../types.ts'
-import type { ObjectRecord, PivotRecord } from '../../workbook/records.ts'
-import type { Sheet } from '../../workbook/sheet.ts'
+import type { Anchor, Rect } from '../../types.ts'
+import type { ObjectRecord } from '../../workbook/records.ts'
 
 export type PivotGroup = 'years' | 'quarters' | 'months'
+
+/** Something kept for fields of the source, by their names. */
+export type ByField<T> = { [field: string]: T }
 
 /** A value field. */
 export interface PivotValue {
@@ -16,29 +18,69 @@ export interface PivotValue {
   show?: string
   /** Own caption. */
   name?: string
+  /** Own number format; without one that of the source field. */
+  fmt?: string
   measure?: boolean
 }
 
+/** What a pivot table reads: a table, a rectangle of the sheet with uid `s` (header row included), or the data model. */
+export interface PivotSrc extends Partial<Rect> {
+  table?: string
+  s?: number
+  model?: boolean
+}
+
+/** How the items of a field are sorted. */
+export interface FieldSort {
+  /** Place in `vals` of the value whose totals decide; without it the labels do. */
+  v?: number
+  /** From the last to the first, or from the largest to the smallest. */
+  desc?: boolean
+}
+
+/** Words in the headers that a user has replaced. */
+export interface PivotCaptions {
+  rows?: string
+  cols?: string
+  total?: string
+}
+
 /**
- * A pivot table, kept with the sheet that shows it. Fields that an area names but the source doesn't have stay in the
- * record, and everything passes them by.
+ * What a pivot table shows, wherever it may stand. Fields that an area names but the source doesn't have stay in
+ * the record, and everything passes them by.
  */
-export interface Pivot extends PivotRecord {
-  id: string
-  name: string
+export interface PivotLayout {
+  src: PivotSrc
+  /** Names of source fields, the outermost first. */
   rows: string[]
   cols: string[]
   vals: PivotValue[]
-  filters: string[]
-  /** Labels of the items that aren't shown, by field. */
-  hidden?: { [field: string]: string[] }
+  filters?: string[]
+  /** Labels of the items that aren't shown. */
+  hidden?: ByField<string[]>
   /** Null: every date is an item of its own. */
-  group?: { [field: string]: PivotGroup | null }
+  group?: ByField<PivotGroup | null>
+  /** Fields that are sorted otherwise than by ascending labels. */
+  sort?: ByField<FieldSort>
+  /** Labels in the order that a user gave to them; items that came later follow. Only for fields without `sort`. */
+  order?: ByField<string[]>
+  /** Labels of the items whose inner items are folded away. */
+  folded?: ByField<string[]>
   layout?: 'compact' | 'tabular'
-  /** These three are on unless they are false. */
+  /** These three are on unless they are false. `grandRows` is the row below all others, `grandCols` the columns at the right. */
   subtotals?: boolean
   grandRows?: boolean
   grandCols?: boolean
+  captions?: PivotCaptions
+}
+
+/** A pivot table, kept with the sheet that shows it. */
+export interface Pivot extends PivotLayout {
+  id: string
+  name: string
+  /** Top-left cell. */
+  anchor: { r: number; c: number }
+  filters: string[]
   /** Name of a table style. */
   style?: string | null
   /** The cells that the last layout wrote. */
@@ -57,7 +99,8 @@ interface Control extends ObjectRecord {
 }
 export interface Slicer extends Control {
   kind: 'slicer'
-  src: { pivot?: string; field?: string; table?: string; col?: string }
+  /** `also`: further pivot tables that it filters. */
+  src: { pivot?: string; also?: string[]; field?: string; table?: string; col?: string }
   hiddenItems?: string[]
   /** Columns of buttons. */
   cols?: number
@@ -70,28 +113,10 @@ export interface Slicer extends Control {
 export type TimelineLevel = 'years' | 'quarters' | 'months' | 'days'
 export interface Timeline extends Control {
   kind: 'timeline'
-  src: { pivot?: string; field?: string }
+  src: { pivot?: string; also?: string[]; field?: string }
   level?: TimelineLevel
   /** First and last day that pass; null for all. */
   sel?: { from: number; to: number } | null
-}
-
-/** The records behind a pivot table. */
-export interface PivotSource {
-  sheet: Sheet | null
-  fields: string[]
-  rows: SourceRow[]
-  /** Number format of each field. */
-  fmts: string[]
-  /** The cells that were read, with the header row. */
-  range: Rect | null
-  model?: boolean
-  warn?: string
-}
-export interface SourceRow {
-  /** Row of the sheet. */
-  r: number
-  row: readonly CellValue[]
 }
 
 // ---- captions ----
@@ -134,27 +159,68 @@ export const valCaption = ({ f, fn, name, measure }: PivotValue): string =>
 
 const texts = (data: unknown): string[] =>
   Array.isArray(data) ? data.filter((text): text is string => typeof text === 'string') : []
-const isValue = (data: unknown): data is PivotValue =>
-  typeof data === 'object' && data !== null && 'f' in data && typeof data.f === 'string'
+const isRecord = (data: unknown): data is { [name: string]: unknown } =>
+  typeof data === 'object' && data !== null && !Array.isArray(data)
+const isValue = (data: unknown): data is PivotValue => isRecord(data) && typeof data.f === 'string'
 
-/** A saved pivot table with all its lists, whatever its file left out. */
-export function pivotOf(record: PivotRecord): Pivot {
-  const { id, name, rows, cols, vals, filters } = record
+/** The usable entries of something kept by field; undefined when there are none, unless an empty one was there. */
+function byField<T>(data: unknown, read: (entry: unknown) => T | undefined): ByField<T> | undefined {
+  if (!isRecord(data)) return undefined
+  const entries = Object.entries(data).flatMap(([field, entry]) => {
+    const usable = read(entry)
+    return usable === undefined ? [] : [[field, usable] as const]
+  })
+  return Object.fromEntries(entries)
+}
+
+const GROUPS: ReadonlySet<unknown> = new Set(['years', 'quarters', 'months'])
+const groupFrom = (data: unknown): PivotGroup | null => (GROUPS.has(data) ? (data as PivotGroup) : null)
+
+function sortFrom(data: unknown): FieldSort | undefined {
+  if (!isRecord(data)) return undefined
+  return { ...(typeof data.v === 'number' && { v: data.v }), ...(data.desc === true && { desc: true }) }
+}
+
+function captionsFrom(data: unknown): PivotCaptions | undefined {
+  if (!isRecord(data)) return undefined
+  const own = Object.entries(data).filter(([, text]) => typeof text === 'string' && text !== '')
+  return Object.fromEntries(own)
+}
+
+/** What a saved pivot table has at least. */
+export type PivotData = { anchor: Pivot['anchor']; src: PivotSrc; [field: string]: unknown }
+
+/** A saved pivot table with all its lists, whatever its file left out. Fields that nobody knows are carried along. */
+export function pivotOf(record: PivotData): Pivot {
+  const { id, name, rows, cols, vals, filters, hidden, group, sort, order, folded, captions, ...others } = record
+  const kept = {
+    hidden: byField(hidden, texts),
+    group: byField(group, groupFrom),
+    sort: byField(sort, sortFrom),
+    order: byField(order, texts),
+    folded: byField(folded, texts),
+    captions: captionsFrom(captions),
+  }
   return {
-    ...record,
+    ...others,
     id: String(id ?? ''),
     name: String(name ?? ''),
     rows: texts(rows),
     cols: texts(cols),
     vals: Array.isArray(vals) ? vals.filter(isValue) : [],
     filters: texts(filters),
+    ...Object.fromEntries(Object.entries(kept).filter(([, value]) => value !== undefined)),
   }
 }
 
+/** What a record keeps for a field; a field may have any name, also one that every object knows. */
+export const ofField = <T>(kept: ByField<T> | undefined, field: string): T | undefined =>
+  kept && Object.hasOwn(kept, field) ? kept[field] : undefined
+
 /** The labels that a field hides. */
-export const hiddenOf = ({ hidden }: Pivot, field: string): string[] =>
-  hidden && Object.hasOwn(hidden, field) ? texts(hidden[field]) : []
+export const hiddenOf = ({ hidden }: Pick<PivotLayout, 'hidden'>, field: string): string[] =>
+  ofField(hidden, field) ?? []
 
 /** How a field groups its dates. */
-export const groupOf = ({ group }: Pivot, field: string): PivotGroup | null =>
-  (group && Object.hasOwn(group, field) ? group[field] : null) ?? null
+export const groupOf = ({ group }: Pick<PivotLayout, 'group'>, field: string): PivotGroup | null =>
+  ofField(group, field) ?? null

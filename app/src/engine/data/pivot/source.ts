@@ -1,13 +1,55 @@
-// What a pivot table reads: the records of its source, and the items that their values become.
-import { foldCase, isErr, MONTH_NAMES, numToText, serialToDate, toStr } from '../../core/index.ts'
-import { formatValue, isDateFormat } from '../../format/index.ts'
+// What a pivot table reads: the records of its source, kept column by column. A source stays the same object until
+// one of its cells changes, so everything worked out from it is found again by it: the next field or slicer that a
+// user clicks costs no reading.
+import { isErr, toStr } from '../../core/index.ts'
+import { readColumns } from '../../edit/blocks/values.ts'
 import type { CellValue, Rect } from '../../types.ts'
-import type { PivotRecord } from '../../workbook/records.ts'
+import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import type { PivotGroup, PivotSource, SourceRow } from './records.ts'
+import type { PivotLayout, PivotSrc, PivotValue } from './records.ts'
 
-// ---- records ----
+/** A pivot table as far as its source must know it: what the data model reads depends on the fields. */
+export type Reader = Pick<PivotLayout, 'src'> & Partial<PivotLayout>
+
+/** The fields behind a pivot table. */
+export interface PivotHead {
+  readonly sheet: Sheet | null
+  readonly fields: readonly string[]
+  /** Number format of each field. */
+  readonly fmts: readonly string[]
+  /** The cells that are read, with the header row. */
+  readonly range: Rect | null
+}
+
+/** The records behind a pivot table. They never change: when cells do, there is another source. */
+export interface PivotSource extends PivotHead {
+  /** How many records there are. */
+  readonly size: number
+  /** The values of a field, one for each record. Errors are the texts that cells show for them. */
+  values(at: number): readonly CellValue[]
+  /** The row of the sheet, or of the data model's base table, behind a record. */
+  rowOf(record: number): number
+  /** What the data model adds to its source. */
+  readonly model?: ModelOfSource
+}
+
+/** How the data model sums up instead of adding records. */
+export interface ModelOfSource {
+  /** Name of the table whose rows are the records. */
+  readonly base: string
+  readonly warn?: string
+  /** The number format of a measure; null when there is no such measure. */
+  formatOf(measure: string): string | null
+  /** Gives the value of a cell from the keys of its row and column items and the place of the value field. */
+  values(
+    layout: PivotLayout,
+    vals: readonly PivotValue[],
+  ): (rp: readonly string[], cp: readonly string[], vi: number) => string | number | boolean | null
+}
+
+/** Reads the source of pivot tables over the data model. The module that keeps the model sets this. */
+export const dataModel: { source: (wb: Workbook, layout: Reader) => PivotSource | null } = { source: () => null }
 
 interface Cells {
   sheet: Sheet
@@ -17,8 +59,7 @@ interface Cells {
 }
 
 /** The cells behind a pivot table, header row included; null when they are gone. */
-function cellsBehind(wb: Workbook, { src }: Pick<PivotRecord, 'src'>): Cells | null {
-  if (src.model) return null
+function cellsBehind(wb: Workbook, src: PivotSrc): Cells | null {
   if (src.table !== undefined) {
     const found = wb.getTable(src.table)
     if (!found) return null
@@ -26,117 +67,139 @@ function cellsBehind(wb: Workbook, { src }: Pick<PivotRecord, 'src'>): Cells | n
     const range = { r1, c1, r2: totals ? r2 - 1 : r2, c2 }
     return { sheet: found.sheet, range, ...(!header && { names: columns.map(({ name }) => name) }) }
   }
-  const sheet = typeof src.s === 'number' ? wb.sheetByUid(src.s) : null
+  const sheet = src.s === undefined ? null : wb.sheetByUid(src.s)
   const { r1, c1, r2, c2 } = src
   if (!sheet || r1 === undefined || c1 === undefined || r2 === undefined || c2 === undefined) return null
   return { sheet, range: { r1, c1, r2, c2 } }
 }
 
-const isEmpty = (value: CellValue): boolean => value === null || value === ''
-
-function valueAt(sheet: Sheet, r: number, c: number): CellValue {
-  const value = sheet.getValue(r, c)
-  return isErr(value) ? value.code : value
-}
+/** Whether a value counts as blank. */
+export const isBlank = (value: CellValue): boolean => value === null || value === ''
 
 const firstRecord = ({ range, names }: Cells): number => (names ? range.r1 : range.r1 + 1)
 
-function headOf(cells: Cells): PivotSource {
+function headOf(cells: Cells): PivotHead {
   const { sheet, range, names } = cells
   const fields: string[] = []
   const fmts: string[] = []
   for (let c = range.c1; c <= range.c2; c++) {
     const i = c - range.c1
-    const header = names ? (names[i] ?? null) : valueAt(sheet, range.r1, c)
-    fields.push(isEmpty(header) ? `Column${i + 1}` : String(toStr(header)))
+    const header = names ? (names[i] ?? null) : sheet.getValue(range.r1, c)
+    fields.push(isBlank(header) ? `Column${i + 1}` : isErr(header) ? header.code : String(toStr(header)))
     fmts.push(sheet.getStyle(firstRecord(cells), c).numFmt ?? 'General')
   }
-  return { sheet, fields, rows: [], fmts, range }
+  return { sheet, fields, fmts, range }
+}
+
+/** The rows of a column that hold a record although the first column is blank there. */
+function recordRows(sheet: Sheet, { r1, c1, c2 }: Rect, first: readonly CellValue[]): Int32Array | null {
+  if (!first.some(isBlank)) return null
+  const rows: number[] = []
+  for (let i = 0; i < first.length; i++) {
+    let isRecord = !isBlank(first[i]!)
+    for (let c = c1 + 1; c <= c2 && !isRecord; c++) isRecord = !isBlank(sheet.getValue(r1 + i, c))
+    if (isRecord) rows.push(i)
+  }
+  return rows.length === first.length ? null : Int32Array.from(rows)
+}
+
+/** Records in the rows of a sheet; rows without any value are none. */
+class SheetRecords implements PivotSource {
+  readonly sheet: Sheet
+  readonly fields: readonly string[]
+  readonly fmts: readonly string[]
+  readonly range: Rect
+  readonly size: number
+  /** The cells below the headers. */
+  private readonly body: Rect
+  /** Places of the records among the rows below the headers; null when every row is one. */
+  private readonly rows: Int32Array | null
+  private readonly columns: (readonly CellValue[] | undefined)[] = []
+  private readonly cache: ColumnCache
+  private readonly watches: ColumnWatch[]
+  private stamp: number
+
+  constructor(cells: Cells, { fields, fmts }: PivotHead) {
+    const { sheet, range } = cells
+    this.sheet = sheet
+    this.range = range
+    this.fields = fields
+    this.fmts = fmts
+    sheet.wb.finishResults()
+    const r1 = firstRecord(cells)
+    this.body = { ...range, r1, r2: Math.min(range.r2, sheet.usedBounds().r2) }
+    const { r2, c1, c2 } = this.body
+    const first = r2 < r1 ? [] : this.read(c1)
+    this.rows = recordRows(sheet, this.body, first)
+    this.size = this.rows?.length ?? first.length
+    this.columns[0] = this.records(first)
+    this.cache = sheet.cache
+    this.watches = fields.map((_, i) => this.cache.watch(Math.min(c1 + i, c2), r1, range.r2))
+    this.stamp = sheet.stamp
+  }
+
+  private read(c: number): CellValue[] {
+    const [column] = readColumns(this.sheet, { ...this.body, c1: c, c2: c })
+    for (let i = 0; i < column!.length; i++) {
+      const value = column![i]!
+      if (typeof value === 'object' && value !== null) column![i] = value.code
+    }
+    return column!
+  }
+  private records(column: readonly CellValue[]): readonly CellValue[] {
+    return this.rows ? Array.from(this.rows, row => column[row]!) : column
+  }
+
+  values(at: number): readonly CellValue[] {
+    return (this.columns[at] ??= this.size === 0 ? [] : this.records(this.read(this.body.c1 + at)))
+  }
+  rowOf(record: number): number {
+    return this.body.r1 + (this.rows ? this.rows[record]! : record)
+  }
+
+  /** Whether the cells still are what was read. */
+  isCurrent(cells: Cells, { fields, fmts }: PivotHead): boolean {
+    const { sheet, range } = this
+    const isSame = (a: readonly string[], b: readonly string[]): boolean =>
+      a.length === b.length && a.every((text, i) => text === b[i])
+    if (firstRecord(cells) !== this.body.r1 || cells.range.r2 !== range.r2 || cells.range.c1 !== range.c1) return false
+    if (!isSame(fields, this.fields) || !isSame(fmts, this.fmts)) return false
+    if (sheet.stamp === this.stamp) return true
+    if (sheet.cache !== this.cache || this.watches.some(watch => watch.stale)) return false
+    this.stamp = sheet.stamp
+    return true
+  }
+}
+
+/** The sources that were read last, of each sheet. */
+const known = new WeakMap<Sheet, SheetRecords[]>()
+/** As many pivot tables may read different cells of a sheet without reading them again and again. */
+const MOST_KNOWN = 4
+
+function recordsOf(cells: Cells): PivotSource {
+  const { sheet } = cells
+  sheet.wb.finishResults()
+  const head = headOf(cells)
+  const sources = known.get(sheet) ?? []
+  const current = sources.find(source => source.isCurrent(cells, head)) ?? new SheetRecords(cells, head)
+  const { range } = cells
+  const others = sources.filter(
+    source => source !== current && !(source.range.r1 === range.r1 && source.range.c1 === range.c1),
+  )
+  known.set(sheet, [current, ...others].slice(0, MOST_KNOWN))
+  return current
 }
 
 /** The fields of a pivot table's source without any records, which may be many; null when the source is gone. */
-export function sourceHead(wb: Workbook, pivot: Pick<PivotRecord, 'src'>): PivotSource | null {
-  const cells = cellsBehind(wb, pivot)
+export function sourceHead(wb: Workbook, layout: Reader): PivotHead | null {
+  if (layout.src.model) return dataModel.source(wb, layout)
+  const cells = cellsBehind(wb, layout.src)
   return cells && headOf(cells)
 }
 
 /** The records of a pivot table's source as they are now; null when the source is gone. */
-export function pivotSource(wb: Workbook, pivot: Pick<PivotRecord, 'src'>): PivotSource | null {
-  const cells = cellsBehind(wb, pivot)
-  if (!cells) return null
-  const head = headOf(cells)
-  const { sheet, range } = cells
-  const rows: SourceRow[] = []
-  const last = Math.min(range.r2, sheet.usedBounds().r2)
-  for (let r = firstRecord(cells); r <= last; r++) {
-    const row = head.fields.map((_, i) => valueAt(sheet, r, range.c1 + i))
-    if (!row.every(isEmpty)) rows.push({ r, row })
-  }
-  return { ...head, rows }
-}
-
-// ---- items ----
-
-export type SortKey = readonly [group: 0 | 1 | 2, by: number | string]
-/** What a value becomes on an axis. Values with one key are one item. */
-export interface Item {
-  key: string
-  label: string
-  sort: SortKey
-}
-
-const BLANK: Item = { key: '\0blank', label: '(blank)', sort: [2, ''] }
-
-function dateItem(serial: number, group: PivotGroup): Item {
-  const { y, m } = serialToDate(Math.floor(serial))
-  if (group === 'years') return { key: `y${y}`, label: String(y), sort: [0, y] }
-  if (group === 'quarters') {
-    const quarter = Math.floor((m - 1) / 3) + 1
-    return { key: `q${quarter}`, label: `Qtr${quarter}`, sort: [0, quarter] }
-  }
-  return { key: `m${m}`, label: (MONTH_NAMES[m - 1] ?? '').slice(0, 3), sort: [0, m] }
-}
-
-/** Numbers without a format show all their digits: long codes would look alike otherwise. */
-const numberLabel = (value: number, fmt: string): string =>
-  fmt === 'General' ? numToText(value) : formatValue(value, fmt).text
-
-/** Whether a field holds dates, by its number format. */
-export function isDateField({ fields, fmts }: PivotSource, field: string): boolean {
-  const i = fields.indexOf(field)
-  return i >= 0 && isDateFormat(fmts[i])
-}
-
-/** Gives the item of each value of a field; equal values share one. */
-export function labeler(source: PivotSource, field: string, group?: PivotGroup | null): (value: CellValue) => Item {
-  const fmt = source.fmts[source.fields.indexOf(field)] ?? 'General'
-  const grouping = group && isDateFormat(fmt) ? group : null
-  const make = (value: CellValue): Item => {
-    if (typeof value === 'number') {
-      if (grouping) return dateItem(value, grouping)
-      return { key: `n${value}`, label: numberLabel(value, fmt), sort: [0, value] }
-    }
-    const text = isErr(value) ? value.code : String(value)
-    if (typeof value === 'boolean') {
-      const label = text.toUpperCase()
-      return { key: `b${text}`, label, sort: [1, label] }
-    }
-    const folded = foldCase(text)
-    return { key: `s${folded}`, label: text, sort: [1, folded] }
-  }
-  const items = new Map<CellValue, Item>()
-  return value => {
-    if (isEmpty(value)) return BLANK
-    let item = items.get(value)
-    if (!item) items.set(value, (item = make(value)))
-    return item
-  }
-}
-
-const collator = new Intl.Collator()
-
-/** Numbers, then texts, then the blank item. */
-export function cmpSort([a, x]: SortKey, [b, y]: SortKey): number {
-  if (a !== b) return a - b
-  return typeof x === 'number' && typeof y === 'number' ? x - y : collator.compare(String(x), String(y))
+export function pivotSource(wb: Workbook, layout: Reader): PivotSource | null {
+  if (layout.src.model) return dataModel.source(wb, layout)
+  const cells = cellsBehind(wb, layout.src)
+  return cells && recordsOf(cells)
 }

@@ -1,59 +1,162 @@
-// What a pivot table sums up: one running total per value field for each pair of a row and a column item.
-import { foldCase } from '../../core/index.ts'
+// What a pivot table adds up: for each value field a running total for every crossing of a row and a column item.
+// Totals stand side by side in lists of numbers; records go into them in their order, also into those of outer items.
 import type { CellValue } from '../../types.ts'
+import { itemsOf } from './items.ts'
+import { Pairs } from './pairs.ts'
+import type { PivotValue } from './records.ts'
+import type { PivotSource } from './source.ts'
+import type { AxisTree } from './tree.ts'
 
-export interface Total {
-  sum: number
-  count: number
-  /** How many of them were numbers. */
-  nums: number
-  min: number
-  max: number
-  prod: number
-  /** Different values; kept only where they are asked for. */
-  set: Set<string> | null
+/** The total of one value field at a crossing; null for a blank cell. */
+type Result = (crossing: number) => number | null
+
+/** Which crossings each record belongs to. */
+class Crossings {
+  /** Numbers of the crossings by row and column node. */
+  private readonly pairs: Pairs
+  /** For each record the place of its first crossing in `all`; negative when it doesn't pass. */
+  private readonly starts: Int32Array
+  private readonly all: number[] = []
+  /** As many crossings has a record: its innermost items, the outer ones and the grand totals. */
+  private readonly each: number
+
+  constructor(rows: AxisTree, cols: AxisTree, passing: Uint8Array | null) {
+    const { leaves } = rows
+    this.pairs = new Pairs(rows.size, cols.size)
+    this.each = (rows.depth + 1) * (cols.depth + 1)
+    this.starts = new Int32Array(leaves.length)
+    const innermost = new Pairs(rows.size, cols.size)
+    for (let i = 0; i < leaves.length; i++) {
+      if (passing !== null && passing[i] === 0) {
+        this.starts[i] = -1
+        continue
+      }
+      const row = leaves[i]!
+      const col = cols.leaves[i]!
+      let number = innermost.find(row, col)
+      if (number === 0) {
+        number = innermost.add(row, col)
+        this.list(rows, cols, row, col)
+      }
+      this.starts[i] = (number - 1) * this.each
+    }
+  }
+  private list(rows: AxisTree, cols: AxisTree, row: number, col: number): void {
+    for (let r = row; ; r = rows.parents[r]!) {
+      for (let c = col; ; c = cols.parents[c]!) {
+        this.all.push(this.pairs.find(r, c) || this.pairs.add(r, c))
+        if (c === 0) break
+      }
+      if (r === 0) break
+    }
+  }
+
+  /** The number of a crossing; 0 when no record has it. */
+  find(row: number, col: number): number {
+    return this.pairs.find(row, col)
+  }
+  /** One more than the highest number. */
+  get size(): number {
+    return this.pairs.count + 1
+  }
+
+  /** Adds up the numbers of the records. Values that are no numbers only count if `countsAll` is set. */
+  sums(column: readonly CellValue[], countsAll: boolean): { sums: Float64Array; counts: Int32Array } {
+    const { starts, all, each, size } = this
+    const sums = new Float64Array(size)
+    const counts = new Int32Array(size)
+    for (let i = 0; i < column.length; i++) {
+      const start = starts[i]!
+      const value = column[i]!
+      if (start < 0 || value === null || value === '') continue
+      const isNumber = typeof value === 'number'
+      if (!isNumber && !countsAll) continue
+      for (let k = start; k < start + each; k++) {
+        const crossing = all[k]!
+        counts[crossing]!++
+        if (isNumber) sums[crossing]! += value
+      }
+    }
+    return { sums, counts }
+  }
+  /** Calls `join` for every record and each of its crossings. */
+  visit(join: (crossing: number, record: number) => void): void {
+    const { starts, all, each } = this
+    for (let i = 0; i < starts.length; i++) {
+      const start = starts[i]!
+      if (start >= 0) for (let k = start; k < start + each; k++) join(all[k]!, i)
+    }
+  }
 }
 
-export const acc = (distinct = false): Total => ({
-  sum: 0,
-  count: 0,
-  nums: 0,
-  min: Infinity,
-  max: -Infinity,
-  prod: 1,
-  set: distinct ? new Set() : null,
-})
+/** Joins the numbers of the records two by two. */
+const joined =
+  (join: (total: number, value: number) => number) =>
+  (crossings: Crossings, column: readonly CellValue[]): Result => {
+    const totals = new Float64Array(crossings.size).fill(Number.NaN)
+    crossings.visit((crossing, record) => {
+      const value = column[record]
+      if (typeof value !== 'number') return
+      const total = totals[crossing]!
+      totals[crossing] = Number.isNaN(total) ? value : join(total, value)
+    })
+    return crossing => (Number.isNaN(totals[crossing]!) ? null : totals[crossing]!)
+  }
 
-export function add(total: Total, value: CellValue): void {
-  if (value === null || value === '') return
-  total.count++
-  total.set?.add(typeof value === 'string' ? `s${foldCase(value)}` : `${typeof value}${String(value)}`)
-  if (typeof value !== 'number') return
-  total.nums++
-  total.sum += value
-  total.prod *= value
-  if (value < total.min) total.min = value
-  if (value > total.max) total.max = value
+/** Counts different values; texts in any letter case are one. */
+function distinct(crossings: Crossings, source: PivotSource, at: number): Result {
+  const { items, codes } = itemsOf(source, at)
+  const seen = Array.from({ length: crossings.size }, () => new Set<number>())
+  crossings.visit((crossing, record) => {
+    const code = codes[record]!
+    if (items[code]!.sort[0] !== 2) seen[crossing]!.add(code)
+  })
+  return crossing => seen[crossing]!.size || null
 }
 
-/** What a total gives under a function; null for a blank cell. */
-export function result({ sum, count, nums, min, max, prod, set }: Total, fn = 'sum'): number | null {
-  switch (fn) {
-    case 'count':
-      return count || null
-    case 'countNums':
-      return nums || null
-    case 'distinct':
-      return set?.size || null
-    case 'average':
-      return nums > 0 ? sum / nums : null
-    case 'max':
-      return nums > 0 ? max : null
-    case 'min':
-      return nums > 0 ? min : null
-    case 'product':
-      return nums > 0 ? prod : null
-    default:
-      return count > 0 ? sum : null
+const WAYS: Readonly<Record<string, (crossings: Crossings, column: readonly CellValue[]) => Result>> = {
+  count: (crossings, column) => {
+    const { counts } = crossings.sums(column, true)
+    return crossing => counts[crossing]! || null
+  },
+  countNums: (crossings, column) => {
+    const { counts } = crossings.sums(column, false)
+    return crossing => counts[crossing]! || null
+  },
+  average: (crossings, column) => {
+    const { sums, counts } = crossings.sums(column, false)
+    return crossing => (counts[crossing]! > 0 ? sums[crossing]! / counts[crossing]! : null)
+  },
+  max: joined(Math.max),
+  min: joined(Math.min),
+  product: joined((total, value) => total * value),
+}
+/** Where there are only texts, the sum is 0. */
+const sum = (crossings: Crossings, column: readonly CellValue[]): Result => {
+  const { sums, counts } = crossings.sums(column, true)
+  return crossing => (counts[crossing]! > 0 ? sums[crossing]! : null)
+}
+
+/** Gives the total of a value field, by its place, at a row and a column node; null when no record is there. */
+export type TotalAt = (row: number, col: number, vi: number) => number | null
+
+/** Adds up all records that pass. */
+export function addUp(
+  source: PivotSource,
+  vals: readonly PivotValue[],
+  rows: AxisTree,
+  cols: AxisTree,
+  passing: Uint8Array | null,
+): TotalAt {
+  if (vals.length === 0) return () => null
+  const crossings = new Crossings(rows, cols, passing)
+  const results = vals.map(({ f, fn = 'sum' }) => {
+    const at = source.fields.indexOf(f)
+    if (fn === 'distinct') return distinct(crossings, source, at)
+    return (Object.hasOwn(WAYS, fn) ? WAYS[fn]! : sum)(crossings, source.values(at))
+  })
+  return (row, col, vi) => {
+    const crossing = crossings.find(row, col)
+    return crossing === 0 ? null : results[vi]!(crossing)
   }
 }

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { pivotOf } from '../../data/pivot/records.ts'
 import { ERR, Workbook } from '../../index.ts'
 import { internStyle } from '../../workbook/style.ts'
 import { areaProblem } from '../area-problem.ts'
@@ -50,7 +51,7 @@ test('what stands in the way of a block is named, the worst first', () => {
   wb.setInput(sheet, 0, 0, 'Name')
   wb.setStyle(sheet, 20, 0, { bold: true })
   const table = wb.addTable(sheet, { r1: 0, c1: 0, r2: 3, c2: 1 })
-  sheet.pivots.push({ anchor: { r: 0, c: 3 }, out: { r1: 0, c1: 3, r2: 4, c2: 4 }, src: {} })
+  sheet.pivots.push(pivotOf({ anchor: { r: 0, c: 3 }, out: { r1: 0, c1: 3, r2: 4, c2: 4 }, src: {} }))
   sheet.merges.push({ r1: 0, c1: 6, r2: 0, c2: 7 })
   wb.setInput(sheet, 10, 0, '=SEQUENCE(3)')
   assert.equal(areaProblem(sheet, { r1: 0, c1: 0, r2: 9, c2: 9 }, null)?.what, `another table (${table.name})`)

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { pivotOf } from '../../data/pivot/records.ts'
 import { Workbook } from '../../index.ts'
 import { b64Utf8 } from './own-items.ts'
 import { openParts, relationships, reopened, savedParts } from './package-fixture.ts'
@@ -14,8 +15,8 @@ test('queries, the data model and XML maps come back, tied to the sheets of the 
     { name: 'Bare' },
   ]
   wb.model = { tables: [{ name: 'Orders' }], measures: [], diagram: { x: 1 } }
-  const pivot = { id: 'p1', name: 'PivotTable1', anchor: { r: 2, c: 3 }, src: { model: true }, rows: ['Region'] }
-  sales.pivots = [{ ...pivot, _map: new Map() }]
+  const pivot = pivotOf({ id: 'p1', name: 'P', anchor: { r: 2, c: 3 }, src: { model: true }, rows: ['Region'] })
+  sales.pivots = [pivot]
   wb.props.xmlMaps = [
     {
       name: 'M',

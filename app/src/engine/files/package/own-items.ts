@@ -1,7 +1,9 @@
 // What no part of the format could carry whole: queries, the data model with its pivot tables, designs of user forms,
 // XML maps and controls. Each travels in an item of the program's own, which other programs keep untouched.
+
+import { type PivotData, pivotOf } from '../../data/pivot/records.ts'
 import { copyOf, isRecord } from '../../workbook/plain-data.ts'
-import type { ForeignRecord, ObjectRecord, PivotRecord, QueryRecord } from '../../workbook/records.ts'
+import type { ForeignRecord, ObjectRecord, QueryRecord } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { HDR, parse, tag, textOf } from '../../xml.ts'
@@ -66,17 +68,12 @@ const mapsOf = ({ props }: Workbook): ForeignRecord[] =>
 
 interface ModelPivot {
   sheetName: string
-  pv: PivotRecord
+  pv: PivotData
 }
 
 function savedPivots({ sheets }: Workbook): ModelPivot[] {
   const ofModel = ({ pivots, name }: Sheet) =>
-    pivots
-      .filter(({ src }) => src.model)
-      .map(pivot => {
-        const { _map, ...pv } = pivot
-        return { sheetName: name, pv: copyOf(pv) as PivotRecord }
-      })
+    pivots.filter(({ src }) => src.model).map(pv => ({ sheetName: name, pv: copyOf({ ...pv }) }))
   return sheets.flatMap(ofModel)
 }
 
@@ -123,7 +120,7 @@ const ITEMS: readonly OwnItem[] = [
       const { tables, rels, measures, cols } = payload
       wb.model = { tables, rels: listIn(rels), measures: listIn(measures), cols: listIn(cols) }
       for (const { sheetName, pv } of listIn(payload.pivots).filter(isModelPivot)) {
-        wb.getSheet(String(sheetName))?.pivots.push(pv)
+        wb.getSheet(String(sheetName))?.pivots.push(pivotOf(pv))
       }
     },
     warning: 'The Data Model saved in this file could not be read.',

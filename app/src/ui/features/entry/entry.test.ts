@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { pivotOf } from '../../../engine/data/pivot/records.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Validation } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
@@ -141,7 +142,7 @@ test('no cell that is locked or shows a pivot table is changed', () => {
   app.setSelection({ ...B2, r2: 2 })
   assert.equal(type(app, 1, 1, '7', { fillSelection: true }), false)
   assert.equal(type(app, 1, 1, '7'), true)
-  sheet.pivots = [{ anchor: { r: 1, c: 1 }, out: B2, src: {} }]
+  sheet.pivots = [pivotOf({ anchor: { r: 1, c: 1 }, out: B2, src: {} })]
   assert.equal(type(app, 1, 1, '8'), false)
   assert.deepEqual(inputs(app, { ...B2, r2: 2 }), ['7', null])
 })

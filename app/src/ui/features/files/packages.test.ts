@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { pivotOf } from '../../../engine/data/pivot/records.ts'
 import type { App } from '../../app.ts'
 import { fakeHost } from '../../testing/fake-files.ts'
 import { messagesOf } from '../../testing/headless.ts'
@@ -13,7 +14,7 @@ test('a workbook saved as a package opens again with its values, formulas and se
   type(1, '=A1*2')
   type(2, 'a < b')
   app.sheet.pivots = [
-    { id: 'p', name: 'Report', anchor: { r: 9, c: 0 }, src: { s: app.sheet.uid, r1: 0, c1: 0, r2: 2, c2: 0 } },
+    pivotOf({ id: 'p', name: 'Report', anchor: { r: 9, c: 0 }, src: { s: app.sheet.uid, r1: 0, c1: 0, r2: 2, c2: 0 } }),
   ]
   app.dirty = true
   app.selections.set(app.sheet.uid, {

@@ -1,6 +1,6 @@
 // Commands on pivot tables, slicers and timelines.
 
-import type { PivotRecord } from '../../../engine/workbook/records.ts'
+import type { Pivot } from '../../../engine/data/pivot/records.ts'
 import type { App } from '../../app.ts'
 import { showMenuBelow } from '../../widgets/index.ts'
 import { call, operation } from '../../window/calls.ts'
@@ -8,7 +8,7 @@ import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 import { withFirst } from '../drawing/commands.ts'
 
 const inPivot = (app: App): boolean => app.pivotHere() !== null
-const hasValues = (pivot: PivotRecord | null): boolean => Array.isArray(pivot?.['values']) && pivot['values'].length > 0
+const hasValues = (pivot: Pivot | null): boolean => pivot !== null && pivot.vals.length > 0
 
 /** Opens the settings of the first value field. */
 function editValueField(app: App): void {
@@ -21,10 +21,9 @@ function pickPivotStyle(app: App): void {
   if (!pivot) return
   const pick = (style: string | null): void =>
     app.updatePivot(pivot, 'PivotTable Style', changed => {
-      changed['style'] = style
+      changed.style = style
     })
-  const { style } = pivot
-  const gallery = app.tableStyleGallery(pick, typeof style === 'string' ? style : undefined)
+  const gallery = app.tableStyleGallery(pick, pivot.style ?? undefined)
   showMenuBelow(gallery, app.ribbon.lastAnchor, { x: 300 })
 }
 
@@ -43,7 +42,7 @@ function levelName(app: App): string {
 /** Entries that each give the pivot table at the active cell other settings; the present ones are ticked. */
 const settings = (
   undoLabel: string,
-  choices: readonly { label: string; is: (pivot: PivotRecord) => boolean; sets: Partial<PivotRecord> }[],
+  choices: readonly { label: string; is: (pivot: Pivot) => boolean; sets: Partial<Pivot> }[],
 ): MenuRow => ({
   needs: operation('updatePivot'),
   lines: app => {
@@ -58,11 +57,10 @@ const settings = (
 })
 const totals = (label: string, grandRows: boolean, grandCols: boolean) => ({
   label,
-  is: (pivot: PivotRecord) =>
-    (pivot['grandRows'] !== false) === grandRows && (pivot['grandCols'] !== false) === grandCols,
+  is: (pivot: Pivot) => (pivot.grandRows !== false) === grandRows && (pivot.grandCols !== false) === grandCols,
   sets: { grandRows, grandCols },
 })
-const isTabular = (pivot: PivotRecord): boolean => pivot['layout'] === 'tabular'
+const isTabular = (pivot: Pivot): boolean => pivot.layout === 'tabular'
 const ofSlicers = (id: string): MenuRow => ({
   needs: operation('slicerMenuItems'),
   lines: app => app.slicerMenuItems(id) ?? [],

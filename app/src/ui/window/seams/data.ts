@@ -1,28 +1,29 @@
 // Pivot tables, queries, outlines and the advanced filter, as the grid, keys and other features call them.
+import type { Pivot } from '../../../engine/data/pivot/records.ts'
 import type { Rect } from '../../../engine/types.ts'
-import type { ForeignRecord, PivotRecord, QueryRecord } from '../../../engine/workbook/records.ts'
+import type { QueryRecord } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
 export const data = {
   // pivot tables
   /** The pivot table under the active cell. */
-  pivotHere(): PivotRecord | null {
+  pivotHere(): Pivot | null {
     return null
   },
   /** The pivot table that shows a cell. */
-  pivotAt(r: number, c: number, sheet?: Sheet): PivotRecord | null {
+  pivotAt(r: number, c: number, sheet?: Sheet): Pivot | null {
     return null
   },
   /** Writes the source rows behind a pivot table's value onto a new sheet; false for other cells. */
   pivotDrill(r: number, c: number): boolean {
     return false
   },
-  pivotFilterCell(r: number, c: number): { pv: PivotRecord; f: ForeignRecord } | null {
+  pivotFilterCell(r: number, c: number): { pv: Pivot; f: string } | null {
     return null
   },
-  pivotFilterMenu(pivot: PivotRecord, field: ForeignRecord, x: number, y: number, width?: number): void {},
-  layoutPivot(sheet: Sheet, pivot: PivotRecord): void {},
-  refreshPivot(pivot?: PivotRecord): void {},
+  pivotFilterMenu(pivot: Pivot, field: string, x: number, y: number, width?: number): void {},
+  layoutPivot(sheet: Sheet, pivot: Pivot): void {},
+  refreshPivot(pivot?: Pivot): void {},
   refreshPivotTabs(): void {},
   placePivotPane(): void {},
 

@@ -1,5 +1,6 @@
 // What the ribbon and other menus call of pivot tables, slicers and the data model.
-import type { ObjectRecord, PivotRecord } from '../../../engine/workbook/records.ts'
+import type { Pivot } from '../../../engine/data/pivot/records.ts'
+import type { ObjectRecord } from '../../../engine/workbook/records.ts'
 import type { MenuItems } from '../../widgets/index.ts'
 
 export const pivots = {
@@ -11,9 +12,9 @@ export const pivots = {
   clearPivot(): void {},
   deletePivot(): void {},
   togglePivotPane(): void {},
-  valueFieldSettings(pivot: PivotRecord, field: number): void {},
+  valueFieldSettings(pivot: Pivot, field: number): void {},
   /** Changes a pivot table and lays it out again, as one step. */
-  updatePivot(pivot: PivotRecord, label?: string, change?: (pivot: PivotRecord) => void): void {},
+  updatePivot(pivot: Pivot, label?: string, change?: (pivot: Pivot) => void): void {},
   /** Names the pivot table at the active cell; false when the name is refused. */
   renamePivotUI(name: string): boolean {
     return false

@@ -18,7 +18,7 @@ function sharedItemXml(value: CellValue, isDate: boolean): string {
 }
 
 function sharedItems(field: FieldProfile): string {
-  const { hasText, hasBool, hasBlank, numbers, dates, isWhole, isLong, isListed, items } = field
+  const { hasText, hasBool, hasBlank, numbers, dates, isWhole, isLong, items } = field
   const hasWords = hasText || hasBool
   const kinds = [hasWords, numbers, dates].filter(Boolean).length
   const yes = (is: unknown): '1' | undefined => (is ? '1' : undefined)
@@ -37,9 +37,9 @@ function sharedItems(field: FieldProfile): string {
     minDate: dates ? isoDate(dates.min) : undefined,
     maxDate: dates ? isoDate(dates.max) : undefined,
     longText: yes(isLong),
-    count: isListed ? items.size : undefined,
+    count: items?.length,
   }
-  const listed = isListed ? [...items.values()].map(({ value }) => sharedItemXml(value, field.isDate(value))) : []
+  const listed = (items ?? []).map(({ value }) => sharedItemXml(value, field.isDate(value)))
   return tag('sharedItems', attributes, listed.join(''))
 }
 
@@ -97,7 +97,7 @@ export function cacheXml(source: PivotSource, fields: readonly PivotField[], opt
         createdVersion: '6',
         refreshedVersion: '6',
         minRefreshableVersion: '3',
-        recordCount: source.rows.length,
+        recordCount: source.size,
       },
       tag('cacheSource', { type: 'worksheet' }, place) +
         tag('cacheFields', { count: fields.length }, fieldsXml.join('')) +
@@ -107,16 +107,14 @@ export function cacheXml(source: PivotSource, fields: readonly PivotField[], opt
 }
 
 /** The records in pieces: there may be many. */
-export function recordsXml({ rows }: PivotSource, fields: readonly PivotField[]): string[] {
-  const start = `${HDR}<pivotCacheRecords xmlns="${esc(MAIN)}" xmlns:r="${esc(R)}" count="${rows.length}">`
-  const profiles = fields.map(({ profile }) => profile)
-  const records = rows.map(({ row }) => {
-    const values = profiles.map((field, i) => {
-      const value = row[i] ?? null
-      const { isListed, items, label } = field
-      return isListed ? `<x v="${items.get(label(value).key)!.x}"/>` : sharedItemXml(value, field.isDate(value))
-    })
-    return `<r>${values.join('')}</r>`
+export function recordsXml(source: PivotSource, fields: readonly PivotField[]): string[] {
+  const start = `${HDR}<pivotCacheRecords xmlns="${esc(MAIN)}" xmlns:r="${esc(R)}" count="${source.size}">`
+  const columns = fields.map(({ profile }, at) => {
+    const values = source.values(at)
+    const { codes } = profile
+    return (i: number): string =>
+      codes ? `<x v="${codes[i]}"/>` : sharedItemXml(values[i]!, profile.isDate(values[i]!))
   })
+  const records = Array.from({ length: source.size }, (_, i) => `<r>${columns.map(xml => xml(i)).join('')}</r>`)
   return [start, ...records, '</pivotCacheRecords>']
 }

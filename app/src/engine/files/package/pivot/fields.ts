@@ -1,14 +1,14 @@
 // What the fields of a pivot table's source hold, worked out in one pass before anything is written.
 import { foldCase, serialToDate } from '../../../core/index.ts'
 import {
-  cmpSort,
+  type FieldItems,
   groupOf,
   hiddenOf,
-  type Item,
-  labeler,
+  itemsOf,
   type Pivot,
   type PivotGroup,
   type PivotSource,
+  placesOf,
   type Slicer,
   type Timeline,
 } from '../../../data/pivot/index.ts'
@@ -39,8 +39,9 @@ export class FieldProfile {
   readonly fileName: string
   readonly fmt: string
   readonly hasDateFormat: boolean
-  /** Different values of a listed field, in the order in which they come, by the key of their item. */
-  readonly items = new Map<string, { item: Item; value: CellValue; x: number }>()
+  /** The different values of a listed field, and for each record the place of its own; null for other fields. */
+  items: readonly { label: string; value: CellValue }[] | null = null
+  codes: Int32Array | null = null
   hasText = false
   hasBool = false
   hasBlank = false
@@ -49,16 +50,15 @@ export class FieldProfile {
   numbers: Range | null = null
   dates: Range | null = null
   group: PivotGroup | null = null
-  isListed = false
-  readonly label: (value: CellValue) => Item
+  private readonly values: readonly CellValue[]
 
   constructor(source: PivotSource, at: number, fileName: string) {
     this.name = source.fields[at]!
     this.fileName = fileName
     this.fmt = source.fmts[at]!
     this.hasDateFormat = isDateFormat(this.fmt)
-    this.label = labeler({ ...source, fields: [this.name], fmts: [this.fmt] }, this.name)
-    for (const { row } of source.rows) this.take(row[at] ?? null)
+    this.values = source.values(at)
+    for (const value of this.values) this.take(value)
   }
   private take(value: CellValue): void {
     if (value === null || value === '') this.hasBlank = true
@@ -76,14 +76,11 @@ export class FieldProfile {
     return this.hasDateFormat && typeof value === 'number' && isDay(value)
   }
   /** Lists the different values: records refer to them by their place. */
-  list({ rows }: PivotSource, at: number): void {
-    this.isListed = true
-    const { items } = this
-    for (const { row } of rows) {
-      const value = row[at] ?? null
-      const item = this.label(value)
-      if (!items.has(item.key)) items.set(item.key, { item, value, x: items.size })
-    }
+  list({ items, codes }: FieldItems): void {
+    const values: CellValue[] = []
+    for (let i = 0; i < codes.length; i++) if (codes[i] === values.length) values.push(this.values[i]!)
+    this.codes = codes
+    this.items = items.map(({ label }, i) => ({ label, value: values[i]! }))
   }
   /** First day, and the day behind the last one. */
   get days(): { lo: number; hi: number } {
@@ -96,14 +93,14 @@ export class FieldProfile {
     const text = (day: number): string => formatValue(day, this.fmt).text
     return [`<${text(lo)}`, ...middleLabels(this.group, lo, hi), `>${text(hi)}`]
   }
-  /** The field's items in the order in which people see them. */
-  fieldItems(): FieldItem[] {
+  /** The field's items in the order in which people see them; `places` tells where each listed one stands. */
+  fieldItems(places: ArrayLike<number>): FieldItem[] {
     if (this.group) {
       const labels = this.groupLabels()
       return labels.map((label, x) => ({ label, x, ...((x === 0 || x === labels.length - 1) && { edge: true }) }))
     }
-    const sorted = [...this.items.values()].sort((a, b) => cmpSort(a.item.sort, b.item.sort))
-    return sorted.map(({ item: { label }, x }) => ({ label, x }))
+    const items = (this.items ?? []).map(({ label }, x) => ({ label, x }))
+    return items.sort((a, b) => places[a.x]! - places[b.x]!)
   }
 }
 
@@ -138,10 +135,15 @@ export function pivotFields(pivot: Pivot, source: PivotSource, controls: readonl
     const { hasText, hasBool, hasBlank, numbers, dates } = profile
     if (isGroup(group) && dates && !hasText && !hasBool && !hasBlank && !numbers) profile.group = group
     const isSliced = own.length > 0
-    if (!profile.group && (hasText || hasBool || onAxis.has(name) || isSliced)) profile.list(source, at)
+    if (!profile.group && (hasText || hasBool || onAxis.has(name) || isSliced)) profile.list(itemsOf(source, at))
     const sliced = own.flatMap(control => (control.kind === 'slicer' ? (control.hiddenItems ?? []) : []))
     const hidden = new Set([...(onAxis.has(name) ? hiddenOf(pivot, name) : []), ...sliced].map(foldCase))
     const needsItems = onAxis.has(name) || isSliced || hidden.size > 0
-    return { profile, items: needsItems ? profile.fieldItems() : [], hidden, isSliced }
+    return {
+      profile,
+      items: needsItems ? profile.fieldItems(placesOf(itemsOf(source, at), pivot, name)) : [],
+      hidden,
+      isSliced,
+    }
   })
 }

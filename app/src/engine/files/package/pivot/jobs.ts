@@ -8,7 +8,6 @@ import {
   hiddenOf,
   type Pivot,
   type PivotResult,
-  pivotOf,
   type Slicer,
   type Timeline,
 } from '../../../data/pivot/index.ts'
@@ -200,12 +199,11 @@ export function planPivots(out: PackageWriting): PivotJobs {
   const pivots: PivotJob[] = []
   for (const [i, sheet] of sheets.entries()) {
     const placed: Rect[] = [...sheet.tables]
-    for (const record of sheet.pivots) {
+    for (const pivot of sheet.pivots) {
       // Those over the data model travel with it.
-      if (record.src.model) continue
-      const pivot = pivotOf(record)
+      if (pivot.src.model) continue
       const own = controls.filter(({ o }) => pivot.id && o.src.pivot === pivot.id)
-      const others = sheet.pivots.flatMap(other => (other !== record && other.out ? [other.out] : []))
+      const others = sheet.pivots.flatMap(other => (other !== pivot && other.out ? [other.out] : []))
       let job: PivotJob | null = null
       try {
         job = pivotJob(out, pivot, { tabId: i + 1, n: pivots.length + 1 }, own, [...placed, ...others])

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { computePivot, type Pivot, type PivotResult, pivotOf } from '../../../data/pivot/index.ts'
 import { Workbook } from '../../../index.ts'
-import type { ObjectRecord, PivotRecord } from '../../../workbook/records.ts'
+import type { ObjectRecord } from '../../../workbook/records.ts'
 import { openParts, reopened, savedParts } from '../package-fixture.ts'
 
 const ROWS = [
@@ -134,7 +134,7 @@ test('a slicer over a field that its pivot table filters too keeps what is shown
   report.pivots = [{ ...report.pivots[1]!, hidden: { Region: ['East'] } }]
   report.objects = [{ ...controls[0]!, hiddenItems: ['North'] }]
   const back = (await reopened(wb)).sheets[1]!
-  const shown = (on: Workbook, pivot: PivotRecord) => (computePivot(on, pivot) as PivotResult).cells.map(({ v }) => v)
+  const shown = (on: Workbook, pivot: Pivot) => (computePivot(on, pivot) as PivotResult).cells.map(({ v }) => v)
   assert.deepEqual(shown(back.wb, back.pivots[0]!), shown(wb, report.pivots[0]!))
   assert.deepEqual(back.objects[0]!.hiddenItems, ['east', 'North'])
 })
