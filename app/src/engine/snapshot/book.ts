@@ -5,8 +5,8 @@ import { WHOLE_SHEET } from '../edit/rects.ts'
 import { Sheet, type Workbook } from '../index.ts'
 import type { Node } from '../types.ts'
 import { nameKey } from '../workbook/names.ts'
+import { type BookRecords, recordsOf, restoreRecords } from './book-records.ts'
 import { restoreCells, type SavedCells, saveAllCells } from './cells.ts'
-import { fresh, share } from './share.ts'
 import { restoreFields, restoreSideData, type SideData, sideDataOf } from './side-data.ts'
 
 /** A sheet at one moment. */
@@ -34,21 +34,8 @@ export interface SavedBook {
   /** In tab order. */
   readonly sheets: readonly SavedSheet[]
   readonly names: readonly SavedName[]
-  readonly records: ReturnType<typeof recordsOf>
+  readonly records: BookRecords
 }
-
-/**
- * Records of the workbook that its commands change. The way of calculating, the workbook's protection and
- * its macros are set beside the undo stack, so no step takes them back.
- */
-const recordsOf = ({ props, theme, queries, model, sensitivity, codeName }: Workbook) => ({
-  props,
-  theme,
-  queries,
-  model,
-  sensitivity,
-  codeName,
-})
 
 export function saveSheet(sheet: Sheet, earlier?: SavedSheet): SavedSheet {
   const { uid, name } = sheet
@@ -79,7 +66,7 @@ export function saveBook(wb: Workbook, earlier?: SavedBook): SavedBook {
   return {
     sheets: wb.sheets.map(sheet => saveSheet(sheet, before.get(sheet.uid))),
     names: saveNames(wb, earlier?.names),
-    records: share(recordsOf(wb), earlier?.records),
+    records: recordsOf(wb, earlier?.records),
   }
 }
 
@@ -108,8 +95,11 @@ function rekeyNames(wb: Workbook): void {
   wb.fullRecalc()
 }
 
-/** Puts the workbook back as it was saved. Sheets that are there stay the objects they are. */
-export function restoreBook(wb: Workbook, saved: SavedBook, withLook: boolean): void {
+/**
+ * Puts the workbook back as it was saved. Sheets that are there stay the objects they are. `from` is the other side of
+ * the step that is undone or redone: records that it left alone stay as they are now.
+ */
+export function restoreBook(wb: Workbook, saved: SavedBook, withLook: boolean, from?: SavedBook): void {
   const pairs = saved.sheets.map(state => {
     return [wb.sheetByUid(state.uid) ?? new Sheet(wb, state.name, state.uid), state] as const
   })
@@ -124,7 +114,7 @@ export function restoreBook(wb: Workbook, saved: SavedBook, withLook: boolean): 
       wb.names.set(nameKey(name, sheet), { name, formula, ast, sheet, comment })
     }
   }
-  if (share(recordsOf(wb), saved.records) !== saved.records) Object.assign(wb, fresh(saved.records))
+  restoreRecords(wb, saved.records, from?.records)
   restoreSheets(wb, pairs, withLook)
   if (!sameSheets || !sameNames) wb.fullRecalc()
 }

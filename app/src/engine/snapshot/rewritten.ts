@@ -35,6 +35,12 @@ export function revertRewrites(wb: Workbook, notes: readonly FormulaChange[], ex
       renamed = true
       continue
     }
+    if ('props' in note) {
+      const now = Object.keys(note.props).map(field => [field, wb.props[field]])
+      opposite.push({ props: Object.fromEntries(now) })
+      Object.assign(wb.props, copyOf(note.props))
+      continue
+    }
     const sheet = note.uid === except ? null : wb.sheetByUid(note.uid)
     if ('charts' in note) {
       if (!sheet) continue

@@ -118,3 +118,12 @@ export class Cell {
     return this.shared !== null
   }
 }
+
+/** The formula cells of some sheets. */
+export function formulasOf(sheets: readonly Sheet[]): Cell[] {
+  const formulas = new Array<Cell>(sheets.reduce((sum, sheet) => sum + sheet.cells.size, 0))
+  let count = 0
+  for (const sheet of sheets) for (const cell of sheet.cells.values()) if (cell.formula) formulas[count++] = cell
+  formulas.length = count
+  return formulas
+}

@@ -5,12 +5,12 @@ import { FUNCS } from '../evaluate/registry.ts'
 import { moveNameAst } from '../parser/index.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { FunctionEntry, NameNode, Node, Rect, RefNode } from '../types.ts'
-import type { Cell } from './cell.ts'
+import { type Cell, formulasOf } from './cell.ts'
 import { Read, type SeenRect, type Span } from './dependencies.ts'
 import type { Formula } from './formula.ts'
 import type { DefinedName } from './names.ts'
 import type { Sheet } from './sheet.ts'
-import { formulasOf, type Workbook } from './workbook.ts'
+import type { Workbook } from './workbook.ts'
 
 /** Rectangles of more cells are kept apart as large dependencies. */
 const SMALL_DEP = 4000

@@ -3,11 +3,11 @@ import { quoteSheet, remembering } from '../core/index.ts'
 import { FUNCS } from '../evaluate/registry.ts'
 import { moveNameAst, parse, print, someNode } from '../parser/index.ts'
 import type { Node } from '../types.ts'
-import type { Cell } from './cell.ts'
+import { type Cell, formulasOf } from './cell.ts'
 import type { Formula } from './formula.ts'
 import { reindexCells } from './indexing.ts'
 import type { Sheet } from './sheet.ts'
-import { formulasOf, type Workbook } from './workbook.ts'
+import type { Workbook } from './workbook.ts'
 
 export interface DefinedName {
   /** As first written. */

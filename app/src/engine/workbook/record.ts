@@ -5,17 +5,16 @@ import { MAX_COLS } from '../core/index.ts'
 import { TEXT_FORMAT } from '../format/index.ts'
 import { parse } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
-import { defaultTheme, type Theme } from '../themes.ts'
 import type { CellValue, Style } from '../types.ts'
+import { loadBookFields, propsOf, type SavedBookFields, saveBookFields } from './book-fields.ts'
 import { Cell } from './cell.ts'
 import { type CellBlock, ReadFormula } from './cell-block.ts'
 import { StyleTable } from './field.ts'
 import { guardedText, isFormulaInput, literalValue, valueText } from './input.ts'
 import { isShortest } from './input-text.ts'
-import { type SavedMacroProject, vbaFromData, vbaToData } from './macro-project.ts'
 import { nameKey } from './names.ts'
-import { copyOf, isCol, isIndex, isRecord, isRow, listOf } from './plain-data.ts'
-import type { ForeignRecord, QueryRecord, WatchRecord, WorkbookProps } from './records.ts'
+import { copyOf, isCol, isIndex, isRecord, isRow } from './plain-data.ts'
+import type { ForeignRecord, WorkbookProps } from './records.ts'
 import { savedStyle } from './saved-style.ts'
 import { returnShared, takeShared } from './shared-pictures.ts'
 import { claimUid, nextUid, Sheet } from './sheet.ts'
@@ -53,7 +52,8 @@ export interface SavedName {
   comment?: string
 }
 
-export interface WorkbookData {
+/** A workbook: what is said here, and its other records. */
+export interface WorkbookData extends SavedBookFields {
   app?: string
   version?: number
   sheets: SheetData[]
@@ -63,13 +63,6 @@ export interface WorkbookData {
   props?: WorkbookProps
   /** Place of the active sheet. */
   active?: number
-  theme?: Theme
-  queries?: QueryRecord[]
-  model?: ForeignRecord
-  protection?: ForeignRecord
-  codeName?: string
-  vba?: SavedMacroProject
-  sensitivity?: ForeignRecord
   /** Pictures that several objects show; these name them as "picture:" and the place in this list. */
   pictures?: string[]
   /** Formulas may take the results that their cell entries bring along. */
@@ -115,11 +108,8 @@ export function sheetRecord(sheet: Sheet, styles: StyleTable, cells: CellEntry[]
   }
 }
 
-const hasEntries = (list: unknown): boolean => Array.isArray(list) && list.length > 0
-
 /** The record of a workbook; `saveSheet` makes those of its sheets. */
 export function serialize(wb: Workbook, saveSheet: (sheet: Sheet) => SheetData = serializeSheet): WorkbookData {
-  const { model, protection, codeName, vba, sensitivity } = wb
   const data: WorkbookData = {
     app: 'Quintabel',
     version: 1,
@@ -134,14 +124,8 @@ export function serialize(wb: Workbook, saveSheet: (sheet: Sheet) => SheetData =
     iterative: { ...wb.iterative },
     props: copyOf(wb.props),
     active: wb.activeIndex,
-    theme: copyOf(wb.theme),
+    ...saveBookFields(wb),
   }
-  if (wb.queries.length > 0) data.queries = copyOf(wb.queries)
-  if (model && (hasEntries(model.tables) || hasEntries(model.measures))) data.model = copyOf(model)
-  if (protection) data.protection = copyOf(protection)
-  if (codeName) data.codeName = codeName
-  if (vba) data.vba = vbaToData(vba)
-  if (sensitivity) data.sensitivity = copyOf(sensitivity)
   const pictures = takeShared(data.sheets)
   if (pictures.length > 0) data.pictures = pictures
   return data
@@ -301,35 +285,6 @@ function loadName(wb: Workbook, saved: unknown): void {
   }
 }
 
-function themeOf(data: unknown): Theme {
-  const theme = defaultTheme()
-  if (!isRecord(data) || !isRecord(data.colors) || !isRecord(data.fonts)) return theme
-  const colors = Object.entries(data.colors).filter(
-    ([, color]) => typeof color === 'string' && /^[\dA-F]{6}$/i.test(color),
-  )
-  const fonts = Object.entries(data.fonts).filter(([, font]) => typeof font === 'string')
-  const names = Object.entries(data).filter(([, name]) => typeof name === 'string')
-  return {
-    ...theme,
-    ...Object.fromEntries(names),
-    colors: { ...theme.colors, ...Object.fromEntries(colors) },
-    fonts: { ...theme.fonts, ...Object.fromEntries(fonts) },
-  }
-}
-
-const isWatch = (data: unknown): data is WatchRecord =>
-  isRecord(data) && typeof data.s === 'number' && isRow(data.r) && isCol(data.c)
-
-function propsOf(data: unknown): WorkbookProps {
-  const props: WorkbookProps = { title: '', author: '', created: new Date().toISOString() }
-  if (!isRecord(data)) return props
-  for (const [field, value] of Object.entries(copyOf(data))) {
-    if (!Object.hasOwn(props, field) || typeof value === 'string') props[field] = value
-  }
-  if (data.watches !== undefined) props.watches = listOf(data.watches, isWatch)
-  return props
-}
-
 function iterativeOf(data: unknown): Workbook['iterative'] {
   const { enabled, max, change } = isRecord(data) ? data : {}
   return {
@@ -345,14 +300,7 @@ export function* deserializing(data: WorkbookData): Steps<Workbook> {
   const wb = new Workbook()
   wb.iterative = iterativeOf(data.iterative)
   wb.props = propsOf(data.props)
-  wb.theme = themeOf(data.theme)
-  wb.queries = listOf(data.queries, isRecord)
-  wb.model = isRecord(data.model) && Array.isArray(data.model.tables) ? copyOf(data.model) : null
-  wb.protection = isRecord(data.protection) ? copyOf(data.protection) : null
-  wb.codeName = typeof data.codeName === 'string' ? data.codeName : undefined
-  wb.vba = vbaFromData(data.vba)
-  wb.sensitivity =
-    isRecord(data.sensitivity) && typeof data.sensitivity.name === 'string' ? copyOf(data.sensitivity) : null
+  loadBookFields(wb, data)
   const results: SavedResults | undefined = data.useCached === true ? new Map() : undefined
   if (data.sheets.length > 0) wb.sheets = []
   for (const sheet of data.sheets) yield* loadSheetInto(wb, sheet, wb.sheets.length, results)

@@ -1,6 +1,6 @@
 // The plain records that features keep on a sheet or workbook. The store moves and saves them; what
 // they mean belongs to their features.
-import type { Anchor, Rect, SheetRef, Style } from '../types.ts'
+import type { Anchor, AutoFilter, Rect, SheetRef, Style } from '../types.ts'
 
 /** A record whose fields only its own feature knows. Carried whole. */
 export type ForeignRecord = { [field: string]: unknown }
@@ -133,12 +133,93 @@ export interface WatchRecord extends ForeignRecord {
   c: number
 }
 
+/** A cell that shows a value of another workbook. */
+export interface LinkedCell {
+  /** Name of its own sheet. */
+  sheet: string
+  r: number
+  c: number
+  /** The one cell that its formula is, if it is no more than that. */
+  srcSheet: string | null
+  ref: string | null
+}
+/** Another workbook that formulas read. */
+export interface LinkRecord {
+  /** Path of its file. */
+  target: string
+  sheets: string[]
+  cells: LinkedCell[]
+  status?: string
+}
+
+/** The tracked changes of cells, the oldest first; each names its sheet. */
+export interface TrackRecord extends ForeignRecord {
+  /** The cell of a change that `isGone` was deleted; where it stood, another one is now. */
+  changes: ({ sheet: string; r: number; c: number; isGone?: boolean } & ForeignRecord)[]
+}
+
+/** How one sheet looks in a custom view. */
+export interface SheetLook extends ForeignRecord {
+  uid: number
+  name: string
+  zoom: number
+  view: { top: number; left: number } | null
+  sel: { ranges: Rect[]; active: { r: number; c: number }; anchor: { r: number; c: number } } | null
+  freeze: { rows: number; cols: number }
+  split: null
+  showGrid: boolean
+  showHeadings: boolean
+  hidden: boolean
+  hiddenRows?: number[]
+  hiddenCols?: number[]
+  filter?: AutoFilter | null
+  tables?: ForeignRecord
+  pageSetup?: ForeignRecord | null
+  printArea?: Rect | null
+}
+export interface CustomView extends ForeignRecord {
+  name: string
+  guid?: string
+  active: number
+  /** The view brings print settings, and hidden rows, columns and filters, unless these are false. */
+  print?: boolean
+  hidden?: boolean
+  sheets: SheetLook[]
+}
+
+/** A list of an XML map: the row and first column of its headers, and how many rows of data follow. */
+export interface XmlList extends ForeignRecord {
+  sheet: number
+  r: number
+  c: number
+  /** Each stands in the sheet's column `c`; without one, right beside the column before. */
+  cols: ({ c?: number } & ForeignRecord)[]
+  rows: number
+}
+/** Which cells and lists take the elements of an XML document; both name their sheet by number. */
+export interface XmlMapRecord extends ForeignRecord {
+  name: string
+  cells: ({ sheet: number; r: number; c: number } & ForeignRecord)[]
+  lists: XmlList[]
+}
+
+/** A named cell style that a person made. */
+export interface NamedStyle {
+  name: string
+  style: Style
+}
+
 /** Document properties, and the workbook-wide records that features add to them. */
 export interface WorkbookProps extends ForeignRecord {
   title: string
   author: string
   created: string
   watches?: WatchRecord[]
+  links?: LinkRecord[]
+  track?: TrackRecord
+  customViews?: CustomView[]
+  customStyles?: NamedStyle[]
+  xmlMaps?: XmlMapRecord[]
 }
 
 export interface QueryRecord extends ForeignRecord {

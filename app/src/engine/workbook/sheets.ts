@@ -3,6 +3,7 @@
 import { deleteSheetInAst, print, renameSheetInAst } from '../parser/index.ts'
 import { mapRuleFormulas } from '../rules/rule-formulas.ts'
 import type { Node } from '../types.ts'
+import { forgetInBookFields, renameInBookFields } from './book-fields.ts'
 import { separatePivots } from './copied-pivots.ts'
 import { unindexCell } from './indexing.ts'
 import { formulasByName, nameKey, namesChanged, refileNames, rewriteNames } from './names.ts'
@@ -56,6 +57,7 @@ export function renameSheet(wb: Workbook, sheet: Sheet, newName: string): void {
   sheet.name = newName
   refileNames(wb, sheet)
   rewriteEverywhere(wb, tree => renameSheetInAst(tree, oldName, newName))
+  renameInBookFields(wb, oldName, newName)
   namesChanged(wb, newName)
 }
 
@@ -69,6 +71,7 @@ export function deleteSheet(wb: Workbook, sheet: Sheet): void {
     if (tree !== cell.f) wb.rewriteFormula(cell, tree)
   })
   for (const other of wb.sheets) mapRuleFormulas(other, tree => deleteSheetInAst(tree, sheet.name))
+  forgetInBookFields(wb, sheet)
   if (sheet.tables.length > 0) wb.tablesChanged()
   namesChanged(wb, sheet.name)
 }

@@ -1,6 +1,7 @@
 // Inserting and deleting whole rows and columns: cells take new places, and everything anchored to
 // them or referring to them, on any sheet, follows.
 import { type EditedPlace, followEditInName } from '../parser/index.ts'
+import { moveBookFields } from './book-fields.ts'
 import { clearFormula } from './input.ts'
 import { moveFormulas } from './move-formulas.ts'
 import { rewriteNames } from './names.ts'
@@ -66,7 +67,7 @@ function shiftStructure(shift: Shift): void {
   wb.indexStale = true
   // Tables among them, before formulas: references without a table's name look for their table then.
   moveFields(shift)
-  moveWatches(shift)
+  moveBookFields(wb, shift)
   for (const follow of followers) follow(shift)
   rewriteNames(wb, (tree, { sheet: own }) => followEditInName(tree, (own ?? sheet).name, sheet.name, shift))
   sheet.invalidateBounds()
@@ -98,15 +99,4 @@ function moveCells(shift: Shift): void {
       return true
     },
   )
-}
-
-/** Cells of the Watch Window. */
-function moveWatches(shift: Shift): void {
-  const { wb, sheet } = shift
-  wb.props.watches = wb.props.watches?.filter(watch => {
-    if (watch.s !== sheet.uid) return true
-    const now = shift.cell(watch.r, watch.c)
-    if (now) Object.assign(watch, now)
-    return now !== null
-  })
 }

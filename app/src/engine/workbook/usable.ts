@@ -11,14 +11,20 @@ import type {
   CellNote,
   ChartRecord,
   ConditionalFormat,
+  CustomView,
   IconThreshold,
+  LinkRecord,
+  NamedStyle,
   ObjectRecord,
   PageBreaks,
   RuleStyle,
   SheetView,
   SparklineRecord,
   SplitPanes,
+  TrackRecord,
   Validation,
+  WatchRecord,
+  XmlMapRecord,
 } from './records.ts'
 import { isColor, savedStyle } from './saved-style.ts'
 
@@ -55,6 +61,34 @@ export const isValidation = (data: unknown): data is Validation =>
   isText(data.type) &&
   [data.formula, data.source].every(isTextIfAny) &&
   [data.v1, data.v2].every(isLimitIfAny)
+
+// ---- records of the workbook ----
+
+export const isWatch = (data: unknown): data is WatchRecord =>
+  isAt(data) && isRecord(data) && typeof data.s === 'number'
+/** A cell that names its sheet. */
+const isCellOf = (data: unknown): data is { sheet: string; r: number; c: number } =>
+  isAt(data) && isRecord(data) && isText(data.sheet)
+export const isLink = (data: unknown): data is LinkRecord =>
+  isRecord(data) && isText(data.target) && Array.isArray(data.cells) && data.cells.every(isCellOf)
+/** The record of tracked changes, with those that name their cell. */
+export const track = (saved: unknown): TrackRecord | undefined =>
+  isRecord(saved) ? { ...copyOf(saved), changes: listOf(saved.changes, isCellOf) } : undefined
+export const isNamedStyle = (data: unknown): data is NamedStyle =>
+  isRecord(data) && isText(data.name) && isRecord(data.style)
+export const isCustomView = (data: unknown): data is CustomView =>
+  isRecord(data) && isText(data.name) && Array.isArray(data.sheets) && data.sheets.every(isRecord)
+/** A cell or list of an XML map; its sheet may be gone. */
+const isMapped = (data: unknown): boolean => isAt(data) && isRecord(data) && 'sheet' in data
+const isXmlList = (data: unknown): boolean =>
+  isMapped(data) && isRecord(data) && Array.isArray(data.cols) && data.cols.every(isRecord) && isSize(data.rows)
+export const isXmlMap = (data: unknown): data is XmlMapRecord =>
+  isRecord(data) &&
+  isText(data.name) &&
+  Array.isArray(data.cells) &&
+  data.cells.every(isMapped) &&
+  Array.isArray(data.lists) &&
+  data.lists.every(isXmlList)
 
 // ---- rules ----
 

@@ -15,7 +15,7 @@ import type {
   Table,
   UserFunctionHook,
 } from '../types.ts'
-import type { Cell } from './cell.ts'
+import { type Cell, formulasOf } from './cell.ts'
 import type { InputOptions } from './input.ts'
 import * as input from './input.ts'
 import { markDirtyFrom } from './marking.ts'
@@ -43,20 +43,12 @@ export interface WorkbookEvent {
   type: 'calc'
 }
 
-/** How a rewritten formula, or what a sheet draws, read before, so that undo can bring it back. */
+/** How a rewritten formula, what a sheet draws, or a record that follows cells read before, so that undo can bring it back. */
 export type FormulaChange =
   | { uid: number; r: number; c: number; tree: Node }
   | { name: string; scope: number | null; tree: Node; formula: string }
   | { uid: number; charts: ChartRecord[]; sparklines: SparklineRecord[] }
-
-/** The formula cells of some sheets. */
-export function formulasOf(sheets: readonly Sheet[]): Cell[] {
-  const formulas = new Array<Cell>(sheets.reduce((sum, sheet) => sum + sheet.cells.size, 0))
-  let count = 0
-  for (const sheet of sheets) for (const cell of sheet.cells.values()) if (cell.formula) formulas[count++] = cell
-  formulas.length = count
-  return formulas
-}
+  | { props: Partial<WorkbookProps> }
 
 /** Fewer cells are always followed one by one. */
 const MANY_CELLS = 20_000

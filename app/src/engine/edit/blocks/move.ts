@@ -3,6 +3,8 @@ import { KEY } from '../../core/index.ts'
 import { mapRefs } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
+import { moveBookFields } from '../../workbook/book-fields.ts'
+import type { Moved } from '../../workbook/book-moves.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -37,6 +39,19 @@ function repoint(sheet: Sheet, rect: Rect, dr: number, dc: number): void {
     wb.pendingDirty(cell)
   }
 }
+
+/** Where cells are after a block moved; what it covers stays named by its place. */
+const movedBlock = (sheet: Sheet, block: Rect, dr: number, dc: number): Moved => ({
+  sheet,
+  cell(r, c) {
+    const now = holdsCell(block, r, c) ? { r: r + dr, c: c + dc } : { r, c }
+    return holdsCell(WHOLE_SHEET, now.r, now.c) ? now : null
+  },
+  rect(rect) {
+    const now = contains(block, rect) ? movedBy(rect, dr, dc) : rect
+    return contains(WHOLE_SHEET, now) ? now : null
+  },
+})
 
 /**
  * Moves a rectangle of a sheet by some rows and columns, or copies it: contents, formats, notes and links of
@@ -79,6 +94,7 @@ export function moveBlock(sheet: Sheet, rect: Rect, dr: number, dc: number, opti
   if (!copy) {
     repoint(sheet, rect, dr, dc)
     moveDrawn(sheet, rect, dr, dc)
+    moveBookFields(wb, movedBlock(sheet, rect, dr, dc))
   }
   sheet.invalidateBounds()
 }

@@ -21,8 +21,8 @@ test('queries, the data model and XML maps come back, tied to the sheets of the 
     {
       name: 'M',
       cells: [
-        { sheet: sales.uid, r: 1 },
-        { sheet: gone.uid, r: 2 },
+        { sheet: sales.uid, r: 1, c: 0 },
+        { sheet: gone.uid, r: 2, c: 0 },
       ],
       lists: [],
     },
@@ -38,7 +38,7 @@ test('queries, the data model and XML maps come back, tied to the sheets of the 
   ])
   assert.deepEqual(back.model, { tables: [{ name: 'Orders' }], rels: [], measures: [], cols: [] })
   assert.deepEqual(pivots, [pivot])
-  assert.deepEqual(back.props.xmlMaps, [{ name: 'M', cells: [{ sheet: uid, r: 1 }], lists: [] }])
+  assert.deepEqual(back.props.xmlMaps, [{ name: 'M', cells: [{ sheet: uid, r: 1, c: 0 }], lists: [] }])
   assert.deepEqual(back.importWarnings, [])
   assert.ok(![...(await savedParts(new Workbook())).keys()].some(name => name.startsWith('customXml/')))
 })

@@ -5,6 +5,7 @@ import { type PivotData, pivotOf } from '../../data/pivot/records.ts'
 import { copyOf, isRecord } from '../../workbook/plain-data.ts'
 import type { ForeignRecord, ObjectRecord, QueryRecord } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { isXmlMap } from '../../workbook/usable.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { HDR, parse, tag, textOf } from '../../xml.ts'
 import { utf8Bytes, utf8Text } from '../platform.ts'
@@ -136,7 +137,8 @@ const ITEMS: readonly OwnItem[] = [
     },
     restore(wb, payload) {
       if (!Array.isArray(payload)) return
-      wb.props.xmlMaps = payload.filter(isRecord).map(map => withSheets(map, name => uidOf(wb, name), false))
+      const maps = payload.filter(isRecord).map(map => withSheets(map, name => uidOf(wb, name), false))
+      wb.props.xmlMaps = maps.filter(isXmlMap)
     },
     warning: 'The XML maps saved in this file could not be read.',
   },

@@ -37,11 +37,11 @@ test('custom views come back with what they hide, filter and print', async () =>
   const parts = await savedParts(wb)
   assert.match(parts.get('xl/workbook.xml')!, /_\.wvu\.Rows"[^>]*>'Sheet1'!\$8:\$10,'Sheet1'!\$15:\$15</)
   const back = await reopened(wb)
-  const [small, bare] = back.props.customViews as { sheets: (typeof look)[]; print: boolean }[]
+  const [small, bare] = back.props.customViews!
   const { uid, pageSetup, ...own } = look
   const { uid: _, pageSetup: setup, ...again } = small!.sheets[0]!
   assert.deepEqual(again, own)
-  assert.deepEqual([setup.landscape, setup.titleRows], [true, '$1:$2'])
+  assert.deepEqual([setup!.landscape, setup!.titleRows], [true, '$1:$2'])
   assert.deepEqual([bare!.print, bare!.sheets[0]!.hiddenRows], [false, undefined])
   assert.deepEqual(withoutTimes(await savedParts(back)), withoutTimes(parts))
 

@@ -3,7 +3,7 @@
 import { addr, colToName, MAX_COLS, nameToCol } from '../../core/index.ts'
 import type { AutoFilter, Rect } from '../../types.ts'
 import { PAGE_DEFAULTS, type PageSetup } from '../../workbook/page-setup.ts'
-import type { ForeignRecord } from '../../workbook/records.ts'
+import type { CustomView, ForeignRecord, SheetLook } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { escText, kid, kids, tag, type XmlNode } from '../../xml.ts'
@@ -14,35 +14,6 @@ import { isOn } from './reading.ts'
 import { decodeRange, decodeRef, encodeRange, quoted, splitAreas, splitSheet } from './references.ts'
 import { printParts, readPrint, readTitles, titlesFormula } from './sheet/print.ts'
 import { frozenBy, frozenPane, zoomOf } from './sheet/view.ts'
-
-/** How one sheet looks in a view. */
-interface SheetLook extends ForeignRecord {
-  uid: number
-  name: string
-  zoom: number
-  view: { top: number; left: number } | null
-  sel: { ranges: Rect[]; active: { r: number; c: number }; anchor: { r: number; c: number } } | null
-  freeze: { rows: number; cols: number }
-  split: null
-  showGrid: boolean
-  showHeadings: boolean
-  hidden: boolean
-  hiddenRows?: number[]
-  hiddenCols?: number[]
-  filter?: AutoFilter | null
-  tables?: ForeignRecord
-  pageSetup?: ForeignRecord | null
-  printArea?: Rect | null
-}
-interface CustomView extends ForeignRecord {
-  name: string
-  guid?: string
-  active: number
-  /** The view brings print settings, and hidden rows, columns and filters, unless these are false. */
-  print?: boolean
-  hidden?: boolean
-  sheets: SheetLook[]
-}
 
 /** Longer lists of hidden rows fit into no name. */
 const LONGEST_NAME = 8000

@@ -3,7 +3,7 @@
 import { solverFromNames } from '../../analysis/solver/names.ts'
 import { parse as parseFormula } from '../../parser/index.ts'
 import type { SavedName, SheetData } from '../../workbook/record.ts'
-import type { ForeignRecord } from '../../workbook/records.ts'
+import type { ForeignRecord, LinkRecord } from '../../workbook/records.ts'
 import { kid, kids, textOf, type XmlNode } from '../../xml.ts'
 import { SHEET_FEATURES } from './features.ts'
 import { fromExcelFormula, mayBeArea, type NameLookup } from './formula.ts'
@@ -235,20 +235,13 @@ export function unescapedAddress(address: string): string {
   }
 }
 
-export interface ExternalLink {
-  /** Path of the other workbook. */
-  target: string
-  sheets: string[]
-  cells: Omit<ExternalCell, 'n'>[]
-}
-
 /** The other workbooks that formulas read, with the cells that show them. */
 export function externalLinks(
   part: XmlNode,
   rels: Relationships,
   { get, relsOf, extLinks }: Pick<PackageReading, 'get' | 'relsOf' | 'extLinks'>,
   read: (xml: string) => XmlNode,
-): ExternalLink[] | null {
+): LinkRecord[] | null {
   const links = kids(kid(part, 'externalReferences'), 'externalReference').flatMap(({ attrs }, i) => {
     const path = rels.get(attrs.get('id') ?? '')?.target
     if (path === undefined) return []

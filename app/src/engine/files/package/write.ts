@@ -13,7 +13,6 @@ import { appPropertiesXml, corePropertiesXml, PROPERTY_PARTS, writeCustomProps }
 import { canBeName } from './references.ts'
 import { RelationshipList } from './relationships.ts'
 import { writeSheet } from './sheet/write.ts'
-import type { NamedStyle } from './styles/tables.ts'
 import { PackageWriting, type WritingOptions } from './writing.ts'
 import { writeZip } from './zip.ts'
 
@@ -78,7 +77,7 @@ function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, P
   }
   out.addRelationships('xl/workbook.xml', rels)
   out.addPart('xl/sharedStrings.xml', strings.toXml(), `${TYPE}sharedStrings+xml`)
-  out.addPart('xl/styles.xml', styles.toXml(namedStyles(wb)), `${TYPE}styles+xml`)
+  out.addPart('xl/styles.xml', styles.toXml(wb.props.customStyles ?? []), `${TYPE}styles+xml`)
   const theme = 'application/vnd.openxmlformats-officedocument.theme+xml'
   out.addPart('xl/theme/theme1.xml', HDR + themeXml(wb.theme), theme)
   if (out.spills) out.addPart('xl/metadata.xml', SPILL_METADATA, `${TYPE}sheetMetadata+xml`)
@@ -103,8 +102,6 @@ function macroBytes(wb: Workbook): Uint8Array | null {
 
 const isCustomProperty = (data: unknown): data is CustomProperty =>
   typeof data === 'object' && data !== null && 'name' in data && 'type' in data && 'value' in data
-
-const namedStyles = ({ props }: Workbook): NamedStyle[] => (Array.isArray(props.customStyles) ? props.customStyles : [])
 
 function addProperties(out: PackageWriting): void {
   const { wb, options } = out

@@ -1,14 +1,10 @@
 // Cell styles by name: applying them, the workbook's own ones, and taking over those of another workbook.
 import type { Style, StylePatch } from '../../../engine/types.ts'
+import type { NamedStyle } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
-
-export interface NamedStyle {
-  name: string
-  style: Style
-}
 
 const NORMAL: StylePatch = {
   font: null,
@@ -31,16 +27,7 @@ const MOST_COLORS = 10
 /** Names listed in a question. */
 const MOST_NAMES = 5
 
-const isNamed = (data: unknown): data is NamedStyle =>
-  typeof data === 'object' &&
-  data !== null &&
-  'name' in data &&
-  typeof data.name === 'string' &&
-  'style' in data &&
-  typeof data.style === 'object' &&
-  data.style !== null
-const stylesOf = ({ props }: App['wb']): NamedStyle[] =>
-  Array.isArray(props.customStyles) ? props.customStyles.filter(isNamed) : []
+const stylesOf = ({ props }: App['wb']): NamedStyle[] => [...(props.customStyles ?? [])]
 
 const sameName = (a: NamedStyle, b: NamedStyle): boolean => a.name.toLowerCase() === b.name.toLowerCase()
 const plural = (count: number): string => (count === 1 ? '' : 's')

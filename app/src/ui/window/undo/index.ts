@@ -19,7 +19,7 @@ import { copySelection, type Selection } from '../../../engine/workbook/selectio
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Shift } from '../../../engine/workbook/shift.ts'
 import { noteShifts } from '../../../engine/workbook/structure.ts'
-import type { FormulaChange, Workbook } from '../../../engine/workbook/workbook.ts'
+import type { FormulaChange } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { type Scope, WORKBOOK } from './scope.ts'
@@ -61,17 +61,6 @@ function sidesOf(snapshot: Snapshot): [uid: number, side: SideData][] {
 
 /** Undoing a change of the view brings back zoom, scrolling and split too. */
 const SHOW_VIEW = 'Show View'
-/** The one step that changes the workbook's own cell styles. */
-const MERGE_STYLES = 'Merge Styles'
-
-/** What is written beside the steps, so that they leave it alone: title, author and the like, and new cell styles. */
-const besideSteps = (props: Workbook['props'], label: string | undefined): Partial<Workbook['props']> =>
-  Object.fromEntries(
-    Object.entries(props).filter(
-      ([name, value]) => typeof value === 'string' || (name === 'customStyles' && label !== MERGE_STYLES),
-    ),
-  )
-
 /** Memory that the steps may hold, in bytes. */
 const MOST_BYTES = 500_000_000
 
@@ -118,16 +107,17 @@ export class UndoStack {
     return { type: 'cells', uid, rects, cells, side }
   }
 
-  /** Puts a part of the workbook back. `label` is the step's, when one is undone or redone. */
-  restore(snapshot: Snapshot, label?: string): void {
+  /**
+   * Puts a part of the workbook back. When a step is undone or redone, `label` is the step's and `from` its other side.
+   */
+  restore(snapshot: Snapshot, label?: string, from?: Snapshot): void {
     const { app } = this
     const { wb } = app
     const withLook = label === SHOW_VIEW
     const frozen = new Map(withLook ? [] : wb.sheets.map(sheet => [sheet, sheet.freeze]))
     if (snapshot.type === 'workbook') {
-      const kept = besideSteps(wb.props, label)
-      wb.batch(() => restoreBook(wb, snapshot.book, withLook))
-      Object.assign(wb.props, kept)
+      const before = from?.type === 'workbook' ? from.book : undefined
+      wb.batch(() => restoreBook(wb, snapshot.book, withLook, before))
       // Rows and columns may have come and gone: what was copied stands elsewhere.
       if (app.clip) app.clip.active = false
       for (const sheet of wb.sheets) fitLook(sheet, frozen.get(sheet))
@@ -223,7 +213,7 @@ export class UndoStack {
   private step(from: UndoStep[], to: UndoStep[], side: 'before' | 'after'): void {
     const step = from.at(-1)
     if (!step) return
-    step.rewritten = this.revert(step[side], step.rewritten, step.label)
+    step.rewritten = this.revert(step[side], step.rewritten, step)
     from.pop()
     to.push(step)
     this.app.restoreSel(step.sel)
@@ -231,17 +221,19 @@ export class UndoStack {
   }
 
   /** Puts a part back, and the formulas elsewhere that were rewritten with it; returns what redoes those. */
-  private revert(snapshot: Snapshot, rewritten: FormulaChange[], label?: string): FormulaChange[] {
+  private revert(snapshot: Snapshot, rewritten: FormulaChange[], step?: UndoStep): FormulaChange[] {
     const { wb } = this.app
     const sheet = snapshot.type === 'cells' && rewritten.length === 0 ? wb.sheetByUid(snapshot.uid) : undefined
     this.announce(sheet && snapshot.type === 'cells' ? { sheet, rects: snapshot.rects } : null)
+    const restore = (): void =>
+      this.restore(snapshot, step?.label, snapshot === step?.after ? step.before : step?.after)
     if (snapshot.type === 'workbook') {
-      this.restore(snapshot, label)
+      restore()
       return []
     }
     return wb.batch(() => {
       const opposite = revertRewrites(wb, rewritten, snapshot.type === 'sheet' ? snapshot.uid : undefined)
-      this.restore(snapshot, label)
+      restore()
       return opposite
     })
   }

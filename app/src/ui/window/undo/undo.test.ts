@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr, ERR, parseAddr } from '../../../engine/core/index.ts'
+import { moveBlock } from '../../../engine/edit/blocks/index.ts'
 import type { Sheet } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
@@ -319,4 +320,46 @@ test('snapshots share what did not change', () => {
   assert.equal(second.side, first.side)
   assert.notEqual(third.side, first.side)
   assert.equal(third.side.comments, first.side.comments)
+})
+
+test('undo puts back what its step changed, not what was set beside the steps since', () => {
+  const app = headlessApp()
+  const { uid } = app.sheet
+  const watch = (id: string, r: number) => ({ id, s: uid, r, c: 0 })
+  app.wb.props.watches = [watch('a', 5)]
+  app.act('Insert Rows', WORKBOOK, () => app.wb.insertRows(app.sheet, 0, 1))
+  app.wb.props.watches.push(watch('b', 9))
+  app.wb.props.readOnlyRecommended = true
+  app.wb.props.title = 'Budget'
+  const watched = (): unknown => app.wb.props.watches?.map(({ id, r }) => [id, r])
+  app.doUndo()
+  assert.deepEqual(
+    [watched(), app.wb.props.readOnlyRecommended, app.wb.props.title],
+    [
+      [
+        ['a', 5],
+        ['b', 9],
+      ],
+      true,
+      'Budget',
+    ],
+  )
+  app.doRedo()
+  assert.deepEqual(watched(), [
+    ['a', 6],
+    ['b', 9],
+  ])
+})
+
+test('a block that moved back takes the records about its cells along', () => {
+  const app = headlessApp()
+  app.wb.props.watches = [{ s: app.sheet.uid, r: 0, c: 0 }]
+  type(app, 'A1', '5')
+  const watched = (): unknown => app.wb.props.watches?.map(({ r }) => r)
+  app.act('Move Cells', cells(app, 'A1', 'A4'), () => moveBlock(app.sheet, rect('A1'), 3, 0))
+  assert.deepEqual(watched(), [3])
+  app.doUndo()
+  assert.deepEqual(watched(), [0])
+  app.doRedo()
+  assert.deepEqual(watched(), [3])
 })

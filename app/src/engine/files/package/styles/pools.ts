@@ -3,9 +3,9 @@
 import { fillToXml } from '../../../fills.ts'
 import { splitSections } from '../../../format/code.ts'
 import type { BorderEdge, Borders, Style, StylePatch } from '../../../types.ts'
-import type { RuleStyle } from '../../../workbook/records.ts'
+import type { NamedStyle, RuleStyle } from '../../../workbook/records.ts'
 import { HDR, tag, type XmlAttributes } from '../../../xml.ts'
-import { DEFAULT_SIZE, type NamedStyle, NUMFMT_ID } from './tables.ts'
+import { DEFAULT_SIZE, NUMFMT_ID } from './tables.ts'
 
 const MOST_FORMATS = 65_490
 /** Number formats of the workbook's own are numbered from here on. */

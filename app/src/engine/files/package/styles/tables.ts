@@ -1,16 +1,10 @@
 // Tables that reading and writing of the styles part share.
 import { DEFAULT_THEME as OFFICE } from '../../../themes.ts'
 import type { BorderEdge, Style } from '../../../types.ts'
-import type { RuleStyle } from '../../../workbook/records.ts'
+import type { NamedStyle, RuleStyle } from '../../../workbook/records.ts'
 
 /** Points of a text whose style names no size, in every workbook. */
 export const DEFAULT_SIZE = 11
-
-/** A named cell style that a person made. */
-export interface NamedStyle {
-  name: string
-  style: Style
-}
 
 /** The styles part, read. */
 export interface StyleTables {

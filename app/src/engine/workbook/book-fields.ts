@@ -1,0 +1,221 @@
+// What a workbook keeps beside its sheets and names, one row a record: what is usable of a saved value, how it
+// is saved, whether undo takes it back, and how it follows cells that move and sheets that get another name.
+// Loading, saving, undo and movement all read these tables; whoever adds a record adds a row.
+import { defaultTheme, type Theme } from '../themes.ts'
+import type { Moved } from './book-moves.ts'
+import * as follow from './book-moves.ts'
+import { vbaFromData, vbaToData } from './macro-project.ts'
+import { copyOf, isRecord, listOf } from './plain-data.ts'
+import type { ForeignRecord, WorkbookProps } from './records.ts'
+import type { Sheet } from './sheet.ts'
+import { Shift } from './shift.ts'
+import * as usable from './usable.ts'
+import type { Workbook } from './workbook.ts'
+
+// ---- records of the workbook itself ----
+
+interface BookField<T, S> {
+  /** The usable part of a saved value; undefined leaves what a new workbook has. */
+  read(saved: unknown): T | undefined
+  /** The saved form; undefined leaves it out. Shares nothing that can change. */
+  save(value: T): S | undefined
+  /** Steps that concern the whole workbook take it back, or it is set beside the steps. */
+  undo: 'steps' | 'nothing'
+}
+const row = <T, S>(
+  read: (saved: unknown) => NoInfer<T> | undefined,
+  save: (value: NoInfer<T>) => S | undefined,
+  undo: 'steps' | 'nothing',
+): BookField<T, S> => ({ read, save, undo })
+
+const ifSet = <T>(value: T): NonNullable<T> | undefined => (value ? copyOf(value) : undefined)
+const recordIf =
+  (isUsable: (data: ForeignRecord) => boolean) =>
+  (saved: unknown): ForeignRecord | undefined =>
+    isRecord(saved) && isUsable(saved) ? copyOf(saved) : undefined
+const hasEntries = (list: unknown): boolean => Array.isArray(list) && list.length > 0
+
+function themeOf(data: unknown): Theme {
+  const theme = defaultTheme()
+  if (!isRecord(data) || !isRecord(data.colors) || !isRecord(data.fonts)) return theme
+  const colors = Object.entries(data.colors).filter(
+    ([, color]) => typeof color === 'string' && /^[\dA-F]{6}$/i.test(color),
+  )
+  const fonts = Object.entries(data.fonts).filter(([, font]) => typeof font === 'string')
+  const names = Object.entries(data).filter(([, name]) => typeof name === 'string')
+  return {
+    ...theme,
+    ...Object.fromEntries(names),
+    colors: { ...theme.colors, ...Object.fromEntries(colors) },
+    fonts: { ...theme.fonts, ...Object.fromEntries(fonts) },
+  }
+}
+
+/** In the order of saved records. */
+export const BOOK_FIELDS = {
+  theme: row(themeOf, copyOf, 'steps'),
+  queries: row(
+    saved => listOf(saved, isRecord),
+    queries => (queries.length > 0 ? copyOf(queries) : undefined),
+    'steps',
+  ),
+  model: row(
+    recordIf(({ tables }) => Array.isArray(tables)),
+    model => (hasEntries(model?.tables) || hasEntries(model?.measures) ? ifSet(model) : undefined),
+    'steps',
+  ),
+  protection: row(
+    recordIf(() => true),
+    ifSet,
+    'nothing',
+  ),
+  codeName: row(saved => (typeof saved === 'string' ? saved : undefined), ifSet, 'steps'),
+  vba: row(
+    saved => vbaFromData(saved) ?? undefined,
+    project => (project ? vbaToData(project) : undefined),
+    'nothing',
+  ),
+  sensitivity: row(
+    recordIf(({ name }) => typeof name === 'string'),
+    ifSet,
+    'steps',
+  ),
+} satisfies { [K in keyof Workbook]?: BookField<Workbook[K], unknown> }
+
+export type BookFieldName = keyof typeof BOOK_FIELDS
+/** The table as code reads it that treats all records alike. */
+const TABLE: { readonly [K in BookFieldName]: BookField<Workbook[K], unknown> } = BOOK_FIELDS
+export const BOOK_FIELD_NAMES = Object.keys(BOOK_FIELDS) as readonly BookFieldName[]
+
+type SavedForm<F> = F extends { save(value: never): infer S } ? Exclude<S, undefined> : never
+/** The saved form of these records. */
+export type SavedBookFields = { [K in BookFieldName]?: SavedForm<(typeof BOOK_FIELDS)[K]> }
+
+export function saveBookFields(wb: Workbook): SavedBookFields {
+  const data: { [name in BookFieldName]?: unknown } = {}
+  const save = <K extends BookFieldName>(name: K): unknown => TABLE[name].save(wb[name])
+  for (const name of BOOK_FIELD_NAMES) {
+    const saved = save(name)
+    if (saved !== undefined) data[name] = saved
+  }
+  return data as SavedBookFields
+}
+
+/** Gives a new workbook what is usable of a saved record. */
+export function loadBookFields(wb: Workbook, data: SavedBookFields): void {
+  const load = <K extends BookFieldName>(name: K): void => {
+    const value = TABLE[name].read(data[name])
+    if (value !== undefined) wb[name] = value
+  }
+  BOOK_FIELD_NAMES.forEach(load)
+}
+
+// ---- records among the document properties ----
+
+interface PropsField<T> {
+  /** The usable part of a saved value; undefined leaves it out. */
+  read(saved: unknown): T | undefined
+  /** Tells the entries of a list apart: a step that is undone puts back only those that it changed. */
+  entry?: (entry: ForeignRecord) => unknown
+  /** After cells moved, with their rows and columns or as a block. */
+  cells?: (value: T, moved: Moved) => T
+  /** After rows or columns came or went. */
+  lines?: (value: T, shift: Shift) => T
+  /** After a sheet got another name. */
+  renamed?: (value: T, from: string, to: string) => T
+}
+const prop = <T>(read: PropsField<T>['read'], more: Omit<PropsField<T>, 'read'> = {}): PropsField<T> => ({
+  read,
+  ...more,
+})
+
+const listIf =
+  <T>(isUsable: (data: unknown) => data is T) =>
+  (saved: unknown): T[] | undefined =>
+    Array.isArray(saved) ? listOf(saved, isUsable) : undefined
+const byName = ({ name }: ForeignRecord): unknown => name
+
+/** Members that are not listed here are carried whole and stay as they are. */
+const PROPS_FIELDS = {
+  watches: prop(listIf(usable.isWatch), {
+    entry: ({ id, s, r, c }) => id ?? `${s}!${r}!${c}`,
+    cells: follow.watches,
+  }),
+  links: prop(listIf(usable.isLink), { cells: follow.links, renamed: follow.linksRenamed }),
+  track: prop(usable.track, { cells: follow.track, renamed: follow.trackRenamed }),
+  customViews: prop(listIf(usable.isCustomView), {
+    entry: ({ id, name }) => id ?? name,
+    lines: follow.views,
+    renamed: follow.viewsRenamed,
+  }),
+  xmlMaps: prop(listIf(usable.isXmlMap), { cells: follow.xmlMaps }),
+  customStyles: prop(listIf(usable.isNamedStyle), { entry: byName }),
+}
+
+type PropsName = keyof typeof PROPS_FIELDS
+const PROPS: { readonly [K in PropsName]: PropsField<NonNullable<WorkbookProps[K]>> } = PROPS_FIELDS
+const PROPS_NAMES = Object.keys(PROPS_FIELDS) as readonly PropsName[]
+
+/** What tells the entries of a member apart; nothing for one that is put back as a whole. */
+export const entryOf = (name: string): ((entry: ForeignRecord) => unknown) | undefined =>
+  PROPS_NAMES.includes(name as PropsName) ? PROPS[name as PropsName].entry : undefined
+
+/** The usable document properties of a saved record. */
+export function propsOf(data: unknown): WorkbookProps {
+  const props: WorkbookProps = { title: '', author: '', created: new Date().toISOString() }
+  if (!isRecord(data)) return props
+  for (const [field, value] of Object.entries(copyOf(data))) {
+    if (!Object.hasOwn(props, field) || typeof value === 'string') props[field] = value
+  }
+  const read = <K extends PropsName>(name: K): void => {
+    if (data[name] === undefined) return
+    const value = PROPS[name].read(data[name])
+    if (value === undefined) delete props[name]
+    else props[name] = value
+  }
+  PROPS_NAMES.forEach(read)
+  return props
+}
+
+/** Changes each member that is there, as its row says. */
+function change(
+  { props }: Workbook,
+  how: <K extends PropsName>(
+    row: PropsField<NonNullable<WorkbookProps[K]>>,
+    value: NonNullable<WorkbookProps[K]>,
+  ) => NonNullable<WorkbookProps[K]> | undefined,
+): void {
+  const apply = <K extends PropsName>(name: K): void => {
+    const value = props[name]
+    const now = value && how<K>(PROPS[name], value)
+    if (now) props[name] = now
+  }
+  PROPS_NAMES.forEach(apply)
+}
+
+/**
+ * Has the workbook's records follow cells that moved on a sheet. What they said before is noted for undo, unless rows
+ * or columns came or went: such steps remember the whole workbook.
+ */
+export function moveBookFields(wb: Workbook, moved: Moved): void {
+  if (wb.journal && !(moved instanceof Shift)) {
+    const followers = PROPS_NAMES.filter(name => PROPS[name].cells && wb.props[name])
+    const props = Object.fromEntries(followers.map(name => [name, copyOf(wb.props[name])]))
+    if (followers.length > 0) wb.journal.push({ props })
+  }
+  change(wb, ({ cells, lines }, value) => {
+    const followed = cells ? cells(value, moved) : value
+    return lines && moved instanceof Shift ? lines(followed, moved) : followed
+  })
+}
+
+/** Has them follow a sheet's new name. */
+export function renameInBookFields(wb: Workbook, from: string, to: string): void {
+  change(wb, ({ renamed }, value) => renamed?.(value, from, to))
+}
+
+/** Has those that go by a sheet's name let go of one that is deleted: another may get its name. */
+export function forgetInBookFields(wb: Workbook, sheet: Sheet): void {
+  const gone: Moved = { sheet, cell: () => null, rect: () => null }
+  change(wb, ({ cells, renamed }, value) => (renamed ? cells?.(value, gone) : undefined))
+}
