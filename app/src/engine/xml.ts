@@ -99,6 +99,25 @@ const SKIPPED: readonly [begin: string, end: string][] = [
   ['<!', '>'],
 ]
 
+/** Content behind the end of a document. */
+class ContentBehindEnd extends Error {
+  readonly at: number
+  constructor(at: number) {
+    super('The XML text goes on after its last element was closed.')
+    this.at = at
+  }
+}
+
+/** As much of a damaged XML text as `parse` can read. */
+export function readableXml(text: string): string {
+  try {
+    parse(text)
+    return text
+  } catch (failure) {
+    return failure instanceof ContentBehindEnd ? text.slice(0, failure.at) : ''
+  }
+}
+
 /**
  * The document element of an XML text, or a node named "#root" when the text holds no element.
  * Throws only for content behind an end tag that closes nothing, and for a character reference
@@ -107,12 +126,12 @@ const SKIPPED: readonly [begin: string, end: string][] = [
 export function parse(text: string): XmlNode {
   const root: XmlNode = { name: '#root', attrs: NO_ATTRIBUTES, children: [], text: '', at: 0 }
   const open: XmlNode[] = [root]
+  let i = text.charCodeAt(0) === 0xfeff ? 1 : 0
   const top = () => {
     const node = open.at(-1)
-    if (!node) throw new Error('The XML text goes on after its last element was closed.')
+    if (!node) throw new ContentBehindEnd(i)
     return node
   }
-  let i = text.charCodeAt(0) === 0xfeff ? 1 : 0
   for (;;) {
     const lt = text.indexOf('<', i)
     if (lt < 0) break

@@ -81,6 +81,8 @@ export class Workbook {
   filePath = ''
   /** What a file of another program lost on the way in, a sentence each. */
   importWarnings: readonly string[] = []
+  /** The file that it was read from is damaged: saving must not replace it. */
+  isDamaged = false
 
   /** Edits wait here for a recalculation because calculation is manual. */
   needsCalc = false

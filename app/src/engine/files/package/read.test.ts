@@ -211,3 +211,61 @@ test('what is no workbook, or was made to do harm, fails soon and with a sentenc
   assert.equal(wb.sheets.length, 1)
   assert.ok(process.cpuUsage(started).user / 1000 < 10_000)
 })
+
+test('a damaged package opens as far as it can be read, and says so', async () => {
+  const sheet = 'xl/worksheets/sheet1.xml'
+  const row = (r: number) => `<row r="${r}"><c r="A${r}"><v>${r}</v></c></row>`
+  const rows = `<worksheet><sheetData>${Array.from({ length: 90 }, (_, i) => row(i + 1)).join('')}`
+  const whole = `${rows}</sheetData></worksheet>`
+  const cases: [what: string, parts: Parameters<typeof openParts>[0], told: RegExp | null][] = [
+    ['whole', { [sheet]: whole }, null],
+    ['written half', { [sheet]: rows }, /sheet1\.xml can't be read whole/],
+    [
+      'without its texts',
+      {
+        [sheet]: whole,
+        'xl/_rels/workbook.xml.rels': relationships(
+          ['r1', 'worksheet', 'worksheets/sheet1.xml'],
+          ['r2', 'sharedStrings', 's.xml'],
+        ),
+      },
+      /texts of its cells are missing/,
+    ],
+    [
+      'without a sheet',
+      {
+        [sheet]: whole,
+        'xl/workbook.xml':
+          '<workbook><sheets><sheet name="A" r:id="r1"/><sheet name="B" r:id="r7"/></sheets></workbook>',
+      },
+      /sheet "B" is missing/,
+    ],
+  ]
+  for (const [what, parts, told] of cases) {
+    const wb = await openParts(parts)
+    assert.deepEqual(cell(wb, 'A90'), ['90', 90], what)
+    assert.equal(wb.isDamaged, told !== null, what)
+    if (told) assert.match(wb.importWarnings[0]!, told)
+  }
+  const bytes = await writeZip([
+    { name: '_rels/.rels', data: relationships(['r1', 'officeDocument', 'xl/workbook.xml']) },
+    { name: 'xl/workbook.xml', data: '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>' },
+    { name: 'xl/_rels/workbook.xml.rels', data: relationships(['r1', 'worksheet', 'worksheets/sheet1.xml']) },
+    { name: sheet, data: whole },
+  ])
+  // One bit anywhere shows nothing else without a word, unless it only concerns dates and the like.
+  for (let at = 0; at < bytes.length; at += 7) {
+    const changed = bytes.slice()
+    changed[at]! ^= 1 << (at % 8)
+    const wb = await readXlsx(changed).catch(() => null)
+    if (wb && !wb.isDamaged)
+      assert.deepEqual(
+        [cell(wb, 'A1'), cell(wb, 'A90')],
+        [
+          ['1', 1],
+          ['90', 90],
+        ],
+        `byte ${at}`,
+      )
+  }
+})

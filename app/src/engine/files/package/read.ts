@@ -9,13 +9,13 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { kid, parse, type XmlNode } from '../../xml.ts'
-import { pause, utf8Part, xmlText } from '../platform.ts'
+import { pause, utf8Part } from '../platform.ts'
 import { fitArrays } from './array-areas.ts'
 import { BOOK_FEATURES } from './features.ts'
 import { importDataModel, readVbaProject } from './later.ts'
+import { partsOf } from './parts.ts'
 import { applicationOf, PROPERTY_PARTS, readCoreProperties, readCustomProps } from './properties.ts'
 import { isOn, type PackageReading, type ReadingOptions, type Relationships, relationshipOf } from './reading.ts'
-import { readRelationships, relsPath } from './relationships.ts'
 import { type ReadSheet, readSheet } from './sheet/read.ts'
 import { readStrings } from './strings.ts'
 import { colorResolver, readStyles } from './styles/read.ts'
@@ -26,29 +26,26 @@ import {
   externalLinks,
   NameReader,
   sheetEntries,
-  unescapedAddress,
   workbookProtection,
 } from './workbook-part.ts'
-import { readZip } from './zip.ts'
 
-/** The parts of an unpacked archive. */
-function partsOf(entries: ReadonlyMap<string, Uint8Array>): Pick<PackageReading, 'get' | 'getBin' | 'relsOf'> {
-  // Some writers name parts in other letter cases than their relationships do, with "\\" for "/", or escaped.
-  const plain = (name: string): string => name.replaceAll('\\', '/').replace(/^\//, '').toLowerCase()
-  const byPlainName = new Map([...entries].map(([name, bytes]) => [plain(name), bytes]))
-  const getBin = (path: string): Uint8Array | null =>
-    entries.get(path) ?? byPlainName.get(plain(path)) ?? byPlainName.get(plain(unescapedAddress(path))) ?? null
-  const get = (path: string): string | null => {
-    const bytes = getBin(path)
-    return bytes && xmlText(utf8Part(bytes))
-  }
-  return { get, getBin, relsOf: path => readRelationships(path, get(relsPath(path))) }
+/** Tables without which cells lose their texts or formats. */
+const TABLES = [
+  ['sharedStrings', 'the texts of its cells'],
+  ['styles', 'the formats of its cells'],
+] as const
+
+/** Says what is wrong with a damaged file, and that it stays as it is. */
+function damageSentence(damage: ReadonlySet<string>): string {
+  const [first, ...others] = damage
+  const more = others.length > 0 ? `, and ${others.length} more ${others.length > 1 ? 'faults' : 'fault'}` : ''
+  return `This file is damaged: ${first}${more}. Quintabel opened what it could read as a new workbook: when you save, your file is not changed.`
 }
 
 /** Reads a package. Throws a sentence for the user when it is no workbook that can be opened. */
 export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: ReadingOptions = {}): Promise<Workbook> {
-  const parts = partsOf(await readZip(bytes))
-  const { get, getBin, relsOf } = parts
+  const parts = await partsOf(bytes)
+  const { get, getBin, relsOf, damage } = parts
   const path = relationshipOf(relsOf(''), 'officeDocument')?.target ?? 'xl/workbook.xml'
   const text = get(path)
   if (text === null) throw new Error('This file is not an Excel workbook.')
@@ -57,6 +54,9 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   const textOfKind = (kind: string): string | null => {
     const target = relationshipOf(rels, kind)?.target
     return target === undefined ? null : get(target)
+  }
+  for (const [kind, what] of TABLES) {
+    if (relationshipOf(rels, kind) && textOfKind(kind) === null) damage.add(`${what} are missing`)
   }
 
   const theme = readTheme(textOfKind('theme'))
@@ -75,13 +75,16 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   const entries = sheetEntries(part, rels)
   const names = new NameReader(part, entries)
   const read: (ReadSheet | null)[] = []
-  for (const [i, { name, sheetId, state, path: sheetPath }] of entries.entries()) {
-    if (sheetPath === null) book.warnings.add('Chart sheets and dialog sheets were skipped.')
+  const taken = new Set<string>()
+  for (const [i, { name, sheetId, state, path: sheetPath, isOther }] of entries.entries()) {
+    if (isOther) book.warnings.add('Chart sheets and dialog sheets were skipped.')
     const sheetBytes = sheetPath === null ? null : getBin(sheetPath)
-    if (sheetPath === null || !sheetBytes) {
+    if (sheetPath === null || !sheetBytes || taken.has(sheetPath)) {
+      if (!isOther) damage.add(`its sheet "${name}" is missing`)
       read.push(null)
       continue
     }
+    taken.add(sheetPath)
     const report = progress && ((done: number) => progress({ sheet: i + 1, sheets: entries.length, done }))
     const { lookup, onFormula } = names
     const source = { name, sheetId, path: sheetPath, names: lookup, onFormula, progress: report }
@@ -121,7 +124,8 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   }
   const model = wb.model ? null : getBin('xl/model/item.data')
   if (model) importDataModel(wb, model, book.warnings)
-  wb.importWarnings = [...book.warnings]
+  wb.isDamaged = damage.size > 0
+  wb.importWarnings = [...(wb.isDamaged ? [damageSentence(damage)] : []), ...book.warnings]
   return wb
 }
 

@@ -48,6 +48,8 @@ export interface PackageReading {
   themeMap: ReadonlyMap<string, string>
   /** Sentences that tell what was lost; one that is added twice stands once. */
   warnings: Set<string>
+  /** What is wrong with the file itself, each as the end of "This file is damaged: …". */
+  damage: Set<string>
   extLinks: ExternalCell[]
 }
 

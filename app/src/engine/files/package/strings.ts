@@ -27,8 +27,17 @@ const PLAIN_START = /<si><t(?: xml:space="preserve")?>/y
 
 /** Reads the table. A million plain texts are taken as they stand, without a tree of elements. */
 export function readStrings(xml: string | null): string[] {
+  if (xml === null) return []
+  try {
+    return stringsIn(xml)
+  } catch {
+    // A damaged table is read as far as its elements can be told apart.
+    return parse(xml).children.map(stringOf)
+  }
+}
+
+function stringsIn(xml: string): string[] {
   const texts: string[] = []
-  if (xml === null) return texts
   let at = xml.indexOf('<si')
   // Prefixed elements are rare.
   if (at < 0) return parse(xml).children.map(stringOf)

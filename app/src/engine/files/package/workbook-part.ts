@@ -7,6 +7,7 @@ import type { ForeignRecord, LinkRecord } from '../../workbook/records.ts'
 import { kid, kids, textOf, type XmlNode } from '../../xml.ts'
 import { SHEET_FEATURES } from './features.ts'
 import { fromExcelFormula, mayBeArea, type NameLookup } from './formula.ts'
+import { unescapedAddress } from './parts.ts'
 import { type ExternalCell, isOn, type PackageReading, type Relationships } from './reading.ts'
 
 // ---- sheets ----
@@ -15,8 +16,10 @@ export interface SheetEntry {
   name: string
   sheetId: string
   state: string
-  /** Path of the worksheet part; null for sheets of other kinds. */
+  /** Path of the worksheet part; null for sheets of other kinds, and where the file doesn't tell. */
   path: string | null
+  /** It is a chart sheet or the like. */
+  isOther: boolean
 }
 
 /** All sheets in tab order, those of other kinds included. */
@@ -28,6 +31,7 @@ export function sheetEntries(part: XmlNode, rels: Relationships): SheetEntry[] {
       sheetId: attrs.get('sheetId') ?? '',
       state: attrs.get('state') ?? 'visible',
       path: rel?.type.endsWith('/worksheet') ? rel.target : null,
+      isOther: rel !== undefined && !rel.type.endsWith('/worksheet'),
     }
   })
 }
@@ -225,15 +229,6 @@ export function calculationOf(part: XmlNode): Calculation {
 }
 
 // ---- links to other workbooks ----
-
-/** An address with its "%20" and the like as characters; one that is damaged stays as it is. */
-export function unescapedAddress(address: string): string {
-  try {
-    return decodeURIComponent(address)
-  } catch {
-    return address
-  }
-}
 
 /** The other workbooks that formulas read, with the cells that show them. */
 export function externalLinks(

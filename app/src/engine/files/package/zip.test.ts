@@ -49,7 +49,8 @@ test('archives of other programs open: comments, folders, large numbers, names t
     ...u32(0),
     ...u16(0),
     ...u16(method),
-    ...Array(8).fill(0),
+    ...Array(4).fill(0),
+    ...u32(platformCrc(data)),
     ...most,
     ...most,
     ...u16(text.length),
@@ -82,7 +83,7 @@ test('damaged and hostile archives fail with a sentence', async () => {
   await assert.rejects(readZip(broken), /its part a\.xml can't be unpacked/)
   const lzma = bytes.slice()
   lzma[lzma.length - 22 - 5 - 46 + 10] = 14
-  await assert.rejects(readZip(lzma), { message: 'Unsupported zip compression in a.xml' })
+  await assert.rejects(readZip(lzma), /its part a\.xml can't be unpacked/)
   // Endless zeros, whether the directory admits their number or not.
   const bomb = await writeZip([{ name: 'bomb', data: new Uint8Array(45 * 2 ** 20) }])
   await assert.rejects(readZip(bomb), /unpacks to more/)

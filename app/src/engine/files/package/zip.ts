@@ -81,6 +81,18 @@ async function through(
   expected: number,
   most: number,
 ): Promise<Uint8Array> {
+  const { bytes, failure } = await asFarAsPossible(stream, input, expected, most)
+  if (failure !== undefined) throw failure
+  return bytes
+}
+
+/** The same for bytes that may be damaged: gives what came out before the failure, and that. */
+async function asFarAsPossible(
+  stream: Stream,
+  input: Iterable<Uint8Array>,
+  expected: number,
+  most: number,
+): Promise<{ bytes: Uint8Array; failure?: unknown }> {
   const writer = stream.writable.getWriter()
   const feeding = (async () => {
     let untilPause = BYTES_A_STEP
@@ -98,8 +110,11 @@ async function through(
   const reader = stream.readable.getReader()
   let out = new Uint8Array(Math.min(expected, most))
   let length = 0
+  const soFar = (): Uint8Array => (length === out.length ? out : out.subarray(0, length))
   for (;;) {
-    const { done, value } = await reader.read()
+    const read = await reader.read().catch((failure: unknown) => ({ failure }))
+    if ('failure' in read) return { bytes: soFar(), failure: read.failure }
+    const { done, value } = read
     if (done || !value) break
     const end = length + value.length
     if (end > most) {
@@ -115,7 +130,7 @@ async function through(
     length = end
   }
   await feeding
-  return length === out.length ? out : out.subarray(0, length)
+  return { bytes: soFar() }
 }
 
 /** Unpacks raw deflate data; `expected` is its size as far as known. */
@@ -130,6 +145,7 @@ export const deflateRaw = (bytes: Uint8Array): Promise<Uint8Array> =>
 const LOCAL = 0x04034b50
 const CENTRAL = 0x02014b50
 const END = 0x06054b50
+const END64 = 0x06064b50
 const END64_LOCATOR = 0x07064b50
 const LONGEST_COMMENT = 65_535
 
@@ -156,29 +172,36 @@ function findDirectory(view: DataView): Directory {
 interface Entry {
   name: string
   method: number
+  /** Checksum of the unpacked bytes. */
+  crc: number
   /** Packed and unpacked sizes, and where the entry begins. */
   packed: number
   size: number
   offset: number
 }
 
-function* entriesOf(bytes: Uint8Array, view: DataView): Generator<Entry> {
+/** The entries of a directory; `isWhole` tells in the end whether there are as many as it says. */
+function entriesOf(bytes: Uint8Array, view: DataView): { entries: Entry[]; isWhole: boolean } {
   const { count, offset } = findDirectory(view)
+  const entries: Entry[] = []
   let at = offset
-  for (let i = 0; i < count && at + 46 <= view.byteLength && view.getUint32(at, true) === CENTRAL; i++) {
+  while (at + 46 <= view.byteLength && view.getUint32(at, true) === CENTRAL) {
     const nameEnd = at + 46 + view.getUint16(at + 28, true)
     const extraEnd = nameEnd + view.getUint16(at + 30, true)
     const entry: Entry = {
       name: utf8Text(bytes.subarray(at + 46, nameEnd)),
       method: view.getUint16(at + 10, true),
+      crc: view.getUint32(at + 16, true),
       packed: view.getUint32(at + 20, true),
       size: view.getUint32(at + 24, true),
       offset: view.getUint32(at + 42, true),
     }
     readLargeSizes(view, nameEnd, Math.min(extraEnd, view.byteLength), entry)
-    yield entry
+    entries.push(entry)
     at = extraEnd + view.getUint16(at + 32, true)
   }
+  const ends = at + 4 <= view.byteLength ? view.getUint32(at, true) : 0
+  return { entries, isWhole: entries.length === count && (ends === END || ends === END64) }
 }
 
 /** Takes sizes that need more than 32 bits from where they are kept then. */
@@ -196,36 +219,75 @@ function readLargeSizes(view: DataView, at: number, end: number, entry: Entry): 
   }
 }
 
-/** The entries of an archive by name, unpacked, in the order of its directory. Folders are left out. */
-export async function readZip(archive: Uint8Array | ArrayBuffer): Promise<Map<string, Uint8Array>> {
-  const bytes = archive instanceof Uint8Array ? archive : new Uint8Array(archive)
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
-  const entries = [...entriesOf(bytes, view)].filter(({ name }) => !name.endsWith('/'))
-  let room = mostUnpacked(bytes.length)
-  if (entries.reduce((sum, { size }) => sum + size, 0) > room) throw new Error(TOO_LARGE)
-  const unpacked = new Map<string, Uint8Array>()
-  for (const entry of entries) {
-    const data = await unpack(bytes, view, entry, room)
-    room -= data.length
-    unpacked.set(entry.name, data)
+/** What came out of an entry, and whether that is all that was packed. */
+export interface Unpacked {
+  bytes: Uint8Array
+  isWhole: boolean
+}
+const NOTHING: Unpacked = { bytes: new Uint8Array(), isWhole: false }
+
+/** An archive whose entries are unpacked one by one, when somebody asks for them. */
+export class Archive {
+  /** Entries by name, in the order of the directory. Folders are left out. */
+  private readonly entries: ReadonlyMap<string, Entry>
+  /** Its directory lists as many entries as it says, by the names that they have. */
+  readonly isWhole: boolean
+  private readonly bytes: Uint8Array
+  private readonly view: DataView
+  private room: number
+
+  /** Throws a sentence for the user when the bytes are no archive. */
+  constructor(archive: Uint8Array | ArrayBuffer) {
+    const bytes = archive instanceof Uint8Array ? archive : new Uint8Array(archive)
+    this.bytes = bytes
+    this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+    this.room = mostUnpacked(bytes.length)
+    const { entries, isWhole } = entriesOf(bytes, this.view)
+    this.entries = new Map(entries.filter(({ name }) => !name.endsWith('/')).map(entry => [entry.name, entry]))
+    this.isWhole = isWhole && entries.every(entry => this.isNamed(entry))
   }
-  return unpacked
+
+  /** Whether an entry has the same name where it stands as in the directory. */
+  private isNamed({ offset, name }: Entry): boolean {
+    const { bytes, view } = this
+    if (offset + 30 > bytes.length) return false
+    return utf8Text(bytes.subarray(offset + 30, offset + 30 + view.getUint16(offset + 26, true))) === name
+  }
+
+  get names(): IterableIterator<string> {
+    return this.entries.keys()
+  }
+
+  /** What an entry of that name holds. Throws when all that was unpacked so far is more than there is room for. */
+  async unpack(name: string): Promise<Unpacked> {
+    const { bytes, view, room } = this
+    const entry = this.entries.get(name)
+    if (!entry || entry.offset + 30 > bytes.length || (entry.method !== 0 && entry.method !== 8)) return NOTHING
+    const { offset, method, packed, size, crc } = entry
+    if (size > room) throw new Error(TOO_LARGE)
+    const nameEnd = offset + 30 + view.getUint16(offset + 26, true)
+    const start = nameEnd + view.getUint16(offset + 28, true)
+    const data = bytes.subarray(start, start + packed)
+    if (data.length > room) throw new Error(TOO_LARGE)
+    const found =
+      method === 0
+        ? { bytes: data.slice() }
+        : await asFarAsPossible(new DecompressionStream('deflate-raw'), inPieces(data, PACKED_PIECE), size, room)
+    this.room -= found.bytes.length
+    return { bytes: found.bytes, isWhole: !('failure' in found) && crc32(found.bytes) === crc }
+  }
 }
 
-async function unpack(bytes: Uint8Array, view: DataView, entry: Entry, room: number): Promise<Uint8Array> {
-  const { name, method, packed, size, offset } = entry
-  if (method !== 0 && method !== 8) throw new Error(`Unsupported zip compression in ${name}`)
-  if (offset + 30 > bytes.length) throw new Error(`This file is damaged: its part ${name} is missing.`)
-  const start = offset + 30 + view.getUint16(offset + 26, true) + view.getUint16(offset + 28, true)
-  const data = bytes.subarray(start, start + packed)
-  if (data.length > room) throw new Error(TOO_LARGE)
-  if (method === 0) return data.slice()
-  try {
-    return await inflateRaw(data, size, room)
-  } catch (failure) {
-    if (failure instanceof Error && failure.message === TOO_LARGE) throw failure
-    throw new Error(`This file is damaged: its part ${name} can't be unpacked.`)
+/** The entries of an archive by name, unpacked, in the order of its directory. Throws when one is damaged. */
+export async function readZip(archive: Uint8Array | ArrayBuffer): Promise<Map<string, Uint8Array>> {
+  const opened = new Archive(archive)
+  const unpacked = new Map<string, Uint8Array>()
+  for (const name of opened.names) {
+    const { bytes, isWhole } = await opened.unpack(name)
+    if (!isWhole) throw new Error(`This file is damaged: its part ${name} can't be unpacked.`)
+    unpacked.set(name, bytes)
   }
+  return unpacked
 }
 
 // ---- writing ----

@@ -55,7 +55,8 @@ export interface ArrayFormula {
 }
 
 /** What cells need of the package, and whom they tell what they met. */
-export interface CellContext extends Pick<PackageReading, 'sst' | 'st' | 'date1904' | 'warnings' | 'extLinks'> {
+export interface CellContext
+  extends Pick<PackageReading, 'sst' | 'st' | 'date1904' | 'warnings' | 'damage' | 'extLinks'> {
   names: NameLookup
   /** Told of every formula's text. */
   onFormula?: ((text: string) => void) | undefined
@@ -148,15 +149,21 @@ export class CellReader implements RowVisitor {
     return this.plain
   }
 
+  private sharedText(place: number): string {
+    const text = this.context.sst[place]
+    if (text === undefined) this.context.damage.add('some texts of its cells are missing')
+    return text ?? ''
+  }
+
   private savedValue({ t, v, n }: RawCell): CellValue {
-    if (Number.isFinite(n)) return t === 's' ? (this.context.sst[n] ?? '') : n
+    if (Number.isFinite(n)) return t === 's' ? this.sharedText(n) : n
     if (t === 'inlineStr') return detached(v ?? '')
     if (t === 'str') return detached(unx(v ?? ''))
     if (v === undefined) return null
     const text = v.trim()
     switch (t) {
       case 's':
-        return this.context.sst[Number(text)] ?? ''
+        return this.sharedText(Number(text))
       case 'b':
         return text === '1' || text === 'true'
       case 'e':

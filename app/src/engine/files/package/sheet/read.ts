@@ -2,7 +2,7 @@
 // the rest of the part as one tree.
 import type { SheetData } from '../../../workbook/record.ts'
 import type { RowSet } from '../../../workbook/row-set.ts'
-import { kid, parse } from '../../../xml.ts'
+import { kid, parse, readableXml } from '../../../xml.ts'
 import { xmlText } from '../../platform.ts'
 import { SHEET_FEATURES } from '../features.ts'
 import type { NameLookup } from '../formula.ts'
@@ -58,7 +58,7 @@ const emptySheet = (name: string) => ({
 export async function readSheet(bytes: Uint8Array, book: PackageReading, source: SheetSource): Promise<ReadSheet> {
   const rows = findSheetData(bytes)
   const text = rows ? xmlText(bytes.subarray(0, rows.start)) + xmlText(bytes.subarray(rows.end)) : xmlText(bytes)
-  const part = parse(text)
+  const part = parse(book.damage.size > 0 ? readableXml(text) : text)
   const data: SheetData = emptySheet(source.name)
   readDefaultSizes(part, data)
   const context = { ...book, names: source.names, onFormula: source.onFormula }
@@ -73,7 +73,12 @@ export async function readSheet(bytes: Uint8Array, book: PackageReading, source:
     let reportAt = ROWS_A_REPORT
     for (const piece of rowTexts(bytes, rows.start, rows.end)) {
       for (let at = 0; at >= 0; ) {
-        at = scanRows(piece, at, cells, reportAt - cells.rows)
+        try {
+          at = scanRows(piece, at, cells, reportAt - cells.rows)
+        } catch (failure) {
+          if (book.damage.size === 0) throw failure
+          break
+        }
         if (cells.rows < reportAt) continue
         reportAt += ROWS_A_REPORT
         await source.progress?.(done())

@@ -1,0 +1,102 @@
+// The parts of an opened package. Only those are unpacked that others refer to, each once; whatever is not as it was
+// packed is noted, so that nobody takes a damaged file for a whole one.
+
+import { readableXml } from '../../xml.ts'
+import { utf8Part, utf8Text, xmlText } from '../platform.ts'
+import type { PackageReading, Relationships } from './reading.ts'
+import { readRelationships, relsPath } from './relationships.ts'
+import { Archive } from './zip.ts'
+
+export interface PackageParts extends Pick<PackageReading, 'get' | 'getBin' | 'relsOf'> {
+  /** What is wrong with the file, each as the end of "This file is damaged: …". */
+  damage: Set<string>
+}
+
+/** Parts that are asked for by name, also where nothing refers to them. */
+const ALWAYS = [
+  '[Content_Types].xml',
+  'xl/workbook.xml',
+  'xl/styles.xml',
+  'xl/model/item.data',
+  'docProps/app.xml',
+  'docProps/core.xml',
+  'docProps/custom.xml',
+]
+
+/** Some writers name parts in other letter cases than their relationships do, with "\\" for "/", or escaped. */
+const plain = (name: string): string => name.replaceAll('\\', '/').replace(/^\//, '').toLowerCase()
+
+/** An address with its "%20" and the like as characters; one that is damaged stays as it is. */
+export function unescapedAddress(address: string): string {
+  try {
+    return decodeURIComponent(address)
+  } catch {
+    return address
+  }
+}
+
+const LT = 60
+/** Enough for the tag that closes a document, and what may stand behind it. */
+const TAIL = 300
+
+/** Whether an XML text goes on to the end of its outermost element. */
+function isFinished(bytes: Uint8Array): boolean {
+  const start = /<([\p{L}_][^\s/>]*)/u.exec(utf8Text(bytes.subarray(0, 4000)))
+  const end = /<[^<]*>$/.exec(utf8Text(bytes.subarray(-TAIL)).replace(/[\s\0]+$/, ''))
+  if (!start) return true
+  if (!end) return false
+  if (/^<[!?]/.test(end[0])) return true
+  if (end[0].startsWith('</')) return end[0].slice(2, -1).trim() === start[1]
+  // An element without content ends with its own tag, which is then the last one.
+  return end[0].startsWith(start[0]) && bytes.lastIndexOf(LT) === bytes.indexOf(LT, start.index)
+}
+
+/** Unpacks the parts of a package. Throws a sentence for the user when it is none. */
+export async function partsOf(bytes: Uint8Array | ArrayBuffer): Promise<PackageParts> {
+  const archive = new Archive(bytes)
+  const damage = new Set<string>()
+  if (!archive.isWhole) damage.add('its list of parts is not whole')
+  const names = new Set(archive.names)
+  const byPlainName = new Map([...names].map(name => [plain(name), name]))
+  const nameOf = (path: string): string | undefined =>
+    names.has(path) ? path : (byPlainName.get(plain(path)) ?? byPlainName.get(plain(unescapedAddress(path))))
+
+  const unpacked = new Map<string, Uint8Array>()
+  const getBin = (path: string): Uint8Array | null => unpacked.get(nameOf(path) ?? '') ?? null
+  const broken = new Set<Uint8Array>()
+  const get = (path: string): string | null => {
+    const found = getBin(path)
+    if (!found) return null
+    const text = xmlText(utf8Part(found))
+    return broken.has(found) ? readableXml(text) : text
+  }
+  const relationships = new Map<string, Relationships>()
+  const relsOf = (path: string): Relationships => {
+    let rels = relationships.get(path)
+    if (!rels) relationships.set(path, (rels = readRelationships(path, get(relsPath(path)))))
+    return rels
+  }
+  const unpack = async (path: string): Promise<void> => {
+    const name = nameOf(path)
+    if (name === undefined || unpacked.has(name)) return
+    const part = await archive.unpack(name)
+    unpacked.set(name, part.bytes)
+    const isXml = /\.(?:xml|rels)$/i.test(name)
+    if (part.isWhole && !(isXml && !isFinished(utf8Part(part.bytes)))) return
+    broken.add(part.bytes)
+    damage.add(`its part ${name} can't be read whole`)
+  }
+
+  const waiting = ['', ...ALWAYS]
+  const seen = new Set(waiting)
+  for (let path = waiting.pop(); path !== undefined; path = waiting.pop()) {
+    await unpack(path)
+    await unpack(relsPath(path))
+    for (const { target, external } of relsOf(path).values()) {
+      if (external || seen.has(target)) continue
+      seen.add(target)
+      waiting.push(target)
+    }
+  }
+  return { get, getBin, relsOf, damage }
+}
