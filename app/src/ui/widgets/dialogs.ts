@@ -3,7 +3,8 @@
 import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
-import { complain, inp, labelOf, remark, stack, stepPane, textIn } from './fields.ts'
+import { complain, inp, labelOf, offerKey, remark, stack, stepPane, textIn } from './fields.ts'
+import { canFocus, keepTabInside } from './focus.ts'
 import { icon } from './icons/index.ts'
 import { $$, byId, type Child, closeMenus, el, menuOpen } from './index.ts'
 import { absoluteText } from './reference-field.ts'
@@ -98,11 +99,6 @@ function makeMovable(box: HTMLElement, bar: HTMLElement): void {
 }
 
 const FIELDS = 'input:is([type=text], [type=number], [type=password], :not([type])), select, textarea'
-const FOCUSABLE = 'input, select, textarea, button, a[href], [tabindex]'
-
-const canFocus = (element: HTMLElement): boolean =>
-  element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility({ visibilityProperty: true })
-
 function focusFirst(body: HTMLElement, footer: HTMLElement): void {
   const field = $$('[autofocus]', body).find(canFocus) ?? $$(FIELDS, body).find(canFocus) ?? $$('.primary', footer)[0]
   field?.focus()
@@ -138,16 +134,6 @@ const footerOf = <T>(buttons: readonly DialogButton<T>[], press: (button: Dialog
     ),
   )
 
-/** Tab goes round in the dialog, and comes back into it from wherever the focus went. */
-function keepTabInside(event: KeyboardEvent, box: HTMLElement): void {
-  const stops = $$(FOCUSABLE, box).filter(canFocus)
-  const at = document.activeElement
-  const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
-  if (at && at !== from && box.contains(at)) return
-  event.preventDefault()
-  to?.focus()
-}
-
 /** Escape closes the dialog on top, Enter presses its default button, and nothing behind it hears a key. */
 function takeKey(event: KeyboardEvent, { box, footer, modeless, keys, close }: OpenDialog): void {
   // A palette or a list that the dialog opened is on top of it.
@@ -155,6 +141,7 @@ function takeKey(event: KeyboardEvent, { box, footer, modeless, keys, close }: O
   event.stopImmediatePropagation()
   // Keys that an input method is using belong to it: its Enter accepts a word.
   if (event.isComposing || event.keyCode === 229 || keys.take(event)) return
+  if (offerKey(event)) return
   if (event.key === 'Escape') {
     event.preventDefault()
     if (menuOpen()) closeMenus()

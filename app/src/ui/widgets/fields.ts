@@ -3,6 +3,30 @@
 // keyboard is one of the browser's own controls underneath.
 import { $, $$, type Attributes, type Child, el, paletteNode, showMenuBelow } from './index.ts'
 
+const OFFER = 'dialogkey'
+
+/**
+ * Lets a field do something of its own with keys; `take` returns true for a press that is the field's. Works in dialogs
+ * as well, which keep keys from all handlers.
+ */
+export function ownKeys(field: HTMLElement, take: (event: KeyboardEvent) => boolean): void {
+  const isTaken = (event: KeyboardEvent): boolean => {
+    if (event.isComposing || event.keyCode === 229 || !take(event)) return false
+    event.preventDefault()
+    return true
+  }
+  field.addEventListener('keydown', event => {
+    if (event.target === field && isTaken(event)) event.stopPropagation()
+  })
+  field.addEventListener(OFFER, event => {
+    if (event instanceof CustomEvent && isTaken(event.detail)) event.preventDefault()
+  })
+}
+
+/** Offers a press to the field that has the focus; whether it was one of the field's own. */
+export const offerKey = (event: KeyboardEvent): boolean =>
+  event.target !== null && !event.target.dispatchEvent(new CustomEvent(OFFER, { detail: event, cancelable: true }))
+
 // ---- single fields ----
 
 /** A drop-down list; each option is its value and label, or a text that serves as both. */

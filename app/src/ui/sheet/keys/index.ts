@@ -4,6 +4,7 @@
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { isBusy } from '../../widgets/busy.ts'
+import { isSurfaceOpen } from '../../widgets/surface.ts'
 import { call } from '../../window/calls.ts'
 import { takeBack } from '../editor/input-method.ts'
 import { gridShortcut } from './grid.ts'
@@ -42,7 +43,7 @@ const operations = {
   },
   /** Whether something over the window has the keyboard to itself. Features that open such a thing wrap it. */
   keysTaken(this: App): boolean {
-    return this.dialogs.anyOpen || isBusy()
+    return this.dialogs.anyOpen || isSurfaceOpen() || isBusy()
   },
   /** Shortcuts that work wherever the focus is. */
   onGlobalKey(this: App, event: KeyboardEvent): void {

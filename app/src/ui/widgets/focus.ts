@@ -1,0 +1,18 @@
+// Where Tab leads in something that has the keyboard to itself: a dialog, or a surface over the window.
+import { $$ } from './elements.ts'
+
+const FOCUSABLE = 'input, select, textarea, button, a[href], [tabindex]'
+
+/** Whether Tab may stop at an element. */
+export const canFocus = (element: HTMLElement): boolean =>
+  element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility({ visibilityProperty: true })
+
+/** Sends a press of Tab round in an element, and back into it from wherever the focus went. */
+export function keepTabInside(event: KeyboardEvent, box: HTMLElement): void {
+  const stops = $$(FOCUSABLE, box).filter(canFocus)
+  const at = document.activeElement
+  const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
+  if (at && at !== from && box.contains(at)) return
+  event.preventDefault()
+  to?.focus()
+}
