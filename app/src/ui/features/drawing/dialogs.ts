@@ -114,6 +114,11 @@ const operations = {
   async formatObjDialog(this: App): Promise<void> {
     const [first] = this.selectedObjs()
     if (!first || this.drawingsLocked([first])) return
+    const { label, format } = kindOf(first)
+    if (format) {
+      format(this, first)
+      return
+    }
     const filled = (first.kind === 'shape' && !isLineObject(first)) || first.kind === 'icon' ? first : null
     const lined = first.kind === 'shape' || first.kind === 'pic' ? first : null
     const fill = colorField(filled?.fill ?? null, 'No Fill')
@@ -146,7 +151,7 @@ const operations = {
     const inRange = (box: HTMLInputElement, low: number, high: number): boolean =>
       (box.value !== '' && Number(box.value) >= low && Number(box.value) <= high) ||
       complain(box, `Enter a number from ${low} to ${high}.`)
-    const title = first.kind === 'pic' ? 'Format Picture' : first.kind === 'icon' ? 'Format Icon' : 'Format Shape'
+    const title = `Format ${label}`
     const check = (): boolean => (!filled || inRange(clear, 0, 100)) && (!lined || inRange(width, 0.25, 20))
     if (!filled && !lined) {
       await this.objSizeDialog()

@@ -29,11 +29,13 @@ export const onSheet = ({ x, y }: Point): Point => ({ x: Math.max(0, x), y: Math
 /** A drag from a point of the canvas. */
 export function dragFrom(app: App, pressed: Point, steps: Steps): ObjectDrag {
   const { grid } = app
+  let last = pressed
   let isStarted = false
   let timer: ReturnType<typeof setTimeout> | undefined
   const drag: ObjectDrag = {
     type: steps.type,
     move(point, event) {
+      last = point
       isStarted ||= Math.hypot(point.x - pressed.x, point.y - pressed.y) >= START
       if (!isStarted) return
       steps.preview(sheetPoint(grid, point), event, point)
@@ -48,7 +50,7 @@ export function dragFrom(app: App, pressed: Point, steps: Steps): ObjectDrag {
       clearTimeout(timer)
       app.showDrawTool()
       if (!isStarted && steps.click) steps.click()
-      else steps.finish(sheetPoint(grid, grid.pos(event)), event)
+      else steps.finish(sheetPoint(grid, last), event)
       app.lineOffer = null
       grid.invalidate()
     },

@@ -7,6 +7,7 @@ import { ARROWS, pressOf, typedCharacter } from '../../sheet/keys/press.ts'
 import { applyPlacement } from './drags.ts'
 import { isLineObject } from './frames.ts'
 import { kindOf } from './kinds.ts'
+import { labelOf } from './objects.ts'
 import { drawingsOf, placeOf } from './scene.ts'
 import { say } from './spoken.ts'
 
@@ -79,7 +80,7 @@ const operations = {
     this.selectObjs([id])
     this.showObj(id)
     const o = this.findObj(id)
-    if (o) say(this, `${o.name ?? o.kind}${o.alt ? `, ${o.alt}` : ''}, ${next + 1} of ${ids.length}`)
+    if (o) say(this, `${o.name ?? labelOf(o)}${o.alt ? `, ${o.alt}` : ''}, ${next + 1} of ${ids.length}`)
   },
   /** Scrolls an object into view. */
   showObj(this: App, id: string): void {

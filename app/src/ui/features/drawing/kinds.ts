@@ -9,6 +9,7 @@ import type { RibbonGroup } from '../../frame/ribbon/items.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import type { MenuItems } from '../../widgets/index.ts'
+import type { Offer } from '../../window/commands.ts'
 import type { Handle } from './frames.ts'
 
 export type Drawn = Chart | DrawingObject
@@ -68,8 +69,12 @@ export interface Kind<O extends Drawn = Drawn> {
   /** A key while nothing else is selected; true when it had a meaning here. */
   key?(app: App, o: O, event: KeyboardEvent): boolean
 
-  /** Its context menu, in place of the one that all objects have. */
+  /** What its context menu offers besides what all objects have. */
+  offers?(app: App, o: O): readonly Offer[]
+  /** A menu of its own in the place of that one. */
   menu?(app: App, o: O): MenuItems
+  /** Opens its own dialog to format it, in the place of that for fill, line and effects. */
+  format?(app: App, o: O): void
   /** What the ribbon's tab for objects is called and offers while only this kind is selected; else it is that of shapes. */
   tab?: { label: string; groups: readonly RibbonGroup[] }
 }

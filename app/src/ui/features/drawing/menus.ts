@@ -1,7 +1,6 @@
 // The menus of drawing objects: galleries of shapes, looks and text styles, and everything that changes the selected
 // objects. The ribbon, the context menu and the panes show the same entries.
 import type { LineDash, ObjectEffects, ShapeFont, ShapeObject } from '../../../engine/drawing/records.ts'
-import { cropOf } from '../../../engine/drawing/shape/crop.ts'
 import { isLine, SHAPE_GROUPS, shapeLabel, WORDART } from '../../../engine/drawing/shape/index.ts'
 import { shapeRecord } from '../../../engine/edit/objects/adding.ts'
 import { accents, shadeHex } from '../../../engine/themes.ts'
@@ -13,6 +12,7 @@ import { call } from '../../window/calls.ts'
 import type { Offer } from '../../window/commands.ts'
 import { offered } from '../../window/menus.ts'
 import { isLineObject } from './frames.ts'
+import { kindOf } from './kinds.ts'
 import { drawObject } from './paint/index.ts'
 import { shapeThumb } from './thumbs.ts'
 
@@ -351,18 +351,14 @@ const operations = {
   objMenu(this: App): MenuItem[] {
     const selected = this.selectedObjs()
     const [first] = selected
-    const hasText = first?.kind === 'shape' && !isLineObject(first)
-    const isPicture = first?.kind === 'pic'
+    const kind = first && kindOf(first)
     return offered(this, [
       { label: 'Cut', icon: 'cut', kbd: 'Ctrl+X', does: call('copyObjs', true) },
       { label: 'Copy', icon: 'copy', kbd: 'Ctrl+C', does: call('copyObjs') },
       this.objClipFresh && { label: 'Paste', icon: 'paste', kbd: 'Ctrl+V', does: call('pasteObjs') },
       { label: 'Copy as Picture', icon: 'picture', does: call('copyAsPicture') },
       { sep: true },
-      hasText && { label: 'Edit Text', icon: 'textbox', kbd: 'F2', does: call('editObjText') },
-      isPicture && { label: 'Change Picture...', icon: 'picture', does: call('changePicture') },
-      isPicture && { label: 'Crop', icon: 'crop', does: call('cropPicture') },
-      selected.some(cropOf) && { label: 'Reset Crop', does: call('resetCrop') },
+      ...((first && kind?.offers?.(this, first)) ?? []),
       { sep: true },
       { label: 'Bring to Front', offers: FORWARD },
       { label: 'Send to Back', offers: BACKWARD },
@@ -373,15 +369,11 @@ const operations = {
         kbd: 'Ctrl+Shift+G',
         does: call('ungroupObjs'),
       },
-      { label: 'Rotate', offers: ROTATE },
+      selected.some(o => kindOf(o).turns) && { label: 'Rotate', offers: ROTATE },
       { sep: true },
       { label: 'Edit Alt Text...', icon: 'comment', does: call('objAltText') },
       { label: 'Size and Properties...', does: call('objSizeDialog') },
-      {
-        label: isPicture ? 'Format Picture...' : 'Format Shape...',
-        icon: 'formatCells',
-        does: call('formatObjDialog'),
-      },
+      { label: `Format ${kind?.label}...`, icon: 'formatCells', does: call('formatObjDialog') },
       { sep: true },
       { label: 'Delete', icon: 'delete', kbd: 'Del', does: call('deleteObjs') },
     ])

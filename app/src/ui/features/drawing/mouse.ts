@@ -1,7 +1,6 @@
 // The mouse on charts and drawing objects: which of them a press, the resting mouse, the wheel or a double click means.
 // What it does there is in the row of their kind.
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
-import type { Drawing } from '../../../engine/drawing/shape/order.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'
@@ -21,8 +20,6 @@ const state: {
 } = { hoveredDrawing: null }
 
 const isMulti = (event: MouseEvent): boolean => event.shiftKey || event.ctrlKey || event.metaKey
-
-const isSelected = (app: App, { o }: Drawing): boolean => app.selChart === o.id || app.selObjs.includes(o.id)
 
 const contains = (outer: Box, inner: Box): boolean =>
   inner.x >= outer.x &&
@@ -94,7 +91,7 @@ const operations = {
       return true
     }
     const kind = kindOf(o)
-    const wasSelected = isSelected(this, hit)
+    const wasSelected = this.isDrawingSelected(hit)
     if (handle === -1 && kind.press?.(this, o, { point, event, isSelected: wasSelected })) return true
     if (kind.grab) grid.drag = kind.grab(this, o, handle, point)
     else if (handle !== -1) grid.drag = resizeDrag(this, handle, point)
@@ -154,7 +151,7 @@ const operations = {
   objDblClick(this: App, point: Point): boolean {
     const hit = this.drawingHit(point.x, point.y)
     if (!hit) return false
-    if (this.selectedDrawings().length !== 1 || !isSelected(this, hit)) this.selectDrawing(hit)
+    if (this.selectedDrawings().length !== 1 || !this.isDrawingSelected(hit)) this.selectDrawing(hit)
     kindOf(hit.o).open?.(this, hit.o, point)
     return true
   },
@@ -164,7 +161,7 @@ const operations = {
       if (this.selObjs.length > 0) this.selectObjs([])
       return false
     }
-    if (!isSelected(this, hit)) this.selectDrawing(hit)
+    if (!this.isDrawingSelected(hit)) this.selectDrawing(hit)
     showMenu(kindOf(hit.o).menu?.(this, hit.o) ?? this.objMenu(), event.clientX, event.clientY)
     return true
   },

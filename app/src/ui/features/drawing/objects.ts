@@ -48,6 +48,9 @@ const operations = {
     const chart = this.findChart(this.selChart)
     return chart ? [{ k: 'chart', o: chart }] : this.selectedObjs().map(o => ({ k: 'obj', o }))
   },
+  isDrawingSelected(this: App, { o }: Drawing): boolean {
+    return this.selChart === o.id || this.selObjs.includes(o.id)
+  },
   /** Selects a chart or an object and nothing else. */
   selectDrawing(this: App, { k, o }: Drawing): void {
     if (k === 'chart') this.selectChart(o.id)
@@ -106,6 +109,11 @@ const operations = {
     this.selectObjs([o.id])
     this.showObj(o.id)
     return o
+  },
+  /** Deletes the selected chart or the selected objects. */
+  deleteDrawings(this: App): void {
+    if (this.selChart === null) this.deleteObjs()
+    else this.deleteChart()
   },
   deleteObjs(this: App): void {
     const selected = this.selectedObjs()

@@ -1,9 +1,11 @@
 // Shapes, pictures, icons and groups as kinds of drawings.
 import type { GroupObject, IconObject, PictureObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { membersOf } from '../../../engine/drawing/shape/boxes.ts'
+import { cropOf } from '../../../engine/drawing/shape/crop.ts'
 import { isLine, shapeLabel } from '../../../engine/drawing/shape/index.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { typedCharacter } from '../../sheet/keys/press.ts'
+import { call } from '../../window/calls.ts'
 import { hitsObject, inside } from './hit.ts'
 import { paintIcon } from './icons/paint.ts'
 import { addKind, type Kind, kindOf } from './kinds.ts'
@@ -21,6 +23,7 @@ const GLOW = 32
 function shapeName({ textBox, wordart, shape }: ShapeObject): string {
   if (textBox) return 'Text Box'
   if (wordart) return 'WordArt'
+  if (typeof shape !== 'string') return 'Shape'
   // "Rectangle: Top Corners Snipped" is a rectangle, "Flowchart: Decision" a decision.
   const [group, own] = shapeLabel(shape).split(': ')
   return group === 'Flowchart' && own ? own : group!
@@ -65,6 +68,8 @@ const shape: Kind<ShapeObject> = {
     app.beginObjText(o, { initial: (o.text ?? '') + character })
     return true
   },
+  offers: (_, o) =>
+    isLine(o.shape) ? [] : [{ label: 'Edit Text', icon: 'textbox', kbd: 'F2', does: call('editObjText') }],
   tab: SHAPE_TAB,
 }
 
@@ -73,6 +78,11 @@ const picture: Kind<PictureObject> = {
   turns: true,
   paint: (context, o, { w, h }, _, { loaded }) => paintPicture(context, o, w, h, loaded),
   reach: ({ lineW, effects }) => 2 + 1.5 * (lineW ?? 1) + (effects || themeEffects ? GLOW : 0),
+  offers: app => [
+    { label: 'Change Picture...', icon: 'picture', does: call('changePicture') },
+    { label: 'Crop', icon: 'crop', does: call('cropPicture') },
+    ...(app.selectedObjs().some(cropOf) ? [{ label: 'Reset Crop', does: call('resetCrop') }] : []),
+  ],
   tab: PICTURE_TAB,
 }
 

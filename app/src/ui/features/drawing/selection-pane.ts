@@ -5,6 +5,7 @@ import { type Drawing, inOrder, placeAbove } from '../../../engine/drawing/shape
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { $$, el } from '../../widgets/index.ts'
+import { labelOf } from './objects.ts'
 
 const PANE = 'selection'
 const WIDTH = 260
@@ -16,7 +17,7 @@ const eye = (hidden: boolean): string =>
 const state: { selPane: HTMLElement | null } = { selPane: null }
 
 /** Names what has no name yet; records made by tools may lack one. */
-const nameOf = ({ k, o }: Drawing): string => o.name || (k === 'chart' ? 'Chart' : o.kind)
+const nameOf = ({ o }: Drawing): string => o.name || labelOf(o)
 
 function setHidden(app: App, drawings: readonly Drawing[], hidden: boolean): void {
   if (drawings.length === 0 || app.drawingsLocked(drawings.map(({ o }) => o))) return
@@ -60,9 +61,6 @@ function rename(app: App, { o }: Drawing, label: HTMLElement): void {
   box.select()
 }
 
-const isChosen = (app: App, { k, o }: Drawing): boolean =>
-  k === 'chart' ? app.selChart === o.id : app.selObjs.includes(o.id)
-
 function mark(row: HTMLElement, isSelected: boolean): void {
   row.ariaSelected = String(isSelected)
   if (isSelected) row.tabIndex = 0
@@ -98,7 +96,7 @@ const DRAGGED = 'application/x-quintabel-object'
 
 function entry(app: App, drawing: Drawing, list: readonly Drawing[]): HTMLElement {
   const { o } = drawing
-  const isSelected = isChosen(app, drawing)
+  const isSelected = app.isDrawingSelected(drawing)
   const label = el('span', { class: 'name' }, nameOf(drawing))
   const switcher = el('button', {
     type: 'button',
@@ -154,8 +152,7 @@ function onKey(app: App, list: readonly Drawing[], event: KeyboardEvent): void {
     Delete: () => {
       if (!drawing) return
       select(app, drawing, event)
-      if (drawing.k === 'chart') app.deleteChart()
-      else app.deleteObjs()
+      app.deleteDrawings()
     },
     Escape: () => app.grid.canvas.focus(),
   }
@@ -197,7 +194,7 @@ const operations = {
     const content = JSON.stringify(list.map(drawing => [drawing.o.id, nameOf(drawing), drawing.o.hidden === true]))
     if (content === shownContent && $$('.entry', pane).length === list.length) {
       // The same rows, so that a double click finds the one that its first click chose.
-      for (const [i, row] of $$('.entry', pane).entries()) mark(row, isChosen(this, list[i]!))
+      for (const [i, row] of $$('.entry', pane).entries()) mark(row, this.isDrawingSelected(list[i]!))
       return
     }
     shownContent = content

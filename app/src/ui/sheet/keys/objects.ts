@@ -4,12 +4,6 @@ import type { App } from '../../app.ts'
 import { call } from '../../window/calls.ts'
 import { type KeyCommand, type Press, run } from './press.ts'
 
-function leavePlacing(app: App): void {
-  app.objMode = null
-  app.grid.canvas.style.cursor = ''
-  app.ribbon.update()
-}
-
 /** Does what a press means for charts and objects; false when it is left to the cells. */
 export function onObjectKey(app: App, press: Press, event: KeyboardEvent): boolean {
   const take = (command: KeyCommand): boolean => {
@@ -18,7 +12,7 @@ export function onObjectKey(app: App, press: Press, event: KeyboardEvent): boole
   }
   const { key, ctrl } = press
   const pastes = ctrl && key === 'v'
-  if (key === 'Escape' && app.objMode) return take(leavePlacing)
+  if (key === 'Escape' && app.objMode) return take(call('leaveObjMode'))
   if (key === 'Escape' && app.drawTool) return take(call('setDrawTool', null))
   if (app.objKey(event)) return true
   if (pastes && app.objClipFresh) return take(call('pasteObjs'))
