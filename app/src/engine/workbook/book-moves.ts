@@ -20,6 +20,7 @@ const followCells = <T extends Place>(entries: readonly T[], moved: Moved, isOnS
   entries.flatMap(entry => {
     if (!isOnSheet(entry)) return [entry]
     const now = moved.cell(entry.r, entry.c)
+    if (now?.r === entry.r && now.c === entry.c) return [entry]
     return now ? [{ ...entry, r: now.r, c: now.c }] : []
   })
 
@@ -46,6 +47,7 @@ export const track = (record: TrackRecord, moved: Moved): TrackRecord => ({
   changes: record.changes.map(change => {
     if (change.sheet !== moved.sheet.name || change.isGone) return change
     const now = moved.cell(change.r, change.c)
+    if (now?.r === change.r && now.c === change.c) return change
     return now ? { ...change, ...now } : { ...change, isGone: true }
   }),
 })

@@ -26,6 +26,33 @@ test('a command is one step with one calculation', () => {
   assert.deepEqual([result, calculations, app.undo.undos.length, app.dirty], [10, 1, 1, true])
 })
 
+test('a change that was refused can be told from one that returns nothing', () => {
+  const app = headlessApp()
+  const nothing = (): void => {}
+  assert.equal(app.act('Fill', WORKBOOK, nothing), true)
+  app.readOnly = 'open'
+  assert.equal(app.act('Fill', WORKBOOK, nothing), undefined)
+})
+
+test('a change that waits for the host is one step, and leaves nothing behind when it fails', async t => {
+  t.mock.method(console, 'error', () => {})
+  const app = headlessApp()
+  const value = (): unknown => app.sheet.getValue(0, 0)
+  const load = (text: string, failure?: string) =>
+    app.actWaiting('Refresh', WORKBOOK, async step => {
+      step.changed = true
+      app.wb.setInput(app.sheet, 0, 0, text)
+      await Promise.resolve()
+      if (failure) throw new Error(failure)
+      app.wb.setInput(app.sheet, 1, 0, text)
+    })
+  assert.deepEqual([await load('5'), app.undo.undos.length, app.dirty], [true, 1, true])
+  assert.deepEqual([await load('6', 'No such file'), value(), messagesOf(app)], [undefined, 5, ['No such file']])
+  assert.equal(await app.actWaiting('Refresh', WORKBOOK, async () => 'nothing new'), 'nothing new')
+  app.doUndo()
+  assert.deepEqual([value(), app.undo.undos.length], [null, 0])
+})
+
 test('a failure is told once and leaves nothing behind', t => {
   t.mock.method(console, 'error', () => {})
   const app = headlessApp()

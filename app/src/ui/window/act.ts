@@ -16,50 +16,107 @@ function syncHeaders(app: App, stamps: ReadonlyMap<number, number>): void {
   for (const sheet of written) app.syncTableHeaders(sheet)
 }
 
+/** What a change gives back when it was made: true where it returns nothing. */
+type Done<T> = T extends undefined | void ? true : T
+
+/** The sheets as they are, to find those that a change writes to. */
+const stampsOf = (app: App): ReadonlyMap<number, number> =>
+  new Map(app.wb.sheets.map(sheet => [sheet.uid, sheet.stamp]))
+
+/** Whether a change can begin: no edit is open that has a mistake, and nothing forbids it. The user has been told. */
+function mayBegin(app: App, scope: Scope): boolean {
+  if (app.editor.active && !app.editor.commit()) return false
+  return !app.refusesChange(scope)
+}
+
+/**
+ * Runs a change as one undoable step and gives back what it returns, or true when that is nothing; undefined when it
+ * was refused or failed, and the user has been told then. `label` is what the Undo button shows. The change runs at
+ * once and to its end: ask the user before. Returning false says that nothing changed.
+ *
+ * `repeat` is the command itself, which finds its target again; Repeat (F4) calls it.
+ */
+function act<T>(this: App, label: string, scope: Scope, change: () => T, repeat?: () => void): Done<T> | undefined
+function act(this: App, label: string, scope: Scope, change: () => unknown, repeat?: () => void): unknown {
+  if (!mayBegin(this, scope)) return undefined
+  if (this.wb.batchDepth === 0) this.wb.finishResults()
+  let result: unknown
+  try {
+    const made = this.undo.run(label, scope, () =>
+      this.wb.batch(() => {
+        const stamps = stampsOf(this)
+        const made = change()
+        syncHeaders(this, stamps)
+        return made
+      }),
+    )
+    result = made === undefined ? true : made
+  } catch (failure) {
+    // A change that is repeated on grouped sheets fails as a whole.
+    if (this.inGroup) throw failure
+    this.dialogs.alertFailure(failure)
+  }
+  // Without a command to call, the change may touch other cells the next time than its scope says.
+  const touchesCells = scope.type === 'sheet' || (scope.type === 'cells' && scope.rects.length > 0)
+  const again = (): void => {
+    if (!touchesCells || !this.refusesChange(this.selScope())) this.act(label, WORKBOOK, change, again)
+  }
+  this.lastAction = repeat ?? again
+  this.refreshUI()
+  return result
+}
+
+/** What a change that waits for the host says about itself. */
+export interface WaitingChange {
+  /** Set it as soon as something of the workbook was changed: without it there is no step. */
+  changed: boolean
+}
+
+/**
+ * The same for a change that waits for the host in between, such as reading a file whose rows it writes. It covers the
+ * window meanwhile. The step remembers the whole workbook, whatever the scope says; Repeat does not run it again.
+ */
+async function actWaiting<T>(
+  this: App,
+  label: string,
+  scope: Scope,
+  change: (step: WaitingChange) => Promise<T>,
+): Promise<Done<T> | undefined>
+async function actWaiting(
+  this: App,
+  label: string,
+  scope: Scope,
+  change: (step: WaitingChange) => Promise<unknown>,
+): Promise<unknown> {
+  if (!mayBegin(this, scope)) return undefined
+  const { wb, undo } = this
+  wb.finishResults()
+  const before = undo.capture(WORKBOOK)
+  const stamps = stampsOf(this)
+  const step: WaitingChange = { changed: false }
+  let result: unknown
+  try {
+    const made = await change(step)
+    result = made === undefined ? true : made
+    if (step.changed && wb === this.wb) {
+      wb.batch(() => syncHeaders(this, stamps))
+      undo.record(label, before, undo.capture(WORKBOOK, before))
+    }
+  } catch (failure) {
+    result = undefined
+    if (step.changed && wb === this.wb) undo.restore(before)
+    this.dialogs.alertFailure(failure)
+  }
+  this.refreshUI()
+  return result
+}
+
 const state: {
   /** Repeats the last command on what is selected then. */
   lastAction: (() => void) | null
 } = { lastAction: null }
 
-const operations = {
-  ...state,
-
-  /**
-   * Runs a change as one undoable step and gives back what it returns, or undefined when it was refused
-   * or failed; the user has been told then. `label` is what the Undo button shows. The change runs at
-   * once and to its end: ask the user before. Returning false says that nothing changed.
-   *
-   * `repeat` is the command itself, which finds its target again; Repeat (F4) calls it.
-   */
-  act<T>(this: App, label: string, scope: Scope, change: () => T, repeat?: () => void): T | undefined {
-    if (this.editor.active && !this.editor.commit()) return undefined
-    if (this.refusesChange(scope)) return undefined
-    if (this.wb.batchDepth === 0) this.wb.finishResults()
-    let result: T | undefined
-    try {
-      result = this.undo.run(label, scope, () =>
-        this.wb.batch(() => {
-          const stamps = new Map(this.wb.sheets.map(sheet => [sheet.uid, sheet.stamp]))
-          const made = change()
-          syncHeaders(this, stamps)
-          return made
-        }),
-      )
-    } catch (failure) {
-      // A change that is repeated on grouped sheets fails as a whole.
-      if (this.inGroup) throw failure
-      this.dialogs.alertFailure(failure)
-    }
-    // Without a command to call, the change may touch other cells the next time than its scope says.
-    const touchesCells = scope.type === 'sheet' || (scope.type === 'cells' && scope.rects.length > 0)
-    const again = (): void => {
-      if (!touchesCells || !this.refusesChange(this.selScope())) this.act(label, WORKBOOK, change, again)
-    }
-    this.lastAction = repeat ?? again
-    this.refreshUI()
-    return result
-  },
-}
+const operations = { ...state, act, actWaiting }
 type Running = typeof operations
 declare module '../app.ts' {
   interface App extends Running {}
