@@ -34,7 +34,7 @@ test('a workbook shows the sheet that was asked for, else the one it was saved o
 test('a chart is moved to the cell under its corner, hidden rows and all, as one step', () => {
   const app = headlessApp()
   const { sheet } = app
-  sheet.charts.push({ id: 'c', anchor: { r: 1, c: 1, dx: 4, dy: 5 }, w: 100, h: 50, series: [] })
+  sheet.charts.push({ id: 'c', type: 'line', anchor: { r: 1, c: 1, dx: 4, dy: 5 }, w: 100, h: 50, series: [] })
   sheet.hiddenRows.add(3, 4)
   sheet.colWidths.set(2, 100)
   app.moveChart('c', 70, 60, 120.4, 60, 'Move Chart')

@@ -1,8 +1,8 @@
 // The plain records of what lies on a sheet above its cells: charts, sparklines, shapes, pictures and ink.
-// They are saved as they are. A record may come from any file: every field but those of `ChartRecord`,
-// `ObjectRecord` and `SparklineRecord` can be missing, and unknown values must do no harm.
-import type { SheetRef } from '../types.ts'
-import type { ChartRecord, ChartSeriesRecord, ObjectRecord, SparklineRecord } from '../workbook/records.ts'
+// They are saved as they are. A record may come from any file: every field can be missing but a chart's anchor and
+// series and those of `ObjectRecord` and `SparklineRecord`, and unknown values must do no harm.
+import type { Anchor, SheetRef } from '../types.ts'
+import type { ForeignRecord, ObjectRecord, SparklineRecord } from '../workbook/records.ts'
 
 // ---- charts ----
 
@@ -65,7 +65,9 @@ export interface ChartErrorBars {
   caps?: boolean
 }
 
-export interface ChartSeries extends ChartSeriesRecord {
+export interface ChartSeries extends ForeignRecord {
+  /** A reference, or literal text. */
+  name?: SheetRef | { text: string } | null
   /** Categories, or X values of a scatter chart; several columns are the levels of a treemap or sunburst. */
   cat?: SheetRef | null
   val?: SheetRef | null
@@ -132,8 +134,15 @@ export interface ChartAxis {
   hidden?: boolean
 }
 
-export interface Chart extends ChartRecord, OverCells {
+export interface Chart extends ForeignRecord, OverCells {
+  id: string
   type: ChartType
+  anchor: Anchor
+  w: number
+  h: number
+  hidden?: boolean
+  /** The one block of cells that its series were made of, if there is one. */
+  range?: SheetRef | null
   /** Unknown and missing ones are the type's first. */
   sub?: string
   /** Lines: false hides the markers. */

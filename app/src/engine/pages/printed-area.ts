@@ -1,7 +1,7 @@
 // The cells that a sheet prints when nobody has chosen a print area: from A1 to the last one that shows
 // something, and on to the end of charts and objects.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
-import { chartsOf, objectsOf } from '../drawing/shape/order.ts'
+import { objectsOf } from '../drawing/shape/order.ts'
 import type { Anchor, Rect, Style } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { nextShownCol, nextShownRow } from '../workbook/shown.ts'
@@ -89,7 +89,7 @@ export function printedArea(sheet: Sheet): Rect | null {
 /** From A1 to the end of all that shows something. */
 function contentArea(sheet: Sheet): Rect | null {
   let { r, c } = endOfCells(sheet)
-  const drawings = [...chartsOf(sheet), ...objectsOf(sheet).filter(({ print }) => print !== false)]
+  const drawings = [...sheet.charts, ...objectsOf(sheet).filter(({ print }) => print !== false)]
   const ends = [...drawings.filter(({ hidden }) => !hidden).map(drawing => endOf(sheet, drawing))]
   for (const spark of sheet.sparklines) ends.push({ r: spark.r, c: spark.c })
   // A merged area is printed whole.

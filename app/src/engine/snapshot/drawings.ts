@@ -4,7 +4,7 @@ import { frameOf } from '../drawing/covered.ts'
 import { followCells } from '../drawing/follow-cells.ts'
 import { anchorIn, placesOf, type SheetPlaces, SIZE_FIELDS } from '../drawing/places.ts'
 import type { Chart, DrawingObject } from '../drawing/records.ts'
-import { chartsOf, objectsOf } from '../drawing/shape/order.ts'
+import { objectsOf } from '../drawing/shape/order.ts'
 import { giveFrame, placementOf } from '../drawing/shape/placement.ts'
 import { followed, type Located, locate, tiedLines } from '../drawing/ties.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -25,7 +25,7 @@ export function followChange(sheet: Sheet, before: SideData, now: SideData, shif
   const cellsMoved = shifts.length > 0 || SIZE_FIELDS.some(field => before[field] !== now[field])
   if (!cellsMoved && before.objects === now.objects) return false
   const objects = objectsOf(sheet)
-  const drawn = cellsMoved ? [...chartsOf(sheet), ...objects] : []
+  const drawn = cellsMoved ? [...sheet.charts, ...objects] : []
   const lines = tiedLines(objects)
   if (drawn.length === 0 && lines.length === 0) return false
 

@@ -1,19 +1,19 @@
 // The references to cells in a chart's record, wherever they stand: what moves cells, copies charts and lets them
 // grow with tables goes by these lists. Some entries may be texts or missing.
+import type { Chart, ChartSeries } from '../drawing/records.ts'
 import { isRecord } from './plain-data.ts'
-import type { ChartRecord, ChartSeriesRecord } from './records.ts'
 
 const entriesOf = (data: unknown): unknown[] => (Array.isArray(data) ? data.filter(isRecord) : [])
 
 /** What a series reads a number or name for each of its points from. */
-export const pointReferences = ({ cat, val, errorBars }: ChartSeriesRecord): unknown[] => [
+export const pointReferences = ({ cat, val, errorBars }: ChartSeries): unknown[] => [
   cat,
   val,
   ...entriesOf(errorBars).flatMap(bars => (isRecord(bars) ? [bars.plus, bars.minus] : [])),
 ]
 
 /** Everything in a chart that can refer to cells. */
-export function chartReferences({ range, title, axisTitles, series }: ChartRecord): unknown[] {
+export function chartReferences({ range, title, axisTitles, series }: Chart): unknown[] {
   const titles = isRecord(axisTitles) ? [axisTitles.x, axisTitles.y] : []
   return [range, title, ...titles, ...series.flatMap(one => [one.name, ...pointReferences(one)])]
 }

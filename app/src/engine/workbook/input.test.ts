@@ -131,7 +131,7 @@ test('pivot tables of a copied sheet are others, with the slicers and charts tha
   const anchor = { r: 0, c: 0, dx: 0, dy: 0 }
   sheet.pivots = [pivotOf({ id: 'p', name: 'Sales1', anchor, src: { table: 'T' } })]
   sheet.objects = [{ id: 'o', kind: 'slicer', anchor, src: { pivot: 'p', field: 'Region' } }]
-  sheet.charts = [{ id: 'c', anchor, w: 1, h: 1, series: [], pivot: 'p' }]
+  sheet.charts = [{ id: 'c', type: 'line', anchor, w: 1, h: 1, series: [], pivot: 'p' }]
   const { pivots, objects, charts } = wb.copySheet(sheet)
   const [id, ...others] = [pivots[0]!.id, (objects[0]!.src as { pivot: string }).pivot, charts[0]!.pivot]
   assert.deepEqual([pivots[0]!.name, ...others], ['Sales2', id, id])

@@ -3,6 +3,7 @@
 // by the caller.
 import { KC, KEY, KR } from '../core/index.ts'
 import type { Pivot } from '../data/pivot/records.ts'
+import type { Chart } from '../drawing/records.ts'
 import { shiftAst } from '../parser/index.ts'
 import { mapConditionFormulas, mapValidationFormulas, rewriteBareFormula } from '../rules/rule-formulas.ts'
 import type { AutoFilter, Node, Rect, SheetRef } from '../types.ts'
@@ -10,7 +11,6 @@ import { chartReferences } from './chart-references.ts'
 import { isCol, isRecord, isRect, isRow } from './plain-data.ts'
 import type {
   AllowRange,
-  ChartRecord,
   ConditionalFormat,
   ForeignRecord,
   ObjectRecord,
@@ -158,7 +158,7 @@ function reference(ref: unknown, shift: Shift, own: Sheet): void {
 }
 const isReference = (data: unknown): data is SheetRef => isRect(data)
 
-export function charts(list: ChartRecord[], shift: Shift, own: Sheet): ChartRecord[] {
+export function charts(list: Chart[], shift: Shift, own: Sheet): Chart[] {
   if (own === shift.sheet) anchors(list, shift)
   for (const chart of list) for (const ref of chartReferences(chart)) reference(ref, shift, own)
   return list

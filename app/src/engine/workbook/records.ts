@@ -67,22 +67,6 @@ export interface Validation {
   errorMessage?: string
 }
 
-export interface ChartSeriesRecord extends ForeignRecord {
-  /** A reference, or literal text. */
-  name?: SheetRef | { text: string } | null
-  cat?: SheetRef | null
-  val?: SheetRef | null
-}
-export interface ChartRecord extends ForeignRecord {
-  id: string
-  anchor: Anchor
-  w: number
-  h: number
-  hidden?: boolean
-  series: ChartSeriesRecord[]
-  range?: SheetRef | null
-}
-
 /** Where a slicer or timeline filters a table. */
 export interface SlicerSource extends ForeignRecord {
   table?: string

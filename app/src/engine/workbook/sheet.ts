@@ -2,6 +2,7 @@
 // sheet tells what is at a position, how it is formatted and how large it is.
 import { areaOf, KC, KEY, KR, Matrix, RangeRef } from '../core/index.ts'
 import type { Pivot } from '../data/pivot/records.ts'
+import type { Chart } from '../drawing/records.ts'
 import type { AutoFilter, CellValue, Rect, Style, Table } from '../types.ts'
 import { Cell } from './cell.ts'
 import { CellMap } from './cell-map.ts'
@@ -12,7 +13,6 @@ import type {
   AllowRange,
   Background,
   CellNote,
-  ChartRecord,
   ConditionalFormat,
   ForeignRecord,
   ObjectRecord,
@@ -83,7 +83,7 @@ export class Sheet {
   comments = new Map<number, CellNote>()
   condFormats: ConditionalFormat[] = []
   validations: Validation[] = []
-  charts: ChartRecord[] = []
+  charts: Chart[] = []
   objects: ObjectRecord[] = []
   sparklines: SparklineRecord[] = []
   tables: Table[] = []

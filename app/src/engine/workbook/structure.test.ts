@@ -182,8 +182,10 @@ test('records that point at cells follow them', () => {
   const { uid } = sheet
   const anchor = (r: number, c: number) => ({ r, c, dx: 3, dy: 4 })
   const series = { name: { text: 'Sales' }, cat: null, val: { s: uid, ...rect('B2', 'B9') } }
-  sheet.charts = [{ id: 'a', anchor: anchor(4, 0), w: 1, h: 1, series: [{ val: rect('B5', 'B5') }] }]
-  other.charts = [{ id: 'b', anchor: anchor(4, 0), w: 1, h: 1, series: [series], range: rect('B2', 'B9') }]
+  sheet.charts = [{ id: 'a', type: 'line', anchor: anchor(4, 0), w: 1, h: 1, series: [{ val: rect('B5', 'B5') }] }]
+  other.charts = [
+    { id: 'b', type: 'line', anchor: anchor(4, 0), w: 1, h: 1, series: [series], range: rect('B2', 'B9') },
+  ]
   sheet.sparklines = [
     { r: 4, c: 0, src: rect('B1', 'B9') },
     { r: 9, c: 0, src: rect('B5', 'B5') },

@@ -1,6 +1,7 @@
 // What is usable of the records that features keep on a sheet. Files may be damaged anywhere, or made
 // to do damage: each test and reader here takes what makes sense and leaves out the rest.
 import { type Pivot, type PivotData, pivotOf } from '../data/pivot/records.ts'
+import type { Chart } from '../drawing/records.ts'
 import { uniqueColumnNames } from '../tables/index.ts'
 import type { AutoFilter, Criteria, FilterCriterion, Rect, SortRecord, Table, TableColumn } from '../types.ts'
 import { isSize, isText } from './field.ts'
@@ -9,7 +10,6 @@ import type {
   AllowRange,
   Background,
   CellNote,
-  ChartRecord,
   ConditionalFormat,
   CustomView,
   IconThreshold,
@@ -36,7 +36,7 @@ const isAt = (data: unknown): boolean => isRecord(data) && isRow(data.r) && isCo
 
 export const isNote = (data: unknown): data is CellNote => isRecord(data) && isText(data.text)
 export const isLevel = (data: unknown): data is number => isIndex(data, 8) && data > 0
-export const isChart = (data: unknown): data is ChartRecord =>
+export const isChart = (data: unknown): data is Chart =>
   isRecord(data) && isAt(data.anchor) && Array.isArray(data.series) && data.series.every(isRecord)
 /** Groups in groups deeper than this are damage. */
 const MOST_GROUPS = 100

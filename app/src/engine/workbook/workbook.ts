@@ -1,6 +1,7 @@
 // The document: its sheets, defined names and document-wide records, and the one place through
 // which cell contents change. It never calls the interface; whoever shows it listens for "calc".
 import type { XLError } from '../core/index.ts'
+import type { Chart } from '../drawing/records.ts'
 import { contextOf } from '../evaluate/index.ts'
 import { DEFAULT_THEME, type Theme } from '../themes.ts'
 import type {
@@ -24,14 +25,7 @@ import * as names from './names.ts'
 import * as recalculation from './recalc.ts'
 import type { SheetData, WorkbookData } from './record.ts'
 import * as record from './record.ts'
-import type {
-  ChartRecord,
-  ForeignRecord,
-  ObjectRecord,
-  QueryRecord,
-  SparklineRecord,
-  WorkbookProps,
-} from './records.ts'
+import type { ForeignRecord, ObjectRecord, QueryRecord, SparklineRecord, WorkbookProps } from './records.ts'
 import { Sheet } from './sheet.ts'
 import * as sheets from './sheets.ts'
 import { spillsHitBy } from './spill.ts'
@@ -47,7 +41,7 @@ export interface WorkbookEvent {
 export type FormulaChange =
   | { uid: number; r: number; c: number; tree: Node }
   | { name: string; scope: number | null; tree: Node; formula: string }
-  | { uid: number; charts: ChartRecord[]; sparklines: SparklineRecord[] }
+  | { uid: number; charts: Chart[]; sparklines: SparklineRecord[] }
   | { props: Partial<WorkbookProps> }
 
 /** Fewer cells are always followed one by one. */

@@ -3,7 +3,6 @@
 import { MAX_ROWS } from '../../core/index.ts'
 import type { Theme } from '../../themes.ts'
 import type { SheetRef } from '../../types.ts'
-import type { ChartRecord } from '../../workbook/records.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace } from '../records.ts'
 import { type AxesRules, axesOf } from './checked-axes.ts'
 import { canHaveErrorBars, type ErrorBars, errorBarsOf } from './checked-errors.ts'
@@ -104,12 +103,12 @@ function checkedBins(bins: unknown): ChartBins {
 }
 
 /** Whether a sheet's record is usable as a chart of a type that this program knows. */
-export function asChart(record: ChartRecord): Chart {
+export function asChart(record: Chart): Chart {
   return { ...record, type: isChartType(record.type) ? record.type : 'column' }
 }
 
 /** The record of a chart with usable values in every field, in the colours of a theme. */
-export function checkedChart(record: ChartRecord, theme: Theme): CheckedChart {
+export function checkedChart(record: Chart, theme: Theme): CheckedChart {
   const chart = asChart(record)
   const { type, title } = chart
   const colors = paletteColors(text(chart.palette) || undefined, theme)

@@ -3,8 +3,8 @@
 import { formatValue } from '../../format/index.ts'
 import type { Theme } from '../../themes.ts'
 import type { SheetRef } from '../../types.ts'
-import type { ChartRecord } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import type { Chart } from '../records.ts'
 import { valueText } from './axis-numbers.ts'
 import { type ReadCells, readCells } from './cells.ts'
 import { type CheckedChart, type CheckedSeries, checkedChart } from './checked.ts'
@@ -108,7 +108,7 @@ function nameOf(cells: ReadCells | null): string {
 }
 
 /** Reads what a chart of the sheet `home` shows, as it is now. */
-export function readChart(record: ChartRecord, home: Sheet, theme: Theme): ChartData {
+export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
   const chart = checkedChart(record, theme)
   const sources = new Set<ReadCells>()
   /** Stamps of the sheets before anything was read of them. */

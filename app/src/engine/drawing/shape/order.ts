@@ -18,14 +18,13 @@ const BELOW_ALL = -1_000_000
 
 /** A sheet's drawing objects; the records are those that the sheet keeps. */
 export const objectsOf = (sheet: Sheet): DrawingObject[] => sheet.objects as DrawingObject[]
-export const chartsOf = (sheet: Sheet): Chart[] => sheet.charts as Chart[]
 
 const placeOf = ({ o }: Drawing, i: number, from: number): number =>
   typeof o.z === 'number' && Number.isFinite(o.z) ? o.z : from + i
 
 /** Everything that lies on a sheet, the lowest first. */
 export function inOrder(sheet: Sheet): Drawing[] {
-  const charts = chartsOf(sheet).map((o, i) => ({ drawing: { k: 'chart', o } as const, i, from: BELOW_ALL }))
+  const charts = sheet.charts.map((o, i) => ({ drawing: { k: 'chart', o } as const, i, from: BELOW_ALL }))
   const objects = objectsOf(sheet).map((o, i) => ({ drawing: { k: 'obj', o } as const, i, from: 0 }))
   return [...charts, ...objects]
     .map(({ drawing, i, from }) => ({ drawing, z: placeOf(drawing, i, from) }))

@@ -99,7 +99,7 @@ test('charts and objects share one order', () => {
   const anchor = { r: 0, c: 0, dx: 0, dy: 0 }
   const put = (z: { [id: string]: number | undefined }): void => {
     const records = Object.entries(z).map(([id, place]) => ({ id, anchor, w: 1, h: 1, ...(place && { z: place }) }))
-    sheet.charts = records.filter(({ id }) => id < 'a').map(record => ({ ...record, series: [] }))
+    sheet.charts = records.filter(({ id }) => id < 'a').map(record => ({ ...record, type: 'line', series: [] }))
     sheet.objects = records.filter(({ id }) => id >= 'a').map(record => ({ ...record, kind: 'shape' }))
   }
   const order = (): string => inOrder(sheet).reduce((ids, { o }) => ids + o.id, '')

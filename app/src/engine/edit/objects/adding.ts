@@ -1,7 +1,7 @@
 // New drawing objects: their ids and names, and what shapes look like at first.
 import type { DrawingObject, ShapeObject } from '../../drawing/records.ts'
 import { isLine, usualSize } from '../../drawing/shape/index.ts'
-import { chartsOf, nextZ, objectsOf } from '../../drawing/shape/order.ts'
+import { nextZ, objectsOf } from '../../drawing/shape/order.ts'
 import { accents, shadeHex, type Theme } from '../../themes.ts'
 import type { Anchor } from '../../types.ts'
 import { isRecord } from '../../workbook/plain-data.ts'
@@ -10,8 +10,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 /** An id that no other object has. */
 export const newId = (): string => `o${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`
 
-const namesOn = (sheet: Sheet): Set<unknown> =>
-  new Set([...chartsOf(sheet), ...objectsOf(sheet)].map(({ name }) => name))
+const namesOn = (sheet: Sheet): Set<unknown> => new Set([...sheet.charts, ...objectsOf(sheet)].map(({ name }) => name))
 
 /** Gives one name after the other that is not taken yet, and takes it. */
 function namesBeside(taken: Set<unknown>): (label: string) => string {

@@ -1,7 +1,9 @@
 // Opens a workbook package: the shared tables first, then one sheet after the other, then the workbook
 // built from them. A feature that can't be carried costs a warning, never the file.
 import { MAX_ROWS } from '../../core/index.ts'
+import type { Chart } from '../../drawing/records.ts'
 import { labelFromProps } from '../../labels.ts'
+import type { SheetRef } from '../../types.ts'
 import { isRecord } from '../../workbook/plain-data.ts'
 import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
@@ -266,19 +268,21 @@ function resolveReferences(wb: Workbook, owner: Sheet): void {
     return sheet !== null
   }
   /** A title whose sheet is not there keeps its last text. */
-  const resolvedTitle = (title: unknown): unknown => {
-    if (!isRecord(title)) return title
+  const resolvedTitle = (title: Chart['title']): string | SheetRef | null => {
+    if (!isRecord(title)) return title ?? null
     const { shown } = title
-    delete title.shown
-    return resolve(title) ? title : shown
+    Reflect.deleteProperty(title, 'shown')
+    return resolve(title) ? title : typeof shown === 'string' ? shown : null
   }
   for (const chart of owner.charts) {
     chart.title = resolvedTitle(chart.title)
-    const titles = isRecord(chart.axisTitles) ? chart.axisTitles : {}
-    for (const axis of Object.keys(titles)) titles[axis] = resolvedTitle(titles[axis])
+    for (const axis of ['x', 'y'] as const) {
+      const title = resolvedTitle(chart.axisTitles?.[axis])
+      if (title !== null) chart.axisTitles = { ...chart.axisTitles, [axis]: title }
+    }
     chart.series = chart.series.filter(series => {
-      for (const bars of Array.isArray(series.errorBars) ? series.errorBars.filter(isRecord) : []) {
-        for (const side of ['plus', 'minus']) if (!resolve(bars[side])) bars[side] = null
+      for (const bars of series.errorBars ?? []) {
+        for (const side of ['plus', 'minus'] as const) if (!resolve(bars[side])) bars[side] = null
       }
       if (!resolve(series.name)) series.name = null
       if (!resolve(series.cat)) series.cat = null

@@ -1,6 +1,5 @@
 // Charts on the sheet: made from the selected cells, selected, changed, copied and deleted.
 import type { Chart } from '../../../engine/drawing/records.ts'
-import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -50,8 +49,7 @@ const operations = {
 
   /** A chart of the active sheet. */
   findChart(this: App, id: string | null): Chart | null {
-    const record = id === null ? undefined : this.sheet.charts.find(chart => chart.id === id)
-    return record ? (record as Chart) : null
+    return this.sheet.charts.find(chart => chart.id === id) ?? null
   },
   /** Selects a chart, or none. */
   selectChart(this: App, id: string | null): void {
@@ -81,7 +79,7 @@ const operations = {
   },
 
   /** Paints a chart of a sheet on any canvas; on the grid's own it takes the colours of the cells. */
-  paintChartAt(this: App, context: AnyContext, chart: ChartRecord, sheet: Sheet, box: Box, scale: number): void {
+  paintChartAt(this: App, context: AnyContext, chart: Chart, sheet: Sheet, box: Box, scale: number): void {
     const { ctx } = this.grid
     if (context !== ctx) {
       paintChart(context, chart, sheet, box, scale)

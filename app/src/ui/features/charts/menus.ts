@@ -19,7 +19,6 @@ import {
 } from '../../../engine/drawing/chart/index.ts'
 import { DEFAULT_PALETTE } from '../../../engine/drawing/chart/palettes.ts'
 import type { Chart, ChartType, LegendPlace } from '../../../engine/drawing/records.ts'
-import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { PLACEMENTS } from '../../sheet/anchors.ts'
 import { type MenuItem, type MenuItems, paletteNode } from '../../widgets/index.ts'
@@ -293,8 +292,7 @@ function allEntries(app: App, chart: Chart): MenuItem[] {
 
 export const menus = {
   /** The entries of one of a chart's menus: "type", "style", "elements", or "more" with all that can be done. */
-  chartMenuItems(this: App, kind: string, record: ChartRecord): MenuItems {
-    const chart = record as Chart
+  chartMenuItems(this: App, kind: string, chart: Chart): MenuItems {
     if (kind === 'type') return typeEntries(this, chart)
     if (kind === 'style') return colorEntries(this, chart)
     if (kind === 'elements') return elementEntries(this, chart)

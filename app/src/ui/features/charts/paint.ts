@@ -3,8 +3,8 @@
 import { type ChartData, readChart } from '../../../engine/drawing/chart/data.ts'
 import { layOutChart } from '../../../engine/drawing/chart/layout.ts'
 import { type Box, LIGHT, type Look, type Measure, type Scene } from '../../../engine/drawing/chart/scene.ts'
+import type { Chart } from '../../../engine/drawing/records.ts'
 import type { Theme } from '../../../engine/themes.ts'
-import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { type AnyContext, chartFont, paintScene } from './paint-marks.ts'
 
@@ -54,11 +54,11 @@ export function forgetCharts(): void {
 let fontsLoaded = 0
 
 /** What decides how a chart looks, besides its cells; its place and name don't. */
-const recordKey = (chart: ChartRecord, look: Look): string =>
+const recordKey = (chart: Chart, look: Look): string =>
   JSON.stringify({ ...chart, anchor: 0, z: 0, name: 0, alt: 0 }) + look.area + fontsLoaded
 
 /** A chart of a sheet as it is now. The same object comes back as long as nothing about it has changed. */
-export function laidOut(chart: ChartRecord, sheet: Sheet, look: Look = LIGHT): LaidOut {
+export function laidOut(chart: Chart, sheet: Sheet, look: Look = LIGHT): LaidOut {
   const { theme } = sheet.wb
   let charts = kept.get(sheet)
   if (!charts) kept.set(sheet, (charts = new Map()))
@@ -83,7 +83,7 @@ export function laidOut(chart: ChartRecord, sheet: Sheet, look: Look = LIGHT): L
  */
 export function paintChart(
   context: AnyContext,
-  chart: ChartRecord,
+  chart: Chart,
   sheet: Sheet,
   box: Box,
   scale: number,

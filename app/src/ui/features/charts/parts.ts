@@ -3,7 +3,6 @@
 import { type Part, partAt, pointName } from '../../../engine/drawing/chart/index.ts'
 import { inBox, type Mark, type Scene } from '../../../engine/drawing/chart/scene.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
-import type { ChartRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import type { Box, Point } from '../../sheet/grid/index.ts'
 import { SheetTip } from '../../sheet/hover/tip.ts'
@@ -25,7 +24,7 @@ const state: {
 } = { chartPart: null, hoveredPart: null, chartTip: null }
 
 /** The part of a chart at a point of the canvas. */
-function partUnder(app: App, chart: ChartRecord, { x, y }: Point): Part | null {
+function partUnder(app: App, chart: Chart, { x, y }: Point): Part | null {
   const { grid, sheet } = app
   const box = grid.chartRect(chart)
   return partAt(laidOutOnSheet(app, chart, sheet).scene, (x - box.x) / grid.z, (y - box.y) / grid.z)
@@ -68,7 +67,7 @@ export const parts = {
     this.chartTip?.hide()
   },
   /** The mouse rests on a chart. */
-  chartHovered(this: App, chart: ChartRecord, point: Point): void {
+  chartHovered(this: App, chart: Chart, point: Point): void {
     this.hoveredPart = partUnder(this, chart, point)
     const name = this.hoveredPart && pointName(laidOutOnSheet(this, chart, this.sheet).data, this.hoveredPart)
     if (!name) {
@@ -114,9 +113,9 @@ export const parts = {
     showMenu(this.chartMenuItems('more', chart), canvas.x + x + 40, canvas.y + y + 40)
   },
   /** A press on a chart: one that was selected before has the pressed part selected. */
-  chartPressed(this: App, chart: ChartRecord, point: Point, wasSelected: boolean): void {
+  chartPressed(this: App, chart: Chart, point: Point, wasSelected: boolean): void {
     this.chartTip?.hide()
-    this.chartPart = wasSelected ? selectable(chart as Chart, partUnder(this, chart, point)) : null
+    this.chartPart = wasSelected ? selectable(chart, partUnder(this, chart, point)) : null
     this.grid.invalidate()
   },
 }

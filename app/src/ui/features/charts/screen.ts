@@ -1,7 +1,7 @@
 // Charts as the sheet shows them. Each keeps a picture of itself in the size of the screen, so that scrolling past
 // charts costs no more than copying pictures; it is painted again when the chart has changed or the zoom is another.
 import { DARK, LIGHT } from '../../../engine/drawing/chart/index.ts'
-import type { ChartRecord } from '../../../engine/workbook/records.ts'
+import type { Chart } from '../../../engine/drawing/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import type { Box } from '../../sheet/grid/index.ts'
@@ -9,7 +9,7 @@ import { type LaidOut, laidOut } from './paint.ts'
 import { paintScene } from './paint-marks.ts'
 
 interface Picture {
-  readonly chart: ChartRecord
+  readonly chart: Chart
   readonly sheet: Sheet
   /** What was painted, in which size, and when that was last compared with the workbook. */
   readonly laid: LaidOut
@@ -51,11 +51,11 @@ function paintPicture({ scene, look, font }: LaidOut, scale: number, density: nu
 }
 
 /** A chart in the colours of the cells: dark over dark ones. Paper and pictures are always light. */
-export const laidOutOnSheet = ({ options, capturing }: App, chart: ChartRecord, sheet: Sheet): LaidOut =>
+export const laidOutOnSheet = ({ options, capturing }: App, chart: Chart, sheet: Sheet): LaidOut =>
   laidOut(chart, sheet, options.darkCells && !capturing ? DARK : LIGHT)
 
 /** Paints a chart on the grid at a place in pixels of the page. */
-export function paintOnSheet(app: App, chart: ChartRecord, sheet: Sheet, box: Box, scale: number): void {
+export function paintOnSheet(app: App, chart: Chart, sheet: Sheet, box: Box, scale: number): void {
   const context = app.grid.ctx
   const { version } = app
   const density = context.getTransform().a || 1

@@ -110,7 +110,7 @@ const operations = {
   /** Puts a picture on the clipboard: of the first selected object, the selected chart, or the selected cells. */
   async copyAsPicture(this: App): Promise<void> {
     const [first] = this.selectedObjs()
-    const chart = this.sheet.charts.find(({ id }) => id === this.selChart) as Chart | undefined
+    const chart = this.sheet.charts.find(({ id }) => id === this.selChart)
     if (first) {
       await this.keepPicture(portrait(this, first, 2))
       toast('The object was copied as a picture.')

@@ -115,7 +115,7 @@ test('charts and objects move and are sized with cells as they say, and undo bri
       const app = appWith(placement)
       change(app)
       const [o] = app.objList()
-      const [chart] = app.sheet.charts as Chart[]
+      const [chart] = app.sheet.charts
       assert.deepEqual([placeOf(app, o!), placeOf(app, chart!)], [to, to], `${name}, ${placement}`)
       app.doUndo()
       assert.deepEqual(app.objList()[0]!.anchor, place.anchor, `${name} undone`)

@@ -87,7 +87,7 @@ const changes: [label: string, scope: (app: App) => Scope, change: (app: App) =>
       sheet.freeze.rows = 2
       sheet.tabColor = '#00ff00'
       sheet.defaultColW = 100
-      sheet.charts.push({ id: 'c1', anchor: { r: 1, c: 1, dx: 0, dy: 0 }, w: 100, h: 50, series: [] })
+      sheet.charts.push({ id: 'c1', type: 'line', anchor: { r: 1, c: 1, dx: 0, dy: 0 }, w: 100, h: 50, series: [] })
     },
   ],
   [

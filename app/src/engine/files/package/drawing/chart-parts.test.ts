@@ -17,7 +17,7 @@ async function back(type: ChartType, sub: string, change: (chart: Chart) => void
   const chart = newChart(type, sub, seriesFromRange(sheet, rect, { type }), rect, { r: 5, c: 0, dx: 0, dy: 0 })
   change(chart)
   sheet.charts = [chart]
-  return (await reopened(wb)).sheets[0]!.charts[0] as Chart
+  return (await reopened(wb)).sheets[0]!.charts[0]
 }
 
 test('trend lines come back from a package, where the chart shows them', async () => {
