@@ -15,7 +15,7 @@ const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 // ---- texts ----
 
 /** The text of a note without what other programs put before it: the author's name, a word on threads. */
-function ownText(text: string, author: string): string {
+export function ownText(text: string, author: string): string {
   const prefix = `${author}:`
   const own = author && text.startsWith(prefix) ? text.slice(prefix.length).trimStart() : text
   return own.replace(/^\[Threaded comment\][\s\S]*?Comment:\s*/, '')

@@ -1,0 +1,309 @@
+// The cells of a sheet: values, formats and formulas. A sheet may have millions, so their records are read where they
+// stand in the stream.
+import { ERROR_CODES, KC, KEY, KR, MAX_COLS, XLError } from '../../core/index.ts'
+import { FUNCS } from '../../evaluate/index.ts'
+import { someNode } from '../../parser/index.ts'
+import type { CellValue, Node, Rect, Style } from '../../types.ts'
+import { CellBlock, type CellContent, ReadFormula } from '../../workbook/cell-block.ts'
+import { RowSet } from '../../workbook/row-set.ts'
+import { EMPTY_STYLE } from '../../workbook/style.ts'
+import { legacyIntersect, type NameLookup, parseFileFormula } from '../package/formula.ts'
+import { type ArrayFormula, showsDay } from '../package/sheet/cells.ts'
+import { decodeFormula } from './formula.ts'
+import type { Globals } from './globals.ts'
+import { Damage, errorText, type RecordWalk, rk } from './records.ts'
+
+export const KEPT_VALUES =
+  "Some formulas use features Quintabel can't calculate yet (for example links to other workbooks). Their last saved values were kept."
+
+/** Days between the starts of the two ways to count dates. */
+const SINCE_1904 = 1462
+
+const errorValue = (code: number): CellValue => ERROR_CODES.get(errorText(code)) ?? errorText(code)
+
+/** A formula that other cells share, or an array over several cells. */
+interface Group {
+  isArray: boolean
+  area: Rect
+  tokens: Uint8Array
+  extra: Uint8Array
+}
+
+/** First bytes of formulas that stand elsewhere: with others, or in a what-if table. */
+const IN_GROUP = 0x01
+const IN_TABLE = 0x02
+
+/** A cell of another workbook, as the text of a formula that is nothing else. */
+const EXTERNAL_CELL = /^'?\[(\d+)\]((?:[^']|'')*?)'?!\$?([A-Z]{1,3})\$?(\d+)$/
+
+/** A cell that shows something of another workbook. */
+export interface ExternalCell {
+  n: number
+  r: number
+  c: number
+  srcSheet: string | null
+  ref: string | null
+}
+
+export class CellReader {
+  readonly block = new CellBlock()
+  readonly styles: Style[] = []
+  readonly arrays: ArrayFormula[] = []
+  readonly external: ExternalCell[] = []
+  /** Formulas that hold an error value where the file saved another result. */
+  readonly doubtful: { r: number; c: number; saved: CellValue }[] = []
+  private readonly globals: Globals
+  private readonly names: NameLookup
+  private readonly sheet: number
+  private readonly stylePlaces = new Map<number, number>()
+  private readonly groups = new Map<number, Group>()
+  /** Rows and columns with a format of their own, and whether the whole sheet has one. */
+  readonly styledRows = new Set<number>()
+  readonly styledColumns = new Set<number>()
+  private readonly hasUsual: boolean
+  private plain: number | undefined
+
+  constructor(globals: Globals, names: NameLookup, sheet: number) {
+    this.globals = globals
+    this.names = names
+    this.sheet = sheet
+    this.hasUsual = globals.usualStyle !== null
+  }
+
+  /** Place of a cell format in the sheet's list of styles; -1 when it formats nothing. */
+  readonly styleAt = (xf: number): number => {
+    let place = this.stylePlaces.get(xf)
+    if (place === undefined) {
+      const style = this.globals.styles[xf]
+      place = style ? this.styles.push(style) - 1 : -1
+      this.stylePlaces.set(xf, place)
+    }
+    return place
+  }
+
+  /** Reads a record; false when it is none of a cell. */
+  read(walk: RecordWalk): boolean {
+    const read = CELL_RECORDS.get(walk.type)
+    if (!read) return false
+    if (walk.end - walk.at < 6) throw new Damage()
+    read(this, walk)
+    return true
+  }
+
+  private add(r: number, c: number, xf: number, content: CellContent): void {
+    const style = this.placeOf(r, c, xf)
+    if (c < MAX_COLS && (content !== null || style >= 0)) this.block.add(r, c, style, content)
+  }
+
+  /** The style of a cell; a plain one where that of its row, column or sheet would show through. */
+  private placeOf(r: number, c: number, xf: number): number {
+    const place = this.styleAt(xf)
+    if (place >= 0 || !(this.hasUsual || this.styledRows.has(r) || this.styledColumns.has(c))) return place
+    this.plain ??= this.styles.push(EMPTY_STYLE) - 1
+    return this.plain
+  }
+
+  /** A constant as the workbook keeps it: its days count from 1900, and no text is empty. */
+  private constant(value: CellValue, xf: number): CellValue {
+    if (value === '') return null
+    if (typeof value !== 'number' || !this.globals.date1904) return value
+    return showsDay(this.globals.styles[xf]?.numFmt) ? value + SINCE_1904 : value
+  }
+
+  // ---- what the table of records is made of ----
+
+  value(walk: RecordWalk, value: CellValue): void {
+    const { view, at } = walk
+    const xf = view.getUint16(at + 4, true)
+    this.add(view.getUint16(at, true), view.getUint16(at + 2, true), xf, this.constant(value, xf))
+  }
+
+  /** Cells side by side: a format for each, and `size` bytes behind it. */
+  row({ view, at, end }: RecordWalk, size: number, read: (at: number) => CellValue): void {
+    const r = view.getUint16(at, true)
+    let c = view.getUint16(at + 2, true)
+    for (let i = at + 4; i + 2 + size <= end - 2; i += 2 + size) {
+      const xf = view.getUint16(i, true)
+      this.add(r, c++, xf, this.constant(read(i + 2), xf))
+    }
+  }
+
+  sharedText({ view, at }: RecordWalk): CellValue {
+    return this.globals.strings[view.getUint32(at + 6, true)] ?? null
+  }
+
+  // ---- formulas ----
+
+  formula(walk: RecordWalk): void {
+    const fields = walk.fields()
+    const r = fields.u16()
+    const c = fields.u16()
+    const xf = fields.u16()
+    const saved = savedResult(fields.take(8), walk)
+    const tokens = fields.skip(6).take(fields.u16())
+    const extra = fields.take(fields.left)
+    if (tokens[0] === IN_GROUP && tokens.length >= 5) {
+      const base = KEY(tokens[1]! | (tokens[2]! << 8), tokens[3]! | (tokens[4]! << 8))
+      this.readGroup(walk.ahead(), base)
+      const group = this.groups.get(base)
+      if (group?.isArray) this.arrayCell(r, c, xf, group, saved)
+      else this.addFormula(r, c, xf, saved, group && (() => this.decode(group.tokens, group.extra, r, c, true)))
+    } else {
+      const isReadable = tokens[0] !== IN_TABLE
+      this.addFormula(r, c, xf, saved, isReadable ? () => this.decode(tokens, extra, r, c, false) : undefined)
+    }
+  }
+
+  private decode(tokens: Uint8Array, extra: Uint8Array, r: number, c: number, relative: boolean): string {
+    return decodeFormula(tokens, extra, this.globals, { r, c, relative, sheet: this.sheet })
+  }
+
+  /** Notes a formula for several cells, which stands behind the first of them. */
+  private readGroup(behind: RecordWalk, base: number): void {
+    if (!behind.step() || (behind.type !== SHARED && behind.type !== ARRAY)) return
+    const isArray = behind.type === ARRAY
+    const fields = behind.fields()
+    const [r1, r2, c1, c2] = [fields.u16(), fields.u16(), fields.u8(), fields.u8()]
+    const tokens = fields.skip(isArray ? 6 : 2).take(fields.u16())
+    const group = { isArray, area: { r1, c1, r2, c2 }, tokens, extra: fields.take(fields.left) }
+    this.groups.set(base, group)
+    if (!this.groups.has(KEY(r1, c1))) this.groups.set(KEY(r1, c1), group)
+  }
+
+  private arrayCell(r: number, c: number, xf: number, { area, tokens, extra }: Group, saved: CellValue): void {
+    if (r !== area.r1 || c !== area.c1) {
+      this.add(r, c, xf, null)
+      return
+    }
+    const isKept = !this.addFormula(r, c, xf, saved, () => this.decode(tokens, extra, r, c, false), true)
+    if (!isKept) this.arrays.push({ r, c, area, dynamic: false })
+  }
+
+  /** Adds a cell with its formula, or with its saved value where the formula can't be had; false for the latter. */
+  private addFormula(
+    r: number,
+    c: number,
+    xf: number,
+    saved: CellValue,
+    decode: (() => string) | undefined,
+    isArray = false,
+  ): boolean {
+    let text = ''
+    try {
+      text = decode?.() ?? ''
+      const read = parseFileFormula(text)
+      const tree = isArray ? read : legacyIntersect(read, this.names)
+      if (!this.canCompute(tree)) throw new Damage()
+      if (text.includes('#') && !(saved instanceof XLError)) this.doubtful.push({ r, c, saved })
+      this.add(r, c, xf, new ReadFormula(tree, undefined))
+      return true
+    } catch {
+      this.keep(r, c, xf, text, saved)
+      return false
+    }
+  }
+
+  /** Whether the program has all functions of a formula. It knows no references through several sheets. */
+  private canCompute(tree: Node): boolean {
+    return !someNode(tree, node => {
+      if (node.t === 'fn') return !FUNCS.has(node.name) && !this.names.isDefined(node.name)
+      if (node.t === 'ref') return node.sheet?.includes(':') ?? false
+      return (
+        node.t === 'bin' && node.op === ':' && node.a.t === 'name' && node.b.t === 'ref' && node.b.sheet !== undefined
+      )
+    })
+  }
+
+  private keep(r: number, c: number, xf: number, text: string, saved: CellValue): void {
+    this.globals.warnings.add(KEPT_VALUES)
+    this.add(r, c, xf, this.constant(saved, xf))
+    const n = Number(/\[(\d+)\]/.exec(text)?.[1])
+    if (!n) return
+    const [, , sheet, column, row] = EXTERNAL_CELL.exec(text) ?? []
+    const ref = column && row ? column + row : null
+    this.external.push({ n, r, c, srcSheet: ref && sheet ? sheet.replaceAll("''", "'") : null, ref })
+  }
+
+  /** The last row and column with a cell. */
+  usedArea(): { r2: number; c2: number } {
+    const used = { r2: 0, c2: 0 }
+    for (const key of this.block.keys) {
+      used.r2 = Math.max(used.r2, KR(key))
+      used.c2 = Math.max(used.c2, KC(key))
+    }
+    return used
+  }
+
+  /** Brings the cells into the order that sheets expect. Of two at one place the last counts. */
+  finish(): CellBlock {
+    const { keys, styles, contents } = this.block
+    this.emptyArrays()
+    if (keys.every((key, i) => i === 0 || key > keys[i - 1]!)) return this.block
+    const last = new Map(keys.map((key, i) => [key, i]))
+    const sorted = new CellBlock()
+    for (const key of [...last.keys()].sort((a, b) => a - b)) {
+      const i = last.get(key)!
+      sorted.add(KR(key), KC(key), styles[i]!, contents[i]!)
+    }
+    return sorted
+  }
+
+  /** Arrays fill their cells by themselves: constants that stand there would be in their way. */
+  private emptyArrays(): void {
+    const { keys, styles, contents } = this.block
+    const covered = new Map<number, RowSet>()
+    for (const { area } of this.arrays) {
+      for (let c = area.c1; c <= area.c2; c++) {
+        covered.set(c, (covered.get(c) ?? new RowSet()).add(area.r1, area.r2))
+      }
+    }
+    if (covered.size === 0) return
+    this.block.keep(i => {
+      const isFilled = !(contents[i] instanceof ReadFormula) && covered.get(KC(keys[i]!))?.has(KR(keys[i]!))
+      if (isFilled) contents[i] = null
+      return !isFilled || styles[i]! >= 0
+    })
+  }
+}
+
+/** The result of a formula when the file was saved. A text stands in a record of its own behind it. */
+function savedResult(bytes: Uint8Array, walk: RecordWalk): CellValue {
+  if (bytes[6] !== 0xff || bytes[7] !== 0xff) return new DataView(bytes.buffer, bytes.byteOffset).getFloat64(0, true)
+  const [kind, , value = 0] = bytes
+  if (kind === 1) return value !== 0
+  if (kind === 2) return errorValue(value)
+  if (kind === 3) return null
+  const behind = walk.ahead()
+  while (behind.step()) {
+    if (behind.type === STRING) return behind.fields().text()
+    if (!BEFORE_TEXT.has(behind.type)) break
+  }
+  return null
+}
+
+const ARRAY = 0x0221
+const SHARED = 0x04bc
+const STRING = 0x0207
+const TABLE = 0x0236
+/** What may stand between a formula and the text that it gives. */
+const BEFORE_TEXT: ReadonlySet<number> = new Set([ARRAY, SHARED, TABLE])
+
+/** Each record of cells. */
+const CELL_RECORDS: ReadonlyMap<number, (cells: CellReader, walk: RecordWalk) => void> = new Map<
+  number,
+  (cells: CellReader, walk: RecordWalk) => void
+>([
+  [0x0203, (cells, walk) => cells.value(walk, walk.view.getFloat64(walk.at + 6, true))],
+  [0x027e, (cells, walk) => cells.value(walk, rk(walk.view.getInt32(walk.at + 6, true)))],
+  [0x00bd, (cells, walk) => cells.row(walk, 4, at => rk(walk.view.getInt32(at, true)))],
+  [0x00fd, (cells, walk) => cells.value(walk, cells.sharedText(walk))],
+  [0x0204, (cells, walk) => cells.value(walk, walk.fields().skip(6).text())],
+  [0x00d6, (cells, walk) => cells.value(walk, walk.fields().skip(6).text())],
+  [0x0205, (cells, walk) => cells.value(walk, flagOrError(walk))],
+  [0x0201, (cells, walk) => cells.value(walk, null)],
+  [0x00be, (cells, walk) => cells.row(walk, 0, () => null)],
+  [0x0006, (cells, walk) => cells.formula(walk)],
+])
+
+const flagOrError = ({ view, at }: RecordWalk): CellValue =>
+  view.getUint8(at + 7) ? errorValue(view.getUint8(at + 6)) : view.getUint8(at + 6) !== 0

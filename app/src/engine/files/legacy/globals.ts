@@ -1,0 +1,188 @@
+// What the whole workbook of an .xls file has: the records in front of its sheets. The rows below say which records
+// are read; all others are passed over.
+import type { Style } from '../../types.ts'
+import { type BookName, decodeFormula, type FormulaBook, type SupportingBook } from './formula.ts'
+import { Damage, type Fields, type RecordWalk } from './records.ts'
+import { readFont, StyleTables } from './styles.ts'
+
+export interface SheetEntry {
+  name: string
+  /** Where it begins in the stream. */
+  start: number
+  hidden: boolean
+  veryHidden: boolean
+  isWorksheet: boolean
+}
+
+/** Number of the cell format that cells have by themselves. */
+export const USUAL_FORMAT = 15
+
+/** The tables that all sheets refer to, and the sentences that tell what could not be read. */
+export class Globals implements FormulaBook {
+  strings: string[] = []
+  readonly tables = new StyleTables()
+  /** The style of each cell format; null for one that formats nothing. */
+  styles: (Style | null)[] = []
+  readonly formats: Fields[] = []
+  /** The style of cells that have no format of their own. */
+  get usualStyle(): Style | null {
+    return this.styles[USUAL_FORMAT] ?? null
+  }
+  readonly sheets: SheetEntry[] = []
+  readonly names: BookName[] = []
+  readonly books: SupportingBook[] = []
+  readonly places: { book: number; first: number; last: number }[] = []
+  /** Dates count from 1904. */
+  date1904 = false
+  active = 0
+  codeName: string | undefined
+  /** The pieces of the drawing group, which holds the pictures. */
+  readonly drawings: Uint8Array[] = []
+  readonly iterative = { enabled: false, max: 100, change: 0.001 }
+  readonly warnings = new Set<string>()
+}
+
+const HIDDEN = 1
+const VERY_HIDDEN = 2
+const WORKSHEET = 0
+
+function readSheetEntry(fields: Fields): SheetEntry {
+  const start = fields.u32()
+  const state = fields.u8() & 3
+  const isWorksheet = fields.u8() === WORKSHEET
+  return { name: fields.text(1), start, hidden: state >= HIDDEN, veryHidden: state === VERY_HIDDEN, isWorksheet }
+}
+
+/** Texts that cells share. Some writers count them wrongly: what is there counts. */
+function readStrings(fields: Fields): string[] {
+  const strings: string[] = []
+  const count = fields.skip(4).u32()
+  while (strings.length < count && fields.left > 0) strings.push(fields.text())
+  return strings
+}
+
+const THIS_WORKBOOK = 0x0401
+const FUNCTIONS = 0x3a01
+
+function readBook(fields: Fields, earlier: readonly SupportingBook[]): SupportingBook {
+  const count = fields.u16()
+  const book: SupportingBook = { kind: 'other', number: 0, target: '', sheets: [], names: [] }
+  const start = fields.u16()
+  if (start === THIS_WORKBOOK) return { ...book, kind: 'own' }
+  if (start === FUNCTIONS) return { ...book, kind: 'functions' }
+  book.number = 1 + earlier.filter(({ kind }) => kind === 'other').length
+  const wide = (fields.u8() & 1) === 1
+  book.target = targetOf(fields.characters(start, wide))
+  for (let i = 0; i < count && fields.left > 0; i++) book.sheets.push(fields.text())
+  return book
+}
+
+/** The path of another workbook. Control characters stand for its drive and for the signs between folders. */
+function targetOf(coded: string): string {
+  if (!coded.startsWith('\u0001')) return coded
+  return coded
+    .slice(1)
+    .replace(/^\u0001@/, '\\\\')
+    .replace(/^\u0001(.)/s, '$1:\\')
+    .replace(/^\u0002/, '\\')
+    .replaceAll('\u0003', '\\')
+    .replaceAll('\u0004', '..\\')
+    .replace(/[\u0001-\u001f]/g, '')
+}
+
+const NAME_HIDDEN = 0x01
+/** Names of macros and of younger functions. */
+const NAME_FUNCTION = 0x0e
+const NAME_BUILT_IN = 0x20
+
+/** Reads a defined name; its formula is decoded later. */
+export function readName(fields: Fields): BookName {
+  const options = fields.u16()
+  const length = fields.skip(1).u8()
+  const size = fields.u16()
+  const scope = fields.skip(2).u16()
+  const name = fields.skip(4).characters(length, (fields.u8() & 1) === 1)
+  return {
+    name,
+    scope,
+    builtIn: options & NAME_BUILT_IN ? name.charCodeAt(0) : null,
+    hidden: (options & NAME_HIDDEN) !== 0,
+    isFunction: (options & NAME_FUNCTION) !== 0,
+    tokens: fields.take(size),
+    extra: fields.take(fields.left),
+    isLost: false,
+    isUsed: false,
+  }
+}
+
+function readPlaces(fields: Fields, globals: Globals): void {
+  const count = fields.u16()
+  for (let i = 0; i < count && fields.left >= 6; i++) {
+    globals.places.push({ book: fields.u16(), first: fields.i16(), last: fields.i16() })
+  }
+}
+
+const START = 0x0809
+const END = 0x000a
+const VERSION = 0x0600
+
+/** What each record adds to the globals. */
+const RECORDS: ReadonlyMap<number, (fields: Fields, globals: Globals) => unknown> = new Map<
+  number,
+  (fields: Fields, globals: Globals) => unknown
+>([
+  [0x0022, (fields, globals) => (globals.date1904 = fields.u16() === 1)],
+  [0x01ba, (fields, globals) => (globals.codeName = fields.text())],
+  [0x0085, (fields, globals) => globals.sheets.push(readSheetEntry(fields))],
+  [0x0031, (fields, { tables }) => tables.addFont(readFont(fields))],
+  [0x041e, (fields, { tables }) => tables.formats.set(fields.u16(), fields.text())],
+  [0x00e0, (fields, { formats }) => formats.push(fields)],
+  [0x0092, (fields, { tables }) => tables.readPalette(fields)],
+  [0x003d, (fields, globals) => (globals.active = fields.skip(10).u16())],
+  [0x00fc, (fields, globals) => (globals.strings = readStrings(fields))],
+  [0x01ae, (fields, { books }) => books.push(readBook(fields, books))],
+  [0x0023, (fields, { books }) => books.at(-1)?.names.push(fields.left > 7 ? fields.skip(6).text(1) : '')],
+  [0x0017, readPlaces],
+  [0x0018, (fields, { names }) => names.push(readName(fields))],
+  [0x00eb, (fields, { drawings }) => drawings.push(fields.take(fields.left))],
+])
+
+export const DAMAGED = 'This file is damaged: some of it could not be read and was left out.'
+
+/** Whether a record begins a part of the stream that this reader knows. */
+export const beginsPart = ({ type, at, end, view }: RecordWalk): boolean =>
+  type === START && end - at >= 4 && view.getUint16(at, true) === VERSION
+
+/** Reads a record with one of the readers; what a damaged one says is left out, with a word. */
+export function readSafely(warnings: Set<string>, read: () => unknown): void {
+  try {
+    read()
+  } catch (failure) {
+    if (!(failure instanceof Damage)) throw failure
+    warnings.add(DAMAGED)
+  }
+}
+
+/** Reads the records from behind the first one to the end of the globals. */
+export function readGlobals(walk: RecordWalk): Globals {
+  const globals = new Globals()
+  let isWhole = false
+  while (!isWhole && walk.step()) {
+    isWhole = walk.type === END
+    const read = RECORDS.get(walk.type)
+    if (read) readSafely(globals.warnings, () => read(walk.fields(), globals))
+  }
+  if (!isWhole) globals.warnings.add(DAMAGED)
+  globals.styles = globals.formats.map(fields => {
+    try {
+      return globals.tables.readFormat(fields)
+    } catch {
+      return null
+    }
+  })
+  return globals
+}
+
+/** The text of a name's formula; throws `Damage` for one that no text can say. */
+export const nameText = (globals: Globals, { tokens, extra, scope }: BookName): string =>
+  decodeFormula(tokens, extra, globals, { r: 0, c: 0, sheet: scope - 1, isName: true })

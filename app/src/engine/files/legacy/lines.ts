@@ -1,0 +1,79 @@
+// Rows and columns of a sheet: sizes, hidden ones, formats and outline levels.
+import type { SheetData } from '../../workbook/record.ts'
+import { DEFAULT_COL_W, DEFAULT_ROW_H } from '../../workbook/sheet.ts'
+import { USUAL_FORMAT } from './globals.ts'
+import { type Fields, twipsPx } from './records.ts'
+import type { RecordReaders, SheetReading } from './sheet-reading.ts'
+
+/** Pixels of a character. */
+const CHARACTER = 7
+const LAST_COLUMN = 255
+
+/** Pixels of a width in 256ths of a character. */
+const widthOf = (width: number): number => Math.round((width / 256) * CHARACTER)
+
+function readRow(fields: Fields, { data, cells }: SheetReading): void {
+  const r = fields.u16()
+  const height = fields.skip(4).u16() & 0x7fff
+  const flags = fields.skip(4).u16()
+  const level = flags & 7
+  if (level > 0) (data.rowLevels ??= []).push([r, level])
+  if (flags & 0x10) (data.rowCollapsed ??= []).push(r)
+  if (flags & 0x20) data.hiddenRows!.push(r)
+  if (flags & 0x40) data.rowHeights!.push([r, twipsPx(height)])
+  const style = flags & 0x80 ? cells.styleAt(fields.u16() & 0xfff) : -1
+  if (style < 0) return
+  data.rowStyles!.push([r, style])
+  cells.styledRows.add(r)
+}
+
+function readColumns(fields: Fields, { data, cells }: SheetReading): void {
+  const first = fields.u16()
+  const last = Math.min(fields.u16(), LAST_COLUMN)
+  const width = widthOf(fields.u16())
+  const xf = fields.u16()
+  const flags = fields.u16()
+  const level = (flags >> 8) & 7
+  const style = xf === USUAL_FORMAT ? -1 : cells.styleAt(xf)
+  for (let c = first; c <= last; c++) {
+    if (level > 0) (data.colLevels ??= []).push([c, level])
+    if (flags & 0x1000) (data.colCollapsed ??= []).push(c)
+    if (flags & 1) data.hiddenCols!.push(c)
+    if (width > 0) data.colWidths!.push([c, width])
+    if (style < 0) continue
+    data.colStyles!.push([c, style])
+    cells.styledColumns.add(c)
+  }
+}
+
+/** Leaves out the widths that columns have by themselves, once the usual width is known. */
+export function finishLines(data: SheetData): void {
+  const usual = data.defaultColW ?? DEFAULT_COL_W
+  data.colWidths = data.colWidths!.filter(([, width]) => width !== usual)
+}
+
+export const LINE_RECORDS: RecordReaders = [
+  [0x0208, readRow],
+  [0x007d, readColumns],
+  [
+    0x0225,
+    (fields, { data }) => {
+      const height = twipsPx(fields.skip(2).u16())
+      if (height > 0 && height !== DEFAULT_ROW_H) data.defaultRowH = height
+    },
+  ],
+  [
+    0x0055,
+    (fields, { data }) => {
+      const characters = fields.u16()
+      if (characters > 0 && characters !== 8) data.defaultColW = characters * CHARACTER + 5
+    },
+  ],
+  [
+    0x0099,
+    (fields, { data }) => {
+      const width = widthOf(fields.u16())
+      if (width > 0 && width !== DEFAULT_COL_W) data.defaultColW = width
+    },
+  ],
+]

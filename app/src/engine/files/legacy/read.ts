@@ -1,0 +1,138 @@
+// Opens workbooks of the .xls format, as programs have written it since 1997: a stream of records in a compound file.
+
+import { defaultTheme } from '../../themes.ts'
+import { XLError } from '../../core/index.ts'
+import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import { fitArrays } from '../package/array-areas.ts'
+import { readXlsx } from '../package/index.ts'
+import type { ReadingOptions } from '../package/reading.ts'
+import { pause, utf8Text } from '../platform.ts'
+import { cfbFind, isCfb, readCfbTree } from './compound-file.ts'
+import { beginsPart, type Globals, readGlobals } from './globals.ts'
+import { readNames, sortNames } from './names.ts'
+import { RecordWalk } from './records.ts'
+import { beginsSheet, readSheet } from './sheet.ts'
+import type { SheetReading } from './sheet-reading.ts'
+
+/** Why a file can't be opened, in a sentence for the user. */
+export class XlsError extends Error {}
+
+const TOO_OLD = 'which is older than Quintabel can open. Open it in Excel and save it as an Excel Workbook (.xlsx).'
+const UNKNOWN = 'This file is not an Excel 97-2003 workbook Quintabel can read.'
+const EXCEL_95 = `This is an Excel 5.0/95 workbook, ${TOO_OLD}`
+
+/** What begins the streams of versions 2 to 4, which stand alone. */
+const isOldStream = (bytes: Uint8Array): boolean => bytes[0] === 0x09 && [0, 2, 4, 8].includes(bytes[1] ?? -1)
+
+/** Says what a file is that is no compound file. */
+function sayWhatElse(bytes: Uint8Array): never {
+  if (isOldStream(bytes)) throw new XlsError(`This is an Excel 2.0-4.0 workbook, ${TOO_OLD}`)
+  if (utf8Text(bytes.subarray(0, 512)).trimStart().startsWith('<')) {
+    throw new XlsError(
+      'This file has an .xls name but is really a web page or XML file. Open it in Excel and save it as an Excel Workbook (.xlsx), then open that in Quintabel.',
+    )
+  }
+  throw new XlsError(UNKNOWN)
+}
+
+/** The stream that holds the workbook. */
+function workbookStream(bytes: Uint8Array): Uint8Array {
+  if (!isCfb(bytes)) sayWhatElse(bytes)
+  const root = readCfbTree(bytes)
+  const stream = cfbFind(root, 'Workbook')?.data
+  if (stream) return stream
+  if (cfbFind(root, 'Book')) throw new XlsError(EXCEL_95)
+  throw new XlsError('This file is not an Excel workbook (it has no workbook inside).')
+}
+
+export interface XlsOptions extends ReadingOptions {
+  password?: string | undefined
+}
+
+/** Reads an .xls file. Throws an `XlsError` when it is none that can be opened. */
+export async function readXls(bytes: Uint8Array, { progress }: XlsOptions = {}): Promise<Workbook> {
+  if (bytes[0] === 0x50 && bytes[1] === 0x4b) return readXlsx(bytes, { progress })
+  return readStream(workbookStream(bytes), progress)
+}
+
+async function readStream(stream: Uint8Array, progress: ReadingOptions['progress']): Promise<Workbook> {
+  const walk = new RecordWalk(stream)
+  if (!walk.step() || walk.type !== 0x0809) throw new XlsError(UNKNOWN)
+  if (!beginsPart(walk)) throw new XlsError(EXCEL_95)
+  const globals = readGlobals(walk)
+  const names = sortNames(globals)
+  const read: (SheetReading | null)[] = []
+  for (const [index, { name, start, isWorksheet }] of globals.sheets.entries()) {
+    if (!isWorksheet) globals.warnings.add('Chart sheets and macro sheets were skipped.')
+    else if (!beginsSheet(stream, start)) globals.warnings.add(`The sheet "${name}" could not be read.`)
+    if (!isWorksheet || !beginsSheet(stream, start)) {
+      read.push(null)
+      continue
+    }
+    const steps = readSheet(globals, { stream, index, names })
+    let step = steps.next()
+    while (!step.done) {
+      await progress?.({ sheet: index + 1, sheets: globals.sheets.length, done: step.value })
+      step = steps.next()
+    }
+    read.push(step.value)
+  }
+  const sheets = read.filter(sheet => sheet !== null)
+  if (sheets.length === 0) throw new XlsError('The workbook has no worksheets Quintabel can open.')
+
+  const data = recordOf(
+    globals,
+    read.map(sheet => sheet?.data ?? null),
+  )
+  await progress?.({ phase: 'calc' })
+  const wb = await built(data, progress)
+  finishSheets(wb, sheets)
+  wb.importWarnings = [...globals.warnings]
+  return wb
+}
+
+/** Builds the workbook; with a progress report the window may paint meanwhile. */
+async function built(data: WorkbookData, progress: ReadingOptions['progress']): Promise<Workbook> {
+  const steps = deserializing(data)
+  let step = steps.next()
+  while (!step.done) {
+    if (progress) await pause()
+    step = steps.next()
+  }
+  return step.value
+}
+
+function recordOf(globals: Globals, read: readonly (SheetData | null)[]): WorkbookData {
+  const sheets = read.filter(sheet => sheet !== null)
+  if (sheets.every(({ hidden }) => hidden)) sheets[0]!.hidden = false
+  const active = read[globals.active]
+  const theme = defaultTheme()
+  const font = globals.tables.defaultFont.name || 'Calibri'
+  const data: WorkbookData = {
+    app: 'Quintabel',
+    version: 1,
+    sheets,
+    names: readNames(globals, read),
+    calcMode: 'auto',
+    iterative: globals.iterative,
+    props: { title: '', author: '', created: new Date().toISOString() },
+    active: active && !active.hidden ? sheets.indexOf(active) : sheets.findIndex(({ hidden }) => !hidden),
+    theme: { ...theme, fonts: { ...theme.fonts, major: font, minor: font } },
+  }
+  if (globals.codeName) data.codeName = globals.codeName
+  return data
+}
+
+/** Does what needs calculated sheets. */
+function finishSheets(wb: Workbook, sheets: readonly SheetReading[]): void {
+  for (const [i, { cells }] of sheets.entries()) {
+    const sheet = wb.sheets[i]!
+    fitArrays(sheet, cells.arrays)
+    for (const { r, c, saved } of cells.doubtful) {
+      // Functions that are younger than the format stand there as an error.
+      if (sheet.getValue(r, c) instanceof XLError) wb.setValue(sheet, r, c, saved, { recalc: false })
+    }
+  }
+  wb.recalc()
+}

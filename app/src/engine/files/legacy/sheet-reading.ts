@@ -1,0 +1,62 @@
+// What the readers of one sheet share: its record, which they fill, and what only the whole sheet can tell.
+import type { SheetData } from '../../workbook/record.ts'
+import type { ForeignRecord } from '../../workbook/records.ts'
+import type { CellReader } from './cells.ts'
+import type { RuleBlock } from './conditions.ts'
+import type { Globals } from './globals.ts'
+import type { Fields, RecordWalk } from './records.ts'
+import type { ReadValidation } from './validations.ts'
+
+export class SheetReading {
+  readonly data: SheetData
+  readonly cells: CellReader
+  readonly globals: Globals
+  /** Number of the sheet in the file, from 0. */
+  readonly index: number
+  /** Some of its rows are hidden by a filter. */
+  isFiltered = false
+  /** First visible row and column of the window. */
+  topLeft = { top: 0, left: 0 }
+  isFrozen = false
+  /** Notes by the number of the object that holds their text. */
+  readonly notes: { r: number; c: number; object: number; author: string }[] = []
+  /** Texts of objects by their numbers. */
+  readonly texts = new Map<number, string>()
+  readonly links: { r1: number; r2: number; c1: number; c2: number; url: string }[] = []
+  readonly rules: RuleBlock[] = []
+  readonly validations: ReadValidation[] = []
+  readonly lock: Lock = { isOn: false, objects: false, scenarios: false, password: 0, allowed: null }
+  readonly page: PageValues = { margins: {}, setup: null, fits: false, options: {} }
+
+  constructor(data: SheetData, cells: CellReader, globals: Globals, index: number) {
+    this.data = data
+    this.cells = cells
+    this.globals = globals
+    this.index = index
+  }
+}
+
+/** What the records say of protection, until all are read. */
+export interface Lock {
+  isOn: boolean
+  objects: boolean
+  scenarios: boolean
+  /** Digest of the password; 0 without one. */
+  password: number
+  /** What a protected sheet still allows, where the file says so. */
+  allowed: { [name: string]: boolean } | null
+}
+
+/** What the records say of printing, until all are read. */
+export interface PageValues {
+  margins: { [edge: string]: number }
+  setup: Fields | null
+  fits: boolean
+  options: ForeignRecord
+}
+
+/** Readers of records by their numbers. */
+export type RecordReaders = readonly (readonly [
+  type: number,
+  read: (fields: Fields, sheet: SheetReading, walk: RecordWalk) => unknown,
+])[]

@@ -1,0 +1,102 @@
+// Reads one sheet of an .xls file: its records in one pass, then what only the whole sheet can tell.
+import type { SheetData } from '../../workbook/record.ts'
+import type { NameLookup } from '../package/formula.ts'
+import { CellReader } from './cells.ts'
+import { CONDITION_RECORDS, finishConditions } from './conditions.ts'
+import { beginsPart, DAMAGED, type Globals, readSafely } from './globals.ts'
+import { finishLines, LINE_RECORDS } from './lines.ts'
+import { finishPage, PAGE_RECORDS } from './page.ts'
+import { LOCK_RECORDS, sheetProtection } from './protection.ts'
+import { RecordWalk } from './records.ts'
+import { SheetReading } from './sheet-reading.ts'
+import { finishLinks, finishNotes, SHEET_RECORDS } from './sheet-records.ts'
+import { finishValidations, VALIDATION_RECORDS } from './validations.ts'
+
+const READERS = new Map(
+  [LINE_RECORDS, SHEET_RECORDS, LOCK_RECORDS, PAGE_RECORDS, CONDITION_RECORDS, VALIDATION_RECORDS].flat(),
+)
+
+const START = 0x0809
+const END = 0x000a
+/** Between these stand the settings of a custom view, which are not those of the sheet. */
+const VIEW_START = 0x01aa
+const VIEW_END = 0x01ab
+
+/** Records between two pauses. */
+const A_STEP = 20_000
+
+const emptySheet = (name: string): SheetData => ({
+  name,
+  cells: [],
+  styles: [],
+  colWidths: [],
+  rowHeights: [],
+  hiddenRows: [],
+  hiddenCols: [],
+  colStyles: [],
+  rowStyles: [],
+  merges: [],
+  comments: [],
+  links: [],
+  condFormats: [],
+  validations: [],
+  freeze: { rows: 0, cols: 0 },
+})
+
+export interface SheetSource {
+  stream: Uint8Array
+  /** Number of the sheet in the file, from 0. */
+  index: number
+  names: NameLookup
+}
+
+/** Reads a sheet; pauses now and then, each time telling which part of the stream is done. */
+export function* readSheet(globals: Globals, { stream, index, names }: SheetSource): Generator<number, SheetReading> {
+  const { name, start, hidden, veryHidden } = globals.sheets[index]!
+  const data = emptySheet(name)
+  const cells = new CellReader(globals, names, index)
+  const sheet = new SheetReading(data, cells, globals, index)
+  data.styles = cells.styles
+  if (globals.usualStyle) data.allStyle = globals.usualStyle
+  if (hidden) data.hidden = true
+  if (veryHidden) data.veryHidden = true
+
+  const walk = new RecordWalk(stream, start)
+  walk.step()
+  let depth = 0
+  let isOfView = false
+  let isWhole = false
+  for (let count = 1; !isWhole && walk.step(); count++) {
+    const { type } = walk
+    if (count % A_STEP === 0) yield walk.at / stream.length
+    if (type === START) depth++
+    else if (type === END) isWhole = depth-- === 0
+    else if (type === VIEW_START) isOfView = true
+    else if (type === VIEW_END) isOfView = false
+    else if (depth === 0 && !isOfView) {
+      readSafely(globals.warnings, () => cells.read(walk) || READERS.get(type)?.(walk.fields(), sheet, walk))
+    }
+  }
+  if (!isWhole) globals.warnings.add(DAMAGED)
+  finish(sheet)
+  return sheet
+}
+
+function finish(sheet: SheetReading): void {
+  const { data, cells, lock } = sheet
+  finishLines(data)
+  finishPage(sheet)
+  finishNotes(sheet)
+  finishLinks(sheet)
+  finishConditions(sheet)
+  finishValidations(sheet)
+  const protection = sheetProtection(lock)
+  if (protection) data.protection = protection
+  data.block = cells.finish()
+}
+
+/** Whether a sheet begins at a place of the stream. */
+export function beginsSheet(stream: Uint8Array, start: number): boolean {
+  const walk = new RecordWalk(stream, start)
+  return walk.step() && beginsPart(walk)
+}
