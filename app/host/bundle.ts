@@ -53,6 +53,9 @@ async function bundle(sourcemap: 'inline' | false): Promise<Omit<Kept, 'state'>>
     write: false,
     metafile: true,
     format: 'esm',
+    // What `import()` names comes as a file of its own, when it is first needed.
+    splitting: true,
+    chunkNames: 'parts/[name]-[hash]',
     target: 'chrome120',
     sourcemap,
     loader: { '.woff': 'file', '.woff2': 'file', '.png': 'file', '.svg': 'file' },

@@ -147,7 +147,7 @@ async function checkIntegrity({ keyData, integrity }: Description, key: Uint8Arr
   }
 }
 
-async function decryptAgile({ info, stream }: Encrypted, password: string): Promise<Uint8Array> {
+async function decryptAgile({ info, stream }: Encrypted, password: string): Promise<Uint8Array<ArrayBuffer>> {
   const description = describe(utf8Text(info.subarray(8)))
   const { hash, salt } = cipherOf(description.keyData)
   const key = await withPassword(password, tried => packageKey(description.lock, tried))
@@ -186,7 +186,7 @@ async function standardKey(salt: Uint8Array, password: string, size: number): Pr
   return concat(half(0x36), half(0x5c)).slice(0, size)
 }
 
-async function decryptStandard({ info, stream }: Encrypted, password: string): Promise<Uint8Array> {
+async function decryptStandard({ info, stream }: Encrypted, password: string): Promise<Uint8Array<ArrayBuffer>> {
   if (info.length < HEADER + 20) throw incomplete()
   const view = viewOf(info)
   const keySize = STANDARD_KEYS.get(view.getUint32(20, true))
@@ -212,7 +212,7 @@ async function decryptStandard({ info, stream }: Encrypted, password: string): P
 }
 
 /** Opens a package that `isEncryptedPackage` knows; throws a `PasswordError` when it can't. */
-export async function decryptPackage(bytes: Uint8Array, password: string): Promise<Uint8Array> {
+export async function decryptPackage(bytes: Uint8Array, password: string): Promise<Uint8Array<ArrayBuffer>> {
   const parts = encryptedParts(readCfbTree(bytes))
   if (!parts || parts.info.length < 8) throw incomplete()
   const major = viewOf(parts.info).getUint16(0, true)

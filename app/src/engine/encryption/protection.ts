@@ -30,14 +30,19 @@ export function protectionHash(
   return { algorithmName: algorithm, hashValue: digest.toBase64(), saltValue: salt.toBase64(), spinCount }
 }
 
-/** The 16-bit digest that old files have, as four hexadecimal digits. */
-export function legacyHash(password: string): string {
-  const length = Math.min(15, password.length)
-  const bytes = Array.from({ length }, (_, i) => password.charCodeAt(i) & 0xff)
+/** The 16-bit digest of a password's bytes, of which there are at most 15. */
+export function passwordDigest(bytes: Uint8Array): number {
   let hash = 0
-  for (const byte of [length, ...bytes].reverse()) hash = (((hash >> 14) & 1) | ((hash << 1) & 0x7fff)) ^ byte
-  return (hash ^ 0xce4b).toString(16).toUpperCase().padStart(4, '0')
+  for (const byte of [bytes.length, ...bytes].reverse()) hash = (((hash >> 14) & 1) | ((hash << 1) & 0x7fff)) ^ byte
+  return hash ^ 0xce4b
 }
+
+/** The digest that old files have, as four hexadecimal digits. */
+export const legacyHash = (password: string): string =>
+  passwordDigest(Uint8Array.from({ length: Math.min(15, password.length) }, (_, i) => password.charCodeAt(i)))
+    .toString(16)
+    .toUpperCase()
+    .padStart(4, '0')
 
 /** What a protection stores of a new password; nothing for an empty one. */
 export const newProtectionPassword = (password?: string): Partial<ProtectionHash> =>

@@ -57,17 +57,15 @@ export class CellReader {
   private readonly sheet: number
   private readonly stylePlaces = new Map<number, number>()
   private readonly groups = new Map<number, Group>()
-  /** Rows and columns with a format of their own, and whether the whole sheet has one. */
+  /** Rows and columns with a format of their own. */
   readonly styledRows = new Set<number>()
   readonly styledColumns = new Set<number>()
-  private readonly hasUsual: boolean
   private plain: number | undefined
 
   constructor(globals: Globals, names: NameLookup, sheet: number) {
     this.globals = globals
     this.names = names
     this.sheet = sheet
-    this.hasUsual = globals.usualStyle !== null
   }
 
   /** Place of a cell format in the sheet's list of styles; -1 when it formats nothing. */
@@ -83,10 +81,10 @@ export class CellReader {
 
   /** Reads a record; false when it is none of a cell. */
   read(walk: RecordWalk): boolean {
-    const read = CELL_RECORDS.get(walk.type)
-    if (!read) return false
-    if (walk.end - walk.at < 6) throw new Damage()
-    read(this, walk)
+    const record = CELL_RECORDS.get(walk.type)
+    if (!record) return false
+    if (walk.end - walk.at < record.least) throw new Damage()
+    record.read(this, walk)
     return true
   }
 
@@ -97,8 +95,11 @@ export class CellReader {
 
   /** The style of a cell; a plain one where that of its row, column or sheet would show through. */
   private placeOf(r: number, c: number, xf: number): number {
+    const { usualStyle, styles } = this.globals
+    const isLayered = this.styledRows.has(r) || this.styledColumns.has(c)
+    if (!isLayered && (styles[xf] ?? null) === usualStyle) return -1
     const place = this.styleAt(xf)
-    if (place >= 0 || !(this.hasUsual || this.styledRows.has(r) || this.styledColumns.has(c))) return place
+    if (place >= 0) return place
     this.plain ??= this.styles.push(EMPTY_STYLE) - 1
     return this.plain
   }
@@ -288,21 +289,24 @@ const TABLE = 0x0236
 /** What may stand between a formula and the text that it gives. */
 const BEFORE_TEXT: ReadonlySet<number> = new Set([ARRAY, SHARED, TABLE])
 
+interface CellRecord {
+  /** A shorter one is damaged. */
+  least: number
+  read: (cells: CellReader, walk: RecordWalk) => void
+}
+
 /** Each record of cells. */
-const CELL_RECORDS: ReadonlyMap<number, (cells: CellReader, walk: RecordWalk) => void> = new Map<
-  number,
-  (cells: CellReader, walk: RecordWalk) => void
->([
-  [0x0203, (cells, walk) => cells.value(walk, walk.view.getFloat64(walk.at + 6, true))],
-  [0x027e, (cells, walk) => cells.value(walk, rk(walk.view.getInt32(walk.at + 6, true)))],
-  [0x00bd, (cells, walk) => cells.row(walk, 4, at => rk(walk.view.getInt32(at, true)))],
-  [0x00fd, (cells, walk) => cells.value(walk, cells.sharedText(walk))],
-  [0x0204, (cells, walk) => cells.value(walk, walk.fields().skip(6).text())],
-  [0x00d6, (cells, walk) => cells.value(walk, walk.fields().skip(6).text())],
-  [0x0205, (cells, walk) => cells.value(walk, flagOrError(walk))],
-  [0x0201, (cells, walk) => cells.value(walk, null)],
-  [0x00be, (cells, walk) => cells.row(walk, 0, () => null)],
-  [0x0006, (cells, walk) => cells.formula(walk)],
+const CELL_RECORDS: ReadonlyMap<number, CellRecord> = new Map<number, CellRecord>([
+  [0x0203, { least: 14, read: (cells, walk) => cells.value(walk, walk.view.getFloat64(walk.at + 6, true)) }],
+  [0x027e, { least: 10, read: (cells, walk) => cells.value(walk, rk(walk.view.getInt32(walk.at + 6, true))) }],
+  [0x00bd, { least: 6, read: (cells, walk) => cells.row(walk, 4, at => rk(walk.view.getInt32(at, true))) }],
+  [0x00fd, { least: 10, read: (cells, walk) => cells.value(walk, cells.sharedText(walk)) }],
+  [0x0204, { least: 8, read: (cells, walk) => cells.value(walk, walk.fields().skip(6).text()) }],
+  [0x00d6, { least: 8, read: (cells, walk) => cells.value(walk, walk.fields().skip(6).text()) }],
+  [0x0205, { least: 8, read: (cells, walk) => cells.value(walk, flagOrError(walk)) }],
+  [0x0201, { least: 6, read: (cells, walk) => cells.value(walk, null) }],
+  [0x00be, { least: 6, read: (cells, walk) => cells.row(walk, 0, () => null) }],
+  [0x0006, { least: 22, read: (cells, walk) => cells.formula(walk) }],
 ])
 
 const flagOrError = ({ view, at }: RecordWalk): CellValue =>

@@ -1,6 +1,7 @@
 // What the whole workbook of an .xls file has: the records in front of its sheets. The rows below say which records
 // are read; all others are passed over.
 import type { Style } from '../../types.ts'
+import { XlsError } from './errors.ts'
 import { type BookName, decodeFormula, type FormulaBook, type SupportingBook } from './formula.ts'
 import { Damage, type Fields, type RecordWalk } from './records.ts'
 import { readFont, StyleTables } from './styles.ts'
@@ -19,7 +20,7 @@ export const USUAL_FORMAT = 15
 
 /** The tables that all sheets refer to, and the sentences that tell what could not be read. */
 export class Globals implements FormulaBook {
-  strings: string[] = []
+  readonly strings: string[] = []
   readonly tables = new StyleTables()
   /** The style of each cell format; null for one that formats nothing. */
   styles: (Style | null)[] = []
@@ -38,6 +39,8 @@ export class Globals implements FormulaBook {
   codeName: string | undefined
   /** The pieces of the drawing group, which holds the pictures. */
   readonly drawings: Uint8Array[] = []
+  /** Whether sheets and windows are protected, and the digest of the password. */
+  readonly lock = { structure: false, windows: false, password: 0 }
   readonly iterative = { enabled: false, max: 100, change: 0.001 }
   readonly warnings = new Set<string>()
 }
@@ -54,11 +57,9 @@ function readSheetEntry(fields: Fields): SheetEntry {
 }
 
 /** Texts that cells share. Some writers count them wrongly: what is there counts. */
-function readStrings(fields: Fields): string[] {
-  const strings: string[] = []
+function readStrings(fields: Fields, { strings }: Globals): void {
   const count = fields.skip(4).u32()
   while (strings.length < count && fields.left > 0) strings.push(fields.text())
-  return strings
 }
 
 const THIS_WORKBOOK = 0x0401
@@ -122,6 +123,13 @@ function readPlaces(fields: Fields, globals: Globals): void {
   }
 }
 
+/** A lock at an unusual place: it was not seen when the password was asked for. */
+function sayLocked(): never {
+  throw new XlsError(
+    'This workbook is protected with a password. Open it in Excel, remove the password (File > Info > Protect Workbook), save it, and try again.',
+  )
+}
+
 const START = 0x0809
 const END = 0x000a
 const VERSION = 0x0600
@@ -131,6 +139,10 @@ const RECORDS: ReadonlyMap<number, (fields: Fields, globals: Globals) => unknown
   number,
   (fields: Fields, globals: Globals) => unknown
 >([
+  [0x002f, sayLocked],
+  [0x0012, (fields, { lock }) => (lock.structure = fields.u16() === 1)],
+  [0x0019, (fields, { lock }) => (lock.windows = fields.u16() === 1)],
+  [0x0013, (fields, { lock }) => (lock.password = fields.u16())],
   [0x0022, (fields, globals) => (globals.date1904 = fields.u16() === 1)],
   [0x01ba, (fields, globals) => (globals.codeName = fields.text())],
   [0x0085, (fields, globals) => globals.sheets.push(readSheetEntry(fields))],
@@ -139,7 +151,7 @@ const RECORDS: ReadonlyMap<number, (fields: Fields, globals: Globals) => unknown
   [0x00e0, (fields, { formats }) => formats.push(fields)],
   [0x0092, (fields, { tables }) => tables.readPalette(fields)],
   [0x003d, (fields, globals) => (globals.active = fields.skip(10).u16())],
-  [0x00fc, (fields, globals) => (globals.strings = readStrings(fields))],
+  [0x00fc, readStrings],
   [0x01ae, (fields, { books }) => books.push(readBook(fields, books))],
   [0x0023, (fields, { books }) => books.at(-1)?.names.push(fields.left > 7 ? fields.skip(6).text(1) : '')],
   [0x0017, readPlaces],

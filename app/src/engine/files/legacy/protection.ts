@@ -1,6 +1,7 @@
 // Protection of sheets and of the workbook. It hides nothing, so it is kept: what its owner locked stays locked.
 import type { ForeignRecord, SheetProtection } from '../../workbook/records.ts'
 import { SP_ALLOW } from '../package/sheet/protection.ts'
+import type { Globals } from './globals.ts'
 import type { Fields } from './records.ts'
 import type { Lock, RecordReaders } from './sheet-reading.ts'
 
@@ -43,5 +44,5 @@ export const sheetProtection = ({ isOn, objects, scenarios, password, allowed }:
     : null
 
 /** The protection of the workbook's structure and windows; null without one. */
-export const bookProtection = (structure: boolean, windows: boolean, password: number): ForeignRecord | null =>
+export const bookProtection = ({ structure, windows, password }: Globals['lock']): ForeignRecord | null =>
   structure || windows ? { structure, ...(windows && { windows }), ...passwordOf(password) } : null

@@ -1,22 +1,25 @@
 // Opens workbooks of the .xls format, as programs have written it since 1997: a stream of records in a compound file.
 
-import { defaultTheme } from '../../themes.ts'
 import { XLError } from '../../core/index.ts'
+import { isEncryptedPackage } from '../../encryption/encrypted-package.ts'
+import { PasswordError } from '../../encryption/password-error.ts'
+import { defaultTheme } from '../../themes.ts'
 import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
+import type { LinkRecord } from '../../workbook/records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fitArrays } from '../package/array-areas.ts'
 import { readXlsx } from '../package/index.ts'
 import type { ReadingOptions } from '../package/reading.ts'
 import { pause, utf8Text } from '../platform.ts'
 import { cfbFind, isCfb, readCfbTree } from './compound-file.ts'
+import { checkLock, DEFAULT_XLS_PASSWORD, decryptXlsStream, UnknownCipher, xlsFilePass } from './decryption.ts'
+import { XlsError, XlsPasswordError } from './errors.ts'
 import { beginsPart, type Globals, readGlobals } from './globals.ts'
 import { readNames, sortNames } from './names.ts'
+import { bookProtection } from './protection.ts'
 import { RecordWalk } from './records.ts'
 import { beginsSheet, readSheet } from './sheet.ts'
 import type { SheetReading } from './sheet-reading.ts'
-
-/** Why a file can't be opened, in a sentence for the user. */
-export class XlsError extends Error {}
 
 const TOO_OLD = 'which is older than Quintabel can open. Open it in Excel and save it as an Excel Workbook (.xlsx).'
 const UNKNOWN = 'This file is not an Excel 97-2003 workbook Quintabel can read.'
@@ -40,20 +43,57 @@ function sayWhatElse(bytes: Uint8Array): never {
 function workbookStream(bytes: Uint8Array): Uint8Array {
   if (!isCfb(bytes)) sayWhatElse(bytes)
   const root = readCfbTree(bytes)
+  if (cfbFind(root, 'EncryptedPackage')) {
+    throw new XlsError('This is a password-protected Excel workbook (.xlsx inside an .xls name).')
+  }
   const stream = cfbFind(root, 'Workbook')?.data
   if (stream) return stream
   if (cfbFind(root, 'Book')) throw new XlsError(EXCEL_95)
   throw new XlsError('This file is not an Excel workbook (it has no workbook inside).')
 }
 
+const isZip = (bytes: Uint8Array): boolean => bytes[0] === 0x50 && bytes[1] === 0x4b
+
+/** Whether an .xls file is a workbook package by another name, which may have a password. */
+export const isPackage = (bytes: Uint8Array): boolean => isZip(bytes) || isEncryptedPackage(bytes)
+
 export interface XlsOptions extends ReadingOptions {
   password?: string | undefined
 }
 
-/** Reads an .xls file. Throws an `XlsError` when it is none that can be opened. */
-export async function readXls(bytes: Uint8Array, { progress }: XlsOptions = {}): Promise<Workbook> {
-  if (bytes[0] === 0x50 && bytes[1] === 0x4b) return readXlsx(bytes, { progress })
-  return readStream(workbookStream(bytes), progress)
+/** Says that no password would help, in place of the failure that says so to programs. */
+function saySealed(failure: unknown): never {
+  if (!(failure instanceof UnknownCipher)) throw failure
+  throw new XlsError(
+    "This workbook is encrypted in a way Quintabel can't open. Open it in Excel, remove the password and save it, then try again.",
+  )
+}
+
+async function unlocked(stream: Uint8Array, password: string | undefined): Promise<Uint8Array> {
+  const lock = xlsFilePass(stream)
+  if (!lock) return stream
+  try {
+    return await decryptXlsStream(stream, lock, password ?? DEFAULT_XLS_PASSWORD)
+  } catch (failure) {
+    if (password === undefined && failure instanceof PasswordError) throw new XlsPasswordError()
+    return saySealed(failure)
+  }
+}
+
+/** Whether a password opens a workbook: throws a `PasswordError` for a wrong one, and returns it otherwise. */
+export async function checkXlsPassword(bytes: Uint8Array, password: string): Promise<string> {
+  const lock = xlsFilePass(workbookStream(bytes))
+  if (lock) await checkLock(lock, password).catch(saySealed)
+  return password
+}
+
+/**
+ * Reads an .xls file. Throws an `XlsError` when it is none that can be opened, an `XlsPasswordError` when it has a
+ * password and none was given, and a `PasswordError` when that is wrong.
+ */
+export async function readXls(bytes: Uint8Array, { progress, password }: XlsOptions = {}): Promise<Workbook> {
+  if (isZip(bytes)) return readXlsx(bytes, { progress })
+  return readStream(await unlocked(workbookStream(bytes), password), progress)
 }
 
 async function readStream(stream: Uint8Array, progress: ReadingOptions['progress']): Promise<Workbook> {
@@ -88,6 +128,8 @@ async function readStream(stream: Uint8Array, progress: ReadingOptions['progress
   await progress?.({ phase: 'calc' })
   const wb = await built(data, progress)
   finishSheets(wb, sheets)
+  const links = linksOf(globals, sheets)
+  if (links.length > 0) wb.props.links = links
   wb.importWarnings = [...globals.warnings]
   return wb
 }
@@ -120,9 +162,23 @@ function recordOf(globals: Globals, read: readonly (SheetData | null)[]): Workbo
     active: active && !active.hidden ? sheets.indexOf(active) : sheets.findIndex(({ hidden }) => !hidden),
     theme: { ...theme, fonts: { ...theme.fonts, major: font, minor: font } },
   }
+  const protection = bookProtection(globals.lock)
+  if (protection) data.protection = protection
   if (globals.codeName) data.codeName = globals.codeName
   return data
 }
+
+/** The other workbooks that formulas read, with the cells that show them. */
+const linksOf = ({ books }: Globals, sheets: readonly SheetReading[]): LinkRecord[] =>
+  books
+    .filter(({ kind }) => kind === 'other')
+    .map(({ number, target, sheets: names }) => ({
+      target: target || 'Unknown workbook',
+      sheets: names,
+      cells: sheets.flatMap(({ data, cells }) =>
+        cells.external.filter(({ n }) => n === number).map(({ n, ...cell }) => ({ sheet: data.name, ...cell })),
+      ),
+    }))
 
 /** Does what needs calculated sheets. */
 function finishSheets(wb: Workbook, sheets: readonly SheetReading[]): void {

@@ -31,15 +31,24 @@ export class RecordWalk {
 
   /** Goes to the next record; false at the end of the stream, whether it is whole or not. */
   step(): boolean {
-    do {
-      if (this.next + 4 > this.stream.length) return false
-      this.start = this.next
-      this.type = this.view.getUint16(this.start, true)
-      this.at = this.start + 4
-      this.next = this.at + this.view.getUint16(this.start + 2, true)
-      this.end = Math.min(this.next, this.stream.length)
-    } while (this.type === CONTINUE)
+    while (this.stepAny()) if (this.type !== CONTINUE) return true
+    return false
+  }
+
+  /** The same, with continuations as records of their own. */
+  stepAny(): boolean {
+    if (this.next + 4 > this.stream.length) return false
+    this.start = this.next
+    this.type = this.view.getUint16(this.start, true)
+    this.at = this.start + 4
+    this.next = this.at + this.size
+    this.end = Math.min(this.next, this.stream.length)
     return true
+  }
+
+  /** How long the record says that it is. */
+  get size(): number {
+    return this.view.getUint16(this.start + 2, true)
   }
 
   /** Another walk, to look at the records behind this one. */

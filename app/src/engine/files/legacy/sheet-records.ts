@@ -104,6 +104,10 @@ export const SHEET_RECORDS: RecordReaders = [
   [0x0862, readTabColor],
   [0x01ba, (fields, { data }) => (data.codeName = fields.text())],
   [0x001c, readNote],
+  // How formulas that read themselves are computed stands in every sheet and counts for the workbook.
+  [0x0011, (fields, { globals }) => (globals.iterative.enabled ||= fields.u16() === 1)],
+  [0x000c, (fields, { globals }) => (globals.iterative.max = fields.u16() || 100)],
+  [0x0010, (fields, { globals }) => (globals.iterative.change = Math.max(0, fields.f64()))],
   [
     0x01b8,
     (fields, { links }) => {

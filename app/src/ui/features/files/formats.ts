@@ -7,6 +7,7 @@ import { textRows } from '../../../engine/files/text/write.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { FileError } from './file-error.ts'
+import { readLegacy } from './legacy.ts'
 import { notesOf } from './load-notes.ts'
 import { looksNative, nativeRecord, readNative } from './native.ts'
 import type { OpeningBox } from './opening-box.ts'
@@ -62,7 +63,7 @@ export const READERS: { quinta: TextFormat; xlsx: PackedFormat; xls: PackedForma
       read: (app, { text, path }) => readNative(app, text, fileNameOf(path)),
     },
     xlsx: { name: 'Excel Workbook', extensions: ['xlsx', 'xlsm', 'xltx', 'xltm'], read: readPackage },
-    xls: { name: 'Excel 97-2003 Workbook', extensions: ['xls'] },
+    xls: { name: 'Excel 97-2003 Workbook', extensions: ['xls'], read: readLegacy },
     csv: { name: 'CSV (Comma delimited)', extensions: ['csv'], read: readText },
     txt: { name: 'Text (Tab delimited)', extensions: ['txt', 'tsv'], read: readText },
   }

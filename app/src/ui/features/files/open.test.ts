@@ -129,9 +129,14 @@ test('a file that cannot be read leaves the workbook as it was and says why', as
   }
 })
 
-test('formats that are not there are not offered, and say so; a reader plugs in with its notices', async t => {
+test('a reader plugs in with its notices; a format without one is not offered, and says so', async t => {
   const { app, disk, picks } = fakeHost()
   disk.set('/Old.xls', { kind: 'xls', base64: '' })
+  const own = READERS.xls.read!
+  t.after(() => {
+    READERS.xls.read = own
+  })
+  delete READERS.xls.read
   assert.deepEqual(
     openFilters().map(({ name }) => name),
     [
@@ -147,7 +152,6 @@ test('formats that are not there are not offered, and say so; a reader plugs in 
   await app.open()
   assert.deepEqual(messagesOf(app), [`Quintabel can't open files of the type "Excel 97-2003 Workbook" (.xls) yet.`])
 
-  t.after(() => delete READERS.xls.read)
   READERS.xls.read = async () => {
     const wb = new Workbook()
     notesOf(wb).warnings = ['Charts were left out.']

@@ -31,6 +31,13 @@ export const tools = {
   async openEncryptedQuinta(record: unknown, path: string): Promise<{ data: unknown; password: string } | null> {
     return null
   },
+  /** Asks for the password of a file until `tryIt` takes one; null while that can't be done. */
+  async askOpenPassword<T>(
+    _name: string,
+    _tryIt: (password: string) => Promise<T> | T,
+  ): Promise<{ pw: string; out: T } | null> {
+    return null
+  },
   /** Asks for the password of an encrypted package and opens it; null while that can't be done. */
   async openEncryptedXlsx(
     bytes: Uint8Array,

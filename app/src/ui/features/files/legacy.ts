@@ -1,0 +1,34 @@
+// Workbooks of the .xls format as the window opens them. Their reader is loaded with the first of them.
+import type { Workbook } from '../../../engine/index.ts'
+import { FileError } from './file-error.ts'
+import type { PackedFile, Reader } from './formats.ts'
+import { notesOf } from './load-notes.ts'
+import { readPackage } from './packages.ts'
+import { fileNameOf } from './paths.ts'
+
+export const readLegacy: Reader<PackedFile> = async (app, file, box) => {
+  const bytes = file.bytes ?? Uint8Array.fromBase64(file.base64)
+  const { isPackage, readXls, checkXlsPassword, XlsError, XlsPasswordError } = await import(
+    '../../../engine/files/legacy/index.ts'
+  )
+  // Packages often go by the old name.
+  if (isPackage(bytes)) return readPackage(app, file, box)
+
+  const open = (password?: string): Promise<Workbook> =>
+    readXls(bytes, { password, progress: box?.progress }).catch(failure => {
+      throw failure instanceof XlsError ? new FileError(failure.message) : failure
+    })
+  let password: string | undefined
+  const wb = await open().catch(async failure => {
+    if (!(failure instanceof XlsPasswordError)) throw failure
+    const name = fileNameOf(file.path)
+    const asked = await app.askOpenPassword(name, tried => checkXlsPassword(bytes, tried))
+    if (!asked) throw new FileError(`"${name}" has a password. Quintabel can't open workbooks with a password yet.`)
+    password = asked.pw
+    return open(password)
+  })
+  const notes = notesOf(wb)
+  notes.warnings = wb.importWarnings
+  if (password !== undefined) notes.password = password
+  return wb
+}
