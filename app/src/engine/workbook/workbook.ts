@@ -75,6 +75,8 @@ export class Workbook {
   filePath = ''
   /** What a file of another program lost on the way in, a sentence each. */
   importWarnings: readonly string[] = []
+  /** What else opening says about such a file: what was changed or can't be used here, but is not lost. */
+  importRemarks: readonly string[] = []
   /** The file that it was read from is damaged: saving must not replace it. */
   isDamaged = false
 

@@ -124,7 +124,7 @@ test('packages as other programs write them', async () => {
       '<?xml version="1.0"?>\r\n<x:workbook xmlns:x="m"><x:bookViews><x:workbookView activeTab="1"/></x:bookViews><x:sheets>' +
       '<x:sheet name="Graph" sheetId="3" r:id="c"/><x:sheet name="B" sheetId="2" r:id="b"/>' +
       '<x:sheet name="A" sheetId="1" state="veryHidden" r:id="a"/></x:sheets>' +
-      '<x:definedNames><x:definedName name="Total">B!$A$1</x:definedName><x:definedName name="Odd">[1]X!A1</x:definedName>' +
+      '<x:definedNames><x:definedName name="Total">B!$A$1</x:definedName><x:definedName name="Odd">[1]X!A1</x:definedName><x:definedName name="Odder">[1]X!A2</x:definedName>' +
       '<x:definedName name="Used" hidden="1">Inner*2</x:definedName><x:definedName name="Inner" hidden="1">1</x:definedName><x:definedName name="Unused" hidden="1">3</x:definedName></x:definedNames>' +
       '<x:calcPr iterate="1" iterateCount="7"/></x:workbook>',
     'book/_rels/main.xml.rels': relationships(
@@ -163,7 +163,7 @@ test('packages as other programs write them', async () => {
   )
   assert.deepEqual(wb.importWarnings, [
     'Chart sheets and dialog sheets were skipped.',
-    'The name "Odd" uses a formula Quintabel can\'t read yet and was skipped.',
+    '2 names, "Odd" among them, use formulas Quintabel can\'t read yet and were skipped.',
   ])
 })
 
@@ -180,7 +180,7 @@ test('a sheet with a name that other programs refuse gets another one, and formu
   })
   assert.equal(wb.sheets[1]!.name, long.slice(0, 31))
   assert.deepEqual(cell(wb, 'A1'), [`='${long.slice(0, 31)}'!A1`, 3])
-  assert.equal(wb.importWarnings.length, 1)
+  assert.equal(wb.importRemarks.length, 1)
 })
 
 test('parts may be UTF-16', async () => {

@@ -71,6 +71,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
     date1904: isOn(kid(part, 'workbookPr')?.attrs.get('date1904')),
     themeMap: drawingColors(theme),
     warnings: new Set(),
+    remarks: new Set(),
     extLinks: [],
   }
 
@@ -109,7 +110,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   const wb = await built(data, progress)
   wb.sensitivity = label
   finishSheets(wb, sheets, book.warnings)
-  renameUnusable(wb, book.warnings)
+  renameUnusable(wb, book.remarks)
 
   if (book.st.namedStyles.length > 0) wb.props.customStyles = book.st.namedStyles
   const links = externalLinks(part, rels, book, parse)
@@ -128,6 +129,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   if (model) importDataModel(wb, model, book.warnings)
   wb.isDamaged = damage.size > 0
   wb.importWarnings = [...(wb.isDamaged ? [damageSentence(damage)] : []), ...book.warnings]
+  wb.importRemarks = [...book.remarks]
   return wb
 }
 
@@ -222,7 +224,7 @@ function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], warnings: Set<
 }
 
 /** Some programs allow sheet names that others, this one included, take for damage. Formulas follow the new name. */
-function renameUnusable(wb: Workbook, warnings: Set<string>): void {
+function renameUnusable(wb: Workbook, remarks: Set<string>): void {
   for (const sheet of wb.sheets) {
     const { name } = sheet
     if (wb.validSheetName(name) === null) continue
@@ -234,7 +236,7 @@ function renameUnusable(wb: Workbook, warnings: Set<string>): void {
     let usable = cleaned
     for (let n = 2; wb.getSheet(usable); n++) usable = `${cleaned.slice(0, 24)} (${n})`
     wb.renameSheet(sheet, usable)
-    warnings.add(`The sheet "${name}" is called "${usable}" now: other programs can't open a longer or special name.`)
+    remarks.add(`The sheet "${name}" is called "${usable}" now: other programs can't open a longer or special name.`)
   }
 }
 

@@ -48,6 +48,8 @@ export interface PackageReading {
   themeMap: ReadonlyMap<string, string>
   /** Sentences that tell what was lost; one that is added twice stands once. */
   warnings: Set<string>
+  /** Further sentences, about what is kept in the file though it can't be used here, or reads differently now. */
+  remarks: Set<string>
   /** What is wrong with the file itself, each as the end of "This file is damaged: …". */
   damage: Set<string>
   extLinks: ExternalCell[]

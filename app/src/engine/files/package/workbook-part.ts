@@ -68,6 +68,11 @@ const OF_A_CACHE = /^(Slicer|NativeTimeline)_/i
 const BUILT_IN = /^_xlnm\./i
 const WORD = /[\p{L}_\\][\p{L}\p{N}_.\\]*/gu
 
+const unreadableNames = ({ length, 0: first }: readonly string[]): string =>
+  length === 1
+    ? `The name "${first}" uses a formula Quintabel can't read yet and was skipped.`
+    : `${length} names, "${first}" among them, use formulas Quintabel can't read yet and were skipped.`
+
 /** The defined names of a package. Some of them are settings of sheets, kept as names. */
 export class NameReader {
   private readonly entries: NameEntry[]
@@ -123,6 +128,7 @@ export class NameReader {
     const byName = new Map(sheets.map(sheet => [sheet.name.toLowerCase(), sheet]))
     const solver = new Map<SheetData, Map<string, string>>()
     const names: SavedName[] = []
+    const unreadable: string[] = []
     this.noteOtherUses(sheets)
     for (const entry of this.entries) {
       const { name, raw, text, scope, comment } = entry
@@ -138,9 +144,10 @@ export class NameReader {
         // A setting of the sheet.
       } else if (!BUILT_IN.test(name) && this.isKept(entry)) {
         if (parses(text)) names.push({ name, formula: text, sheet: scope, comment })
-        else warnings.add(`The name "${name}" uses a formula Quintabel can't read yet and was skipped.`)
+        else unreadable.push(name)
       }
     }
+    if (unreadable.length > 0) warnings.add(unreadableNames(unreadable))
     for (const [sheet, texts] of solver) {
       const model = solverFromNames(texts)
       if (model) sheet.solver = { ...model }

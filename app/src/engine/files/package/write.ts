@@ -152,6 +152,7 @@ function protectionXml({ protection }: Workbook): string {
 
 function namesXml(out: PackageWriting): string {
   const { wb, names } = out
+  const lost: string[] = []
   const own = [...wb.names.values()].map(({ name, sheet, comment, ast, formula }) => {
     let text = formula
     try {
@@ -160,12 +161,16 @@ function namesXml(out: PackageWriting): string {
       // The formula as it is kept says the same to this program.
     }
     if (!fitsFile(ast, text) || !canBeName(name)) {
-      out.options.onLoss?.(`The name "${name}" was left out: files can't hold it.`)
+      lost.push(name)
       return ''
     }
     const place = sheet ? wb.sheets.indexOf(sheet) : undefined
     return tag('definedName', { name, localSheetId: place, comment: comment || undefined }, esc(text))
   })
+  if (lost.length === 1) out.options.onLoss?.(`The name "${lost[0]}" was left out: files can't hold it.`)
+  else if (lost.length > 1) {
+    out.options.onLoss?.(`${lost.length} names, "${lost[0]}" among them, were left out: files can't hold them.`)
+  }
   const all = names.join('') + own.join('')
   return all && tag('definedNames', {}, all)
 }

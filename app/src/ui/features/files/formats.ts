@@ -78,7 +78,8 @@ export async function readFile(app: App, file: OpenedFile, box: OpeningBox | nul
 /** More warnings than this don't fit a message. */
 const MOST_WARNINGS = 12
 
-function listed(warnings: readonly string[]): string {
+/** Sentences as a list, cut to a message's length. */
+export function listed(warnings: readonly string[]): string {
   const isLong = warnings.length > MOST_WARNINGS
   const lines = (isLong ? warnings.slice(0, MOST_WARNINGS - 1) : warnings).map(warning => `• ${warning}`)
   if (isLong) lines.push(`• … and ${warnings.length - lines.length} more.`)

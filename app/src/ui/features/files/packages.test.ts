@@ -47,6 +47,27 @@ test('a workbook saved as a package opens again with its values, formulas and se
   assert.deepEqual(shown(other.app), ['Plan1', null, false])
 })
 
+test('the first save over a package asks about what it would lose, and once', async () => {
+  const { app, disk, picks, answers, asked } = fakeHost()
+  picks.push('/d/Plan.xlsx')
+  await app.saveAs('.xlsx')
+  const original = disk.get('/d/Plan.xlsx')
+  await app.openPath('/d/Plan.xlsx')
+  app.wb.importWarnings = ['A chart could not be read and was left out.']
+  app.wb.setInput(app.sheet, 0, 0, '5')
+  app.markDirty()
+  answers.push('Cancel', 'Save a Copy', 'Save')
+  assert.equal(await app.save(), false)
+  assert.match(asked[0]!, /gone for good:\n\n• A chart could not be read/)
+  picks.push('/d/Other.xlsx')
+  assert.deepEqual([await app.save(), app.filePath, disk.get('/d/Plan.xlsx')], [true, '/d/Other.xlsx', original])
+
+  await app.openPath('/d/Plan.xlsx')
+  app.wb.importWarnings = ['A chart could not be read and was left out.']
+  for (const _ of [1, 2]) assert.equal(await app.save(), true)
+  assert.equal(asked.length, 3)
+})
+
 test('a package that cannot be read says why and leaves the window as it was', async () => {
   const invalid = (name: string): string =>
     `Quintabel can't open "${name}" because the file format or file extension is not valid.\n\n`

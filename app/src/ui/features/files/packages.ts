@@ -21,7 +21,7 @@ export const readPackage: Reader<PackedFile> = async (app, file, box) => {
   }
   const wb = await readXlsx(bytes, { progress: box?.progress })
   const notes = notesOf(wb)
-  notes.warnings = wb.importWarnings
+  notes.warnings = [...wb.importWarnings, ...wb.importRemarks]
   if (wb.isDamaged) notes.untitled = true
   notes.layOutPivots = wb.sheets.some(({ pivots }) => pivots.some(({ src }) => !src.model))
   if (password !== undefined) notes.password = password

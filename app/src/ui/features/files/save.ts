@@ -1,12 +1,13 @@
 // Saving: the document as a file of the kind that its name asks for. Writing takes a while, and people go
 // on working: only what the written file holds counts as saved.
+import { lossesOf } from '../../../engine/files/losses.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { sendDocument } from './document-text.ts'
 import { codeOf, messageOf } from './file-error.ts'
-import { saveFilters, writerFor } from './formats.ts'
+import { listed, saveFilters, writerFor } from './formats.ts'
 import { type NativeRecord, nativeRecord } from './native.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
 
@@ -83,6 +84,22 @@ async function mayReplace(app: App, path: string, quiet: boolean): Promise<'yes'
   const answer = await app.dialogs.choice(question, ['Save As...', 'Replace', 'Cancel'])
   if (answer === 'Save As...') return 'saveAs'
   return answer === 'Replace' ? 'yes' : 'no'
+}
+
+/** Losses that the user knows of, by workbook. */
+const told = new WeakMap<Workbook, Set<string>>()
+
+/** Asks once about what the file holds and the document does not: saving over it takes that away. */
+async function mayLose({ wb, dialogs }: App, path: string): Promise<'yes' | 'no' | 'copy'> {
+  const known = told.get(wb) ?? new Set()
+  const losses = /\.xls[xm]$/i.test(path) ? lossesOf(wb).filter(sentence => !known.has(sentence)) : []
+  if (losses.length === 0) return 'yes'
+  const question = `"${fileNameOf(path)}" holds things that Quintabel can't write back. If you save over it, they are gone for good:\n\n${listed(losses)}`
+  const answer = await dialogs.choice(question, ['Save a Copy', 'Save', 'Cancel'])
+  if (answer === 'Save a Copy') return 'copy'
+  if (answer !== 'Save') return 'no'
+  told.set(wb, new Set([...known, ...losses]))
+  return 'yes'
 }
 
 /** Asks whether a document may go on in a format that cannot hold all of it. */
@@ -171,18 +188,24 @@ const operations = {
       if (answer === 'Save as Quintabel') return this.saveAs()
       if (answer !== 'Use That Format') return false
     }
+    const lose = quiet ? 'yes' : await mayLose(this, path)
+    if (lose === 'copy') return this.saveAs(`.${extensionOf(path)}`, `${withoutExtension(this.fileName)} - Copy`)
+    if (lose === 'no') return false
     const replace = await mayReplace(this, path, quiet)
     if (replace === 'saveAs') return this.saveAs()
     if (replace === 'no' || !(await this.writeTo(path, { quiet }))) return false
     this.documentSaved(path, { quiet })
     return true
   },
-  /** Asks where to save; `extension` (with its dot) is suggested. */
-  async saveAs(this: App, extension?: string): Promise<boolean> {
+  /** Asks where to save; `extension` (with its dot) and a name other than the document's are suggested. */
+  async saveAs(this: App, extension?: string, name?: string): Promise<boolean> {
     if (!(await this.readyToLeave())) return false
-    const suggested = withoutExtension(this.fileName) + (extension ?? this.saveAsExt ?? '.quinta')
+    const suggested = (name ?? withoutExtension(this.fileName)) + (extension ?? this.saveAsExt ?? '.quinta')
     const path = await this.api.saveDialog({ defaultPath: suggested, filters: saveFilters() })
-    if (!path || !(await this.writeTo(path))) return false
+    if (!path) return false
+    const lose = path === this.filePath ? await mayLose(this, path) : 'yes'
+    if (lose === 'copy') return this.saveAs(extension, name)
+    if (lose === 'no' || !(await this.writeTo(path))) return false
     if (ADOPTED.test(path)) this.documentSaved(path)
     else toast(`Exported to ${fileNameOf(path)}`)
     if (this.backstage.isOpen) this.backstage.close()
