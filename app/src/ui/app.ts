@@ -140,7 +140,7 @@ export class App {
   get sel(): Selection {
     let selection = this.selections.get(this.sheet.uid)
     if (!selection) {
-      selection = firstSelection()
+      selection = firstSelection(this.sheet)
       this.selections.set(this.sheet.uid, selection)
     }
     return selection

@@ -1,5 +1,6 @@
 // What is selected on a sheet, as plain data: undo steps copy it and files save it.
 import type { Rect } from '../types.ts'
+import type { Sheet } from './sheet.ts'
 
 /** A cell of the active sheet. */
 export interface CellPos {
@@ -23,9 +24,9 @@ export interface Selection {
   cursor?: CellPos | undefined
 }
 
-/** The selection a sheet starts with: A1. */
-export const firstSelection = (): Selection => ({
-  ranges: [{ r1: 0, c1: 0, r2: 0, c2: 0 }],
+/** The selection a sheet starts with: A1, or the merged area there. */
+export const firstSelection = (sheet: Sheet): Selection => ({
+  ranges: [{ ...(sheet.mergeAt(0, 0) ?? { r1: 0, c1: 0, r2: 0, c2: 0 }) }],
   active: { r: 0, c: 0 },
   anchor: { r: 0, c: 0 },
 })

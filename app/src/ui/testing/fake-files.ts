@@ -110,6 +110,9 @@ export function fakeHost(): FakeHost {
       return fake.answers.shift() ?? null
     },
   })
-  notices.show = text => void fake.notices.push(text)
+  notices.show = text => {
+    fake.notices.push(text)
+    return null
+  }
   return Object.assign(fake, { app })
 }

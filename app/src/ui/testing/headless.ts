@@ -16,7 +16,7 @@ import { Dialogs } from '../widgets/dialogs.ts'
 import { notices } from '../widgets/index.ts'
 
 installAll(App)
-notices.show = () => {}
+notices.show = () => null
 
 /** An object of a class that was never constructed: its members are those given and those of the class. */
 function bare<T extends object>(type: { prototype: T }, members: object): T {

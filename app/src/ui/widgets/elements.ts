@@ -65,12 +65,25 @@ export function el<K extends keyof HTMLElementTagNameMap>(
 
 /** Where passing notices go: the lower right corner of the page. Without a page something else can take them. */
 export const notices = {
-  show(text: string, ms: number): void {
+  show(text: string, ms: number): HTMLElement | null {
     const notice = el('div', { class: 'toast', role: 'status' }, text)
     byId('toasts').append(notice)
     setTimeout(() => notice.remove(), ms)
+    return notice
   },
 }
 
 /** Shows a passing notice for a time in milliseconds. */
-export const toast = (text: string, ms = 3200): void => notices.show(text, ms)
+export const toast = (text: string, ms = 3200): void => void notices.show(text, ms)
+
+let hint: HTMLElement | null = null
+/** Says how to go on in a mode that has begun. The hint goes with the next one, or when its mode ends. */
+export function showHint(text: string, ms = 6000): void {
+  endHint()
+  hint = notices.show(text, ms)
+}
+/** Takes the hint away; whoever ends a mode calls it. */
+export function endHint(): void {
+  hint?.remove()
+  hint = null
+}

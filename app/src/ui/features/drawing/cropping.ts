@@ -8,7 +8,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { ARROWS, type Press } from '../../sheet/keys/press.ts'
-import { toast } from '../../widgets/index.ts'
+import { endHint, showHint } from '../../widgets/index.ts'
 import { applyPlacement, cropped, NOTHING_CUT, uncropped } from './drags.ts'
 import { handlesOf } from './frames.ts'
 import type { Drawn } from './kinds.ts'
@@ -133,13 +133,14 @@ const operations = {
     if (!o || this.drawingsLocked([o])) return
     this.selectObjs([o.id])
     this.cropping = { id: o.id, handle: null }
-    toast('Drag the black handles to cut off parts of the picture. Press Enter when you are done.')
+    showHint('Drag the black handles to cut off parts of the picture. Press Enter when you are done.')
     this.grid.canvas.focus()
     this.grid.invalidate()
   },
   endCropping(this: App): void {
     if (!this.cropping) return
     this.cropping = null
+    endHint()
     this.grid.canvas.style.cursor = ''
     this.grid.invalidate()
   },

@@ -9,7 +9,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Point } from '../../sheet/grid/index.ts'
-import { toast } from '../../widgets/index.ts'
+import { endHint, showHint, toast } from '../../widgets/index.ts'
 import { type Hold, holdOf, type Offer, offerAt } from './connecting.ts'
 import { dragFrom, onSheet } from './dragging.ts'
 import { straight } from './drags.ts'
@@ -149,7 +149,9 @@ const operations = {
     this.objMode = { type: 'draw', shape, ...extra }
     this.grid.canvas.style.cursor = 'crosshair'
     this.grid.canvas.focus()
-    toast(extra.tip ?? `Click and drag on the sheet to draw: ${shapeLabel(shape)}. Enter places it at the active cell.`)
+    showHint(
+      extra.tip ?? `Click and drag on the sheet to draw: ${shapeLabel(shape)}. Enter places it at the active cell.`,
+    )
     this.ribbon.update()
   },
   /** Places the object that is about to be drawn at the active cell, in its usual size. */
@@ -164,6 +166,7 @@ const operations = {
     if (!this.objMode) return
     this.objMode = null
     this.lineOffer = null
+    endHint()
     this.grid.canvas.style.cursor = ''
     this.ribbon.update()
   },
@@ -174,7 +177,7 @@ const operations = {
       return
     }
     this.objMode = { type: 'select' }
-    toast('Select Objects is on: drag a box around pictures and shapes. Press Esc to stop.')
+    showHint('Select Objects is on: drag a box around pictures and shapes. Press Esc to stop.')
     this.ribbon.update()
   },
   insertTextBox(this: App): void {

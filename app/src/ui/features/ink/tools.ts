@@ -5,7 +5,7 @@ import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Point } from '../../sheet/grid/index.ts'
-import { toast } from '../../widgets/index.ts'
+import { endHint, showHint } from '../../widgets/index.ts'
 import type { DrawTool } from '../../window/seams/drawing.ts'
 import { ERASER, eraserDrag } from './erasing.ts'
 import { lassoDrag } from './lasso.ts'
@@ -73,15 +73,16 @@ const operations = {
     return this.drawingsLocked()
   },
   toggleRuler(this: App): void {
-    if (this.ruler) this.ruler = null
-    else {
+    if (this.ruler) {
+      this.ruler = null
+      endHint()
+    } else {
       const { W, H, hdrW, hdrH } = this.grid.layout ?? this.grid.computeLayout()
       this.ruler = { x: (W + hdrW) / 2, y: (H + hdrH) / 2, angle: 315 }
       const [pen] = this.pens()
       if (!this.drawTool && pen) this.setDrawTool(this.lastDrawTool ?? { tool: pen.tool, penId: pen.id })
-      toast(
+      showHint(
         'Turn the ruler with the mouse wheel over it (Shift for 15°), and drag it to move it. Draw along its edge for a straight line.',
-        6000,
       )
     }
     this.ribbon.render()

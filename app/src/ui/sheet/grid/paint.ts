@@ -1,12 +1,12 @@
 // One frame of the grid, from the bottom to the top: cells, sparklines, the selection, charts and
-// drawing objects, then the headers over them all.
+// drawing objects, notes, then the headers over them all.
 import { drawCells } from './cells.ts'
 import type { Grid } from './grid.ts'
 import { drawHeaders } from './headers.ts'
 import type { GridLayout, Pane } from './layout.ts'
 import { drawFilterButtons, drawNoteMarks } from './marks.ts'
 import { drawPageBreaks } from './page-breaks.ts'
-import { drawSelection } from './selection.ts'
+import { drawSelection, drawShownNotes } from './selection.ts'
 
 /** The cells of a pane with the small signs on them, clipped to it. */
 function drawPane(grid: Grid, pane: Pane): void {
@@ -64,6 +64,7 @@ const operations = {
       overPanes(this, layout, () => app.drawSparklines(this))
       if (!app.capturing) drawSelection(this, panes)
       overPanes(this, layout, () => app.drawDrawings(this))
+      if (!app.capturing) drawShownNotes(this, panes)
       drawHeaders(this, layout)
       if (layout.pl) this.painter.apart(() => this.plDrawRulers())
       drawDividers(this, layout)
