@@ -87,6 +87,33 @@ test('a chart is made, moved, resized, changed and deleted with the mouse; each 
   assert.equal((await chartsOf(page)).length, 0)
 })
 
+test('the corner of its data gives a chart more cells and fills none; a selected title is typed over', async () => {
+  const page = await openWithSales()
+  await page.keyboard.press('Alt+F1')
+  const corner = await page.evaluate(() => {
+    app.wb.setInput(app.sheet, 4, 0, 'Apr')
+    const { x, y, w, h } = app.grid.rectOf(0, 0, 3, 2)
+    const { left, top } = app.grid.canvas.getBoundingClientRect()
+    return { x: left + x + w, y: top + y + h }
+  })
+  await page.mouse.move(corner.x, corner.y)
+  await page.mouse.down()
+  await page.mouse.move(corner.x - 4, corner.y + 14, { steps: 3 })
+  await page.mouse.up()
+  const [chart] = await chartsOf(page)
+  assert.deepEqual(
+    chart!.series.map(({ val }) => val!.r2),
+    [4, 4],
+  )
+  assert.equal(await page.evaluate(() => app.sheet.getValue(4, 1)), null)
+
+  await page.mouse.click(...(await pointOn(page, 0.5, 0.08)))
+  await page.keyboard.type('Sales in 2026')
+  await page.keyboard.press('Enter')
+  assert.equal((await chartsOf(page))[0]!.title, 'Sales in 2026')
+  assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), 'Month')
+})
+
 test('the mouse is told what a point shows, and a click selects the part that Delete means', async () => {
   const page = await openWithSales()
   await page.evaluate(() => app.insertChart('column', 'clustered'))

@@ -1,5 +1,7 @@
 // Changes of a chart's record that menus, dialogs and keys share. Each leaves the rest of the record as it was.
 import type { SheetRef } from '../../types.ts'
+import { pointReferences } from '../../workbook/chart-references.ts'
+import { isRecord } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Chart, ChartAxis, ChartSeries, ChartType } from '../records.ts'
 import type { AxisName } from './checked-axes.ts'
@@ -23,6 +25,29 @@ export function changeSeries(chart: Chart, series: readonly ChartSeries[]): void
     const { color, trends, errorBars } = chart.series[i] ?? {}
     return { ...one, ...(color && { color }), ...(trends && { trends }), ...(errorBars && { errorBars }) }
   })
+}
+
+/**
+ * Has a chart show the cells from the first of its block to another last row and column. More or fewer points belong
+ * to the same series, which keep all that they have; `home` is the sheet that the chart lies on.
+ */
+export function resizeSource(chart: Chart, home: Sheet, r2: number, c2: number): void {
+  const range = sourceRange(chart)
+  const [first] = chart.series
+  if (!range || !first?.val) return
+  const { val } = first
+  const byRows = val.r1 === val.r2 && val.c1 < val.c2
+  if (byRows ? r2 !== range.r2 : c2 !== range.c2) {
+    const series = seriesOfSource(home, { ...range, r2, c2 }, { type: chart.type, byRows })
+    if (series) changeSeries(chart, chart.type === 'combo' ? combined(series, chart.sub ?? '') : series)
+  } else {
+    const end = byRows ? 'c2' : 'r2'
+    const to = byRows ? c2 : r2
+    for (const ref of chart.series.flatMap(pointReferences)) {
+      if (isRecord(ref) && ref[end] === range[end]) ref[end] = to
+    }
+  }
+  chart.range = { ...range, r2, c2 }
 }
 
 /** Shows a chart in another way; `home` is the sheet that it lies on. */

@@ -10,6 +10,7 @@ export {
   changeType,
   deletePart,
   isAxisPart,
+  resizeSource,
   showAxis,
 } from './changes.ts'
 export { asChart, type CheckedChart, checkedChart, labelsOf, legendOf } from './checked.ts'

@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { readChart } from '../../../engine/drawing/chart/index.ts'
+import { addr } from '../../../engine/core/index.ts'
+import { readChart, resizeSource } from '../../../engine/drawing/chart/index.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
+import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, rect } from '../../testing/sheet-fixture.ts'
@@ -245,5 +247,32 @@ test('a chart notices when something that it shows has changed, and nothing else
     assert.ok(data.isCurrent(), what)
     change()
     assert.equal(data.isCurrent(), !isSeen, what)
+  }
+})
+
+test('a chart shows more or fewer cells when the corner of its data is pulled', () => {
+  const rangeText = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1)}:${addr(r2, c2)}`
+  const blocks = (chart: Chart): string[] =>
+    chart.series.map(({ cat, val }) => `${cat ? rangeText(cat) : ''} ${rangeText(val!)}`)
+  // Rows and columns of the new last cell; a colour that was given to a series stays.
+  const cases: [cells: string, last: string, series: string[]][] = [
+    ['A1:B3', 'B4', ['A2:A4 B2:B4']],
+    ['A1:C4', 'C3', ['A2:A3 B2:B3', 'A2:A3 C2:C3']],
+    ['A1:B4', 'C4', ['A2:A4 B2:B4', 'A2:A4 C2:C4']],
+    ['A1:C2', 'C3', ['B1:C1 B2:C2', 'B1:C1 B3:C3']],
+    ['A1:B2', 'B4', ['A2:A4 B2:B4']],
+  ]
+  for (const [cells, last, series] of cases) {
+    const app = salesApp()
+    app.sel.ranges = [rect(cells)]
+    app.insertChart('column', 'clustered')
+    app.chartAct('Color', ({ series: [first] }) => {
+      first!.color = '#123456'
+    })
+    const { r2, c2 } = rect(last)
+    app.chartAct('Chart Data Range', chart => resizeSource(chart, app.sheet, r2, c2))
+    assert.deepEqual(blocks(only(app)), series, `${cells} to ${last}`)
+    assert.equal(only(app).series[0]!.color, '#123456')
+    assert.deepEqual([only(app).range!.r2, only(app).range!.c2], [r2, c2])
   }
 })

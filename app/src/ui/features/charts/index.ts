@@ -18,6 +18,7 @@ import type { AnyContext } from './paint-marks.ts'
 import { markPart, parts } from './parts.ts'
 import { saving } from './pictures.ts'
 import { forgetPictures, laidOutOnSheet, paintOnSheet } from './screen.ts'
+import { titleTyping } from './title-typing.ts'
 import { tools } from './tools.ts'
 import { installTrendDialogs } from './trends.ts'
 
@@ -93,8 +94,14 @@ const operations = {
   },
 }
 
-const ALL = [operations, editing, parts, menus, tools, saving] as const
-type Charts = typeof operations & typeof editing & typeof parts & typeof menus & typeof tools & typeof saving
+const ALL = [operations, editing, parts, menus, tools, saving, titleTyping] as const
+type Charts = typeof operations &
+  typeof editing &
+  typeof parts &
+  typeof menus &
+  typeof tools &
+  typeof saving &
+  typeof titleTyping
 declare module '../../app.ts' {
   interface App extends Charts {}
 }

@@ -1,8 +1,9 @@
 // Keys while a chart is selected.
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
-import { ARROWS, finder, pressOf, run } from '../../sheet/keys/press.ts'
+import { ARROWS, finder, pressOf, run, typedCharacter } from '../../sheet/keys/press.ts'
 import { call, dialog } from '../../window/calls.ts'
+import { titlePartOf } from './title-typing.ts'
 
 /** Pixels that an arrow key moves a chart, and with Ctrl. */
 const STEP = 8
@@ -26,6 +27,12 @@ const shortcut = finder([
 /** Does what a key means for the selected chart; false when it is left to the cells. */
 export function chartKey(app: App, { id, w, h }: Chart, event: KeyboardEvent): boolean {
   const press = pressOf(event)
+  const character = titlePartOf(app.chartPart) && typedCharacter(event)
+  if (character || (press.key === 'F2' && titlePartOf(app.chartPart))) {
+    event.preventDefault()
+    app.typeChartTitle(character ?? undefined)
+    return true
+  }
   const command = shortcut(press)
   if (command) {
     run(app, command, press)

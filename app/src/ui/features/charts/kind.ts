@@ -3,6 +3,7 @@ import type { Chart } from '../../../engine/drawing/records.ts'
 import type { Kind } from '../drawing/kinds.ts'
 import { chartDrag } from './dragging.ts'
 import { chartKey } from './keys.ts'
+import { sourceMarks } from './source-marks.ts'
 
 export const chartKind: Kind<Chart> = {
   label: 'Chart',
@@ -13,6 +14,7 @@ export const chartKind: Kind<Chart> = {
     if (handle === -1) app.chartPressed(chart, point, wasSelected)
     return chartDrag(app, chart, typeof handle === 'number' ? handle : -1, point)
   },
+  marks: sourceMarks,
   hover(app, chart, point) {
     app.chartHovered(chart, point)
     return undefined

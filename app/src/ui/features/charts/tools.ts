@@ -48,6 +48,7 @@ export const tools = {
 
   /** Shows the buttons beside the selected chart, and hides them while there is none or while it is dragged. */
   placeChartTools(this: App): void {
+    this.placeChartTitle()
     const { grid } = this
     const chart = this.capturing ? null : this.findChart(this.selChart)
     const { layout, drag } = grid

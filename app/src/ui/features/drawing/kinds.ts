@@ -7,7 +7,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import type { RibbonGroup } from '../../frame/ribbon/items.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'
-import type { Point } from '../../sheet/grid/index.ts'
+import type { Grid, Point } from '../../sheet/grid/index.ts'
 import type { MenuItems } from '../../widgets/index.ts'
 import type { Offer } from '../../window/commands.ts'
 import type { Handle } from './frames.ts'
@@ -29,6 +29,15 @@ export interface Press {
   event: MouseEvent
   /** It was selected before. */
   isSelected: boolean
+}
+
+/** What a drawing marks on the cells while it alone is selected, such as the cells that a chart shows. */
+export interface CellMarks<O extends Drawn> {
+  /** Paints them below all drawings. */
+  paint(grid: Grid, o: O): void
+  /** The drag that a press on them starts; null beside them. The mouse that rests there asks, too. */
+  grab(app: App, o: O, point: Point): ObjectDrag | null
+  cursor: string
 }
 
 export interface Kind<O extends Drawn = Drawn> {
@@ -59,6 +68,7 @@ export interface Kind<O extends Drawn = Drawn> {
   press?(app: App, o: O, press: Press): boolean
   /** Selects it and gives the drag by which it is moved or pulled, for kinds that are not dragged like all others. */
   grab?(app: App, o: O, handle: Handle, point: Point): ObjectDrag
+  marks?: CellMarks<O>
   /** The mouse rests on its body, and leaves it. The result is a cursor, when it is not that for moving. */
   hover?(app: App, o: O, point: Point): string | undefined
   leave?(app: App): void

@@ -93,10 +93,17 @@ const operations = {
     paintOnDark(this.options.darkCells && !this.capturing)
     const { pane, layout } = grid
     const room = pane ?? { x: 0, y: 0, w: layout?.W ?? 0, h: layout?.H ?? 0 }
+    const marked = this.capturing ? null : this.markedDrawing()
+    if (marked) kindOf(marked).marks?.paint(grid, marked)
     const viewer = { app: this, sheet: grid.sheet, loaded: grid.repaint }
     for (const drawing of shown(grid)) if (reaches(grid, drawing, room)) paintOne(this, grid, drawing.o, viewer)
     paintOnDark(false)
     if (!this.capturing) paintSelection(this, grid)
+  },
+  /** The chart or object that alone is selected, when its kind marks cells. */
+  markedDrawing(this: App): Drawn | null {
+    const [only, ...others] = this.selectedDrawings()
+    return only && others.length === 0 && kindOf(only.o).marks ? only.o : null
   },
   /** The handle, chart or object under a point of the canvas; null over cells and headers. */
   drawingHit(this: App, x: number, y: number): DrawingHit | null {

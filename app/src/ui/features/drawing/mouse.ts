@@ -75,6 +75,12 @@ const operations = {
     const hit = this.drawingHit(point.x, point.y)
     if (hit?.o !== this.cropped()) this.endCropping()
     if (!hit) {
+      const marked = onCells ? this.markedDrawing() : null
+      const pull = marked && kindOf(marked).marks?.grab(this, marked, point)
+      if (pull) {
+        grid.drag = pull
+        return true
+      }
       if (mode?.type === 'select' && onCells) {
         if (!isMulti(event)) this.selectObjs([])
         grid.drag = selectDrag(this, point)
@@ -134,6 +140,11 @@ const operations = {
     if (left && left !== body) kindOf(left).leave?.(this)
     const cursor = body && kindOf(body).hover?.(this, body, point)
     if (!hit) {
+      const marked = this.markedDrawing()
+      if (marked && kindOf(marked).marks?.grab(this, marked, point)) {
+        style.cursor = kindOf(marked).marks!.cursor
+        return true
+      }
       if (this.objMode) style.cursor = 'default'
       return this.objMode !== null
     }

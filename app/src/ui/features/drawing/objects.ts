@@ -43,6 +43,10 @@ const operations = {
     const selected = new Map(objectsOf(this.sheet).flatMap(o => (ids.has(o.id) ? [[o.id, o]] : [])))
     return this.selObjs.flatMap(id => selected.get(id) ?? [])
   },
+  /** Whether a chart or an object has the mouse and the keyboard, not the cells. */
+  hasSelectedDrawing(this: App): boolean {
+    return this.selChart !== null || this.selObjs.length > 0
+  },
   /** The selected objects, or the selected chart: both are never selected together. */
   selectedDrawings(this: App): Drawing[] {
     const chart = this.findChart(this.selChart)

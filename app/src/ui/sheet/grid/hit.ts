@@ -25,6 +25,8 @@ export interface CellHit extends HitAt {
   area: 'cell'
   /** On the small square that fills cells by dragging. */
   fillHandle?: boolean
+  /** On the edge by which the selected cells are moved. */
+  onEdge?: boolean
   /** On a filter's button, and which filter's. */
   filterTarget?: FilterTarget
   /** On the button that opens the active cell's list. */
@@ -112,11 +114,12 @@ const operations = {
     const { ranges } = app.sel
     const button = BUTTON * z
 
-    if (ranges.length === 1 && !app.editor.active) {
+    if (ranges.length === 1 && !app.editor.active && !app.hasSelectedDrawing()) {
       const { r1, c1, r2, c2 } = ranges[0]!
       const box = this.rectOf(r1, c1, Math.min(r2, MAX_ROWS - 1), Math.min(c2, MAX_COLS - 1))
       hit.fillHandle = Math.abs(box.x + box.w - x) <= HANDLE && Math.abs(box.y + box.h - y) <= HANDLE
     }
+    hit.onEdge = this.isNearSelectionEdge({ x, y })
     for (const target of app.filterTargets(sheet)) {
       if (r !== target.r1 || c < target.c1 || c > target.c2) continue
       const right = this.xOf(c) + sheet.colWidth(c) * z

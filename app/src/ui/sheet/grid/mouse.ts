@@ -104,7 +104,7 @@ const operations = {
   isNearSelectionEdge(this: Grid, { x, y }: Point): boolean {
     const { ranges } = this.app.sel
     const range = ranges[0]!
-    if (ranges.length !== 1 || this.app.editor.active) return false
+    if (ranges.length !== 1 || this.app.editor.active || this.app.hasSelectedDrawing()) return false
     if (range.r2 - range.r1 >= MOST_ROWS || range.c2 - range.c1 >= MOST_COLS) return false
     const box = this.rectOf(range.r1, range.c1, Math.min(range.r2, MAX_ROWS - 1), Math.min(range.c2, MAX_COLS - 1))
     const near = (a: number, b: number): boolean => Math.abs(a - b) <= EDGE
@@ -131,12 +131,12 @@ const operations = {
       this.hoveredZone = zone
       this.invalidate()
     }
-    canvas.style.cursor = this.cursorAt(hit, p, ctrlOf(event))
+    canvas.style.cursor = this.cursorAt(hit, ctrlOf(event))
     if (hit.area === 'cell') app.hoverCell(hit.r, hit.c, p)
     else app.hideNote()
   },
 
-  cursorAt(this: Grid, hit: Hit, p: Point, ctrl: boolean): string {
+  cursorAt(this: Grid, hit: Hit, ctrl: boolean): string {
     if (hit.area === 'colHeader' && hit.resizeCol !== undefined) return 'col-resize'
     if (hit.area === 'rowHeader' && hit.resizeRow !== undefined) return 'row-resize'
     if (this.app.painter && isPointable(hit)) return 'copy'
@@ -144,7 +144,7 @@ const operations = {
     if (hit.fillHandle) return 'crosshair'
     if (hit.filterTarget || hit.validationBtn) return 'default'
     if (ctrl && this.app.linkAt(hit.r, hit.c)) return 'pointer'
-    return this.isNearSelectionEdge(p) ? 'move' : 'cell'
+    return hit.onEdge ? 'move' : 'cell'
   },
 
   /** The mouse is pressed on the canvas. */
@@ -228,7 +228,7 @@ const operations = {
         if (hit.filterTarget) app.openFilterMenu(c, event.clientX, event.clientY, hit.filterTarget)
         else if (hit.validationBtn) app.openValidationList()
         else if (hit.fillHandle) return { type: 'fill', src, target: null }
-        else if (this.isNearSelectionEdge(p)) return { type: 'move', src, r0: r, c0: c, copy: ctrl, target: null }
+        else if (hit.onEdge) return { type: 'move', src, r0: r, c0: c, copy: ctrl, target: null }
         else if (ctrl && app.linkAt(r, c)) app.followLink(r, c)
         else return select()
         return null

@@ -69,7 +69,7 @@ function drawRange(grid: Grid, pane: Pane, range: Rect, active: Rect): void {
   if (!contains(range, active)) painter.fill(x, y, w, h, theme.selFill)
   else if (!sameRect(range, active)) fillAround(grid, box, grid.rectOf(active.r1, active.c1, active.r2, active.c2))
   painter.frame(x - 0.5, y - 0.5, w, h, 2, theme.selLine)
-  if (!grid.app.editor.active) drawFillHandle(grid, box)
+  if (!grid.app.editor.active && !grid.app.hasSelectedDrawing()) drawFillHandle(grid, box)
 }
 
 /** Several ranges: each has the colour, the last one the frame, and the active cell a thin one. */
@@ -116,16 +116,25 @@ function drawOverCells(grid: Grid, pane: Pane): void {
   drawFillTarget(grid, pane)
   drawCircles(grid, pane)
   drawArrows(grid)
-  if (grid.app.showNotes) drawNotes(grid, pane)
 }
 
-/** Draws the selection and everything that goes with it into each of the panes, clipped to it. */
-export function drawSelection(grid: Grid, panes: readonly Pane[]): void {
+/** Draws into each of the panes, clipped to it. */
+function inEach(grid: Grid, panes: readonly Pane[], draw: (grid: Grid, pane: Pane) => void): void {
   for (const pane of panes) {
     if (pane.w <= 0 || pane.h <= 0) continue
     grid.withPane(panes.length > 1 ? pane : null, () =>
-      grid.painter.within(pane.x, pane.y, pane.w, pane.h, () => drawOverCells(grid, pane)),
+      grid.painter.within(pane.x, pane.y, pane.w, pane.h, () => draw(grid, pane)),
     )
   }
+}
+
+/** Draws the selection and everything that goes with it. */
+export function drawSelection(grid: Grid, panes: readonly Pane[]): void {
+  inEach(grid, panes, drawOverCells)
   drawListButton(grid)
+}
+
+/** Draws the notes that are shown all the time; charts must not hide them. */
+export function drawShownNotes(grid: Grid, panes: readonly Pane[]): void {
+  if (grid.app.showNotes) inEach(grid, panes, drawNotes)
 }

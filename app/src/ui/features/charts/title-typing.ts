@@ -1,0 +1,101 @@
+// Typing into the selected title of a chart: a field lies over the title until Enter or a press elsewhere keeps the text.
+import type { Part, TextMark } from '../../../engine/drawing/chart/scene.ts'
+import type { Chart } from '../../../engine/drawing/records.ts'
+import type { App } from '../../app.ts'
+import { el, toast } from '../../widgets/index.ts'
+import { chartFont } from './paint-marks.ts'
+import { laidOutOnSheet } from './screen.ts'
+import { setTitle, type TitlePart, titleComplaint, titleIn, titleOfPart } from './titles.ts'
+
+interface Typing {
+  chart: string
+  part: TitlePart
+  field: HTMLInputElement
+}
+
+const state: { titleTyping: Typing | null } = { titleTyping: null }
+
+/** The title that a part of a chart is; null for all other parts. */
+export const titlePartOf = (part: Part | null): TitlePart | null =>
+  part?.kind === 'title' || part?.kind === 'xTitle' || part?.kind === 'yTitle' ? part.kind : null
+
+/** Lays the field over the middle of its title, however many lines that has. */
+function place(app: App, chart: Chart, { part, field }: Typing): void {
+  const { grid, sheet } = app
+  const { scene, font } = laidOutOnSheet(app, chart, sheet)
+  const lines = scene.marks.filter((mark): mark is TextMark => mark.t === 'text' && mark.of?.kind === part)
+  const [line] = lines
+  if (!line) return
+  const { x, y } = grid.chartRect(chart)
+  const middle = (side: 'x' | 'y'): number => lines.reduce((sum, mark) => sum + mark[side], 0) / lines.length
+  Object.assign(field.style, {
+    left: `${x + middle('x') * grid.z}px`,
+    top: `${y + middle('y') * grid.z}px`,
+    font: chartFont(font, line.size * grid.z),
+    transform: `translate(-50%, -50%) rotate(${line.turn ?? 0}deg)`,
+  })
+}
+
+/** Takes the typed text as the title; false when it can't be one, and the user is told. */
+function keep(app: App, { chart, part, field }: Typing): boolean {
+  const complaint = titleComplaint(app, field.value)
+  if (complaint !== null) {
+    toast(complaint)
+    return false
+  }
+  const title = titleIn(app, field.value)
+  const record = app.findChart(chart)
+  if (record && title !== null && field.value.trim() !== titleOfPart(app, record, part)) {
+    app.chartAct(part === 'title' ? 'Chart Title' : 'Axis Title', found => setTitle(found, part, title))
+  }
+  return true
+}
+
+export const titleTyping = {
+  /** The title that is being typed. */
+  ...state,
+
+  /** Starts to type the selected title of the selected chart: all of it anew after a first character. */
+  typeChartTitle(this: App, initial?: string): void {
+    const chart = this.findChart(this.selChart)
+    const part = titlePartOf(this.chartPart)
+    if (!chart || !part || this.drawingsLocked([chart])) return
+    this.endChartTitle()
+    const field = el('input', { type: 'text', class: 'chartTitle', 'aria-label': 'Title', spellcheck: 'false' })
+    field.value = initial ?? titleOfPart(this, chart, part)
+    const typing: Typing = { chart: chart.id, part, field }
+    field.addEventListener('keydown', event => {
+      event.stopPropagation()
+      const { key, isComposing } = event
+      if ((key !== 'Enter' && key !== 'Escape') || isComposing) return
+      event.preventDefault()
+      if (key === 'Enter' && !keep(this, typing)) return
+      this.endChartTitle()
+      this.grid.canvas.focus()
+    })
+    field.addEventListener('blur', () => {
+      if (this.titleTyping !== typing) return
+      this.titleTyping = null
+      keep(this, typing)
+      field.remove()
+    })
+    this.grid.wrap.append(field)
+    this.titleTyping = typing
+    place(this, chart, typing)
+    field.focus()
+    if (initial === undefined) field.select()
+  },
+  /** Takes the field away without keeping what was typed. */
+  endChartTitle(this: App): void {
+    const typing = this.titleTyping
+    this.titleTyping = null
+    typing?.field.remove()
+  },
+  /** Keeps the field over its title while the sheet scrolls. */
+  placeChartTitle(this: App): void {
+    const typing = this.titleTyping
+    const chart = typing && this.findChart(typing.chart)
+    if (chart) place(this, chart, typing)
+    else this.endChartTitle()
+  },
+}
