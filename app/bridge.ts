@@ -111,6 +111,13 @@ export interface FileToWrite {
   gzip?: boolean
   /** Puts the UTF-8 byte-order mark before `text`. */
   bom?: boolean
+  /** When the file was changed last as far as the page knows. A file that was changed since is left as it is. */
+  seen?: number | undefined
+}
+
+/** Why a file was not written; with `changed` because another program changed it since it was seen. */
+export interface WriteFailure extends Failure {
+  changed?: boolean
 }
 
 /** A file that is now completely on the disk; size and time are missing without a host, which writes nothing. */
@@ -338,7 +345,7 @@ export interface Requests {
   /** Lets the user choose where to save; null when cancelled. Nothing is written yet. */
   saveDialog(options?: SaveOptions): Promise<string | null>
   /** Writes a file in one step: after a failure the old file is still whole. */
-  writeFile(file: FileToWrite): Promise<WrittenFile | Failure>
+  writeFile(file: FileToWrite): Promise<WrittenFile | WriteFailure>
 
   getSettings(): Promise<SettingsRecord>
   /** Replaces the whole record, also the fields other windows have set. */

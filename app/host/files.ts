@@ -6,7 +6,7 @@ import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path
 import type { FileFilter, UnreadFile } from '../bridge.ts'
 import type { FoundFile } from './page-contents.ts'
 import type { Handlers, Host, HostWindow } from './requests.ts'
-import { reasonOf, writeWhole } from './write-file.ts'
+import { ChangedFile, reasonOf, writeWhole } from './write-file.ts'
 
 const MB = 1024 * 1024
 const MAX_PICTURE = 40 * MB
@@ -132,12 +132,12 @@ export function files(host: Host): Handlers {
       if (path) folder = dirname(path)
       return path
     },
-    async writeFile(_, { path }, content) {
+    async writeFile(_, { path, seen }, content) {
       try {
-        const { size, mtimeMs } = await writeWhole(path, content)
+        const { size, mtimeMs } = await writeWhole(path, content, seen)
         return { ok: true, size, mtime: mtimeMs }
       } catch (failure) {
-        return { error: reasonOf(failure) }
+        return { error: reasonOf(failure), ...(failure instanceof ChangedFile && { changed: true }) }
       }
     },
     async openImage(window) {

@@ -181,7 +181,9 @@ export function contentMembers(link: Link): ContentMembers {
     },
     async writeFile(file) {
       const write = async (content: ReadableStream<Uint8Array>) =>
-        (await link.ask('writeFile', [{ path: file.path }], content)) as Awaited<ReturnType<HostBridge['writeFile']>>
+        (await link.ask('writeFile', [{ path: file.path, seen: file.seen }], content)) as Awaited<
+          ReturnType<HostBridge['writeFile']>
+        >
       const bytes = bytesOf(file)
       if (bytes) return write(new Blob([new Uint8Array(bytes)]).stream())
       const texts = file.pieces ?? cut(file.text ?? '')

@@ -16,7 +16,6 @@
 // request reject. While a handler waits, other requests go on.
 import type {
   DictationEvent,
-  Failure,
   HostOnlyRequests,
   HostOnlySync,
   OpenOptions,
@@ -26,6 +25,7 @@ import type {
   ScrollStep,
   UnreadFile,
   UpdateState,
+  WriteFailure,
   WrittenFile,
 } from '../bridge.ts'
 import type { Desktop, DesktopWindow, Dialogs } from '../toolkit/index.ts'
@@ -35,7 +35,7 @@ import type { FoundFile } from './page-contents.ts'
 interface ContentRequests {
   readFile(path: string): Promise<FoundFile | UnreadFile>
   openDialog(options?: OpenOptions): Promise<FoundFile | UnreadFile | null>
-  writeFile(file: { path: string }, content: Buffer): Promise<WrittenFile | Failure>
+  writeFile(file: { path: string; seen?: number | undefined }, content: Buffer): Promise<WrittenFile | WriteFailure>
   recoverSave(id: string, copy: Buffer): Promise<boolean>
   /** The name of the copy's content, null when there is none. */
   recoverLoad(id: string): Promise<string | null>

@@ -10,13 +10,14 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setTimeout as wait } from 'node:timers/promises'
-import { temporaryFor, writeWhole } from './write-file.ts'
+import { ChangedFile, temporaryFor, writeWhole } from './write-file.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'quintabel-write-'))
 after(() => rmSync(folder, { recursive: true, force: true }))
@@ -52,6 +53,15 @@ test('a disk that fills up leaves the old file and no rest', { skip: process.pla
   const limited = ['-c', 'trap "" XFSZ; ulimit -f 100; exec "$0" "$@"', process.execPath, ...program(saving)]
   assert.equal(spawnSync('sh', limited, { encoding: 'utf8' }).stdout, 'failed\n')
   assert.equal(readFileSync(path, 'utf8'), 'old')
+  assert.deepEqual(readdirSync(folder), ['Budget.quinta'])
+})
+
+test('a file that was changed since it was seen is left as it is', async () => {
+  const { mtimeMs } = await writeWhole(path, 'seen')
+  await writeWhole(path, 'mine', mtimeMs)
+  utimesSync(path, 1, 1)
+  await assert.rejects(writeWhole(path, 'late', mtimeMs), ChangedFile)
+  assert.equal(readFileSync(path, 'utf8'), 'mine')
   assert.deepEqual(readdirSync(folder), ['Budget.quinta'])
 })
 

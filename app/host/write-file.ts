@@ -19,22 +19,29 @@ function afterEarlier<T>(path: string, change: () => Promise<T>): Promise<T> {
   return done
 }
 
+/** Another program changed a file since it was seen. */
+export class ChangedFile extends Error {
+  constructor() {
+    super('Another program changed the file in the meantime.')
+  }
+}
+
 /**
  * Replaces a file as a whole, after earlier changes to the same path, and gives the state of what it wrote.
- * Rejects with the old file untouched.
+ * Rejects with the old file untouched; with `ChangedFile` when it was changed last at another time than `seen`.
  */
-export const writeWhole = (path: string, bytes: Uint8Array | string): Promise<Stats> =>
+export const writeWhole = (path: string, bytes: Uint8Array | string, seen?: number): Promise<Stats> =>
   afterEarlier(path, async () => {
     // A link stays a link: what it points at is replaced, which other names may lead to as well.
     const target = await realpath(path).catch(() => path)
-    const write = () => replace(target, bytes)
+    const write = () => replace(target, bytes, seen)
     return target === path ? write() : afterEarlier(target, write)
   })
 
 /** Deletes a file, after earlier changes to the same path; a missing one is as good. */
 export const removeFile = (path: string): Promise<void> => afterEarlier(path, () => rm(path, { force: true }))
 
-async function replace(target: string, bytes: Uint8Array | string): Promise<Stats> {
+async function replace(target: string, bytes: Uint8Array | string, seen?: number): Promise<Stats> {
   const old = await stat(target).catch(() => null)
   if (old && !old.isFile()) throw new Error('There is no ordinary file of that name.')
   if (old) await access(target, constants.W_OK)
@@ -54,6 +61,9 @@ async function replace(target: string, bytes: Uint8Array | string): Promise<Stat
     } finally {
       await file.close()
     }
+    // Asked last: writing took its time. A file that is gone is written again.
+    const now = seen === undefined ? null : await stat(target).catch(() => null)
+    if (now && now.mtimeMs !== seen) throw new ChangedFile()
     await rename(temporary, target)
     return written
   } catch (failure) {

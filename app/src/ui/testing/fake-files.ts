@@ -78,6 +78,8 @@ export function fakeHost(): FakeHost {
       const written: FileToWrite = pieces ? { ...plain, text: await joined(pieces) } : plain
       await null
       fake.whileWriting()
+      const changed = file.seen !== undefined && (fake.times.get(file.path) ?? file.seen) !== file.seen
+      if (changed) return { error: 'changed', changed }
       if (fake.failure) return { error: fake.failure }
       fake.written.push(written)
       const { path, bytes, base64 = bytes?.toBase64(), text = '' } = written

@@ -71,6 +71,22 @@ test('edits made while the file is written stay unsaved, with their recovery cop
   assert.deepEqual([app.dirty, copies.size], [false, 0])
 })
 
+test('what another program saves while this one writes is not replaced unasked', async () => {
+  const fake = await savedBook()
+  const { app, disk, times, asked, answers } = fake
+  type(app, 0, 0, '2')
+  fake.whileWriting = () => {
+    times.set('/d/Book1.quinta', 99)
+    disk.set('/d/Book1.quinta', { kind: 'quinta', text: 'theirs' })
+    fake.whileWriting = () => {}
+  }
+  answers.push('Cancel', 'Replace')
+  const theirs = (): boolean => JSON.stringify(disk.get('/d/Book1.quinta')).includes('theirs')
+  assert.deepEqual([await app.save(), theirs(), app.dirty], [false, true, true])
+  assert.deepEqual([await app.save(), theirs(), app.dirty], [true, false, false])
+  assert.match(asked[0]!, /was changed by another window or program/)
+})
+
 test('files are written one after the other', async () => {
   const fake = await savedBook()
   const { app } = fake

@@ -46,8 +46,17 @@ const ADOPTED = /\.(quinta|xlsx|xlsm|csv|txt)$/i
 const hasOtherSheets = ({ wb, sheet }: App): boolean =>
   wb.sheets.some(other => other !== sheet && (other.cells.size > 0 || other.objects.length > 0))
 
+/** Another program changed the file while this one was about to replace it. */
+const CHANGED = Symbol('changed')
+
+/** How a file is written. */
+interface Writing extends SaveRequest {
+  /** When the file was changed last; one that was changed since stays as it is. */
+  seen?: number | null
+}
+
 /** Writes a file; returns a sentence when that failed, and null when the writer has told the failure itself. */
-async function write(app: App, path: string, quiet: boolean): Promise<true | string | null> {
+async function write(app: App, path: string, { quiet, seen }: Writing): Promise<true | string | null | typeof CHANGED> {
   const { wb } = app
   wb.finishResults()
   let { edits } = app
@@ -58,14 +67,18 @@ async function write(app: App, path: string, quiet: boolean): Promise<true | str
     return content || null
   }
   const { notices = [], isDocument = false, ...file } = content
+  const place = { path, ...(typeof seen === 'number' && { seen }) }
   const answer = isDocument
     ? await sendDocument(app, false, pieces => {
         edits = app.edits
-        return app.api.writeFile({ path, ...file, pieces })
+        return app.api.writeFile({ ...place, ...file, pieces })
       })
-    : await app.api.writeFile({ path, ...file })
-  if (!answer || 'error' in answer) return answer?.error ?? 'The file could not be written.'
+    : await app.api.writeFile({ ...place, ...file })
+  if (!answer || 'error' in answer) {
+    return answer?.changed ? CHANGED : (answer?.error ?? 'The file could not be written.')
+  }
   app.lastWritten = { wb, edits, isWhole, mtime: answer.mtime ?? null }
+  if (path === app.filePath) app.fileTime = app.lastWritten.mtime
   if (!quiet) for (const { text, ms } of notices) toast(text, ms)
   return true
 }
@@ -83,7 +96,9 @@ async function mayReplace(app: App, path: string, quiet: boolean): Promise<'yes'
   const question = `${changed} Saving replaces those changes.`
   const answer = await app.dialogs.choice(question, ['Save As...', 'Replace', 'Cancel'])
   if (answer === 'Save As...') return 'saveAs'
-  return answer === 'Replace' ? 'yes' : 'no'
+  if (answer !== 'Replace') return 'no'
+  app.fileTime = times.mtime
+  return 'yes'
 }
 
 /** Losses that the user knows of, by workbook. */
@@ -110,6 +125,29 @@ function lossQuestion({ wb, sheet }: App, path: string): string {
   return `${question}\n\nThe file will hold only the sheet "${sheet.name}". The others are lost when you close the window.`
 }
 
+/** Writes the document and tells failures, but for a file that another program changed meanwhile. */
+async function writeDocument(app: App, path: string, request: Writing): Promise<boolean | typeof CHANGED> {
+  const { quiet = false } = request
+  const written = app.writing.then(() => write(app, path, request))
+  app.writing = written.catch(() => {})
+  let problem: string
+  try {
+    const answer = await written
+    if (typeof answer !== 'string') {
+      if (answer === true) app.autoSaveFailed = false
+      return answer ?? false
+    }
+    problem = `Quintabel couldn't save "${path}".\n\n${answer}`
+  } catch (failure) {
+    if (codeOf(failure) === 'cancel') return false
+    problem = codeOf(failure) ? messageOf(failure) : `Quintabel couldn't save "${path}".\n\n${messageOf(failure)}`
+  }
+  // AutoSave tries again and again: once is enough to know.
+  if (!quiet || !app.autoSaveFailed) void app.dialogs.alert(problem)
+  app.autoSaveFailed ||= quiet
+  return false
+}
+
 const operations = {
   ...state,
 
@@ -126,24 +164,7 @@ const operations = {
   },
   /** Writes the document in the format that the path's extension names; true when it was written. */
   async writeTo(this: App, path: string, { quiet = false }: SaveRequest = {}): Promise<boolean> {
-    const written = this.writing.then(() => write(this, path, quiet))
-    this.writing = written.catch(() => {})
-    let problem: string
-    try {
-      const answer = await written
-      if (typeof answer !== 'string') {
-        if (answer) this.autoSaveFailed = false
-        return answer === true
-      }
-      problem = `Quintabel couldn't save "${path}".\n\n${answer}`
-    } catch (failure) {
-      if (codeOf(failure) === 'cancel') return false
-      problem = codeOf(failure) ? messageOf(failure) : `Quintabel couldn't save "${path}".\n\n${messageOf(failure)}`
-    }
-    // AutoSave tries again and again: once is enough to know.
-    if (!quiet || !this.autoSaveFailed) void this.dialogs.alert(problem)
-    this.autoSaveFailed ||= quiet
-    return false
+    return (await writeDocument(this, path, { quiet })) === true
   },
   /** Has formulas that name the document's file follow. */
   pathChanged(this: App): void {
@@ -191,9 +212,12 @@ const operations = {
     const lose = quiet ? 'yes' : await mayLose(this, path)
     if (lose === 'copy') return this.saveAs(`.${extensionOf(path)}`, `${withoutExtension(this.fileName)} - Copy`)
     if (lose === 'no') return false
-    const replace = await mayReplace(this, path, quiet)
-    if (replace === 'saveAs') return this.saveAs()
-    if (replace === 'no' || !(await this.writeTo(path, { quiet }))) return false
+    for (let written: boolean | typeof CHANGED = CHANGED; written === CHANGED; ) {
+      const replace = await mayReplace(this, path, quiet)
+      if (replace === 'saveAs') return this.saveAs()
+      written = replace === 'yes' && (await writeDocument(this, path, { quiet, seen: this.fileTime }))
+      if (!written) return false
+    }
     this.documentSaved(path, { quiet })
     return true
   },
