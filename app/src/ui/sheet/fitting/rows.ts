@@ -88,7 +88,7 @@ export function fitRows(app: App, sheet: Sheet, range: Rect): void {
   for (let r = r1; r <= Math.min(r2, r1 + MOST_FITTED - 1); r++) {
     const isAutomatic = sheet.autoRows.has(r)
     if (sheet.rowHeights.has(r) && !isAutomatic) continue
-    const needed = app.measureRowHeight(sheet, r, columns)
+    const needed = measureRow(app, sheet, r, columns)
     if (needed !== sheet.defaultRowH) {
       sheet.rowHeights.set(r, needed)
       sheet.autoRows.add(r)
@@ -116,7 +116,7 @@ export function fitTallRows(app: App, sheet: Sheet): void {
   }
   const columns = columnsToMeasure(sheet)
   for (const r of rows) {
-    const height = app.measureRowHeight(sheet, r, columns)
+    const height = measureRow(app, sheet, r, columns)
     if (height <= sheet.defaultRowH) continue
     sheet.rowHeights.set(r, height)
     sheet.autoRows.add(r)
