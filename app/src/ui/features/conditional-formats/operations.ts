@@ -45,6 +45,6 @@ declare module '../../app.ts' {
   interface App extends Rules {}
 }
 
-export function installRules(app: typeof App): void {
+export function installRuleOperations(app: typeof App): void {
   extend(app, operations)
 }

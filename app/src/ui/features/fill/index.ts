@@ -16,6 +16,10 @@ import { widenColumns } from '../../sheet/fitting/columns.ts'
 import { fitRows, MOST_FITTED } from '../../sheet/fitting/rows.ts'
 import { cellsIn, cellsOf } from '../../window/undo/index.ts'
 import { clearLinks } from '../clear.ts'
+import { installAutoSum } from './auto-sum.ts'
+import { installFlashFill } from './flash-fill.ts'
+import { installJustify } from './justify.ts'
+import { installSeriesDialog } from './series-dialog.ts'
 
 /** Makes room for what was filled, as far as its first few hundred cells tell. */
 function fit(app: App, sheet: Sheet, range: Rect): void {
@@ -145,4 +149,8 @@ declare module '../../app.ts' {
 
 export function installFilling(app: typeof App): void {
   extend(app, operations)
+  installSeriesDialog()
+  installFlashFill(app)
+  installAutoSum(app)
+  installJustify(app)
 }
