@@ -11,6 +11,9 @@ export interface XmlNode {
   text: string
   /** How many characters of its parent's own text stand before this element. */
   readonly at: number
+  /** Where the element begins in the text that was read, and the place behind its end. */
+  readonly from: number
+  to: number
 }
 
 /** The declaration that starts every XML part of a workbook package. */
@@ -81,11 +84,12 @@ export function tagEnd(text: string, i: number): number {
   }
 }
 
-function readElement(tag: string, at: number): XmlNode {
+function readElement(tag: string, at: number, from: number, to: number): XmlNode {
   let i = 0
   while (i < tag.length && !isSpace(tag.charCodeAt(i))) i++
   const name = local(tag.slice(0, i))
-  return { name, attrs: i < tag.length ? readAttributes(tag, i) : NO_ATTRIBUTES, children: [], text: '', at }
+  const attrs = i < tag.length ? readAttributes(tag, i) : NO_ATTRIBUTES
+  return { name, attrs, children: [], text: '', at, from, to }
 }
 
 /** No document nests elements deeper; what lies deeper is left out, so that walks over a document may recurse. */
@@ -124,7 +128,7 @@ export function readableXml(text: string): string {
  * beyond Unicode. What follows an unfinished comment, CDATA section or tag is dropped.
  */
 export function parse(text: string): XmlNode {
-  const root: XmlNode = { name: '#root', attrs: NO_ATTRIBUTES, children: [], text: '', at: 0 }
+  const root: XmlNode = { name: '#root', attrs: NO_ATTRIBUTES, children: [], text: '', at: 0, from: 0, to: text.length }
   const open: XmlNode[] = [root]
   let i = text.charCodeAt(0) === 0xfeff ? 1 : 0
   const top = () => {
@@ -138,10 +142,11 @@ export function parse(text: string): XmlNode {
     if (lt > i) top().text += unescapeXml(text.slice(i, lt))
     const next = text.charCodeAt(lt + 1)
     if (next === 47) {
-      top()
+      const node = top()
       open.pop()
       i = text.indexOf('>', lt) + 1
       if (i === 0) break
+      node.to = i
     } else if (next === 33 || next === 63) {
       const [begin, end] = SKIPPED.find(kind => text.startsWith(kind[0], lt))!
       const start = lt + begin.length
@@ -153,7 +158,12 @@ export function parse(text: string): XmlNode {
       const end = tagEnd(text, lt + 1)
       const closed = text.charCodeAt(end - 1) === 47
       const parent = top()
-      const node = readElement(text.slice(lt + 1, closed ? end - 1 : end), parent.text.length)
+      const node = readElement(
+        text.slice(lt + 1, closed ? end - 1 : end),
+        parent.text.length,
+        lt,
+        closed ? end + 1 : text.length,
+      )
       if (open.length <= MAX_DEPTH) parent.children.push(node)
       if (!closed) open.push(node)
       i = end + 1

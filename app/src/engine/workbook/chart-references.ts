@@ -12,8 +12,14 @@ export const pointReferences = ({ cat, val, errorBars }: ChartSeries): unknown[]
   ...entriesOf(errorBars).flatMap(bars => (isRecord(bars) ? [bars.plus, bars.minus] : [])),
 ]
 
-/** Everything in a chart that can refer to cells. */
-export function chartReferences({ range, title, axisTitles, series }: Chart): unknown[] {
+/** What the fields of a chart refer to, always in one order. Some entries may be texts or missing. */
+export function ownReferences({ range, title, axisTitles, series }: Chart): unknown[] {
   const titles = isRecord(axisTitles) ? [axisTitles.x, axisTitles.y] : []
   return [range, title, ...titles, ...series.flatMap(one => [one.name, ...pointReferences(one)])]
 }
+
+/** Cells that only the chart's part in its file refers to, such as those with the texts of labels. */
+export const keptReferences = ({ kept }: Chart): unknown[] => (isRecord(kept) ? entriesOf(kept.refs) : [])
+
+/** Everything in a chart that can refer to cells. */
+export const chartReferences = (chart: Chart): unknown[] => [...ownReferences(chart), ...keptReferences(chart)]

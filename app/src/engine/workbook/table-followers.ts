@@ -3,7 +3,7 @@
 import type { Pivot } from '../data/pivot/records.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'
 import type { SheetRef, Table } from '../types.ts'
-import { pointReferences } from './chart-references.ts'
+import { keptReferences, pointReferences } from './chart-references.ts'
 import type { ObjectRecord, SlicerSource } from './records.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
@@ -81,7 +81,7 @@ export function followColumnName(wb: Workbook, table: string, oldName: string, n
 
 /** The references that charts and sparklines of a sheet keep. */
 const drawnRefs = ({ charts, sparklines }: Sheet): unknown[] => [
-  ...charts.flatMap(({ range, series }) => [range, ...series.flatMap(pointReferences)]),
+  ...charts.flatMap(chart => [chart.range, ...chart.series.flatMap(pointReferences), ...keptReferences(chart)]),
   ...sparklines.map(({ src }) => src),
 ]
 

@@ -1,5 +1,5 @@
 // The part that says what kind every other part is: by its extension, or by its name.
-import { HDR, tag } from '../../xml.ts'
+import { HDR, parse, tag } from '../../xml.ts'
 
 const PICTURES: ReadonlyMap<string, string> = new Map([
   ['png', 'image/png'],
@@ -29,6 +29,19 @@ const ORDER = [
   /^customXml\//,
   /^docProps\//,
 ]
+
+/** Tells the types of parts by what a package says of them. */
+export function contentTypes(xml: string | null): (path: string) => string {
+  const types = new Map<string, string>()
+  for (const { attrs } of xml === null ? [] : parse(xml).children) {
+    const name = attrs.get('PartName') ?? `.${attrs.get('Extension')}`
+    types.set(name.toLowerCase(), attrs.get('ContentType') ?? '')
+  }
+  return path => {
+    const name = path.toLowerCase()
+    return types.get(`/${name}`) ?? types.get(name.slice(name.lastIndexOf('.'))) ?? 'application/octet-stream'
+  }
+}
 
 export class ContentTypes {
   private readonly byExtension = new Map<string, string>()

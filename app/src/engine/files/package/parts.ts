@@ -3,11 +3,12 @@
 
 import { readableXml } from '../../xml.ts'
 import { utf8Part, utf8Text, xmlText } from '../platform.ts'
+import { contentTypes } from './content-types.ts'
 import type { PackageReading, Relationships } from './reading.ts'
 import { readRelationships, relsPath } from './relationships.ts'
-import { Archive } from './zip.ts'
+import { Archive, type PackedData } from './zip.ts'
 
-export interface PackageParts extends Pick<PackageReading, 'get' | 'getBin' | 'relsOf'> {
+export interface PackageParts extends Pick<PackageReading, 'get' | 'getBin' | 'packed' | 'typeOf' | 'relsOf'> {
   /** What is wrong with the file, each as the end of "This file is damaged: …". */
   damage: Set<string>
 }
@@ -98,5 +99,6 @@ export async function partsOf(bytes: Uint8Array | ArrayBuffer): Promise<PackageP
       waiting.push(target)
     }
   }
-  return { get, getBin, relsOf, damage }
+  const packed = (path: string): PackedData | null => archive.packed(nameOf(path) ?? '')
+  return { get, getBin, packed, typeOf: contentTypes(get('[Content_Types].xml')), relsOf, damage }
 }

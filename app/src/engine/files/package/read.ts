@@ -13,7 +13,9 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { kid, parse, type XmlNode } from '../../xml.ts'
 import { pause, utf8Part } from '../platform.ts'
 import { fitArrays } from './array-areas.ts'
+import { cellsOfText } from './drawing/chart-references.ts'
 import { BOOK_FEATURES } from './features.ts'
+import { bindChart } from './kept/chart.ts'
 import { importDataModel, readVbaProject } from './later.ts'
 import { partsOf } from './parts.ts'
 import { applicationOf, PROPERTY_PARTS, readCoreProperties, readCustomProps } from './properties.ts'
@@ -212,6 +214,7 @@ function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], warnings: Set<
   for (const sheet of wb.sheets) {
     const drawn = countDrawn(sheet)
     resolveReferences(wb, sheet)
+    for (const chart of sheet.charts) bindChart(sheet, chart)
     if (countDrawn(sheet) < drawn) warnings.add(NO_CELLS)
     for (const { header, columns, r1, c1 } of sheet.tables) {
       // Some programs keep a year as a number there; others then take the table for damage.
@@ -263,6 +266,12 @@ const countDrawn = ({ charts, sparklines }: Sheet): number =>
 function resolveReferences(wb: Workbook, owner: Sheet): void {
   const resolve = (ref: unknown): boolean => {
     if (!isRecord(ref) || !('sheetName' in ref)) return true
+    if (typeof ref.lookup === 'string') {
+      const found = cellsOfText(owner, ref.lookup)
+      for (const field of ['lookup', 'sheetName']) Reflect.deleteProperty(ref, field)
+      Object.assign(ref, found)
+      return found !== null
+    }
     const name = typeof ref.sheetName === 'string' ? ref.sheetName : ''
     Reflect.deleteProperty(ref, 'sheetName')
     const sheet = name ? wb.getSheet(name) : owner

@@ -6,6 +6,7 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import type { XmlNode } from '../../xml.ts'
 import type { SlicerAnchor } from './drawing/index.ts'
 import type { StyleTables } from './styles/tables.ts'
+import type { PackedData } from './zip.ts'
 
 /** Where a part points to. */
 export interface Relationship {
@@ -34,6 +35,10 @@ export interface PackageReading {
   /** Text of a part; null when the package has no such part. A leading "/" does not matter. */
   get(path: string): string | null
   getBin(path: string): Uint8Array | null
+  /** A part as it is packed, to be carried on. */
+  packed(path: string): PackedData | null
+  /** The content type of a part. */
+  typeOf(path: string): string
   /** Relationships of a part; an empty map when it has none. */
   relsOf(path: string): Relationships
   /** Texts of cells that refer to the shared table. */

@@ -55,6 +55,11 @@ export class RelationshipList {
     return id
   }
 
+  /** Adds one under the id that a part already names it by. */
+  keep(id: string, type: string, target: string, external: boolean): void {
+    this.list.push({ id, type, target, external })
+  }
+
   toXml(): string {
     const inner = this.list.map(({ id, type, target, external }) =>
       tag('Relationship', { Id: id, Type: type, Target: target, TargetMode: external ? 'External' : undefined }),

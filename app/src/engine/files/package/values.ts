@@ -41,6 +41,18 @@ export const textsOf = (home: Sheet, ref: SheetRef | null | undefined): string[]
     return isErr(value) ? value.code : formatValue(value, sheet.getStyle(r, c).numFmt).text
   })
 
+/** Whether a cell shows on its sheet. */
+const isShown = (sheet: Sheet, r: number, c: number): boolean => !sheet.isRowHidden(r) && !sheet.hiddenCols.has(c)
+
+const onlyShown = (home: Sheet, ref: SheetRef): SheetRef => {
+  const sheet = sheetOfRef(home, ref)
+  if (!sheet || sheet.hiddenRows.size + sheet.filteredRows.size + sheet.hiddenCols.size === 0) return ref
+  return { ...ref, cells: cellsOf(ref).filter(([r, c]) => isShown(sheet, r, c)) }
+}
+/** The same without hidden cells, which charts leave out. */
+export const shownNumbers = (home: Sheet, ref: SheetRef): (number | null)[] => numbersOf(home, onlyShown(home, ref))
+export const shownTexts = (home: Sheet, ref: SheetRef): string[] => textsOf(home, onlyShown(home, ref))
+
 /** What a chart keeps of a data reference: numbers, or with `asText` the texts that the cells show. */
 export const valuesOf = (sheet: Sheet, ref: SheetRef | null | undefined, asText: boolean) =>
   asText ? textsOf(sheet, ref) : numbersOf(sheet, ref)

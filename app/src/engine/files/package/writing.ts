@@ -1,11 +1,12 @@
 // What the writers of one package share: the parts made so far, the tables that all of them refer to,
-// and the numbers of parts. Everything is generated from the workbook; nothing of an opened file is kept.
+// the numbers of parts, and those that are carried on from the file that was opened.
 import type { Table } from '../../types.ts'
 import type { Selection } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { ContentTypes } from './content-types.ts'
 import { mayBeArea, type NameLookup } from './formula.ts'
+import { KeptParts } from './kept/parts.ts'
 import type { PivotJobs } from './pivot/jobs.ts'
 import { RelationshipList } from './relationships.ts'
 import type { PivotZone } from './sheet/cells-xml.ts'
@@ -43,6 +44,9 @@ export interface Media {
 /** Parts that are numbered through the whole package. */
 export type NumberedPart = 'image' | 'ink' | 'drawing' | 'chart' | 'chartEx' | 'table' | 'slicer' | 'timeline'
 
+/** Custom items that are the program's own. */
+const OWN_ITEMS = 5
+
 export class PackageWriting {
   readonly wb: Workbook
   readonly options: WritingOptions
@@ -66,7 +70,9 @@ export class PackageWriting {
   readonly hasMacros: boolean
   /** Some formula spills: the package explains what its mark means. */
   spills = false
-  private readonly counters = new Map<NumberedPart, number>()
+  /** Parts of the file that the workbook came with. */
+  readonly kept: KeptParts = new KeptParts(this)
+  private readonly counters = new Map<string, number>()
   private readonly sheetNames: ReadonlySet<string>
   private readonly tableNames: ReadonlySet<string>
   /** Pictures by their format and length: a logo that stands on every sheet is stored once. */
@@ -100,6 +106,10 @@ export class PackageWriting {
   ruleNamesFor(sheet: Sheet): NameLookup {
     return { ...this.namesFor(sheet), isArea: () => false }
   }
+  /** Whether a pivot table of that name is written as one. */
+  hasPivot(name: string): boolean {
+    return this.pivotJobs.pivots.some(({ pivot }) => pivot.name === name)
+  }
   /** Adds a part; with a content type unless its extension says enough. */
   addPart(name: string, data: Part['data'], contentType?: string): void {
     this.parts.push({ name, data })
@@ -112,9 +122,26 @@ export class PackageWriting {
   }
   /** The next number of a kind of part, from 1. */
   next(kind: NumberedPart): number {
-    const n = (this.counters.get(kind) ?? 0) + 1
-    this.counters.set(kind, n)
+    return this.count(kind, 0)
+  }
+  private count(word: string, taken: number): number {
+    const n = (this.counters.get(word) ?? taken) + 1
+    this.counters.set(word, n)
     return n
+  }
+  /** A name for a kept part that had this one elsewhere: it gets a number that no other part has. */
+  freeName(path: string): string {
+    const [, folder = '', word = '', digits, extension = ''] = /^(.*\/)?(.*?)(\d*)(\.\w+)?$/.exec(path) ?? []
+    if (!digits && !this.parts.some(({ name }) => name === path)) return path
+    return `${folder}${word}${this.count(word, this.takenNumbers(word))}${extension}`
+  }
+  /** Numbers up to this one belong to parts of a kind that the program makes itself. */
+  private takenNumbers(word: string): number {
+    const { wb, sheets, pivotJobs } = this
+    if (/^(?:comments|vmlDrawing)$/.test(word)) return sheets.length
+    if (/^item(?:Props)?$/.test(word)) return OWN_ITEMS
+    if (/^pivot/.test(word)) return wb.sheets.reduce((sum, { pivots }) => sum + pivots.length, 0)
+    return /Cache$/.test(word) ? pivotJobs.controls.size : 0
   }
   /** Stores a picture and gives the id by which the part with these relationships refers to it. */
   addMedia(rels: RelationshipList, { ext, bytes }: Media): string {

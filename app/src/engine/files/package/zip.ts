@@ -2,10 +2,18 @@
 // runs beside the page's own thread.
 import { CompressionStream, DecompressionStream, pause, utf8Bytes, utf8Text } from '../platform.ts'
 
-/** An entry to write: its text, its bytes, or a long text in pieces of both. */
+/** Bytes as an archive has them, and what it says of them: how they are packed, their checksum and size. */
+export interface PackedData {
+  data: Uint8Array
+  method: number
+  crc: number
+  size: number
+}
+
+/** An entry to write: its text, its bytes, a long text in pieces of both, or what another archive had packed. */
 export interface ZipEntry {
   name: string
-  data: string | Uint8Array | readonly (string | Uint8Array)[]
+  data: string | Uint8Array | readonly (string | Uint8Array)[] | PackedData
 }
 
 const NO_ARCHIVE = 'This file is not a valid workbook (no zip directory).'
@@ -258,16 +266,23 @@ export class Archive {
     return this.entries.keys()
   }
 
+  /** An entry as it is packed; null when there is none. Whoever takes it over has unpacked it before. */
+  packed(name: string): PackedData | null {
+    const { bytes, view } = this
+    const entry = this.entries.get(name)
+    if (!entry || entry.offset + 30 > bytes.length) return null
+    const { offset, packed, method, crc, size } = entry
+    const start = offset + 30 + view.getUint16(offset + 26, true) + view.getUint16(offset + 28, true)
+    return { data: bytes.subarray(start, start + packed), method, crc, size }
+  }
+
   /** What an entry of that name holds. Throws when all that was unpacked so far is more than there is room for. */
   async unpack(name: string): Promise<Unpacked> {
-    const { bytes, view, room } = this
-    const entry = this.entries.get(name)
-    if (!entry || entry.offset + 30 > bytes.length || (entry.method !== 0 && entry.method !== 8)) return NOTHING
-    const { offset, method, packed, size, crc } = entry
+    const { room } = this
+    const packed = this.packed(name)
+    if (!packed || (packed.method !== 0 && packed.method !== 8)) return NOTHING
+    const { data, method, size, crc } = packed
     if (size > room) throw new Error(TOO_LARGE)
-    const nameEnd = offset + 30 + view.getUint16(offset + 26, true)
-    const start = nameEnd + view.getUint16(offset + 28, true)
-    const data = bytes.subarray(start, start + packed)
     if (data.length > room) throw new Error(TOO_LARGE)
     const found =
       method === 0
@@ -315,13 +330,14 @@ function* bytesOf(pieces: readonly (string | Uint8Array)[]): Generator<Uint8Arra
 
 interface Packed {
   name: Uint8Array
-  method: 0 | 8
+  method: number
   crc: number
   size: number
   data: Uint8Array
 }
 
 async function pack({ name, data }: ZipEntry): Promise<Packed> {
+  if (typeof data === 'object' && 'crc' in data) return { ...data, name: utf8Bytes(name) }
   const chunks = data instanceof Uint8Array ? [data] : bytesOf(typeof data === 'string' ? [data] : data)
   const measured = { name: utf8Bytes(name), crc: 0, size: 0 }
   const first: Uint8Array[] = []

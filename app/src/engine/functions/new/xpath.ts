@@ -34,7 +34,7 @@ function placesOf(root: XmlNode): Place {
     addText(element.text.length)
     return place
   }
-  const document: XmlNode = { name: '', attrs: new Map(), children: [root], text: '', at: 0 }
+  const document: XmlNode = { name: '', attrs: new Map(), children: [root], text: '', at: 0, from: 0, to: 0 }
   return visit(document)
 }
 

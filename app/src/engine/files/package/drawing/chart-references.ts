@@ -1,14 +1,18 @@
 // References of charts to the cells that they show, as texts of a file.
-import { addr, colToName, MAX_ROWS, quoteSheet } from '../../../core/index.ts'
-import type { SheetRef } from '../../../types.ts'
+import { addr, colToName, MAX_ROWS, quoteSheet, RangeRef } from '../../../core/index.ts'
+import { CellContext, evaluate } from '../../../evaluate/index.ts'
+import { parse } from '../../../parser/index.ts'
+import type { Rect, SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { decodeRange, decodeRef, splitAreas, splitSheet } from '../references.ts'
+import { decodeRange, splitAreas, splitSheet } from '../references.ts'
 
 /** A reference that names its sheet, which becomes the sheet's number when all sheets are there. */
 export type NamedRef = SheetRef & {
   sheetName: string
   /** What a title showed when it was saved; it stays where there is no such sheet. */
   shown?: string
+  /** What stands for the cells, where that is no plain rectangle: it is looked up when the workbook is there. */
+  lookup?: string
 }
 
 /** The sheet of a reference; null when it is gone. */
@@ -23,23 +27,71 @@ function areaText(sheet: string, { r1, c1, r2, c2 }: SheetRef): string {
   return `${quoteSheet(sheet)}!${r1 === r2 && c1 === c2 ? first : area}`
 }
 
+/** Single cells as areas: those that follow each other down a column or along a row are one. */
+function joined(cells: readonly [r: number, c: number][]): Rect[] {
+  const areas: Rect[] = []
+  for (const [r, c] of cells) {
+    const last = areas.at(-1)
+    if (last && r === last.r2 + 1 && c === last.c1 && last.c1 === last.c2) last.r2 = r
+    else if (last && c === last.c2 + 1 && r === last.r1 && last.r1 === last.r2) last.c2 = c
+    else areas.push({ r1: r, c1: c, r2: r, c2: c })
+  }
+  return areas
+}
+
 /** The text of a reference on a sheet. */
 export function refText(sheet: string, ref: SheetRef): string {
   if (!ref.cells) return areaText(sheet, ref)
-  return `(${ref.cells.map(([r, c]) => areaText(sheet, { r1: r, c1: c, r2: r, c2: c })).join(',')})`
+  const areas = joined(ref.cells).map(area => areaText(sheet, area))
+  return areas.length === 1 ? areas[0]! : `(${areas.join(',')})`
 }
 
-/** The cells of a text: one rectangle, whole columns, or single cells of one sheet. */
+/** The cells of a text: one rectangle, whole columns, or what can only be looked up in the finished workbook. */
 export function parseRef(text: string | undefined): NamedRef | null {
   const areas = splitAreas(text ?? '').map(splitSheet)
   const [first] = areas
-  if (!first || !/^\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?$|^\$?[A-Z]{1,3}:\$?[A-Z]{1,3}$/i.test(first.range))
-    return null
+  const later: NamedRef = { r1: 0, c1: 0, r2: 0, c2: 0, sheetName: '', lookup: text ?? '' }
+  if (!first) return null
+  if (
+    areas.length > 1 ||
+    !/^\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?$|^\$?[A-Z]{1,3}:\$?[A-Z]{1,3}$/i.test(first.range)
+  )
+    return later
   const rect = decodeRange(first.range)
-  if (!rect) return null
-  const ref: NamedRef = { ...rect, sheetName: first.sheet ?? '' }
-  const cells = areas.map(({ range }) => decodeRef(range))
-  const isList = areas.length > 1 && areas.every(({ sheet }) => sheet === first.sheet)
-  if (isList && cells.every(cell => cell !== null)) ref.cells = cells.map(({ r, c }) => [r, c])
-  return ref
+  return rect ? { ...rect, sheetName: first.sheet ?? '' } : later
+}
+
+/** Cells of several areas are listed one by one; of more than these only the first area is taken. */
+const MOST_CELLS = 20_000
+
+/** The rectangle that a text stands for in a workbook: a reference or a name, seen from a sheet. */
+function areaOf(home: Sheet, text: string): RangeRef | null {
+  // Before a name may stand that of the workbook itself.
+  const name = text.slice(text.lastIndexOf('!') + 1)
+  for (const own of decodeRange(name) ? [text] : [text, name]) {
+    try {
+      const found = evaluate(parse(`=${own}`), new CellContext(home.wb, home, 0, 0))
+      if (found instanceof RangeRef) return found
+    } catch {
+      // It reads another workbook, or is no formula.
+    }
+  }
+  return null
+}
+
+/** The cells that a text of a chart stands for in a workbook; null when they are not there. */
+export function cellsOfText(home: Sheet, text: string): SheetRef | null {
+  const areas = splitAreas(text).map(area => areaOf(home, area))
+  const [first] = areas
+  if (!first || !areas.every(area => area?.sheet === first.sheet)) return null
+  const { sheet, r1, c1, r2, c2 } = first
+  const ref: SheetRef = { r1, c1, r2, c2, s: sheet === home ? null : sheet.uid }
+  if (areas.length === 1) return ref
+  const count = areas.reduce((sum, area) => sum + (area!.r2 - area!.r1 + 1) * (area!.c2 - area!.c1 + 1), 0)
+  if (count > MOST_CELLS) return ref
+  const cells: [number, number][] = []
+  for (const area of areas) {
+    for (let r = area!.r1; r <= area!.r2; r++) for (let c = area!.c1; c <= area!.c2; c++) cells.push([r, c])
+  }
+  return { ...ref, cells }
 }

@@ -12,6 +12,8 @@ import { heldIds, retie } from '../../../drawing/ties.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { HDR, kid, parse, tag, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
+import { keptChart } from '../kept/chart.ts'
+import { keepPart } from '../kept/parts.ts'
 import { controlFrameXml } from '../pivot/control-xml.ts'
 import { applicationOf } from '../properties.ts'
 import { isOn, type SheetExtras } from '../reading.ts'
@@ -42,6 +44,7 @@ const XDR = 'http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing
 const A = 'http://schemas.openxmlformats.org/drawingml/2006/main'
 const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const C = 'http://schemas.openxmlformats.org/drawingml/2006/chart'
+const CHART_EX = 'http://schemas.microsoft.com/office/2014/relationships/chartEx'
 const MC = 'http://schemas.openxmlformats.org/markup-compatibility/2006'
 const TYPES = 'application/vnd.openxmlformats-officedocument.'
 
@@ -135,10 +138,20 @@ class DrawingWriter implements DrawingWriting {
     const name = chart.name || `Chart ${this.charts}`
     const palette = paletteColors(chart.palette, sheet.wb.theme)
     const corners = chartCornersXml(this.places, chart)
+    const kept = keptChart(sheet, chart, name => out.hasPivot(name))
+    if (kept) {
+      const isNewer = /chartex/i.test(kept.part.type)
+      const path = out.kept.add(kept.part, kept.text)
+      const target = `../${path.slice('xl/'.length)}`
+      const rel = this.rels.add(isNewer ? CHART_EX : 'chart', target)
+      if (isNewer) return this.anchor(chart, corners, newerChart(chart, id, name, rel))
+      const frame = chartFrame(chart, id, name, C, tag('c:chart', { 'xmlns:c': C, 'r:id': rel }))
+      return this.anchor(chart, corners, frame)
+    }
     if (CX_TYPES.includes(chart.type)) {
       const part = `chartEx${out.next('chartEx')}.xml`
       out.addPart(`xl/charts/${part}`, chartExXml(chart, sheet, palette), 'application/vnd.ms-office.chartex+xml')
-      const rel = this.rels.add('http://schemas.microsoft.com/office/2014/relationships/chartEx', `../charts/${part}`)
+      const rel = this.rels.add(CHART_EX, `../charts/${part}`)
       return this.anchor(chart, corners, newerChart(chart, id, name, rel))
     }
     const part = `chart${out.next('chart')}.xml`
@@ -267,12 +280,20 @@ class DrawingReader {
   private chart(anchor: XmlNode, frame: XmlNode, own: XmlNode): void {
     const { reading, found, places } = this
     const isNewer = (findDeep(frame, 'graphicData')?.attrs.get('uri') ?? '').includes('chartex')
-    const xml = reading.get(reading.rels.get(own.attrs.get('id') ?? '')?.target ?? '')
+    const path = reading.rels.get(own.attrs.get('id') ?? '')?.target ?? ''
+    const xml = reading.get(path)
     if (xml === null) return
     const read = (isNewer ? readChartEx : readChart)(plainColors(parse(xml), reading.themeMap), reading.warnings)
     if (!read) return
     const placed = placedChart(anchor, places, undefined, true)
-    found.charts.push({ id: this.id(found.charts), ...placed, ...read, ...namesIn(frame), z: this.z++ })
+    found.charts.push({
+      id: this.id(found.charts),
+      ...placed,
+      ...read,
+      ...namesIn(frame),
+      z: this.z++,
+      kept: { part: keepPart(reading, path, true) },
+    })
     this.follow(found.charts.at(-1)!, anchor)
   }
 

@@ -18,7 +18,7 @@ import { ANGLE, colorElement, colorOf, EMU, EMU_POINT, SHARE } from './units.ts'
 import { RICH_URI } from './write-objects.ts'
 
 /** What the readers of one drawing part share. */
-export interface DrawingReading extends Pick<PackageReading, 'get' | 'getBin' | 'warnings' | 'themeMap'> {
+export interface DrawingReading extends PackageReading {
   rels: Relationships
   /** The file was saved by this program. */
   own?: boolean

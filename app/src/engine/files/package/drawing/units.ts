@@ -74,7 +74,13 @@ export function plainColors(node: XmlNode, theme: ReadonlyMap<string, string>): 
   const color = node.name === 'solidFill' && kid(node, 'schemeClr') ? colorOf(node, theme) : null
   const { children } = node
   if (color) {
-    const plain = { name: 'srgbClr', attrs: new Map([['val', color.slice(1)]]), children: [], text: '', at: 0 }
+    const plain: XmlNode = {
+      ...node,
+      name: 'srgbClr',
+      attrs: new Map([['val', color.slice(1)]]),
+      children: [],
+      text: '',
+    }
     children.splice(0, children.length, plain)
   } else for (const child of children) plainColors(child, theme)
   return node

@@ -1,0 +1,129 @@
+// Charts as their files have them. The program draws what it knows of a chart and keeps its part beside that: while
+// nobody edits the chart the part goes back with all that it says, and only its references and the values saved
+// beside them are brought up to date.
+import type { Chart } from '../../../drawing/records.ts'
+import type { SheetRef } from '../../../types.ts'
+import { ownReferences } from '../../../workbook/chart-references.ts'
+import { isKeptChart, isKeptPart, type KeptPart } from '../../../workbook/kept.ts'
+import { isRecord, isRect } from '../../../workbook/plain-data.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../xml.ts'
+import { cellsOfText, refText, sheetOfRef } from '../drawing/chart-references.ts'
+import { shownNumbers, shownTexts } from '../values.ts'
+import { insideOf, TextEdits } from './text.ts'
+
+/** Elements that name cells by a formula, with the element around each. */
+function formulasIn(node: XmlNode, found: { node: XmlNode; parent: XmlNode }[] = []): typeof found {
+  for (const child of node.children) {
+    if (child.name === 'f' || child.name === 'sqref') found.push({ node: child, parent: node })
+    else formulasIn(child, found)
+  }
+  return found
+}
+
+/** Fields that say where a chart stands and what it is called: the drawing around it has those. */
+const OF_FRAME = new Set(['id', 'anchor', 'w', 'h', 'z', 'over', 'placement', 'hidden', 'name', 'alt', 'kept', 'range'])
+
+/** What a record says without its place and its references, to tell whether anything was changed. */
+function saidBy(data: unknown, isChart = false): string {
+  if (Array.isArray(data)) return `[${data.map(item => saidBy(item)).join()}]`
+  if (!isRecord(data)) return JSON.stringify(data) ?? 'null'
+  if (isRect(data)) return '#'
+  const fields = Object.keys(data).filter(field => data[field] !== undefined && !(isChart && OF_FRAME.has(field)))
+  return `{${fields
+    .sort()
+    .map(field => `${field}:${saidBy(data[field])}`)
+    .join()}}`
+}
+
+const isSame = (home: Sheet, a: SheetRef, b: SheetRef): boolean => {
+  const text = ({ s, r1, c1, r2, c2, cells }: SheetRef): string =>
+    JSON.stringify([s ?? home.uid, r1, c1, r2, c2, cells ?? null])
+  return text(a) === text(b)
+}
+
+/** Ties the kept part of a chart to its record, once the workbook is there and the record is as people see it. */
+export function bindChart(home: Sheet, chart: Chart): void {
+  const { kept } = chart
+  const part = isRecord(kept) ? kept.part : null
+  if (!isKeptPart(part)) {
+    delete chart.kept
+    return
+  }
+  const own = ownReferences(chart)
+  const free = new Set(own.keys())
+  const refs = formulasIn(parse(part.text ?? '')).map(({ node }) => {
+    const ref = cellsOfText(home, textOf(node))
+    if (!ref) return null
+    const places = [...own.keys()].filter(i => isRect(own[i]) && isSame(home, own[i] as SheetRef, ref))
+    const place = places.find(i => free.has(i)) ?? places[0]
+    if (place === undefined) return ref
+    free.delete(place)
+    return place
+  })
+  chart.kept = { part, refs, said: saidBy(chart, true) }
+}
+
+// ---- writing ----
+
+/** Values beside a reference in the file, by their place; null when they stand there in levels. */
+function savedValues(cache: XmlNode): string[] {
+  const values: string[] = Array(Math.min(Number(kid(cache, 'ptCount')?.attrs.get('val')) || 0, 1e6)).fill('')
+  for (const point of kids(cache, 'pt')) values[Number(point.attrs.get('idx'))] = textOf(kid(point, 'v'))
+  return values
+}
+
+const isSameValue = (a: string, b: string): boolean =>
+  a === b || (a !== '' && b !== '' && Math.abs(Number(a) - Number(b)) <= 1e-12 * Math.abs(Number(a)))
+
+/** Brings the values beside a reference up to date, when they changed. */
+function refreshCache(edits: TextEdits, source: string, parent: XmlNode, home: Sheet, ref: SheetRef): void {
+  const cache = kid(parent, 'numCache') ?? kid(parent, 'strCache')
+  const inside = cache && insideOf(source, cache)
+  if (!cache || !inside) return
+  const values = cache.name === 'numCache' ? shownNumbers(home, ref) : shownTexts(home, ref)
+  const texts = values.map(value => String(value ?? ''))
+  const saved = savedValues(cache)
+  if (texts.length === saved.length && texts.every((text, i) => isSameValue(text, saved[i]!))) return
+  const format = kid(cache, 'formatCode')
+  const prefix = /^<([\w.-]+:)?/.exec(source.slice(cache.from))?.[1] ?? ''
+  const points = texts.map((text, idx) =>
+    text === '' ? '' : tag(`${prefix}pt`, { idx: String(idx) }, `<${prefix}v>${esc(text)}</${prefix}v>`),
+  )
+  const count = tag(`${prefix}ptCount`, { val: String(texts.length) })
+  const head = format ? source.slice(format.from, format.to) : ''
+  edits.replace(inside.from, inside.to, head + count + points.join(''))
+}
+
+/**
+ * The part of a chart as its file had it, with its references and their values as they are now; null when the chart was
+ * edited or came from no file. `hasPivot` tells whether a pivot table of that name is written.
+ */
+export function keptChart(
+  home: Sheet,
+  chart: Chart,
+  hasPivot: (name: string) => boolean,
+): { part: KeptPart; text: string } | null {
+  const { kept } = chart
+  if (!isKeptChart(kept) || kept.said !== saidBy(chart, true)) return null
+  const source = kept.part.text ?? ''
+  const root = parse(source)
+  const own = ownReferences(chart)
+  const edits = new TextEdits()
+  for (const [i, { node, parent }] of formulasIn(root).entries()) {
+    const place = kept.refs[i]
+    const ref = typeof place === 'number' ? own[place] : place
+    const inside = insideOf(source, node)
+    if (!isRect(ref) || !inside) continue
+    const sheet = sheetOfRef(home, ref)
+    const before = cellsOfText(home, textOf(node))
+    if (!before || !isSame(home, before, ref)) {
+      edits.replace(inside.from, inside.to, sheet ? esc(refText(sheet.name, ref)) : '#REF!')
+    }
+    if (sheet) refreshCache(edits, source, parent, home, ref)
+  }
+  const pivot = kid(root, 'pivotSource')
+  const name = textOf(kid(pivot, 'name'))
+  if (pivot && !hasPivot(name.slice(name.lastIndexOf('!') + 1))) edits.replace(pivot.from, pivot.to, '')
+  return { part: kept.part, text: edits.apply(source) }
+}

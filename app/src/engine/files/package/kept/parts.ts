@@ -1,0 +1,103 @@
+// Parts of a package that the program doesn't read are carried with what refers to them, packed as they came, and
+// get a free name when the workbook is saved.
+import type { KeptElement, KeptPart, KeptRelationship } from '../../../workbook/kept.ts'
+import type { PackageReading, Relationships } from '../reading.ts'
+import { RelationshipList } from '../relationships.ts'
+import type { PackageWriting } from '../writing.ts'
+
+// ---- reading ----
+
+/** Parts nested deeper, or in circles, are left out. */
+const DEEPEST = 8
+
+export function keepRelationships(
+  book: PackageReading,
+  rels: Relationships,
+  ids?: ReadonlySet<string>,
+  above: readonly string[] = [],
+): KeptRelationship[] {
+  return [...rels].flatMap(([id, { type, target, external }]): KeptRelationship[] => {
+    if (ids && !ids.has(id)) return []
+    if (external) return [{ id, type, address: target }]
+    const part = above.includes(target) || above.length > DEEPEST ? null : keepPart(book, target, false, above)
+    return part ? [{ id, type, part }] : []
+  })
+}
+
+/** A part with all that it refers to; null when the package lacks it. `asText` keeps it so that it can be changed. */
+export function keepPart(
+  book: PackageReading,
+  path: string,
+  asText = false,
+  above: readonly string[] = [],
+): KeptPart | null {
+  const packed = asText ? null : book.packed(path)
+  const text = asText ? book.get(path) : null
+  if (!packed && text === null) return null
+  const rels = keepRelationships(book, book.relsOf(path), undefined, [...above, path])
+  return {
+    path,
+    type: book.typeOf(path),
+    ...(packed && { packed: { ...packed, data: packed.data.toBase64() } }),
+    ...(text !== null && { text }),
+    ...(rels.length > 0 && { rels }),
+  }
+}
+
+const RELATION = /\s([\w.-]+):[\w.-]+="([^"]*)"/g
+
+/** An element with the parts that it names. */
+export function keepElement(book: PackageReading, xml: string, rels: Relationships): KeptElement {
+  const ids = new Set(Array.from(xml.matchAll(RELATION), ([, , id = '']) => id))
+  return { xml, rels: rels.size === 0 ? [] : keepRelationships(book, rels, ids) }
+}
+
+// ---- writing ----
+
+/** The path from one part to another, as relationships give it. */
+function relativeTo(from: string, to: string): string {
+  const [a, b] = [from.split('/').slice(0, -1), to.split('/')]
+  let shared = 0
+  while (shared < a.length && a[shared] === b[shared]) shared++
+  return '../'.repeat(a.length - shared) + b.slice(shared).join('/')
+}
+
+/** Adds kept parts to a package that is written, each once however many refer to it. */
+export class KeptParts {
+  private readonly out: PackageWriting
+  private readonly known = new Map<string, string>()
+
+  constructor(out: PackageWriting) {
+    this.out = out
+  }
+
+  /** Adds a part and gives its path; `text` takes the place of its own. */
+  add(part: KeptPart, text = part.text): string {
+    const { out } = this
+    const { path, type, packed, rels = [] } = part
+    const key = packed && `${path}|${packed.crc}|${packed.size}`
+    const known = key && this.known.get(key)
+    if (known) return known
+    const name = out.freeName(path)
+    if (key) this.known.set(key, name)
+    out.addPart(name, packed ? { ...packed, data: Uint8Array.fromBase64(packed.data) } : (text ?? ''), type)
+    const own = new RelationshipList()
+    for (const rel of rels) own.keep(rel.id, rel.type, ...this.target(name, rel))
+    out.addRelationships(name, own)
+    return name
+  }
+
+  private target(from: string, { part, address = '' }: KeptRelationship): [target: string, external: boolean] {
+    return part ? [relativeTo(from, this.add(part)), false] : [address, true]
+  }
+
+  /** The text of an element that becomes part of the one at `path`, whose relationships it joins. */
+  element({ xml, rels }: KeptElement, path: string, list: RelationshipList): string {
+    if (rels.length === 0) return xml
+    const ids = new Map(rels.map(rel => [rel.id, list.add(rel.type, ...this.target(path, rel))]))
+    return xml.replace(RELATION, (whole, prefix: string, id: string) => {
+      const now = prefix === 'xmlns' ? undefined : ids.get(id)
+      return now === undefined ? whole : `${whole.slice(0, whole.length - id.length - 1)}${now}"`
+    })
+  }
+}

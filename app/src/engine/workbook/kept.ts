@@ -1,0 +1,65 @@
+// What a file held and the program has no record for, as it was read: parts of a package, and elements with the parts
+// that they refer to. It is plain data that travels with the record it belongs to, so undo, copies and saved files
+// carry it like anything else.
+import type { SheetRef } from '../types.ts'
+import { isRecord } from './plain-data.ts'
+
+export interface KeptPart {
+  /** Its path in the package that it came with. */
+  path: string
+  /** Its content type. */
+  type: string
+  /** The text of a part that names cells or other things that may change. */
+  text?: string
+  /** The bytes of any other part as they were packed, as base64, and what the archive says of them. */
+  packed?: { data: string; method: number; crc: number; size: number }
+  rels?: KeptRelationship[]
+}
+
+/** What a part or element refers to by an id: another part, or an address outside of the package. */
+export interface KeptRelationship {
+  id: string
+  type: string
+  address?: string
+  part?: KeptPart
+}
+
+export interface KeptElement {
+  /** The element with the namespaces that it needs. */
+  xml: string
+  rels: KeptRelationship[]
+}
+
+/**
+ * A chart as its file has it. Of each reference in it stands here what it means now: the place of one that the chart's
+ * record has too among `ownReferences`, other cells, or null for what names no cells.
+ */
+export interface KeptChart {
+  part: KeptPart
+  refs: (number | SheetRef | null)[]
+  /** What the record said when it was read, without its place and its references. */
+  said: string
+}
+
+export const isKeptPart = (data: unknown): data is KeptPart =>
+  isRecord(data) &&
+  typeof data.path === 'string' &&
+  typeof data.type === 'string' &&
+  (typeof data.text === 'string' || (isRecord(data.packed) && typeof data.packed.data === 'string')) &&
+  (data.rels === undefined || isRelationships(data.rels))
+
+const isRelationships = (data: unknown): data is KeptRelationship[] =>
+  Array.isArray(data) &&
+  data.every(
+    rel =>
+      isRecord(rel) &&
+      typeof rel.id === 'string' &&
+      typeof rel.type === 'string' &&
+      (typeof rel.address === 'string' || isKeptPart(rel.part)),
+  )
+
+export const isKeptElement = (data: unknown): data is KeptElement =>
+  isRecord(data) && typeof data.xml === 'string' && isRelationships(data.rels)
+
+export const isKeptChart = (data: unknown): data is KeptChart =>
+  isRecord(data) && isKeptPart(data.part) && Array.isArray(data.refs) && typeof data.said === 'string'
