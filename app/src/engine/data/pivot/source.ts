@@ -2,7 +2,6 @@
 // one of its cells changes, so everything worked out from it is found again by it: the next field or slicer that a
 // user clicks costs no reading.
 import { isErr, toStr } from '../../core/index.ts'
-import { readColumns } from '../../edit/blocks/values.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -103,6 +102,10 @@ function recordRows(sheet: Sheet, { r1, c1, c2 }: Rect, first: readonly CellValu
   return rows.length === first.length ? null : Int32Array.from(rows)
 }
 
+/** The last row of a rectangle that may hold something. */
+const lastUsed = (sheet: Sheet, { r1, r2 }: Rect): number =>
+  r2 - r1 <= sheet.cells.size ? r2 : Math.min(r2, sheet.usedBounds().r2)
+
 /** Records in the rows of a sheet; rows without any value are none. */
 class SheetRecords implements PivotSource {
   readonly sheet: Sheet
@@ -119,7 +122,7 @@ class SheetRecords implements PivotSource {
   private readonly watches: ColumnWatch[]
   private stamp: number
 
-  constructor(cells: Cells, { fields, fmts }: PivotHead) {
+  constructor(cells: Cells, { fields, fmts }: PivotHead, places: readonly number[]) {
     const { sheet, range } = cells
     this.sheet = sheet
     this.range = range
@@ -127,31 +130,44 @@ class SheetRecords implements PivotSource {
     this.fmts = fmts
     sheet.wb.finishResults()
     const r1 = firstRecord(cells)
-    this.body = { ...range, r1, r2: Math.min(range.r2, sheet.usedBounds().r2) }
-    const { r2, c1, c2 } = this.body
-    const first = r2 < r1 ? [] : this.read(c1)
-    this.rows = recordRows(sheet, this.body, first)
-    this.size = this.rows?.length ?? first.length
-    this.columns[0] = this.records(first)
+    this.body = { ...range, r1, r2: lastUsed(sheet, range) }
+    const { c1, c2 } = this.body
+    const lists = this.read([0, ...places])
+    this.rows = recordRows(sheet, this.body, lists[0]!)
+    this.size = this.rows?.length ?? lists[0]!.length
+    for (const [i, at] of [0, ...places].entries()) this.columns[at] = this.records(lists[i]!)
     this.cache = sheet.cache
     this.watches = fields.map((_, i) => this.cache.watch(Math.min(c1 + i, c2), r1, range.r2))
     this.stamp = sheet.stamp
   }
 
-  private read(c: number): CellValue[] {
-    const [column] = readColumns(this.sheet, { ...this.body, c1: c, c2: c })
-    for (let i = 0; i < column!.length; i++) {
-      const value = column![i]!
-      if (typeof value === 'object' && value !== null) column![i] = value.code
+  /** Reads some columns together: cells of a row mostly lie side by side in memory. */
+  private read(places: readonly number[]): CellValue[][] {
+    const { sheet, body } = this
+    const rows = Math.max(0, body.r2 - body.r1 + 1)
+    const lists = places.map(() => new Array<CellValue>(rows))
+    for (let i = 0; i < rows; i++) {
+      for (let k = 0; k < places.length; k++) {
+        const value = sheet.getValue(body.r1 + i, body.c1 + places[k]!)
+        lists[k]![i] = isErr(value) ? value.code : value
+      }
     }
-    return column!
+    return lists
   }
   private records(column: readonly CellValue[]): readonly CellValue[] {
     return this.rows ? Array.from(this.rows, row => column[row]!) : column
   }
 
   values(at: number): readonly CellValue[] {
-    return (this.columns[at] ??= this.size === 0 ? [] : this.records(this.read(this.body.c1 + at)))
+    this.load([at])
+    return this.columns[at] ?? []
+  }
+  /** Reads the columns of some fields that have not been read. */
+  load(places: readonly number[]): void {
+    const missing = places.filter(at => !this.columns[at])
+    if (missing.length === 0) return
+    const lists = this.read(missing)
+    for (const [i, at] of missing.entries()) this.columns[at] = this.records(lists[i]!)
   }
   rowOf(record: number): number {
     return this.body.r1 + (this.rows ? this.rows[record]! : record)
@@ -176,12 +192,20 @@ const known = new WeakMap<Sheet, SheetRecords[]>()
 /** As many pivot tables may read different cells of a sheet without reading them again and again. */
 const MOST_KNOWN = 4
 
-function recordsOf(cells: Cells): PivotSource {
+/** The places of the fields that a pivot table names. */
+function placesUsed({ rows = [], cols = [], filters = [], vals = [] }: Reader, fields: readonly string[]): number[] {
+  const names = new Set([...rows, ...cols, ...filters, ...vals.map(({ f }) => f)])
+  return [...names].map(name => fields.indexOf(name)).filter(at => at > 0)
+}
+
+function recordsOf(cells: Cells, layout: Reader): PivotSource {
   const { sheet } = cells
   sheet.wb.finishResults()
   const head = headOf(cells)
   const sources = known.get(sheet) ?? []
-  const current = sources.find(source => source.isCurrent(cells, head)) ?? new SheetRecords(cells, head)
+  const places = placesUsed(layout, head.fields)
+  const current = sources.find(source => source.isCurrent(cells, head)) ?? new SheetRecords(cells, head, places)
+  current.load(places)
   const { range } = cells
   const others = sources.filter(
     source => source !== current && !(source.range.r1 === range.r1 && source.range.c1 === range.c1),
@@ -201,5 +225,5 @@ export function sourceHead(wb: Workbook, layout: Reader): PivotHead | null {
 export function pivotSource(wb: Workbook, layout: Reader): PivotSource | null {
   if (layout.src.model) return dataModel.source(wb, layout)
   const cells = cellsBehind(wb, layout.src)
-  return cells && recordsOf(cells)
+  return cells && recordsOf(cells, layout)
 }

@@ -1,6 +1,6 @@
 // Many values at once: what a pivot table, a query or a macro writes into a rectangle, and what they read from
 // one. Values go into the cells as they are, and everything that reads the cells hears of it once.
-import { ERR, Matrix } from '../../core/index.ts'
+import { ERR } from '../../core/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { CellValue, Rect, Style } from '../../types.ts'
 import { clearFormula, dropIfBare } from '../../workbook/input.ts'
@@ -71,32 +71,14 @@ export function writeValues(
   })
 }
 
-/** The value of a cell that is stored; formulas are computed if they have to be. */
-function cellValue(sheet: Sheet, cell: ReturnType<Sheet['ensureCell']>): CellValue {
-  if (cell.formula === null) return cell.value
-  if (cell.dirty) sheet.wb.computeCell(cell)
-  const { result } = cell
-  return result instanceof Matrix ? (result.get(0, 0) as CellValue) : result
-}
-
-/** The values of a rectangle, a list for each column from its first row to its last. Much quicker than cell by cell. */
+/** The values of a rectangle, a list for each column from its first row to its last. */
 export function readColumns(sheet: Sheet, { r1, c1, r2, c2 }: Rect): CellValue[][] {
   sheet.wb.finishResults()
   const columns: CellValue[][] = []
   for (let c = c1; c <= c2; c++) {
-    const column = new Array<CellValue>(r2 - r1 + 1).fill(null)
-    sheet.cells.eachDown(c, r1, r2, cell => {
-      column[cell.r - r1] = cellValue(sheet, cell)
-    })
+    const column = new Array<CellValue>(r2 - r1 + 1)
+    for (let r = r1; r <= r2; r++) column[r - r1] = sheet.getValue(r, c)
     columns.push(column)
-  }
-  if (sheet.spillCells.size === 0) return columns
-  for (const owner of sheet.spillCells.ownersIn({ r1, c1, r2, c2 })) {
-    const area = sheet.spills.get(owner.key)!
-    for (let c = Math.max(c1, area.c1); c <= Math.min(c2, area.c2); c++) {
-      const column = columns[c - c1]!
-      for (let r = Math.max(r1, area.r1); r <= Math.min(r2, area.r2); r++) column[r - r1] = sheet.getValue(r, c)
-    }
   }
   return columns
 }
