@@ -61,7 +61,9 @@ const fieldOf = (source: PivotSource, layout: PivotLayout, field: string): Field
 const PERCENTAGES = new Set(['pctGrand', 'pctCol', 'pctRow'])
 const COUNTS = new Set(['count', 'countNums', 'distinct'])
 
-function formatOf({ f, fn = 'sum', show = 'normal', fmt, measure }: PivotValue, source: PivotSource): string {
+/** The number format of a value field. */
+export function valueFormat(value: PivotValue, source: PivotHead & Partial<PivotSource>): string {
+  const { f, fn = 'sum', show = 'normal', fmt, measure } = value
   if (fmt) return fmt
   if (show !== 'normal') return '0.00%'
   if (measure) return source.model?.formatOf(f) || 'General'
@@ -73,7 +75,7 @@ type TotalAt = (row: number, col: number, vi: number) => PivotCellValue
 
 /** The values as they are shown, shares of totals included. */
 function shownValues(vals: readonly PivotValue[], source: PivotSource, totalAt: TotalAt) {
-  const formats = vals.map(value => formatOf(value, source))
+  const formats = vals.map(value => valueFormat(value, source))
   return (row: TreeNode, col: TreeNode, vi: number): ShownValue => {
     const fmt = formats[vi]!
     const v = totalAt(row.id, col.id, vi)

@@ -1,7 +1,7 @@
 // Pivot tables: their records, what they read, and the cells they show.
 export * from './compute.ts'
 export * from './filter.ts'
-export { cmpSort, type FieldItems, type Item, isDateField, itemsOf, labeler, type SortKey } from './items.ts'
+export { cmpSort, type FieldItems, type Item, inOrder, isDateField, itemsOf, labeler, type SortKey } from './items.ts'
 export { placesOf } from './order.ts'
 export * from './records.ts'
 export {

@@ -184,6 +184,10 @@ function encode(values: readonly CellValue[], fmt: string, grouping: PivotGroup 
   return new FieldItems(inCalendarOrder(items), codes)
 }
 
+/** Some items of one field in ascending order. */
+export const inOrder = (items: readonly Item[]): Item[] =>
+  inCalendarOrder([...items]).sort((a, b) => cmpSort(a.sort, b.sort))
+
 function ranksOf(items: readonly Item[]): Int32Array {
   const keys = items.map(({ sort }) => sort)
   const order = Int32Array.from(items, (_, i) => i).sort((a, b) => cmpSort(keys[a]!, keys[b]!) || a - b)

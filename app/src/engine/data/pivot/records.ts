@@ -83,8 +83,12 @@ export interface Pivot extends PivotLayout {
   filters: string[]
   /** Name of a table style. */
   style?: string | null
-  /** The cells that the last layout wrote. */
+  /** The rectangle around the cells that the last layout wrote; `shownRects` tells which of them are its own. */
   out?: Rect | null
+  /** Rows at the top of `out` that only hold report filters; without it there are as many as the filters need. */
+  top?: number
+  /** Its cells don't show it yet: whoever opens the workbook lays it out. */
+  stale?: boolean
 }
 
 interface Control extends ObjectRecord {
@@ -224,3 +228,14 @@ export const hiddenOf = ({ hidden }: Pick<PivotLayout, 'hidden'>, field: string)
 /** How a field groups its dates. */
 export const groupOf = ({ group }: Pick<PivotLayout, 'group'>, field: string): PivotGroup | null =>
   ofField(group, field) ?? null
+
+/** The cells that belong to a pivot table. Beside its report filters there is room for the user's own titles. */
+export function shownRects({ out, top, filters }: Pick<Pivot, 'out' | 'top' | 'filters'>): Rect[] {
+  if (!out) return []
+  const first = out.r1 + (top ?? (filters.length > 0 ? filters.length + 1 : 0))
+  if (first === out.r1 || first > out.r2) return [out]
+  return [
+    { ...out, r2: first - 1, c2: Math.min(out.c1 + 1, out.c2) },
+    { ...out, r1: first },
+  ]
+}

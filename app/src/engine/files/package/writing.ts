@@ -65,7 +65,7 @@ export class PackageWriting {
   /** Where pivot tables that are written as such have put their cells. */
   readonly pivotZones = new Map<Sheet, PivotZone[]>()
   /** Pivot tables, slicers and timelines that are written as such. */
-  pivotJobs: PivotJobs = { pivots: [], controls: new Map() }
+  pivotJobs: PivotJobs = { caches: [], pivots: [], controls: new Map() }
   /** The package gets a macro project. */
   readonly hasMacros: boolean
   /** Some formula spills: the package explains what its mark means. */

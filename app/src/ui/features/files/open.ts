@@ -252,7 +252,7 @@ declare module '../../app.ts' {
 
 function layOutPivots(app: App, wb: Workbook): void {
   for (const sheet of wb.sheets) {
-    for (const pivot of sheet.pivots) {
+    for (const pivot of sheet.pivots.filter(({ stale }) => stale)) {
       try {
         app.layoutPivot(sheet, pivot)
       } catch (failure) {

@@ -23,7 +23,7 @@ export const readPackage: Reader<PackedFile> = async (app, file, box) => {
   const notes = notesOf(wb)
   notes.warnings = [...wb.importWarnings, ...wb.importRemarks]
   if (wb.isDamaged) notes.untitled = true
-  notes.layOutPivots = wb.sheets.some(({ pivots }) => pivots.some(({ src }) => !src.model))
+  notes.layOutPivots = wb.sheets.some(({ pivots }) => pivots.some(({ stale }) => stale))
   if (password !== undefined) notes.password = password
   return wb
 }

@@ -4,7 +4,7 @@ import type { CellValue } from '../../../types.ts'
 import { esc, HDR, markedText, tag } from '../../../xml.ts'
 import { encodeRange } from '../references.ts'
 import { isoDate, numText } from './dates.ts'
-import type { FieldProfile, PivotField } from './fields.ts'
+import type { FieldProfile } from './fields.ts'
 
 export const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
@@ -65,12 +65,12 @@ export interface CacheOptions {
   table: string | undefined
 }
 
-export function cacheXml(source: PivotSource, fields: readonly PivotField[], options: CacheOptions): string {
+export function cacheXml(source: PivotSource, profiles: readonly FieldProfile[], options: CacheOptions): string {
   const { pivotCacheId, refreshed, numFmtId, table } = options
   const range = source.range && encodeRange(source.range)
   const ref = range?.includes(':') ? range : `${range}:${range}`
   const place = tag('worksheetSource', table === undefined ? { ref, sheet: source.sheet?.name } : { name: table })
-  const fieldsXml = fields.map(({ profile }, i) =>
+  const fieldsXml = profiles.map((profile, i) =>
     tag(
       'cacheField',
       { name: markedText(profile.fileName), numFmtId: numFmtId(profile.fmt) },
@@ -100,16 +100,16 @@ export function cacheXml(source: PivotSource, fields: readonly PivotField[], opt
         recordCount: source.size,
       },
       tag('cacheSource', { type: 'worksheet' }, place) +
-        tag('cacheFields', { count: fields.length }, fieldsXml.join('')) +
+        tag('cacheFields', { count: profiles.length }, fieldsXml.join('')) +
         tag('extLst', {}, extension),
     )
   )
 }
 
 /** The records in pieces: there may be many. */
-export function recordsXml(source: PivotSource, fields: readonly PivotField[]): string[] {
+export function recordsXml(source: PivotSource, profiles: readonly FieldProfile[]): string[] {
   const start = `${HDR}<pivotCacheRecords xmlns="${esc(MAIN)}" xmlns:r="${esc(R)}" count="${source.size}">`
-  const columns = fields.map(({ profile }, at) => {
+  const columns = profiles.map((profile, at) => {
     const values = source.values(at)
     const { codes } = profile
     return (i: number): string =>

@@ -71,15 +71,16 @@ const hideNoDataExt = ({ hideNoData }: Slicer): string =>
 const extensions = (inner: string): string => inner && tag('extLst', {}, inner)
 
 export interface PivotTie {
-  /** Place of the pivot table's sheet, from 1. */
-  tabId: number
-  pivotName: string
+  /** The pivot tables that are filtered, each with the place of its sheet, from 1. */
+  pivots: readonly { tabId: number; name: string }[]
   pivotCacheId: number
   /** The field's name in the file. */
   sourceName: string
 }
-const pivotXml = ({ tabId, pivotName }: PivotTie): string =>
-  tag('pivotTables', {}, tag('pivotTable', { tabId, name: markedText(pivotName) }))
+const pivotXml = ({ pivots }: PivotTie): string => {
+  const entries = pivots.map(({ tabId, name }) => tag('pivotTable', { tabId, name: markedText(name) }))
+  return tag('pivotTables', {}, entries.join(''))
+}
 
 export function pivotSlicerCacheXml(
   slicer: Slicer,
@@ -115,7 +116,7 @@ export function timelineCacheXml(
   name: string,
   tie: PivotTie & { lo: number; hi: number; filterId: number | undefined },
 ): string {
-  const { tabId, pivotName, pivotCacheId, sourceName, lo, hi, filterId } = tie
+  const { pivots, pivotCacheId, sourceName, lo, hi, filterId } = tie
   const sel = filterId === undefined ? null : timeline.sel
   const first = serialToDate(lo || sel?.from || SOME_DAY).y
   const last = hi ? serialToDate(hi).y : first
@@ -127,8 +128,8 @@ export function timelineCacheXml(
       pivotCacheId,
       filterType: sel ? 'dateBetween' : 'unknown',
       filterId: sel ? filterId : undefined,
-      filterPivotName: sel ? markedText(pivotName) : undefined,
-      filterTabId: sel ? tabId : undefined,
+      filterPivotName: sel ? markedText(pivots[0]!.name) : undefined,
+      filterTabId: sel ? pivots[0]!.tabId : undefined,
     },
     (sel ? tag('selection', { startDate: isoDate(sel.from), endDate: isoDate(sel.to) }) : '') +
       tag('bounds', { startDate: `${first}-01-01T00:00:00`, endDate: `${last + 1}-01-01T00:00:00` }),

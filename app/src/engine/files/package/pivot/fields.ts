@@ -5,6 +5,7 @@ import {
   groupOf,
   hiddenOf,
   itemsOf,
+  labeler,
   type Pivot,
   type PivotGroup,
   type PivotSource,
@@ -113,6 +114,26 @@ function middleLabels(group: PivotGroup | null, lo: number, hi: number): string[
   return Array.from({ length: serialToDate(hi - 1).y - first + 1 }, (_, i) => String(first + i))
 }
 
+/** What a pivot table asks of a field. */
+export interface FieldUse {
+  /** The field stands on an axis or a slicer shows its items. */
+  isListed: boolean
+  group: PivotGroup | null
+}
+
+/** The fields of a source as one cache has them; `useOf` tells what the pivot tables over it ask of each. */
+export function profilesOf(source: PivotSource, useOf: (field: string) => FieldUse): FieldProfile[] {
+  const fileNames = uniqueColumnNames(source.fields)
+  return source.fields.map((name, at) => {
+    const profile = new FieldProfile(source, at, fileNames[at]!)
+    const { isListed, group } = useOf(name)
+    const { hasText, hasBool, hasBlank, numbers, dates } = profile
+    if (isGroup(group) && dates && !hasText && !hasBool && !hasBlank && !numbers) profile.group = group
+    else if (hasText || hasBool || isListed) profile.list(itemsOf(source, at))
+    return profile
+  })
+}
+
 /** A field as it is written, with what the pivot table and its controls do to it. */
 export interface PivotField {
   profile: FieldProfile
@@ -125,25 +146,39 @@ export interface PivotField {
 export const isHidden = ({ hidden }: Pick<PivotField, 'hidden'>, { label }: FieldItem): boolean =>
   hidden.has(foldCase(label))
 
-export function pivotFields(pivot: Pivot, source: PivotSource, controls: readonly (Slicer | Timeline)[]): PivotField[] {
+/** Labels in small letters as the cache has them, which may hold single days where the pivot table shows months. */
+function foldedAs(
+  { group, items }: FieldProfile,
+  shown: PivotGroup | null,
+  labels: readonly string[],
+  source: PivotSource,
+  name: string,
+) {
+  const folded = new Set(labels.map(foldCase))
+  if (!shown || group || !items) return folded
+  const label = labeler(source, name, shown)
+  return new Set(
+    items.filter(({ value }) => folded.has(foldCase(label(value).label))).map(item => foldCase(item.label)),
+  )
+}
+
+/** The fields of a pivot table over a cache with these profiles. */
+export function pivotFields(
+  pivot: Pivot,
+  source: PivotSource,
+  profiles: readonly FieldProfile[],
+  controls: readonly (Slicer | Timeline)[],
+): PivotField[] {
   const onAxis = new Set([...pivot.rows, ...pivot.cols, ...pivot.filters])
-  const fileNames = uniqueColumnNames(source.fields)
-  return source.fields.map((name, at) => {
-    const profile = new FieldProfile(source, at, fileNames[at]!)
+  return profiles.map((profile, at) => {
+    const { name } = profile
     const own = controls.filter(({ src }) => src.field === name)
-    const group = groupOf(pivot, name)
-    const { hasText, hasBool, hasBlank, numbers, dates } = profile
-    if (isGroup(group) && dates && !hasText && !hasBool && !hasBlank && !numbers) profile.group = group
     const isSliced = own.length > 0
-    if (!profile.group && (hasText || hasBool || onAxis.has(name) || isSliced)) profile.list(itemsOf(source, at))
     const sliced = own.flatMap(control => (control.kind === 'slicer' ? (control.hiddenItems ?? []) : []))
-    const hidden = new Set([...(onAxis.has(name) ? hiddenOf(pivot, name) : []), ...sliced].map(foldCase))
+    const labels = [...(onAxis.has(name) ? hiddenOf(pivot, name) : []), ...sliced]
+    const hidden = foldedAs(profile, groupOf(pivot, name), labels, source, name)
     const needsItems = onAxis.has(name) || isSliced || hidden.size > 0
-    return {
-      profile,
-      items: needsItems ? profile.fieldItems(placesOf(itemsOf(source, at), pivot, name)) : [],
-      hidden,
-      isSliced,
-    }
+    const items = needsItems ? profile.fieldItems(placesOf(itemsOf(source, at), pivot, name)) : []
+    return { profile, items, hidden, isSliced }
   })
 }

@@ -1,12 +1,13 @@
 // Pivot tables, slicers and timelines in packages. Their parts are planned before any sheet is written, since cells,
 // drawings and the workbook part depend on them.
+import { EPOCH, MS_DAY } from '../../../core/index.ts'
 import type { Slicer, Timeline } from '../../../data/pivot/index.ts'
 import { tag } from '../../../xml.ts'
 import type { BookFeature, PackageWriting, SheetFeature, SheetWriting } from '../features.ts'
 import { RelationshipList } from '../relationships.ts'
 import { type ControlKind, EXT, slicersPartXml, timelinesPartXml, X14, X15 } from './control-xml.ts'
 import { importPivots } from './import.ts'
-import { type ControlJob, planPivots } from './jobs.ts'
+import { type ControlJob, numFmtIdOf, planPivots } from './jobs.ts'
 
 const TYPES = 'application/vnd.openxmlformats-officedocument.spreadsheetml.'
 const OFFICE_2007 = 'http://schemas.microsoft.com/office/2007/relationships/'
@@ -66,20 +67,25 @@ export const sheetPivots: SheetFeature = {
 const targetOf = ({ path }: ControlJob): string => path.replace(/^xl\//, '')
 
 function addParts(out: PackageWriting): void {
-  const { pivots, controls } = out.pivotJobs
-  for (const { n, cache, records, table } of pivots) {
-    const link = (path: string, kind: string, target: string): void => {
-      const rels = new RelationshipList()
-      rels.add(kind, target)
-      out.addRelationships(path, rels)
-    }
-    const tablePath = `xl/pivotTables/pivotTable${n}.xml`
-    const cachePath = `xl/pivotCache/pivotCacheDefinition${n}.xml`
-    out.addPart(tablePath, table, `${TYPES}pivotTable+xml`)
-    link(tablePath, 'pivotCacheDefinition', `../pivotCache/pivotCacheDefinition${n}.xml`)
-    out.addPart(cachePath, cache, `${TYPES}pivotCacheDefinition+xml`)
-    link(cachePath, 'pivotCacheRecords', `pivotCacheRecords${n}.xml`)
-    out.addPart(`xl/pivotCache/pivotCacheRecords${n}.xml`, records, `${TYPES}pivotCacheRecords+xml`)
+  const { caches, pivots, controls } = out.pivotJobs
+  const link = (path: string, kind: string, target: string): void => {
+    const rels = new RelationshipList()
+    rels.add(kind, target)
+    out.addRelationships(path, rels)
+  }
+  for (const { n, cache, table } of pivots) {
+    const path = `xl/pivotTables/pivotTable${n}.xml`
+    out.addPart(path, table, `${TYPES}pivotTable+xml`)
+    link(path, 'pivotCacheDefinition', `../pivotCache/pivotCacheDefinition${cache.n}.xml`)
+  }
+  const refreshed = ((Date.now() - EPOCH) / MS_DAY).toFixed(6)
+  for (const cache of caches) {
+    const { n } = cache
+    const path = `xl/pivotCache/pivotCacheDefinition${n}.xml`
+    const xml = cache.xml(refreshed, code => numFmtIdOf(out, code))
+    out.addPart(path, xml, `${TYPES}pivotCacheDefinition+xml`)
+    link(path, 'pivotCacheRecords', `pivotCacheRecords${n}.xml`)
+    out.addPart(`xl/pivotCache/pivotCacheRecords${n}.xml`, cache.records(), `${TYPES}pivotCacheRecords+xml`)
     out.rels.add('pivotCacheDefinition', `pivotCache/pivotCacheDefinition${n}.xml`)
   }
   for (const { path, xml, kind } of controls.values()) {
@@ -113,7 +119,7 @@ export const pivotTablesAndSlicers: BookFeature = {
   addParts,
   write: {
     pivotCaches(out) {
-      const caches = out.pivotJobs.pivots.map(({ n }) =>
+      const caches = out.pivotJobs.caches.map(({ n }) =>
         tag('pivotCache', { cacheId: n, 'r:id': relTo(out, `pivotCache/pivotCacheDefinition${n}.xml`) }),
       )
       return caches.length > 0 ? tag('pivotCaches', {}, caches.join('')) : ''

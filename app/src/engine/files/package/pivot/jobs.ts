@@ -1,14 +1,15 @@
 // Decides before any sheet is written which pivot tables, slicers and timelines a package gets, and makes their parts.
 
-import { EPOCH, foldCase, MAX_COLS, MAX_ROWS, MS_DAY, overlaps } from '../../../core/index.ts'
+import { foldCase, MAX_COLS, MAX_ROWS, overlaps } from '../../../core/index.ts'
 import {
   computePivot,
   controlsAmong,
   fieldsHeld,
-  hiddenOf,
   type Pivot,
   type PivotResult,
+  pivotsOf,
   type Slicer,
+  shownRects,
   type Timeline,
 } from '../../../data/pivot/index.ts'
 import type { Rect } from '../../../types.ts'
@@ -16,7 +17,7 @@ import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import type { PackageWriting } from '../writing.ts'
-import { cacheXml, recordsXml } from './cache-xml.ts'
+import { PivotCache } from './caches.ts'
 import {
   type ControlKind,
   cacheName,
@@ -24,7 +25,7 @@ import {
   tableSlicerCacheXml,
   timelineCacheXml,
 } from './control-xml.ts'
-import { type PivotField, pivotFields } from './fields.ts'
+import { isHidden, type PivotField, pivotFields } from './fields.ts'
 import { areaBelowFilters, type DateFilter, tableXml } from './table-xml.ts'
 
 /** A pivot table that is written as such. */
@@ -34,11 +35,9 @@ export interface PivotJob {
   pivot: Pivot
   /** Place of its sheet, from 1. */
   tabId: number
-  cacheId: number
+  cache: PivotCache
   fields: readonly PivotField[]
   dateFilters: readonly DateFilter[]
-  cache: string
-  records: readonly string[]
   table: string
   empty: boolean
   /** Its cells below the report filters. */
@@ -99,44 +98,58 @@ function placeOf(pivot: Pivot, result: PivotResult, others: readonly Rect[]): Re
   return isFree(last) ? last : null
 }
 
-function pivotJob(
-  out: PackageWriting,
+/** A pivot table that can be written, before it has a cache. */
+interface Candidate extends Pick<PivotJob, 'pivot' | 'tabId' | 'area'> {
+  result: PivotResult
+  controls: readonly NamedControl[]
+}
+
+/** What is written of a pivot table of the workbook; null when it can't be written as such. */
+function candidateOf(
+  wb: Workbook,
   record: Pivot,
-  { tabId, n }: Pick<PivotJob, 'tabId' | 'n'>,
+  tabId: number,
   controls: readonly NamedControl[],
   others: readonly Rect[],
-): PivotJob | null {
-  const result = computePivot(out.wb, record)
+): Candidate | null {
+  const result = computePivot(wb, record)
   if ('error' in result || result.src.fields.length === 0) return null
   const { src, empty } = result
   // All its fields are gone from the source: what it showed last says more than an empty table.
   if (empty && record.rows.length + record.cols.length + record.vals.length > 0) return null
   const pivot = fieldsHeld(record, src)
   const area = placeOf(pivot, result, others)
-  if (!area) return null
+  return area && { pivot, tabId, area, result, controls }
+}
+
+/** The cache of a pivot table: one that is there already if possible. */
+function cacheFor(caches: PivotCache[], { pivot, result: { src }, controls }: Candidate): PivotCache {
+  const filters = controls.map(({ o }) => o)
+  const known = caches.find(cache => cache.take(pivot, src, filters))
+  if (known) return known
+  const cache = new PivotCache(caches.length + 1, src, pivot.src.table)
+  cache.take(pivot, src, filters)
+  caches.push(cache)
+  return cache
+}
+
+function jobOf(out: PackageWriting, n: number, candidate: Candidate, cache: PivotCache): PivotJob {
+  const { pivot, tabId, area, result, controls } = candidate
   const fields = pivotFields(
     pivot,
-    src,
+    result.src,
+    cache.profiles,
     controls.map(({ o }) => o),
   )
-  const cacheId = 1000 + n
-  const numFmtId = (code: string): number => (code === 'General' ? 0 : out.styles.numFmtId(code))
-  const refreshed = ((Date.now() - EPOCH) / MS_DAY).toFixed(6)
   const dateFilters = dateFiltersOf(controls, fields)
-  return {
-    n,
-    pivot,
-    tabId,
-    cacheId,
-    fields,
-    dateFilters,
-    cache: cacheXml(src, fields, { pivotCacheId: cacheId, refreshed, numFmtId, table: record.src.table }),
-    records: recordsXml(src, fields),
-    table: tableXml(pivot, fields, result, { cacheId: n, area, numFmtId, dateFilters }),
-    empty,
-    area,
-  }
+  const options = { cacheId: cache.n, area, numFmtId: (code: string) => numFmtIdOf(out, code), dateFilters }
+  const table = tableXml(pivot, fields, result, options)
+  return { n, pivot, tabId, cache, fields, dateFilters, table, empty: result.empty, area }
 }
+
+/** Number of a number format in the package. */
+export const numFmtIdOf = ({ styles }: PackageWriting, code: string): number =>
+  code === 'General' ? 0 : styles.numFmtId(code)
 
 // ---- slicers and timelines ----
 
@@ -146,11 +159,27 @@ interface CacheNumbers {
   timelines: number
 }
 
-function pivotControl({ o, cache }: NamedControl, job: PivotJob, numbers: CacheNumbers) {
-  const field = job.fields.find(({ profile }) => profile.name === o.src.field)
-  if (!field) return null
-  const { tabId, cacheId, pivot } = job
-  const tie = { tabId, pivotName: pivot.name, pivotCacheId: cacheId, sourceName: field.profile.fileName }
+/** The pivot tables that a control filters and that share the cache of the first one. */
+function filteredBy(out: PackageWriting, { o }: NamedControl, pivots: readonly PivotJob[]): PivotJob[] {
+  const ids = pivotsOf(o)
+  const all = ids.flatMap(id => pivots.filter(({ pivot }) => pivot.id === id))
+  const together = all.filter(({ cache }) => cache === all[0]!.cache)
+  for (const { pivot } of all) {
+    if (together.some(job => job.pivot === pivot)) continue
+    const kind = o.kind === 'timeline' ? 'timeline' : 'slicer'
+    out.options.onLoss?.(
+      `In other programs the ${kind} "${o.caption ?? o.name ?? o.src.field}" won't filter the PivotTable "${pivot.name}", which groups its data in another way.`,
+    )
+  }
+  return together
+}
+
+function pivotControl({ o, cache }: NamedControl, jobs: readonly PivotJob[], numbers: CacheNumbers) {
+  const [job] = jobs
+  const field = job?.fields.find(({ profile }) => profile.name === o.src.field)
+  if (!job || !field) return null
+  const pivots = jobs.map(({ tabId, pivot: { name } }) => ({ tabId, name }))
+  const tie = { pivots, pivotCacheId: job.cache.id, sourceName: field.profile.fileName }
   if (o.kind === 'timeline') {
     const { dates } = field.profile
     if (!dates) return null
@@ -160,11 +189,8 @@ function pivotControl({ o, cache }: NamedControl, job: PivotJob, numbers: CacheN
     return { kind: 'timeline' as const, path: `xl/timelineCaches/timelineCache${++numbers.timelines}.xml`, xml }
   }
   // Files have one state for both: what the pivot table itself hides of the field is the slicer's from now on.
-  const { name } = field.profile
-  const isOnAxis = [pivot.rows, pivot.cols, pivot.filters].some(names => names.includes(name))
-  const hidden = new Set([...(o.hiddenItems ?? []), ...(isOnAxis ? hiddenOf(pivot, name) : [])].map(foldCase))
   const { items } = field
-  const xml = pivotSlicerCacheXml(o, cache, { ...tie, items, isHidden: ({ label }) => hidden.has(foldCase(label)) })
+  const xml = pivotSlicerCacheXml(o, cache, { ...tie, items, isHidden: item => isHidden(field, item) })
   return { kind: 'pivot' as const, path: `xl/slicerCaches/slicerCache${++numbers.slicers}.xml`, xml }
 }
 
@@ -189,49 +215,60 @@ function shapeName({ o, cache }: NamedControl, taken: Set<string>): string {
 }
 
 export interface PivotJobs {
+  caches: readonly PivotCache[]
   pivots: readonly PivotJob[]
   controls: ReadonlyMap<ObjectRecord, ControlJob>
 }
 
-export function planPivots(out: PackageWriting): PivotJobs {
-  const { wb, sheets } = out
-  const controls = controlsOf(wb, new Set([...wb.names.values()].map(({ name }) => name.toLowerCase())))
-  const pivots: PivotJob[] = []
-  for (const [i, sheet] of sheets.entries()) {
+/** The pivot tables that are written as such; of each other one the user hears. */
+function candidatesOf(out: PackageWriting, controls: readonly NamedControl[]): Candidate[] {
+  const candidates: Candidate[] = []
+  for (const [i, sheet] of out.sheets.entries()) {
     const placed: Rect[] = [...sheet.tables]
     for (const pivot of sheet.pivots) {
       // Those over the data model travel with it.
       if (pivot.src.model) continue
-      const own = controls.filter(({ o }) => pivot.id && o.src.pivot === pivot.id)
+      const own = controls.filter(({ o }) => pivot.id && pivotsOf(o).includes(pivot.id))
       const others = sheet.pivots.flatMap(other => (other !== pivot && other.out ? [other.out] : []))
-      let job: PivotJob | null = null
+      let candidate: Candidate | null = null
       try {
-        job = pivotJob(out, pivot, { tabId: i + 1, n: pivots.length + 1 }, own, [...placed, ...others])
+        candidate = candidateOf(out.wb, pivot, i + 1, own, [...placed, ...others])
       } catch {
         // Its cells are written as any others.
       }
-      if (!job) {
+      if (!candidate) {
         out.options.onLoss?.(
           `The PivotTable "${pivot.name}" was saved as its values: its source data is gone or has other columns, or there is no room for it.`,
         )
         continue
       }
-      pivots.push(job)
-      placed.push(job.area)
-      if (!pivot.out) continue
+      candidates.push(candidate)
+      placed.push(candidate.area)
       const zones = out.pivotZones.get(sheet) ?? []
-      out.pivotZones.set(sheet, [...zones, { ...pivot.out, empty: job.empty }])
+      const { empty } = candidate.result
+      out.pivotZones.set(sheet, [...zones, ...shownRects(pivot).map(rect => ({ ...rect, empty }))])
     }
   }
+  return candidates
+}
+
+export function planPivots(out: PackageWriting): PivotJobs {
+  const { wb } = out
+  const controls = controlsOf(wb, new Set([...wb.names.values()].map(({ name }) => name.toLowerCase())))
+  const candidates = candidatesOf(out, controls)
+  const caches: PivotCache[] = []
+  const cached = candidates.map(candidate => ({ candidate, cache: cacheFor(caches, candidate) }))
+  const pivots = cached.map(({ candidate, cache }, i) => jobOf(out, i + 1, candidate, cache))
   const jobs = new Map<ObjectRecord, ControlJob>()
   const taken = new Set<string>()
   const numbers = { slicers: 0, timelines: 0 }
   for (const control of controls) {
     const name = shapeName(control, taken)
     const { src } = control.o
-    const job = pivots.find(({ pivot }) => pivot.id === src.pivot)
-    const made = src.pivot ? job && pivotControl(control, job, numbers) : tableControl(out, control, numbers)
+    const made = src.pivot
+      ? pivotControl(control, filteredBy(out, control, pivots), numbers)
+      : tableControl(out, control, numbers)
     if (made) jobs.set(control.o, { ...control, name, ...made })
   }
-  return { pivots, controls: jobs }
+  return { caches, pivots, controls: jobs }
 }

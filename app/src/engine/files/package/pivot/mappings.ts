@@ -31,3 +31,7 @@ export function styleFromPivot(name: string | undefined): string | null {
   if (!parts || name === PLAIN || Number(parts[2]) > HIGHEST[parts[1]!]!) return null
   return `TableStyle${parts[1]}${parts[2]}`
 }
+
+/** The program's own extension of pivot tables: groups that the format has no place for. */
+export const OWN = 'urn:kestrelbayworkshops:quintabel:pivot'
+export const OWN_GROUPS = '{8E2C6B0D-93A1-4F57-A6D8-1C5B7E90F3A4}'

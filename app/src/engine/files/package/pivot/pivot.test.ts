@@ -41,6 +41,7 @@ function withPivots(): Workbook {
       grandRows: false,
       grandCols: true,
       style: 'TableStyleMedium3',
+      order: { Region: ['North', '(blank)', 'east'] },
     }),
     pivotOf({
       id: 'p2',
@@ -49,7 +50,10 @@ function withPivots(): Workbook {
       anchor: { r: 20, c: 1 },
       rows: ['Region', 'Product'],
       cols: [],
-      vals: [{ f: 'Sales', fn: 'max' }],
+      vals: [{ f: 'Sales', fn: 'max', fmt: '0.0 "k"' }],
+      sort: { Region: { v: 0, desc: true } },
+      folded: { Region: ['east'] },
+      captions: { rows: 'Where', total: 'All' },
       filters: [],
       hidden: {},
       group: {},
@@ -104,7 +108,11 @@ const controls: ObjectRecord[] = [
 ]
 /** Records without what opening makes anew. */
 const settled = (records: readonly object[], ids: ReadonlyMap<unknown, string>): unknown =>
-  JSON.parse(JSON.stringify(records), (key, value) => (key === 'id' || key === 'pivot' ? (ids.get(value) ?? 0) : value))
+  JSON.parse(JSON.stringify(records), (key, value) => {
+    // What the program writes asks to be laid out again.
+    if (key === 'stale') return undefined
+    return key === 'id' || key === 'pivot' ? (ids.get(value) ?? 0) : value
+  })
 
 test('pivot tables, slicers and timelines are the same after saving and opening', async () => {
   const wb = withPivots()
@@ -243,4 +251,27 @@ test('pivot tables that the program could not build again keep their cells and s
   ] as const) {
     assert.deepEqual(await changed(part, from, to), [reason])
   }
+})
+
+test('pivot tables over the same cells share their records, and a slicer filters several', async () => {
+  const wb = withPivots()
+  const report = wb.sheets[1]!
+  const [, plain] = report.pivots
+  const place = (r: number) => ({ anchor: { r, c: 0 }, out: { r1: r, c1: 0, r2: r + 3, c2: 1 } })
+  const byDay = { ...plain!, rows: ['Day'], sort: {}, folded: {} }
+  report.pivots = [
+    { ...plain!, ...place(0) },
+    { ...byDay, id: 'p3', name: 'Days', ...place(20) },
+    // One blank day keeps other programs from grouping: they see the days, the program its months.
+    { ...byDay, id: 'p4', name: 'Months', group: { Day: 'months' }, hidden: { Day: ['Feb'] }, ...place(40) },
+  ]
+  wb.setInput(wb.sheets[0]!, 4, 2, '')
+  report.objects = [{ ...controls[0]!, src: { pivot: 'p2', also: ['p3', 'p4'], field: 'Region' } }]
+  const parts = await savedParts(wb)
+  const caches = [...parts.keys()].filter(name => name.startsWith('xl/pivotCache/pivotCacheDefinition'))
+  assert.equal(caches.length, 2)
+  const back = (await reopened(wb)).sheets[1]!
+  const [first, second, third] = back.pivots
+  assert.deepEqual(back.objects[0]!.src, { pivot: first!.id, also: [second!.id], field: 'Region' })
+  assert.deepEqual([third!.group, third!.hidden], [{ Day: 'months' }, { Region: ['North'], Day: ['Feb'] }])
 })

@@ -10,15 +10,17 @@ const styleFrom = (name: string | undefined): string => {
   return parts ? parts[1]!.toLowerCase() + parts[2] : 'light1'
 }
 
-/** The pivot table that a cache belongs to: the first, when it lists several. */
-interface CachePivot {
+/** A pivot table that a slicer or timeline filters. */
+export interface CachePivot {
+  /** `sheetId` of its sheet. */
   tabId: string
   name: string
 }
-const pivotOf = (cache: XmlNode): CachePivot => {
-  const attrs = kid(kid(cache, 'pivotTables'), 'pivotTable')?.attrs
-  return { tabId: attrs?.get('tabId') ?? '', name: unx(attrs?.get('name') ?? '') }
-}
+const pivotsOf = (cache: XmlNode): CachePivot[] =>
+  kids(kid(cache, 'pivotTables'), 'pivotTable').map(({ attrs }) => ({
+    tabId: attrs.get('tabId') ?? '',
+    name: unx(attrs.get('name') ?? ''),
+  }))
 
 export interface SlicerCache {
   name: string
@@ -29,7 +31,9 @@ export interface SlicerCache {
   hideNoData: boolean
   /** It filters data from outside the workbook. */
   olap: boolean
-  pivot?: CachePivot & { items: { x: number; selected: boolean; noData: boolean }[] }
+  pivots: readonly CachePivot[]
+  /** The items of a pivot table's field: places among those of its cache. */
+  items?: readonly { x: number; selected: boolean; noData: boolean }[]
   table?: { tableId: string; column: number }
 }
 
@@ -46,15 +50,13 @@ export function readSlicerCache(cache: XmlNode): SlicerCache {
     crossFilter: setting('crossFilter'),
     hideNoData: extensions.some(ext => kid(ext, 'slicerCacheHideItemsWithNoData') !== undefined),
     olap: kid(data, 'olap') !== undefined,
+    pivots: pivotsOf(cache),
     ...(tabular && {
-      pivot: {
-        ...pivotOf(cache),
-        items: kids(kid(tabular, 'items'), 'i').map(({ attrs }) => ({
-          x: Number(attrs.get('x')),
-          selected: isOn(attrs.get('s')),
-          noData: isOn(attrs.get('nd')),
-        })),
-      },
+      items: kids(kid(tabular, 'items'), 'i').map(({ attrs }) => ({
+        x: Number(attrs.get('x')),
+        selected: isOn(attrs.get('s')),
+        noData: isOn(attrs.get('nd')),
+      })),
     }),
     ...(ofTable && {
       table: { tableId: ofTable.attrs.get('tableId') ?? '', column: Number(ofTable.attrs.get('column')) },
@@ -73,7 +75,7 @@ export const slicerSettingsFrom = ({ sort, crossFilter, hideNoData }: SlicerCach
 export interface TimelineCache {
   name: string
   field: string
-  pivot: CachePivot
+  pivots: readonly CachePivot[]
   sel: Timeline['sel']
 }
 
@@ -84,7 +86,7 @@ export function readTimelineCache(cache: XmlNode): TimelineCache {
   return {
     name: cache.attrs.get('name') ?? '',
     field: unx(cache.attrs.get('sourceName') ?? ''),
-    pivot: pivotOf(cache),
+    pivots: pivotsOf(cache),
     sel: typeof from === 'number' && typeof to === 'number' ? { from: Math.floor(from), to: Math.floor(to) } : null,
   }
 }

@@ -1,96 +1,21 @@
-// Reads pivot tables of other programs. One that the program can't build again stays what its cells show, with the
-// reason for it.
-import { foldCase, isErr, toStr } from '../../../core/index.ts'
+// Reads pivot tables of other programs. One that the program can't build again is refused with the reason for it.
 import {
-  groupOf,
-  labeler,
+  type FieldSort,
   type Pivot,
   type PivotGroup,
   type PivotValue,
   sourceHead,
   valCaption,
+  valueFormat,
 } from '../../../data/pivot/index.ts'
-import { uniqueColumnNames } from '../../../tables/index.ts'
-import type { CellValue, Rect } from '../../../types.ts'
+import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { kid, kids, unx, type XmlNode } from '../../../xml.ts'
 import { isOff, isOn } from '../reading.ts'
 import { decodeRange, nameRange } from '../references.ts'
-import { fromIsoDate } from './dates.ts'
-import { FROM_SHOW_DATA_AS, isGroup, SUBTOTALS, styleFromPivot } from './mappings.ts'
-
-/** A field of a cache. */
-export interface CacheField {
-  name: string
-  /** Its name in the file, where no two fields have one. */
-  fileName: string
-  /** The source has another field of its name further left, which is the one that the name means. */
-  isSecond?: boolean
-  /** The values of its items. */
-  items: CellValue[]
-  isCalculated: boolean
-  isInDatabase: boolean
-  group?: {
-    base: number | null
-    hasParent: boolean
-    by: string | undefined
-    start: number | null
-    isDiscrete: boolean
-    labels: CellValue[]
-  }
-}
-
-function sharedValue({ name, attrs }: XmlNode): CellValue {
-  const v = attrs.get('v')
-  switch (name) {
-    case 'm':
-      return null
-    case 'n':
-      return Number(v)
-    case 'b':
-      return isOn(v)
-    case 'd':
-      return fromIsoDate(v)
-    default:
-      return unx(v ?? '')
-  }
-}
-
-function cacheField(element: XmlNode): CacheField {
-  const { attrs } = element
-  const group = kid(element, 'fieldGroup')
-  const range = kid(group, 'rangePr')?.attrs
-  const base = group?.attrs.get('base')
-  const name = unx(attrs.get('name') ?? '')
-  return {
-    name,
-    fileName: name,
-    items: kid(element, 'sharedItems')?.children.map(sharedValue) ?? [],
-    isCalculated: attrs.has('formula'),
-    isInDatabase: !isOff(attrs.get('databaseField')),
-    ...(group && {
-      group: {
-        base: base === undefined ? null : Number(base),
-        hasParent: group.attrs.has('par'),
-        by: range?.get('groupBy'),
-        start: fromIsoDate(range?.get('startDate')),
-        isDiscrete: kid(group, 'discretePr') !== undefined,
-        labels: kid(group, 'groupItems')?.children.map(sharedValue) ?? [],
-      },
-    }),
-  }
-}
-
-/** The fields by the names that their columns have in the source; files number those that are alike. */
-function namedAsSource(fields: readonly CacheField[], source: readonly string[]): CacheField[] {
-  const fileNames = uniqueColumnNames(source)
-  return fields.map((field, i) => {
-    const name = source[i]
-    if (name === undefined || fileNames[i]!.toLowerCase() !== field.fileName.toLowerCase()) return field
-    return { ...field, name, isSecond: source.indexOf(name) < i }
-  })
-}
+import { type CacheField, cacheField, namedAsSource } from './cache-fields.ts'
+import { FROM_SHOW_DATA_AS, isGroup, OWN_GROUPS, SUBTOTALS, styleFromPivot } from './mappings.ts'
 
 /** Why a pivot table stays what its cells show. */
 export class PivotRefusal extends Error {}
@@ -98,6 +23,8 @@ const refuse = (reason: string): never => {
   throw new PivotRefusal(reason)
 }
 const GROUPS_OTHERWISE = "it groups items in a way Quintabel can't show yet"
+
+// ---- source ----
 
 /** The attributes that name a cache's source. */
 function sourcePlace(cache: XmlNode): XmlNode['attrs'] {
@@ -124,8 +51,14 @@ function sourceOf(wb: Workbook, sheet: Sheet, place: XmlNode['attrs']): Pivot['s
   return from && range ? { s: from.uid, ...range } : refuse("its source data can't be found")
 }
 
-const nameIn = (fields: readonly CacheField[], i: number): string | undefined =>
-  fields[i]?.isSecond ? undefined : fields[i]?.name
+// ---- fields and values ----
+
+const nameIn = (fields: readonly CacheField[], i: number): string =>
+  (fields[i]?.isSecond ? undefined : fields[i]?.name) ?? refuse('a field is missing')
+
+/** Whether the program can group a field as the file does. */
+const isKnownGroup = ({ isInDatabase, group }: CacheField, x: number): boolean =>
+  isInDatabase && (!group || (group.base === x && !group.isDiscrete && !group.hasParent && isGroup(group.by)))
 
 function valueFrom(element: XmlNode, fields: readonly CacheField[]): PivotValue {
   const { attrs } = element
@@ -136,7 +69,10 @@ function valueFrom(element: XmlNode, fields: readonly CacheField[]): PivotValue 
   if (!show || newer.some(own => (own.attrs.get('pivotShowAs') ?? 'normal') !== 'normal')) {
     return refuse("it shows values in a way Quintabel can't yet")
   }
-  const f = nameIn(fields, Number(attrs.get('fld') ?? Number.NaN)) ?? refuse('a value field is missing')
+  const field = fields[Number(attrs.get('fld') ?? Number.NaN)]
+  if (!field || field.isSecond) return refuse('a value field is missing')
+  if (field.isCalculated) return refuse('it has calculated fields')
+  const f = field.name
   // Blanks at the end tell captions and fields apart.
   const name = unx(attrs.get('name') ?? '').trimEnd()
   return {
@@ -151,6 +87,26 @@ function valueFrom(element: XmlNode, fields: readonly CacheField[]): PivotValue 
 const isOfTimeline = (filter: XmlNode): boolean =>
   filter.attrs.get('type') === 'dateBetween' &&
   kids(kid(filter, 'extLst'), 'ext').some(ext => kid(ext, 'pivotFilter') !== undefined)
+
+/** The field number that stands for the values. */
+const VALUES = 4_294_967_294
+
+/** How a field is sorted; null when its items stand as the file lists them. */
+function sortOf({ attrs, children }: XmlNode): FieldSort | null {
+  const type = attrs.get('sortType') ?? 'manual'
+  if (type !== 'ascending' && type !== 'descending') return null
+  const scope = children.find(({ name }) => name === 'autoSortScope')
+  const references = kids(kid(kid(scope, 'pivotArea'), 'references'), 'reference')
+  const byValue = references.find(({ attrs: own }) => Number(own.get('field')) === VALUES)
+  // By the totals of one column or row alone: the file's order stands for it.
+  if (references.length > (byValue ? 1 : 0)) return null
+  return {
+    ...(byValue && { v: Number(kid(byValue, 'x')?.attrs.get('v') ?? 0) }),
+    ...(type === 'descending' && { desc: true }),
+  }
+}
+
+// ---- layout ----
 
 interface Place {
   anchor: { r: number; c: number }
@@ -170,66 +126,140 @@ function placeOf(table: XmlNode, filters: number): Place {
   return { anchor: { r, c: area.c1 }, out: { r1: r, c1: area.c1, r2: area.r2, c2 } }
 }
 
-/** Places of the hidden items of a field among the cache's items. */
-function hiddenItems(field: XmlNode, page: XmlNode | undefined): number[] {
+/** How row fields stand: all in one column, each in its own, or in its own with the totals on top. */
+function formOf({ attrs }: XmlNode): 'compact' | 'tabular' | 'outline' {
+  if (!isOff(attrs.get('compact'))) return 'compact'
+  return isOff(attrs.get('outline')) ? 'tabular' : 'outline'
+}
+
+// ---- items ----
+
+/** The items of a field as the file lists them: places among the cache's items. */
+export interface FileItems {
+  all: readonly number[]
+  hidden: readonly number[]
+  folded: readonly number[]
+  /** The order is the user's own. */
+  isByHand: boolean
+}
+
+function itemsFrom(field: XmlNode, page: XmlNode | undefined): FileItems {
   const items = kids(kid(field, 'items'), 'item').filter(({ attrs }) => (attrs.get('t') ?? 'data') === 'data')
   const x = ({ attrs }: XmlNode): number => Number(attrs.get('x') ?? 0)
   const hidden = items.filter(({ attrs }) => isOn(attrs.get('h')))
   const only = page?.attrs.get('item')
-  if (hidden.length > 0 || only === undefined) return hidden.map(x)
-  return items.filter((_, i) => i !== Number(only)).map(x)
+  const isAllButOne = hidden.length === 0 && only !== undefined
+  return {
+    all: items.map(x),
+    hidden: (isAllButOne ? items.filter((_, i) => i !== Number(only)) : hidden).map(x),
+    folded: items.filter(({ attrs }) => isOff(attrs.get('sd'))).map(x),
+    isByHand: sortOf(field) === null,
+  }
 }
 
+/** A pivot table of a file, whose labels are still places among the cache's items. */
 export interface ReadPivot {
   pivot: Pivot
   fields: readonly CacheField[]
-  /** Places of hidden items, by field. */
-  hidden: ReadonlyMap<string, readonly number[]>
+  items: ReadonlyMap<string, FileItems>
+  /** The cells that hold captions in the program's language, which other programs write as theirs. */
+  captions: { rows?: Place['anchor']; cols?: Place['anchor']; total?: Place['anchor'] }
+}
+
+/** What the reader of one pivot table needs to know. */
+export interface PivotPart {
+  table: XmlNode
+  cache: XmlNode | null
+  /** Names that the file gives to the fields that slicers filter. */
+  sliced: ReadonlySet<string>
+  /** Number formats by their numbers. */
+  formats: ReadonlyMap<number, string>
+}
+
+/** The captions that a table has of its own, and where it shows those that it hasn't. */
+function captionsOf(table: XmlNode, { rows, cols, layout, grandRows, out }: Pivot) {
+  const { attrs } = table
+  const location = kid(table, 'location')!.attrs
+  const area = decodeRange(location.get('ref') ?? '')!
+  const own = { rows: 'rowHeaderCaption', cols: 'colHeaderCaption', total: 'grandTotalCaption' } as const
+  const captions = Object.fromEntries(
+    Object.entries(own).flatMap(([name, attribute]) => {
+      const text = unx(attrs.get(attribute) ?? '')
+      return text ? [[name, text]] : []
+    }),
+  )
+  const isCompact = layout !== 'tabular'
+  const last = kids(kid(table, 'rowItems'), 'i').at(-1)?.attrs.get('t')
+  const headRow = area.r1 + Number(location.get('firstDataRow') ?? 1) - 1
+  const places: ReadPivot['captions'] = {
+    ...(isCompact && rows.length > 0 && !captions.rows && { rows: { r: headRow, c: area.c1 } }),
+    ...(isCompact &&
+      cols.length > 0 &&
+      !captions.cols && { cols: { r: area.r1, c: area.c1 + Number(location.get('firstDataCol') ?? 1) } }),
+    ...(rows.length > 0 && grandRows && last === 'grand' && !captions.total && { total: { r: out!.r2, c: area.c1 } }),
+  }
+  return { captions, places }
 }
 
 /** A pivot table of a file; throws a refusal that says why it can't be one. */
-export function readPivotPart(wb: Workbook, sheet: Sheet, table: XmlNode, cache: XmlNode | null): ReadPivot {
+export function readPivotPart(wb: Workbook, sheet: Sheet, { table, cache, sliced, formats }: PivotPart): ReadPivot {
   if (!cache) return refuse('its data is missing')
-  const place = sourcePlace(cache)
-  const inFile = kids(kid(cache, 'cacheFields'), 'cacheField').map(cacheField)
-  if (inFile.some(({ isCalculated }) => isCalculated)) return refuse('it has calculated fields')
+  const src = sourceOf(wb, sheet, sourcePlace(cache))
+  const head = sourceHead(wb, { src })
+  const fields = namedAsSource(kids(kid(cache, 'cacheFields'), 'cacheField').map(cacheField), head?.fields ?? [])
   if (kid(cache, 'calculatedItems')) return refuse('it has calculated items')
-  if (inFile.some(({ isInDatabase, group }) => !isInDatabase || group?.isDiscrete || group?.hasParent)) {
-    return refuse(GROUPS_OTHERWISE)
-  }
-  const src = sourceOf(wb, sheet, place)
-  const fields = namedAsSource(inFile, sourceHead(wb, { src })?.fields ?? [])
   if (!kids(kid(table, 'filters'), 'filter').every(isOfTimeline)) return refuse('it has label or value filters')
   const places = (name: string): number[] => kids(kid(table, name), 'field').map(({ attrs }) => Number(attrs.get('x')))
   if (places('rowFields').includes(-2)) return refuse('its values are shown as rows')
-  const vals = kids(kid(table, 'dataFields'), 'dataField').map(element => valueFrom(element, fields))
-  const nameAt = (i: number): string => nameIn(fields, i) ?? refuse('a field is missing')
-  const rows = places('rowFields').map(nameAt)
-  const cols = places('colFields')
-    .filter(i => i !== -2)
-    .map(nameAt)
   const pages = kids(kid(table, 'pageFields'), 'pageField')
-  const filters = pages.map(({ attrs }) => nameAt(Number(attrs.get('fld') ?? Number.NaN)))
+  const [onRows, onCols] = [places('rowFields'), places('colFields').filter(x => x !== -2)]
+  const onPages = pages.map(({ attrs }) => Number(attrs.get('fld') ?? Number.NaN))
+  const used = new Set([...onRows, ...onCols, ...onPages])
+  for (const [x, field] of fields.entries()) {
+    if (!used.has(x) && !sliced.has(field.fileName)) continue
+    if (field.isCalculated) return refuse('it has calculated fields')
+    if (!isKnownGroup(field, x)) return refuse(GROUPS_OTHERWISE)
+  }
+  const vals = kids(kid(table, 'dataFields'), 'dataField').map(element => {
+    const value = valueFrom(element, fields)
+    const fmt = formats.get(Number(element.attrs.get('numFmtId') ?? Number.NaN))
+    return fmt && head && fmt !== valueFormat(value, head) ? { ...value, fmt } : value
+  })
+  const [rows, cols, filters] = [onRows, onCols, onPages].map(axis => axis.map(x => nameIn(fields, x))) as [
+    string[],
+    string[],
+    string[],
+  ]
   const { anchor, out } = placeOf(table, filters.length)
 
+  const elements = kids(kid(table, 'pivotFields'), 'pivotField')
+  const forms = onRows.map(x => (elements[x] ? formOf(elements[x]) : 'compact'))
+  // The innermost field looks the same in every form.
+  const outer = new Set(forms.slice(0, -1))
+  if (outer.has('outline') || outer.size > 1) return refuse("it is laid out in a form Quintabel doesn't have yet")
+  const isTabular =
+    onRows.length + onCols.length === 0
+      ? isOff(table.attrs.get('compact'))
+      : [...used].some(x => elements[x] && formOf(elements[x]) !== 'compact')
+
   const group: { [field: string]: PivotGroup } = {}
-  const hidden = new Map<string, number[]>()
-  // Without any field, only the table itself tells how fields will be laid out.
-  let isTabular = rows.length + cols.length === 0 && isOff(table.attrs.get('compact'))
-  let subtotals = true
-  for (const [x, element] of kids(kid(table, 'pivotFields'), 'pivotField').entries()) {
+  const sort: { [field: string]: FieldSort } = {}
+  const items = new Map<string, FileItems>()
+  for (const [x, element] of elements.entries()) {
     const field = fields[x]
-    if (!field || field.isSecond) continue
+    if (!field || field.isSecond || !isKnownGroup(field, x)) continue
     const { name } = field
-    const isOnAxis = rows.includes(name) || cols.includes(name)
-    if ((isOnAxis || filters.includes(name)) && isOff(element.attrs.get('compact'))) isTabular = true
-    if (isOnAxis && isOff(element.attrs.get('defaultSubtotal'))) subtotals = false
-    if (field.group) {
-      if (field.group.base !== x || !isGroup(field.group.by)) return refuse(GROUPS_OTHERWISE)
-      group[name] = field.group.by
+    if (isGroup(field.group?.by)) group[name] = field.group.by
+    const how = used.has(x) ? sortOf(element) : null
+    if (how && (how.v !== undefined || how.desc)) sort[name] = how
+    items.set(name, itemsFrom(element, pages[onPages.indexOf(x)]))
+  }
+  for (const ext of kids(kid(table, 'extLst'), 'ext').filter(({ attrs }) => attrs.get('uri') === OWN_GROUPS)) {
+    for (const { attrs } of kids(kid(ext, 'groups'), 'group')) {
+      const field = fields.find(({ fileName }) => fileName === unx(attrs.get('field') ?? ''))
+      const by = attrs.get('by')
+      if (field && isGroup(by)) group[field.name] = by
     }
-    const places = hiddenItems(element, pages[filters.indexOf(name)])
-    if (places.length > 0) hidden.set(name, places)
   }
   const pivot: Pivot = {
     id: `p${Math.random().toString(36).slice(2, 9)}`,
@@ -242,47 +272,16 @@ export function readPivotPart(wb: Workbook, sheet: Sheet, table: XmlNode, cache:
     filters,
     hidden: {},
     group,
+    ...(Object.keys(sort).length > 0 && { sort }),
     layout: isTabular ? 'tabular' : 'compact',
-    subtotals,
-    grandRows: !isOff(table.attrs.get('colGrandTotals')),
-    grandCols: !isOff(table.attrs.get('rowGrandTotals')),
+    subtotals: ![...onRows, ...onCols].some(x => isOff(elements[x]?.attrs.get('defaultSubtotal'))),
+    // The names tell which totals of the rows and columns there are: the last row, and the columns at the right.
+    grandRows: !isOff(table.attrs.get('rowGrandTotals')),
+    grandCols: !isOff(table.attrs.get('colGrandTotals')),
     style: styleFromPivot(kid(table, 'pivotTableStyleInfo')?.attrs.get('name')),
     out,
   }
-  return { pivot, fields, hidden }
-}
-
-// ---- labels, once the cells are there ----
-
-const textOfValue = (value: CellValue): string => (isErr(value) ? value.code : String(toStr(value)))
-
-/** The labels of a field's items in a cache, in their order; null without the field. */
-export function cacheItemLabels(wb: Workbook, { pivot, fields }: ReadPivot, name: string): string[] | null {
-  const source = sourceHead(wb, pivot)
-  const field = fields.find(own => own.name === name)
-  if (!source || !field) return null
-  if (field.group && groupOf(pivot, name)) return field.group.labels.map(textOfValue)
-  const label = labeler(source, name)
-  return field.items.map(value => label(value).label)
-}
-
-/** Hides the items of a pivot table that its file hides. */
-export function finishPivotLabels(wb: Workbook, read: ReadPivot): void {
-  const { pivot, fields, hidden } = read
-  const source = sourceHead(wb, pivot)
-  for (const [name, places] of hidden) {
-    const labels = source?.fields.includes(name) ? cacheItemLabels(wb, read, name) : null
-    if (!labels) continue
-    const isGrouped = groupOf(pivot, name) !== null
-    const group = fields.find(own => own.name === name)?.group
-    // What lies before and behind the dates of a group is no item of the program.
-    const isItem = (label: string): boolean =>
-      !isGrouped || !(/^[<>]/.test(label) || (group?.by === 'years' && group.start === null))
-    const found = new Map<string, string>()
-    for (const x of places) {
-      const label = labels[x]
-      if (label !== undefined && isItem(label)) found.set(foldCase(label), label)
-    }
-    if (found.size > 0) pivot.hidden![name] = [...found.values()]
-  }
+  const { captions, places: captionCells } = captionsOf(table, pivot)
+  if (Object.keys(captions).length > 0) pivot.captions = captions
+  return { pivot, fields, items, captions: captionCells }
 }

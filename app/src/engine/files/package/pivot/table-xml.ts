@@ -1,11 +1,20 @@
 // The part that says how a pivot table is laid out.
-import { type Pivot, type PivotResult, valCaption } from '../../../data/pivot/index.ts'
+import { foldCase } from '../../../core/index.ts'
+import {
+  groupOf,
+  ofField,
+  type Pivot,
+  type PivotResult,
+  type PivotSource,
+  valCaption,
+  valueFormat,
+} from '../../../data/pivot/index.ts'
 import type { Rect } from '../../../types.ts'
 import { HDR, markedText, tag } from '../../../xml.ts'
 import { encodeRange } from '../references.ts'
 import { MAIN } from './cache-xml.ts'
 import { isHidden, type PivotField } from './fields.ts'
-import { pivotStyleName, SHOW_DATA_AS, SUBTOTALS } from './mappings.ts'
+import { OWN, OWN_GROUPS, pivotStyleName, SHOW_DATA_AS, SUBTOTALS } from './mappings.ts'
 
 /** The days that a timeline leaves of a field. */
 export interface DateFilter {
@@ -52,6 +61,13 @@ function locationXml({ cols, vals, filters }: Pivot, { empty, labelCols }: Pivot
   })
 }
 
+/** Tells that the totals of a value field decide over the order of items. */
+function sortScopeXml(v: number): string {
+  const reference = tag('reference', { field: '4294967294', count: '1', selected: '0' }, tag('x', { v }))
+  const area = { dataOnly: '0', outline: '0', fieldPosition: '0' }
+  return tag('autoSortScope', {}, tag('pivotArea', area, tag('references', { count: '1' }, reference)))
+}
+
 function fieldXml(pivot: Pivot, field: PivotField): string {
   const { profile, items, hidden, isSliced } = field
   const { name } = profile
@@ -60,9 +76,17 @@ function fieldXml(pivot: Pivot, field: PivotField): string {
   const axis = pivot.rows.includes(name) ? 'axisRow' : isRowOrColumn ? 'axisCol' : isFilter ? 'axisPage' : undefined
   const isTabular = isRowOrColumn && pivot.layout === 'tabular'
   const noSubtotal = isRowOrColumn && pivot.subtotals === false
+  const folded = new Set(ofField(pivot.folded, name)?.map(foldCase))
+  const sort = isRowOrColumn ? ofField(pivot.sort, name) : undefined
   const hasItems = axis !== undefined || hidden.size > 0 || isSliced
   const entries = hasItems
-    ? items.map(item => tag('item', { h: isHidden(field, item) ? '1' : undefined, x: item.x }))
+    ? items.map(item =>
+        tag('item', {
+          h: isHidden(field, item) ? '1' : undefined,
+          sd: folded.has(foldCase(item.label)) ? '0' : undefined,
+          x: item.x,
+        }),
+      )
     : []
   if (hasItems && !noSubtotal) entries.push(tag('item', { t: 'default' }))
   return tag(
@@ -74,9 +98,10 @@ function fieldXml(pivot: Pivot, field: PivotField): string {
       outline: isTabular ? '0' : undefined,
       multipleItemSelectionAllowed: isFilter && hidden.size > 0 ? '1' : undefined,
       showAll: '0',
+      sortType: sort && (sort.desc ? 'descending' : 'ascending'),
       defaultSubtotal: noSubtotal ? '0' : undefined,
     },
-    list('items', entries),
+    list('items', entries) + (sort?.v === undefined ? '' : sortScopeXml(sort.v)),
   )
 }
 
@@ -88,13 +113,17 @@ function pageFieldXml(fields: readonly PivotField[], at: number): string {
   return tag('pageField', { fld: at, item: only, hier: '-1' })
 }
 
-function dataFieldsXml({ vals }: Pivot, fields: readonly PivotField[], numFmtId: TableOptions['numFmtId']): string[] {
+function dataFieldsXml(
+  { vals }: Pivot,
+  fields: readonly PivotField[],
+  source: PivotSource,
+  numFmtId: TableOptions['numFmtId'],
+): string[] {
   const taken = new Set(fields.map(({ profile }) => profile.fileName.toLowerCase()))
   return vals.map(value => {
     const { f, fn = 'sum', show = 'normal' } = value
     const fld = fields.findIndex(({ profile }) => profile.name === f)
-    const isCount = fn === 'count' || fn === 'countNums'
-    const format = show === 'normal' ? numFmtId(isCount ? 'General' : fields[fld]!.profile.fmt) : 10
+    const format = numFmtId(valueFormat(value, source))
     // A caption may not be the name of a field or another caption. Blanks behind it tell them apart unseen.
     let name = valCaption(value)
     while (taken.has(name.toLowerCase())) name += ' '
@@ -126,6 +155,16 @@ function dateFilterXml({ from, to, id, name }: DateFilter, fld: number): string 
   return tag('filter', { fld, type: 'dateBetween', evalOrder: '-1', id, name }, inner)
 }
 
+/** The groups of date fields that the format can't group, because something in them is no date. Other programs see the dates. */
+function ownGroupsXml(pivot: Pivot, fields: readonly PivotField[]): string {
+  const groups = fields.flatMap(({ profile: { name, fileName, group, hasDateFormat } }) => {
+    const own = groupOf(pivot, name)
+    return own && !group && hasDateFormat ? [tag('own:group', { field: markedText(fileName), by: own })] : []
+  })
+  if (groups.length === 0) return ''
+  return tag('extLst', {}, tag('ext', { uri: OWN_GROUPS, 'xmlns:own': OWN }, tag('own:groups', {}, groups.join(''))))
+}
+
 /** The part of a pivot table; `pivot` has only fields that its source has. */
 export function tableXml(
   pivot: Pivot,
@@ -133,11 +172,11 @@ export function tableXml(
   result: PivotResult,
   { cacheId, area, numFmtId, dateFilters }: TableOptions,
 ): string {
-  const { rows, cols, filters, vals, layout, grandRows, grandCols, style } = pivot
+  const { rows, cols, filters, vals, layout, grandRows, grandCols, style, captions } = pivot
+  const caption = (text: string | undefined): string | undefined => (text ? markedText(text) : undefined)
   const at = (name: string): number => fields.findIndex(({ profile }) => profile.name === name)
   const axis = (names: readonly string[]): string[] => names.map(name => tag('field', { x: at(name) }))
   const isTabular = layout === 'tabular'
-  // Totals of rows stand in a column, and the other way round.
   const attributes = {
     xmlns: MAIN,
     name: markedText(pivot.name),
@@ -152,8 +191,8 @@ export function tableXml(
     updatedVersion: '6',
     minRefreshableVersion: '3',
     useAutoFormatting: '1',
-    rowGrandTotals: grandCols === false ? '0' : undefined,
-    colGrandTotals: grandRows === false ? '0' : undefined,
+    rowGrandTotals: grandRows === false ? '0' : undefined,
+    colGrandTotals: grandCols === false ? '0' : undefined,
     itemPrintTitles: '1',
     createdVersion: '6',
     indent: '0',
@@ -162,6 +201,9 @@ export function tableXml(
     outline: '1',
     outlineData: '1',
     multipleFieldFilters: '0',
+    grandTotalCaption: caption(captions?.total),
+    rowHeaderCaption: caption(captions?.rows),
+    colHeaderCaption: caption(captions?.cols),
   }
   const styleInfo = {
     name: pivotStyleName(style),
@@ -184,11 +226,12 @@ export function tableXml(
       'pageFields',
       filters.map(name => pageFieldXml(fields, at(name))),
     ) +
-    list('dataFields', dataFieldsXml(pivot, fields, numFmtId)) +
+    list('dataFields', dataFieldsXml(pivot, fields, result.src, numFmtId)) +
     tag('pivotTableStyleInfo', styleInfo) +
     list(
       'filters',
       dateFilters.filter(({ field }) => at(field) >= 0).map(own => dateFilterXml(own, at(own.field))),
-    )
+    ) +
+    ownGroupsXml(pivot, fields)
   return HDR + tag('pivotTableDefinition', attributes, inner)
 }

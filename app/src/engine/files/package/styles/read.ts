@@ -126,7 +126,7 @@ function alignmentOf({ attrs }: XmlNode): Style {
 /** Reads the styles part; a missing one gives no formats. */
 export function readStyles(xml: string | null, color: ColorResolver): StyleTables {
   const defaultFont = { name: 'Calibri', size: 11 }
-  if (xml === null) return { xfs: [], dxfs: [], dxfFronts: [], defaultFont, namedStyles: [] }
+  if (xml === null) return { formats: BUILTIN_NUMFMT, xfs: [], dxfs: [], dxfFronts: [], defaultFont, namedStyles: [] }
   const part = parse(xml)
   const table = (name: string, item: string): XmlNode[] => kids(kid(part, name), item)
 
@@ -171,6 +171,7 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
   })
 
   return {
+    formats,
     xfs: table('cellXfs', 'xf').map(styleOf),
     dxfs: table('dxfs', 'dxf').map(dxf => differenceOf(dxf, color)),
     dxfFronts: table('dxfs', 'dxf').map(dxf => color(kid(kid(kid(dxf, 'fill'), 'patternFill'), 'fgColor'))),

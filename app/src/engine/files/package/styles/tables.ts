@@ -8,6 +8,8 @@ export const DEFAULT_SIZE = 11
 
 /** The styles part, read. */
 export interface StyleTables {
+  /** Number formats by their numbers. */
+  formats: ReadonlyMap<number, string>
   /** Per cell format; null for one that formats nothing. */
   xfs: (Style | null)[]
   /** Per differential format of conditional formats and filters: only what such a format may change. */

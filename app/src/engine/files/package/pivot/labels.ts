@@ -1,0 +1,83 @@
+// Files number the items of pivot tables; the program goes by their labels, which need the source's number formats
+// and the cells that the table shows.
+import { foldCase, isErr, toStr } from '../../../core/index.ts'
+import { groupOf, inOrder, labeler, type Pivot, type PivotHead, sourceHead } from '../../../data/pivot/index.ts'
+import type { CellValue } from '../../../types.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import type { Workbook } from '../../../workbook/workbook.ts'
+import type { CacheField } from './cache-fields.ts'
+import type { FileItems, ReadPivot } from './read-pivot.ts'
+
+const textOfValue = (value: CellValue): string => (isErr(value) ? value.code : String(toStr(value)))
+
+/** The labels of a field's items in a cache, in their order; null without the field. */
+export function cacheItemLabels(wb: Workbook, { pivot, fields }: ReadPivot, name: string): string[] | null {
+  const source = sourceHead(wb, pivot)
+  const field = fields.find(own => own.name === name)
+  return source && field ? labelsOf(source, pivot, field) : null
+}
+
+function labelsOf(source: PivotHead, pivot: Pivot, { name, group, items }: CacheField): string[] {
+  if (group && groupOf(pivot, name)) return group.labels.map(textOfValue)
+  const label = labeler(source, name, groupOf(pivot, name))
+  return items.map(value => label(value).label)
+}
+
+/** The labels of some items, each once; what lies before and behind the dates of a group is no item of the program. */
+function labelsAt(labels: readonly string[], places: readonly number[], { group }: CacheField, isGrouped: boolean) {
+  const isItem = (label: string): boolean =>
+    !isGrouped || !(/^[<>]/.test(label) || (group?.by === 'years' && group.start === null))
+  const found = new Map<string, string>()
+  for (const x of places) {
+    const label = labels[x]
+    if (label !== undefined && isItem(label) && !found.has(foldCase(label))) found.set(foldCase(label), label)
+  }
+  return [...found.values()]
+}
+
+/** Whether the items of a field stand in another order than that of their labels. */
+function isReordered(source: PivotHead, { name, items }: CacheField, { all, isByHand }: FileItems): boolean {
+  if (!isByHand) return false
+  const label = labeler(source, name)
+  const listed = all.filter(x => x < items.length).map(x => label(items[x]!))
+  const sorted = inOrder(listed)
+  return listed.some((item, i) => item.key !== sorted[i]!.key)
+}
+
+/** Gives a pivot table its hidden and folded items, the order that a user gave to them, and the words in its headers. */
+export function finishPivotLabels(sheet: Sheet, read: ReadPivot): void {
+  const { pivot, fields, items } = read
+  const source = sourceHead(sheet.wb, pivot)
+  const axes = [pivot.rows, pivot.cols]
+  for (const [name, own] of items) {
+    const field = fields.find(other => other.name === name)
+    if (!source?.fields.includes(name) || !field) continue
+    const isGrouped = groupOf(pivot, name) !== null
+    const labels = labelsOf(source, pivot, field)
+    const pick = (places: readonly number[]): string[] => labelsAt(labels, places, field, isGrouped)
+    const hidden = pick(own.hidden)
+    if (hidden.length > 0) pivot.hidden![name] = hidden
+    const axis = axes.find(names => names.includes(name))
+    if (!axis) continue
+    const folded = axis.at(-1) === name ? [] : pick(own.folded)
+    if (folded.length > 0) pivot.folded = { ...pivot.folded, [name]: folded }
+    if (!isGrouped && isReordered(source, field, own)) pivot.order = { ...pivot.order, [name]: pick(own.all) }
+  }
+  finishCaptions(sheet, read)
+}
+
+const USUAL: Readonly<Record<keyof ReadPivot['captions'], string>> = {
+  rows: 'Row Labels',
+  cols: 'Column Labels',
+  total: 'Grand Total',
+}
+
+/** Keeps the words that a program in another language has written. */
+function finishCaptions(sheet: Sheet, { pivot, captions }: ReadPivot): void {
+  for (const name of ['rows', 'cols', 'total'] as const) {
+    const at = captions[name]
+    const text = at && sheet.getValue(at.r, at.c)
+    if (typeof text === 'string' && text !== '' && text !== USUAL[name])
+      pivot.captions = { ...pivot.captions, [name]: text }
+  }
+}
