@@ -92,8 +92,18 @@ test('the own dialogs lie over the window that asks, and go with it', onLinux, a
   assert.equal(await opening, join(folder, 'Plan.csv'))
   assert.equal(await asking.view.evaluate(`document.querySelector('dialog')`), null)
 
-  const question = dialogs.confirm({ message: 'Print?', yes: 'Print', no: 'Cancel', parent: asking.view })
+  // Escape beside the dialog's page, as after a click there.
+  const given = dialogs.openFile({ title: 'Open', types, start: folder, parent: asking.view })
+  await until('the chooser stands again', stands)
+  await asking.view.evaluate(
+    `document.querySelector('dialog').dispatchEvent(new Event('cancel', { cancelable: true }))`,
+  )
+  assert.equal(await given, null)
+
+  const printing = { message: 'Print?', yes: 'Print', no: 'Cancel', isHarmless: true, parent: asking.view }
+  const question = dialogs.confirm(printing)
   await until('it asks', stands)
+  assert.equal(await over('document.activeElement.textContent'), 'Print')
   await asking.close()
   assert.equal(await question, false)
   assert.equal(shown.length, 0)

@@ -61,7 +61,8 @@ export function printing(host: Host): Handlers {
     request: PrintRequest,
   ): Promise<{ ok: boolean; reason?: string }> => {
     const job = jobOf(request)
-    if (!(await host.dialogs.confirm({ message: questionFor(job), yes: 'Print', no: 'Cancel', parent: view }))) {
+    const question = { message: questionFor(job), yes: 'Print', no: 'Cancel', isHarmless: true, parent: view }
+    if (!(await host.dialogs.confirm(question))) {
       return { ok: false, reason: 'Printing was cancelled.' }
     }
     const pdf = await host.desktop.pdf(request.html, paper('Letter', request.landscape))

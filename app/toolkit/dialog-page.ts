@@ -1,5 +1,5 @@
 // The page of the program's own dialogs: a question with two buttons, or a file chooser. It uses the colours
-// and the font of the program's own styles where there are some.
+// and the font of the program's own styles where there are some; its elements have no classes that these style.
 import type { Link } from './link.ts'
 import type { Shown } from './own-dialogs.ts'
 
@@ -39,7 +39,7 @@ export const DIALOG_HTML = `<!doctype html>
   select { max-width: 260px; }
   select[size] { flex: 1; max-width: none; padding: 4px; }
   option { padding: 5px 8px 5px 30px; border-radius: 4px; background: url("data:image/svg+xml,${FILE}") 8px center / 16px no-repeat; }
-  option.folder { background-image: url("data:image/svg+xml,${FOLDER}"); }
+  option[data-folder] { background-image: url("data:image/svg+xml,${FOLDER}"); }
   section option { padding: 2px 8px; background: none; }
   footer button { min-width: 88px; }
   footer button:hover { background: var(--hover, ButtonFace); }
@@ -55,6 +55,7 @@ export const DIALOG_HTML = `<!doctype html>
 /** Runs in the page, put there as text: it uses nothing of this module but its argument. */
 export function dialogPage(link: Link, prefix: string): void {
   type Chooser = Extract<Shown, { folder: string }>
+  type Asked = Extract<Shown, { message: string }>
 
   const make = <K extends keyof HTMLElementTagNameMap>(
     tag: K,
@@ -74,11 +75,12 @@ export function dialogPage(link: Link, prefix: string): void {
   const ask = (name: string, ...args: unknown[]) => link.ask(prefix + name, args)
   const answer = (value: unknown) => void ask('answer', value)
 
-  function question(message: string, yes: string, no: string, answered: (value: boolean) => void): void {
+  function question({ message, yes, no, isHarmless }: Asked, answered: (value: boolean) => void): void {
     const refuse = button(no, () => answered(false))
     const agree = button(yes, () => answered(true), { class: 'main' })
     document.body.replaceChildren(make('p', {}, message), make('footer', {}, agree, refuse))
-    refuse.focus()
+    const suggested = isHarmless ? agree : refuse
+    suggested.focus()
   }
 
   /** The folders that lead to the one that is shown, each a button. */
@@ -107,18 +109,19 @@ export function dialogPage(link: Link, prefix: string): void {
       const next = result as Chooser | { replace: string }
       if (!('replace' in next)) return chooser(next, chosenType)
       const replaced = (yes: boolean) => (yes ? answer(next.replace) : chooser({ ...shown, name: text }, chosenType))
-      question(`"${text}" already exists. Do you want to replace it?`, 'Replace', 'Cancel', replaced)
+      const message = `"${text}" already exists. Do you want to replace it?`
+      question({ message, yes: 'Replace', no: 'Cancel' }, replaced)
     }
 
     const list = make('select', { size: '12', 'aria-label': 'Folders and files' })
-    const entry = (label: string, kind: string) => {
-      const option = make('option', { value: label, class: kind }, label)
+    const entry = (label: string, attributes: Record<string, string> = {}) => {
+      const option = make('option', { value: label, ...attributes }, label)
       option.ondblclick = () => choose(label)
       return option
     }
     list.append(
-      ...shown.folders.map(folder => entry(folder, 'folder')),
-      ...shown.files.map(file => entry(file, 'file')),
+      ...shown.folders.map(folder => entry(folder, { 'data-folder': '' })),
+      ...shown.files.map(file => entry(file)),
     )
     list.onchange = () => {
       if (shown.files.includes(list.value)) name.value = list.value
@@ -156,7 +159,7 @@ export function dialogPage(link: Link, prefix: string): void {
   document.addEventListener('DOMContentLoaded', async () => {
     const shown = (await ask('dialog')) as Shown
     document.title = 'title' in shown ? shown.title : 'Quintabel'
-    if ('message' in shown) question(shown.message, shown.yes, shown.no, answer)
+    if ('message' in shown) question(shown, answer)
     else chooser(shown, 0)
   })
 }
@@ -170,8 +173,12 @@ export function layOver(path: string, width: number, height: number): () => void
   const dialog = document.createElement('dialog')
   dialog.style.cssText = `width: ${width}px; height: ${height}px; max-width: 96vw; max-height: 92vh; padding: 0;
     border: 0; border-radius: 10px; overflow: hidden; box-shadow: 0 8px 40px rgb(0 0 0 / 40%)`
-  // The dialog's own page hears the key.
-  dialog.oncancel = event => event.preventDefault()
+  // Keys belong to the dialog's own page, also after a click beside it.
+  dialog.onclick = () => frame.contentWindow?.focus()
+  dialog.oncancel = event => {
+    event.preventDefault()
+    frame.contentWindow?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  }
   dialog.append(frame)
   document.body.append(dialog)
   dialog.showModal()

@@ -31,6 +31,8 @@ export interface Question {
   yes: string
   /** Label of the button that means false, as closing the question does. */
   no: string
+  /** Enter says yes: nothing is lost by it. Otherwise it says no. */
+  isHarmless?: boolean
 }
 
 /** What a program asks its user outside its windows. Tests put their own answers here. */

@@ -9,7 +9,7 @@ import { type FileQuestion, type FileType, type Question, startingPoint, withExt
 import type { DesktopWindow } from './window.ts'
 
 /** What the dialog's page shows. */
-export type Shown = { message: string; yes: string; no: string } | (FolderView & { title: string; types: string[] })
+export type Shown = Omit<Question, 'parent'> | (FolderView & { title: string; types: string[] })
 
 /** A folder as the chooser lists it. */
 export interface FolderView {
