@@ -1,8 +1,9 @@
 // Arrays of macros. They are values: assigning one copies it. The elements themselves are only copied when one of the
 // two is written to, so handing on a large array costs nothing.
 import { decimalNumber } from '../../core/index.ts'
-import { defaultFor } from './convert.ts'
+import { coerceTo, converting, defaultFor } from './convert.ts'
 import { fail } from './errors.ts'
+import type { Runtime } from './host.ts'
 import { EMPTY, type MacroValue, VDate } from './values.ts'
 
 /** Lower and upper bound of one dimension, both included. An array without elements has [0, -1]. */
@@ -42,20 +43,34 @@ export class VArray {
   bounds: readonly Bounds[]
   /** Elements in column-major order: the first index runs fastest. Only to be read; write through `set` or `own`. */
   data: MacroValue[]
-  /** Lower-case name of the declared type of the elements, if there is one: what is stored is converted to it. */
-  elemType: string | undefined
+  #elemType: string | undefined
+  /** The declared type when values are converted to it. */
+  converts: string | undefined
   /** Lower bound and length of the first dimension, kept for quick access. */
   lo: number
   len: number
+  /** The number of dimensions. */
+  dims: number
   /** Whether another array may use the same list of elements. */
   #shared = false
 
   constructor(bounds: readonly Bounds[], fill: MacroValue = EMPTY, elemType?: string) {
     this.bounds = bounds.map(([lo, hi]) => [lo, hi])
     this.data = filled(sizeOf(bounds), fill)
-    this.elemType = elemType
+    this.#elemType = elemType
+    this.converts = converting(elemType)
     this.lo = bounds[0]![0]
     this.len = lengthOf(bounds[0]!)
+    this.dims = bounds.length
+  }
+
+  /** Lower-case name of the declared type of the elements, if there is one: what is stored is converted to it. */
+  get elemType(): string | undefined {
+    return this.#elemType
+  }
+  set elemType(type: string | undefined) {
+    this.#elemType = type
+    this.converts = converting(type)
   }
 
   /** An array over a list that the caller gives away. */
@@ -86,10 +101,7 @@ export class VArray {
     this.#shared = false
     this.lo = bounds[0]![0]
     this.len = lengthOf(bounds[0]!)
-  }
-
-  get dims(): number {
-    return this.bounds.length
+    this.dims = bounds.length
   }
 
   /** The elements to write to. */
@@ -118,7 +130,11 @@ export class VArray {
   get(index: readonly MacroValue[]): MacroValue {
     return this.data[this.offset(index)]!
   }
-  /** Stores a value as it is; macros convert it to `elemType` first. */
+  /** Stores a value as a macro does: converted to the declared type. */
+  store(at: number, value: MacroValue, rt: Runtime): void {
+    this.own()[at] = this.converts === undefined || value instanceof VArray ? value : coerceTo(this.converts, value, rt)
+  }
+  /** Stores a value as it is. */
   set(index: readonly MacroValue[], value: MacroValue): void {
     const at = this.offset(index)
     this.own()[at] = value
@@ -175,6 +191,11 @@ export class VArray {
     }
     if (size > 0 && from.length > 0) copy(last, 0, from.length, 0, size)
     this.#take(bounds, data)
+  }
+
+  /** Makes every element Empty; the bounds stay. */
+  clear(): void {
+    this.#take(this.bounds, filled(this.data.length, EMPTY))
   }
 
   /** An array of its own with the same elements; objects and arrays in it are the same ones. */

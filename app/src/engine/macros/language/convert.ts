@@ -57,6 +57,10 @@ const DEFAULTS: ReadonlyMap<string, MacroValue> = new Map<SimpleType, MacroValue
 
 export const isSimpleType = (type: string | undefined): type is SimpleType => type !== undefined && DEFAULTS.has(type)
 
+/** The declared type when values are converted to it; Variant, Object and classes take them as they are. */
+export const converting = (type: string | undefined): string | undefined =>
+  isSimpleType(type) && type !== 'variant' && type !== 'object' ? type : undefined
+
 export function defaultFor(type: string | undefined): MacroValue {
   if (type === undefined) return EMPTY
   const value = DEFAULTS.get(type)

@@ -52,6 +52,12 @@ const error =
   () =>
     new VbaError(number, description)
 
+/** Raised by functions of other programs' libraries, which can be declared only. */
+export const errorOfForeign: () => VbaError = error(
+  75,
+  "Quintabel macros can't use files or programs on your computer. This keeps macros from harming your PC.",
+)
+
 /** The errors that many places raise, with the language's own words. */
 export const fail = {
   badCall: error(5, 'Invalid procedure call or argument'),
@@ -62,6 +68,7 @@ export const fail = {
   mismatch: error(13, 'Type mismatch'),
   notArray: error(13, 'Type mismatch (this is not an array or a function)'),
   text: error(14, 'Out of string space'),
+  stack: error(28, 'Out of stack space (a procedure calls itself too many times).'),
   nothing: error(91, 'Object variable or With block variable not set'),
   nullUse: error(94, 'Invalid use of Null'),
   notObject: error(424, 'Object required'),

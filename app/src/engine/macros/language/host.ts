@@ -1,5 +1,6 @@
 // The two sides that meet while a macro runs: the host, which the object model is, gives names, objects and boxes;
 // the runtime, which the program is, is passed to every member that a macro uses.
+import type { FileTable } from './run/files.ts'
 import type { Coroutine, MacroArgs, MacroResult, MacroValue, VObject } from './values.ts'
 
 export type ModuleKind = 'std' | 'class' | 'form' | 'document'
@@ -52,7 +53,11 @@ export interface Runtime {
   readonly curMod: RunningModule | null
   /** Whether that module compares texts without regard to case. */
   readonly textCompare: boolean
+  /** The lower bound of arrays in that module. */
+  readonly optionBase: number
   readonly err: ErrorRecord
+  /** The files that macros have open. */
+  readonly files: FileTable
   /** A procedure by name, or by "Module.Name"; `from` is the module that asks, whose private ones count too. */
   findProc(name: string, from?: RunningModule | null): FoundProcedure | null
   /** A procedure of this very module, private or not; event procedures are found so. */

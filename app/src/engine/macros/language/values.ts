@@ -131,6 +131,13 @@ export abstract class VObject {
   items(_rt: Runtime): Iterable<MacroValue> {
     throw fail.noMember()
   }
+  /**
+   * Whether a property takes no arguments, so that those behind it index into its result: dictionary.Keys(0),
+   * table.DataBodyRange(2, 1).
+   */
+  indexes(_name: string): boolean {
+    return false
+  }
   /** Whether another object stands for the same thing: `Is` asks it. */
   same(other: VObject): boolean {
     return other === this

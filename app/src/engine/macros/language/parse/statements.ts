@@ -241,9 +241,10 @@ function onError(p: Reader): StatementBody {
     return { type: 'onerror', mode: 'next', label: undefined }
   }
   p.expectId('goto', 'GoTo')
+  // GoTo -1 forgets the error that is being handled, so that the next one finds the handler again.
   if (p.eatOp('-')) {
     p.next()
-    return { type: 'onerror', mode: 'zero', label: undefined }
+    return { type: 'onerror', mode: 'forget', label: undefined }
   }
   const name = labelName(p)
   return name === '0'

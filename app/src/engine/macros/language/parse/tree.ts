@@ -137,7 +137,7 @@ export type StatementBody =
     }
   | { readonly type: 'with'; readonly obj: ExpressionNode; readonly body: Block }
   | { readonly type: 'exit'; readonly what: 'sub' | 'function' | 'property' | 'for' | 'do' }
-  | { readonly type: 'onerror'; readonly mode: 'next' | 'zero' | 'goto'; readonly label: string | undefined }
+  | { readonly type: 'onerror'; readonly mode: 'next' | 'zero' | 'forget' | 'goto'; readonly label: string | undefined }
   | { readonly type: 'resume'; readonly mode: 'next' | 'retry' | 'label'; readonly label: string | undefined }
   | { readonly type: 'goto'; readonly label: string }
   | { readonly type: 'erase'; readonly names: readonly ExpressionNode[] }

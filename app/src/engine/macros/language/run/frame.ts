@@ -1,19 +1,18 @@
 // What exists while a macro runs: variables, the frame of each procedure that is running, and the chain of frames that
 // is one run. Compiled code is a list of small functions; each does one step and returns the place of the next.
 import type { VArray } from '../array.ts'
-import { coerceTo, isSimpleType } from '../convert.ts'
-import type { ModuleKind, ProcedureHandle, RunningModule, Runtime } from '../host.ts'
+import type { ProcedureHandle } from '../host.ts'
 import type { ProcedureNode } from '../parse/tree.ts'
-import type { Coroutine, Handover, MacroValue, PausedFrame, VObject } from '../values.ts'
-import { Special } from '../values.ts'
+import { type Coroutine, type Handover, type MacroValue, type PausedFrame, Special } from '../values.ts'
+import type { ModuleCode, ModuleState } from './module.ts'
 
 /** Held by a variable that was never declared, until something is stored in it. */
-export const UNSET = new Special('Empty', '')
+export const UNSET: Special = new Special('Empty', '')
 
 /** A variable. Sharing one is how ByRef parameters work. */
 export interface Variable {
   v: MacroValue
-  /** Declared type, when it is one of the built-in ones that convert what is stored. */
+  /** Declared type, when what is stored is converted to it. */
   readonly type: string | undefined
 }
 
@@ -35,7 +34,7 @@ export class ElementRef implements Variable {
     this.#at = at
   }
   get type(): string | undefined {
-    return converting(this.#array.elemType)
+    return this.#array.converts
   }
   get v(): MacroValue {
     return this.#array.data[this.#at]!
@@ -60,34 +59,23 @@ export class OutsideRef implements Variable {
   }
 }
 
-/** The declared type when values are converted to it; Variant, Object and classes take them as they are. */
-export const converting = (type: string | undefined): string | undefined =>
-  isSimpleType(type) && type !== 'variant' && type !== 'object' ? type : undefined
-
-/** Stores a value as an assignment does. Arrays are stored as they are. */
-export function store(variable: Variable, value: MacroValue, rt: Runtime): void {
-  const { type } = variable
-  variable.v = type === undefined || isArray(value) ? value : coerceTo(type, value, rt)
-}
-const isArray = (v: MacroValue): boolean => typeof v === 'object' && v !== null && 'elemType' in v
-
 /** One step of compiled code: returns the place of the next one, or LEAVE. */
 export type Step = (f: Frame) => number
 /** The frame no longer runs on: another one is on top, or the run waits, or it ended. */
 export const LEAVE = -1
 
-export interface StatementPlace {
+/** A statement, for errors in it. */
+export interface Place {
   readonly line: number
   /** Where it goes on when an error in the statement is passed over. */
   next: number
 }
 
-/** A compiled procedure body. */
+/** Compiled statements. */
 export interface Code {
   readonly steps: readonly Step[]
   /** The statement that each step belongs to. */
-  readonly places: readonly StatementPlace[]
-  readonly temps: number
+  readonly places: readonly Place[]
 }
 
 export interface Parameter {
@@ -96,13 +84,12 @@ export interface Parameter {
   readonly byVal: boolean
   readonly optional: boolean
   readonly paramArray: boolean
-  /** Declared type, when it converts. */
   readonly type: string | undefined
   /** Value of the parameter when the caller leaves it out. */
-  readonly missing: () => MacroValue
+  readonly missing: MacroValue
 }
 
-/** A local variable: how it begins, or where it is kept between calls. */
+/** A local variable: how it begins, and whether it is kept between calls. */
 export interface Local {
   readonly low: string
   readonly initial: MacroValue
@@ -113,7 +100,7 @@ export interface Local {
 /** A procedure that is ready to run. Its variables are the parameters, then the locals. */
 export interface Procedure extends ProcedureHandle {
   readonly node: ProcedureNode
-  readonly home: ModuleState
+  readonly home: ModuleCode
   readonly params: readonly Parameter[]
   readonly locals: readonly Local[]
   /** Place of the variable that holds the result, or -1. */
@@ -121,23 +108,13 @@ export interface Procedure extends ProcedureHandle {
   readonly code: Code
 }
 
-/** A module with its variables. Every object of a class has such a record of its own over the same code. */
-export class ModuleState implements RunningModule {
-  readonly name: string
-  readonly low: string
-  readonly kind: ModuleKind
-  readonly instance: VObject | null
-  /** Module-level variables, in the order of their declaration. */
-  readonly fields: Variable[]
-  /** Variables of procedures that keep their values. */
-  readonly kept: Map<ProcedureNode, Variable[]> = new Map()
-  constructor(name: string, kind: ModuleKind, instance: VObject | null, fields: Variable[]) {
-    this.name = name
-    this.low = name.toLowerCase()
-    this.kind = kind
-    this.instance = instance
-    this.fields = fields
-  }
+/** A loop on its way. */
+export interface LoopState {
+  /** For: the last value of the counter, and its step. */
+  readonly last: number
+  readonly by: number
+  /** For Each: what is still to be visited. */
+  readonly elements: Iterator<MacroValue> | null
 }
 
 export type ErrorHandling = 'none' | 'next' | 'label'
@@ -151,57 +128,55 @@ export class Frame implements PausedFrame {
   /** Variables. */
   readonly s: Variable[]
   /** What statements keep for themselves: results of calls, ends of loops, objects of With. */
-  readonly t: MacroValue[]
+  readonly t: MacroValue[] = []
+  /** How far the loops came. */
+  readonly loops: LoopState[] = []
   /** Where it goes on. */
   pc = 0
   /** Place in `t` of the caller where the result goes, or -1. */
   readonly returnTo: number
   onError: ErrorHandling = 'none'
+  /** Where the label of On Error GoTo stands. */
   handler = 0
   inHandler = false
   /** The statement that failed: Resume Next goes on behind it. */
-  failed: StatementPlace | null = null
+  failed: Place | null = null
 
-  constructor(
-    run: Run,
-    proc: Procedure,
-    code: Code,
-    mod: ModuleState,
-    caller: Frame | null,
-    s: Variable[],
-    to: number,
-  ) {
+  constructor(run: Run, proc: Procedure, mod: ModuleState, caller: Frame | null, s: Variable[], returnTo: number) {
     this.run = run
     this.proc = proc
-    this.code = code
+    this.code = proc.code
     this.mod = mod
     this.caller = caller
     this.s = s
-    this.t = []
-    this.returnTo = to
+    this.returnTo = returnTo
   }
 
   /** The variables by name, for the debugger. */
   get vars(): ReadonlyMap<string, Variable> {
     const names = [...this.proc.params.map(p => p.low), ...this.proc.locals.map(l => l.low)]
-    return new Map(names.flatMap((name, i) => (this.s[i] && this.s[i].v !== UNSET ? [[name, this.s[i]]] : [])))
+    const found = new Map<string, Variable>()
+    names.forEach((name, i) => {
+      const variable = this.s[i]
+      if (variable && variable.v !== UNSET) found.set(name, variable)
+    })
+    return found
   }
 }
 
 /** One chain of procedure calls, driven by one coroutine. */
 export class Run {
   frame: Frame | null = null
-  result: MacroValue
-  /** How many procedures are running in it, counted from those that were running when it began. */
+  result: MacroValue | undefined
+  /** How many procedures are running, those around the run included. */
   depth: number
   /** What it hands to its driver when it leaves. */
   out: Handover | null = null
   /** Takes what the driver sends back. */
   onAnswer: ((answer: unknown) => void) | null = null
-  /** Macro code that an object asked for, running inside this run. */
+  /** Macro code that an object asked for, running in the place of a step. */
   inner: Coroutine<MacroValue | undefined> | null = null
-  constructor(depth: number, result: MacroValue) {
+  constructor(depth: number) {
     this.depth = depth
-    this.result = result
   }
 }

@@ -1,0 +1,153 @@
+// What a name means in a procedure. Everything that the project itself declares is settled here, once; only names that
+// belong to the object model are asked for while the macro runs.
+import { converting, defaultFor, toInt } from '../convert.ts'
+import type { VbaSyntax } from '../errors.ts'
+import type { BuiltinFunction } from '../functions/registry.ts'
+import type { ExpressionNode, ProcedureNode, StatementNode } from '../parse/tree.ts'
+import { constantValue } from '../run/constants.ts'
+import { type Local, type Parameter, UNSET } from '../run/frame.ts'
+import { type Declared, initialValue, type ModuleCode, type ProcedureEntry } from '../run/module.ts'
+import type { VbaProgram } from '../run/program.ts'
+import { EMPTY, type MacroValue, MISSING } from '../values.ts'
+
+/** A variable of the procedure itself. */
+export interface LocalName {
+  readonly index: number
+  readonly type: string | undefined
+  readonly isArray: boolean
+  readonly makes: string | undefined
+  /** Never declared: until something is stored, the name may be one of the object model. */
+  readonly loose: boolean
+  /** A parameter may stand for a variable of another type. */
+  readonly isParameter: boolean
+}
+
+export type Meaning =
+  | { readonly is: 'local'; readonly local: LocalName }
+  | { readonly is: 'field'; readonly field: Declared; readonly home: ModuleCode }
+  | { readonly is: 'value'; readonly value: MacroValue }
+  | { readonly is: 'procedure'; readonly entry: ProcedureEntry }
+  | { readonly is: 'builtin'; readonly fn: BuiltinFunction }
+  | { readonly is: 'err' }
+  /** A function of another program's library. */
+  | { readonly is: 'foreign' }
+  /** Declared by a module that can't be read. */
+  | { readonly is: 'broken'; readonly error: VbaSyntax }
+  | { readonly is: 'module'; readonly module: ModuleCode }
+  /** Only the object model can know. */
+  | { readonly is: 'global' }
+
+export class Names {
+  readonly #m: VbaProgram
+  readonly #code: ModuleCode
+  readonly node: ProcedureNode
+  readonly params: Parameter[] = []
+  readonly locals: Local[] = []
+  readonly #own = new Map<string, LocalName | { readonly value: MacroValue }>()
+  /** Place of the variable that holds the result, or -1. */
+  readonly result: number
+
+  constructor(m: VbaProgram, code: ModuleCode, node: ProcedureNode) {
+    this.#m = m
+    this.#code = code
+    this.node = node
+    for (const p of node.params) this.#addParameter(p)
+    const hasResult = node.kind === 'function' || node.prop === 'get'
+    this.result = hasResult && !this.#own.has(node.low) ? this.#addResult() : -1
+    visit(node.body, s => {
+      if (s.type === 'dim') for (const v of s.vars) this.#declare(v, s.keeps || node.keeps)
+      else if (s.type === 'const') for (const v of s.vars) this.#own.set(v.low, { value: this.#constant(v.e) })
+    })
+    this.addLooseOf(node.body)
+  }
+
+  #constant(e: ExpressionNode | undefined): MacroValue {
+    if (!e) return EMPTY
+    return constantValue(this.#m, e, this.#code, low => {
+      const found = this.#own.get(low)
+      return found && 'value' in found ? found.value : undefined
+    })
+  }
+
+  #addParameter(p: ProcedureNode['params'][number]): void {
+    const type = p.isArr || p.paramArray ? undefined : converting(p.type)
+    const absent =
+      type === undefined ? (p.type === undefined || p.type === 'variant' ? MISSING : null) : defaultFor(type)
+    const missing = p.def ? this.#constant(p.def) : absent
+    const { name, low, byVal, optional, paramArray } = p
+    this.#own.set(low, {
+      index: this.params.length,
+      type: p.type,
+      isArray: p.isArr || paramArray,
+      makes: undefined,
+      loose: false,
+      isParameter: true,
+    })
+    this.params.push({ name, low, byVal, optional, paramArray, type, missing })
+  }
+
+  #addResult(): number {
+    const { low, retType: type, retArr: dynamic } = this.node
+    const made = { name: low, low, type, dynamic, bounds: undefined, isNew: false, e: undefined }
+    return this.#add(low, initialValue(made, undefined), type, dynamic, false)
+  }
+
+  #declare(v: Parameters<typeof initialValue>[0], keeps: boolean): void {
+    if (this.#own.has(v.low)) return
+    const bounds = v.bounds?.map(([lo, hi]): [number, number] => [
+      lo ? toInt(this.#constant(lo)) : this.#code.base,
+      toInt(this.#constant(hi)),
+    ])
+    this.#add(v.low, initialValue(v, bounds), v.type, v.dynamic || v.bounds !== undefined, keeps, v.isNew)
+  }
+
+  #add(
+    low: string,
+    initial: MacroValue,
+    type: string | undefined,
+    isArray: boolean,
+    keeps: boolean,
+    isNew = false,
+  ): number {
+    const index = this.params.length + this.locals.length
+    const loose = initial === UNSET
+    this.locals.push({ low, initial, type: isArray ? undefined : converting(type), keeps })
+    this.#own.set(low, { index, type, isArray, makes: isNew ? type : undefined, loose, isParameter: false })
+    return index
+  }
+
+  /** Names that are stored into without a declaration. Under Option Explicit only ReDim declares what it names. */
+  addLooseOf(body: readonly StatementNode[]): void {
+    const add = (e: ExpressionNode): void => {
+      if (e.type === 'name' && this.meaning(e.low).is === 'global') this.#add(e.low, UNSET, undefined, false, false)
+    }
+    const { explicit } = this.#code
+    visit(body, s => {
+      if (s.type === 'redim') for (const { target } of s.items) add(target)
+      if (explicit) return
+      if (s.type === 'let' || s.type === 'set' || s.type === 'flineinput' || s.type === 'fget') add(s.target)
+      else if (s.type === 'for' || s.type === 'foreach') add(s.v)
+      else if (s.type === 'finput') s.targets.forEach(add)
+    })
+  }
+
+  meaning(low: string): Meaning {
+    const own = this.#own.get(low)
+    if (own) return 'value' in own ? { is: 'value', value: own.value } : { is: 'local', local: own }
+    return this.#m.meaning(low, this.#code)
+  }
+}
+
+/** Visits every statement of a list, those inside others included. */
+export function visit(list: readonly StatementNode[], each: (s: StatementNode) => void): void {
+  for (const s of list) {
+    each(s)
+    if (s.type === 'if') {
+      for (const arm of s.arms) visit(arm.body, each)
+      if (s.els) visit(s.els, each)
+    } else if (s.type === 'select') {
+      for (const c of s.cases) visit(c.body, each)
+      if (s.els) visit(s.els, each)
+    } else if ('body' in s) visit(s.body, each)
+  }
+}

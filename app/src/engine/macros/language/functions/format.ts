@@ -1,0 +1,113 @@
+// Format and its relatives. The texts come from the number formats of cells; what macros have on top are named formats
+// and a few date letters.
+import { formatValue } from '../../../format/index.ts'
+import { dateLiteral, fmtDate, given, isNumeric, numStr, scalar, toDate, toNumber, toStr } from '../convert.ts'
+import type { Runtime } from '../host.ts'
+import { EMPTY, type MacroValue, NULLV, VDate } from '../values.ts'
+import { datePart } from './dates.ts'
+import { def } from './registry.ts'
+import { intOr } from './text.ts'
+
+const NAMED: Readonly<Record<string, string>> = {
+  currency: '$#,##0.00',
+  fixed: '0.00',
+  standard: '#,##0.00',
+  percent: '0.00%',
+  scientific: '0.00E+00',
+  'long date': 'dddd, mmmm d, yyyy',
+  'medium date': 'd-mmm-yy',
+  'short date': 'm/d/yyyy',
+  'long time': 'h:mm:ss AM/PM',
+  'medium time': 'h:mm AM/PM',
+  'short time': 'hh:mm',
+}
+const PAIRS: Readonly<Record<string, readonly [string, string]>> = {
+  'yes/no': ['Yes', 'No'],
+  'true/false': ['True', 'False'],
+  'on/off': ['On', 'Off'],
+}
+
+/** Pieces of a code: quoted text, escapes, brackets, the marks of morning and afternoon, runs of one letter, the rest. */
+const PIECES = /"[^"]*"?|\\.?|\[[^\]]*\]|AM\/PM|A\/P|([a-z])\1*|./gis
+const DATE_LETTERS = /^[ymdhnswqt]/i
+const PLACEHOLDERS = /^[0#?@]$/
+
+interface Week {
+  readonly first: number
+  readonly rule: number
+}
+
+/** Letters that cells don't know, by how often they stand: what they stand for in a date. */
+function dateLetter(piece: string, serial: number, { first, rule }: Week): string | null {
+  const part = (interval: string): string => `"${datePart(interval, serial, first, rule)}"`
+  switch (piece.toLowerCase()) {
+    case 'n':
+    case 'w':
+    case 'ww':
+    case 'q':
+    case 'y':
+      return part(piece)
+    case 'nn':
+      return `"${String(datePart('n', serial, first, rule)).padStart(2, '0')}"`
+    case 'c':
+      return `"${fmtDate(serial)}"`
+    case 'ddddd':
+      return NAMED['short date']!
+    case 'dddddd':
+      return NAMED['long date']!
+    case 'ttttt':
+      return NAMED['long time']!
+    default:
+      return null
+  }
+}
+
+/** A code as cells understand it, for the value that it is to show. */
+function cellCode(code: string, serial: number, week: Week): string {
+  const pieces = code.match(PIECES) ?? []
+  const isDate = pieces.some(p => DATE_LETTERS.test(p)) && !pieces.some(p => PLACEHOLDERS.test(p))
+  return pieces.map(p => (p === '_' ? '\\_' : ((isDate || p === 'c') && dateLetter(p, serial, week)) || p)).join('')
+}
+
+/** The text of a value under a format; an empty one is the general form. */
+export function vbaFormat(
+  value: MacroValue,
+  format: string,
+  rt: Runtime | null,
+  week: Week = { first: 1, rule: 1 },
+): string {
+  if (value === EMPTY || value === NULLV) return ''
+  const name = format.toLowerCase()
+  const pair = PAIRS[name]
+  if (pair) return pair[toNumber(value, rt) !== 0 ? 0 : 1]
+  if (name === '' || name === 'general date') return value instanceof VDate ? fmtDate(value.v) : toStr(value, rt)
+  let v = value
+  if (typeof v === 'string' && !isNumeric(v)) {
+    const serial = dateLiteral(v)
+    if (serial === null) return format.includes('@') ? formatValue(v, format).text : v
+    v = new VDate(serial)
+  }
+  const number = toNumber(v, rt)
+  if (name === 'general number') return numStr(number)
+  return formatValue(number, NAMED[name] ?? cellCode(format, number, week)).text
+}
+
+def('format format$', 'expression format firstdayofweek firstweekofyear', ([v, format, first, rule], rt) => {
+  const week = { first: intOr(first, 1, rt) || 1, rule: intOr(rule, 1, rt) || 1 }
+  return vbaFormat(scalar(v, rt), given(format) ? toStr(format, rt) : '', rt, week)
+})
+
+const NUMBER = 'expression numdigitsafterdecimal includeleadingdigit useparensfornegativenumbers groupdigits'
+const withDecimals = (names: string, whole: string, after = ''): void =>
+  def(names, NUMBER, ([n, digits], rt) => {
+    const decimals = intOr(digits, 2, rt)
+    return vbaFormat(toNumber(n, rt), `${whole}${decimals > 0 ? `.${'0'.repeat(decimals)}` : ''}${after}`, rt)
+  })
+withDecimals('formatnumber', '#,##0')
+withDecimals('formatcurrency', '$#,##0')
+withDecimals('formatpercent', '0', '%')
+
+const DATE_KINDS = ['General Date', 'Long Date', 'Short Date', 'Long Time', 'Short Time']
+def('formatdatetime', 'date namedformat', ([d, kind], rt) =>
+  vbaFormat(toDate(d, rt), DATE_KINDS[intOr(kind, 0, rt)] ?? DATE_KINDS[0]!, rt),
+)

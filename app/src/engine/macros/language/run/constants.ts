@@ -1,0 +1,88 @@
+// Constants of the project, worked out when they are first needed, and the first values of module-level variables.
+import { scalar, toInt, toNumber } from '../convert.ts'
+import { VbaError } from '../errors.ts'
+import { FN } from '../functions/index.ts'
+import { combine, negate, not } from '../operators.ts'
+import type { ExpressionNode } from '../parse/tree.ts'
+import { Deferred, type MacroValue, VDate } from '../values.ts'
+import { initialValue, type ModuleCode } from './module.ts'
+import type { VbaProgram } from './program.ts'
+
+/** Constants around the expression, such as those of a procedure. */
+type Own = (low: string) => MacroValue | undefined
+
+const notConstant = (): VbaError => new VbaError(0, 'Constant expression required')
+
+/** The value of an expression of constants. */
+export function constantValue(m: VbaProgram, e: ExpressionNode, code: ModuleCode, own?: Own): MacroValue {
+  const value = (part: ExpressionNode): MacroValue => constantValue(m, part, code, own)
+  switch (e.type) {
+    case 'lit':
+      return e.v
+    case 'date':
+      return new VDate(e.v)
+    case 'nothing':
+      return null
+    case 'paren':
+      return value(e.e)
+    case 'neg':
+      return negate(value(e.e))
+    case 'not':
+      return not(value(e.e))
+    case 'bin':
+      return combine(e.op, value(e.a), value(e.b), m, code.textCompare)
+    case 'name': {
+      const local = own?.(e.low)
+      if (local !== undefined) return local
+      const meaning = m.meaning(e.low, code)
+      if (meaning.is === 'value') return meaning.value
+      throw notConstant()
+    }
+    case 'member':
+      // An enumeration may stand before its member.
+      return value({ type: 'name', name: e.raw, low: e.name, line: 0 })
+    case 'call': {
+      const fn = e.fn.type === 'name' ? FN.get(e.fn.low) : undefined
+      const result = fn?.run(e.args.map(value), m)
+      if (result === undefined || result instanceof Deferred) throw notConstant()
+      return result
+    }
+    default:
+      throw notConstant()
+  }
+}
+
+/** A constant that the module itself declares. */
+export function constantOf(m: VbaProgram, code: ModuleCode, low: string): MacroValue | undefined {
+  const entry = code.constants.get(low)
+  if (!entry) return undefined
+  if (entry.value === undefined) {
+    if (entry.busy) throw new VbaError(0, `The constant "${low}" depends on itself.`)
+    entry.busy = true
+    try {
+      const isMember = entry.e === undefined || entry.after !== undefined
+      if (entry.e) entry.value = scalar(constantValue(m, entry.e, code), m)
+      else entry.value = entry.after === undefined ? 0 : toNumber(constantOf(m, code, entry.after)) + 1
+      if (isMember) entry.value = toNumber(entry.value)
+    } finally {
+      entry.busy = false
+    }
+  }
+  return entry.value
+}
+
+/** What the variables of a module begin with. */
+export function initialValues(m: VbaProgram, code: ModuleCode): MacroValue[] {
+  const whole = (e: ExpressionNode): number => toInt(constantValue(m, e, code))
+  const declared = new Set<string>()
+  return code.ast.decls.flatMap(({ type, vars }) =>
+    type === 'const'
+      ? []
+      : vars.flatMap(v => {
+          if (declared.has(v.low)) return []
+          declared.add(v.low)
+          const bounds = v.bounds?.map(([lo, hi]): [number, number] => [lo ? whole(lo) : code.base, whole(hi)])
+          return [initialValue(v, bounds)]
+        }),
+  )
+}

@@ -1,0 +1,45 @@
+// The Err object: the error that On Error took last.
+import { given, toInt, toStr } from '../convert.ts'
+import { VbaError } from '../errors.ts'
+import type { ErrorRecord, Runtime } from '../host.ts'
+import { EMPTY, type MacroArgs, type MacroValue, VObject } from '../values.ts'
+
+const noProperty = (): VbaError => new VbaError(438, 'Err has no such property.')
+
+export class VErr extends VObject {
+  readonly #record: ErrorRecord
+  constructor(record: ErrorRecord) {
+    super()
+    this.#record = record
+  }
+  override get typeName(): string {
+    return 'ErrObject'
+  }
+  override get udfSafe(): boolean {
+    return true
+  }
+  override get(name: string, args: MacroArgs, rt: Runtime): MacroValue {
+    if (name === 'number' || name === 'description' || name === 'source') return this.#record[name]
+    if (name === 'clear') {
+      this.#record.number = 0
+      this.#record.description = ''
+      this.#record.source = ''
+      return EMPTY
+    }
+    if (name !== 'raise') throw noProperty()
+    const number = args[0] ?? args.named?.get('number')
+    const description = args.named?.get('description') ?? args[2]
+    throw new VbaError(
+      given(number) ? toInt(number, rt) : 0,
+      given(description) ? toStr(description, rt) : 'Application-defined or object-defined error',
+    )
+  }
+  override set(name: string, _args: MacroArgs, value: MacroValue, rt: Runtime): void {
+    if (name === 'number') this.#record.number = toInt(value, rt)
+    else if (name === 'description') this.#record.description = toStr(value, rt)
+    else throw noProperty()
+  }
+  override defaultGet(): MacroValue {
+    return this.#record.number
+  }
+}

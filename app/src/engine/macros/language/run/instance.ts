@@ -1,0 +1,54 @@
+// Objects of the project's own classes. Macro code calls their procedures directly; the object model reaches them as it
+// reaches any other object.
+
+import { VbaError } from '../errors.ts'
+import type { Runtime } from '../host.ts'
+import { type MacroArgs, type MacroResult, type MacroValue, VObject } from '../values.ts'
+import { type ModuleCode, ModuleState, type ProcedureEntry } from './module.ts'
+
+export class VInstance extends VObject {
+  readonly mod: ModuleState
+  constructor(code: ModuleCode) {
+    super()
+    this.mod = new ModuleState(code, this)
+  }
+  override get typeName(): string {
+    return this.mod.name
+  }
+  override get udfSafe(): boolean {
+    return true
+  }
+  override get(name: string, args: MacroArgs, rt: Runtime): MacroResult {
+    const found = rt.readMember(this.mod, name, args)
+    if (!found) throw unknownMember(this.mod.code, name)
+    return found.result
+  }
+  override set(name: string, args: MacroArgs, value: MacroValue, rt: Runtime): MacroResult {
+    const found = rt.writeMember(this.mod, name, args, value)
+    if (!found) throw unknownMember(this.mod.code, name)
+    return found.result
+  }
+  override defaultGet(): never {
+    throw new VbaError(438, `${this.mod.name} has no default property.`)
+  }
+  override defaultSet(): never {
+    throw new VbaError(438, `${this.mod.name} has no default property.`)
+  }
+}
+
+export const unknownMember = (code: ModuleCode, name: string): VbaError =>
+  new VbaError(438, `Object doesn't support this property or method (${code.name}.${name})`)
+
+/** The procedure that runs when a public member is read or called. */
+export function readerOf(code: ModuleCode, name: string): ProcedureEntry | null {
+  const entry = code.procs.get(`${name}:get`) ?? code.procs.get(name)
+  return entry && !entry.node.priv ? entry : null
+}
+
+/** The procedure that runs when a public member is assigned to. */
+export function writerOf(code: ModuleCode, name: string, isObject: boolean): ProcedureEntry | null {
+  const byLet = code.procs.get(`${name}:let`)
+  const bySet = code.procs.get(`${name}:set`)
+  const entry = isObject ? (bySet ?? byLet) : (byLet ?? bySet)
+  return entry && !entry.node.priv ? entry : null
+}

@@ -1,0 +1,157 @@
+// Modules of a program: what their text declares, and the variables that live in them. All objects of a class share one
+// ModuleCode; each has a ModuleState of its own.
+import { VArray } from '../array.ts'
+import { converting, defaultFor } from '../convert.ts'
+import type { ModuleKind, ProcedureHandle, RunningModule } from '../host.ts'
+import type { DeclaredVariable, ExpressionNode, ModuleAst, ProcedureNode } from '../parse/tree.ts'
+import type { MacroValue, VObject } from '../values.ts'
+import { type Procedure, Slot, type Variable } from './frame.ts'
+
+/** What is known about a variable from its declaration. */
+export interface Declared {
+  readonly index: number
+  /** Declared type as written, in lower case. */
+  readonly type: string | undefined
+  readonly isArray: boolean
+  /** As New: the class whose object is made at first use. */
+  readonly makes: string | undefined
+  readonly isPublic: boolean
+}
+
+/** A constant that is worked out when it is first used. */
+export interface ConstantEntry {
+  readonly e: ExpressionNode | undefined
+  /** For members of an enumeration: the member before, plus one. */
+  readonly after: string | undefined
+  readonly isPublic: boolean
+  value: MacroValue | undefined
+  /** Set while it is being worked out. */
+  busy: boolean
+}
+
+/** A procedure with its compiled forms, made at the first call; the debugger has one of its own. */
+export interface ProcedureEntry {
+  readonly node: ProcedureNode
+  readonly home: ModuleCode
+  plain: Procedure | undefined
+  stepped: Procedure | undefined
+}
+
+/** The value that a declared variable begins with; `bounds` are those of an array. */
+export function initialValue(
+  v: DeclaredVariable,
+  bounds: readonly (readonly [number, number])[] | undefined,
+): MacroValue {
+  if (bounds) return new VArray(bounds, defaultFor(v.type), v.type)
+  return v.dynamic ? new VArray([[0, -1]], undefined, v.type) : defaultFor(v.type)
+}
+
+/** A new variable that begins with a value. Arrays are copied, which costs nothing until they are written to. */
+export const newSlot = (initial: MacroValue, type: string | undefined): Slot =>
+  new Slot(initial instanceof VArray ? initial.copy() : initial, type)
+
+/** Key of a procedure in `procs`: properties carry what they are for. */
+export const procedureKey = (node: ProcedureNode): string => (node.prop ? `${node.low}:${node.prop}` : node.low)
+
+export class ModuleCode {
+  readonly name: string
+  readonly low: string
+  readonly kind: ModuleKind
+  readonly ast: ModuleAst
+  readonly procs: ReadonlyMap<string, ProcedureEntry>
+  readonly entries: ReadonlyMap<ProcedureHandle, ProcedureEntry>
+  readonly variables: ReadonlyMap<string, Declared>
+  readonly constants: ReadonlyMap<string, ConstantEntry>
+  readonly enums: ReadonlySet<string>
+  /** Procedures of other programs' libraries. */
+  readonly foreign: ReadonlySet<string>
+  /** How the variables begin; filled in before the first run. */
+  initial: readonly MacroValue[] = []
+  /** The module's own variables. Objects of a class have others. */
+  readonly state: ModuleState
+
+  constructor(name: string, kind: ModuleKind, ast: ModuleAst) {
+    this.name = name
+    this.low = name.toLowerCase()
+    this.kind = kind
+    this.ast = ast
+    this.procs = new Map(
+      ast.procs.map(node => [procedureKey(node), { node, home: this, plain: undefined, stepped: undefined }]),
+    )
+    this.entries = new Map(Array.from(this.procs.values(), entry => [entry.node, entry]))
+    this.variables = declaredVariables(ast)
+    this.constants = declaredConstants(ast)
+    this.enums = new Set(ast.enums.map(e => e.name.toLowerCase()))
+    this.foreign = new Set(ast.foreign.map(f => f.low))
+    this.state = new ModuleState(this, null)
+  }
+
+  get explicit(): boolean {
+    return this.ast.options.explicit
+  }
+  get base(): number {
+    return this.ast.options.base
+  }
+  get textCompare(): boolean {
+    return this.ast.options.compareText
+  }
+}
+
+function declaredVariables(ast: ModuleAst): Map<string, Declared> {
+  const found = new Map<string, Declared>()
+  for (const { type: kind, vars, scope } of ast.decls) {
+    if (kind === 'const') continue
+    for (const v of vars) {
+      if (found.has(v.low)) continue
+      const isArray = v.dynamic || v.bounds !== undefined
+      const makes = v.isNew ? v.type : undefined
+      found.set(v.low, { index: found.size, type: v.type, isArray, makes, isPublic: scope === 'public' })
+    }
+  }
+  return found
+}
+
+function declaredConstants(ast: ModuleAst): Map<string, ConstantEntry> {
+  const found = new Map<string, ConstantEntry>()
+  const enter = (name: string, e: ExpressionNode | undefined, after: string | undefined, isPublic: boolean): void => {
+    found.set(name, { e, after, isPublic, value: undefined, busy: false })
+  }
+  for (const { items } of ast.enums) {
+    for (const [i, { name, e }] of items.entries()) enter(name, e, items[i - 1]?.name, true)
+  }
+  for (const { type, vars, scope } of ast.decls) {
+    if (type === 'const') for (const v of vars) enter(v.low, v.e, undefined, scope === 'public')
+  }
+  return found
+}
+
+/** A module with its variables. */
+export class ModuleState implements RunningModule {
+  readonly code: ModuleCode
+  readonly instance: VObject | null
+  /** Module-level variables, in the order of their declaration. */
+  readonly fields: Variable[] = []
+  /** Variables that procedures keep between calls. */
+  readonly kept: Map<ProcedureNode, Variable[]> = new Map()
+  constructor(code: ModuleCode, instance: VObject | null) {
+    this.code = code
+    this.instance = instance
+    if (instance) this.begin()
+  }
+  /** Gives every variable its first value. */
+  begin(): void {
+    let i = 0
+    for (const { type, isArray } of this.code.variables.values()) {
+      this.fields.push(newSlot(this.code.initial[i++]!, isArray ? undefined : converting(type)))
+    }
+  }
+  get name(): string {
+    return this.code.name
+  }
+  get low(): string {
+    return this.code.low
+  }
+  get kind(): ModuleKind {
+    return this.code.kind
+  }
+}
