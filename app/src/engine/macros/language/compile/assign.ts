@@ -4,7 +4,7 @@ import { coerceTo, defaultFor, scalar, toInt } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
 import type { Expression, ExpressionNode, Statement } from '../parse/tree.ts'
 import { bind, NO_ARGUMENTS, values } from '../run/bind.ts'
-import { type Frame, type Step, UNSET, type Variable } from '../run/frame.ts'
+import { type Frame, UNSET, type Variable } from '../run/frame.ts'
 import { VInstance, writerOf } from '../run/instance.ts'
 import { assignInstance } from '../run/members.ts'
 import { Deferred, type MacroValue, VObject } from '../values.ts'
@@ -12,6 +12,7 @@ import { type Body, literal, type Operand, read } from './body.ts'
 import { argumentList } from './calls.ts'
 import { expr, fieldRef, isPlain, keep, list, objectIn, quickOffset, variableOperand } from './expressions.ts'
 import type { Meaning } from './names.ts'
+import { storeLocal } from './quick.ts'
 
 /** The value as Let stores it: an object's default value, an array of its own. */
 function letValue(b: Body, v: MacroValue): MacroValue {
@@ -106,7 +107,10 @@ function toVariable(b: Body, meaning: VariableMeaning, low: string, value: Opera
   const ref = meaning.is === 'local' ? localRef(meaning.local.index) : fieldRef(b, meaning)
   if (isSet) {
     b.emit(f => {
-      ref(f).v = objectOrNothing(read(value, f))
+      const v = objectOrNothing(read(value, f))
+      const slot = ref(f)
+      if (slot.type !== undefined) throw fail.notObject()
+      slot.v = v
       return next
     })
     return
@@ -133,7 +137,7 @@ function toVariable(b: Body, meaning: VariableMeaning, low: string, value: Opera
   }
   b.emit(
     meaning.is === 'local'
-      ? storeLocal(meaning.local.index, type, value, slow, next)
+      ? storeLocal(b.m, meaning.local.index, type, value, slow, next)
       : f => slow(f, ref(f), read(value, f)),
   )
 }
@@ -142,64 +146,6 @@ const localRef =
   (k: number) =>
   (f: Frame): Variable =>
     f.s[k]!
-
-type Slow = (f: Frame, slot: Variable, v: MacroValue) => number
-
-/** Stores into a local variable; values of its very type without a detour. */
-function storeLocal(k: number, type: string | undefined, value: Operand, slow: Slow, next: number): Step {
-  switch (type) {
-    case 'double':
-    case 'single':
-    case 'decimal':
-      return f => {
-        const v = read(value, f)
-        const slot = f.s[k]!
-        if (typeof v !== 'number' || slot.type !== type) return slow(f, slot, v)
-        slot.v = v
-        return next
-      }
-    case 'long':
-      return f => {
-        const v = read(value, f)
-        const slot = f.s[k]!
-        if (typeof v !== 'number' || v !== (v | 0) || slot.type !== type) return slow(f, slot, v)
-        slot.v = v
-        return next
-      }
-    case 'string':
-      return f => {
-        const v = read(value, f)
-        const slot = f.s[k]!
-        if (typeof v !== 'string' || slot.type !== type) return slow(f, slot, v)
-        slot.v = v
-        return next
-      }
-    case 'integer':
-      return f => {
-        const v = read(value, f)
-        const slot = f.s[k]!
-        if (typeof v !== 'number' || v !== (v << 16) >> 16 || slot.type !== type) return slow(f, slot, v)
-        slot.v = v
-        return next
-      }
-    case 'boolean':
-      return f => {
-        const v = read(value, f)
-        const slot = f.s[k]!
-        if (typeof v !== 'boolean' || slot.type !== type) return slow(f, slot, v)
-        slot.v = v
-        return next
-      }
-    default:
-      return f => {
-        const v = read(value, f)
-        const slot = f.s[k]!
-        if (typeof v === 'object' || typeof slot.v === 'object' || slot.type !== undefined) return slow(f, slot, v)
-        slot.v = v
-        return next
-      }
-  }
-}
 
 // ---- properties and elements ----
 

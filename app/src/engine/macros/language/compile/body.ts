@@ -3,6 +3,7 @@
 //
 // Expressions are functions over the frame that never wait. Whatever may wait or runs macro code (a procedure, a member
 // of an object) becomes a step of its own before the step that uses it, and leaves its result in the frame.
+import type { BinaryOp } from '../parse/tree.ts'
 import type { Code, Frame, Place, Step, Variable } from '../run/frame.ts'
 import type { ModuleCode } from '../run/module.ts'
 import type { VbaProgram } from '../run/program.ts'
@@ -10,6 +11,12 @@ import type { MacroValue } from '../values.ts'
 import type { Names } from './names.ts'
 
 const LITERAL = -2
+
+export interface Operation {
+  readonly op: BinaryOp
+  readonly a: Operand
+  readonly b: Operand
+}
 
 /** A value that a step can read. */
 export class Operand {
@@ -21,6 +28,8 @@ export class Operand {
   readonly fixed: boolean
   /** The variable behind it, when it can be handed on by reference. */
   readonly ref: ((f: Frame) => Variable) | null
+  /** For the value of an operator: what it was made of, so that a step can do both at once. */
+  readonly of: Operation | null
 
   constructor(
     k: number,
@@ -28,12 +37,14 @@ export class Operand {
     run: (f: Frame) => MacroValue,
     fixed: boolean,
     ref: ((f: Frame) => Variable) | null = null,
+    of: Operation | null = null,
   ) {
     this.k = k
     this.lit = lit
     this.run = run
     this.fixed = fixed
     this.ref = ref
+    this.of = of
   }
 
   get isLiteral(): boolean {
@@ -52,6 +63,9 @@ export const local = (k: number): Operand =>
     false,
     f => f.s[k]!,
   )
+/** The value of an operator over two operands. */
+export const operated = (run: (f: Frame) => MacroValue, op: BinaryOp, a: Operand, b: Operand): Operand =>
+  new Operand(-1, null, run, false, null, { op, a, b })
 /** A variable that is found by a function. */
 export const variable = (ref: (f: Frame) => Variable): Operand => new Operand(-1, null, f => ref(f).v, false, ref)
 /** A result that an earlier step left in the frame. */

@@ -9,7 +9,7 @@ import { ElementRef, type Frame, UNSET, type Variable } from '../run/frame.ts'
 import { make } from '../run/members.ts'
 import { EMPTY, type MacroArgs, type MacroValue, MISSING, VDate, VObject } from '../values.ts'
 import { binary } from './arithmetic.ts'
-import { type Body, computed, kept, literal, local, Operand, read, variable } from './body.ts'
+import { type Body, computed, kept, literal, local, Operand, operated, read, variable } from './body.ts'
 import { callBuiltin, callMember, callName, makeObject, readGlobal } from './calls.ts'
 import type { LocalName, Meaning } from './names.ts'
 
@@ -69,8 +69,8 @@ export function expr(b: Body, e: ExpressionNode): Operand {
     case 'new':
       return makeObject(b, e.cls)
     case 'bin': {
-      const [left, right] = list(b, [e.a, e.b])
-      return computed(binary(e.op, left!, right!, b.m, b.code.textCompare))
+      const [left, right] = list(b, [e.a, e.b]) as [Operand, Operand]
+      return operated(binary(e.op, left, right, b.m, b.code.textCompare), e.op, left, right)
     }
   }
 }

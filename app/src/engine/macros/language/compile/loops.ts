@@ -1,13 +1,14 @@
 // Loops. What a loop needs to remember (its end, its step, how far it came) stays in the frame, so that it can be left
 // and entered again between any two steps.
 import { VArray } from '../array.ts'
-import { coerceTo, toBool, toNumber } from '../convert.ts'
+import { coerceTo, toNumber } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
 import type { LoopTest, Statement, StatementNode } from '../parse/tree.ts'
 import type { Frame, Variable } from '../run/frame.ts'
 import { type MacroValue, VObject } from '../values.ts'
-import { type Body, type Operand, read, type Target } from './body.ts'
+import { type Body, read, type Target } from './body.ts'
 import { expr, list, variableOperand } from './expressions.ts'
+import { again, rangeOf, unless } from './quick.ts'
 import { block } from './statements.ts'
 
 /** Ends are passed by less than this: 0.1 added ten times still reaches 1. */
@@ -20,6 +21,11 @@ function inLoop(b: Body, what: 'for' | 'do' | null, body: readonly StatementNode
   if (what) b.exits.push({ what, target: end })
   block(b, body)
   if (what) b.exits.pop()
+}
+
+/** Stores a counter or element; a declared type converts it. */
+function store(slot: Variable, v: MacroValue, m: Body['m']): void {
+  slot.v = slot.type === undefined ? v : coerceTo(slot.type, v, m)
 }
 
 /** The variable that counts, or holds the element. */
@@ -39,34 +45,33 @@ export function forLoop(b: Body, s: Statement<'for'>): void {
   const loop = b.loop()
   const behind: Target = { pc: 0 }
   const start = b.here + 1
-  const store = (slot: Variable, n: number): void => {
-    slot.v = slot.type === undefined ? n : coerceTo(slot.type, n, m)
-  }
   b.emit(f => {
     const first = toNumber(read(from!, f), m)
-    const size = toNumber(read(step!, f), m)
-    const last = toNumber(read(to!, f), m) + (size >= 0 ? TOLERANCE : -TOLERANCE)
-    f.loops[loop] = { last, by: size, elements: null }
+    const by = toNumber(read(step!, f), m)
+    const last = toNumber(read(to!, f), m) + (by >= 0 ? TOLERANCE : -TOLERANCE)
     const slot = ref(f)
-    store(slot, first)
+    store(slot, first, m)
+    const [lowest, highest] = rangeOf(slot.type)
+    const isPlain = last >= lowest && last <= highest && (Number.isInteger(by) || highest === Number.MAX_VALUE)
+    f.loops[loop] = { last, by, isPlain, elements: null }
     const n = toNumber(slot.v)
-    return (size >= 0 ? n > last : n < last) ? behind.pc : start
+    return (by >= 0 ? n > last : n < last) ? behind.pc : start
   })
   inLoop(b, 'for', s.body, behind)
   const cost = weight(s.body)
   b.emit(f => {
     const slot = k >= 0 ? f.s[k]! : ref(f)
-    const { last, by } = f.loops[loop]!
+    const { last, by, isPlain } = f.loops[loop]!
     const old = slot.v
-    const { type } = slot
-    let n = (typeof old === 'number' ? old : toNumber(old, m)) + by
-    // Whole numbers fit what the counter is declared as; anything else is converted.
-    if (typeof old === 'number' && (type === undefined || type === 'double' || (type === 'long' && n === (n | 0))))
-      slot.v = n
-    else {
-      store(slot, n)
-      n = toNumber(slot.v)
+    if (isPlain && typeof old === 'number') {
+      const n = old + by
+      if (by >= 0 ? n <= last : n >= last) {
+        slot.v = n
+        return (m.left -= cost) < 0 ? m.tick(f, start) : start
+      }
     }
+    store(slot, toNumber(old, m) + by, m)
+    const n = toNumber(slot.v)
     if (by >= 0 ? n > last : n < last) return behind.pc
     return (m.left -= cost) < 0 ? m.tick(f, start) : start
   })
@@ -81,7 +86,7 @@ export function forEachLoop(b: Body, s: Statement<'foreach'>): void {
   const behind: Target = { pc: 0 }
   const next = b.here + 1
   b.emit(f => {
-    f.loops[loop] = { last: 0, by: 0, elements: elementsOf(read(coll, f), m)[Symbol.iterator]() }
+    f.loops[loop] = { last: 0, by: 0, isPlain: false, elements: elementsOf(read(coll, f), m)[Symbol.iterator]() }
     return next
   })
   const cost = weight(s.body)
@@ -89,7 +94,7 @@ export function forEachLoop(b: Body, s: Statement<'foreach'>): void {
   b.emit(f => {
     const element = f.loops[loop]!.elements!.next()
     if (element.done) return behind.pc
-    ref(f).v = element.value
+    store(ref(f), element.value, m)
     return (m.left -= cost) < 0 ? m.tick(f, start + 1) : start + 1
   })
   inLoop(b, 'for', s.body, behind)
@@ -117,21 +122,16 @@ export function whileLoop(
 ): void {
   const { m } = b
   const behind: Target = { pc: 0 }
-  const start = b.here
-  if (pre) test(b, pre, behind)
-  inLoop(b, isDo ? 'do' : null, body, behind)
-  if (post) test(b, post, behind)
+  const atTest: Target = { pc: 0 }
   const cost = weight(body)
-  b.emit(f => ((m.left -= cost) < 0 ? m.tick(f, start) : start))
+  // The test at the top stands behind the body, so that a round passes one step less.
+  if (pre) b.jump(atTest)
+  const start = b.here
+  inLoop(b, isDo ? 'do' : null, body, behind)
+  if (post && pre) unless(b, expr(b, post.cond), behind, !post.until)
+  b.land(atTest)
+  const test = pre ?? post
+  if (test) again(b, expr(b, test.cond), start, !test.until, cost)
+  else b.emit(f => ((m.left -= cost) < 0 ? m.tick(f, start) : start))
   b.land(behind)
-}
-
-/** Goes on while the test lets the loop run, else behind it. */
-function test(b: Body, { until, cond }: LoopTest, behind: Target): void {
-  const value: Operand = expr(b, cond)
-  const next = b.here + 1
-  b.emit(f => {
-    const v = read(value, f)
-    return (typeof v === 'boolean' ? v : toBool(v, b.m)) !== until ? next : behind.pc
-  })
 }

@@ -1,5 +1,3 @@
-// Statements become steps. Each has a place for errors: where it stands, and where On Error Resume Next goes on.
-import { toBool } from '../convert.ts'
 import { EndSignal, VbaError } from '../errors.ts'
 import type { Statement, StatementNode } from '../parse/tree.ts'
 import { pauseStep } from '../run/debug.ts'
@@ -12,6 +10,7 @@ import { expr, keep } from './expressions.ts'
 import { fileStatement } from './files.ts'
 import { forEachLoop, forLoop, whileLoop } from './loops.ts'
 import { printed } from './print.ts'
+import { unless } from './quick.ts'
 import { selectCase } from './select.ts'
 
 /** Writes the steps of a list of statements. */
@@ -179,21 +178,12 @@ function run(b: Body, o: Operand): void {
   })
 }
 
-/** Writes a test: the steps behind it run when it holds, otherwise those at `target`. */
-export function unless(b: Body, cond: Operand, target: Target): void {
-  const next = b.here + 1
-  b.emit(f => {
-    const v = read(cond, f)
-    return v === true || (v !== false && toBool(v, b.m)) ? next : target.pc
-  })
-}
-
 function conditional(b: Body, { arms, els }: Statement<'if'>): void {
   const end: Target = { pc: 0 }
   arms.forEach(({ cond, body, line }, i) => {
     const otherwise: Target = { pc: 0 }
     // When the test fails with an error that is passed over, the language goes on with the first statement inside.
-    b.head(line, () => unless(b, expr(b, cond), otherwise))
+    b.head(line, () => unless(b, expr(b, cond), otherwise, true))
     block(b, body)
     if (i < arms.length - 1 || els) b.jump(end)
     b.land(otherwise)

@@ -69,7 +69,7 @@ function inFrame(m: VbaProgram, frame: PausedFrame, write: (b: Body) => void): C
   const run = new Run(1)
   run.frame = new Frame(run, { ...proc, code: b.finish() }, mod, null, s, -1)
   run.frame.t.push(...t)
-  return m.drive(run)
+  return m.drive(() => run)
 }
 
 const parsed = (text: string): readonly StatementNode[] =>

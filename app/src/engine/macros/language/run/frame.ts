@@ -25,6 +25,19 @@ export class Slot implements Variable {
   }
 }
 
+/**
+ * A variable that always holds a number. It is a class of its own because the platform keeps numbers of such fields in
+ * place, where it makes a new object for each fraction or large number in a field of any kind.
+ */
+export class NumberSlot implements Variable {
+  v: number
+  readonly type: string
+  constructor(v: number, type: string) {
+    this.v = v
+    this.type = type
+  }
+}
+
 /** An element of an array that was handed to a ByRef parameter. */
 export class ElementRef implements Variable {
   readonly #array: VArray
@@ -113,6 +126,8 @@ export interface LoopState {
   /** For: the last value of the counter, and its step. */
   readonly last: number
   readonly by: number
+  /** Whether the counter takes every value up to the last as it is. */
+  readonly isPlain: boolean
   /** For Each: what is still to be visited. */
   readonly elements: Iterator<MacroValue> | null
 }

@@ -1,6 +1,6 @@
 // Runs compiled steps. A run keeps its frames in a chain of its own instead of on the stack, so it can stop between any
 // two steps, hand over to its driver, and go on later. What never waits costs nothing for that.
-import { fail, VbaError } from '../errors.ts'
+import { EndSignal, fail, VbaError } from '../errors.ts'
 import type { ErrorRecord, Host, Runtime } from '../host.ts'
 import {
   type Coroutine,
@@ -121,16 +121,20 @@ export abstract class Machine {
 
   // ---- the loop ----
 
-  /** Runs a procedure with its variables from the first step to the last. */
-  start(proc: Procedure, mod: ModuleState, s: Variable[]): Coroutine {
+  /** A run over a procedure with its variables. */
+  begun(proc: Procedure, mod: ModuleState, s: Variable[]): Run {
     const run = new Run((this.active?.depth ?? 0) + 1)
     if (run.depth > DEEPEST) throw fail.stack()
     run.frame = new Frame(run, proc, mod, null, s, -1)
-    return this.drive(run)
+    return run
   }
 
-  /** Runs the frames of a run to their end. */
-  *drive(run: Run): Coroutine {
+  /**
+   * Runs the frames of a run to their end. The run itself is made when the driver asks for the first step. With
+   * `takesEnd`, the End statement ends it without an error.
+   */
+  *drive(make: () => Run, takesEnd = false): Coroutine {
+    const run = make()
     let answer: unknown
     let failure: { readonly reason: unknown } | null = null
     let ended = false
@@ -143,6 +147,7 @@ export abstract class Machine {
           out = this.#proceed(run, answer, failure)
         } catch (reason) {
           ended = true
+          if (takesEnd && reason instanceof EndSignal) return EMPTY
           throw reason
         } finally {
           this.active = outer

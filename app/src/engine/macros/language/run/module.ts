@@ -5,7 +5,7 @@ import { converting, defaultFor } from '../convert.ts'
 import type { ModuleKind, ProcedureHandle, RunningModule } from '../host.ts'
 import type { DeclaredVariable, ExpressionNode, ModuleAst, ProcedureNode } from '../parse/tree.ts'
 import type { MacroValue, VObject } from '../values.ts'
-import { type Procedure, Slot, type Variable } from './frame.ts'
+import { NumberSlot, type Procedure, Slot, type Variable } from './frame.ts'
 
 /** What is known about a variable from its declaration. */
 export interface Declared {
@@ -47,8 +47,10 @@ export function initialValue(
 }
 
 /** A new variable that begins with a value. Arrays are copied, which costs nothing until they are written to. */
-export const newSlot = (initial: MacroValue, type: string | undefined): Slot =>
-  new Slot(initial instanceof VArray ? initial.copy() : initial, type)
+export const newSlot = (initial: MacroValue, type: string | undefined): Variable =>
+  typeof initial === 'number' && type !== undefined
+    ? new NumberSlot(initial, type)
+    : new Slot(initial instanceof VArray ? initial.copy() : initial, type)
 
 /** Key of a procedure in `procs`: properties carry what they are for. */
 export const procedureKey = (node: ProcedureNode): string => (node.prop ? `${node.low}:${node.prop}` : node.low)
