@@ -1,6 +1,9 @@
 // What the whole workbook of an .xls file has: the records in front of its sheets. The rows below say which records
 // are read; all others are passed over.
+
+import { concat } from '../../encryption/bytes.ts'
 import type { Style } from '../../types.ts'
+import { readPictureStore, type StoredPicture } from './drawing/pictures.ts'
 import { XlsError } from './errors.ts'
 import { type BookName, decodeFormula, type FormulaBook, type SupportingBook } from './formula.ts'
 import { Damage, type Fields, type RecordWalk } from './records.ts'
@@ -39,6 +42,9 @@ export class Globals implements FormulaBook {
   codeName: string | undefined
   /** The pieces of the drawing group, which holds the pictures. */
   readonly drawings: Uint8Array[] = []
+  pictures: (StoredPicture | null)[] = []
+  /** The saved properties of controls of the newer kind. */
+  controls: Uint8Array | null = null
   /** Whether sheets and windows are protected, and the digest of the password. */
   readonly lock = { structure: false, windows: false, password: 0 }
   readonly iterative = { enabled: false, max: 100, change: 0.001 }
@@ -192,6 +198,11 @@ export function readGlobals(walk: RecordWalk): Globals {
       return null
     }
   })
+  try {
+    globals.pictures = readPictureStore(concat(...globals.drawings))
+  } catch {
+    globals.warnings.add('Pictures in this file could not be read and were left out.')
+  }
   return globals
 }
 

@@ -9,12 +9,15 @@ import type { LinkRecord } from '../../workbook/records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fitArrays } from '../package/array-areas.ts'
 import { readXlsx } from '../package/index.ts'
+import { readVbaProject, reconcileVba } from '../package/later.ts'
+import { renameUnusable, tieDrawings } from '../package/read.ts'
 import type { ReadingOptions } from '../package/reading.ts'
 import { pause, utf8Text } from '../platform.ts'
-import { cfbFind, isCfb, readCfbTree } from './compound-file.ts'
+import { type CfbNode, cfbFind, isCfb, readCfbTree } from './compound-file.ts'
+import { writeCfb } from './compound-file-write.ts'
 import { checkLock, DEFAULT_XLS_PASSWORD, decryptXlsStream, UnknownCipher, xlsFilePass } from './decryption.ts'
 import { XlsError, XlsPasswordError } from './errors.ts'
-import { beginsPart, type Globals, readGlobals } from './globals.ts'
+import { beginsPart, DAMAGED, type Globals, readGlobals } from './globals.ts'
 import { readNames, sortNames } from './names.ts'
 import { bookProtection } from './protection.ts'
 import { RecordWalk } from './records.ts'
@@ -39,10 +42,14 @@ function sayWhatElse(bytes: Uint8Array): never {
   throw new XlsError(UNKNOWN)
 }
 
-/** The stream that holds the workbook. */
-function workbookStream(bytes: Uint8Array): Uint8Array {
+/** The parts of a file. */
+function partsOf(bytes: Uint8Array): CfbNode {
   if (!isCfb(bytes)) sayWhatElse(bytes)
-  const root = readCfbTree(bytes)
+  return readCfbTree(bytes)
+}
+
+/** The stream that holds the workbook. */
+function workbookStream(root: CfbNode): Uint8Array {
   if (cfbFind(root, 'EncryptedPackage')) {
     throw new XlsError('This is a password-protected Excel workbook (.xlsx inside an .xls name).')
   }
@@ -82,7 +89,7 @@ async function unlocked(stream: Uint8Array, password: string | undefined): Promi
 
 /** Whether a password opens a workbook: throws a `PasswordError` for a wrong one, and returns it otherwise. */
 export async function checkXlsPassword(bytes: Uint8Array, password: string): Promise<string> {
-  const lock = xlsFilePass(workbookStream(bytes))
+  const lock = xlsFilePass(workbookStream(partsOf(bytes)))
   if (lock) await checkLock(lock, password).catch(saySealed)
   return password
 }
@@ -93,14 +100,44 @@ export async function checkXlsPassword(bytes: Uint8Array, password: string): Pro
  */
 export async function readXls(bytes: Uint8Array, { progress, password }: XlsOptions = {}): Promise<Workbook> {
   if (isZip(bytes)) return readXlsx(bytes, { progress })
-  return readStream(await unlocked(workbookStream(bytes), password), progress)
+  const root = partsOf(bytes)
+  const stream = await unlocked(workbookStream(root), password)
+  const wb = await readStream(stream, cfbFind(root, 'Ctls')?.data ?? null, progress)
+  readMacros(wb, root)
+  return wb
 }
 
-async function readStream(stream: Uint8Array, progress: ReadingOptions['progress']): Promise<Workbook> {
+/** Takes over the macro project, which is a compound file of its own in packages. */
+function readMacros(wb: Workbook, root: CfbNode): void {
+  const project = cfbFind(root, '_VBA_PROJECT_CUR')
+  if (!project) return
+  const warnings = new Set(wb.importWarnings)
+  try {
+    const raw = writeCfb({ ...project, name: 'Root Entry', type: 'root' })
+    const { name, id, modules, locked } = readVbaProject(raw)
+    wb.vba = { name, id, modules, locked, raw, dirty: false }
+    reconcileVba(wb)
+    for (const { formWarnings } of modules) {
+      for (const warning of Array.isArray(formWarnings) ? formWarnings : []) warnings.add(String(warning))
+    }
+  } catch (failure) {
+    const reason = failure instanceof Error ? failure.message : String(failure)
+    warnings.add(`The macros in this file could not be read (${reason}).`)
+  }
+  wb.importWarnings = [...warnings]
+}
+
+/** `controls` has what controls of the newer kind saved. */
+async function readStream(
+  stream: Uint8Array,
+  controls: Uint8Array | null,
+  progress: ReadingOptions['progress'],
+): Promise<Workbook> {
   const walk = new RecordWalk(stream)
   if (!walk.step() || walk.type !== 0x0809) throw new XlsError(UNKNOWN)
   if (!beginsPart(walk)) throw new XlsError(EXCEL_95)
   const globals = readGlobals(walk)
+  globals.controls = controls
   const names = sortNames(globals)
   const read: (SheetReading | null)[] = []
   for (const [index, { name, start, isWorksheet }] of globals.sheets.entries()) {
@@ -127,9 +164,13 @@ async function readStream(stream: Uint8Array, progress: ReadingOptions['progress
   )
   await progress?.({ phase: 'calc' })
   const wb = await built(data, progress)
-  finishSheets(wb, sheets)
+  finishSheets(wb, sheets, globals.warnings)
+  const remarks = new Set<string>()
+  renameUnusable(wb, remarks)
   const links = linksOf(globals, sheets)
   if (links.length > 0) wb.props.links = links
+  wb.isDamaged = globals.warnings.has(DAMAGED)
+  wb.importRemarks = [...remarks]
   wb.importWarnings = [...globals.warnings]
   return wb
 }
@@ -181,10 +222,11 @@ const linksOf = ({ books }: Globals, sheets: readonly SheetReading[]): LinkRecor
     }))
 
 /** Does what needs calculated sheets. */
-function finishSheets(wb: Workbook, sheets: readonly SheetReading[]): void {
+function finishSheets(wb: Workbook, sheets: readonly SheetReading[], warnings: Set<string>): void {
   for (const [i, { cells }] of sheets.entries()) {
     const sheet = wb.sheets[i]!
     fitArrays(sheet, cells.arrays)
+    tieDrawings(wb, sheet, warnings)
     for (const { r, c, saved } of cells.doubtful) {
       // Functions that are younger than the format stand there as an error.
       if (sheet.getValue(r, c) instanceof XLError) wb.setValue(sheet, r, c, saved, { recalc: false })

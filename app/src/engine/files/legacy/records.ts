@@ -106,6 +106,17 @@ export class Fields {
     return this.bytes.length - this.at + behind
   }
 
+  /** Leaves out what is left of the body, or of the continuation that is read. */
+  nextPiece(): this {
+    this.at = this.bytes.length
+    return this
+  }
+
+  /** The continuations that were not begun. */
+  behind(): readonly Uint8Array[] {
+    return this.pieces.slice(this.place + 1)
+  }
+
   /** Goes to the next continuation; false when there is none. */
   private continue(): boolean {
     const next = this.pieces[this.place + 1]

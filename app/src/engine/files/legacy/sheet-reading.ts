@@ -3,6 +3,7 @@ import type { SheetData } from '../../workbook/record.ts'
 import type { ForeignRecord } from '../../workbook/records.ts'
 import type { CellReader } from './cells.ts'
 import type { RuleBlock } from './conditions.ts'
+import type { ObjectEntry, ObjectText } from './drawing/object-records.ts'
 import type { Globals } from './globals.ts'
 import type { Fields, RecordWalk } from './records.ts'
 import type { ReadValidation } from './validations.ts'
@@ -20,8 +21,13 @@ export class SheetReading {
   isFrozen = false
   /** Notes by the number of the object that holds their text. */
   readonly notes: { r: number; c: number; object: number; author: string }[] = []
-  /** Texts of objects by their numbers. */
-  readonly texts = new Map<number, string>()
+  /** Objects in the order of their shapes in the drawing, and their texts by their numbers. */
+  readonly objects: ObjectEntry[] = []
+  readonly texts = new Map<number, ObjectText>()
+  /** The pieces of the sheet's drawing. */
+  readonly drawing: Uint8Array[] = []
+  /** Where the records of charts begin in the stream, and the places of their objects. */
+  readonly charts: { start: number; object: number }[] = []
   readonly links: { r1: number; r2: number; c1: number; c2: number; url: string }[] = []
   readonly rules: RuleBlock[] = []
   readonly validations: ReadValidation[] = []

@@ -69,7 +69,7 @@ export const plainLines = (text: string): string => text.replace(/\r\n?/g, '\n')
 /** Puts the notes with a text on their cells. */
 export function finishNotes({ data, notes, texts }: SheetReading): void {
   for (const { r, c, object, author } of notes) {
-    const text = texts.get(object)
+    const text = texts.get(object)?.text
     if (text === undefined) continue
     const note: CellNote = { text: ownText(plainLines(text), author), author, note: true }
     data.comments!.push([KEY(r, c), note])

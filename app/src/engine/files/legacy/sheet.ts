@@ -3,6 +3,8 @@ import type { SheetData } from '../../workbook/record.ts'
 import type { NameLookup } from '../package/formula.ts'
 import { CellReader } from './cells.ts'
 import { CONDITION_RECORDS, finishConditions } from './conditions.ts'
+import { OBJECT_RECORDS } from './drawing/object-records.ts'
+import { finishDrawing } from './drawing/objects.ts'
 import { beginsPart, DAMAGED, type Globals, readSafely } from './globals.ts'
 import { finishLines, LINE_RECORDS } from './lines.ts'
 import { finishPage, PAGE_RECORDS } from './page.ts'
@@ -13,7 +15,15 @@ import { finishLinks, finishNotes, SHEET_RECORDS } from './sheet-records.ts'
 import { finishValidations, VALIDATION_RECORDS } from './validations.ts'
 
 const READERS = new Map(
-  [LINE_RECORDS, SHEET_RECORDS, LOCK_RECORDS, PAGE_RECORDS, CONDITION_RECORDS, VALIDATION_RECORDS].flat(),
+  [
+    LINE_RECORDS,
+    SHEET_RECORDS,
+    LOCK_RECORDS,
+    PAGE_RECORDS,
+    CONDITION_RECORDS,
+    VALIDATION_RECORDS,
+    OBJECT_RECORDS,
+  ].flat(),
 )
 
 const START = 0x0809
@@ -50,6 +60,8 @@ export interface SheetSource {
   names: NameLookup
 }
 
+const isChart = ({ at, end, view }: RecordWalk): boolean => end - at >= 4 && view.getUint16(at + 2, true) === 0x20
+
 /** Reads a sheet; pauses now and then, each time telling which part of the stream is done. */
 export function* readSheet(globals: Globals, { stream, index, names }: SheetSource): Generator<number, SheetReading> {
   const { name, start, hidden, veryHidden } = globals.sheets[index]!
@@ -69,8 +81,9 @@ export function* readSheet(globals: Globals, { stream, index, names }: SheetSour
   for (let count = 1; !isWhole && walk.step(); count++) {
     const { type } = walk
     if (count % A_STEP === 0) yield walk.at / stream.length
-    if (type === START) depth++
-    else if (type === END) isWhole = depth-- === 0
+    if (type === START) {
+      if (depth++ === 0 && isChart(walk)) sheet.charts.push({ start: walk.start, object: sheet.objects.length - 1 })
+    } else if (type === END) isWhole = depth-- === 0
     else if (type === VIEW_START) isOfView = true
     else if (type === VIEW_END) isOfView = false
     else if (depth === 0 && !isOfView) {
@@ -78,11 +91,11 @@ export function* readSheet(globals: Globals, { stream, index, names }: SheetSour
     }
   }
   if (!isWhole) globals.warnings.add(DAMAGED)
-  finish(sheet)
+  finish(sheet, stream)
   return sheet
 }
 
-function finish(sheet: SheetReading): void {
+function finish(sheet: SheetReading, stream: Uint8Array): void {
   const { data, cells, lock } = sheet
   finishLines(data)
   finishPage(sheet)
@@ -92,6 +105,7 @@ function finish(sheet: SheetReading): void {
   finishValidations(sheet)
   const protection = sheetProtection(lock)
   if (protection) data.protection = protection
+  finishDrawing(sheet, stream)
   data.block = cells.finish()
 }
 

@@ -212,10 +212,8 @@ function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], warnings: Set<
     if (shownRows) hideOthers(sheet, shownRows)
   }
   for (const sheet of wb.sheets) {
-    const drawn = countDrawn(sheet)
-    resolveReferences(wb, sheet)
+    tieDrawings(wb, sheet, warnings)
     for (const chart of sheet.charts) bindChart(sheet, chart)
-    if (countDrawn(sheet) < drawn) warnings.add(NO_CELLS)
     for (const { header, columns, r1, c1 } of sheet.tables) {
       // Some programs keep a year as a number there; others then take the table for damage.
       for (const [i, { name }] of header ? columns.entries() : []) {
@@ -227,7 +225,7 @@ function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], warnings: Set<
 }
 
 /** Some programs allow sheet names that others, this one included, take for damage. Formulas follow the new name. */
-function renameUnusable(wb: Workbook, remarks: Set<string>): void {
+export function renameUnusable(wb: Workbook, remarks: Set<string>): void {
   for (const sheet of wb.sheets) {
     const { name } = sheet
     if (wb.validSheetName(name) === null) continue
@@ -243,7 +241,8 @@ function renameUnusable(wb: Workbook, remarks: Set<string>): void {
   }
 }
 
-function hideOthers(sheet: Sheet, { runs }: RowSet): void {
+/** Hides all rows but these. */
+export function hideOthers(sheet: Sheet, { runs }: RowSet): void {
   let from = 0
   for (let i = 0; i < runs.length; i += 2) {
     if (runs[i]! > from) sheet.hiddenRows.add(from, runs[i]! - 1)
@@ -258,6 +257,13 @@ const NO_CELLS = 'Charts and sparklines over the cells of other workbooks were l
 /** How many things on a sheet show cells: series of charts, and sparklines. */
 const countDrawn = ({ charts, sparklines }: Sheet): number =>
   charts.reduce((count, { series }) => count + series.length, sparklines.length)
+
+/** Ties what shows cells to its sheets; what shows cells of other workbooks is left out, with a word. */
+export function tieDrawings(wb: Workbook, sheet: Sheet, warnings: Set<string>): void {
+  const drawn = countDrawn(sheet)
+  resolveReferences(wb, sheet)
+  if (countDrawn(sheet) < drawn) warnings.add(NO_CELLS)
+}
 
 /**
  * Charts and sparklines were read before all sheets had their numbers: they name sheets. What shows cells of a

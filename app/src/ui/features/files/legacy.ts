@@ -28,7 +28,7 @@ export const readLegacy: Reader<PackedFile> = async (app, file, box) => {
     return open(password)
   })
   const notes = notesOf(wb)
-  notes.warnings = wb.importWarnings
+  notes.warnings = [...wb.importWarnings, ...wb.importRemarks]
   if (password !== undefined) notes.password = password
   return wb
 }

@@ -20,7 +20,7 @@ const OCX_TYPES: ReadonlyMap<string, string> = new Map([
   ['dfd181e0-5e2f-11ce-a449-00aa004a803d', 'scrollbar'],
   ['4c599241-6926-101b-9992-00000b65c6f9', 'image'],
 ])
-const FOREIGN = 'Some ActiveX controls of other programs were left out.'
+export const FOREIGN = 'Some ActiveX controls of other programs were left out.'
 const UNREADABLE = 'An ActiveX control could not be read and was left out.'
 /** Controls are never smaller than this. */
 const LEAST = { w: 8, h: 8 }
@@ -41,13 +41,12 @@ function positionOrState(type: string, value: unknown): Partial<ControlRecord> {
   return { value: String(value), text: String(value) }
 }
 
-function recordOf(type: string, bytes: Uint8Array | null, properties: XmlNode | undefined): ControlRecord {
+/** A control's record from its saved bytes and the cells that it is tied to. */
+export function activeXRecord(type: string, bytes: Uint8Array | null, linked?: string, items?: string): ControlRecord {
   const saved = bytes ? readOcxData(type, bytes) : {}
   const kept = ['caption', 'min', 'max', 'groupName', 'passwordChar', 'backColor', 'foreColor'].filter(
     name => name in saved,
   )
-  const linked = properties?.attrs.get('linkedCell')
-  const items = properties?.attrs.get('listFillRange')
   return {
     type,
     activeX: true,
@@ -74,7 +73,9 @@ function controlOf(sheet: SheetReading, element: XmlNode, places: SheetPlaces): 
     return null
   }
   const data = sheet.relsOf(path).get(attrs.get('id') ?? '')?.target
-  const control = recordOf(type, data === undefined ? null : sheet.getBin(data), properties)
+  const own = (name: string): string | undefined => properties?.attrs.get(name)
+  const bytes = data === undefined ? null : sheet.getBin(data)
+  const control = activeXRecord(type, bytes, own('linkedCell'), own('listFillRange'))
   return {
     kind: 'control',
     id: '',

@@ -1,0 +1,352 @@
+// Charts of .xls files: a stream of records inside that of their sheet. Each record adds to the series, label or
+// group of series that was begun last.
+import type { Chart, ChartAxis, ChartSeries, ChartType, LegendPlace } from '../../../drawing/records.ts'
+import type { ReadChart } from '../../package/drawing/chart-read.ts'
+import { type NamedRef, parseRef } from '../../package/drawing/chart-references.ts'
+import { type Fields, RecordWalk } from '../records.ts'
+
+const ONE_TYPE = 'Combination charts were opened as one chart type.'
+const BUBBLES = 'Bubble charts were opened as scatter charts.'
+const FLAT = 'Some chart types (3-D, surface, pie of pie) were opened as the nearest flat chart.'
+const NO_TRENDS = 'Trendlines and error bars of charts in .xls files were left out.'
+
+interface Series {
+  name: NamedRef | { text: string } | null
+  cat: NamedRef | null
+  val: NamedRef | null
+  group: number
+  /** Of its line, and of the areas that it fills. */
+  lineColor?: string
+  fillColor?: string
+  /** A trendline or error bars of another one. */
+  isHelper: boolean
+}
+interface Label {
+  text: string
+  ref: NamedRef | null
+}
+interface Group {
+  index: number
+  type: ChartType
+  sub: string
+  isSecondary: boolean
+}
+
+class ChartReader {
+  readonly series: Series[] = []
+  readonly groups: Group[] = []
+  readonly pointColors: string[] = []
+  readonly axes: { category?: ChartAxis; value?: ChartAxis; second?: ChartAxis } = {}
+  title: Chart['title'] = null
+  titles: { value?: string | NamedRef; category?: string | NamedRef } = {}
+  legend: LegendPlace = 'none'
+  dataLabels: Chart['dataLabels'] = false
+  /** What the last record began, and what is read now. */
+  part: Series | Label | null = null
+  group = 0
+  /** Whether the axes that follow are those at the other side; null where the file doesn't say. */
+  second: boolean | null = null
+  axis: 'category' | 'value' | 'second' | null = null
+  /** The point that is formatted; -1 for the whole series, null for neither. */
+  point: number | null = null
+  readonly warn: (sentence: string) => void
+  private readonly decode: (tokens: Uint8Array) => string
+
+  constructor(decode: (tokens: Uint8Array) => string, warn: (sentence: string) => void) {
+    this.decode = decode
+    this.warn = warn
+  }
+
+  get lastSeries(): Series | null {
+    return this.part && 'group' in this.part ? this.part : null
+  }
+  get label(): Label | null {
+    return this.part && 'ref' in this.part ? this.part : null
+  }
+
+  reference(tokens: Uint8Array): NamedRef | null {
+    try {
+      return tokens.length > 0 ? parseRef(this.decode(tokens)) : null
+    } catch {
+      return null
+    }
+  }
+
+  addGroup(type: ChartType, sub: string): void {
+    this.groups.push({ index: this.group, type, sub, isSecondary: this.second ?? this.group > 0 })
+  }
+}
+
+const CELLS = 2
+
+/** Where a name, values or categories come from. */
+function readSource(fields: Fields, chart: ChartReader): void {
+  const role = fields.u8()
+  const kind = fields.u8()
+  const tokens = fields.skip(4).take(fields.u16())
+  const ref = kind === CELLS ? chart.reference(tokens) : null
+  const { lastSeries, label } = chart
+  if (lastSeries && role === 0) lastSeries.name = ref
+  else if (lastSeries && role === 1) lastSeries.val = ref
+  else if (lastSeries && role === 2) lastSeries.cat = ref
+  else if (label && role === 0) label.ref = ref
+}
+
+function readText(fields: Fields, { lastSeries, label }: ChartReader): void {
+  const text = fields.skip(2).text(1)
+  if (lastSeries) lastSeries.name ??= { text }
+  else if (label) label.text = text
+}
+
+const TITLE = 1
+const VALUE_AXIS = 2
+const CATEGORY_AXIS = 3
+
+function readTitle(fields: Fields, chart: ChartReader): void {
+  const { label } = chart
+  if (!label) return
+  const own = (usual: string): string | NamedRef =>
+    label.ref ? { ...label.ref, shown: label.text || usual } : label.text || usual
+  const place = fields.u16()
+  if (place === TITLE) chart.title = own('auto')
+  else if (place === VALUE_AXIS) chart.titles.value ??= own('Axis Title')
+  else if (place === CATEGORY_AXIS) chart.titles.category ??= own('Axis Title')
+}
+
+const stackedSub = (flags: number, usual: string): string => (flags & 2 ? 'percent' : flags & 1 ? 'stacked' : usual)
+
+const LEGENDS: readonly LegendPlace[] = ['bottom', 'right', 'top', 'right', 'left']
+
+/** What is fixed about the numbers of an axis. */
+function readScale(fields: Fields, { axes, axis }: ChartReader): void {
+  if (!axis) return
+  const [min, max, step] = [fields.f64(), fields.f64(), fields.f64()]
+  const flags = fields.skip(16).u16()
+  const isLog = (flags & 0x20) !== 0
+  // The ends of a logarithmic scale are powers of ten.
+  const end = (value: number): number => (isLog ? 10 ** value : value)
+  const own: ChartAxis = {
+    ...(!(flags & 1) && Number.isFinite(min) && { min: end(min) }),
+    ...(!(flags & 2) && Number.isFinite(max) && { max: end(max) }),
+    ...(!(flags & 4) && !isLog && step > 0 && { step }),
+    ...(isLog && { logBase: 10 }),
+    ...(flags & 0x40 && { reversed: true }),
+  }
+  if (Object.keys(own).length > 0) axes[axis] = own
+}
+
+/** A colour of a whole series or of a single point; one that the program chose has a flag. */
+function readColor(fields: Fields, chart: ChartReader, name: 'lineColor' | 'fillColor'): void {
+  const { point, lastSeries } = chart
+  if (point === null || !lastSeries) return
+  const color = `#${fields.take(3).toHex()}`
+  const isAutomatic = (fields.skip(name === 'lineColor' ? 5 : 7).u16() & 1) === 1
+  if (isAutomatic) return
+  if (point === WHOLE) lastSeries[name] ??= color
+  else if (chart.series.length === 1 && name === 'fillColor' && point < MOST_COLORS) chart.pointColors[point] = color
+}
+const WHOLE = 0xffff
+const MOST_COLORS = 5000
+
+const AXES = ['category', 'value'] as const
+
+function readAxis(fields: Fields, chart: ChartReader): void {
+  const name = AXES[fields.u16()] ?? null
+  chart.axis = chart.second ? (name === 'value' ? 'second' : null) : name
+}
+
+type Reader = (fields: Fields, chart: ChartReader) => void
+
+/** Each record: what it adds to the chart. */
+const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
+  [
+    0x1003,
+    (_, chart) => {
+      const series: Series = { name: null, cat: null, val: null, group: 0, isHelper: false }
+      chart.series.push(series)
+      chart.part = series
+      chart.point = null
+    },
+  ],
+  [0x1051, readSource],
+  [0x100d, readText],
+  [
+    0x1045,
+    (fields, { lastSeries }) => {
+      if (lastSeries) lastSeries.group = fields.u16()
+    },
+  ],
+  [
+    0x104a,
+    (_, chart) => {
+      if (chart.lastSeries) chart.lastSeries.isHelper = true
+      chart.warn(NO_TRENDS)
+    },
+  ],
+  // The format of a series, with its lines and areas; labels on its points.
+  [
+    0x1006,
+    (fields, chart) => {
+      chart.point = fields.u16()
+    },
+  ],
+  [0x1007, (fields, chart) => readColor(fields, chart, 'lineColor')],
+  [0x100a, (fields, chart) => readColor(fields, chart, 'fillColor')],
+  [
+    0x100c,
+    (fields, chart) => {
+      const flags = fields.u16()
+      if (flags & 7) chart.dataLabels = flags & 6 ? true : chart.dataLabels || 'value'
+    },
+  ],
+  // Titles: a label, and what it belongs to.
+  [
+    0x1025,
+    (_, chart) => {
+      chart.part = { text: '', ref: null }
+    },
+  ],
+  [0x1027, readTitle],
+  // Axes: those at one side, each of them, and its scale.
+  [
+    0x1041,
+    (fields, chart) => {
+      chart.second = fields.u16() === 1
+    },
+  ],
+  [0x101d, readAxis],
+  [0x101f, readScale],
+  [
+    0x1020,
+    (fields, { axis, axes }) => {
+      if (axis === 'category' && fields.skip(6).u16() & 4) axes.category = { reversed: true }
+    },
+  ],
+  [
+    0x1015,
+    (fields, chart) => {
+      chart.legend = fields.left < 17 ? 'right' : (LEGENDS[fields.skip(16).u8()] ?? 'right')
+    },
+  ],
+  // Groups of series that are drawn in one way.
+  [
+    0x1014,
+    (fields, chart) => {
+      chart.group = fields.left < 20 ? chart.groups.length : fields.skip(18).u16()
+      chart.part = null
+    },
+  ],
+  [
+    0x1017,
+    (fields, chart) => {
+      const flags = fields.skip(4).u16()
+      chart.addGroup(flags & 1 ? 'bar' : 'column', stackedSub(flags >> 1, 'clustered'))
+    },
+  ],
+  [0x1018, (fields, chart) => chart.addGroup('line', stackedSub(fields.u16(), 'markers'))],
+  [0x101a, (fields, chart) => chart.addGroup('area', stackedSub(fields.u16(), 'plain'))],
+  [0x1019, (fields, chart) => chart.addGroup(fields.skip(2).u16() > 0 ? 'doughnut' : 'pie', 'plain')],
+  [
+    0x101b,
+    (fields, chart) => {
+      if (fields.left >= 6 && fields.skip(4).u16() & 1) chart.warn(BUBBLES)
+      chart.addGroup('scatter', 'plain')
+    },
+  ],
+  [0x103e, (_, chart) => chart.addGroup('radar', 'plain')],
+  [0x1040, (_, chart) => chart.addGroup('radar', 'filled')],
+  [
+    0x103f,
+    (_, chart) => {
+      chart.warn(FLAT)
+      chart.addGroup('area', 'plain')
+    },
+  ],
+  [
+    0x1035,
+    (_, chart) => {
+      chart.warn(FLAT)
+      chart.addGroup('pie', 'plain')
+    },
+  ],
+  [0x103a, (_, chart) => chart.warn(FLAT)],
+])
+
+const COMBINED: ReadonlyMap<ChartType, ChartSeries['kind']> = new Map([
+  ['column', 'column'],
+  ['bar', 'column'],
+  ['line', 'line'],
+  ['area', 'area'],
+])
+const AS_LINES: ReadonlySet<ChartType> = new Set(['line', 'scatter', 'radar'])
+
+function seriesOf(chart: ChartReader, own: Series, isCombo: boolean): ChartSeries {
+  const group = chart.groups.find(({ index }) => index === own.group) ?? chart.groups[0]!
+  const color = AS_LINES.has(group.type) ? own.lineColor : own.fillColor
+  const { name, cat, val } = own
+  return {
+    name,
+    cat,
+    val,
+    ...(color && { color }),
+    ...(isCombo && { kind: COMBINED.get(group.type)!, ...(group.isSecondary && { axis: 'secondary' as const }) }),
+  }
+}
+
+function axesOf({ axes, groups }: ChartReader): Pick<Chart, 'axes'> {
+  // Bars stand from the bottom up in these files, and from the top down here.
+  const { category, ...others } = axes
+  const isTurned = (category?.reversed ?? false) !== (groups[0]!.type === 'bar')
+  const { reversed, ...own } = category ?? {}
+  const across: ChartAxis = { ...own, ...(isTurned && { reversed: true }) }
+  const all = { ...(Object.keys(across).length > 0 && { category: across }), ...others }
+  return Object.keys(all).length > 0 ? { axes: all } : {}
+}
+
+function built(chart: ChartReader): ReadChart | null {
+  const { groups, titles, pointColors } = chart
+  const [first] = groups
+  const own = chart.series.filter(({ val, isHelper }) => val && !isHelper)
+  if (!first || own.length === 0) return null
+  const isCombo = groups.length > 1 && groups.every(({ type }) => COMBINED.has(type))
+  if (groups.length > 1 && !isCombo) chart.warn(ONE_TYPE)
+  const series = own.map(one => seriesOf(chart, one, isCombo))
+  const hasSecond = series.some(({ axis }) => axis === 'secondary')
+  const [x, y] = first.type === 'bar' ? [titles.value, titles.category] : [titles.category, titles.value]
+  return {
+    type: isCombo ? 'combo' : first.type,
+    sub: isCombo ? (hasSecond ? 'colLineSec' : series[0]!.kind === 'area' ? 'areaCol' : 'colLine') : first.sub,
+    series,
+    title: chart.title,
+    legend: chart.legend,
+    dataLabels: chart.dataLabels,
+    palette: 'lagoon',
+    ...((x || y) && { axisTitles: { ...(x && { x }), ...(y && { y }) } }),
+    ...(/^(?:pie|doughnut)$/.test(first.type) && pointColors.length > 0 && { pointColors: Array.from(pointColors) }),
+    ...axesOf(chart),
+  }
+}
+
+const START = 0x0809
+const END = 0x000a
+
+/**
+ * Reads the chart whose records begin at a place of the stream; null for one that shows no cells. `decode` gives the
+ * text of a reference, `warn` is told what was changed.
+ */
+export function readChartStream(
+  stream: Uint8Array,
+  start: number,
+  decode: (tokens: Uint8Array) => string,
+  warn: (sentence: string) => void,
+): ReadChart | null {
+  const chart = new ChartReader(decode, warn)
+  const walk = new RecordWalk(stream, start)
+  walk.step()
+  for (let depth = 1; depth > 0 && walk.step(); ) {
+    if (walk.type === START) depth++
+    else if (walk.type === END) depth--
+    else if (depth === 1) RECORDS.get(walk.type)?.(walk.fields(), chart)
+  }
+  return built(chart)
+}

@@ -1,0 +1,260 @@
+// Puts the objects of a sheet together: what their records say, and the place and look that the drawing gives them.
+// The first object record belongs to the first shape with such a record, and so on.
+
+import { anchorIn, placesIn, type SheetPlaces } from '../../../drawing/places.ts'
+import type { Chart, DrawingObject, PictureObject, ShapeFont, ShapeObject } from '../../../drawing/records.ts'
+import { concat } from '../../../encryption/bytes.ts'
+import type { ForeignRecord, ObjectRecord } from '../../../workbook/records.ts'
+import { activeXRecord, FOREIGN } from '../../package/drawing/activex.ts'
+import { pictureUrl } from '../../package/pictures.ts'
+import { decodeFormula } from '../formula.ts'
+import { DAMAGED } from '../globals.ts'
+import type { SheetReading } from '../sheet-reading.ts'
+import { plainLines } from '../sheet-records.ts'
+import { type ArtShape, numberOf, readSheetShapes, shapeBox, textOf } from './art.ts'
+import { readChartStream } from './chart.ts'
+import { KIND, type ObjectEntry, type ObjectText } from './object-records.ts'
+import { shapeFromArt } from './shapes.ts'
+
+const FOREIGN_PICTURE = "Some pictures use a format Quintabel can't show yet (EMF, WMF or TIFF) and were left out."
+const NO_PICTURE = 'A picture could not be read and was left out.'
+const RECTANGLES = 'Freeform shapes and some AutoShapes in older .xls files were brought over as rectangles.'
+const NO_CHART = 'A chart could not be read and was left out.'
+
+/** Properties of shapes by their numbers. */
+const PICTURE = 260
+const NAME = 896
+const DESCRIPTION = 897
+const VISIBILITY = 959
+const IS_HIDDEN = 0x0002_0002
+
+const LEAST = 8
+
+/** Form controls by the kinds of their records: their type here, and the name that they get. */
+const CONTROLS: ReadonlyMap<number, readonly [type: string, name: string]> = new Map([
+  [11, ['checkbox', 'Check Box']],
+  [12, ['option', 'Option Button']],
+  [14, ['label', 'Label']],
+  [16, ['spin', 'Spinner']],
+  [17, ['scroll', 'Scroll Bar']],
+  [18, ['list', 'List Box']],
+  [19, ['group', 'Group Box']],
+  [20, ['combo', 'Drop Down']],
+])
+
+/** Where an object lies. It gets its id at the end. */
+type Placed = Pick<ObjectRecord, 'anchor' | 'id'> & { w: number; h: number }
+
+/** What the objects of one sheet are made of. */
+class ObjectBuilder {
+  readonly sheet: SheetReading
+  readonly places: SheetPlaces
+  private readonly shapes: readonly ArtShape[]
+  private readonly entries = new Map<number, ObjectEntry>()
+  /** How many objects of each name there are. */
+  private readonly counts = new Map<string, number>()
+
+  constructor(sheet: SheetReading) {
+    this.sheet = sheet
+    this.places = placesIn(sheet.data)
+    this.shapes = readSheetShapes(concat(...sheet.drawing))
+    for (const entry of sheet.objects) this.entries.set(entry.id, entry)
+  }
+
+  shapeAt = (i: number): ArtShape | undefined => this.shapes[i]
+
+  placed(shape: ArtShape, least = LEAST): Placed | null {
+    const box = shapeBox(shape, this.places)
+    if (!box) return null
+    const [w, h] = [box.w, box.h].map(size => Math.max(least, Math.round(size))) as [number, number]
+    return { id: '', anchor: anchorIn(this.places, box.x, box.y), w, h }
+  }
+
+  /** What objects of all kinds have in common. */
+  names(shape: ArtShape, usual: string, entry?: ObjectEntry): Pick<DrawingObject, 'name' | 'alt' | 'hidden' | 'print'> {
+    const { properties } = shape
+    const count = (this.counts.get(usual) ?? 0) + 1
+    this.counts.set(usual, count)
+    const alt = textOf(properties, DESCRIPTION)
+    const isHidden = ((numberOf(properties, VISIBILITY) ?? 0) & IS_HIDDEN) === IS_HIDDEN
+    return {
+      name: textOf(properties, NAME) ?? `${usual} ${count}`,
+      ...(alt && { alt }),
+      ...(isHidden && { hidden: true }),
+      ...(entry && !entry.isPrinted && { print: false }),
+    }
+  }
+
+  /** The text of an object's formula; undefined without one that can be read. */
+  decoded(tokens: Uint8Array | undefined): string | undefined {
+    if (!tokens?.length) return undefined
+    try {
+      return decodeFormula(tokens, null, this.sheet.globals, { r: 0, c: 0, sheet: this.sheet.index })
+    } catch {
+      return undefined
+    }
+  }
+
+  macro(entry: ObjectEntry): Pick<DrawingObject, 'macro'> {
+    const macro = this.decoded(entry.macro)?.replace(/^.*!/s, '')
+    return macro ? { macro } : {}
+  }
+
+  text({ id }: ObjectEntry): ObjectText | undefined {
+    const own = this.sheet.texts.get(id)
+    return own?.text ? { ...own, text: plainLines(own.text) } : undefined
+  }
+
+  /** The cell of a control. Option buttons of one group share that of the first. */
+  linked(entry: ObjectEntry): string | undefined {
+    const own = this.decoded(entry.linked)
+    if (own || !entry.option) return own
+    const seen = new Set([entry])
+    for (let at = this.entries.get(entry.option.next); at?.option && !seen.has(at); ) {
+      const theirs = this.decoded(at.linked)
+      if (theirs) return theirs
+      seen.add(at)
+      at = this.entries.get(at.option.next)
+    }
+    return undefined
+  }
+}
+
+function pictureOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): ObjectRecord | null {
+  const { globals } = build.sheet
+  const stored = globals.pictures[(numberOf(shape.properties, PICTURE) ?? 0) - 1]
+  if (!stored?.bytes) {
+    globals.warnings.add(stored ? FOREIGN_PICTURE : NO_PICTURE)
+    return null
+  }
+  const own: PictureObject = {
+    ...placed,
+    ...build.names(shape, 'Picture', entry),
+    ...build.macro(entry),
+    kind: 'pic',
+    src: pictureUrl(`.${stored.ext}`, stored.bytes)!,
+    lockAspect: true,
+  }
+  return own
+}
+
+function controlRecord(build: ObjectBuilder, entry: ObjectEntry, type: string): ForeignRecord {
+  const linked = build.linked(entry)
+  const items = build.decoded(entry.items)
+  const { state, scroll, list } = entry
+  const hasState = type === 'checkbox' || type === 'option'
+  return {
+    type,
+    ...(linked && { linked }),
+    ...(items && { items }),
+    ...(hasState && state !== undefined && { value: state }),
+    ...((type === 'spin' || type === 'scroll') && scroll),
+    ...(list && { value: list.selected }),
+    ...(list && type === 'combo' && list.lines > 0 && { dropLines: list.lines }),
+    ...(list?.isMulti && type === 'list' && { multi: true }),
+  }
+}
+
+/** Controls of the newer kind name their class. */
+const FORMS = /^Forms\.(\w+)\.1$/i
+
+function activeXOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): ObjectRecord | null {
+  const { className, at, size } = entry.activeX!
+  const type = FORMS.exec(className)?.[1]?.toLowerCase()
+  const { controls, warnings } = build.sheet.globals
+  if (!type) {
+    warnings.add(FOREIGN)
+    return null
+  }
+  const bytes = controls && at + size <= controls.length ? controls.subarray(at, at + size) : null
+  const control = activeXRecord(type, bytes, build.decoded(entry.linked), build.decoded(entry.items))
+  return { ...placed, ...build.names(shape, type, entry), kind: 'control', control }
+}
+
+function controlOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): ObjectRecord {
+  const [type, usual] = CONTROLS.get(entry.kind)!
+  const caption = build.text(entry)?.text
+  const control = { ...controlRecord(build, entry, type), ...(caption && { caption }) }
+  const names = build.names(shape, usual, entry)
+  return { ...placed, ...names, ...build.macro(entry), kind: 'control', control, ...(caption && { text: caption }) }
+}
+
+function fontOf({ sheet }: ObjectBuilder, { font }: ObjectText): ShapeFont {
+  const { tables } = sheet.globals
+  const own = font === undefined ? undefined : tables.fonts[font]
+  if (!own) return { size: 10, color: '#000000' }
+  const { bold, italic, underline } = own.look
+  return {
+    size: own.size,
+    color: tables.colorHex(own.color) ?? '#000000',
+    ...(own.name !== tables.defaultFont.name && { name: own.name }),
+    ...(bold && { bold }),
+    ...(italic && { italic }),
+    ...(underline && { underline: true }),
+  }
+}
+
+function shapeOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): ObjectRecord {
+  const { globals } = build.sheet
+  const { look, isKnown } = shapeFromArt(shape, entry.kind, globals.tables.palette)
+  if (!isKnown) globals.warnings.add(RECTANGLES)
+  const text = build.text(entry)
+  const own: ShapeObject = {
+    ...look,
+    ...placed,
+    ...build.names(shape, look.button ? 'Button' : look.textBox ? 'TextBox' : 'Shape', entry),
+    ...build.macro(entry),
+    ...(text && { text: text.text, font: fontOf(build, text), align: text.align, valign: text.valign }),
+  }
+  return own
+}
+
+function chartOf(build: ObjectBuilder, stream: Uint8Array, start: number, object: number): Chart | null {
+  const { warnings } = build.sheet.globals
+  const shape = build.shapeAt(object)
+  const placed = shape && build.placed(shape)
+  const decode = (tokens: Uint8Array): string => build.decoded(tokens) ?? ''
+  const read = placed && readChartStream(stream, start, decode, sentence => warnings.add(sentence))
+  return read ? { ...placed, ...read, ...build.names(shape, 'Chart') } : null
+}
+
+/** An object that lists of a filter or notes have, and nobody placed. */
+const isOwnPart = ({ kind, linked, items }: ObjectEntry): boolean =>
+  kind === KIND.group || kind === KIND.note || (kind === KIND.dropDown && !linked && !items)
+
+function objectOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape): ObjectRecord | null {
+  const isLine = entry.kind === 1
+  const placed = build.placed(shape, isLine ? 0 : LEAST)
+  if (!placed) return null
+  if (entry.activeX && !/^Forms\./i.test(entry.activeX.className)) entry.activeX = undefined
+  if (entry.activeX) return activeXOf(build, entry, shape, placed)
+  if (entry.kind === KIND.picture) return pictureOf(build, entry, shape, placed)
+  return (CONTROLS.has(entry.kind) ? controlOf : shapeOf)(build, entry, shape, placed)
+}
+
+/** Gives the sheet its pictures, shapes, controls and charts, in the order in which they lie on each other. */
+export function finishDrawing(sheet: SheetReading, stream: Uint8Array): void {
+  const { objects, charts, data, globals, index } = sheet
+  if (objects.length === 0) return
+  const { warnings } = globals
+  const build = new ObjectBuilder(sheet)
+  const starts = new Map(charts.map(({ start, object }) => [object, start]))
+  const id = (place: number): string => `x${index}o${place}${Date.now().toString(36)}`
+  let z = 0
+  for (const [i, entry] of objects.entries()) {
+    try {
+      const start = starts.get(i)
+      const shape = build.shapeAt(i)
+      if (entry.kind === KIND.chart || start !== undefined) {
+        const chart = start === undefined ? null : chartOf(build, stream, start, i)
+        if (chart) (data.charts ??= []).push({ ...chart, id: id(i), z: z++ })
+        else warnings.add(NO_CHART)
+      } else if (shape && !isOwnPart(entry)) {
+        const object = objectOf(build, entry, shape)
+        if (object) (data.objects ??= []).push({ ...object, id: id(i), z: z++ })
+      }
+    } catch {
+      warnings.add(DAMAGED)
+    }
+  }
+}
