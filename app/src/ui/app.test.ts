@@ -15,6 +15,16 @@ test('fonts to measure texts with', () => {
     '700 16px "Arial", Carlito, "Segoe UI", sans-serif',
   )
   assert.match(app.cssFont({ italic: true }), /^italic 14\.666\d+px "Calibri"/)
+  const kinds: [font: string, kind: string][] = [
+    ['Courier New', 'monospace'],
+    ['DejaVu Sans Mono', 'monospace'],
+    ['Times New Roman', 'serif'],
+    ['Century Schoolbook', 'serif'],
+    ['MS Sans Serif', 'sans-serif'],
+    ['Century Gothic', 'sans-serif'],
+    ['Monotype Corsiva', 'sans-serif'],
+  ]
+  for (const [font, kind] of kinds) assert.match(app.cssFont({ font }), new RegExp(`[ "],? ${kind}$`), font)
 })
 
 test('a workbook shows the sheet that was asked for, else the one it was saved on', () => {

@@ -34,6 +34,7 @@ import { installPageCommands } from './page/index.ts'
 import { installProtectionDialogs } from './protection/index.ts'
 import { installRowsAndColumns } from './rows-columns/index.ts'
 import { installTemplates } from './templates/index.ts'
+import { installCurrentTheme } from './themes/current.ts'
 import { installViews } from './view/index.ts'
 
 export function installActions(app: typeof App): void {
@@ -65,6 +66,7 @@ export function installActions(app: typeof App): void {
 export function installActions2(app: typeof App): void {
   installPageCommands(app)
   installTemplates(app)
+  installCurrentTheme(app)
   installOptionsDialog()
   installSymbolDialog()
   installHelp()

@@ -10,13 +10,13 @@ import {
   type Scene,
   type TextMark,
 } from '../../../engine/drawing/chart/scene.ts'
-import { FONT_FALLBACK } from '../../sheet/grid/fonts.ts'
+import { standInsFor } from '../../sheet/grid/fonts.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
 
 export type AnyContext = PaintContext
 
 /** The font of a chart's texts at a size in pixels. */
-export const chartFont = (family: string, size: number): string => `${size}px "${family}", ${FONT_FALLBACK}`
+export const chartFont = (family: string, size: number): string => `${size}px "${family}", ${standInsFor(family)}`
 
 /** From pixels of a chart to those of the canvas, and from there to whole ones of the display. */
 interface Place {

@@ -191,6 +191,8 @@ const operations = {
     this.filePath = path ?? null
     this.keptEdits = path && KEEPS_ALL.test(path) ? this.edits : -1
     this.setWorkbook(wb)
+    // Rows are measured in its font below.
+    this.applyThemeToUI()
     if (notes.layOutPivots) {
       notes.layOutPivots = false
       layOutPivots(this, wb)

@@ -8,6 +8,7 @@ import type { BorderEdge, Rect, Style } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { displayOf } from '../../sheet/grid/display.ts'
+import { standInsFor } from '../../sheet/grid/index.ts'
 import { fillCss } from '../../sheet/painting/fills.ts'
 import { cfIconImg } from '../../sheet/painting/iconsets.ts'
 import { esc } from '../../widgets/index.ts'
@@ -42,7 +43,7 @@ function cssOf(style: Style, result: ConditionalResult | null, align: string): s
     (style.underline || style.strike || result?.strike) &&
       `text-decoration:${[style.underline && 'underline', (style.strike || result?.strike) && 'line-through'].filter(Boolean).join(' ')}`,
     color && `color:${colorText(color)}`,
-    font && `font-family:${fontText(font)},Carlito,Arial,sans-serif`,
+    font && `font-family:${fontText(font)},${standInsFor(font).replaceAll('"', "'")}`,
     size && `font-size:${size}pt`,
     side !== 'left' && `text-align:${side}`,
     vAlign && vAlign !== 'bottom' && `vertical-align:${vAlign === 'justify' ? 'top' : vAlign}`,

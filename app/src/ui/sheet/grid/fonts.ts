@@ -14,6 +14,16 @@ export const DEFAULT_SIZE = 11
 /** Families that stand in for a missing one. Carlito has Calibri's measures and comes with the program. */
 export const FONT_FALLBACK = 'Carlito, "Segoe UI", Inter, Arial, sans-serif'
 
+const SERIF =
+  /times|georgia|cambria|garamond|palatino|antiqua|bookman|constantia|sitka|bodoni|baskerville|caslon|didot|schoolbook|roman|(?<!sans )serif/i
+const FIXED_WIDTH = /courier|consolas|console|menlo|monaco|typewriter|\bmono\b|monospace/i
+
+/** The families after a font's own in a list: where the computer lacks it, one of its kind stands in for it. */
+export function standInsFor(family: string): string {
+  if (FIXED_WIDTH.test(family)) return 'monospace'
+  return SERIF.test(family) ? 'serif' : FONT_FALLBACK
+}
+
 /** From one line of a text to the next, as a part of the font's height. */
 export const LINE_HEIGHT = 1.22
 
@@ -22,7 +32,8 @@ export const fontPixels = (style: Style, z: number): number => ((style.size ?? D
 
 function fontText(style: Style, z: number): string {
   const look = `${style.italic ? 'italic ' : ''}${style.bold ? '700' : '400'}`
-  return `${look} ${fontPixels(style, z).toFixed(2)}px "${style.font ?? DEFAULT_FONT}", ${FONT_FALLBACK}`
+  const family = style.font ?? DEFAULT_FONT
+  return `${look} ${fontPixels(style, z).toFixed(2)}px "${family}", ${standInsFor(family)}`
 }
 
 /** Fonts by zoom factor and style: cells share their styles, and a frame asks for every cell's font. */

@@ -20,6 +20,6 @@ for (const operations of [positions, texts, painting, hitTesting, scrolling, mou
 export { type GridTheme, REF_COLORS, THEMES } from './colors.ts'
 export type { CellDisplay } from './display.ts'
 export type { Box, GridDrag, Point } from './drag.ts'
-export { cssFont, DEFAULT_FONT, DEFAULT_SIZE, FONT_FALLBACK, setDefaultFont } from './fonts.ts'
+export { cssFont, DEFAULT_FONT, DEFAULT_SIZE, FONT_FALLBACK, setDefaultFont, standInsFor } from './fonts.ts'
 export type { GridLayout, LayoutCol, LayoutRow, Pane } from './layout.ts'
 export { Grid }

@@ -1,6 +1,5 @@
 // What the ribbon calls of themes, proofing, protection, sharing and the windows of the program.
-import { DEFAULT_THEME, type Theme } from '../../../engine/themes.ts'
-import type { Style } from '../../../engine/types.ts'
+import type { Theme } from '../../../engine/themes.ts'
 import type { MenuItems } from '../../widgets/index.ts'
 
 const state: {
@@ -18,13 +17,6 @@ export const review = {
   // themes
   themeMenuItems(menu: string): MenuItems | null {
     return null
-  },
-  /** A format of the default theme in the colours and fonts of the workbook's. */
-  themedPreset(style: Style): Style {
-    return style
-  },
-  theme(): Theme {
-    return DEFAULT_THEME
   },
   setTheme(theme: Theme, label: string): void {},
   sheetBackground(): void {},

@@ -54,8 +54,6 @@ export const tools = {
     return JSON.stringify(record)
   },
 
-  /** Gives palettes, table styles and the grid the workbook's theme. */
-  applyThemeToUI(force?: boolean): void {},
   /** Refreshes the Watch Window when it is open. */
   renderWatch(): void {},
   toggleDictate(): void {},

@@ -1,7 +1,7 @@
 // What the document theme gives to shapes that have no look of their own: the font of their text and effects.
 import type { ShapeFont } from '../../../../engine/drawing/records.ts'
 import type { ShapeEffects } from '../../../../engine/themes.ts'
-import { FONT_FALLBACK } from '../../../sheet/grid/fonts.ts'
+import { standInsFor } from '../../../sheet/grid/fonts.ts'
 
 /** Counts the changes of what is not written in the objects themselves. */
 let changes = 0
@@ -28,7 +28,7 @@ export function setThemeEffects(effects: ShapeEffects | null | undefined): void 
 export function fontOf(font: ShapeFont | undefined, pixels: number): string {
   const look = `${font?.italic ? 'italic ' : ''}${font?.bold ? '700' : '400'}`
   const name = typeof font?.name === 'string' ? font.name : shapeFont
-  return `${look} ${pixels.toFixed(2)}px "${name.replace(/["\\]/g, '')}", ${FONT_FALLBACK}`
+  return `${look} ${pixels.toFixed(2)}px "${name.replace(/["\\]/g, '')}", ${standInsFor(name)}`
 }
 
 /** Whether what is painted now lies on dark cells. */
