@@ -42,7 +42,7 @@ const layersOf = (data: ChartData): Layer[] =>
   KINDS.flatMap(kind => {
     const list = data.series.filter(series => series.kind === kind)
     const stacking = stackingOf(data, kind)
-    return list.length > 0 ? [{ kind, stacking, stacked: stack(list, stacking, kind !== 'column') }] : []
+    return list.length > 0 ? [{ kind, stacking, stacked: stack(list, stacking, kind) }] : []
   })
 
 /** What the values of one axis span; null when no series uses it. */
@@ -136,6 +136,22 @@ function addAreas(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
     const within = isCut(scale, 0, 0) ? axes.plot : axes.clip(series.secondary)
     const of = { kind: 'series', series: series.place } as const
     for (const { points, places } of pieces(cornersOf(tops, { slots, at: axes.at, each: axes.each, value: y }))) {
+      if (places.length === 1) {
+        // A point between two blanks has no width to fill: it stands as a line.
+        const [x, top] = points as [number, number]
+        const foot = y(bases ? bases[places[0]!]! : 0)
+        const around = [places[0]!, places[0]!]
+        marks.push({
+          t: 'path',
+          points: [x, top, x, foot],
+          places: around,
+          line: series.color,
+          width: LINE_WIDTH,
+          within,
+          of,
+        })
+        continue
+      }
       const bottom = underside(places, points, bases, y)
       const around = [
         ...places,

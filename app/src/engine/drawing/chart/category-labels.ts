@@ -70,7 +70,7 @@ export function namesBelow(sketch: Sketch, slots: Slots, width: number, most: nu
   if (words <= room) {
     const lines = texts.map(text => broken(text, TEXT, room, 99, sketch.measure))
     const deepest = Math.max(...lines.map(({ length }) => length))
-    if (deepest <= 3 && deepest * LINE <= most) {
+    if (deepest <= 4 && deepest * LINE <= most) {
       const labels = lines.map((own, slot) => ({ slot, lines: own }))
       return { labels, turn: 0, depth: deepest * LINE + OFF_AXIS }
     }

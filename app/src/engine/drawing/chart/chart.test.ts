@@ -109,6 +109,34 @@ test('lines break at blanks, and hidden rows are left out', () => {
   assert.ok(!textsOf(scene).includes('Feb'))
 })
 
+test('points beside blanks are drawn, and named in the legend', () => {
+  const { sheet, rect } = sheetWith('Part|Old|New', 'a|0.3|4', 'b||5', 'c|0.2|', 'd||2')
+  const draw = (type: ChartType, sub: string): Scene =>
+    sceneOf(sheet, chartOf(sheet, rect, type, sub, { legend: 'bottom' }))
+  // Each part has its slice in one of the rings.
+  assert.deepEqual(textsOf(draw('doughnut', 'plain')).slice(-4), ['a', 'b', 'c', 'd'])
+  // "Old" has two points by themselves, "New" two that are joined and one alone.
+  assert.deepEqual(
+    linesOf(draw('area', 'plain')).flatMap(({ places, width, fill }) =>
+      fill || width === 3 ? [new Set(Array.from(places!)).size] : [],
+    ),
+    [1, 1, 2, 1],
+  )
+  assert.deepEqual(Array.from(linesOf(draw('line', 'stacked'))[0]!.places!), [0, -1, 2])
+  const shares = barsOf(draw('pareto', 'plain')).map(({ h }) => h)
+  assert.ok(shares[0]! > 80 && shares[1]! > 50, 'bars of small numbers are as high as the chart')
+})
+
+test('nobody reads a title or a legend that says nothing', () => {
+  const { sheet, rect } = sheetWith('|A|B|C|D', '1|1|2|3|4', '2|5|6|7|8', '3|5|6|7|8', '4|5|6|7|8', '5|5|6|7|8')
+  const chart = chartOf(sheet, rect, 'column', 'clustered', { title: 'auto' })
+  assert.ok(!textsOf(sceneOf(sheet, chart)).includes('Chart Title'))
+  const titled = { ...chart, title: 'Sales' }
+  const seen = (h: number): string[] =>
+    textsOf(sceneOf(sheet, titled, 300, h)).filter(text => text === 'Sales' || text === 'A')
+  assert.deepEqual([seen(200), seen(100), seen(50)], [['Sales', 'A'], ['Sales'], []])
+})
+
 test('dates stand in the order of time, as far apart as they are', () => {
   const { sheet, rect } = sheetWith('Day|Price', '1/9/2024|4', '1/1/2024|1', '1/3/2024|2')
   const [line] = linesOf(sceneOf(sheet, chartOf(sheet, rect, 'line', 'plain')))
@@ -215,6 +243,8 @@ test('the recommended chart suits the cells', () => {
     [SALES, 'column clustered'],
     [['Day|Price', ...dates], 'line markers'],
     [['Part|Share', 'a|5', 'b|3', 'c|1'], 'pie plain'],
+    [['Quarter|Share', 'Q1|5', 'Q2|3', 'Q3|1'], 'column clustered'],
+    [['Day|Share', 'Monday|5', 'Tuesday|3'], 'column clustered'],
     [['Height|Weight', '170|70', '180|80', '165|60', '190|95'], 'scatter plain'],
     [['Month|Revenue|Growth', 'Jan|5000|0.1', 'Feb|7000|0.2'], 'combo colLineSec'],
     [['Department|Old|New', 'Research and Development|5|8', 'Customer Service|7|6'], 'bar clustered'],

@@ -40,7 +40,9 @@ export function layHistogram(sketch: Sketch, data: ChartData, room: Box): Box {
   let bins = hasNames ? byCategory(data) : binned(first.values, chart.bins, first.format)
   if (isPareto) bins = bins.toSorted((a, b) => b.count - a.count)
   const format = hasNames ? first.format : undefined
-  const high = Math.max(1, ...bins.map(({ count }) => count))
+  const most = Math.max(0, ...bins.map(({ count }) => count))
+  // How many values there are is counted in whole ones.
+  const high = hasNames ? most || 1 : Math.max(1, most)
   const axes = addAxes(sketch, room, {
     slots: slotsOf(namesOf(bins), bins.length, true),
     values: { low: 0, high, fromZero: true, whole: !hasNames, format },

@@ -18,6 +18,7 @@ export { type AxisName, type AxisRules, axesOf, FREE_AXIS, hasAxisRules } from '
 export { canHaveErrorBars, ERROR_AMOUNTS, errorBarsOf } from './checked-errors.ts'
 export { canHaveTrends, TREND_KINDS, TREND_NAMES, trendsOf } from './checked-trends.ts'
 export { type ChartData, readChart, type SeriesData } from './data.ts'
+export { CHART_TITLE, titleOf } from './frame.ts'
 export {
   blockAround,
   type RangeSeries,

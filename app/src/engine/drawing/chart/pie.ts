@@ -21,13 +21,15 @@ const colorOf = ({ chart }: ChartData, i: number): string =>
 /** What a point adds to the whole. Shares are compared by size. */
 const sizeOf = (value: number): number => Math.abs(value) || 0
 
-/** The legend of a pie names its points. */
+/** The legend of a pie names its points, that of a doughnut those of all rings. */
 export function pieEntries(data: ChartData): LegendEntry[] {
   const [first] = data.series
   if (!first) return []
+  const rings = data.chart.type === 'pie' ? [first] : data.series
+  const count = rings.reduce((most, { values }) => Math.max(most, values.length), 0)
   const entries: LegendEntry[] = []
-  for (let i = 0; i < first.values.length && entries.length < MOST_ENTRIES; i++) {
-    if (sizeOf(first.values[i]!) === 0) continue
+  for (let i = 0; i < count && entries.length < MOST_ENTRIES; i++) {
+    if (rings.every(({ values }) => sizeOf(values[i]!) === 0)) continue
     const of = { kind: 'legend', series: first.place, point: i } as const
     entries.push({ text: data.categories.text(i), color: colorOf(data, i), sign: 'box', of })
   }

@@ -4,6 +4,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import type { ChartSeries, ChartType } from '../records.ts'
 import { ReadCells } from './cells.ts'
 import { checkedRef } from './checked-references.ts'
+import { isCalendar } from './slots.ts'
 
 /** More categories than this are read as a line. */
 const MANY = 12
@@ -30,6 +31,12 @@ const isOrdered = (names: readonly string[]): boolean => {
   return numbers.every((value, i) => Number.isFinite(value) && (i === 0 || value > numbers[i - 1]!))
 }
 
+const isQuarter = (text: string): boolean => /^(q|quarter\s*)[1-4]\b|^[1-4](st|nd|rd|th|\.)?\s*(q|quarter)/i.test(text)
+
+/** Whether names are parts of a year or a week, or numbers that rise like years: what follows is no part of a whole. */
+const isTime = (names: readonly string[]): boolean =>
+  names.length > 1 && (isOrdered(names) || isCalendar(names) || names.every(isQuarter))
+
 /** Type and sub-type for series of cells of a sheet. */
 export function recommendedType(sheet: Sheet, series: readonly ChartSeries[]): readonly [type: ChartType, sub: string] {
   const looks = series.map(one => lookAt(sheet, one))
@@ -49,7 +56,13 @@ export function recommendedType(sheet: Sheet, series: readonly ChartSeries[]): r
   if (isDateFormat(names.format) || (texts.length > MANY && isOrdered(texts))) {
     return ['line', count > 30 ? 'plain' : 'markers']
   }
-  if (series.length === 1 && count > 1 && count <= FEW_SHARES && first!.values.every(value => value > 0)) {
+  if (
+    series.length === 1 &&
+    count > 1 &&
+    count <= FEW_SHARES &&
+    first!.values.every(value => value > 0) &&
+    !isTime(texts)
+  ) {
     return ['pie', 'plain']
   }
   if (series.length === 2 && first!.most > 0 && second!.most > 0) {

@@ -178,10 +178,13 @@ function roundPlaces(first: number, count: number, most: number): number[] {
 
 const isNumeric = (text: string): boolean => /^[\s\d.,:%$€£/-]*$/.test(text)
 
+/** More names than this are no calendar. */
+const MOST_NAMES = 400
+const namesOf = ({ text }: Categories, count: number): string[] => Array.from({ length: count }, (_, i) => text(i))
+
 /** Whether texts are months or days one after the other: everybody knows what stands between two of them. */
-function isCalendar(categories: Categories, count: number): boolean {
-  if (count > 400) return false
-  const texts = Array.from({ length: count }, (_, i) => categories.text(i).toLowerCase().replace('.', ''))
+export function isCalendar(names: readonly string[]): boolean {
+  const texts = names.map(name => name.toLowerCase().replace('.', ''))
   return [MONTH_NAMES, DAY_NAMES].some(names => {
     const lower = names.map(name => name.toLowerCase())
     const places = texts.map(text => (text.length < 3 ? -1 : lower.findIndex(name => name.startsWith(text))))
@@ -216,7 +219,7 @@ export function slotsOf(categories: Categories, count: number, bars: boolean, fr
     order: null,
     levels,
     text: before + after === 0 ? (slot, level) => categories.text(slot, level) : text,
-    isCounted: isNumbered || (levels === 1 && isCalendar(categories, count)),
+    isCounted: isNumbered || (levels === 1 && count <= MOST_NAMES && isCalendar(namesOf(categories, count))),
     named: most => (counted === null || all <= most ? null : roundPlaces(counted - before, all, most)),
     x: slot => slot - before + 1,
   }

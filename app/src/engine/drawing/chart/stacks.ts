@@ -45,14 +45,14 @@ function totals(list: readonly SeriesData[], count: number): Float64Array {
 
 /**
  * Series standing on one another: negative values downwards when each point is a bar, added up as they are
- * when lines join them. A line has no gaps then, since the next one stands on it.
+ * when lines join them. An area has no gaps then, since the next one stands on it; a line breaks at blanks.
  */
-export function stack(list: readonly SeriesData[], stacking: Stacking, joined: boolean): Stacked[] {
+export function stack(list: readonly SeriesData[], stacking: Stacking, kind: SeriesKind): Stacked[] {
   if (stacking === 'none') return list.map(series => ({ series, tops: series.values, bases: null }))
   const count = list.reduce((most, { values }) => Math.max(most, values.length), 0)
   const wholes = stacking === 'percent' ? totals(list, count) : null
   const up = new Float64Array(count)
-  const down = joined ? up : new Float64Array(count)
+  const down = kind === 'column' ? new Float64Array(count) : up
   return list.map(series => {
     const tops = new Float64Array(count)
     const bases = new Float64Array(count)
@@ -61,7 +61,7 @@ export function stack(list: readonly SeriesData[], stacking: Stacking, joined: b
       const part = wholes ? (wholes[i] === 0 ? 0 : v / wholes[i]!) : v
       const side = part < 0 ? down : up
       bases[i] = side[i]!
-      if (Number.isNaN(part)) tops[i] = joined ? side[i]! : Number.NaN
+      if (Number.isNaN(part)) tops[i] = kind === 'area' ? side[i]! : Number.NaN
       else tops[i] = side[i]! += part
     }
     return { series, tops, bases }

@@ -46,7 +46,7 @@ export function niceStep(least: number, whole = false): number {
 /** Steps of time axes in days, up to a month. */
 const TIME_STEPS: readonly number[] = [
   ...[1, 5, 10, 30, 60, 300, 600, 900, 1800, 3600, 7200, 10_800, 21_600, 43_200].map(s => s / SECONDS_A_DAY),
-  ...[1, 2, 7, 14],
+  ...[1, 2, 3, 7, 14],
 ]
 /** Longer steps, in months. */
 const MONTH_STEPS: readonly number[] = [1, 2, 3, 6, 12, 24, 60, 120, 240, 600, 1200, 6000, 12_000]

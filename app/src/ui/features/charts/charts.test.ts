@@ -57,7 +57,7 @@ test('a recommended chart suits all selected cells, and covers no sparklines', (
   app.insertSparkline('line', 'B2:C4', 'D2:D4')
   app.sel.ranges = ['A1:A4', 'C1:C4'].map(rect)
   app.insertChart('recommended')
-  assert.equal(only(app).type, 'pie')
+  assert.deepEqual(valuesOf(only(app)), [[1, 2, 3, 2]])
   const { r, c } = only(app).anchor
   assert.ok(r > 3 || c > 3)
 })

@@ -2,6 +2,7 @@
 import {
   AXIS_PARTS,
   axesOf,
+  CHART_TITLE,
   changeColor,
   changePalette,
   changeType,
@@ -13,7 +14,9 @@ import {
   PALETTES,
   type Part,
   paletteColors,
+  readChart,
   showAxis,
+  titleOf,
   VARIANTS,
   variantOf,
 } from '../../../engine/drawing/chart/index.ts'
@@ -110,8 +113,10 @@ function elementEntries(app: App, chart: Chart): MenuItem[] {
     (label: string, fn: (found: Chart) => void): (() => void) =>
     () =>
       app.chartAct(label, fn)
-  const { title, axisTitles } = chart
-  const hasTitle = title !== null && title !== undefined && title !== ''
+  const { axisTitles } = chart
+  const data = readChart(chart, app.sheet, app.wb.theme)
+  const hasTitle = titleOf(data) !== null
+  const hasOwn = titleOf({ ...data, chart: { ...data.chart, autoTitle: true } }) !== null
   const hasLabels = labelsOf(chart) !== 'none'
   const legend = legendOf(chart)
   const entries: MenuItem[] = [
@@ -119,7 +124,7 @@ function elementEntries(app: App, chart: Chart): MenuItem[] {
       label: 'Chart Title',
       checked: hasTitle,
       run: change('Chart Title', found => {
-        found.title = hasTitle ? null : 'auto'
+        found.title = hasTitle ? null : hasOwn ? 'auto' : CHART_TITLE
       }),
     },
   ]

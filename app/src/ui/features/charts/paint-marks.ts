@@ -22,16 +22,34 @@ export const chartFont = (family: string, size: number): string => `${size}px "$
 interface Place {
   readonly x: (x: number) => number
   readonly y: (y: number) => number
+  /** The same without rounding. */
+  readonly exactX: (x: number) => number
+  readonly exactY: (y: number) => number
   readonly scale: number
   /** Display pixels to one of the canvas's units. */
   readonly density: number
+}
+
+/** Sides of boxes below this many pixels are not rounded to whole ones. */
+const THIN = 4
+/** Where a side begins, and its length, on whole pixels. */
+const ends = (snapped: (at: number) => number, from: number, length: number): [from: number, length: number] => {
+  const start = snapped(from)
+  return [start, snapped(from + length) - start]
 }
 
 function placeIn({ x, y }: Box, scale: number, context: AnyContext): Place {
   const { a, e, f } = context.getTransform()
   const density = a || 1
   const snap = (at: number, shift: number): number => (Math.round(at * density + shift) - shift) / density
-  return { x: at => snap(x + at * scale, e), y: at => snap(y + at * scale, f), scale, density }
+  return {
+    x: at => snap(x + at * scale, e),
+    y: at => snap(y + at * scale, f),
+    exactX: at => x + at * scale,
+    exactY: at => y + at * scale,
+    scale,
+    density,
+  }
 }
 
 /** Thickness of a line in whole display pixels, at least one. */
@@ -45,11 +63,11 @@ function paintBox(
   line: string | undefined,
   place: Place,
 ): void {
-  const x = place.x(box.x)
-  const y = place.y(box.y)
-  const w = place.x(box.x + box.w) - x
-  const h = place.y(box.y + box.h) - y
   const least = 1 / place.density
+  // Thin bars would differ by half their width; those of a single pixel leave none free between them.
+  const isThin = (side: number): boolean => side > 1 && side * place.scale < THIN
+  const [x, w] = isThin(box.w) ? [place.exactX(box.x), box.w * place.scale] : ends(place.x, box.x, box.w)
+  const [y, h] = isThin(box.h) ? [place.exactY(box.y), box.h * place.scale] : ends(place.y, box.y, box.h)
   if (fill) {
     context.fillStyle = fill
     // Every bar shows, however thin it is.

@@ -2,7 +2,9 @@
 import { overlaps } from '../../../engine/core/index.ts'
 import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import { holdsCell } from '../../../engine/edit/rects.ts'
+import { pageSizeOf } from '../../../engine/pages/paper.ts'
 import type { Anchor, Rect } from '../../../engine/types.ts'
+import { pageSetupOf } from '../../../engine/workbook/page-setup.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import type { Box } from '../../sheet/grid/index.ts'
@@ -58,7 +60,11 @@ export function placeForChart(app: App, data: Rect | null, w: number, h: number)
     const below = Math.max(sight.y, heightBefore(sheet, data.r2 + 1)) + BESIDE
     const left = Math.max(sight.x, widthBefore(sheet, data.c1))
     for (let y = top; y + h <= sight.y + sight.h; y += 40) places.push(at(right, y))
-    places.push(at(left, below))
+    // A chart across the edge of the paper would be printed in two parts.
+    const edge = pageSizeOf(pageSetupOf(sheet)).roomW
+    const isCut = right < edge + BESIDE && right + w > edge && left + w <= edge
+    if (isCut) places.unshift(at(left, below))
+    else places.push(at(left, below))
   }
   for (let y = sight.y + BESIDE; y + h <= sight.y + sight.h; y += 60) {
     for (let x = sight.x + BESIDE; x + w <= sight.x + sight.w; x += 80) places.push(at(x, y))
