@@ -301,6 +301,23 @@ test('rows, columns, panes and the rest of a sheet arrive', async () => {
   assert.deepEqual(sheet.breaks?.rows, [5])
 })
 
+test('rows that a filter hides come back with it; others stay hidden', async () => {
+  const hidden = (r: number): Uint8Array => record(0x208, u16(r, 0, 0, 255, 0, 0, 0x20, 15))
+  const rows = [label(0, 0, 'City'), ...['Rome', 'Oslo', 'Rome', 'Bern'].map((city, i) => label(i + 1, 0, city))]
+  const filtered = record(0x18, u16(0x21), [0, 1], u16(11, 0, 1), u32(0), [0, 13], [0x3b], u16(0, 0, 4, 0, 0))
+  const globals = [record(0x1ae, u16(1, 0x0401)), record(0x17, u16(1, 0, 0, 0)), filtered]
+  const isRome = record(0x9e, u16(0, 4), [6, 2], u32(0), [4, 0, 0, 0], new Uint8Array(10), [0], [82, 111, 109, 101])
+  const cases: [criterion: Uint8Array[], criteria: unknown, hidden: number[], filtered: number[]][] = [
+    [[isRome], { 0: { custom: { op1: 'eq', v1: 'Rome' } } }, [9], [2, 4]],
+    [[], {}, [9], []],
+  ]
+  for (const [criterion, criteria, others, own] of cases) {
+    const sheet = await only([...rows, hidden(2), hidden(4), hidden(9), record(0x9b), ...criterion], { globals })
+    assert.deepEqual(sheet.filter?.criteria, criteria)
+    assert.deepEqual([[...sheet.hiddenRows], [...sheet.filteredRows]], [others, own])
+  }
+})
+
 test('other files say what they are', async () => {
   const html = new TextEncoder().encode(`\ufeff\n\n<html>${' '.repeat(600)}`)
   const old = stream({ sheets: { S: [] } })

@@ -17,6 +17,7 @@ import { type CfbNode, cfbFind, isCfb, readCfbTree } from './compound-file.ts'
 import { writeCfb } from './compound-file-write.ts'
 import { checkLock, DEFAULT_XLS_PASSWORD, decryptXlsStream, UnknownCipher, xlsFilePass } from './decryption.ts'
 import { XlsError, XlsPasswordError } from './errors.ts'
+import { finishFilter } from './filters.ts'
 import { beginsPart, DAMAGED, type Globals, readGlobals } from './globals.ts'
 import { readNames, sortNames } from './names.ts'
 import { bookProtection } from './protection.ts'
@@ -223,7 +224,8 @@ const linksOf = ({ books }: Globals, sheets: readonly SheetReading[]): LinkRecor
 
 /** Does what needs calculated sheets. */
 function finishSheets(wb: Workbook, sheets: readonly SheetReading[], warnings: Set<string>): void {
-  for (const [i, { cells }] of sheets.entries()) {
+  for (const [i, reading] of sheets.entries()) {
+    const { cells } = reading
     const sheet = wb.sheets[i]!
     fitArrays(sheet, cells.arrays)
     tieDrawings(wb, sheet, warnings)
@@ -233,4 +235,5 @@ function finishSheets(wb: Workbook, sheets: readonly SheetReading[], warnings: S
     }
   }
   wb.recalc()
+  for (const [i, reading] of sheets.entries()) finishFilter(wb.sheets[i]!, reading)
 }

@@ -93,17 +93,19 @@ export class Fields {
   private bytes: Uint8Array
   private view: DataView
   private at = 0
+  /** How many bytes the continuations have that were not begun. */
+  private later = 0
 
   constructor(pieces: readonly Uint8Array[]) {
     this.pieces = pieces
+    for (let i = 1; i < pieces.length; i++) this.later += pieces[i]!.length
     this.bytes = pieces[0] ?? new Uint8Array()
     this.view = new DataView(this.bytes.buffer, this.bytes.byteOffset, this.bytes.byteLength)
   }
 
   /** How many bytes follow, continuations included. */
   get left(): number {
-    const behind = this.pieces.slice(this.place + 1).reduce((sum, { length }) => sum + length, 0)
-    return this.bytes.length - this.at + behind
+    return this.bytes.length - this.at + this.later
   }
 
   /** Leaves out what is left of the body, or of the continuation that is read. */
@@ -122,6 +124,7 @@ export class Fields {
     const next = this.pieces[this.place + 1]
     if (!next) return false
     this.place++
+    this.later -= next.length
     this.bytes = next
     this.view = new DataView(next.buffer, next.byteOffset, next.byteLength)
     this.at = 0

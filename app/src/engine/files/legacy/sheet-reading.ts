@@ -1,4 +1,5 @@
 // What the readers of one sheet share: its record, which they fill, and what only the whole sheet can tell.
+import type { FilterCriterion } from '../../types.ts'
 import type { SheetData } from '../../workbook/record.ts'
 import type { ForeignRecord } from '../../workbook/records.ts'
 import type { CellReader } from './cells.ts'
@@ -16,6 +17,8 @@ export class SheetReading {
   readonly index: number
   /** Some of its rows are hidden by a filter. */
   isFiltered = false
+  /** What the columns of its filter are filtered by, from its first one; null for what the program has not. */
+  readonly criteria = new Map<number, FilterCriterion | null>()
   /** First visible row and column of the window. */
   topLeft = { top: 0, left: 0 }
   isFrozen = false

@@ -5,6 +5,7 @@ import { CellReader } from './cells.ts'
 import { CONDITION_RECORDS, finishConditions } from './conditions.ts'
 import { OBJECT_RECORDS } from './drawing/object-records.ts'
 import { finishDrawing } from './drawing/objects.ts'
+import { FILTER_RECORDS } from './filters.ts'
 import { beginsPart, DAMAGED, type Globals, readSafely } from './globals.ts'
 import { finishLines, LINE_RECORDS } from './lines.ts'
 import { finishPage, PAGE_RECORDS } from './page.ts'
@@ -20,6 +21,7 @@ const READERS = new Map(
     SHEET_RECORDS,
     LOCK_RECORDS,
     PAGE_RECORDS,
+    FILTER_RECORDS,
     CONDITION_RECORDS,
     VALIDATION_RECORDS,
     OBJECT_RECORDS,
