@@ -44,3 +44,23 @@ export function xmlText(bytes: Uint8Array): string {
 
 /** Lets everything else have its turn: some platforms pack and unpack on the thread that asks. */
 export const pause = (): Promise<void> => new Promise(resolve => platform.setTimeout(resolve, 0))
+
+/** Names of the code pages that are not called "windows-" and their number. */
+const CODE_PAGES: ReadonlyMap<number, string> = new Map([
+  [932, 'shift_jis'],
+  [936, 'gbk'],
+  [949, 'euc-kr'],
+  [950, 'big5'],
+  [1200, 'utf-16le'],
+  [10_000, 'macintosh'],
+  [65_001, 'utf-8'],
+])
+
+/** A text in one of the code pages of older programs; those that nobody knows are read as Western European. */
+export function codePageText(bytes: Uint8Array, codePage: number): string {
+  try {
+    return new platform.TextDecoder(CODE_PAGES.get(codePage) ?? `windows-${codePage}`).decode(bytes)
+  } catch {
+    return new platform.TextDecoder('windows-1252').decode(bytes)
+  }
+}

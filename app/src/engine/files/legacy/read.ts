@@ -20,6 +20,7 @@ import { XlsError, XlsPasswordError } from './errors.ts'
 import { finishFilter } from './filters.ts'
 import { beginsPart, DAMAGED, type Globals, readGlobals } from './globals.ts'
 import { readNames, sortNames } from './names.ts'
+import { readProperties } from './properties.ts'
 import { bookProtection } from './protection.ts'
 import { RecordWalk } from './records.ts'
 import { beginsSheet, readSheet } from './sheet.ts'
@@ -104,6 +105,7 @@ export async function readXls(bytes: Uint8Array, { progress, password }: XlsOpti
   const root = partsOf(bytes)
   const stream = await unlocked(workbookStream(root), password)
   const wb = await readStream(stream, cfbFind(root, 'Ctls')?.data ?? null, progress)
+  readProperties(root, wb.props)
   readMacros(wb, root)
   return wb
 }
