@@ -1,6 +1,6 @@
 // What stands in the way of a block that a pivot table, a query or a tool wants to write.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
-import type { Pivot } from '../data/pivot/records.ts'
+import { type Pivot, shownRects } from '../data/pivot/records.ts'
 import type { Rect, Table } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { hasLockedCell } from './locked.ts'
@@ -16,16 +16,16 @@ export interface AreaProblem {
 /** The table or the pivot table whose new contents the block is. What it covers now is no problem. */
 export type BlockOwner = Table | Pivot | null
 
-const rectOf = (owner: BlockOwner): Rect | null => {
-  if (!owner) return null
-  return 'anchor' in owner ? (owner.out ?? null) : owner
+const ownRects = (owner: BlockOwner): readonly Rect[] => {
+  if (!owner) return []
+  return 'anchor' in owner ? shownRects(owner) : [owner]
 }
 
 /** A filled cell of an area outside the owner's own. */
-function dataIn(sheet: Sheet, area: Rect, own: Rect | null): AreaProblem | null {
+function dataIn(sheet: Sheet, area: Rect, own: readonly Rect[]): AreaProblem | null {
   let found: AreaProblem | null = null
   sheet.eachPosition(area, (r, c) => {
-    if ((own && holdsCell(own, r, c)) || sheet.getValue(r, c) === null) return false
+    if (own.some(rect => holdsCell(rect, r, c)) || sheet.getValue(r, c) === null) return false
     const kind = sheet.getCell(r, c)?.hasInput ? 'data' : 'array'
     found = { kind, what: "cells that aren't empty" }
     return true
@@ -39,11 +39,11 @@ export function areaProblem(sheet: Sheet, area: Rect, owner: BlockOwner, mayWrit
   if (!mayWriteLocked && hasLockedCell(sheet, [area])) return { kind: 'locked', what: 'protected cells' }
   const table = sheet.tables.find(other => other !== owner && overlaps(other, area))
   if (table) return { kind: 'table', what: `another table (${table.name})` }
-  if (sheet.pivots.some(other => other !== owner && other.out && overlaps(other.out, area))) {
+  if (sheet.pivots.some(other => other !== owner && shownRects(other).some(rect => overlaps(rect, area)))) {
     return { kind: 'pivot', what: 'a PivotTable' }
   }
-  const own = rectOf(owner)
-  if (sheet.merges.some(merged => overlaps(merged, area) && !(own && contains(own, merged)))) {
+  const own = ownRects(owner)
+  if (sheet.merges.some(merged => overlaps(merged, area) && !own.some(rect => contains(rect, merged)))) {
     return { kind: 'merge', what: 'merged cells' }
   }
   return dataIn(sheet, area, own)

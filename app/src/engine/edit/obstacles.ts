@@ -1,6 +1,7 @@
 // What stands in the way of a change: protection of a sheet or of the workbook, and the cells that a pivot
 // table fills. Commands of the window, macros and queries ask the same question before they change anything.
 
+import { shownRects } from '../data/pivot/records.ts'
 import type { Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { Workbook } from '../workbook/workbook.ts'
@@ -49,7 +50,7 @@ export const isStructureProtected = ({ protection }: Workbook): boolean =>
 
 /** Whether rectangles reach into cells that a pivot table of the sheet fills. */
 export const touchesPivot = (sheet: Sheet, rects: readonly Rect[]): boolean =>
-  sheet.pivots.some(({ out }) => out && rects.some(rect => overlaps(out, rect)))
+  sheet.pivots.some(pivot => shownRects(pivot).some(own => rects.some(rect => overlaps(own, rect))))
 
 /** Whether rows or columns that come or go would cut through what a pivot table fills. */
 const cutsPivot = (sheet: Sheet, type: LineChange, { r1, c1, r2, c2 }: Rect): boolean =>

@@ -1,0 +1,91 @@
+// How the cells of a pivot table look: headings and totals take their colours from a table style or from the plain look.
+import { followTheme, styleSpec } from '../../tables/look.ts'
+import type { BorderEdge, Style } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { EMPTY_STYLE, internStyle } from '../../workbook/style.ts'
+import type { PivotCell, PivotCellKind } from './layout.ts'
+import type { Pivot } from './records.ts'
+
+const thin = (color: string): BorderEdge => ({ style: 'thin', color })
+
+/** What headings and totals look like without a style. */
+const PLAIN = {
+  header: { fill: '#DDEBF7', bold: true, b: thin('#9BC2E6') },
+  total: { fill: '#DDEBF7', t: thin('#9BC2E6') },
+}
+
+type Part = 'header' | 'total' | 'bold' | 'filterLabel' | 'filterValue' | 'plain'
+const PARTS: Readonly<Record<PivotCellKind, Part>> = {
+  filterLabel: 'filterLabel',
+  filterValue: 'filterValue',
+  corner: 'header',
+  colCaption: 'header',
+  rowCaption: 'header',
+  colHead: 'header',
+  grandHead: 'header',
+  parentLabel: 'bold',
+  rowLabel: 'plain',
+  subLabel: 'bold',
+  grandLabel: 'total',
+  value: 'plain',
+  subtotal: 'bold',
+  grand: 'total',
+}
+
+export const isHeading = (kind: PivotCellKind): boolean => PARTS[kind] === 'header'
+/** Whether texts of a cell are wider than plain ones. */
+export const isStrong = (kind: PivotCellKind): boolean => PARTS[kind] !== 'plain'
+
+/** The styles of a pivot table's cells on a sheet; few different ones, however many cells there are. */
+export class PivotLook {
+  private readonly sheet: Sheet
+  private readonly parts: Readonly<Record<Part, Style>>
+  private readonly known = new Map<string, Style | undefined>()
+
+  constructor(sheet: Sheet, { style }: Pick<Pivot, 'style'>) {
+    this.sheet = sheet
+    followTheme(sheet.wb.theme)
+    const { header, total } = styleSpec(style) ?? PLAIN
+    const { fill, color, bold, b } = { color: undefined, ...header }
+    const { fill: totalFill, color: totalColor, t } = { color: undefined, ...total }
+    const line = { borders: { b: thin('#BFBFBF') } }
+    this.parts = {
+      header: { ...(fill && { fill }), ...(color && { color }), ...(bold && { bold }), ...(b && { borders: { b } }) },
+      total: {
+        ...(totalFill && { fill: totalFill }),
+        ...(totalColor && { color: totalColor }),
+        bold: true,
+        ...(t && { borders: { t } }),
+      },
+      bold: { bold: true },
+      filterLabel: { bold: true, ...line },
+      filterValue: line,
+      plain: {},
+    }
+  }
+
+  /** The style of a cell; a plain one hides what its row or column would bring. */
+  of(
+    r: number,
+    c: number,
+    kind: PivotCellKind,
+    { fmt = 'General', indent = 0 }: Partial<PivotCell> = {},
+  ): Style | undefined {
+    const name = `${kind} ${indent} ${fmt}`
+    if (!this.known.has(name)) this.known.set(name, this.make(kind, fmt, indent))
+    return this.known.get(name) ?? this.plain(r, c)
+  }
+  /** The style of a cell that shows nothing. */
+  plain(r: number, c: number): Style | undefined {
+    return this.sheet.layerStyle(r, c) && EMPTY_STYLE
+  }
+  private make(kind: PivotCellKind, fmt: string, indent: number): Style | undefined {
+    const isOverValues = kind === 'colHead' || kind === 'grandHead'
+    return internStyle({
+      ...this.parts[PARTS[kind]],
+      ...(indent > 0 && { indent }),
+      ...(fmt !== 'General' && { numFmt: fmt }),
+      ...(isOverValues && { hAlign: 'right' }),
+    })
+  }
+}

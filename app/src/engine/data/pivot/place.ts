@@ -1,0 +1,151 @@
+// Puts pivot tables on their sheets. First it is worked out what a table shows now and what stands in its way; only
+// then its old cells go and the new ones are written, as plain values with styles.
+import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { type AreaProblem, areaProblem } from '../../edit/area-problem.ts'
+import { wipe, writeValues } from '../../edit/blocks/index.ts'
+import { areaAt } from '../../edit/rects.ts'
+import { formatValue } from '../../format/index.ts'
+import type { CellValue, Rect, Style } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { internStyle } from '../../workbook/style.ts'
+import { computePivot, type PivotCell, type PivotResult } from './compute.ts'
+import { isHeading, isStrong, PivotLook } from './look.ts'
+import { type Pivot, shownRects } from './records.ts'
+
+/** What a pivot table would show, and where. */
+export interface PivotPlan {
+  readonly sheet: Sheet
+  readonly pivot: Pivot
+  readonly result: PivotResult | { error: string }
+  /** Rectangle around all its cells, and the rows of it that only hold report filters. */
+  readonly out: Rect
+  readonly top: number
+  /** What stands in the way; null when there is room. */
+  readonly problem: AreaProblem | null
+}
+
+/** Rows and columns of the box that a pivot table without fields shows. */
+const BOX = { rows: 18, cols: 3 }
+
+const isNotice = (result: PivotPlan['result']): result is { error: string } | PivotResult =>
+  'error' in result || result.empty
+
+/** Works out a pivot table with its present fields and looks whether it has room. Changes nothing. */
+export function planPivot(sheet: Sheet, pivot: Pivot): PivotPlan {
+  const result = computePivot(sheet.wb, pivot)
+  const size = 'error' in result || result.empty ? BOX : { rows: result.h, cols: result.w }
+  const out = areaAt(pivot.anchor, size.rows, size.cols)
+  const top = isNotice(result) ? 0 : (result as PivotResult).top
+  // Whether the sheet's protection allows it is asked of the whole change.
+  const problems = shownRects({ out, top, filters: [] }).map(rect => areaProblem(sheet, rect, pivot, true))
+  const fits = out.r2 < MAX_ROWS && out.c2 < MAX_COLS
+  const problem =
+    problems.find(found => found && found.kind !== 'data' && found.kind !== 'array') ?? problems.find(Boolean) ?? null
+  return { sheet, pivot, result, out, top, problem: fits ? problem : { kind: 'edge', what: 'the edge of the sheet' } }
+}
+
+/** Writes what was planned in place of what the pivot table showed before. The caller makes it a step and recalculates. */
+export function writePivot({ sheet, pivot, result, out, top }: PivotPlan): void {
+  clearPivotCells(sheet, pivot)
+  if ('error' in result) writeNotice(sheet, pivot, result.error)
+  else if (result.empty) writeNotice(sheet, pivot, 'To build a report, choose fields from the PivotTable Fields list')
+  else writeCells(sheet, pivot, result)
+  pivot.out = out
+  pivot.top = top
+  pivot.stale = undefined
+}
+
+/** Empties the cells that a pivot table shows. */
+export function clearPivotCells(sheet: Sheet, pivot: Pivot): void {
+  for (const rect of shownRects(pivot)) wipe(sheet, rect)
+}
+
+// ---- a pivot table without fields ----
+
+function writeNotice(sheet: Sheet, { anchor, name }: Pivot, text: string): void {
+  const { rows, cols } = BOX
+  const values = new Array<CellValue>(rows * cols).fill(null)
+  values[0] = name
+  values[2 * cols] = text
+  const edge = { style: 'thin', color: '#A6A6A6' } as const
+  const styleAt = (i: number): Style | undefined => {
+    const r = Math.floor(i / cols)
+    const c = i % cols
+    return internStyle({
+      fill: '#F2F2F2',
+      ...(r === 0 && { bold: true }),
+      ...(r === 2 && { color: '#595959' }),
+      borders: {
+        ...(r === 0 && { t: edge }),
+        ...(r === rows - 1 && { b: edge }),
+        ...(c === 0 && { l: edge }),
+        ...(c === cols - 1 && { r: edge }),
+      },
+    })
+  }
+  wipe(sheet, areaAt(anchor, rows, cols))
+  writeValues(sheet, anchor, cols, values, styleAt)
+}
+
+// ---- cells ----
+
+function writeCells(sheet: Sheet, pivot: Pivot, { cells, h, w, top }: PivotResult): void {
+  const { r: r0, c: c0 } = pivot.anchor
+  const look = new PivotLook(sheet, pivot)
+  const write = (from: number, rows: number, cols: number): void => {
+    if (rows === 0) return
+    const at = { r: r0 + from, c: c0 }
+    const values = new Array<CellValue>(rows * cols).fill(null)
+    const styles = new Array<Style | undefined>(rows * cols)
+    /** Rows whose blank cells look like their headings or totals. */
+    const bands = new Map<number, 'colCaption' | 'grand'>()
+    for (const cell of cells) {
+      const r = cell.r - from
+      if (r < 0 || r >= rows) continue
+      const i = r * cols + cell.c
+      values[i] = cell.v
+      styles[i] = look.of(at.r + r, c0 + cell.c, cell.kind, cell)
+      if (isHeading(cell.kind)) bands.set(r, 'colCaption')
+      else if (cell.kind === 'grandLabel') bands.set(r, 'grand')
+    }
+    for (let i = 0; i < values.length; i++) {
+      const r = Math.floor(i / cols)
+      const band = bands.get(r)
+      styles[i] ??= band ? look.of(at.r + r, c0 + (i % cols), band) : look.plain(at.r + r, c0 + (i % cols))
+    }
+    wipe(sheet, areaAt(at, rows, cols))
+    writeValues(sheet, at, cols, values, i => styles[i])
+  }
+  write(0, top, Math.min(w, 2))
+  write(top, h - top, w)
+  widenColumns(sheet, c0, cells)
+}
+
+// ---- column widths ----
+
+const MOST_WIDTH = 320
+/** Cells that are looked at: what is further down is rarely wider. */
+const MOST_MEASURED = 50_000
+
+const textOf = ({ v, fmt = 'General' }: PivotCell): string =>
+  typeof v === 'number' ? formatValue(v, fmt).text : String(v)
+
+/** About the width in pixels that a cell needs. */
+function widthOf(cell: PivotCell): number {
+  const { kind, indent = 0 } = cell
+  const letters = textOf(cell).length * (isStrong(kind) ? 7.6 : 7)
+  return Math.ceil(letters + 14 + 9 * indent + (kind === 'colHead' || kind === 'filterValue' ? 6 : 0))
+}
+
+/** Has columns show what is in them; none gets narrower. */
+function widenColumns(sheet: Sheet, c0: number, cells: readonly PivotCell[]): void {
+  const widths = new Map<number, number>()
+  for (const cell of cells.slice(0, MOST_MEASURED)) {
+    if (cell.v === null || cell.v === '' || cell.kind === 'colCaption') continue
+    widths.set(cell.c, Math.max(widths.get(cell.c) ?? 0, widthOf(cell)))
+  }
+  for (const [c, width] of widths) {
+    const now = sheet.colWidths.get(c0 + c) ?? sheet.defaultColW
+    if (width > now && now < MOST_WIDTH) sheet.colWidths.set(c0 + c, Math.min(MOST_WIDTH, width))
+  }
+}
