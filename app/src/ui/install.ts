@@ -12,6 +12,7 @@ import { installGoTo } from './features/find/go-to.ts'
 import { installActions, installActions2 } from './features/index.ts'
 import { installDraw } from './features/ink/index.ts'
 import { installPageLayout } from './features/page-layout/index.ts'
+import { installPivots } from './features/pivots/index.ts'
 import { installR1C1 } from './features/r1c1.ts'
 import { installSheetGroup } from './features/sheet-groups.ts'
 import { installSlicers } from './features/slicers/kinds.ts'
@@ -59,7 +60,7 @@ export const FEATURES = {
   installActions2,
   installCharts,
   installTables,
-  installPivots: notYet,
+  installPivots,
   installModel: notYet,
   installDataTools: notYet,
   installReviewTools: notYet,

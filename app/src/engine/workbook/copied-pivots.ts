@@ -27,6 +27,7 @@ export function separatePivots(wb: Workbook, copy: Sheet): void {
   const follow = (record: ForeignRecord): void => {
     const id = ids.get(record.pivot)
     if (id !== undefined) record.pivot = id
+    if (Array.isArray(record.also)) record.also = record.also.map(other => ids.get(other) ?? other)
   }
   eachSlicer(copy.objects, slicer => {
     slicer.id = newId('o')

@@ -21,6 +21,7 @@ import type {
 import { RowSet } from './row-set.ts'
 import type { Sheet } from './sheet.ts'
 import type { Place, Shift } from './shift.ts'
+import { untieControls } from './table-followers.ts'
 import { moveCriteria } from './table-shift.ts'
 
 // ---- what is kept by row, column or cell ----
@@ -174,14 +175,21 @@ export function sparklines(list: SparklineRecord[], shift: Shift, own: Sheet): S
   })
 }
 
-/** Pivot tables, without those whose cells are all gone: laid out again, they would cover what moved there. */
+/**
+ * Pivot tables, without those whose cells are all gone: laid out again, they would cover what moved there. The charts
+ * that show them go with them.
+ */
 export function pivots(list: Pivot[], shift: Shift, own: Sheet): Pivot[] {
   if (own === shift.sheet) anchors(list, shift)
   return list.filter(pivot => {
-    const { out, src } = pivot
+    const { id, out, src } = pivot
     if (src.table === undefined && src.s === shift.sheet.uid && isRect(src)) Object.assign(src, shift.rect(src))
-    if (out && own === shift.sheet) pivot.out = shift.rect(out)
-    return !out || pivot.out !== null
+    if (!out || own !== shift.sheet) return true
+    pivot.out = shift.rect(out)
+    if (pivot.out) return true
+    own.charts = own.charts.filter(chart => chart.pivot !== id)
+    untieControls(shift.wb, id)
+    return false
   })
 }
 

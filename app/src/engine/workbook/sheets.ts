@@ -9,6 +9,7 @@ import { unindexCell } from './indexing.ts'
 import { formulasByName, nameKey, namesChanged, refileNames, rewriteNames } from './names.ts'
 import { loadSheet, type SheetData, serializeSheet } from './record.ts'
 import { Sheet } from './sheet.ts'
+import { untieControls } from './table-followers.ts'
 import { renameCopiedTables } from './table-operations.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -72,6 +73,7 @@ export function deleteSheet(wb: Workbook, sheet: Sheet): void {
   })
   for (const other of wb.sheets) mapRuleFormulas(other, tree => deleteSheetInAst(tree, sheet.name))
   forgetInBookFields(wb, sheet)
+  for (const { id } of sheet.pivots) untieControls(wb, id)
   if (sheet.tables.length > 0) wb.tablesChanged()
   namesChanged(wb, sheet.name)
 }

@@ -191,8 +191,9 @@ test('records that point at cells follow them', () => {
     { r: 9, c: 0, src: rect('B5', 'B5') },
   ]
   const source = { s: uid, ...rect('B1', 'B9') }
+  sheet.charts.push({ id: 'p', type: 'column', anchor: anchor(9, 9), w: 1, h: 1, series: [], pivot: 'gone' })
   sheet.pivots = [
-    pivotOf({ anchor: { r: 4, c: 0 }, out: rect('A5', 'B5'), src: { ...source } }),
+    pivotOf({ id: 'gone', anchor: { r: 4, c: 0 }, out: rect('A5', 'B5'), src: { ...source } }),
     pivotOf({ anchor: { r: 3, c: 4 }, out: rect('E4', 'F9'), src: { ...source } }),
   ]
   sheet.objects = [{ id: 'c', kind: 'shape', anchor: anchor(9, 1) }]
@@ -230,6 +231,7 @@ test('records that point at cells follow them', () => {
   assert.deepEqual(sheet.pivots, [
     pivotOf({ anchor: { r: 3, c: 4 }, out: rect('E4', 'F8'), src: { s: uid, ...rect('B1', 'B8') } }),
   ])
+  assert.equal(sheet.charts.length, 1)
   assert.equal(sheet.objects[0]!.anchor.r, 8)
   assert.deepEqual(wb.props.watches, [
     { s: other.uid, r: 4, c: 0 },

@@ -30,6 +30,19 @@ export function eachSlicer(objects: readonly ObjectRecord[], fn: (slicer: Object
   }
 }
 
+/** Has slicers and timelines that filter several pivot tables go on without one. */
+export function untieControls(wb: Workbook, id: string): void {
+  for (const { objects } of wb.sheets) {
+    eachSlicer(objects, ({ src }) => {
+      if (typeof src !== 'object' || !Array.isArray(src.also)) return
+      const others = src.also.filter(other => other !== id)
+      if (src.pivot === id && others.length > 0) src.pivot = others.shift()
+      if (others.length > 0) src.also = others
+      else delete src.also
+    })
+  }
+}
+
 /** What a slicer filters, when that is the table of this name. */
 function sourceOn(slicer: ObjectRecord, table: string): SlicerSource | null {
   const { src } = slicer

@@ -2,6 +2,7 @@
 export * from './compute.ts'
 export * from './filter.ts'
 export { cmpSort, type FieldItems, type Item, inOrder, isDateField, itemsOf, labeler, type SortKey } from './items.ts'
+export * from './lifecycle.ts'
 export { placesOf } from './order.ts'
 export { clearPivotCells, type PivotPlan, planPivot, writePivot } from './place.ts'
 export * from './records.ts'

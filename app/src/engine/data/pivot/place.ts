@@ -17,7 +17,9 @@ export interface PivotPlan {
   readonly sheet: Sheet
   readonly pivot: Pivot
   readonly result: PivotResult | { error: string }
-  /** Rectangle around all its cells, and the rows of it that only hold report filters. */
+  /** The cells that it shows so far. */
+  readonly before: readonly Rect[]
+  /** Rectangle around all its new cells, and the rows of it that only hold report filters. */
   readonly out: Rect
   readonly top: number
   /** What stands in the way; null when there is room. */
@@ -30,23 +32,34 @@ const BOX = { rows: 18, cols: 3 }
 const isNotice = (result: PivotPlan['result']): result is { error: string } | PivotResult =>
   'error' in result || result.empty
 
-/** Works out a pivot table with its present fields and looks whether it has room. Changes nothing. */
-export function planPivot(sheet: Sheet, pivot: Pivot): PivotPlan {
+/**
+ * Works out a pivot table and looks whether it has room. Changes nothing. `stored` is the one on the sheet, when
+ * `pivot` is a copy of it with other settings.
+ */
+export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): PivotPlan {
   const result = computePivot(sheet.wb, pivot)
   const size = 'error' in result || result.empty ? BOX : { rows: result.h, cols: result.w }
   const out = areaAt(pivot.anchor, size.rows, size.cols)
   const top = isNotice(result) ? 0 : (result as PivotResult).top
   // Whether the sheet's protection allows it is asked of the whole change.
-  const problems = shownRects({ out, top, filters: [] }).map(rect => areaProblem(sheet, rect, pivot, true))
+  const problems = shownRects({ out, top, filters: [] }).map(rect => areaProblem(sheet, rect, stored, true))
   const fits = out.r2 < MAX_ROWS && out.c2 < MAX_COLS
   const problem =
     problems.find(found => found && found.kind !== 'data' && found.kind !== 'array') ?? problems.find(Boolean) ?? null
-  return { sheet, pivot, result, out, top, problem: fits ? problem : { kind: 'edge', what: 'the edge of the sheet' } }
+  return {
+    sheet,
+    pivot,
+    result,
+    before: shownRects(stored),
+    out,
+    top,
+    problem: fits ? problem : { kind: 'edge', what: 'the edge of the sheet' },
+  }
 }
 
 /** Writes what was planned in place of what the pivot table showed before. The caller makes it a step and recalculates. */
-export function writePivot({ sheet, pivot, result, out, top }: PivotPlan): void {
-  clearPivotCells(sheet, pivot)
+export function writePivot({ sheet, pivot, result, before, out, top }: PivotPlan): void {
+  for (const rect of before) wipe(sheet, rect)
   if ('error' in result) writeNotice(sheet, pivot, result.error)
   else if (result.empty) writeNotice(sheet, pivot, 'To build a report, choose fields from the PivotTable Fields list')
   else writeCells(sheet, pivot, result)

@@ -252,15 +252,13 @@ declare module '../../app.ts' {
   interface App extends Opening {}
 }
 
+/** Lays out the pivot tables whose cells don't show what their source holds. */
 function layOutPivots(app: App, wb: Workbook): void {
-  for (const sheet of wb.sheets) {
-    for (const pivot of sheet.pivots.filter(({ stale }) => stale)) {
-      try {
-        app.layoutPivot(sheet, pivot)
-      } catch (failure) {
-        console.error(failure)
-      }
-    }
+  const stale = app.allPivots().filter(({ pv }) => pv.stale)
+  try {
+    wb.batch(() => app.layoutPivots(stale))
+  } catch (failure) {
+    console.error(failure)
   }
 }
 

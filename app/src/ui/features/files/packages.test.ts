@@ -29,10 +29,8 @@ test('a workbook saved as a package opens again with its values, formulas and se
   const other = fakeHost()
   other.disk.set('/d/Plan.xlsx', disk.get('/d/Plan.xlsx')!)
   other.disk.set('/d/Plan.xltx', disk.get('/d/Plan.xlsx')!)
-  const laidOut: unknown[] = []
-  other.app.layoutPivot = (_sheet, { name }) => void laidOut.push(name)
   await other.app.openPath('/d/Plan.xlsx')
-  assert.deepEqual(laidOut, ['Report'])
+  assert.equal(other.app.sheet.getValue(9, 0), 'Report', 'the pivot table is laid out')
   assert.deepEqual(shown(other.app), ['Plan.xlsx', '/d/Plan.xlsx', false])
   const { sheet } = other.app
   assert.deepEqual(

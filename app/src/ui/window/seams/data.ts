@@ -6,25 +6,13 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
 export const data = {
   // pivot tables
-  /** The pivot table under the active cell. */
-  pivotHere(): Pivot | null {
-    return null
-  },
-  /** The pivot table that shows a cell. */
-  pivotAt(r: number, c: number, sheet?: Sheet): Pivot | null {
-    return null
-  },
   /** Writes the source rows behind a pivot table's value onto a new sheet; false for other cells. */
   pivotDrill(r: number, c: number): boolean {
     return false
   },
-  pivotFilterCell(r: number, c: number): { pv: Pivot; f: string } | null {
-    return null
-  },
   pivotFilterMenu(pivot: Pivot, field: string, x: number, y: number, width?: number): void {},
-  layoutPivot(sheet: Sheet, pivot: Pivot): void {},
-  refreshPivot(pivot?: Pivot): void {},
-  refreshPivotTabs(): void {},
+  /** Shows or hides the ribbon's tabs for the pivot table at the active cell. */
+  refreshPivotTabs(force?: boolean): void {},
   placePivotPane(): void {},
 
   // queries

@@ -1,20 +1,27 @@
 // What the ribbon and other menus call of pivot tables, slicers and the data model.
-import type { Pivot } from '../../../engine/data/pivot/records.ts'
+import type { PivotResult } from '../../../engine/data/pivot/compute.ts'
+import type { Pivot, PivotSrc } from '../../../engine/data/pivot/records.ts'
 import type { ObjectRecord } from '../../../engine/workbook/records.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { MenuItems } from '../../widgets/index.ts'
 
 export const pivots = {
   // pivot tables
-  insertPivot(options?: { model?: boolean; chart?: boolean }): void {},
   recommendedPivots(): void {},
-  insertPivotChart(): void {},
+  /** Adds a chart that follows a pivot table. */
+  addPivotChart(pivot: Pivot, type?: string, options?: object): void {},
+  /** Has the charts of a pivot table follow what it shows now. */
+  updatePivotCharts(sheet: Sheet, pivot: Pivot, result: PivotResult | { error: string }): void {},
+  openPivotPane(): void {},
+  /** Shows the fields of the pivot table at the active cell, if the pane is open. */
+  renderPivotPane(): void {},
+  /** Puts a range or table into the data model; gives the name that it has there, null when it can't be. */
+  tableForModel(source: PivotSrc): string | null {
+    return null
+  },
   changePivotSource(): void {},
-  clearPivot(): void {},
-  deletePivot(): void {},
   togglePivotPane(): void {},
   valueFieldSettings(pivot: Pivot, field: number): void {},
-  /** Changes a pivot table and lays it out again, as one step. */
-  updatePivot(pivot: Pivot, label?: string, change?: (pivot: Pivot) => void): void {},
   /** Names the pivot table at the active cell; false when the name is refused. */
   renamePivotUI(name: string): boolean {
     return false

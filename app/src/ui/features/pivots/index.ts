@@ -1,0 +1,234 @@
+// Pivot tables in the window: making them, changing them and keeping them up to date. What they compute and write
+// is the engine's; here it becomes steps that can be undone, and the user is asked before anything of theirs goes.
+import {
+  allPivots,
+  filterAt,
+  findPivot,
+  type LeftPivot,
+  newPivot,
+  noRoomFor,
+  type Pivot,
+  type PivotLayout,
+  type PivotOnSheet,
+  type PivotPlan,
+  type PivotSrc,
+  parsePivotSource,
+  pivotAt,
+  planPivot,
+  refreshPivots,
+  removePivot,
+  shownRects,
+  uniquePivotName,
+  writePivot,
+} from '../../../engine/data/pivot/index.ts'
+import { copyOf } from '../../../engine/workbook/plain-data.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
+import { installPivotDialogs } from './create-dialog.ts'
+
+const OCCUPIED = "There's already data here. Do you want to replace it?"
+
+/** Where a new pivot table goes; without a sheet onto the active one. */
+export interface PivotPlace {
+  r: number
+  c: number
+  sheet?: Sheet
+}
+
+export interface NewPivotOptions {
+  /** Areas and settings that it begins with. */
+  fields?: Partial<PivotLayout>
+  /** A chart that shows it is added as well. */
+  chart?: boolean
+}
+
+/** Gives a record everything that another one has, and nothing else. */
+function become(record: Pivot, next: Pivot): void {
+  for (const name of Object.keys(record)) if (!(name in next)) Reflect.deleteProperty(record, name)
+  Object.assign(record, next)
+}
+
+/** What a change of a pivot table touches. */
+const scopeOf = ({ sheet, before, out }: PivotPlan): Scope => ({
+  type: 'cells',
+  sheet,
+  rects: [...before, out],
+  changes: [{ type: 'pivots', sheet }],
+})
+
+/** Whether a pivot table may be written: where it would cover plain data, the user decides. */
+export async function mayWrite(app: App, { pivot, problem }: PivotPlan): Promise<boolean> {
+  if (!problem) return true
+  if (problem.kind === 'data' || problem.kind === 'array') return app.dialogs.confirm(OCCUPIED)
+  await app.dialogs.alert(noRoomFor(pivot, problem))
+  return false
+}
+
+/** Tells of pivot tables that stayed as they were. */
+function tellLeft(app: App, left: readonly LeftPivot[]): void {
+  if (left.length > 0) void app.dialogs.alert(left.map(({ pv, problem }) => noRoomFor(pv, problem)).join('\n'))
+}
+
+const operations = {
+  // ---- finding ----
+
+  allPivots(this: App): PivotOnSheet[] {
+    return allPivots(this.wb)
+  },
+  findPivot(this: App, id: string): PivotOnSheet | null {
+    return findPivot(this.wb, id)
+  },
+  /** The pivot table that shows a cell. */
+  pivotAt(this: App, r: number, c: number, sheet?: Sheet): Pivot | null {
+    return pivotAt(sheet ?? this.sheet, r, c)
+  },
+  /** The pivot table at the active cell. */
+  pivotHere(this: App): Pivot | null {
+    const { r, c } = this.sel.active
+    return pivotAt(this.sheet, r, c)
+  },
+  /** The report filter whose value a cell of the active sheet shows. */
+  pivotFilterCell(this: App, r: number, c: number): { pv: Pivot; f: string } | null {
+    return filterAt(this.sheet, r, c)
+  },
+  uniquePivotName(this: App): string {
+    return uniquePivotName(this.wb)
+  },
+  /** What a typed text names as a source; null when that is nothing a pivot table can read. */
+  parsePivotSource(this: App, text: string): PivotSrc | null {
+    return parsePivotSource(this.wb, text, this.sheet)
+  },
+
+  // ---- making ----
+
+  /** Makes a pivot table as one step, at a place that is free or on a new sheet, and goes there; null when it can't be made. */
+  createPivot(
+    this: App,
+    src: PivotSrc,
+    place: PivotPlace | null = null,
+    { fields, chart = false }: NewPivotOptions = {},
+  ): Pivot | null {
+    const { wb, sheet: active } = this
+    const on = place && (place.sheet ?? active)
+    const scope: Scope = on ? { ...WORKBOOK, changes: [{ type: 'pivots', sheet: on }] } : SHEETS
+    const made = this.act('Insert PivotTable', scope, () => {
+      const sheet = on ?? wb.addSheet(undefined, wb.sheets.indexOf(active))
+      const pivot = newPivot(wb, src, place ? { r: place.r, c: place.c } : { r: 2, c: 0 }, fields)
+      sheet.pivots.push(pivot)
+      const plan = planPivot(sheet, pivot)
+      const { problem } = plan
+      if (problem && problem.kind !== 'data' && problem.kind !== 'array') throw new Error(noRoomFor(pivot, problem))
+      writePivot(plan)
+      return { sheet, pivot }
+    })
+    if (!made) return null
+    const { sheet, pivot } = made
+    this.activateSheet(sheet)
+    this.selectCell(pivot.anchor.r, pivot.anchor.c)
+    this.openPivotPane()
+    this.refreshPivotTabs(true)
+    if (chart) this.addPivotChart(pivot)
+    return pivot
+  },
+
+  // ---- changing ----
+
+  /**
+   * Writes a pivot table with its present fields onto its sheet, inside the caller's step. One that has no room stays
+   * as it was, and the user is told.
+   */
+  layoutPivot(this: App, sheet: Sheet, pivot: Pivot): void {
+    this.layoutPivots([{ sheet, pv: pivot }])
+  },
+  /** The same for several, with one message for all that have no room. */
+  layoutPivots(this: App, pivots: readonly PivotOnSheet[]): void {
+    const left = refreshPivots(pivots, ({ sheet, pivot, result }) => this.updatePivotCharts(sheet, pivot, result))
+    tellLeft(this, left)
+  },
+
+  /**
+   * Changes a pivot table and lays it out again, as one step; with no change it is only refreshed. `pivot` may be a
+   * record from before an undo: the one on the sheet is changed. Where the new cells would cover data, the user is
+   * asked first, and the change happens after the answer.
+   */
+  updatePivot(this: App, pivot: Pivot, label = 'PivotTable', change?: (pivot: Pivot) => void): void {
+    const found = findPivot(this.wb, pivot.id)
+    if (!found) return
+    const { sheet, pv } = found
+    const next = copyOf(pv)
+    change?.(next)
+    const plan = planPivot(sheet, next, pv)
+    const repeat = (): void => {
+      const here = this.pivotHere()
+      if (here) this.updatePivot(here, label, change)
+    }
+    const write = (): void => {
+      const write = (): boolean => {
+        const stored = findPivot(this.wb, pivot.id)
+        if (!stored) return false
+        become(stored.pv, next)
+        writePivot({ ...plan, pivot: stored.pv })
+        this.updatePivotCharts(sheet, stored.pv, plan.result)
+        return true
+      }
+      this.act(label, scopeOf(plan), write, repeat)
+      this.renderPivotPane()
+    }
+    if (!plan.problem) write()
+    else if (!this.refusesChange(scopeOf(plan))) void mayWrite(this, plan).then(may => may && write())
+  },
+  /** Lays a pivot table out again from what its source holds now; without one that at the active cell. */
+  refreshPivot(this: App, pivot?: Pivot): void {
+    const own = pivot ?? this.pivotHere()
+    if (own) this.updatePivot(own, 'Refresh')
+  },
+  /** The same for all of the workbook as one step; false when it has none. */
+  refreshAllPivots(this: App): boolean {
+    const pivots = this.allPivots()
+    if (pivots.length === 0) return false
+    const changes = [...new Set(pivots.map(({ sheet }) => sheet))].map(sheet => ({ type: 'pivots' as const, sheet }))
+    this.act('Refresh All', { ...WORKBOOK, changes }, () => this.layoutPivots(this.allPivots()))
+    this.renderPivotPane()
+    return true
+  },
+  /** Takes all fields out of the pivot table at the active cell. */
+  clearPivot(this: App): void {
+    const pivot = this.pivotHere()
+    if (!pivot) return
+    this.updatePivot(pivot, 'Clear PivotTable', changed => {
+      Object.assign(changed, { rows: [], cols: [], vals: [], filters: [], hidden: {} })
+    })
+  },
+  /** Deletes the pivot table at the active cell, with its cells and the charts that show it. */
+  deletePivot(this: App): void {
+    const pivot = this.pivotHere()
+    const { sheet } = this
+    if (!pivot) return
+    const scope: Scope = { type: 'cells', sheet, rects: shownRects(pivot), changes: [{ type: 'pivots', sheet }] }
+    this.act(
+      'Delete PivotTable',
+      scope,
+      () => removePivot(sheet, pivot),
+      () => this.deletePivot(),
+    )
+    this.renderPivotPane()
+    this.refreshPivotTabs(true)
+  },
+  /** Adds a chart for the pivot table at the active cell; without one, asks for a new pivot table first. */
+  insertPivotChart(this: App): void {
+    const pivot = this.pivotHere()
+    if (pivot) this.addPivotChart(pivot)
+    else void this.insertPivot({ chart: true })
+  },
+}
+type PivotTables = typeof operations
+declare module '../../app.ts' {
+  interface App extends PivotTables {}
+}
+
+export function installPivots(app: typeof App): void {
+  extend(app, operations)
+  installPivotDialogs(app)
+}

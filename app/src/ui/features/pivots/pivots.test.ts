@@ -1,0 +1,87 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Pivot } from '../../../engine/data/pivot/index.ts'
+import type { App } from '../../app.ts'
+import { headlessApp, messagesOf } from '../../testing/headless.ts'
+
+const SALES = [
+  ['Region', 'Product', 'Sales'],
+  ['East', 'Tea', 10],
+  ['West', 'Milk', 20],
+  ['West', 'Tea', 5],
+]
+
+/** An app with sales in A1:C4 and a pivot table of them on a new sheet. */
+function withPivot(): { app: App; pivot: Pivot } {
+  const app = headlessApp()
+  for (const [r, row] of SALES.entries()) for (const [c, v] of row.entries()) app.wb.setValue(app.sheet, r, c, v)
+  const src = app.parsePivotSource('$A$1:$C$4')!
+  const pivot = app.createPivot(src, null, { fields: { rows: ['Region'], vals: [{ f: 'Sales' }] } })!
+  return { app, pivot }
+}
+const column = (app: App, c: number): unknown[] => [2, 3, 4, 5].map(r => app.sheet.getValue(r, c))
+
+test('a new pivot table comes to a sheet of its own, and one step takes it back', () => {
+  const { app } = withPivot()
+  assert.deepEqual([app.wb.sheets.indexOf(app.sheet), app.sel.active], [0, { r: 2, c: 0 }])
+  assert.deepEqual(column(app, 1), ['Sum of Sales', 10, 25, 35])
+  assert.equal(app.pivotHere()?.name, 'PivotTable1')
+  app.undo.undo()
+  assert.equal(app.wb.sheets.length, 1)
+})
+
+test('changes and refreshes are steps; a record from before an undo still names its pivot table', () => {
+  const { app, pivot } = withPivot()
+  app.updatePivot(pivot, 'Filter', changed => {
+    changed.hidden = { Region: ['East'] }
+  })
+  assert.deepEqual(column(app, 1), ['Sum of Sales', 25, 25, null])
+  app.undo.undo()
+  assert.deepEqual(column(app, 1), ['Sum of Sales', 10, 25, 35])
+  app.wb.setValue(app.wb.sheets[1]!, 1, 2, 100)
+  assert.deepEqual(column(app, 1), ['Sum of Sales', 10, 25, 35])
+  app.refreshPivot(pivot)
+  assert.deepEqual(column(app, 1), ['Sum of Sales', 100, 25, 125])
+  app.clearPivot()
+  assert.equal(app.sheet.getValue(4, 0), 'To build a report, choose fields from the PivotTable Fields list')
+  app.deletePivot()
+  assert.deepEqual([app.sheet.pivots.length, app.sheet.cells.size], [0, 0])
+})
+
+test('data in the way is replaced only after a question, and anything else stays', async () => {
+  const { app, pivot } = withPivot()
+  const asked: string[] = []
+  let answer = false
+  app.dialogs.confirm = async text => {
+    asked.push(text)
+    return answer
+  }
+  const add = (field: string): void => app.updatePivot(pivot, 'Add Field', changed => changed.cols.push(field))
+  const settled = (): Promise<void> => new Promise(resolve => setImmediate(resolve))
+  app.wb.setValue(app.sheet, 4, 3, 'note')
+  add('Product')
+  await settled()
+  assert.deepEqual([asked.length, app.sheet.getValue(4, 3), pivot.cols], [1, 'note', []])
+  answer = true
+  add('Product')
+  await settled()
+  assert.deepEqual([app.sheet.getValue(4, 3), app.pivotHere()?.cols], [10, ['Product']])
+  app.undo.undo()
+  assert.equal(app.sheet.getValue(4, 3), 'note')
+
+  app.sheet.merges.push({ r1: 4, c1: 3, r2: 4, c2: 4 })
+  add('Product')
+  app.wb.setValue(app.wb.sheets[1]!, 3, 0, 'North')
+  assert.equal(app.refreshAllPivots(), true)
+  assert.match(messagesOf(app).join(), /^The PivotTable "PivotTable1" has no room .* merged cells\.$/)
+  assert.deepEqual([asked.length, column(app, 0).at(-1)], [2, 'West'])
+})
+
+test('the value cell of a report filter is found', () => {
+  const { app, pivot } = withPivot()
+  app.updatePivot(pivot, 'Add Field', changed => changed.filters.push('Gone', 'Product'))
+  assert.deepEqual(
+    [app.pivotFilterCell(2, 1)?.f, app.pivotFilterCell(2, 0), app.pivotFilterCell(3, 1)],
+    ['Product', null, null],
+  )
+})
