@@ -1,0 +1,257 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import {
+  type Coroutine,
+  type Host,
+  type MacroArgs,
+  type MacroResult,
+  type Runtime,
+  runAsync,
+  runHere,
+  runSync,
+  StopSignal,
+  VArray,
+  VbaError,
+  VbaProgram,
+  VObject,
+  waitFor,
+} from '../index.ts'
+import { printedBy } from '../testing.ts'
+
+const program = (code: string, host: Host = {}): VbaProgram => new VbaProgram([{ name: 'Module1', code }], host)
+const call = (code: string, name: string, ...args: (number | string)[]): unknown =>
+  runSync(program(code).run(name, args))
+
+test('arguments', () => {
+  const code = `
+    Sub Double(x): x = x * 2: End Sub
+    Sub Keep(ByVal x): x = x * 2: End Sub
+    Sub First(list() As Long): list(1) = 7: End Sub
+    Function Count(a, ParamArray rest()) As String: Count = UBound(rest) & "/" & a: End Function
+    Function Opt(a, Optional b As Integer, Optional c, Optional d = 5) As String
+      Opt = a & b & IsMissing(c) & d
+    End Function
+    Sub Main()
+      Dim n As Long, a(1 To 2) As Long, v
+      n = 3: Double n: Keep n: Double (n): Debug.Print n
+      a(2) = 4: Double a(2): First a: Debug.Print a(1); a(2)
+      Debug.Print Count(1); Count(1, 2, 3)
+      Debug.Print Opt(1); Opt(1, d:=2, c:=3); Opt(1, , , 4)
+      Double undeclared
+      v = Array(1, 2): Change v: Debug.Print v(0)
+    End Sub
+    Sub Change(ByVal x): x(0) = 9: End Sub`
+  assert.deepEqual(printedBy(code), [' 6 ', ' 7  8 ', '-1/11/1', '10True51' + '0False210True4', ' 1 '])
+  assert.throws(() => call('Sub Main(): F: End Sub\nSub F(x): End Sub', 'Main'), /Argument not optional \(x in F\)/)
+})
+
+test('variables of modules, kept variables, constants and enumerations', () => {
+  const other = `
+    Public Total As Long
+    Private Hidden As Long
+    Public Const TWICE = 2 * BASE
+    Const BASE = 21
+    Enum Colors: Red: Green = 10: Blue: End Enum
+    Function NextOne() As Long
+      Static n As Long
+      n = n + 1: NextOne = n
+    End Function`
+  const main = `
+    Sub Main()
+      Total = Total + 1: NextOne
+      Debug.Print Total; Other.Total; NextOne(); TWICE; Blue; Colors.Green; Other.BASE
+    End Sub`
+  const lines: string[] = []
+  const p = new VbaProgram(
+    [
+      { name: 'Main', code: main },
+      { name: 'Other', code: other },
+    ],
+    {
+      print: line => void lines.push(line),
+    },
+  )
+  runSync(p.run('Main'))
+  runSync(p.run('Main'))
+  assert.deepEqual(lines, [' 1  1  2  42  11  10  21 ', ' 2  2  4  42  11  10  21 '])
+})
+
+test('classes', () => {
+  const Person = `
+    Public Name As String
+    Public Friends As New Collection
+    Public Other As New Person
+    Private mAge As Long, mItems(3) As Long
+    Private Sub Class_Initialize(): mAge = 1: End Sub
+    Property Get Age() As Long: Age = mAge: End Property
+    Property Let Age(v As Long)
+      If v < 0 Then Err.Raise 5, , "Too young"
+      mAge = v
+    End Property
+    Property Get Item(ByVal i As Long): Item = mItems(i): End Property
+    Property Let Item(ByVal i As Long, v): mItems(i) = v: End Property
+    Function Older(ByRef years As Long) As Person
+      Age = Age + years: years = 0
+      Set Older = Me
+    End Function`
+  const code = `
+    Sub Main()
+      Dim a As New Person, b As Person, years As Long
+      Set b = New Person
+      a.Name = "Ada": b.Name = "Ben": a.Age = 30: years = 5
+      Debug.Print a.Older(years).Age; years; b.Age; a.Name & b.Name
+      a.Item(2) = 8: a.Friends.Add b, "ben": a.Friends("BEN").Age = 50
+      Debug.Print a.Item(2); b.Age; a.Friends.Count; a Is b; TypeName(a); TypeOf a Is Person
+      a.Other.Other.Name = "deep": Debug.Print a.Other.Other.Name
+      On Error Resume Next
+      a.Age = -1: Debug.Print Err.Description
+      a.mAge = 1: Debug.Print Err.Number
+    End Sub`
+  assert.deepEqual(printedBy(code, {}, { Person }), [
+    ' 35  0  1 AdaBen',
+    ' 8  50  1 FalsePersonTrue',
+    'deep',
+    'Too young',
+    ' 438 ',
+  ])
+})
+
+test('a module that cannot be read stays out, and using what it declares fails', () => {
+  const p = new VbaProgram(
+    [
+      { name: 'Bad', code: 'Public Const RATE = 5\nSub Broken()\nx = = 1\nEnd Sub' },
+      { name: 'Good', code: 'Function A(): A = 1: End Function\nFunction B(): B = RATE: End Function' },
+    ],
+    {},
+  )
+  assert.deepEqual(
+    p.errors.map(e => [e.module, e.line]),
+    [['Bad', 3]],
+  )
+  assert.equal(runSync(p.run('A')), 1)
+  assert.throws(() => runSync(p.run('B')), /Bad has a line that can't be read/)
+})
+
+test('calls nest 400 deep, in every run again', () => {
+  const p = program('Function F(n): If n > 1 Then F = F(n - 1) + 1 Else F = 1\nEnd Function')
+  for (let i = 0; i < 2; i++) {
+    assert.equal(runSync(p.run('F', [400])), 400)
+    assert.throws(
+      () => runSync(p.run('F', [401])),
+      (e: unknown) => e instanceof VbaError && e.number === 28,
+    )
+  }
+})
+
+test('errors carry the innermost line and module', () => {
+  const p = program('Sub A()\nB\nEnd Sub\nSub B()\nx = 1\nx = 1 / 0\nEnd Sub')
+  assert.throws(
+    () => runSync(p.run('A')),
+    (e: unknown) => e instanceof VbaError && e.line === 6 && e.module === 'Module1',
+  )
+})
+
+test('an endless loop can be stopped, whatever it does about errors', async () => {
+  const p = program('Sub Main()\nOn Error Resume Next\nDo\nx = 1 / 0\nLoop\nEnd Sub')
+  const control = { stopped: false, turn: () => new Promise<void>(done => setTimeout(done)) }
+  setTimeout(() => (control.stopped = true), 50)
+  await assert.rejects(runAsync(p.run('Main'), control), StopSignal)
+  assert.throws(() => runSync(p.run('Main')), /The function ran too long/)
+  assert.equal(
+    await runAsync(program('Function F(): End: F = 1: End Function').run('F')),
+    (await import('../values.ts')).EMPTY,
+  )
+})
+
+test('boxes hold the macro until they are answered, wherever they stand in an expression', async () => {
+  const asked: unknown[] = []
+  const host: Host = {
+    msgBox: async (...box) => (asked.push(box), 6),
+    inputBox: async prompt => (prompt === 'no' ? null : `<${prompt}>`),
+  }
+  const code = `
+    Function F() As String
+      Dim s As String
+      s = "a" & InputBox("x") & Inner(InputBox("y")) & (MsgBox(Buttons:=vbYesNo, Prompt:="ok?") = vbYes)
+      F = s & InputBox("no")
+    End Function
+    Function Inner(t): Inner = t & InputBox("z"): End Function`
+  assert.equal(await runAsync(program(code, host).run('F')), 'a<x><y><z>True')
+  assert.deepEqual(asked, [['ok?', 4, '']])
+  assert.throws(() => runSync(program(code, host).run('F')), /A function used in a cell can't show a message/)
+})
+
+/** An object whose member runs macro code, as cells do when they change. */
+class Cell extends VObject {
+  value = 0
+  override set(_name: string, _args: MacroArgs, value: number, rt: Runtime): MacroResult {
+    this.value = value
+    const found = rt.findProc('Changed')
+    return found ? runHere(rt.callProc(found.mod, found.proc, [{ v: this }])) : undefined
+  }
+  override get(name: string): MacroResult {
+    return name === 'later' ? waitFor(Promise.resolve(this.value)) : this.value
+  }
+}
+
+test('members of objects can run macro code and wait', async () => {
+  const cell = new Cell()
+  const code = `
+    Dim changes As Long
+    Function F()
+      Cell.Value = 1: Cell.Value = Cell.Later + 1
+      F = changes * 10 + Cell.Value
+    End Function
+    Sub Changed(c): changes = changes + c.Later: End Sub`
+  const host: Host = { global: name => (name === 'cell' ? cell : undefined) }
+  assert.equal(await runAsync(program(code, host).run('F')), 32)
+})
+
+test('the debugger stops before statements, reads and changes what is there', async () => {
+  const p = program(`Function F()
+      Dim x As Long
+      x = 1
+      G
+      With New Collection
+        .Add 5
+        F = x
+      End With
+    End Function
+    Sub G()
+      y = 2
+    End Sub`)
+  const path: string[] = []
+  const answers = ['over', 'over', 'into', 'into', 'out', 'continue'] as const
+  p.dbg = { bps: new Set(['module1:3', 'module1:7']), mode: null, depth: 0 }
+  const value = (code: Coroutine): unknown => runSync(code)
+  const result = await runAsync(p.run('F'), {
+    onPause: async ({ line, proc, frame }) => {
+      path.push(`${proc}:${line}`)
+      if (line === 7) {
+        assert.equal(value(p.evalIn('x * 2 + .Count', frame)), 3)
+        value(p.execIn('x = 41: fresh = x + 1: x = fresh', frame))
+        assert.equal(frame.vars.get('x')?.v, 42)
+      }
+      return answers[path.length - 1] ?? 'continue'
+    },
+  })
+  assert.deepEqual(path, ['F:3', 'F:4', 'F:5', 'F:6', 'F:7'])
+  assert.equal(result, 42)
+})
+
+test('arrays that objects hand out are copied only when they are written to', () => {
+  const source = VArray.from1D([1, 2, 3])
+  const host: Host = { global: name => (name === 'numbers' ? source : undefined) }
+  const p = program('Function F(): a = Numbers: a(0) = 9: F = a(0) + Numbers(0): End Function', host)
+  assert.equal(runSync(p.run('F')), 10)
+})
+
+test('lines of the Immediate pane see the public names of the project', () => {
+  const p = program('Public n As Long\nFunction Twice(x): Twice = x * 2: End Function')
+  runSync(p.immediate('n = Twice(4)'))
+  const lines: string[] = []
+  const q = program('', { print: line => void lines.push(line) })
+  runSync(q.immediate('For i = 1 To 2: Debug.Print i: Next'))
+  assert.deepEqual(lines, [' 1 ', ' 2 '])
+  assert.equal(p.modules[0]!.fields[0]!.v, 8)
+})
