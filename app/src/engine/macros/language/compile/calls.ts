@@ -1,5 +1,6 @@
 // Calls as steps: procedures of the project, members of objects, and names that only the object model knows.
 import { errorOfForeign, fail, VbaError } from '../errors.ts'
+import { VBCONST } from '../functions/constants.ts'
 import type { BuiltinFunction } from '../functions/registry.ts'
 import type { Expression, ExpressionNode } from '../parse/tree.ts'
 import { type Argument, type ArgumentList, bind, values } from '../run/bind.ts'
@@ -166,7 +167,9 @@ function withoutAnObject(b: Body, { obj, name, raw }: Expression<'member'>): Mea
   if (owner.is !== 'global') return null
   if (obj.low === 'vba') return LIBRARY.has(name) ? null : b.m.libraryMeaning(name)
   if (obj.low === 'excel') return { is: 'global' }
-  const value = b.m.enumMember(obj.low, name) ?? (ENUMERATION.test(obj.low) ? b.m.host.constant?.(name) : undefined)
+  const isEnumeration = ENUMERATION.test(obj.low)
+  const value =
+    b.m.enumMember(obj.low, name) ?? (isEnumeration ? (VBCONST.get(name) ?? b.m.host.constant?.(name)) : undefined)
   return value === undefined ? null : { is: 'value', value }
 }
 
