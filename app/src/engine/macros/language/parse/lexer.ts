@@ -26,11 +26,11 @@ export interface MacroToken {
   readonly type: string | undefined
 }
 
-const ID = /[A-Za-z_\u00C0-\uFEFE\uFF01-\uFFFF][\w\u00C0-\uFEFE\uFF01-\uFFFF]*/y
 const NUMBER = /(?:\d+\.?\d*|\.\d+)(?:[eEdD][+-]?\d+)?/y
 const BASED = /&(?:[hH]([0-9a-fA-F]+)|[oO]([0-7]+))(&?)/y
 /** Up to 40 characters, so that a lone # costs little. */
 const DATED = /#([^#\r\n]{1,40})#/y
+const BRACKETED = /\[([^\]\r\n]*)\]/y
 const CONTINUED = /_[ \t]*(?:\r\n|\r|\n|$)/y
 /** What may follow an & that is an operator, not the mark of a Long: the start of a value. */
 const VALUE_AHEAD = /&(?:["\w(\u00C0-\uFFFF]|[ \t]+["(\d])/y
@@ -62,152 +62,195 @@ const isIdStart = (c: number): boolean =>
   (c >= 65 && c <= 90) || (c >= 97 && c <= 122) || c === 95 || (c >= 0xc0 && c !== 0xfeff)
 const isDigit = (c: number): boolean => c >= 48 && c <= 57
 
-/** The tokens of a module, with a line end and "eof" last. Throws `VbaSyntax` without the module's name. */
-export function lex(text: string): MacroToken[] {
-  const tokens: MacroToken[] = []
-  let at = 0
-  let line = 1
-  let sp = false
-  let ls = true
-  let cont = false
+/** Cuts a module line by line, so that no more tokens exist than the parser looks at. */
+export class Lexer {
+  readonly #text: string
+  #at = 0
+  #line = 1
+  #tokens: MacroToken[] = []
+  // What stands before the next token.
+  #sp = false
+  #ls = true
+  #cont = false
 
-  const match = (pattern: RegExp): RegExpExecArray | null => {
-    pattern.lastIndex = at
-    return pattern.exec(text)
+  constructor(text: string) {
+    this.#text = text
   }
-  const emit = (t: TokenKind, v: string, n = 0, low = '', br = false, type?: string): void => {
-    tokens.push({ t, v, n, line, sp, ls, cont, low, br, type })
-    sp = ls = cont = false
-  }
-  const lineEnd = (): void => {
-    at += text.charCodeAt(at) === 13 && text.charCodeAt(at + 1) === 10 ? 2 : 1
-    line++
-  }
-  /** Skips a comment, and the next line, too, where it ends with a blank and an underscore. */
-  const comment = (): void => {
-    for (;;) {
-      const start = at
-      while (at < text.length && text.charCodeAt(at) !== 10 && text.charCodeAt(at) !== 13) at++
-      if (at === text.length || !/[ \t]_[ \t]*$/.test(text.slice(Math.max(start, at - 80), at))) return
-      lineEnd()
-    }
-  }
-  const textLiteral = (): string => {
-    let value = ''
-    for (at++; ; at++) {
-      const end = text.indexOf('"', at)
-      const part = end < 0 ? text.slice(at) : text.slice(at, end)
-      if (end < 0 || part.includes('\n') || part.includes('\r')) {
-        throw new VbaSyntax('A piece of text is missing its closing quote (").', line)
+
+  /**
+   * The tokens of the next line, continued ones included, up to its "nl". Behind the last line there is only "eof".
+   * Throws `VbaSyntax` without the module's name.
+   */
+  nextLine(): MacroToken[] {
+    this.#tokens = []
+    const length = this.#text.length
+    if (this.#at > length) this.#emit('eof', '')
+    while (this.#at < length) {
+      const c = this.#text.charCodeAt(this.#at)
+      if (c === 13 || c === 10) {
+        this.#emit('nl', '')
+        this.#lineEnd()
+        this.#ls = true
+        return this.#tokens
       }
-      value += part
-      at = end + 1
-      if (text.charCodeAt(at) !== 34) return value
-      value += '"'
+      this.#token(c)
     }
+    if (this.#at === length) {
+      this.#emit('nl', '')
+      this.#at++
+    }
+    return this.#tokens
+  }
+
+  #match(pattern: RegExp): RegExpExecArray | null {
+    pattern.lastIndex = this.#at
+    return pattern.exec(this.#text)
+  }
+  #emit(t: TokenKind, v: string, n = 0, low = '', br = false, type?: string): void {
+    this.#tokens.push({ t, v, n, line: this.#line, sp: this.#sp, ls: this.#ls, cont: this.#cont, low, br, type })
+    this.#sp = this.#ls = this.#cont = false
+  }
+  #lineEnd(): void {
+    this.#at += this.#text.charCodeAt(this.#at) === 13 && this.#text.charCodeAt(this.#at + 1) === 10 ? 2 : 1
+    this.#line++
+  }
+
+  /** Reads what begins with the character; blanks and comments give no token. */
+  #token(c: number): void {
+    if (isBlank(c)) {
+      this.#sp = true
+      this.#at++
+    } else if (c === 95 && (this.#sp || this.#at === 0) && this.#match(CONTINUED)) this.#continue()
+    else if (c === 39) this.#comment()
+    else if (isIdStart(c)) this.#name()
+    else if (c === 34) this.#emit('str', this.#textLiteral())
+    else if (isDigit(c) || (c === 46 && isDigit(this.#text.charCodeAt(this.#at + 1)) && !this.#isMember()))
+      this.#number()
+    else if (!(c === 38 && this.#based()) && !(c === 35 && this.#date()) && !(c === 91 && this.#bracketed())) {
+      this.#operator()
+    }
+  }
+
+  #continue(): void {
+    this.#at++
+    while (isBlank(this.#text.charCodeAt(this.#at))) this.#at++
+    if (this.#at < this.#text.length) this.#lineEnd()
+    this.#sp = this.#cont = true
+  }
+
+  /** Skips a comment, and the next line, too, where it ends with a blank and an underscore. */
+  #comment(): void {
+    const text = this.#text
+    for (;;) {
+      const start = this.#at
+      while (this.#at < text.length && text.charCodeAt(this.#at) !== 10 && text.charCodeAt(this.#at) !== 13) this.#at++
+      const end = text.slice(Math.max(start, this.#at - 80), this.#at)
+      if (this.#at === text.length || !/[ \t]_[ \t]*$/.test(end)) return
+      this.#lineEnd()
+    }
+  }
+
+  #name(): void {
+    const text = this.#text
+    let end = this.#at + 1
+    for (let c = text.charCodeAt(end); isIdStart(c) || isDigit(c); c = text.charCodeAt(++end));
+    const name = text.slice(this.#at, end)
+    const low = name.toLowerCase()
+    const before = this.#tokens.at(-1)
+    if (low === 'rem' && (this.#sp || !before || before.v === ':')) {
+      this.#comment()
+      return
+    }
+    this.#at += name.length
+    this.#emit('id', name, 0, low, false, this.#typeMark(low))
   }
   /** The type character behind a name, if there is one. */
-  const typeMark = (low: string): string | undefined => {
-    const c = text[at]
-    if (c === undefined || !(c in TYPES)) return undefined
-    const next = text.charCodeAt(at + 1)
+  #typeMark(low: string): string | undefined {
+    // ! to &, and @
+    const code = this.#text.charCodeAt(this.#at)
+    if (code !== 64 && !(code >= 33 && code <= 38)) return undefined
+    const c = this.#text[this.#at]!
+    if (!(c in TYPES)) return undefined
+    const next = this.#text.charCodeAt(this.#at + 1)
     if (c === '!' && isIdStart(next)) return undefined
     if (c === '#' && FILE_WORDS.has(low)) return undefined
     if (c === '&') {
-      if (match(VALUE_AHEAD)) return undefined
-      const word = match(WORD_AHEAD)
+      if (this.#match(VALUE_AHEAD)) return undefined
+      const word = this.#match(WORD_AHEAD)
       if (word && !AFTER_VALUE.has(word[1]!.toLowerCase())) return undefined
     }
-    at++
+    this.#at++
     return TYPES[c]
   }
+
+  #textLiteral(): string {
+    const text = this.#text
+    let value = ''
+    for (this.#at++; ; this.#at++) {
+      const end = text.indexOf('"', this.#at)
+      const part = end < 0 ? text.slice(this.#at) : text.slice(this.#at, end)
+      if (end < 0 || part.includes('\n') || part.includes('\r')) {
+        throw new VbaSyntax('A piece of text is missing its closing quote (").', this.#line)
+      }
+      value += part
+      this.#at = end + 1
+      if (text.charCodeAt(this.#at) !== 34) return value
+      value += '"'
+    }
+  }
+
+  /** Whether a point here, without a blank, begins a member and not a number. */
+  #isMember(): boolean {
+    const before = this.#tokens.at(-1)
+    return !this.#sp && before !== undefined && (before.t === 'id' || before.v === ')')
+  }
+  #number(): void {
+    const [digits] = this.#match(NUMBER)!
+    this.#at += digits.length
+    if (this.#isNumberMark()) this.#at++
+    this.#emit('num', digits, Number(digits.replace(/d/i, 'e')))
+  }
   /** Whether a type character stands behind a number; & and ^ may be operators. */
-  const isNumberMark = (): boolean => {
-    const c = text[at]
-    if (c === '&') return !match(VALUE_AHEAD)
-    if (c === '^') return !/[\w\s(.-]/.test(text[at + 1] ?? '')
+  #isNumberMark(): boolean {
+    const c = this.#text[this.#at]
+    if (c === '&') return !this.#match(VALUE_AHEAD)
+    if (c === '^') return !/[\w\s(.-]/.test(this.#text[this.#at + 1] ?? '')
     return c !== undefined && '!#@%'.includes(c)
   }
-  const number = (): void => {
-    const found = match(NUMBER)!
-    at += found[0].length
-    if (isNumberMark()) at++
-    emit('num', found[0], Number(found[0].replace(/d/i, 'e')))
-  }
-  const based = (found: RegExpExecArray): void => {
-    at += found[0].length
-    const [, hex, octal, long] = found
+  /** &HFF and &O17 */
+  #based(): boolean {
+    const found = this.#match(BASED)
+    if (!found) return false
+    const [all, hex, octal, long] = found
+    this.#at += all.length
     let n = hex ? Number.parseInt(hex, 16) : Number.parseInt(octal!, 8)
     // Four digits are an Integer, eight a Long: their first bit is the sign.
     if (hex && !long && hex.length <= 4 && n > 0x7fff) n -= 0x10000
     else if (hex && hex.length <= 8 && n > 0x7fffffff) n -= 0x100000000
-    emit('num', found[0], n)
+    this.#emit('num', all, n)
+    return true
   }
-
-  while (at < text.length) {
-    const c = text.charCodeAt(at)
-    if (isBlank(c)) {
-      sp = true
-      at++
-    } else if (c === 13 || c === 10) {
-      emit('nl', '')
-      lineEnd()
-      ls = true
-    } else if (c === 95 && (sp || at === 0) && match(CONTINUED)) {
-      at += match(CONTINUED)![0].trimEnd().length
-      while (isBlank(text.charCodeAt(at))) at++
-      if (at < text.length) lineEnd()
-      sp = cont = true
-    } else if (c === 39) comment()
-    else if (isIdStart(c)) {
-      const name = match(ID)![0]
-      const low = name.toLowerCase()
-      const before = tokens.at(-1)
-      if (low === 'rem' && (sp || ls || !before || before.t === 'nl' || before.v === ':')) {
-        comment()
-        continue
-      }
-      at += name.length
-      emit('id', name, 0, low, false, typeMark(low))
-    } else if (c === 34) emit('str', textLiteral())
-    else if (isDigit(c) || (c === 46 && isDigit(text.charCodeAt(at + 1)) && !isMember(tokens.at(-1), sp))) number()
-    else {
-      const based_ = c === 38 ? match(BASED) : null
-      const dated = c === 35 ? match(DATED) : null
-      const serial = dated ? dateLiteral(dated[1]!) : null
-      if (based_) based(based_)
-      else if (dated && serial !== null) {
-        at += dated[0].length
-        emit('date', dated[0], serial)
-      } else if (c === 91 && closing(text, at) > 0) {
-        const end = closing(text, at)
-        const name = text.slice(at + 1, end)
-        at = end + 1
-        emit('id', name, 0, name.toLowerCase(), true)
-      } else {
-        const two = TWO[text.slice(at, at + 2)]
-        const one = text[at]!
-        if (two === undefined && !ONE.has(one)) throw new VbaSyntax(`The character "${one}" can't be used here.`, line)
-        at += two === undefined ? 1 : 2
-        emit('op', two ?? one)
-      }
-    }
+  #date(): boolean {
+    const found = this.#match(DATED)
+    const serial = found && dateLiteral(found[1]!)
+    if (!found || serial === null) return false
+    this.#at += found[0].length
+    this.#emit('date', found[0], serial)
+    return true
   }
-  emit('nl', '')
-  emit('eof', '')
-  return tokens
-}
-
-/** Whether a point behind a token, without a blank, begins a member and not a number. */
-const isMember = (before: MacroToken | undefined, sp: boolean): boolean =>
-  !sp && before !== undefined && (before.t === 'id' || before.v === ')')
-
-/** Place of the bracket that closes the one at `at`, in the same line; 0 when there is none. */
-function closing(text: string, at: number): number {
-  for (let i = at + 1; i < text.length; i++) {
-    const c = text.charCodeAt(i)
-    if (c === 93) return i
-    if (c === 10 || c === 13) return 0
+  /** A name in square brackets, in one line. */
+  #bracketed(): boolean {
+    const found = this.#match(BRACKETED)
+    if (!found) return false
+    this.#at += found[0].length
+    this.#emit('id', found[1]!, 0, found[1]!.toLowerCase(), true)
+    return true
   }
-  return 0
+  #operator(): void {
+    const one = this.#text[this.#at]!
+    if (!ONE.has(one)) throw new VbaSyntax(`The character "${one}" can't be used here.`, this.#line)
+    const two = ':<=>'.includes(one) ? TWO[this.#text.slice(this.#at, this.#at + 2)] : undefined
+    this.#at += two === undefined ? 1 : 2
+    this.#emit('op', two ?? one)
+  }
 }

@@ -1,12 +1,14 @@
 // Walks over the tokens of one module for the parser, and words its errors.
 import { VbaSyntax } from '../errors.ts'
-import { lex, type MacroToken } from './lexer.ts'
+import { Lexer, type MacroToken } from './lexer.ts'
 
 /** Deeper nesting of brackets and blocks is refused before it exhausts the stack. */
 const DEEPEST = 200
 
 export class Reader {
-  readonly #tokens: MacroToken[]
+  readonly #lexer: Lexer
+  /** The tokens of the line that is being read. */
+  #tokens: MacroToken[]
   readonly #module: string
   #at = 0
   #depth = 0
@@ -16,20 +18,24 @@ export class Reader {
   spacedBracket = 0
 
   constructor(text: string, module: string) {
-    this.#tokens = lex(text)
+    this.#lexer = new Lexer(text)
+    this.#tokens = this.#lexer.nextLine()
     this.#module = module
   }
 
-  /** The token so many places ahead; "eof" beyond the end. */
+  /** The token so many places ahead; the end of the line beyond it. */
   peek(ahead = 0): MacroToken {
     return this.#tokens[this.#at + ahead] ?? this.#tokens.at(-1)!
   }
   next(): MacroToken {
     const token = this.peek()
-    if (this.#at < this.#tokens.length - 1) this.#at++
+    if (token.t !== 'eof' && ++this.#at === this.#tokens.length) {
+      this.#tokens = this.#lexer.nextLine()
+      this.#at = 0
+    }
     return token
   }
-  /** Where the reader stands, to come back with `rewind`. */
+  /** Where the reader stands in its line, to come back with `rewind`. */
   mark(): number {
     return this.#at
   }
