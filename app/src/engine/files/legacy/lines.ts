@@ -27,7 +27,7 @@ function readRow(fields: Fields, { data, cells }: SheetReading): void {
   cells.styledRows.add(r)
 }
 
-function readColumns(fields: Fields, { data, cells }: SheetReading): void {
+function readColumns(fields: Fields, { data, cells, knownColumns }: SheetReading): void {
   const first = fields.u16()
   const last = Math.min(fields.u16(), LAST_COLUMN)
   const width = widthOf(fields.u16())
@@ -36,6 +36,8 @@ function readColumns(fields: Fields, { data, cells }: SheetReading): void {
   const level = (flags >> 8) & 7
   const style = xf === USUAL_FORMAT ? -1 : cells.styleAt(xf)
   for (let c = first; c <= last; c++) {
+    if (knownColumns.has(c)) continue
+    knownColumns.add(c)
     if (level > 0) (data.colLevels ??= []).push([c, level])
     if (flags & 0x1000) (data.colCollapsed ??= []).push(c)
     if (flags & 1) data.hiddenCols!.push(c)

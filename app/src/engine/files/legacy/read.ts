@@ -47,7 +47,11 @@ function sayWhatElse(bytes: Uint8Array): never {
 /** The parts of a file. */
 function partsOf(bytes: Uint8Array): CfbNode {
   if (!isCfb(bytes)) sayWhatElse(bytes)
-  return readCfbTree(bytes)
+  try {
+    return readCfbTree(bytes)
+  } catch {
+    throw new XlsError('This file is damaged: the part that lists its contents is missing. It may not be whole.')
+  }
 }
 
 /** The stream that holds the workbook. */

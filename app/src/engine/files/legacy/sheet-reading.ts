@@ -15,6 +15,8 @@ export class SheetReading {
   readonly globals: Globals
   /** Number of the sheet in the file, from 0. */
   readonly index: number
+  /** Columns of which the file has told size and format. */
+  readonly knownColumns = new Set<number>()
   /** Some of its rows are hidden by a filter. */
   isFiltered = false
   /** What the columns of its filter are filtered by, from its first one; null for what the program has not. */

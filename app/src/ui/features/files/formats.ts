@@ -7,11 +7,11 @@ import { textRows } from '../../../engine/files/text/write.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { FileError } from './file-error.ts'
-import { readLegacy } from './legacy.ts'
 import { notesOf } from './load-notes.ts'
 import { looksNative, nativeRecord, readNative } from './native.ts'
 import type { OpeningBox } from './opening-box.ts'
-import { packageWriter, readPackage } from './packages.ts'
+import { packageWriter } from './packages.ts'
+import { readPacked } from './packed.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
 
 type TextFile = Extract<OpenedFile, { text: string }>
@@ -62,8 +62,8 @@ export const READERS: { quinta: TextFormat; xlsx: PackedFormat; xls: PackedForma
       extensions: ['quinta'],
       read: (app, { text, path }) => readNative(app, text, fileNameOf(path)),
     },
-    xlsx: { name: 'Excel Workbook', extensions: ['xlsx', 'xlsm', 'xltx', 'xltm'], read: readPackage },
-    xls: { name: 'Excel 97-2003 Workbook', extensions: ['xls'], read: readLegacy },
+    xlsx: { name: 'Excel Workbook', extensions: ['xlsx', 'xlsm', 'xltx', 'xltm'], read: readPacked },
+    xls: { name: 'Excel 97-2003 Workbook', extensions: ['xls'], read: readPacked },
     csv: { name: 'CSV (Comma delimited)', extensions: ['csv'], read: readText },
     txt: { name: 'Text (Tab delimited)', extensions: ['txt', 'tsv'], read: readText },
   }

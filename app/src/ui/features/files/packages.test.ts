@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { pivotOf } from '../../../engine/data/pivot/records.ts'
+import { concat } from '../../../engine/encryption/bytes.ts'
+import { encryptPackage } from '../../../engine/encryption/encrypted-package-write.ts'
+import { number, record, workbookFile } from '../../../engine/files/legacy/xls-fixture.ts'
 import type { App } from '../../app.ts'
 import { fakeHost } from '../../testing/fake-files.ts'
 import { messagesOf } from '../../testing/headless.ts'
@@ -69,20 +72,54 @@ test('the first save over a package asks about what it would lose, and once', as
 test('a package that cannot be read says why and leaves the window as it was', async () => {
   const invalid = (name: string): string =>
     `Quintabel can't open "${name}" because the file format or file extension is not valid.\n\n`
-  const cases: [name: string, bytes: number[], message: string][] = [
-    ['cut.xlsx', [0x50, 0x4b, 3, 4, 20], `${invalid('cut.xlsx')}This file is not a valid workbook (no zip directory).`],
+  const secret = await encryptPackage(new Uint8Array(9), 'x', { spinCount: 1 })
+  const cases: [name: string, bytes: Uint8Array, message: string][] = [
     [
-      'secret.xlsx',
-      [0xd0, 0xcf, 0x11, 0xe0],
-      `"secret.xlsx" has a password. Quintabel can't open workbooks with a password yet.`,
+      'cut.xlsx',
+      Uint8Array.of(0x50, 0x4b, 3, 4, 20),
+      `${invalid('cut.xlsx')}This file is not a valid workbook (no zip directory).`,
+    ],
+    ['secret.xlsx', secret, `"secret.xlsx" has a password. Quintabel can't open workbooks with a password yet.`],
+    [
+      'odd.xlsx',
+      secret.slice(0, 600),
+      'This file is damaged: the part that lists its contents is missing. It may not be whole.',
     ],
   ]
   for (const [name, bytes, message] of cases) {
     const { app, disk } = fakeHost()
     const { wb } = app
-    disk.set(`/d/${name}`, { kind: 'xlsx', base64: Uint8Array.from(bytes).toBase64() })
+    disk.set(`/d/${name}`, { kind: 'xlsx', base64: bytes.toBase64() })
     await app.openPath(`/d/${name}`)
     assert.deepEqual(messagesOf(app), [message])
     assert.equal(app.wb, wb)
   }
+})
+
+test('an old workbook opens as a new one, whatever its name says, and asks for its password', async () => {
+  const sheet = { S: [number(0, 0, 7)] }
+  for (const [path, kind] of [
+    ['/d/Old.xls', 'xls'],
+    ['/d/Old.xlsx', 'xlsx'],
+  ] as const) {
+    const { app, disk } = fakeHost()
+    disk.set(path, { kind, base64: workbookFile({ sheets: sheet }).toBase64() })
+    await app.openPath(path)
+    assert.deepEqual([app.sheet.getValue(0, 0), app.filePath], [7, null])
+  }
+
+  const { app, disk } = fakeHost()
+  // Locked in the oldest way; this one's contents are only checked, never read.
+  const lock = record(0x2f, [0, 0, 0, 0], [0xaf, 0x83])
+  disk.set('/d/Locked.xls', { kind: 'xls', base64: workbookFile(concat(record(0x809, [0, 6, 5, 0]), lock)).toBase64() })
+  const tried: unknown[] = []
+  app.askOpenPassword = async (name, tryIt) => {
+    await Promise.resolve(tryIt('wrong')).catch(failure => tried.push(name, failure.code))
+    return { pw: 'password', out: await tryIt('password') }
+  }
+  await app.openPath('/d/Locked.xls')
+  assert.deepEqual(
+    [tried, messagesOf(app)],
+    [['Locked.xls', 'password'], ['The workbook has no worksheets Quintabel can open.']],
+  )
 })

@@ -1,4 +1,4 @@
-// Workbooks of the .xls format as the window opens them. Their reader is loaded with the first of them.
+// Workbooks in binary files: packages, and the .xls format, whose reader is loaded with the first of its files.
 import type { Workbook } from '../../../engine/index.ts'
 import { FileError } from './file-error.ts'
 import type { PackedFile, Reader } from './formats.ts'
@@ -6,12 +6,21 @@ import { notesOf } from './load-notes.ts'
 import { readPackage } from './packages.ts'
 import { fileNameOf } from './paths.ts'
 
-export const readLegacy: Reader<PackedFile> = async (app, file, box) => {
+const begins = (bytes: Uint8Array, ...start: number[]): boolean => start.every((byte, i) => bytes[i] === byte)
+
+/** Reads a workbook as what it is: old ones and packages often go by each other's names. */
+export const readPacked: Reader<PackedFile> = (app, file, box) => {
   const bytes = file.bytes ?? Uint8Array.fromBase64(file.base64)
+  const isLegacy = begins(bytes, 0xd0, 0xcf) || (file.kind === 'xls' && !begins(bytes, 0x50, 0x4b))
+  return (isLegacy ? readLegacy : readPackage)(app, { ...file, bytes }, box)
+}
+
+const readLegacy: Reader<PackedFile> = async (app, file, box) => {
+  const bytes = file.bytes ?? Uint8Array.fromBase64(file.base64)
+  // A package with a password looks like an old workbook.
   const { isPackage, readXls, checkXlsPassword, XlsError, XlsPasswordError } = await import(
     '../../../engine/files/legacy/index.ts'
   )
-  // Packages often go by the old name.
   if (isPackage(bytes)) return readPackage(app, file, box)
 
   const open = (password?: string): Promise<Workbook> =>
@@ -29,6 +38,7 @@ export const readLegacy: Reader<PackedFile> = async (app, file, box) => {
   })
   const notes = notesOf(wb)
   notes.warnings = [...wb.importWarnings, ...wb.importRemarks]
+  notes.untitled = true
   if (password !== undefined) notes.password = password
   return wb
 }
