@@ -51,7 +51,10 @@ const undo = (): Promise<void> => page.keyboard.press('Control+z')
 
 test('a shape is drawn, typed into, moved, resized, turned and deleted, each as one step', async () => {
   await page.evaluate(() => app.startDraw('roundRect'))
+  const hint = page.getByText('Click and drag on the sheet')
+  assert.equal(await hint.count(), 1)
   await drag([100, 50], [150, 80], [260, 130])
+  assert.equal(await hint.count(), 0)
   assert.deepEqual(await objects('shape'), [[100, 50, 160, 80, 'roundRect']])
   await page.keyboard.type('Plan A')
   await page.keyboard.press('Control+i')
@@ -421,6 +424,28 @@ test('copied cells can be pasted as a picture, as the screen shows them', async 
   assert.deepEqual(await objects('kind'), [[128, 40, 128, 20, 'pic']])
   assert.deepEqual(color, [0, 255, 0, 255, 255, 255, 255, 255])
   assert.deepEqual(await page.evaluate(() => [app.sheet.view, app.capturing]), [{ top: 0, left: 0 }, false])
+})
+
+test('black lines show on dark cells, also when they are copied from what was painted before', async () => {
+  const colors = await page.evaluate(() => {
+    const place = { anchor: { r: 2, c: 2, dx: 0, dy: 0 }, w: 100, h: 80 }
+    app.sheet.objects = [{ id: 'o1', kind: 'shape', shape: 'rect', fill: null, line: '#000000', lineW: 9, ...place }]
+    app.options.darkCells = true
+    app.markDirty()
+    const waiting: IdleRequestCallback[] = []
+    const { requestIdleCallback } = window
+    window.requestIdleCallback = run => waiting.push(run)
+    const { x, y } = app.grid.chartRect(place)
+    const seen = [0, 1].map(() => {
+      app.grid.render()
+      for (const run of waiting.splice(0)) run({ didTimeout: false, timeRemaining: () => 50 })
+      return app.grid.ctx.getImageData(x, y + 30, 1, 1).data[0]
+    })
+    window.requestIdleCallback = requestIdleCallback
+    app.options.darkCells = false
+    return seen
+  })
+  assert.deepEqual(colors, [228, 228])
 })
 
 test('damaged records of files do no harm', async () => {

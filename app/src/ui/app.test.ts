@@ -27,6 +27,15 @@ test('fonts to measure texts with', () => {
   for (const [font, kind] of kinds) assert.match(app.cssFont({ font }), new RegExp(`[ "],? ${kind}$`), font)
 })
 
+test('a title over several merged cells is selected whole when its workbook opens', () => {
+  const app = headlessApp()
+  const wb = new Workbook()
+  const title = { r1: 0, c1: 0, r2: 0, c2: 3 }
+  wb.sheets[0]!.merges = [title]
+  app.setWorkbook(wb)
+  assert.deepEqual(app.sel.ranges, [title])
+})
+
 test('a workbook shows the sheet that was asked for, else the one it was saved on', () => {
   const app = headlessApp()
   const wb = new Workbook()

@@ -8,6 +8,7 @@ import { sourceMarks } from './source-marks.ts'
 export const chartKind: Kind<Chart> = {
   label: 'Chart',
   paint: (context, chart, box, scale, { app, sheet }) => app.paintChartAt(context, chart, sheet, box, scale),
+  print: (context, chart, box, { app, sheet }) => app.paintChartAt(context, chart, sheet, box, 1),
   grab(app, chart, handle, point) {
     const wasSelected = app.selChart === chart.id
     if (!wasSelected) app.selectChart(chart.id)

@@ -8,6 +8,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { radios, remark, stack } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
+import type { Drawn } from './kinds.ts'
 import { drawObject } from './paint/index.ts'
 
 /** Pixels around an object in its picture. */
@@ -37,14 +38,17 @@ function portrait(app: App, o: DrawingObject, scale: number): string {
 const operations = {
   ...lastPicture,
 
-  /** A PNG of an object by itself, neither turned nor hidden, with a rim of 4 pixels; null when it has no size. */
-  renderObjImage(this: App, o: DrawingObject, scale = 1): string | null {
+  /**
+   * A PNG of an object by itself, neither turned nor hidden, with a rim of 4 pixels; null when it has no size. It lies on
+   * the active sheet unless another is given.
+   */
+  renderObjImage(this: App, o: Drawn, scale = 1, sheet?: Sheet): string | null {
     if (!(o.w >= 0 && o.h >= 0)) return null
     const ctx = canvasOf(o.w * scale + 2 * RIM, o.h * scale + 2 * RIM)
     const upright = { ...o, rot: 0, hidden: false }
     drawObject(ctx, upright, { x: RIM, y: RIM, w: o.w * scale, h: o.h * scale }, scale, {
       app: this,
-      sheet: this.sheet,
+      sheet: sheet ?? this.sheet,
     })
     return ctx.canvas.toDataURL('image/png')
   },

@@ -8,9 +8,11 @@ import type { App } from '../../app.ts'
 import type { RibbonGroup } from '../../frame/ribbon/items.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Grid, Point } from '../../sheet/grid/index.ts'
+import type { PaintContext } from '../../sheet/painting/context.ts'
 import type { MenuItems } from '../../widgets/index.ts'
 import type { Offer } from '../../window/commands.ts'
 import type { Handle } from './frames.ts'
+import { paintStandIn } from './paint/stand-in.ts'
 
 export type Drawn = Chart | DrawingObject
 
@@ -52,6 +54,8 @@ export interface Kind<O extends Drawn = Drawn> {
    * given to `setExtraDraw` does it, and before there is one, a frame with the caption.
    */
   paint?(context: CanvasRenderingContext2D, o: O, box: Box, scale: number, viewer: Viewer): void
+  /** Paints it as lines and letters on paper, which is sharper than the picture that others are there. */
+  print?(context: PaintContext, o: O, box: Box, viewer: Viewer): void
   /** It can be turned and mirrored; others always stand upright. */
   turns?: boolean
   /** Pixels at 100% zoom that it may be painted beyond its frame; plenty without this. */
@@ -99,8 +103,8 @@ export function addKind<K extends keyof Records>(name: K, kind: Kind<Records[K]>
   kinds.set(name, kind)
 }
 
-/** Of records that no feature knows. */
-const STRANGER: Kind = { label: 'Object' }
+/** Records that no feature knows are frames with their name. */
+const STRANGER: Kind = { label: 'Object', paint: paintStandIn }
 
 /** The row of a drawing's kind. Charts are those whose records name none. */
 export const kindOf = ({ kind }: Drawn): Kind => kinds.get(typeof kind === 'string' ? kind : 'chart') ?? STRANGER

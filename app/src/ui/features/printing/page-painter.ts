@@ -2,7 +2,7 @@
 // those that people see there; the grid's place takes a part of a page.
 import { colToName } from '../../../engine/core/index.ts'
 import { chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
-import type { DrawingObject, Sparkline } from '../../../engine/drawing/records.ts'
+import type { Sparkline } from '../../../engine/drawing/records.ts'
 import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
 import { type Drawing, inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import type { ThreeTexts } from '../../../engine/pages/header-texts.ts'
@@ -19,6 +19,7 @@ import type { LayoutCol, LayoutRow, Pane } from '../../sheet/grid/layout.ts'
 import { Painter } from '../../sheet/grid/painter.ts'
 import type { CellView } from '../../sheet/grid/view.ts'
 import { drawObject } from '../drawing/index.ts'
+import { type Drawn, kindOf, turnOf } from '../drawing/kinds.ts'
 import { paintSparkline } from '../sparklines/index.ts'
 import type { Inks, PaperContext } from './paper-context.ts'
 
@@ -81,13 +82,8 @@ export class PagePainter implements CellView {
       .filter(drawing => isShown(drawing) && !('print' in drawing.o && drawing.o.print === false))
       .map(drawing => {
         const box = chartAbs(sheet, drawing.o)
-        const frame = around(box, drawing.k === 'obj' ? (drawing.o.rot ?? 0) : 0)
-        const rim = drawing.k === 'obj' ? RIM : 0
-        return {
-          drawing,
-          box,
-          cover: { x: frame.x - rim, y: frame.y - rim, w: frame.w + 2 * rim, h: frame.h + 2 * rim },
-        }
+        const { x, y, w, h } = around(box, turnOf(drawing.o))
+        return { drawing, box, cover: { x: x - RIM, y: y - RIM, w: w + 2 * RIM, h: h + 2 * RIM } }
       })
   }
 
@@ -295,11 +291,12 @@ export class PagePainter implements CellView {
 
   // ---- charts and objects ----
 
-  private paintDrawing({ k, o }: Drawing, box: Box): void {
+  private paintDrawing({ o }: Drawing, box: Box): void {
     const { app, sheet, context } = this
     context.save()
     try {
-      if (k === 'chart') app.paintChartAt(context, o, sheet, box, 1)
+      const kind = kindOf(o)
+      if (kind.print) kind.print(context, o, box, { app, sheet })
       else this.paintObject(o, box)
     } catch (failure) {
       // One damaged record must not keep the sheet from being printed.
@@ -308,8 +305,8 @@ export class PagePainter implements CellView {
       context.restore()
     }
   }
-  private paintObject(o: DrawingObject, box: Box): void {
-    const frame = around({ x: 0, y: 0, w: o.w, h: o.h }, o.rot ?? 0)
+  private paintObject(o: Drawn, box: Box): void {
+    const frame = around({ x: 0, y: 0, w: o.w, h: o.h }, turnOf(o))
     const [w, h] = [frame.w + 2 * RIM, frame.h + 2 * RIM]
     const name = `picture-${this.sheet.uid}-${o.id.replace(/[^\w-]/g, '')}`
     if (!this.pictures.has(name)) {

@@ -12,6 +12,7 @@ import { standInsFor } from '../../sheet/grid/index.ts'
 import { fillCss } from '../../sheet/painting/fills.ts'
 import { cfIconImg } from '../../sheet/painting/iconsets.ts'
 import { esc } from '../../widgets/index.ts'
+import { turnOf } from '../drawing/kinds.ts'
 
 const LINES: { readonly [style in BorderEdge['style']]: string } = {
   thin: '1px solid',
@@ -146,20 +147,21 @@ class WebTable {
   }
 }
 
+/** What the picture of a drawing is wider and higher than itself. */
+const RIM = 4
+
 /** Charts and objects as pictures at their places. */
 function drawings(app: App, sheet: Sheet, area: Rect): string {
   const origin = chartAbs(sheet, { anchor: { r: area.r1, c: area.c1, dx: 0, dy: 0 }, w: 0, h: 0 })
   return inOrder(sheet)
     .filter(drawing => isShown(drawing) && !('print' in drawing.o && drawing.o.print === false))
-    .map(({ k, o }) => {
+    .map(({ o }) => {
       const { x, y, w, h } = chartAbs(sheet, o)
-      // The picture of an object has a rim of 4 pixels.
-      const rim = k === 'chart' ? 0 : 4
-      const source = k === 'chart' ? app.renderChartImage(o) : app.renderObjImage(o, 2)
+      const source = app.renderObjImage(o, 2, sheet)
       if (!source) return ''
-      const turn = k === 'obj' && o.rot ? `;transform:rotate(${o.rot}deg)` : ''
-      const size = k === 'chart' ? `width:${w}px;height:${h}px` : `width:${w + rim}px;height:${h + rim}px`
-      const place = `left:${x - origin.x - rim / 2}px;top:${y - origin.y - rim / 2}px`
+      const turn = turnOf(o) ? `;transform:rotate(${turnOf(o)}deg)` : ''
+      const size = `width:${w + RIM}px;height:${h + RIM}px`
+      const place = `left:${x - origin.x - RIM / 2}px;top:${y - origin.y - RIM / 2}px`
       return `<img src="${source}" alt="${esc(o.alt ?? o.name ?? '')}" style="${place};${size}${turn}">`
     })
     .join('\n')

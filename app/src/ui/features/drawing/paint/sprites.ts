@@ -5,7 +5,7 @@ import { around, type Box } from '../../../../engine/drawing/shape/boxes.ts'
 import { type Drawn, turnOf, type Viewer } from '../kinds.ts'
 import { reachOf } from '../scene.ts'
 import { drawObject } from './index.ts'
-import { lookStamp } from './theme.ts'
+import { isOnDark, lookStamp, paintOnDark } from './theme.ts'
 
 interface Sprite {
   canvas: HTMLCanvasElement
@@ -56,11 +56,13 @@ interface Wish {
   frame: Box
   scale: number
   density: number
+  isOnDark: boolean
   viewer: Viewer
 }
 
-function keep(o: Drawn, { w, h, frame, scale, density, viewer }: Wish): void {
+function keep(o: Drawn, { w, h, frame, scale, density, isOnDark, viewer }: Wish): void {
   forget(o)
+  paintOnDark(isOnDark)
   const from = valuesOf(o, scale, density)
   const canvas = document.createElement('canvas')
   canvas.width = w
@@ -72,6 +74,7 @@ function keep(o: Drawn, { w, h, frame, scale, density, viewer }: Wish): void {
   const own = canvas.getContext('2d')!
   own.scale(density, density)
   drawObject(own, o, { ...frame, x: dx / density, y: dy / density }, scale, viewer)
+  paintOnDark(false)
   sprites.set(o, { canvas, dx, dy, from, version: viewer.app.version })
   pixels += w * h
 }
@@ -133,7 +136,7 @@ export function drawKept(
     drawObject(ctx, o, frame, scale, viewer)
     return
   }
-  const wish = { w, h, frame: { ...frame, x: 0, y: 0 }, scale, density, viewer }
+  const wish = { w, h, frame: { ...frame, x: 0, y: 0 }, scale, density, isOnDark: isOnDark(), viewer }
   const sprite = kept(o, wish)
   if (!sprite) {
     drawObject(ctx, o, frame, scale, viewer)

@@ -1,10 +1,10 @@
-// What slicers, timelines and controls look like until their features paint them: a frame with their caption, so that
-// nobody clicks into something unseen.
-import type { FeatureObject } from '../../../../engine/drawing/records.ts'
+// What objects look like that nothing paints yet or that no feature knows: a frame with their caption, so that nobody
+// clicks into something unseen.
 import type { Box } from '../../../../engine/drawing/shape/boxes.ts'
 import { FONT_FALLBACK } from '../../../sheet/grid/fonts.ts'
+import type { Drawn } from '../kinds.ts'
 
-function captionOf(o: FeatureObject): string {
+function captionOf(o: Drawn): string {
   const { caption, text, name } = o as { caption?: unknown; text?: unknown; name?: unknown }
   return String(caption || text || name || '')
 }
@@ -12,7 +12,7 @@ function captionOf(o: FeatureObject): string {
 /** Pixels of the line that holds the caption. */
 const HEADER = 30
 
-export function paintStandIn(ctx: CanvasRenderingContext2D, o: FeatureObject, box: Box, scale: number): void {
+export function paintStandIn(ctx: CanvasRenderingContext2D, o: Drawn, box: Box, scale: number): void {
   const { x, y, w, h } = box
   const header = Math.min(h, HEADER * scale)
   ctx.beginPath()

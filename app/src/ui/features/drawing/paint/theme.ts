@@ -31,8 +31,9 @@ export function fontOf(font: ShapeFont | undefined, pixels: number): string {
   return `${look} ${pixels.toFixed(2)}px "${name.replace(/["\\]/g, '')}", ${standInsFor(name)}`
 }
 
-/** Whether what is painted now lies on dark cells. */
 let onDark = false
+/** Whether what is painted now lies on dark cells. */
+export const isOnDark = (): boolean => onDark
 export function paintOnDark(dark: boolean): void {
   onDark = dark
 }
