@@ -43,6 +43,8 @@ export const rangeToString = (r1: number, c1: number, r2: number, c2: number): s
 
 /** A sheet name as it stands before "!" in a formula, in apostrophes where it needs them. */
 export function quoteSheet(name: string): string {
-  const bare = /^[A-Za-z_][A-Za-z0-9_.]*$/.test(name) && !/^[A-Za-z]{1,3}\d+$/.test(name)
-  return bare ? name : `'${name.replaceAll("'", "''")}'`
+  // Sheets of other workbooks have the number of theirs in front.
+  const own = name.replace(/^\[\d+\]/, '')
+  const bare = /^[A-Za-z_][A-Za-z0-9_.]*$/.test(own) && !/^[A-Za-z]{1,3}\d+$/.test(own)
+  return bare || (own === '' && name !== '') ? name : `'${name.replaceAll("'", "''")}'`
 }

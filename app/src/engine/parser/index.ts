@@ -1,8 +1,18 @@
 // The formula language: text to tree, tree to text, and trees rewritten when cells move.
+export { isElsewhere, isKept, KEPT, keep, keptFormula } from './kept.ts'
 export { type Axis, type EditedPlace, LineEdit } from './line-edit.ts'
 export { ParseError } from './parse-error.ts'
-export { parse } from './parser.ts'
-export { constToString, type Notation, print, printAs, printFile, refToString, sheetPrefix } from './printer.ts'
+export { parse, parseSaved } from './parser.ts'
+export {
+  constToString,
+  type Notation,
+  print,
+  printAs,
+  printFile,
+  printSaved,
+  refToString,
+  sheetPrefix,
+} from './printer.ts'
 export { deletedRef, tryRef } from './references.ts'
 export {
   adjustAst,

@@ -20,6 +20,11 @@ export function parse(formula: string): Node {
   return new Parser(formula).formula()
 }
 
+/** The same for the text of a file or saved record, where references may lead to other workbooks: [1]Prices!A1. */
+export function parseSaved(formula: string): Node {
+  return new Parser(formula, true).formula()
+}
+
 /** The array spilled from a cell. Behind a range, "#" belongs to its second cell: A1:B1# is A1:(B1#). */
 function spillOf(node: Node): Node {
   if (node.t !== 'ref' || node.kind !== 'range' || node.deleted) return { t: 'spill', a: node }
@@ -34,8 +39,8 @@ class Parser {
   private token: Token
   private depth = 0
 
-  constructor(formula: string) {
-    this.tokens = new Tokenizer(formula, formula.charCodeAt(0) === EQUALS ? 1 : 0)
+  constructor(formula: string, isSaved = false) {
+    this.tokens = new Tokenizer(formula, formula.charCodeAt(0) === EQUALS ? 1 : 0, isSaved)
     this.token = this.tokens.next()
   }
 

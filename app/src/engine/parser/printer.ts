@@ -2,18 +2,25 @@
 import { addr, colToName, isErr, numToText, quoteSheet } from '../core/index.ts'
 import { srefToString } from '../tables/structured-reference.ts'
 import type { CellValue, Node, RefNode, SrefNode } from '../types.ts'
+import { KEPT, keptFormula } from './kept.ts'
 
 /** How the parts that have several notations are written. */
 export interface Notation {
+  /** Formulas that only keep their value are written with it. */
+  withKept?: boolean
   ref(node: RefNode): string
   sref(node: SrefNode): string
 }
 
 const CANONICAL: Notation = { ref: refToString, sref: node => srefToString(node, false) }
+const IN_RECORDS: Notation = { ...CANONICAL, withKept: true }
 const IN_FILES: Notation = { ref: refToString, sref: node => srefToString(node, true) }
 
 /** Canonical formula text, without "=". */
 export const print = (tree: Node): string => printAs(tree, CANONICAL)
+
+/** Formula text for saved records, which `parseSaved` reads. */
+export const printSaved = (tree: Node): string => printAs(tree, IN_RECORDS)
 
 /** Formula text for workbook files: structured references name their table and items in full. */
 export const printFile = (tree: Node): string => printAs(tree, IN_FILES)
@@ -36,6 +43,7 @@ export function printAs(node: Node, notation: Notation): string {
     case 'name':
       return sheetPrefix(node.sheet) + node.name
     case 'fn':
+      if (node.name === KEPT && !notation.withKept) return printKept(keptFormula(node), notation)
       return `${node.name}(${printArguments(node.args, notation)})`
     case 'call':
       return `${printCallee(node.fn, notation)}(${printArguments(node.args, notation)})`
@@ -62,6 +70,9 @@ export function printAs(node: Node, notation: Notation): string {
       return `{${node.rows.map(row => row.map(constToString).join(',')).join(';')}}`
   }
 }
+
+const printKept = (formula: Node, notation: Notation): string =>
+  formula.t === 'str' ? formula.v : printAs(formula, notation)
 
 const printArguments = (args: readonly Node[], notation: Notation): string =>
   args.length === 1 ? printAs(args[0]!, notation) : args.map(arg => printAs(arg, notation)).join(',')

@@ -16,6 +16,7 @@ import {
   skipSpaces,
   wordEnd,
 } from './characters.ts'
+import { isElsewhere } from './kept.ts'
 import { ParseError } from './parse-error.ts'
 
 const EXCLAMATION = 33
@@ -24,6 +25,8 @@ const EXCLAMATION = 33
 export interface Cursor {
   readonly text: string
   pos: number
+  /** The text may name other workbooks. */
+  readonly isSaved?: boolean
 }
 
 /** One end of a reference: a cell (B$3), a column ($B) or a row (3). */
@@ -177,7 +180,7 @@ export function readQuotedSheet(cursor: Cursor): string | null {
   if (end <= pos || text.charCodeAt(end + 1) !== EXCLAMATION) return null
   const name = text.slice(pos, end)
   // No sheet has brackets in its name: '[Budget.xlsx]May' is a sheet of another workbook.
-  if (/[[\]]/.test(name)) throw new ParseError('Bad reference')
+  if (/[[\]]/.test(name) && !(cursor.isSaved && isElsewhere(name))) throw new ParseError('Bad reference')
   pos = end + 2
   cursor.pos = pos
   return name.includes("'") ? name.replaceAll("''", "'") : name

@@ -89,14 +89,19 @@ function functionName(typed: string): string {
   return name
 }
 
+const ELSEWHERE = /\[\d+\][^\s!'"(),;:+\-*/^&=<>[\]{}]*!/y
+
 /** Reads tokens one after the other; ends with an endless row of end tokens. */
 export class Tokenizer implements Cursor {
   readonly text: string
   pos: number
+  readonly isSaved: boolean
 
-  constructor(text: string, pos: number) {
+  /** `isSaved` texts come from files and may name other workbooks. */
+  constructor(text: string, pos: number, isSaved = false) {
     this.text = text
     this.pos = pos
+    this.isSaved = isSaved
   }
 
   next(): Token {
@@ -109,7 +114,7 @@ export class Tokenizer implements Cursor {
     if (isDigit(code)) return this.reference() ?? this.number()
     if (code === DOLLAR) return this.reference() ?? this.unexpected()
     if (code === QUOTE) return this.string()
-    if (code === BRACKET) return this.structured(start, undefined)
+    if (code === BRACKET) return (this.isSaved && this.elsewhere()) || this.structured(start, undefined)
     if (code === APOSTROPHE) return this.quotedSheet() ?? this.unexpected()
     if (code === BACKSLASH) return this.word(wordEnd(text, start))
     if (code === POINT) return isDigit(text.charCodeAt(start + 1)) ? this.number() : this.unexpected()
@@ -124,6 +129,16 @@ export class Tokenizer implements Cursor {
     if (text[end] !== '!') return this.word(end)
     this.pos = end + 1
     return this.sheetReference(text.slice(pos, end), pos) ?? this.word(end)
+  }
+
+  /** A reference to another workbook, such as [1]Prices!A1 or [1]!Rate. */
+  private elsewhere(): Token | null {
+    ELSEWHERE.lastIndex = this.pos
+    const [prefix] = ELSEWHERE.exec(this.text) ?? []
+    if (prefix === undefined) return null
+    const start = this.pos
+    this.pos += prefix.length
+    return this.sheetReference(prefix.slice(0, -1), start)
   }
 
   private reference(): Token | null {
@@ -156,7 +171,7 @@ export class Tokenizer implements Cursor {
     const next = skipSpaces(text, end)
     if (text.charCodeAt(next) === PAREN) {
       this.pos = next + 1
-      return { kind: 'func', value: functionName(word) }
+      return { kind: 'func', value: this.isSaved ? word.toUpperCase() : functionName(word) }
     }
     this.pos = end
     if (word.length === 4 && word.toUpperCase() === 'TRUE') return { kind: 'bool', value: true }

@@ -27,6 +27,7 @@ interface SavedName {
   readonly ast: Node
   readonly uid: number | null
   readonly comment: string
+  readonly hidden: boolean | undefined
 }
 
 /** The workbook at one moment. */
@@ -52,11 +53,16 @@ export function saveSheet(sheet: Sheet, earlier?: SavedSheet): SavedSheet {
 }
 
 function saveNames(wb: Workbook, earlier: readonly SavedName[] = []): readonly SavedName[] {
-  const names = [...wb.names.values()].map(({ name, formula, ast, sheet, comment }, i): SavedName => {
+  const names = [...wb.names.values()].map(({ name, formula, ast, sheet, comment, hidden }, i): SavedName => {
     const before = earlier[i]
     const uid = sheet?.uid ?? null
-    const same = before?.name === name && before.ast === ast && before.uid === uid && before.comment === comment
-    return same ? before : { name, formula, ast, uid, comment }
+    const same =
+      before?.name === name &&
+      before.ast === ast &&
+      before.uid === uid &&
+      before.comment === comment &&
+      before.hidden === hidden
+    return same ? before : { name, formula, ast, uid, comment, hidden }
   })
   return names.length === earlier.length && names.every((one, i) => one === earlier[i]) ? earlier : names
 }
@@ -109,9 +115,9 @@ export function restoreBook(wb: Workbook, saved: SavedBook, withLook: boolean, f
   wb.sheets = sheets
   if (!sameNames) {
     wb.names.clear()
-    for (const { name, formula, ast, uid, comment } of saved.names) {
+    for (const { name, formula, ast, uid, comment, hidden } of saved.names) {
       const sheet = uid === null ? null : wb.sheetByUid(uid)
-      wb.names.set(nameKey(name, sheet), { name, formula, ast, sheet, comment })
+      wb.names.set(nameKey(name, sheet), { name, formula, ast, sheet, comment, ...(hidden && { hidden }) })
     }
   }
   restoreRecords(wb, saved.records, from?.records)

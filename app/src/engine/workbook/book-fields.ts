@@ -4,6 +4,7 @@
 import { defaultTheme, type Theme } from '../themes.ts'
 import type { Moved } from './book-moves.ts'
 import * as follow from './book-moves.ts'
+import { keptBook } from './kept.ts'
 import { vbaFromData, vbaToData } from './macro-project.ts'
 import { copyOf, isRecord, listOf } from './plain-data.ts'
 import type { ForeignRecord, WorkbookProps } from './records.ts'
@@ -75,6 +76,7 @@ export const BOOK_FIELDS = {
     project => (project ? vbaToData(project) : undefined),
     'nothing',
   ),
+  kept: row(keptBook, ifSet, 'nothing'),
   sensitivity: row(
     recordIf(({ name }) => typeof name === 'string'),
     ifSet,

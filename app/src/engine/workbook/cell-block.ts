@@ -5,7 +5,7 @@ import type { CellValue, Node } from '../types.ts'
 /** A formula of a file, with the result that the file saved. */
 export class ReadFormula {
   tree: Node
-  readonly result: CellValue | undefined
+  result: CellValue | undefined
 
   constructor(tree: Node, result: CellValue | undefined) {
     this.tree = tree

@@ -1,7 +1,17 @@
 // A formula as the cells of a column share it. Filled down a million rows it is one tree and a few
 // entries in the dependency index; each cell only knows how far down it stands.
 import { addr, MAX_ROWS } from '../core/index.ts'
-import { isSameDown, mapRefs, print, printAs, refToString, sheetPrefix, shiftAst, someNode } from '../parser/index.ts'
+import {
+  isKept,
+  isSameDown,
+  mapRefs,
+  print,
+  printAs,
+  refToString,
+  sheetPrefix,
+  shiftAst,
+  someNode,
+} from '../parser/index.ts'
 import { srefToString, tableAt } from '../tables/index.ts'
 import type { Node, RefNode } from '../types.ts'
 import type { FormulaIndex } from './indexing.ts'
@@ -114,7 +124,7 @@ export class Formula {
   }
   /** Whether a typed text is this formula in some row. Quicker than parsing it. */
   isInputAt(r: number, input: string): boolean {
-    if (!this.isBoundAt(r)) return false
+    if (isKept(this.tree) || !this.isBoundAt(r)) return false
     const down = r - this.r
     let at = 1
     for (const part of this.textParts()) {

@@ -41,6 +41,15 @@ export interface KeptChart {
   said: string
 }
 
+/** What the workbook as a whole keeps of its file. */
+export interface KeptBook {
+  /** Other workbooks with the values that they had, in the order of the numbers by which formulas call them. */
+  links: (KeptPart | null)[]
+  /** Parts that belong to the workbook, or to the package around it, without being named anywhere. */
+  rels: KeptRelationship[]
+  packageRels: KeptRelationship[]
+}
+
 export const isKeptPart = (data: unknown): data is KeptPart =>
   isRecord(data) &&
   typeof data.path === 'string' &&
@@ -57,6 +66,17 @@ const isRelationships = (data: unknown): data is KeptRelationship[] =>
       typeof rel.type === 'string' &&
       (typeof rel.address === 'string' || isKeptPart(rel.part)),
   )
+
+/** The usable part of a saved record. */
+export function keptBook(data: unknown): KeptBook | undefined {
+  if (!isRecord(data)) return undefined
+  const { links, rels, packageRels } = data
+  return {
+    links: Array.isArray(links) ? links.map(part => (isKeptPart(part) ? part : null)) : [],
+    rels: isRelationships(rels) ? rels : [],
+    packageRels: isRelationships(packageRels) ? packageRels : [],
+  }
+}
 
 export const isKeptElement = (data: unknown): data is KeptElement =>
   isRecord(data) && typeof data.xml === 'string' && isRelationships(data.rels)

@@ -18,7 +18,12 @@ export interface DefinedName {
   /** The sheet it belongs to; null for the whole workbook. */
   sheet: Sheet | null
   comment: string
+  /** Formulas may use it, but no list shows it: other programs keep data of theirs in such names. */
+  hidden?: boolean
 }
+
+/** The names that people see. */
+export const shownNames = (wb: Workbook): DefinedName[] => [...wb.names.values()].filter(({ hidden }) => !hidden)
 
 /** Key of a name in the workbook's table: a sheet's own name stands behind the sheet's. */
 export const nameKey = (name: string, sheet: Sheet | null): string =>

@@ -3,7 +3,7 @@
 // comes from outside may be damaged anywhere: whatever is unusable is left out, and the rest loads.
 import { MAX_COLS } from '../core/index.ts'
 import { TEXT_FORMAT } from '../format/index.ts'
-import { parse } from '../parser/index.ts'
+import { isKept, parseSaved, printSaved } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import type { CellValue, Style } from '../types.ts'
 import { loadBookFields, propsOf, type SavedBookFields, saveBookFields } from './book-fields.ts'
@@ -50,6 +50,8 @@ export interface SavedName {
   /** Name of the sheet it belongs to. */
   sheet?: string | null
   comment?: string
+  /** Lists of names leave it out. */
+  hidden?: boolean
 }
 
 /** A workbook: what is said here, and its other records. */
@@ -73,7 +75,8 @@ export interface WorkbookData extends SavedBookFields {
 
 /** The entry of a stored cell; null when there is nothing to save of it. */
 export function cellEntry(cell: Cell, styles: StyleTable): CellEntry | null {
-  const { input, style } = cell
+  const { formula, style } = cell
+  const input = isKept(formula?.tree) ? `=${printSaved(cell.f!)}` : cell.input
   return input === null && !style ? null : [cell.r, cell.c, input, styles.place(style)]
 }
 
@@ -114,11 +117,12 @@ export function serialize(wb: Workbook, saveSheet: (sheet: Sheet) => SheetData =
     app: 'Quintabel',
     version: 1,
     sheets: wb.sheets.map(saveSheet),
-    names: [...wb.names.values()].map(({ name, formula, sheet, comment }) => ({
+    names: [...wb.names.values()].map(({ name, formula, ast, sheet, comment, hidden }) => ({
       name,
-      formula,
+      formula: isKept(ast) ? printSaved(ast) : formula,
       sheet: sheet?.name ?? null,
       comment,
+      ...(hidden && { hidden }),
     })),
     calcMode: wb.calcMode,
     iterative: { ...wb.iterative },
@@ -154,7 +158,7 @@ function loadFormula(cell: Cell, input: string): void {
     return
   }
   try {
-    cell.f = bindImplicit(parse(input), cell.sheet, cell.r, cell.c)
+    cell.f = bindImplicit(parseSaved(input), cell.sheet, cell.r, cell.c)
     cell.dirty = true
   } catch {
     cell.input = input
@@ -272,13 +276,14 @@ function loadName(wb: Workbook, saved: unknown): void {
   // A name that belonged to a sheet must not become one of the whole workbook.
   if (!sheet && typeof saved.sheet === 'string') return
   try {
-    const ast = parse(formula)
+    const ast = parseSaved(formula)
     wb.names.set(nameKey(name, sheet), {
       name,
       formula,
       ast,
       sheet,
       comment: typeof comment === 'string' ? comment : '',
+      ...(saved.hidden === true && { hidden: true }),
     })
   } catch {
     // A name whose formula cannot be read is left out; formulas that use it show #NAME?.

@@ -19,6 +19,7 @@ import type {
 import { type Cell, formulasOf } from './cell.ts'
 import type { InputOptions } from './input.ts'
 import * as input from './input.ts'
+import type { KeptBook } from './kept.ts'
 import { markDirtyFrom } from './marking.ts'
 import type { DefinedName } from './names.ts'
 import * as names from './names.ts'
@@ -65,6 +66,8 @@ export class Workbook {
   theme: Theme = DEFAULT_THEME
   /** Index of the sheet that was active when the workbook was saved. */
   activeIndex = 0
+  /** Parts of the file that it came with, which nothing else keeps; null for a workbook made here. */
+  kept: KeptBook | null = null
   codeName: string | undefined = undefined
   protection: ForeignRecord | null = null
   vba: record.MacroProject | null = null

@@ -2,7 +2,7 @@
 import { addr } from '../../engine/core/index.ts'
 import { sameRect } from '../../engine/edit/rects.ts'
 import { moveNameAst } from '../../engine/parser/index.ts'
-import { nameSeenFrom } from '../../engine/workbook/names.ts'
+import { nameSeenFrom, shownNames } from '../../engine/workbook/names.ts'
 import type { App } from '../app.ts'
 import { icon } from '../widgets/icons/index.ts'
 import { $, byId, type MenuItem, showMenuBelow } from '../widgets/index.ts'
@@ -13,7 +13,7 @@ import { canCall, dialog, perform } from '../window/calls.ts'
 /** The defined name that stands for exactly the current range. */
 function nameOfRange(app: App): string | undefined {
   const { wb, sheet, range, sel } = app
-  for (const defined of wb.names.values()) {
+  for (const defined of shownNames(wb)) {
     const ast = moveNameAst(defined.ast, sel.active.r, sel.active.c)
     if (ast.t !== 'ref' || ast.deleted || (ast.sheet !== undefined && wb.getSheet(ast.sheet) !== sheet)) continue
     if (sameRect(app.normRange(ast), range)) return defined.name
@@ -29,7 +29,7 @@ function nameBoxText(app: App): string {
 }
 
 function namesMenu(app: App): MenuItem[] {
-  const names = [...app.wb.names.values()].filter(({ ast }) => !(ast.t === 'fn' && ast.name.toUpperCase() === 'LAMBDA'))
+  const names = shownNames(app.wb).filter(({ ast }) => !(ast.t === 'fn' && ast.name.toUpperCase() === 'LAMBDA'))
   if (names.length === 0) return [{ label: '(No names defined)', disabled: true }]
   return names.map(defined => {
     const label = nameSeenFrom(app.sheet, defined)

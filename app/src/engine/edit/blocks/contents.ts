@@ -1,7 +1,7 @@
 // What stands in a cell, as it travels to another one: inputs together with their values and formulas as
 // trees, so that a text never turns into a number on its way.
 import { KEY } from '../../core/index.ts'
-import { shiftAst } from '../../parser/index.ts'
+import { isKept, shiftAst } from '../../parser/index.ts'
 import type { CellValue, Node, Style } from '../../types.ts'
 import type { CellNote } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -54,7 +54,9 @@ export function putStyle(sheet: Sheet, r: number, c: number, style: Style | unde
 export function writeInput(sheet: Sheet, r: number, c: number, from: Contents, dr: number, dc: number): void {
   const { wb } = sheet
   const { f, input, value, isFilled } = from
-  if (f) wb.setFormulaAst(sheet, r, c, shiftAst(f, dr, dc), WITHOUT_RECALC)
+  // A formula that can't be calculated holds the value of its own cell only.
+  if (isKept(f)) wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
+  else if (f) wb.setFormulaAst(sheet, r, c, shiftAst(f, dr, dc), WITHOUT_RECALC)
   else if (isFilled) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
   // The format of the new place may read a text as something else.
   else if (input === null || typeof value === 'string') wb.setValue(sheet, r, c, value, WITHOUT_RECALC)

@@ -3,6 +3,7 @@
 import type { SheetData } from '../../workbook/record.ts'
 import { drawing } from './drawing/index.ts'
 import { autoFilter, filterCriteria } from './filters.ts'
+import { keptParts } from './kept/book.ts'
 import { ownItems } from './own-items.ts'
 import { pivotTablesAndSlicers, sheetPivots } from './pivot/index.ts'
 import type { BookReading, PackageReading, SheetReading } from './reading.ts'
@@ -113,6 +114,12 @@ export interface BookFeature {
 }
 
 /** In the order in which they read and write. */
-export const BOOK_FEATURES: readonly BookFeature[] = [filterCriteria, pivotTablesAndSlicers, customViews, ownItems]
+export const BOOK_FEATURES: readonly BookFeature[] = [
+  filterCriteria,
+  pivotTablesAndSlicers,
+  customViews,
+  ownItems,
+  keptParts,
+]
 
 export type { BookReading, PackageReading, PackageWriting, SheetReading, SheetWriting }

@@ -3,7 +3,17 @@
 // array formula takes one cell of each range where a single value is wanted, which people see as "@".
 import { FUNCS } from '../../evaluate/index.ts'
 import { argumentsOf } from '../../functions/catalog/index.ts'
-import { mapAst, parse, print, printFile, someNode } from '../../parser/index.ts'
+import {
+  isElsewhere,
+  isKept,
+  keptFormula,
+  mapAst,
+  parse,
+  parseSaved,
+  print,
+  printFile,
+  someNode,
+} from '../../parser/index.ts'
 import type { NameNode, Node } from '../../types.ts'
 import { GIVE_ARRAYS, SECOND_ARGUMENTS, TAKE_ARRAYS, XLFN, XLWS } from './future-functions.ts'
 
@@ -44,10 +54,49 @@ const withoutCallParentheses = (tree: Node): Node =>
       : null,
   )
 
+const withoutCalls = (tree: Node, text: string): Node => (/SINGLE\(/i.test(text) ? withoutCallParentheses(tree) : tree)
+
 /** The tree of a file's formula text, without "="; throws the parser's error. */
-export function parseFileFormula(text: string): Node {
-  const tree = parse(`=${fromExcelFormula(text)}`)
-  return /SINGLE\(/i.test(text) ? withoutCallParentheses(tree) : tree
+export const parseFileFormula = (text: string): Node => withoutCalls(parse(`=${fromExcelFormula(text)}`), text)
+
+/** The same where references may lead to other workbooks. */
+export const parseLinkedFormula = (text: string): Node => withoutCalls(parseSaved(`=${fromExcelFormula(text)}`), text)
+
+/**
+ * Whether the program can't calculate a formula of a file: it reads another workbook, also by way of a name, or calls
+ * something that is neither a function of the program nor a name.
+ */
+export function isIncalculable(tree: Node, names: NameLookup): boolean {
+  let unknown: string[] | null = null
+  const isElse = someNode(tree, node => {
+    switch (node.t) {
+      case 'ref':
+        return node.sheet !== undefined && isElsewhere(node.sheet)
+      case 'name':
+        return isElsewhere(node.sheet) || names.isLost?.(node.name) === true
+      case 'fn':
+        if (!FUNCS.has(node.name) && !names.isDefined(node.name)) (unknown ??= []).push(node.name)
+        return false
+      default:
+        return false
+    }
+  })
+  if (isElse || unknown === null) return isElse
+  const variables = parametersOf(tree)
+  return (unknown as string[]).some(name => !variables.has(name.toLowerCase()))
+}
+
+const FILE_PREFIXES = ['_XLFN._XLWS.', '_XLFN.', '_XLUDF.']
+
+/** Gives functions that the program doesn't know the prefix back that they have in a file's text. */
+export function withPrefixes(tree: Node, text: string): Node {
+  if (!/_xl(?:fn|udf)\./i.test(text)) return tree
+  const upper = text.toUpperCase()
+  return mapAst(tree, node => {
+    if (node.t !== 'fn' || FUNCS.has(node.name) || XLFN.has(node.name)) return null
+    const prefix = FILE_PREFIXES.find(own => upper.includes(`${own}${node.name}(`))
+    return prefix ? { ...node, name: prefix + node.name, args: node.args.map(arg => withPrefixes(arg, text)) } : null
+  })
 }
 
 /** Functions that look at single values, although they take whole ranges. */
@@ -149,8 +198,11 @@ function parametersOf(tree: Node): Map<string, string> {
   return found
 }
 
-const fileName = (name: string): string =>
-  XLWS.has(name) ? `_xlfn._xlws.${name}` : XLFN.has(name) ? `_xlfn.${name}` : name
+function fileName(name: string): string {
+  const prefix = FILE_PREFIXES.find(own => name.startsWith(own))
+  if (prefix) return prefix.toLowerCase() + name.slice(prefix.length)
+  return XLWS.has(name) ? `_xlfn._xlws.${name}` : XLFN.has(name) ? `_xlfn.${name}` : name
+}
 
 /** Longer texts inside formulas are joined from pieces. */
 const LONGEST_TEXT = 255
@@ -177,7 +229,9 @@ const GONE: Node = { t: 'err', v: '#REF!' }
 
 /** Whether a node names a sheet or table that the workbook lacks. Programs take such a formula for damage. */
 function isGone(node: Node, { hasSheet, hasTable }: NameLookup): boolean {
-  if (node.t === 'ref' || node.t === 'name') return node.sheet !== undefined && hasSheet?.(node.sheet) === false
+  if (node.t === 'ref' || node.t === 'name') {
+    return node.sheet !== undefined && !isElsewhere(node.sheet) && hasSheet?.(node.sheet) === false
+  }
   return node.t === 'sref' && node.table !== undefined && hasTable?.(node.table) === false
 }
 
@@ -301,6 +355,10 @@ export interface FileFormula {
 }
 
 export function fileFormula(tree: Node, names: NameLookup = NO_NAMES): FileFormula {
+  if (isKept(tree)) {
+    const formula = keptFormula(tree)
+    return { text: formula.t === 'str' ? formula.v : printPrefixed(formula, names), array: false }
+  }
   if (!someNode(tree, node => isSpecial(node) || isGone(node, names))) return { text: printFile(tree), array: false }
   if (!computesArrays(tree, names)) {
     const bare = withoutImplied(tree)
@@ -319,7 +377,8 @@ export function mayBeArea(tree: Node): boolean {
 }
 
 /** A name's formula in a file. Names always compute with arrays. */
-export const printForName = (tree: Node, names: NameLookup): string => printPrefixed(tree, names)
+export const printForName = (tree: Node, names: NameLookup): string =>
+  isKept(tree) ? fileFormula(tree, names).text : printPrefixed(tree, names)
 
 const LONGEST_FORMULA = 8192
 const DEEPEST_FORMULA = 64
@@ -349,7 +408,8 @@ function isMiscounted(tree: Node): boolean {
 }
 
 /** Whether a file can hold a formula. Other programs take one that is too large or has a wrong call for damage. */
-export const fitsFile = (tree: Node, text: string): boolean => !isTooLarge(text) && !isMiscounted(tree)
+export const fitsFile = (tree: Node, text: string): boolean =>
+  isKept(tree) || (!isTooLarge(text) && !isMiscounted(tree))
 
 /** The text of a formula tree in a file, without "=". */
 export const toExcelFormula = (tree: Node, names?: NameLookup): string => fileFormula(tree, names).text

@@ -185,6 +185,9 @@ const ITEMS: readonly OwnItem[] = [
   },
 ]
 
+/** Whether a custom item is one of the program's own. */
+export const isOwnItem = (text: string): boolean => ITEMS.some(({ namespace }) => text.includes(namespace))
+
 const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006'
 
 export const ownItems: BookFeature = {

@@ -37,19 +37,16 @@ export function unescapedAddress(address: string): string {
 }
 
 const LT = 60
-/** Enough for the tag that closes a document, and what may stand behind it. */
-const TAIL = 300
 
 /** Whether an XML text goes on to the end of its outermost element. */
 function isFinished(bytes: Uint8Array): boolean {
   const start = /<([\p{L}_][^\s/>]*)/u.exec(utf8Text(bytes.subarray(0, 4000)))
-  const end = /<[^<]*>$/.exec(utf8Text(bytes.subarray(-TAIL)).replace(/[\s\0]+$/, ''))
-  if (!start) return true
-  if (!end) return false
-  if (/^<[!?]/.test(end[0])) return true
-  if (end[0].startsWith('</')) return end[0].slice(2, -1).trim() === start[1]
+  const last = bytes.lastIndexOf(LT)
+  const end = utf8Text(bytes.subarray(last)).replace(/[\s\0]+$/, '')
+  if (!start || /^<[!?]/.test(end)) return true
+  if (end.startsWith('</')) return end.endsWith('>') && end.slice(2, -1).trim() === start[1]
   // An element without content ends with its own tag, which is then the last one.
-  return end[0].startsWith(start[0]) && bytes.lastIndexOf(LT) === bytes.indexOf(LT, start.index)
+  return end.endsWith('/>') && end.startsWith(start[0]) && last === bytes.indexOf(LT, start.index)
 }
 
 /** Unpacks the parts of a package. Throws a sentence for the user when it is none. */

@@ -77,8 +77,8 @@ test('formulas come with their saved results, whichever way the file shares them
   assert.deepEqual(cell(wb, 'A4'), ['=A1+1', 2])
   assert.deepEqual(cell(wb, 'B4'), ['=SUM(A1:A2*2)', 12])
   assert.equal(cell(wb, 'A5')[0], '=ABS(@A1:A9)')
-  assert.deepEqual(cell(wb, 'B5'), ['77', 77])
-  assert.match(wb.importWarnings.join(), /Their last saved values were kept\.$/)
+  assert.deepEqual(cell(wb, 'B5'), ['=[1]Data!$A$1', 77])
+  assert.match(wb.importRemarks.join(), /Their last saved values were kept\.$/)
 })
 
 test('array formulas fill the area that the file gives them', async () => {
@@ -98,7 +98,8 @@ test('array formulas fill the area that the file gives them', async () => {
   })
   assert.deepEqual(cell(manual, 'B2'), [null, 4])
   // The program lacks the function: what the file saved stays.
-  assert.deepEqual(cell(wb, 'B9'), ['8', 8])
+  assert.deepEqual(cell(wb, 'A9'), ['=NOSUCH(1)', 0])
+  assert.deepEqual(cell(wb, 'B9'), [null, 8])
 })
 
 test('dates that count from 1904 become the same days', async () => {
@@ -147,8 +148,8 @@ test('packages as other programs write them', async () => {
   const [sheet] = wb.sheets
   assert.equal(wb.activeIndex, 0)
   assert.deepEqual(
-    [...wb.names.values()].map(({ name }) => name),
-    ['Total', 'Used', 'Inner'],
+    [...wb.names.values()].map(({ name, hidden }) => (hidden ? `(${name})` : name)),
+    ['Total', 'Odd', 'Odder', '(Used)', '(Inner)', '(Unused)'],
   )
   assert.deepEqual(wb.iterative, { enabled: true, max: 7, change: 0.001 })
   assert.deepEqual(cell(wb, 'A1'), ['=Used*2', 4])
@@ -161,10 +162,7 @@ test('packages as other programs write them', async () => {
       [0, 40],
     ],
   )
-  assert.deepEqual(wb.importWarnings, [
-    'Chart sheets and dialog sheets were skipped.',
-    '2 names, "Odd" among them, use formulas Quintabel can\'t read yet and were skipped.',
-  ])
+  assert.deepEqual(wb.importWarnings, ['Chart sheets and dialog sheets were skipped.'])
 })
 
 test('a sheet with a name that other programs refuse gets another one, and formulas follow', async () => {

@@ -91,8 +91,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
     }
     taken.add(sheetPath)
     const report = progress && ((done: number) => progress({ sheet: i + 1, sheets: entries.length, done }))
-    const { lookup, onFormula } = names
-    const source = { name, sheetId, path: sheetPath, names: lookup, onFormula, progress: report }
+    const source = { name, sheetId, path: sheetPath, names: names.lookup, progress: report }
     const sheet = await readSheet(utf8Part(sheetBytes), book, source)
     if (state !== 'visible') sheet.data.hidden = true
     read.push(sheet)
@@ -106,7 +105,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
     read.map(sheet => sheet?.data ?? null),
   )
   data.theme = themeOf(theme, book.st.defaultFont.name)
-  data.names = names.read(data.sheets, book.warnings)
+  data.names = names.read(data.sheets)
   const label = readCustomProperties(book, data)
   await progress?.({ phase: 'calc' })
   const wb = await built(data, progress)

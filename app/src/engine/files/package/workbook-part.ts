@@ -1,12 +1,14 @@
 // The workbook part lists the sheets and keeps what belongs to the whole workbook: names, protection,
 // how it calculates, and links to other workbooks. Read here; written in write.ts.
 import { solverFromNames } from '../../analysis/solver/names.ts'
-import { parse as parseFormula } from '../../parser/index.ts'
+import { ERR } from '../../core/index.ts'
+import { keep, parseSaved, printSaved } from '../../parser/index.ts'
+import type { Node } from '../../types.ts'
 import type { SavedName, SheetData } from '../../workbook/record.ts'
 import type { ForeignRecord, LinkRecord } from '../../workbook/records.ts'
 import { kid, kids, textOf, type XmlNode } from '../../xml.ts'
 import { SHEET_FEATURES } from './features.ts'
-import { fromExcelFormula, mayBeArea, type NameLookup } from './formula.ts'
+import { fromExcelFormula, isIncalculable, mayBeArea, type NameLookup } from './formula.ts'
 import { unescapedAddress } from './parts.ts'
 import { type ExternalCell, isOn, type PackageReading, type Relationships } from './reading.ts'
 
@@ -56,6 +58,8 @@ interface NameEntry {
   raw: string
   /** The formula as people write it. */
   text: string
+  /** Null when it can't be parsed. */
+  tree: Node | null
   comment: string
   hidden: boolean
   /** Name of the sheet that it belongs to; null for the workbook. */
@@ -66,19 +70,10 @@ const OF_A_VIEW = /^Z_[\da-f_]+_\.wvu\./i
 const OF_SOLVER = /^solver_/i
 const OF_A_CACHE = /^(Slicer|NativeTimeline)_/i
 const BUILT_IN = /^_xlnm\./i
-const WORD = /[\p{L}_\\][\p{L}\p{N}_.\\]*/gu
-
-const unreadableNames = ({ length, 0: first }: readonly string[]): string =>
-  length === 1
-    ? `The name "${first}" uses a formula Quintabel can't read yet and was skipped.`
-    : `${length} names, "${first}" among them, use formulas Quintabel can't read yet and were skipped.`
 
 /** The defined names of a package. Some of them are settings of sheets, kept as names. */
 export class NameReader {
   private readonly entries: NameEntry[]
-  private readonly hidden: ReadonlySet<string>
-  /** Hidden names that some formula uses. */
-  private readonly used = new Set<string>()
   private readonly areas: ReadonlySet<string>
   /** Texts of the names that belong to custom views: by lower-case name, "|" and the sheet's name. */
   readonly viewNames = new Map<string, string>()
@@ -87,51 +82,45 @@ export class NameReader {
     this.entries = kids(kid(part, 'definedNames'), 'definedName').map(node => {
       const { attrs } = node
       const raw = textOf(node)
+      const text = fromExcelFormula(raw)
       const place = attrs.get('localSheetId')
       return {
         name: attrs.get('name') ?? '',
         raw,
-        text: fromExcelFormula(raw),
+        text,
+        tree: treeOf(text),
         comment: attrs.get('comment') ?? '',
         hidden: isOn(attrs.get('hidden')),
         scope: place === undefined ? null : (sheets[Number(place)]?.name ?? ''),
       }
     })
     const keys = (some: readonly NameEntry[]): Set<string> => new Set(some.map(({ name }) => name.toLowerCase()))
-    this.hidden = keys(this.entries.filter(({ hidden, name }) => hidden && !BUILT_IN.test(name)))
-    this.areas = keys(this.entries.filter(({ text }) => isAreaText(text)))
+    this.areas = keys(this.entries.filter(({ tree }) => tree && mayBeArea(tree)))
     const defined = keys(this.entries)
     this.lookup = {
       isDefined: name => defined.has(name.toLowerCase()),
       isArea: name => this.areas.size > 0 && this.areas.has(name.toLowerCase()),
     }
-    const lost = keys(this.entries.filter(({ name, text }) => !BUILT_IN.test(name) && !parses(text)))
-    if (lost.size > 0) this.lookup.isLost = name => lost.has(name.toLowerCase())
+    const own = this.entries.filter(({ name }) => !BUILT_IN.test(name))
+    // A name that uses a lost one is lost, too.
+    for (let lost = keys(own.filter(({ tree }) => !tree)), before = -1; lost.size > before; ) {
+      before = lost.size
+      const known = lost
+      if (known.size > 0) this.lookup.isLost = name => known.has(name.toLowerCase())
+      lost = keys(own.filter(({ tree }) => !tree || isIncalculable(tree, this.lookup)))
+    }
   }
 
   /** What formulas see of the names. */
   readonly lookup: NameLookup
 
-  /** To be told of every formula, when some names are kept only if they are used. */
-  get onFormula(): ((text: string) => void) | undefined {
-    if (this.hidden.size === 0) return undefined
-    return text => {
-      for (const [word] of text.matchAll(WORD)) {
-        const key = word.toLowerCase()
-        if (this.hidden.has(key)) this.used.add(key)
-      }
-    }
-  }
-
   /** Gives the sheets what is theirs, and returns the names that people know as names. */
-  read(sheets: readonly SheetData[], warnings: Set<string>): SavedName[] {
+  read(sheets: readonly SheetData[]): SavedName[] {
     const byName = new Map(sheets.map(sheet => [sheet.name.toLowerCase(), sheet]))
     const solver = new Map<SheetData, Map<string, string>>()
     const names: SavedName[] = []
-    const unreadable: string[] = []
-    this.noteOtherUses(sheets)
     for (const entry of this.entries) {
-      const { name, raw, text, scope, comment } = entry
+      const { name, raw, text, tree, scope, comment, hidden } = entry
       const sheet = scope === null ? undefined : byName.get(scope.toLowerCase())
       if (OF_A_VIEW.test(name)) {
         if (scope !== null) this.viewNames.set(`${name.toLowerCase()}|${scope}`, raw)
@@ -142,55 +131,24 @@ export class NameReader {
         // Made again when the workbook is written.
       } else if (sheet && SHEET_FEATURES.some(({ readName }) => readName?.(sheet, name, text, raw))) {
         // A setting of the sheet.
-      } else if (!BUILT_IN.test(name) && this.isKept(entry)) {
-        if (parses(text)) names.push({ name, formula: text, sheet: scope, comment })
-        else unreadable.push(name)
+      } else if (!BUILT_IN.test(name)) {
+        const formula = tree ? text : printSaved(keep(raw, ERR.NAME))
+        names.push({ name, formula, sheet: scope, comment, ...(hidden && { hidden }) })
       }
     }
-    if (unreadable.length > 0) warnings.add(unreadableNames(unreadable))
     for (const [sheet, texts] of solver) {
       const model = solverFromNames(texts)
       if (model) sheet.solver = { ...model }
     }
     return names
   }
-
-  private isKept({ hidden, name }: NameEntry): boolean {
-    return !hidden || this.used.has(name.toLowerCase())
-  }
-
-  /** Conditional formats, validations and other names use hidden names, too. */
-  private noteOtherUses(sheets: readonly SheetData[]): void {
-    const { onFormula } = this
-    if (!onFormula) return
-    for (const { condFormats = [], validations = [] } of sheets) {
-      for (const { formula, v1, v2 } of condFormats) onFormula(`${formula} ${v1} ${v2}`)
-      for (const { formula, source, v1, v2 } of validations) onFormula(`${formula} ${source} ${v1} ${v2}`)
-    }
-    let waiting = this.entries
-    for (let kept = waiting; kept.length > 0; ) {
-      kept = waiting.filter(entry => this.isKept(entry))
-      waiting = waiting.filter(entry => !this.isKept(entry))
-      for (const { text } of kept) onFormula(text)
-    }
-  }
 }
 
-function parses(text: string): boolean {
+function treeOf(text: string): Node | null {
   try {
-    parseFormula(`=${text}`)
-    return true
+    return parseSaved(`=${text}`)
   } catch {
-    return false
-  }
-}
-
-function isAreaText(text: string): boolean {
-  if (!/[:([{]/.test(text)) return false
-  try {
-    return mayBeArea(parseFormula(`=${text}`))
-  } catch {
-    return false
+    return null
   }
 }
 

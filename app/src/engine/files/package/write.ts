@@ -8,6 +8,7 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { esc, HDR, tag } from '../../xml.ts'
 import { BOOK_ELEMENTS, BOOK_FEATURES } from './features.ts'
 import { fitsFile, printForName } from './formula.ts'
+import { linksXml } from './kept/book.ts'
 import { reconcileVba, writeVbaProject } from './later.ts'
 import { appPropertiesXml, corePropertiesXml, PROPERTY_PARTS, writeCustomProps } from './properties.ts'
 import { canBeName } from './references.ts'
@@ -113,6 +114,9 @@ function addProperties(out: PackageWriting): void {
     tag('Relationship', { Id: `rId${id}`, Type: kind, Target: target })
   const office = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/'
   const metadata = 'http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties'
+  const kept = (wb.kept?.packageRels ?? []).flatMap(rel =>
+    rel.part ? [tag('Relationship', { Id: `kept-${rel.id}`, Type: rel.type, Target: out.kept.add(rel.part) })] : [],
+  )
   out.addPart(
     '_rels/.rels',
     HDR +
@@ -122,7 +126,8 @@ function addProperties(out: PackageWriting): void {
         part(3, `${office}extended-properties`, app) +
           part(2, metadata, core) +
           part(1, `${office}officeDocument`, 'xl/workbook.xml') +
-          (properties.length > 0 ? part(4, `${office}custom-properties`, custom) : ''),
+          (properties.length > 0 ? part(4, `${office}custom-properties`, custom) : '') +
+          kept.join(''),
       ),
   )
   if (properties.length > 0) {
@@ -153,7 +158,7 @@ function protectionXml({ protection }: Workbook): string {
 function namesXml(out: PackageWriting): string {
   const { wb, names } = out
   const lost: string[] = []
-  const own = [...wb.names.values()].map(({ name, sheet, comment, ast, formula }) => {
+  const own = [...wb.names.values()].map(({ name, sheet, comment, ast, formula, hidden }) => {
     let text = formula
     try {
       text = printForName(ast, out.namesFor(sheet))
@@ -165,7 +170,7 @@ function namesXml(out: PackageWriting): string {
       return ''
     }
     const place = sheet ? wb.sheets.indexOf(sheet) : undefined
-    return tag('definedName', { name, localSheetId: place, comment: comment || undefined }, esc(text))
+    return tag('definedName', { name, localSheetId: place, comment: comment || undefined, hidden }, esc(text))
   })
   if (lost.length === 1) out.options.onLoss?.(`The name "${lost[0]}" was left out: files can't hold it.`)
   else if (lost.length > 1) {
@@ -207,6 +212,7 @@ function workbookXml(out: PackageWriting): string {
         protectionXml(wb) +
         tag('bookViews', {}, tag('workbookView', view)) +
         tag('sheets', {}, entries.join('')) +
+        linksXml(out) +
         namesXml(out) +
         tag('calcPr', {
           calcId: 191029,

@@ -145,14 +145,16 @@ const operations = {
 
     const takenAsText = keepsText(sheet, r, c) || options.picked === true
     const text = takenAsText || typed === original ? typed : meantText(typed)
-    if (!takenAsText && hasMistake(this, text)) return false
+    const isPlain = !options.fillSelection && !options.array
+    // What came from a file may be more than people can type.
+    const isAsBefore = isPlain && text === original
+    if (!takenAsText && !isAsBefore && hasMistake(this, text)) return false
     const cell = { r1: r, c1: c, r2: r, c2: c }
     const targets = options.fillSelection ? this.sel.ranges.map(range => this.clipRange(range)) : [cell]
     if (this.refusesChange(cellsOf(sheet, targets))) return false
     const rule = ruleAt(sheet, r, c)
     if (rule && text !== '' && !this.checkValidation(rule, text, home)) return false
-    const isPlain = !options.fillSelection && !options.array
-    if (isPlain && text === original) return true
+    if (isAsBefore) return true
 
     const entry = { sheet, home, text, targets, options }
     const plan = isPlain ? planFor(this, sheet, home, text) : null

@@ -1,5 +1,5 @@
 // The dialogs that go somewhere: to a name or a typed reference, and to cells of one kind.
-import { nameSeenFrom } from '../../../engine/workbook/names.ts'
+import { nameSeenFrom, shownNames } from '../../../engine/workbook/names.ts'
 import { extend } from '../../compose.ts'
 import { chk, Dialogs, field, fields, inp, labelOf, listBox, radio, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
@@ -23,7 +23,7 @@ const operations = {
   /** Asks for a reference or a name, and goes there. */
   async goTo(this: Dialogs): Promise<void> {
     const { app } = this
-    const places = [...app.wb.names.values()].map(defined => [nameSeenFrom(app.sheet, defined), defined.name] as const)
+    const places = shownNames(app.wb).map(defined => [nameSeenFrom(app.sheet, defined), defined.name] as const)
     const last = app.lastGoto ? ([[app.lastGoto, app.lastGoto]] as const) : []
     const list = listBox([...places, ...last], null, 8)
     list.selectedIndex = -1

@@ -1,7 +1,7 @@
 // Commands on formulas: functions, names, auditing and calculation.
 
 import { CATEGORIES, fnsIn } from '../../../engine/functions/catalog/index.ts'
-import { nameSeenFrom } from '../../../engine/workbook/names.ts'
+import { nameSeenFrom, shownNames } from '../../../engine/workbook/names.ts'
 import type { App } from '../../app.ts'
 import { call, dialog, operation } from '../../window/calls.ts'
 import { type CommandRow, type MenuLine, type MenuRow, menu, type Offer } from '../../window/commands.ts'
@@ -20,7 +20,7 @@ const functionEntry = (name: string): Offer => ({ label: name, does: call('inser
 const functionsOf = (category: string): Offer[] => fnsIn(category).toSorted().map(functionEntry)
 
 function nameEntries({ wb, sheet }: App): MenuLine[] {
-  const names = Array.from(wb.names.values(), defined => nameSeenFrom(sheet, defined))
+  const names = shownNames(wb).map(defined => nameSeenFrom(sheet, defined))
   if (names.length === 0) return [{ label: '(No names defined)', disabled: true }]
   return names.map(name => ({ label: name, does: call('insertText', name) }))
 }

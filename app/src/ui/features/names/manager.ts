@@ -64,7 +64,9 @@ const operations = {
     const list = rowList<string>([], undefined, onMark, { class: 'nameList', 'aria-label': 'Names' })
     let lines = new Map<string, ReturnType<typeof lineOf>>()
     const show = (): void => {
-      lines = new Map([...wb.names].map(([key, defined]) => [key, lineOf(textsOf(defined))]))
+      lines = new Map(
+        [...wb.names].filter(([, { hidden }]) => !hidden).map(([key, defined]) => [key, lineOf(textsOf(defined))]),
+      )
       list.value = undefined
       list.show([...lines].map(([key, { element }]) => [key, element]))
       onMark()

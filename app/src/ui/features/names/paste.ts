@@ -1,6 +1,6 @@
 // Paste Name: a defined name for the formula that is being written, or a list of all of them on the sheet.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { type DefinedName, nameFormulaAt, nameSeenFrom } from '../../../engine/workbook/names.ts'
+import { type DefinedName, nameFormulaAt, nameSeenFrom, shownNames } from '../../../engine/workbook/names.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, labelOf, listBox, stack } from '../../widgets/dialogs.ts'
@@ -23,7 +23,7 @@ const operations = {
   /** Has the user choose a name, which goes into the formula. */
   async pasteNames(this: Dialogs): Promise<void> {
     const { app } = this
-    const names = [...app.wb.names.values()]
+    const names = shownNames(app.wb)
     const list = listBox(
       names.map((defined, i) => [i, nameSeenFrom(app.sheet, defined)]),
       0,

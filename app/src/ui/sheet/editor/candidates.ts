@@ -3,7 +3,7 @@
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
 import { ITEMS, tableAt } from '../../../engine/tables/index.ts'
 import type { Table } from '../../../engine/types.ts'
-import { nameSeenFrom } from '../../../engine/workbook/names.ts'
+import { nameSeenFrom, shownNames } from '../../../engine/workbook/names.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
@@ -25,7 +25,7 @@ export function wordCandidates(wb: Workbook, word: string, home: Sheet): Candida
   const named = (names: readonly string[], kind: Candidate['kind']): Candidate[] =>
     names.filter(isMeant).map(name => ({ name, kind }))
   const tables = wb.allTables().map(({ t }) => t.name)
-  const names = [...wb.names.values()]
+  const names = shownNames(wb)
     .filter(({ name }) => isMeant(name))
     .map((defined): Candidate => ({ name: nameSeenFrom(home, defined), kind: 'name' }))
   // Names that begin with "_" are functions which only stored formulas call.

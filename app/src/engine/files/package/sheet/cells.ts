@@ -1,8 +1,7 @@
 // Reads the cells of a worksheet into the sheet's record: values, formats, and formulas as people see
 // them, with the results that the file saved.
-import { dateToSerial, ERROR_CODES, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
-import { FUNCS } from '../../../evaluate/index.ts'
-import { mapSrefs, shiftAst, someNode } from '../../../parser/index.ts'
+import { areaOf, dateToSerial, ERROR_CODES, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { keep, keptFormula, mapSrefs, print, shiftAst } from '../../../parser/index.ts'
 import { hasSref, inTable } from '../../../tables/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../../types.ts'
 import { CellBlock, ReadFormula } from '../../../workbook/cell-block.ts'
@@ -10,7 +9,7 @@ import type { SheetData } from '../../../workbook/record.ts'
 import { RowSet } from '../../../workbook/row-set.ts'
 import { EMPTY_STYLE } from '../../../workbook/style.ts'
 import { unx } from '../../../xml.ts'
-import { legacyIntersect, type NameLookup, parseFileFormula } from '../formula.ts'
+import { isIncalculable, legacyIntersect, type NameLookup, parseLinkedFormula, withPrefixes } from '../formula.ts'
 import { isOn, type PackageReading } from '../reading.ts'
 import { decodeRange } from '../references.ts'
 import { detached } from '../strings.ts'
@@ -38,9 +37,14 @@ function isoSerial(text: string): number | null {
   return dateToSerial(y!, m!, d!) + ((hours || 0) * 3600 + (minutes || 0) * 60 + (seconds || 0)) / 86_400
 }
 
-/** The formula that cells with one shared number take over, shifted by their distance. */
-interface Master {
+interface ReadTree {
   tree: Node
+  /** The program can't calculate it. */
+  isLost: boolean
+}
+
+/** The formula that cells with one shared number take over, shifted by their distance. */
+interface Master extends ReadTree {
   r: number
   c: number
 }
@@ -52,14 +56,14 @@ export interface ArrayFormula {
   area: Rect
   /** It takes the size of its result; others fill exactly their area. */
   dynamic: boolean
+  /** It can't be calculated: its cells show what they had in the file. */
+  kept?: ReadFormula
 }
 
 /** What cells need of the package, and whom they tell what they met. */
 export interface CellContext
-  extends Pick<PackageReading, 'sst' | 'st' | 'date1904' | 'warnings' | 'damage' | 'extLinks'> {
+  extends Pick<PackageReading, 'sst' | 'st' | 'date1904' | 'warnings' | 'remarks' | 'damage' | 'extLinks'> {
   names: NameLookup
-  /** Told of every formula's text. */
-  onFormula?: ((text: string) => void) | undefined
 }
 
 const EXTERNAL_CELL = /^'?\[(\d+)\]((?:[^']|'')*?)'?!\$?([A-Za-z]{1,3})\$?(\d+)$/
@@ -70,7 +74,7 @@ export class CellReader implements RowVisitor {
   private readonly context: CellContext
   private readonly styles: Style[]
   private readonly stylePlaces = new Map<number, number>()
-  private readonly shared = new Map<string, Master | null>()
+  private readonly shared = new Map<string, Master>()
   private columnStyles: ReadonlySet<number> = new Set()
   private readonly mayNameTables: { r: number; c: number; formula: ReadFormula }[] = []
   private rowStyle = -1
@@ -183,54 +187,54 @@ export class CellReader implements RowVisitor {
 
   // ---- formulas ----
 
-  /** The formula of a cell; null when only its saved value can be kept. */
+  /** The formula of a cell; one that can't be calculated keeps its value. Null when there is none. */
   private formula(r: number, c: number, raw: RawCell, value: CellValue): ReadFormula | null {
     const { f = '', cm, formula: { t, ref, si } = PLAIN_FORMULA } = raw
     if (f === '' && t !== 'shared') return null
-    const { names } = this.context
     const isArray = t === 'array'
-    let tree: Node | null
-    try {
-      tree = t === 'shared' ? this.sharedTree(r, c, f, si) : this.treeOf(f, isArray || cm)
-    } catch {
-      if (f !== '') this.keepValue(r, c, f)
-      return null
-    }
-    if (!tree) return null
-    // It would lose its value with the next calculation.
-    if (names.isLost && someNode(tree, node => node.t === 'name' && names.isLost!(node.name))) {
-      this.keepValue(r, c, f)
-      return null
-    }
+    const read = t === 'shared' ? this.sharedTree(r, c, f, si) : this.treeOf(f, isArray || cm)
+    if (!read) return null
+    const { tree, isLost } = read
     const area = isArray ? decodeRange(ref) : null
-    if (isArray && callsUnknown(tree, names)) return null
+    if (isLost) {
+      this.noteKept(r, c, tree)
+      const formula = new ReadFormula(keep(tree, value), value ?? undefined)
+      if (area) this.arrays.push({ r, c, area, dynamic: true, kept: formula })
+      return formula
+    }
     if (area) this.arrays.push({ r, c, area, dynamic: cm })
     const formula = new ReadFormula(tree, isArray || cm || value === null ? undefined : value)
     if (f.includes('[') || t === 'shared') this.mayNameTables.push({ r, c, formula })
     return formula
   }
 
-  private treeOf(text: string, dynamic: boolean): Node {
-    this.context.onFormula?.(text)
-    const tree = parseFileFormula(text)
-    return dynamic ? tree : legacyIntersect(tree, this.context.names)
+  /** What a text says; one that can't be parsed stands for itself. */
+  private treeOf(text: string, dynamic: boolean): ReadTree {
+    const { names } = this.context
+    try {
+      const tree = parseLinkedFormula(text)
+      if (isIncalculable(tree, names)) return { tree: withPrefixes(tree, text), isLost: true }
+      return { tree: dynamic ? tree : legacyIntersect(tree, names), isLost: false }
+    } catch {
+      return { tree: { t: 'str', v: text }, isLost: true }
+    }
   }
 
   /** The formula of a shared number: its first cell has the text, the others stand at a distance from it. */
-  private sharedTree(r: number, c: number, text: string, si: string): Node | null {
+  private sharedTree(r: number, c: number, text: string, si: string): ReadTree | null {
     if (text === '') {
       const master = this.shared.get(si)
-      return master ? shiftAst(master.tree, r - master.r, c - master.c) : null
+      return master ? { ...master, tree: shiftAst(master.tree, r - master.r, c - master.c) } : null
     }
-    this.shared.set(si, null)
-    const tree = this.treeOf(text, false)
-    this.shared.set(si, { tree, r, c })
-    return tree
+    const read = this.treeOf(text, false)
+    this.shared.set(si, { ...read, r, c })
+    return read
   }
 
-  /** Notes that a formula can't be read and its value stays, and which cell of another workbook it shows. */
-  private keepValue(r: number, c: number, text: string): void {
-    this.context.warnings.add(KEPT_VALUES)
+  /** Notes that a formula can't be calculated, and which cell of another workbook it shows. */
+  private noteKept(r: number, c: number, tree: Node): void {
+    this.context.remarks.add(KEPT_VALUES)
+    const text = tree.t === 'str' ? tree.v : print(tree)
     const n = Number(/\[(\d+)\]/.exec(text)?.[1])
     if (!n) return
     const cell = EXTERNAL_CELL.exec(text.trim())
@@ -261,10 +265,30 @@ export class CellReader implements RowVisitor {
     }
   }
 
+  /** Gives arrays that can't be calculated the values of their cells. */
+  private keepArrays(): void {
+    const kept = this.arrays.filter(({ kept: formula, area }) => formula && areaOf(area) > 1)
+    if (kept.length === 0) return
+    const { keys, contents } = this.block
+    const places = new Map(keys.map((key, i) => [key, i]))
+    for (const { r, c, area, kept: formula } of kept) {
+      const valueAt = (row: number, col: number): CellValue => {
+        const content = contents[places.get(KEY(row, col)) ?? -1] ?? null
+        return content instanceof ReadFormula ? (content.result ?? null) : content
+      }
+      const rows = Array.from({ length: area.r2 - r + 1 }, (_, i) =>
+        Array.from({ length: area.c2 - c + 1 }, (__, j) => valueAt(r + i, c + j)),
+      )
+      formula!.tree = keep(keptFormula(formula!.tree), rows)
+      formula!.result = undefined
+    }
+  }
+
   /** Hands the cells over, without the saved values of those that array formulas fill by themselves. */
   finish(): void {
     this.data.block = this.block
     if (this.arrays.length === 0) return
+    this.keepArrays()
     const { keys, styles, contents } = this.block
     const lastColumn = keys.reduce((last, key) => Math.max(last, KC(key)), 0)
     const covered = new Map<number, RowSet>()
@@ -285,7 +309,3 @@ export class CellReader implements RowVisitor {
 }
 
 const PLAIN_FORMULA = { t: '', ref: '', si: '' }
-
-/** Whether a formula calls something that is neither a function of the program nor a name. */
-const callsUnknown = (tree: Node, names: NameLookup): boolean =>
-  someNode(tree, node => node.t === 'fn' && !FUNCS.has(node.name) && !names.isDefined(node.name))

@@ -22,7 +22,6 @@ export interface SheetSource {
   /** Told the part of the sheet that is read, from 0 to 1; awaited. */
   progress?: ((done: number) => unknown) | undefined
   names: NameLookup
-  onFormula?: ((text: string) => void) | undefined
 }
 
 export interface ReadSheet {
@@ -61,7 +60,7 @@ export async function readSheet(bytes: Uint8Array, book: PackageReading, source:
   const part = parse(book.damage.size > 0 ? readableXml(text) : text)
   const data: SheetData = emptySheet(source.name)
   readDefaultSizes(part, data)
-  const context = { ...book, names: source.names, onFormula: source.onFormula }
+  const context = { ...book, names: source.names }
   const cells = new CellReader(data, context, isOn(kid(part, 'sheetFormatPr')?.attrs.get('zeroHeight')))
   readColumns(part, data, cells.styleAt)
   const base = book.st.xfs[0]

@@ -1,0 +1,42 @@
+// Formulas of files that the program can't calculate show the value that they had there, until it can.
+import { ERR, remembering } from '../../core/index.ts'
+import { evaluate, FUNCS } from '../../evaluate/index.ts'
+import { def } from '../../evaluate/services.ts'
+import { isElsewhere, KEPT, mapAst, someNode } from '../../parser/index.ts'
+import type { EvalContext, Node } from '../../types.ts'
+
+/** Names that lead to each other are followed this far. */
+const DEEPEST_NAME = 5
+
+/** Whether a formula reads other workbooks, directly or by a name, or is a text that nobody could parse. */
+const isLost = (formula: Node, { wb, sheet }: Pick<EvalContext, 'wb' | 'sheet'>, depth = 0): boolean =>
+  formula.t === 'str' ||
+  someNode(formula, node => {
+    if (node.t === 'fn' && node.name === KEPT) return true
+    if (node.t !== 'ref' && node.t !== 'name') return false
+    if (isElsewhere(node.sheet)) return true
+    const defined = node.t === 'name' && depth < DEEPEST_NAME ? wb.getName(node.name, sheet) : null
+    return defined !== null && isLost(defined.ast, { wb, sheet }, depth + 1)
+  })
+
+/** The formula with the names that functions have once the program knows them. */
+const learned = remembering((formula: Node) =>
+  mapAst(formula, node => {
+    if (node.t !== 'fn' || !node.name.startsWith('_XL')) return null
+    return { ...node, name: node.name.replace(/^(?:_XL[A-Z]+\.)+/, '') }
+  }),
+)
+
+const callsUnknown = (formula: Node): boolean => someNode(formula, node => node.t === 'fn' && !FUNCS.has(node.name))
+
+def(
+  KEPT,
+  ([formula, value], ctx) => {
+    if (formula && !isLost(formula, ctx) && (ctx.wb.udf || !callsUnknown(learned(formula)))) {
+      const now = evaluate(learned(formula), ctx)
+      if (now !== ERR.NAME) return now
+    }
+    return value ? evaluate(value, ctx) : ERR.NAME
+  },
+  { lazy: true },
+)

@@ -1,0 +1,32 @@
+// Formulas that the program can't calculate: those of files that read other workbooks or call functions it lacks. Such
+// a formula is a call of `KEPT`, which nobody types, around the formula and the value that it had in its file. People
+// and files see the formula alone; saved records have the whole call.
+import { isErr } from '../core/index.ts'
+import type { CellValue, Node } from '../types.ts'
+
+export const KEPT = '_KEPT'
+
+/** Whether a tree is a formula that only keeps its value. */
+export const isKept = (tree: Node | null | undefined): boolean => tree?.t === 'fn' && tree.name === KEPT
+
+/** The formula inside such a call; a text stands for one that can't be parsed. */
+export const keptFormula = (call: Node): Node => (call.t === 'fn' && call.args[0]) || { t: 'str', v: '' }
+
+function valueNode(value: CellValue): Node {
+  if (typeof value === 'number') return { t: 'num', v: value }
+  if (typeof value === 'boolean') return { t: 'bool', v: value }
+  return isErr(value) ? { t: 'err', v: value.code } : { t: 'str', v: value ?? '' }
+}
+
+/** Keeps a formula, or its text, with its value; rows of values for an array. */
+export const keep = (formula: Node | string, value: CellValue | CellValue[][]): Node => ({
+  t: 'fn',
+  name: KEPT,
+  args: [
+    typeof formula === 'string' ? { t: 'str', v: formula } : formula,
+    Array.isArray(value) ? { t: 'arr', rows: value.map(row => row.map(one => one ?? '')) } : valueNode(value),
+  ],
+})
+
+/** Names of sheets in other workbooks begin with the number of the workbook: [1]Prices. */
+export const isElsewhere = (sheet: string | undefined): boolean => sheet !== undefined && /^\[\d+\]/.test(sheet)
