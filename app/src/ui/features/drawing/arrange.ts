@@ -8,9 +8,9 @@ import { groupObjects, ungroup } from '../../../engine/edit/objects/grouping.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
-import { applyPlacement } from './drags.ts'
 import { isLineObject } from './frames.ts'
 import { kindOf } from './kinds.ts'
+import { applyPlacement } from './reframing.ts'
 import { placeOf } from './scene.ts'
 
 const STEPS: { readonly [step in OrderStep]: string } = {

@@ -12,10 +12,19 @@ import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Grid, Point } from '../../sheet/grid/index.ts'
 import { bringLines, type Hold, holdOf, offerAt, tieEnd } from './connecting.ts'
 import { dragFrom, onSheet } from './dragging.ts'
-import { applyPlacement, cropped, fallIntoLine, type Guide, NOTHING_CUT, pulled, straight, turnedBy } from './drags.ts'
 import { type Handle, isLineObject } from './frames.ts'
 import { turnOf } from './kinds.ts'
 import { addAll } from './objects.ts'
+import {
+  applyPlacement,
+  cropped,
+  fallIntoLine,
+  type Guide,
+  NOTHING_CUT,
+  pulled,
+  straight,
+  turnedBy,
+} from './reframing.ts'
 import { placeOf, sheetPoint, shown } from './scene.ts'
 
 /** Pixels from which edges are drawn into line. */

@@ -12,8 +12,8 @@ import type { Point } from '../../sheet/grid/index.ts'
 import { endHint, showHint, toast } from '../../widgets/index.ts'
 import { type Hold, holdOf, type Offer, offerAt } from './connecting.ts'
 import { dragFrom, onSheet } from './dragging.ts'
-import { straight } from './drags.ts'
 import { drawObject } from './paint/index.ts'
+import { straight } from './reframing.ts'
 import { placeOf, sheetPoint } from './scene.ts'
 
 /** What the next press on the sheet draws or selects. */

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { COMMAND_ORDER } from '../../features/command-order.ts'
+import { allKinds } from '../../features/drawing/kinds.ts'
 import { gridShortcut } from '../../sheet/keys/grid.ts'
 import { windowShortcut } from '../../sheet/keys/window.ts'
 import { headlessApp } from '../../testing/headless.ts'
@@ -59,7 +60,8 @@ test('what stands on the ribbon names commands and menus that exist', () => {
     if (menu !== undefined && !findMenu(menu)) missing.push(menu)
     for (const item of items) check(item)
   }
-  for (const { groups } of [...MAIN_TABS, ...contextTabs(), HELP_TAB]) {
+  const ofKinds = [...allKinds().values()].flatMap(({ tab }) => tab ?? [])
+  for (const { groups } of [...MAIN_TABS, ...contextTabs(), HELP_TAB, ...ofKinds]) {
     for (const { launch, items } of typeof groups === 'function' ? groups(app) : groups) {
       for (const item of items) check(item)
       if (launch !== undefined) check({ t: 'small', cmd: launch })

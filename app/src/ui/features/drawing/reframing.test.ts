@@ -4,7 +4,7 @@ import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { centreOf, turn } from '../../../engine/drawing/shape/boxes.ts'
 import { endsOf, type Placement } from '../../../engine/drawing/shape/placement.ts'
 import { Workbook } from '../../../engine/index.ts'
-import { fallIntoLine, pulled, straight } from './drags.ts'
+import { fallIntoLine, pulled, straight } from './reframing.ts'
 
 const START: Placement = { x: 100, y: 100, w: 200, h: 100, rot: 0, flipH: false, flipV: false }
 const FREE = { keep: false, centred: false }
