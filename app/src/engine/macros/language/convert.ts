@@ -150,8 +150,13 @@ export const errorNumber = (e: XLError): number => ERROR_NUMBERS.get(e.code) ?? 
 /** The code of a worksheet error by that number. */
 export const errorCode = (n: number): string => [...ERROR_NUMBERS].find(([, number]) => number === n)?.[0] ?? '#VALUE!'
 
+/** A number as text: 15 digits, with an exponent from 1E+15 up and below 0.0001. */
 export function numStr(n: number): string {
-  return Number.isFinite(n) ? numToText(n) : String(n)
+  const size = Math.abs(n)
+  if (!Number.isFinite(n) || n === 0) return n === 0 ? '0' : String(n)
+  if (size < 1e15 && size >= 1e-4) return numToText(n)
+  const [mantissa, exponent] = n.toExponential(14).split('e') as [string, string]
+  return `${Number(mantissa)}E${exponent[0]}${exponent.slice(1).padStart(2, '0')}`
 }
 
 /** Seconds of the day and the day itself, rounded together: 24 steps of an hour end on the next day. */

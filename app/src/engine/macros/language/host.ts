@@ -42,6 +42,8 @@ export interface ErrorRecord {
   number: number
   description: string
   source: string
+  /** The line number before the statement that failed. */
+  label: number
 }
 
 /** What objects, built-in functions and the window may ask of a running program. `VbaProgram` is the one that is. */

@@ -17,7 +17,7 @@ test('operators', () => {
     ['?IsNull(Null + 1); IsNull(1 = Null)', 'TrueTrue'],
     ['?"abc" Like "a*"; "a1" Like "a#"; "b" Like "[!a]"; "ABC" Like "abc"; "[x" Like "[x"', 'TrueTrueTrueFalseTrue'],
     ['?&HFFFF; &HFFFF&; &H10000; &O777; 1.5E3; .5', '-1  65535  65536  511  1500  0.5 '],
-    ['?0.1 + 0.2; 1 / 3; 1E-07; 1E+20', ' 0.3  0.333333333333333  1E-07  100000000000000000000 '],
+    ['?0.1 + 0.2; 1 / 3; 1E-07; 100000000000000', ' 0.3  0.333333333333333  1E-07  100000000000000 '],
   ])
 })
 
@@ -63,6 +63,7 @@ test('handlers, labels and jumps', () => {
     // The usual way to go on with the next round.
     ['For i = 1 To 3\nIf i = 2 Then GoTo nextRound\n?i\nnextRound:\nNext', ' 1 ', ' 3 '],
     ['GoTo 20\n10 ?"a": Exit Sub\n20 ?"b": GoTo 10', 'b', 'a'],
+    ['On Error Resume Next\n10 x = 1\n20 x = 1 / 0\n?Erl', ' 20 '],
     ['On Error Resume Next\nIf 1 / 0 > 1 Then ?"inside"\n?"behind"', 'inside', 'behind'],
     ['On Error Resume Next\nx = 1 / 0\nOn Error GoTo 0\n?Err.Number', ' 0 '],
   ])

@@ -8,7 +8,7 @@ import { EMPTY, type MacroValue, NULLV, VDate, VObject } from './values.ts'
 
 const isNull = (a: MacroValue, b: MacroValue): boolean => a === NULLV || b === NULLV
 
-export function add(a: MacroValue, b: MacroValue): MacroValue {
+function add(a: MacroValue, b: MacroValue): MacroValue {
   if (isNull(a, b)) return NULLV
   if (typeof a === 'string' && (typeof b === 'string' || b === EMPTY)) return b === EMPTY ? a : a + b
   if (typeof b === 'string' && a === EMPTY) return b
@@ -16,16 +16,16 @@ export function add(a: MacroValue, b: MacroValue): MacroValue {
   return a instanceof VDate || b instanceof VDate ? new VDate(sum) : sum
 }
 
-export function subtract(a: MacroValue, b: MacroValue): MacroValue {
+function subtract(a: MacroValue, b: MacroValue): MacroValue {
   if (isNull(a, b)) return NULLV
   const difference = toNumber(a) - toNumber(b)
   // Days between two dates are a number.
   return a instanceof VDate && !(b instanceof VDate) ? new VDate(difference) : difference
 }
 
-export const multiply = (a: MacroValue, b: MacroValue): MacroValue => (isNull(a, b) ? NULLV : toNumber(a) * toNumber(b))
+const multiply = (a: MacroValue, b: MacroValue): MacroValue => (isNull(a, b) ? NULLV : toNumber(a) * toNumber(b))
 
-export function divide(a: MacroValue, b: MacroValue): MacroValue {
+function divide(a: MacroValue, b: MacroValue): MacroValue {
   if (isNull(a, b)) return NULLV
   const divisor = toNumber(b)
   if (divisor === 0) throw fail.zero()
@@ -33,14 +33,14 @@ export function divide(a: MacroValue, b: MacroValue): MacroValue {
 }
 
 /** Whole-number division after rounding both sides. */
-export function quotient(a: MacroValue, b: MacroValue): number {
+function quotient(a: MacroValue, b: MacroValue): number {
   const divisor = toInt(b)
   if (divisor === 0) throw fail.zero()
   return Math.trunc(toInt(a) / divisor) + 0
 }
 
 /** The rest of that division, with the sign of the left side. */
-export function modulo(a: MacroValue, b: MacroValue): number {
+function modulo(a: MacroValue, b: MacroValue): number {
   const divisor = toInt(b)
   if (divisor === 0) throw fail.zero()
   return (toInt(a) % divisor) + 0
@@ -94,7 +94,7 @@ export function negate(v: MacroValue): MacroValue {
   return v instanceof VDate ? new VDate(-v.v) : 0 - toNumber(v)
 }
 
-export const isSame = (a: MacroValue, b: MacroValue): boolean =>
+const isSame = (a: MacroValue, b: MacroValue): boolean =>
   a === b || (a instanceof VObject && b instanceof VObject && a.same(b))
 
 /** Any binary operator on any two values; objects count by their default members, except for Is. */

@@ -125,7 +125,7 @@ function toVariable(b: Body, meaning: VariableMeaning, low: string, value: Opera
     })
     return
   }
-  const isObject = type !== undefined && type !== 'variant' && defaultFor(type) === null
+  const isObject = b.m.isObjectType(type)
   const isLoose = meaning.is === 'local' && meaning.local.loose
   const slow = (f: Frame, slot: Variable, v: MacroValue): number => {
     const old = isLoose && slot.v === UNSET ? b.m.host.global?.(low, b.m) : slot.v

@@ -86,7 +86,9 @@ export class Body {
   readonly #steps: Step[] = []
   readonly #places: Place[] = []
   /** The statement whose steps are being written. */
-  place: Place = { line: 0, next: 0 }
+  place: Place = { line: 0, label: 0, next: 0 }
+  /** The last line number that was written in the code. */
+  label = 0
   #temps: number
   #loops = 0
   /** The object of the With around; null outside. */
@@ -126,7 +128,7 @@ export class Body {
   /** Steps whose errors, passed over, lead to what follows them and not behind the whole statement. */
   head<T>(line: number, write: () => T): T {
     const outer = this.place
-    const place: Place = { line, next: 0 }
+    const place: Place = { line, label: this.label, next: 0 }
     this.place = place
     const result = write()
     place.next = this.here

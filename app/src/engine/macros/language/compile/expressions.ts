@@ -1,7 +1,7 @@
 // Expressions become operands. What may wait or run macro code is written as a step first (see calls.ts); the operand
 // then reads its result.
 import { VArray } from '../array.ts'
-import { scalar, toStr } from '../convert.ts'
+import { scalar } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
 import { negate, not } from '../operators.ts'
 import type { Expression, ExpressionNode } from '../parse/tree.ts'
@@ -279,6 +279,3 @@ function element(b: Body, base: Operand, indexes: readonly Operand[], wrong: () 
   }
   return new Operand(-1, null, run, false, ref)
 }
-
-/** A text made of an operand, for statements that need one. */
-export const textOf = (b: Body, o: Operand, f: Frame): string => toStr(read(o, f), b.m)

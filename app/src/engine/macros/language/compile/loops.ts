@@ -33,9 +33,9 @@ function counter(b: Body, { v }: Statement<'for' | 'foreach'>): { k: number; ref
   if (v.type !== 'name') throw fail.mismatch()
   const meaning = b.names.meaning(v.low)
   if (meaning.is !== 'local' && meaning.is !== 'field') throw new VbaError(0, `Variable not defined: ${v.name}`)
-  const { k, ref } = variableOperand(b, meaning, v.low)
+  const { ref } = variableOperand(b, meaning, v.low)
   if (!ref) throw fail.mismatch()
-  return { k, ref }
+  return { k: meaning.is === 'local' ? meaning.local.index : -1, ref }
 }
 
 export function forLoop(b: Body, s: Statement<'for'>): void {

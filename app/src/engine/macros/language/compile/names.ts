@@ -3,7 +3,7 @@
 import { converting, defaultFor, toInt } from '../convert.ts'
 import type { VbaSyntax } from '../errors.ts'
 import type { BuiltinFunction } from '../functions/registry.ts'
-import type { ExpressionNode, ProcedureNode, StatementNode } from '../parse/tree.ts'
+import type { DeclaredVariable, ExpressionNode, ProcedureNode, StatementNode } from '../parse/tree.ts'
 import { constantValue } from '../run/constants.ts'
 import { type Local, type Parameter, UNSET } from '../run/frame.ts'
 import { type Declared, initialValue, type ModuleCode, type ProcedureEntry } from '../run/module.ts'
@@ -70,14 +70,15 @@ export class Names {
   }
 
   #addParameter(p: ProcedureNode['params'][number]): void {
-    const type = p.isArr || p.paramArray ? undefined : converting(p.type)
-    const absent =
-      type === undefined ? (p.type === undefined || p.type === 'variant' ? MISSING : null) : defaultFor(type)
+    const declared = this.#m.typeOf(p.type)
+    const type = p.isArr || p.paramArray ? undefined : converting(declared)
+    const isVariant = declared === undefined || declared === 'variant'
+    const absent = type === undefined && isVariant ? MISSING : defaultFor(declared)
     const missing = p.def ? this.#constant(p.def) : absent
     const { name, low, byVal, optional, paramArray } = p
     this.#own.set(low, {
       index: this.params.length,
-      type: p.type,
+      type: declared,
       isArray: p.isArr || paramArray,
       makes: undefined,
       loose: false,
@@ -87,18 +88,19 @@ export class Names {
   }
 
   #addResult(): number {
-    const { low, retType: type, retArr: dynamic } = this.node
-    const made = { name: low, low, type, dynamic, bounds: undefined, isNew: false, e: undefined }
-    return this.#add(low, initialValue(made, undefined), type, dynamic, false)
+    const { low, retType, retArr } = this.node
+    const type = this.#m.typeOf(retType)
+    return this.#add(low, initialValue(type, retArr, undefined), type, retArr, false)
   }
 
-  #declare(v: Parameters<typeof initialValue>[0], keeps: boolean): void {
+  #declare(v: DeclaredVariable, keeps: boolean): void {
     if (this.#own.has(v.low)) return
     const bounds = v.bounds?.map(([lo, hi]): [number, number] => [
       lo ? toInt(this.#constant(lo)) : this.#code.base,
       toInt(this.#constant(hi)),
     ])
-    this.#add(v.low, initialValue(v, bounds), v.type, v.dynamic || v.bounds !== undefined, keeps, v.isNew)
+    const type = this.#m.typeOf(v.type)
+    this.#add(v.low, initialValue(type, v.dynamic, bounds), type, v.dynamic || v.bounds !== undefined, keeps, v.isNew)
   }
 
   #add(
@@ -139,7 +141,7 @@ export class Names {
 }
 
 /** Visits every statement of a list, those inside others included. */
-export function visit(list: readonly StatementNode[], each: (s: StatementNode) => void): void {
+function visit(list: readonly StatementNode[], each: (s: StatementNode) => void): void {
   for (const s of list) {
     each(s)
     if (s.type === 'if') {

@@ -10,7 +10,7 @@ import { block } from './statements.ts'
 export function compileProcedure(m: VbaProgram, { node, home }: ProcedureEntry, stepped: boolean): Procedure {
   const names = new Names(m, home, node)
   const b = new Body(m, home, names, stepped)
-  b.place = { line: node.line, next: 0 }
+  b.place = { line: node.line, label: 0, next: 0 }
   block(b, node.body)
   b.emit(f => m.leave(f))
   const { name, kind, line } = node

@@ -24,7 +24,8 @@ export function block(b: Body, list: readonly StatementNode[]): void {
 
 function statement(b: Body, s: StatementNode): void {
   const outer = b.place
-  const place: Place = { line: s.line, next: 0 }
+  if (s.type === 'label' && /^\d/.test(s.name)) b.label = Number(s.name)
+  const place: Place = { line: s.line, label: b.label, next: 0 }
   b.place = place
   if (s.type === 'label') {
     const target = b.labels.at(-1)!.get(s.name)!

@@ -73,7 +73,7 @@ function firstWeek(y: number, first: number, rule: number): number {
   return newYear - before + (isLate ? 7 : 0)
 }
 
-export function weekNumber(day: number, first: number, rule: number): number {
+function weekNumber(day: number, first: number, rule: number): number {
   const { y } = serialToDate(day)
   let start = firstWeek(y, first, rule)
   if (day < start) start = firstWeek(y - 1, first, rule)

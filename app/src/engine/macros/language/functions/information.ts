@@ -19,6 +19,7 @@ def('isarray', 'varname', ([v]) => v instanceof VArray)
 def('isobject', 'identifier', ([v]) => v instanceof VObject || v === null)
 def('iserror', 'expression', ([v], rt) => scalar(v, rt) instanceof XLError)
 def('ismissing', 'argname', ([v]) => v === MISSING)
+def('erl', '', (_, rt) => rt.err.label)
 def('typename', 'varname', ([v]) => typeName(v))
 
 const TYPE_NUMBERS: ReadonlyMap<string, number> = new Map([

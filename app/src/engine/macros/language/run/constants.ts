@@ -60,10 +60,10 @@ export function constantOf(m: VbaProgram, code: ModuleCode, low: string): MacroV
     if (entry.busy) throw new VbaError(0, `The constant "${low}" depends on itself.`)
     entry.busy = true
     try {
-      const isMember = entry.e === undefined || entry.after !== undefined
-      if (entry.e) entry.value = scalar(constantValue(m, entry.e, code), m)
-      else entry.value = entry.after === undefined ? 0 : toNumber(constantOf(m, code, entry.after)) + 1
-      if (isMember) entry.value = toNumber(entry.value)
+      const after = entry.member?.after
+      const follows = after === undefined ? 0 : toNumber(constantOf(m, code, after)) + 1
+      const value = entry.e ? scalar(constantValue(m, entry.e, code), m) : follows
+      entry.value = entry.member ? toNumber(value) : value
     } finally {
       entry.busy = false
     }
@@ -82,7 +82,7 @@ export function initialValues(m: VbaProgram, code: ModuleCode): MacroValue[] {
           if (declared.has(v.low)) return []
           declared.add(v.low)
           const bounds = v.bounds?.map(([lo, hi]): [number, number] => [lo ? whole(lo) : code.base, whole(hi)])
-          return [initialValue(v, bounds)]
+          return [initialValue(m.typeOf(v.type), v.dynamic, bounds)]
         }),
   )
 }

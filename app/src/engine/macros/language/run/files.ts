@@ -13,7 +13,7 @@ type FileStep = (step: string, ...args: readonly (string | number | null)[]) => 
 /** Characters that wait before they are written. */
 const PIECE = 65_536
 
-export interface OpenFile {
+interface OpenFile {
   readonly n: number
   readonly path: string
   readonly mode: FileMode

@@ -80,6 +80,8 @@ export const LEAVE = -1
 /** A statement, for errors in it. */
 export interface Place {
   readonly line: number
+  /** The line number written before it, for Erl; 0 without one. */
+  readonly label: number
   /** Where it goes on when an error in the statement is passed over. */
   next: number
 }

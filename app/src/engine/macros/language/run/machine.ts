@@ -27,7 +27,7 @@ function macroError(reason: unknown): unknown {
 
 export abstract class Machine {
   readonly host: Host
-  readonly err: ErrorRecord = { number: 0, description: '', source: '' }
+  readonly err: ErrorRecord = { number: 0, description: '', source: '', label: 0 }
   /** The run whose steps are running now. */
   active: Run | null = null
   /** Steps until the next time to hand over. Loops and calls count it down. */
@@ -226,6 +226,7 @@ export abstract class Machine {
       const handles = f.onError === 'next' || (f.onError === 'label' && !f.inHandler)
       if (handles) {
         this.setErr(error.number, error.description, 'VBAProject')
+        this.err.label = place.label
         run.frame = f
         if (f.onError === 'next') f.pc = place.next
         else {

@@ -34,7 +34,7 @@ const publicField = (code: ModuleCode, name: string): Declared | null => {
 }
 
 /** A value with arguments behind it. */
-export function elementOf(v: MacroValue, args: MacroArgs, m: VbaProgram): MacroValue {
+function elementOf(v: MacroValue, args: MacroArgs, m: VbaProgram): MacroValue {
   if (args.length === 0) return v
   if (v instanceof VArray) return v.get(args)
   if (v instanceof VObject) return v.defaultGet(args, m) ?? EMPTY

@@ -3,7 +3,7 @@
 import { VArray } from '../array.ts'
 import { converting, defaultFor } from '../convert.ts'
 import type { ModuleKind, ProcedureHandle, RunningModule } from '../host.ts'
-import type { DeclaredVariable, ExpressionNode, ModuleAst, ProcedureNode } from '../parse/tree.ts'
+import type { ExpressionNode, ModuleAst, ProcedureNode } from '../parse/tree.ts'
 import type { MacroValue, VObject } from '../values.ts'
 import { NumberSlot, type Procedure, Slot, type Variable } from './frame.ts'
 
@@ -21,8 +21,8 @@ export interface Declared {
 /** A constant that is worked out when it is first used. */
 export interface ConstantEntry {
   readonly e: ExpressionNode | undefined
-  /** For members of an enumeration: the member before, plus one. */
-  readonly after: string | undefined
+  /** Members of an enumeration are numbers; without a value of their own they follow the one before. */
+  readonly member: { readonly after: string | undefined } | undefined
   readonly isPublic: boolean
   value: MacroValue | undefined
   /** Set while it is being worked out. */
@@ -39,11 +39,12 @@ export interface ProcedureEntry {
 
 /** The value that a declared variable begins with; `bounds` are those of an array. */
 export function initialValue(
-  v: DeclaredVariable,
+  type: string | undefined,
+  isArray: boolean,
   bounds: readonly (readonly [number, number])[] | undefined,
 ): MacroValue {
-  if (bounds) return new VArray(bounds, defaultFor(v.type), v.type)
-  return v.dynamic ? new VArray([[0, -1]], undefined, v.type) : defaultFor(v.type)
+  if (bounds) return new VArray(bounds, defaultFor(type), type)
+  return isArray ? new VArray([[0, -1]], undefined, type) : defaultFor(type)
 }
 
 /** A new variable that begins with a value. Arrays are copied, which costs nothing until they are written to. */
@@ -53,7 +54,10 @@ export const newSlot = (initial: MacroValue, type: string | undefined): Variable
     : new Slot(initial instanceof VArray ? initial.copy() : initial, type)
 
 /** Key of a procedure in `procs`: properties carry what they are for. */
-export const procedureKey = (node: ProcedureNode): string => (node.prop ? `${node.low}:${node.prop}` : node.low)
+const procedureKey = (node: ProcedureNode): string => (node.prop ? `${node.low}:${node.prop}` : node.low)
+
+/** The type that a declared one stands for: enumerations are Longs. */
+export type TypeOf = (type: string | undefined) => string | undefined
 
 export class ModuleCode {
   readonly name: string
@@ -62,7 +66,6 @@ export class ModuleCode {
   readonly ast: ModuleAst
   readonly procs: ReadonlyMap<string, ProcedureEntry>
   readonly entries: ReadonlyMap<ProcedureHandle, ProcedureEntry>
-  readonly variables: ReadonlyMap<string, Declared>
   readonly constants: ReadonlyMap<string, ConstantEntry>
   readonly enums: ReadonlySet<string>
   /** Procedures of other programs' libraries. */
@@ -72,7 +75,10 @@ export class ModuleCode {
   /** The module's own variables. Objects of a class have others. */
   readonly state: ModuleState
 
-  constructor(name: string, kind: ModuleKind, ast: ModuleAst) {
+  readonly #typeOf: TypeOf
+  #variables: ReadonlyMap<string, Declared> | undefined
+
+  constructor(name: string, kind: ModuleKind, ast: ModuleAst, typeOf: TypeOf) {
     this.name = name
     this.low = name.toLowerCase()
     this.kind = kind
@@ -81,13 +87,17 @@ export class ModuleCode {
       ast.procs.map(node => [procedureKey(node), { node, home: this, plain: undefined, stepped: undefined }]),
     )
     this.entries = new Map(Array.from(this.procs.values(), entry => [entry.node, entry]))
-    this.variables = declaredVariables(ast)
+    this.#typeOf = typeOf
     this.constants = declaredConstants(ast)
     this.enums = new Set(ast.enums.map(e => e.name.toLowerCase()))
     this.foreign = new Set(ast.foreign.map(f => f.low))
     this.state = new ModuleState(this, null)
   }
 
+  /** Module-level variables. What their types are is only known when all modules are. */
+  get variables(): ReadonlyMap<string, Declared> {
+    return (this.#variables ??= declaredVariables(this.ast, this.#typeOf))
+  }
   get explicit(): boolean {
     return this.ast.options.explicit
   }
@@ -99,7 +109,7 @@ export class ModuleCode {
   }
 }
 
-function declaredVariables(ast: ModuleAst): Map<string, Declared> {
+function declaredVariables(ast: ModuleAst, typeOf: TypeOf): Map<string, Declared> {
   const found = new Map<string, Declared>()
   for (const { type: kind, vars, scope } of ast.decls) {
     if (kind === 'const') continue
@@ -107,7 +117,7 @@ function declaredVariables(ast: ModuleAst): Map<string, Declared> {
       if (found.has(v.low)) continue
       const isArray = v.dynamic || v.bounds !== undefined
       const makes = v.isNew ? v.type : undefined
-      found.set(v.low, { index: found.size, type: v.type, isArray, makes, isPublic: scope === 'public' })
+      found.set(v.low, { index: found.size, type: typeOf(v.type), isArray, makes, isPublic: scope === 'public' })
     }
   }
   return found
@@ -115,11 +125,16 @@ function declaredVariables(ast: ModuleAst): Map<string, Declared> {
 
 function declaredConstants(ast: ModuleAst): Map<string, ConstantEntry> {
   const found = new Map<string, ConstantEntry>()
-  const enter = (name: string, e: ExpressionNode | undefined, after: string | undefined, isPublic: boolean): void => {
-    found.set(name, { e, after, isPublic, value: undefined, busy: false })
+  const enter = (
+    name: string,
+    e: ExpressionNode | undefined,
+    member: ConstantEntry['member'],
+    isPublic: boolean,
+  ): void => {
+    found.set(name, { e, member, isPublic, value: undefined, busy: false })
   }
   for (const { items } of ast.enums) {
-    for (const [i, { name, e }] of items.entries()) enter(name, e, items[i - 1]?.name, true)
+    for (const [i, { name, e }] of items.entries()) enter(name, e, { after: items[i - 1]?.name }, true)
   }
   for (const { type, vars, scope } of ast.decls) {
     if (type === 'const') for (const v of vars) enter(v.low, v.e, undefined, scope === 'public')

@@ -2,6 +2,7 @@
 // unchanged, and module-level variables live with it.
 import type { Meaning } from '../compile/names.ts'
 import { compileProcedure } from '../compile/procedure.ts'
+import { isSimpleType } from '../convert.ts'
 import { VbaError, VbaSyntax } from '../errors.ts'
 import { FN, VBCONST } from '../functions/index.ts'
 import type {
@@ -26,6 +27,13 @@ import { Frame, type Procedure, Run } from './frame.ts'
 import { Machine } from './machine.ts'
 import { readMember, writeMember } from './members.ts'
 import { ModuleCode, ModuleState, type ProcedureEntry } from './module.ts'
+
+/** Enumerations of the object model and the language: XlDirection, VbMsgBoxResult, OLE_COLOR. */
+const ENUMERATION = /^(?:(?:xl|vb|mso|fm)[a-z]+|ole_color)$/
+/** Types of the object model that people declare variables of. */
+const OBJECTS: ReadonlySet<string> = new Set(
+  'object range worksheet workbook collection dictionary listobject shape chart application pivottable'.split(' '),
+)
 
 /** One macro as lists show it. */
 export interface MacroEntry {
@@ -54,7 +62,7 @@ export class VbaProgram extends Machine implements Runtime {
     const errors: VbaSyntax[] = []
     for (const { name, kind = 'std', code = '' } of sources) {
       try {
-        modules.push(new ModuleCode(name, kind, parseModule(code, name)).state)
+        modules.push(new ModuleCode(name, kind, parseModule(code, name), this.typeOf).state)
       } catch (e) {
         if (!(e instanceof VbaSyntax)) throw e
         errors.push(e)
@@ -169,6 +177,16 @@ export class VbaProgram extends Machine implements Runtime {
     return home && this.constantOf(home.code, member)
   }
 
+  /** The type that a declared one stands for: enumerations, of the project or the object model, are Longs. */
+  readonly typeOf = (type: string | undefined): string | undefined => {
+    if (type === undefined || isSimpleType(type) || this.modules.some(m => m.low === type)) return type
+    return ENUMERATION.test(type) || this.modules.some(m => m.code.enums.has(type)) ? 'long' : type
+  }
+  /** Whether variables of a type can only hold objects: a value meant for one that holds none is an error. */
+  isObjectType(type: string | undefined): boolean {
+    return type !== undefined && (OBJECTS.has(type) || this.modules.some(m => m.low === type))
+  }
+
   /** What the name of a module means as an object; undefined when there is no such module. */
   moduleObject(low: string): VObject | null | undefined {
     const mod = this.modules.find(m => m.low === low)
@@ -236,7 +254,7 @@ export class VbaProgram extends Machine implements Runtime {
   immediate(source: string): Coroutine {
     const make = (): Run => {
       const ast = parseModule(`Sub ImmediateWindow()\n${source}\nEnd Sub`, 'Immediate')
-      const code = new ModuleCode('Immediate', 'std', ast)
+      const code = new ModuleCode('Immediate', 'std', ast, this.typeOf)
       return this.#runOf(code.state, ast.procs[0]!, NO_ARGUMENTS)
     }
     return this.drive(make, true)
