@@ -120,7 +120,7 @@ export function postfix(p: Reader, starts = false): ExpressionNode {
   let e = primary(p)
   for (;;) {
     const { sp, cont } = p.peek()
-    if (p.isOp('.') && (!sp || cont)) {
+    if (p.isOp('.') && (!sp || cont || p.peek(1).sp)) {
       p.next()
       const { low: name, v: raw } = p.ident('a property or method name')
       e = { type: 'member', obj: e, name, raw }

@@ -59,7 +59,9 @@ const FILE_WORDS = new Set(['print', 'write', 'input', 'get', 'put', 'close', 's
 
 const isBlank = (c: number): boolean => c === 32 || c === 9 || c === 0xa0 || c === 0x3000 || c === 0xfeff
 const isIdStart = (c: number): boolean =>
-  (c >= 65 && c <= 90) || (c >= 97 && c <= 122) || c === 95 || (c >= 0xc0 && c !== 0xfeff)
+  (c >= 65 && c <= 90) || (c >= 97 && c <= 122) || c === 95 || (c >= 0xc0 && c !== 0xfeff) || EXTRA_LETTERS.has(c)
+/** The letters ª, µ and º, which stand apart from all others. */
+const EXTRA_LETTERS = new Set([0xaa, 0xb5, 0xba])
 const isDigit = (c: number): boolean => c >= 48 && c <= 57
 
 /** Cuts a module line by line, so that no more tokens exist than the parser looks at. */
