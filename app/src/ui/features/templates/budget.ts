@@ -42,12 +42,13 @@ export function budget(): Workbook {
     const [from, to] = [first + 1, first + lines.length]
     const total = to + 1
     draft.put(`B${first}`, [[title, 'Planned', 'Actual', 'Difference']])
+    const difference = (r: number): string => (isIncome ? `=D${r}-C${r}` : `=C${r}-D${r}`)
     for (const [i, [name, planned, actual]] of lines.entries()) {
-      const r = from + i
-      draft.put(`B${r}`, [[name, planned, actual, isIncome ? `=D${r}-C${r}` : `=C${r}-D${r}`]])
+      draft.put(`B${from + i}`, [[name, planned, actual, difference(from + i)]])
     }
     const sum = (column: string): string => `=SUM(${column}${from}:${column}${to})`
-    draft.put(`B${total}`, [[`Total ${title.toLowerCase()}`, sum('C'), sum('D'), sum('E')]])
+    // Not the sum of the column: a line that people add may have no difference of its own.
+    draft.put(`B${total}`, [[`Total ${title.toLowerCase()}`, sum('C'), sum('D'), difference(total)]])
     draft
       .style(`B${first}:E${first}`, LOOKS.head)
       .style(`C${first}:E${first}`, { hAlign: 'right' })

@@ -51,3 +51,11 @@ for (const { id } of TEMPLATES) {
 }
 
 test('an unknown template is none', () => assert.equal(buildTemplate('none'), null))
+
+test('the budget counts an expense that somebody adds in a line of its own', () => {
+  const wb = buildTemplate('budget')!
+  const sheet = wb.sheets[0]!
+  wb.insertRows(sheet, 15, 1)
+  wb.setInput(sheet, 15, 3, '20')
+  assert.deepEqual([sheet.getValue(25, 1), sheet.getValue(25, 4)], ['Total expenses', -76])
+})
