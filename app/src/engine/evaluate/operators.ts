@@ -20,15 +20,20 @@ const compare = (op: BinaryOp, order: number): boolean => {
   }
 }
 
-/** A sum is 0 when it is smaller than this part of its larger operand: only rounding errors are left then. */
-const ROUNDING_ERROR = 2e-14
+/**
+ * A sum is 0 when it is smaller than this part of its larger operand: only rounding errors are left then. Sums of whole
+ * numbers have none.
+ */
+const ROUNDING_ERROR = 4e-14
 
 /** x + y without the rounding errors of binary fractions, so that 1.1*3-3.3 is 0. */
 function add(x: number, y: number): Value {
   const n = x + y
   if (!Number.isFinite(n)) return ERR.NUM
   const size = Math.abs(n)
-  if (size < ROUNDING_ERROR * Math.max(Math.abs(x), Math.abs(y)) || n === 0) return 0
+  if (n === 0) return 0
+  const isTiny = size < ROUNDING_ERROR * Math.max(Math.abs(x), Math.abs(y))
+  if (isTiny && !(Number.isInteger(x) && Number.isInteger(y))) return 0
   return size >= 1e-300 ? round15(n) : n
 }
 

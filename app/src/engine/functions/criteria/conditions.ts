@@ -36,7 +36,9 @@ export const isArea = (v: Value): v is Area => v instanceof RangeRef || v instan
 /** The size of a reference as written, and of an array. */
 export const areaSize = (area: Area): Size => (area instanceof Matrix ? sizeOf(area) : area)
 
-export function condition(area: Area, criterion: Value): Condition {
+/** A range with its criterion. A blank cell as criterion means 0; an argument left out means blanks. */
+export function condition(area: Area, given: Value): Condition {
+  const criterion = deref1(given) === null ? 0 : given
   const test = makeCriteria(criterion)
   const smallest = test(Number.NEGATIVE_INFINITY)
   return {

@@ -3,14 +3,30 @@ import { ERR } from '../../core/index.ts'
 import { def, num, takes } from '../../evaluate/services.ts'
 import { text } from './characters.ts'
 
-const character = (highest: number) =>
-  takes([num], ([code]) => (code >= 1 && code <= highest ? String.fromCodePoint(Math.floor(code)) : ERR.VALUE))
+/** The characters 128 to 159 of the Western European code page; five of them are control characters. */
+const WESTERN = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
+const FIRST = 128
 
-def('CHAR', character(255), { lift: 'all' })
-def('UNICHAR', character(0x10ffff), { lift: 'all' })
+def(
+  'CHAR',
+  takes([num], ([code]) => {
+    if (code < 1 || code >= 256) return ERR.VALUE
+    return WESTERN[Math.floor(code) - FIRST] ?? String.fromCharCode(code)
+  }),
+  { lift: 'all' },
+)
+def(
+  'UNICHAR',
+  takes([num], ([code]) => (code >= 1 && code <= 0x10ffff ? String.fromCodePoint(Math.floor(code)) : ERR.VALUE)),
+  { lift: 'all' },
+)
 def(
   'CODE',
-  takes([text], ([s]) => (s === '' ? ERR.VALUE : s.charCodeAt(0))),
+  takes([text], ([s]) => {
+    if (s === '') return ERR.VALUE
+    const place = WESTERN.indexOf(s.charAt(0))
+    return place < 0 ? s.charCodeAt(0) : place + FIRST
+  }),
   { lift: 'all' },
 )
 def(
