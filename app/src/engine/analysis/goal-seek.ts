@@ -5,6 +5,8 @@ import { markDependents } from '../workbook/marking.ts'
 
 const MOST_ROUNDS = 100
 const FOUND = 1e-9
+/** Digits of a round result. */
+const ROUND_DIGITS = 10
 /** How far from the goal a result may end, for a goal of 1. */
 const TOLERANCE = 1e-6
 
@@ -30,7 +32,11 @@ function search(start: number, errorAt: (x: number) => number): { x: number; err
     x = next
     e = errorAt(x)
   }
-  return Number.isFinite(e) ? { x, error: e } : null
+  if (!Number.isFinite(e)) return null
+  // The search ends beside the number that people expect: 499.9999999999 for 500.
+  const round = Number(x.toPrecision(ROUND_DIGITS))
+  const error = round === x ? e : errorAt(round)
+  return Math.abs(error) <= Math.abs(e) ? { x: round, error } : { x, error: e }
 }
 
 /**

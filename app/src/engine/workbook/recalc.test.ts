@@ -112,6 +112,21 @@ test('a formula is computed without an edit as often as any function in it asks 
   assert.deepEqual(often, ['day', true, true, true, false])
 })
 
+test('each of several circles gives 0', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [c, text] of ['1', '33', '5'].entries()) {
+    wb.setInput(sheet, 0, c, text)
+    wb.setInput(sheet, 2, c, `=SUM(${'ABC'[c]}1:${'ABC'[c]}3)`)
+  }
+  const sums = () => [0, 1, 2].map(c => sheet.getValue(2, c))
+  assert.deepEqual(sums(), [0, 0, 0])
+  wb.fullRecalc()
+  assert.deepEqual(sums(), [0, 0, 0])
+  wb.setInput(sheet, 2, 1, '=B1*2')
+  assert.deepEqual(sums(), [0, 66, 0])
+})
+
 test('a circle gives 0 where it was first entered, or its next value when iterating', () => {
   const wb = typed({ A1: '=B1+1', B1: '=A1+1' })
   assert.deepEqual(read(wb, 'A1', 'B1'), [0, 2])

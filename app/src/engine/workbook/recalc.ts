@@ -83,6 +83,8 @@ function compute(wb: Workbook, cell: Cell): void {
   }
   if (wb.depth > MAX_NESTED) throw new Defer(cell)
   cell.computing = true
+  const { circles } = wb
+  if (circles.size > 0 && !wb.iterative.enabled) circles.delete(cell)
   wb.depth++
   let value: CellValue | Matrix
   try {
@@ -91,7 +93,8 @@ function compute(wb: Workbook, cell: Cell): void {
     wb.depth--
     cell.computing = false
   }
-  if (wb.circular === cell && !wb.iterative.enabled) value = 0
+  // It was met again while it was computed.
+  if (circles.size > 0 && circles.has(cell) && !wb.iterative.enabled) value = 0
   const { sheet } = cell
   if (value !== cell.result) sheet.noteChange()
   if (value instanceof Matrix || sheet.spills.size > 0 || sheet.blockedSpills.size > 0) applySpill(cell, value)

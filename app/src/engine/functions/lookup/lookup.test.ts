@@ -49,13 +49,30 @@ test('positions in lists', () => {
     ['=MATCH(D5,A1:A5,0)', 4],
     ['=MATCH("",C1:C5,0)', 3],
     ['=MATCH(1,A1:A5,#N/A)', '#N/A'],
-    ['=XMATCH(D5,A1:A5)', '#N/A'],
+    ['=XMATCH(D5,A1:A5)', 4],
+    ['=XMATCH(D5,A1:A3)', '#N/A'],
+    ['=XMATCH(D5,E:E)', 1],
+    ['=XMATCH(D5,B:B,0,-1)', 1048576],
+    ['=XLOOKUP(D5,A:A,C:C)', 40],
     ['=XMATCH(4,{1,3,5},-1)', 2],
     ['=XMATCH(4,{1,3,5},1)', 3],
     ['=XMATCH(3,{3,1,3},0,-1)', 3],
     ['=XMATCH("b*",{"abc","bcd"},2)', 2],
     ['=XMATCH(4,{1,3,5},3)', '#N/A'],
   ])
+})
+
+test('a blank is found below the last entry of a column', () => {
+  assert.deepEqual(
+    mismatches(
+      [[1], [2]],
+      [
+        ['=XMATCH(D5,A:A)', 3],
+        ['=XLOOKUP(D5,A:A,B:B)', 0],
+      ],
+    ),
+    [],
+  )
 })
 
 test('XLOOKUP answers references and reads nothing outside the return range', () => {
@@ -142,10 +159,13 @@ test('a column long enough to be indexed answers as a shorter one does', () => {
   const ways = ['MATCH(?,0)', 'XMATCH(?)', 'XMATCH(?,0,-1)', 'XMATCH(?,-1)', 'XMATCH(?,1,-1)', 'XMATCH(?,2)']
   const column = ['x', 3, 'b', null, 'B', 0, '#N/A', true, 7, "'3", 7, 'a?c', 'abc', 1, null, 12].map(v => [v])
   const cases = sought.flatMap(v =>
-    ways.map((way): FormulaCase => {
-      const over = (range: string) => `IFERROR(${way.replace('?', () => `${v},${range}`)},"none")`
-      return [`=${over('A1:A199')}=${over('A1:A200')}`, true]
-    }),
+    // The last blank is where the range ends.
+    ways
+      .filter(way => v !== 'D1' || !way.endsWith(',-1)'))
+      .map((way): FormulaCase => {
+        const over = (range: string) => `IFERROR(${way.replace('?', () => `${v},${range}`)},"none")`
+        return [`=${over('A1:A199')}=${over('A1:A200')}`, true]
+      }),
   )
   const wb = filledWorkbook(column)
   // Some indexes are only made when a column is asked for the second time.

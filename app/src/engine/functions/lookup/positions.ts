@@ -3,7 +3,7 @@ import { ERR, isErr, Matrix, RangeRef, type XLError } from '../../core/index.ts'
 import { def, deref, deref1, numberIfGiven, toMatrix } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { cellValue, type Line, lengthOf, vectorOf } from './line.ts'
-import { findExact, findSorted, findX, type XSearch } from './search.ts'
+import { findBlank, findExact, findSorted, findX, type XSearch } from './search.ts'
 
 const position = (at: number): Value => (at < 0 ? ERR.NA : at + 1)
 
@@ -28,12 +28,21 @@ function readSearch(matchMode: Value, searchMode: Value): XSearch | XLError {
   return isErr(order) ? order : { mode, backward: order === -1 || order === -2 }
 }
 
+/** Where XMATCH and XLOOKUP find a value in a list, and the list. */
+function locate(key: Value, list: Value, search: XSearch): { at: number; keys: Line } {
+  const keys = vectorOf(list)
+  const value = cellValue(deref1(key))
+  if (value !== null) return { at: findX(keys, value, search), keys }
+  const size = list instanceof RangeRef ? (list.cols > 1 ? list.cols : list.rows) : lengthOf(keys)
+  return { at: findBlank(keys, size, search.backward), keys }
+}
+
 def(
   'XMATCH',
   ([key, list, matchMode, searchMode]) => {
     const search = readSearch(matchMode, searchMode)
     if (isErr(search)) return search
-    return isErr(list) ? list : position(findX(vectorOf(list), cellValue(deref1(key)), search))
+    return isErr(list) ? list : position(locate(key, list, search).at)
   },
   { min: 2, max: 4, lift: [0] },
 )
@@ -44,8 +53,7 @@ def(
     const search = readSearch(matchMode, searchMode)
     if (isErr(search)) return search
     if (isErr(list)) return list
-    const keys = vectorOf(list)
-    const at = findX(keys, cellValue(deref1(key)), search)
+    const { at, keys } = locate(key, list, search)
     if (at < 0) return otherwise === undefined ? ERR.NA : deref(otherwise)
     if (results instanceof RangeRef) return beside(results, at, isColumn(list))
     return besideInArray(toMatrix(results), at, keys)

@@ -87,7 +87,15 @@ export interface XSearch {
   backward: boolean
 }
 
-/** The search of XMATCH and XLOOKUP. Blanks in the line are never found. */
+/** First (or last) blank in a list of so many cells; the line may end where the sheet's used part does. */
+export function findBlank(line: Line, size: number, backward: boolean): number {
+  const length = line.to - line.from
+  if (backward && size > length) return size - 1
+  const at = find(line, null, backward)
+  return at < 0 && size > length ? length : at
+}
+
+/** The search of XMATCH and XLOOKUP for anything but a blank. */
 export function findX(line: Line, value: CellValue, { mode, backward }: XSearch): number {
   const pattern = mode === 2 ? patternIn(value) : null
   if (pattern !== null) return findPattern(line, pattern, backward)
