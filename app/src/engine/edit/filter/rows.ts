@@ -1,9 +1,9 @@
 // Which filters a sheet has, and which rows they hide. None of this knows the window.
 import { columnFilter } from '../../filters/index.ts'
-import { dataBottom } from '../../region.ts'
 import type { AutoFilter, Table } from '../../types.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { listBottom } from '../lists.ts'
 
 /** What filters rows: a sheet's AutoFilter, or a table with a header row. */
 export type FilterTarget = AutoFilter | Table
@@ -22,10 +22,10 @@ export function targetsOf({ filter, tables }: Sheet): FilterTarget[] {
   return filter ? [filter, ...ofTables] : ofTables
 }
 
-/** The last row that a filter tests: a table's total row is none, and an AutoFilter takes in what was added below it. */
+/** The last row that a filter tests: a table's total row is none, and an AutoFilter takes in the records added below it. */
 export function filterBottom(sheet: Sheet, target: FilterTarget): number {
   if (isTableFilter(target)) return target.totals ? target.r2 - 1 : target.r2
-  return dataBottom(sheet, target)
+  return listBottom(sheet, target)
 }
 
 /** The data rows of a filter that some columns let through: all of its columns, or all but one. */

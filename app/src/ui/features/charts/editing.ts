@@ -16,6 +16,7 @@ import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-cha
 import { anchorAt, chartAbs } from '../../../engine/drawing/places.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { nextZ } from '../../../engine/drawing/shape/order.ts'
+import { listAt } from '../../../engine/edit/lists.ts'
 import { freeName } from '../../../engine/edit/objects/adding.ts'
 import type { Rect, SheetRef } from '../../../engine/types.ts'
 import { chartReferences } from '../../../engine/workbook/chart-references.ts'
@@ -53,7 +54,7 @@ function chosenCells(app: App): Rect[] {
   const rect = table
     ? { r1: table.r1, c1: table.c1, r2: table.totals ? table.r2 - 1 : table.r2, c2: table.c2 }
     : isSingle
-      ? app.currentRegion(r, c)
+      ? listAt(app.sheet, r, c)
       : app.clipRange(app.range)
   return rect && hasNumbers(app, rect) ? [rect] : []
 }

@@ -1,5 +1,6 @@
 // Which cells a command on data means: those that are selected, or with a single cell the data around it.
 import { colToName } from '../../../engine/core/index.ts'
+import { listAt, listIn } from '../../../engine/edit/lists.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -11,10 +12,14 @@ export function isOneCell({ sheet, range }: App): boolean {
   return r1 === range.r1 && c1 === range.c1 && r2 === range.r2 && c2 === range.c2
 }
 
-/** The cells that a command on data means; null when nothing is selected and nothing is around. */
+/**
+ * The list that a command on data means, without its title and totals; null when nothing is selected and nothing is
+ * around.
+ */
 export function dataArea(app: App): Rect | null {
-  const { r, c } = app.sel.active
-  return isOneCell(app) ? app.currentRegion(r, c) : app.clipRange(app.range)
+  const { sheet, sel } = app
+  const { r, c } = sel.active
+  return isOneCell(app) ? listAt(sheet, r, c) : listIn(sheet, app.clipRange(app.range))
 }
 
 /** The columns of a block with what lists call them: their headers when it has any, else their letters. */

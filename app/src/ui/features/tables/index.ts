@@ -1,4 +1,5 @@
 // Tables from the window: made of a list, named, resized, styled, with a total row, and turned back into cells.
+import { detectHeader, listAt } from '../../../engine/edit/lists.ts'
 import { overlaps, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
 import { dissolveTable, MERGED, OVERLAPS } from '../../../engine/edit/tables/making.ts'
@@ -24,7 +25,6 @@ import { chk, complain, field, fields, refPicker, remark } from '../../widgets/d
 import { toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
-import { detectHeader } from '../lists/sort/index.ts'
 import { tellNoRoom } from '../rows-columns/lines.ts'
 import { installTableGallery } from './gallery.ts'
 import { absRange, createTable, parseRange, scopeFor } from './making.ts'
@@ -77,7 +77,7 @@ const operations = {
       return undefined
     }
     const { r, c } = this.sel.active
-    const region = isOneCell(this) ? this.currentRegion(r, c) : this.clipRange(this.range)
+    const region = isOneCell(this) ? listAt(this.sheet, r, c) : this.clipRange(this.range)
     const area = region ?? { r1: r, c1: c, r2: r, c2: c }
     const [range, rangeBox] = refPicker(this, `=${absRange(area)}`, { formula: true })
     const [headers, hasHeaders] = chk('My table has headers', region !== null && detectHeader(this.sheet, region))

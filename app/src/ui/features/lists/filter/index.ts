@@ -1,8 +1,8 @@
 // Filters: the AutoFilter of a sheet and the filter buttons of its tables. What they hide is found again after
 // each change of a criterion, not after each change of a value.
-
 import { type AdvancedRows, refilter } from '../../../../engine/edit/filter/refilter.ts'
 import { type FilterTarget, filterBottom, findFilter, nameOf, targetsOf } from '../../../../engine/edit/filter/rows.ts'
+import { listAt } from '../../../../engine/edit/lists.ts'
 import { holdsCell } from '../../../../engine/edit/rects.ts'
 import { formatValue } from '../../../../engine/format/index.ts'
 import type { AutoFilter, FilterCriterion, Rect } from '../../../../engine/types.ts'
@@ -145,10 +145,10 @@ const operations = {
     const { sheet } = this
     const { r, c } = this.sel.active
     if (!this.filterAt(r, c) && !sheet.filter) {
-      const region = this.currentRegion(r, c)
-      if (!region) return
+      const list = listAt(sheet, r, c)
+      if (!list) return
       // Undoing what follows leaves the buttons where they are.
-      sheet.filter = newFilter(region)
+      sheet.filter = newFilter(list)
     }
     const target = this.filterAt(r, c) ?? sheet.filter
     if (!target || c < target.c1 || c > target.c2) return

@@ -1,11 +1,11 @@
 // Sorting a block of cells. The block is found from the selection: the table or the data around the active
 // cell, or what is selected.
-
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
+import { detectHeader, listAt } from '../../../../engine/edit/lists.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/edit/rects.ts'
 import { type SortKey, sortedCols, sortedRows } from '../../../../engine/edit/sort/order.ts'
 import { Moves, rearrange } from '../../../../engine/edit/sort/rearrange.ts'
-import { currentRegion, isPartOfList } from '../../../../engine/region.ts'
+import { isPartOfList } from '../../../../engine/region.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
@@ -22,19 +22,6 @@ export interface SortTarget {
 
 export const NOTHING_THERE = 'Select a cell in the data you want to sort.'
 export const MERGED = 'To do this, all the merged cells need to be the same size.'
-
-/** Whether the first row of a rectangle looks like headers: texts over something else, or bold over plain. */
-export function detectHeader(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
-  if (r1 === r2) return false
-  let signs = 0
-  let others = 0
-  for (let c = c1; c <= c2; c++) {
-    if (typeof sheet.getValue(r1, c) === 'string') signs++
-    if (sheet.getStyle(r1, c).bold && !sheet.getStyle(r1 + 1, c).bold) signs += 2
-    if (typeof sheet.getValue(r1 + 1, c) !== 'string') others++
-  }
-  return signs > 0 && (others > 0 || signs > c2 - c1 + 1)
-}
 
 const numbersFrom = (first: number, last: number): number[] =>
   Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
@@ -71,7 +58,7 @@ const CHOICES = ['The Whole List', 'Only the Selection', 'Cancel'] as const
 function listAround({ sheet, sel }: App, { g, table }: SortTarget): SortTarget | null {
   if (table || sheet.filter?.r1 === g.r1 || !isPartOfList(sheet, g)) return null
   const { r, c } = holdsCell(g, sel.active.r, sel.active.c) ? sel.active : { r: g.r1, c: g.c1 }
-  const list = currentRegion(sheet, r, c)
+  const list = listAt(sheet, r, c)
   return list && { g: list, header: detectHeader(sheet, list) }
 }
 

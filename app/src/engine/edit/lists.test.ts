@@ -1,0 +1,60 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { Workbook } from '../index.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { detectHeader, listAt, listBottom } from './lists.ts'
+
+/** A sheet with rows of inputs from A1 on, fields separated by "|"; those in stars are bold. */
+function sheetOf(rows: readonly string[]): Sheet {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [r, row] of rows.entries()) {
+    for (const [c, field] of row.split('|').entries()) {
+      const input = field.replaceAll('*', '')
+      if (input !== '') wb.setInput(sheet, r, c, input)
+      if (input !== field) wb.setStyle(sheet, r, c, { bold: true })
+    }
+  }
+  return sheet
+}
+
+test('a list has headers when a column says so and none speaks against it', () => {
+  const cases: [rows: string[], hasHeaders: boolean][] = [
+    [['Item|Price', 'Pen|2'], true],
+    [['Pen|2.5', 'Ink|12'], false],
+    [['Name|City', 'Ann|Rome'], false],
+    [['*Name*|*City*', 'Ann|Rome'], true],
+    [['Region|2023|2024', 'North|150|170'], true],
+    [['Region|1/1/2024|2/1/2024', 'North|150|170'], true],
+    [['Ann|1/1/2024|x', 'Bob|2/1/2024|'], false],
+    [['*1*|*2*', '5|7'], true],
+    [['Item|Price'], false],
+  ]
+  for (const [rows, hasHeaders] of cases) {
+    const columns = rows[0]!.split('|').length
+    const area = { r1: 0, c1: 0, r2: rows.length - 1, c2: columns - 1 }
+    assert.equal(detectHeader(sheetOf(rows), area), hasHeaders, rows.join(' / '))
+  }
+})
+
+test('titles above the headers and totals below the records are no part of a list', () => {
+  const cases: [rows: string[], first: number, last: number][] = [
+    [['Item|Price', 'Pen|2', 'Ink|3', 'Total|=SUM(B2:B3)'], 0, 2],
+    [['Item|Price', 'Pen|2', 'Ink|3', '|=B2+B3', '|=AVERAGE(B2:B3)'], 0, 2],
+    [['Sales', 'in May', 'Item|Price', 'Pen|2', 'Ink|3'], 2, 4],
+    [['Sales', 'Ann|Rome', 'Bob|Oslo'], 0, 2],
+    [['No|Item', '1|Pen', '=MAX(A$1:A2)+1|Ink', '=MAX(A$1:A3)+1|Cup', '=MAX(A$1:A4)+1|Pot'], 0, 4],
+    [['Item|In|Sum', 'Pen|2|=SUM(B$2:B2)', 'Ink|3|=SUM(B$2:B3)'], 0, 2],
+  ]
+  for (const [rows, first, last] of cases) {
+    const list = listAt(sheetOf(rows), 1, 0)!
+    assert.deepEqual([list.r1, list.r2], [first, last], rows.join(' / '))
+  }
+})
+
+test('a list grows with its records, not over a total', () => {
+  const sheet = sheetOf(['Item|Price', 'Pen|2', 'Ink|3', 'Cup|4', 'Total|=SUM(Prices)'])
+  sheet.wb.defineName('Prices', '=$B$2:$B$4')
+  assert.equal(listBottom(sheet, { r1: 0, c1: 0, r2: 2, c2: 1 }), 3)
+  assert.equal(listBottom(sheet, { r1: 0, c1: 0, r2: 4, c2: 1 }), 4)
+})

@@ -1,0 +1,114 @@
+// What counts as a list: records below each other, with or without headers on top. People write titles above lists and
+// totals below them: those stay where they are when a list is sorted, filtered or made a table.
+
+import { isDateFormat } from '../format/index.ts'
+import { someNode } from '../parser/index.ts'
+import { currentRegion, dataBottom } from '../region.ts'
+import type { Node, Rect } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+
+// ---- headers ----
+
+/** Whether a cell says a year, or is a date: what headers of months and years hold. */
+function isPeriod(sheet: Sheet, r: number, c: number): boolean {
+  const value = sheet.getValue(r, c)
+  if (typeof value !== 'number') return false
+  return isDateFormat(sheet.getStyle(r, c).numFmt) || (Number.isInteger(value) && value >= 1900 && value <= 2100)
+}
+
+/** What a column says about the first row of a list: 1 for headers, -1 against them, 0 for neither. */
+function voteFor(sheet: Sheet, r: number, c: number): number {
+  const top = sheet.getValue(r, c)
+  if (top === null) return 0
+  if (sheet.getStyle(r, c).bold && !sheet.getStyle(r + 1, c).bold) return 1
+  if (typeof top === 'string') return Number(typeof sheet.getValue(r + 1, c) !== 'string')
+  if (typeof top !== 'number') return 0
+  return isPeriod(sheet, r, c) && !isPeriod(sheet, r + 1, c) ? 1 : -1
+}
+
+/** Whether the first row of a rectangle looks like headers: some column says so, and none says otherwise. */
+export function detectHeader(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
+  if (r1 === r2) return false
+  const votes = filledColumns(sheet, { c1, c2 }).map(c => voteFor(sheet, r1, c))
+  return votes.includes(1) && !votes.includes(-1)
+}
+
+const filledColumns = (sheet: Sheet, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): number[] =>
+  sheet
+    .filled()
+    .filledColumns()
+    .filter(c => c >= c1 && c <= c2)
+
+// ---- totals ----
+
+/** Whether a formula reads more than one row of its own column: itself, or by a name. */
+function readsOwnColumn({ f, sheet, c }: Cell): boolean {
+  const { wb } = sheet
+  let rows = 0
+  const visit = (tree: Node): boolean =>
+    someNode(tree, node => {
+      if (node.t === 'name') {
+        const named = tree === f ? wb.getName(node.name, sheet)?.ast : undefined
+        return named !== undefined && visit(named)
+      }
+      if (node.t !== 'ref' || node.deleted) return false
+      const isOwn = node.sheet === undefined || wb.getSheet(node.sheet) === sheet
+      const [left, right] = node.c1 <= node.c2 ? [node.c1, node.c2] : [node.c2, node.c1]
+      if (isOwn && left <= c && c <= right) rows += Math.abs(node.r2 - node.r1) + 1
+      return rows > 1
+    })
+  return f !== null && visit(f)
+}
+
+/** Whether a formula is the one above it, filled down: records are numbered and added up that way. */
+function repeatsAbove({ sheet, r, c, formula }: Cell): boolean {
+  const above = sheet.getCell(r - 1, c)?.formula
+  return !!above && !!formula && above.isAt(r, formula.treeAt(r))
+}
+
+/** Whether a row sums up those above it: one of its formulas reads several rows of its own column. */
+function isTotal(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean {
+  return filledColumns(sheet, columns).some(c => {
+    const cell = sheet.getCell(r, c)
+    return !!cell?.isFormula && readsOwnColumn(cell) && !repeatsAbove(cell)
+  })
+}
+
+/** The last row of a rectangle that is no total; rows up to `least` are never looked at. */
+function lastRecord(sheet: Sheet, { r2, ...columns }: Rect, least: number): number {
+  let last = r2
+  while (last > least && isTotal(sheet, last, columns)) last--
+  return last
+}
+
+// ---- lists ----
+
+/** Rows of a title above the headers at most. */
+const MOST_TITLES = 4
+
+/** The first row of a list below its title. */
+function firstRow(sheet: Sheet, area: Rect): number {
+  const columns = filledColumns(sheet, area)
+  const filledIn = (r: number): number => columns.filter(c => sheet.getValue(r, c) !== null).length
+  let r1 = area.r1
+  while (r1 < area.r2 && r1 - area.r1 < MOST_TITLES && filledIn(r1) <= 1) r1++
+  return r1 > area.r1 && filledIn(r1) > 1 && detectHeader(sheet, { ...area, r1 }) ? r1 : area.r1
+}
+
+/** The list among some cells: without a title above its headers and without totals below its records. */
+export function listIn(sheet: Sheet, area: Rect): Rect {
+  const { c1, c2 } = area
+  const r1 = firstRow(sheet, area)
+  return { r1, c1, r2: lastRecord(sheet, area, r1 + 1), c2 }
+}
+
+/** The list around a position; null when there is nothing. */
+export function listAt(sheet: Sheet, r: number, c: number): Rect | null {
+  const region = currentRegion(sheet, r, c)
+  return region && listIn(sheet, region)
+}
+
+/** The last row of a list with the records that were added below it since. */
+export const listBottom = (sheet: Sheet, list: Rect): number =>
+  lastRecord(sheet, { ...list, r2: dataBottom(sheet, list) }, list.r2)
