@@ -2,6 +2,7 @@
 import assert from 'node:assert/strict'
 import { randomBytes } from 'node:crypto'
 import { test } from 'node:test'
+import { label, number, workbookFile } from '../src/engine/files/legacy/xls-fixture.ts'
 import { writeXlsx } from '../src/engine/files/package/index.ts'
 import { Workbook } from '../src/engine/index.ts'
 import { openPage } from './page.ts'
@@ -34,4 +35,19 @@ test('a large package shows its progress; who gives up keeps what was there', as
     return [app.fileName, app.sheet.getValue(19_999, 0)]
   })
   assert.deepEqual(value, ['Large.xlsx', 19_999])
+})
+
+test('the reader of old workbooks comes with the first of them', async () => {
+  const base64 = workbookFile({ sheets: { Budget: [number(1, 2, 40), label(0, 0, 'Old')] } }).toBase64()
+  const page = await openPage()
+  const opened = await page.evaluate(
+    async file => {
+      app.api.readFile = async () => file
+      await app.openPath(file.path)
+      return [app.fileName, app.filePath, app.sheet.name, app.sheet.getValue(1, 2)]
+    },
+    { path: '/d/Old.xls', kind: 'xls' as const, base64 },
+  )
+  assert.deepEqual(opened, ['Old.xls', null, 'Budget', 40])
+  await page.getByText('your .xls file is not changed').waitFor()
 })

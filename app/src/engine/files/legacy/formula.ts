@@ -100,6 +100,9 @@ interface Corner {
   isColumnFree: boolean
 }
 
+/** Files of old programs with functions that belong to all workbooks now. */
+const FUNCTION_FILE = /(?:^|[\\/])(?:atpvba\w*|funcres)\.xla$/i
+
 class Decoder {
   private readonly tokens: Fields
   private readonly extra: Fields
@@ -235,7 +238,7 @@ class Decoder {
     if (!book || book.kind === 'own') return this.nameAt(number)
     const name = book.names[number - 1]
     if (!name) throw new Damage('A name that is missing.')
-    return book.kind === 'other' ? `[${book.number}]!${name}` : name
+    return book.kind === 'other' && !FUNCTION_FILE.test(book.target) ? `[${book.number}]!${name}` : name
   }
 
   // ---- references ----

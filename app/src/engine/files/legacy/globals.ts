@@ -3,10 +3,12 @@
 
 import { concat } from '../../encryption/bytes.ts'
 import type { Style } from '../../types.ts'
+import type { ReadTheme } from '../package/theme.ts'
 import { readPictureStore, type StoredPicture } from './drawing/pictures.ts'
 import { XlsError } from './errors.ts'
+import { checksumOf, type ExactColors, readExactColors } from './exact-colors.ts'
 import { type BookName, decodeFormula, type FormulaBook, type SupportingBook } from './formula.ts'
-import { Damage, type Fields, type RecordWalk } from './records.ts'
+import { Damage, type Fields, fieldsOf, type RecordWalk } from './records.ts'
 import { readFont, StyleTables } from './styles.ts'
 
 export interface SheetEntry {
@@ -27,11 +29,18 @@ export class Globals implements FormulaBook {
   readonly tables = new StyleTables()
   /** The style of each cell format; null for one that formats nothing. */
   styles: (Style | null)[] = []
-  readonly formats: Fields[] = []
+  readonly formats: Uint8Array[] = []
+  /** Records with colours beyond the palette, and the check value of the formats that they belong to. */
+  readonly exactColors: Fields[] = []
+  formatsChecksum: number | null = null
+  /** The theme of newer programs: a package; empty for the usual one, null without any. */
+  ownTheme: Uint8Array | null = null
   /** The style of cells that have no format of their own. */
   get usualStyle(): Style | null {
     return this.styles[USUAL_FORMAT] ?? null
   }
+  /** Cell styles with the numbers of their formats; without a name those that every program has. */
+  readonly namedStyles: { name: string; format: number }[] = []
   readonly sheets: SheetEntry[] = []
   readonly names: BookName[] = []
   readonly books: SupportingBook[] = []
@@ -136,6 +145,13 @@ function sayLocked(): never {
   )
 }
 
+const BUILT_IN_STYLE = 0x8000
+
+function readNamedStyle(fields: Fields, { namedStyles }: Globals): void {
+  const format = fields.u16()
+  namedStyles.push({ format: format & 0xfff, name: format & BUILT_IN_STYLE ? '' : fields.text() })
+}
+
 const START = 0x0809
 const END = 0x000a
 const VERSION = 0x0600
@@ -154,7 +170,22 @@ const RECORDS: ReadonlyMap<number, (fields: Fields, globals: Globals) => unknown
   [0x0085, (fields, globals) => globals.sheets.push(readSheetEntry(fields))],
   [0x0031, (fields, { tables }) => tables.addFont(readFont(fields))],
   [0x041e, (fields, { tables }) => tables.formats.set(fields.u16(), fields.text())],
-  [0x00e0, (fields, { formats }) => formats.push(fields)],
+  [0x00e0, (fields, { formats }) => formats.push(fields.take(fields.left))],
+  [0x087c, (fields, globals) => (globals.formatsChecksum = fields.skip(16).u32())],
+  [0x087d, (fields, { exactColors }) => exactColors.push(fields)],
+  [
+    0x0896,
+    (fields, globals) => (globals.ownTheme = fields.skip(12).u32() === 0 ? fields.take(fields.left) : new Uint8Array()),
+  ],
+  [0x0293, readNamedStyle],
+  // Says of the style before that every program has it by now.
+  [
+    0x0892,
+    (fields, { namedStyles }) => {
+      const style = namedStyles.at(-1)
+      if (style && fields.skip(12).u8() & 1) style.name = ''
+    },
+  ],
   [0x0092, (fields, { tables }) => tables.readPalette(fields)],
   [0x003d, (fields, globals) => (globals.active = fields.skip(10).u16())],
   [0x00fc, readStrings],
@@ -191,19 +222,32 @@ export function readGlobals(walk: RecordWalk): Globals {
     if (read) readSafely(globals.warnings, () => read(walk.fields(), globals))
   }
   if (!isWhole) globals.warnings.add(DAMAGED)
-  globals.styles = globals.formats.map(fields => {
-    try {
-      return globals.tables.readFormat(fields)
-    } catch {
-      return null
-    }
-  })
   try {
     globals.pictures = readPictureStore(concat(...globals.drawings))
   } catch {
     globals.warnings.add('Pictures in this file could not be read and were left out.')
   }
   return globals
+}
+
+/** Gives each cell format its style, once the theme is known. */
+export function finishStyles(globals: Globals, theme: ReadTheme): void {
+  const { formats, exactColors, formatsChecksum, tables, warnings } = globals
+  const exact = new Map<number, ExactColors>()
+  const isSame = formatsChecksum !== null && formatsChecksum === checksumOf(formats)
+  for (const fields of isSame ? exactColors : []) {
+    readSafely(warnings, () => {
+      const { format, colors } = readExactColors(fields, theme)
+      exact.set(format, colors)
+    })
+  }
+  globals.styles = formats.map((format, i) => {
+    try {
+      return tables.readFormat(fieldsOf(format), exact.get(i))
+    } catch {
+      return null
+    }
+  })
 }
 
 /** The text of a name's formula; throws `Damage` for one that no text can say. */

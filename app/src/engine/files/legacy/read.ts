@@ -5,20 +5,23 @@ import { isEncryptedPackage } from '../../encryption/encrypted-package.ts'
 import { PasswordError } from '../../encryption/password-error.ts'
 import { defaultTheme } from '../../themes.ts'
 import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
-import type { LinkRecord } from '../../workbook/records.ts'
+import type { LinkRecord, NamedStyle } from '../../workbook/records.ts'
+import { internStyle } from '../../workbook/style.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fitArrays } from '../package/array-areas.ts'
 import { readXlsx } from '../package/index.ts'
 import { readVbaProject, reconcileVba } from '../package/later.ts'
 import { renameUnusable, tieDrawings } from '../package/read.ts'
 import type { ReadingOptions } from '../package/reading.ts'
+import { type ReadTheme, readTheme, themeOf } from '../package/theme.ts'
 import { pause, utf8Text } from '../platform.ts'
 import { type CfbNode, cfbFind, isCfb, readCfbTree } from './compound-file.ts'
 import { writeCfb } from './compound-file-write.ts'
 import { checkLock, DEFAULT_XLS_PASSWORD, decryptXlsStream, UnknownCipher, xlsFilePass } from './decryption.ts'
 import { XlsError, XlsPasswordError } from './errors.ts'
+import { readOwnTheme } from './exact-colors.ts'
 import { finishFilter } from './filters.ts'
-import { beginsPart, DAMAGED, type Globals, readGlobals } from './globals.ts'
+import { beginsPart, DAMAGED, finishStyles, type Globals, readGlobals } from './globals.ts'
 import { readNames, sortNames } from './names.ts'
 import { readProperties } from './properties.ts'
 import { bookProtection } from './protection.ts'
@@ -145,6 +148,8 @@ async function readStream(
   if (!beginsPart(walk)) throw new XlsError(EXCEL_95)
   const globals = readGlobals(walk)
   globals.controls = controls
+  const theme = globals.ownTheme && (await readOwnTheme(globals.ownTheme))
+  finishStyles(globals, theme ?? readTheme(null))
   const names = sortNames(globals)
   const read: (SheetReading | null)[] = []
   for (const [index, { name, start, isWorksheet }] of globals.sheets.entries()) {
@@ -168,12 +173,15 @@ async function readStream(
   const data = recordOf(
     globals,
     read.map(sheet => sheet?.data ?? null),
+    globals.ownTheme?.length ? theme : null,
   )
   await progress?.({ phase: 'calc' })
   const wb = await built(data, progress)
   finishSheets(wb, sheets, globals.warnings)
   const remarks = new Set<string>()
   renameUnusable(wb, remarks)
+  const styles = namedStylesOf(globals)
+  if (styles.length > 0) wb.props.customStyles = styles
   const links = linksOf(globals, sheets)
   if (links.length > 0) wb.props.links = links
   wb.isDamaged = globals.warnings.has(DAMAGED)
@@ -193,7 +201,8 @@ async function built(data: WorkbookData, progress: ReadingOptions['progress']): 
   return step.value
 }
 
-function recordOf(globals: Globals, read: readonly (SheetData | null)[]): WorkbookData {
+/** `ownTheme` is one that the file brings along. */
+function recordOf(globals: Globals, read: readonly (SheetData | null)[], ownTheme: ReadTheme | null): WorkbookData {
   const sheets = read.filter(sheet => sheet !== null)
   if (sheets.every(({ hidden }) => hidden)) sheets[0]!.hidden = false
   const active = read[globals.active]
@@ -208,13 +217,21 @@ function recordOf(globals: Globals, read: readonly (SheetData | null)[]): Workbo
     iterative: globals.iterative,
     props: { title: '', author: '', created: new Date().toISOString() },
     active: active && !active.hidden ? sheets.indexOf(active) : sheets.findIndex(({ hidden }) => !hidden),
-    theme: { ...theme, fonts: { ...theme.fonts, major: font, minor: font } },
+    theme: ownTheme ? themeOf(ownTheme, font) : { ...theme, fonts: { ...theme.fonts, major: font, minor: font } },
   }
   const protection = bookProtection(globals.lock)
   if (protection) data.protection = protection
   if (globals.codeName) data.codeName = globals.codeName
   return data
 }
+
+/** Named styles say nothing of protection, which belongs to cells. */
+const namedStylesOf = ({ namedStyles, styles }: Globals): NamedStyle[] =>
+  namedStyles.flatMap(({ name, format }) => {
+    const { locked, hidden, ...shown } = styles[format] ?? {}
+    const style = internStyle(shown)
+    return name && style ? [{ name, style }] : []
+  })
 
 /** The other workbooks that formulas read, with the cells that show them. */
 const linksOf = ({ books }: Globals, sheets: readonly SheetReading[]): LinkRecord[] =>

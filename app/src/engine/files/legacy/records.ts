@@ -149,6 +149,11 @@ export class Fields {
     return joined
   }
 
+  /** The next bytes as something to read by itself. */
+  piece(count: number): Fields {
+    return fieldsOf(this.take(Math.max(0, count)))
+  }
+
   skip(count: number): this {
     if (this.at + count <= this.bytes.length) this.at += count
     else this.take(count)

@@ -8,6 +8,7 @@ import { finishDrawing } from './drawing/objects.ts'
 import { FILTER_RECORDS } from './filters.ts'
 import { beginsPart, DAMAGED, type Globals, readSafely } from './globals.ts'
 import { finishLines, LINE_RECORDS } from './lines.ts'
+import { LOSS_RECORDS } from './losses.ts'
 import { finishPage, PAGE_RECORDS } from './page.ts'
 import { LOCK_RECORDS, sheetProtection } from './protection.ts'
 import { RecordWalk } from './records.ts'
@@ -25,6 +26,7 @@ const READERS = new Map(
     CONDITION_RECORDS,
     VALIDATION_RECORDS,
     OBJECT_RECORDS,
+    LOSS_RECORDS,
   ].flat(),
 )
 

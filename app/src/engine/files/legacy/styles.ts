@@ -2,6 +2,7 @@
 import type { BorderEdge, BorderSide, Style } from '../../types.ts'
 import { internStyle } from '../../workbook/style.ts'
 import { BUILTIN_NUMFMT, DEFAULT_SIZE, INDEXED, LOCAL_NUMFMT } from '../package/styles/tables.ts'
+import type { ExactColors } from './exact-colors.ts'
 import type { Fields } from './records.ts'
 
 export interface Font {
@@ -110,8 +111,8 @@ export class StyleTables {
 
   readonly fmtCode = (index: number): string => this.formats.get(index) ?? 'General'
 
-  /** The style of a cell format; null for one that formats nothing. */
-  readFormat(fields: Fields): Style | null {
+  /** The style of a cell format; null for one that formats nothing. `exact` has its colours beyond the palette. */
+  readFormat(fields: Fields, exact: ExactColors = { borders: {} }): Style | null {
     const font = this.fonts[fields.u16()] ?? this.fonts[0]
     const numFmt = this.fmtCode(fields.u16())
     const protection = fields.u16()
@@ -121,7 +122,7 @@ export class StyleTables {
     }
     if (font && font.name !== this.defaultFont.name) style.font = font.name
     if (font && font.size !== DEFAULT_SIZE && font.size > 0) style.size = font.size
-    const color = font && this.colorHex(font.color)
+    const color = exact.text ?? (font && this.colorHex(font.color))
     if (color && color !== BLACK) style.color = color
     if (numFmt !== 'General') style.numFmt = numFmt
     if (!(protection & 1)) style.locked = false
@@ -129,18 +130,18 @@ export class StyleTables {
     fields.skip(1)
     const lines = fields.u32()
     const colors = fields.u32()
-    const borders = this.borders(lines, colors)
+    const borders = this.borders(lines, colors, exact)
     if (borders) style.borders = borders
-    Object.assign(style, this.fill(colors >>> 26, fields.u16()))
+    Object.assign(style, this.fill(colors >>> 26, fields.u16(), exact))
     return internStyle(style) ?? null
   }
 
-  private borders(lines: number, colors: number): Style['borders'] {
+  private borders(lines: number, colors: number, exact: ExactColors): Style['borders'] {
     const borders: { [side in BorderSide]?: BorderEdge } = {}
     const add = (side: BorderSide, line: number, index: number): void => {
       const style = BORDER[line & 15]
       if (!style) return
-      const color = this.colorHex(index & 0x7f)
+      const color = exact.borders[side] ?? this.colorHex(index & 0x7f)
       borders[side] = color && color !== BLACK ? { style, color } : { style }
     }
     add('l', lines, lines >>> 16)
@@ -153,9 +154,9 @@ export class StyleTables {
   }
 
   /** A plain fill has its colour in front; a pattern has two. */
-  private fill(pattern: number, colors: number): Pick<Style, 'fill' | 'pattern'> {
-    const front = this.colorHex(colors & 0x7f)
-    const back = this.colorHex((colors >>> 7) & 0x7f)
+  private fill(pattern: number, colors: number, exact: ExactColors): Pick<Style, 'fill' | 'pattern'> {
+    const front = exact.front ?? this.colorHex(colors & 0x7f)
+    const back = exact.back ?? this.colorHex((colors >>> 7) & 0x7f)
     if (pattern === 0) return {}
     const type = PATTERN[pattern - 2]
     const fill = type ? back : (front ?? back)

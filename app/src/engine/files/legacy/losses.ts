@@ -1,0 +1,21 @@
+// What this reader knows of a sheet but doesn't bring along. Its user is told.
+import type { RecordReaders } from './sheet-reading.ts'
+
+const LISTS = 5
+
+const says =
+  (sentence: string): RecordReaders[number][1] =>
+  (_, { globals }) =>
+    globals.warnings.add(sentence)
+
+const PLAIN_LISTS = 'Tables in this .xls file were opened as plain cells.'
+
+export const LOSS_RECORDS: RecordReaders = [
+  [0x00b0, says('PivotTables in this .xls file were opened as cells with their last values.')],
+  [0x00ae, says('Scenarios in this .xls file were left out.')],
+  [0x01ad, says('Connections to data outside this .xls file were left out. Their last values were kept.')],
+  ...[0x0872, 0x0878].map((type): RecordReaders[number] => [
+    type,
+    (fields, { globals }) => fields.skip(12).u16() === LISTS && globals.warnings.add(PLAIN_LISTS),
+  ]),
+]
