@@ -538,3 +538,26 @@ test('what is pulled over the headers ends at the edge of the sheet', async () =
   })
   assert.deepEqual(place, [0, 0, 328])
 })
+
+test('an object stays under the mouse while the sheet scrolls below frozen rows', async () => {
+  await page.evaluate(() => {
+    const place = { anchor: { r: 20, c: 3, dx: 0, dy: 0 }, w: 100, h: 80 }
+    app.sheet.objects = [{ id: 'o1', kind: 'shape', shape: 'rect', fill: '#ff0000', ...place }]
+    app.sheet.freeze = { rows: 2, cols: 1 }
+    app.markDirty()
+    app.grid.render()
+  })
+  const bottom = await page.evaluate(() => app.grid.canvas.clientHeight - 20)
+  await move([242, 440])
+  await page.mouse.down()
+  await move([242, 460])
+  await move([242, bottom])
+  for (let i = 0; i < 10; i++) await page.clock.runFor(50)
+  await page.mouse.up()
+  const { top, y } = await page.evaluate(() => {
+    app.grid.render()
+    return { top: app.grid.view.top, y: app.grid.chartRect(app.findObj('o1')!).y - 20 }
+  })
+  assert.ok(top > 8, 'the sheet has scrolled')
+  assert.ok(Math.abs(y + 40 - bottom) <= 20, `${y + 40} is at ${bottom}`)
+})

@@ -43,7 +43,7 @@ export function dragFrom(app: App, pressed: Point, steps: Steps): ObjectDrag {
       clearTimeout(timer)
       if (steps.isStill || !grid.autoScroll(point)) return
       timer = setTimeout(() => {
-        if (grid.drag === drag) grid.withPane(drag.pane ?? null, () => drag.move(point, event))
+        if (grid.drag === drag) grid.withPane(grid.paneOfDrag(), () => drag.move(point, event))
       }, SCROLL_PACE)
     },
     up(event) {

@@ -125,7 +125,7 @@ const operations = {
     clearTimeout(scrollTimer)
     if (this.autoScroll(p)) {
       scrollTimer = setTimeout(() => {
-        if (this.drag === drag) this.withPane(drag.pane ?? null, () => this.onDragMove(event))
+        if (this.drag === drag) this.withPane(this.paneOfDrag(), () => this.onDragMove(event))
       }, SCROLL_PACE)
     }
     const layout = this.computeLayout()

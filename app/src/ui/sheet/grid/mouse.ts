@@ -72,7 +72,7 @@ const operations = {
     })
     canvas.addEventListener('wheel', event => this.onWheel(event), { passive: false })
     const whileDragging = (handle: (event: MouseEvent) => void) => (event: MouseEvent) => {
-      if (this.drag) this.withPane(this.drag.pane ?? null, () => handle(event))
+      if (this.drag) this.withPane(this.paneOfDrag(), () => handle(event))
     }
     addEventListener(
       'mousemove',

@@ -42,6 +42,11 @@ const operations = {
     if (panes.length < 2) return null
     return panes.find(p => x >= p.x && x < p.x + p.w && y >= p.y && y < p.y + p.h) ?? null
   },
+  /** The pane that the current drag began in, as it shows now: the sheet may have scrolled since. */
+  paneOfDrag(this: Grid): Pane | null {
+    const pane = this.drag?.pane
+    return pane ? (this.computeLayout().panes.find(({ x, y }) => x === pane.x && y === pane.y) ?? pane) : null
+  },
   /** Runs something with positions measured in one pane. */
   withPane<T>(this: Grid, pane: Pane | null, run: () => T): T {
     const before = this.pane
