@@ -2,6 +2,7 @@
 // result is repeated over it, a larger one is cut. Here an array takes the size of its result, so those
 // few formulas whose result has another size are written so that they fill their area.
 import { Matrix } from '../../core/index.ts'
+import { evaluate, finalize } from '../../evaluate/index.ts'
 import type { Node } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { ArrayFormula } from './sheet/cells.ts'
@@ -19,7 +20,8 @@ export function fitArrays(sheet: Sheet, arrays: readonly ArrayFormula[]): void {
     if (dynamic || !cell?.f || area.r1 !== r || area.c1 !== c) continue
     // Where calculation is manual it has no result yet.
     if (cell.dirty) sheet.getValue(r, c)
-    const { result } = cell
+    // One without room shows an error in place of its array.
+    const result = sheet.blockedSpills.has(cell) ? finalize(evaluate(cell.f, sheet.wb.ctxFor(cell))) : cell.result
     const rows = result instanceof Matrix ? result.rows : 1
     const cols = result instanceof Matrix ? result.cols : 1
     const height = area.r2 - r + 1

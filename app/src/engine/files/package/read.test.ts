@@ -87,10 +87,11 @@ test('array formulas fill the area that the file gives them', async () => {
   const wb = await openRows(
     `<row r="1">${array('A1:C1', '5')}<c r="B1"><v>1</v></c><c r="C1"><f ca="1"/><v>1</v></c></row>` +
       `<row r="2">${array('A2:A2', '{1;2;3}')}<c r="B2"><v>4</v></c>${array('D2', 'ROW(A1:A3)', ' cm="1"')}</row>` +
+      `<row r="6">${array('A6', 'TRIM(C6:C7)')}<c r="C6" t="str"><v> x </v></c></row><row r="7"><c r="A7"><v>3</v></c></row>` +
       `<row r="9">${array('A9:B9', 'NOSUCH(1)')}<c r="B9"><v>8</v></c></row>`,
   )
-  const values = ['A1', 'B1', 'C1', 'A2', 'A3', 'B2', 'D2', 'D4'].map(address => cell(wb, address)[1])
-  assert.deepEqual(values, [5, 5, 5, 1, null, 4, 1, 3])
+  const values = ['A1', 'B1', 'C1', 'A2', 'A3', 'B2', 'D2', 'D4', 'A6'].map(address => cell(wb, address)[1])
+  assert.deepEqual(values, [5, 5, 5, 1, null, 4, 1, 3, 'x'])
   const manual = await openParts({
     'xl/workbook.xml':
       '<workbook><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><calcPr calcMode="manual"/></workbook>',
