@@ -16,11 +16,11 @@ import { detached } from '../strings.ts'
 import { NOWHERE, OUTSIDE, type RawCell, type RowVisitor } from './scan.ts'
 import { readRow } from './sizes.ts'
 
-const KEPT_VALUES =
+export const KEPT_VALUES =
   "Some formulas use features Quintabel can't calculate yet (for example links to other workbooks). Their last saved values were kept."
 
 /** Days between the starts of the two ways to count dates. */
-const SINCE_1904 = 1462
+export const SINCE_1904 = 1462
 
 /** Whether a number format shows a day, month or year. */
 export function showsDay(code: string | undefined): boolean {
