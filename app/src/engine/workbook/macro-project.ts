@@ -3,13 +3,40 @@
 import { copyOf, isRecord } from './plain-data.ts'
 import type { ForeignRecord } from './records.ts'
 
+/** A module of the project. */
+export interface MacroModule {
+  name: string
+  /** Documents are the modules behind the workbook and its sheets, found by their code names. */
+  kind: 'std' | 'class' | 'form' | 'document'
+  /** The text as people see it, with line feeds. */
+  code: string
+  /** The lines above it that they don't see. */
+  header: string[]
+  /** Hidden lines under the headings of procedures, by the procedures' lower-case names. */
+  procAttrs: { [procedure: string]: string[] }
+  /** Name of its stream in the file. */
+  stream: string
+  doc: string
+  readOnly: boolean
+  private: boolean
+  isWorkbook?: boolean
+  /** Forms from files, whose own design stays in the file. */
+  excelDesigner?: boolean
+  /** The design of a form. */
+  form?: ForeignRecord
+  /** What could not be read of the module, in sentences. */
+  formWarnings?: string[]
+  /** The file's text was damaged; it is written back as long as there is no new one. */
+  isDamaged?: boolean
+}
+
 export interface MacroProject {
   name: string
   id: string | null
   locked: boolean
   /** The modules no longer match `raw`: the project must be written again. */
   dirty: boolean
-  modules: ForeignRecord[]
+  modules: MacroModule[]
   /** The project as the workbook's file held it. */
   raw: Uint8Array | null
   /** Its number in the table of project bytes, once it was saved. */
@@ -24,7 +51,7 @@ export interface SavedMacroProject {
   id?: string | null
   locked?: boolean
   dirty?: boolean
-  modules: ForeignRecord[]
+  modules: MacroModule[]
   rawKey?: number
   rawWindow?: number
   /** The project's bytes as base64, in files. */
@@ -65,6 +92,36 @@ function savedBytes(saved: { [field: string]: unknown }): Uint8Array | null {
   }
 }
 
+const KINDS: ReadonlySet<unknown> = new Set<MacroModule['kind']>(['std', 'class', 'form', 'document'])
+const isKind = (kind: unknown): kind is MacroModule['kind'] => KINDS.has(kind)
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+const textsOf = (value: unknown): string[] => (Array.isArray(value) ? value.filter(v => typeof v === 'string') : [])
+
+/** A module of a saved project, with everything that it must have. */
+function moduleOf(saved: ForeignRecord): MacroModule[] {
+  const { name, kind, procAttrs, isWorkbook, excelDesigner, form, formWarnings, isDamaged } = saved
+  if (typeof name !== 'string' || !isKind(kind)) return []
+  const attributes = isRecord(procAttrs) ? Object.entries(procAttrs) : []
+  return [
+    {
+      name,
+      kind,
+      code: textOf(saved.code),
+      header: textsOf(saved.header),
+      procAttrs: Object.fromEntries(attributes.map(([procedure, lines]) => [procedure, textsOf(lines)])),
+      stream: textOf(saved.stream) || name,
+      doc: textOf(saved.doc),
+      readOnly: !!saved.readOnly,
+      private: !!saved.private,
+      ...(isWorkbook ? { isWorkbook: true } : {}),
+      ...(excelDesigner ? { excelDesigner: true } : {}),
+      ...(isRecord(form) ? { form: copyOf(form) } : {}),
+      ...(Array.isArray(formWarnings) ? { formWarnings: textsOf(formWarnings) } : {}),
+      ...(isDamaged ? { isDamaged: true } : {}),
+    },
+  ]
+}
+
 /** The project of a saved form; null when there is none. */
 export function vbaFromData(saved: unknown): MacroProject | null {
   if (!isRecord(saved) || !Array.isArray(saved.modules)) return null
@@ -75,7 +132,7 @@ export function vbaFromData(saved: unknown): MacroProject | null {
     id: typeof id === 'string' ? id : null,
     locked: !!locked,
     dirty: !!dirty || !raw,
-    modules: copyOf(modules.filter(isRecord)),
+    modules: modules.filter(isRecord).flatMap(moduleOf),
     raw,
   }
   if (raw) project.rawKey = typeof rawKey === 'number' && VBA_RAW.get(rawKey) === raw ? rawKey : remember(raw)

@@ -231,7 +231,18 @@ test('records that are made to hold a window up load at once', () => {
 
 test('macro bytes stay in the window and travel only with files', () => {
   const raw = Uint8Array.of(1, 2, 3)
-  const project = { name: 'Macros', id: null, locked: false, dirty: false, modules: [{ name: 'Module1' }], raw }
+  const module = {
+    name: 'Module1',
+    kind: 'std' as const,
+    code: 'x = 1',
+    header: [],
+    procAttrs: {},
+    stream: 'Module1',
+    doc: '',
+    readOnly: false,
+    private: false,
+  }
+  const project = { name: 'Macros', id: null, locked: false, dirty: false, modules: [module], raw }
   const snapshot = JSON.parse(JSON.stringify(vbaToData(project)))
   assert.ok(!JSON.stringify(snapshot).includes('AQID'))
   assert.deepEqual([vbaFromData(snapshot)?.raw, vbaFromData(snapshot)?.dirty], [raw, false])

@@ -183,8 +183,7 @@ export class Layout {
       if (level === levels - 1) this.rowCaptions()
       for (const [i, slot] of this.slots.entries()) {
         if (level < levels - 1 && !startsRun(this.slots[i - 1], slot, level)) continue
-        // A total names no item.
-        const field = slot.kind === 'leaf' ? cols[level] : undefined
+        const field = cols[level]
         const more = { ...slot.labels[level], ...(field !== undefined && { field }) }
         this.put(this.labelCols + i, slot.labels[level]?.v ?? '', slot.kind === 'grand' ? 'grandHead' : 'colHead', more)
       }

@@ -3,6 +3,8 @@
 import { XLError } from '../../core/index.ts'
 import { isEncryptedPackage } from '../../encryption/encrypted-package.ts'
 import { PasswordError } from '../../encryption/password-error.ts'
+import { reconcileVba } from '../../macros/project/documents.ts'
+import { takeMacros } from '../../macros/project/read.ts'
 import { defaultTheme } from '../../themes.ts'
 import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { LinkRecord, NamedStyle } from '../../workbook/records.ts'
@@ -10,7 +12,6 @@ import { internStyle } from '../../workbook/style.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fitArrays } from '../package/array-areas.ts'
 import { readXlsx } from '../package/index.ts'
-import { readVbaProject, reconcileVba } from '../package/later.ts'
 import { renameUnusable, tieDrawings } from '../package/read.ts'
 import type { ReadingOptions } from '../package/reading.ts'
 import { type ReadTheme, readTheme, themeOf } from '../package/theme.ts'
@@ -22,8 +23,7 @@ import { XlsError, XlsPasswordError } from './errors.ts'
 import { readOwnTheme } from './exact-colors.ts'
 import { finishFilter } from './filters.ts'
 import { beginsPart, DAMAGED, finishStyles, type Globals, readGlobals } from './globals.ts'
-import { BookNames } from './names.ts'
-import { keptLinks } from './other-workbooks.ts'
+import { readNames, sortNames } from './names.ts'
 import { readProperties } from './properties.ts'
 import { bookProtection } from './protection.ts'
 import { RecordWalk } from './records.ts'
@@ -123,18 +123,8 @@ function readMacros(wb: Workbook, root: CfbNode): void {
   const project = cfbFind(root, '_VBA_PROJECT_CUR')
   if (!project) return
   const warnings = new Set(wb.importWarnings)
-  try {
-    const raw = writeCfb({ ...project, name: 'Root Entry', type: 'root' })
-    const { name, id, modules, locked } = readVbaProject(raw)
-    wb.vba = { name, id, modules, locked, raw, dirty: false }
-    reconcileVba(wb)
-    for (const { formWarnings } of modules) {
-      for (const warning of Array.isArray(formWarnings) ? formWarnings : []) warnings.add(String(warning))
-    }
-  } catch (failure) {
-    const reason = failure instanceof Error ? failure.message : String(failure)
-    warnings.add(`The macros in this file could not be read (${reason}).`)
-  }
+  takeMacros(wb, writeCfb({ ...project, name: 'Root Entry', type: 'root' }), warnings)
+  reconcileVba(wb)
   wb.importWarnings = [...warnings]
 }
 
@@ -151,7 +141,7 @@ async function readStream(
   globals.controls = controls
   const theme = globals.ownTheme && (await readOwnTheme(globals.ownTheme))
   finishStyles(globals, theme ?? readTheme(null))
-  const names = new BookNames(globals)
+  const names = sortNames(globals)
   const read: (SheetReading | null)[] = []
   for (const [index, { name, start, isWorksheet }] of globals.sheets.entries()) {
     if (!isWorksheet) globals.warnings.add('Chart sheets and macro sheets were skipped.')
@@ -160,7 +150,7 @@ async function readStream(
       read.push(null)
       continue
     }
-    const steps = readSheet(globals, { stream, index, names: names.lookup })
+    const steps = readSheet(globals, { stream, index, names })
     let step = steps.next()
     while (!step.done) {
       await progress?.({ sheet: index + 1, sheets: globals.sheets.length, done: step.value })
@@ -173,21 +163,20 @@ async function readStream(
 
   const data = recordOf(
     globals,
-    names,
     read.map(sheet => sheet?.data ?? null),
     globals.ownTheme?.length ? theme : null,
   )
   await progress?.({ phase: 'calc' })
   const wb = await built(data, progress)
   finishSheets(wb, sheets, globals.warnings)
-  renameUnusable(wb, globals.remarks)
-  wb.kept = keptLinks(globals.books)
+  const remarks = new Set<string>()
+  renameUnusable(wb, remarks)
   const styles = namedStylesOf(globals)
   if (styles.length > 0) wb.props.customStyles = styles
   const links = linksOf(globals, sheets)
   if (links.length > 0) wb.props.links = links
   wb.isDamaged = globals.warnings.has(DAMAGED)
-  wb.importRemarks = [...globals.remarks.difference(globals.warnings)]
+  wb.importRemarks = [...remarks]
   wb.importWarnings = [...globals.warnings]
   return wb
 }
@@ -204,12 +193,7 @@ async function built(data: WorkbookData, progress: ReadingOptions['progress']): 
 }
 
 /** `ownTheme` is one that the file brings along. */
-function recordOf(
-  globals: Globals,
-  names: BookNames,
-  read: readonly (SheetData | null)[],
-  ownTheme: ReadTheme | null,
-): WorkbookData {
+function recordOf(globals: Globals, read: readonly (SheetData | null)[], ownTheme: ReadTheme | null): WorkbookData {
   const sheets = read.filter(sheet => sheet !== null)
   if (sheets.every(({ hidden }) => hidden)) sheets[0]!.hidden = false
   const active = read[globals.active]
@@ -219,7 +203,7 @@ function recordOf(
     app: 'Quintabel',
     version: 1,
     sheets,
-    names: names.read(read, globals.warnings),
+    names: readNames(globals, read),
     calcMode: 'auto',
     iterative: globals.iterative,
     props: { title: '', author: '', created: new Date().toISOString() },

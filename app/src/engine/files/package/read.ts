@@ -3,6 +3,7 @@
 import { MAX_ROWS } from '../../core/index.ts'
 import type { Chart } from '../../drawing/records.ts'
 import { labelFromProps } from '../../labels.ts'
+import { takeMacros } from '../../macros/project/read.ts'
 import type { SheetRef } from '../../types.ts'
 import { isRecord } from '../../workbook/plain-data.ts'
 import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
@@ -16,7 +17,7 @@ import { fitArrays } from './array-areas.ts'
 import { cellsOfText } from './drawing/chart-references.ts'
 import { BOOK_FEATURES } from './features.ts'
 import { bindChart } from './kept/chart.ts'
-import { importDataModel, readVbaProject } from './later.ts'
+import { importDataModel } from './later.ts'
 import { partsOf } from './parts.ts'
 import { applicationOf, PROPERTY_PARTS, readCoreProperties, readCustomProps } from './properties.ts'
 import { isOn, type PackageReading, type ReadingOptions, type Relationships, relationshipOf } from './reading.ts'
@@ -188,17 +189,7 @@ function readCustomProperties({ get, warnings }: PackageReading, data: WorkbookD
 function readMacros(wb: Workbook, { getBin, warnings }: PackageReading, rels: Relationships): void {
   const path = relationshipOf(rels, 'vbaProject')?.target
   const raw = path === undefined ? null : getBin(path)
-  if (!raw) return
-  try {
-    const { name, id, modules, locked } = readVbaProject(raw)
-    wb.vba = { name, id, modules, locked, raw, dirty: false }
-    for (const { formWarnings } of modules) {
-      for (const warning of Array.isArray(formWarnings) ? formWarnings : []) warnings.add(String(warning))
-    }
-  } catch (failure) {
-    const reason = failure instanceof Error ? failure.message : String(failure)
-    warnings.add(`The macros in this file could not be read (${reason}).`)
-  }
+  if (raw) takeMacros(wb, raw, warnings)
 }
 
 // ---- what only the whole workbook knows ----

@@ -2,15 +2,14 @@
 // of an unchanged macro project are kept.
 
 import { type CustomProperty, propsToSave } from '../../labels.ts'
+import { reconcileVba, writeVbaProject } from '../../macros/project/index.ts'
 import { themeXml } from '../../themes.ts'
 import type { MacroProject } from '../../workbook/macro-project.ts'
-import type { DefinedName } from '../../workbook/names.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { esc, HDR, tag } from '../../xml.ts'
 import { BOOK_ELEMENTS, BOOK_FEATURES } from './features.ts'
 import { fitsFile, printForName } from './formula.ts'
 import { linksXml } from './kept/book.ts'
-import { reconcileVba, writeVbaProject } from './later.ts'
 import { appPropertiesXml, corePropertiesXml, PROPERTY_PARTS, writeCustomProps } from './properties.ts'
 import { canBeName } from './references.ts'
 import { RelationshipList } from './relationships.ts'
@@ -52,8 +51,8 @@ async function inSteps(wb: Workbook, options: WritingOptions): Promise<PackageWr
 }
 
 function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, PackageWriting> {
-  const macros = options.macros ? macroBytes(wb) : null
-  if (!options.macros && wb.vba?.raw && wb.vba.modules.length === 0) options.onLoss?.(NO_MACROS)
+  const macros = options.macros ? macroBytes(wb, options.onLoss) : null
+  if (!options.macros && hasMacros(wb)) options.onLoss?.(NO_MACROS)
   const out = new PackageWriting(wb, options, macros !== null)
   const { rels, styles, strings, sheets } = out
   for (const [i] of sheets.entries()) rels.add('worksheet', `worksheets/sheet${i + 1}.xml`)
@@ -90,14 +89,17 @@ function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, P
 
 const NO_MACROS = 'The macros were left out: this kind of file holds none. Save as .xlsm to keep them.'
 
+/** Whether macros would be missed; a project that can't be read may hold some. */
+const hasMacros = ({ vba }: Workbook): boolean =>
+  !!vba && (vba.modules.length === 0 ? vba.raw !== null : vba.modules.some(({ code }) => code !== ''))
+
 /** The macro project as it goes into the package; null when there is none to write. */
-function macroBytes(wb: Workbook): Uint8Array | null {
+function macroBytes(wb: Workbook, onLoss?: (sentence: string) => void): Uint8Array | null {
   if (!wb.vba) return null
   reconcileVba(wb)
-  const { raw, dirty }: MacroProject = wb.vba
+  const { raw, dirty, modules }: MacroProject = wb.vba
   if (raw && !dirty) return raw
-  const written = wb.vba.modules.length > 0 ? writeVbaProject(wb.vba) : null
-  return written
+  return modules.length > 0 ? writeVbaProject(wb.vba, raw, onLoss) : null
 }
 
 // ---- properties ----
@@ -159,20 +161,7 @@ function protectionXml({ protection }: Workbook): string {
 function namesXml(out: PackageWriting): string {
   const { wb, names } = out
   const lost: string[] = []
-  // What features write again may also stand among the names of the file.
-  const written = new Set(
-    names.flatMap(xml =>
-      Array.from(
-        xml.matchAll(/ name="([^"]*)" localSheetId="(\d+)"/g),
-        ([, name, place]) => `${name!.toLowerCase()}|${place}`,
-      ),
-    ),
-  )
-  const isWritten = ({ name, sheet }: DefinedName): boolean =>
-    sheet !== null && written.has(`${name.toLowerCase()}|${wb.sheets.indexOf(sheet)}`)
-  const own = [...wb.names.values()].map(defined => {
-    if (written.size > 0 && isWritten(defined)) return ''
-    const { name, sheet, comment, ast, formula, hidden } = defined
+  const own = [...wb.names.values()].map(({ name, sheet, comment, ast, formula, hidden }) => {
     let text = formula
     try {
       text = printForName(ast, out.namesFor(sheet))

@@ -1,9 +1,9 @@
 // Controls of the newer kind, which have a part each that names their class.
 
 import type { SheetPlaces } from '../../../drawing/places.ts'
+import { readOcxData } from '../../../macros/project/form-controls.ts'
 import { kid, parse, type XmlNode } from '../../../xml.ts'
 import type { SheetReading } from '../features.ts'
-import { readOcxData } from '../later.ts'
 import { placedChart } from './anchors.ts'
 import type { ControlObject, ControlRecord } from './control-shapes.ts'
 

@@ -1,0 +1,92 @@
+// The saved properties of forms and their controls. A mask tells which properties follow; each lies at a multiple of its
+// own size, and texts and sizes come in a second part behind the others.
+import { decodeText } from './code-pages.ts'
+
+/** One property: its bit in the mask, its size in bytes, and its name when anyone asks for it. */
+export type Field = readonly [bit: number, size: 1 | 2 | 4, name?: string]
+
+/** Width and height, or left and top, in hundredths of a millimetre. */
+export interface Pair {
+  readonly x: number
+  readonly y: number
+}
+
+/** Texts whose characters all fit into a byte are stored so; the highest bit of the length says it. */
+const NARROW = 0x80000000
+
+const UNICODE = 1200
+
+/** Reads properties from a place on. What lies beyond the end of the bytes is zero. */
+export class PropertyReader {
+  readonly #view: DataView
+  readonly #bytes: Uint8Array
+  readonly #start: number
+  at: number
+
+  constructor(bytes: Uint8Array, start: number) {
+    this.#bytes = bytes
+    this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+    this.#start = start
+    this.at = start
+  }
+
+  align(size: number): void {
+    this.at = this.#start + Math.ceil((this.at - this.#start) / size) * size
+  }
+  take(size: 1 | 2 | 4): number {
+    this.align(size)
+    let value = 0
+    for (let i = size - 1; i >= 0; i--) value = value * 256 + (this.#bytes[this.at + i] ?? 0)
+    this.at += size
+    return value
+  }
+  signed(): number {
+    return this.take(4) | 0
+  }
+  pair(): Pair {
+    return { x: this.signed(), y: this.signed() }
+  }
+  /** A text whose length and width stood among the other properties. */
+  text(length: number): string {
+    this.align(4)
+    const count = Math.min(length & ~NARROW, Math.max(0, this.#view.byteLength - this.at))
+    const bytes = this.#bytes.subarray(this.at, this.at + count)
+    this.at += count
+    this.align(4)
+    if (length >= NARROW) return Array.from(bytes, byte => String.fromCharCode(byte)).join('')
+    return decodeText(bytes.subarray(0, count & ~1), UNICODE)
+  }
+  /** The values of the fields whose bits are set. */
+  fields(mask: Mask, list: readonly Field[]): Readonly<Record<string, number>> {
+    const values: Record<string, number> = {}
+    for (const [bit, size, name] of list) {
+      if (!mask.has(bit)) continue
+      const value = this.take(size)
+      if (name) values[name] = value
+    }
+    return values
+  }
+}
+
+/** Which properties are there. */
+export class Mask {
+  readonly #low: number
+  readonly #high: number
+  constructor(low: number, high = 0) {
+    this.#low = low
+    this.#high = high
+  }
+  has(bit: number): boolean {
+    return (((bit < 32 ? this.#low : this.#high) >>> (bit & 31)) & 1) === 1
+  }
+}
+
+/** Pixels of a length in hundredths of a millimetre. */
+export const px = (length: number): number => Math.round((length * 96) / 2540)
+
+/** A colour as text; colours of the system have none. */
+export function colorText(value: number | undefined): string | undefined {
+  if (value === undefined || value >= 0x80000000) return undefined
+  const parts = [value & 255, (value >> 8) & 255, (value >> 16) & 255]
+  return `#${parts.map(part => part.toString(16).padStart(2, '0')).join('')}`
+}
