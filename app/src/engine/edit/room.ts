@@ -3,6 +3,7 @@ import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { holdsCell } from './rects.ts'
 
 /** Whether anything was entered in a part of a sheet. */
 export function isFilled(sheet: Sheet, area: Rect): boolean {
@@ -18,3 +19,13 @@ export const hasRoomForRows = (sheet: Sheet, count = 1): boolean =>
 /** The same for columns. */
 export const hasRoomForCols = (sheet: Sheet, count = 1): boolean =>
   !isFilled(sheet, { r1: 0, c1: MAX_COLS - count, r2: MAX_ROWS - 1, c2: MAX_COLS - 1 })
+
+/** Whether anything shows in a rectangle, cells of another one apart. */
+export function showsData(sheet: Sheet, area: Rect, own?: Rect): boolean {
+  let found = false
+  sheet.eachValue(area, (_value, r, c) => {
+    found = !own || !holdsCell(own, r, c)
+    return found
+  })
+  return found
+}

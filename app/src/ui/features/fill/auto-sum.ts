@@ -6,9 +6,8 @@ import { lowerBound } from '../../../engine/workbook/filled-rows.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { OCCUPIED } from '../../window/messages.ts'
 import { isOneCell } from '../lists/data-area.ts'
-
-const OVERWRITE = "There's already data here. Do you want to replace it?"
 
 const isNumber = (sheet: Sheet, r: number, c: number): boolean =>
   r >= 0 && c >= 0 && typeof sheet.getValue(r, c) === 'number'
@@ -72,7 +71,7 @@ const operations = {
     const [first, last] = [totals[0]!, totals.at(-1)!]
     if (first.r >= MAX_ROWS || first.c >= MAX_COLS) return
     const area = { r1: first.r, c1: first.c, r2: last.r, c2: last.c }
-    if (sheet.iterValues(area).length > 0 && !(await this.dialogs.confirm(OVERWRITE))) return
+    if (sheet.iterValues(area).length > 0 && !(await this.dialogs.confirm(OCCUPIED))) return
     // The workbook may have been replaced while the question stood.
     if (this.wb !== wb || this.sheet !== sheet) return
     this.act(

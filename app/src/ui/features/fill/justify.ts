@@ -3,10 +3,10 @@ import { MAX_ROWS, toStr } from '../../../engine/core/index.ts'
 import { overlaps } from '../../../engine/edit/rects.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { OCCUPIED } from '../../window/messages.ts'
 import { MERGED } from '../lists/sort/index.ts'
 import { tellNoRoom } from '../rows-columns/lines.ts'
 
-const OCCUPIED = "There's already data here. Do you want to replace it?"
 /** Pixels of a line that stay free. */
 const PADDING = 6
 

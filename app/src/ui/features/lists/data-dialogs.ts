@@ -92,7 +92,7 @@ const operations = {
       parseAddr(address()) !== null ||
       complain(destinationBox, 'Destination reference is not valid.')
     if (!(await this.form('Convert Text to Columns Wizard', body, { ok: 'Finish', check }))) return
-    app.textToColumns(g, { ...ways.read(), dest: address() })
+    await app.textToColumns(g, { ...ways.read(), dest: address() })
   },
 
   /** Asks by which columns rows of the data around the selection count as repeated. */

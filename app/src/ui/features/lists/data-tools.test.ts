@@ -48,20 +48,25 @@ test('a text splits at separators or at fixed places', () => {
   for (const [text, options, fields] of cases) assert.deepEqual(splitText(text, options), fields, text)
 })
 
-test('the fields of a column become values of their own', () => {
+test('the fields of a column become values of their own, over other data only when the user agrees', async () => {
   const app = appWithRows('Ann Lee|old|kept', '4006381333931 10%', '1234.5', "'=== x")
-  app.textToColumns(rect('A1:A4'), { space: true })
+  const before = inputsOf(app, 'A1:C4')
+  app.dialogs.confirm = async () => false
+  await app.textToColumns(rect('A1:A4'), { space: true })
+  assert.deepEqual(inputsOf(app, 'A1:C4'), before)
+  app.dialogs.confirm = async () => true
+  await app.textToColumns(rect('A1:A4'), { space: true })
   assert.deepEqual(inputsOf(app, 'A1:C4'), ['Ann|Lee|kept', '4006381333931|10%|', '1234.5||', "'===|x|"])
   assert.equal(app.sheet.getValue(1, 1), 0.1)
-  app.textToColumns(rect('A3:A3'), { other: '.', dest: 'D1' })
+  await app.textToColumns(rect('A3:A3'), { other: '.', dest: 'D1' })
   assert.deepEqual(inputsOf(app, 'D1:E1'), ['1234|5'])
 })
 
-test('columns that would not fit are refused before anything is written', () => {
+test('columns that would not fit are refused before anything is written', async () => {
   const app = appWithRows('a,b')
   for (const dest of ['XFD1', 'D4']) {
     app.sheet.merges = [rect('D4:E4')]
-    app.textToColumns(rect('A1:A1'), { comma: true, dest })
+    await app.textToColumns(rect('A1:A1'), { comma: true, dest })
   }
   assert.equal(app.sheet.cells.size, 1)
   assert.deepEqual(

@@ -2,12 +2,14 @@
 import { MAX_COLS, MAX_ROWS, numToText, parseAddr } from '../../../engine/core/index.ts'
 import { removeRepeatedRows } from '../../../engine/edit/duplicates.ts'
 import { overlaps } from '../../../engine/edit/rects.ts'
+import { showsData } from '../../../engine/edit/room.ts'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
+import { OCCUPIED } from '../../window/messages.ts'
 import { MERGED } from './sort/index.ts'
 
 export interface TextToColumnsOptions extends SplitOptions {
@@ -55,8 +57,8 @@ const operations = {
         : `${removed} duplicate value${plural(removed)} found and removed; ${kept} unique value${plural(kept)} remain.`
     void dialogs.alert(told, 'Quintabel')
   },
-  /** Splits the texts of a rectangle's first column into columns. */
-  textToColumns(this: App, g: Rect, options: TextToColumnsOptions): void {
+  /** Splits the texts of a rectangle's first column into columns; asks before other data is replaced. */
+  async textToColumns(this: App, g: Rect, options: TextToColumnsOptions): Promise<void> {
     const { sheet } = this
     const rows: string[][] = []
     for (let r = g.r1; r <= g.r2; r++) rows.push(splitText(textOf(sheet.getValue(r, g.c1)), options))
@@ -68,6 +70,9 @@ const operations = {
       void this.dialogs.alert(problem)
       return
     }
+    if (showsData(sheet, target, { ...g, c2: g.c1 }) && !(await this.dialogs.confirm(OCCUPIED))) return
+    // The question took its time.
+    if (this.sheet !== sheet) return
     this.act('Text to Columns', { type: 'cells', sheet, rects: [target] }, () => {
       for (const [i, fields] of rows.entries()) {
         for (const [j, field] of fields.entries()) typeField(sheet, r + i, c + j, field)

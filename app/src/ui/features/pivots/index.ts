@@ -25,10 +25,9 @@ import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { OCCUPIED } from '../../window/messages.ts'
 import { type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
 import { installPivotDialogs } from './create-dialog.ts'
-
-const OCCUPIED = "There's already data here. Do you want to replace it?"
 
 /** Where a new pivot table goes; without a sheet onto the active one. */
 export interface PivotPlace {

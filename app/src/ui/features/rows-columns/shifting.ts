@@ -1,29 +1,18 @@
 // Inserting and deleting cells by moving those beside them, and moving a block by its edge.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { clearCell, moveBlock, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
-import { contains, holdsCell, holdsKey, movedBy, overlaps, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
-import { isFilled } from '../../../engine/edit/room.ts'
+import { contains, holdsKey, movedBy, overlaps, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
+import { OCCUPIED } from '../../window/messages.ts'
 import { cellsIn, cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { followBlock } from '../clipboard/index.ts'
 import { tellNoRoom } from './lines.ts'
-
-const OCCUPIED = "There's already data here. Do you want to replace it?"
-
-/** Whether anything shows in a target beside the block that is moved there. */
-function isOccupied(sheet: Sheet, source: Rect, target: Rect): boolean {
-  let found = false
-  sheet.eachValue(target, (_value, r, c) => {
-    found = !holdsCell(source, r, c)
-    return found
-  })
-  return found
-}
 
 /** Takes cells away with all that belongs to them. */
 function removeCells(sheet: Sheet, area: Rect): void {
@@ -78,7 +67,7 @@ const operations = {
       this.setSelection(source)
       return
     }
-    if (isOccupied(sheet, source, target) && !(await this.dialogs.confirm(OCCUPIED))) {
+    if (showsData(sheet, target, source) && !(await this.dialogs.confirm(OCCUPIED))) {
       if (this.sheet === sheet) this.setSelection(source)
       return
     }
