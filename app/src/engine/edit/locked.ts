@@ -1,26 +1,11 @@
 // Whether protection keeps cells from being changed, asked for whole areas: formats of rows and columns
 // are looked at once each, and of the cells only those that are stored.
-
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Rect, Style } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { without } from './rects.ts'
 
 const unlocked = (style: Style | undefined): boolean => style?.locked === false
-
-/** The parts of a rectangle outside another. */
-function without(rect: Rect, hole: Rect): Rect[] {
-  const { r1, c1, r2, c2 } = rect
-  if (hole.r1 > r2 || hole.r2 < r1 || hole.c1 > c2 || hole.c2 < c1) return [rect]
-  const top = Math.max(r1, hole.r1)
-  const bottom = Math.min(r2, hole.r2)
-  const parts = [
-    { r1, c1, r2: top - 1, c2 },
-    { r1: bottom + 1, c1, r2, c2 },
-    { r1: top, c1, r2: bottom, c2: hole.c1 - 1 },
-    { r1: top, c1: hole.c2 + 1, r2: bottom, c2 },
-  ]
-  return parts.filter(part => part.r1 <= part.r2 && part.c1 <= part.c2)
-}
 
 /** Whether a cell of a rectangle shows a locked format. */
 function showsLocked(sheet: Sheet, rect: Rect): boolean {

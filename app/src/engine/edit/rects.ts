@@ -46,3 +46,18 @@ export const movedBy = ({ r1, c1, r2, c2 }: Rect, dr: number, dc: number): Rect 
 /** What shows as one cell at a position: the merged area there, or the cell alone. */
 export const shownCell = (sheet: Sheet, r: number, c: number): Rect =>
   sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
+
+/** The parts of a rectangle outside another, from the top down; the rectangle itself when they don't touch. */
+export function without(rect: Rect, hole: Rect): Rect[] {
+  const { r1, c1, r2, c2 } = rect
+  if (hole.r1 > r2 || hole.r2 < r1 || hole.c1 > c2 || hole.c2 < c1) return [rect]
+  const top = Math.max(r1, hole.r1)
+  const bottom = Math.min(r2, hole.r2)
+  const parts = [
+    { r1, c1, r2: top - 1, c2 },
+    { r1: top, c1, r2: bottom, c2: hole.c1 - 1 },
+    { r1: top, c1: hole.c2 + 1, r2: bottom, c2 },
+    { r1: bottom + 1, c1, r2, c2 },
+  ]
+  return parts.filter(part => part.r1 <= part.r2 && part.c1 <= part.c2)
+}

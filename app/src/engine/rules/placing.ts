@@ -1,6 +1,6 @@
 // Which cells a rule belongs to: giving cells rules, and taking them away. A rule's formulas are kept as the first
 // cell of its first range sees them, so they are rewritten whenever that cell is another one.
-import { contains } from '../edit/rects.ts'
+import { contains, without } from '../edit/rects.ts'
 import { moveNameAst } from '../parser/index.ts'
 import type { Rect } from '../types.ts'
 import { copyOf } from '../workbook/plain-data.ts'
@@ -25,19 +25,23 @@ function movedRule<R extends Partial<Validation>>(rule: R, from: CellPos, to: Ce
 export const ruleSeenFrom = <R extends Partial<Validation>>(rule: R, cell: CellPos): R =>
   rule.range ? movedRule(rule, firstCell(rule.range), cell) : rule
 
+/** Takes the rules for what may be typed from the cells of a rectangle. */
+export function clearValidations(sheet: Sheet, area: Rect): void {
+  sheet.validations = sheet.validations.flatMap(rule => {
+    const parts = without(rule.range, area)
+    if (parts[0] === rule.range) return [rule]
+    return parts.map(range => ({ ...movedRule(rule, firstCell(rule.range), firstCell(range)), range }))
+  })
+}
+
 /**
- * Gives the cells of some ranges a rule for what may be typed, in the place of those they have; without one they
- * take anything. Its formulas are written for the cell `from`.
+ * Gives the cells of some ranges a rule for what may be typed; it counts before those they have. Its formulas are
+ * written for the cell `from`.
  */
-export function validate(
-  sheet: Sheet,
-  ranges: readonly Rect[],
-  rule: Omit<Validation, 'range'> | undefined,
-  from: CellPos,
-): void {
-  const kept = sheet.validations.filter(({ range }) => !ranges.some(own => contains(own, range)))
-  const ruleFor = (range: Rect): Validation => ({ ...movedRule(rule!, from, firstCell(range)), range: { ...range } })
-  sheet.validations = [...(rule ? ranges.map(ruleFor).reverse() : []), ...kept]
+export function validate(sheet: Sheet, ranges: readonly Rect[], rule: Omit<Validation, 'range'>, from: CellPos): void {
+  const others = sheet.validations.filter(({ range }) => !ranges.some(own => contains(own, range)))
+  const added = ranges.map(range => ({ ...movedRule(rule, from, firstCell(range)), range: { ...range } }))
+  sheet.validations = [...added.reverse(), ...others]
 }
 
 /** A conditional format for some ranges. Its formulas are written for the cell `from`. */
@@ -52,10 +56,10 @@ export function conditionFor(
   return added
 }
 
-/** Takes a rule's ranges inside a rectangle away; its formulas go on meaning the same cells. */
-function withoutRanges(rule: ConditionalFormat, range: Rect): boolean {
+/** Cuts a rectangle out of a rule's ranges; its formulas go on meaning the same cells. False when nothing is left. */
+function cutOut(rule: ConditionalFormat, area: Rect): boolean {
   const [before] = rule.ranges
-  rule.ranges = rule.ranges.filter(area => !contains(range, area))
+  rule.ranges = rule.ranges.flatMap(range => without(range, area))
   const [first] = rule.ranges
   if (first && before && first !== before) {
     // They are written for the first cell of the first range; what lies above it is at the far end of the sheet.
@@ -64,7 +68,7 @@ function withoutRanges(rule: ConditionalFormat, range: Rect): boolean {
   return first !== undefined
 }
 
-/** Takes the conditional formats of the cells in a rectangle away. */
-export function clearConditions(sheet: Sheet, range: Rect): void {
-  sheet.condFormats = sheet.condFormats.filter(rule => withoutRanges(rule, range))
+/** Takes the conditional formats from the cells of a rectangle. */
+export function clearConditions(sheet: Sheet, area: Rect): void {
+  sheet.condFormats = sheet.condFormats.filter(rule => cutOut(rule, area))
 }

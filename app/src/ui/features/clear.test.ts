@@ -116,6 +116,8 @@ test('clearing all empties cells, but not those that a filter hides, and keeps t
   sheet.comments.set(1 * 16_384, { text: 'hidden', author: '' })
   sheet.comments.set(5000 * 16_384, { text: 'far below', author: '' })
   sheet.merges = [range(5, 0, 6, 0)]
+  sheet.validations = [{ type: 'whole', range: range(0, 0, 9, 0) }]
+  sheet.condFormats = [{ type: 'blanks', ranges: [range(0, 0, 9, 0)] }]
   sheet.filteredRows.add(1)
   app.setSelection(range(0, 0, LAST_ROW, LAST_COL))
   app.clearAll()
@@ -125,6 +127,7 @@ test('clearing all empties cells, but not those that a filter hides, and keeps t
   )
   assert.deepEqual([sheet.comments.size, sheet.merges, { ...sheet.getStyle(0, 0) }], [1, [], { italic: true }])
   assert.equal(sheet.getStyle(1, 0).bold, true)
+  assert.deepEqual([sheet.validations, sheet.condFormats], [[], []])
 })
 
 test('merging keeps the first value and asks before it discards others', async () => {

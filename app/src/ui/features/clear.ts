@@ -4,7 +4,7 @@ import { KR } from '../../engine/core/index.ts'
 import { unmergeWhere } from '../../engine/edit/blocks/index.ts'
 import { Formatter } from '../../engine/edit/formatter.ts'
 import { contains, holdsKey } from '../../engine/edit/rects.ts'
-import { clearConditions } from '../../engine/rules/placing.ts'
+import { clearConditions, clearValidations } from '../../engine/rules/placing.ts'
 import { cellsIn } from '../../engine/snapshot/cells.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
@@ -60,7 +60,7 @@ const operations = {
     }
     this.act('Clear Formats', this.selScope('formats'), clear, () => this.clearFormats())
   },
-  /** Empties the selected cells; the sheet's own format and rules stay. */
+  /** Empties the selected cells and takes their rules away; the sheet's own format stays. */
   clearAll(this: App): void {
     const { sheet } = this
     const clear = (): void => {
@@ -71,6 +71,8 @@ const operations = {
         sheet.allStyle = allStyle
         clearKeys(sheet, sheet.comments, range)
         clearLinks(sheet, range)
+        clearConditions(sheet, range)
+        clearValidations(sheet, range)
       }
     }
     this.act('Clear All', this.selScope(), clear, () => this.clearAll())

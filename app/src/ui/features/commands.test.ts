@@ -241,10 +241,10 @@ test('Goal Seek finds the value that gives a result, or puts the old one back', 
 test('rules of the selection take the place of those inside it', () => {
   const app = appWithRows('1')
   app.setSelection(rect('A1:C10'))
-  app.cfAdd({ type: 'bar', color: '#ff0000' })
+  app.cfAdd({ type: 'blanks', color: '#ff0000' })
   app.setValidation({ type: 'list', source: 'a,b' })
   app.setSelection(rect('B2:B5'))
-  app.cfAdd({ type: 'bar', color: '#00ff00' })
+  app.cfAdd({ type: 'blanks', color: '#00ff00' })
   app.setValidation({ type: 'list', source: 'c' })
   assert.deepEqual(
     app.sheet.condFormats.map(({ color }) => color),
@@ -256,7 +256,16 @@ test('rules of the selection take the place of those inside it', () => {
   )
   app.cfClear('selection')
   app.setValidation()
-  assert.deepEqual([app.sheet.condFormats.length, app.sheet.validations.length], [1, 1])
+  const ruled = (r: number): unknown[] => [app.cf.eval(app.sheet, r, 1), app.validationFor(r, 1)?.source]
+  assert.deepEqual(
+    [ruled(0), ruled(1), ruled(4), ruled(5)],
+    [
+      [{}, 'a,b'],
+      [null, undefined],
+      [null, undefined],
+      [{}, 'a,b'],
+    ],
+  )
 
   // A rule for two ranges is written for the one selected last, and outlives the first of them.
   app.sel.ranges = [rect('A5:A9'), rect('A1:A3')]

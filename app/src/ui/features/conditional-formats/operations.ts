@@ -1,5 +1,5 @@
 // Rules for the selected cells: what may be typed into them, and formats that depend on their values.
-import { clearConditions, conditionFor, validate } from '../../../engine/rules/placing.ts'
+import { clearConditions, clearValidations, conditionFor, validate } from '../../../engine/rules/placing.ts'
 import type { ConditionalFormat, Validation } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -19,7 +19,10 @@ const operations = {
    */
   setValidation(this: App, rule?: Omit<Validation, 'range'>): void {
     const { sheet } = this
-    const apply = (): void => validate(sheet, this.sel.ranges, rule, this.sel.active)
+    const apply = (): void => {
+      if (rule) validate(sheet, this.sel.ranges, rule, this.sel.active)
+      else for (const range of this.sel.ranges) clearValidations(sheet, range)
+    }
     this.act('Data Validation', besideCells(sheet), apply, () => this.setValidation(rule))
   },
   /** Puts a rule for the selected cells before the others of the sheet. */
