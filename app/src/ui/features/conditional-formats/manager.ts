@@ -8,11 +8,13 @@ import { besideCells } from '../../window/undo/index.ts'
 import { ruleForSelection } from './operations.ts'
 import { areasOf, describeRule, type NewRule, sampleOfRule } from './rule.ts'
 
-/** A rule with other conditions, for the same cells. */
-function edited({ style, ...before }: ConditionalFormat, after: NewRule): ConditionalFormat {
-  const { id, ranges } = before
-  return { ...before, ...after, ...(id !== undefined && { id }), ranges }
-}
+/** A rule that was edited: of what it was before, only its cells stay, and what the editor does not show. */
+const edited = ({ id, ranges, stop }: ConditionalFormat, after: NewRule): ConditionalFormat => ({
+  ...after,
+  ...(id !== undefined && { id }),
+  ...(stop !== undefined && { stop }),
+  ranges,
+})
 
 const row = (rule: ConditionalFormat): HTMLElement =>
   el(
