@@ -32,7 +32,9 @@ export function checkImports(): string[] {
     const rule = Object.entries(MAY_IMPORT).find(([part]) => path.startsWith(part))?.[1]
     if (!rule) continue
     const text = readFileSync(path, 'utf8')
-    for (const [, from] of text.matchAll(/^(?:import|export)\s(?:[^'"=]*?\sfrom\s+)?['"]([^'"]+)['"]/gm)) {
+    const imports = text.matchAll(/^(?:import|export)\s(?:[^'"=]*?\sfrom\s+)?['"]([^'"]+)['"]/gm)
+    const parts = text.matchAll(/\bimport\(['"]([^'"]+)['"]\)/g)
+    for (const [, from] of [...imports, ...parts]) {
       const target = from!.startsWith('.') ? join(dirname(path), from!) : `package:${from}`
       if (!rule.test(target) || climbs(path, target)) wrong.push(`${path} may not import ${from}`)
     }

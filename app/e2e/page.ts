@@ -64,6 +64,8 @@ export async function openPage({ start = '', before, width = 1400, height = 900 
   await page.clock.install()
   if (before) await page.addInitScript(before)
   await page.goto(`${ORIGIN}?${start}`)
+  // The clock stands still, and with it what loads by itself.
+  if (errors.length === 0) await page.evaluate(() => app.loadRest())
   if (errors.length > 0) throw new Error(`The page failed: ${errors.join('\n')}`)
   return page
 }

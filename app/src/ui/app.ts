@@ -16,6 +16,8 @@
 // it in the installer. What is called before its feature exists stands in `seams/` with a harmless default;
 // the feature deletes its rows there.
 //
+// Big parts load when they are first needed: `features/later.ts` shows how.
+//
 // A change of the workbook goes through `act`, which makes it one undoable step.
 import type { Bridge, UpdateState } from '../../bridge.ts'
 import { type Sheet, Workbook } from '../engine/index.ts'

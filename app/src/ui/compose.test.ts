@@ -1,12 +1,14 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { extend, extendForNow, isStandIn, wrap } from './compose.ts'
+import { extend, extendForNow, extendLater, isStandIn, loadRest, wrap } from './compose.ts'
 import { FEATURES } from './install.ts'
 
 class Greeter {
   name = 'Ada'
   declare wave?: () => string
   declare bow?: () => string
+  declare sing?: (song: string) => Promise<string>
+  declare hum?: () => Promise<string>
   greet(word: string): string {
     return `${word} ${this.name}`
   }
@@ -62,4 +64,31 @@ test('features are installed in the order on which their wrappers rely', () => {
       .split(' ')
       .map(name => `install${name}`),
   )
+})
+
+test('an operation that loads later keeps its wrappers, and loads once', async () => {
+  let loads = 0
+  extendLater(Greeter, ['sing', 'hum'], async () => {
+    loads++
+    extend(Greeter, {
+      async sing(this: Greeter, song) {
+        return `${this.name} sings ${song}`
+      },
+      hum: async () => 'hm',
+    })
+  })
+  wrap(
+    Greeter,
+    'sing',
+    previous =>
+      function (song) {
+        return previous.call(this, `"${song}"`)
+      },
+  )
+  const ada = new Greeter()
+  assert.equal(isStandIn(ada.sing!), false)
+  assert.deepEqual(await Promise.all([ada.sing!('La'), ada.hum!()]), ['Ada sings "La"', 'hm'])
+  await loadRest()
+  assert.equal(loads, 1)
+  assert.throws(() => extend(Greeter, { hum: async () => '' }), /defined twice/)
 })

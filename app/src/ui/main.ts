@@ -12,4 +12,8 @@ declare global {
 
 installAll(App)
 const start = new URLSearchParams(location.search)
-window.app = new App(api, { book: start.get('book'), open: start.get('open') })
+// By itself: for whatever the page asks for while this file still runs, such as its fonts, the browser reads all of the
+// code again, to know the line.
+queueMicrotask(() => {
+  window.app = new App(api, { book: start.get('book'), open: start.get('open') })
+})

@@ -12,32 +12,24 @@ import { installRules } from './conditional-formats/index.ts'
 import { installCellLists } from './entry/cell-lists.ts'
 import { installFunctionInserting } from './entry/insert-function.ts'
 import { installInsertNow } from './entry/insert-now.ts'
-import { installSymbolDialog } from './entry/symbol-dialog.ts'
-import { installValidationDialog } from './entry/validation-dialog.ts'
 import { installOpening } from './files/open.ts'
 import { installSaving } from './files/save.ts'
 import { installFilling } from './fill/index.ts'
-import { installFindReplace } from './find/find-replace.ts'
-import { installGoToDialogs } from './find/go-to-dialogs.ts'
 import { installFinding } from './find/index.ts'
 import { installGoToSpecial } from './find/special.ts'
 import { installFormats } from './format/index.ts'
-import { installFunctionDialogs } from './formulas/index.ts'
-import { installHelp } from './help/index.ts'
+import { installLater } from './later.ts'
 import { installLegalDialogs } from './legal/index.ts'
-import { installLinkDialog } from './links.ts'
 import { installLists } from './lists/index.ts'
-import { installNameDialogs } from './names/index.ts'
 import { installNotes } from './notes.ts'
-import { installOptionsDialog } from './options/index.ts'
 import { installPageCommands } from './page/index.ts'
-import { installProtectionDialogs } from './protection/index.ts'
 import { installRowsAndColumns } from './rows-columns/index.ts'
 import { installTemplates } from './templates/index.ts'
 import { installCurrentTheme } from './themes/current.ts'
 import { installViews } from './view/index.ts'
 
 export function installActions(app: typeof App): void {
+  installLater()
   installGate(app)
   installRunning(app)
   installSelected(app)
@@ -49,16 +41,12 @@ export function installActions(app: typeof App): void {
   installRowsAndColumns(app)
   installViews(app)
   installNotes(app)
-  installLinkDialog()
-  installProtectionDialogs()
   installCellLists(app)
   installClipboard(app)
   installInsertNow(app)
   installFilling(app)
   installLists(app)
   installFinding(app)
-  installFindReplace()
-  installGoToDialogs()
   installCalculation(app)
   installGoToSpecial(app)
 }
@@ -67,14 +55,8 @@ export function installActions2(app: typeof App): void {
   installPageCommands(app)
   installTemplates(app)
   installCurrentTheme(app)
-  installOptionsDialog()
-  installSymbolDialog()
-  installHelp()
   installLegalDialogs()
   installAuditing(app)
   installGoalSeeking(app)
-  installValidationDialog()
   installFunctionInserting(app)
-  installFunctionDialogs()
-  installNameDialogs()
 }

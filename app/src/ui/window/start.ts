@@ -1,7 +1,7 @@
 // What a window does once it stands: reads the user's settings, opens what it was started for, and
 // sets the clocks for saving.
 import type { App } from '../app.ts'
-import { extend } from '../compose.ts'
+import { extend, loadRest } from '../compose.ts'
 import { toast } from '../widgets/index.ts'
 
 const LEGAL_NOTICE_AFTER = 600
@@ -81,6 +81,11 @@ const operations = {
     setInterval(() => void this.autoRecover(), RECOVERY_CHECK)
     setInterval(autoSaver(this), AUTOSAVE_CHECK)
     this.grid.canvas.focus()
+    requestIdleCallback(() => void this.loadRest())
+  },
+  /** Loads what nobody has asked for yet, so that dialogs open at once. */
+  loadRest(this: App): Promise<void> {
+    return loadRest()
   },
 }
 type Start = typeof operations

@@ -1,9 +1,13 @@
 // Pivot tables: their records, what they read, and the cells they show.
+
+export { followPivot, newPivotChart } from './charts.ts'
 export * from './compute.ts'
+export { writeDetails } from './details.ts'
 export * from './filter.ts'
 export { cmpSort, type FieldItems, type Item, inOrder, isDateField, itemsOf, labeler, type SortKey } from './items.ts'
 export * from './lifecycle.ts'
 export { placesOf } from './order.ts'
+export * from './parts.ts'
 export { clearPivotCells, type PivotPlan, planPivot, writePivot } from './place.ts'
 export * from './records.ts'
 export {

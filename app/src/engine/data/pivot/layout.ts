@@ -183,7 +183,8 @@ export class Layout {
       if (level === levels - 1) this.rowCaptions()
       for (const [i, slot] of this.slots.entries()) {
         if (level < levels - 1 && !startsRun(this.slots[i - 1], slot, level)) continue
-        const field = cols[level]
+        // A total names no item.
+        const field = slot.kind === 'leaf' ? cols[level] : undefined
         const more = { ...slot.labels[level], ...(field !== undefined && { field }) }
         this.put(this.labelCols + i, slot.labels[level]?.v ?? '', slot.kind === 'grand' ? 'grandHead' : 'colHead', more)
       }

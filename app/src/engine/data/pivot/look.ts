@@ -14,7 +14,7 @@ const PLAIN = {
   total: { fill: '#DDEBF7', t: thin('#9BC2E6') },
 }
 
-type Part = 'header' | 'total' | 'bold' | 'filterLabel' | 'filterValue' | 'plain'
+type Part = 'header' | 'total' | 'totalColumn' | 'bold' | 'filterLabel' | 'filterValue' | 'plain'
 const PARTS: Readonly<Record<PivotCellKind, Part>> = {
   filterLabel: 'filterLabel',
   filterValue: 'filterValue',
@@ -49,14 +49,15 @@ export class PivotLook {
     const { fill, color, bold, b } = { color: undefined, ...header }
     const { fill: totalFill, color: totalColor, t } = { color: undefined, ...total }
     const line = { borders: { b: thin('#BFBFBF') } }
+    const totals = {
+      ...(totalFill && { fill: totalFill }),
+      ...(totalColor && { color: totalColor }),
+      bold: true,
+    }
     this.parts = {
       header: { ...(fill && { fill }), ...(color && { color }), ...(bold && { bold }), ...(b && { borders: { b } }) },
-      total: {
-        ...(totalFill && { fill: totalFill }),
-        ...(totalColor && { color: totalColor }),
-        bold: true,
-        ...(t && { borders: { t } }),
-      },
+      total: { ...totals, ...(t && { borders: { t } }) },
+      totalColumn: totals,
       bold: { bold: true },
       filterLabel: { bold: true, ...line },
       filterValue: line,
@@ -64,11 +65,11 @@ export class PivotLook {
     }
   }
 
-  /** The style of a cell; a plain one hides what its row or column would bring. */
+  /** The style of a cell; a plain one hides what its row or column would bring. Totals beside other rows have no line above them. */
   of(
     r: number,
     c: number,
-    kind: PivotCellKind,
+    kind: PivotCellKind | 'grandColumn',
     { fmt = 'General', indent = 0 }: Partial<PivotCell> = {},
   ): Style | undefined {
     const name = `${kind} ${indent} ${fmt}`
@@ -79,10 +80,10 @@ export class PivotLook {
   plain(r: number, c: number): Style | undefined {
     return this.sheet.layerStyle(r, c) && EMPTY_STYLE
   }
-  private make(kind: PivotCellKind, fmt: string, indent: number): Style | undefined {
+  private make(kind: PivotCellKind | 'grandColumn', fmt: string, indent: number): Style | undefined {
     const isOverValues = kind === 'colHead' || kind === 'grandHead'
     return internStyle({
-      ...this.parts[PARTS[kind]],
+      ...this.parts[kind === 'grandColumn' ? 'totalColumn' : PARTS[kind]],
       ...(indent > 0 && { indent }),
       ...(fmt !== 'General' && { numFmt: fmt }),
       ...(isOverValues && { hAlign: 'right' }),

@@ -102,9 +102,11 @@ function writeNotice(sheet: Sheet, { anchor, name }: Pivot, text: string): void 
 
 // ---- cells ----
 
-function writeCells(sheet: Sheet, pivot: Pivot, { cells, h, w, top }: PivotResult): void {
+function writeCells(sheet: Sheet, pivot: Pivot, { cells, h, w, top, labelCols }: PivotResult): void {
   const { r: r0, c: c0 } = pivot.anchor
   const look = new PivotLook(sheet, pivot)
+  const totalRows = new Set(cells.filter(({ kind }) => kind === 'grandLabel').map(({ r }) => r))
+  const isBeside = ({ kind, r }: PivotCell): boolean => kind === 'grand' && labelCols > 0 && !totalRows.has(r)
   const write = (from: number, rows: number, cols: number): void => {
     if (rows === 0) return
     const at = { r: r0 + from, c: c0 }
@@ -117,7 +119,7 @@ function writeCells(sheet: Sheet, pivot: Pivot, { cells, h, w, top }: PivotResul
       if (r < 0 || r >= rows) continue
       const i = r * cols + cell.c
       values[i] = cell.v
-      styles[i] = look.of(at.r + r, c0 + cell.c, cell.kind, cell)
+      styles[i] = look.of(at.r + r, c0 + cell.c, isBeside(cell) ? 'grandColumn' : cell.kind, cell)
       if (isHeading(cell.kind)) bands.set(r, 'colCaption')
       else if (cell.kind === 'grandLabel') bands.set(r, 'grand')
     }

@@ -239,3 +239,13 @@ export function shownRects({ out, top, filters }: Pick<Pivot, 'out' | 'top' | 'f
     { ...out, r1: first },
   ]
 }
+
+/** Has fields that are sorted by a value go on with it after value fields were moved or removed; `before` are those of then. */
+export function followValues(pivot: Pivot, before: readonly PivotValue[]): void {
+  for (const [field, sort] of Object.entries(pivot.sort ?? {})) {
+    if (sort.v === undefined) continue
+    const v = pivot.vals.indexOf(before[sort.v]!)
+    if (v < 0) delete pivot.sort![field]
+    else sort.v = v
+  }
+}

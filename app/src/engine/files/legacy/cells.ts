@@ -1,23 +1,22 @@
 // The cells of a sheet: values, formats and formulas. A sheet may have millions, so their records are read where they
 // stand in the stream.
-import { ERROR_CODES, KC, KEY, KR, MAX_COLS, XLError } from '../../core/index.ts'
-import { FUNCS } from '../../evaluate/index.ts'
-import { someNode } from '../../parser/index.ts'
+import { areaOf, ERROR_CODES, KC, KEY, KR, MAX_COLS, XLError } from '../../core/index.ts'
+import { isKept, keep, keptFormula } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import { CellBlock, type CellContent, ReadFormula } from '../../workbook/cell-block.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import { EMPTY_STYLE } from '../../workbook/style.ts'
-import { legacyIntersect, type NameLookup, parseFileFormula } from '../package/formula.ts'
-import { type ArrayFormula, showsDay } from '../package/sheet/cells.ts'
+import {
+  isIncalculable,
+  legacyIntersect,
+  type NameLookup,
+  parseLinkedFormula,
+  withPrefixes,
+} from '../package/formula.ts'
+import { type ArrayFormula, KEPT_VALUES, SINCE_1904, showsDay } from '../package/sheet/cells.ts'
 import { decodeFormula } from './formula.ts'
 import type { Globals } from './globals.ts'
 import { Damage, errorText, type RecordWalk, rk } from './records.ts'
-
-export const KEPT_VALUES =
-  "Some formulas use features Quintabel can't calculate yet (for example links to other workbooks). Their last saved values were kept."
-
-/** Days between the starts of the two ways to count dates. */
-const SINCE_1904 = 1462
 
 const errorValue = (code: number): CellValue => ERROR_CODES.get(errorText(code)) ?? errorText(code)
 
@@ -27,7 +26,12 @@ interface Group {
   area: Rect
   tokens: Uint8Array
   extra: Uint8Array
+  /** The values of an array that can't be calculated. */
+  lost?: { formula: ReadFormula; rows: CellValue[][] }
 }
+
+/** Larger arrays that can't be calculated keep the value of their first cell. */
+const MOST_KEPT = 100_000
 
 /** First bytes of formulas that stand elsewhere: with others, or in a what-if table. */
 const IN_GROUP = 0x01
@@ -166,21 +170,35 @@ export class CellReader {
     const fields = behind.fields()
     const [r1, r2, c1, c2] = [fields.u16(), fields.u16(), fields.u8(), fields.u8()]
     const tokens = fields.skip(isArray ? 6 : 2).take(fields.u16())
-    const group = { isArray, area: { r1, c1, r2, c2 }, tokens, extra: fields.take(fields.left) }
+    const group: Group = { isArray, area: { r1, c1, r2, c2 }, tokens, extra: fields.take(fields.left) }
     this.groups.set(base, group)
     if (!this.groups.has(KEY(r1, c1))) this.groups.set(KEY(r1, c1), group)
   }
 
-  private arrayCell(r: number, c: number, xf: number, { area, tokens, extra }: Group, saved: CellValue): void {
+  private arrayCell(r: number, c: number, xf: number, group: Group, saved: CellValue): void {
+    const { area, tokens, extra, lost } = group
     if (r !== area.r1 || c !== area.c1) {
+      const row = lost?.rows[r - area.r1]
+      if (row && c <= area.c2) row[c - area.c1] = this.constant(saved, xf)
       this.add(r, c, xf, null)
       return
     }
-    const isKept = !this.addFormula(r, c, xf, saved, () => this.decode(tokens, extra, r, c, false), true)
-    if (!isKept) this.arrays.push({ r, c, area, dynamic: false })
+    const formula = this.addFormula(r, c, xf, saved, () => this.decode(tokens, extra, r, c, false), true)
+    if (formula && !isKept(formula.tree)) this.arrays.push({ r, c, area, dynamic: false })
+    else if (formula && areaOf(area) <= MOST_KEPT) {
+      const rows = Array.from({ length: area.r2 - area.r1 + 1 }, () =>
+        Array<CellValue>(area.c2 - area.c1 + 1).fill(null),
+      )
+      rows[0]![0] = this.constant(saved, xf)
+      group.lost = { formula, rows }
+      this.arrays.push({ r, c, area, dynamic: true })
+    }
   }
 
-  /** Adds a cell with its formula, or with its saved value where the formula can't be had; false for the latter. */
+  /**
+   * Adds a cell with its formula. One that can't be calculated keeps its value; where no text can say it, there is
+   * nothing but the value. Null for the latter.
+   */
   private addFormula(
     r: number,
     c: number,
@@ -188,41 +206,51 @@ export class CellReader {
     saved: CellValue,
     decode: (() => string) | undefined,
     isArray = false,
-  ): boolean {
+  ): ReadFormula | null {
     let text = ''
     try {
       text = decode?.() ?? ''
-      const read = parseFileFormula(text)
-      const tree = isArray ? read : legacyIntersect(read, this.names)
-      if (!this.canCompute(tree)) throw new Damage()
-      if (text.includes('#') && !(saved instanceof XLError)) this.doubtful.push({ r, c, saved })
-      this.add(r, c, xf, new ReadFormula(tree, undefined))
-      return true
     } catch {
-      this.keep(r, c, xf, text, saved)
-      return false
+      // Told below.
+    }
+    if (text === '') {
+      this.globals.warnings.add(KEPT_VALUES)
+      this.add(r, c, xf, this.constant(saved, xf))
+      return null
+    }
+    const tree = this.treeOf(text, isArray)
+    const formula = new ReadFormula(tree ?? this.kept(r, c, text, this.constant(saved, xf)), undefined)
+    if (tree && text.includes('#') && !(saved instanceof XLError)) this.doubtful.push({ r, c, saved })
+    this.add(r, c, xf, formula)
+    return formula
+  }
+
+  /** What a text says; null when the program can't calculate it. */
+  private treeOf(text: string, isArray: boolean): Node | null {
+    try {
+      const tree = parseLinkedFormula(text)
+      if (isIncalculable(tree, this.names)) return null
+      return isArray ? tree : legacyIntersect(tree, this.names)
+    } catch {
+      return null
     }
   }
 
-  /** Whether the program has all functions of a formula. It knows no references through several sheets. */
-  private canCompute(tree: Node): boolean {
-    return !someNode(tree, node => {
-      if (node.t === 'fn') return !FUNCS.has(node.name) && !this.names.isDefined(node.name)
-      if (node.t === 'ref') return node.sheet?.includes(':') ?? false
-      return (
-        node.t === 'bin' && node.op === ':' && node.a.t === 'name' && node.b.t === 'ref' && node.b.sheet !== undefined
-      )
-    })
-  }
-
-  private keep(r: number, c: number, xf: number, text: string, saved: CellValue): void {
-    this.globals.warnings.add(KEPT_VALUES)
-    this.add(r, c, xf, this.constant(saved, xf))
+  /** A formula with its value, and a note of the cell in another workbook that it may show. */
+  private kept(r: number, c: number, text: string, value: CellValue): Node {
+    this.globals.remarks.add(KEPT_VALUES)
     const n = Number(/\[(\d+)\]/.exec(text)?.[1])
-    if (!n) return
-    const [, , sheet, column, row] = EXTERNAL_CELL.exec(text) ?? []
-    const ref = column && row ? column + row : null
-    this.external.push({ n, r, c, srcSheet: ref && sheet ? sheet.replaceAll("''", "'") : null, ref })
+    if (n) {
+      const [, , sheet, column, row] = EXTERNAL_CELL.exec(text) ?? []
+      const ref = column && row ? column + row : null
+      this.external.push({ n, r, c, srcSheet: ref && sheet ? sheet.replaceAll("''", "'") : null, ref })
+    }
+    try {
+      const tree = parseLinkedFormula(text)
+      return keep(withPrefixes(tree, text), value)
+    } catch {
+      return keep(text, value)
+    }
   }
 
   /** The last row and column with a cell. */
@@ -238,6 +266,9 @@ export class CellReader {
   /** Brings the cells into the order that sheets expect. Of two at one place the last counts. */
   finish(): CellBlock {
     const { keys, styles, contents } = this.block
+    for (const { lost } of this.groups.values()) {
+      if (lost) lost.formula.tree = keep(keptFormula(lost.formula.tree), lost.rows)
+    }
     this.emptyArrays()
     if (keys.every((key, i) => i === 0 || key > keys[i - 1]!)) return this.block
     const last = new Map(keys.map((key, i) => [key, i]))

@@ -11,8 +11,6 @@ const name = (own: string, more: Partial<BookName> = {}): BookName => ({
   isFunction: false,
   tokens: new Uint8Array(),
   extra: new Uint8Array(),
-  isLost: false,
-  isUsed: false,
   ...more,
 })
 const book: FormulaBook = {
@@ -20,7 +18,7 @@ const book: FormulaBook = {
   names: [
     name('Rate'),
     name('Tax', { scope: 2 }),
-    name('Gone', { isLost: true }),
+    name('Gone', { builtIn: 6 }),
     name('_xlfn.IFERROR', { isFunction: true }),
   ],
   books: [

@@ -16,15 +16,11 @@ export interface BookName {
   isFunction: boolean
   tokens: Uint8Array
   extra: Uint8Array
-  /** Its formula can't be read, nor can those that use it. */
-  isLost: boolean
-  /** Some formula uses it. */
-  isUsed: boolean
 }
 
-/** A workbook that formulas refer to: this one, a library of functions, or another file. */
+/** What formulas refer to: this workbook, a library of functions, another file, or data of a running program. */
 export interface SupportingBook {
-  kind: 'own' | 'functions' | 'other'
+  kind: 'own' | 'functions' | 'other' | 'program'
   /** Number of another file among the others, from 1. */
   number: number
   target: string
@@ -81,7 +77,7 @@ export function refName({ places, books, sheets: own }: FormulaBook, place: numb
   const found = places[place]
   if (!found) throw new Damage('A sheet that is missing.')
   const book = books[found.book]
-  if (book?.kind === 'functions') throw new Damage('A reference to a library.')
+  if (book?.kind === 'functions' || book?.kind === 'program') throw new Damage('No workbook.')
   const sheets = book?.kind === 'other' ? book.sheets : own.map(({ name }) => name)
   const start = book?.kind === 'other' ? `[${book.number}]` : ''
   const { first, last } = found
@@ -218,8 +214,7 @@ class Decoder {
 
   private nameAt(number: number): string {
     const found = this.book.names[number - 1]
-    if (!found || found.builtIn !== null || found.isLost) throw new Damage('A name that is missing.')
-    found.isUsed = true
+    if (!found || found.builtIn !== null) throw new Damage('A name that is missing.')
     const { name, scope } = found
     const sheet = this.book.sheets[scope - 1]
     // Each sheet may have a name of its own that is called the same.
@@ -237,7 +232,7 @@ class Decoder {
     const book = place && this.book.books[place.book]
     if (!book || book.kind === 'own') return this.nameAt(number)
     const name = book.names[number - 1]
-    if (!name) throw new Damage('A name that is missing.')
+    if (!name || book.kind === 'program') throw new Damage('A name that is missing.')
     return book.kind === 'other' && !FUNCTION_FILE.test(book.target) ? `[${book.number}]!${name}` : name
   }
 

@@ -58,6 +58,8 @@ export class Globals implements FormulaBook {
   readonly lock = { structure: false, windows: false, password: 0 }
   readonly iterative = { enabled: false, max: 100, change: 0.001 }
   readonly warnings = new Set<string>()
+  /** Sentences about what is kept but can't be used here. */
+  readonly remarks = new Set<string>()
 }
 
 const HIDDEN = 1
@@ -86,9 +88,11 @@ function readBook(fields: Fields, earlier: readonly SupportingBook[]): Supportin
   const start = fields.u16()
   if (start === THIS_WORKBOOK) return { ...book, kind: 'own' }
   if (start === FUNCTIONS) return { ...book, kind: 'functions' }
-  book.number = 1 + earlier.filter(({ kind }) => kind === 'other').length
   const wide = (fields.u8() & 1) === 1
-  book.target = targetOf(fields.characters(start, wide))
+  const coded = fields.characters(start, wide)
+  if (/^[^\u0001]+\u0003/.test(coded)) return { ...book, kind: 'program' }
+  book.number = 1 + earlier.filter(({ kind }) => kind === 'other').length
+  book.target = targetOf(coded)
   for (let i = 0; i < count && fields.left > 0; i++) book.sheets.push(fields.text())
   return book
 }
@@ -126,8 +130,6 @@ export function readName(fields: Fields): BookName {
     isFunction: (options & NAME_FUNCTION) !== 0,
     tokens: fields.take(size),
     extra: fields.take(fields.left),
-    isLost: false,
-    isUsed: false,
   }
 }
 

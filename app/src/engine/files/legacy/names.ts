@@ -1,42 +1,36 @@
 // The defined names of an .xls file. Some are settings of sheets, some stand for functions; the others become names
-// of the workbook, if their formulas can be read.
+// of the workbook.
+import { ERR } from '../../core/index.ts'
+import { keep, parseSaved, printSaved } from '../../parser/index.ts'
+import type { Node } from '../../types.ts'
 import type { SavedName, SheetData } from '../../workbook/record.ts'
-import { fromExcelFormula, mayBeArea, type NameLookup, parseFileFormula } from '../package/formula.ts'
+import { fromExcelFormula, isIncalculable, mayBeArea, type NameLookup } from '../package/formula.ts'
 import { firstArea, readTitles } from '../package/sheet/print.ts'
 import type { BookName } from './formula.ts'
 import { type Globals, nameText } from './globals.ts'
 
-/** Names that use lost names are lost themselves: this often they are looked through again. */
-const MOST_PASSES = 20
-
-/** A name that people gave to a formula. */
-const isOwn = ({ builtIn, isFunction }: BookName): boolean => builtIn === null && !isFunction
-
-/** Marks the names whose formulas can't be read, and tells what formulas see of the others. */
-export function sortNames(globals: Globals): NameLookup {
-  const areas = new Set<string>()
-  const isReadable = (name: BookName): boolean => {
-    try {
-      if (mayBeArea(parseFileFormula(nameText(globals, name)))) areas.add(name.name.toLowerCase())
-      return true
-    } catch {
-      return false
-    }
-  }
-  const own = globals.names.filter(isOwn)
-  let waiting = own
-  for (let pass = 0; pass < MOST_PASSES; pass++) {
-    for (const name of waiting) name.isLost = !isReadable(name)
-    const readable = waiting.filter(({ isLost }) => !isLost)
-    if (readable.length === waiting.length) break
-    waiting = readable
-  }
-  const defined = new Set(own.map(({ name }) => name.toLowerCase()))
-  return {
-    isDefined: name => defined.has(name.toLowerCase()),
-    isArea: name => areas.has(name.toLowerCase()),
-  }
+/** A name with its formula, as far as it can be had. */
+interface ReadName {
+  own: BookName
+  /** Null when no text can say it. */
+  text: string | null
+  /** Null when the text can't be parsed. */
+  tree: Node | null
 }
+
+function readFormula(globals: Globals, own: BookName): ReadName {
+  const read: ReadName = { own, text: null, tree: null }
+  try {
+    read.text = nameText(globals, own)
+    read.tree = parseSaved(`=${fromExcelFormula(read.text)}`)
+  } catch {
+    // What was had of it stays.
+  }
+  return read
+}
+
+const keysOf = (names: readonly ReadName[]): ReadonlySet<string> =>
+  new Set(names.map(({ own }) => own.name.toLowerCase()))
 
 /** What the names of the program itself set on their sheet, by their numbers. */
 const SETTINGS: ReadonlyMap<number, (data: SheetData, formula: string) => void> = new Map([
@@ -62,32 +56,51 @@ const SETTINGS: ReadonlyMap<number, (data: SheetData, formula: string) => void> 
   ],
 ])
 
-/**
- * Gives the sheets their settings and returns the names that people know as names. `sheets` has the sheets in the
- * order of the file, null for one that was not read. To be called once all formulas are decoded: they tell which
- * hidden names are needed.
- */
-export function readNames(globals: Globals, sheets: readonly (SheetData | null)[]): SavedName[] {
-  const names: SavedName[] = []
-  for (const name of globals.names) {
-    const sheet = name.scope > 0 ? sheets[name.scope - 1] : undefined
-    if (name.builtIn !== null) {
-      const set = SETTINGS.get(name.builtIn)
-      try {
-        if (sheet && set) set(sheet, nameText(globals, name))
-      } catch {
-        // A setting that can't be read is none.
-      }
-    } else if (isOwn(name) && (!name.hidden || name.isUsed) && (name.scope === 0 || sheet)) {
-      if (name.isLost) {
-        globals.warnings.add(
-          `The name "${name.name}" uses a formula Quintabel can't read, so it was left out. Formulas that use it keep their last saved values.`,
-        )
-        continue
-      }
-      const formula = fromExcelFormula(nameText(globals, name))
-      names.push({ name: name.name, formula, sheet: sheet?.name ?? null, comment: '' })
+export class BookNames {
+  private readonly settings: ReadName[]
+  private readonly named: ReadName[]
+  /** What formulas see of the names. */
+  readonly lookup: NameLookup
+
+  constructor(globals: Globals) {
+    const all = globals.names.filter(({ isFunction }) => !isFunction).map(own => readFormula(globals, own))
+    this.settings = all.filter(({ own }) => own.builtIn !== null)
+    this.named = all.filter(({ own }) => own.builtIn === null)
+    const defined = keysOf(this.named)
+    const areas = keysOf(this.named.filter(({ tree }) => tree && mayBeArea(tree)))
+    this.lookup = {
+      isDefined: name => defined.has(name.toLowerCase()),
+      isArea: name => areas.has(name.toLowerCase()),
+    }
+    // A name that uses a lost one is lost, too.
+    for (let lost = keysOf(this.named.filter(({ tree }) => !tree)), before = -1; lost.size > before; ) {
+      before = lost.size
+      const known = lost
+      if (known.size > 0) this.lookup.isLost = name => known.has(name.toLowerCase())
+      lost = keysOf(this.named.filter(({ tree }) => !tree || isIncalculable(tree, this.lookup)))
     }
   }
-  return names
+
+  /**
+   * Gives the sheets their settings and returns the names that people know as names. `sheets` has the sheets in the
+   * order of the file, null for one that was not read.
+   */
+  read(sheets: readonly (SheetData | null)[], warnings: Set<string>): SavedName[] {
+    for (const { own, text } of this.settings) {
+      const sheet = sheets[own.scope - 1]
+      if (sheet && text !== null) SETTINGS.get(own.builtIn!)?.(sheet, text)
+    }
+    return this.named.flatMap(({ own: { name, scope, hidden }, text, tree }) => {
+      const sheet = scope > 0 ? sheets[scope - 1] : null
+      if (sheet === null && scope > 0) return []
+      if (text === null) {
+        warnings.add(
+          `The name "${name}" uses a formula Quintabel can't read, so it was left out. Formulas that use it keep their last saved values.`,
+        )
+        return []
+      }
+      const formula = tree ? fromExcelFormula(text) : printSaved(keep(text, ERR.NAME))
+      return [{ name, formula, sheet: sheet?.name ?? null, comment: '', ...(hidden && { hidden }) }]
+    })
+  }
 }

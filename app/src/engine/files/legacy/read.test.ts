@@ -97,7 +97,8 @@ test('texts that go on in further records are whole', async () => {
     ],
     { globals: strings },
   )
-  assert.deepEqual(contents(sheet), { A1: 'GrüABC', B1: 'next', A2: 'abcd' })
+  assert.deepEqual(contents(sheet), { A1: 'GrüABC', B1: 'next', A2: '=GET.WINDOW()' })
+  assert.equal(sheet.getValue(1, 0), 'abcd')
 })
 
 test('formulas are computed anew, shared and array formulas for every cell', async () => {
@@ -129,7 +130,7 @@ test('formulas are computed anew, shared and array formulas for every cell', asy
   assert.equal(sheet.getCell(2, 0)?.input, '=A2*2')
 })
 
-test('where a formula is lost its last value stays, with a word', async () => {
+test("a formula that can't be calculated keeps its last value, with a word", async () => {
   const saved = f64(12)
   const wb = await open({
     globals: [
@@ -154,7 +155,10 @@ test('where a formula is lost its last value stays, with a word', async () => {
       ],
     },
   })
-  assert.deepEqual(contents(wb.sheets[0]!), { A1: 12, B1: 12, C1: 12, D1: 12, E1: '=#REF!' })
+  const sheet = wb.sheets[0]!
+  wb.recalc(true)
+  assert.deepEqual(contents(sheet), { A1: '=[1]Other!$B$5', B1: 12, C1: '=GET.WINDOW()', D1: 12, E1: '=#REF!' })
+  assert.deepEqual([sheet.getValue(0, 0), sheet.getValue(0, 2)], [12, 12])
   assert.match(wb.importWarnings[0]!, /^Some formulas use features Quintabel can't calculate yet/)
   assert.deepEqual(wb.props.links, [
     { target: 'b.xls', sheets: ['Other'], cells: [{ sheet: 'S', r: 0, c: 0, srcSheet: 'Other', ref: 'B5' }] },
@@ -197,9 +201,12 @@ test('names come with their formulas; some are settings of their sheet', async (
     },
   })
   const sheet = wb.sheets[0]!
-  assert.deepEqual([...wb.names.keys()], ['rate', 'hidden', 't!own'])
-  assert.deepEqual(contents(sheet), { A1: '=Rate+Hidden', A2: 9, A3: '=T!Own' })
-  assert.deepEqual([sheet.getValue(0, 0), sheet.getValue(2, 0)], [7, 6])
+  assert.deepEqual([...wb.names.keys()], ['rate', 'hidden', 'unused', 't!own'])
+  assert.deepEqual(contents(sheet), { A1: '=Rate+Hidden', A2: '=Lost', A3: '=T!Own' })
+  assert.deepEqual(
+    [0, 1, 2].map(r => sheet.getValue(r, 0)),
+    [7, 9, 6],
+  )
   assert.deepEqual(sheet.printArea, { r1: 0, c1: 0, r2: 4, c2: 2 })
   assert.deepEqual(sheet.pageSetup, { titleRows: '$1:$2', titleCols: '$A:$A' })
   assert.deepEqual([sheet.filter?.r2, sheet.filter?.c2], [9, 1])

@@ -23,7 +23,8 @@ import { XlsError, XlsPasswordError } from './errors.ts'
 import { readOwnTheme } from './exact-colors.ts'
 import { finishFilter } from './filters.ts'
 import { beginsPart, DAMAGED, finishStyles, type Globals, readGlobals } from './globals.ts'
-import { readNames, sortNames } from './names.ts'
+import { BookNames } from './names.ts'
+import { keptLinks } from './other-workbooks.ts'
 import { readProperties } from './properties.ts'
 import { bookProtection } from './protection.ts'
 import { RecordWalk } from './records.ts'
@@ -141,7 +142,7 @@ async function readStream(
   globals.controls = controls
   const theme = globals.ownTheme && (await readOwnTheme(globals.ownTheme))
   finishStyles(globals, theme ?? readTheme(null))
-  const names = sortNames(globals)
+  const names = new BookNames(globals)
   const read: (SheetReading | null)[] = []
   for (const [index, { name, start, isWorksheet }] of globals.sheets.entries()) {
     if (!isWorksheet) globals.warnings.add('Chart sheets and macro sheets were skipped.')
@@ -150,7 +151,7 @@ async function readStream(
       read.push(null)
       continue
     }
-    const steps = readSheet(globals, { stream, index, names })
+    const steps = readSheet(globals, { stream, index, names: names.lookup })
     let step = steps.next()
     while (!step.done) {
       await progress?.({ sheet: index + 1, sheets: globals.sheets.length, done: step.value })
@@ -163,20 +164,21 @@ async function readStream(
 
   const data = recordOf(
     globals,
+    names,
     read.map(sheet => sheet?.data ?? null),
     globals.ownTheme?.length ? theme : null,
   )
   await progress?.({ phase: 'calc' })
   const wb = await built(data, progress)
   finishSheets(wb, sheets, globals.warnings)
-  const remarks = new Set<string>()
-  renameUnusable(wb, remarks)
+  renameUnusable(wb, globals.remarks)
+  wb.kept = keptLinks(globals.books)
   const styles = namedStylesOf(globals)
   if (styles.length > 0) wb.props.customStyles = styles
   const links = linksOf(globals, sheets)
   if (links.length > 0) wb.props.links = links
   wb.isDamaged = globals.warnings.has(DAMAGED)
-  wb.importRemarks = [...remarks]
+  wb.importRemarks = [...globals.remarks.difference(globals.warnings)]
   wb.importWarnings = [...globals.warnings]
   return wb
 }
@@ -193,7 +195,12 @@ async function built(data: WorkbookData, progress: ReadingOptions['progress']): 
 }
 
 /** `ownTheme` is one that the file brings along. */
-function recordOf(globals: Globals, read: readonly (SheetData | null)[], ownTheme: ReadTheme | null): WorkbookData {
+function recordOf(
+  globals: Globals,
+  names: BookNames,
+  read: readonly (SheetData | null)[],
+  ownTheme: ReadTheme | null,
+): WorkbookData {
   const sheets = read.filter(sheet => sheet !== null)
   if (sheets.every(({ hidden }) => hidden)) sheets[0]!.hidden = false
   const active = read[globals.active]
@@ -203,7 +210,7 @@ function recordOf(globals: Globals, read: readonly (SheetData | null)[], ownThem
     app: 'Quintabel',
     version: 1,
     sheets,
-    names: readNames(globals, read),
+    names: names.read(read, globals.warnings),
     calcMode: 'auto',
     iterative: globals.iterative,
     props: { title: '', author: '', created: new Date().toISOString() },

@@ -74,9 +74,12 @@ function apply(book: BookReading, sheet: Sheet, target: AutoFilter | Table, elem
     book.warnings.add(UNKNOWN)
     return
   }
-  const filtered = new Set(rowsHiddenBy(sheet, criteria, target.r1, r2, sheet.hiddenRows))
+  // Also rows that would pass now: their values changed since the filter ran, and clearing it shows them again.
+  const isOwn = (r: number): boolean => r > target.r1 && r <= r2
+  const hidden = [...sheet.hiddenRows]
+  for (const r of hidden) if (isOwn(r)) sheet.filteredRows.add(r)
   // Made anew: taking thousands of rows out one by one is slow.
-  if (filtered.size > 0) sheet.hiddenRows = new RowSet([...sheet.hiddenRows].filter(r => !filtered.has(r)))
+  if (hidden.some(isOwn)) sheet.hiddenRows = new RowSet(hidden.filter(r => !isOwn(r)))
 }
 
 export const filterCriteria: BookFeature = {
@@ -101,7 +104,7 @@ export const autoFilter: SheetFeature = {
     extra.afSpec = element
   },
   // The name says again what the element says.
-  readName: (_data, name) => /^_xlnm\._filterdatabase$/i.test(name),
+  readName: (data, name) => data.filter !== undefined && /^_xlnm\._filterdatabase$/i.test(name),
   write: {
     autoFilter({ sheet, out }) {
       const { filter } = sheet

@@ -59,8 +59,20 @@ const withoutCalls = (tree: Node, text: string): Node => (/SINGLE\(/i.test(text)
 /** The tree of a file's formula text, without "="; throws the parser's error. */
 export const parseFileFormula = (text: string): Node => withoutCalls(parse(`=${fromExcelFormula(text)}`), text)
 
-/** The same where references may lead to other workbooks. */
-export const parseLinkedFormula = (text: string): Node => withoutCalls(parseSaved(`=${fromExcelFormula(text)}`), text)
+/** Whether a node is what the parser makes of a reference through several sheets, such as Jan:Mar!A1. */
+const spansSheets = (node: Node): boolean =>
+  node.t === 'bin'
+    ? node.op === ':' && node.a.t === 'name' && node.b.t === 'ref' && node.b.sheet !== undefined
+    : node.t === 'ref' && node.sheet?.includes(':') === true
+
+/** The same where references may lead to other workbooks. Throws also for what the program can't say in a tree. */
+export function parseLinkedFormula(text: string): Node {
+  const tree = withoutCalls(parseSaved(`=${fromExcelFormula(text)}`), text)
+  if (text.includes(':') && text.includes('!') && someNode(tree, spansSheets)) {
+    throw new Error('References through several sheets are not known.')
+  }
+  return tree
+}
 
 /**
  * Whether the program can't calculate a formula of a file: it reads another workbook, also by way of a name, or calls

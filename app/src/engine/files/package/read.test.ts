@@ -161,8 +161,10 @@ test('packages as other programs write them', async () => {
       [2, 140],
       [3, 140],
       [0, 40],
+      [1, 40],
     ],
   )
+  assert.deepEqual([...sheet!.autoRows], [1])
   assert.deepEqual(wb.importWarnings, ['Chart sheets and dialog sheets were skipped.'])
 })
 

@@ -120,7 +120,7 @@ export class NameReader {
     const solver = new Map<SheetData, Map<string, string>>()
     const names: SavedName[] = []
     for (const entry of this.entries) {
-      const { name, raw, text, tree, scope, comment, hidden } = entry
+      const { name, raw, text, scope } = entry
       const sheet = scope === null ? undefined : byName.get(scope.toLowerCase())
       if (OF_A_VIEW.test(name)) {
         if (scope !== null) this.viewNames.set(`${name.toLowerCase()}|${scope}`, raw)
@@ -131,17 +131,24 @@ export class NameReader {
         // Made again when the workbook is written.
       } else if (sheet && SHEET_FEATURES.some(({ readName }) => readName?.(sheet, name, text, raw))) {
         // A setting of the sheet.
-      } else if (!BUILT_IN.test(name)) {
-        const formula = tree ? text : printSaved(keep(raw, ERR.NAME))
-        names.push({ name, formula, sheet: scope, comment, ...(hidden && { hidden }) })
-      }
+      } else names.push(savedName(entry))
     }
     for (const [sheet, texts] of solver) {
       const model = solverFromNames(texts)
       if (model) sheet.solver = { ...model }
     }
-    return names
+    // Of a model without a goal there may be leftovers.
+    const leftovers = this.entries.filter(
+      ({ name, scope }) => OF_SOLVER.test(name) && !byName.get(scope?.toLowerCase() ?? '')?.solver,
+    )
+    return [...names, ...leftovers.map(savedName)]
   }
+}
+
+/** A name as the workbook has it. Those that programs made for themselves stay out of sight. */
+function savedName({ name, raw, text, tree, scope, comment, hidden }: NameEntry): SavedName {
+  const formula = tree ? text : printSaved(keep(raw, ERR.NAME))
+  return { name, formula, sheet: scope, comment, ...((hidden || BUILT_IN.test(name)) && { hidden: true }) }
 }
 
 function treeOf(text: string): Node | null {

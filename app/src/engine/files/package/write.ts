@@ -5,6 +5,7 @@ import { type CustomProperty, propsToSave } from '../../labels.ts'
 import { reconcileVba, writeVbaProject } from '../../macros/project/index.ts'
 import { themeXml } from '../../themes.ts'
 import type { MacroProject } from '../../workbook/macro-project.ts'
+import type { DefinedName } from '../../workbook/names.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { esc, HDR, tag } from '../../xml.ts'
 import { BOOK_ELEMENTS, BOOK_FEATURES } from './features.ts'
@@ -161,7 +162,20 @@ function protectionXml({ protection }: Workbook): string {
 function namesXml(out: PackageWriting): string {
   const { wb, names } = out
   const lost: string[] = []
-  const own = [...wb.names.values()].map(({ name, sheet, comment, ast, formula, hidden }) => {
+  // What features write again may also stand among the names of the file.
+  const written = new Set(
+    names.flatMap(xml =>
+      Array.from(
+        xml.matchAll(/ name="([^"]*)" localSheetId="(\d+)"/g),
+        ([, name, place]) => `${name!.toLowerCase()}|${place}`,
+      ),
+    ),
+  )
+  const isWritten = ({ name, sheet }: DefinedName): boolean =>
+    sheet !== null && written.has(`${name.toLowerCase()}|${wb.sheets.indexOf(sheet)}`)
+  const own = [...wb.names.values()].map(defined => {
+    if (written.size > 0 && isWritten(defined)) return ''
+    const { name, sheet, comment, ast, formula, hidden } = defined
     let text = formula
     try {
       text = printForName(ast, out.namesFor(sheet))

@@ -1,9 +1,7 @@
 // What-if analysis: Goal Seek.
 import type { App } from '../../app.ts'
 import { installGoalSeek } from './goal-seek.ts'
-import { installGoalSeekDialog } from './goal-seek-dialog.ts'
 
 export function installGoalSeeking(app: typeof App): void {
   installGoalSeek(app)
-  installGoalSeekDialog()
 }

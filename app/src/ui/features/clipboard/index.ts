@@ -28,7 +28,6 @@ import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { cellsIn, cellsOf, WORKBOOK } from '../../window/undo/index.ts'
 import { copiedText } from './copied-text.ts'
-import { installPasteSpecial } from './paste-special.ts'
 
 /** What was copied in this window. The sheet is named by number, because undo replaces sheets. */
 export interface ClipRecord {
@@ -246,5 +245,4 @@ declare module '../../app.ts' {
 export function installClipboard(app: typeof App): void {
   extend(app, operations)
   followers.push(followCopied)
-  installPasteSpecial()
 }

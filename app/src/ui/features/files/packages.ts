@@ -1,5 +1,4 @@
 // Workbook packages (.xlsx, .xlsm and templates) as the window opens and saves them.
-import { readXlsx, writeXlsx } from '../../../engine/files/package/index.ts'
 import { FileError } from './file-error.ts'
 import type { PackedFile, Reader, Writer } from './formats.ts'
 import { notesOf } from './load-notes.ts'
@@ -19,6 +18,7 @@ export const readPackage: Reader<PackedFile> = async (app, file, box) => {
     bytes = opened.bytes
     password = opened.password
   }
+  const { readXlsx } = await import('../../../engine/files/package/index.ts')
   const wb = await readXlsx(bytes, { progress: box?.progress })
   const notes = notesOf(wb)
   notes.warnings = [...wb.importWarnings, ...wb.importRemarks]
@@ -39,6 +39,7 @@ export const packageWriter =
   (macros: boolean): Writer =>
   async app => {
     const { wb, sheet, options, selections } = app
+    const { writeXlsx } = await import('../../../engine/files/package/index.ts')
     const losses = new Set<string>()
     const bytes = await writeXlsx(wb, {
       activeIndex: wb.sheets.indexOf(sheet),

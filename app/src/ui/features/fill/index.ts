@@ -19,7 +19,6 @@ import { clearLinks } from '../clear.ts'
 import { installAutoSum } from './auto-sum.ts'
 import { installFlashFill } from './flash-fill.ts'
 import { installJustify } from './justify.ts'
-import { installSeriesDialog } from './series-dialog.ts'
 
 /** Makes room for what was filled, as far as its first few hundred cells tell. */
 function fit(app: App, sheet: Sheet, range: Rect): void {
@@ -149,7 +148,6 @@ declare module '../../app.ts' {
 
 export function installFilling(app: typeof App): void {
   extend(app, operations)
-  installSeriesDialog()
   installFlashFill(app)
   installAutoSum(app)
   installJustify(app)

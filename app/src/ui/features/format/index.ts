@@ -2,18 +2,14 @@
 import type { App } from '../../app.ts'
 import { installBorders } from './borders.ts'
 import { installCellStyles } from './cell-styles.ts'
-import { installFormatCells } from './format-cells/index.ts'
 import { installFormatting } from './formats.ts'
 import { installMerging } from './merge.ts'
-import { installNewStyle } from './new-style.ts'
 import { installFormatCommands } from './operations.ts'
 import { installPainter } from './painter.ts'
 
 export function installFormats(app: typeof App): void {
   installFormatting(app)
   installFormatCommands(app)
-  installFormatCells()
-  installNewStyle()
   installBorders(app)
   installMerging(app)
   installPainter(app)

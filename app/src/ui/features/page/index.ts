@@ -5,7 +5,6 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
-import { installPageDialogs } from './page-setup-dialog.ts'
 
 /** Positions in order, each once. */
 const ordered = (positions: Iterable<number>): number[] => [...new Set(positions)].sort((a, b) => a - b)
@@ -69,5 +68,4 @@ declare module '../../app.ts' {
 
 export function installPageCommands(app: typeof App): void {
   extend(app, operations)
-  installPageDialogs()
 }

@@ -10,6 +10,7 @@ import { absRange } from '../tables/making.ts'
 import { mayWrite, type PivotPlace } from './index.ts'
 
 const BAD_SOURCE = "The PivotTable source isn't valid. Type a table name, or a range with a header row (like A1:D20)."
+const MODEL = "Use this workbook's Data Model"
 const BAD_PLACE = 'Type the cell where the PivotTable should start, like H2.'
 
 /** The text of the data around the active cell, or of the selection. */
@@ -60,7 +61,7 @@ const operations = {
     { model = false, chart = false }: { model?: boolean; chart?: boolean } = {},
   ): Promise<void> {
     const [ofCells, usesCells] = radio('pivotSource', 'Select a table or range', !model, 'cells')
-    const [ofModel, usesModel] = radio('pivotSource', "Use this workbook's Data Model", model, 'model')
+    const [ofModel, usesModel] = radio('pivotSource', MODEL, model, 'model')
     const [source, sourceBox] = refPicker(this, suggestedSource(this), { withSheet: true })
     const [onNew] = radio('pivotPlace', 'New Worksheet', true, 'new')
     const [onExisting, isExisting] = radio('pivotPlace', 'Existing Worksheet', false, 'existing')
@@ -73,7 +74,10 @@ const operations = {
     if (!hasModel(this)) {
       usesModel.disabled = true
       ofModel.title = 'Add a table to the Data Model first (Power Pivot → Add to Data Model).'
-      ofModel.append(el('span', { class: 'muted' }, ' (it has no tables yet)'))
+      ofModel.replaceChildren(
+        usesModel,
+        el('span', {}, MODEL, el('span', { class: 'muted' }, ' (it has no tables yet)')),
+      )
     }
     chosenBy(usesCells, sourceBox, 'input')
     chosenBy(isExisting, placeBox, 'focus')

@@ -2,15 +2,20 @@
 // is the engine's; here it becomes steps that can be undone, and the user is asked before anything of theirs goes.
 import {
   allPivots,
+  computePivot,
   filterAt,
   findPivot,
+  followPivot,
+  followValues,
   type LeftPivot,
   newPivot,
+  newPivotChart,
   noRoomFor,
   type Pivot,
   type PivotLayout,
   type PivotOnSheet,
   type PivotPlan,
+  type PivotResult,
   type PivotSrc,
   parsePivotSource,
   pivotAt,
@@ -21,12 +26,14 @@ import {
   uniquePivotName,
   writePivot,
 } from '../../../engine/data/pivot/index.ts'
+import type { Chart } from '../../../engine/drawing/records.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { OCCUPIED } from '../../window/messages.ts'
-import { type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
+import { drawingsOf, type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
+import { installPivotCells } from './cells.ts'
 import { installPivotDialogs } from './create-dialog.ts'
 
 /** Where a new pivot table goes; without a sheet onto the active one. */
@@ -157,7 +164,9 @@ const operations = {
     if (!found) return
     const { sheet, pv } = found
     const next = copyOf(pv)
+    const values = [...next.vals]
     change?.(next)
+    followValues(next, values)
     const plan = planPivot(sheet, next, pv)
     const repeat = (): void => {
       const here = this.pivotHere()
@@ -215,6 +224,24 @@ const operations = {
     this.renderPivotPane()
     this.refreshPivotTabs(true)
   },
+  // ---- charts ----
+
+  /** Adds a chart that follows a pivot table, and selects it. */
+  addPivotChart(this: App, pivot: Pivot, type: Chart['type'] = 'column', options: Partial<Chart> = {}): void {
+    const found = findPivot(this.wb, pivot.id)
+    if (!found) return
+    const { sheet, pv } = found
+    const chart = newPivotChart(pv, type, options)
+    const added = this.act('Insert PivotChart', drawingsOf(sheet), () => {
+      sheet.charts.push(chart)
+      followPivot(sheet, pv, computePivot(this.wb, pv))
+    })
+    if (added) this.selectChart(chart.id)
+  },
+  /** Has the charts of a pivot table follow what was laid out, inside the caller's step. */
+  updatePivotCharts(sheet: Sheet, pivot: Pivot, result: PivotResult | { error: string }): void {
+    followPivot(sheet, pivot, result)
+  },
   /** Adds a chart for the pivot table at the active cell; without one, asks for a new pivot table first. */
   insertPivotChart(this: App): void {
     const pivot = this.pivotHere()
@@ -230,4 +257,5 @@ declare module '../../app.ts' {
 export function installPivots(app: typeof App): void {
   extend(app, operations)
   installPivotDialogs(app)
+  installPivotCells(app)
 }

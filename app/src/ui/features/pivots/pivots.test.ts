@@ -85,3 +85,40 @@ test('the value cell of a report filter is found', () => {
     ['Product', null, null],
   )
 })
+
+test('on its cells: records behind a number, folded items, other captions, another order', () => {
+  const { app, pivot } = withPivot()
+  app.updatePivot(pivot, 'Add Field', changed => changed.rows.push('Product'))
+  const labels = (): unknown[] => [2, 3, 4, 5, 6, 7, 8].map(r => app.sheet.getValue(r, 0)).filter(v => v !== null)
+  assert.deepEqual(labels(), ['Row Labels', 'East', 'Tea', 'West', 'Milk', 'Tea', 'Grand Total'])
+  assert.equal(app.pivotDrill(5, 0), true)
+  assert.deepEqual(labels(), ['Row Labels', 'East', 'Tea', 'West', 'Grand Total'])
+  app.pivotDrill(5, 0)
+
+  const { uid } = app.sheet
+  assert.equal(app.commitEdit({ uid, r: 2, c: 0 }, 'Where'), true)
+  assert.equal(app.commitEdit({ uid, r: 8, c: 0 }, 'All'), true)
+  assert.equal(app.commitEdit({ uid, r: 5, c: 0 }, 'Elsewhere'), false)
+  app.selectCell(5, 1)
+  app.sortQuick(-1)
+  assert.deepEqual(labels(), ['Where', 'West', 'Milk', 'Tea', 'East', 'Tea', 'All'])
+  app.updatePivot(pivot, 'Move Field', changed => changed.vals.unshift({ f: 'Sales', fn: 'min' }))
+  assert.deepEqual(app.pivotHere()?.sort, { Region: { v: 1, desc: true } })
+
+  app.pivotDrill(3, 2)
+  const { sheet } = app
+  assert.deepEqual([sheet.tables[0]?.r2, sheet.getValue(1, 1), sheet.getValue(2, 2)], [2, 'Milk', 5])
+})
+
+test('a chart follows the innermost rows of its pivot table, and goes with it', () => {
+  const { app, pivot } = withPivot()
+  app.updatePivot(pivot, 'Add Field', changed => changed.rows.push('Product'))
+  app.insertPivotChart()
+  const [chart] = app.sheet.charts
+  const places = (): unknown => chart?.series.map(({ val }) => val?.cells?.map(([r, c]) => `${r},${c}`).join(' '))
+  assert.deepEqual([chart?.title, places()], ['Sum of Sales', ['4,1 6,1 7,1']])
+  app.updatePivot(pivot, 'Remove Field', changed => void changed.rows.pop())
+  assert.deepEqual(places(), ['3,1 4,1'])
+  app.deletePivot()
+  assert.equal(app.sheet.charts.length, 0)
+})

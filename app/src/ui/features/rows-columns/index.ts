@@ -1,6 +1,5 @@
 // Rows and columns: inserting, deleting, hiding them and changing their sizes.
 import type { App } from '../../app.ts'
-import { installCellDialogs } from './dialogs.ts'
 import { installHiding } from './hiding.ts'
 import { installLines } from './lines.ts'
 import { installShifting } from './shifting.ts'
@@ -11,5 +10,4 @@ export function installRowsAndColumns(app: typeof App): void {
   installHiding(app)
   installLines(app)
   installShifting(app)
-  installCellDialogs()
 }

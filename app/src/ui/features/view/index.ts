@@ -3,11 +3,9 @@ import type { App } from '../../app.ts'
 import { installFreezing } from './freeze.ts'
 import { installSplitting } from './split.ts'
 import { installZooming } from './zoom.ts'
-import { installZoomDialog } from './zoom-dialog.ts'
 
 export function installViews(app: typeof App): void {
   installFreezing(app)
   installSplitting(app)
   installZooming(app)
-  installZoomDialog()
 }

@@ -6,10 +6,6 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
 export const data = {
   // pivot tables
-  /** Writes the source rows behind a pivot table's value onto a new sheet; false for other cells. */
-  pivotDrill(r: number, c: number): boolean {
-    return false
-  },
   pivotFilterMenu(pivot: Pivot, field: string, x: number, y: number, width?: number): void {},
   /** Shows or hides the ribbon's tabs for the pivot table at the active cell. */
   refreshPivotTabs(force?: boolean): void {},

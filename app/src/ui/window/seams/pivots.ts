@@ -1,17 +1,11 @@
 // What the ribbon and other menus call of pivot tables, slicers and the data model.
-import type { PivotResult } from '../../../engine/data/pivot/compute.ts'
 import type { Pivot, PivotSrc } from '../../../engine/data/pivot/records.ts'
 import type { ObjectRecord } from '../../../engine/workbook/records.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { MenuItems } from '../../widgets/index.ts'
 
 export const pivots = {
   // pivot tables
   recommendedPivots(): void {},
-  /** Adds a chart that follows a pivot table. */
-  addPivotChart(pivot: Pivot, type?: string, options?: object): void {},
-  /** Has the charts of a pivot table follow what it shows now. */
-  updatePivotCharts(sheet: Sheet, pivot: Pivot, result: PivotResult | { error: string }): void {},
   openPivotPane(): void {},
   /** Shows the fields of the pivot table at the active cell, if the pane is open. */
   renderPivotPane(): void {},

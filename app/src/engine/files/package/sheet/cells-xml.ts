@@ -83,13 +83,20 @@ class RowWriter {
       text.add(' t="s"><v>')
       text.number(this.out.strings.sIdx(whole))
       text.add('</v></c>')
-    } else if (cell.value === null) text.add('/>')
-    else {
-      text.add(kindOf(cell.value))
-      text.add('>')
-      this.value(cell.value)
-      text.add('</c>')
+    } else this.shown(cell.hasInput ? cell.value : this.sheet.getValue(r, c))
+  }
+
+  /** Ends a cell with a value that stands in place: its own, or one that an array spilled into it. */
+  private shown(value: CellValue): void {
+    const { text } = this
+    if (value === null) {
+      text.add('/>')
+      return
     }
+    text.add(kindOf(value))
+    text.add('>')
+    this.value(value)
+    text.add('</c>')
   }
 
   private start(r: number, c: number): void {
@@ -145,9 +152,7 @@ class RowWriter {
     const value = this.sheet.getValue(r, c)
     if (value === null) return
     this.start(r, c)
-    this.text.add(`${kindOf(value)}>`)
-    this.value(value)
-    this.text.add('</c>')
+    this.shown(value)
   }
 }
 

@@ -16,11 +16,11 @@ import { detached } from '../strings.ts'
 import { NOWHERE, OUTSIDE, type RawCell, type RowVisitor } from './scan.ts'
 import { readRow } from './sizes.ts'
 
-const KEPT_VALUES =
+export const KEPT_VALUES =
   "Some formulas use features Quintabel can't calculate yet (for example links to other workbooks). Their last saved values were kept."
 
 /** Days between the starts of the two ways to count dates. */
-const SINCE_1904 = 1462
+export const SINCE_1904 = 1462
 
 /** Whether a number format shows a day, month or year. */
 export function showsDay(code: string | undefined): boolean {
@@ -78,6 +78,8 @@ export class CellReader implements RowVisitor {
   private columnStyles: ReadonlySet<number> = new Set()
   private readonly mayNameTables: { r: number; c: number; formula: ReadFormula }[] = []
   private rowStyle = -1
+  /** Columns up to the last one have a format: it is the sheet's. */
+  private isSheetFormatted = false
   private plain: number | undefined
   private r = -1
   private c = 0
@@ -107,9 +109,15 @@ export class CellReader implements RowVisitor {
     return place
   }
 
+  /** Place of the format that cells have where one below must not show through. */
+  readonly plainAt = (): number => (this.plain ??= this.styles.push(EMPTY_STYLE) - 1)
+  /** Place of the format that unformatted cells of the file have. */
+  readonly usualAt = (): number => (this.styleAt(0) >= 0 ? this.styleAt(0) : this.plainAt())
+
   /** Tells that the record has its columns: cells without a format hide those of their column. */
   startRows(): void {
     this.columnStyles = new Set(this.data.colStyles?.map(([c]) => c))
+    this.isSheetFormatted = (this.data.allStyle ?? null) !== (this.context.st.xfs[0] ?? null)
   }
 
   /** Number of the row that was read last, from 0. */
@@ -146,11 +154,10 @@ export class CellReader implements RowVisitor {
     const place = xf > 0 ? this.styleAt(xf) : -1
     if (place >= 0) return place
     const usual = this.styleAt(0)
-    const isLayered = this.rowStyle >= 0 || this.columnStyles.has(c)
+    const isLayered = this.isSheetFormatted || this.rowStyle >= 0 || this.columnStyles.has(c)
     if (!isLayered && (xf <= 0 || usual < 0)) return -1
     if (xf <= 0 && usual >= 0) return usual
-    this.plain ??= this.styles.push(EMPTY_STYLE) - 1
-    return this.plain
+    return this.plainAt()
   }
 
   private sharedText(place: number): string {

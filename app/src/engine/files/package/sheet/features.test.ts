@@ -300,3 +300,42 @@ test('damaged parts beside the cells keep no file from opening', async () => {
   assert.deepEqual([sheet.getValue(0, 0), sheet.merges.length], [5, 1])
   assert.deepEqual(sheet.wb.importWarnings, ['Something on the sheet "Sheet1" could not be read and was left out.'])
 })
+
+test('what a file says of rows, columns and pages goes back', async () => {
+  const sheet = 'xl/worksheets/sheet1.xml'
+  const styles =
+    '<styleSheet><fills><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFFEE00"/></patternFill></fill></fills><cellXfs><xf/><xf fillId="1"/></cellXfs></styleSheet>'
+  const wb = await openParts({
+    'xl/styles.xml': styles,
+    [sheet]:
+      '<worksheet><cols><col min="2" max="2" width="20" customWidth="1"/><col min="4" max="16384" width="9" style="1"/></cols>' +
+      '<sheetData><row r="1" ht="45"><c r="A1" s="1"><f t="array" ref="A1:A2">{1;2}</f><v>1</v></c><c r="E1"><v>5</v></c></row><row r="2"><c r="A2" s="1"><v>2</v></c></row></sheetData>' +
+      '<headerFooter><oddHeader>&amp;CID R &amp;&amp; D &amp;D</oddHeader></headerFooter>' +
+      '<rowBreaks><brk id="7" man="1"/><brk id="40"/></rowBreaks></worksheet>',
+  })
+  const [own] = wb.sheets
+  const fills = [0, 2, 4, 9].map(c => own!.getStyle(6, c).fill)
+  assert.deepEqual(fills, [undefined, undefined, '#ffee00', '#ffee00'])
+  assert.equal(own!.getStyle(0, 4).fill, undefined)
+  assert.deepEqual([own!.rowHeight(0), own!.autoRows.has(0), own!.breaks], [60, true, { rows: [7], cols: [] }])
+  assert.equal(own!.pageSetup?.header, 'ID R & D &[Date]')
+  const xml = (await savedParts(wb)).get(sheet)!
+  for (const piece of [
+    /<col min="2" max="2" width="20.0000" customWidth="1"\/>.*<col min="4" max="16384" width="[\d.]+" style="1"\/><\/cols>/,
+    /<row r="1" ht="45">/,
+    /<c r="A2" s="1"><v>2<\/v>/,
+    /<oddHeader>&amp;CID R &amp;&amp; D &amp;D<\/oddHeader>.*<rowBreaks count="1" manualBreakCount="1"><brk id="7" max="16383" man="1"\/>/,
+  ]) {
+    assert.match(xml, piece)
+  }
+})
+
+test('clearing a filter shows all rows that it had hidden', async () => {
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml':
+      '<worksheet><sheetData><row r="1"><c r="A1"><v>1</v></c></row><row r="2" hidden="1"><c r="A2"><v>5</v></c></row><row r="3"><c r="A3"><v>5</v></c></row><row r="9" hidden="1"/></sheetData>' +
+      '<autoFilter ref="A1:A3"><filterColumn colId="0"><filters><filter val="5"/></filters></filterColumn></autoFilter></worksheet>',
+  })
+  const [sheet] = wb.sheets
+  assert.deepEqual([[...sheet!.filteredRows], [...sheet!.hiddenRows]], [[1], [8]])
+})

@@ -1,8 +1,9 @@
 // Print settings: paper, margins, scaling, headers and footers, print area and titles. Custom views keep the same
 // elements.
+import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { PAGE_DEFAULTS, type PageSetup, pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
-import { escText, kid, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
+import { escText, kid, kids, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
 import { isOn } from '../reading.ts'
 import { absoluteArea, decodeRange, quoted, splitAreas, splitSheet } from '../references.ts'
@@ -37,7 +38,7 @@ export function hfFrom(text: string): string {
   const parts = ['', '', '']
   let at = 1
   for (const [piece] of text.matchAll(/&&|&"[^"]*"|&\d+|&K(?:[\dA-F]{6}|\d\d[+-]\d{3})|&[A-Z]|[^&]+|&/gi)) {
-    const code = piece.length === 2 && piece !== '&&' ? piece[1]! : ''
+    const code = piece.length === 2 && piece.startsWith('&') && piece !== '&&' ? piece[1]!.toUpperCase() : ''
     if ('LCR'.includes(code) && code) at = 'LCR'.indexOf(code)
     else if (piece === '&&') parts[at] += '&'
     else if (FIELD_OF.has(code)) parts[at] += FIELD_OF.get(code)
@@ -177,6 +178,21 @@ export function firstArea(formula: string): ReturnType<typeof decodeRange> {
   return decodeRange(splitSheet(area).range.replaceAll('$', ''))
 }
 
+// ---- page breaks ----
+
+/** Breaks that people set; other programs list those of their own beside them. */
+const breaksIn = (element: XmlNode | undefined): number[] =>
+  kids(element, 'brk').flatMap(({ attrs }) => {
+    const at = Number(attrs.get('id'))
+    return isOn(attrs.get('man')) && at > 0 ? [at] : []
+  })
+
+function breaksXml(name: string, breaks: readonly number[] | undefined, last: number): string {
+  if (!breaks || breaks.length === 0) return ''
+  const elements = breaks.map(id => tag('brk', { id, max: last, man: 1 }))
+  return tag(name, { count: breaks.length, manualBreakCount: breaks.length }, elements.join(''))
+}
+
 const partsOf = ({ sheet }: SheetWriting): ReturnType<typeof printParts> => printParts(pageSetupOf(sheet))
 
 export const printSettings: SheetFeature = {
@@ -184,6 +200,9 @@ export const printSettings: SheetFeature = {
     const fits = kid(kid(part, 'sheetPr'), 'pageSetUpPr')?.attrs.get('fitToPage')
     const setup = readPrint(part, isOn(fits))
     if (setup) data.pageSetup = setup
+    const rows = breaksIn(kid(part, 'rowBreaks'))
+    const cols = breaksIn(kid(part, 'colBreaks'))
+    if (rows.length > 0 || cols.length > 0) data.breaks = { rows, cols }
   },
   readName(data, name, text) {
     if (/^_xlnm\.print_area$/i.test(name)) {
@@ -197,6 +216,8 @@ export const printSettings: SheetFeature = {
     return true
   },
   write: {
+    rowBreaks: ({ sheet }) => breaksXml('rowBreaks', sheet.breaks?.rows, MAX_COLS - 1),
+    colBreaks: ({ sheet }) => breaksXml('colBreaks', sheet.breaks?.cols, MAX_ROWS - 1),
     printOptions: sheet => partsOf(sheet).options,
     pageMargins: sheet => partsOf(sheet).margins,
     pageSetup: sheet => (sheet.sheet.pageSetup ? partsOf(sheet).setup : ''),

@@ -62,9 +62,9 @@ export async function readSheet(bytes: Uint8Array, book: PackageReading, source:
   readDefaultSizes(part, data)
   const context = { ...book, names: source.names }
   const cells = new CellReader(data, context, isOn(kid(part, 'sheetFormatPr')?.attrs.get('zeroHeight')))
-  readColumns(part, data, cells.styleAt)
   const base = book.st.xfs[0]
   if (base) data.allStyle = base
+  readColumns(part, data, cells.styleAt, cells.usualAt)
   cells.startRows()
   if (rows) {
     const last = decodeRange(kid(part, 'dimension')?.attrs.get('ref') ?? '')?.r2

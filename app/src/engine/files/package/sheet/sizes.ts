@@ -9,8 +9,6 @@ import type { StylePools } from '../styles/pools.ts'
 
 const CHARACTER = 7
 const POINT = 4 / 3
-/** A column element over more columns than this formats the rest of the sheet, not columns in use. */
-const WIDEST_SPAN = 2000
 const DEEPEST_LEVEL = 7
 
 const toPixels = (points: string | undefined): number => Math.round(Number(points) * POINT)
@@ -35,17 +33,32 @@ export function readDefaultSizes(part: XmlNode, data: SheetData): void {
   else if (characters > 0) data.defaultColW = Math.round((characters + 0.43) * CHARACTER + 5)
 }
 
-export function readColumns(part: XmlNode, data: SheetData, styleAt: StylePlace): void {
+export function readColumns(part: XmlNode, data: SheetData, styleAt: StylePlace, usualAt: () => number): void {
   const usual = data.defaultColW ?? DEFAULT_COL_W
   for (const { attrs } of kids(kid(part, 'cols'), 'col')) {
     const first = Number(attrs.get('min')) - 1
     const last = Math.min(Number(attrs.get('max')) - 1, MAX_COLS - 1)
-    if (!(first >= 0) || !(last - first <= WIDEST_SPAN)) continue
+    if (!(first >= 0) || !(last >= first)) continue
     const width = Math.round(Number(attrs.get('width')) * CHARACTER)
     const isSet = width > 0 && (isOn(attrs.get('customWidth')) || Math.abs(width - usual) > 1)
     const level = Math.min(Number(attrs.get('outlineLevel')) || 0, DEEPEST_LEVEL)
     const xf = Number(attrs.get('style')) || 0
+    const isRest = last === MAX_COLS - 1 && first < last
     const style = xf > 0 ? styleAt(xf) : -1
+    // What formats all columns up to the last one is the format of the sheet; the columns before it keep theirs.
+    if (isRest && style >= 0) {
+      data.allStyle = data.styles![style]!
+      const formatted = new Set(data.colStyles!.map(([c]) => c))
+      for (let c = 0; c < first; c++) if (!formatted.has(c)) data.colStyles!.push([c, usualAt()])
+    }
+    if (isRest && level === 0 && !isOn(attrs.get('hidden'))) {
+      if (isSet) {
+        const sized = new Set(data.colWidths!.map(([c]) => c))
+        for (let c = 0; c < first; c++) if (!sized.has(c)) data.colWidths!.push([c, usual])
+        data.defaultColW = width
+      }
+      continue
+    }
     for (let c = first; c <= last; c++) {
       if (level > 0) (data.colLevels ??= []).push([c, level])
       if (isOn(attrs.get('collapsed'))) (data.colCollapsed ??= []).push(c)
@@ -61,7 +74,12 @@ export function readRow(r: number, attrs: ReadonlyMap<string, string>, data: She
   if (attrs.size === 0) return -1
   const height = toPixels(attrs.get('ht'))
   const level = Math.min(Number(attrs.get('outlineLevel')) || 0, DEEPEST_LEVEL)
-  if (height > 0 && isOn(attrs.get('customHeight'))) data.rowHeights!.push([r, height])
+  const isSet = isOn(attrs.get('customHeight'))
+  if (height > 0 && (isSet || height !== (data.defaultRowH ?? DEFAULT_ROW_H))) {
+    data.rowHeights!.push([r, height])
+    // Other programs found it by what the row holds.
+    if (!isSet) (data.autoRows ??= []).push(r)
+  }
   if (isOn(attrs.get('hidden'))) data.hiddenRows!.push(r)
   if (level > 0) (data.rowLevels ??= []).push([r, level])
   if (isOn(attrs.get('collapsed'))) (data.rowCollapsed ??= []).push(r)
@@ -100,23 +118,38 @@ export function defaultSizesXml(sheet: Sheet): string {
 }
 
 export function columnsXml(sheet: Sheet, styles: StylePools): string {
-  const { colWidths, hiddenCols, colStyles, colLevels, colCollapsed, defaultColW } = sheet
+  const { colWidths, hiddenCols, colStyles, colLevels, colCollapsed, defaultColW, allStyle } = sheet
   const columns = new Set([colWidths, hiddenCols, colStyles, colLevels, colCollapsed].flatMap(set => [...set.keys()]))
-  const elements = [...columns]
-    .sort((a, b) => a - b)
-    .map(c => {
-      const says = {
-        style: styles.xfOf(colStyles.get(c)) || undefined,
-        hidden: hiddenCols.has(c),
-        customWidth: colWidths.has(c),
-        outlineLevel: colLevels.get(c),
-        collapsed: colCollapsed.has(c),
-      }
-      // A format that plain cells have anyway needs no words.
-      if (!Object.values(says).some(Boolean)) return ''
-      return tag('col', { min: c + 1, max: c + 1, width: toCharacters(colWidths.get(c) ?? defaultColW), ...says })
-    })
-    .join('')
+  const usual = styles.xfOf(allStyle)
+  let elements = ''
+  let run = { first: 0, last: -1, says: '' }
+  const close = (): void => {
+    if (run.says) elements += `<col min="${run.first + 1}" max="${run.last + 1}"${run.says}/>`
+  }
+  const add = (first: number, last: number, says: string): void => {
+    if (first === run.last + 1 && says === run.says) run.last = last
+    else {
+      close()
+      run = { first, last, says }
+    }
+  }
+  const rest = usual > 0 ? ` width="${toCharacters(defaultColW)}" style="${usual}"` : ''
+  for (const c of [...columns].sort((a, b) => a - b)) {
+    if (c > run.last + 1) add(run.last + 1, c - 1, rest)
+    const own = {
+      style: styles.xfOf(colStyles.get(c) ?? allStyle) || undefined,
+      hidden: hiddenCols.has(c),
+      customWidth: colWidths.has(c),
+      outlineLevel: colLevels.get(c),
+      collapsed: colCollapsed.has(c),
+    }
+    // A format that plain cells have anyway needs no words.
+    const isPlain = usual === 0 && !Object.values(own).some(Boolean)
+    const width = toCharacters(colWidths.get(c) ?? defaultColW)
+    add(c, c, isPlain ? '' : tag('', { width, ...own }).slice(1, -2))
+  }
+  if (run.last < MAX_COLS - 1) add(run.last + 1, MAX_COLS - 1, rest)
+  close()
   return elements && tag('cols', {}, elements)
 }
 
@@ -126,7 +159,7 @@ export function rowAttributes(sheet: Sheet, r: number, styles: StylePools): stri
   const style = sheet.rowStyles.get(r)
   const level = sheet.rowLevels.get(r)
   return (
-    (height === undefined ? '' : ` ht="${toPoints(height)}" customHeight="1"`) +
+    (height === undefined ? '' : ` ht="${toPoints(height)}"${sheet.autoRows.has(r) ? '' : ' customHeight="1"'}`) +
     (sheet.isRowHidden(r) ? ' hidden="1"' : '') +
     (level ? ` outlineLevel="${level}"` : '') +
     (sheet.rowCollapsed.has(r) ? ' collapsed="1"' : '') +

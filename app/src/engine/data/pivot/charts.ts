@@ -1,0 +1,73 @@
+// PivotCharts: ordinary charts whose series follow what a pivot table shows.
+import type { Chart, ChartSeries } from '../../drawing/records.ts'
+import type { SheetRef } from '../../types.ts'
+import { copyOf } from '../../workbook/plain-data.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import type { PivotCell, PivotResult } from './compute.ts'
+import { type Pivot, VAL_FNS, valCaption } from './records.ts'
+
+/** A chart for a pivot table, right of it; `followPivot` gives it its series. */
+export const newPivotChart = (
+  { id, anchor, out }: Pivot,
+  type: Chart['type'],
+  options: Partial<Chart> = {},
+): Chart => ({
+  id: `c${Date.now().toString(36)}`,
+  type,
+  sub: 'clustered',
+  anchor: { r: anchor.r, c: (out?.c2 ?? anchor.c + 2) + 2, dx: 0, dy: 0 },
+  w: 480,
+  h: 288,
+  series: [],
+  title: 'Total',
+  legend: 'right',
+  palette: 'lagoon',
+  dataLabels: false,
+  pivot: id,
+  ...options,
+})
+
+/** Titles that came from a value field, not from the user. */
+const OWN_TITLE = new RegExp(`^(${[...VAL_FNS.map(([, label]) => label), 'StdDev', 'Var'].join('|')}) of `)
+
+/** Rows and columns of a result that hold cells of a kind, ascending. */
+const linesWith = (cells: readonly PivotCell[], line: 'r' | 'c', test: (cell: PivotCell) => boolean): number[] =>
+  [...new Set(cells.filter(test).map(cell => cell[line]))].sort((a, b) => a - b)
+
+/** One series for each column of innermost values; subtotals and totals are no points. */
+function seriesOf({ r: r0, c: c0 }: Pivot['anchor'], { cells, top }: PivotResult): ChartSeries[] {
+  const labels = cells.some(({ kind }) => kind === 'rowLabel') ? 'rowLabel' : 'grandLabel'
+  let rows = linesWith(cells, 'r', ({ kind }) => kind === labels)
+  // Values alone have no label.
+  if (rows.length === 0) rows = linesWith(cells, 'r', ({ kind }) => kind === 'grand')
+  const inRows = new Set(rows)
+  const values = cells.some(({ kind }) => kind === 'value') ? 'value' : 'grand'
+  const totals = new Set(linesWith(cells, 'c', ({ kind }) => kind === 'grandHead'))
+  const columns = linesWith(cells, 'c', ({ kind, r }) => kind === values && inRows.has(r)).filter(c => !totals.has(c))
+  const head = Math.max(top, ...linesWith(cells, 'r', ({ kind }) => kind === 'colHead' || kind === 'rowCaption'))
+  const labelColumn = Math.max(0, ...linesWith(cells, 'c', ({ kind }) => kind === 'rowLabel'))
+  const place = (c: number, own: readonly number[]): SheetRef => ({
+    s: null,
+    r1: r0 + own[0]!,
+    c1: c0 + c,
+    r2: r0 + own.at(-1)!,
+    c2: c0 + c,
+  })
+  const points = (c: number): SheetRef => ({ ...place(c, rows), cells: rows.map(r => [r0 + r, c0 + c]) })
+  return columns.map(c => ({ name: place(c, [head]), cat: points(labelColumn), val: points(c) }))
+}
+
+/** Has the charts of a pivot table show what was just laid out. */
+export function followPivot(sheet: Sheet, pivot: Pivot, result: PivotResult | { error: string }): void {
+  const charts = sheet.charts.filter(chart => chart.pivot === pivot.id)
+  if (charts.length === 0) return
+  const series = 'error' in result || result.empty ? [] : seriesOf(pivot.anchor, result)
+  const [value, ...others] = pivot.vals
+  for (const chart of charts) {
+    chart.series = copyOf(series)
+    const { title } = chart
+    const isOwn = !title || title === 'Total' || (typeof title === 'string' && OWN_TITLE.test(title))
+    if (series.length > 0 && value && others.length === 0 && pivot.cols.length === 0 && isOwn)
+      chart.title = valCaption(value)
+  }
+}

@@ -1,0 +1,68 @@
+// What a user means by a cell of a pivot table: an item that can be folded, a caption that can be typed over, or the
+// field that a sorting command sorts.
+import { foldCase } from '../../core/index.ts'
+import type { CellValue } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { computePivot, type PivotCell, type PivotResult } from './compute.ts'
+import { labeler } from './items.ts'
+import { type FieldSort, ofField, type Pivot, type PivotCaptions } from './records.ts'
+
+/** A cell of a pivot table as its last layout should have written it. */
+export interface PivotPart {
+  cell: PivotCell
+  result: PivotResult
+  /** The sheet shows something else: the source has changed since, or another program laid the table out. */
+  isOld: boolean
+}
+
+const isSame = (shown: CellValue, v: PivotCell['v']): boolean => (shown ?? '') === (v ?? '')
+
+/** What a cell of a pivot table shows; null for a blank one, or when the table can't be computed. */
+export function partAt(sheet: Sheet, pivot: Pivot, r: number, c: number): PivotPart | null {
+  const result = computePivot(sheet.wb, pivot)
+  if ('error' in result) return null
+  const { anchor } = pivot
+  const cell = result.cells.find(own => own.r === r - anchor.r && own.c === c - anchor.c)
+  return cell ? { cell, result, isOld: !isSame(sheet.getValue(r, c), cell.v) } : null
+}
+
+/** The item that a label stands for. */
+function itemOf({ cell: { v, field }, result: { src } }: PivotPart): { field: string; label: string } | null {
+  if (field === undefined || v === null || v === '') return null
+  return { field, label: typeof v === 'number' ? labeler(src, field)(v).label : String(v) }
+}
+
+const ITEM_KINDS = new Set<PivotCell['kind']>(['parentLabel', 'rowLabel', 'colHead'])
+
+/** Folds the item that a label stands for, or unfolds it; null when nothing is inside it. */
+export function withFolded({ rows, cols, folded }: Pivot, part: PivotPart): Pivot['folded'] | null {
+  const item = ITEM_KINDS.has(part.cell.kind) ? itemOf(part) : null
+  if (!item) return null
+  const axis = [rows, cols].find(fields => fields.includes(item.field))
+  if (!axis || axis.at(-1) === item.field) return null
+  const before = ofField(folded, item.field) ?? []
+  const others = before.filter(label => foldCase(label) !== foldCase(item.label))
+  return { ...folded, [item.field]: others.length < before.length ? others : [...before, item.label] }
+}
+
+/** The caption that a cell shows and that a user can replace. */
+export function captionAt(pivot: Pivot, { cell: { kind, field, v } }: PivotPart): keyof PivotCaptions | null {
+  if (field !== undefined || v === null || v === '') return null
+  if (kind === 'rowCaption') return 'rows'
+  if (kind === 'colCaption') return 'cols'
+  // Values are named by their own fields.
+  if (kind === 'grandLabel') return pivot.rows.length > 0 ? 'total' : null
+  return kind === 'grandHead' && pivot.vals.length < 2 ? 'total' : null
+}
+
+/** How a field is sorted after a sorting command at a cell: by its labels, or by the totals that the cell is one of. */
+export function sortAt(pivot: Pivot, part: PivotPart, desc: boolean): { field: string; sort: FieldSort } | null {
+  const { cell, result } = part
+  const direction = desc ? { desc } : {}
+  const hit = result.hitAt(cell.r, cell.c)
+  if (!hit) return cell.field === undefined ? null : { field: cell.field, sort: direction }
+  // The innermost items that stand in the cell's row; on the row of totals those of the columns.
+  const field = pivot.rows[Math.max(0, hit.rp.length - 1)] ?? pivot.cols[Math.max(0, hit.cp.length - 1)]
+  const values = pivot.vals.filter(({ f, measure }) => measure || result.src.fields.includes(f))
+  return field === undefined ? null : { field, sort: { v: pivot.vals.indexOf(values[hit.vi]!), ...direction } }
+}

@@ -1,0 +1,93 @@
+// What people do right on the cells of a pivot table: open the records behind a number, fold items, type other
+// captions and sort.
+import {
+  captionAt,
+  drillRows,
+  type Pivot,
+  type PivotPart,
+  partAt,
+  sortAt,
+  withFolded,
+  writeDetails,
+} from '../../../engine/data/pivot/index.ts'
+import type { App } from '../../app.ts'
+import { extend, wrap } from '../../compose.ts'
+import { SHEETS } from '../../window/undo/index.ts'
+
+/** The cell of a pivot table as it is now. One that is out of date is laid out first, so that the user sees what is meant. */
+function freshPart(app: App, pivot: Pivot, r: number, c: number): PivotPart | null {
+  const part = partAt(app.sheet, pivot, r, c)
+  if (!part?.isOld) return part
+  app.refreshPivot(pivot)
+  return null
+}
+
+/** Takes a text typed into a pivot table's cell as that caption; false when the cell has none that can be replaced. */
+function typeCaption(app: App, { uid, r, c }: { uid: number; r: number; c: number }, text: string): boolean {
+  const sheet = app.wb.sheetByUid(uid)
+  const pivot = sheet && app.pivotAt(r, c, sheet)
+  const part = pivot && partAt(sheet, pivot, r, c)
+  const name = part && captionAt(pivot, part)
+  if (!name) return false
+  if (text === sheet.getValue(r, c)) return true
+  app.updatePivot(pivot, 'Typing', changed => {
+    // Without a text of its own the caption is the usual one again.
+    changed.captions = { ...changed.captions, [name]: text.trim() || undefined }
+  })
+  return true
+}
+
+const operations = {
+  /**
+   * What a double-click on a pivot table does: a number shows its records on a new sheet, an item folds away what is
+   * inside it. False for other cells.
+   */
+  pivotDrill(this: App, r: number, c: number): boolean {
+    const { wb, sheet } = this
+    const pivot = this.pivotAt(r, c)
+    const part = pivot && freshPart(this, pivot, r, c)
+    if (!part) return false
+    const folded = withFolded(pivot, part)
+    if (folded) {
+      this.updatePivot(pivot, 'Expand or Collapse', changed => {
+        changed.folded = folded
+      })
+      return true
+    }
+    const hit = part.result.hitAt(part.cell.r, part.cell.c)
+    const found = hit && drillRows(wb, pivot, hit)
+    if (!found) return false
+    const details = this.act('Show Details', SHEETS, () => writeDetails(wb, wb.sheets.indexOf(sheet), found))
+    if (details) this.activateSheet(details)
+    return details !== undefined
+  },
+}
+type PivotCells = typeof operations
+declare module '../../app.ts' {
+  interface App extends PivotCells {}
+}
+
+export function installPivotCells(app: typeof App): void {
+  extend(app, operations)
+  wrap(app, 'commitEdit', commit => {
+    return function (home, typed, options) {
+      return typeCaption(this, home, typed) || commit.call(this, home, typed, options)
+    }
+  })
+  // Items of a pivot table are sorted by the table itself; its cells never move.
+  wrap(app, 'sortQuick', sort => {
+    return function (direction) {
+      const { r, c } = this.sel.active
+      const pivot = this.pivotHere()
+      const part = pivot && partAt(this.sheet, pivot, r, c)
+      const how = part && sortAt(pivot, part, direction < 0)
+      if (!pivot) sort.call(this, direction)
+      else if (!how) this.pivotWarning()
+      else {
+        this.updatePivot(pivot, 'Sort', changed => {
+          changed.sort = { ...changed.sort, [how.field]: how.sort }
+        })
+      }
+    }
+  })
+}
