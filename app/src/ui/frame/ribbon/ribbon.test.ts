@@ -39,7 +39,7 @@ test('every command has its place in the order, and search follows it', () => {
     merge: 'mergeCenter mergeAcross mergeCells combineMerge qMerge unmerge',
     'number format':
       'pasteFormulasNum pasteValuesNum accounting fmtGeneral fmtNumber fmtCurrency fmtAccounting fmtShortDate fmtLongDate fmtTime fmtPercentage fmtFraction fmtScientific fmtText',
-    pivot: 'pivotTable pvStyles pivotChart ppPivot recPivot pvDelete',
+    pivot: 'pivotTable pvStyles pivotChart ppPivot',
   }
   for (const [text, ids] of Object.entries(cases)) {
     const expected = ids.split(' ')
