@@ -1,6 +1,6 @@
 // Reads one sheet of an .xls file: its records in one pass, then what only the whole sheet can tell.
-import type { SheetData } from '../../workbook/record.ts'
 import type { NameLookup } from '../package/formula.ts'
+import { emptySheet } from '../package/sheet/read.ts'
 import { CellReader } from './cells.ts'
 import { CONDITION_RECORDS, finishConditions } from './conditions.ts'
 import { OBJECT_RECORDS } from './drawing/object-records.ts'
@@ -38,24 +38,6 @@ const VIEW_END = 0x01ab
 
 /** Records between two pauses. */
 const A_STEP = 20_000
-
-const emptySheet = (name: string): SheetData => ({
-  name,
-  cells: [],
-  styles: [],
-  colWidths: [],
-  rowHeights: [],
-  hiddenRows: [],
-  hiddenCols: [],
-  colStyles: [],
-  rowStyles: [],
-  merges: [],
-  comments: [],
-  links: [],
-  condFormats: [],
-  validations: [],
-  freeze: { rows: 0, cols: 0 },
-})
 
 export interface SheetSource {
   stream: Uint8Array

@@ -136,7 +136,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
 }
 
 /** Builds the workbook; with a progress report the window may paint meanwhile. */
-async function built(data: WorkbookData, progress: ReadingOptions['progress']): Promise<Workbook> {
+export async function built(data: WorkbookData, progress: ReadingOptions['progress']): Promise<Workbook> {
   const steps = deserializing(data)
   let step = steps.next()
   while (!step.done) {

@@ -32,7 +32,8 @@ export interface ReadSheet {
   shownRows: RowSet | null
 }
 
-const emptySheet = (name: string) => ({
+/** The record of a sheet of which nothing was read yet. */
+export const emptySheet = (name: string): SheetData => ({
   name,
   cells: [],
   styles: [],

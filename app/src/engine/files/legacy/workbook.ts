@@ -1,0 +1,144 @@
+// Builds the workbook of an .xls file from its stream of records: what the whole workbook has first, then one sheet
+// after the other, then what needs calculated cells.
+import { XLError } from '../../core/index.ts'
+import { defaultTheme } from '../../themes.ts'
+import type { SheetData, WorkbookData } from '../../workbook/record.ts'
+import type { LinkRecord, NamedStyle } from '../../workbook/records.ts'
+import { internStyle } from '../../workbook/style.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import { fitArrays } from '../package/array-areas.ts'
+import { built, renameUnusable, tieDrawings } from '../package/read.ts'
+import type { ReadingOptions } from '../package/reading.ts'
+import { type ReadTheme, readTheme, themeOf } from '../package/theme.ts'
+import { EXCEL_95, UNKNOWN_FILE, XlsError } from './errors.ts'
+import { readOwnTheme } from './exact-colors.ts'
+import { finishFilter } from './filters.ts'
+import { beginsPart, DAMAGED, finishStyles, type Globals, readGlobals } from './globals.ts'
+import { BookNames } from './names.ts'
+import { keptLinks } from './other-workbooks.ts'
+import { bookProtection } from './protection.ts'
+import { RecordWalk } from './records.ts'
+import { beginsSheet, readSheet } from './sheet.ts'
+import type { SheetReading } from './sheet-reading.ts'
+
+/**
+ * Reads the stream of a workbook. `controls` has what controls of the newer kind saved. Throws an `XlsError` when there
+ * is nothing to open.
+ */
+export async function readStream(
+  stream: Uint8Array,
+  controls: Uint8Array | null,
+  progress: ReadingOptions['progress'],
+): Promise<Workbook> {
+  const walk = new RecordWalk(stream)
+  if (!walk.step() || walk.type !== 0x0809) throw new XlsError(UNKNOWN_FILE)
+  if (!beginsPart(walk)) throw new XlsError(EXCEL_95)
+  const globals = readGlobals(walk)
+  globals.controls = controls
+  const theme = globals.ownTheme && (await readOwnTheme(globals.ownTheme))
+  finishStyles(globals, theme ?? readTheme(null))
+  const names = new BookNames(globals)
+  const read: (SheetReading | null)[] = []
+  for (const [index, { name, start, isWorksheet }] of globals.sheets.entries()) {
+    if (!isWorksheet) globals.warnings.add('Chart sheets and macro sheets were skipped.')
+    else if (!beginsSheet(stream, start)) globals.warnings.add(`The sheet "${name}" could not be read.`)
+    if (!isWorksheet || !beginsSheet(stream, start)) {
+      read.push(null)
+      continue
+    }
+    const steps = readSheet(globals, { stream, index, names: names.lookup })
+    let step = steps.next()
+    while (!step.done) {
+      await progress?.({ sheet: index + 1, sheets: globals.sheets.length, done: step.value })
+      step = steps.next()
+    }
+    read.push(step.value)
+  }
+  const sheets = read.filter(sheet => sheet !== null)
+  if (sheets.length === 0) throw new XlsError('The workbook has no worksheets Quintabel can open.')
+
+  const data = recordOf(
+    globals,
+    names,
+    read.map(sheet => sheet?.data ?? null),
+    globals.ownTheme?.length ? theme : null,
+  )
+  await progress?.({ phase: 'calc' })
+  const wb = await built(data, progress)
+  finishSheets(wb, sheets, globals.warnings)
+  renameUnusable(wb, globals.remarks)
+  wb.kept = keptLinks(globals.books)
+  const styles = namedStylesOf(globals)
+  if (styles.length > 0) wb.props.customStyles = styles
+  const links = linksOf(globals, sheets)
+  if (links.length > 0) wb.props.links = links
+  wb.isDamaged = globals.warnings.has(DAMAGED)
+  wb.importRemarks = [...globals.remarks.difference(globals.warnings)]
+  wb.importWarnings = [...globals.warnings]
+  return wb
+}
+
+/** `ownTheme` is one that the file brings along. */
+function recordOf(
+  globals: Globals,
+  names: BookNames,
+  read: readonly (SheetData | null)[],
+  ownTheme: ReadTheme | null,
+): WorkbookData {
+  const sheets = read.filter(sheet => sheet !== null)
+  if (sheets.every(({ hidden }) => hidden)) sheets[0]!.hidden = false
+  const active = read[globals.active]
+  const theme = defaultTheme()
+  const font = globals.tables.defaultFont.name || 'Calibri'
+  const data: WorkbookData = {
+    app: 'Quintabel',
+    version: 1,
+    sheets,
+    names: names.read(read, globals.warnings),
+    calcMode: 'auto',
+    iterative: globals.iterative,
+    props: { title: '', author: '', created: new Date().toISOString() },
+    active: active && !active.hidden ? sheets.indexOf(active) : sheets.findIndex(({ hidden }) => !hidden),
+    theme: ownTheme ? themeOf(ownTheme, font) : { ...theme, fonts: { ...theme.fonts, major: font, minor: font } },
+  }
+  const protection = bookProtection(globals.lock)
+  if (protection) data.protection = protection
+  if (globals.codeName) data.codeName = globals.codeName
+  return data
+}
+
+/** Named styles say nothing of protection, which belongs to cells. */
+const namedStylesOf = ({ namedStyles, styles }: Globals): NamedStyle[] =>
+  namedStyles.flatMap(({ name, format }) => {
+    const { locked, hidden, ...shown } = styles[format] ?? {}
+    const style = internStyle(shown)
+    return name && style ? [{ name, style }] : []
+  })
+
+/** The other workbooks that formulas read, with the cells that show them. */
+const linksOf = ({ books }: Globals, sheets: readonly SheetReading[]): LinkRecord[] =>
+  books
+    .filter(({ kind }) => kind === 'other')
+    .map(({ number, target, sheets: names }) => ({
+      target: target || 'Unknown workbook',
+      sheets: names,
+      cells: sheets.flatMap(({ data, cells }) =>
+        cells.external.filter(({ n }) => n === number).map(({ n, ...cell }) => ({ sheet: data.name, ...cell })),
+      ),
+    }))
+
+/** Does what needs calculated sheets. */
+function finishSheets(wb: Workbook, sheets: readonly SheetReading[], warnings: Set<string>): void {
+  for (const [i, reading] of sheets.entries()) {
+    const { cells } = reading
+    const sheet = wb.sheets[i]!
+    fitArrays(sheet, cells.arrays)
+    tieDrawings(wb, sheet, warnings)
+    for (const { r, c, saved } of cells.doubtful) {
+      // Functions that are younger than the format stand there as an error.
+      if (sheet.getValue(r, c) instanceof XLError) wb.setValue(sheet, r, c, saved, { recalc: false })
+    }
+  }
+  wb.recalc()
+  for (const [i, reading] of sheets.entries()) finishFilter(wb.sheets[i]!, reading)
+}
