@@ -2,6 +2,7 @@
 // and slicers.
 import { decimalNumber, toNum } from '../core/index.ts'
 import { formatValue } from '../format/index.ts'
+import { colorsShown } from '../rules/shown-color.ts'
 import type { CellValue, CustomCriterion, FilterCriterion } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { wildcardRegex } from './wildcard.ts'
@@ -123,7 +124,11 @@ export function columnFilter(sheet: Sheet, criterion: FilterCriterion, c: number
       return text === '' ? blanks : texts.has(text)
     }
   }
-  if (fill !== undefined) return (_, r) => (sheet.getStyle(r, c).fill ?? null) === fill
+  if (fill !== undefined) {
+    const wanted = fill?.toLowerCase() ?? null
+    const shownColor = colorsShown(sheet)
+    return (_, r) => shownColor(r, c, 'fill') === wanted
+  }
   if (top) return topTest(columnNumbers(sheet, c, rows), top)
   if (avg) {
     const { mean } = columnNumbers(sheet, c, rows)

@@ -138,15 +138,19 @@ test('top values follow an edit', () => {
   assert.deepEqual([passes(1), passes(2)], [true, false])
 })
 
-test('fills', () => {
+test('fills, also those of conditional formats', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
   wb.setStyle(sheet, 1, 0, { fill: '#ff0000' })
-  const rows = { r1: 0, r2: 2 }
-  const colours = [1, 2].map(r => ['#ff0000', null].map(fill => passFilter(sheet, { fill }, null, r, 0, rows)))
+  wb.setInput(sheet, 3, 0, '5')
+  const ranges = [{ r1: 1, c1: 0, r2: 3, c2: 0 }]
+  sheet.condFormats = [{ type: 'cellIs', op: 'gt', v1: 4, ranges, style: { fill: '#FF0000' } }]
+  const rows = { r1: 0, r2: 3 }
+  const colours = [1, 2, 3].map(r => ['#ff0000', null].map(fill => passFilter(sheet, { fill }, null, r, 0, rows)))
   assert.deepEqual(colours, [
     [true, false],
     [false, true],
+    [true, false],
   ])
 })
 

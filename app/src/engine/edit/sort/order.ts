@@ -1,6 +1,7 @@
 // The order of rows and columns under the keys of a sort. What they are compared by is read once, before
 // anything moves.
 import { compareValues, isErr, toStr } from '../../core/index.ts'
+import { colorsShown } from '../../rules/shown-color.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
@@ -54,11 +55,13 @@ function byColor(colors: readonly (string | null)[], first: string | null): Comp
 
 function rowComparison(sheet: Sheet, rows: readonly number[], key: SortKey, caseSensitive: boolean): Comparison {
   const { col = 0, dir = 1, by, color = null, list } = key
-  if (by)
+  if (by) {
+    const shownColor = colorsShown(sheet)
     return byColor(
-      rows.map(r => sheet.getStyle(r, col)[by] ?? null),
-      color,
+      rows.map(r => shownColor(r, col, by)),
+      color?.toLowerCase() ?? null,
     )
+  }
   const values = rows.map(r => sheet.getValue(r, col))
   return list ? byList(values, dir, list) : byValue(values, dir, caseSensitive)
 }

@@ -6,6 +6,7 @@ import { contains, holdsCell, overlaps } from '../../../../engine/edit/rects.ts'
 import { type SortKey, sortedCols, sortedRows } from '../../../../engine/edit/sort/order.ts'
 import { Moves, rearrange } from '../../../../engine/edit/sort/rearrange.ts'
 import { isPartOfList } from '../../../../engine/region.ts'
+import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
@@ -111,7 +112,7 @@ const operations = {
     const target = this.sortTarget()
     if (!target) return
     const { r, c } = this.sel.active
-    const color = this.sheet.getStyle(r, c)[kind] ?? null
+    const color = colorShown(this.sheet, r, c, kind)
     sortSelected(this, target, ({ g, header }) => {
       this.sortRange(g, [{ col: c, by: kind, color }], header)
       this.lastAction = () => this.sortByColor(kind)

@@ -1,6 +1,7 @@
 // The levels of the Sort dialog, of which the first decides before the next: a column each, and what of its cells
 // counts in which order. Colours are those of the active cell's row, and columns are sorted by that row.
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
+import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import type { App } from '../../../app.ts'
 import { button, chosenIn, inp, sel, stack } from '../../../widgets/dialogs.ts'
@@ -53,7 +54,7 @@ function levelOf({ sheet, sel: { active } }: App, column: number, order: Order):
   const key = (): SortKey => {
     const col = Number(columns.value)
     const by = chosenIn(on, SORT_ON)
-    if (by !== 'value') return { col, by, color: sheet.getStyle(active.r, col)[by] ?? null }
+    if (by !== 'value') return { col, by, color: colorShown(sheet, active.r, col, by) }
     const dir = chosenIn(orders, ORDERS)
     return dir === 'list' ? { col, list: entriesIn(list.value) } : { col, dir: dir === '-1' ? -1 : 1 }
   }
