@@ -1,8 +1,8 @@
 // Opening and writing text files of 10,000, 100,000 and 1,000,000 rows, and taking over a workbook whose
 // rows must be fitted to their text.
-
 import { toDelimited } from '../app/src/engine/files/text/delimited.ts'
 import { typeText } from '../app/src/engine/files/text/read.ts'
+import { COMMAS } from '../app/src/engine/files/text/signs.ts'
 import { textRows } from '../app/src/engine/files/text/write.ts'
 import { type Sheet, Workbook } from '../app/src/engine/index.ts'
 import { fitTallRows } from '../app/src/ui/sheet/fitting/rows.ts'
@@ -15,7 +15,7 @@ const textOf = (rows: number): string => Array.from({ length: rows }, (_, i) => 
 function open(text: string): Sheet {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
-  typeText(wb, sheet, text, ',')
+  typeText(wb, sheet, text, COMMAS)
   return sheet
 }
 

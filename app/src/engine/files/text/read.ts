@@ -4,6 +4,7 @@ import { formatValue, isDateFormat } from '../../format/index.ts'
 import { type Sheet, Workbook } from '../../index.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { delimitedRecords } from './delimited.ts'
+import { COMMAS, signsOf, TABS, type TextSigns, withPoint } from './signs.ts'
 
 /** Rows whose fields decide the widths of columns. */
 const MEASURED_ROWS = 200
@@ -45,10 +46,15 @@ export function typeField(wb: Workbook, sheet: Sheet, r: number, c: number, fiel
   return cell
 }
 
+/** Between decimal commas, 2.5 is a date or the number of a chapter. */
+const POINTED = /^[-+]?\d*\.\d+$/
+
 /** Stores a field of a file, where what looks like a formula and is none is text. */
-function typeFieldOfFile(wb: Workbook, sheet: Sheet, r: number, c: number, field: string): Cell {
+function typeFieldOfFile(wb: Workbook, sheet: Sheet, r: number, c: number, field: string, decimal: string): Cell {
+  const typed = decimal === ',' ? withPoint(field) : field
+  if (typed === null && POINTED.test(field)) return wb.setValue(sheet, r, c, field, DEFERRED)
   try {
-    return typeField(wb, sheet, r, c, field)
+    return typeField(wb, sheet, r, c, typed ?? field)
   } catch {
     return wb.setValue(sheet, r, c, field, DEFERRED)
   }
@@ -82,7 +88,7 @@ function* typing(
   wb: Workbook,
   sheet: Sheet,
   text: string,
-  separator: string,
+  { separator, decimal }: TextSigns,
   r0: number,
   c0: number,
 ): Generator<number, TextImport, void> {
@@ -101,7 +107,7 @@ function* typing(
         complete = false
         break
       }
-      const cell = typeFieldOfFile(wb, sheet, r, c0 + i, field)
+      const cell = typeFieldOfFile(wb, sheet, r, c0 + i, field, decimal)
       if (rows < MEASURED_ROWS) longest[i] = Math.max(longest[i] ?? 0, lengthOf(cell, field))
     }
     if (isFull) {
@@ -116,9 +122,9 @@ function* typing(
 }
 
 /** Writes delimited text into a sheet, its first field into the given cell, with one recalculation. */
-export function typeText(wb: Workbook, sheet: Sheet, text: string, separator: string, r0 = 0, c0 = 0): TextImport {
+export function typeText(wb: Workbook, sheet: Sheet, text: string, signs: TextSigns, r0 = 0, c0 = 0): TextImport {
   return wb.batch(() => {
-    const steps = typing(wb, sheet, text, separator, r0, c0)
+    const steps = typing(wb, sheet, text, signs, r0, c0)
     for (;;) {
       const step = steps.next()
       if (step.done) return step.value
@@ -130,8 +136,9 @@ export function typeText(wb: Workbook, sheet: Sheet, text: string, separator: st
 export const looksBinary = (text: string): boolean => text.slice(0, 100_000).includes('\0')
 export const NO_TEXT = 'The file holds neither a workbook nor text.'
 
-/** The separator of a text that no extension tells: a tab when there is one. */
-export const separatorOf = (text: string): string => (text.includes('\t') ? '\t' : ',')
+/** The signs of a text file; `isCsv` says that its name promises commas. */
+export const signsOfFile = (text: string, isCsv: boolean): TextSigns =>
+  signsOf(text, isCsv || !text.includes('\t') ? COMMAS : TABS)
 
 /** A name for the sheet of a text: that of its file, as far as sheets can be called that. */
 function sheetNameFor(wb: Workbook, title: string): string {
@@ -142,14 +149,14 @@ function sheetNameFor(wb: Workbook, title: string): string {
 /** A workbook of one sheet that holds a text. `report` is told the share that is done, and waited for. */
 export async function workbookOfText(
   text: string,
-  separator: string,
+  signs: TextSigns,
   title: string,
   report?: (done: number) => Promise<void>,
 ): Promise<{ wb: Workbook; complete: boolean }> {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
   wb.renameSheet(sheet, sheetNameFor(wb, title))
-  const steps = typing(wb, sheet, text, separator, 0, 0)
+  const steps = typing(wb, sheet, text, signs, 0, 0)
   let reported = Date.now()
   for (;;) {
     const step = steps.next()

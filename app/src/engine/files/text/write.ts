@@ -1,8 +1,9 @@
 // Writing what a sheet shows as delimited text.
 import { numToText, parseInput } from '../../core/index.ts'
-import { formatValue } from '../../format/index.ts'
+import { formatValue, isDateFormat } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { type TextSigns, withComma } from './signs.ts'
 
 /** In larger areas, rows end at their last value and the text ends at the last row with one. */
 const MOST_FIELDS = 3_000_000
@@ -21,8 +22,8 @@ function fieldOf(value: CellValue, sheet: Sheet, r: number, c: number): string {
   return typed && parseInput(typed).fmt === numFmt ? typed : formatValue(value, numFmt).text
 }
 
-/** What a sheet shows, from A1 to the end of its used area. */
-export function textRows(sheet: Sheet): string[][] {
+/** What a sheet shows, from A1 to the end of its used area, with a decimal sign. */
+export function textRows(sheet: Sheet, decimal: TextSigns['decimal'] = '.'): string[][] {
   const { r2, c2 } = sheet.usedBounds()
   const rows: string[][] = []
   const rowAt = (r: number): string[] => {
@@ -35,7 +36,9 @@ export function textRows(sheet: Sheet): string[][] {
   sheet.eachValue({ r1: 0, c1: 0, r2, c2 }, (value, r, c) => {
     const row = rowAt(r)
     fill(row, c)
-    row.push(fieldOf(value, sheet, r, c))
+    const field = fieldOf(value, sheet, r, c)
+    const hasDecimals = typeof value === 'number' && !isDateFormat(sheet.getStyle(r, c).numFmt)
+    row.push(decimal === ',' && hasDecimals ? withComma(field) : field)
     return undefined
   })
   if (r2 >= 0 && (r2 + 1) * (c2 + 1) <= MOST_FIELDS) {

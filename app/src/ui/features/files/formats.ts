@@ -2,7 +2,8 @@
 // writer; a row without one is not offered in any dialog, and says so when such a file comes all the same.
 import type { FileFilter, FileToWrite, OpenedFile } from '../../../../bridge.ts'
 import { toDelimited } from '../../../engine/files/text/delimited.ts'
-import { looksBinary, NO_TEXT, separatorOf, workbookOfText } from '../../../engine/files/text/read.ts'
+import { looksBinary, NO_TEXT, signsOfFile, workbookOfText } from '../../../engine/files/text/read.ts'
+import { COMMAS, TABS, type TextSigns } from '../../../engine/files/text/signs.ts'
 import { textRows } from '../../../engine/files/text/write.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
@@ -47,9 +48,10 @@ async function readText(app: App, { path, kind, text }: TextFile, box: OpeningBo
     return wb
   }
   if (looksBinary(text)) throw new Error(NO_TEXT)
-  const separator = kind === 'csv' ? ',' : separatorOf(text)
+  const signs = signsOfFile(text, kind === 'csv')
   const report = box ? (done: number) => box.progress({ sheet: 1, sheets: 1, done }) : undefined
-  const { wb, complete } = await workbookOfText(text, separator, withoutExtension(fileNameOf(path)), report)
+  const { wb, complete } = await workbookOfText(text, signs, withoutExtension(fileNameOf(path)), report)
+  notesOf(wb).textFile = { path, signs }
   if (!complete) Object.assign(notesOf(wb), { untitled: true, warnings: [TOO_LONG] })
   return wb
 }
@@ -141,11 +143,13 @@ interface WritableFormat {
   write?: Writer
 }
 
-/** Writes the active sheet as delimited text. */
+/** Writes the active sheet as delimited text; a file that was opened keeps its signs. */
 const textWriter =
-  (separator: string, bom: boolean): Writer =>
+  (usual: TextSigns, bom: boolean): Writer =>
   async ({ wb, sheet }, path) => {
-    const text = toDelimited(textRows(sheet), separator)
+    const { textFile } = notesOf(wb)
+    const { separator, decimal } = textFile?.path === path ? textFile.signs : usual
+    const text = toDelimited(textRows(sheet, decimal), separator)
     const type = extensionOf(path).toUpperCase()
     const oneSheet = `Only the active sheet ("${sheet.name}") was saved. ${type} files hold one sheet.`
     return { text, bom, notices: wb.sheets.length > 1 ? [{ text: oneSheet, ms: 5000 }] : [] }
@@ -164,8 +168,8 @@ export const WRITERS: WritableFormat[] = [
   { name: 'Quintabel Workbook', extensions: ['quinta'], write: writeNative },
   { name: 'Excel Workbook', extensions: ['xlsx'], write: packageWriter(false) },
   { name: 'Excel Macro-Enabled Workbook', extensions: ['xlsm'], write: packageWriter(true) },
-  { name: 'CSV UTF-8 (Comma delimited)', extensions: ['csv'], write: textWriter(',', true) },
-  { name: 'Text (Tab delimited)', extensions: ['txt'], write: textWriter('\t', false) },
+  { name: 'CSV UTF-8 (Comma delimited)', extensions: ['csv'], write: textWriter(COMMAS, true) },
+  { name: 'Text (Tab delimited)', extensions: ['txt'], write: textWriter(TABS, false) },
   { name: 'PDF', extensions: ['pdf'], write: writePdf },
   { name: 'Web Page', extensions: ['html', 'htm'], write: writeWebPage },
 ]

@@ -1,5 +1,6 @@
-// What a reader learns about a workbook besides its contents, kept beside it until its window has taken
-// it over. Nothing of it is ever saved with the workbook.
+// What a reader learns about a workbook besides its contents, kept beside it. Nothing of it is ever saved with
+// the workbook.
+import type { TextSigns } from '../../../engine/files/text/signs.ts'
 import type { Workbook } from '../../../engine/index.ts'
 
 export interface LoadNotes {
@@ -13,6 +14,8 @@ export interface LoadNotes {
   templateName?: string
   /** The file cannot take the workbook back whole: saving asks for another name. */
   untitled?: boolean
+  /** The text file that the workbook came from, and how it is written: saving over it keeps that. */
+  textFile?: { path: string; signs: TextSigns }
 }
 
 const notes = new WeakMap<Workbook, LoadNotes>()

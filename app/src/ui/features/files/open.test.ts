@@ -77,6 +77,24 @@ test('numbers that name something come back from a text file as they were', asyn
   assert.equal(written[0]?.text, '007,01234567,+4930123456,4006381333931000017,-5,0.5')
 })
 
+test('a file cut at semicolons keeps them, and the decimal comma between them', async () => {
+  const { app, disk, written, answers } = fakeHost()
+  disk.set('/a.csv', text('Item;Price;Version\nPen;1,500;2.10\nInk;-1.234,50;3.5\n"a;b";12,5%;7,25'))
+  await app.openPath('/a.csv')
+  const values = [1, 2, 3].map(r => [0, 1, 2].map(c => app.sheet.getValue(r, c)))
+  assert.deepEqual(values, [
+    ['Pen', 1.5, '2.10'],
+    ['Ink', -1234.5, '3.5'],
+    ['a;b', 0.125, 7.25],
+  ])
+  app.wb.setInput(app.sheet, 3, 2, '1/2/2024')
+  answers.push('Use That Format', 'Use That Format')
+  await app.save()
+  assert.equal(written[0]?.text, 'Item;Price;Version\r\nPen;1,5;2.10\r\nInk;-1.234,50;3.5\r\n"a;b";12,5%;1/2/2024')
+  await app.writeTo('/b.csv')
+  assert.match(String(written[1]?.text), /^Item,Price,Version\r\nPen,1.5,2.10/)
+})
+
 test('columns of a text file are wide enough for its dates and numbers, which are never cut', async () => {
   const { app, disk } = fakeHost()
   disk.set('/a.csv', text('1/2/2024,nine char,$1,123456789,10/12/24,12345678'))

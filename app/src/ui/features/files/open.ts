@@ -1,7 +1,7 @@
 // Opening: from a path, a start form or a file that the user picks to the workbook in the window. A file
 // that cannot be read leaves the window as it was.
 import type { OpenedFile } from '../../../../bridge.ts'
-import { looksBinary, NO_TEXT, separatorOf, typeText } from '../../../engine/files/text/read.ts'
+import { looksBinary, NO_TEXT, signsOfFile, typeText } from '../../../engine/files/text/read.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -219,7 +219,7 @@ const operations = {
 
   /** Types delimited text into a sheet, its first field into the given cell; returns the number of rows. */
   importDelimited(this: App, wb: Workbook, sheet: Sheet, text: string, separator: string, r = 0, c = 0): number {
-    return typeText(wb, sheet, text, separator, r, c).rows
+    return typeText(wb, sheet, text, { separator, decimal: '.' }, r, c).rows
   },
   /** Lets the user choose a text file and types it into the active sheet from the active cell on. */
   async importTextFile(this: App): Promise<void> {
@@ -234,10 +234,10 @@ const operations = {
       void this.dialogs.alert(NO_TEXT)
       return
     }
-    const separator = extensionOf(path) === 'csv' ? ',' : separatorOf(text)
+    const signs = signsOfFile(text, extensionOf(path) === 'csv')
     const typed = this.act('Import Text', { type: 'sheet', sheet: this.sheet }, () => {
       const { r, c } = this.sel.active
-      const typed = typeText(this.wb, this.sheet, text, separator, r, c)
+      const typed = typeText(this.wb, this.sheet, text, signs, r, c)
       fitTallRows(this, this.sheet)
       return typed
     })

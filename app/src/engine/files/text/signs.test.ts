@@ -1,0 +1,24 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { COMMAS, signsOf } from './signs.ts'
+
+test('the first lines tell where a text is cut, and numbers which sign their decimals have', () => {
+  const cases: [text: string, signs: string][] = [
+    ['a,b\n1,2', ',.'],
+    ['a;b\n1;2', ';,'],
+    ['a;b\n1,5;2,5', ';,'],
+    ['a;b\n1.5;2,500', ';.'],
+    ['a;b\n"1,234.56";2', ';.'],
+    ['a\tb\n1,5\t2', '\t.'],
+    ['a,b\n"x;y",2\n"u;v",3', ',.'],
+    ['name,tags\nAnn,x;y', ',.'],
+    ['"one;\nfield";b\n\n1;2\n', ';,'],
+    ['1;2,3', ',.'],
+    ['1;2', ';,'],
+    ['', ',.'],
+  ]
+  for (const [text, signs] of cases) {
+    const { separator, decimal } = signsOf(text, COMMAS)
+    assert.equal(separator + decimal, signs, text)
+  }
+})

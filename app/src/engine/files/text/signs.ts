@@ -1,0 +1,68 @@
+// The two signs that differ between delimited texts: where fields are cut, and what parts a number from its decimals.
+// Where the comma is the decimal sign, programs cut at semicolons.
+
+export interface TextSigns {
+  readonly separator: string
+  readonly decimal: '.' | ','
+}
+export const COMMAS: TextSigns = { separator: ',', decimal: '.' }
+export const TABS: TextSigns = { separator: '\t', decimal: '.' }
+
+/** Lines that are looked at to find the separator, and characters of very long ones. */
+const MOST_LINES = 20
+const MOST_CHARACTERS = 200_000
+
+/** How often some signs stand in the first lines of a text, quoted fields apart; blank lines are left out. */
+function countsIn(text: string, signs: string): number[][] {
+  const lines: number[][] = []
+  const end = Math.min(text.length, MOST_CHARACTERS)
+  const none = [...signs].map(() => 0)
+  let counts = [...none]
+  let start = 0
+  let isQuoted = false
+  for (let i = 0; i <= end && lines.length < MOST_LINES; i++) {
+    const sign = text[i]
+    if (sign === '"') isQuoted = !isQuoted
+    else if (i === end || (sign === '\n' && !isQuoted)) {
+      if (text.slice(start, i).trim() !== '') lines.push(counts)
+      counts = [...none]
+      start = i + 1
+    } else if (!isQuoted && signs.includes(sign!)) counts[signs.indexOf(sign!)]!++
+  }
+  return lines
+}
+
+const isGrouped = /(?:^|[;"\n])\s*[-+]?\d{1,3}(?:,\d{3})+\.\d/
+const hasComma = /(?:^|[;"\n])\s*[-+]?\d+,(?:\d{1,2}|\d{4,})\s*(?:[;"\r\n%]|$)/
+const hasPoint = /(?:^|[;"\n])\s*[-+]?\d+\.(?:\d{1,2}|\d{4,})\s*(?:[;"\r\n%]|$)/
+
+/** The decimal sign between semicolons: the comma, unless numbers such as 1,234.56 or 2.5 say otherwise. */
+const decimalOf = (text: string): '.' | ',' =>
+  isGrouped.test(text) || (!hasComma.test(text) && hasPoint.test(text)) ? '.' : ','
+
+/**
+ * The signs of a text: semicolons or tabs cut it when each of its first lines has as many of them, else what is
+ * usual for its kind of file does.
+ */
+export function signsOf(text: string, usual: TextSigns): TextSigns {
+  const lines = countsIn(text, ';\t,')
+  const [first] = lines
+  const cuts = (i: number): boolean => first![i]! > 0 && lines.every(counts => counts[i] === first![i])
+  // A single line with commas, too, may be cut at either.
+  if (!first || (lines.length === 1 && first[2]! > 0)) return usual
+  if (cuts(0)) return { separator: ';', decimal: decimalOf(text) }
+  return cuts(1) ? TABS : usual
+}
+
+const NUMBER = /^([-+]?)(\d{1,3}(?:\.\d{3})+|\d*)(?:,(\d*))?((?:[eE][-+]?\d+)?\s?%?)$/
+
+/** A number with a decimal comma as it is typed here, 1.234,5 as 1,234.5; null for any other text. */
+export function withPoint(field: string): string | null {
+  const m = NUMBER.exec(field)
+  if (!m || !/\d/.test(field)) return null
+  const [, sign = '', whole = '', decimals, rest = ''] = m
+  return sign + whole.replaceAll('.', ',') + (decimals === undefined ? '' : `.${decimals}`) + rest
+}
+
+/** A number that shows with a decimal point as it reads with a comma. */
+export const withComma = (shown: string): string => shown.replace(/[.,]/g, sign => (sign === '.' ? ',' : '.'))
