@@ -97,9 +97,9 @@ async function bundle(isForWork: boolean): Promise<Omit<Kept, 'state'>> {
     format: 'esm',
     target: 'chrome120',
     sourcemap: isForWork && 'inline',
+    // Names stay: they tell where something went wrong.
     minifyWhitespace: !isForWork,
     minifySyntax: !isForWork,
-    minifyIdentifiers: !isForWork && !process.env['NAMES'],
     loader: { '.woff': 'file', '.woff2': 'file', '.png': 'file', '.svg': 'file' },
     assetNames: 'assets/[name]-[hash]',
     logLevel: 'silent',

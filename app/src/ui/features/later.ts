@@ -16,6 +16,8 @@
 //   start, or before the workbook shows that needs it: a reader of files imports it while it reads.
 import { extendLater } from '../compose.ts'
 import { Dialogs } from '../widgets/dialogs.ts'
+import { Backstage } from './backstage/index.ts'
+import { Printer } from './printing/index.ts'
 
 export function installLater(): void {
   extendLater(
@@ -62,4 +64,8 @@ export function installLater(): void {
     ],
     async () => (await import('./dialogs.ts')).installDialogs(),
   )
+  extendLater(Printer, ['exportPdf', 'htmlForSheet', 'print'], async () =>
+    (await import('./printing/printing.ts')).installPrinting(),
+  )
+  extendLater(Backstage, ['open', 'recoverView'], async () => (await import('./backstage/view.ts')).installFileView())
 }

@@ -22,15 +22,13 @@ export interface SortKey {
 /** Compares two lines by their places in a list. */
 type Comparison = (a: number, b: number) => number
 
-const collator = new Intl.Collator(undefined, { sensitivity: 'base' })
-
 const isBlank = (value: CellValue): boolean => value === null || value === ''
 
 /** Blanks come last in both directions. */
 function byValue(values: readonly CellValue[], direction: number, caseSensitive: boolean): Comparison {
   const compareTexts = caseSensitive
     ? (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0)
-    : (a: string, b: string): number => collator.compare(a, b)
+    : new Intl.Collator(undefined, { sensitivity: 'base' }).compare
   const blanks = values.map(isBlank)
   return (i, j) => {
     if (blanks[i] || blanks[j]) return Number(blanks[i]) - Number(blanks[j])

@@ -3,6 +3,7 @@ import { icon } from '../../widgets/icons/index.ts'
 import { $$, el } from '../../widgets/index.ts'
 import type { RecentFile } from '../../window/options.ts'
 import { pageElement } from '../printing/preview.ts'
+import { pagesOf } from '../printing/printing.ts'
 import { buildTemplate, TEMPLATES, type TemplateEntry } from '../templates/index.ts'
 import type { Backstage } from './index.ts'
 import { action, section, timeText } from './parts.ts'
@@ -21,7 +22,7 @@ function picture(view: Backstage, id: string): HTMLElement {
     setTimeout(() => {
       if (!frame.isConnected) return
       const wb = buildTemplate(id)
-      const pages = wb && view.app.printer.pages(wb.sheets[wb.activeIndex] ?? wb.sheets[0]!)
+      const pages = wb && pagesOf(view.app.printer, wb.sheets[wb.activeIndex] ?? wb.sheets[0]!)
       if (!pages) return
       const page = pageElement(pages, 0)
       pictures.set(id, page)

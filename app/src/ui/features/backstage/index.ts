@@ -1,41 +1,7 @@
-// The File view: pages over the whole window from which people start, find, save, share and print workbooks.
+// The File view: pages over the whole window from which people start, find, save, share and print workbooks. What it
+// shows is in `view.ts`, which loads later.
 import type { App } from '../../app.ts'
-import { icon } from '../../widgets/icons/index.ts'
-import { $, $$, byId, closeMenus, el } from '../../widgets/index.ts'
-import { homePage, newPage, openPage } from './files.ts'
-import { infoPage } from './info.ts'
-import { accountPage, exportPage, feedbackPage, savePage, sharePage } from './others.ts'
-import { printPage } from './print-view.ts'
-import { recoverDialog } from './recover.ts'
-
-/** A line of the view's list: one of its pages, or a command. */
-interface Entry {
-  label: string
-  icon: string
-  /** Builds the page; what it returns stands below the title. */
-  page?: (view: Backstage) => HTMLElement
-  /** Id of a command. */
-  command?: string
-  does?: (app: App) => void
-  /** Stands at the foot of the list. */
-  isLow?: boolean
-}
-
-const ENTRIES: { readonly [id: string]: Entry } = {
-  home: { label: 'Home', icon: 'home', page: homePage },
-  new: { label: 'New', icon: 'newDoc', page: newPage },
-  open: { label: 'Open', icon: 'open', page: openPage },
-  info: { label: 'Info', icon: 'info', page: infoPage },
-  save: { label: 'Save', icon: 'save', command: 'fileSave' },
-  saveAs: { label: 'Save As', icon: 'saveAs', page: savePage },
-  print: { label: 'Print', icon: 'print', page: printPage },
-  share: { label: 'Share', icon: 'share', page: sharePage },
-  export: { label: 'Export', icon: 'export', page: exportPage },
-  close: { label: 'Close', icon: 'close', does: app => void app.requestClose() },
-  account: { label: 'Account', icon: 'account', page: accountPage, isLow: true },
-  feedback: { label: 'Feedback', icon: 'feedback', page: feedbackPage, isLow: true },
-  options: { label: 'Options', icon: 'options', command: 'options', isLow: true },
-}
+import { byId, closeMenus } from '../../widgets/index.ts'
 
 export class Backstage {
   readonly app: App
@@ -47,19 +13,6 @@ export class Backstage {
     this.app = app
   }
 
-  /** Opens a page of the File view; stays closed when an open cell edit is refused. */
-  open(page = 'home'): void {
-    const { app } = this
-    if (app.editor.active && !app.editor.commit()) return
-    closeMenus()
-    this.isOpen = true
-    this.page = ENTRIES[page]?.page ? page : 'home'
-    byId('backstage').hidden = false
-    this.refresh()
-    const first =
-      $<HTMLElement>('main [autofocus]', byId('backstage')) ?? $<HTMLElement>('[aria-current]', byId('backstage'))
-    first?.focus()
-  }
   /** Goes back to the grid. */
   close(): void {
     if (!this.isOpen) return
@@ -70,64 +23,5 @@ export class Backstage {
     view.replaceChildren()
     this.app.grid.canvas.focus()
     this.app.refreshUI()
-  }
-  /** Builds the page that shows again, after something on it has changed. */
-  refresh(): void {
-    if (!this.isOpen) return
-    const { page, label } = ENTRIES[this.page]!
-    const title = el('h1', null, label)
-    const content = el('main', { class: `backstagePage ${this.page}Page` }, title, page!(this))
-    const control = document.activeElement?.getAttribute('aria-label')
-    byId('backstage').replaceChildren(this.list(), content)
-    // Whoever changes something with the keyboard goes on at the same control.
-    const same = control ? $$<HTMLElement>(`[aria-label="${CSS.escape(control)}"]`, content) : []
-    if (same.length === 1) same[0]!.focus()
-  }
-
-  private list(): HTMLElement {
-    const back = el(
-      'button',
-      { type: 'button', class: 'backstageBack', title: 'Back to the workbook (Esc)', onClick: () => this.close() },
-      el('span', { html: icon('back') }),
-    )
-    const line = ([id, entry]: [string, Entry]): HTMLElement =>
-      el(
-        'button',
-        {
-          type: 'button',
-          'aria-current': id === this.page ? 'page' : null,
-          onClick: () => this.choose(id, entry),
-          onKeydown: (event: KeyboardEvent) => this.step(event),
-        },
-        el('span', { html: icon(entry.icon) }),
-        entry.label,
-      )
-    const entries = Object.entries(ENTRIES)
-    return el(
-      'nav',
-      { 'aria-label': 'File' },
-      back,
-      entries.filter(([, { isLow }]) => !isLow).map(line),
-      el('div', { class: 'gap' }),
-      entries.filter(([, { isLow }]) => isLow).map(line),
-    )
-  }
-  private choose(id: string, { command, does }: Entry): void {
-    if (command) this.app.ribbon.exec(command)
-    else if (does) does(this.app)
-    else this.open(id)
-  }
-  /** Arrow keys go through the list. */
-  private step(event: KeyboardEvent): void {
-    const by = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : 0
-    if (by === 0 || !(event.target instanceof HTMLElement)) return
-    event.preventDefault()
-    const all = [...byId('backstage').querySelectorAll<HTMLElement>('nav button')]
-    all[(all.indexOf(event.target) + by + all.length) % all.length]!.focus()
-  }
-
-  /** Lists the kept copies of unsaved work, to open or to delete them. */
-  async recoverView(): Promise<void> {
-    await recoverDialog(this.app)
   }
 }

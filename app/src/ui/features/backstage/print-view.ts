@@ -5,8 +5,8 @@ import { chk, num, sel } from '../../widgets/fields.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { MARGINS, PAPERS } from '../page/presets.ts'
-import { type PrintSettings, picturesReady } from '../printing/index.ts'
 import { pageElement } from '../printing/preview.ts'
+import { type PrintSettings, pagesOf, picturesReady } from '../printing/printing.ts'
 import type { Backstage } from './index.ts'
 import { action } from './parts.ts'
 
@@ -155,7 +155,7 @@ function preview(view: Backstage): { element: HTMLElement; step: (by: number) =>
     next.disabled = at === count - 1
     // A button that can't be pressed any more lets go of the keyboard.
     if ([back, next].some(button => button.disabled && button === document.activeElement)) number.focus()
-    const pages = printer.pages(sheet)
+    const pages = pagesOf(printer, sheet)
     if (pages) place.replaceChildren(pageElement(pages, at))
     place.scrollTop = 0
   }

@@ -1,107 +1,14 @@
-// Sheets on paper. One layout and one painter serve the preview, printers and PDF files.
-import type { PaperName, PrintRequest } from '../../../../bridge.ts'
-import { nowSerial } from '../../../engine/core/index.ts'
-import type { DrawingObject } from '../../../engine/drawing/records.ts'
-import { objectsOf } from '../../../engine/drawing/shape/order.ts'
+// Sheets on paper. What everything asks for, where the pages of a sheet begin and end, is here; painting them for the
+// preview, printers and PDF files loads when somebody prints.
 import { type PageFacts, printedParts, type ThreeTexts } from '../../../engine/pages/header-texts.ts'
 import { layOutPages, type PageLayout } from '../../../engine/pages/layout.ts'
-import { PAPERS } from '../../../engine/pages/paper.ts'
 import { printedArea } from '../../../engine/pages/printed-area.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { imageFor, loadImageSize } from '../../sheet/painting/pictures.ts'
-import { toast } from '../../widgets/index.ts'
-import { documentEnd, documentStart, ownFonts, pageMarkup, sharedMarkup } from './document.ts'
-import { PagePainter } from './page-painter.ts'
-import { PaperContext } from './paper-context.ts'
-import { webPage } from './web-page.ts'
-
-export type { PageLayout }
-
-/** What the Print view asks for. */
-export type PrintSettings = Pick<PrintRequest, 'copies' | 'duplex' | 'collate' | 'deviceName'>
-
-/** Called while a long document is made. */
-export type Progress = (done: number, pages: number) => void
-
-/** Pages of one document: whoever lays it out needs megabytes for each. */
-const PAGES_AT_ONCE = 150
-/** Milliseconds of work between two moments in which people can go on typing. */
-const STEP = 25
-
-/** Waits for other work of the window whenever a step has taken long enough; else there is nothing to wait for. */
-function pacer(): () => Promise<void> | undefined {
-  let since = performance.now()
-  return () => {
-    if (performance.now() - since < STEP) return undefined
-    return new Promise(resolve =>
-      setTimeout(() => {
-        since = performance.now()
-        resolve()
-      }, 0),
-    )
-  }
-}
-
-const picturesIn = (objects: readonly DrawingObject[]): string[] =>
-  objects.flatMap(o => (o.kind === 'pic' ? [o.src] : o.kind === 'group' ? picturesIn(o.children) : []))
-
-/** Resolves once all pictures of a sheet can be painted, or can never be. */
-export async function picturesReady(sheet: Sheet): Promise<void> {
-  await Promise.all(
-    picturesIn(objectsOf(sheet)).map(async source => {
-      if (imageFor(source) || !(await loadImageSize(source))) return
-      await new Promise<void>(resolve => {
-        if (imageFor(source, resolve)) resolve()
-      })
-    }),
-  )
-}
-
-const isPaper = (name: string): name is PaperName => PAPERS.has(name)
-
-/** The pages of a sheet, each painted when it is asked for. */
-export class PrintedPages {
-  readonly layout: PageLayout
-  private readonly printer: Printer
-  private readonly sheet: Sheet
-  private readonly context: PaperContext
-  private readonly painter: PagePainter
-  private readonly now = nowSerial()
-
-  constructor(printer: Printer, sheet: Sheet, layout: PageLayout, prefix: string) {
-    this.printer = printer
-    this.sheet = sheet
-    this.layout = layout
-    this.context = new PaperContext(prefix)
-    this.painter = new PagePainter(printer.app, sheet, layout, this.context)
-  }
-  get count(): number {
-    return this.layout.list.length
-  }
-  /** The markup of a page, with the pictures that no page before it has shown. */
-  page(i: number): string {
-    const { printer, sheet, layout, now } = this
-    const first = Math.trunc(Number(layout.setup.firstPage)) || 1
-    const facts = { page: first + i, pages: this.count, file: printer.app.fileName, sheet: sheet.name, now }
-    const texts = (which: 'header' | 'footer'): ThreeTexts => printer.headerTexts(which, layout.setup[which], facts)
-    const content = this.painter.paint(layout.list[i]!, texts('header'), texts('footer'))
-    return sharedMarkup(this.painter.takePictures()) + pageMarkup(layout, content)
-  }
-  /** The next page begins a document of its own. */
-  startDocument(): void {
-    this.painter.forgetPictures()
-  }
-  /** The styles of all texts painted so far. */
-  styles(): string {
-    return this.context.styleSheet()
-  }
-}
 
 export class Printer {
   readonly app: App
   private known: { sheet: Sheet; version: number; stamp: number; layout: PageLayout | null } | null = null
-  private lastPrefix = 0
 
   constructor(app: App) {
     this.app = app
@@ -130,85 +37,5 @@ export class Printer {
   /** The texts of a page's header or footer as they are printed. */
   headerTexts(_which: 'header' | 'footer', text: string, facts: PageFacts): ThreeTexts {
     return printedParts(text, facts)
-  }
-  /** The pages of a sheet for a preview; null when there is nothing to print. */
-  pages(sheet: Sheet): PrintedPages | null {
-    sheet.wb.finishResults()
-    const layout = this.pageBreaks(sheet)
-    return layout && new PrintedPages(this, sheet, layout, `p${++this.lastPrefix}-`)
-  }
-
-  /** A sheet as an HTML document: in pages, or with `page` false as one long table for browsers. */
-  async htmlForSheet(sheet: Sheet, { page = true }: { page?: boolean } = {}): Promise<string> {
-    if (page) return (await this.documents(sheet, Infinity))[0] ?? ''
-    await picturesReady(sheet)
-    return webPage(this.app, sheet, pacer())
-  }
-  /** The pages of a sheet as HTML documents with at most so many pages each; none when there is nothing to print. */
-  private async documents(sheet: Sheet, most: number, progress?: Progress): Promise<string[]> {
-    await picturesReady(sheet)
-    const pages = this.pages(sheet)
-    if (!pages) return []
-    // A page painted for nothing: the texts of cells may need a font that has not been shown yet.
-    this.pages(sheet)?.page(0)
-    const start = documentStart(this.app.fileName, pages.layout, await ownFonts())
-    const pause = pacer()
-    const documents: string[] = []
-    let parts = [start]
-    for (let i = 0; i < pages.count; i++) {
-      if (i > 0 && i % most === 0) {
-        documents.push(parts.join('') + documentEnd(pages.styles()))
-        parts = [start]
-        pages.startDocument()
-      }
-      parts.push(pages.page(i))
-      const paused = pause()
-      if (!paused) continue
-      progress?.(i + 1, pages.count)
-      await paused
-    }
-    progress?.(pages.count, pages.count)
-    return [...documents, parts.join('') + documentEnd(pages.styles())]
-  }
-
-  /** Writes the active sheet as a PDF file; tells the user when that fails. */
-  async exportPdf(path: string, progress?: Progress): Promise<boolean> {
-    const { app } = this
-    const failed = (reason: unknown): false => {
-      void app.dialogs.alert(
-        `Quintabel couldn't create the PDF.\n\n${reason instanceof Error ? reason.message : reason}`,
-      )
-      return false
-    }
-    const layout = this.pageBreaks(app.sheet)
-    if (!layout) return failed(this.whyNoPages(app.sheet))
-    const { landscape, paper } = layout.setup
-    const count = layout.list.length
-    if (count > PAGES_AT_ONCE) {
-      toast(
-        `This PDF has ${count.toLocaleString('en-US')} pages and takes a while to create. You can keep working.`,
-        7000,
-      )
-    }
-    try {
-      const html = await this.documents(app.sheet, PAGES_AT_ONCE, progress)
-      const answer = await app.api.printPdf({ html, path, landscape, pageSize: isPaper(paper) ? paper : 'Letter' })
-      return 'error' in answer ? failed(answer.error) : true
-    } catch (failure) {
-      return failed(failure)
-    }
-  }
-  /** Prints the active sheet. Resolves to null when the printer has it, else to the reason why not. */
-  async print(settings: PrintSettings, progress?: Progress): Promise<string | null> {
-    const { app } = this
-    const layout = this.pageBreaks(app.sheet)
-    if (!layout) return this.whyNoPages(app.sheet)
-    try {
-      const html = await this.documents(app.sheet, PAGES_AT_ONCE, progress)
-      const { ok, reason } = await app.api.print({ html, landscape: layout.setup.landscape, ...settings })
-      return ok ? null : (reason ?? 'The document could not be printed.')
-    } catch (failure) {
-      return failure instanceof Error ? failure.message : String(failure)
-    }
   }
 }

@@ -1,6 +1,6 @@
 // Pages on the screen, as they will come out of the printer.
 import { el } from '../../widgets/index.ts'
-import type { PrintedPages } from './index.ts'
+import type { PrintedPages } from './printing.ts'
 
 const LOOK = `:host{display:block;background:#fff;color:#000}
 svg.page{display:block;width:100%;height:auto}
