@@ -9,7 +9,7 @@ import { XlsError } from './errors.ts'
 import { checksumOf, type ExactColors, readExactColors } from './exact-colors.ts'
 import { type BookName, decodeFormula, type FormulaBook, type SupportingBook } from './formula.ts'
 import { Damage, type Fields, fieldsOf, type RecordWalk } from './records.ts'
-import { readFont, StyleTables } from './styles.ts'
+import { type Font, readFont, StyleTables } from './styles.ts'
 
 export interface SheetEntry {
   name: string
@@ -147,6 +147,26 @@ function sayLocked(): never {
   )
 }
 
+/** Reads what formulas and formats refer to by its number: a damaged one still takes up its place. */
+function readCounted<T>({ warnings }: Globals, read: () => T, instead: T): T {
+  let found = instead
+  readSafely(warnings, () => {
+    found = read()
+  })
+  return found
+}
+const NO_FONT: Font = { name: '', size: 0, look: {}, color: 0 }
+const NO_BOOK: SupportingBook = { kind: 'program', number: 0, target: '', sheets: [], names: [] }
+const NO_NAME: BookName = {
+  name: '',
+  scope: 0,
+  builtIn: null,
+  hidden: true,
+  isFunction: true,
+  tokens: new Uint8Array(),
+  extra: new Uint8Array(),
+}
+
 const BUILT_IN_STYLE = 0x8000
 
 function readNamedStyle(fields: Fields, { namedStyles }: Globals): void {
@@ -170,7 +190,7 @@ const RECORDS: ReadonlyMap<number, (fields: Fields, globals: Globals) => unknown
   [0x0022, (fields, globals) => (globals.date1904 = fields.u16() === 1)],
   [0x01ba, (fields, globals) => (globals.codeName = fields.text())],
   [0x0085, (fields, globals) => globals.sheets.push(readSheetEntry(fields))],
-  [0x0031, (fields, { tables }) => tables.addFont(readFont(fields))],
+  [0x0031, (fields, globals) => globals.tables.addFont(readCounted(globals, () => readFont(fields), NO_FONT))],
   [0x041e, (fields, { tables }) => tables.formats.set(fields.u16(), fields.text())],
   [0x00e0, (fields, { formats }) => formats.push(fields.take(fields.left))],
   [0x087c, (fields, globals) => (globals.formatsChecksum = fields.skip(16).u32())],
@@ -191,10 +211,16 @@ const RECORDS: ReadonlyMap<number, (fields: Fields, globals: Globals) => unknown
   [0x0092, (fields, { tables }) => tables.readPalette(fields)],
   [0x003d, (fields, globals) => (globals.active = fields.skip(10).u16())],
   [0x00fc, readStrings],
-  [0x01ae, (fields, { books }) => books.push(readBook(fields, books))],
+  [
+    0x01ae,
+    (fields, globals) => {
+      const { books } = globals
+      books.push(readCounted(globals, () => readBook(fields, books), { ...NO_BOOK, names: [] }))
+    },
+  ],
   [0x0023, (fields, { books }) => books.at(-1)?.names.push(fields.left > 7 ? fields.skip(6).text(1) : '')],
   [0x0017, readPlaces],
-  [0x0018, (fields, { names }) => names.push(readName(fields))],
+  [0x0018, (fields, globals) => globals.names.push(readCounted(globals, () => readName(fields), NO_NAME))],
   [0x00eb, (fields, { drawings }) => drawings.push(fields.take(fields.left))],
 ])
 

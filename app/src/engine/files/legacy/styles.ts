@@ -120,7 +120,7 @@ export class StyleTables {
       ...font?.look,
       ...alignment(fields.u8(), fields.u8(), fields.u8()),
     }
-    if (font && font.name !== this.defaultFont.name) style.font = font.name
+    if (font?.name && font.name !== this.defaultFont.name) style.font = font.name
     if (font && font.size !== DEFAULT_SIZE && font.size > 0) style.size = font.size
     const color = exact.text ?? (font && this.colorHex(font.color))
     if (color && color !== BLACK) style.color = color
