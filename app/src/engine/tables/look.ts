@@ -3,6 +3,7 @@
 import { accents, shadeHex, type Theme } from '../themes.ts'
 import type { BorderEdge, BorderSide, Borders, Rect, Style, Table } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { countShownRows } from '../workbook/shown.ts'
 import { dataR1, dataR2, tableAt } from './table.ts'
 
 /** How the header or total row looks: `b` is the line below a header, `t` the one above a total. */
@@ -214,8 +215,11 @@ export function styleSpec(name: string | null | undefined): TableStyleSpec | nul
 export type TableLook = Rect &
   Pick<Table, 'header' | 'totals' | 'style' | 'bandRows' | 'bandCols' | 'firstCol' | 'lastCol'>
 
-/** What a table's style gives a cell of the table; null when it gives nothing. */
-export function tableOverlay(table: TableLook, r: number, c: number): Style | null {
+/**
+ * What a table's style gives a cell of the table; null when it gives nothing. `above` is how many rows of data show
+ * above it: only those make stripes.
+ */
+export function tableOverlay(table: TableLook, r: number, c: number, above = r - dataR1(table)): Style | null {
   const spec = styleSpec(table.style)
   if (!spec) return null
   const { r1, c1, r2, c2 } = table
@@ -229,7 +233,7 @@ export function tableOverlay(table: TableLook, r: number, c: number): Style | nu
     Object.assign(overlay, fill && { fill }, color && { color }, bold && { bold })
     Object.assign(borders, b && { b }, t && { t })
   } else {
-    const isBanded = (table.bandRows && (r - first) % 2 === 0) || (table.bandCols && (c - c1) % 2 === 0)
+    const isBanded = (table.bandRows && above % 2 === 0) || (table.bandCols && (c - c1) % 2 === 0)
     const fill = (isBanded && spec.band) || spec.body
     if (fill) overlay.fill = fill
     if (spec.bodyColor) overlay.color = spec.bodyColor
@@ -265,6 +269,6 @@ export function withTableStyle(sheet: Sheet, r: number, c: number, own: Style): 
   const table = tableAt(sheet, r, c)
   if (!table) return own
   followTheme(sheet.wb.theme)
-  const overlay = tableOverlay(table, r, c)
+  const overlay = tableOverlay(table, r, c, countShownRows(sheet, dataR1(table), r))
   return overlay ? over(own, overlay) : own
 }

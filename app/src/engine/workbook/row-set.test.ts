@@ -31,5 +31,6 @@ test('runs of rows are the same set as the rows one by one', () => {
     let above = row
     while (rows.has(above)) above--
     assert.deepEqual([runs.has(row), runs.nextOutside(row), runs.previousOutside(row)], [rows.has(row), below, above])
+    assert.equal(runs.countBefore(row), [...rows].filter(one => one < row).length)
   }
 })

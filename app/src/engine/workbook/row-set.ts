@@ -7,6 +7,8 @@ export class RowSet implements Iterable<number> {
   /** First row of each run, and the row after its last. */
   private edges: number[] = []
   private count = 0
+  /** How many rows there are up to the end of each run; null before somebody asks. */
+  private sums: number[] | null = null
 
   constructor(rows: Iterable<number> = []) {
     for (const row of rows) this.add(row)
@@ -45,6 +47,7 @@ export class RowSet implements Iterable<number> {
     return this.count < before
   }
   clear(): void {
+    this.sums = null
     this.edges = []
     this.count = 0
   }
@@ -60,6 +63,18 @@ export class RowSet implements Iterable<number> {
     return at % 2 === 1 ? this.edges[at - 1]! - 1 : row
   }
 
+  /** How many of its rows lie above one. */
+  countBefore(row: number): number {
+    const { edges } = this
+    if (!this.sums) {
+      let sum = 0
+      this.sums = Array.from({ length: edges.length / 2 }, (_, i) => (sum += edges[2 * i + 1]! - edges[2 * i]!))
+    }
+    const at = lowerBound(edges, row)
+    const whole = this.sums[(at >> 1) - 1] ?? 0
+    return at % 2 === 1 ? whole + row - edges[at - 1]! : whole
+  }
+
   *keys(): Generator<number> {
     for (let i = 0; i < this.edges.length; i += 2) {
       const end = this.edges[i + 1]!
@@ -72,6 +87,7 @@ export class RowSet implements Iterable<number> {
 
   /** Has the rows from one up to another be in the set, or not. */
   private replace(start: number, end: number, isIn: boolean): void {
+    this.sums = null
     const { edges } = this
     const from = lowerBound(edges, start)
     const to = lowerBound(edges, end + 1)

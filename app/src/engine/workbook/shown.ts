@@ -26,3 +26,18 @@ export function previousShownCol(sheet: Sheet, c: number): number {
   while (c >= 0 && sheet.colWidth(c) === 0) c--
   return c
 }
+
+/** How many rows from one up to another are neither hidden nor filtered out. */
+export function countShownRows({ hiddenRows, filteredRows }: Sheet, from: number, to: number): number {
+  const filtered = (start: number, end: number): number =>
+    filteredRows.countBefore(end) - filteredRows.countBefore(start)
+  let shown = to - from - filtered(from, to)
+  if (hiddenRows.size === 0) return shown
+  const { runs } = hiddenRows
+  // People hide few rows by hand; a filter may have hidden some of them, too.
+  for (let i = 0; i < runs.length && runs[i]! < to; i += 2) {
+    const [start, end] = [Math.max(from, runs[i]!), Math.min(to, runs[i + 1]!)]
+    if (start < end) shown -= end - start - filtered(start, end)
+  }
+  return shown
+}

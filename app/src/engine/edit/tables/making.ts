@@ -1,10 +1,10 @@
 // Making tables of cells, and cells of tables.
-
 import { cellsIn } from '../../snapshot/cells.ts'
 import { withTableStyle } from '../../tables/look.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
+import { refilter } from '../filter/refilter.ts'
 import { areaOf, overlaps } from '../rects.ts'
 
 export const OVERLAPS = "A table can't overlap another table."
@@ -73,6 +73,9 @@ export function makeTable(sheet: Sheet, cells: Rect, hasHeaders: boolean, style:
 /** Turns a table into cells that look as they did in it. The caller filters the sheet again. */
 export function dissolveTable(sheet: Sheet, table: Table): void {
   const { wb } = sheet
+  // Its stripes count the rows that show, and soon they all do.
+  table.criteria = {}
+  refilter(sheet)
   for (let r = table.r1; r <= table.r2; r++) {
     for (let c = table.c1; c <= table.c2; c++) {
       const own = sheet.getStyle(r, c)

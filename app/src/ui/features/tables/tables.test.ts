@@ -175,6 +175,21 @@ test('names are refused when they are taken or no names, and cells keep the look
   assert.equal(app.sheet.getStyle(0, 0).fill, '#4472C4')
 })
 
+test('the stripes of a table count the rows that show', () => {
+  const app = appWithRows('Item', 'a', 'b', 'c', 'd', 'e', 'f')
+  tableOf(app, 'A1:A7')
+  const stripes = (): string =>
+    [1, 2, 3, 4, 5, 6]
+      .filter(r => !app.sheet.isRowHidden(r))
+      .map(r => (app.tableStyled(app.sheet, r, 0, {}).fill ? 'x' : '.'))
+      .join('')
+  assert.equal(stripes(), 'x.x.x.')
+  app.setFilterCriteria(0, { values: ['a', 'c', 'e', 'f'] })
+  assert.equal(stripes(), 'x.x.')
+  app.sheet.hiddenRows.add(2, 3)
+  assert.equal(stripes(), 'x.x')
+})
+
 test('references of tables are read without their sheet', () => {
   const cases: [string, string | null][] = [
     ['=Sheet2!$b$3:A1', '$A$1:$B$3'],
