@@ -68,8 +68,11 @@ export function currentRegion(sheet: Sheet, r: number, c: number, passes = Numbe
       if (area.r1 > 0 && rowFilled(filled, area.r1 - 1, left, right)) area.r1--
       if (area.r2 < MAX_ROWS - 1 && rowFilled(filled, area.r2 + 1, left, right)) area.r2++
     }
-    if (area.c1 > 0 && columnFilled(filled, area.c1 - 1, area.r1 - 1, area.r2 + 1)) area.c1--
-    if (area.c2 < MAX_COLS - 1 && columnFilled(filled, area.c2 + 1, area.r1 - 1, area.r2 + 1)) area.c2++
+    const touches = (col: number): boolean => columnFilled(filled, col, area.r1 - 1, area.r2 + 1)
+    // Without a limit to the end of the run at once: a list may have thousands of columns.
+    const step = passes === Number.POSITIVE_INFINITY ? MAX_COLS : 1
+    for (let i = 0; i < step && area.c1 > 0 && touches(area.c1 - 1); i++) area.c1--
+    for (let i = 0; i < step && area.c2 < MAX_COLS - 1 && touches(area.c2 + 1); i++) area.c2++
     grew = area.r1 < before.r1 || area.r2 > before.r2 || area.c1 < before.c1 || area.c2 > before.c2
   }
   const single = area.r1 === area.r2 && area.c1 === area.c2
