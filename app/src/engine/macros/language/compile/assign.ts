@@ -8,7 +8,7 @@ import { type Frame, UNSET, type Variable } from '../run/frame.ts'
 import { VInstance, writerOf } from '../run/instance.ts'
 import { assignInstance } from '../run/members.ts'
 import { Deferred, type MacroValue, VObject } from '../values.ts'
-import { type Body, literal, type Operand, read } from './body.ts'
+import { type Body, literal, local, type Operand, read, readAll } from './body.ts'
 import { argumentList } from './calls.ts'
 import { expr, fieldRef, isPlain, keep, list, objectIn, quickOffset, variableOperand } from './expressions.ts'
 import type { Meaning } from './names.ts'
@@ -234,19 +234,11 @@ function toIndexed(b: Body, base: Operand, nodes: readonly ExpressionNode[], val
     const array = read(base, f)
     const v = prepared(b, read(value, f), isSet)
     if (!(array instanceof VArray)) {
-      if (array instanceof VObject)
-        return setDefault(
-          b,
-          f,
-          array,
-          indexes.map(o => read(o, f)),
-          v,
-          next,
-        )
+      if (array instanceof VObject) return setDefault(b, f, array, readAll(indexes, f), v, next)
       throw fail.notArray()
     }
     const quick = first && indexes.length < 3 ? quickOffset(array, read(first, f), second && read(second, f)) : -1
-    const at = quick >= 0 ? quick : array.offset(indexes.map(o => read(o, f)))
+    const at = quick >= 0 ? quick : array.offset(readAll(indexes, f))
     array.store(at, v, b.m)
     return next
   })
@@ -278,7 +270,8 @@ export function redim(b: Body, { items, preserve }: Statement<'redim'>): void {
 
 function nameToRedim(b: Body, target: Expression<'name'>): Operand {
   const meaning = b.names.meaning(target.low)
-  if (meaning.is === 'local' || meaning.is === 'field') return variableOperand(b, meaning, target.low)
+  if (meaning.is === 'local') return local(meaning.local.index)
+  if (meaning.is === 'field') return variableOperand(b, meaning, target.low)
   throw new VbaError(0, `Variable not defined: ${target.low}`)
 }
 

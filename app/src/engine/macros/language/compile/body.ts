@@ -74,6 +74,8 @@ export const kept = (at: number): Operand => new Operand(-1, null, f => f.t[at]!
 /** Reads an operand; variables and literals without a call. */
 export const read = (o: Operand, f: Frame): MacroValue => (o.k >= 0 ? f.s[o.k]!.v : o.k === LITERAL ? o.lit : o.run(f))
 
+export const readAll = (list: readonly Operand[], f: Frame): MacroValue[] => list.map(o => read(o, f))
+
 /** A place in the steps that may not be known yet. */
 export interface Target {
   pc: number

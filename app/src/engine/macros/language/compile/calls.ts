@@ -9,7 +9,7 @@ import { VInstance } from '../run/instance.ts'
 import { callInstance, make } from '../run/members.ts'
 import type { ModuleCode, ProcedureEntry } from '../run/module.ts'
 import { Deferred, EMPTY, type MacroValue, MISSING } from '../values.ts'
-import { type Body, computed, kept, literal, type Operand, read, variable } from './body.ts'
+import { type Body, computed, kept, literal, type Operand, read, readAll, variable } from './body.ts'
 import { expr, indexInto, isPlain, keep, list, objectIn, refuse } from './expressions.ts'
 import type { Meaning } from './names.ts'
 
@@ -43,17 +43,7 @@ export function callBuiltin(b: Body, fn: BuiltinFunction, nodes: readonly Expres
   if (fn.waits) {
     const at = b.temp()
     const next = b.here + 1
-    b.emit(f =>
-      m.settle(
-        f,
-        run(
-          args.map(a => read(a, f)),
-          m,
-        ),
-        at,
-        next,
-      ),
-    )
+    b.emit(f => m.settle(f, run(readAll(args, f), m), at, next))
     return kept(at)
   }
   const value = (given: MacroValue[]): MacroValue => {
@@ -65,7 +55,7 @@ export function callBuiltin(b: Body, fn: BuiltinFunction, nodes: readonly Expres
   if (!second) return computed(f => value([read(first, f)]))
   if (!third) return computed(f => value([read(first, f), read(second, f)]))
   if (args.length === 3) return computed(f => value([read(first, f), read(second, f), read(third, f)]))
-  return computed(f => value(args.map(a => read(a, f))))
+  return computed(f => value(readAll(args, f)))
 }
 
 /** Puts arguments that are given by name into the places of their parameters. */
@@ -126,14 +116,7 @@ function callProcedure(
   // Behind a function without parameters, brackets index into its result.
   if (node.params.length === 0 && nodes.length > 0 && node.kind !== 'sub') {
     const [result, ...indexes] = [callProcedure(b, entry, [], false), ...list(b, nodes)]
-    return computed(f =>
-      indexInto(
-        read(result!, f),
-        indexes.map(o => read(o, f)),
-        b,
-        fail.notArray,
-      ),
-    )
+    return computed(f => indexInto(read(result!, f), readAll(indexes, f), b, fail.notArray))
   }
   const args = argumentList(b, nodes)
   const at = isStatement ? -1 : b.temp()
@@ -234,14 +217,7 @@ function callMeaning(
   const base = variable(() => home.state.fields[field.index]!)
   if (nodes.length === 0) return base
   const indexes = list(b, nodes)
-  return computed(f =>
-    indexInto(
-      read(base, f),
-      indexes.map(o => read(o, f)),
-      b,
-      fail.notArray,
-    ),
-  )
+  return computed(f => indexInto(read(base, f), readAll(indexes, f), b, fail.notArray))
 }
 
 // ---- names of the object model ----

@@ -5,11 +5,11 @@ import { scalar } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
 import { negate, not } from '../operators.ts'
 import type { Expression, ExpressionNode } from '../parse/tree.ts'
-import { ElementRef, type Frame, UNSET, type Variable } from '../run/frame.ts'
+import { ElementRef, type Frame, Slot, UNSET, type Variable } from '../run/frame.ts'
 import { make } from '../run/members.ts'
 import { EMPTY, type MacroArgs, type MacroValue, MISSING, VDate, VObject } from '../values.ts'
 import { binary } from './arithmetic.ts'
-import { type Body, computed, kept, literal, local, Operand, operated, read, variable } from './body.ts'
+import { type Body, computed, kept, literal, local, Operand, operated, read, readAll, variable } from './body.ts'
 import { callBuiltin, callMember, callName, makeObject, readGlobal } from './calls.ts'
 import type { LocalName, Meaning } from './names.ts'
 
@@ -198,22 +198,26 @@ export function fieldRef(b: Body, { field, home }: Extract<Meaning, { is: 'field
 
 function localOperand(b: Body, { index, loose }: LocalName, low: string): Operand {
   if (!loose) return local(index)
+  /** Before anything was stored in it, the name may be one of the object model. */
+  const outside = (): MacroValue | undefined => {
+    const found = b.m.host.global?.(low, b.m)
+    return typeof found === 'function' ? undefined : found
+  }
   const ref = (f: Frame): Variable => {
     const slot = f.s[index]!
-    if (slot.v === UNSET) slot.v = EMPTY
+    if (slot.v !== UNSET) return slot
+    const found = outside()
+    if (found !== undefined) return new Slot(found, undefined)
+    slot.v = EMPTY
     return slot
   }
   const run = (f: Frame): MacroValue => {
     const { v } = f.s[index]!
-    return v === UNSET ? unsetValue(b, low) : v
+    if (v !== UNSET) return v
+    const found = outside()
+    return found === undefined ? EMPTY : found
   }
   return new Operand(-1, null, run, false, ref)
-}
-
-/** What an undeclared name is before anything was stored in it. */
-function unsetValue(b: Body, low: string): MacroValue {
-  const found = b.m.host.global?.(low, b.m)
-  return found === undefined || typeof found === 'function' ? EMPTY : found
 }
 
 // ---- elements and calls ----
@@ -259,16 +263,15 @@ export function quickOffset(array: VArray, i: MacroValue, j: MacroValue | undefi
 
 function element(b: Body, base: Operand, indexes: readonly Operand[], wrong: () => VbaError): Operand {
   const [first, second] = indexes
-  const named = indexes.length > 2 || !first
-  const all = (f: Frame): MacroValue[] => indexes.map(o => read(o, f))
+  const all = (f: Frame): MacroValue[] => readAll(indexes, f)
   const ref = (f: Frame): Variable => {
     const v = read(base, f)
     if (v instanceof VArray) return new ElementRef(v, v.offset(all(f)))
-    return { v: indexInto(v, all(f), b, wrong), type: undefined }
+    return new Slot(indexInto(v, all(f), b, wrong), undefined)
   }
   const run = (f: Frame): MacroValue => {
     const v = read(base, f)
-    if (named) return indexInto(v, all(f), b, wrong)
+    if (!first || indexes.length > 2) return indexInto(v, all(f), b, wrong)
     const i = read(first, f)
     const j = second && read(second, f)
     if (v instanceof VArray) {

@@ -5,7 +5,7 @@ import type { ExpressionNode, StatementNode } from '../parse/tree.ts'
 import type { Frame } from '../run/frame.ts'
 import type { MacroValue } from '../values.ts'
 import { assign } from './assign.ts'
-import { type Body, kept, type Operand, read } from './body.ts'
+import { type Body, kept, type Operand, read, readAll } from './body.ts'
 import { expr, keep, list } from './expressions.ts'
 import { printed } from './print.ts'
 
@@ -66,12 +66,7 @@ export function fileStatement(b: Body, s: StatementNode): void {
     }
     case 'fwrite': {
       const [n, ...values] = list(b, [s.n, ...s.items])
-      act(b, f =>
-        files.writeList(
-          read(n!, f),
-          values.map(v => read(v, f)),
-        ),
-      )
+      act(b, f => files.writeList(read(n!, f), readAll(values, f)))
       return
     }
     case 'flineinput': {

@@ -7,7 +7,7 @@ import type { LoopTest, Statement, StatementNode } from '../parse/tree.ts'
 import type { Frame, Variable } from '../run/frame.ts'
 import { type MacroValue, VObject } from '../values.ts'
 import { type Body, read, type Target } from './body.ts'
-import { expr, list, variableOperand } from './expressions.ts'
+import { expr, fieldRef, list } from './expressions.ts'
 import { again, rangeOf, unless } from './quick.ts'
 import { block } from './statements.ts'
 
@@ -33,9 +33,9 @@ function counter(b: Body, { v }: Statement<'for' | 'foreach'>): { k: number; ref
   if (v.type !== 'name') throw fail.mismatch()
   const meaning = b.names.meaning(v.low)
   if (meaning.is !== 'local' && meaning.is !== 'field') throw new VbaError(0, `Variable not defined: ${v.name}`)
-  const { ref } = variableOperand(b, meaning, v.low)
-  if (!ref) throw fail.mismatch()
-  return { k: meaning.is === 'local' ? meaning.local.index : -1, ref }
+  if (meaning.is === 'field') return { k: -1, ref: fieldRef(b, meaning) }
+  const { index } = meaning.local
+  return { k: index, ref: f => f.s[index]! }
 }
 
 export function forLoop(b: Body, s: Statement<'for'>): void {

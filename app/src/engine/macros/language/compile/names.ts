@@ -18,8 +18,6 @@ export interface LocalName {
   readonly makes: string | undefined
   /** Never declared: until something is stored, the name may be one of the object model. */
   readonly loose: boolean
-  /** A parameter may stand for a variable of another type. */
-  readonly isParameter: boolean
 }
 
 export type Meaning =
@@ -82,7 +80,6 @@ export class Names {
       isArray: p.isArr || paramArray,
       makes: undefined,
       loose: false,
-      isParameter: true,
     })
     this.params.push({ name, low, byVal, optional, paramArray, type, missing })
   }
@@ -114,7 +111,7 @@ export class Names {
     const index = this.params.length + this.locals.length
     const loose = initial === UNSET
     this.locals.push({ low, initial, type: isArray ? undefined : converting(type), keeps })
-    this.#own.set(low, { index, type, isArray, makes: isNew ? type : undefined, loose, isParameter: false })
+    this.#own.set(low, { index, type, isArray, makes: isNew ? type : undefined, loose })
     return index
   }
 
@@ -130,6 +127,11 @@ export class Names {
       if (s.type === 'let' || s.type === 'set' || s.type === 'flineinput' || s.type === 'fget') add(s.target)
       else if (s.type === 'for' || s.type === 'foreach') add(s.v)
       else if (s.type === 'finput') s.targets.forEach(add)
+      // A procedure may store into what it is given.
+      for (const call of callsIn(s)) {
+        const callee = call.fn.type === 'name' ? this.meaning(call.fn.low) : null
+        if (!callee || callee.is === 'procedure') call.args.forEach(add)
+      }
     })
   }
 
@@ -138,6 +140,18 @@ export class Names {
     if (own) return 'value' in own ? { is: 'value', value: own.value } : { is: 'local', local: own }
     return this.#m.meaning(low, this.#code)
   }
+}
+
+interface Call {
+  readonly fn: ExpressionNode
+  readonly args: readonly ExpressionNode[]
+}
+
+/** The call that a statement is, or whose result it assigns. */
+function callsIn(s: StatementNode): Call[] {
+  if (s.type === 'call' && s.args) return [{ fn: s.expr, args: s.args }]
+  const e = s.type === 'call' ? s.expr : s.type === 'let' || s.type === 'set' ? s.value : null
+  return e?.type === 'call' ? [e] : []
 }
 
 /** Visits every statement of a list, those inside others included. */

@@ -1,3 +1,4 @@
+// Statements become steps. Each has a place for errors: where it stands, and where On Error Resume Next goes on.
 import { EndSignal, VbaError } from '../errors.ts'
 import type { Statement, StatementNode } from '../parse/tree.ts'
 import { pauseStep } from '../run/debug.ts'

@@ -3,7 +3,7 @@ import { VArray } from '../array.ts'
 import { coerceTo } from '../convert.ts'
 import { VbaError } from '../errors.ts'
 import type { ArgumentItem, Runtime } from '../host.ts'
-import { EMPTY, type MacroArgs, type MacroValue, MISSING } from '../values.ts'
+import { type MacroArgs, type MacroValue, MISSING } from '../values.ts'
 import { type Frame, OutsideRef, type Parameter, type Procedure, Slot, type Variable } from './frame.ts'
 import { type ModuleState, newSlot } from './module.ts'
 
@@ -85,6 +85,3 @@ function keptVariable(mod: ModuleState, proc: Procedure, i: number): Variable {
   const { initial, type } = proc.locals[i]!
   return (kept[i] ??= newSlot(initial, type))
 }
-
-/** What a caller sees of a result that may be nothing. */
-export const orEmpty = (v: MacroValue | undefined): MacroValue => (v === undefined ? EMPTY : v)

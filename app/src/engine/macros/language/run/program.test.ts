@@ -37,11 +37,12 @@ test('arguments', () => {
       a(2) = 4: Double a(2): First a: Debug.Print a(1); a(2)
       Debug.Print Count(1); Count(1, 2, 3)
       Debug.Print Opt(1); Opt(1, d:=2, c:=3); Opt(1, , , 4)
-      Double undeclared
+      fresh = 0: Fill fresh, other: Debug.Print fresh; other
       v = Array(1, 2): Change v: Debug.Print v(0)
     End Sub
+    Sub Fill(a, b): a = 1: b = 2: End Sub
     Sub Change(ByVal x): x(0) = 9: End Sub`
-  assert.deepEqual(printedBy(code), [' 6 ', ' 7  8 ', '-1/11/1', '10True51' + '0False210True4', ' 1 '])
+  assert.deepEqual(printedBy(code), [' 6 ', ' 7  8 ', '-1/11/1', '10True51' + '0False210True4', ' 1  2 ', ' 1 '])
   assert.throws(() => call('Sub Main(): F: End Sub\nSub F(x): End Sub', 'Main'), /Argument not optional \(x in F\)/)
 })
 
