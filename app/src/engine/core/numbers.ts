@@ -23,7 +23,7 @@ export function numToText(n: number): string {
 
 /** The number a text in plain decimal notation stands for, or null: no separators, currency or dates. */
 export function decimalNumber(s: string): number | null {
-  if (!/^[+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?$/.test(s)) return null
+  if (!/^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:[eE][+-]?\d+)?$/.test(s)) return null
   const n = Number(s)
   return Number.isFinite(n) ? n : null
 }

@@ -12,12 +12,12 @@ export interface ProjectProperties {
   lines: Map<string, string[]>
 }
 
-const KINDS: Readonly<Record<string, MacroModule['kind']>> = {
-  document: 'document',
-  module: 'std',
-  class: 'class',
-  baseclass: 'form',
-}
+const KINDS: ReadonlyMap<string, MacroModule['kind']> = new Map([
+  ['document', 'document'],
+  ['module', 'std'],
+  ['class', 'class'],
+  ['baseclass', 'form'],
+])
 
 const unquoted = (text: string): string => text.replaceAll('"', '')
 
@@ -29,7 +29,7 @@ export function parseProjectText(text: string): ProjectProperties {
     if (key === undefined || value === undefined) continue
     const low = key.toLowerCase()
     found.lines.set(low, [...(found.lines.get(low) ?? []), line])
-    const kind = KINDS[low]
+    const kind = KINDS.get(low)
     if (kind) found.kinds.set(value.replace(/\/&H[0-9a-f]+$/i, '').toLowerCase(), kind)
     else if (low === 'id') found.id = unquoted(value)
   }

@@ -36,7 +36,7 @@ export function splitSource(text: string): Pick<MacroModule, 'code' | 'header' |
     return false
   })
   return {
-    code: code.join('\n').replace(/\n+$/, ''),
+    code: code.slice(0, code.findLastIndex(line => line !== '') + 1).join('\n'),
     header: lines.slice(0, at),
     procAttrs: Object.fromEntries(procAttrs),
   }

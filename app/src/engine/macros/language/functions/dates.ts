@@ -158,23 +158,27 @@ function addMonths(serial: number, months: number): number {
   const last = serialToDate(dateToSerial(y, m + months + 1, 0)).d
   return dateToSerial(y, m + months, Math.min(d, last)) + serial - day
 }
-const MONTHS_IN: Readonly<Record<string, number>> = { yyyy: 12, q: 3, m: 1 }
-const DAYS_IN: Readonly<Record<string, number>> = {
-  y: 1,
-  d: 1,
-  w: 1,
-  ww: 7,
-  h: 1 / 24,
-  n: 1 / 1440,
-  s: 1 / SECONDS_A_DAY,
-}
+const MONTHS_IN: ReadonlyMap<string, number> = new Map([
+  ['yyyy', 12],
+  ['q', 3],
+  ['m', 1],
+])
+const DAYS_IN: ReadonlyMap<string, number> = new Map([
+  ['y', 1],
+  ['d', 1],
+  ['w', 1],
+  ['ww', 7],
+  ['h', 1 / 24],
+  ['n', 1 / 1440],
+  ['s', 1 / SECONDS_A_DAY],
+])
 
 def('dateadd', 'interval number date', ([interval, number, d]: Arguments, rt) => {
   const unit = toStr(interval, rt).toLowerCase()
   const n = toInt(number, rt)
   const serial = serialOf(d, rt)
-  const months = MONTHS_IN[unit]
-  const days = DAYS_IN[unit]
+  const months = MONTHS_IN.get(unit)
+  const days = DAYS_IN.get(unit)
   if (months !== undefined) return new VDate(addMonths(serial, n * months))
   if (days === undefined) throw fail.badCall()
   return new VDate(serial + n * days)

@@ -8,27 +8,27 @@ import { datePart } from './dates.ts'
 import { def } from './registry.ts'
 import { intOr } from './text.ts'
 
-const NAMED: Readonly<Record<string, string>> = {
-  currency: '$#,##0.00',
-  fixed: '0.00',
-  standard: '#,##0.00',
-  percent: '0.00%',
-  scientific: '0.00E+00',
-  'long date': 'dddd, mmmm d, yyyy',
-  'medium date': 'd-mmm-yy',
-  'short date': 'm/d/yyyy',
-  'long time': 'h:mm:ss AM/PM',
-  'medium time': 'h:mm AM/PM',
-  'short time': 'hh:mm',
-}
-const PAIRS: Readonly<Record<string, readonly [string, string]>> = {
-  'yes/no': ['Yes', 'No'],
-  'true/false': ['True', 'False'],
-  'on/off': ['On', 'Off'],
-}
+const NAMED: ReadonlyMap<string, string> = new Map([
+  ['currency', '$#,##0.00'],
+  ['fixed', '0.00'],
+  ['standard', '#,##0.00'],
+  ['percent', '0.00%'],
+  ['scientific', '0.00E+00'],
+  ['long date', 'dddd, mmmm d, yyyy'],
+  ['medium date', 'd-mmm-yy'],
+  ['short date', 'm/d/yyyy'],
+  ['long time', 'h:mm:ss AM/PM'],
+  ['medium time', 'h:mm AM/PM'],
+  ['short time', 'hh:mm'],
+])
+const PAIRS: ReadonlyMap<string, readonly [string, string]> = new Map([
+  ['yes/no', ['Yes', 'No']],
+  ['true/false', ['True', 'False']],
+  ['on/off', ['On', 'Off']],
+])
 
 /** Pieces of a code: quoted text, escapes, brackets, the marks of morning and afternoon, runs of one letter, the rest. */
-const PIECES = /"[^"]*"?|\\.?|\[[^\]]*\]|AM\/PM|A\/P|([a-z])\1*|./gis
+const PIECES = /"[^"]*"?|\\.?|\[[^\]]*\]?|AM\/PM|A\/P|([a-z])\1*|./gis
 const DATE_LETTERS = /^[ymdhnswqt]/i
 const PLACEHOLDERS = /^[0#?@]$/
 
@@ -52,11 +52,11 @@ function dateLetter(piece: string, serial: number, { first, rule }: Week): strin
     case 'c':
       return `"${fmtDate(serial)}"`
     case 'ddddd':
-      return NAMED['short date']!
+      return NAMED.get('short date')!
     case 'dddddd':
-      return NAMED['long date']!
+      return NAMED.get('long date')!
     case 'ttttt':
-      return NAMED['long time']!
+      return NAMED.get('long time')!
     default:
       return null
   }
@@ -65,8 +65,8 @@ function dateLetter(piece: string, serial: number, { first, rule }: Week): strin
 /** A code as cells understand it, for the value that it is to show. */
 function cellCode(code: string, serial: number, week: Week): string {
   const pieces = code.match(PIECES) ?? []
-  const isDate = pieces.some(p => DATE_LETTERS.test(p)) && !pieces.some(p => PLACEHOLDERS.test(p))
-  return pieces.map(p => (p === '_' ? '\\_' : ((isDate || p === 'c') && dateLetter(p, serial, week)) || p)).join('')
+  const isDate = code === 'c' || (pieces.some(p => DATE_LETTERS.test(p)) && !pieces.some(p => PLACEHOLDERS.test(p)))
+  return pieces.map(p => (p === '_' ? '\\_' : (isDate && dateLetter(p, serial, week)) || p)).join('')
 }
 
 /** The text of a value under a format; an empty one is the general form. */
@@ -78,7 +78,7 @@ export function vbaFormat(
 ): string {
   if (value === EMPTY || value === NULLV) return ''
   const name = format.toLowerCase()
-  const pair = PAIRS[name]
+  const pair = PAIRS.get(name)
   if (pair) return pair[toNumber(value, rt) !== 0 ? 0 : 1]
   if (name === '' || name === 'general date') return value instanceof VDate ? fmtDate(value.v) : toStr(value, rt)
   let v = value
@@ -89,7 +89,7 @@ export function vbaFormat(
   }
   const number = toNumber(v, rt)
   if (name === 'general number') return numStr(number)
-  return formatValue(number, NAMED[name] ?? cellCode(format, number, week)).text
+  return formatValue(number, NAMED.get(name) ?? cellCode(format, number, week)).text
 }
 
 def('format format$', 'expression format firstdayofweek firstweekofyear', ([v, format, first, rule], rt) => {

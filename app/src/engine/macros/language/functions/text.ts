@@ -81,9 +81,16 @@ def('replace', 'expression find replace start count compare', ([s, find, by, sta
   return parts.join('') + text.slice(at)
 })
 
-def('trim', 'string', ([s], rt) => toStr(s, rt).replace(/^ +/, '').replace(/ +$/, ''))
-def('ltrim', 'string', ([s], rt) => toStr(s, rt).replace(/^ +/, ''))
-def('rtrim', 'string', ([s], rt) => toStr(s, rt).replace(/ +$/, ''))
+/** Without the blanks at the end; a pattern would try each blank of the text anew. */
+function withoutEnd(text: string): string {
+  let end = text.length
+  while (text.charCodeAt(end - 1) === 32) end--
+  return text.slice(0, end)
+}
+const withoutStart = (text: string): string => text.replace(/^ +/, '')
+def('trim', 'string', ([s], rt) => withoutStart(withoutEnd(toStr(s, rt))))
+def('ltrim', 'string', ([s], rt) => withoutStart(toStr(s, rt)))
+def('rtrim', 'string', ([s], rt) => withoutEnd(toStr(s, rt)))
 def('ucase', 'string', ([s], rt) => toStr(s, rt).toUpperCase())
 def('lcase', 'string', ([s], rt) => toStr(s, rt).toLowerCase())
 def('strconv', 'string conversion localeid', ([s, mode], rt) => {

@@ -1,5 +1,6 @@
 // The files that a macro has open, by number. Nothing here touches the disk: every step goes to the host. Text is
 // written in pieces, files of bytes as a whole when they are closed.
+import { decimalNumber } from '../../../core/index.ts'
 import { VArray } from '../array.ts'
 import { fmtDate, toInt, toStr } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
@@ -200,5 +201,5 @@ export class FileTable {
 /** What a field without quotes stands for. */
 function typed(field: string): MacroValue {
   if (/^#(?:true|false)#$/i.test(field)) return /true/i.test(field)
-  return /^[+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?$/.test(field) ? Number(field) : field
+  return decimalNumber(field) ?? field
 }

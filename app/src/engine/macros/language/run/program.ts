@@ -53,7 +53,7 @@ export class VbaProgram extends Machine implements Runtime {
   dbg: DebugRecord | null = null
   /** Names that unreadable modules declare. */
   readonly #broken = new Map<string, VbaSyntax>()
-  readonly #meanings = new Map<ModuleCode, Map<string, Meaning>>()
+  readonly #meanings = new WeakMap<ModuleCode, Map<string, Meaning>>()
   #isReady = false
 
   constructor(sources: readonly ModuleSource[], host: Host) {
