@@ -5,6 +5,7 @@ import { defaultTheme, type Theme } from '../themes.ts'
 import type { Moved } from './book-moves.ts'
 import * as follow from './book-moves.ts'
 import { keptBook } from './kept.ts'
+import { isKeptCache } from './kept-pivots.ts'
 import { vbaFromData, vbaToData } from './macro-project.ts'
 import { copyOf, isRecord, listOf } from './plain-data.ts'
 import type { ForeignRecord, WorkbookProps } from './records.ts'
@@ -77,6 +78,11 @@ export const BOOK_FIELDS = {
     'nothing',
   ),
   kept: row(keptBook, ifSet, 'nothing'),
+  pivotCaches: row(
+    saved => listOf(saved, isKeptCache),
+    caches => (caches.length > 0 ? copyOf([...caches]) : undefined),
+    'nothing',
+  ),
   sensitivity: row(
     recordIf(({ name }) => typeof name === 'string'),
     ifSet,

@@ -1,13 +1,14 @@
 // How each thing that a sheet keeps follows when rows or columns come or go, on its own sheet or on one
 // that it refers to: merged areas, notes, rules, charts and the like. Cells and their formulas are moved
 // by the caller.
-import { KC, KEY, KR } from '../core/index.ts'
+import { areaOf, KC, KEY, KR } from '../core/index.ts'
 import type { Pivot } from '../data/pivot/records.ts'
 import type { Chart } from '../drawing/records.ts'
 import { shiftAst } from '../parser/index.ts'
 import { mapConditionFormulas, mapValidationFormulas, rewriteBareFormula } from '../rules/rule-formulas.ts'
 import type { AutoFilter, Node, Rect, SheetRef } from '../types.ts'
 import { chartReferences } from './chart-references.ts'
+import type { KeptPivot } from './kept-pivots.ts'
 import { isCol, isRecord, isRect, isRow } from './plain-data.ts'
 import type {
   AllowRange,
@@ -175,6 +176,11 @@ export function sparklines(list: SparklineRecord[], shift: Shift, own: Sheet): S
   })
 }
 
+/** Has what a pivot table reads follow; a table that it reads follows by itself. */
+function pivotSource({ src }: Pick<Pivot, 'src'>, shift: Shift): void {
+  if (src.table === undefined && src.s === shift.sheet.uid && isRect(src)) Object.assign(src, shift.rect(src))
+}
+
 /**
  * Pivot tables, without those whose cells are all gone: laid out again, they would cover what moved there. The charts
  * that show them go with them.
@@ -182,8 +188,8 @@ export function sparklines(list: SparklineRecord[], shift: Shift, own: Sheet): S
 export function pivots(list: Pivot[], shift: Shift, own: Sheet): Pivot[] {
   if (own === shift.sheet) anchors(list, shift)
   return list.filter(pivot => {
-    const { id, out, src } = pivot
-    if (src.table === undefined && src.s === shift.sheet.uid && isRect(src)) Object.assign(src, shift.rect(src))
+    const { id, out } = pivot
+    pivotSource(pivot, shift)
     if (!out || own !== shift.sheet) return true
     pivot.out = shift.rect(out)
     if (pivot.out) return true
@@ -192,6 +198,16 @@ export function pivots(list: Pivot[], shift: Shift, own: Sheet): Pivot[] {
     return false
   })
 }
+
+/** The same for those that are kept as their file has them: rows or columns between their cells end that. */
+export const keptPivots = (list: KeptPivot[], shift: Shift, own: Sheet): KeptPivot[] =>
+  list.filter(pivot => {
+    pivotSource(pivot, shift)
+    const out = own === shift.sheet ? shift.rect(pivot.out) : pivot.out
+    if (!out || areaOf(out) !== areaOf(pivot.out)) return false
+    pivot.out = out
+    return true
+  })
 
 // ---- analysis and printing ----
 

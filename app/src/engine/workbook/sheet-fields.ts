@@ -4,6 +4,7 @@
 import type { Style } from '../types.ts'
 import * as by from './field.ts'
 import { type Field, field, onSheet, type SavedStyles, type StyleTable, stays, type UndoneWith } from './field.ts'
+import { isKeptPivot } from './kept-pivots.ts'
 import * as move from './moves.ts'
 import { isRecord } from './plain-data.ts'
 import { savedStyle } from './saved-style.ts'
@@ -62,6 +63,8 @@ export const SHEET_FIELDS = {
   dataTables: field(by.list(isRecord), by.ifAny, 'cells', onSheet(move.dataTables)),
   allowRanges: field(by.list(usable.isAllowRange), by.ifAny, 'cells', onSheet(move.allowRanges)),
   pivots: field(usable.pivots, by.ifAny, 'cells', move.pivots),
+  keptPivots: field(by.list(isKeptPivot), by.ifAny, 'cells', move.keptPivots),
+  keptControls: field(by.list(usable.isObject), by.ifAny, 'cells', onSheet(move.objects)),
   charts: field(by.list(usable.isChart), by.ifAny, 'cells', move.charts),
   background: field(usable.background, by.copied, 'cells', stays),
   split: field(usable.split, usable.split, 'view', stays),

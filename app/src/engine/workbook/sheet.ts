@@ -9,6 +9,7 @@ import { CellMap } from './cell-map.ts'
 import { ColumnCache } from './column-cache.ts'
 import { type Read, RectIndex } from './dependencies.ts'
 import { FilledRows } from './filled-rows.ts'
+import type { KeptPivot } from './kept-pivots.ts'
 import type {
   AllowRange,
   Background,
@@ -88,6 +89,9 @@ export class Sheet {
   sparklines: SparklineRecord[] = []
   tables: Table[] = []
   pivots: Pivot[] = []
+  /** Pivot tables of other programs that can't be built again, and the slicers and timelines that only filter those. */
+  keptPivots: KeptPivot[] = []
+  keptControls: ObjectRecord[] = []
   /** Outline levels 1 to 7. */
   rowLevels = new Map<number, number>()
   colLevels = new Map<number, number>()

@@ -56,14 +56,16 @@ export function renameSlicerTable(slicer: ObjectRecord, oldName: string, newName
 }
 
 /** Points a pivot table at another table. */
-export function renamePivotTable(pivot: Pivot, oldName: string, newName: string): void {
+export function renamePivotTable(pivot: Pick<Pivot, 'src'>, oldName: string, newName: string): void {
   if (isSame(pivot.src.table, oldName.toLowerCase())) pivot.src.table = newName
 }
 
 /** Has slicers, pivot tables, queries and the data model follow a table's new name. */
 export function followTableName(wb: Workbook, oldName: string, newName: string): void {
   const old = oldName.toLowerCase()
-  for (const sheet of wb.sheets) for (const pivot of sheet.pivots) renamePivotTable(pivot, oldName, newName)
+  for (const { pivots, keptPivots } of wb.sheets) {
+    for (const pivot of [...pivots, ...keptPivots]) renamePivotTable(pivot, oldName, newName)
+  }
   forEachSlicer(wb, slicer => renameSlicerTable(slicer, oldName, newName))
   if (wb.model) modelNames.renameTable(wb, old, newName)
   for (const { source, load } of wb.queries) {
@@ -127,6 +129,8 @@ const FIELD_LISTS = ['rows', 'cols', 'filters'] as const
 const FIELD_TABLES = ['hidden', 'group', 'sort', 'order', 'folded'] as const
 
 function renamePivotField(pivot: Pivot, old: string, newName: string): void {
+  // The definition in the file has the old name.
+  delete pivot.kept
   for (const area of FIELD_LISTS) {
     const fields = pivot[area]
     if (Array.isArray(fields)) pivot[area] = fields.map(field => (isSame(field, old) ? newName : field))

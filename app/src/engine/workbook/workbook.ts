@@ -20,6 +20,7 @@ import { type Cell, formulasOf } from './cell.ts'
 import type { InputOptions } from './input.ts'
 import * as input from './input.ts'
 import type { KeptBook } from './kept.ts'
+import type { KeptCache } from './kept-pivots.ts'
 import { markDirtyFrom } from './marking.ts'
 import type { DefinedName } from './names.ts'
 import * as names from './names.ts'
@@ -68,6 +69,8 @@ export class Workbook {
   activeIndex = 0
   /** Parts of the file that it came with, which nothing else keeps; null for a workbook made here. */
   kept: KeptBook | null = null
+  /** Records behind pivot tables that go back as they came. */
+  pivotCaches: readonly KeptCache[] = []
   codeName: string | undefined = undefined
   protection: ForeignRecord | null = null
   vba: record.MacroProject | null = null

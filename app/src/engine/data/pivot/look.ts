@@ -1,6 +1,8 @@
 // How the cells of a pivot table look: headings and totals take their colours from a table style or from the plain look.
 import { followTheme, styleSpec } from '../../tables/look.ts'
+import type { Theme } from '../../themes.ts'
 import type { BorderEdge, Style } from '../../types.ts'
+import type { PivotDress } from '../../workbook/kept-pivots.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE, internStyle } from '../../workbook/style.ts'
 import type { PivotCell, PivotCellKind } from './layout.ts'
@@ -89,4 +91,26 @@ export class PivotLook {
       ...(isOverValues && { hAlign: 'right' }),
     })
   }
+}
+
+// ---- tables that other programs have laid out ----
+
+const looks = new WeakMap<PivotDress, { theme: Theme; look: PivotLook }>()
+
+/**
+ * What a cell shows below its own format in a pivot table whose cells are those of its file: files only say which rows
+ * are headings and totals, and leave their look to the program. Null for all other cells.
+ */
+export function dressAt(sheet: Sheet, r: number, c: number): Style | null {
+  for (const pivot of [...sheet.pivots, ...sheet.keptPivots]) {
+    const { dress, out, top = 0 } = pivot
+    if (!dress || !out || r < out.r1 + top || r > out.r2 || c < out.c1 || c > out.c2) continue
+    const isHead = r < out.r1 + top + dress.head
+    if (!isHead && !(dress.total && r === out.r2)) return null
+    const { theme } = sheet.wb
+    let known = looks.get(dress)
+    if (known?.theme !== theme) looks.set(dress, (known = { theme, look: new PivotLook(sheet, dress) }))
+    return known.look.of(r, c, isHead ? 'colCaption' : 'grand') ?? null
+  }
+  return null
 }

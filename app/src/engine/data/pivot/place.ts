@@ -65,7 +65,10 @@ export function writePivot({ sheet, pivot, result, before, out, top }: PivotPlan
   else writeCells(sheet, pivot, result)
   pivot.out = out
   pivot.top = top
-  pivot.stale = undefined
+  // From here on its record says all about it.
+  delete pivot.stale
+  delete pivot.kept
+  delete pivot.dress
 }
 
 /** Empties the cells that a pivot table shows. */

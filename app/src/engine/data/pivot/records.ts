@@ -1,6 +1,7 @@
 // Pivot tables, slicers and timelines as they are saved, and the names of what they show.
 import type { CellPlacement } from '../../drawing/records.ts'
 import type { Anchor, Rect } from '../../types.ts'
+import type { KeptTable, PivotDress } from '../../workbook/kept-pivots.ts'
 import type { ObjectRecord } from '../../workbook/records.ts'
 
 export type PivotGroup = 'years' | 'quarters' | 'months'
@@ -87,11 +88,17 @@ export interface Pivot extends PivotLayout {
   out?: Rect | null
   /** Rows at the top of `out` that only hold report filters; without it there are as many as the filters need. */
   top?: number
+  /** How its file defines it, for as long as its cells are those of the file. */
+  kept?: KeptTable
+  /** How these cells show headings and totals that have no format of their own. */
+  dress?: PivotDress
   /** Its cells don't show it yet: whoever opens the workbook lays it out. */
   stale?: boolean
 }
 
 interface Control extends ObjectRecord {
+  /** Its cache as its file has it, and its settings of then. */
+  kept?: { text: string; said: string }
   name?: string
   caption?: string
   style?: string

@@ -65,7 +65,7 @@ export class PackageWriting {
   /** Where pivot tables that are written as such have put their cells. */
   readonly pivotZones = new Map<Sheet, PivotZone[]>()
   /** Pivot tables, slicers and timelines that are written as such. */
-  pivotJobs: PivotJobs = { caches: [], pivots: [], controls: new Map() }
+  pivotJobs: PivotJobs = { caches: [], pivots: [], back: { tables: [], caches: [] }, controls: new Map() }
   /** The package gets a macro project. */
   readonly hasMacros: boolean
   /** Some formula spills: the package explains what its mark means. */
@@ -108,7 +108,8 @@ export class PackageWriting {
   }
   /** Whether a pivot table of that name is written as one. */
   hasPivot(name: string): boolean {
-    return this.pivotJobs.pivots.some(({ pivot }) => pivot.name === name)
+    const { pivots, back } = this.pivotJobs
+    return pivots.some(({ pivot }) => pivot.name === name) || back.tables.some(table => table.name === name)
   }
   /** Adds a part; with a content type unless its extension says enough. */
   addPart(name: string, data: Part['data'], contentType?: string): void {

@@ -2,6 +2,7 @@
 // captions and sort.
 import {
   captionAt,
+  dressAt,
   drillRows,
   type Pivot,
   type PivotPart,
@@ -69,6 +70,13 @@ declare module '../../app.ts' {
 
 export function installPivotCells(app: typeof App): void {
   extend(app, operations)
+  wrap(app, 'tableStyled', styled => {
+    return function (sheet, r, c, style) {
+      const shown = styled.call(this, sheet, r, c, style)
+      const dress = dressAt(sheet, r, c)
+      return dress ? { ...dress, ...shown } : shown
+    }
+  })
   wrap(app, 'commitEdit', commit => {
     return function (home, typed, options) {
       return typeCaption(this, home, typed) || commit.call(this, home, typed, options)

@@ -94,7 +94,10 @@ class WebTable {
   }
   private cell(r: number, c: number, merged: Rect | null): string {
     const { app, sheet } = this
-    const style = sheet.tables.length > 0 ? app.tableStyled(sheet, r, c, sheet.getStyle(r, c)) : sheet.getStyle(r, c)
+    const style =
+      sheet.tables.length + sheet.pivots.length + sheet.keptPivots.length > 0
+        ? app.tableStyled(sheet, r, c, sheet.getStyle(r, c))
+        : sheet.getStyle(r, c)
     const result = sheet.condFormats.length > 0 ? app.cf.eval(sheet, r, c) : null
     const display = displayOf(sheet, r, c, style)
     const css = [

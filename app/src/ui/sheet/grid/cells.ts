@@ -111,7 +111,7 @@ class CellLayer implements CellLooks {
     const { sheet } = grid
     this.grid = grid
     this.pane = pane
-    this.hasTables = sheet.tables.length > 0
+    this.hasTables = sheet.tables.length + sheet.pivots.length + sheet.keptPivots.length > 0
     this.hasRules = sheet.condFormats.length > 0
     this.paper = new Paper(grid, pane)
     this.texts = new CellTexts(grid, pane, this.paper, this)

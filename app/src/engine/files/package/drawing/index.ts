@@ -1,5 +1,6 @@
 // The drawing part of a sheet: its charts, shapes, pictures and ink in one order, each tied to cells.
 
+import { controlsAmong } from '../../../data/pivot/filter.ts'
 import { asChart, CX_TYPES, paletteColors } from '../../../drawing/chart/index.ts'
 import { type Anchored, frameOf } from '../../../drawing/covered.ts'
 import { spanOf } from '../../../drawing/follow-cells.ts'
@@ -9,6 +10,7 @@ import type { CellPlacement, Chart, DrawingObject, GroupObject } from '../../../
 import { isLine } from '../../../drawing/shape/index.ts'
 import { inOrder, objectsOf } from '../../../drawing/shape/order.ts'
 import { heldIds, retie } from '../../../drawing/ties.ts'
+import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { HDR, kid, parse, tag, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
@@ -160,14 +162,15 @@ class DrawingWriter implements DrawingWriting {
     return this.anchor(chart, corners, chartFrame(chart, id, name, C, own))
   }
 
+  private control(o: ObjectRecord & { placement?: CellPlacement }, box: Box): string {
+    const job = this.writing.out.pivotJobs.controls.get(o)
+    if (!job) return ''
+    const frame = controlFrameXml(job.name, box, this.nextId++, job.kind)
+    return anchorXml(cornersXml(this.places, box), frame, o.placement)
+  }
   /** The slicers and timelines among an object and its members; `box` is the object's place on the sheet. */
   private controls(o: DrawingObject, box: Box): string {
-    const job = this.writing.out.pivotJobs.controls.get(o)
-    if (job) {
-      const frame = controlFrameXml(job.name, box, this.nextId++, job.kind)
-      return anchorXml(cornersXml(this.places, box), frame, o.placement)
-    }
-    if (o.kind !== 'group') return ''
+    if (o.kind !== 'group') return this.control(o, box)
     const scaleX = box.w / (o.cw || o.w || 1)
     const scaleY = box.h / (o.ch || o.h || 1)
     const members = o.children.map(member => {
@@ -185,7 +188,8 @@ class DrawingWriter implements DrawingWriting {
       const own = isDrawable(o) ? this.object(o) : ''
       return own + this.controls(o, frameOf(this.places, o).covered)
     })
-    return HDR + tag('xdr:wsDr', { 'xmlns:xdr': XDR, 'xmlns:a': A, 'xmlns:r': R }, anchors.join(''))
+    const kept = controlsAmong(sheet.keptControls).map(o => this.control(o, frameOf(this.places, o).covered))
+    return HDR + tag('xdr:wsDr', { 'xmlns:xdr': XDR, 'xmlns:a': A, 'xmlns:r': R }, [...anchors, ...kept].join(''))
   }
 }
 

@@ -1,11 +1,13 @@
 // Makes the pivot tables, slicers and timelines of an opened package, once its cells are there: each needs the others
 // and the values that it filters.
 import type { Slicer, Timeline } from '../../../data/pivot/index.ts'
+import type { KeptPivot } from '../../../workbook/kept-pivots.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { parse, unx, type XmlNode } from '../../../xml.ts'
 import type { SlicerAnchor } from '../drawing/index.ts'
 import { type BookReading, isOn, relationshipOf, type SheetExtras } from '../reading.ts'
+import { dressOf, keptPivotOf, PivotKeeper } from './keep.ts'
 import { cacheItemLabels, finishPivotLabels } from './labels.ts'
 import {
   type CachePivot,
@@ -15,26 +17,41 @@ import {
   readTimelines,
   type SlicerCache,
   type SlicerEntry,
+  saidBy,
   slicerSettingsFrom,
   type TimelineCache,
   type TimelineEntry,
 } from './read-controls.ts'
-import { PivotRefusal, type ReadPivot, readPivotPart } from './read-pivot.ts'
+import { PivotRefusal, type ReadPivot, readPivotPart, sourceIn } from './read-pivot.ts'
 
 /** The field that a file calls so, as its source does. */
 const fieldNamed = ({ fields }: ReadPivot, fileName: string): string =>
   fields.find(field => field.fileName === fileName)?.name ?? fileName
 
-/** Ties a slicer or timeline to its pivot tables. */
-const tieTo = (read: ReadPivot, others: readonly ReadPivot[]) => ({
-  pivot: read.pivot.id,
-  ...(others.length > 0 && { also: others.map(({ pivot }) => pivot.id) }),
+interface PivotTie {
+  pivot: string
+  also?: string[]
+  field: string
+}
+
+/** Keeps what the file says of a control for as long as neither it nor its pivot tables change. */
+const withKept = <T extends Slicer | Timeline>(control: T, { text }: { text: string }): T => ({
+  ...control,
+  kept: { text, said: saidBy(control) },
 })
 
 const newObjId = (): string =>
   `o${Date.now().toString(36)}${Math.floor(Math.random() * 1_000_000).toString(36)}${(made++).toString(36)}`
 /** Counts what is made in one moment. */
 let made = 0
+
+/** A reason against one pivot table as one against several. */
+const ofSeveral = (why: string): string =>
+  why
+    .replace(/^it (?:has|is)\b/, verb => (verb === 'it has' ? 'they have' : 'they are'))
+    .replace(/^it (\w+)s\b/, 'they $1')
+    .replace(/^it\b/, 'they')
+    .replace(/\bits\b/g, 'their')
 
 /** Names a pivot table of the file. */
 const keyOf = ({ tabId, name }: CachePivot): string => `${tabId}|${name.toLowerCase()}`
@@ -43,6 +60,10 @@ class Importer {
   private readonly book: BookReading
   /** By the number of their sheet in the file, "|" and their name in small letters. */
   private readonly pivots = new Map<string, ReadPivot>()
+  /** Those that can't be built again, likewise, and the reasons with the names. */
+  private readonly kept = new Map<string, KeptPivot>()
+  private readonly reasons = new Map<string, string[]>()
+  private readonly keeper: PivotKeeper
   private readonly slicerCaches = new Map<string, SlicerCache>()
   private readonly timelineCaches = new Map<string, TimelineCache>()
   /** Names of tables and their columns by the number of a column in the file. */
@@ -50,6 +71,7 @@ class Importer {
 
   constructor(book: BookReading) {
     this.book = book
+    this.keeper = new PivotKeeper(book)
   }
 
   run(): void {
@@ -66,6 +88,7 @@ class Importer {
       }
     }
     for (const [i, sheet] of wb.sheets.entries()) if (extras[i]) this.controls(sheet, extras[i])
+    this.tellKept()
   }
 
   private pivotTable(sheet: Sheet, sheetId: string, path: string): void {
@@ -73,11 +96,12 @@ class Importer {
     const text = get(path)
     if (text === null) return
     let name = 'PivotTable'
+    let table: XmlNode | null = null
+    const cachePath = relationshipOf(relsOf(path), 'pivotCacheDefinition')?.target
     try {
-      const table = parse(text)
+      table = parse(text)
       name = unx(table.attrs.get('name') ?? '') || name
       const key = keyOf({ tabId: sheetId, name })
-      const cachePath = relationshipOf(relsOf(path), 'pivotCacheDefinition')?.target
       const cacheText = cachePath === undefined ? null : get(cachePath)
       const cache = cacheText === null ? null : parse(cacheText)
       const sliced = [...this.slicerCaches.values()].filter(({ pivots }) => pivots.some(other => keyOf(other) === key))
@@ -86,11 +110,33 @@ class Importer {
       finishPivotLabels(sheet, read)
       const { pivot } = read
       if (isOn(cache?.attrs.get('refreshOnLoad')) || !sheet.filledEnd(pivot.out!)) pivot.stale = true
+      else {
+        const kept = this.keeper.table(text, cachePath)
+        if (kept) pivot.kept = kept
+        pivot.dress = dressOf(table)
+      }
       sheet.pivots.push(pivot)
       this.pivots.set(key, read)
     } catch (failure) {
-      const why = failure instanceof PivotRefusal ? `, because ${failure.message}` : ''
-      warnings.add(`The PivotTable "${name}" was opened as its values${why}.`)
+      const why = failure instanceof PivotRefusal ? failure.message : "it can't be read"
+      const kept = table && this.keeper.table(text, cachePath)
+      const pivot = kept && keptPivotOf(sheet, name, sourceIn(sheet, get(kept.cache)), table!, kept)
+      if (pivot) {
+        sheet.keptPivots.push(pivot)
+        this.kept.set(keyOf({ tabId: sheetId, name }), pivot)
+        this.reasons.set(why, [...(this.reasons.get(why) ?? []), name])
+      } else warnings.add(`The PivotTable "${name}" was opened as its values, because ${why}.`)
+    }
+  }
+
+  /** Says which pivot tables are only kept, with one sentence for each reason. */
+  private tellKept(): void {
+    for (const [why, names] of this.reasons) {
+      const quoted = names.map(name => `"${name}"`)
+      const last = quoted.pop()!
+      const isOne = quoted.length === 0
+      const which = isOne ? `PivotTable ${last} is` : `PivotTables ${quoted.join(', ')} and ${last} are`
+      this.book.remarks.add(`The ${which} kept in the file, but can't be used here: ${isOne ? why : ofSeveral(why)}.`)
     }
   }
 
@@ -101,9 +147,13 @@ class Importer {
       const text = isSlicer || type.endsWith('/timelineCache') ? get(target) : null
       if (text === null) continue
       try {
-        const part = parse(text)
-        if (isSlicer) this.slicerCaches.set(part.attrs.get('name') ?? '', readSlicerCache(part))
-        else this.timelineCaches.set(part.attrs.get('name') ?? '', readTimelineCache(part))
+        if (isSlicer) {
+          const cache = readSlicerCache(text)
+          this.slicerCaches.set(cache.name, cache)
+        } else {
+          const cache = readTimelineCache(text)
+          this.timelineCaches.set(cache.name, cache)
+        }
       } catch {
         // Its slicers say that they could not be read.
       }
@@ -118,9 +168,12 @@ class Importer {
       ...slicers.map(entry => this.slicer(entry, places.get(entry.name))),
       ...timelines.map(entry => this.timeline(entry, places.get(entry.name))),
     ].filter(object => object !== null)
-    if (found.length === 0) return
     const place = ({ z }: ObjectRecord): number => (typeof z === 'number' ? z : 0)
-    sheet.objects = [...sheet.objects, ...found].sort((a, b) => place(a) - place(b))
+    const isKept = ({ src }: Slicer | Timeline): boolean =>
+      sheet.wb.sheets.some(({ keptPivots }) => keptPivots.some(({ id }) => id === src.pivot))
+    const shown = found.filter(control => !isKept(control))
+    sheet.keptControls = found.filter(isKept)
+    if (shown.length > 0) sheet.objects = [...sheet.objects, ...shown].sort((a, b) => place(a) - place(b))
   }
 
   private entries<T>(paths: readonly string[], read: (part: XmlNode) => T[], unreadable: string): T[] {
@@ -157,14 +210,10 @@ class Importer {
       ...slicerSettingsFrom(cache),
     }
     if (cache.items) {
-      const [read, ...others] = this.filtered(cache)
-      if (!read) {
-        return this.leaveOut(`The slicer "${name}" was left out, because its PivotTable was opened as values.`)
-      }
-      const field = fieldNamed(read, cache.field)
-      for (const other of others) this.takeHidden(other, field, cache.items)
-      const hiddenItems = this.takeHidden(read, field, cache.items)
-      return { ...slicer, src: { ...tieTo(read, others), field }, hiddenItems }
+      const src = this.tie(cache)
+      if (!src) return this.leaveOut(`The slicer "${name}" was left out, because its PivotTable was opened as values.`)
+      const hidden = this.live(cache).map(read => this.takeHidden(read, src.field, cache.items ?? []))
+      return withKept({ ...slicer, src, hiddenItems: hidden[0] ?? [] }, cache)
     }
     if (!cache.table) return null
     const { tableId, column } = cache.table
@@ -176,9 +225,18 @@ class Importer {
     return { ...slicer, src: { table: found.table, col } }
   }
 
-  /** The pivot tables of a slicer or timeline that could be read. */
-  private filtered({ pivots }: { pivots: readonly CachePivot[] }): ReadPivot[] {
+  /** The pivot tables of a slicer or timeline that the program can lay out. */
+  private live({ pivots }: { pivots: readonly CachePivot[] }): ReadPivot[] {
     return pivots.map(pivot => this.pivots.get(keyOf(pivot))).filter(read => read !== undefined)
+  }
+  /** Ties a slicer or timeline to its pivot tables, those first that it can filter; null without any. */
+  private tie(cache: { pivots: readonly CachePivot[]; field: string }): PivotTie | null {
+    const live = this.live(cache)
+    const kept = cache.pivots.map(pivot => this.kept.get(keyOf(pivot))).filter(pivot => pivot !== undefined)
+    const [pivot, ...also] = [...live.map(read => read.pivot.id), ...kept.map(({ id }) => id)]
+    if (pivot === undefined) return null
+    const field = live[0] ? fieldNamed(live[0], cache.field) : cache.field
+    return { pivot, ...(also.length > 0 && { also }), field }
   }
 
   /** The labels that a slicer hides; from now on it hides them, and its pivot table doesn't. */
@@ -198,12 +256,10 @@ class Importer {
     const { name, caption = name, level, style } = entry
     const cache = this.timelineCaches.get(entry.cache)
     if (!cache || !place) return this.leaveOut(UNREADABLE.timeline)
-    const [read, ...others] = this.filtered(cache)
-    if (!read) {
-      return this.leaveOut(`The timeline "${name}" was left out, because its PivotTable was opened as values.`)
-    }
-    const src = { ...tieTo(read, others), field: fieldNamed(read, cache.field) }
-    return { kind: 'timeline', id: newObjId(), name, caption, src, level, sel: cache.sel, style, ...place }
+    const src = this.tie(cache)
+    if (!src) return this.leaveOut(`The timeline "${name}" was left out, because its PivotTable was opened as values.`)
+    const timeline = { kind: 'timeline' as const, id: newObjId(), name, caption, src, level, sel: cache.sel, style }
+    return withKept({ ...timeline, ...place }, cache)
   }
 }
 

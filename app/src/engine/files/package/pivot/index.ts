@@ -23,6 +23,9 @@ function pivotTables({ out, index, rels }: SheetWriting): string {
   for (const { n, tabId } of out.pivotJobs.pivots) {
     if (tabId === index + 1) rels.add('pivotTable', `../pivotTables/pivotTable${n}.xml`)
   }
+  for (const { tabId, path } of out.pivotJobs.back.tables) {
+    if (tabId === index + 1) rels.add('pivotTable', `../${path.slice('xl/'.length)}`)
+  }
   return ''
 }
 
@@ -67,7 +70,7 @@ export const sheetPivots: SheetFeature = {
 const targetOf = ({ path }: ControlJob): string => path.replace(/^xl\//, '')
 
 function addParts(out: PackageWriting): void {
-  const { caches, pivots, controls } = out.pivotJobs
+  const { caches, pivots, back, controls } = out.pivotJobs
   const link = (path: string, kind: string, target: string): void => {
     const rels = new RelationshipList()
     rels.add(kind, target)
@@ -91,6 +94,7 @@ function addParts(out: PackageWriting): void {
   for (const { path, xml, kind } of controls.values()) {
     out.addPart(path, xml, `application/vnd.ms-excel.${kind === 'timeline' ? 'timeline' : 'slicer'}Cache+xml`)
   }
+  for (const { path } of back.caches) out.rels.add('pivotCacheDefinition', path.slice('xl/'.length))
   const slicers = [...controls.values()].filter(({ kind }) => kind !== 'timeline')
   for (const job of slicers) out.rels.add(`${OFFICE_2007}slicerCache`, targetOf(job))
   for (const job of jobsOf(out, 'timeline')) out.rels.add(`${OFFICE_2011}timelineCache`, targetOf(job))
@@ -119,9 +123,11 @@ export const pivotTablesAndSlicers: BookFeature = {
   addParts,
   write: {
     pivotCaches(out) {
-      const caches = out.pivotJobs.caches.map(({ n }) =>
-        tag('pivotCache', { cacheId: n, 'r:id': relTo(out, `pivotCache/pivotCacheDefinition${n}.xml`) }),
-      )
+      const { caches: own, back } = out.pivotJobs
+      const caches = [
+        ...own.map(({ n }) => ({ cacheId: n, path: `xl/pivotCache/pivotCacheDefinition${n}.xml` })),
+        ...back.caches,
+      ].map(({ cacheId, path }) => tag('pivotCache', { cacheId, 'r:id': relTo(out, path.slice('xl/'.length)) }))
       return caches.length > 0 ? tag('pivotCaches', {}, caches.join('')) : ''
     },
     'x14:slicerCaches': out => cacheList(out, 'pivot', EXT.wbSlicers, 'x14:slicerCaches', 'x14:slicerCache'),

@@ -26,6 +26,7 @@ import {
   timelineCacheXml,
 } from './control-xml.ts'
 import { isHidden, type PivotField, pivotFields } from './fields.ts'
+import { addReadBack, controlText, type ReadBackParts, tablesToReadBack } from './read-back.ts'
 import { areaBelowFilters, type DateFilter, tableXml } from './table-xml.ts'
 
 /** A pivot table that is written as such. */
@@ -65,7 +66,7 @@ interface NamedControl {
 
 const controlsOf = (wb: Workbook, taken: Set<string>): NamedControl[] =>
   wb.sheets.flatMap(sheet =>
-    controlsAmong(sheet.objects).map(o => {
+    controlsAmong([...sheet.objects, ...sheet.keptControls]).map(o => {
       const field = o.src.field ?? ('col' in o.src ? o.src.col : undefined) ?? 'Field'
       return { o, sheet, cache: cacheName(o.kind === 'timeline' ? 'NativeTimeline_' : 'Slicer_', field, taken) }
     }),
@@ -194,6 +195,13 @@ function pivotControl({ o, cache }: NamedControl, jobs: readonly PivotJob[], num
   return { kind: 'pivot' as const, path: `xl/slicerCaches/slicerCache${++numbers.slicers}.xml`, xml }
 }
 
+/** The part of a slicer or timeline that goes back as it was read. */
+function readBackControl({ kind }: Slicer | Timeline, xml: string, numbers: CacheNumbers) {
+  return kind === 'timeline'
+    ? { kind, path: `xl/timelineCaches/timelineCache${++numbers.timelines}.xml`, xml }
+    : { kind: 'pivot' as const, path: `xl/slicerCaches/slicerCache${++numbers.slicers}.xml`, xml }
+}
+
 function tableControl(out: PackageWriting, { o, cache }: NamedControl, numbers: CacheNumbers) {
   if (o.kind !== 'slicer' || !o.src.table) return null
   const found = out.wb.getTable(o.src.table)
@@ -217,17 +225,23 @@ function shapeName({ o, cache }: NamedControl, taken: Set<string>): string {
 export interface PivotJobs {
   caches: readonly PivotCache[]
   pivots: readonly PivotJob[]
+  /** Those that go back as they were read. */
+  back: ReadBackParts
   controls: ReadonlyMap<ObjectRecord, ControlJob>
 }
 
 /** The pivot tables that are written as such; of each other one the user hears. */
-function candidatesOf(out: PackageWriting, controls: readonly NamedControl[]): Candidate[] {
+function candidatesOf(
+  out: PackageWriting,
+  controls: readonly NamedControl[],
+  isBack: (pivot: Pivot) => boolean,
+): Candidate[] {
   const candidates: Candidate[] = []
   for (const [i, sheet] of out.sheets.entries()) {
     const placed: Rect[] = [...sheet.tables]
     for (const pivot of sheet.pivots) {
       // Those over the data model travel with it.
-      if (pivot.src.model) continue
+      if (pivot.src.model || isBack(pivot)) continue
       const own = controls.filter(({ o }) => pivot.id && pivotsOf(o).includes(pivot.id))
       const others = sheet.pivots.flatMap(other => (other !== pivot && other.out ? [other.out] : []))
       let candidate: Candidate | null = null
@@ -255,7 +269,8 @@ function candidatesOf(out: PackageWriting, controls: readonly NamedControl[]): C
 export function planPivots(out: PackageWriting): PivotJobs {
   const { wb } = out
   const controls = controlsOf(wb, new Set([...wb.names.values()].map(({ name }) => name.toLowerCase())))
-  const candidates = candidatesOf(out, controls)
+  const back = tablesToReadBack(wb, sentence => out.options.onLoss?.(sentence))
+  const candidates = candidatesOf(out, controls, ({ id }) => back.some(table => table.id === id))
   const caches: PivotCache[] = []
   const cached = candidates.map(candidate => ({ candidate, cache: cacheFor(caches, candidate) }))
   const pivots = cached.map(({ candidate, cache }, i) => jobOf(out, i + 1, candidate, cache))
@@ -265,10 +280,15 @@ export function planPivots(out: PackageWriting): PivotJobs {
   for (const control of controls) {
     const name = shapeName(control, taken)
     const { src } = control.o
+    const asRead = controlText(control.o, control.cache, back)
+    if (asRead !== null) {
+      jobs.set(control.o, { ...control, name, ...readBackControl(control.o, asRead, numbers) })
+      continue
+    }
     const made = src.pivot
       ? pivotControl(control, filteredBy(out, control, pivots), numbers)
       : tableControl(out, control, numbers)
     if (made) jobs.set(control.o, { ...control, name, ...made })
   }
-  return { caches, pivots, controls: jobs }
+  return { caches, pivots, back: addReadBack(out, back, caches.length), controls: jobs }
 }

@@ -1,6 +1,13 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { computePivot, type Pivot, type PivotResult, pivotOf } from '../../../data/pivot/index.ts'
+import {
+  computePivot,
+  type Pivot,
+  type PivotResult,
+  pivotOf,
+  planPivot,
+  writePivot,
+} from '../../../data/pivot/index.ts'
 import { Workbook } from '../../../index.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import { openParts, reopened, savedParts } from '../package-fixture.ts'
@@ -106,11 +113,13 @@ const controls: ObjectRecord[] = [
     style: 'light1',
   },
 ]
+/** Something in each of two pivot tables. */
+const CELLS = '<sheetData><row r="1"><c r="A1"><v>1</v></c></row><row r="21"><c r="B21"><v>2</v></c></row></sheetData>'
 /** Records without what opening makes anew. */
 const settled = (records: readonly object[], ids: ReadonlyMap<unknown, string>): unknown =>
   JSON.parse(JSON.stringify(records), (key, value) => {
     // What the program writes asks to be laid out again.
-    if (key === 'stale') return undefined
+    if (key === 'stale' || key === 'kept' || key === 'top') return undefined
     return key === 'id' || key === 'pivot' ? (ids.get(value) ?? 0) : value
   })
 
@@ -228,7 +237,8 @@ test('pivot tables that the program could not build again keep their cells and s
     const text = parts.get(part)!
     assert.notEqual(text.replace(from, to), text, `${part} has ${String(from)}`)
     const wb = await openParts(Object.fromEntries(new Map(parts).set(part, text.replace(from, to))))
-    return wb.importWarnings.map(warning => /because (.*)\.$/.exec(warning)?.[1] ?? warning)
+    const told = [...wb.importWarnings, ...wb.importRemarks]
+    return told.map(sentence => /(?:because|here:) (.*)\.$/.exec(sentence)?.[1] ?? sentence)
   }
   const OUTSIDE = 'it gets its data from outside this workbook'
   const cache = 'xl/pivotCache/pivotCacheDefinition1.xml'
@@ -274,4 +284,51 @@ test('pivot tables over the same cells share their records, and a slicer filters
   const [first, second, third] = back.pivots
   assert.deepEqual(back.objects[0]!.src, { pivot: first!.id, also: [second!.id], field: 'Region' })
   assert.deepEqual([third!.group, third!.hidden], [{ Day: 'months' }, { Region: ['North'], Day: ['Feb'] }])
+})
+
+test('pivot tables of other programs go back as they came, until they or their cells are changed', async () => {
+  const own = await savedParts(withPivots())
+  const table = 'xl/pivotTables/pivotTable2.xml'
+  // Another program doesn't ask for a refresh, and has the table's cells and things the program knows nothing of.
+  const parts = new Map(own)
+  const edit = (part: string, from: string | RegExp, to: string): void => {
+    assert.notEqual(parts.get(part)!.replace(from, to), parts.get(part), part)
+    parts.set(part, parts.get(part)!.replace(from, to))
+  }
+  for (const n of [1, 2]) {
+    const cache = `xl/pivotCache/pivotCacheDefinition${n}.xml`
+    if (parts.has(cache)) edit(cache, ' refreshOnLoad="1"', '')
+  }
+  edit('xl/worksheets/sheet2.xml', /<sheetData\/>|<sheetData><\/sheetData>/, CELLS)
+  edit(
+    table,
+    '<pivotTableStyleInfo',
+    '<chartFormats count="1"><chartFormat chart="3" format="1"/></chartFormats><pivotTableStyleInfo',
+  )
+  const file = (more: [string, string][] = []) => openParts(Object.fromEntries(new Map([...parts, ...more])))
+  const chartFormats = async (wb: Workbook): Promise<string[]> => {
+    const told: string[] = []
+    const saved = [...(await savedParts(wb, { onLoss: sentence => told.push(sentence) }))]
+    const found = saved.filter(
+      ([name, text]) => name.startsWith('xl/pivotTables/pivot') && text.includes('chartFormats'),
+    )
+    return [...found.map(([, text]) => /<location ref="([^"]*)"/.exec(text)![1]!), ...told]
+  }
+  const wb = await file()
+  const sheet = wb.sheets[1]!
+  assert.deepEqual(await chartFormats(wb), ['B21:C27'])
+  wb.insertRows(sheet, 5, 2)
+  assert.deepEqual(await chartFormats(Workbook.deserialize(structuredClone(wb.serialize()))), ['B23:C29'])
+  writePivot(planPivot(sheet, sheet.pivots[1]!))
+  assert.deepEqual(await chartFormats(wb), [])
+
+  const lacking = await file([[table, parts.get(table)!.replace('subtotal="max"', 'subtotal="var"')]])
+  assert.deepEqual(lacking.importRemarks, [
+    'The PivotTable "Plain" is kept in the file, but can\'t be used here: it sums with var, which Quintabel doesn\'t have yet.',
+  ])
+  assert.deepEqual(await chartFormats(lacking), ['B21:C27'])
+  lacking.setInput(lacking.sheets[1]!, 21, 2, '5')
+  assert.deepEqual(await chartFormats(lacking), [
+    'The PivotTable "Plain" was saved as its values, because its cells were changed.',
+  ])
 })

@@ -1,6 +1,6 @@
 // Reads the parts of slicers and timelines.
 import type { Slicer, Timeline, TimelineLevel } from '../../../data/pivot/index.ts'
-import { kid, kids, unx, type XmlNode } from '../../../xml.ts'
+import { kid, kids, parse, unx, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
 import { levelOf } from './control-xml.ts'
 import { fromIsoDate } from './dates.ts'
@@ -23,6 +23,8 @@ const pivotsOf = (cache: XmlNode): CachePivot[] =>
   }))
 
 export interface SlicerCache {
+  /** The part itself. */
+  text: string
   name: string
   /** The field's name in the file. */
   field: string
@@ -37,13 +39,15 @@ export interface SlicerCache {
   table?: { tableId: string; column: number }
 }
 
-export function readSlicerCache(cache: XmlNode): SlicerCache {
+export function readSlicerCache(text: string): SlicerCache {
+  const cache = parse(text)
   const data = kid(cache, 'data')
   const tabular = kid(data, 'tabular')
   const extensions = kids(kid(cache, 'extLst'), 'ext')
   const ofTable = extensions.map(ext => kid(ext, 'tableSlicerCache')).find(Boolean)
   const setting = (name: string): string | undefined => ofTable?.attrs.get(name) ?? tabular?.attrs.get(name)
   return {
+    text,
     name: cache.attrs.get('name') ?? '',
     field: unx(cache.attrs.get('sourceName') ?? ''),
     sort: setting('sortOrder'),
@@ -73,17 +77,20 @@ export const slicerSettingsFrom = ({ sort, crossFilter, hideNoData }: SlicerCach
 })
 
 export interface TimelineCache {
+  text: string
   name: string
   field: string
   pivots: readonly CachePivot[]
   sel: Timeline['sel']
 }
 
-export function readTimelineCache(cache: XmlNode): TimelineCache {
+export function readTimelineCache(text: string): TimelineCache {
+  const cache = parse(text)
   const state = kid(cache, 'state')
   const selection = state?.attrs.get('filterType') === 'unknown' ? undefined : kid(state, 'selection')?.attrs
   const [from, to] = ['startDate', 'endDate'].map(name => fromIsoDate(selection?.get(name)))
   return {
+    text,
     name: cache.attrs.get('name') ?? '',
     field: unx(cache.attrs.get('sourceName') ?? ''),
     pivots: pivotsOf(cache),
@@ -120,3 +127,10 @@ export interface TimelineEntry extends Entry {
 }
 export const readTimelines = (part: XmlNode): TimelineEntry[] =>
   kids(part, 'timeline').map(element => ({ ...entryOf(element), level: levelOf(element.attrs.get('level')) }))
+
+/** The settings that the cache of a slicer or timeline holds, to tell whether anything was changed. */
+export function saidBy(control: Slicer | Timeline): string {
+  if (control.kind === 'timeline') return JSON.stringify([control.src.field, control.sel ?? null])
+  const { src, hiddenItems = [], sort, hideNoData, noDataLook, noDataLast } = control
+  return JSON.stringify([src.field, hiddenItems, sort, hideNoData, noDataLook, noDataLast])
+}

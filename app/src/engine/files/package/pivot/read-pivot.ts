@@ -11,7 +11,7 @@ import {
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { kid, kids, unx, type XmlNode } from '../../../xml.ts'
+import { kid, kids, parse, unx, type XmlNode } from '../../../xml.ts'
 import { isOff, isOn } from '../reading.ts'
 import { decodeRange, nameRange } from '../references.ts'
 import { type CacheField, cacheField, namedAsSource } from './cache-fields.ts'
@@ -49,6 +49,15 @@ function sourceOf(wb: Workbook, sheet: Sheet, place: XmlNode['attrs']): Pivot['s
   const from = sheetName === undefined ? sheet : wb.getSheet(sheetName)
   const range = name === undefined ? decodeRange(place.get('ref') ?? '') : null
   return from && range ? { s: from.uid, ...range } : refuse("its source data can't be found")
+}
+
+/** What a cache reads, as far as that are cells of the workbook. */
+export function sourceIn(sheet: Sheet, cache: string | null): Pivot['src'] {
+  try {
+    return cache === null ? {} : sourceOf(sheet.wb, sheet, sourcePlace(parse(cache)))
+  } catch {
+    return {}
+  }
 }
 
 // ---- fields and values ----
@@ -280,6 +289,7 @@ export function readPivotPart(wb: Workbook, sheet: Sheet, { table, cache, sliced
     grandCols: !isOff(table.attrs.get('colGrandTotals')),
     style: styleFromPivot(kid(table, 'pivotTableStyleInfo')?.attrs.get('name')),
     out,
+    top: filters.length > 0 ? filters.length + 1 : 0,
   }
   const { captions, places: captionCells } = captionsOf(table, pivot)
   if (Object.keys(captions).length > 0) pivot.captions = captions

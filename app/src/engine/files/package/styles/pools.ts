@@ -140,6 +140,11 @@ export class StylePools {
     return this.dxfs.place(tag('dxf', {}, tag('fill', {}, fill)))
   }
 
+  /** Place among the differential formats of one that a file had. */
+  keptDxf(xml: string): number {
+    return this.dxfs.place(xml)
+  }
+
   numFmtId(typed: string | undefined): number {
     const code = typed && fittingFormat(typed)
     if (!code) return 0

@@ -1,0 +1,107 @@
+// Takes the definitions of pivot tables and their caches along as they are, for saving them again.
+import type { PivotSrc } from '../../../data/pivot/index.ts'
+import type { Rect } from '../../../types.ts'
+import {
+  cellsDigest,
+  type KeptNumbers,
+  type KeptPivot,
+  type KeptTable,
+  type PivotDress,
+} from '../../../workbook/kept-pivots.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
+import { keepPart } from '../kept/parts.ts'
+import { cutOut, namespacesAt } from '../kept/text.ts'
+import { type BookReading, isOn, relationshipOf } from '../reading.ts'
+import { decodeRange } from '../references.ts'
+import { styleFromPivot } from './mappings.ts'
+
+/** Number formats below this are the same in every file. */
+const FIRST_CUSTOM_FORMAT = 164
+
+const numbersIn = (text: string, attribute: string): Set<string> =>
+  new Set(Array.from(text.matchAll(new RegExp(`\\s${attribute}="(\\d+)"`, 'g')), ([, id = '']) => id))
+
+export class PivotKeeper {
+  private readonly book: BookReading
+  private readonly caches = new Set<string>()
+  /** The differential formats of the package as texts, once somebody asks. */
+  private dxfTexts: string[] | null = null
+
+  constructor(book: BookReading) {
+    this.book = book
+  }
+
+  private get dxfs(): string[] {
+    if (this.dxfTexts) return this.dxfTexts
+    const source = this.book.get(relationshipOf(this.book.rels, 'styles')?.target ?? 'xl/styles.xml')
+    const root = source === null ? undefined : parse(source)
+    const list = kid(root, 'dxfs')
+    const around = source && root && list ? namespacesAt(source, [root, list]) : new Map<string, string>()
+    this.dxfTexts = kids(list, 'dxf').map(dxf => cutOut(source!, dxf, around))
+    return this.dxfTexts
+  }
+  private numbers(text: string): KeptNumbers {
+    const { formats } = this.book.st
+    const custom = [...numbersIn(text, 'numFmtId')].filter(id => Number(id) >= FIRST_CUSTOM_FORMAT)
+    const listed = (ids: Iterable<string>, of: (id: number) => string | undefined): { [id: string]: string } =>
+      Object.fromEntries([...ids].flatMap(id => (of(Number(id)) === undefined ? [] : [[id, of(Number(id))!]])))
+    return {
+      formats: listed(custom, id => formats.get(id)),
+      dxfs: listed(numbersIn(text, 'dxfId'), id => this.dxfs[id]),
+    }
+  }
+
+  /** Whether a cache reads the data model, which the file won't have again. */
+  private isOfModel(cache: string): boolean {
+    const id = kid(parse(cache), 'cacheSource')?.attrs.get('connectionId')
+    if (id === undefined) return false
+    const text = this.book.get(relationshipOf(this.book.rels, 'connections')?.target ?? '')
+    const own = kids(text === null ? undefined : parse(text), 'connection').find(({ attrs }) => attrs.get('id') === id)
+    const extensions = kids(kid(own, 'extLst'), 'ext')
+    return !own || extensions.some(ext => isOn(kid(ext, 'connection')?.attrs.get('model')))
+  }
+
+  /** Keeps a pivot table's definition and its cache; null when the file won't have all that it needs. */
+  table(text: string, cachePath: string | undefined): KeptTable | null {
+    if (cachePath === undefined || this.isOfModel(this.book.get(cachePath) ?? '<x/>')) return null
+    if (!this.caches.has(cachePath)) {
+      const part = keepPart(this.book, cachePath, true)
+      if (!part) return null
+      this.caches.add(cachePath)
+      const { wb } = this.book
+      wb.pivotCaches = [...wb.pivotCaches, { part, ...this.numbers(part.text ?? '') }]
+    }
+    return { text, cache: cachePath, ...this.numbers(text) }
+  }
+}
+
+/** Rows of a table that hold its report filters, the blank one below them included. */
+const filterRows = (table: XmlNode): number => {
+  const rows = Number(kid(table, 'location')?.attrs.get('rowPageCount') ?? 0)
+  return rows > 0 ? rows + 1 : 0
+}
+
+/** A pivot table that can't be built again, with its cells; null when it has no place. */
+export function keptPivotOf(
+  sheet: Sheet,
+  name: string,
+  src: PivotSrc,
+  root: XmlNode,
+  table: KeptTable,
+): KeptPivot | null {
+  const area = decodeRange(kid(root, 'location')?.attrs.get('ref') ?? '')
+  if (!area) return null
+  const top = Math.min(filterRows(root), area.r1)
+  const out: Rect = { ...area, r1: area.r1 - top }
+  const id = `k${Math.random().toString(36).slice(2, 9)}`
+  return { id, name, src, out, top, table, dress: dressOf(root), cells: cellsDigest(sheet, out) }
+}
+
+/** Which rows of a pivot table's cells are headings, and whether the last one is a total. */
+export function dressOf(root: XmlNode): PivotDress {
+  const location = kid(root, 'location')?.attrs
+  const last = kids(kid(root, 'rowItems'), 'i').at(-1)
+  const style = styleFromPivot(kid(root, 'pivotTableStyleInfo')?.attrs.get('name'))
+  return { head: Number(location?.get('firstDataRow') ?? 1), total: last?.attrs.get('t') === 'grand', style }
+}

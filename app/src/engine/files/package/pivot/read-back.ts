@@ -1,0 +1,186 @@
+// Writes pivot tables back as they were read: with names, places and numbers as they are in the new file.
+import {
+  controlsAmong,
+  type Pivot,
+  type PivotSrc,
+  pivotsOf,
+  type Slicer,
+  type Timeline,
+} from '../../../data/pivot/index.ts'
+import type { Rect } from '../../../types.ts'
+import { cellsDigest, type KeptCache, type KeptNumbers, type KeptTable } from '../../../workbook/kept-pivots.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import type { Workbook } from '../../../workbook/workbook.ts'
+import { esc, kid, markedText, parse, tag, tagEnd, type XmlNode } from '../../../xml.ts'
+import { TextEdits } from '../kept/text.ts'
+import { encodeRange } from '../references.ts'
+import { RelationshipList } from '../relationships.ts'
+import type { PackageWriting } from '../writing.ts'
+import { saidBy } from './read-controls.ts'
+import { sourceIn } from './read-pivot.ts'
+
+/** A pivot table that goes back as it came. */
+export interface ReadBackTable {
+  id: string
+  name: string
+  /** Place of its sheet, from 1. */
+  tabId: number
+  sheet: Sheet
+  src: PivotSrc
+  /** Its cells below the report filters. */
+  area: Rect
+  table: KeptTable
+}
+
+/** Whether what the file says of a slicer or timeline still holds. */
+const isUnchanged = (control: Slicer | Timeline): boolean => control.kept?.said === saidBy(control)
+
+/**
+ * The pivot tables whose definitions in the file still hold. A slicer or timeline that was changed or added brings the
+ * tables that it filters to their records, and with them whatever else filters those.
+ */
+export function tablesToReadBack(wb: Workbook, onLoss: (sentence: string) => void): ReadBackTable[] {
+  const controls = wb.sheets.flatMap(({ objects }) => controlsAmong(objects))
+  const live = new Map(
+    wb.sheets.flatMap(sheet => sheet.pivots.flatMap(pivot => (pivot.kept ? [[pivot.id, pivot]] : []))),
+  )
+  for (let size = -1; size !== live.size; ) {
+    size = live.size
+    for (const control of controls) {
+      const ids = pivotsOf(control)
+      const isOwn = (id: string): boolean => wb.sheets.some(({ pivots }) => pivots.some(pivot => pivot.id === id))
+      if (isUnchanged(control) && ids.every(id => live.has(id) || !isOwn(id))) continue
+      for (const id of ids) live.delete(id)
+    }
+  }
+  return wb.sheets.flatMap((sheet, i) => [
+    ...sheet.pivots.flatMap(pivot =>
+      live.has(pivot.id) && pivot.kept ? [ofRecord(sheet, i + 1, pivot, pivot.kept)] : [],
+    ),
+    ...sheet.keptPivots.flatMap(({ id, name, src, out, top, table, cells }) => {
+      if (cellsDigest(sheet, out) === cells) {
+        return [{ id, name, tabId: i + 1, sheet, src, area: { ...out, r1: out.r1 + top }, table }]
+      }
+      onLoss(`The PivotTable "${name}" was saved as its values, because its cells were changed.`)
+      return []
+    }),
+  ])
+}
+
+function ofRecord(sheet: Sheet, tabId: number, pivot: Pivot, table: KeptTable): ReadBackTable {
+  const { id, name, src, filters } = pivot
+  const out = pivot.out!
+  const top = pivot.top ?? (filters.length > 0 ? filters.length + 1 : 0)
+  return { id, name, tabId, sheet, src, area: { ...out, r1: out.r1 + top }, table }
+}
+
+// ---- texts ----
+
+/** Gives an element other values of attributes that it has. */
+function setAttributes(
+  edits: TextEdits,
+  source: string,
+  { from }: XmlNode,
+  values: { [name: string]: string | number },
+): void {
+  const to = tagEnd(source, from + 1)
+  const now = source
+    .slice(from, to)
+    .replace(/(\s)([\w:]+)=("[^"]*"|'[^']*')/g, (whole, space: string, name: string) =>
+      Object.hasOwn(values, name) ? `${space}${name}="${esc(String(values[name]))}"` : whole,
+    )
+  edits.replace(from, to, now)
+}
+
+/** Formats have other numbers in the new file. */
+function renumbered({ styles }: PackageWriting, text: string, { formats, dxfs }: KeptNumbers): string {
+  return text.replace(/(\s)(numFmtId|dxfId)="(\d+)"/g, (whole, space: string, name: string, id: string) => {
+    const known = name === 'dxfId' ? dxfs[id] : formats[id]
+    if (known === undefined) return name === 'dxfId' ? '' : whole
+    return `${space}${name}="${name === 'dxfId' ? styles.keptDxf(known) : styles.numFmtId(known)}"`
+  })
+}
+
+function tableText(out: PackageWriting, { name, area, table }: ReadBackTable, cacheId: number): string {
+  const { text } = table
+  const root = parse(text)
+  const edits = new TextEdits()
+  setAttributes(edits, text, root, { name: markedText(name), cacheId })
+  const location = kid(root, 'location')
+  if (location) setAttributes(edits, text, location, { ref: encodeRange(area) })
+  return renumbered(out, edits.apply(text), table)
+}
+
+const isSameSource = (a: PivotSrc, b: PivotSrc): boolean =>
+  a.table === b.table && a.s === b.s && a.r1 === b.r1 && a.c1 === b.c1 && a.r2 === b.r2 && a.c2 === b.c2
+
+function cacheText(out: PackageWriting, cache: KeptCache, { sheet, src }: ReadBackTable): string {
+  const text = cache.part.text ?? ''
+  const edits = new TextEdits()
+  const place = kid(kid(parse(text), 'cacheSource'), 'worksheetSource')
+  const isSomewhere = src.table !== undefined || src.s !== undefined
+  if (place && isSomewhere && !isSameSource(sourceIn(sheet, text), src)) {
+    const { r1 = 0, c1 = 0, r2 = 0, c2 = 0 } = src
+    const from = sheet.wb.sheets.find(({ uid }) => uid === src.s)?.name
+    const attributes =
+      src.table === undefined ? { ref: encodeRange({ r1, c1, r2, c2 }), sheet: from } : { name: src.table }
+    edits.replace(place.from, place.to, tag('worksheetSource', attributes))
+  }
+  return renumbered(out, edits.apply(text), cache)
+}
+
+/** The cache of a slicer or timeline as its file had it; null when it was changed or filters nothing that goes back. */
+export function controlText(
+  control: Slicer | Timeline,
+  cacheName: string,
+  tables: readonly ReadBackTable[],
+): string | null {
+  const { kept } = control
+  const own = pivotsOf(control).flatMap(id => tables.filter(table => table.id === id))
+  if (!kept || own.length === 0 || !isUnchanged(control)) return null
+  const { text } = kept
+  const root = parse(text)
+  const edits = new TextEdits()
+  setAttributes(edits, text, root, { name: cacheName })
+  const listed = kid(root, 'pivotTables')
+  const prefix = /^<([\w.-]+:)?/.exec(text.slice(listed?.from ?? 0))?.[1] ?? ''
+  const entries = own.map(({ tabId, name }) => tag(`${prefix}pivotTable`, { tabId, name: markedText(name) }))
+  if (listed) edits.replace(listed.from, listed.to, tag(`${prefix}pivotTables`, {}, entries.join('')))
+  const state = kid(root, 'state')
+  const filtered = own.find(({ name }) => name === state?.attrs.get('filterPivotName')) ?? own[0]!
+  if (state)
+    setAttributes(edits, text, state, { filterPivotName: markedText(filtered.name), filterTabId: filtered.tabId })
+  return edits.apply(text)
+}
+
+// ---- parts ----
+
+/** Where the parts of pivot tables that went back are. */
+export interface ReadBackParts {
+  tables: { tabId: number; path: string; name: string }[]
+  caches: { cacheId: number; path: string }[]
+}
+
+/** Adds the tables with their caches, whose numbers follow those of the package's own. */
+export function addReadBack(out: PackageWriting, tables: readonly ReadBackTable[], ownCaches: number): ReadBackParts {
+  const caches = new Map<string, { cacheId: number; path: string }>()
+  const parts: ReadBackParts = { tables: [], caches: [] }
+  for (const table of tables) {
+    const known = out.wb.pivotCaches.find(({ part }) => part.path === table.table.cache)
+    if (!known) continue
+    let cache = caches.get(table.table.cache)
+    if (!cache) {
+      const cacheId = ownCaches + caches.size + 1
+      cache = { cacheId, path: out.kept.add(known.part, cacheText(out, known, table)) }
+      caches.set(table.table.cache, cache)
+      parts.caches.push(cache)
+    }
+    const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.pivotTable+xml'
+    const path = out.kept.add({ path: 'xl/pivotTables/pivotTable1.xml', type }, tableText(out, table, cache.cacheId))
+    const rels = new RelationshipList()
+    rels.add('pivotCacheDefinition', `../${cache.path.slice('xl/'.length)}`)
+    out.addRelationships(path, rels)
+    parts.tables.push({ tabId: table.tabId, path, name: table.name })
+  }
+  return parts
+}
