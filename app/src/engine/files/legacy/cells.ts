@@ -1,6 +1,6 @@
 // The cells of a sheet: values, formats and formulas. A sheet may have millions, so their records are read where they
 // stand in the stream.
-import { areaOf, ERROR_CODES, KC, KEY, KR, MAX_COLS, XLError } from '../../core/index.ts'
+import { areaOf, KC, KEY, KR, MAX_COLS, XLError } from '../../core/index.ts'
 import { isKept, keep, keptFormula } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import { CellBlock, type CellContent, ReadFormula } from '../../workbook/cell-block.ts'
@@ -16,9 +16,7 @@ import {
 import { type ArrayFormula, KEPT_VALUES, SINCE_1904, showsDay } from '../package/sheet/cells.ts'
 import { decodeFormula } from './formula.ts'
 import type { Globals } from './globals.ts'
-import { Damage, errorText, type RecordWalk, rk } from './records.ts'
-
-const errorValue = (code: number): CellValue => ERROR_CODES.get(errorText(code)) ?? errorText(code)
+import { Damage, errorValue, type RecordWalk, rk } from './records.ts'
 
 /** A formula that other cells share, or an array over several cells. */
 interface Group {

@@ -22,9 +22,9 @@ const book: FormulaBook = {
     name('_xlfn.IFERROR', { isFunction: true }),
   ],
   books: [
-    { kind: 'own', number: 0, target: '', sheets: [], names: [] },
-    { kind: 'functions', number: 0, target: '', sheets: [], names: ['EDATE'] },
-    { kind: 'other', number: 1, target: 'b.xls', sheets: ['Sales EU'], names: ['Total'] },
+    { kind: 'own', number: 0, target: '', sheets: [], names: [], values: new Map() },
+    { kind: 'functions', number: 0, target: '', sheets: [], names: ['EDATE'], values: new Map() },
+    { kind: 'other', number: 1, target: 'b.xls', sheets: ['Sales EU'], names: ['Total'], values: new Map() },
   ],
   places: [
     [0, 0, 0],

@@ -1,8 +1,9 @@
 // Formulas of .xls files. They are stored as tokens, operands before their operators, and become the text that
 // packages would hold: the same reader takes it from there.
 import { colToName, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import type { CellValue } from '../../types.ts'
 import { XLS_FUNCS } from './functions.ts'
-import { Damage, errorText, Fields } from './records.ts'
+import { Damage, errorText, Fields, readItem } from './records.ts'
 
 /** A defined name of the file. */
 export interface BookName {
@@ -26,6 +27,13 @@ export interface SupportingBook {
   target: string
   sheets: string[]
   names: string[]
+  /** The values that cells of another file had, by the numbers of its sheets. */
+  values: Map<number, OtherCell[]>
+}
+export interface OtherCell {
+  r: number
+  c: number
+  value: CellValue
 }
 
 /** What formulas refer to by number. */
@@ -62,6 +70,11 @@ const OPERATORS: ReadonlyMap<number, string> = new Map(
 const NAMED = 255
 
 const inQuotes = (text: string): string => `"${text.replaceAll('"', '""')}"`
+
+function numberText(value: number): string {
+  if (!Number.isFinite(value)) throw new Damage('A number that is none.')
+  return String(value)
+}
 
 const BARE = /^[A-Za-z_][\w.]*$/
 const LIKE_CELL = /^(?:[A-Za-z]{1,3}\d+|R\d*C\d*)$/i
@@ -158,18 +171,14 @@ class Decoder {
     return flags & 16 ? this.around('SUM(', ')') : null
   }
 
-  string(fields = this.tokens, sizeOfCount: 1 | 2 = 1): string {
-    const count = sizeOfCount === 1 ? fields.u8() : fields.u16()
-    return inQuotes(fields.characters(count, (fields.u8() & 1) === 1))
+  string(): string {
+    const count = this.tokens.u8()
+    return inQuotes(this.tokens.characters(count, (this.tokens.u8() & 1) === 1))
   }
-  number(fields = this.tokens): string {
-    const value = fields.f64()
-    if (!Number.isFinite(value)) throw new Damage('A number that is none.')
-    return String(value)
-  }
+  number = (): string => numberText(this.tokens.f64())
   whole = (): string => String(this.tokens.u16())
-  flag = (fields = this.tokens): string => (fields.u8() ? 'TRUE' : 'FALSE')
-  error = (fields = this.tokens): string => errorText(fields.u8())
+  flag = (): string => (this.tokens.u8() ? 'TRUE' : 'FALSE')
+  error = (): string => errorText(this.tokens.u8())
 
   /** An array constant, whose values stand behind the tokens. */
   constant(): string {
@@ -184,14 +193,10 @@ class Decoder {
     return `{${list(rows, () => list(columns, () => this.item(), ','), ';')}}`
   }
   private item(): string {
-    const { extra } = this
-    const kind = extra.u8()
-    if (kind === 1) return this.number(extra)
-    if (kind === 2) return this.string(extra, 2)
-    const value = kind === 4 ? this.flag(extra) : kind === 16 ? this.error(extra) : kind === 0 ? '' : null
-    if (value === null) throw new Damage('An unknown value in an array.')
-    extra.skip(kind === 0 ? 8 : 7)
-    return value
+    const value = readItem(this.extra)
+    if (typeof value === 'string') return inQuotes(value)
+    if (typeof value === 'number') return numberText(value)
+    return value === null ? '' : typeof value === 'boolean' ? String(value).toUpperCase() : value.code
   }
 
   call(number: number, count: number): string {

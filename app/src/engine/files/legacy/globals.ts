@@ -8,6 +8,7 @@ import { readPictureStore, type StoredPicture } from './drawing/pictures.ts'
 import { XlsError } from './errors.ts'
 import { checksumOf, type ExactColors, readExactColors } from './exact-colors.ts'
 import { type BookName, decodeFormula, type FormulaBook, type SupportingBook } from './formula.ts'
+import { readOtherCells } from './other-workbooks.ts'
 import { Damage, type Fields, fieldsOf, type RecordWalk } from './records.ts'
 import { type Font, readFont, StyleTables } from './styles.ts'
 
@@ -84,7 +85,7 @@ const FUNCTIONS = 0x3a01
 
 function readBook(fields: Fields, earlier: readonly SupportingBook[]): SupportingBook {
   const count = fields.u16()
-  const book: SupportingBook = { kind: 'other', number: 0, target: '', sheets: [], names: [] }
+  const book: SupportingBook = { kind: 'other', number: 0, target: '', sheets: [], names: [], values: new Map() }
   const start = fields.u16()
   if (start === THIS_WORKBOOK) return { ...book, kind: 'own' }
   if (start === FUNCTIONS) return { ...book, kind: 'functions' }
@@ -156,7 +157,7 @@ function readCounted<T>({ warnings }: Globals, read: () => T, instead: T): T {
   return found
 }
 const NO_FONT: Font = { name: '', size: 0, look: {}, color: 0 }
-const NO_BOOK: SupportingBook = { kind: 'program', number: 0, target: '', sheets: [], names: [] }
+const NO_BOOK: SupportingBook = { kind: 'program', number: 0, target: '', sheets: [], names: [], values: new Map() }
 const NO_NAME: BookName = {
   name: '',
   scope: 0,
@@ -215,10 +216,13 @@ const RECORDS: ReadonlyMap<number, (fields: Fields, globals: Globals) => unknown
     0x01ae,
     (fields, globals) => {
       const { books } = globals
-      books.push(readCounted(globals, () => readBook(fields, books), { ...NO_BOOK, names: [] }))
+      books.push(readCounted(globals, () => readBook(fields, books), { ...NO_BOOK, names: [], values: new Map() }))
     },
   ],
   [0x0023, (fields, { books }) => books.at(-1)?.names.push(fields.left > 7 ? fields.skip(6).text(1) : '')],
+  // The values of other workbooks: which sheet follows, and its cells row by row.
+  [0x0059, (fields, { books }) => books.at(-1)?.values.set(fields.skip(2).u16(), [])],
+  [0x005a, (fields, { books }) => readOtherCells(fields, [...(books.at(-1)?.values.values() ?? [])].at(-1))],
   [0x0017, readPlaces],
   [0x0018, (fields, globals) => globals.names.push(readCounted(globals, () => readName(fields), NO_NAME))],
   [0x00eb, (fields, { drawings }) => drawings.push(fields.take(fields.left))],

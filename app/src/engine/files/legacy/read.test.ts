@@ -141,6 +141,8 @@ test("a formula that can't be calculated keeps its last value, with a word", asy
         [...'b.xls'].map(sign => sign.charCodeAt(0)),
         text('Other'),
       ),
+      record(0x59, u16(1, 0)),
+      record(0x5a, [2, 1], u16(4), [1], f64(12), [2], text('<x>')),
       record(0x17, u16(1, 0, 0, 0)),
     ],
     sheets: {
@@ -160,6 +162,10 @@ test("a formula that can't be calculated keeps its last value, with a word", asy
   assert.deepEqual(contents(sheet), { A1: '=[1]Other!$B$5', B1: 12, C1: '=GET.WINDOW()', D1: 12, E1: '=#REF!' })
   assert.deepEqual([sheet.getValue(0, 0), sheet.getValue(0, 2)], [12, 12])
   assert.match(wb.importWarnings[0]!, /^Some formulas use features Quintabel can't calculate yet/)
+  assert.match(
+    wb.kept?.links[0]?.text ?? '',
+    /<sheetName val="Other"\/>.*<row r="5"><cell r="B5"><v>12<\/v><\/cell><cell r="C5" t="str"><v>&lt;x&gt;<\/v>/,
+  )
   assert.deepEqual(wb.props.links, [
     { target: 'b.xls', sheets: ['Other'], cells: [{ sheet: 'S', r: 0, c: 0, srcSheet: 'Other', ref: 'B5' }] },
   ])

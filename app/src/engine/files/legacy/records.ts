@@ -1,6 +1,8 @@
 // The workbook stream of an .xls file is a row of records: a number, a length and a body. A body that is too long
 // goes on in the records behind it. `RecordWalk` passes them one by one without copying anything, `Fields` reads a
 // body from its start and runs on into its continuations.
+import { ERROR_CODES } from '../../core/index.ts'
+import type { CellValue } from '../../types.ts'
 
 const CONTINUE = 0x3c
 
@@ -239,6 +241,21 @@ export const ERRS: ReadonlyMap<number, string> = new Map([
   [0x2b, '#GETTING_DATA'],
 ])
 export const errorText = (code: number): string => ERRS.get(code) ?? '#N/A'
+
+export const errorValue = (code: number): CellValue => ERROR_CODES.get(errorText(code)) ?? errorText(code)
+
+/** A value of an array constant, or of a cell in another workbook. */
+export function readItem(fields: Fields): CellValue {
+  const kind = fields.u8()
+  if (kind === 1) return fields.f64()
+  if (kind === 2) return fields.text()
+  const value = fields.u8()
+  fields.skip(7)
+  if (kind === 0) return null
+  if (kind === 4) return value !== 0
+  if (kind === 16) return errorValue(value)
+  throw new Damage('An unknown kind of value.')
+}
 
 /** Pixels of a length in twentieths of a point. */
 export const twipsPx = (twips: number): number => Math.round(twips / 15)
