@@ -1,6 +1,7 @@
 // What a workbook keeps beside its sheets and names, one row a record: what is usable of a saved value, how it
 // is saved, whether undo takes it back, and how it follows cells that move and sheets that get another name.
 // Loading, saving, undo and movement all read these tables; whoever adds a record adds a row.
+import { modelRecord } from '../data/model/record.ts'
 import { defaultTheme, type Theme } from '../themes.ts'
 import type { Moved } from './book-moves.ts'
 import * as follow from './book-moves.ts'
@@ -62,7 +63,7 @@ export const BOOK_FIELDS = {
     'steps',
   ),
   model: row(
-    recordIf(({ tables }) => Array.isArray(tables)),
+    modelRecord,
     model => (hasEntries(model?.tables) || hasEntries(model?.measures) ? ifSet(model) : undefined),
     'steps',
   ),

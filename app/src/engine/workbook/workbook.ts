@@ -1,6 +1,7 @@
 // The document: its sheets, defined names and document-wide records, and the one place through
 // which cell contents change. It never calls the interface; whoever shows it listens for "calc".
 import type { XLError } from '../core/index.ts'
+import type { DataModel } from '../data/model/record.ts'
 import type { Chart } from '../drawing/records.ts'
 import { contextOf } from '../evaluate/index.ts'
 import { DEFAULT_THEME, type Theme } from '../themes.ts'
@@ -53,7 +54,7 @@ export class Workbook {
   /** In tab order. */
   sheets: Sheet[] = []
   queries: QueryRecord[] = []
-  model: ForeignRecord | null = null
+  model: DataModel | null = null
   /** Defined names by key, in the order they were first defined. */
   names = new Map<string, DefinedName>()
   calcMode: 'auto' | 'manual' = 'auto'

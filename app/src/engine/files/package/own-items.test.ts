@@ -14,7 +14,8 @@ test('queries, the data model and XML maps come back, tied to the sheets of the 
     { name: 'Old', load: { sheet: gone.uid } },
     { name: 'Bare' },
   ]
-  wb.model = { tables: [{ name: 'Orders' }], measures: [], diagram: { x: 1 } }
+  const model = { tables: ['Orders'], rels: [], measures: [], cols: [], layout: { Orders: { x: 1, y: 2 } } }
+  wb.model = model
   const pivot = pivotOf({ id: 'p1', name: 'P', anchor: { r: 2, c: 3 }, src: { model: true }, rows: ['Region'] })
   sales.pivots = [pivot]
   wb.props.xmlMaps = [
@@ -36,7 +37,7 @@ test('queries, the data model and XML maps come back, tied to the sheets of the 
     { name: 'Old', load: { sheet: null } },
     { name: 'Bare' },
   ])
-  assert.deepEqual(back.model, { tables: [{ name: 'Orders' }], rels: [], measures: [], cols: [] })
+  assert.deepEqual(back.model, model)
   assert.deepEqual(pivots, [pivot])
   assert.deepEqual(back.props.xmlMaps, [{ name: 'M', cells: [{ sheet: uid, r: 1, c: 0 }], lists: [] }])
   assert.deepEqual(back.importWarnings, [])

@@ -1,6 +1,7 @@
 // What no part of the format could carry whole: queries, the data model with its pivot tables, designs of user forms,
 // XML maps and controls. Each travels in an item of the program's own, which other programs keep untouched.
 
+import { modelRecord } from '../../data/model/record.ts'
 import { type PivotData, pivotOf } from '../../data/pivot/records.ts'
 import { copyOf, isRecord } from '../../workbook/plain-data.ts'
 import type { ForeignRecord, ObjectRecord, QueryRecord } from '../../workbook/records.ts'
@@ -117,9 +118,9 @@ const ITEMS: readonly OwnItem[] = [
         ? { ...wb.model, pivots: savedPivots(wb) }
         : null,
     restore(wb, payload) {
-      if (!isRecord(payload) || !Array.isArray(payload.tables)) return
-      const { tables, rels, measures, cols } = payload
-      wb.model = { tables, rels: listIn(rels), measures: listIn(measures), cols: listIn(cols) }
+      const model = modelRecord(payload)
+      if (!isRecord(payload) || !model) return
+      wb.model = model
       for (const { sheetName, pv } of listIn(payload.pivots).filter(isModelPivot)) {
         wb.getSheet(String(sheetName))?.pivots.push(pivotOf(pv))
       }
