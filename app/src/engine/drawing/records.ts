@@ -2,6 +2,7 @@
 // They are saved as they are. A record may come from any file: every field can be missing but a chart's anchor and
 // series and those of `ObjectRecord` and `SparklineRecord`, and unknown values must do no harm.
 import type { Anchor, SheetRef } from '../types.ts'
+import type { KeptChart, KeptObject } from '../workbook/kept.ts'
 import type { ForeignRecord, ObjectRecord, SparklineRecord } from '../workbook/records.ts'
 
 // ---- charts ----
@@ -135,6 +136,8 @@ export interface ChartAxis {
 }
 
 export interface Chart extends ForeignRecord, OverCells {
+  /** The chart's part of its file. */
+  kept?: KeptChart
   id: string
   type: ChartType
   anchor: Anchor
@@ -234,6 +237,8 @@ export interface ObjectEffects {
 
 /** What objects of every kind have. Members of a group have a box in the group's space and no anchor of use. */
 interface DrawnObject extends ObjectRecord, OverCells {
+  /** What its file had in its place. */
+  kept?: KeptObject
   name?: string
   alt?: string
   tip?: string
@@ -356,6 +361,8 @@ export interface FeatureKinds {
   slicer: unknown
   timeline: unknown
   control: unknown
+  /** Something of a file that the program can't show: a frame with its name. */
+  kept: unknown
 }
 export type FeatureObject = {
   [K in keyof FeatureKinds]: DrawnObject & { kind: K } & FeatureKinds[K]

@@ -41,6 +41,14 @@ export interface KeptChart {
   said: string
 }
 
+/** An element of a drawing. `said` and the size are those of its object's record when it was read. */
+export interface KeptObject {
+  element: KeptElement
+  said: string
+  w: number
+  h: number
+}
+
 /** What the workbook as a whole keeps of its file. */
 export interface KeptBook {
   /** Other workbooks with the values that they had, in the order of the numbers by which formulas call them. */
@@ -80,6 +88,12 @@ export function keptBook(data: unknown): KeptBook | undefined {
 
 export const isKeptElement = (data: unknown): data is KeptElement =>
   isRecord(data) && typeof data.xml === 'string' && isRelationships(data.rels)
+
+export const isKeptObject = (data: unknown): data is KeptObject =>
+  isRecord(data) &&
+  isKeptElement(data.element) &&
+  typeof data.said === 'string' &&
+  [data.w, data.h].every(size => typeof size === 'number')
 
 export const isKeptChart = (data: unknown): data is KeptChart =>
   isRecord(data) && isKeptPart(data.part) && Array.isArray(data.refs) && typeof data.said === 'string'

@@ -2,6 +2,7 @@
 // built from them. A feature that can't be carried costs a warning, never the file.
 import { MAX_ROWS } from '../../core/index.ts'
 import type { Chart } from '../../drawing/records.ts'
+import { objectsOf } from '../../drawing/shape/order.ts'
 import { labelFromProps } from '../../labels.ts'
 import { takeMacros } from '../../macros/project/read.ts'
 import type { SheetRef } from '../../types.ts'
@@ -17,6 +18,7 @@ import { fitArrays } from './array-areas.ts'
 import { cellsOfText } from './drawing/chart-references.ts'
 import { BOOK_FEATURES } from './features.ts'
 import { bindChart } from './kept/chart.ts'
+import { bindObject } from './kept/object.ts'
 import { importDataModel } from './later.ts'
 import { partsOf } from './parts.ts'
 import { applicationOf, PROPERTY_PARTS, readCoreProperties, readCustomProps } from './properties.ts'
@@ -111,7 +113,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   await progress?.({ phase: 'calc' })
   const wb = await built(data, progress)
   wb.sensitivity = label
-  finishSheets(wb, sheets, book.warnings)
+  finishSheets(wb, sheets, book)
   renameUnusable(wb, book.remarks)
 
   if (book.st.namedStyles.length > 0) wb.props.customStyles = book.st.namedStyles
@@ -195,15 +197,18 @@ function readMacros(wb: Workbook, { getBin, warnings }: PackageReading, rels: Re
 // ---- what only the whole workbook knows ----
 
 /** Ties the parts of the workbook together once all sheets are there. */
-function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], warnings: Set<string>): void {
+function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], { warnings, remarks }: PackageReading): void {
   for (const [i, { arrays, shownRows }] of sheets.entries()) {
     const sheet = wb.sheets[i]!
     if (arrays.length > 0) fitArrays(sheet, arrays)
     if (shownRows) hideOthers(sheet, shownRows)
   }
   for (const sheet of wb.sheets) {
+    const series = countSeries(sheet, true)
     tieDrawings(wb, sheet, warnings)
+    if (countSeries(sheet, true) < series) remarks.add(NOT_SHOWN)
     for (const chart of sheet.charts) bindChart(sheet, chart)
+    for (const object of objectsOf(sheet)) bindObject(object)
     for (const { header, columns, r1, c1 } of sheet.tables) {
       // Some programs keep a year as a number there; others then take the table for damage.
       for (const [i, { name }] of header ? columns.entries() : []) {
@@ -244,9 +249,13 @@ export function hideOthers(sheet: Sheet, { runs }: RowSet): void {
 
 const NO_CELLS = 'Charts and sparklines over the cells of other workbooks were left out.'
 
-/** How many things on a sheet show cells: series of charts, and sparklines. */
-const countDrawn = ({ charts, sparklines }: Sheet): number =>
-  charts.reduce((count, { series }) => count + series.length, sparklines.length)
+const NOT_SHOWN = 'Some charts show cells of other workbooks, which are missing here. The file keeps them.'
+
+/** How many series charts show, and whether those of files that keep their charts count. */
+const countSeries = ({ charts }: Sheet, isKept: boolean): number =>
+  charts.reduce((count, { series, kept }) => count + (isKept === (kept !== undefined) ? series.length : 0), 0)
+/** How many things on a sheet show cells and would be lost without them: series of charts, and sparklines. */
+const countDrawn = (sheet: Sheet): number => countSeries(sheet, false) + sheet.sparklines.length
 
 /** Ties what shows cells to its sheets; what shows cells of other workbooks is left out, with a word. */
 export function tieDrawings(wb: Workbook, sheet: Sheet, warnings: Set<string>): void {
@@ -296,6 +305,6 @@ function resolveReferences(wb: Workbook, owner: Sheet): void {
       return resolve(series.val)
     })
   }
-  owner.charts = owner.charts.filter(({ series }) => series.length > 0)
+  owner.charts = owner.charts.filter(({ series, kept }) => kept || series.length > 0)
   owner.sparklines = owner.sparklines.filter(({ src }) => resolve(src))
 }

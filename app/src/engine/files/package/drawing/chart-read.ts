@@ -155,15 +155,15 @@ function combined(groups: readonly XmlNode[], plot: XmlNode): ChartSeries[] {
 }
 
 /** What a chart part says; null when it shows no cells. */
-export function readChart(part: XmlNode, warnings: Set<string>): ReadChart | null {
+export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null {
   const chart = kid(part, 'chart')
   const plot = kid(chart, 'plotArea')
   const groups = plot?.children.filter(({ name }) => TYPES.has(name)) ?? []
   const [first] = groups
   if (!plot || !first) return null
   const isCombo = groups.length > 1 && groups.every(({ name }) => CAN_COMBINE.test(name))
-  if (groups.length > 1 && !isCombo) warnings.add(ONE_TYPE)
-  if (/3D|stock|surface|bubble|ofPie/.test(first.name)) warnings.add(FLAT)
+  if (groups.length > 1 && !isCombo) remarks.add(ONE_TYPE)
+  if (/3D|stock|surface|bubble|ofPie/.test(first.name)) remarks.add(FLAT)
   const type = typeOf(first)
   const series = isCombo ? combined(groups, plot) : seriesIn(first)
   if (series.length === 0) return null

@@ -6,7 +6,7 @@ import type { ReadChart } from './chart-read.ts'
 import { type NamedRef, parseRef } from './chart-references.ts'
 import { findDeep } from './units.ts'
 
-const NO_MAPS = "A map chart was left out; Quintabel can't draw maps yet."
+const NO_MAPS = "Quintabel can't draw map charts yet. The file keeps them, and a frame stands in their place."
 
 const TYPES: ReadonlyMap<string, ChartType> = new Map([
   ['clusteredColumn', 'histogram'],
@@ -65,7 +65,7 @@ function seriesOf(series: XmlNode, data: ReadonlyMap<string, SeriesData>): Chart
 }
 
 /** What a chart part says; null when it shows no cells, or a map. */
-export function readChartEx(part: XmlNode, warnings: Set<string>): ReadChart | null {
+export function readChartEx(part: XmlNode, remarks: Set<string>): ReadChart | null {
   const chart = kid(part, 'chart')
   const region = findDeep(chart, 'plotAreaRegion')
   const all = kids(region, 'series')
@@ -74,7 +74,7 @@ export function readChartEx(part: XmlNode, warnings: Set<string>): ReadChart | n
   if (!first) return null
   const layout = TYPES.get(first.attrs.get('layoutId') ?? '')
   if (!layout) {
-    warnings.add(NO_MAPS)
+    remarks.add(NO_MAPS)
     return null
   }
   const type = layout === 'histogram' && main.length < all.length ? 'pareto' : layout

@@ -180,9 +180,10 @@ test('charts of other programs are read as far as they show cells', async () => 
     read.map(({ color }) => color),
     [undefined, undefined, '#773f19'],
   )
-  assert.deepEqual(sheet.wb.importWarnings, [
+  assert.deepEqual(sheet.wb.importWarnings, [])
+  assert.deepEqual(sheet.wb.importRemarks, [
     'Some chart types (3-D, stock, surface, bubble) were opened as the nearest flat chart.',
-    'Charts and sparklines over the cells of other workbooks were left out.',
+    'Some charts show cells of other workbooks, which are missing here. The file keeps them.',
   ])
   assert.deepEqual(
     read.map(({ val }) => [val?.r1, val?.c1, val?.r2, val?.c2, val?.cells]),

@@ -5,17 +5,20 @@ import { asChart, CX_TYPES, paletteColors } from '../../../drawing/chart/index.t
 import { type Anchored, frameOf } from '../../../drawing/covered.ts'
 import { spanOf } from '../../../drawing/follow-cells.ts'
 import { inkmlToStrokes } from '../../../drawing/ink/inkml.ts'
-import { placesIn, placesOf, type SheetPlaces } from '../../../drawing/places.ts'
+import { anchorIn, placesIn, placesOf, type SheetPlaces } from '../../../drawing/places.ts'
 import type { CellPlacement, Chart, DrawingObject, GroupObject } from '../../../drawing/records.ts'
 import { isLine } from '../../../drawing/shape/index.ts'
 import { inOrder, objectsOf } from '../../../drawing/shape/order.ts'
 import { heldIds, retie } from '../../../drawing/ties.ts'
+import type { KeptObject } from '../../../workbook/kept.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { HDR, kid, parse, tag, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { keptChart } from '../kept/chart.ts'
-import { keepPart } from '../kept/parts.ts'
+import { keptObject, numbersIn, placedAt, renumbered } from '../kept/object.ts'
+import { keepElement, keepPart } from '../kept/parts.ts'
+import { cutOut, namespacesAt } from '../kept/text.ts'
 import { controlFrameXml } from '../pivot/control-xml.ts'
 import { applicationOf } from '../properties.ts'
 import { isOn, type SheetExtras } from '../reading.ts'
@@ -38,7 +41,7 @@ import { readChart } from './chart-read.ts'
 import { chartXml } from './chart-write.ts'
 import { readChartEx } from './chartex-read.ts'
 import { CX, chartExXml } from './chartex-write.ts'
-import { type DrawingReading, readNode } from './read-objects.ts'
+import { type DrawingReading, readNode, xfrmOf } from './read-objects.ts'
 import { emu, findDeep, plainColors } from './units.ts'
 import { type Box, type DrawingWriting, inkXml, objXml } from './write-objects.ts'
 
@@ -55,7 +58,9 @@ const TYPES = 'application/vnd.openxmlformats-officedocument.'
 const isDrawable = (o: DrawingObject): boolean =>
   o.kind === 'group'
     ? o.children.some(isDrawable)
-    : o.kind !== 'slicer' && o.kind !== 'timeline' && o.kind !== 'control'
+    : o.kind === 'kept'
+      ? keptObject(o) !== null
+      : o.kind !== 'slicer' && o.kind !== 'timeline' && o.kind !== 'control'
 
 /** A frame that shows a chart part. */
 function chartFrame(chart: Chart, id: number, name: string, uri: string, content: string): string {
@@ -91,19 +96,49 @@ function newerChart(chart: Chart, id: number, name: string, rel: string): string
   return tag('mc:AlternateContent', { 'xmlns:mc': MC }, choice + tag('mc:Fallback', {}, notice))
 }
 
+interface KeptDrawing {
+  kept: KeptObject
+  /** Numbers in the element, and those that it gets. */
+  numbers: Map<number, number>
+}
+
 class DrawingWriter implements DrawingWriting {
   nextId = 2
   readonly numbers = new Map<string, number>()
   readonly rels = new RelationshipList()
   private readonly writing: SheetWriting
   private readonly places: SheetPlaces
+  private readonly path: string
+  private readonly kept = new Map<DrawingObject, KeptDrawing>()
   private charts = 0
 
-  constructor(writing: SheetWriting) {
+  /** `path` is that of the drawing part. */
+  constructor(writing: SheetWriting, path: string) {
     this.writing = writing
+    this.path = path
     this.places = placesOf(writing.sheet)
+    const objects = objectsOf(writing.sheet)
+    this.numberKept(objects)
     // Lines name the objects that they hold on to, which may come later.
-    for (const id of heldIds(objectsOf(writing.sheet))) this.numbers.set(id, this.nextId++)
+    for (const id of heldIds(objects)) if (!this.numbers.has(id)) this.numbers.set(id, this.nextId++)
+  }
+
+  /** Elements that go back as they were have their numbers already; those of copies get others. */
+  private numberKept(objects: readonly DrawingObject[]): void {
+    const taken = new Set<number>()
+    const copies: KeptDrawing[] = []
+    for (const o of objects) {
+      const kept = keptObject(o)
+      if (!kept) continue
+      const own = numbersIn(kept.element.xml)
+      const drawing = { kept, numbers: new Map(own.map(id => [id, id])) }
+      this.kept.set(o, drawing)
+      if (own.some(id => taken.has(id))) copies.push(drawing)
+      for (const id of own) taken.add(id)
+      if (own[0] !== undefined) this.numbers.set(o.id, own[0])
+    }
+    this.nextId = taken.values().reduce((most, id) => Math.max(most, id), 1) + 1
+    for (const { numbers } of copies) for (const id of numbers.keys()) numbers.set(id, this.nextId++)
   }
 
   iconPng(o: DrawingObject): string | null {
@@ -118,6 +153,13 @@ class DrawingWriter implements DrawingWriting {
 
   private object(o: DrawingObject): string {
     const { frame, covered } = frameOf(this.places, o)
+    const own = this.kept.get(o)
+    if (own) {
+      const { out } = this.writing
+      const xml = renumbered(placedAt(own.kept, frame), own.numbers)
+      const { rels } = own.kept.element
+      return this.anchor(o, cornersXml(this.places, covered), out.kept.element({ xml, rels }, this.path, this.rels))
+    }
     const content = o.kind === 'ink' ? inkXml(o, frame, this) : objXml(o, frame, this)
     return content && this.anchor(o, cornersXml(this.places, covered), content)
   }
@@ -199,14 +241,17 @@ function write(writing: SheetWriting): string {
   const hasControls = [...out.pivotJobs.controls.values()].some(job => job.sheet === sheet)
   if (!hasControls && !drawings.some(({ k, o }) => k === 'chart' || isDrawable(o))) return ''
   const n = out.next('drawing')
-  const writer = new DrawingWriter(writing)
   const name = `xl/drawings/drawing${n}.xml`
+  const writer = new DrawingWriter(writing, name)
   out.addPart(name, writer.toXml(sheet), `${TYPES}drawing+xml`)
   out.addRelationships(name, writer.rels)
   return tag('drawing', { 'r:id': rels.add('drawing', `../drawings/drawing${n}.xml`) })
 }
 
 // ---- reading ----
+
+/** Elements of an anchor that say where its drawing stands. */
+const OF_ANCHOR = new Set(['from', 'to', 'ext', 'pos', 'clientData'])
 
 const NO_CHART = 'A chart could not be read and was left out.'
 
@@ -231,8 +276,45 @@ function namesIn(frame: XmlNode | undefined): { name?: string; alt?: string } {
   return { ...(name && { name }), ...(alt && { alt }) }
 }
 
+interface GroupedChart {
+  frame: XmlNode
+  /** The element that names the chart's part. */
+  own: XmlNode
+  /** What goes from the group with it. */
+  whole: XmlNode
+  /** Its place, as shares of the group. */
+  box: Box
+}
+
+/** The charts of a group and of the groups in it. */
+function chartsIn(group: XmlNode): GroupedChart[] {
+  const space = xfrmOf(kid(group, 'grpSpPr'))
+  const [width, height] = [space.chw || 1, space.chh || 1]
+  const shares = ({ x, y, w, h }: Box): Box => ({
+    x: (x - space.chx) / width,
+    y: (y - space.chy) / height,
+    w: w / width,
+    h: h / height,
+  })
+  return group.children.flatMap((whole): GroupedChart[] => {
+    if (whole.name === 'grpSp') {
+      const outer = shares(xfrmOf(kid(whole, 'grpSpPr')))
+      return chartsIn(whole).map(({ box, ...chart }) => ({
+        ...chart,
+        box: { x: outer.x + box.x * outer.w, y: outer.y + box.y * outer.h, w: box.w * outer.w, h: box.h * outer.h },
+      }))
+    }
+    const frame = whole.name === 'graphicFrame' ? whole : kid(kid(whole, 'Choice'), 'graphicFrame')
+    const own = findDeep(frame, 'chart')
+    return frame && own ? [{ frame, own, whole, box: shares(xfrmOf(frame)) }] : []
+  })
+}
+
 class DrawingReader {
   readonly found: ReadDrawing = { charts: [], objects: [], slicerAnchors: [] }
+  /** The text of the drawing part, and its outermost element. */
+  private readonly source: string
+  private readonly root: XmlNode
   private readonly reading: DrawingReading
   private readonly places: SheetPlaces
   /** Tells what is read apart, also on sheets that are read in the same moment. */
@@ -241,7 +323,9 @@ class DrawingReader {
   /** Ids of objects by their numbers in the file. */
   private readonly ids = new Map<string, string>()
 
-  constructor(reading: DrawingReading, places: SheetPlaces, prefix: string) {
+  constructor(source: string, root: XmlNode, reading: DrawingReading, places: SheetPlaces, prefix: string) {
+    this.source = source
+    this.root = root
     this.reading = reading
     this.places = places
     this.prefix = prefix
@@ -287,16 +371,20 @@ class DrawingReader {
     const path = reading.rels.get(own.attrs.get('id') ?? '')?.target ?? ''
     const xml = reading.get(path)
     if (xml === null) return
-    const read = (isNewer ? readChartEx : readChart)(plainColors(parse(xml), reading.themeMap), reading.warnings)
-    if (!read) return
+    const read = (isNewer ? readChartEx : readChart)(plainColors(parse(xml), reading.themeMap), reading.remarks)
+    if (!read) {
+      this.stranger(anchor)
+      return
+    }
     const placed = placedChart(anchor, places, undefined, true)
+    const part = keepPart(reading, path, true)
     found.charts.push({
       id: this.id(found.charts),
       ...placed,
       ...read,
       ...namesIn(frame),
       z: this.z++,
-      kept: { part: keepPart(reading, path, true) },
+      ...(part && { kept: { part, refs: [], said: '' } }),
     })
     this.follow(found.charts.at(-1)!, anchor)
   }
@@ -316,21 +404,81 @@ class DrawingReader {
     }
   }
 
+  /** An element of the drawing as it stands there. */
+  private keep(anchor: XmlNode, element: XmlNode, without?: readonly XmlNode[]): KeptObject {
+    const { reading, source, root } = this
+    const xml = cutOut(source, element, namespacesAt(source, [root, anchor]), without)
+    return { element: keepElement(reading, xml, reading.rels), said: '', w: 0, h: 0 }
+  }
+
+  /** What can't be shown: a frame with its name stands in its place. */
+  private stranger(anchor: XmlNode): void {
+    const { found, places } = this
+    const element = anchor.children.find(({ name }) => !OF_ANCHOR.has(name))
+    if (!element) return
+    const placed = placedChart(anchor, places, { w: 1, h: 1 }, true)
+    const kept = this.keep(anchor, element)
+    const hidden = isOn(findDeep(element, 'cNvPr')?.attrs.get('hidden'))
+    const o = {
+      ...placed,
+      kind: 'kept',
+      id: this.id(found.objects, 'k'),
+      ...namesIn(element),
+      kept,
+      z: this.z++,
+    } as const
+    found.objects.push({ ...o, ...(hidden && { hidden }) })
+    this.follow(found.objects.at(-1)!, anchor)
+  }
+
+  /** Charts in a group become charts of their own, at their places: groups here hold none. */
+  private groupedCharts(anchor: XmlNode, group: XmlNode, charts: readonly GroupedChart[]): void {
+    const { places, found } = this
+    const outer = placedObject(anchor, xfrmOf(kid(group, 'grpSpPr')), places, false)
+    const { x, y, w, h } = frameOf(places, outer).frame
+    for (const { frame, own, box } of charts) {
+      const before = found.charts.length
+      this.chart(anchor, frame, own)
+      const chart = found.charts[before]
+      if (!chart) continue
+      delete chart.over
+      chart.anchor = anchorIn(places, x + box.x * w, y + box.y * h)
+      chart.w = Math.max(1, Math.round(box.w * w))
+      chart.h = Math.max(1, Math.round(box.h * h))
+    }
+  }
+
   private object(anchor: XmlNode): void {
     const { reading, found } = this
     const element = anchor.children.find(({ name }) => /^(?:pic|sp|grpSp|cxnSp)$/.test(name))
-    if (!element) return
     try {
-      const read = readNode(element, reading)
-      if (!read) return
+      const charts = element ? chartsIn(element) : []
+      const read = element && readNode(element, reading)
+      if (!read) {
+        if (charts.length > 0) this.groupedCharts(anchor, element!, charts)
+        else this.stranger(anchor)
+        return
+      }
       const { o, xf } = read
       const placed = placedObject(anchor, xf, this.places, o.kind === 'shape' && isLine(o.shape))
       const space = o.kind === 'group' ? { cw: o.cw || placed.w, ch: o.ch || placed.h } : {}
-      const own = { ...o, ...placed, ...space, id: this.id(found.objects, 'o'), z: this.z++ } as DrawingObject
+      const own = {
+        ...o,
+        ...placed,
+        ...space,
+        id: this.id(found.objects, 'o'),
+        z: this.z++,
+        kept: this.keep(
+          anchor,
+          element,
+          charts.map(({ whole }) => whole),
+        ),
+      } as DrawingObject
       if (o.id) this.ids.set(o.id, own.id)
       if (own.kind === 'group') this.nameMembers(own)
       found.objects.push(own)
       this.follow(own, anchor)
+      if (charts.length > 0) this.groupedCharts(anchor, element!, charts)
     } catch {
       reading.warnings.add('A picture or shape could not be read and was left out.')
     }
@@ -368,8 +516,9 @@ class DrawingReader {
 
 /** Reads a drawing part. */
 export function readDrawing(xml: string, reading: DrawingReading, places: SheetPlaces, prefix: string): ReadDrawing {
-  const reader = new DrawingReader(reading, places, prefix)
-  for (const anchor of parse(xml).children) if (anchor.name.endsWith('Anchor')) reader.read(anchor)
+  const root = parse(xml)
+  const reader = new DrawingReader(xml, root, reading, places, prefix)
+  for (const anchor of root.children) if (anchor.name.endsWith('Anchor')) reader.read(anchor)
   reader.tieLines()
   return reader.found
 }

@@ -46,7 +46,7 @@ export interface ReadObject {
 }
 
 const NO_PICTURE = 'A picture could not be read and was left out.'
-const FOREIGN_PICTURE = "Some pictures use a format Quintabel can't show yet (EMF, WMF or TIFF) and were left out."
+const FOREIGN_PICTURE = "Some pictures use a format Quintabel can't show yet (EMF, WMF or TIFF). The file keeps them."
 const NO_OUTLINE = "Some freeform shapes use drawing formulas Quintabel can't follow and were opened as rectangles."
 const STRAIGHTENED = 'Elbow and curved connectors were opened as straight lines.'
 const NEAREST = 'Some shapes were drawn as the nearest shape Quintabel has.'
@@ -264,7 +264,7 @@ function pictureFrom(node: XmlNode, common: Common, reading: DrawingReading): Dr
   const rel = kid(kid(node, 'blipFill'), 'blip')?.attrs.get('embed')
   const path = reading.rels.get(rel ?? '')?.target
   if (path && /\.(?:emf|wmf|tiff?)$/i.test(path)) {
-    reading.warnings.add(FOREIGN_PICTURE)
+    reading.remarks.add(FOREIGN_PICTURE)
     return null
   }
   const bytes = path ? reading.getBin(path) : null
@@ -304,7 +304,7 @@ function connectorFrom(node: XmlNode, preset: string, common: Common, reading: D
   const properties = kid(node, 'spPr')
   const head = isEnd(kid(kid(properties, 'ln'), 'headEnd'))
   const tail = isEnd(kid(kid(properties, 'ln'), 'tailEnd'))
-  if (/(?:bent|curved)Connector/.test(preset)) reading.warnings.add(STRAIGHTENED)
+  if (/(?:bent|curved)Connector/.test(preset)) reading.remarks.add(STRAIGHTENED)
   const look = lineOf(node, properties, reading)
   // The program's arrows point to the end of a line.
   const turns = head && !tail
@@ -333,9 +333,9 @@ function shapeFrom(node: XmlNode, preset: string, common: Common, reading: Drawi
   const properties = kid(node, 'spPr')
   const outline = kid(properties, 'prstGeom') ? undefined : kid(properties, 'custGeom')
   const geom = outline && readCustGeom(outline)
-  if (geom === null) reading.warnings.add(NO_OUTLINE)
+  if (geom === null) reading.remarks.add(NO_OUTLINE)
   const isKnown = (ALL_SHAPES as readonly string[]).includes(preset) && !isLine(preset)
-  if (!isKnown) reading.warnings.add(NEAREST)
+  if (!isKnown) reading.remarks.add(NEAREST)
   const shape: ShapeObject = {
     ...UNPLACED,
     ...common,

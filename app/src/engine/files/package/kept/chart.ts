@@ -4,12 +4,13 @@
 import type { Chart } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { ownReferences } from '../../../workbook/chart-references.ts'
-import { isKeptChart, isKeptPart, type KeptPart } from '../../../workbook/kept.ts'
-import { isRecord, isRect } from '../../../workbook/plain-data.ts'
+import { isKeptChart, type KeptPart } from '../../../workbook/kept.ts'
+import { isRect } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { cellsOfText, refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { shownNumbers, shownTexts } from '../values.ts'
+import { saidBy } from './said.ts'
 import { insideOf, TextEdits } from './text.ts'
 
 /** Elements that name cells by a formula, with the element around each. */
@@ -21,20 +22,8 @@ function formulasIn(node: XmlNode, found: { node: XmlNode; parent: XmlNode }[] =
   return found
 }
 
-/** Fields that say where a chart stands and what it is called: the drawing around it has those. */
-const OF_FRAME = new Set(['id', 'anchor', 'w', 'h', 'z', 'over', 'placement', 'hidden', 'name', 'alt', 'kept', 'range'])
-
-/** What a record says without its place and its references, to tell whether anything was changed. */
-function saidBy(data: unknown, isChart = false): string {
-  if (Array.isArray(data)) return `[${data.map(item => saidBy(item)).join()}]`
-  if (!isRecord(data)) return JSON.stringify(data) ?? 'null'
-  if (isRect(data)) return '#'
-  const fields = Object.keys(data).filter(field => data[field] !== undefined && !(isChart && OF_FRAME.has(field)))
-  return `{${fields
-    .sort()
-    .map(field => `${field}:${saidBy(data[field])}`)
-    .join()}}`
-}
+/** What a chart is called stands in the drawing around it. */
+const chartSaid = (chart: Chart): string => saidBy(chart, 'hidden', 'name', 'alt')
 
 const isSame = (home: Sheet, a: SheetRef, b: SheetRef): boolean => {
   const text = ({ s, r1, c1, r2, c2, cells }: SheetRef): string =>
@@ -45,11 +34,8 @@ const isSame = (home: Sheet, a: SheetRef, b: SheetRef): boolean => {
 /** Ties the kept part of a chart to its record, once the workbook is there and the record is as people see it. */
 export function bindChart(home: Sheet, chart: Chart): void {
   const { kept } = chart
-  const part = isRecord(kept) ? kept.part : null
-  if (!isKeptPart(part)) {
-    delete chart.kept
-    return
-  }
+  if (!kept) return
+  const { part } = kept
   const own = ownReferences(chart)
   const free = new Set(own.keys())
   const refs = formulasIn(parse(part.text ?? '')).map(({ node }) => {
@@ -61,7 +47,7 @@ export function bindChart(home: Sheet, chart: Chart): void {
     free.delete(place)
     return place
   })
-  chart.kept = { part, refs, said: saidBy(chart, true) }
+  chart.kept = { part, refs, said: chartSaid(chart) }
 }
 
 // ---- writing ----
@@ -105,7 +91,7 @@ export function keptChart(
   hasPivot: (name: string) => boolean,
 ): { part: KeptPart; text: string } | null {
   const { kept } = chart
-  if (!isKeptChart(kept) || kept.said !== saidBy(chart, true)) return null
+  if (!isKeptChart(kept) || kept.said !== chartSaid(chart)) return null
   const source = kept.part.text ?? ''
   const root = parse(source)
   const own = ownReferences(chart)

@@ -44,9 +44,16 @@ export function namespacesAt(source: string, path: readonly XmlNode[]): Map<stri
   return found
 }
 
-/** An element cut out of a text: the namespaces around it that it uses come along. */
-export function cutOut(source: string, node: XmlNode, around: ReadonlyMap<string, string>): string {
-  const xml = source.slice(node.from, node.to)
+/** An element cut out of a text, without some of those in it: the namespaces around it that it uses come along. */
+export function cutOut(
+  source: string,
+  node: XmlNode,
+  around: ReadonlyMap<string, string>,
+  without: readonly XmlNode[] = [],
+): string {
+  const edits = new TextEdits()
+  for (const { from, to } of without) edits.replace(from - node.from, to - node.from, '')
+  const xml = edits.apply(source.slice(node.from, node.to))
   const end = tagEnd(xml, 1)
   const start = xml.slice(0, xml[end - 1] === '/' ? end - 1 : end)
   const own = declarations(start)

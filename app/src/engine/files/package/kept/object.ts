@@ -1,0 +1,53 @@
+// Shapes, pictures and groups as their drawing had them, and whatever else stood there. An element goes back as it was
+// read while nobody edits the object that was made of it; only its place and the numbers in it are brought up to date.
+import type { DrawingObject } from '../../../drawing/records.ts'
+import { isKeptObject, type KeptObject } from '../../../workbook/kept.ts'
+import { parse, type XmlNode } from '../../../xml.ts'
+import { EMU, emu, findDeep } from '../drawing/units.ts'
+import type { Box } from '../drawing/write-objects.ts'
+import { saidBy } from './said.ts'
+import { TextEdits } from './text.ts'
+
+/** Completes what was kept of an object, once its record is as people see it. */
+export function bindObject(o: DrawingObject): void {
+  if (o.kept) o.kept = { ...o.kept, said: saidBy(o), w: o.w, h: o.h }
+}
+
+/** What its file had in place of an object, while that says what it said then; null for others. */
+export function keptObject(o: DrawingObject): KeptObject | null {
+  const { kept } = o
+  return isKeptObject(kept) && kept.said === saidBy(o) ? kept : null
+}
+
+const NUMBERS = /(<[\w.-]+:cNvPr\s[^>]*?\bid=")(\d+)"/g
+
+/** The numbers that an element gives to itself and what is in it, its own first. */
+export const numbersIn = (xml: string): number[] => Array.from(xml.matchAll(NUMBERS), ([, , id]) => Number(id))
+
+/** The same element with other numbers where it has these. */
+export const renumbered = (xml: string, numbers: ReadonlyMap<number, number>): string =>
+  xml.replace(NUMBERS, (_, start: string, id: string) => `${start}${numbers.get(Number(id)) ?? id}"`)
+
+/** The element at another place: groups scale what is in them by themselves. */
+export function placedAt({ element: { xml }, w, h }: KeptObject, box: Box): string {
+  const root = parse(xml)
+  const transform = findDeep({ ...root, children: [root] }, 'xfrm')
+  const child = (name: string): XmlNode | undefined => transform?.children.find(own => own.name === name)
+  const [off, ext] = [child('off'), child('ext')]
+  if (!off || !ext) return xml
+  const edits = new TextEdits()
+  const set = (node: XmlNode, name: string, value: number): void => {
+    const now = Number(node.attrs.get(name)) / EMU
+    if (Math.abs(now - value) < 1) return
+    const tag = xml.slice(node.from, node.to)
+    const found = new RegExp(`\\s${name}="([^"]*)"`).exec(tag)
+    if (!found) return
+    const at = node.from + found.index + found[0].length - found[1]!.length - 1
+    edits.replace(at, at + found[1]!.length, emu(value))
+  }
+  if (Math.abs(box.w - w) >= 1) set(ext, 'cx', box.w)
+  if (Math.abs(box.h - h) >= 1) set(ext, 'cy', box.h)
+  set(off, 'x', box.x)
+  set(off, 'y', box.y)
+  return edits.apply(xml)
+}

@@ -1,0 +1,21 @@
+// Whether a record still says what it said when its file was read: then the file's own text is written back. Places,
+// sizes and ids don't count, nor do references, which follow their cells.
+import { isRecord, isRect } from '../../../workbook/plain-data.ts'
+
+/** Fields that say where a drawing stands. */
+const OF_PLACE = ['id', 'anchor', 'w', 'h', 'z', 'over', 'placement', 'kept', 'range']
+
+function textOf(data: unknown, left: ReadonlySet<string>): string {
+  if (Array.isArray(data)) return `[${data.map(item => textOf(item, ONLY_IDS)).join()}]`
+  if (!isRecord(data)) return JSON.stringify(data) ?? 'null'
+  if (isRect(data)) return '#'
+  const fields = Object.keys(data).filter(field => data[field] !== undefined && !left.has(field))
+  return `{${fields
+    .sort()
+    .map(field => `${field}:${textOf(data[field], ONLY_IDS)}`)
+    .join()}}`
+}
+const ONLY_IDS: ReadonlySet<string> = new Set(['id'])
+
+/** What a record says, as a text to compare; without `more` fields of its own. */
+export const saidBy = (record: object, ...more: string[]): string => textOf(record, new Set([...OF_PLACE, ...more]))
