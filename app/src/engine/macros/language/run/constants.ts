@@ -3,7 +3,7 @@ import { scalar, toInt, toNumber } from '../convert.ts'
 import { VbaError } from '../errors.ts'
 import { FN } from '../functions/index.ts'
 import { combine, negate, not } from '../operators.ts'
-import type { ExpressionNode } from '../parse/tree.ts'
+import type { DeclaredVariable, ExpressionNode } from '../parse/tree.ts'
 import { Deferred, type MacroValue, VDate } from '../values.ts'
 import { initialValue, type ModuleCode } from './module.ts'
 import type { VbaProgram } from './program.ts'
@@ -71,18 +71,24 @@ export function constantOf(m: VbaProgram, code: ModuleCode, low: string): MacroV
   return entry.value
 }
 
+/** The bounds of an array that a module declares; none when they can't be worked out, so that all else still runs. */
+function boundsOf(m: VbaProgram, code: ModuleCode, v: DeclaredVariable): [number, number][] | undefined {
+  const whole = (e: ExpressionNode): number => toInt(constantValue(m, e, code))
+  try {
+    return v.bounds?.map(([lo, hi]) => [lo ? whole(lo) : code.base, whole(hi)])
+  } catch (e) {
+    if (e instanceof VbaError) return undefined
+    throw e
+  }
+}
+
 /** What the variables of a module begin with. */
 export function initialValues(m: VbaProgram, code: ModuleCode): MacroValue[] {
-  const whole = (e: ExpressionNode): number => toInt(constantValue(m, e, code))
-  const declared = new Set<string>()
-  return code.ast.decls.flatMap(({ type, vars }) =>
-    type === 'const'
-      ? []
-      : vars.flatMap(v => {
-          if (declared.has(v.low)) return []
-          declared.add(v.low)
-          const bounds = v.bounds?.map(([lo, hi]): [number, number] => [lo ? whole(lo) : code.base, whole(hi)])
-          return [initialValue(m.typeOf(v.type), v.dynamic, bounds)]
-        }),
+  const declared = new Map<string, DeclaredVariable>()
+  for (const { type, vars } of code.ast.decls) {
+    if (type === 'dim') for (const v of vars) if (!declared.has(v.low)) declared.set(v.low, v)
+  }
+  return Array.from(declared.values(), v =>
+    initialValue(m.typeOf(v.type), v.dynamic || v.bounds !== undefined, boundsOf(m, code, v)),
   )
 }
