@@ -163,7 +163,7 @@ export class CellReader {
 
   /** Notes a formula for several cells, which stands behind the first of them. */
   private readGroup(behind: RecordWalk, base: number): void {
-    if (!behind.step() || (behind.type !== SHARED && behind.type !== ARRAY)) return
+    if (!behind.step() || (behind.type !== ARRAY && !SHARED.has(behind.type))) return
     const isArray = behind.type === ARRAY
     const fields = behind.fields()
     const [r1, r2, c1, c2] = [fields.u16(), fields.u16(), fields.u8(), fields.u8()]
@@ -306,17 +306,15 @@ function savedResult(bytes: Uint8Array, walk: RecordWalk): CellValue {
   const behind = walk.ahead()
   while (behind.step()) {
     if (behind.type === STRING) return behind.fields().text()
-    if (!BEFORE_TEXT.has(behind.type)) break
+    if (CELL_RECORDS.has(behind.type)) break
   }
   return null
 }
 
 const ARRAY = 0x0221
-const SHARED = 0x04bc
+/** Some programs write the older of the two numbers. */
+const SHARED: ReadonlySet<number> = new Set([0x04bc, 0x00bc])
 const STRING = 0x0207
-const TABLE = 0x0236
-/** What may stand between a formula and the text that it gives. */
-const BEFORE_TEXT: ReadonlySet<number> = new Set([ARRAY, SHARED, TABLE])
 
 interface CellRecord {
   /** A shorter one is damaged. */

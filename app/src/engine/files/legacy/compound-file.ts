@@ -108,8 +108,9 @@ function fatSectors(bytes: Uint8Array, size: number): number[] {
 }
 
 function readFat(bytes: Uint8Array, size: number): Uint32Array {
-  const parts = fatSectors(bytes, size).filter(sector => (sector + 2) * size <= bytes.length)
-  const fat = new Uint32Array((parts.length * size) / 4)
+  const parts = fatSectors(bytes, size)
+  // What a cut file lacks leads nowhere, and leaves the other sectors their numbers.
+  const fat = new Uint32Array((parts.length * size) / 4).fill(FREESECT)
   for (const [i, sector] of parts.entries()) {
     fat.set(wordsOf(bytes.subarray((sector + 1) * size, (sector + 2) * size)), (i * size) / 4)
   }

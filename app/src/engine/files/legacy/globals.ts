@@ -4,6 +4,7 @@
 import { concat } from '../../encryption/bytes.ts'
 import type { Style } from '../../types.ts'
 import type { ReadTheme } from '../package/theme.ts'
+import { AS_SHOWN } from '../package/workbook-part.ts'
 import { readPictureStore, type StoredPicture } from './drawing/pictures.ts'
 import { XlsError } from './errors.ts'
 import { checksumOf, type ExactColors, readExactColors } from './exact-colors.ts'
@@ -57,6 +58,7 @@ export class Globals implements FormulaBook {
   controls: Uint8Array | null = null
   /** Whether sheets and windows are protected, and the digest of the password. */
   readonly lock = { structure: false, windows: false, password: 0 }
+  calcMode: 'auto' | 'manual' = 'auto'
   readonly iterative = { enabled: false, max: 100, change: 0.001 }
   readonly warnings = new Set<string>()
   /** Sentences about what is kept but can't be used here. */
@@ -175,7 +177,6 @@ function readNamedStyle(fields: Fields, { namedStyles }: Globals): void {
   namedStyles.push({ format: format & 0xfff, name: format & BUILT_IN_STYLE ? '' : fields.text() })
 }
 
-const START = 0x0809
 const END = 0x000a
 const VERSION = 0x0600
 
@@ -189,6 +190,7 @@ const RECORDS: ReadonlyMap<number, (fields: Fields, globals: Globals) => unknown
   [0x0019, (fields, { lock }) => (lock.windows = fields.u16() === 1)],
   [0x0013, (fields, { lock }) => (lock.password = fields.u16())],
   [0x0022, (fields, globals) => (globals.date1904 = fields.u16() === 1)],
+  [0x000e, (fields, { warnings }) => fields.u16() === 0 && warnings.add(AS_SHOWN)],
   [0x01ba, (fields, globals) => (globals.codeName = fields.text())],
   [0x0085, (fields, globals) => globals.sheets.push(readSheetEntry(fields))],
   [0x0031, (fields, globals) => globals.tables.addFont(readCounted(globals, () => readFont(fields), NO_FONT))],
@@ -230,9 +232,9 @@ const RECORDS: ReadonlyMap<number, (fields: Fields, globals: Globals) => unknown
 
 export const DAMAGED = 'This file is damaged: some of it could not be read and was left out.'
 
-/** Whether a record begins a part of the stream that this reader knows. */
-export const beginsPart = ({ type, at, end, view }: RecordWalk): boolean =>
-  type === START && end - at >= 4 && view.getUint16(at, true) === VERSION
+/** Whether the first record of the stream says that it is of a version that this reader knows. */
+export const isKnownVersion = ({ at, end, view }: RecordWalk): boolean =>
+  end - at >= 4 && view.getUint16(at, true) >= VERSION
 
 /** Reads a record with one of the readers; what a damaged one says is left out, with a word. */
 export function readSafely(warnings: Set<string>, read: () => unknown): void {

@@ -130,6 +130,15 @@ test('formulas are computed anew, shared and array formulas for every cell', asy
   assert.equal(sheet.getCell(2, 0)?.input, '=A2*2')
 })
 
+test('a workbook goes on to calculate only when asked to', async () => {
+  const wb = await open({
+    globals: [record(0x0e, u16(0))],
+    sheets: { S: [record(0x0d, u16(0)), formula(0, 0, int(7))] },
+  })
+  assert.deepEqual([wb.calcMode, wb.sheets[0]!.getValue(0, 0)], ['manual', 7])
+  assert.match(wb.importWarnings.join(), /calculated with the rounded numbers that cells show/)
+})
+
 test("a formula that can't be calculated keeps its last value, with a word", async () => {
   const saved = f64(12)
   const wb = await open({

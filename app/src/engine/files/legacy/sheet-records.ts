@@ -104,7 +104,8 @@ export const SHEET_RECORDS: RecordReaders = [
   [0x0862, readTabColor],
   [0x01ba, (fields, { data }) => (data.codeName = fields.text())],
   [0x001c, readNote],
-  // How formulas that read themselves are computed stands in every sheet and counts for the workbook.
+  // How formulas are computed stands in every sheet and counts for the workbook.
+  [0x000d, (fields, { globals }) => (globals.calcMode = fields.u16() === 0 ? 'manual' : 'auto')],
   [0x0011, (fields, { globals }) => (globals.iterative.enabled ||= fields.u16() === 1)],
   [0x000c, (fields, { globals }) => (globals.iterative.max = fields.u16() || 100)],
   [0x0010, (fields, { globals }) => (globals.iterative.change = Math.max(0, fields.f64()))],

@@ -6,7 +6,7 @@ import { CONDITION_RECORDS, finishConditions } from './conditions.ts'
 import { OBJECT_RECORDS } from './drawing/object-records.ts'
 import { finishDrawing } from './drawing/objects.ts'
 import { FILTER_RECORDS } from './filters.ts'
-import { beginsPart, DAMAGED, type Globals, readSafely } from './globals.ts'
+import { DAMAGED, type Globals, readSafely } from './globals.ts'
 import { finishLines, LINE_RECORDS } from './lines.ts'
 import { LOSS_RECORDS } from './losses.ts'
 import { finishPage, PAGE_RECORDS } from './page.ts'
@@ -95,8 +95,8 @@ function finish(sheet: SheetReading, stream: Uint8Array): void {
   data.block = cells.finish()
 }
 
-/** Whether a sheet begins at a place of the stream. */
+/** Whether a sheet begins at a place of the stream. Some programs state another version there than they wrote. */
 export function beginsSheet(stream: Uint8Array, start: number): boolean {
   const walk = new RecordWalk(stream, start)
-  return walk.step() && beginsPart(walk)
+  return walk.step() && walk.type === START
 }

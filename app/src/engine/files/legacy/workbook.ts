@@ -13,7 +13,7 @@ import { type ReadTheme, readTheme, themeOf } from '../package/theme.ts'
 import { EXCEL_95, UNKNOWN_FILE, XlsError } from './errors.ts'
 import { readOwnTheme } from './exact-colors.ts'
 import { finishFilter } from './filters.ts'
-import { beginsPart, DAMAGED, finishStyles, type Globals, readGlobals } from './globals.ts'
+import { DAMAGED, finishStyles, type Globals, isKnownVersion, readGlobals } from './globals.ts'
 import { BookNames } from './names.ts'
 import { keptLinks } from './other-workbooks.ts'
 import { bookProtection } from './protection.ts'
@@ -32,7 +32,7 @@ export async function readStream(
 ): Promise<Workbook> {
   const walk = new RecordWalk(stream)
   if (!walk.step() || walk.type !== 0x0809) throw new XlsError(UNKNOWN_FILE)
-  if (!beginsPart(walk)) throw new XlsError(EXCEL_95)
+  if (!isKnownVersion(walk)) throw new XlsError(EXCEL_95)
   const globals = readGlobals(walk)
   globals.controls = controls
   const theme = globals.ownTheme && (await readOwnTheme(globals.ownTheme))
@@ -95,7 +95,7 @@ function recordOf(
     version: 1,
     sheets,
     names: names.read(read, globals.warnings),
-    calcMode: 'auto',
+    calcMode: globals.calcMode,
     iterative: globals.iterative,
     props: { title: '', author: '', created: new Date().toISOString() },
     active: active && !active.hidden ? sheets.indexOf(active) : sheets.findIndex(({ hidden }) => !hidden),

@@ -94,10 +94,11 @@ test('array formulas fill the area that the file gives them', async () => {
   assert.deepEqual(values, [5, 5, 5, 1, null, 4, 1, 3, 'x'])
   const manual = await openParts({
     'xl/workbook.xml':
-      '<workbook><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><calcPr calcMode="manual"/></workbook>',
+      '<workbook><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><calcPr calcMode="manual" fullPrecision="0"/></workbook>',
     'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row r="1">${array('A1:B2', '{1,2;3,4}')}</row></sheetData></worksheet>`,
   })
   assert.deepEqual(cell(manual, 'B2'), [null, 4])
+  assert.match(manual.importWarnings.join(), /calculated with the rounded numbers that cells show/)
   // The program lacks the function: what the file saved stays.
   assert.deepEqual(cell(wb, 'A9'), ['=NOSUCH(1)', 0])
   assert.deepEqual(cell(wb, 'B9'), [null, 8])

@@ -28,6 +28,7 @@ import { readStrings } from './strings.ts'
 import { colorResolver, readStyles } from './styles/read.ts'
 import { drawingColors, readTheme, themeOf } from './theme.ts'
 import {
+  AS_SHOWN,
   activeSheet,
   calculationOf,
   externalLinks,
@@ -152,7 +153,8 @@ export async function built(data: WorkbookData, progress: ReadingOptions['progre
 function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData | null)[]): WorkbookData {
   const sheets = read.filter(sheet => sheet !== null)
   if (sheets.every(({ hidden }) => hidden)) sheets[0]!.hidden = false
-  const { calcMode, iterative, fullCalcOnLoad } = calculationOf(part)
+  const { calcMode, iterative, fullCalcOnLoad, isAsShown } = calculationOf(part)
+  if (isAsShown) book.warnings.add(AS_SHOWN)
   const isOwn = applicationOf(book.get(PROPERTY_PARTS.app)) === 'Quintabel'
   const props = readCoreProperties(book.get(PROPERTY_PARTS.core))
   if (isOn(kid(part, 'fileSharing')?.attrs.get('readOnlyRecommended'))) props.readOnlyRecommended = true

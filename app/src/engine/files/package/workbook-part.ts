@@ -10,7 +10,7 @@ import { kid, kids, textOf, type XmlNode } from '../../xml.ts'
 import { SHEET_FEATURES } from './features.ts'
 import { fromExcelFormula, isIncalculable, mayBeArea, type NameLookup } from './formula.ts'
 import { unescapedAddress } from './parts.ts'
-import { type ExternalCell, isOn, type PackageReading, type Relationships } from './reading.ts'
+import { type ExternalCell, isOff, isOn, type PackageReading, type Relationships } from './reading.ts'
 
 // ---- sheets ----
 
@@ -178,11 +178,16 @@ export function workbookProtection(part: XmlNode): ForeignRecord | null {
   return record
 }
 
+export const AS_SHOWN =
+  'This workbook calculated with the rounded numbers that cells show. Quintabel uses all their digits, so some results may differ.'
+
 export interface Calculation {
   calcMode: 'auto' | 'manual'
   iterative: { enabled: boolean; max: number; change: number }
   /** The program that saved the file asks for everything to be calculated. */
   fullCalcOnLoad: boolean
+  /** Cells hold the numbers that they show. */
+  isAsShown: boolean
 }
 
 export function calculationOf(part: XmlNode): Calculation {
@@ -197,6 +202,7 @@ export function calculationOf(part: XmlNode): Calculation {
       change: delta >= 0 ? delta : 0.001,
     },
     fullCalcOnLoad: isOn(attrs?.get('fullCalcOnLoad')?.toLowerCase()),
+    isAsShown: isOff(attrs?.get('fullPrecision')),
   }
 }
 
