@@ -1,6 +1,7 @@
 // The plain records of what lies on a sheet above its cells: charts, sparklines, shapes, pictures and ink.
 // They are saved as they are. A record may come from any file: every field can be missing but a chart's anchor and
 // series and those of `ObjectRecord` and `SparklineRecord`, and unknown values must do no harm.
+import type { Slicer, Timeline } from '../data/pivot/records.ts'
 import type { Anchor, SheetRef } from '../types.ts'
 import type { KeptChart, KeptObject } from '../workbook/kept.ts'
 import type { ForeignRecord, ObjectRecord, SparklineRecord } from '../workbook/records.ts'
@@ -358,8 +359,8 @@ export interface InkObject extends DrawnObject {
  * object. A feature with a new kind declares it here.
  */
 export interface FeatureKinds {
-  slicer: unknown
-  timeline: unknown
+  slicer: Slicer
+  timeline: Timeline
   control: unknown
   /** Something of a file that the program can't show: a frame with its name. */
   kept: unknown

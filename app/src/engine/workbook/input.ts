@@ -222,6 +222,7 @@ export function setValue(
 function restyle(cell: Cell, style: Style | undefined): void {
   const before = cell.style?.numFmt
   cell.style = style
+  cell.sheet.formatStamp++
   const after = style?.numFmt
   if (
     (before === TEXT_FORMAT) !== (after === TEXT_FORMAT) &&

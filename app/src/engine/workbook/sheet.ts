@@ -140,6 +140,8 @@ export class Sheet {
 
   /** Rises whenever a value, format, filter or hidden row of the sheet changes; guards caches. */
   stamp: number
+  /** Rises whenever cells may show their values in another format. */
+  formatStamp = 0
   private cellsRead: ColumnCache | null = null
   _bounds: Rect | null = null
   private filledRows: FilledRows | null = null
@@ -295,6 +297,7 @@ export class Sheet {
   /** Forgets the used rectangle, after cells or styles changed directly. */
   invalidateBounds(): void {
     this._bounds = null
+    this.formatStamp++
     this.noteChange()
   }
   /** Widens the used rectangle over a position that came into use. */

@@ -18,7 +18,8 @@ import { shapeThumb } from './thumbs.ts'
 
 // ---- galleries ----
 
-function choice(title: string, picture: Node, pick: () => void): HTMLElement {
+/** A picture in a gallery of a menu; picking it closes the menu. */
+export function choice(title: string, picture: Node, pick: () => void): HTMLElement {
   const onClick = (): void => {
     closeMenus()
     pick()
@@ -26,7 +27,8 @@ function choice(title: string, picture: Node, pick: () => void): HTMLElement {
   return el('button', { type: 'button', class: 'choice', title, 'aria-label': title, onClick }, picture)
 }
 
-const gallery = (columns: number, choices: readonly HTMLElement[]): HTMLElement =>
+/** Pictures side by side in rows of this many. */
+export const gallery = (columns: number, choices: readonly HTMLElement[]): HTMLElement =>
   el('div', { class: 'gallery', style: { gridTemplateColumns: `repeat(${columns}, auto)` } }, choices)
 
 function shapesGallery(app: App): HTMLElement {

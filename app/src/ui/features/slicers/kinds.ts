@@ -1,13 +1,26 @@
 // Slicers and timelines as kinds of drawings.
-import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import type { Slicer, Timeline } from '../../../engine/data/pivot/records.ts'
 import type { App } from '../../app.ts'
 import { big, column, opens, small } from '../../frame/ribbon/items.ts'
+import { call } from '../../window/calls.ts'
+import type { Offer } from '../../window/commands.ts'
 import { addKind, type Kind, type Press } from '../drawing/kinds.ts'
 import { ARRANGE_UPRIGHT, SIZE } from '../drawing/ribbon.ts'
+import { slicerKey, timelineKey } from './keys.ts'
+import { scrollBy } from './mouse.ts'
+import { paintSlicer } from './slicer.ts'
+import { slicerModelOf } from './state.ts'
+import { paintTimeline } from './timeline.ts'
 
-/** With Shift, a press selects it like any other object. */
-const press = (app: App, o: DrawingObject, { point, event }: Press): boolean =>
-  !event.shiftKey && app.slicerMouseDown(o, point, event)
+type Control = Slicer | Timeline
+
+/** With Shift, a press beside the buttons selects it like any other object. */
+const press = (app: App, o: Control, { point, event }: Press): boolean => app.slicerMouseDown(o, point, event)
+
+const hover: Kind<Control>['hover'] = (app, o, point) =>
+  app.slicerPartAt(o, point).kind === 'body' ? undefined : 'pointer'
+
+const stepOf = ({ deltaX, deltaY }: WheelEvent): number => Math.sign(deltaY || deltaX)
 
 const SLICER_TAB: Kind['tab'] = {
   label: 'Slicer',
@@ -33,7 +46,44 @@ const TIMELINE_TAB: Kind['tab'] = {
   ],
 }
 
-export function installSlicers(): void {
-  addKind('slicer', { label: 'Slicer', press, tab: SLICER_TAB })
-  addKind('timeline', { label: 'Timeline', press, tab: TIMELINE_TAB })
+const slicerOffers = (app: App, o: Slicer): Offer[] => [
+  {
+    label: 'Clear Filter',
+    icon: 'clearFilter',
+    disabled: !slicerModelOf(app, o).filtered,
+    does: call('slicerClear', o),
+  },
+  { label: 'Multi-Select', checked: o.multi === true, does: call('toggleMultiSelect', o) },
+  { label: 'Slicer Settings...', icon: 'options', does: call('slicerSettingsDialog') },
+]
+
+export function addSlicerKinds(): void {
+  addKind('slicer', {
+    label: 'Slicer',
+    paint: (context, o, box, scale, { app }) => paintSlicer(context, app, o, box, scale),
+    print: (context, o, box, { app }) => paintSlicer(context, app, o, box, 1),
+    reach: () => 2,
+    press,
+    hover,
+    // Where all buttons show, the sheet scrolls.
+    wheel: (app, o, _, event) => scrollBy(app, o, stepOf(event)),
+    key: slicerKey,
+    offers: slicerOffers,
+    tab: SLICER_TAB,
+  })
+  addKind('timeline', {
+    label: 'Timeline',
+    paint: (context, o, box, scale, { app }) => paintTimeline(context, app, o, box, scale),
+    print: (context, o, box, { app }) => paintTimeline(context, app, o, box, 1),
+    reach: () => 2,
+    press,
+    hover,
+    wheel(app, o, _, event) {
+      scrollBy(app, o, stepOf(event))
+      return true
+    },
+    key: timelineKey,
+    offers: (_, o) => [{ label: 'Clear Filter', icon: 'clearFilter', disabled: !o.sel, does: call('slicerClear', o) }],
+    tab: TIMELINE_TAB,
+  })
 }

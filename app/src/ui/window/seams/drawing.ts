@@ -29,10 +29,7 @@ export const drawing = {
   capturing: false,
   /** The picture is to look as printed: without the sheet's background. */
   withoutBackground: false,
-  /** Presses on the body of a slicer or timeline, and of a control that is not selected; true when they acted. */
-  slicerMouseDown(slicer: DrawingObject, point: Point, event: MouseEvent): boolean {
-    return false
-  },
+  /** A press on the body of a control that is not selected; true when it acted. */
   controlMouseDown(control: DrawingObject, point: Point, event: MouseEvent): boolean {
     return false
   },

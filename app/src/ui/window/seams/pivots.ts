@@ -1,7 +1,5 @@
-// What the ribbon and other menus call of pivot tables, slicers and the data model.
+// What the ribbon and other menus call of pivot tables and the data model.
 import type { Pivot, PivotSrc } from '../../../engine/data/pivot/records.ts'
-import type { ObjectRecord } from '../../../engine/workbook/records.ts'
-import type { MenuItems } from '../../widgets/index.ts'
 
 export const pivots = {
   // pivot tables
@@ -19,15 +17,6 @@ export const pivots = {
   /** Names the pivot table at the active cell; false when the name is refused. */
   renamePivotUI(name: string): boolean {
     return false
-  },
-
-  // slicers and timelines
-  insertSlicerDialog(): void {},
-  insertTimelineDialog(): void {},
-  slicerSettingsDialog(): void {},
-  slicerClear(slicer: ObjectRecord): void {},
-  slicerMenuItems(menu: string): MenuItems | null {
-    return null
   },
 
   // data model

@@ -1,0 +1,143 @@
+// New slicers and timelines: what they filter, their records, and a free place for them.
+import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../drawing/places.ts'
+import type { DrawingObject } from '../../drawing/records.ts'
+import type { Box } from '../../drawing/shape/boxes.ts'
+import { nextZ, objectsOf } from '../../drawing/shape/order.ts'
+import { newId } from '../../edit/objects/adding.ts'
+import type { Anchor, Rect, Table } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import { isDateField, type Pivot, pivotSource, type Slicer, type Timeline, timelineDates } from '../pivot/index.ts'
+import { slicerModel } from './model.ts'
+
+/** The table or pivot table that new slicers and timelines filter. */
+export type SlicerTarget =
+  { sheet: Sheet; table: Table; pivot?: undefined } | { sheet: Sheet; pivot: Pivot; table?: undefined }
+
+/** The fields that a slicer can filter; null when the pivot table's source is gone. */
+export function fieldsOf({ sheet, table, pivot }: SlicerTarget): readonly string[] | null {
+  return table ? table.columns.map(({ name }) => name) : (pivotSource(sheet.wb, pivot)?.fields ?? null)
+}
+
+/** The fields of a pivot table that a timeline can filter: those with dates. Null when its source is gone. */
+export function dateFieldsOf(wb: Workbook, pivot: Pivot): string[] | null {
+  const source = pivotSource(wb, pivot)
+  if (!source) return null
+  const hasDates = (field: string): boolean => (timelineDates(wb, pivot, field)?.lo ?? null) !== null
+  return source.fields.filter(field => isDateField(source, field) && hasDates(field))
+}
+
+/** The name itself, or with the first number that no chart or object of the workbook has behind it. */
+export function uniqueName(wb: Workbook, base: string): string {
+  const taken = new Set<string>()
+  const take = (objects: readonly { name?: unknown; children?: unknown }[]): void => {
+    for (const { name, children } of objects) {
+      if (typeof name === 'string') taken.add(name.toLowerCase())
+      if (Array.isArray(children)) take(children)
+    }
+  }
+  for (const { charts, objects } of wb.sheets) {
+    take(charts)
+    take(objects)
+  }
+  if (!taken.has(base.toLowerCase())) return base
+  let n = 1
+  while (taken.has(`${base} ${n}`.toLowerCase())) n++
+  return `${base} ${n}`
+}
+
+// ---- places ----
+
+/** Pixels between new slicers, and rows of them that are tried. */
+const GAP = 12
+const ROWS = 6
+
+const overlap = (a: Box, b: Box): boolean => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
+
+const coverOf = ({ table, pivot }: SlicerTarget): Rect =>
+  table ?? pivot.out ?? { r1: pivot.anchor.r, c1: pivot.anchor.c, r2: pivot.anchor.r, c2: pivot.anchor.c }
+
+/**
+ * A free place for a new object right of what it filters, in pixels of the sheet; beginning at `elsewhere` when that
+ * lies on another sheet.
+ */
+export function placeNear(
+  sheet: Sheet,
+  target: SlicerTarget,
+  w: number,
+  h: number,
+  elsewhere: { x: number; y: number },
+): Anchor {
+  const { r1, c2 } = coverOf(target)
+  const base = target.sheet === sheet ? { x: widthBefore(sheet, c2 + 2), y: heightBefore(sheet, r1) } : elsewhere
+  const taken = [...sheet.charts, ...objectsOf(sheet)].filter(o => !o.hidden).map(o => chartAbs(sheet, o))
+  const edges = taken.map(box => box.x + box.w + GAP).filter(x => x > base.x)
+  const lefts = [...new Set([base.x, ...edges])].sort((a, b) => a - b)
+  for (let row = 0; row < ROWS; row++) {
+    const y = base.y + row * (h + GAP)
+    const x = lefts.find(x => !taken.some(box => overlap({ x, y, w, h }, box)))
+    if (x !== undefined) return anchorAt(sheet, x, y)
+  }
+  return anchorAt(sheet, base.x + 2 * GAP, base.y + 2 * GAP)
+}
+
+// ---- records ----
+
+/** Pixels of a new slicer: its header with margins, each button, and the most in all. */
+const HEAD = 46
+const BUTTON = 30
+const HIGHEST = 256
+
+const ORIGIN: Anchor = { r: 0, c: 0, dx: 0, dy: 0 }
+
+function newSlicer(wb: Workbook, { table, pivot }: SlicerTarget, field: string): Slicer {
+  const slicer: Slicer = {
+    kind: 'slicer',
+    id: newId(),
+    name: uniqueName(wb, field),
+    caption: field,
+    src: table ? { table: table.name, col: field } : { pivot: pivot.id, field },
+    hiddenItems: [],
+    cols: 1,
+    style: 'light1',
+    anchor: ORIGIN,
+    w: 184,
+    h: HIGHEST,
+  }
+  const count = slicerModel(wb, slicer).all.length
+  return { ...slicer, h: Math.min(HIGHEST, HEAD + BUTTON * Math.max(1, count)) }
+}
+
+const newTimeline = (wb: Workbook, pivot: Pivot, field: string): Timeline => ({
+  kind: 'timeline',
+  id: newId(),
+  name: uniqueName(wb, field),
+  caption: field,
+  src: { pivot: pivot.id, field },
+  sel: null,
+  level: 'months',
+  style: 'light1',
+  anchor: ORIGIN,
+  w: 430,
+  h: 140,
+})
+
+/** Puts a slicer or timeline for each field onto a sheet, side by side where there is room, and gives them. */
+export function addControls(
+  kind: 'slicer' | 'timeline',
+  sheet: Sheet,
+  target: SlicerTarget,
+  fields: readonly string[],
+  elsewhere: { x: number; y: number },
+): DrawingObject[] {
+  return fields.flatMap(field => {
+    const { wb } = sheet
+    const isTimeline = kind === 'timeline'
+    if (isTimeline && !target.pivot) return []
+    const made = isTimeline && target.pivot ? newTimeline(wb, target.pivot, field) : newSlicer(wb, target, field)
+    made.anchor = placeNear(sheet, target, made.w, made.h, elsewhere)
+    made.z = nextZ(sheet)
+    objectsOf(sheet).push(made)
+    return [made]
+  })
+}

@@ -1,0 +1,212 @@
+// Slicers and timelines in the window. A click filters tables and pivot tables as one step to undo, and the charts that
+// show them follow.
+import {
+  allPivots,
+  controlsAmong,
+  isControl,
+  type PivotOnSheet,
+  pivotsOf,
+  type Slicer,
+  type Timeline,
+} from '../../../engine/data/pivot/index.ts'
+import {
+  afterClick,
+  afterDrag,
+  type Chosen,
+  criterionFor,
+  type Days,
+  hiddenFor,
+  type SlicedColumn,
+  type SlicerModel,
+  slicedColumn,
+  type TimelineModel,
+} from '../../../engine/data/slicers/index.ts'
+import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import type { ObjectRecord } from '../../../engine/workbook/records.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend, wrap } from '../../compose.ts'
+import { besideCells, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { installSlicerDialogs } from './dialogs.ts'
+import { addSlicerKinds } from './kinds.ts'
+import { installSlicerMenus } from './menus.ts'
+import { installSlicerMouse } from './mouse.ts'
+import { type SlicerState, slicerModelOf, timelineModelOf } from './state.ts'
+
+const state: SlicerState = {
+  _slicerScroll: new Map(),
+  _tlScrolled: new Set(),
+  _slicerPreview: null,
+  _tlPreview: null,
+  slicerFocus: null,
+}
+
+/** The object with an id among others and in their groups. */
+function findDeep(objects: readonly ObjectRecord[], id: string): ObjectRecord | null {
+  for (const object of objects) {
+    const found = object.id === id ? object : findDeep(object.children ?? [], id)
+    if (found) return found
+  }
+  return null
+}
+
+/** What a change of pivot tables touches when a control on a sheet makes it. */
+function scopeOf(host: Sheet, pivots: readonly PivotOnSheet[]): Scope {
+  const sheets = [...new Set(pivots.map(({ sheet }) => sheet))]
+  const changes = sheets.map(sheet => ({ type: 'pivots' as const, sheet }))
+  return sheets.every(sheet => sheet === host) ? { type: 'sheet', sheet: host, changes } : { ...WORKBOOK, changes }
+}
+
+/** Filters a column of a table; with null all of it shows. */
+function filterColumn(app: App, { sheet, t, c }: SlicedColumn, model: SlicerModel, labels: Chosen): void {
+  // A table whose buttons are off filters nothing.
+  if (!t.showFilter) Object.assign(t, { showFilter: true, criteria: {} })
+  if (labels) t.criteria[c] = criterionFor(model, labels)
+  else delete t.criteria[c]
+  app.computeFilteredRows(sheet)
+}
+
+const operations = {
+  ...state,
+
+  // ---- finding ----
+
+  /** The first sheet that has an object with an id, also in a group. */
+  sheetOfObjId(this: App, id: string): Sheet | null {
+    return this.wb.sheets.find(({ objects }) => findDeep(objects, id)) ?? null
+  },
+  /** The sheet on which an object lies, by itself or by its id. */
+  sheetOfObj(this: App, o: ObjectRecord): Sheet | null {
+    return this.wb.sheets.find(({ objects }) => objects.includes(o)) ?? (o.id ? this.sheetOfObjId(o.id) : null)
+  },
+  /** An object by its id, also in a group; on the active sheet unless another is given. */
+  findObjDeep(this: App, id: string, sheet?: Sheet): DrawingObject | null {
+    return findDeep((sheet ?? this.sheet).objects, id) as DrawingObject | null
+  },
+  /** The pivot tables that slicers and timelines among some objects filter now. */
+  pivotsFilteredBy(this: App, objects: readonly ObjectRecord[]): PivotOnSheet[] {
+    const filtering = controlsAmong(objects).filter(o =>
+      o.kind === 'timeline' ? o.sel : o.hiddenItems && o.hiddenItems.length > 0,
+    )
+    const ids = new Set(filtering.flatMap(pivotsOf))
+    return allPivots(this.wb).filter(({ pv }) => ids.has(pv.id))
+  },
+  /** What a slicer shows. */
+  slicerModel(this: App, o: Slicer): SlicerModel {
+    return slicerModelOf(this, o)
+  },
+  timelineModel(this: App, o: Timeline): TimelineModel {
+    return timelineModelOf(this, o)
+  },
+
+  // ---- filtering ----
+
+  /** Has a slicer let only items with some labels through, or all with null. */
+  slicerApply(this: App, o: Slicer, labels: Chosen, label = 'Slicer'): void {
+    const model = slicerModelOf(this, o)
+    if (o.src.table === undefined) {
+      if (model.error) return
+      this.controlAct(o, label, stored => {
+        if (stored.kind === 'slicer') stored.hiddenItems = hiddenFor(model, labels)
+      })
+      return
+    }
+    const column = slicedColumn(this.wb, o)
+    if (!column) return
+    if (!column.t.header) {
+      const { name } = column.t
+      void this.dialogs.alert(
+        `The table ${name} has no header row, and so it can't be filtered. Turn it on first: Table Design → Header Row.`,
+      )
+      return
+    }
+    const change = (): boolean => {
+      const now = slicedColumn(this.wb, o)
+      if (now) filterColumn(this, now, model, labels)
+      return now !== null
+    }
+    this.act(label, besideCells(column.sheet), change, () => this.slicerApply(o, labels, label))
+  },
+  /** Changes a slicer or timeline of pivot tables and lays these out again, as one step. */
+  controlAct(this: App, o: Slicer | Timeline, label: string, mutate: (stored: Slicer | Timeline) => void): void {
+    const ids = pivotsOf(o)
+    const pivots = (): PivotOnSheet[] => allPivots(this.wb).filter(({ pv }) => ids.includes(pv.id))
+    const change = (): boolean => {
+      const stored = this.findObjDeep(o.id, this.sheetOfObj(o) ?? this.sheet)
+      if (!stored || !isControl(stored)) return false
+      mutate(stored)
+      this.layoutPivots(pivots())
+      return true
+    }
+    const repeat = (): void => this.controlAct(o, label, mutate)
+    this.act(label, scopeOf(this.sheetOfObj(o) ?? this.sheet, pivots()), change, repeat)
+    this.renderPivotPane()
+  },
+  /** Changes how one object looks or behaves, not what it filters, as one step. */
+  objActOn<T extends Slicer | Timeline>(this: App, o: T, label: string, change: (stored: T) => void): void {
+    const sheet = this.sheetOfObj(o) ?? this.sheet
+    this.act(label, besideCells(sheet), () => {
+      const stored = this.findObjDeep(o.id, sheet)
+      if (stored?.kind !== o.kind) return false
+      change(stored as T)
+      return true
+    })
+  },
+
+  /** A click on a button; one that `adds` selects it or not besides the others. */
+  slicerClick(this: App, o: Slicer, at: number, adds: boolean): void {
+    const labels = afterClick(slicerModelOf(this, o), at, adds || o.multi === true)
+    if (labels !== undefined) this.slicerApply(o, labels)
+  },
+  /** A drag from one button to another. */
+  slicerRange(this: App, o: Slicer, from: number, to: number, adds: boolean): void {
+    this.slicerApply(o, afterDrag(slicerModelOf(this, o), from, to, adds))
+  },
+  /** Has a slicer or timeline let everything through. */
+  slicerClear(this: App, o: DrawingObject): void {
+    if (o.kind === 'timeline') this.timelineSet(o, null)
+    else if (o.kind === 'slicer' && slicerModelOf(this, o).filtered) this.slicerApply(o, null, 'Clear Filter')
+  },
+  /** Has a timeline let only some days through, or all with null. */
+  timelineSet(this: App, o: Timeline, days: Days | null): void {
+    if (!days && !o.sel) return
+    this.controlAct(o, days ? 'Timeline' : 'Clear Filter', stored => {
+      if (stored.kind === 'timeline') stored.sel = days && { from: days.from, to: days.to }
+    })
+  },
+}
+type Slicers = typeof operations
+declare module '../../app.ts' {
+  interface App extends Slicers {}
+}
+
+export function installSlicers(app: typeof App): void {
+  addSlicerKinds()
+  extend(app, operations)
+  installSlicerMouse(app)
+  installSlicerMenus(app)
+  installSlicerDialogs(app)
+  // What a deleted slicer or timeline has hidden shows again.
+  wrap(app, 'deleteObjs', remove => {
+    return function () {
+      const selected = this.selectedObjs()
+      const pivots = this.pivotsFilteredBy(selected)
+      if (pivots.length === 0) {
+        remove.call(this)
+        return
+      }
+      if (this.drawingsLocked(selected)) return
+      const ids = new Set(selected.map(({ id }) => id))
+      this.act(
+        'Delete',
+        scopeOf(this.sheet, pivots),
+        () => {
+          this.sheet.objects = this.sheet.objects.filter(({ id }) => !ids.has(id))
+          this.layoutPivots(pivots)
+        },
+        () => this.deleteObjs(),
+      )
+      this.selectObjs([])
+    }
+  })
+}
