@@ -98,7 +98,7 @@ export interface Pivot extends PivotLayout {
 
 interface Control extends ObjectRecord {
   /** Its cache as its file has it, and its settings of then. */
-  kept?: { text: string; said: string }
+  keptCache?: { text: string; said: string }
   name?: string
   caption?: string
   style?: string

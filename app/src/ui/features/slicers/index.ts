@@ -26,6 +26,7 @@ import type { ObjectRecord } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
 import { besideCells, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { installSlicerDialogs } from './dialogs.ts'
 import { addSlicerKinds } from './kinds.ts'
@@ -64,6 +65,20 @@ function filterColumn(app: App, { sheet, t, c }: SlicedColumn, model: SlicerMode
   if (labels) t.criteria[c] = criterionFor(model, labels)
   else delete t.criteria[c]
   app.computeFilteredRows(sheet)
+}
+
+/** Slicers and timelines of which the user knows that some pivot tables don't follow them. */
+const told = new Set<string>()
+
+/** Names the pivot tables that a control can't filter, after the first click on it. */
+function tellUnfollowed(app: App, o: Slicer | Timeline): void {
+  if (told.has(o.id)) return
+  told.add(o.id)
+  const ids = pivotsOf(o)
+  const kept = app.wb.sheets.flatMap(({ keptPivots }) => keptPivots.filter(({ id }) => ids.includes(id)))
+  if (kept.length === 0) return
+  const names = kept.map(({ name }) => `"${name}"`).join(', ')
+  toast(`Still as the file has it, because it can't be used here: PivotTable ${names}.`, 8000)
 }
 
 const operations = {
@@ -139,7 +154,8 @@ const operations = {
       return true
     }
     const repeat = (): void => this.controlAct(o, label, mutate)
-    this.act(label, scopeOf(this.sheetOfObj(o) ?? this.sheet, pivots()), change, repeat)
+    const done = this.act(label, scopeOf(this.sheetOfObj(o) ?? this.sheet, pivots()), change, repeat)
+    if (done) tellUnfollowed(this, o)
     this.renderPivotPane()
   },
   /** Changes how one object looks or behaves, not what it filters, as one step. */

@@ -37,7 +37,7 @@ interface PivotTie {
 /** Keeps what the file says of a control for as long as neither it nor its pivot tables change. */
 const withKept = <T extends Slicer | Timeline>(control: T, { text }: { text: string }): T => ({
   ...control,
-  kept: { text, said: saidBy(control) },
+  keptCache: { text, said: saidBy(control) },
 })
 
 const newObjId = (): string =>

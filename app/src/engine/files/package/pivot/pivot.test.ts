@@ -119,7 +119,7 @@ const CELLS = '<sheetData><row r="1"><c r="A1"><v>1</v></c></row><row r="21"><c 
 const settled = (records: readonly object[], ids: ReadonlyMap<unknown, string>): unknown =>
   JSON.parse(JSON.stringify(records), (key, value) => {
     // What the program writes asks to be laid out again.
-    if (key === 'stale' || key === 'kept' || key === 'top') return undefined
+    if (key === 'stale' || key === 'kept' || key === 'keptCache' || key === 'top') return undefined
     return key === 'id' || key === 'pivot' ? (ids.get(value) ?? 0) : value
   })
 

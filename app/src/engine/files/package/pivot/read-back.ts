@@ -33,7 +33,7 @@ export interface ReadBackTable {
 }
 
 /** Whether what the file says of a slicer or timeline still holds. */
-const isUnchanged = (control: Slicer | Timeline): boolean => control.kept?.said === saidBy(control)
+const isUnchanged = (control: Slicer | Timeline): boolean => control.keptCache?.said === saidBy(control)
 
 /**
  * The pivot tables whose definitions in the file still hold. A slicer or timeline that was changed or added brings the
@@ -135,7 +135,7 @@ export function controlText(
   cacheName: string,
   tables: readonly ReadBackTable[],
 ): string | null {
-  const { kept } = control
+  const { keptCache: kept } = control
   const own = pivotsOf(control).flatMap(id => tables.filter(table => table.id === id))
   if (!kept || own.length === 0 || !isUnchanged(control)) return null
   const { text } = kept

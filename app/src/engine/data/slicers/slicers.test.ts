@@ -1,0 +1,118 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { dateToSerial } from '../../core/index.ts'
+import { writeValues } from '../../edit/blocks/index.ts'
+import { refilter } from '../../edit/filter/refilter.ts'
+import { Workbook } from '../../index.ts'
+import type { CellValue } from '../../types.ts'
+import type { Slicer, TimelineLevel } from '../pivot/index.ts'
+import { afterClick, afterDrag, criterionFor, daysText, periodsFor, slicerModel, uniqueName } from './index.ts'
+
+const SALES: CellValue[][] = [
+  ['Region', 'Product', 'Units'],
+  ['West', 'Tea', 10],
+  ['East', 'Tea', 9],
+  ['east', 'Coffee', 10],
+  [null, 'Milk', '10'],
+  ['East', 'Coffee', true],
+]
+
+function salesBook() {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  writeValues(sheet, { r: 0, c: 0 }, 3, SALES.flat())
+  const table = wb.addTable(sheet, { r1: 0, c1: 0, r2: SALES.length - 1, c2: 2 }, { name: 'Sales' })
+  const slicer = (col: string, more: Partial<Slicer> = {}): Slicer => ({
+    ...{ id: col, kind: 'slicer', src: { table: 'sales', col: col.toLowerCase() }, w: 1, h: 1 },
+    ...{ anchor: { r: 0, c: 0, dx: 0, dy: 0 }, ...more },
+  })
+  return { wb, sheet, table, slicer }
+}
+
+/** Its buttons: selected ones in brackets, those without data with a minus. */
+const shown = (wb: Workbook, slicer: Slicer): string =>
+  slicerModel(wb, slicer)
+    .items.map(({ label, has, selected }) => (selected ? `[${label}]` : label) + (has ? '' : '-'))
+    .join(' ')
+
+test('slicers of a table list what its cells show, and what the other columns leave', () => {
+  const { wb, sheet, table, slicer } = salesBook()
+  const [region, product] = [slicer('Region'), slicer('Product')]
+  assert.equal(shown(wb, region), '[East] [east] [West] [(blank)]')
+  assert.equal(shown(wb, slicer('Units')), '[9] [10] [TRUE]')
+
+  const model = slicerModel(wb, region)
+  table.criteria[0] = criterionFor(model, afterDrag(model, 3, 1, false)!)
+  assert.deepEqual(table.criteria[0], { values: ['east', 'West'], blanks: true })
+  refilter(sheet)
+  assert.deepEqual([...sheet.filteredRows.runs], [2, 3, 5, 6])
+  table.criteria[0] = criterionFor(model, afterClick(model, 2, false)!)
+  assert.equal(shown(wb, region), 'East east [West] (blank)')
+  assert.equal(shown(wb, product), '[Tea] [Coffee]- [Milk]-')
+  assert.equal(shown(wb, { ...product, sort: 'desc' }), '[Tea] [Milk]- [Coffee]-')
+  assert.equal(shown(wb, { ...product, noDataLast: false }), '[Coffee]- [Milk]- [Tea]')
+  assert.equal(shown(wb, { ...product, hideNoData: true }), '[Tea]')
+
+  // What is typed and how it is formatted shows at once.
+  wb.setInput(sheet, 2, 0, 'North')
+  wb.setStyle(sheet, 1, 2, { numFmt: '0.0' })
+  assert.equal(shown(wb, region), 'east East North [West] (blank)')
+  assert.equal(shown(wb, slicer('Units')), '[10.0] [9]- [10]- [TRUE]-')
+  table.criteria = { 2: { top: { n: 1 } } }
+  assert.equal(shown(wb, region), '[east] [West] [East]- [North]- [(blank)]-')
+  assert.match(slicerModel(wb, slicer('Price')).error!, /column this slicer used is gone/)
+})
+
+test('clicks and drags select as people expect', () => {
+  const { wb, table, slicer } = salesBook()
+  const region = slicer('Region')
+  const now = () => slicerModel(wb, region)
+  assert.deepEqual(afterClick(now(), 2, false), ['West'])
+  assert.deepEqual(afterClick(now(), 2, true), ['East', 'east', '(blank)'])
+  assert.equal(afterClick(now(), 9, false), undefined)
+  assert.equal(afterDrag(now(), 0, 3, false), null)
+  table.criteria[0] = { values: ['West'] }
+  // Taking the last one away, like selecting all, is no filter.
+  assert.equal(afterClick(now(), 2, true), null)
+  assert.deepEqual(afterDrag(now(), 1, 0, true), ['East', 'east', 'West'])
+})
+
+test('timelines count whole years, quarters, months and days', () => {
+  const [lo, hi] = [dateToSerial(2023, 11, 15), dateToSerial(2024, 2, 2)]
+  const texts = (level: TimelineLevel) => periodsFor(lo, hi, level).map(({ label, top }) => label + (top && `/${top}`))
+  assert.deepEqual(texts('months'), ['NOV/2023', 'DEC', 'JAN/2024', 'FEB'])
+  assert.deepEqual(texts('quarters'), ['Q4/2023', 'Q1/2024'])
+  assert.deepEqual(texts('years'), ['2023', '2024'])
+  assert.deepEqual(texts('days').slice(15, 17), ['30', '1/Dec 2023'])
+  assert.deepEqual(
+    periodsFor(lo, hi, 'quarters').map(({ to }) => to),
+    [dateToSerial(2023, 12, 31), dateToSerial(2024, 3, 31)],
+  )
+  // Numbers that are no dates of the calendar must not make endless lists.
+  assert.equal(periodsFor(1, 1e12, 'days').length, 20_000)
+  assert.equal(periodsFor(1, 1e12, 'years').length, 8100)
+
+  const days = { from: dateToSerial(2023, 11, 1), to: dateToSerial(2024, 2, 29) }
+  const march = { from: dateToSerial(2024, 1, 1), to: dateToSerial(2024, 3, 31) }
+  assert.deepEqual(
+    (['years', 'quarters', 'months', 'days'] as const).map(level => [daysText(days, level), daysText(march, level)]),
+    [
+      ['2023 - 2024', '2024'],
+      ['Q4 2023 - Q1 2024', 'Q1 2024'],
+      ['Nov 2023 - Feb 2024', 'Jan - Mar 2024'],
+      ['11/1/2023 - 2/29/2024', '1/1/2024 - 3/31/2024'],
+    ],
+  )
+})
+
+test('a new slicer has a name that nothing in the workbook has', () => {
+  const { wb, sheet, slicer } = salesBook()
+  const group = {
+    id: 'g',
+    kind: 'group',
+    anchor: { r: 0, c: 0, dx: 0, dy: 0 },
+    children: [{ ...slicer('x'), name: 'region' }],
+  }
+  sheet.objects = [group, { ...slicer('y'), name: 'Region 1' }]
+  assert.equal(uniqueName(wb, 'Region'), 'Region 2')
+})
