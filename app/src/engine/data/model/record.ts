@@ -54,6 +54,8 @@ export class DaxError extends Error {
   override name = 'DaxError'
   /** A name is missing or refers to itself: no other formula may take this for a value that is missing. */
   readonly isBroken: boolean
+  /** A calculated column needs its own values. */
+  readonly isCircle: boolean = false
   constructor(message: string, isBroken = false) {
     super(message)
     this.isBroken = isBroken

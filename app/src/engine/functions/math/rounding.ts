@@ -10,7 +10,7 @@ const tidy = (n: number) => (Math.abs(n) < 1e15 ? round15(n) : n)
  * Rounds to a number of decimals, or of zeros before the point, with `cut` deciding between two
  * neighbours of a size. Decimals beyond those that a number has leave it as it is.
  */
-function roundWith(cut: (size: number) => number, x: number, digits: number): number {
+export function roundWith(cut: (size: number) => number, x: number, digits: number): number {
   const places = Math.trunc(digits)
   const size = Math.abs(x)
   const scale = Number(`1e${Math.abs(places)}`)

@@ -1,0 +1,68 @@
+// How values are summed up. Numbers count; texts, booleans and blanks are passed by unless it says otherwise.
+import type { DaxValue } from './evaluator.ts'
+import { cmp, isBlank, keyOf } from './values.ts'
+
+type Aggregate = (values: readonly DaxValue[]) => DaxValue
+
+const numbersIn = (values: readonly DaxValue[]): number[] => values.filter(value => typeof value === 'number')
+const orBlank = (count: number): number | null => count || null
+
+function total(values: readonly DaxValue[]): { sum: number; count: number } {
+  let sum = 0
+  let count = 0
+  for (let i = 0; i < values.length; i++) {
+    const value = values[i]
+    if (typeof value !== 'number') continue
+    sum += value
+    count++
+  }
+  return { sum, count }
+}
+
+/** The first or last value; texts compare where there are no numbers. */
+const extreme =
+  (sign: 1 | -1): Aggregate =>
+  values => {
+    const isText = (value: DaxValue): boolean => typeof value === 'string' && value !== ''
+    let best: DaxValue = null
+    for (const value of values) {
+      if (typeof value === 'number' && (best === null || (value - Number(best)) * sign > 0)) best = value
+    }
+    if (best !== null) return best
+    for (const value of values) if (isText(value) && (best === null || cmp(value, best) * sign > 0)) best = value
+    return best
+  }
+
+function median(values: readonly DaxValue[]): DaxValue {
+  const numbers = Float64Array.from(numbersIn(values)).sort()
+  const middle = numbers.length >> 1
+  if (numbers.length === 0) return null
+  return numbers.length % 2 === 1 ? numbers[middle]! : (numbers[middle - 1]! + numbers[middle]!) / 2
+}
+
+export const AGGREGATES = {
+  SUM(values) {
+    const { sum, count } = total(values)
+    return count > 0 ? sum : null
+  },
+  AVERAGE(values) {
+    const { sum, count } = total(values)
+    return count > 0 ? sum / count : null
+  },
+  MIN: extreme(-1),
+  MAX: extreme(1),
+  COUNT: values => orBlank(total(values).count),
+  COUNTA: values => orBlank(values.reduce<number>((count, value) => (isBlank(value) ? count : count + 1), 0)),
+  COUNTBLANK: values => orBlank(values.reduce<number>((count, value) => (isBlank(value) ? count + 1 : count), 0)),
+  DISTINCTCOUNT: values => orBlank(new Set(values.map(keyOf)).size),
+  PRODUCT(values) {
+    const numbers = numbersIn(values)
+    return numbers.length > 0 ? numbers.reduce((product, value) => product * value, 1) : null
+  },
+  MEDIAN: median,
+} satisfies { [name: string]: Aggregate }
+
+export type AggregateName = keyof typeof AGGREGATES
+
+/** Sums values up; blank when none counts. */
+export const agg = (name: AggregateName, values: readonly DaxValue[]): DaxValue => AGGREGATES[name](values)

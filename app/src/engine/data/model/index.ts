@@ -1,0 +1,4 @@
+// The data model: tables of the workbook that belong together, with measures and calculated columns.
+export type { DaxValue, Evaluator, ModelTable } from './evaluator.ts'
+export { type Model, modelFor } from './model.ts'
+export * from './record.ts'
