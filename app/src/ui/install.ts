@@ -13,6 +13,7 @@ import { installActions, installActions2 } from './features/index.ts'
 import { installDraw } from './features/ink/index.ts'
 import { installPageLayout } from './features/page-layout/index.ts'
 import { installPivots } from './features/pivots/index.ts'
+import { installProtect } from './features/protection/index.ts'
 import { installR1C1 } from './features/r1c1.ts'
 import { installSheetGroup } from './features/sheet-groups.ts'
 import { installSlicers } from './features/slicers/index.ts'
@@ -75,7 +76,7 @@ export const FEATURES = {
   installVoice: notYet,
   installAnalyze: notYet,
   installSensitivity: notYet,
-  installProtect: notYet,
+  installProtect,
   installDraw,
   installPageLayout,
   installR1C1,

@@ -65,8 +65,9 @@ test('a certificate beside the password does no harm', async () => {
 })
 
 test('a native file comes back whole with its password, and says when it is damaged', async () => {
-  for (const text of ['', 'Grüße 😀', JSON.stringify({ text: 'x'.repeat(100_000) })]) {
-    const { app, encrypted } = JSON.parse(JSON.stringify(await encryptQuinta(text, 'pw', FEW)))
+  for (const text of ['', 'Grüße 😀', 'x'.repeat(2 * 48 * 1024 - 4), JSON.stringify({ text: 'x'.repeat(100_000) })]) {
+    const pieces = await Array.fromAsync(encryptQuinta([text.slice(0, 9), text.slice(9)], 'pw', FEW))
+    const { app, encrypted } = JSON.parse(pieces.join(''))
     assert.equal(app, 'Quintabel')
     assert.equal(await decryptQuinta({ ...encrypted, spin: '10', v: 2 }, 'pw'), text)
     await fails(decryptQuinta(encrypted, 'PW'), 'password')
@@ -78,7 +79,7 @@ test('a native file comes back whole with its password, and says when it is dama
 test('deriving a key lets everything else go on', async () => {
   let turns = 0
   const timer = setInterval(() => turns++, 1)
-  await encryptQuinta('x', 'some password')
+  await Array.fromAsync(encryptQuinta(['x'], 'some password'))
   clearInterval(timer)
   assert.ok(turns >= 2)
 })

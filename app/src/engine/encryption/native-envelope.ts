@@ -2,11 +2,11 @@
 // whose file it is, so that it is known before the password is asked for.
 import { utf8Bytes, utf8Text } from '../files/platform.ts'
 import { isRecord } from '../workbook/plain-data.ts'
-import { expandKey } from './aes.ts'
+import { encryptChained, expandKey } from './aes.ts'
 import { concat, fromB64, le32, randomBytes, toB64 } from './bytes.ts'
 import { MOST_ROUNDS, USUAL_ROUNDS } from './hashes.ts'
 import { agileKey, BLOCK } from './key-derivation.ts'
-import { decryptLong, encryptLong } from './long-work.ts'
+import { decryptLong, restsBetween } from './long-work.ts'
 import { PasswordError, wrongPassword } from './password-error.ts'
 import { sha512 } from './sha512.ts'
 
@@ -28,20 +28,48 @@ export interface EncryptedNativeFile {
 const keyOf = (password: string, salt: Uint8Array, rounds: number): Promise<Uint8Array> =>
   agileKey(sha512, salt, password, rounds, BLOCK.key, 32)
 
-/** Puts the text of a native file into an envelope that only the password opens. */
-export async function encryptQuinta(
-  text: string,
+/** Whole blocks of the cipher, and whole groups of Base64. */
+const PIECE = 48 * 1024
+
+/** Some bytes again, in pieces of one size. */
+function* regrouped(parts: readonly Uint8Array[]): Generator<Uint8Array> {
+  let piece = new Uint8Array(PIECE)
+  let filled = 0
+  for (const part of parts) {
+    for (let at = 0; at < part.length; ) {
+      const taken = part.subarray(at, at + PIECE - filled)
+      piece.set(taken, filled)
+      at += taken.length
+      filled += taken.length
+      if (filled < PIECE) continue
+      yield piece
+      piece = new Uint8Array(PIECE)
+      filled = 0
+    }
+  }
+  yield piece.subarray(0, filled)
+}
+
+/** The salt of the password that was used last: saving again and again derives its key once. */
+let lastSalt: { password: string; salt: Uint8Array } | null = null
+
+/**
+ * Puts the text of a native file into an envelope that only the password opens. Both come in pieces, and between
+ * them everything else has its turn.
+ */
+export async function* encryptQuinta(
+  text: AsyncIterable<string> | Iterable<string>,
   password: string,
   { spinCount = USUAL_ROUNDS }: { spinCount?: number } = {},
-): Promise<EncryptedNativeFile> {
+): AsyncGenerator<string> {
   if (!password) throw new PasswordError('empty', 'Type a password.')
-  const salt = randomBytes(16)
+  const parts: Uint8Array[] = []
+  for await (const piece of text) parts.push(utf8Bytes(piece))
+  if (lastSalt?.password !== password) lastSalt = { password, salt: randomBytes(16) }
+  const { salt } = lastSalt
   const iv = randomBytes(16)
   const key = await keyOf(password, salt, spinCount)
-  const bytes = utf8Bytes(text)
-  const data = toB64(await encryptLong(expandKey(key), iv, concat(le32(bytes.length), bytes)))
-  const check = toB64(sha512(concat(key, salt)))
-  return {
+  const envelope: EncryptedNativeFile = {
     app: 'Quintabel',
     encrypted: {
       v: 1,
@@ -50,10 +78,24 @@ export async function encryptQuinta(
       spin: spinCount,
       salt: toB64(salt),
       iv: toB64(iv),
-      check,
-      data,
+      check: toB64(sha512(concat(key, salt))),
+      data: '',
     },
   }
+  const around = JSON.stringify(envelope)
+  const end = around.length - '"}}'.length
+  yield around.slice(0, end)
+  const expanded = expandKey(key)
+  const length = parts.reduce((sum, part) => sum + part.length, 0)
+  const rest = restsBetween()
+  let last = iv
+  for (const piece of regrouped([le32(length), ...parts])) {
+    const secret = encryptChained(expanded, last, piece)
+    yield toB64(secret)
+    if (secret.length > 0) last = secret.subarray(-16)
+    await rest()
+  }
+  yield around.slice(end)
 }
 
 const damaged = (): PasswordError => new PasswordError('damaged', 'The file is damaged or incomplete.')

@@ -7,13 +7,18 @@ interface ByteStream {
   }
   readonly writable: { getWriter(): { write(bytes: Uint8Array): Promise<void>; close(): Promise<void> } }
 }
+interface MessagePort {
+  onmessage: (() => void) | null
+  postMessage(message: null): void
+  close(): void
+}
 interface Platform {
   TextDecoder: new (encoding?: string) => { decode(bytes?: Uint8Array, options?: { stream: boolean }): string }
   TextEncoder: new () => {
     encode(text: string): Uint8Array
     encodeInto(text: string, bytes: Uint8Array): { written: number }
   }
-  setTimeout(run: () => void, ms: number): unknown
+  MessageChannel: new () => { port1: MessagePort; port2: MessagePort }
   CompressionStream: new (format: 'deflate-raw') => ByteStream
   DecompressionStream: new (format: 'deflate-raw') => ByteStream
 }
@@ -42,8 +47,19 @@ export function xmlText(bytes: Uint8Array): string {
   return bytes.includes(13) ? text.replace(/\r\n?/g, '\n') : text
 }
 
-/** Lets everything else have its turn: some platforms pack and unpack on the thread that asks. */
-export const pause = (): Promise<void> => new Promise(resolve => platform.setTimeout(resolve, 0))
+/**
+ * Lets everything else have its turn: some platforms pack and unpack on the thread that asks. Unlike a timer it is on
+ * time when nobody looks at the window.
+ */
+export const pause = (): Promise<void> =>
+  new Promise(resolve => {
+    const { port1, port2 } = new platform.MessageChannel()
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
+    port2.postMessage(null)
+  })
 
 /** Names of the code pages that are not called "windows-" and their number. */
 const CODE_PAGES: ReadonlyMap<number, string> = new Map([

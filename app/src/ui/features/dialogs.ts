@@ -21,7 +21,7 @@ import { installSortDialog } from './lists/sort/dialog.ts'
 import { installNameDialogs } from './names/index.ts'
 import { installOptionsDialog } from './options/index.ts'
 import { installPageDialogs } from './page/page-setup-dialog.ts'
-import { installProtectionDialogs } from './protection/index.ts'
+import { installProtectionDialogs } from './protection/dialogs.ts'
 import { installCellDialogs } from './rows-columns/dialogs.ts'
 import { installZoomDialog } from './view/zoom-dialog.ts'
 

@@ -67,18 +67,12 @@ const below = (event: MouseEvent): [x: number, y: number] => {
   return [left, bottom + 2]
 }
 
-function protection(view: Backstage): HTMLElement {
-  const { app } = view
+function protection({ app }: Backstage): HTMLElement {
   const text = el('span', null, app.protectInfoText())
   app.refreshProtectInfo = () => {
     text.textContent = app.protectInfoText()
   }
-  const button = canCall(app, operation('protectWorkbookMenu'))
-    ? action('Protect Workbook', event => app.protectWorkbookMenu(...below(event)))
-    : action('Protect Workbook', async () => {
-        await app.dialogs.protectWorkbook()
-        view.refresh()
-      })
+  const button = action('Protect Workbook', event => app.protectWorkbookMenu(...below(event)))
   return card('protectWb', 'Protect Workbook', text, button)
 }
 

@@ -57,11 +57,7 @@ export const leftCopies = (app: App): Promise<RecoveryEntry[]> => unclaimed(app,
 async function storeCopy(app: App, plain: boolean): Promise<boolean> {
   const { recoverId: id, fileName: name } = app
   try {
-    if (app.filePassword === null) {
-      return await sendDocument(app, plain, pieces => app.api.recoverSave({ id, name, pieces }))
-    }
-    const text = await app.quintaText(plain ? app.wb.serialize() : app.serializeFull())
-    return await app.api.recoverSave({ id, name, text })
+    return await sendDocument(app, plain, pieces => app.api.recoverSave({ id, name, pieces }))
   } catch {
     return false
   }

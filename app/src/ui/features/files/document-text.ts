@@ -1,4 +1,6 @@
-// The document as the text of a file, made in short steps between which the window paints and takes keys.
+// The document as the text of a file, made in short steps between which the window paints and takes keys. With a
+// password the text is an envelope that only the password opens: nothing else leaves the window.
+import { pause } from '../../../engine/files/platform.ts'
 import { OutdatedText, RecordText } from '../../../engine/workbook/record-text.ts'
 import type { App } from '../../app.ts'
 import { nativeRecord } from './native.ts'
@@ -7,17 +9,6 @@ import { nativeRecord } from './native.ts'
 const STEP = 10
 /** Begun again so often, the text is made in one go: somebody changes the whole workbook again and again. */
 const TRIES = 4
-
-/** Lets the window do what waits. Unlike a timer it is on time when nobody looks at the window. */
-export const pause = (): Promise<void> =>
-  new Promise(resolve => {
-    const { port1, port2 } = new MessageChannel()
-    port1.onmessage = () => {
-      port1.close()
-      resolve()
-    }
-    port2.postMessage(null)
-  })
 
 async function* inSteps(text: RecordText): AsyncGenerator<string> {
   let since = performance.now()
@@ -44,7 +35,7 @@ export async function sendDocument<T>(
     const listen: RecordText['beforeChange'] = cells => text.beforeChange(cells)
     app.undo.listeners.add(listen)
     try {
-      return await send(tried < TRIES ? inSteps(text) : inOneGo([...text.pieces()]))
+      return await send(app.quintaText(tried < TRIES ? inSteps(text) : inOneGo([...text.pieces()])))
     } catch (failure) {
       if (!(failure instanceof OutdatedText)) throw failure
     } finally {

@@ -9,7 +9,7 @@ import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { FileError } from './file-error.ts'
 import { notesOf } from './load-notes.ts'
-import { looksNative, nativeRecord, readNative } from './native.ts'
+import { looksNative, readNative } from './native.ts'
 import type { OpeningBox } from './opening-box.ts'
 import { packageWriter } from './packages.ts'
 import { readPacked } from './packed.ts'
@@ -155,10 +155,7 @@ const textWriter =
     return { text, bom, notices: wb.sheets.length > 1 ? [{ text: oneSheet, ms: 5000 }] : [] }
   }
 
-const writeNative: Writer = async app =>
-  app.filePassword === null
-    ? { isDocument: true, gzip: true }
-    : { text: await app.quintaText(nativeRecord(app)), gzip: true }
+const writeNative: Writer = async () => ({ isDocument: true, gzip: true })
 
 const writePdf: Writer = (app, path) => app.printer.exportPdf(path)
 const writeWebPage: Writer = async app => ({ text: await app.printer.htmlForSheet(app.sheet, { page: false }) })

@@ -5,7 +5,6 @@ import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import { vbaToData } from '../../../engine/workbook/record.ts'
 import { copySelection } from '../../../engine/workbook/selection.ts'
 import type { App } from '../../app.ts'
-import { FileError } from './file-error.ts'
 import { notesOf } from './load-notes.ts'
 
 /** The saved workbook as the program's own files hold it. */
@@ -37,12 +36,8 @@ export async function readNative(app: App, text: string, name: string): Promise<
   let data = parse(text)
   let password: string | undefined
   if (!isRecord(data) || data['app'] !== 'Quintabel') throw new Error(FOREIGN)
-  if ('encrypted' in data) {
-    const opened = await app.openEncryptedQuinta(data, name)
-    if (!opened) throw new FileError(`"${name}" has a password. Quintabel can't open workbooks with a password yet.`)
-    data = opened.data
-    password = opened.password
-  }
+  const opened = await app.openEncryptedQuinta(data, name)
+  if (opened) ({ data, password } = opened)
   if (!isWorkbookData(data)) throw new Error('The file is damaged or incomplete.')
   const wb = Workbook.deserialize(data)
   if (typeof data.calcModeDetail === 'string') wb.calcModeDetail = data.calcModeDetail

@@ -131,11 +131,6 @@ test('a file that cannot be read leaves the workbook as it was and says why', as
       text('‰PNG\r\n\x1a\n\0\0\0\rIHDR', 'txt'),
       invalid('photo.png', 'The file holds neither a workbook nor text.'),
     ],
-    [
-      '/locked.quinta',
-      text('{"app":"Quintabel","encrypted":{}}', 'quinta'),
-      `"locked.quinta" has a password. Quintabel can't open workbooks with a password yet.`,
-    ],
   ]
   for (const [path, file, message] of cases) {
     const { app, disk } = fakeHost()

@@ -79,7 +79,6 @@ test('a package that cannot be read says why and leaves the window as it was', a
       Uint8Array.of(0x50, 0x4b, 3, 4, 20),
       `${invalid('cut.xlsx')}This file is not a valid workbook (no zip directory).`,
     ],
-    ['secret.xlsx', secret, `"secret.xlsx" has a password. Quintabel can't open workbooks with a password yet.`],
     [
       'odd.xlsx',
       secret.slice(0, 600),

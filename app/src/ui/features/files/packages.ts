@@ -1,8 +1,7 @@
 // Workbook packages (.xlsx, .xlsm and templates) as the window opens and saves them.
-import { FileError } from './file-error.ts'
+import { pause } from '../../../engine/files/platform.ts'
 import type { PackedFile, Reader, Writer } from './formats.ts'
 import { notesOf } from './load-notes.ts'
-import { fileNameOf } from './paths.ts'
 
 /** A workbook with a password is a compound file that holds the encrypted package. */
 const isCompound = (bytes: Uint8Array): boolean => bytes[0] === 0xd0 && bytes[1] === 0xcf
@@ -12,11 +11,8 @@ export const readPackage: Reader<PackedFile> = async (app, file, box) => {
   let bytes = file.bytes ?? Uint8Array.fromBase64(file.base64)
   let password: string | undefined
   if (isCompound(bytes)) {
-    const name = fileNameOf(path)
-    const opened = await app.openEncryptedXlsx(bytes, name)
-    if (!opened) throw new FileError(`"${name}" has a password. Quintabel can't open workbooks with a password yet.`)
-    bytes = opened.bytes
-    password = opened.password
+    const opened = await app.openEncryptedXlsx(bytes, path)
+    if (opened) ({ bytes, password } = opened)
   }
   const { readXlsx } = await import('../../../engine/files/package/index.ts')
   const wb = await readXlsx(bytes, { progress: box?.progress })
@@ -30,9 +26,6 @@ export const readPackage: Reader<PackedFile> = async (app, file, box) => {
 
 const NO_VIEWS =
   'Excel turns off Custom Views in workbooks that have tables, so your custom views were not put in the Excel file. Save as .quinta too to keep them.'
-
-/** Lets the window paint and take keys between two steps of a long save. */
-const pause = (): Promise<void> => new Promise(resolve => setTimeout(resolve, 0))
 
 /** Writes the document as a package; only one with macros keeps the macro project. */
 export const packageWriter =

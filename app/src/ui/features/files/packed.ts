@@ -30,11 +30,9 @@ const readLegacy: Reader<PackedFile> = async (app, file, box) => {
   let password: string | undefined
   const wb = await open().catch(async failure => {
     if (!(failure instanceof XlsPasswordError)) throw failure
-    const name = fileNameOf(file.path)
-    const asked = await app.askOpenPassword(name, tried => checkXlsPassword(bytes, tried))
-    if (!asked) throw new FileError(`"${name}" has a password. Quintabel can't open workbooks with a password yet.`)
-    password = asked.pw
-    return open(password)
+    const { pw } = await app.askOpenPassword(fileNameOf(file.path), tried => checkXlsPassword(bytes, tried))
+    password = pw
+    return open(pw)
   })
   const notes = notesOf(wb)
   notes.warnings = [...wb.importWarnings, ...wb.importRemarks]

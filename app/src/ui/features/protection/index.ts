@@ -1,126 +1,65 @@
-// Protecting a sheet's cells and the workbook's sheets, with or without a password, and taking that off again.
-import {
-  checkProtectionPassword,
-  hasProtectionPassword,
-  newProtectionPassword,
-} from '../../../engine/encryption/protection.ts'
-import type { ForeignRecord, SheetProtection } from '../../../engine/workbook/records.ts'
+// What keeps a workbook from readers and from changes, as its author wants it.
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { chk, complain, Dialogs, inp, labelOf, remark, stack } from '../../widgets/dialogs.ts'
-import { el, toast } from '../../widgets/index.ts'
-import { besideCells } from '../../window/undo/index.ts'
+import { showMenu } from '../../widgets/index.ts'
+import { installPasswords } from './passwords.ts'
 
-/** What people may do on a protected sheet, and what they may do unless told otherwise. */
-const PERMISSIONS = [
-  ['selectLocked', 'Select locked cells', true],
-  ['selectUnlocked', 'Select unlocked cells', true],
-  ['formatCells', 'Format cells', false],
-  ['formatCols', 'Format columns', false],
-  ['formatRows', 'Format rows', false],
-  ['insertCols', 'Insert columns', false],
-  ['insertRows', 'Insert rows', false],
-  ['insertLinks', 'Insert hyperlinks', false],
-  ['deleteCols', 'Delete columns', false],
-  ['deleteRows', 'Delete rows', false],
-  ['sort', 'Sort', false],
-  ['filter', 'Use AutoFilter', false],
-  ['editObjects', 'Edit objects', false],
-] as const
+const NOTHING = 'Control what types of changes people can make to this workbook.'
 
-const WRONG = 'The password you supplied is not correct.'
-const WRONG_FOR_SHEET = `${WRONG} Verify that the CAPS LOCK key is off and be sure to use the correct capitalization.`
-const STRUCTURE_NOTE =
-  "People can't add, delete, rename, move, copy, hide or unhide sheets while the structure is protected."
-
-const passwordBox = (): HTMLInputElement => inp('', { type: 'password', autocomplete: 'off', autofocus: true })
-
-/** Asks for the password that a protection has; whether it may be taken off. */
-async function unlock(dialogs: Dialogs, title: string, record: ForeignRecord, wrong: string): Promise<boolean> {
-  if (!hasProtectionPassword(record)) return true
-  const check = (password: string): string | null => (checkProtectionPassword(record, password) ? null : wrong)
-  return (await dialogs.password(title, 'Password:', { check })) !== null
-}
-
-/** Has a new password typed a second time, in case of a typing mistake. */
-async function confirmed(dialogs: Dialogs, box: HTMLInputElement): Promise<boolean> {
-  if (box.value === '') return true
-  const again = await dialogs.password('Confirm Password', 'Reenter password to proceed.')
-  if (again === null) {
-    box.focus()
-    return false
-  }
-  return again === box.value || complain(box, 'Confirmation password is not identical.')
-}
-
-/** Changes a sheet's protection as one step, which its protection does not forbid. */
-function setProtection(app: App, label: string, protection: SheetProtection | null): void {
-  const { sheet } = app
-  app.allowProtected = true
-  try {
-    app.act(label, besideCells(sheet), () => {
-      sheet.protection = protection
-    })
-  } finally {
-    app.allowProtected = false
-  }
+/** How many of the sheets are protected, as a sentence; null for none. */
+function sheetsSentence({ wb }: App): string | null {
+  const count = wb.sheets.filter(({ protection }) => protection).length
+  if (count === 0) return null
+  const some = count === 1 ? 'One sheet is' : `${count} sheets are`
+  return `${count === wb.sheets.length ? 'Every sheet is' : some} protected.`
 }
 
 const operations = {
-  /** Protects the active sheet: asks what people may still do, and for a password. */
-  async protectSheet(this: Dialogs): Promise<void> {
-    const { app } = this
-    const { protection } = app.sheet
-    if (protection && !(await unlock(this, 'Unprotect Sheet', protection, WRONG_FOR_SHEET))) return
-    const box = passwordBox()
-    const permissions = PERMISSIONS.map(([flag, label, isUsual]) => [flag, ...chk(label, isUsual)] as const)
-    const list = el(
-      'div',
-      { class: 'checkList' },
-      permissions.map(([, label]) => label),
-    )
-    const body = stack(
-      labelOf(box, 'Password to unprotect sheet (optional):'),
-      box,
-      remark('Allow all users of this worksheet to:'),
-      list,
-    )
-    if (!(await this.form('Protect Sheet', body, { width: 356, check: () => confirmed(this, box) }))) return
-    const allowed = Object.fromEntries(permissions.map(([flag, , isAllowed]) => [flag, isAllowed.checked]))
-    setProtection(app, 'Protect Sheet', { ...newProtectionPassword(box.value), ...allowed })
+  /** What protects the workbook, in a few sentences. */
+  protectInfoText(this: App): string {
+    const sentences = [
+      this.filePassword !== null && 'A password is required to open this workbook.',
+      this.wb.protection && 'The workbook structure is protected.',
+      sheetsSentence(this),
+    ]
+    return sentences.filter(Boolean).join(' ') || NOTHING
   },
-  async unprotectSheet(this: Dialogs): Promise<void> {
-    const { app } = this
-    const { protection } = app.sheet
-    if (!protection || !(await unlock(this, 'Unprotect Sheet', protection, WRONG_FOR_SHEET))) return
-    setProtection(app, 'Unprotect Sheet', null)
-  },
-
-  /** Keeps people from changing the workbook's sheets as such, or lets them again. This is no step to undo. */
-  async protectWorkbook(this: Dialogs): Promise<void> {
-    const { app } = this
-    const { wb } = app
-    if (wb.protection?.structure) {
-      if (!(await unlock(this, 'Unprotect Workbook', wb.protection, WRONG))) return
-      wb.protection = null
-    } else {
-      const box = passwordBox()
-      const [structure] = chk('Structure', true, { disabled: true })
-      const body = stack(structure, remark(STRUCTURE_NOTE), labelOf(box, 'Password (optional):'), box)
-      const options = { width: 356, check: () => confirmed(this, box) }
-      if (!(await this.form('Protect Structure and Windows', body, options))) return
-      wb.protection = { ...newProtectionPassword(box.value), structure: true }
-      toast('The workbook structure is protected.')
+  /** The ways to protect the workbook, as a menu at a point of the window. */
+  protectWorkbookMenu(this: App, x: number, y: number): void {
+    const { dialogs, sheet, wb } = this
+    const thenShow = (does: () => Promise<void>) => () => void does().then(() => this.refreshProtectInfo?.())
+    const protectSheet = (): void => {
+      this.backstage.close()
+      if (sheet.protection) void dialogs.unprotectSheet()
+      else void dialogs.protectSheet()
     }
-    app.markDirty()
-    app.refreshUI()
+    const items = [
+      {
+        label: this.filePassword === null ? 'Encrypt with Password...' : 'Change or Remove Password...',
+        icon: 'protectWb',
+        run: thenShow(() => this.encryptWithPassword()),
+      },
+      { sep: true },
+      {
+        label: sheet.protection ? 'Unprotect Current Sheet...' : 'Protect Current Sheet...',
+        icon: 'protectSheet',
+        run: protectSheet,
+      },
+      {
+        label: wb.protection ? 'Unprotect Workbook Structure...' : 'Protect Workbook Structure...',
+        icon: 'protectWorkbook',
+        run: thenShow(() => dialogs.protectWorkbook()),
+      },
+    ]
+    showMenu(items, x, y)
   },
 }
-type ProtectionDialogs = typeof operations
-declare module '../../widgets/dialogs.ts' {
-  interface Dialogs extends ProtectionDialogs {}
+type Protection = typeof operations
+declare module '../../app.ts' {
+  interface App extends Protection {}
 }
 
-export function installProtectionDialogs(): void {
-  extend(Dialogs, operations)
+export function installProtect(app: typeof App): void {
+  extend(app, operations)
+  installPasswords(app)
 }

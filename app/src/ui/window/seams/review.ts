@@ -44,12 +44,6 @@ export const review = {
   },
   shareWorkbookDialog(): void {},
   protectShareDialog(): void {},
-  /** What protects the workbook, in one or two sentences. */
-  protectInfoText(): string {
-    return 'Control what others can change in this workbook.'
-  },
-  /** The ways to protect the workbook, as a menu at a point of the window. */
-  protectWorkbookMenu(x: number, y: number): void {},
   /** Which label the workbook has and who gave it, in a sentence; empty without a label. */
   sensitivityInfoText(): string {
     return ''

@@ -1,6 +1,5 @@
 // Themes, review, passwords and windows, as the window itself and the file workflow call them.
 import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
-import type { WorkbookData } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
@@ -12,11 +11,9 @@ export type CopiedDrawing = { label: string; thumb: string | null } & (
 )
 
 const state: {
-  /** The password that the document's file is encrypted with. */
-  filePassword: string | null
   /** The window only shows its workbook, which is marked as final or was opened so. */
   readOnly: 'final' | 'open' | null
-} = { filePassword: null, readOnly: null }
+} = { readOnly: null }
 
 export const tools = {
   ...state,
@@ -28,31 +25,6 @@ export const tools = {
   allowReadOnly: false,
   /** Says that the workbook can't be changed while the window only shows it. */
   readOnlyNudge(): void {},
-  async openEncryptedQuinta(record: unknown, path: string): Promise<{ data: unknown; password: string } | null> {
-    return null
-  },
-  /** Asks for the password of a file until `tryIt` takes one; null while that can't be done. */
-  async askOpenPassword<T>(
-    _name: string,
-    _tryIt: (password: string) => Promise<T> | T,
-  ): Promise<{ pw: string; out: T } | null> {
-    return null
-  },
-  /** Asks for the password of an encrypted package and opens it; null while that can't be done. */
-  async openEncryptedXlsx(
-    bytes: Uint8Array,
-    path: string,
-  ): Promise<{ bytes: Uint8Array<ArrayBuffer>; password: string } | null> {
-    return null
-  },
-  /** The bytes of a package, encrypted when the document has a password. */
-  async encryptXlsxBytes(bytes: Uint8Array): Promise<Uint8Array> {
-    return bytes
-  },
-  /** The text of a native file, encrypted when the document has a password. */
-  async quintaText(record: WorkbookData): Promise<string> {
-    return JSON.stringify(record)
-  },
 
   /** Refreshes the Watch Window when it is open. */
   renderWatch(): void {},

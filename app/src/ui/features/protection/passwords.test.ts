@@ -1,0 +1,114 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openPage, type Page } from '../../../../e2e/page.ts'
+import { type FakeHost, fakeHost } from '../../testing/fake-files.ts'
+import { messagesOf } from '../../testing/headless.ts'
+
+interface Asking extends FakeHost {
+  /** What the next questions for a password are answered with; given up when there is nothing. */
+  typed: string[]
+  /** What those questions said. */
+  said: string[]
+}
+
+function asking(): Asking {
+  const fake = Object.assign(fakeHost(), { typed: [] as string[], said: [] as string[] })
+  fake.app.dialogs.password = async (_title, label, { check } = {}) => {
+    fake.said.push(label)
+    for (let answer = fake.typed.shift(); answer !== undefined; answer = fake.typed.shift()) {
+      const complaint = await check?.(answer)
+      if (!complaint) return answer
+      fake.said.push(complaint)
+    }
+    return null
+  }
+  return fake
+}
+const type = ({ app }: FakeHost, text: string): void => {
+  app.undo.run('Typing', { type: 'sheet', sheet: app.sheet }, () => void app.wb.setInput(app.sheet, 0, 0, text))
+}
+const WRONG =
+  'The password you supplied is not correct. Verify that the CAPS LOCK key is off and be sure to use the correct capitalization.'
+
+for (const path of ['/d/Plan.quinta', '/d/Plan.xlsx']) {
+  test(`${path} is closed to everybody without its password, which stays with the document`, async () => {
+    const first = asking()
+    first.app.filePassword = 'Grüße'
+    type(first, 'a secret of ours')
+    first.picks.push(path)
+    assert.equal(await first.app.saveAs(), true)
+    const file = first.disk.get(path)!
+    const content = 'text' in file ? file.text : Buffer.from(file.base64, 'base64').toString('latin1')
+    assert.ok(!content.includes('secret') && !content.includes('worksheets'))
+
+    const second = asking()
+    second.disk.set(path, file)
+    await second.app.openPath(path)
+    assert.deepEqual(
+      [second.app.isPristine(), messagesOf(second.app), second.said],
+      [true, [], [`'${path.slice(3)}' is protected.`]],
+    )
+    second.typed.push('', 'grüße', 'Grüße')
+    await second.app.openPath(path)
+    assert.deepEqual(second.said.slice(2), [WRONG, WRONG])
+    assert.deepEqual([second.app.sheet.getValue(0, 0), second.app.filePassword], ['a secret of ours', 'Grüße'])
+
+    second.typed.push('Grüße')
+    type(second, 'another secret')
+    assert.equal(await second.app.save(), true)
+    await second.app.openPath(path)
+    assert.equal(second.app.sheet.getValue(0, 0), 'another secret')
+    await second.app.newFromTemplate('budget')
+    assert.equal(second.app.filePassword, null)
+  })
+}
+
+test('recovery copies need the password, too', async () => {
+  const host = asking()
+  const { app, copies } = host
+  app.filePassword = 'pw'
+  type(host, 'unsaved secret')
+  await app.keepCopy()
+  const [copy] = copies.values()
+  assert.ok(!copy!.text.includes('secret'))
+
+  const later = asking()
+  later.copies.set('r1', { ...copy!, id: 'r1' })
+  await assert.rejects(later.app.restoreCopy('r1'), { code: 'cancel' })
+  later.typed.push('pw')
+  assert.equal(await later.app.restoreCopy('r1'), true)
+  assert.deepEqual([later.app.sheet.getValue(0, 0), later.app.filePassword], ['unsaved secret', 'pw'])
+})
+
+test('a damaged envelope is no wrong password', async () => {
+  const host = asking()
+  host.disk.set('/d/Cut.quinta', { kind: 'quinta', text: '{"app":"Quintabel","encrypted":{}}' })
+  host.typed.push('pw', 'again')
+  await host.app.openPath('/d/Cut.quinta')
+  assert.deepEqual([messagesOf(host.app), host.typed], [['The file is damaged or incomplete.'], ['again']])
+})
+
+test('a password is set, changed and removed in its dialog', async () => {
+  const page: Page = await openPage()
+  const ask = async (...answers: string[]): Promise<string | null> => {
+    await page.evaluate(() => void app.encryptWithPassword())
+    for (const answer of answers) {
+      await page.clock.runFor(50)
+      await page.keyboard.type(answer)
+      await page.keyboard.press('Enter')
+    }
+    await page.clock.runFor(50)
+    return page.evaluate(() => app.filePassword)
+  }
+  assert.equal(await ask(''), null)
+  assert.equal(await page.evaluate(() => app.dirty), false)
+  assert.equal(await ask('Secret', 'secret', ''), null)
+  assert.equal(await ask('Secret', 'Secret'), 'Secret')
+  assert.deepEqual(await page.evaluate(() => [app.dirty, app.protectInfoText()]), [
+    true,
+    'A password is required to open this workbook.',
+  ])
+  assert.equal(await page.locator('#docTitle .lock').count(), 1)
+  assert.equal(await ask(''), null)
+  assert.equal(await page.locator('#docTitle .lock').count(), 0)
+})
