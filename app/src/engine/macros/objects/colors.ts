@@ -1,0 +1,76 @@
+// Colours as macros give them: numbers (red + 256 × green + 65536 × blue), places in a palette of 56, and colours of
+// the workbook's theme. Cells keep "#" and six lower-case digits.
+import { applyTint, type ColorRole, type Theme } from '../../themes.ts'
+
+/** The colours of ColorIndex 1 to 56. */
+const PALETTE: readonly string[] = (
+  '000000 FFFFFF FF0000 00FF00 0000FF FFFF00 FF00FF 00FFFF 800000 008000 000080 808000 800080 008080 C0C0C0 808080 ' +
+  '9999FF 993366 FFFFCC CCFFFF 660066 FF8080 0066CC CCCCFF 000080 FF00FF FFFF00 00FFFF 800080 800000 008080 0000FF ' +
+  '00CCFF CCFFFF CCFFCC FFFF99 99CCFF FF99CC CC99FF FFCC99 3366FF 33CCCC 99CC00 FFCC00 FF9900 FF6600 666699 969696 ' +
+  '003366 339966 003300 333300 993300 993366 333399 333333'
+)
+  .toLowerCase()
+  .split(' ')
+
+const channels = (hex: string): [number, number, number] => {
+  const n = Number.parseInt(hex.replace('#', ''), 16) || 0
+  return [(n >> 16) & 255, (n >> 8) & 255, n & 255]
+}
+const hexFrom = (red: number, green: number, blue: number): string =>
+  `#${((red << 16) | (green << 8) | blue).toString(16).padStart(6, '0')}`
+
+/** The number that a macro sees for a stored colour; 0 without one. */
+export function bgr(color: string | null | undefined): number {
+  if (!color) return 0
+  const [red, green, blue] = channels(color)
+  return red + green * 256 + blue * 65536
+}
+/** The colour to store for a macro's number. */
+export function hexOf(number: number): string {
+  const n = Math.round(number) >>> 0
+  return hexFrom(n & 255, (n >> 8) & 255, (n >> 16) & 255)
+}
+/** The colour at a place in the palette, 1 to 56; undefined for any other number. */
+export function colorIndexHex(index: number): string | undefined {
+  const entry = PALETTE[Math.round(index) - 1]
+  return entry && `#${entry}`
+}
+/** The place of the nearest palette colour. */
+export function nearestIndex(color: string): number {
+  const [red, green, blue] = channels(color)
+  let best = 0
+  let least = Number.POSITIVE_INFINITY
+  for (const [i, entry] of PALETTE.entries()) {
+    const [r, g, b] = channels(entry)
+    const distance = (r - red) ** 2 + (g - green) ** 2 + (b - blue) ** 2
+    if (distance < least) {
+      least = distance
+      best = i + 1
+    }
+  }
+  return best
+}
+
+const THEME_KEYS: readonly ColorRole[] = [
+  'lt1',
+  'dk1',
+  'lt2',
+  'dk2',
+  'accent1',
+  'accent2',
+  'accent3',
+  'accent4',
+  'accent5',
+  'accent6',
+  'hlink',
+  'folHlink',
+]
+/** The theme's colour for a ThemeColor number, 1 to 12 (1 is white paper, 2 black text); undefined for any other. */
+export function themeHex(theme: Theme, index: number): string | undefined {
+  const key = THEME_KEYS[Math.round(index) - 1]
+  return key && `#${theme.colors[key].toLowerCase()}`
+}
+
+/** A colour made lighter (t from 0 to 1) or darker (from -1 to 0). */
+export const tint = (color: string, t: number): string =>
+  `#${applyTint(color, Math.min(1, Math.max(-1, t))).toLowerCase()}`
