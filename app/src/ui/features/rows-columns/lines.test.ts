@@ -42,6 +42,33 @@ test('rows and columns are inserted and deleted as many as the current range has
   }
 })
 
+test('new rows and columns look like those before them', () => {
+  const app = appWith({ A1: 'Item', B1: 'Price', A2: 'Pen', B2: '2' })
+  const { wb, sheet } = app
+  wb.setStyle(sheet, 1, 1, { numFmt: '0.00', fill: '#ffff00' })
+  sheet.rowHeights.set(1, 30)
+  sheet.colWidths.set(1, 90)
+  sheet.colStyles.set(1, { italic: true })
+  app.setSelection(range(2, 0, 3, 0))
+  app.insertRows()
+  assert.deepEqual(
+    [sheet.getStyle(3, 1), sheet.rowHeights.get(3), sheet.getStyle(3, 0)],
+    [sheet.getStyle(1, 1), 30, {}],
+  )
+  app.setSelection(range(0, 2, 0, 2))
+  app.insertCols()
+  assert.deepEqual(
+    [sheet.getStyle(1, 2), sheet.getStyle(9, 2), sheet.colWidth(2)],
+    [sheet.getStyle(1, 1), { italic: true }, 90],
+  )
+  app.doUndo()
+  app.doUndo()
+  assert.deepEqual([sheet.getCell(3, 1), sheet.rowHeights.size], [undefined, 1])
+  app.setSelection(range(0, 0, 0, 0))
+  app.insertRows()
+  assert.deepEqual({ ...sheet.getStyle(0, 1) }, { italic: true })
+})
+
 test('nothing is pushed off the sheet', () => {
   const cases: [what: string, selected: Rect, run: (app: App) => void][] = [
     ['rows beside whole columns', range(0, 1, LAST_ROW, 1), app => app.insertRows()],

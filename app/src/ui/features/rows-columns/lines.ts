@@ -1,12 +1,14 @@
 // Inserting and deleting whole rows and columns, as many as the current range has. The engine moves everything
 // that stands there or refers to it.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { formatColsLike, formatRowsLike } from '../../../engine/edit/inserted.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { hasRoomForCols, hasRoomForRows } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { fitRows } from '../../sheet/fitting/rows.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
 /** Rows inserted by one command at most. */
@@ -35,7 +37,7 @@ const linesOf = (type: LineChange, sheet: Sheet, rect: Rect): Scope => ({
 })
 
 const operations = {
-  /** Inserts rows above the current range and selects them. */
+  /** Inserts rows above the current range, which look like the row above them, and selects them. */
   insertRows(this: App): void {
     const { sheet, range, sel } = this
     const { r1, r2 } = range
@@ -46,12 +48,14 @@ const operations = {
     }
     const insert = (): true => {
       this.wb.insertRows(sheet, r1, count)
+      formatRowsLike(sheet, r1, count, r1 - 1)
+      fitRows(this, sheet, { r1, c1: 0, r2: r1 + count - 1, c2: LAST_COL })
       return true
     }
     const done = this.act('Insert Rows', linesOf('insertRows', sheet, range), insert, () => this.insertRows())
     if (done) this.setSelection({ r1, c1: 0, r2, c2: LAST_COL }, { r: r1, c: sel.active.c })
   },
-  /** Inserts columns left of the current range and selects them. */
+  /** Inserts columns left of the current range, which look like the column before them, and selects them. */
   insertCols(this: App): void {
     const { sheet, range, sel } = this
     const { c1, c2 } = range
@@ -62,6 +66,7 @@ const operations = {
     }
     const insert = (): true => {
       this.wb.insertCols(sheet, c1, count)
+      formatColsLike(sheet, c1, count, c1 - 1)
       return true
     }
     const done = this.act('Insert Columns', linesOf('insertCols', sheet, range), insert, () => this.insertCols())
