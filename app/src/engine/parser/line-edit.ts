@@ -1,4 +1,5 @@
-// Rows or columns that were inserted or deleted, at one place or at many, and where the others are since.
+// Rows or columns that were inserted or deleted, at one place or at many, and where the others are since. Cells that
+// are inserted or deleted are such an edit, too, of some columns or rows only.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 
 export type Axis = 'row' | 'col'
@@ -14,12 +15,19 @@ export class LineEdit {
   readonly axis: Axis
   /** In ascending order; deleted ones do not touch. */
   readonly places: readonly EditedPlace[]
+  /** The first and last column whose rows are edited, or row whose columns are; null for all. */
+  readonly across: readonly [first: number, last: number] | null
   private readonly size: number
   /** How far what lies behind each place has moved. */
   private readonly moves: number[] = []
 
-  constructor(axis: Axis, places: readonly EditedPlace[]) {
+  constructor(
+    axis: Axis,
+    places: readonly EditedPlace[],
+    across: readonly [first: number, last: number] | null = null,
+  ) {
     this.axis = axis
+    this.across = across
     this.places = places
     this.size = axis === 'row' ? MAX_ROWS : MAX_COLS
     let move = 0
@@ -27,6 +35,11 @@ export class LineEdit {
       move += count
       this.moves.push(move)
     }
+  }
+
+  /** Whether something between two columns (rows, when columns are edited) moves: it lies within those edited. */
+  concerns(a: number, b: number): boolean {
+    return !this.across || (Math.min(a, b) >= this.across[0] && Math.max(a, b) <= this.across[1])
   }
 
   /** The last place at or before an index; -1 when there is none. */

@@ -102,6 +102,7 @@ function followRefs(
     const affected = ref.sheet === undefined ? onHost : ref.sheet.toLowerCase() === target
     if (!affected || ref.deleted || ref.kind === (byRow ? 'cols' : 'rows')) return ref
     const [from, to] = byRow ? [ref.r1, ref.r2] : [ref.c1, ref.c2]
+    if (!(byRow ? edit.concerns(ref.c1, ref.c2) : edit.concerns(ref.r1, ref.r2))) return ref
     const ends = endsOf(ref, from, to)
     if (!ends) return deleted(ref)
     const [first, last] = ends

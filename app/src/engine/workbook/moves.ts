@@ -88,6 +88,7 @@ export function frozen({ rows, cols }: Sheet['freeze'], shift: Shift): Sheet['fr
 }
 
 export function filter(filter: AutoFilter | null, shift: Shift): AutoFilter | null {
+  if (filter && !shift.takes(filter)) return filter
   const now = filter && shift.rect(filter)
   return now && moveCriteria({ ...filter, ...now }, shift)
 }
@@ -160,8 +161,9 @@ function reference(ref: unknown, shift: Shift, own: Sheet): void {
 }
 const isReference = (data: unknown): data is SheetRef => isRect(data)
 
+/** They lie over whole rows and columns: only these take them along. */
 export function charts(list: Chart[], shift: Shift, own: Sheet): Chart[] {
-  if (own === shift.sheet) anchors(list, shift)
+  if (own === shift.sheet && !shift.across) anchors(list, shift)
   for (const chart of list) for (const ref of chartReferences(chart)) reference(ref, shift, own)
   return list
 }

@@ -104,12 +104,34 @@ export function loadFields(sheet: Sheet, data: SavedFields, styles: SavedStyles)
   FIELD_NAMES.forEach(load)
 }
 
-/** Has everything follow on every sheet after rows or columns of one came or went. */
-export function moveFields(shift: Shift): void {
+function moveThose(names: readonly SheetField[], shift: Shift): void {
   for (const own of shift.wb.sheets) {
     const move = <K extends SheetField>(name: K): void => {
       own[name] = TABLE[name].move(own[name], shift, own)
     }
-    FIELD_NAMES.forEach(move)
+    names.forEach(move)
   }
 }
+
+/** Has everything follow on every sheet after rows or columns of one came or went. */
+export const moveFields = (shift: Shift): void => moveThose(FIELD_NAMES, shift)
+
+/** What refers to ranges, which also follow cells that come or go in some columns or rows only. */
+const OF_RANGES = [
+  'filter',
+  'condFormats',
+  'validations',
+  'printArea',
+  'tables',
+  'advFilter',
+  'solver',
+  'scenarios',
+  'dataTables',
+  'allowRanges',
+  'pivots',
+  'charts',
+  'sparklines',
+] as const satisfies readonly SheetField[]
+
+/** The same after cells came or went. What stands in cells, such as notes, is moved with them by the caller. */
+export const moveRanges = (shift: Shift): void => moveThose(OF_RANGES, shift)

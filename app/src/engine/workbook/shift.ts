@@ -9,31 +9,46 @@ export interface Place {
   c: number
 }
 
-/** Rows or columns of a sheet that were inserted or deleted. */
+/** Rows or columns of a sheet that were inserted or deleted, or cells in some of them. */
 export class Shift extends LineEdit {
   readonly wb: Workbook
   readonly sheet: Sheet
 
-  constructor(wb: Workbook, sheet: Sheet, axis: Axis, places: readonly EditedPlace[]) {
-    super(axis, places)
+  constructor(
+    wb: Workbook,
+    sheet: Sheet,
+    axis: Axis,
+    places: readonly EditedPlace[],
+    across: readonly [first: number, last: number] | null = null,
+  ) {
+    super(axis, places, across)
     this.wb = wb
     this.sheet = sheet
   }
 
+  /** Whether a rectangle lies within the columns or rows that are edited: one that is wider stays. */
+  takes({ r1, c1, r2, c2 }: Readonly<Rect>): boolean {
+    return this.axis === 'row' ? this.concerns(c1, c2) : this.concerns(r1, r2)
+  }
   /** Where a cell is now; null when it is gone. */
   cell(r: number, c: number): Place | null {
+    if (!this.takes({ r1: r, c1: c, r2: r, c2: c })) return { r, c }
     const i = this.index(this.axis === 'row' ? r : c)
     if (i === null) return null
     return this.axis === 'row' ? { r: i, c } : { r, c: i }
   }
   /** Where a rectangle is now, without what is gone of it; null when nothing is left. */
-  rect({ r1, c1, r2, c2 }: Readonly<Rect>): Rect | null {
+  rect(rect: Readonly<Rect>): Rect | null {
+    const { r1, c1, r2, c2 } = rect
+    if (!this.takes(rect)) return { r1, c1, r2, c2 }
     const span = this.axis === 'row' ? this.span(r1, r2) : this.span(c1, c2)
     if (!span) return null
     return this.axis === 'row' ? { r1: span[0], c1, r2: span[1], c2 } : { r1, c1: span[0], r2, c2: span[1] }
   }
   /** The first cell of a rectangle that is still there, by its old place. */
-  firstKept({ r1, c1 }: Readonly<Rect>): Place {
+  firstKept(rect: Readonly<Rect>): Place {
+    const { r1, c1 } = rect
+    if (!this.takes(rect)) return { r: r1, c: c1 }
     return this.axis === 'row' ? { r: this.nextKept(r1), c: c1 } : { r: r1, c: this.nextKept(c1) }
   }
   /** A formula on the sheet `host` with its references following. */

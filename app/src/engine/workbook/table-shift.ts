@@ -71,6 +71,7 @@ export function moveTables(tables: Table[], shift: Shift): Table[] {
   const lost: Table[] = []
   const lostColumns: { table: Table; names: string[] }[] = []
   const kept = tables.filter(table => {
+    if (!shift.takes(table)) return true
     if (shift.axis === 'row') {
       if (shiftRows(table, shift)) return true
     } else {

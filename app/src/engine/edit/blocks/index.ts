@@ -12,4 +12,5 @@ export {
   readBlock,
   sizeOf,
 } from './paste.ts'
+export { shiftCells } from './shift-cells.ts'
 export { readColumns, readValues, wipe, writeValues } from './values.ts'

@@ -54,12 +54,11 @@ const movedBlock = (sheet: Sheet, block: Rect, dr: number, dc: number): Moved =>
 })
 
 /**
- * Moves a rectangle of a sheet by some rows and columns, or copies it: contents, formats, notes and links of
- * its stored cells, and the merged areas inside it. What would leave the sheet is dropped. The caller makes
- * it a step and recalculates.
+ * Carries what stands in a rectangle some rows and columns further, or a copy of it: contents, formats, notes and links
+ * of its stored cells, and the merged areas inside it. What would leave the sheet is dropped, and nothing that refers to
+ * the cells follows.
  */
-export function moveBlock(sheet: Sheet, rect: Rect, dr: number, dc: number, options: { copy?: boolean } = {}): void {
-  const { copy = false } = options
+export function carryCells(sheet: Sheet, rect: Rect, dr: number, dc: number, copy = false): void {
   const { wb } = sheet
   const stored = cellsIn(sheet, rect)
   const block = stored.map(({ r, c, style }) => ({ ...readCell(sheet, r, c), style }))
@@ -91,10 +90,17 @@ export function moveBlock(sheet: Sheet, rect: Rect, dr: number, dc: number, opti
     sheet,
     moved.filter(area => contains(WHOLE_SHEET, area)),
   )
-  if (!copy) {
-    repoint(sheet, rect, dr, dc)
-    moveDrawn(sheet, rect, dr, dc)
-    moveBookFields(wb, movedBlock(sheet, rect, dr, dc))
-  }
   sheet.invalidateBounds()
+}
+
+/**
+ * Moves a rectangle of a sheet by some rows and columns, or copies it. Formulas, charts and the workbook's records go
+ * on meaning the cells that moved. The caller makes it a step and recalculates.
+ */
+export function moveBlock(sheet: Sheet, rect: Rect, dr: number, dc: number, { copy = false } = {}): void {
+  carryCells(sheet, rect, dr, dc, copy)
+  if (copy) return
+  repoint(sheet, rect, dr, dc)
+  moveDrawn(sheet, rect, dr, dc)
+  moveBookFields(sheet.wb, movedBlock(sheet, rect, dr, dc))
 }

@@ -118,6 +118,62 @@ test('cells make room or close the gap within their own rows or columns', () => 
   }
 })
 
+test('totals, names, charts and rules of the shifted columns grow and shrink; what is wider stays', () => {
+  const app = appWith({
+    A1: '1',
+    A2: '2',
+    A3: '3',
+    B1: '9',
+    A4: '=SUM(A1:A3)',
+    C1: '=SUM(A1:B3)',
+    C2: '=A3',
+    C3: '=SUM(Own)',
+  })
+  const { wb, sheet } = app
+  wb.defineName('Own', '=$A$1:$A$3')
+  const val = { s: null, ...range(0, 0, 2, 0) }
+  const place = { anchor: { r: 2, c: 0, dx: 0, dy: 0 }, w: 1, h: 1 }
+  sheet.charts = [{ id: 'c', type: 'line', ...place, series: [{ val }] }]
+  sheet.validations = [{ type: 'whole', range: range(0, 0, 2, 0) }]
+  sheet.condFormats = [{ type: 'blanks', ranges: [range(0, 0, 2, 1)] }]
+  const state = (): unknown[] => [
+    inputsOf(app),
+    sheet.charts[0]!.series[0]!.val!.r2,
+    sheet.charts[0]!.anchor.r,
+    sheet.validations[0]!.range.r2,
+    sheet.condFormats[0]!.ranges[0]!.r2,
+    sheet.getValue(2, 2),
+  ]
+  const before = state()
+  app.shiftCells(range(1, 0, 1, 0), 'down', true)
+  wb.setInput(sheet, 1, 0, '4')
+  const inserted = 'A1 1, B1 9, C1 =SUM(A1:B3), A2 4, C2 =A4, A3 2, C3 =SUM(Own), A4 3, A5 =SUM(A1:A4)'
+  assert.deepEqual(state(), [inserted, 3, 2, 3, 2, 10])
+  assert.equal(sheet.getValue(4, 0), 10)
+  app.doUndo()
+  assert.deepEqual(state(), before)
+  app.shiftCells(range(1, 0, 2, 0), 'down', false)
+  const deleted = 'A1 1, B1 9, C1 =SUM(A1:B3), A2 =SUM(A1:A1), C2 =#REF!, C3 =SUM(Own)'
+  assert.deepEqual(state(), [deleted, 0, 2, 0, 2, 1])
+})
+
+test('cells inserted across a table are new rows of it', () => {
+  const app = appWith({
+    A1: 'Item',
+    B1: 'Price',
+    A2: 'Pen',
+    B2: '2',
+    A3: 'Ink',
+    B3: '3',
+    C2: 'x',
+    D1: '=SUM(Table1[Price])',
+  })
+  app.wb.addTable(app.sheet, range(0, 0, 2, 1), {})
+  app.shiftCells(range(1, 0, 1, 1), 'down', true)
+  app.wb.setInput(app.sheet, 1, 1, '5')
+  assert.deepEqual([app.sheet.tables[0]!.r2, app.sheet.getValue(0, 3), app.sheet.getValue(1, 2)], [3, 10, 'x'])
+})
+
 test('deleted cells take their notes and links along', () => {
   const app = appWith({ B2: 'gone', B3: 'stays' })
   app.sheet.comments.set(1 * 16_384 + 1, { text: 'of B2', author: '' })

@@ -1,27 +1,17 @@
 // Inserting and deleting cells by moving those beside them, and moving a block by its edge.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { clearCell, moveBlock, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
-import { contains, holdsKey, movedBy, overlaps, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { moveBlock, shiftCells } from '../../../engine/edit/blocks/index.ts'
+import { contains, movedBy, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { OCCUPIED } from '../../window/messages.ts'
-import { cellsIn, cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { followBlock } from '../clipboard/index.ts'
 import { tellNoRoom } from './lines.ts'
-
-/** Takes cells away with all that belongs to them. */
-function removeCells(sheet: Sheet, area: Rect): void {
-  for (const cell of cellsIn(sheet, area)) clearCell(cell)
-  for (const byKey of [sheet.comments, sheet.links]) {
-    for (const key of [...byKey.keys()]) if (holdsKey(area, key)) byKey.delete(key)
-  }
-  unmergeWhere(sheet, merged => overlaps(merged, area))
-}
 
 const operations = {
   /**
@@ -45,13 +35,8 @@ const operations = {
     }
     const by = insert ? size : -size
     const shift = (): void => {
-      if (!insert) removeCells(sheet, area)
-      const [dr, dc] = down ? [by, 0] : [0, by]
-      if (block.r1 <= block.r2 && block.c1 <= block.c2) {
-        moveBlock(sheet, block, dr, dc)
-        followBlock(this, block, dr, dc)
-      }
-      sheet.invalidateBounds()
+      shiftCells(sheet, area, direction, insert)
+      followBlock(this, block, down ? by : 0, down ? 0 : by)
     }
     const again = (): void => this.shiftCells(this.clipRange(this.range), direction, insert)
     const { changes } = cellsOf(sheet, [area, block])

@@ -1,0 +1,58 @@
+// Inserting and deleting cells: those below or to the right in the same columns or rows make room or close the gap.
+// Whatever refers to these columns or rows alone follows as it does when whole ones come and go; what is wider stays.
+import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { followEditInName } from '../../parser/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import type { Rect } from '../../types.ts'
+import { moveBookFields } from '../../workbook/book-fields.ts'
+import { formulasReading } from '../../workbook/indexing.ts'
+import { namesChanged, rewriteNames } from '../../workbook/names.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { moveRanges } from '../../workbook/sheet-fields.ts'
+import { Shift } from '../../workbook/shift.ts'
+import { holdsKey, overlaps } from '../rects.ts'
+import { unmergeWhere } from './merges.ts'
+import { carryCells, clearCell } from './move.ts'
+
+/** Takes cells away with all that belongs to them. */
+function removeCells(sheet: Sheet, area: Rect): void {
+  for (const cell of cellsIn(sheet, area)) clearCell(cell)
+  for (const byKey of [sheet.comments, sheet.links]) {
+    for (const key of [...byKey.keys()]) if (holdsKey(area, key)) byKey.delete(key)
+  }
+  unmergeWhere(sheet, merged => overlaps(merged, area))
+}
+
+/**
+ * Makes room for cells at a rectangle by moving those from there on down or to the right, or takes the rectangle away
+ * and has those behind it move up or to the left. The caller makes it a step of the whole workbook and recalculates.
+ */
+export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right', insert: boolean): void {
+  const { wb } = sheet
+  const { r1, c1, r2, c2 } = area
+  const down = direction === 'down'
+  const used = sheet.usedBounds()
+  const size = down ? r2 - r1 + 1 : c2 - c1 + 1
+  const count = insert ? size : -size
+  const shift = down
+    ? new Shift(wb, sheet, 'row', [{ at: r1, count }], [c1, c2])
+    : new Shift(wb, sheet, 'col', [{ at: c1, count }], [r1, r2])
+
+  if (!insert) removeCells(sheet, area)
+  const behind = down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 }
+  for (const cell of formulasReading(sheet, behind)) {
+    const tree = cell.f && shift.formula(cell.f, cell.sheet)
+    if (!tree || tree === cell.f) continue
+    wb.rewriteFormula(cell, tree)
+    wb.pendingDirty(cell)
+  }
+  rewriteNames(wb, (tree, { sheet: own }) => followEditInName(tree, (own ?? sheet).name, sheet.name, shift))
+
+  const skipped = insert ? 0 : size
+  const block = down ? { ...area, r1: r1 + skipped, r2: used.r2 } : { ...area, c1: c1 + skipped, c2: used.c2 }
+  if (block.r1 <= block.r2 && block.c1 <= block.c2) carryCells(sheet, block, down ? count : 0, down ? 0 : count)
+  moveRanges(shift)
+  moveBookFields(wb, { sheet, cell: (r, c) => shift.cell(r, c), rect: rect => shift.rect(rect) })
+  if (wb.names.size > 0) namesChanged(wb)
+  sheet.invalidateBounds()
+}
