@@ -165,6 +165,15 @@ export interface GradientFill {
   stops: readonly GradientStop[]
 }
 
+/** Formats of single words in a cell. They belong to one text, and mean nothing beside another. */
+export interface WordFormats {
+  readonly text: string
+  /** Letters in turn: how many, and their font where it isn't the cell's. */
+  readonly runs: readonly { readonly n: number; readonly look?: Style }[]
+  /** The text as its file has it. */
+  readonly xml: string
+}
+
 /** Formatting of a cell, row, column or sheet; an absent key means the default. Shared and immutable. */
 export interface Style {
   readonly numFmt?: string
@@ -191,6 +200,7 @@ export interface Style {
   /** false for an unlocked cell; absent means locked. */
   readonly locked?: boolean
   readonly hidden?: boolean
+  readonly words?: WordFormats
 }
 
 /** A change of formatting: null or undefined removes the key, and inside borders the edge. */

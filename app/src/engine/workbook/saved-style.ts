@@ -37,6 +37,20 @@ const isGradient: Check = value =>
   Array.isArray(value.stops) &&
   value.stops.every(stop => isRecord(stop) && isNumber(stop.pos) && isColor(stop.color))
 
+const isWords: Check = value =>
+  isRecord(value) &&
+  isText(value.text) &&
+  isText(value.xml) &&
+  Array.isArray(value.runs) &&
+  value.runs.every(
+    run =>
+      isRecord(run) &&
+      isNumber(run.n) &&
+      (run.look === undefined ||
+        (isRecord(run.look) &&
+          Object.entries(run.look).every(([key, own]) => key !== 'words' && KNOWN.get(key)?.(own)))),
+  )
+
 const CHECKS: { [key in keyof Style]-?: Check } = {
   numFmt: isText,
   font: isText,
@@ -60,6 +74,7 @@ const CHECKS: { [key in keyof Style]-?: Check } = {
   rotate: isNumber,
   locked: isFlag,
   hidden: isFlag,
+  words: isWords,
 }
 const KNOWN = new Map<string, Check>(Object.entries(CHECKS))
 

@@ -46,8 +46,12 @@ export function internStyle(style: StylePatch | null | undefined): Style | undef
   return record
 }
 
+/** Formatting of letters: setting it for a cell replaces that of its single words. */
+const OF_LETTERS = ['font', 'size', 'bold', 'italic', 'strike', 'sup', 'sub', 'underline', 'color'] as const
+
 /** The shared record of a style with some formatting changed; undefined when nothing is left. */
 export function mergeStyle(base: Style | undefined, patch: StylePatch): Style | undefined {
   const borders = patch.borders === null ? null : { ...base?.borders, ...patch.borders }
-  return internStyle({ ...base, ...patch, borders })
+  const words = base?.words && !('words' in patch) && OF_LETTERS.some(key => key in patch) ? { words: null } : {}
+  return internStyle({ ...base, ...patch, ...words, borders })
 }

@@ -69,9 +69,11 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
 
   const theme = readTheme(textOfKind('theme'))
   const color = colorResolver(theme.colors)
+  const strings = readStrings(textOfKind('sharedStrings'))
   const book: PackageReading = {
     ...parts,
-    sst: readStrings(textOfKind('sharedStrings')),
+    sst: strings.texts,
+    formatted: strings.formatted,
     st: readStyles(textOfKind('styles') ?? get('xl/styles.xml'), color),
     color,
     date1904: isOn(kid(part, 'workbookPr')?.attrs.get('date1904')),

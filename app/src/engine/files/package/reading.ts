@@ -43,6 +43,8 @@ export interface PackageReading {
   relsOf(path: string): Relationships
   /** Texts of cells that refer to the shared table. */
   sst: readonly string[]
+  /** Of those in which words have formats of their own, the inside of their elements. */
+  formatted: ReadonlyMap<number, string>
   /** Cell formats and differential formats by their number in the package. */
   st: StyleTables
   /** Colour of a `color`, `fgColor`, `bgColor` or `tabColor` element: "#" and six lower-case digits, or null. */

@@ -8,9 +8,10 @@ test('shared texts are read in their order, plain, formatted or empty', () => {
     '<si><r><rPr><b/></rPr><t>one</t></r><r><t> two</t></r></si><si><t>_x000D_</t><phoneticPr fontId="1"/></si>' +
     '<si ><t>d<!-- x --></t></si><si><t>e</t></si>'
   const texts = ['a & b', '', ' c ', '', 'one two', '\r', 'd', 'e']
-  assert.deepEqual(readStrings(`<sst count="8">${items}</sst>`), texts)
-  assert.deepEqual(readStrings(`<x:sst>${items.replace(/<(\/?)(\w)/g, '<$1x:$2')}</x:sst>`), texts)
-  assert.deepEqual([readStrings(null), readStrings('<sst/>')], [[], []])
+  const formatted = new Map([[4, '<r><rPr><b/></rPr><t>one</t></r><r><t> two</t></r>']])
+  assert.deepEqual(readStrings(`<sst count="8">${items}</sst>`), { texts, formatted })
+  assert.deepEqual(readStrings(`<x:sst>${items.replace(/<(\/?)(\w)/g, '<$1x:$2')}</x:sst>`).texts, texts)
+  assert.deepEqual([readStrings(null).texts, readStrings('<sst/>').texts], [[], []])
 })
 
 test('texts that are written come back', () => {
@@ -19,5 +20,5 @@ test('texts that are written come back', () => {
   for (const text of [...texts, ...texts]) pool.sIdx(text)
   const xml = pool.toXml().join('')
   assert.match(xml, /count="14" uniqueCount="7"/)
-  assert.deepEqual(readStrings(xml), texts)
+  assert.deepEqual(readStrings(xml).texts, texts)
 })

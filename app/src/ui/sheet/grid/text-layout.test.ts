@@ -167,3 +167,22 @@ test('a cell shows its value, its formula, or the format of the array it belongs
   sheet.protection = {}
   assert.equal(shown(0, 0, true, { hidden: true }), null)
 })
+
+test('words in a font of their own follow each other on their line', () => {
+  const words = {
+    text: 'CO2 up',
+    runs: [{ n: 2 }, { n: 1, look: { size: 12, sub: true, color: '#ff0000' } }, { n: 3 }],
+    xml: '',
+  }
+  const { lines } = lay('CO2 up', { words })!
+  assert.deepEqual(
+    lines.map(({ text, x, color }) => [text, Math.round(x), color]),
+    [
+      ['CO', 103, undefined],
+      ['2', 119, '#ff0000'],
+      [' up', 124, undefined],
+    ],
+  )
+  assert.ok(lines[1]!.y > lines[0]!.y)
+  assert.equal(lay('CO3 up', { words })!.lines.length, 1)
+})

@@ -6,6 +6,7 @@ import type { CellDisplay } from './display.ts'
 import type { Box } from './drag.ts'
 import { cssFont, DEFAULT_SIZE, fontPixels, LINE_HEIGHT } from './fonts.ts'
 import type { Align } from './painter.ts'
+import { LOWERED, RAISED, SCRIPT, withWords } from './words.ts'
 
 /** Pixels at 100% zoom between a text and the edges of its cell, and for each level of indent. */
 const INSET = 3
@@ -20,10 +21,6 @@ const WIDEST = 20_000
 const ASCENT = 0.78
 const DESCENT = 0.22
 const STACKED_LINE = 1.1
-/** Superscript and subscript: part of the font's size, and how far they are raised and lowered. */
-const SCRIPT = 0.65
-const RAISED = 0.33
-const LOWERED = 0.14
 
 /** How wide texts are. */
 export interface Ruler {
@@ -63,6 +60,9 @@ export interface TextLine {
   align: Align
   /** Squeezed to this width when wider. */
   most?: number
+  /** Words with a font or colour of their own. */
+  font?: string
+  color?: string
 }
 /** A line under or through a text. */
 export interface TextBar {
@@ -357,5 +357,7 @@ export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | nul
   const top = lines[0]!.y - ASCENT * px
   const bottom = bars.reduce((lowest, { y, h }) => Math.max(lowest, y + h), lines.at(-1)!.y + DESCENT * px)
   const isLow = top >= box.y && bottom <= box.y + box.h
-  return { font, px, lines, bars, clip: fits && isLow ? null : inside(reach), isLow, over, angle: 0 }
+  const laid = { font, px, lines, bars, clip: fits && isLow ? null : inside(reach), isLow, over, angle: 0 }
+  const { words } = cell.style
+  return words?.text === text && !apart ? withWords(laid, words, cell.style, z, ruler) : laid
 }

@@ -81,7 +81,8 @@ class RowWriter {
       const whole = fittingText(cell.value)
       if (whole !== cell.value) this.out.options.onLoss?.(CUT_TEXTS)
       text.add(' t="s"><v>')
-      text.number(this.out.strings.sIdx(whole))
+      const words = cell.style?.words
+      text.number(this.out.strings.sIdx(whole, words?.text === whole ? words.xml : undefined))
       text.add('</v></c>')
     } else this.shown(cell.hasInput ? cell.value : this.sheet.getValue(r, c))
   }

@@ -7,12 +7,13 @@ import type { CellValue, Node, Rect, Style } from '../../../types.ts'
 import { CellBlock, ReadFormula } from '../../../workbook/cell-block.ts'
 import type { SheetData } from '../../../workbook/record.ts'
 import { RowSet } from '../../../workbook/row-set.ts'
-import { EMPTY_STYLE } from '../../../workbook/style.ts'
+import { EMPTY_STYLE, internStyle } from '../../../workbook/style.ts'
 import { unx } from '../../../xml.ts'
 import { isIncalculable, legacyIntersect, type NameLookup, parseLinkedFormula, withPrefixes } from '../formula.ts'
 import { isOn, type PackageReading } from '../reading.ts'
 import { decodeRange } from '../references.ts'
 import { detached } from '../strings.ts'
+import { readWords } from '../styles/words.ts'
 import { NOWHERE, OUTSIDE, type RawCell, type RowVisitor } from './scan.ts'
 import { readRow } from './sizes.ts'
 
@@ -62,7 +63,10 @@ export interface ArrayFormula {
 
 /** What cells need of the package, and whom they tell what they met. */
 export interface CellContext
-  extends Pick<PackageReading, 'sst' | 'st' | 'date1904' | 'warnings' | 'remarks' | 'damage' | 'extLinks'> {
+  extends Pick<
+    PackageReading,
+    'sst' | 'formatted' | 'color' | 'st' | 'date1904' | 'warnings' | 'remarks' | 'damage' | 'extLinks'
+  > {
   names: NameLookup
 }
 
@@ -74,6 +78,7 @@ export class CellReader implements RowVisitor {
   private readonly context: CellContext
   private readonly styles: Style[]
   private readonly stylePlaces = new Map<number, number>()
+  private readonly worded = new Map<string, number>()
   private readonly shared = new Map<string, Master>()
   private columnStyles: ReadonlySet<number> = new Set()
   private readonly mayNameTables: { r: number; c: number; formula: ReadFormula }[] = []
@@ -142,7 +147,7 @@ export class CellReader implements RowVisitor {
     if (r >= MAX_ROWS || c >= MAX_COLS) return
     this.c = c + 1
     const value = this.savedValue(raw)
-    const style = this.styleOf(raw.s, c)
+    const style = this.withWords(this.styleOf(raw.s, c), raw)
     const formula = raw.f === undefined ? null : this.formula(r, c, raw, value)
     if (formula) this.block.add(r, c, style, formula)
     else if (value !== null) this.block.add(r, c, style, this.constant(value, style))
@@ -158,6 +163,20 @@ export class CellReader implements RowVisitor {
     if (!isLayered && (xf <= 0 || usual < 0)) return -1
     if (xf <= 0 && usual >= 0) return usual
     return this.plainAt()
+  }
+
+  /** The style of a cell with the formats of single words in its text. */
+  private withWords(style: number, { t, n, f }: RawCell): number {
+    const xml = t === 's' && f === undefined ? this.context.formatted.get(n) : undefined
+    if (xml === undefined) return style
+    const key = `${style}|${n}`
+    let place = this.worded.get(key)
+    if (place === undefined) {
+      const words = readWords(xml, this.context.sst[n] ?? '', this.context.color)
+      place = this.styles.push(internStyle({ ...this.styles[style], words }) ?? EMPTY_STYLE) - 1
+      this.worded.set(key, place)
+    }
+    return place
   }
 
   private sharedText(place: number): string {

@@ -339,3 +339,23 @@ test('clearing a filter shows all rows that it had hidden', async () => {
   const [sheet] = wb.sheets
   assert.deepEqual([[...sheet!.filteredRows], [...sheet!.hiddenRows]], [[1], [8]])
 })
+
+test('words with a format of their own keep it as long as the text stays, wherever the cell goes', async () => {
+  const words = '<r><t>CO</t></r><r><rPr><vertAlign val="subscript"/><color rgb="FFFF0000"/></rPr><t>2</t></r>'
+  const wb = await openParts({
+    'xl/sharedStrings.xml': `<sst><si>${words}</si></sst>`,
+    'xl/worksheets/sheet1.xml':
+      '<worksheet><sheetData><row r="1"><c r="A1" t="s"><v>0</v></c></row></sheetData></worksheet>',
+  })
+  const [sheet] = wb.sheets
+  const textsOf = async (): Promise<string> => (await savedParts(wb)).get('xl/sharedStrings.xml')!
+  assert.deepEqual(sheet!.getStyle(0, 0).words?.runs, [{ n: 2 }, { n: 1, look: { sub: true, color: '#ff0000' } }])
+  wb.insertRows(sheet!, 0, 1)
+  wb.setStyle(sheet!, 1, 0, { fill: '#ffff00' })
+  assert.match(await textsOf(), new RegExp(`<si>${words}</si>`))
+  wb.setInput(sheet!, 1, 0, 'CO3')
+  assert.match(await textsOf(), /<si><t>CO3</)
+  wb.setInput(sheet!, 1, 0, 'CO2')
+  wb.setStyle(sheet!, 1, 0, { bold: true })
+  assert.match(await textsOf(), /<si><t>CO2</)
+})

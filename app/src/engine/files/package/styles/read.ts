@@ -42,9 +42,10 @@ const UNDERLINES = new Map<string, Style['underline']>([
   ['doubleAccounting', 'double'],
 ])
 
-function fontOf(font: XmlNode, color: ColorResolver): Style {
+/** What a font element says. In texts it names its family otherwise. */
+export function fontOf(font: XmlNode, color: ColorResolver): Style {
   const style: Changing<Style> = {}
-  const name = valueAt(font, 'name')
+  const name = valueAt(font, 'name') ?? valueAt(font, 'rFont')
   const size = Number(valueAt(font, 'sz'))
   if (name) style.font = name
   if (size > 0) style.size = size

@@ -1,0 +1,62 @@
+// Single words with a font of their own: the lines of a laid-out text are cut where the font changes.
+import type { Style, WordFormats } from '../../../engine/types.ts'
+import { cssFont, fontPixels } from './fonts.ts'
+import type { LaidText, Ruler, TextBar, TextLine } from './text-layout.ts'
+
+/** Superscript and subscript: part of the font's size, and how far they are raised and lowered. */
+export const SCRIPT = 0.65
+export const RAISED = 0.33
+export const LOWERED = 0.14
+
+interface Piece {
+  text: string
+  look: Style
+  width: number
+  font: string
+}
+
+/** The letters of a text from one place to another, cut where the font changes. */
+function piecesOf(
+  { text, runs }: WordFormats,
+  from: number,
+  to: number,
+  style: Style,
+  z: number,
+  ruler: Ruler,
+): Piece[] {
+  const pieces: Piece[] = []
+  let at = 0
+  for (const { n, look = style } of runs) {
+    const part = text.slice(Math.max(at, from), Math.min(at + n, to))
+    at += n
+    if (part === '') continue
+    const isScript = look.sup || look.sub
+    const font = cssFont(look, isScript ? z * SCRIPT : z)
+    pieces.push({ text: part, look, font, width: ruler.width(part, font) })
+  }
+  return pieces
+}
+
+/** A laid-out text with its words in their own fonts. Lines that are not found in the text stay as they are. */
+export function withWords(laid: LaidText, words: WordFormats, style: Style, z: number, ruler: Ruler): LaidText {
+  const lines: TextLine[] = []
+  const bars: TextBar[] = [...laid.bars]
+  let from = 0
+  for (const line of laid.lines) {
+    const at = words.text.indexOf(line.text, from)
+    if (at < 0) return laid
+    from = at + line.text.length
+    const pieces = piecesOf(words, at, from, style, z, ruler)
+    const width = pieces.reduce((sum, piece) => sum + piece.width, 0)
+    let x = line.align === 'left' ? line.x : line.x - (line.align === 'right' ? width : width / 2)
+    for (const { text, look, font, width: own } of pieces) {
+      const px = fontPixels(look, z)
+      const y = line.y - (look.sup ? RAISED * px : look.sub ? -LOWERED * px : 0)
+      lines.push({ text, x, y, align: 'left', font, ...(look.color && { color: look.color }) })
+      if (look !== style && look.underline) bars.push({ x, y: line.y + 0.12 * px, w: own, h: Math.max(1, px / 15) })
+      if (look !== style && look.strike) bars.push({ x, y: line.y - 0.3 * px, w: own, h: Math.max(1, px / 14) })
+      x += own
+    }
+  }
+  return { ...laid, lines, bars }
+}
