@@ -12,7 +12,7 @@ const REGIONS = ['East', 'West', 'North', 'South', 'Centre']
 let seed = 1
 const below = (n: number): number => {
   seed = (seed * 1_103_515_245 + 12_345) % 2 ** 31
-  return seed % n
+  return Math.floor(seed / 65_536) % n
 }
 
 const wb = new Workbook()

@@ -2,6 +2,7 @@
 // numbers, edits among formulas that do not depend on them, and what cells cost in memory.
 import { KEY } from '../app/src/engine/core/index.ts'
 import { Workbook } from '../app/src/engine/index.ts'
+import { Trials } from '../app/src/engine/workbook/trials.ts'
 import { expect, memory, time } from './measure.ts'
 
 const MILLION = 1_000_000
@@ -70,6 +71,35 @@ function idleEdits(formulas: number): number {
 }
 idleEdits(1000)
 expect('an edit among 100,000 independent formulas, against 10,000', idleEdits(100_000) / idleEdits(10_000), 2)
+
+/** A small model beside 100,000 formulas that have nothing to do with it. */
+const model = new Workbook()
+model.batch(() => {
+  const sheet = model.sheets[0]!
+  for (let r = 0; r < MILLION / 10; r++) model.setInput(sheet, r, 5, `=G${r + 1}+1`)
+  for (let r = 0; r < 20; r++) {
+    model.setInput(sheet, r, 0, r)
+    model.setInput(sheet, r, 1, `=A${r + 1}*2`)
+  }
+  model.setInput(sheet, 0, 2, '=SUM(B1:B20)')
+})
+const TRIALS = 10_000
+const edited = time(() => {
+  for (let i = 0; i < TRIALS; i++) model.setInput(model.sheets[0]!, 0, 0, i)
+})
+const tried = time(() => {
+  const sheet = model.sheets[0]!
+  const trials = new Trials(
+    model,
+    Array.from({ length: 20 }, (_, r) => ({ sheet, r, c: 0 })),
+  )
+  for (let i = 0; i < TRIALS; i++) {
+    trials.write(Array.from({ length: 20 }, (_, r) => r + i))
+    sheet.getValue(0, 2)
+  }
+  trials.end()
+})
+expect('try values in 20 cells, against an edit of one', tried / edited, 4)
 
 const numbers = memory(() => {
   const wb = new Workbook()
