@@ -10,6 +10,7 @@ export { dressAt } from './look.ts'
 export { placesOf } from './order.ts'
 export * from './parts.ts'
 export { clearPivotCells, type PivotPlan, planPivot, writePivot } from './place.ts'
+export * from './recommended.ts'
 export * from './records.ts'
 export {
   dataModel,

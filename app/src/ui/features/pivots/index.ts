@@ -35,6 +35,8 @@ import { OCCUPIED } from '../../window/messages.ts'
 import { drawingsOf, type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
 import { installPivotCells } from './cells.ts'
 import { installPivotDialogs } from './create-dialog.ts'
+import { installRecommendedPivots } from './recommended.ts'
+import { installPivotSettings } from './settings.ts'
 
 /** Where a new pivot table goes; without a sheet onto the active one. */
 export interface PivotPlace {
@@ -258,4 +260,6 @@ export function installPivots(app: typeof App): void {
   extend(app, operations)
   installPivotDialogs(app)
   installPivotCells(app)
+  installPivotSettings(app)
+  installRecommendedPivots(app)
 }

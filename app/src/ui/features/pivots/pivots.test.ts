@@ -122,3 +122,16 @@ test('a chart follows the innermost rows of its pivot table, and goes with it', 
   app.deletePivot()
   assert.equal(app.sheet.charts.length, 0)
 })
+
+test('a pivot table gets another name, if no other one has it', () => {
+  const { app, pivot } = withPivot()
+  const other = app.createPivot(pivot.src)!
+  assert.deepEqual(
+    [app.renamePivotUI('pivottable1'), app.renamePivotUI('pivottable2'), app.renamePivotUI(' ')],
+    [false, true, true],
+  )
+  assert.deepEqual(
+    [app.findPivot(other.id)?.pv.name, messagesOf(app)],
+    ['pivottable2', ['A PivotTable with that name already exists.']],
+  )
+})

@@ -3,7 +3,6 @@ import type { Pivot, PivotSrc } from '../../../engine/data/pivot/records.ts'
 
 export const pivots = {
   // pivot tables
-  recommendedPivots(): void {},
   openPivotPane(): void {},
   /** Shows the fields of the pivot table at the active cell, if the pane is open. */
   renderPivotPane(): void {},
@@ -11,13 +10,8 @@ export const pivots = {
   tableForModel(source: PivotSrc): string | null {
     return null
   },
-  changePivotSource(): void {},
   togglePivotPane(): void {},
   valueFieldSettings(pivot: Pivot, field: number): void {},
-  /** Names the pivot table at the active cell; false when the name is refused. */
-  renamePivotUI(name: string): boolean {
-    return false
-  },
 
   // data model
   powerPivotWindow(table?: string, view?: string): void {},

@@ -1,0 +1,41 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { Workbook } from '../../index.ts'
+import type { CellValue } from '../../types.ts'
+import { pivotSource, recommendedPivots, recommendedTitle } from './index.ts'
+
+/** The titles of what is recommended for a list with these columns, each a function of the record. */
+function titles(columns: { [field: string]: (i: number) => CellValue }, records = 40): string[] {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [c, [field, value]] of Object.entries(columns).entries()) {
+    wb.setValue(sheet, 0, c, field)
+    for (let i = 0; i < records; i++) wb.setValue(sheet, i + 1, c, value(i))
+    if (field === 'Date') wb.setStyle(sheet, 1, c, { numFmt: 'm/d/yyyy' })
+  }
+  const r = { s: sheet.uid, r1: 0, c1: 0, r2: records, c2: Object.keys(columns).length - 1 }
+  return recommendedPivots(pivotSource(wb, { src: r })!).map(recommendedTitle)
+}
+
+test('summaries suit the fields of a list', () => {
+  const list = {
+    Product: (i: number) => `P${i % 10}`,
+    Region: (i: number) => `R${i % 4}`,
+    Date: (i: number) => 45_000 + i,
+    Amount: (i: number) => i,
+    Qty: (i: number) => i % 3,
+    Same: () => 'x',
+  }
+  assert.deepEqual(titles(list), [
+    'Sum of Amount by Region',
+    'Sum of Qty by Region',
+    'Sum of Amount by Product',
+    'Sum of Qty by Product',
+    'Sum of Amount by Date',
+    'Sum of Amount by Region and Product',
+    'Count of Region by Region',
+    'Count of Product by Product',
+  ])
+  assert.deepEqual(titles({ A: i => i, B: i => i }), ['Sum of A'])
+  assert.deepEqual(titles({ Name: i => `n${i}`, Kind: i => (i % 2 ? 'a' : 'A') }, 100), [])
+})
