@@ -82,7 +82,7 @@ export function followColumnName(wb: Workbook, table: string, oldName: string, n
     for (const pivot of sheet.pivots) {
       if (!isSame(pivot.src.table, table.toLowerCase())) continue
       pivots.add(pivot.id)
-      renamePivotField(pivot, old, newName)
+      renamePivotFields(pivot, field => (isSame(field, old) ? newName : field))
     }
   }
   forEachSlicer(wb, slicer => {
@@ -128,19 +128,18 @@ export function followTableRows(sheet: Sheet, table: Table): () => void {
 const FIELD_LISTS = ['rows', 'cols', 'filters'] as const
 const FIELD_TABLES = ['hidden', 'group', 'sort', 'order', 'folded'] as const
 
-function renamePivotField(pivot: Pivot, old: string, newName: string): void {
-  // The definition in the file has the old name.
-  delete pivot.kept
+/** Gives the source fields of a pivot table the names that `renamed` gives to them. */
+export function renamePivotFields(pivot: Pivot, renamed: (field: string) => string): void {
   for (const area of FIELD_LISTS) {
     const fields = pivot[area]
-    if (Array.isArray(fields)) pivot[area] = fields.map(field => (isSame(field, old) ? newName : field))
+    if (Array.isArray(fields)) pivot[area] = fields.map(renamed)
   }
   for (const area of FIELD_TABLES) {
     const byField = pivot[area]
     if (typeof byField !== 'object' || byField === null) continue
     const entries = Object.entries(byField)
-    pivot[area] = Object.fromEntries(entries.map(([field, value]) => [isSame(field, old) ? newName : field, value]))
+    pivot[area] = Object.fromEntries(entries.map(([field, value]) => [renamed(field), value]))
   }
   if (!Array.isArray(pivot.vals)) return
-  for (const value of pivot.vals) if (isSame(value?.f, old) && !value.measure) value.f = newName
+  for (const value of pivot.vals) if (typeof value?.f === 'string' && !value.measure) value.f = renamed(value.f)
 }

@@ -2,3 +2,5 @@
 export type { DaxValue, Evaluator, ModelTable } from './evaluator.ts'
 export { type Model, modelFor } from './model.ts'
 export * from './record.ts'
+export * from './rename.ts'
+export * from './schema.ts'

@@ -1,0 +1,146 @@
+// Has the data model follow tables, columns and measures that get another name: relationships, formulas, and the pivot
+// tables, slicers and timelines over the model. Formulas are changed word by word; texts and comments stay.
+import { forEachSlicer, modelNames, renamePivotFields } from '../../workbook/table-followers.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import { modelField } from '../pivot/records.ts'
+import { DaxError, isSameName } from './record.ts'
+import { type Token, tokens } from './tokens.ts'
+
+// ---- formulas ----
+
+/** Gives the new text of a token, or null to leave it; `at` is its place among all. */
+type Rewrite = (token: Token, at: number, all: readonly Token[]) => string | null
+
+/** A formula with some of its words replaced. One that nobody can read stays as it is. */
+function rewritten(text: string, rewrite: Rewrite): string {
+  let all: Token[]
+  try {
+    all = tokens(text)
+  } catch (error) {
+    if (error instanceof DaxError) return text
+    throw error
+  }
+  let result = ''
+  let end = 0
+  all.forEach((token, at) => {
+    const changed = rewrite(token, at, all)
+    if (changed === null) return
+    result += text.slice(end, token.from) + changed
+    end = token.to
+  })
+  return result + text.slice(end)
+}
+
+const KEYWORDS = new Set(['VAR', 'RETURN', 'NOT', 'IN', 'TRUE', 'FALSE'])
+const isKeyword = ({ kind, text }: Token): boolean => kind === 'id' && KEYWORDS.has(text.toUpperCase())
+const isVariable = (name: string, all: readonly Token[]): boolean =>
+  all.some(
+    (token, i) => token.text.toUpperCase() === 'VAR' && token.kind === 'id' && isSameName(all[i + 1]?.text ?? '', name),
+  )
+
+const writtenTable = (name: string): string =>
+  /^[A-Z_]\w*$/i.test(name) && !KEYWORDS.has(name.toUpperCase()) ? name : `'${name.replaceAll("'", "''")}'`
+const bracketed = (name: string): string => `[${name.replaceAll(']', ']]')}]`
+
+/** A formula after a table got another name. */
+export function renameInExpr(text: string, oldName: string, newName: string): string {
+  return rewritten(text, (token, at, all) => {
+    if ((token.kind !== 'tab' && token.kind !== 'id') || !isSameName(token.text, oldName)) return null
+    const next = all[at + 1]
+    const namesColumn = next?.kind === 'br'
+    if (token.kind === 'id' && !namesColumn) {
+      if (isKeyword(token) || next?.text === '(' || isVariable(token.text, all)) return null
+    }
+    return writtenTable(newName)
+  })
+}
+
+/** The table that a name in brackets belongs to; null when it stands alone. */
+function tableBefore(at: number, all: readonly Token[]): string | null {
+  const before = all[at - 1]
+  if (!before || (before.kind !== 'tab' && before.kind !== 'id') || isKeyword(before)) return null
+  return before.text
+}
+
+// ---- pivot tables and what filters them ----
+
+/** Gives the fields of all pivot tables over the model new names, and those of their slicers and timelines. */
+function renameFields(wb: Workbook, renamed: (field: string) => string): void {
+  const ids = new Set<unknown>()
+  for (const { pivots } of wb.sheets) {
+    for (const pivot of pivots) {
+      if (!pivot.src.model) continue
+      ids.add(pivot.id)
+      renamePivotFields(pivot, renamed)
+    }
+  }
+  forEachSlicer(wb, ({ src }) => {
+    if (typeof src === 'object' && ids.has(src.pivot) && typeof src.field === 'string') src.field = renamed(src.field)
+  })
+}
+
+// ---- names ----
+
+export function renameModelTable(wb: Workbook, oldName: string, newName: string): void {
+  const { model } = wb
+  if (!model) return
+  const renamed = (name: string): string => (isSameName(name, oldName) ? newName : name)
+  model.tables = model.tables.map(renamed)
+  for (const rel of model.rels) Object.assign(rel, { ft: renamed(rel.ft), tt: renamed(rel.tt) })
+  for (const formula of [...model.measures, ...model.cols]) {
+    formula.table = renamed(formula.table)
+    formula.expr = renameInExpr(formula.expr, oldName, newName)
+  }
+  renameFields(wb, field => {
+    const parts = modelField(field)
+    return parts && isSameName(parts.table, oldName) ? `${newName}[${parts.column}]` : field
+  })
+}
+
+/** Also for calculated columns; their own record is the caller's to rename. */
+export function renameModelColumn(wb: Workbook, table: string, oldName: string, newName: string): void {
+  const { model } = wb
+  if (!model?.tables.some(name => isSameName(name, table))) return
+  for (const rel of model.rels) {
+    if (isSameName(rel.ft, table) && isSameName(rel.fc, oldName)) rel.fc = newName
+    if (isSameName(rel.tt, table) && isSameName(rel.tc, oldName)) rel.tc = newName
+  }
+  const isMeasure = model.measures.some(({ name }) => isSameName(name, oldName))
+  for (const formula of [...model.measures, ...model.cols]) {
+    const isHome = !isMeasure && isSameName(formula.table, table)
+    formula.expr = rewritten(formula.expr, ({ kind, text }, at, all) => {
+      if (kind !== 'br' || !isSameName(text.trim(), oldName)) return null
+      const owner = tableBefore(at, all)
+      return (owner === null ? isHome : isSameName(owner, table)) ? bracketed(newName) : null
+    })
+  }
+  renameFields(wb, field => {
+    const parts = modelField(field)
+    const isIt = parts && isSameName(parts.table, table) && isSameName(parts.column, oldName)
+    return isIt ? `${table}[${newName}]` : field
+  })
+}
+
+/** Has formulas and pivot tables follow a measure's new name; its own record is the caller's to rename. */
+export function renameModelMeasure(wb: Workbook, oldName: string, newName: string): void {
+  for (const formula of [...(wb.model?.measures ?? []), ...(wb.model?.cols ?? [])]) {
+    formula.expr = rewritten(formula.expr, ({ kind, text }, at, all) => {
+      const isIt = kind === 'br' && isSameName(text.trim(), oldName) && !isVariable(text.trim(), all)
+      return isIt && (tableBefore(at, all) === null || !isColumn(wb, tableBefore(at, all)!, oldName))
+        ? bracketed(newName)
+        : null
+    })
+  }
+  for (const { pivots } of wb.sheets) {
+    for (const { src, vals } of pivots) {
+      if (src.model) for (const value of vals) if (value.measure && isSameName(value.f, oldName)) value.f = newName
+    }
+  }
+}
+function isColumn(wb: Workbook, table: string, name: string): boolean {
+  const isCalculated = wb.model?.cols.some(column => isSameName(column.table, table) && isSameName(column.name, name))
+  return isCalculated || !!wb.getTable(table)?.t.columns.some(column => isSameName(column.name, name))
+}
+
+modelNames.renameTable = renameModelTable
+modelNames.renameColumn = renameModelColumn
