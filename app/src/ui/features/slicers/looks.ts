@@ -43,9 +43,13 @@ export function slicerStyles(theme: Theme): SlicerStyle[] {
   return [...light, ...dark]
 }
 
+/** The styles of the theme that was asked for last: every frame asks again. */
+let latest: { colors: Theme['colors']; styles: SlicerStyle[] } | null = null
+
 /** A style by its id; the first one when there is no such style. */
 export function styleOf(theme: Theme, id: string | undefined): SlicerStyle {
-  const styles = slicerStyles(theme)
+  if (latest?.colors !== theme.colors) latest = { colors: theme.colors, styles: slicerStyles(theme) }
+  const { styles } = latest
   return styles.find(style => style.id === id) ?? styles[0]!
 }
 

@@ -48,7 +48,10 @@ const operations = {
       SHEETS,
       () => {
         const at = wb.sheets.indexOf(doomed)
+        const pivots = this.pivotsFilteredBy(doomed.objects).filter(({ sheet }) => sheet !== doomed)
         wb.deleteSheet(doomed)
+        // What its slicers have hidden elsewhere shows again.
+        this.layoutPivots(pivots)
         const visible = visibleSheets(this)
         const neighbour = visible[at] ?? visible.at(-1) ?? wb.sheets[0]!
         if (this.sheet === doomed) this.sheet = neighbour
