@@ -143,3 +143,12 @@ export function fitted(context: PaintContext, text: string, width: number): stri
   }
   return `${letters.slice(0, low).join('')}…`
 }
+
+/** Half the height of capital letters, as a part of the font's size. */
+const HALF_CAPITAL = 0.32
+
+/** Writes a text whose capital letters have their middle at a height. Paper knows no other baseline than this one. */
+export function write(context: PaintContext, text: string, x: number, middle: number, pixels: number): void {
+  context.textBaseline = 'alphabetic'
+  context.fillText(text, x, middle + pixels * HALF_CAPITAL)
+}

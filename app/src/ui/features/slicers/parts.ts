@@ -1,7 +1,7 @@
 // What slicers and timelines have in common on the canvas: the frame, the caption and the small drawings of its buttons.
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
-import { fitted, fontAt, type SlicerStyle, surround } from './looks.ts'
+import { fitted, fontAt, type SlicerStyle, surround, write } from './looks.ts'
 
 /** Pixels at 100% zoom from the frame to what is inside. */
 export const MARGIN = 8
@@ -37,11 +37,11 @@ export function paintCaption(
   width: number,
   z: number,
 ): void {
-  context.font = fontAt(Math.round(TEXT * z), 600)
+  const pixels = Math.round(TEXT * z)
+  context.font = fontAt(pixels, 600)
   context.textAlign = 'left'
-  context.textBaseline = 'middle'
   context.fillStyle = surround().caption
-  context.fillText(fitted(context, text, width), x, y)
+  write(context, fitted(context, text, width), x, y, pixels)
 }
 
 type Line = readonly (readonly [x: number, y: number])[]

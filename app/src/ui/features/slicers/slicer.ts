@@ -6,7 +6,7 @@ import { shadeHex } from '../../../engine/themes.ts'
 import type { App } from '../../app.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
-import { fitted, fontAt, type SlicerStyle, shownStyle, styleOf, surround } from './looks.ts'
+import { fitted, fontAt, type SlicerStyle, shownStyle, styleOf, surround, write } from './looks.ts'
 import { checklist, funnel, ICON, isIn, MARGIN, outline, paintBack, paintCaption, TEXT } from './parts.ts'
 import { slicerModelOf } from './state.ts'
 
@@ -94,13 +94,12 @@ function lookOf({ isSelected, hasData }: ButtonState, { sel, selLine, selText, d
 function paintError(context: PaintContext, text: string, { x, y, w }: Box, z: number): void {
   context.font = fontAt(12 * z)
   context.textAlign = 'left'
-  context.textBaseline = 'top'
   context.fillStyle = surround().faint
   let line = ''
-  let top = y + 4 * z
+  let middle = y + 10 * z
   const flush = (): void => {
-    if (line) context.fillText(line, x, top)
-    top += 16 * z
+    if (line) write(context, line, x, middle, 12 * z)
+    middle += 16 * z
   }
   for (const word of text.split(' ')) {
     const longer = line ? `${line} ${word}` : word
@@ -139,7 +138,6 @@ export function paintSlicer(context: PaintContext, app: App, o: Slicer, r: Box, 
   const focus = hasFocus ? slicerFocus.at : -1
   context.font = fontAt(TEXT * z)
   context.textAlign = 'center'
-  context.textBaseline = 'middle'
   for (const cell of cells) {
     const item = model.items[cell.i]!
     const isSelected = preview ? preview.has(cell.i) : item.selected
@@ -149,7 +147,7 @@ export function paintSlicer(context: PaintContext, app: App, o: Slicer, r: Box, 
     outline(context, cell, look.line)
     if (cell.i === focus) outline(context, { x: cell.x + 2, y: cell.y + 2, w: cell.w - 4, h: cell.h - 4 }, look.text)
     context.fillStyle = look.text
-    context.fillText(fitted(context, item.label, cell.w - 10 * z), cell.x + cell.w / 2, cell.y + cell.h / 2 + 0.5)
+    write(context, fitted(context, item.label, cell.w - 10 * z), cell.x + cell.w / 2, cell.y + cell.h / 2, TEXT * z)
   }
   if (track && thumb) {
     context.fillStyle = colors.track

@@ -7,7 +7,7 @@ import { shadeHex } from '../../../engine/themes.ts'
 import type { App } from '../../app.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
-import { fitted, fontAt, shownStyle, styleOf, surround } from './looks.ts'
+import { fitted, fontAt, shownStyle, styleOf, surround, write } from './looks.ts'
 import { funnel, ICON, isIn, MARGIN, paintBack, paintCaption } from './parts.ts'
 import { timelineModelOf } from './state.ts'
 
@@ -128,11 +128,11 @@ function paintPeriods(
     if (heading) {
       context.textAlign = 'left'
       context.fillStyle = faint
-      context.fillText(heading, x + 2 * z, middleOf(topRow))
+      write(context, heading, x + 2 * z, middleOf(topRow), 10.5 * z)
     }
     context.textAlign = 'center'
     context.fillStyle = text
-    context.fillText(period.label, x + pw / 2, middleOf(labRow))
+    write(context, period.label, x + pw / 2, middleOf(labRow), 10.5 * z)
     context.fillStyle = sel && period.to >= sel.from && period.from <= sel.to ? bar : block
     context.fillRect(x + z, blocks.y, pw - 2 * z, blocks.h)
   }
@@ -153,18 +153,18 @@ export function paintTimeline(context: PaintContext, app: App, o: Timeline, r: B
   if (model.error) {
     context.font = fontAt(12 * z)
     context.fillStyle = colors.faint
-    context.fillText(fitted(context, model.error, r.w - 16 * z), left, middleOf(line))
+    write(context, fitted(context, model.error, r.w - 16 * z), left, middleOf(line), 12 * z)
     return
   }
   const sel = app._tlPreview?.id === o.id ? app._tlPreview : model.sel
   const row = levelOf(o)
   context.font = fontAt(12.5 * z)
   context.fillStyle = colors.text
-  context.fillText(daysText(sel, row.id), left, middleOf(line))
+  write(context, daysText(sel, row.id), left, middleOf(line), 12.5 * z)
   context.font = fontAt(10.5 * z, 600)
   context.textAlign = 'right'
   context.fillStyle = linkColor(style.bar, style.dark, colors.back)
-  context.fillText(`${row.label.toUpperCase()} ▾`, level.x + level.w, middleOf(level))
+  write(context, `${row.label.toUpperCase()} ▾`, level.x + level.w, middleOf(level), 10.5 * z)
   paintPeriods(context, row, model, sel, style.bar, layout, z)
   if (!track || !thumb) return
   context.fillStyle = colors.track
