@@ -106,9 +106,8 @@ export class CellReader {
     return this.plain
   }
 
-  /** A constant as the workbook keeps it: its days count from 1900, and no text is empty. */
+  /** A constant as the workbook keeps it, whose days count from 1900. An empty text stays one: formulas read it so. */
   private constant(value: CellValue, xf: number): CellValue {
-    if (value === '') return null
     if (typeof value !== 'number' || !this.globals.date1904) return value
     return showsDay(this.globals.styles[xf]?.numFmt) ? value + SINCE_1904 : value
   }
@@ -302,13 +301,13 @@ function savedResult(bytes: Uint8Array, walk: RecordWalk): CellValue {
   const [kind, , value = 0] = bytes
   if (kind === 1) return value !== 0
   if (kind === 2) return errorValue(value)
-  if (kind === 3) return null
+  if (kind === 3) return ''
   const behind = walk.ahead()
   while (behind.step()) {
     if (behind.type === STRING) return behind.fields().text()
     if (CELL_RECORDS.has(behind.type)) break
   }
-  return null
+  return ''
 }
 
 const ARRAY = 0x0221

@@ -57,6 +57,8 @@ test('values arrive as they are, whatever they look like', async () => {
       record(0x205, u16(3, 1, 15), [1, 0]),
       record(0x205, u16(3, 2, 15), [7, 1]),
       record(0x201, u16(4, 0, 15)),
+      label(4, 1, ''),
+      formula(4, 2, ref(4, 1)),
       number(0, 0, 5),
     ],
     { globals: [strings] },
@@ -72,7 +74,10 @@ test('values arrive as they are, whatever they look like', async () => {
     A4: "'quoted",
     B4: true,
     C4: '#DIV/0!',
+    B5: '',
+    C5: '=$B$5',
   })
+  assert.equal(sheet.getValue(4, 2), '')
 })
 
 test('texts that go on in further records are whole', async () => {
