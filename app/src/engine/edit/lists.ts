@@ -1,6 +1,6 @@
 // What counts as a list: records below each other, with or without headers on top. People write titles above lists and
 // totals below them: those stay where they are when a list is sorted, filtered or made a table.
-
+import { MAX_ROWS } from '../core/index.ts'
 import { isDateFormat } from '../format/index.ts'
 import { someNode } from '../parser/index.ts'
 import { currentRegion, dataBottom } from '../region.ts'
@@ -73,6 +73,13 @@ function isTotal(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boo
     const cell = sheet.getCell(r, c)
     return !!cell?.isFormula && readsOwnColumn(cell) && !repeatsAbove(cell)
   })
+}
+
+/** The last of the totals right below a rectangle; its own last row without any. */
+export function lastTotal(sheet: Sheet, { r2, ...columns }: Rect): number {
+  let last = r2
+  while (last < MAX_ROWS - 1 && isTotal(sheet, last + 1, columns)) last++
+  return last
 }
 
 /** The last row of a rectangle that is no total; rows up to `least` are never looked at. */

@@ -75,8 +75,8 @@ export class LineEdit {
   /** First and last index of a span; null when nothing of it is left. */
   span(first: number, last: number): [number, number] | null {
     const from = this.moved(this.nextKept(first))
-    const behind = this.nextKept(last)
-    const to = this.moved(behind) - (behind === last ? 0 : 1)
+    const place = this.places[this.placeOf(last)]
+    const to = this.moved(place && last < place.at - place.count ? place.at - 1 : last)
     return from <= to && from < this.size ? [from, Math.min(to, this.size - 1)] : null
   }
 }

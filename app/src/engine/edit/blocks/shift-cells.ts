@@ -23,6 +23,20 @@ function removeCells(sheet: Sheet, area: Rect): void {
   unmergeWhere(sheet, merged => overlaps(merged, area))
 }
 
+/** Has everything follow that refers to cells of a rectangle, which holds all that moves. Comes before they do. */
+function followShift(shift: Shift, moving: Rect): void {
+  const { wb, sheet } = shift
+  for (const cell of formulasReading(sheet, moving)) {
+    const tree = cell.f && shift.formula(cell.f, cell.sheet)
+    if (!tree || tree === cell.f) continue
+    wb.rewriteFormula(cell, tree)
+    wb.pendingDirty(cell)
+  }
+  rewriteNames(wb, (tree, { sheet: own }) => followEditInName(tree, (own ?? sheet).name, sheet.name, shift))
+  if (wb.names.size > 0) namesChanged(wb)
+  moveBookFields(wb, { sheet, cell: (r, c) => shift.cell(r, c), rect: rect => shift.rect(rect) })
+}
+
 /**
  * Makes room for cells at a rectangle by moving those from there on down or to the right, or takes the rectangle away
  * and has those behind it move up or to the left. The caller makes it a step of the whole workbook and recalculates.
@@ -39,20 +53,29 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
     : new Shift(wb, sheet, 'col', [{ at: c1, count }], [r1, r2])
 
   if (!insert) removeCells(sheet, area)
-  const behind = down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 }
-  for (const cell of formulasReading(sheet, behind)) {
-    const tree = cell.f && shift.formula(cell.f, cell.sheet)
-    if (!tree || tree === cell.f) continue
-    wb.rewriteFormula(cell, tree)
-    wb.pendingDirty(cell)
-  }
-  rewriteNames(wb, (tree, { sheet: own }) => followEditInName(tree, (own ?? sheet).name, sheet.name, shift))
-
+  followShift(shift, down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 })
   const skipped = insert ? 0 : size
   const block = down ? { ...area, r1: r1 + skipped, r2: used.r2 } : { ...area, c1: c1 + skipped, c2: used.c2 }
   if (block.r1 <= block.r2 && block.c1 <= block.c2) carryCells(sheet, block, down ? count : 0, down ? 0 : count)
   moveRanges(shift)
-  moveBookFields(wb, { sheet, cell: (r, c) => shift.cell(r, c), rect: rect => shift.rect(rect) })
-  if (wb.names.size > 0) namesChanged(wb)
+  sheet.invalidateBounds()
+}
+
+/**
+ * Takes a rectangle away and has only the rows below it up to `last` move up in its columns: what stands further down
+ * stays. The caller makes it a step of the whole workbook and recalculates.
+ */
+export function closeRows(sheet: Sheet, gap: Rect, last: number): void {
+  const { r1, c1, r2, c2 } = gap
+  const count = r2 - r1 + 1
+  const places = [
+    { at: r1, count: -count },
+    { at: last + 1, count },
+  ]
+  const shift = new Shift(sheet.wb, sheet, 'row', places, [c1, c2])
+  removeCells(sheet, gap)
+  followShift(shift, { ...gap, r2: last })
+  if (last > r2) carryCells(sheet, { r1: r2 + 1, c1, r2: last, c2 }, -count, 0)
+  moveRanges(shift)
   sheet.invalidateBounds()
 }

@@ -21,6 +21,22 @@ test('repeated rows go, the others close up with their notes and formulas', () =
   ])
 })
 
+test('a table ends at its last record, and a total moves up to it', () => {
+  const list = ['Item|Price', 'a|1', 'b|2', 'a|1', 'a|1', 'Total|=SUM(B2:B5)', 'below|x']
+  const app = appWithRows(...list)
+  app.wb.setInput(app.sheet, 0, 3, '=SUM(B2:B5)+LEN(A7)')
+  app.removeDuplicates(rect('A1:B5'), [0, 1], true)
+  assert.deepEqual(inputsOf(app, 'A1:B7'), ['Item|Price', 'a|1', 'b|2', 'Total|=SUM(B2:B3)', '|', '|', 'below|x'])
+  assert.deepEqual([app.sheet.getValue(3, 1), app.sheet.getValue(0, 3)], [3, 8])
+  app.doUndo()
+  assert.deepEqual([inputsOf(app, 'A1:B7'), app.sheet.getValue(0, 3)], [list, 10])
+
+  const other = appWithRows('Item', 'a', 'b', 'a', 'below')
+  other.wb.addTable(other.sheet, rect('A1:A4'), {})
+  other.removeDuplicates(rect('A1:A4'), [0], true)
+  assert.deepEqual([other.sheet.tables[0]!.r2, inputsOf(other, 'A1:A5')], [2, ['Item', 'a', 'b', '', 'below']])
+})
+
 test('what is left of repeated rows shows as the filter says', () => {
   const app = appWithRows('Fruit', 'a', 'b', 'b', 'a', 'c')
   app.selectCell(0, 0)

@@ -10,6 +10,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { OCCUPIED } from '../../window/messages.ts'
+import { cellsOf, WORKBOOK } from '../../window/undo/index.ts'
 import { MERGED } from './sort/index.ts'
 
 export interface TextToColumnsOptions extends SplitOptions {
@@ -43,7 +44,7 @@ const operations = {
       return
     }
     const block = { r1: header ? g.r1 + 1 : g.r1, c1: g.c1, r2: Math.min(g.r2, sheet.usedBounds().r2), c2: g.c2 }
-    const result = this.act('Remove Duplicates', { type: 'cells', sheet, rects: [{ ...g }] }, () => {
+    const result = this.act('Remove Duplicates', { ...WORKBOOK, changes: cellsOf(sheet, [g]).changes }, () => {
       const found = removeRepeatedRows(sheet, block, cols)
       // Rows may have moved to where a filter hides them.
       if (found.removed > 0 && sheet.filteredRows.size > 0) this.computeFilteredRows(sheet)
