@@ -9,7 +9,7 @@ import type { CallNode, ColNode, DaxNode } from './parse.ts'
 import { LAZY, PLAIN } from './plain-functions.ts'
 import { DaxError } from './record.ts'
 import { ascending, distinct, givesRows, intervalOf, notZero, singleValue, sorted } from './rows.ts'
-import { type Env, outside, Scope, type Step, valuesOf } from './scope.ts'
+import { type Env, type Language, outside, Scope, type Step, valuesOf } from './scope.ts'
 import type { Column } from './table.ts'
 import { cmp, isBlank, num, txt } from './values.ts'
 
@@ -42,7 +42,7 @@ function perFilter(value: (filter: Filter) => DaxValue): Step {
 // ---- sums and their like ----
 
 /** The values of a column in the rows that a filter leaves. */
-export function visibleValues({ model }: Scope, column: Column, filter: Filter): readonly DaxValue[] {
+export function visibleValues(model: Pick<Language, 'visible'>, column: Column, filter: Filter): readonly DaxValue[] {
   const { table, values } = column
   const rows = model.visible.rowsOf(table, filter)
   if (rows.length === table.size) return values
@@ -55,7 +55,7 @@ const ofColumn = (name: AggregateName): ModelFunction =>
   row(1, 1, ([node], scope) => {
     const column = needColumn(node, scope, `${name} needs a column, like ${name}(Sales[Amount]).`)
     if (name === 'DISTINCTCOUNT') return perFilter(filter => distinct(scope, column, filter, false).length || null)
-    return perFilter(filter => agg(name, visibleValues(scope, column, filter)))
+    return perFilter(filter => agg(name, visibleValues(scope.model, column, filter)))
   })
 
 /** MIN and MAX also take the smaller or larger of two values. */

@@ -103,10 +103,13 @@ export function computePivot(wb: Workbook, record: Filtered): PivotResult | { er
   const pivot = fieldsHeld(record, source)
   const { rows, cols, vals } = pivot
   const passing = passingRecords(wb, pivot, source)
-  const rowItems = rows.map(field => fieldOf(source, pivot, field))
-  const colItems = cols.map(field => fieldOf(source, pivot, field))
-  const rowTree = new AxisTree(rowItems, source.size, passing)
-  const colTree = new AxisTree(colItems, source.size, passing)
+  const axisOf = (fields: readonly string[]): { items: FieldItems[]; tree: AxisTree } => {
+    const axis = source.model?.axis(pivot, fields) ?? { source, passing }
+    const items = fields.map(field => fieldOf(axis.source, pivot, field))
+    return { items, tree: new AxisTree(items, axis.source.size, axis.passing) }
+  }
+  const { items: rowItems, tree: rowTree } = axisOf(rows)
+  const { items: colItems, tree: colTree } = axisOf(cols)
   const ofModel = source.model?.values(pivot, vals)
   const totalAt: TotalAt = ofModel
     ? (row, col, vi) => ofModel(rowTree.keysOf(row), colTree.keysOf(col), vi)
@@ -114,10 +117,20 @@ export function computePivot(wb: Workbook, record: Filtered): PivotResult | { er
   const placeOf = (value: PivotValue): number => vals.indexOf(value)
   const total = (row: number, col: number, value: PivotValue): PivotCellValue =>
     placeOf(value) < 0 ? null : totalAt(row, col, placeOf(value))
+  const hasValue = (row: number, col: number): boolean => vals.some((_, vi) => totalAt(row, col, vi) !== null)
+  const hasValues = ofModel && vals.length > 0
+  const inRow = hasValues ? (row: number) => colTree.some(col => hasValue(row, col)) : null
+  const inCol = hasValues ? (col: number) => rowTree.some(row => hasValue(row, col)) : null
   const layout = new Layout({
     pivot,
-    rows: rowTree.shown(ordersOf(record, rows, rowItems, (node, value) => total(node, 0, value))),
-    cols: colTree.shown(ordersOf(record, cols, colItems, (node, value) => total(0, node, value))),
+    rows: rowTree.shown(
+      ordersOf(record, rows, rowItems, (node, value) => total(node, 0, value)),
+      inRow,
+    ),
+    cols: colTree.shown(
+      ordersOf(record, cols, colItems, (node, value) => total(0, node, value)),
+      inCol,
+    ),
     valueAt: shownValues(vals, source, totalAt),
     filterLabel: field => filterLabel(source, pivot, field),
   })

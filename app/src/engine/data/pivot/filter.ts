@@ -118,7 +118,7 @@ export function slicerItems(wb: Workbook, layout: Filtered, field: string, excep
   if (passing) for (let i = 0; i < codes.length; i++) has[codes[i]!]! |= passing[i]!
   return Array.from(found.inOrder(), code => {
     const { label, sort } = items[code]!
-    return { label, sort, has: !passing || has[code] === 1 }
+    return { label, sort, has: passing ? has[code] === 1 : code < found.used }
   })
 }
 

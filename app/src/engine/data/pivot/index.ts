@@ -5,6 +5,7 @@ export * from './compute.ts'
 export { writeDetails } from './details.ts'
 export * from './filter.ts'
 export { cmpSort, type FieldItems, type Item, inOrder, isDateField, itemsOf, labeler, type SortKey } from './items.ts'
+export type { PivotCellValue } from './layout.ts'
 export * from './lifecycle.ts'
 export { dressAt } from './look.ts'
 export { placesOf } from './order.ts'
@@ -13,6 +14,7 @@ export { clearPivotCells, type PivotPlan, planPivot, writePivot } from './place.
 export * from './recommended.ts'
 export * from './records.ts'
 export {
+  type Axis,
   dataModel,
   isBlank,
   type ModelOfSource,

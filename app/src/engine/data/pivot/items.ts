@@ -133,11 +133,14 @@ export class FieldItems {
   readonly items: readonly Item[]
   /** For each record the place of its item. */
   readonly codes: Int32Array
+  /** How many items there are that records have; those after them stand for themselves. */
+  readonly used: number
   private places: Int32Array | null = null
 
-  constructor(items: readonly Item[], codes: Int32Array) {
+  constructor(items: readonly Item[], codes: Int32Array, used = items.length) {
     this.items = items
     this.codes = codes
+    this.used = used
   }
   /** For each item its place in ascending order. */
   get ranks(): Int32Array {
@@ -153,7 +156,12 @@ export class FieldItems {
   }
 }
 
-function encode(values: readonly CellValue[], fmt: string, grouping: PivotGroup | null): FieldItems {
+function encode(
+  values: readonly CellValue[],
+  others: readonly CellValue[],
+  fmt: string,
+  grouping: PivotGroup | null,
+): FieldItems {
   const items: Item[] = []
   const codes = new Int32Array(values.length)
   const byValue = new Map<CellValue, number>()
@@ -181,7 +189,9 @@ function encode(values: readonly CellValue[], fmt: string, grouping: PivotGroup 
     }
     codes[i] = code
   }
-  return new FieldItems(inCalendarOrder(items), codes)
+  const used = items.length
+  for (const value of others) if (!byValue.has(value)) add(value)
+  return new FieldItems(inCalendarOrder(items), codes, used)
 }
 
 /** Some items of one field in ascending order. */
@@ -206,6 +216,6 @@ export function itemsOf(source: PivotSource, at: number, group?: PivotGroup | nu
   const grouping = groupingOf(fmt, group)
   const name = `${at} ${grouping ?? ''}`
   let field = fields.get(name)
-  if (!field) fields.set(name, (field = encode(source.values(at), fmt, grouping)))
+  if (!field) fields.set(name, (field = encode(source.values(at), source.others?.(at) ?? [], fmt, grouping)))
   return field
 }

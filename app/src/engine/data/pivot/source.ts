@@ -6,10 +6,11 @@ import type { CellValue, Rect } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
+import type { Filtered } from './filter.ts'
 import type { PivotLayout, PivotSrc, PivotValue } from './records.ts'
 
 /** A pivot table as far as its source must know it: what the data model reads depends on the fields. */
-export type Reader = Pick<PivotLayout, 'src'> & Partial<PivotLayout>
+export type Reader = Pick<PivotLayout, 'src'> & Partial<Filtered>
 
 /** The fields behind a pivot table. */
 export interface PivotHead {
@@ -29,8 +30,16 @@ export interface PivotSource extends PivotHead {
   values(at: number): readonly CellValue[]
   /** The row of the sheet, or of the data model's base table, behind a record. */
   rowOf(record: number): number
+  /** Values of a field that no record may have and that are items all the same. */
+  others?(at: number): readonly CellValue[]
   /** What the data model adds to its source. */
   readonly model?: ModelOfSource
+}
+
+/** Records that show the items of an axis; 0 in `passing` leaves one out. */
+export interface Axis {
+  source: PivotSource
+  passing: Uint8Array | null
 }
 
 /** How the data model sums up instead of adding records. */
@@ -40,9 +49,11 @@ export interface ModelOfSource {
   readonly warn?: string
   /** The number format of a measure; null when there is no such measure. */
   formatOf(measure: string): string | null
+  /** What shows the items of some fields; null for the records of the source. */
+  axis(layout: Filtered, fields: readonly string[]): Axis | null
   /** Gives the value of a cell from the keys of its row and column items and the place of the value field. */
   values(
-    layout: PivotLayout,
+    layout: Filtered,
     vals: readonly PivotValue[],
   ): (rp: readonly string[], cp: readonly string[], vi: number) => string | number | boolean | null
 }

@@ -71,6 +71,12 @@ export class AxisTree {
     return this.fields.length
   }
 
+  /** Whether a test holds for the root or any other node. */
+  some(test: (id: number) => boolean): boolean {
+    for (let id = 0; id < this.size; id++) if (test(id)) return true
+    return false
+  }
+
   /** Keys of the items from the outermost one to that of a node. */
   keysOf(id: number): string[] {
     const keys: string[] = []
@@ -80,10 +86,14 @@ export class AxisTree {
     return keys
   }
 
-  /** The tree as it is shown; an order for each field. */
-  shown(orders: readonly FieldOrder[]): TreeNode {
+  /** The tree as it is shown; an order for each field. Items without a value are left out if `hasValue` tells them. */
+  shown(orders: readonly FieldOrder[], hasValue: ((id: number) => boolean) | null = null): TreeNode {
     const inner: number[][] = Array.from(this.parents, () => [])
-    for (let id = 1; id < this.size; id++) inner[this.parents[id]!]!.push(id)
+    // Inner nodes come after their outer ones.
+    for (let id = this.size - 1; id > 0; id--) {
+      if (!hasValue || inner[id]!.length > 0 || hasValue(id)) inner[this.parents[id]!]!.push(id)
+    }
+    for (const nodes of inner) nodes.reverse()
     const make = (id: number, depth: number, parent: TreeNode | null): TreeNode => {
       const item = depth === 0 ? null : this.fields[depth - 1]!.items[this.codes[id]!]!
       const isFolded = item !== null && inner[id]!.length > 0 && orders[depth - 1]!.isFolded(item)
