@@ -1,8 +1,9 @@
 // What a file held and the program has no record for, as it was read: parts of a package, and elements with the parts
 // that they refer to. It is plain data that travels with the record it belongs to, so undo, copies and saved files
 // carry it like anything else.
-import type { SheetRef } from '../types.ts'
-import { isRecord } from './plain-data.ts'
+import type { Rect, SheetRef } from '../types.ts'
+import { isRecord, isRect } from './plain-data.ts'
+import type { Shift } from './shift.ts'
 
 export interface KeptPart {
   /** Its path in the package that it came with. */
@@ -49,6 +50,23 @@ export interface KeptObject {
   h: number
 }
 
+/** An element of a sheet that no feature reads. */
+export interface KeptSheetElement {
+  /** Its name; that of an extension begins with "ext". */
+  name: string
+  element: KeptElement
+  /** The areas that its attributes name, attribute by attribute. */
+  areas: (Rect | null)[][]
+  /** What the record of its feature said when it was read. */
+  said?: string
+}
+/** What a sheet keeps of its part. */
+export interface KeptSheet {
+  elements: KeptSheetElement[]
+  /** The part of a chart sheet, which shows here as a sheet without cells. */
+  chartSheet?: KeptPart
+}
+
 /** What the workbook as a whole keeps of its file. */
 export interface KeptBook {
   /** Other workbooks with the values that they had, in the order of the numbers by which formulas call them. */
@@ -74,6 +92,33 @@ const isRelationships = (data: unknown): data is KeptRelationship[] =>
       typeof rel.type === 'string' &&
       (typeof rel.address === 'string' || isKeptPart(rel.part)),
   )
+
+const isSheetElement = (data: unknown): data is KeptSheetElement =>
+  isRecord(data) &&
+  typeof data.name === 'string' &&
+  isKeptElement(data.element) &&
+  Array.isArray(data.areas) &&
+  data.areas.every(areas => Array.isArray(areas) && areas.every(area => area === null || isRect(area)))
+
+/** The usable part of what a saved sheet keeps. */
+export function keptSheet(data: unknown): KeptSheet | undefined {
+  if (!isRecord(data)) return undefined
+  const { elements, chartSheet } = data
+  return {
+    elements: Array.isArray(elements) ? elements.filter(isSheetElement) : [],
+    ...(isKeptPart(chartSheet) && { chartSheet }),
+  }
+}
+
+/** Has the areas in kept elements follow rows and columns that come or go. */
+export const moveKept = (kept: KeptSheet | null, shift: Shift): KeptSheet | null =>
+  kept && {
+    ...kept,
+    elements: kept.elements.map(element => ({
+      ...element,
+      areas: element.areas.map(areas => areas.map(area => area && shift.rect(area))),
+    })),
+  }
 
 /** The usable part of a saved record. */
 export function keptBook(data: unknown): KeptBook | undefined {

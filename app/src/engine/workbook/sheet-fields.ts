@@ -4,6 +4,7 @@
 import type { Style } from '../types.ts'
 import * as by from './field.ts'
 import { type Field, field, onSheet, type SavedStyles, type StyleTable, stays, type UndoneWith } from './field.ts'
+import { keptSheet, moveKept } from './kept.ts'
 import { isKeptPivot } from './kept-pivots.ts'
 import * as move from './moves.ts'
 import { isRecord } from './plain-data.ts'
@@ -67,6 +68,7 @@ export const SHEET_FIELDS = {
   keptControls: field(by.list(usable.isObject), by.ifAny, 'cells', onSheet(move.objects)),
   charts: field(by.list(usable.isChart), by.ifAny, 'cells', move.charts),
   background: field(usable.background, by.copied, 'cells', stays),
+  kept: field(keptSheet, by.ifSet, 'cells', onSheet(moveKept)),
   split: field(usable.split, usable.split, 'view', stays),
   objects: field(by.list(usable.isObject), by.ifAny, 'cells', onSheet(move.objects)),
   sparklines: field(by.list(usable.isSparkline), by.ifAny, 'cells', move.sparklines),

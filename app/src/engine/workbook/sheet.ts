@@ -9,6 +9,7 @@ import { CellMap } from './cell-map.ts'
 import { ColumnCache } from './column-cache.ts'
 import { type Read, RectIndex } from './dependencies.ts'
 import { FilledRows } from './filled-rows.ts'
+import type { KeptSheet } from './kept.ts'
 import type { KeptPivot } from './kept-pivots.ts'
 import type {
   AllowRange,
@@ -129,6 +130,8 @@ export class Sheet {
   printArea: Rect | null = null
   breaks: PageBreaks | null = null
   background: Background | undefined = undefined
+  /** What its file had and no feature reads; null for a sheet made here. */
+  kept: KeptSheet | null = null
   split: SplitPanes | undefined = undefined
   advFilter: ForeignRecord | null = null
   solver: ForeignRecord | null = null

@@ -4,6 +4,7 @@ import type { SheetData } from '../../workbook/record.ts'
 import { drawing } from './drawing/index.ts'
 import { autoFilter, filterCriteria } from './filters.ts'
 import { keptParts } from './kept/book.ts'
+import { keptElements } from './kept/sheet.ts'
 import { ownItems } from './own-items.ts'
 import { pivotTablesAndSlicers, sheetPivots } from './pivot/index.ts'
 import type { BookReading, PackageReading, SheetReading } from './reading.ts'
@@ -30,11 +31,16 @@ import type { PackageWriting, SheetWriting } from './writing.ts'
 export const SHEET_ELEMENTS = [
   'sheetPr',
   'sheetViews',
+  'sheetCalcPr',
   'sheetProtection',
   'protectedRanges',
+  'scenarios',
   'autoFilter',
+  'sortState',
+  'dataConsolidate',
   'customSheetViews',
   'mergeCells',
+  'phoneticPr',
   'conditionalFormatting',
   'dataValidations',
   'hyperlinks',
@@ -44,9 +50,15 @@ export const SHEET_ELEMENTS = [
   'headerFooter',
   'rowBreaks',
   'colBreaks',
+  'customProperties',
+  'cellWatches',
+  'ignoredErrors',
+  'smartTags',
   'drawing',
   'legacyDrawing',
+  'legacyDrawingHF',
   'picture',
+  'webPublishItems',
   'tableParts',
   'pivotTables',
   'x14:conditionalFormattings',
@@ -54,6 +66,7 @@ export const SHEET_ELEMENTS = [
   'x14:slicerList',
   'x15:slicerList',
   'x15:timelineRefs',
+  'x14:others',
 ] as const
 export type SheetElement = (typeof SHEET_ELEMENTS)[number]
 
@@ -91,6 +104,7 @@ export const SHEET_FEATURES: readonly SheetFeature[] = [
   tables,
   solver,
   sheetPivots,
+  keptElements,
 ]
 
 /** Elements of the workbook part that features write, in the order that the format asks for. */

@@ -88,8 +88,9 @@ export interface TableExtras {
 
 export interface SheetReading extends PackageReading {
   name: string
-  /** The worksheet part without its rows. */
+  /** The worksheet part without its rows, and its text. */
   part: XmlNode
+  source: string
   /** Relationships of the worksheet part. */
   rels: Relationships
   /** The sheet's record; cells, columns and rows are in it before any feature reads. */

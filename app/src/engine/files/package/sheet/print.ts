@@ -5,6 +5,7 @@ import { PAGE_DEFAULTS, type PageSetup, pageSetupOf } from '../../../workbook/pa
 import type { ForeignRecord } from '../../../workbook/records.ts'
 import { escText, kid, kids, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
+import { keptXml, textsSaid } from '../kept/sheet.ts'
 import { isOn } from '../reading.ts'
 import { absoluteArea, decodeRange, quoted, splitAreas, splitSheet } from '../references.ts'
 
@@ -223,6 +224,8 @@ export const printSettings: SheetFeature = {
     pageSetup: sheet => (sheet.sheet.pageSetup ? partsOf(sheet).setup : ''),
     headerFooter(writing) {
       const { header, footer } = pageSetupOf(writing.sheet)
+      const kept = keptXml(writing, 'headerFooter', textsSaid(writing.sheet.pageSetup))
+      if (kept) return kept
       if ([header, footer].some(text => hfTo(text).length > LONGEST_TEXT)) writing.out.options.onLoss?.(CUT)
       return partsOf(writing).header
     },

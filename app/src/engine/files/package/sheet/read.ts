@@ -58,7 +58,8 @@ export const emptySheet = (name: string): SheetData => ({
 export async function readSheet(bytes: Uint8Array, book: PackageReading, source: SheetSource): Promise<ReadSheet> {
   const rows = findSheetData(bytes)
   const text = rows ? xmlText(bytes.subarray(0, rows.start)) + xmlText(bytes.subarray(rows.end)) : xmlText(bytes)
-  const part = parse(book.damage.size > 0 ? readableXml(text) : text)
+  const whole = book.damage.size > 0 ? readableXml(text) : text
+  const part = parse(whole)
   const data: SheetData = emptySheet(source.name)
   readDefaultSizes(part, data)
   const context = { ...book, names: source.names }
@@ -99,7 +100,7 @@ export async function readSheet(bytes: Uint8Array, book: PackageReading, source:
   }
   for (const { read } of SHEET_FEATURES) {
     try {
-      await read?.({ ...book, name: source.name, part, rels, data, extra })
+      await read?.({ ...book, name: source.name, part, source: whole, rels, data, extra })
     } catch {
       // A damaged note or picture must not keep the cells from opening.
       book.warnings.add(`Something on the sheet "${source.name}" could not be read and was left out.`)

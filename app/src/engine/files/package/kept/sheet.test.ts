@@ -1,0 +1,30 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openParts, relationships, savedParts } from '../package-fixture.ts'
+
+const SHEET = 'xl/worksheets/sheet1.xml'
+
+test('elements that no feature reads go back, and follow their cells', async () => {
+  const header =
+    '<headerFooter differentFirst="1"><oddHeader>&amp;C&amp;"Arial,Bold"&amp;14Report &amp;P</oddHeader><firstHeader>&amp;CFirst</firstHeader></headerFooter>'
+  const errors = (areas: string): string =>
+    `<ignoredErrors><ignoredError sqref="${areas}" numberStoredAsText="1"/></ignoredErrors>`
+  const wb = await openParts({
+    [SHEET]: `<worksheet xmlns:r="rels" xmlns:z="z"><sheetData><row r="3"><c r="A3"><v>1</v></c></row></sheetData>${header}<customProperties><customPr name="id" r:id="p1"/></customProperties>${errors('A3:A5 C3')}<extLst><ext uri="{1}"><z:thing/></ext></extLst></worksheet>`,
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(['p1', 'customProperty', '../customProperty1.bin']),
+    'xl/customProperty1.bin': 'own',
+  })
+  const [sheet] = wb.sheets
+  wb.insertRows(sheet!, 0, 2)
+  const parts = await savedParts(wb)
+  const xml = parts.get(SHEET)!
+  assert.ok(xml.includes(header), xml)
+  assert.ok(xml.includes(errors('A5:A7 C5')), xml)
+  assert.match(xml, /<customPr name="id" r:id="rId1"\/>.*<ext uri="\{1\}" xmlns:z="z"><z:thing\/><\/ext><\/extLst>/)
+  assert.equal(parts.get('xl/customProperty1.bin'), 'own')
+
+  wb.deleteRows(sheet!, 0, 20)
+  sheet!.pageSetup = { ...sheet!.pageSetup, header: 'Mine' }
+  const after = (await savedParts(wb)).get(SHEET)!
+  assert.ok(!after.includes('ignoredErrors') && !after.includes('differentFirst'))
+})
