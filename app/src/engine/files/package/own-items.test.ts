@@ -18,6 +18,15 @@ test('queries, the data model and XML maps come back, tied to the sheets of the 
   wb.model = model
   const pivot = pivotOf({ id: 'p1', name: 'P', anchor: { r: 2, c: 3 }, src: { model: true }, rows: ['Region'] })
   sales.pivots = [pivot]
+  const place = { anchor: { r: 0, c: 0, dx: 0, dy: 0 }, w: 184, h: 100 }
+  const slicer = {
+    id: 's',
+    kind: 'slicer',
+    src: { pivot: 'p1', field: 'Orders[Region]' },
+    hiddenItems: ['East'],
+    ...place,
+  }
+  sales.objects = [slicer]
   wb.props.xmlMaps = [
     {
       name: 'M',
@@ -31,14 +40,14 @@ test('queries, the data model and XML maps come back, tied to the sheets of the 
   wb.deleteSheet(gone)
 
   const back = await reopened(wb)
-  const { uid, pivots } = back.getSheet(sales.name)!
+  const { uid, pivots, objects } = back.getSheet(sales.name)!
   assert.deepEqual(back.queries, [
     { name: 'Orders', load: { sheet: uid, table: 'Orders' } },
     { name: 'Old', load: { sheet: null } },
     { name: 'Bare' },
   ])
   assert.deepEqual(back.model, model)
-  assert.deepEqual(pivots, [pivot])
+  assert.deepEqual([pivots, objects], [[pivot], [slicer]])
   assert.deepEqual(back.props.xmlMaps, [{ name: 'M', cells: [{ sheet: uid, r: 1, c: 0 }], lists: [] }])
   assert.deepEqual(back.importWarnings, [])
   assert.ok(![...(await savedParts(new Workbook())).keys()].some(name => name.startsWith('customXml/')))

@@ -1,8 +1,10 @@
-// What no part of the format could carry whole: queries, the data model with its pivot tables, designs of user forms,
+// What no part of the format could carry whole: queries, the data model with its pivot tables and slicers, designs of user forms,
 // XML maps and controls. Each travels in an item of the program's own, which other programs keep untouched.
 
 import { modelRecord } from '../../data/model/record.ts'
+import { isControl as isSlicing } from '../../data/pivot/filter.ts'
 import { type PivotData, pivotOf } from '../../data/pivot/records.ts'
+import { isObject } from '../../edit/objects/adding.ts'
 import { copyOf, isRecord } from '../../workbook/plain-data.ts'
 import type { ForeignRecord, ObjectRecord, QueryRecord } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -79,11 +81,29 @@ function savedPivots({ sheets }: Workbook): ModelPivot[] {
   return sheets.flatMap(ofModel)
 }
 
+/** A slicer or timeline of such pivot tables. */
+interface ModelControl {
+  sheetName: string
+  o: ObjectRecord
+}
+
+function savedControls({ sheets }: Workbook): ModelControl[] {
+  const ofModel = new Set(sheets.flatMap(({ pivots }) => pivots.filter(({ src }) => src.model).map(({ id }) => id)))
+  return sheets.flatMap(({ name, objects }) =>
+    objects
+      .filter(o => isSlicing(o) && o.src.pivot !== undefined && ofModel.has(o.src.pivot))
+      .map(o => ({ sheetName: name, o: copyOf(o) })),
+  )
+}
+
 const hasEntries = (list: unknown): boolean => Array.isArray(list) && list.length > 0
 const listIn = (data: unknown): unknown[] => (Array.isArray(data) ? data : [])
 
 const isModelPivot = (data: unknown): data is ModelPivot =>
   isRecord(data) && isRecord(data.pv) && isRecord(data.pv.src) && !!data.pv.src.model && isRecord(data.pv.anchor)
+
+const isModelControl = (data: unknown): data is ModelControl =>
+  isRecord(data) && isObject(data.o) && isRecord(data.o.anchor) && isSlicing(data.o)
 
 // ---- controls and forms ----
 
@@ -115,7 +135,7 @@ const ITEMS: readonly OwnItem[] = [
     id: '{3B9E5D17-8C2A-4F60-B1D4-7A6E0C9F2B58}',
     save: wb =>
       wb.model && (hasEntries(wb.model.tables) || hasEntries(wb.model.measures))
-        ? { ...wb.model, pivots: savedPivots(wb) }
+        ? { ...wb.model, pivots: savedPivots(wb), controls: savedControls(wb) }
         : null,
     restore(wb, payload) {
       const model = modelRecord(payload)
@@ -123,6 +143,9 @@ const ITEMS: readonly OwnItem[] = [
       wb.model = model
       for (const { sheetName, pv } of listIn(payload.pivots).filter(isModelPivot)) {
         wb.getSheet(String(sheetName))?.pivots.push(pivotOf(pv))
+      }
+      for (const { sheetName, o } of listIn(payload.controls).filter(isModelControl)) {
+        wb.getSheet(String(sheetName))?.objects.push(o)
       }
     },
     warning: 'The Data Model saved in this file could not be read.',
