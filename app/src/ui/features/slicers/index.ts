@@ -90,9 +90,9 @@ const operations = {
   sheetOfObjId(this: App, id: string): Sheet | null {
     return this.wb.sheets.find(({ objects }) => findDeep(objects, id)) ?? null
   },
-  /** The sheet on which an object lies, by itself or by its id. */
-  sheetOfObj(this: App, o: ObjectRecord): Sheet | null {
-    return this.wb.sheets.find(({ objects }) => objects.includes(o)) ?? (o.id ? this.sheetOfObjId(o.id) : null)
+  /** The sheet on which an object lies, by itself or by its id; the active one when it is gone. */
+  sheetOfObj(this: App, o: ObjectRecord): Sheet {
+    return this.wb.sheets.find(({ objects }) => objects.includes(o)) ?? this.sheetOfObjId(o.id) ?? this.sheet
   },
   /** An object by its id, also in a group; on the active sheet unless another is given. */
   findObjDeep(this: App, id: string, sheet?: Sheet): DrawingObject | null {
@@ -147,20 +147,20 @@ const operations = {
     const ids = pivotsOf(o)
     const pivots = (): PivotOnSheet[] => allPivots(this.wb).filter(({ pv }) => ids.includes(pv.id))
     const change = (): boolean => {
-      const stored = this.findObjDeep(o.id, this.sheetOfObj(o) ?? this.sheet)
+      const stored = this.findObjDeep(o.id, this.sheetOfObj(o))
       if (!stored || !isControl(stored)) return false
       mutate(stored)
       this.layoutPivots(pivots())
       return true
     }
     const repeat = (): void => this.controlAct(o, label, mutate)
-    const done = this.act(label, scopeOf(this.sheetOfObj(o) ?? this.sheet, pivots()), change, repeat)
+    const done = this.act(label, scopeOf(this.sheetOfObj(o), pivots()), change, repeat)
     if (done) tellUnfollowed(this, o)
     this.renderPivotPane()
   },
   /** Changes how one object looks or behaves, not what it filters, as one step. */
   objActOn<T extends Slicer | Timeline>(this: App, o: T, label: string, change: (stored: T) => void): void {
-    const sheet = this.sheetOfObj(o) ?? this.sheet
+    const sheet = this.sheetOfObj(o)
     this.act(label, besideCells(sheet), () => {
       const stored = this.findObjDeep(o.id, sheet)
       if (stored?.kind !== o.kind) return false
