@@ -3,6 +3,7 @@
 // carry it like anything else.
 import type { Rect, SheetRef } from '../types.ts'
 import { isRecord, isRect } from './plain-data.ts'
+import type { Sheet } from './sheet.ts'
 import type { Shift } from './shift.ts'
 
 export interface KeptPart {
@@ -99,6 +100,10 @@ const isSheetElement = (data: unknown): data is KeptSheetElement =>
   isKeptElement(data.element) &&
   Array.isArray(data.areas) &&
   data.areas.every(areas => Array.isArray(areas) && areas.every(area => area === null || isRect(area)))
+
+/** Whether a sheet is a chart sheet in files: nothing but a chart was put there. */
+export const isChartSheet = ({ kept, cells, charts }: Sheet): boolean =>
+  kept?.chartSheet !== undefined && cells.size === 0 && charts.length > 0
 
 /** The usable part of what a saved sheet keeps. */
 export function keptSheet(data: unknown): KeptSheet | undefined {

@@ -133,7 +133,7 @@ test('packages as other programs write them', async () => {
     'book/_rels/main.xml.rels': relationships(
       ['a', `${main}worksheet`, '../sheets/a%20b.xml'],
       ['b', `${main}worksheet`, '/Sheets/B.xml'],
-      ['c', `${main}chartsheet`, 'c.xml'],
+      ['c', `${main}dialogsheet`, 'c.xml'],
     ),
     'sheets\\a b.xml': '<worksheet/>',
     'sheets/b.xml':
@@ -166,7 +166,7 @@ test('packages as other programs write them', async () => {
     ],
   )
   assert.deepEqual([...sheet!.autoRows], [1])
-  assert.deepEqual(wb.importWarnings, ['Chart sheets and dialog sheets were skipped.'])
+  assert.deepEqual(wb.importWarnings, ['Dialog sheets and macro sheets were skipped.'])
 })
 
 test('a sheet with a name that other programs refuse gets another one, and formulas follow', async () => {

@@ -23,6 +23,7 @@ import { importDataModel } from './later.ts'
 import { partsOf } from './parts.ts'
 import { applicationOf, PROPERTY_PARTS, readCoreProperties, readCustomProps } from './properties.ts'
 import { isOn, type PackageReading, type ReadingOptions, type Relationships, relationshipOf } from './reading.ts'
+import { readChartSheet } from './sheet/chart-sheet.ts'
 import { type ReadSheet, readSheet } from './sheet/read.ts'
 import { readStrings } from './strings.ts'
 import { colorResolver, readStyles } from './styles/read.ts'
@@ -87,8 +88,14 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   const names = new NameReader(part, entries)
   const read: (ReadSheet | null)[] = []
   const taken = new Set<string>()
-  for (const [i, { name, sheetId, state, path: sheetPath, isOther }] of entries.entries()) {
-    if (isOther) book.warnings.add('Chart sheets and dialog sheets were skipped.')
+  for (const [i, { name, sheetId, state, path: sheetPath, chartPath, isOther }] of entries.entries()) {
+    if (isOther) book.warnings.add('Dialog sheets and macro sheets were skipped.')
+    const chartSheet = chartPath === null ? null : readChartSheet(book, chartPath, name, sheetId)
+    if (chartSheet) {
+      if (state !== 'visible') chartSheet.data.hidden = true
+      read.push(chartSheet)
+      continue
+    }
     const sheetBytes = sheetPath === null ? null : getBin(sheetPath)
     if (sheetPath === null || !sheetBytes || taken.has(sheetPath)) {
       if (!isOther) damage.add(`its sheet "${name}" is missing`)

@@ -20,7 +20,9 @@ export interface SheetEntry {
   state: string
   /** Path of the worksheet part; null for sheets of other kinds, and where the file doesn't tell. */
   path: string | null
-  /** It is a chart sheet or the like. */
+  /** Path of the part of a chart sheet. */
+  chartPath: string | null
+  /** It is a sheet of an older kind, such as a dialog. */
   isOther: boolean
 }
 
@@ -33,7 +35,8 @@ export function sheetEntries(part: XmlNode, rels: Relationships): SheetEntry[] {
       sheetId: attrs.get('sheetId') ?? '',
       state: attrs.get('state') ?? 'visible',
       path: rel?.type.endsWith('/worksheet') ? rel.target : null,
-      isOther: rel !== undefined && !rel.type.endsWith('/worksheet'),
+      chartPath: rel?.type.endsWith('/chartsheet') ? rel.target : null,
+      isOther: rel !== undefined && !/\/(?:work|chart)sheet$/.test(rel.type),
     }
   })
 }

@@ -4,6 +4,7 @@
 import { type CustomProperty, propsToSave } from '../../labels.ts'
 import { reconcileVba, writeVbaProject } from '../../macros/project/index.ts'
 import { themeXml } from '../../themes.ts'
+import { isChartSheet } from '../../workbook/kept.ts'
 import type { MacroProject } from '../../workbook/macro-project.ts'
 import type { DefinedName } from '../../workbook/names.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -14,6 +15,7 @@ import { linksXml } from './kept/book.ts'
 import { appPropertiesXml, corePropertiesXml, PROPERTY_PARTS, writeCustomProps } from './properties.ts'
 import { canBeName } from './references.ts'
 import { RelationshipList } from './relationships.ts'
+import { writeChartSheet } from './sheet/chart-sheet.ts'
 import { writeSheet } from './sheet/write.ts'
 import { PackageWriting, type WritingOptions } from './writing.ts'
 import { writeZip } from './zip.ts'
@@ -56,14 +58,18 @@ function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, P
   if (!options.macros && hasMacros(wb)) options.onLoss?.(NO_MACROS)
   const out = new PackageWriting(wb, options, macros !== null)
   const { rels, styles, strings, sheets } = out
-  for (const [i] of sheets.entries()) rels.add('worksheet', `worksheets/sheet${i + 1}.xml`)
+  for (const [i, sheet] of sheets.entries()) {
+    const kind = isChartSheet(sheet) ? 'chartsheet' : 'worksheet'
+    rels.add(kind, `${kind}s/sheet${i + 1}.xml`)
+  }
   rels.add('theme', 'theme/theme1.xml')
   rels.add('styles', 'styles.xml')
   rels.add('sharedStrings', 'sharedStrings.xml')
   for (const { prepare } of BOOK_FEATURES) prepare?.(out)
   for (const [index, sheet] of sheets.entries()) {
     const writing = { out, sheet, index, rels: new RelationshipList() }
-    for (const done of writeSheet(writing)) yield (index + done) / sheets.length
+    if (isChartSheet(sheet)) writeChartSheet(writing)
+    else for (const done of writeSheet(writing)) yield (index + done) / sheets.length
   }
   if (out.spills) rels.add('sheetMetadata', 'metadata.xml')
   for (const { addParts } of BOOK_FEATURES) addParts?.(out)

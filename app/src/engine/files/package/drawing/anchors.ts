@@ -74,6 +74,10 @@ export const anchorXml = (corners: string, content: string, editAs: CellPlacemen
 export const sizedAnchorXml = (start: string, { w, h }: Box, content: string): string =>
   `<xdr:oneCellAnchor>${start}${tag('xdr:ext', { cx: emu(w), cy: emu(h) })}${content}<xdr:clientData/></xdr:oneCellAnchor>`
 
+/** An anchor where there are no cells. */
+export const absoluteAnchorXml = ({ x, y, w, h }: Box, content: string): string =>
+  `<xdr:absoluteAnchor>${tag('xdr:pos', { x: emu(x), y: emu(y) })}${tag('xdr:ext', { cx: emu(w), cy: emu(h) })}${content}<xdr:clientData/></xdr:absoluteAnchor>`
+
 // ---- reading ----
 
 const numberIn = (node: XmlNode | undefined, name: string): number => Number(textOf(kid(node, name))) || 0

@@ -10,7 +10,7 @@ import type { CellPlacement, Chart, DrawingObject, GroupObject } from '../../../
 import { isLine } from '../../../drawing/shape/index.ts'
 import { inOrder, objectsOf } from '../../../drawing/shape/order.ts'
 import { heldIds, retie } from '../../../drawing/ties.ts'
-import type { KeptObject } from '../../../workbook/kept.ts'
+import { isChartSheet, type KeptObject } from '../../../workbook/kept.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { HDR, kid, parse, tag, type XmlNode } from '../../../xml.ts'
@@ -24,6 +24,7 @@ import { applicationOf } from '../properties.ts'
 import { isOn, type SheetExtras } from '../reading.ts'
 import { RelationshipList } from '../relationships.ts'
 import {
+  absoluteAnchorXml,
   anchorXml,
   chartCornersXml,
   controlPlacement,
@@ -165,6 +166,8 @@ class DrawingWriter implements DrawingWriting {
   }
   private anchor(drawn: Chart | DrawingObject, corners: string, content: string): string {
     const { places } = this
+    // Chart sheets have no cells.
+    if (isChartSheet(this.writing.sheet)) return absoluteAnchorXml(frameOf(places, drawn as Anchored).covered, content)
     const { placement = 'oneCell' } = drawn
     const over = placement !== 'absolute' && drawn.over && spanOf(places, drawn) === drawn.over ? drawn.over : null
     if (drawn.placement === 'oneCell') {
