@@ -7,7 +7,15 @@ import { newId } from '../../edit/objects/adding.ts'
 import type { Anchor, Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { isDateField, type Pivot, pivotSource, type Slicer, type Timeline, timelineDates } from '../pivot/index.ts'
+import {
+  fieldCaption,
+  isDateField,
+  type Pivot,
+  pivotSource,
+  type Slicer,
+  type Timeline,
+  timelineDates,
+} from '../pivot/index.ts'
 import { slicerModel } from './model.ts'
 
 /** The table or pivot table that new slicers and timelines filter. */
@@ -90,12 +98,16 @@ const HIGHEST = 256
 
 const ORIGIN: Anchor = { r: 0, c: 0, dx: 0, dy: 0 }
 
+/** What a new slicer or timeline is called: fields of the data model go by their columns. */
+const captionFor = (field: string, pivot?: Pivot): string => (pivot?.src.model ? fieldCaption(field) : field)
+
 function newSlicer(wb: Workbook, { table, pivot }: SlicerTarget, field: string): Slicer {
+  const caption = captionFor(field, pivot)
   const slicer: Slicer = {
     kind: 'slicer',
     id: newId(),
-    name: uniqueName(wb, field),
-    caption: field,
+    name: uniqueName(wb, caption),
+    caption,
     src: table ? { table: table.name, col: field } : { pivot: pivot.id, field },
     hiddenItems: [],
     cols: 1,
@@ -111,8 +123,8 @@ function newSlicer(wb: Workbook, { table, pivot }: SlicerTarget, field: string):
 const newTimeline = (wb: Workbook, pivot: Pivot, field: string): Timeline => ({
   kind: 'timeline',
   id: newId(),
-  name: uniqueName(wb, field),
-  caption: field,
+  name: uniqueName(wb, captionFor(field, pivot)),
+  caption: captionFor(field, pivot),
   src: { pivot: pivot.id, field },
   sel: null,
   level: 'months',

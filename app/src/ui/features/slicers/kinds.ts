@@ -8,6 +8,7 @@ import { addKind, type Kind, type Press } from '../drawing/kinds.ts'
 import { ARRANGE_UPRIGHT, SIZE } from '../drawing/ribbon.ts'
 import { slicerKey, timelineKey } from './keys.ts'
 import { scrollBy } from './mouse.ts'
+import { paintKept } from './pictures.ts'
 import { paintSlicer } from './slicer.ts'
 import { slicerModelOf } from './state.ts'
 import { paintTimeline } from './timeline.ts'
@@ -60,7 +61,10 @@ const slicerOffers = (app: App, o: Slicer): Offer[] => [
 export function addSlicerKinds(): void {
   addKind('slicer', {
     label: 'Slicer',
-    paint: (context, o, box, scale, { app }) => paintSlicer(context, app, o, box, scale),
+    paint(context, o, box, scale, { app }) {
+      if (context !== app.grid.ctx) paintSlicer(context, app, o, box, scale)
+      else paintKept(app, o, box, scale, (own, at) => paintSlicer(own, app, o, at, scale))
+    },
     print: (context, o, box, { app }) => paintSlicer(context, app, o, box, 1),
     reach: () => 2,
     press,
@@ -73,7 +77,10 @@ export function addSlicerKinds(): void {
   })
   addKind('timeline', {
     label: 'Timeline',
-    paint: (context, o, box, scale, { app }) => paintTimeline(context, app, o, box, scale),
+    paint(context, o, box, scale, { app }) {
+      if (context !== app.grid.ctx) paintTimeline(context, app, o, box, scale)
+      else paintKept(app, o, box, scale, (own, at) => paintTimeline(own, app, o, at, scale))
+    },
     print: (context, o, box, { app }) => paintTimeline(context, app, o, box, 1),
     reach: () => 2,
     press,
