@@ -124,3 +124,19 @@ export function dataEdge(sheet: Sheet, r: number, c: number, dr: number, dc: num
   }
   return down ? { r: at, c } : { r, c: at }
 }
+
+/**
+ * The same for macros. Hidden cells are there for them: the row below the last record must be free, also while a
+ * filter hides that record. Without anything beyond the cell, the edge of the sheet.
+ */
+export function filledEdge(sheet: Sheet, r: number, c: number, dr: number, dc: number): { r: number; c: number } {
+  const down = dr !== 0
+  const step = (down ? dr : dc) > 0 ? 1 : -1
+  const last = down ? MAX_ROWS - 1 : MAX_COLS - 1
+  const filled = sheet.filled()
+  const line = down ? filled.column(c) : filled.filledColumns().filter(column => isFilled(filled.column(column), r))
+  const from = down ? r : c
+  const isInRun = isFilled(line, from) && isFilled(line, from + step)
+  const to = isInRun ? runEnd(line, lowerBound(line, from), step) : (nextOf(line, from, step) ?? (step > 0 ? last : 0))
+  return down ? { r: to, c } : { r, c: to }
+}

@@ -291,6 +291,15 @@ export class Workbook {
       if (this.batchDepth === 0) this.recalc()
     }
   }
+  /** Runs edits without a recalculation after them: whoever reads results next calls `recalc`. */
+  later<T>(fn: () => T): T {
+    this.batchDepth++
+    try {
+      return fn()
+    } finally {
+      this.batchDepth--
+    }
+  }
   /** Queues the subtotals that leave out hidden rows, after rows of a sheet were hidden or shown. */
   rowsHiddenChanged(sheet: Sheet): void {
     sheet.noteChange()

@@ -31,6 +31,8 @@ export interface Env {
   /** Resolves with the text, or null when the box was cancelled. */
   inputBox(prompt: string, title: string, initial: string): Promise<string | null>
   confirm(message: string): Promise<boolean>
+  /** Resolves after so many milliseconds. */
+  wait(ms: number): Promise<void>
   /** One line of Debug.Print. */
   print(text: string): void
   /** One step with a file, through the host; null in a window without one. */
@@ -61,8 +63,8 @@ export interface Env {
   workbookPath(): string
   /** Resolves with whether it was saved. */
   save(): Promise<boolean>
-  /** Asks the person where to save a copy or the workbook. */
-  saveAs(): Promise<boolean>
+  /** Asks the person where to save the workbook, or only a copy of it; resolves with whether it was saved. */
+  saveAs(asCopy: boolean): Promise<boolean>
   /** Closes the window after the macro. `saveChanges` is undefined where the macro doesn't say. */
   close(saveChanges: boolean | undefined): void
   isSaved(): boolean

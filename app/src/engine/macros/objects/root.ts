@@ -1,47 +1,89 @@
-// The root of the object model: the one object that a window makes, and through which macros see its workbook. It
-// hands the language its names and objects, and the classes what they share: cells, ranges, events, recalculation.
-import type { Rect } from '../../types.ts'
+// The root of the object model: the one object that a window makes, and through which macros see its workbook. The
+// classes find here what they share: cells, ranges, events, recalculation.
+import { ERR } from '../../core/index.ts'
+import { syncHeaders } from '../../edit/tables/typing.ts'
+import { CellContext, evaluate } from '../../evaluate/index.ts'
+import { parse } from '../../parser/index.ts'
+import type { Node, Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import type { Deferred, Runtime, VObject } from '../language/index.ts'
-import { runHere } from '../language/index.ts'
+import { type Deferred, type Host, type MacroValue, type Runtime, runHere, VbaError } from '../language/index.ts'
+import { XApplication } from './application.ts'
 import { XWorksheet } from './book/worksheet.ts'
 import type { ChangeKind, Env } from './env.ts'
+import { hostOf } from './names.ts'
+import type { Search } from './range/finding.ts'
 import { XRange } from './range/range.ts'
+import { type Reference, resolveText } from './references.ts'
+import { toMacro } from './values.ts'
 
 /** What a macro copied, for the pastes that follow. */
 export interface MacroClip {
   readonly sheet: Sheet
-  readonly g: Readonly<Rect>
+  /** The used part of each area. */
+  readonly areas: readonly Readonly<Rect>[]
+  /** The one area as it was written; null for several. */
+  readonly whole: Readonly<Rect> | null
   readonly cut: boolean
 }
 
 export class ExcelOM {
   readonly env: Env
+  readonly app: XApplication
   /** Cells were written since the last recalculation. */
   calcPending = false
   clip: MacroClip | null = null
+  /** The last search, for FindNext. */
+  find: Search | null = null
   screenUpdating = true
   displayAlerts = true
   enableEvents = true
   /** What a macro put into the status bar; false while that shows the window's own text. */
   statusText: string | false = false
-  /** A function is computed for a cell: `guard` refuses whatever would change the workbook. */
+
+  /** A function is computed for a cell: it may read the workbook, but not change it. */
   udfMode = false
   /** The cell that asks for that function, as a Range; or the name of the shape that started the macro. */
   caller: XRange | string | null = null
+  callerCell: Cell | null = null
+
   private readonly sheetObjects = new WeakMap<Sheet, XWorksheet>()
+  private hostRecord: Host | null = null
 
   constructor(env: Env) {
     this.env = env
+    this.app = new XApplication(this)
   }
+
+  /** What a `VbaProgram` is made with. */
+  get host(): Host {
+    this.hostRecord ??= hostOf(this)
+    return this.hostRecord
+  }
+
+  /** Call it before each run of a macro: switches that the last one left are put back. */
+  startRun(): void {
+    this.screenUpdating = true
+    this.displayAlerts = true
+    this.enableEvents = true
+    this.clip = null
+    this.find = null
+  }
+  /** Call it after each run, whether it failed or not: brings results up to date. */
+  endRun(): void {
+    this.calcPending = false
+    this.wb.recalc()
+  }
+
+  // ---- objects ----
+
   get wb(): Workbook {
     return this.env.wb
   }
   get activeSheet(): Sheet {
     return this.env.activeSheet()
   }
-
   /** The Worksheet object of a sheet; always the same one. */
   sheetObj(sheet: Sheet): XWorksheet {
     let object = this.sheetObjects.get(sheet)
@@ -58,6 +100,15 @@ export class ExcelOM {
   cellRange(sheet: Sheet, r: number, c: number): XRange {
     return new XRange(this, sheet, [{ r1: r, c1: c, r2: r, c2: c }])
   }
+  get activeCell(): XRange {
+    const sheet = this.activeSheet
+    const { r, c } = this.env.getSel(sheet).active
+    return this.cellRange(sheet, r, c)
+  }
+  get selection(): XRange {
+    const sheet = this.activeSheet
+    return this.range(sheet, this.env.getSel(sheet).ranges)
+  }
   /** The sheet that Range and Cells mean without an object in front. */
   homeSheet(rt: Runtime): Sheet {
     const mod = rt.curMod
@@ -65,14 +116,58 @@ export class ExcelOM {
     return own ?? this.activeSheet
   }
   sheetByCodeName(low: string): Sheet | undefined {
-    return this.wb.sheets.find(sheet => sheet.codeName?.toLowerCase() === low)
+    return this.wb.sheets.find(({ codeName }) => codeName !== undefined && codeName.toLowerCase() === low)
   }
+  /** The sheet that an object was made for, as it is now: undo puts another record in its place. */
+  living(sheet: Sheet): Sheet {
+    const { wb } = this
+    if (wb.sheets.includes(sheet)) return sheet
+    const now = wb.sheetByUid(sheet.uid)
+    if (!now) throw new VbaError(424, 'This sheet was deleted.')
+    return now
+  }
+
+  // ---- references and formulas ----
+
+  /** The cells that a text stands for, as a sheet sees it; null when it is no reference. */
+  resolve(text: string, sheet: Sheet): Reference | null {
+    return resolveText(text, sheet)
+  }
+  /** The range or the value that a text stands for: [A1], Evaluate("SUM(A1:A3)"). */
+  evaluate(text: string, rt: Runtime, sheet: Sheet = this.homeSheet(rt)): MacroValue {
+    const formula = text.trim().replace(/^=/, '')
+    const found = resolveText(formula, sheet)
+    if (found) return this.range(found.sheet, found.areas)
+    let tree: Node
+    try {
+      tree = parse(`=${formula}`)
+    } catch {
+      return ERR.NAME
+    }
+    this.fresh()
+    return toMacro(this, evaluate(tree, new CellContext(this.wb, sheet, 0, 0)), true)
+  }
+
+  // ---- changes ----
 
   /** Brings results up to date after cells were written. Call it before reading values. */
   fresh(): void {
-    if (!this.calcPending) return
+    if (!this.calcPending || this.udfMode) return
+    const { wb } = this
+    if (wb.calcMode === 'manual' && !wb.allStale) return
     this.calcPending = false
-    this.wb.recalc()
+    wb.recalc()
+  }
+  /** The same before one cell is read: one that holds a plain value needs nothing. */
+  freshFor(sheet: Sheet, r: number, c: number): void {
+    if (!this.calcPending) return
+    const cell = sheet.getCell(r, c)
+    if (!cell?.hasInput || cell.formula) this.fresh()
+  }
+  /** Computes whatever waits, also in manual mode. */
+  calculate(): void {
+    this.calcPending = false
+    this.wb.recalc(true)
   }
   /**
    * Tells that cells were written. Return what it returns: event procedures of the workbook may have to run before the
@@ -80,20 +175,51 @@ export class ExcelOM {
    */
   wrote(sheet: Sheet, rect: Readonly<Rect>): Deferred | undefined {
     this.calcPending = true
+    if (sheet.tables.length > 0) this.nameColumns(sheet, rect)
     this.env.changed(sheet, rect)
-    if (!this.enableEvents || this.udfMode) return undefined
+    if (!this.enableEvents) return undefined
     const handlers = this.env.fire('change', { sheet, range: this.range(sheet, [rect]) })
     if (!handlers) return undefined
     this.fresh()
     return runHere(handlers)
   }
+  /** A new heading names the column of its table. */
+  private nameColumns(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): void {
+    const isHeading = sheet.tables.some(t => t.header && t.r1 >= r1 && t.r1 <= r2 && t.c1 <= c2 && t.c2 >= c1)
+    if (isHeading) this.wb.later(() => syncHeaders(sheet))
+  }
   /** Tells of another change, one that runs no events. */
   changed(sheet: Sheet, kind?: ChangeKind): void {
     this.env.changed(sheet, null, kind)
   }
+  /** Filters a sheet again, after its criteria changed. */
+  refilter(sheet: Sheet): void {
+    this.fresh()
+    this.env.refilter(sheet)
+    this.changed(sheet, 'filter')
+  }
 
-  /** Objects for New; null for a name that isn't known. */
-  newObject(_name: string): VObject | null {
-    return null
+  /** Shows a sheet. Return what it returns: event procedures may run. */
+  activate(sheet: Sheet): Deferred | undefined {
+    const before = this.activeSheet
+    if (before === sheet) return undefined
+    this.env.setActiveSheet(sheet)
+    if (!this.enableEvents) return undefined
+    const handlers = [this.env.fire('deactivate', { sheet: before }), this.env.fire('activate', { sheet })].filter(
+      handler => handler !== null,
+    )
+    if (handlers.length === 0) return undefined
+    this.fresh()
+    return runHere(
+      (function* () {
+        for (const handler of handlers) yield* handler
+        return undefined
+      })(),
+    )
+  }
+
+  /** Has the cell that asks for a function computed at every recalculation. */
+  markVolatile(): void {
+    if (this.udfMode && this.callerCell) this.wb.volatileCells.add(this.callerCell)
   }
 }

@@ -2,6 +2,7 @@
 // may refuse it, as one step that can be undone.
 
 import { addr, KEY } from '../../../engine/core/index.ts'
+import { dateFormatOf } from '../../../engine/edit/date-result.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
 import { holdsCell } from '../../../engine/edit/rects.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
@@ -21,7 +22,6 @@ import { MOST_FITTED, measureRow } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { clearLinks } from '../clear.ts'
-import { dateFormatOf } from './date-result.ts'
 import { linkFor, meantText, mistakeIn } from './typed-text.ts'
 
 export type { EntryRule }

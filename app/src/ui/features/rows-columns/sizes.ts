@@ -1,7 +1,9 @@
 // Column widths and row heights, in pixels at 100% zoom. While a header's border is dragged, sizes are written
 // straight into the sheet; the command at the end of the drag takes that back first, so that its undo step
 // starts from the sizes before.
+
 import { MAX_ROWS } from '../../../engine/core/index.ts'
+import { sizeColumns, sizeRows } from '../../../engine/edit/sizes.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -68,30 +70,6 @@ function endPreview(app: App): void {
     if (size === undefined) sizes.delete(i)
     else sizes.set(i, size)
   }
-}
-
-/** Gives columns a width; without one they are hidden. */
-function sizeColumns(sheet: Sheet, cols: Iterable<number>, width: number): void {
-  for (const c of cols) {
-    if (width === 0) sheet.hiddenCols.add(c)
-    else {
-      sheet.hiddenCols.delete(c)
-      sheet.colWidths.set(c, width)
-      sheet.autoCols.delete(c)
-    }
-  }
-}
-/** Gives rows a height of the user's own; without one they are hidden. */
-function sizeRows(sheet: Sheet, rows: Iterable<number>, height: number): void {
-  for (const r of rows) {
-    if (height === 0) sheet.hiddenRows.add(r)
-    else {
-      sheet.hiddenRows.delete(r)
-      sheet.rowHeights.set(r, height)
-      sheet.autoRows.delete(r)
-    }
-  }
-  sheet.wb.rowsHiddenChanged(sheet)
 }
 
 /** Gives the rows of the whole sheet a height, those too that nothing stands in. */

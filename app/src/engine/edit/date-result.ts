@@ -1,7 +1,7 @@
 // Formulas whose result is a date or a time. Their cells show it as one, not as a number such as 46388.
-import { isDateFormat } from '../../../engine/format/index.ts'
-import type { Node, RefNode } from '../../../engine/types.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { isDateFormat } from '../format/index.ts'
+import type { Node, RefNode } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
 
 const DATE = 'm/d/yyyy'
 const DATE_TIME = 'm/d/yyyy h:mm'

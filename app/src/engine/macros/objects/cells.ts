@@ -1,0 +1,188 @@
+// Reading, writing and formatting cells for macros. Writes leave recalculation to the next read, so that a loop of
+// them costs one.
+import { ERR, isErr, MAX_COLS, MAX_ROWS, parseInput } from '../../core/index.ts'
+import { writeValues } from '../../edit/blocks/index.ts'
+import { dateFormatOf } from '../../edit/date-result.ts'
+import { Formatter } from '../../edit/formatter.ts'
+import { isDateFormat, TEXT_FORMAT } from '../../format/index.ts'
+import { ParseError } from '../../parser/index.ts'
+import type { CellValue, Rect, Style, StylePatch } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { mergeStyle } from '../../workbook/style.ts'
+import { EMPTY, fail, type MacroValue, MISSING, NULLV, type Runtime, scalar, VArray, VDate } from '../language/index.ts'
+import { isWholeCol, isWholeRow } from './measures.ts'
+import { err1004 } from './model-object.ts'
+
+const WITHOUT_RECALC = { recalc: false }
+
+// ---- reading ----
+
+/** What a macro sees of a value; numbers of cells with a date format are dates. */
+export function toMacro(value: CellValue, style: Style | undefined): MacroValue {
+  if (value === null) return EMPTY
+  return typeof value === 'number' && style?.numFmt !== undefined && isDateFormat(style.numFmt)
+    ? new VDate(value)
+    : value
+}
+
+/** The value of a cell, up to date or not: see `ExcelOM.fresh`. `plain` leaves dates numbers. */
+export function readCell(sheet: Sheet, r: number, c: number, plain: boolean): MacroValue {
+  const cell = sheet.getCell(r, c)
+  const value = cell?.hasInput && !cell.formula ? cell.value : sheet.getValue(r, c)
+  if (plain || typeof value !== 'number') return value === null ? EMPTY : value
+  return toMacro(value, cell?.style ?? sheet.layerStyle(r, c))
+}
+
+/** Values of a rectangle as an array that counts from 1; only cells of the used area are looked at. */
+export function readArray(sheet: Sheet, rect: Readonly<Rect>, plain: boolean): VArray {
+  const rows = rect.r2 - rect.r1 + 1
+  const array = new VArray([
+    [1, rows],
+    [1, rect.c2 - rect.c1 + 1],
+  ])
+  const data = array.own()
+  const used = clipToUsed(sheet, rect)
+  const r2 = Math.min(used.r2, sheet.usedBounds().r2)
+  const c2 = Math.min(used.c2, sheet.usedBounds().c2)
+  for (let c = rect.c1; c <= c2; c++) {
+    let at = (c - rect.c1) * rows
+    for (let r = rect.r1; r <= r2; r++) data[at++] = readCell(sheet, r, c, plain)
+  }
+  return array
+}
+
+/** A rectangle that reaches the last row or column of the sheet, cut where the used area ends. */
+export function clipToUsed(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): Rect {
+  if (r2 < MAX_ROWS - 1 && c2 < MAX_COLS - 1) return { r1, c1, r2, c2 }
+  const used = sheet.usedBounds()
+  return {
+    r1,
+    c1,
+    r2: r2 === MAX_ROWS - 1 ? Math.max(r1, Math.min(r2, used.r2)) : r2,
+    c2: c2 === MAX_COLS - 1 ? Math.max(c1, Math.min(c2, used.c2)) : c2,
+  }
+}
+
+// ---- writing ----
+
+const dateFormat = (serial: number): string => {
+  if (Number.isInteger(serial)) return 'm/d/yyyy'
+  return Math.trunc(serial) === 0 ? 'h:mm:ss AM/PM' : 'm/d/yyyy h:mm'
+}
+
+const hasGeneral = (sheet: Sheet, r: number, c: number): boolean => {
+  const { numFmt } = sheet.getStyle(r, c)
+  return numFmt === undefined || numFmt === 'General'
+}
+
+/** Runs an edit that reads a formula; what the parser says becomes an error of the macro. */
+export function parsing<T>(run: () => T): T {
+  try {
+    return run()
+  } catch (error) {
+    if (error instanceof ParseError) throw err1004(`That formula has a problem: ${error.message}`)
+    throw error
+  }
+}
+
+/** A formula whose result is a date shows it as one. */
+export function showDate(cell: Cell): void {
+  const { sheet, r, c, f } = cell
+  const format = f && hasGeneral(sheet, r, c) ? dateFormatOf(sheet, f) : null
+  if (format) sheet.wb.setStyle(sheet, r, c, { numFmt: format })
+}
+
+/** Writes a value as if somebody typed it: texts may become numbers, dates and formulas. */
+export function writeCell(sheet: Sheet, r: number, c: number, given: MacroValue, rt: Runtime | null): void {
+  const { wb } = sheet
+  let value = typeof given === 'number' || typeof given === 'string' ? given : scalar(given, rt)
+  if (value instanceof VArray) value = value.data.length === 0 ? EMPTY : scalar(value.data[0], rt)
+  if (typeof value === 'number') wb.setValue(sheet, r, c, Number.isFinite(value) ? value : ERR.NUM, WITHOUT_RECALC)
+  else if (typeof value === 'string') {
+    const text = value
+    const cell = parsing(() => wb.setInput(sheet, r, c, text, WITHOUT_RECALC))
+    if (cell.formula) showDate(cell)
+  } else if (value === EMPTY || value === NULLV || value === MISSING || value === null) {
+    if (sheet.getCell(r, c)?.hasInput) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
+  } else if (typeof value === 'boolean' || isErr(value)) wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
+  else if (value instanceof VDate) {
+    wb.setValue(sheet, r, c, value.v, WITHOUT_RECALC)
+    if (hasGeneral(sheet, r, c)) wb.setStyle(sheet, r, c, { numFmt: dateFormat(value.v) })
+  } else throw fail.mismatch()
+}
+
+/** Whether typing a text gives just that text. */
+function isPlainText(text: string): boolean {
+  const first = text.charCodeAt(0)
+  // Letters begin no number and no date but names of months, TRUE and FALSE.
+  const isLetter = (first | 32) >= 97 && (first | 32) <= 122
+  if (isLetter && !/^(?:true$|false$|[adfjmnos][a-z]*[^a-z])/i.test(text)) return true
+  if (first === 61 || first === 39) return false
+  const typed = parseInput(text)
+  return typed.value === text && !typed.fmt
+}
+
+/**
+ * Writes values into a rectangle, row after row. Numbers and plain texts go there at once, the others one by one as if
+ * they were typed.
+ */
+export function writeBlock(sheet: Sheet, rect: Readonly<Rect>, values: readonly MacroValue[], rt: Runtime): void {
+  const cols = rect.c2 - rect.c1 + 1
+  const typed: number[] = []
+  const plain = new Array<CellValue>(values.length)
+  const known = new Map<string, boolean>()
+  for (let i = 0; i < values.length; i++) {
+    const value = values[i]!
+    if (typeof value === 'number') plain[i] = value
+    else if (typeof value === 'string') {
+      let isPlain = known.get(value)
+      if (isPlain === undefined) {
+        isPlain = isPlainText(value)
+        if (known.size < 10_000) known.set(value, isPlain)
+      }
+      plain[i] = isPlain ? value : null
+      if (!isPlain) typed.push(i)
+    } else if (value === EMPTY || value === null) plain[i] = null
+    else if (typeof value === 'boolean' || isErr(value)) plain[i] = value
+    else {
+      plain[i] = null
+      typed.push(i)
+    }
+  }
+  sheet.wb.later(() => {
+    writeValues(sheet, { r: rect.r1, c: rect.c1 }, cols, plain)
+    for (const i of typed) writeCell(sheet, rect.r1 + Math.floor(i / cols), rect.c1 + (i % cols), values[i]!, rt)
+  })
+}
+
+/** Whether a cell keeps whatever is written into it as text. */
+export const keepsText = (sheet: Sheet, r: number, c: number): boolean => sheet.getStyle(r, c).numFmt === TEXT_FORMAT
+
+// ---- formats ----
+
+/** More cells than this are not formatted one by one. */
+const MOST_FORMATTED = 4_000_000
+
+/** What a format becomes at a cell; undefined leaves the cell alone. */
+export type PatchOf = (style: Style, r: number, c: number) => StylePatch | undefined
+
+/** Changes formats of a rectangle; whole rows and columns are formatted as such. */
+export function formatCells(sheet: Sheet, rect: Readonly<Rect>, patch: StylePatch | PatchOf): void {
+  const isPlain = !isWholeCol(rect) && !isWholeRow(rect)
+  if (isPlain && (rect.r2 - rect.r1 + 1) * (rect.c2 - rect.c1 + 1) > MOST_FORMATTED) {
+    throw err1004('That range is too big to format cell by cell.')
+  }
+  if (typeof patch === 'function') {
+    new Formatter(sheet, (style, r, c) => {
+      const change = patch(style ?? {}, r, c)
+      return change ? mergeStyle(style, change) : style
+    }).format(rect)
+    return
+  }
+  const known = new Map<Style | undefined, Style | undefined>()
+  new Formatter(sheet, style => {
+    if (!known.has(style)) known.set(style, mergeStyle(style, patch))
+    return known.get(style)
+  }).format(rect)
+}

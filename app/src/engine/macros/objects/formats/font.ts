@@ -1,0 +1,135 @@
+// The font of cells, and their text as characters.
+import type { Style } from '../../../types.ts'
+import { type MacroValue, type Runtime, toStr } from '../../language/index.ts'
+import { bgr, colorIndexHex, hexOf, nearestIndex, themeHex, tint } from '../colors.ts'
+import { bool, type Member, type Members, ModelObject, members, num, str } from '../model-object.ts'
+import type { XRange } from '../range/range.ts'
+import { readRange, writeRange } from '../range/values.ts'
+import { AUTOMATIC, NONE } from './interior.ts'
+import type { StyleTarget } from './target.ts'
+
+const flag = (key: 'bold' | 'italic' | 'strike'): Member<XFont> => ({
+  read: ({ target }) => target.style[key] === true,
+  write: ({ target }, v, rt) => target.format({ [key]: bool(v, rt) || null }),
+})
+
+/** Superscript and subscript exclude each other. */
+const script = (key: 'sup' | 'sub', other: 'sup' | 'sub'): Member<XFont> => ({
+  read: ({ target }) => target.style[key] === true,
+  write: ({ target }, v, rt) => target.format({ [key]: bool(v, rt) || null, [other]: null }),
+})
+
+const DOUBLE = -4119
+const DOUBLE_ACCOUNTING = 5
+function underline(value: MacroValue, rt: Runtime): Style['underline'] | null {
+  if (typeof value === 'boolean') return value ? 'single' : null
+  const n = num(value, rt)
+  if (n === DOUBLE || n === DOUBLE_ACCOUNTING) return 'double'
+  return n === NONE || n === 0 ? null : 'single'
+}
+
+function fontStyle({ bold, italic }: Style): string {
+  if (bold) return italic ? 'Bold Italic' : 'Bold'
+  return italic ? 'Italic' : 'Regular'
+}
+
+const ignored: Member<XFont> = { read: () => false, write: () => undefined }
+
+const MEMBERS = members<XFont>({
+  bold: flag('bold'),
+  italic: flag('italic'),
+  strikethrough: flag('strike'),
+  superscript: script('sup', 'sub'),
+  subscript: script('sub', 'sup'),
+  underline: {
+    read: ({ target: { style } }) => (style.underline ? (style.underline.startsWith('double') ? DOUBLE : 2) : NONE),
+    write: ({ target }, v, rt) => target.format({ underline: underline(v, rt) }),
+  },
+  size: {
+    read: ({ target, om }) => target.style.size ?? om.env.defaultFont().size,
+    write: ({ target }, v, rt) => target.format({ size: Math.min(409, Math.max(1, num(v, rt))) }),
+  },
+  name: {
+    read: ({ target, om }) => target.style.font ?? om.env.defaultFont().name,
+    write: ({ target }, v, rt) => target.format({ font: str(v, rt) }),
+  },
+  fontstyle: {
+    read: ({ target }) => fontStyle(target.style),
+    write({ target }, v, rt) {
+      const text = str(v, rt).toLowerCase()
+      target.format({ bold: text.includes('bold') || null, italic: text.includes('italic') || null })
+    },
+  },
+  color: {
+    read: ({ target }) => bgr(target.style.color),
+    write: ({ target }, v, rt) => target.format({ color: hexOf(num(v, rt)) }),
+  },
+  colorindex: {
+    read: ({ target: { style } }) => (style.color ? nearestIndex(style.color) : AUTOMATIC),
+    write: ({ target }, v, rt) => target.format({ color: colorIndexHex(num(v, rt)) ?? null }),
+  },
+  themecolor: {
+    read: font => font.theme,
+    write(font, v, rt) {
+      font.theme = num(v, rt)
+      const color = themeHex(font.om.wb.theme, font.theme)
+      if (color) font.target.format({ color })
+    },
+  },
+  tintandshade: {
+    read: () => 0,
+    write({ target, theme, om }, v, rt) {
+      const color = themeHex(om.wb.theme, theme)
+      if (color) target.format({ color: tint(color, num(v, rt)) })
+    },
+  },
+  themefont: { read: () => 0, write: () => undefined },
+  outlinefont: ignored,
+  shadow: ignored,
+  background: ignored,
+  parent: { read: ({ target }) => target },
+  application: { read: ({ om }) => om.app },
+})
+
+export class XFont extends ModelObject {
+  readonly target: StyleTarget
+  /** The theme colour that this very object was given last; TintAndShade changes that one. */
+  theme = 0
+  constructor(target: StyleTarget) {
+    super(target.om)
+    this.target = target
+  }
+  override get typeName(): string {
+    return 'Font'
+  }
+  override get members(): Members<ModelObject> {
+    return MEMBERS
+  }
+}
+
+// ---- characters ----
+
+const CHARACTERS = members<XCharacters>({
+  text: {
+    read: ({ range }) => toStr(readRange(range, false)),
+    write: ({ range }, v, rt) => writeRange(range, v, 'value', rt),
+  },
+  font: { read: ({ range }) => new XFont(range) },
+  count: { read: ({ range }) => toStr(readRange(range, false)).length },
+  parent: { read: ({ range }) => range },
+})
+
+/** The text of a cell. Its font is that of the whole cell. */
+export class XCharacters extends ModelObject {
+  readonly range: XRange
+  constructor(range: XRange) {
+    super(range.om)
+    this.range = range
+  }
+  override get typeName(): string {
+    return 'Characters'
+  }
+  override get members(): Members<ModelObject> {
+    return CHARACTERS
+  }
+}

@@ -1,0 +1,14 @@
+// What Font, Interior and Borders format: cells of a range, or a record that holds a format of its own, such as a
+// conditional format.
+import type { Rect, Style, StylePatch } from '../../../types.ts'
+import type { PatchOf } from '../cells.ts'
+import type { ModelObject } from '../model-object.ts'
+
+export interface StyleTarget extends ModelObject {
+  /** The format that is read: of a range that of its first cell. */
+  readonly style: Style
+  /** Changes formats. A function is asked for the patch of each cell; a record of its own calls it once. */
+  format(patch: StylePatch | PatchOf): void
+  /** Changes the formats of those cells of each area that show an edge. */
+  formatEdge(cellsOf: (area: Readonly<Rect>) => Rect, patch: PatchOf): void
+}

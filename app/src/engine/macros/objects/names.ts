@@ -1,0 +1,134 @@
+// Names that macros use without an object in front, and what the language asks of the object model.
+import type { Sheet } from '../../workbook/sheet.ts'
+import {
+  EMPTY,
+  type Host,
+  type HostFunction,
+  type MacroValue,
+  type Runtime,
+  VbaError,
+  type VObject,
+} from '../language/index.ts'
+import { run } from './application.ts'
+import { CREATABLE } from './attached.ts'
+import { intersect, rangeOn, union } from './book/ranges.ts'
+import { XSheets } from './book/sheets.ts'
+import { XWorkbook, XWorkbooks } from './book/workbook.ts'
+import { XL } from './constants.ts'
+import { guardCell } from './guard.ts'
+import { noFiles, str, udfBlocked } from './model-object.ts'
+import { wholeSheet } from './range/range.ts'
+import type { ExcelOM } from './root.ts'
+import { XWindow } from './window.ts'
+import { XWorksheetFunction } from './worksheet-function.ts'
+
+type Global = MacroValue | HostFunction
+
+const refused: HostFunction = () => {
+  throw noFiles()
+}
+
+/** Objects and functions by their lower-case names. */
+const GLOBALS: ReadonlyMap<string, (om: ExcelOM, rt: Runtime) => Global> = new Map<
+  string,
+  (om: ExcelOM, rt: Runtime) => Global
+>([
+  ['cells', (om, rt) => wholeSheet(om, om.homeSheet(rt))],
+  ['rows', (om, rt) => wholeSheet(om, om.homeSheet(rt), 'rows')],
+  ['columns', (om, rt) => wholeSheet(om, om.homeSheet(rt), 'cols')],
+  ['range', om => (args, rt) => rangeOn(om, om.homeSheet(rt), args, rt, rt.curMod?.kind !== 'document')],
+  ['application', om => om.app],
+  ['activeworkbook', om => new XWorkbook(om)],
+  ['thisworkbook', om => new XWorkbook(om)],
+  ['workbooks', om => new XWorkbooks(om)],
+  ['activesheet', om => om.sheetObj(om.activeSheet)],
+  ['sheets', om => new XSheets(om)],
+  ['worksheets', om => new XSheets(om)],
+  ['activecell', om => om.activeCell],
+  ['selection', om => om.selection],
+  ['activewindow', om => new XWindow(om)],
+  ['worksheetfunction', om => new XWorksheetFunction(om)],
+  ['union', om => args => union(om, args)],
+  ['intersect', om => args => intersect(om, args)],
+  ['evaluate', om => (args, rt) => om.evaluate(str(args[0], rt), rt)],
+  [
+    'calculate',
+    om => () => {
+      if (om.udfMode) throw udfBlocked()
+      om.calculate()
+      return EMPTY
+    },
+  ],
+  ['run', () => run],
+  ['createobject', om => (args, rt) => createObject(om, str(args[0], rt))],
+  [
+    'getobject',
+    () => () => {
+      throw new VbaError(429, "Quintabel macros can't reach other programs (GetObject).")
+    },
+  ],
+  ['getattr', () => refused],
+  ['shell', () => refused],
+  ['getsetting', () => refused],
+  ['command', () => refused],
+])
+
+const PROGRAMS: readonly string[] = ['wscript.shell', 'shell.application']
+
+function createObject(om: ExcelOM, progId: string): VObject {
+  const low = progId.toLowerCase()
+  const make = CREATABLE.get(low)
+  if (make) return make(om)
+  if (PROGRAMS.includes(low)) throw new VbaError(429, "Quintabel macros can't start other programs.")
+  throw new VbaError(429, `Quintabel can't create "${progId}" (ActiveX component can't create object).`)
+}
+
+/** The object of a form or document module: what Me and the module's name mean. */
+function objectOf(om: ExcelOM, { kind, low }: { readonly kind: string; readonly low: string }): VObject | null {
+  if (kind !== 'document') return null
+  if (low === 'thisworkbook' || low === om.wb.codeName?.toLowerCase()) return new XWorkbook(om)
+  const sheet: Sheet | undefined = om.sheetByCodeName(low)
+  return sheet ? om.sheetObj(sheet) : null
+}
+
+const CELL_CANT_ASK = "A function used in a cell can't show a message or ask a question."
+
+/** What a program needs of an object model: see `Host`. */
+export function hostOf(om: ExcelOM): Host {
+  const { env } = om
+  const mayAsk = (): void => {
+    if (om.udfMode) throw new VbaError(0, CELL_CANT_ASK)
+  }
+  return {
+    global(name, rt) {
+      const found = GLOBALS.get(name)
+      if (found) return found(om, rt)
+      const sheet = om.sheetByCodeName(name)
+      return sheet && om.sheetObj(sheet)
+    },
+    constant: name => XL.get(name),
+    newObject: name => CREATABLE.get(name)?.(om) ?? null,
+    me: mod => objectOf(om, mod),
+    moduleObject: mod => objectOf(om, mod),
+    evaluate: (text, rt) => om.evaluate(text, rt),
+    print: text => env.print(text),
+    fs(step, ...args) {
+      if (om.udfMode) return { error: "A function used in a cell can't read or write files.", code: 75 }
+      if (!env.fs) {
+        return { error: 'Reading and writing files works in macros run in the Quintabel app.', code: 75 }
+      }
+      return env.fs(step, ...args)
+    },
+    guard(object, member, isSet) {
+      if (om.udfMode) guardCell(object, member, isSet)
+    },
+    msgBox(prompt, buttons, title) {
+      mayAsk()
+      return env.msgBox(prompt, buttons, title)
+    },
+    inputBox(prompt, title, initial) {
+      mayAsk()
+      return env.inputBox(prompt, title, initial)
+    },
+  }
+}

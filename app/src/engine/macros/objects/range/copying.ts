@@ -1,0 +1,415 @@
+// Copying, cutting and pasting cells; inserting and deleting them.
+import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import {
+  moveBlock,
+  type PasteMode,
+  type PasteOptions,
+  pasteInto,
+  readBlock,
+  shiftCells,
+  sizeOf,
+} from '../../../edit/blocks/index.ts'
+import { seriesLines, writeSeries } from '../../../edit/fill/progression.ts'
+import { fillRange } from '../../../edit/fill/write.ts'
+import { formatColsLike, formatRowsLike } from '../../../edit/inserted.ts'
+import { areaAt, contains, movedBy, overlaps } from '../../../edit/rects.ts'
+import { hasRoomForCols, hasRoomForRows } from '../../../edit/room.ts'
+import type { Rect } from '../../../types.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
+import { clipToUsed } from '../cells.ts'
+import { isWholeCol, isWholeRow } from '../measures.ts'
+import { arg, bool, err1004, type Member, type Members, members, num } from '../model-object.ts'
+import type { MacroClip } from '../root.ts'
+import { clearAll } from './editing.ts'
+import { XRange } from './range.ts'
+
+// ---- what is copied ----
+
+const NOT_TOGETHER = "This action won't work on multiple selections."
+
+/**
+ * The used parts of what a range copies. Several areas are copied as one where they have the same columns or the same
+ * rows, as the cells do that a filter shows.
+ */
+function copiedAreas({ sheet, areas }: XRange): Rect[] {
+  const [first, ...others] = areas.map(area => clipToUsed(sheet, area))
+  const haveSameCols = others.every(({ c1, c2 }) => c1 === first!.c1 && c2 === first!.c2)
+  const haveSameRows = others.every(({ r1, r2 }) => r1 === first!.r1 && r2 === first!.r2)
+  if (!haveSameCols && !haveSameRows) throw err1004(NOT_TOGETHER)
+  return [first!, ...others].sort((a, b) => a.r1 - b.r1 || a.c1 - b.c1)
+}
+
+/** Areas side by side instead of one below the other. */
+const areBeside = ([first, second]: readonly Readonly<Rect>[]): boolean =>
+  second !== undefined && first!.r1 === second.r1 && first!.c1 !== second.c1
+
+/** Rows and columns that some areas take together. */
+function sizeTogether(areas: readonly Readonly<Rect>[], transposed: boolean): { rows: number; cols: number } {
+  const sizes = areas.map(area => sizeOf(area, false))
+  const sum = (of: 'rows' | 'cols'): number => sizes.reduce((all, size) => all + size[of], 0)
+  const beside = areBeside(areas)
+  const rows = beside ? sizes[0]!.rows : sum('rows')
+  const cols = beside ? sum('cols') : sizes[0]!.cols
+  return transposed ? { rows: cols, cols: rows } : { rows, cols }
+}
+
+/** Pastes areas joined to one block into a rectangle, as often as it fits there. */
+function pasteAreas(
+  from: Sheet,
+  areas: readonly Readonly<Rect>[],
+  sheet: Sheet,
+  target: Readonly<Rect>,
+  mode: PasteMode,
+  options: PasteOptions,
+): void {
+  const blocks = areas.map(area => readBlock(from, area))
+  if (blocks.length === 1) {
+    pasteInto(blocks[0]!, sheet, target, mode, options)
+    return
+  }
+  const transposed = options.transpose === true
+  const whole = sizeTogether(areas, transposed)
+  const goesRight = areBeside(areas) !== transposed
+  for (let r = target.r1; r <= target.r2; r += whole.rows) {
+    for (let c = target.c1; c <= target.c2; c += whole.cols) {
+      let passed = 0
+      for (const block of blocks) {
+        const { rows, cols } = sizeOf(block.rect, transposed)
+        const at = goesRight ? { r, c: c + passed } : { r: r + passed, c }
+        pasteInto(block, sheet, areaAt(at, rows, cols), mode, options)
+        passed += goesRight ? cols : rows
+      }
+    }
+  }
+}
+
+/** Where a block lands: once at the first cell, or again and again where the range is a multiple of it. */
+function targetOf({ first }: XRange, rows: number, cols: number): Rect {
+  const have = sizeOf(first, false)
+  const down = !isWholeCol(first) && have.rows % rows === 0 ? have.rows : rows
+  const across = !isWholeRow(first) && have.cols % cols === 0 ? have.cols : cols
+  const { r1: r, c1: c } = first
+  const area = areaAt({ r, c }, down, across)
+  return { ...area, r2: Math.min(MAX_ROWS - 1, area.r2), c2: Math.min(MAX_COLS - 1, area.c2) }
+}
+
+/** A range over what was pasted, whose change is told. */
+const pastedRange = (target: XRange, area: Rect): XRange => target.sub([area])
+
+function cutTo(from: Sheet, area: Readonly<Rect>, target: XRange): Rect {
+  const { om, sheet, first } = target
+  if (from === sheet) {
+    moveBlock(sheet, area, first.r1 - area.r1, first.c1 - area.c1)
+  } else {
+    pasteAreas(from, [area], sheet, areaAt({ r: first.r1, c: first.c1 }, 1, 1), 'all', {})
+    clearAll(om.range(from, [area]))
+    om.env.changed(from, area)
+  }
+  const { rows, cols } = sizeOf(area, false)
+  return areaAt({ r: first.r1, c: first.c1 }, rows, cols)
+}
+
+const copyOrCut = (cut: boolean): Member<XRange> => ({
+  call(range, args) {
+    const { om, sheet } = range
+    const destination = arg(args, 0, 'destination')
+    if (cut && range.areas.length > 1) throw err1004(NOT_TOGETHER)
+    om.fresh()
+    const areas = copiedAreas(range)
+    if (destination instanceof XRange) {
+      if (cut) return pastedRange(destination, cutTo(sheet, areas[0]!, destination)).wrote()
+      const { rows, cols } = sizeTogether(areas, false)
+      const target = targetOf(destination, rows, cols)
+      pasteAreas(sheet, areas, destination.sheet, target, 'all', {})
+      copyWidths(range, destination)
+      return pastedRange(destination, target).wrote()
+    }
+    om.clip = { sheet, areas, whole: range.areas.length === 1 ? range.first : null, cut }
+    om.env.copied(sheet, areas[0]!, cut)
+    return undefined
+  },
+})
+
+/** Whole columns bring their widths, and whole rows their heights. */
+function copyWidths({ sheet, first }: Pick<XRange, 'sheet' | 'first'>, target: XRange): void {
+  const to = target.sheet
+  if (isWholeCol(first)) {
+    for (let c = first.c1; c <= first.c2; c++) {
+      const width = sheet.colWidths.get(c)
+      const at = target.first.c1 + c - first.c1
+      if (width !== undefined) to.colWidths.set(at, width)
+      else to.colWidths.delete(at)
+    }
+  }
+  if (isWholeRow(first)) {
+    for (let r = first.r1; r <= first.r2; r++) {
+      const height = sheet.autoRows.has(r) ? undefined : sheet.rowHeights.get(r)
+      if (height !== undefined) to.rowHeights.set(target.first.r1 + r - first.r1, height)
+    }
+  }
+}
+
+// ---- pasting ----
+
+/** What a macro copied, else what the person did before. */
+function pasteSource({ om }: XRange): MacroClip {
+  if (om.clip) return om.clip
+  const copied = om.env.pasteSource()
+  if (!copied) throw err1004('There is nothing to paste. Copy cells first (Range.Copy).')
+  return { sheet: copied.sheet, areas: [copied.g], whole: copied.g, cut: copied.cut }
+}
+
+/** Pastes what was copied into a range, and selects it there. */
+export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOptions = {}): MacroResult {
+  const { om, sheet } = range
+  const { sheet: from, areas, whole, cut } = pasteSource(range)
+  om.fresh()
+  let area: Rect
+  if (cut && mode === 'all') {
+    area = cutTo(from, areas[0]!, range)
+    om.clip = null
+    om.env.clearClip()
+  } else {
+    const { rows, cols } = sizeTogether(areas, options.transpose === true)
+    area = targetOf(range, rows, cols)
+    const spareFiltered = range.first.r2 > range.first.r1
+    pasteAreas(from, areas, sheet, area, mode, { ...options, spareFiltered })
+    if (mode === 'all' && whole) copyWidths({ sheet: from, first: whole }, range)
+  }
+  if (om.activeSheet === sheet) om.env.setSel(sheet, [area], { r: area.r1, c: area.c1 })
+  return pastedRange(range, area).wrote()
+}
+
+const MODES: ReadonlyMap<number, PasteMode> = new Map([
+  [-4163, 'values'],
+  [-4122, 'formats'],
+  [-4123, 'formulas'],
+  [8, 'colWidths'],
+  [12, 'valuesNumFmt'],
+  [11, 'formulasNumFmt'],
+  [7, 'noBorders'],
+  [-4144, 'notes'],
+])
+const OPERATIONS: ReadonlyMap<number, NonNullable<PasteOptions['op']>> = new Map([
+  [2, 'add'],
+  [3, 'sub'],
+  [4, 'mul'],
+  [5, 'div'],
+])
+
+export function pasteSpecial(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
+  const kind = arg(args, 0, 'paste')
+  const op = OPERATIONS.get(num(arg(args, 1, 'operation') ?? 0, rt))
+  return paste(range, MODES.get(num(kind ?? 0, rt)) ?? 'all', {
+    ...(op && { op }),
+    skipBlanks: bool(arg(args, 2, 'skipblanks') ?? false, rt),
+    transpose: bool(arg(args, 3, 'transpose') ?? false, rt),
+  })
+}
+
+// ---- filling ----
+
+const DATE_UNITS: ReadonlyMap<number, 'day' | 'weekday' | 'month' | 'year'> = new Map([
+  [5, 'day'],
+  [6, 'weekday'],
+  [7, 'month'],
+  [8, 'year'],
+])
+
+function autoFill(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
+  const { om, sheet, first } = range
+  const destination = arg(args, 0, 'destination')
+  if (!(destination instanceof XRange) || destination.sheet !== sheet) {
+    throw err1004('AutoFill method of Range class failed')
+  }
+  const source = clipToUsed(sheet, first)
+  const target = clipToUsed(sheet, destination.first)
+  const isAlong =
+    (source.c1 === target.c1 && source.c2 === target.c2) || (source.r1 === target.r1 && source.r2 === target.r2)
+  if (!isAlong || !contains(target, source)) throw err1004('AutoFill method of Range class failed')
+  om.fresh()
+  const type = num(arg(args, 1, 'type') ?? 0, rt)
+  const unit = DATE_UNITS.get(type)
+  const rows = source.c1 !== target.c1 || source.c2 !== target.c2
+  if (type === 3 || type === 4) {
+    pasteInto(readBlock(sheet, source), sheet, target, type === 3 ? 'formats' : 'values')
+  } else if (unit || type === 10) {
+    const options = {
+      rows,
+      type: unit ? ('date' as const) : ('growth' as const),
+      step: growthStep(range, rows, type),
+      stop: '',
+    }
+    writeSeries(sheet, seriesLines(sheet, target, { ...options, ...(unit && { unit }) }), rows)
+  } else fillRange(sheet, source, target, { ctrl: type === 2, mode: type === 1 ? 'copy' : 'series' })
+  return destination.wrote()
+}
+
+/** What a growth series is multiplied by: the ratio of the first two values. */
+function growthStep({ sheet, first: { r1, c1 } }: XRange, rows: boolean, type: number): string {
+  const a = sheet.getValue(r1, c1)
+  const b = sheet.getValue(rows ? r1 : r1 + 1, rows ? c1 + 1 : c1)
+  return type === 10 && typeof a === 'number' && typeof b === 'number' && a !== 0 && b !== 0 ? String(b / a) : '1'
+}
+
+// ---- inserting and deleting ----
+
+/** First and last row (or column) of some areas, united and ascending. */
+function runsOf(areas: readonly Readonly<Rect>[], byRow: boolean): { first: number; last: number }[] {
+  const runs: { first: number; last: number }[] = []
+  const lines = areas.map(({ r1, c1, r2, c2 }) => (byRow ? { first: r1, last: r2 } : { first: c1, last: c2 }))
+  for (const line of lines.sort((a, b) => a.first - b.first)) {
+    const before = runs.at(-1)
+    if (before && line.first <= before.last + 1) before.last = Math.max(before.last, line.last)
+    else runs.push({ ...line })
+  }
+  return runs
+}
+
+const DOWN_OR_UP: readonly number[] = [-4121, -4162]
+
+function isVertical({ first }: XRange, args: MacroArgs, rt: Runtime): boolean {
+  const shift = arg(args, 0, 'shift')
+  if (shift !== undefined) return DOWN_OR_UP.includes(num(shift, rt))
+  return first.c2 - first.c1 >= first.r2 - first.r1
+}
+
+/** The areas from the end of the sheet on, so that those before an inserted or deleted one stay where they are. */
+const fromTheEnd = (areas: readonly Readonly<Rect>[], vertical: boolean): Readonly<Rect>[] =>
+  areas.toSorted((a, b) => (vertical ? b.r1 - a.r1 : b.c1 - a.c1))
+
+function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
+  const { om, sheet, areas } = range
+  const { wb } = sheet
+  const byRow = areas.every(isWholeRow)
+  wb.later(() => {
+    if (byRow || areas.every(isWholeCol)) {
+      const runs = runsOf(areas, byRow)
+      if (byRow && runs.length > 1) {
+        wb.deleteEachRow(
+          sheet,
+          runs.flatMap(({ first, last }) => Array.from({ length: last - first + 1 }, (_, i) => first + i)),
+        )
+      } else {
+        for (const { first, last } of runs.reverse()) {
+          if (byRow) wb.deleteRows(sheet, first, last - first + 1)
+          else wb.deleteCols(sheet, first, last - first + 1)
+        }
+      }
+      return
+    }
+    const vertical = isVertical(range, args, rt)
+    for (const area of fromTheEnd(areas, vertical)) shiftCells(sheet, { ...area }, vertical ? 'down' : 'right', false)
+  })
+  om.env.structureChanged(sheet)
+  return range.wrote()
+}
+
+const NO_ROOM = "Cells that aren't empty would be pushed off the sheet. Delete something at its end first."
+
+/** Makes room at a line of the sheet, in the look of the one before it, or of the one behind it. */
+function insertLines(sheet: Sheet, byRow: boolean, at: number, count: number, likeNext: boolean): void {
+  const { wb } = sheet
+  if (!(byRow ? hasRoomForRows(sheet, count) : hasRoomForCols(sheet, count))) throw err1004(NO_ROOM)
+  if (byRow) {
+    wb.insertRows(sheet, at, count)
+    formatRowsLike(sheet, at, count, likeNext ? at + count : at - 1)
+  } else {
+    wb.insertCols(sheet, at, count)
+    formatColsLike(sheet, at, count, likeNext ? at + count : at - 1)
+  }
+}
+
+function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
+  const { om, sheet, areas, first } = range
+  const { wb } = sheet
+  const { clip } = om
+  const byRow = areas.every(isWholeRow)
+  const isLines = byRow || areas.every(isWholeCol)
+  if (clip && areas.length === 1) {
+    wb.later(() => insertCopied(range, clip, byRow, isLines, isVertical(range, args, rt)))
+    om.env.structureChanged(sheet)
+    return range.wrote()
+  }
+  const likeNext = num(arg(args, 1, 'copyorigin') ?? 0, rt) === 1
+  wb.later(() => {
+    if (isLines) {
+      for (const run of runsOf(areas, byRow).reverse()) {
+        insertLines(sheet, byRow, run.first, run.last - run.first + 1, likeNext)
+      }
+      return
+    }
+    const vertical = isVertical(range, args, rt)
+    for (const area of fromTheEnd(areas, vertical)) shiftCells(sheet, { ...area }, vertical ? 'down' : 'right', true)
+  })
+  om.env.structureChanged(sheet)
+  return om.range(sheet, [first]).wrote()
+}
+
+/** Inserts what the macro copied, or moves in what it cut: Rows(5).Copy, then Rows(6).Insert. */
+function insertCopied(range: XRange, clip: MacroClip, byRow: boolean, isLines: boolean, vertical: boolean): void {
+  const { om, sheet, first } = range
+  const { sheet: from, areas, whole, cut } = clip
+  const { rows, cols } = sizeTogether(areas, false)
+  const down = isLines ? byRow : vertical
+  const count = down ? rows : cols
+  const at = down ? first.r1 : first.c1
+  // Read first: the new cells may come between those that are copied.
+  const blocks = areas.map(area => readBlock(from, area))
+  const place = isLines
+    ? byRow
+      ? areaAt({ r: at, c: areas[0]!.c1 }, rows, cols)
+      : areaAt({ r: areas[0]!.r1, c: at }, rows, cols)
+    : areaAt({ r: first.r1, c: first.c1 }, rows, cols)
+  if (isLines) insertLines(sheet, byRow, at, count, false)
+  else shiftCells(sheet, place, down ? 'down' : 'right', true)
+
+  const [source] = areas
+  const start = down ? source!.r1 : source!.c1
+  const isPushed = from === sheet && start >= at && (isLines || overlapsLine(source!, place, down))
+  const now = movedBy(source!, isPushed && down ? count : 0, isPushed && !down ? count : 0)
+  if (cut) {
+    if (from === sheet) moveBlock(sheet, now, place.r1 - now.r1, place.c1 - now.c1)
+    else {
+      pasteInto(blocks[0]!, sheet, place, 'all')
+      clearAll(om.range(from, [now]))
+    }
+    if (isLines && from === sheet) {
+      if (byRow) sheet.wb.deleteRows(sheet, now.r1, rows)
+      else sheet.wb.deleteCols(sheet, now.c1, cols)
+    } else if (from === sheet) shiftCells(sheet, now, down ? 'down' : 'right', false)
+    om.clip = null
+    om.env.clearClip()
+    return
+  }
+  let passed = 0
+  for (const block of blocks) {
+    const size = sizeOf(block.rect, false)
+    const target = areBeside(areas)
+      ? areaAt({ r: place.r1, c: place.c1 + passed }, size.rows, size.cols)
+      : areaAt({ r: place.r1 + passed, c: place.c1 }, size.rows, size.cols)
+    pasteInto(block, sheet, target, 'all')
+    passed += areBeside(areas) ? size.cols : size.rows
+  }
+  // What is copied stays copied, wherever it is now.
+  if (isPushed)
+    om.clip = {
+      ...clip,
+      areas: areas.map(area => movedBy(area, down ? count : 0, down ? 0 : count)),
+      whole: whole && now,
+    }
+}
+
+/** Whether cells that are pushed away by a place take a rectangle along. */
+const overlapsLine = (rect: Rect, place: Rect, down: boolean): boolean =>
+  overlaps(rect, down ? { ...place, r1: 0, r2: MAX_ROWS - 1 } : { ...place, c1: 0, c2: MAX_COLS - 1 })
+
+export const COPYING: Members<XRange> = members<XRange>({
+  copy: copyOrCut(false),
+  cut: copyOrCut(true),
+  pastespecial: { call: pasteSpecial },
+  autofill: { call: autoFill },
+  insert: { call: insert },
+  delete: { call: remove },
+})

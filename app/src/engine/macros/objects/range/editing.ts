@@ -1,0 +1,273 @@
+// Changing cells in place: selecting, clearing, inserting, deleting, merging, filling, grouping.
+import { KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import {
+  blocksToMerge,
+  clearCell,
+  mayMerge,
+  mergeBlocks,
+  pasteInto,
+  readBlock,
+  unmergeWhere,
+} from '../../../edit/blocks/index.ts'
+import { contains, holdsCell, overlaps } from '../../../edit/rects.ts'
+import { clearConditions, clearValidations } from '../../../rules/placing.ts'
+import { cellsIn } from '../../../snapshot/cells.ts'
+import type { Rect } from '../../../types.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
+import { clipToUsed } from '../cells.ts'
+import { colorIndexHex, hexOf } from '../colors.ts'
+import { borderLook, putBorder } from '../formats/borders.ts'
+import { isWholeCol, isWholeRow } from '../measures.ts'
+import { arg, bool, err1004, type Member, type Members, members, num, str } from '../model-object.ts'
+import type { XRange } from './range.ts'
+import { clearInputs } from './values.ts'
+
+// ---- selecting ----
+
+function select(range: XRange): void {
+  const { om, sheet, areas, first } = range
+  if (om.activeSheet !== sheet) om.env.setActiveSheet(sheet)
+  // What is merged is selected whole.
+  const whole = areas.map(area => {
+    const merged = range.isOneCell ? sheet.mergeAt(area.r1, area.c1) : null
+    return { ...(merged ?? area) }
+  })
+  om.env.setSel(sheet, whole, { r: first.r1, c: first.c1 })
+}
+
+/** Activating a cell of the selection keeps the selection. */
+function activate(range: XRange): void {
+  const { om, sheet, first } = range
+  if (om.activeSheet !== sheet) om.env.setActiveSheet(sheet)
+  const { ranges } = om.env.getSel(sheet)
+  if (ranges.some(area => holdsCell(area, first.r1, first.c1))) {
+    om.env.setSel(sheet, ranges, { r: first.r1, c: first.c1 })
+  } else select(range)
+}
+
+// ---- clearing ----
+
+/** Takes the formats of whole rows and columns away. */
+function clearLayers(sheet: Sheet, area: Readonly<Rect>): void {
+  const { r1, c1, r2, c2 } = area
+  if (isWholeCol(area)) for (const c of [...sheet.colStyles.keys()]) if (c >= c1 && c <= c2) sheet.colStyles.delete(c)
+  if (isWholeRow(area)) for (const r of [...sheet.rowStyles.keys()]) if (r >= r1 && r <= r2) sheet.rowStyles.delete(r)
+  if (isWholeCol(area) && isWholeRow(area)) sheet.allStyle = undefined
+}
+
+function dropEntries(range: XRange, entries: Map<number, unknown>): void {
+  for (const key of [...entries.keys()]) if (range.holds(key)) entries.delete(key)
+}
+
+/** Empties rectangles of everything that belongs to their cells. */
+export function clearAll(range: XRange): void {
+  const { sheet, areas } = range
+  for (const area of areas) {
+    for (const cell of cellsIn(sheet, clipToUsed(sheet, area))) clearCell(cell)
+    clearLayers(sheet, area)
+    unmergeWhere(sheet, merged => contains(area, merged))
+    clearConditions(sheet, area)
+    clearValidations(sheet, area)
+  }
+  dropEntries(range, sheet.comments)
+  dropEntries(range, sheet.links)
+  sheet.invalidateBounds()
+}
+
+function clearFormats(range: XRange): void {
+  const { om, sheet, areas } = range
+  for (const area of areas) {
+    for (const cell of cellsIn(sheet, clipToUsed(sheet, area))) sheet.wb.setStyleObj(sheet, cell.r, cell.c, null)
+    clearLayers(sheet, area)
+    unmergeWhere(sheet, merged => contains(area, merged))
+    clearConditions(sheet, area)
+  }
+  sheet.invalidateBounds()
+  om.changed(sheet, 'style')
+}
+
+const clearNotes: Member<XRange> = {
+  call(range) {
+    dropEntries(range, range.sheet.comments)
+    range.om.changed(range.sheet, 'notes')
+  },
+}
+
+// ---- merging ----
+
+function merge(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
+  const { sheet, areas } = range
+  const across = bool(arg(args, 0, 'across') ?? false, rt)
+  if (!areas.every(area => mayMerge(sheet, area))) throw err1004("Cells of a table can't be merged.")
+  for (const area of areas) {
+    const blocks =
+      isWholeCol(area) && across ? blocksToMerge(clipToUsed(sheet, area), true) : blocksToMerge(area, across)
+    mergeBlocks(sheet, area, blocks)
+  }
+  return range.wrote()
+}
+
+function unmerge({ om, sheet, areas }: XRange): void {
+  unmergeWhere(sheet, merged => areas.some(area => overlaps(merged, area)))
+  om.calcPending = true
+  om.changed(sheet, 'style')
+}
+
+// ---- filling ----
+
+/** Copies the first or last row or column of each area over the others; a single one gets what is before it. */
+function fillFrom(side: 'top' | 'bottom' | 'left' | 'right'): Member<XRange> {
+  return {
+    call(range) {
+      const { sheet, areas } = range
+      for (const given of areas) {
+        const area = clipToUsed(sheet, given)
+        const source = { ...area }
+        const target = { ...area }
+        if (side === 'top') {
+          if (area.r1 === area.r2) source.r1 = Math.max(0, area.r1 - 1)
+          else target.r1++
+          source.r2 = source.r1
+        } else if (side === 'bottom') {
+          if (area.r1 === area.r2) source.r2 = Math.min(MAX_ROWS - 1, area.r2 + 1)
+          else target.r2--
+          source.r1 = source.r2
+        } else if (side === 'left') {
+          if (area.c1 === area.c2) source.c1 = Math.max(0, area.c1 - 1)
+          else target.c1++
+          source.c2 = source.c1
+        } else {
+          if (area.c1 === area.c2) source.c2 = Math.min(MAX_COLS - 1, area.c2 + 1)
+          else target.c2--
+          source.c1 = source.c2
+        }
+        pasteInto(readBlock(sheet, source), sheet, target, 'all')
+      }
+      return range.wrote()
+    },
+  }
+}
+
+// ---- notes, borders, outline ----
+
+function addNote(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
+  const { om, sheet, first } = range
+  const key = KEY(first.r1, first.c1)
+  if (sheet.comments.has(key)) throw err1004('This cell already has a note.')
+  const text = arg(args, 0, 'text')
+  sheet.comments.set(key, { text: text === undefined ? '' : str(text, rt), author: om.env.userName(), note: true })
+  om.changed(sheet, 'notes')
+  return range.get('comment', [], rt)
+}
+
+function borderAround(range: XRange, args: MacroArgs, rt: Runtime): void {
+  const lineStyle = arg(args, 0, 'linestyle')
+  const weight = arg(args, 1, 'weight')
+  const index = arg(args, 2, 'colorindex')
+  const color = arg(args, 3, 'color')
+  const look = borderLook(lineStyle === undefined ? 1 : num(lineStyle, rt), weight === undefined ? 2 : num(weight, rt))
+  const shown = color !== undefined ? hexOf(num(color, rt)) : index !== undefined ? colorIndexHex(num(index, rt)) : null
+  for (const edge of [8, 9, 7, 10]) putBorder(range, edge, look, shown ?? null)
+}
+
+const MOST_LEVELS = 7
+
+/** Moves the rows or columns of the first area one outline level in or out. */
+const group = (by: 1 | -1): Member<XRange> => ({
+  call({ om, sheet, first, isRows }) {
+    const levels = isRows ? sheet.rowLevels : sheet.colLevels
+    const [from, to] = isRows ? [first.r1, first.r2] : [first.c1, first.c2]
+    for (let i = from; i <= to; i++) {
+      const level = Math.min(MOST_LEVELS, (levels.get(i) ?? 0) + by)
+      if (level > 0) levels.set(i, level)
+      else levels.delete(i)
+    }
+    om.changed(sheet, 'outline')
+  },
+})
+
+// ---- fitting ----
+
+function autofit(range: XRange): void {
+  const { om, sheet, areas } = range
+  const asRows = range.mode === 'rows' || (range.mode !== 'cols' && range.isRows)
+  if (!asRows && !range.isColumns) throw err1004('AutoFit method of Range class failed')
+  om.fresh()
+  for (const { r1, c1, r2, c2 } of areas) {
+    if (asRows) om.env.autofit(sheet, 'row', r1, r2)
+    else om.env.autofit(sheet, 'col', c1, c2)
+  }
+  om.changed(sheet, 'size')
+}
+
+const unsupported = (name: string): Member<XRange> => ({
+  call() {
+    throw err1004(`Range.${name} isn't supported in Quintabel macros yet.`)
+  },
+})
+
+export const EDITING: Members<XRange> = members<XRange>({
+  select: { call: select },
+  activate: { call: activate },
+  show: {
+    call({ om, sheet, first }) {
+      if (om.activeSheet !== sheet) om.env.setActiveSheet(sheet)
+      om.env.scrollTo(sheet, first.r1, first.c1)
+    },
+  },
+  clearcontents: {
+    call(range) {
+      for (const area of range.areas) clearInputs(range.sheet, area)
+      return range.wrote()
+    },
+  },
+  clear: {
+    call(range) {
+      clearAll(range)
+      return range.wrote()
+    },
+  },
+  clearformats: { call: clearFormats },
+  clearcomments: clearNotes,
+  clearnotes: clearNotes,
+  clearhyperlinks: {
+    call(range) {
+      dropEntries(range, range.sheet.links)
+      range.om.changed(range.sheet)
+    },
+  },
+  merge: { call: merge },
+  unmerge: { call: unmerge },
+  mergecells: {
+    read: ({ sheet, first }) => sheet.mergeAt(first.r1, first.c1) !== null,
+    write: (range, v, rt) => (bool(v, rt) ? merge(range, [], rt) : unmerge(range)),
+  },
+  mergearea: {
+    read: range => {
+      const { r1, c1 } = range.first
+      return range.sub([{ ...(range.sheet.mergeAt(r1, c1) ?? { r1, c1, r2: r1, c2: c1 }) }])
+    },
+  },
+  filldown: fillFrom('top'),
+  fillup: fillFrom('bottom'),
+  fillright: fillFrom('left'),
+  fillleft: fillFrom('right'),
+  addcomment: { call: addNote },
+  addcommentthreaded: { call: addNote },
+  borderaround: { call: borderAround },
+  group: group(1),
+  ungroup: group(-1),
+  autofit: { call: autofit },
+  calculate: { call: ({ om }) => om.calculate() },
+  texttocolumns: unsupported('Texttocolumns'),
+  consolidate: unsupported('Consolidate'),
+  goalseek: unsupported('Goalseek'),
+  printout: unsupported('Printout'),
+  printpreview: unsupported('Printpreview'),
+  createnames: unsupported('Createnames'),
+  advancedfilter: unsupported('Advancedfilter'),
+  subtotal: unsupported('Subtotal'),
+  table: unsupported('Table'),
+  flashfill: unsupported('Flashfill'),
+})

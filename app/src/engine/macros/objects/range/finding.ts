@@ -1,0 +1,289 @@
+// Finding cells: by what they hold, by what kind they are, and replacing texts in them.
+import { isErr, KC, KEY, KR } from '../../../core/index.ts'
+import { finder } from '../../../edit/find/pattern.ts'
+import { formatValue, isDateFormat } from '../../../format/index.ts'
+import type { CellValue, Rect } from '../../../types.ts'
+import { lowerBound } from '../../../workbook/filled-rows.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import {
+  fmtDate,
+  type MacroArgs,
+  type MacroResult,
+  type MacroValue,
+  type Runtime,
+  scalar,
+  VbaError,
+} from '../../language/index.ts'
+import { clipToUsed } from '../cells.ts'
+import { arg, bool, err1004, type Members, members, num, str } from '../model-object.ts'
+import { XRange } from './range.ts'
+
+// ---- Find ----
+
+const COMMENTS = -4144
+const FORMULAS = -4123
+const WHOLE = 1
+const BY_COLUMNS = 2
+const PREVIOUS = 2
+
+/** A search that FindNext and FindPrevious go on with. */
+export interface Search {
+  readonly what: MacroValue
+  readonly lookIn: number
+  readonly whole: boolean
+  readonly byCols: boolean
+  readonly matchCase: boolean
+  readonly range: XRange
+}
+
+type Position = readonly [r: number, c: number]
+
+/** The filled cells of a rectangle in the order of a search, from behind a position on. */
+function* filledCells(
+  sheet: Sheet,
+  rect: Readonly<Rect>,
+  byCols: boolean,
+  backwards: boolean,
+  from: Position | null,
+): Generator<Position> {
+  const columns = sheet.filled().within(rect)
+  const isPassed = (r: number, c: number): boolean => {
+    if (!from) return false
+    const order = byCols ? c - from[1] || r - from[0] : r - from[0] || c - from[1]
+    return backwards ? order >= 0 : order <= 0
+  }
+  if (byCols) {
+    for (const { c, rows } of backwards ? columns.toReversed() : columns) {
+      if (from && (backwards ? c > from[1] : c < from[1])) continue
+      for (const r of backwards ? rows.toReversed() : rows) if (!isPassed(r, c)) yield [r, c]
+    }
+    return
+  }
+  // Every column waits at its next row; the one that comes first is taken.
+  const start = from ? from[0] : backwards ? rect.r2 : rect.r1
+  const places = columns.map(({ rows }) => (backwards ? lowerBound(rows, start + 1) - 1 : lowerBound(rows, start)))
+  const step = backwards ? -1 : 1
+  const order = backwards ? [...columns.keys()].reverse() : [...columns.keys()]
+  for (;;) {
+    let next = -1
+    for (const i of order) {
+      const r = columns[i]!.rows[places[i]!]
+      if (r !== undefined && (next < 0 || (backwards ? r > next : r < next))) next = r
+    }
+    if (next < 0) return
+    for (const i of order) {
+      if (columns[i]!.rows[places[i]!] !== next) continue
+      places[i]! += step
+      if (!isPassed(next, columns[i]!.c)) yield [next, columns[i]!.c]
+    }
+  }
+}
+
+/** The cells with notes, in the same order. */
+function notedCells(
+  sheet: Sheet,
+  rect: Readonly<Rect>,
+  byCols: boolean,
+  backwards: boolean,
+  from: Position | null,
+): Position[] {
+  const compare = (a: Position, b: Position): number =>
+    (byCols ? a[1] - b[1] || a[0] - b[0] : a[0] - b[0] || a[1] - b[1]) * (backwards ? -1 : 1)
+  return [...sheet.comments.keys()]
+    .map((key): Position => [KR(key), KC(key)])
+    .filter(([r, c]) => r >= rect.r1 && r <= rect.r2 && c >= rect.c1 && c <= rect.c2)
+    .filter(at => !from || compare(at, from) > 0)
+    .sort(compare)
+}
+
+/** The text that a search looks at. Dates are written as those that are searched for. */
+function textAt(sheet: Sheet, r: number, c: number, lookIn: number): string {
+  if (lookIn === COMMENTS) return sheet.comments.get(KEY(r, c))?.text ?? ''
+  const cell = sheet.getCell(r, c)
+  const value = sheet.getValue(r, c)
+  const { numFmt } = sheet.getStyle(r, c)
+  if (lookIn === FORMULAS && cell?.formula) return cell.input ?? ''
+  if (typeof value === 'number' && isDateFormat(numFmt)) {
+    return lookIn === FORMULAS ? fmtDate(value) : formatValue(value, numFmt).text
+  }
+  if (lookIn === FORMULAS && value !== null)
+    return typeof value === 'string' ? value : (cell?.input ?? plainText(value))
+  return value === null ? '' : formatValue(value, numFmt).text
+}
+const plainText = (value: NonNullable<CellValue>): string => (isErr(value) ? value.code : String(value))
+
+/** The next cell that a search finds behind a cell, starting over at the end; that cell itself comes last. */
+function search(wanted: Search, after: XRange | null, backwards: boolean, rt: Runtime): XRange | null {
+  const { range, lookIn, byCols, whole, matchCase } = wanted
+  const { om, sheet } = range
+  om.find = wanted
+  om.fresh()
+  const what = scalar(wanted.what, rt)
+  const { test } = finder({ what: str(what, rt), matchEntire: whole, matchCase })
+  const used = sheet.usedBounds()
+  if (used.r2 < 0) return null
+  const areas = range.isOneCell ? [used] : range.areas
+  const start: Position = after ? [after.first.r1, after.first.c1] : [areas[0]!.r1, areas[0]!.c1]
+  const home = Math.max(
+    0,
+    areas.findIndex(({ r1, c1, r2, c2 }) => start[0] >= r1 && start[0] <= r2 && start[1] >= c1 && start[1] <= c2),
+  )
+  const positionsIn = lookIn === COMMENTS ? notedCells : filledCells
+  const step = backwards ? areas.length - 1 : 1
+  for (let i = 0; i <= areas.length; i++) {
+    const area = areas[(home + i * step) % areas.length]!
+    // The area of the starting cell is passed through twice: behind the cell, and at the end up to it.
+    for (const [r, c] of positionsIn(sheet, area, byCols, backwards, i === 0 ? start : null)) {
+      if (test(textAt(sheet, r, c, lookIn))) return om.cellRange(sheet, r, c)
+    }
+  }
+  return null
+}
+
+function find(range: XRange, args: MacroArgs, rt: Runtime): XRange | null {
+  const what = arg(args, 0, 'what')
+  if (what === undefined) throw new VbaError(449, 'Argument not optional (What)')
+  const after = arg(args, 1, 'after')
+  const wanted: Search = {
+    what,
+    lookIn: num(arg(args, 2, 'lookin') ?? FORMULAS, rt),
+    whole: num(arg(args, 3, 'lookat') ?? 2, rt) === WHOLE,
+    byCols: num(arg(args, 4, 'searchorder') ?? 1, rt) === BY_COLUMNS,
+    matchCase: bool(arg(args, 6, 'matchcase') ?? false, rt),
+    range,
+  }
+  const backwards = num(arg(args, 5, 'searchdirection') ?? 1, rt) === PREVIOUS
+  return search(wanted, after instanceof XRange ? after : null, backwards, rt)
+}
+
+const findAgain =
+  (backwards: boolean) =>
+  ({ om }: XRange, args: MacroArgs, rt: Runtime): XRange | null => {
+    const after = arg(args, 0, 'after')
+    return om.find && search(om.find, after instanceof XRange ? after : null, backwards, rt)
+  }
+
+// ---- Replace ----
+
+function replace(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
+  const { om, sheet } = range
+  const what = str(arg(args, 0, 'what'), rt)
+  const by = str(arg(args, 1, 'replacement'), rt)
+  const matchEntire = num(arg(args, 2, 'lookat') ?? 2, rt) === WHOLE
+  const { test, replace: replaced } = finder({
+    what,
+    matchEntire,
+    matchCase: bool(arg(args, 4, 'matchcase') ?? false, rt),
+  })
+  om.fresh()
+  const areas = range.isOneCell ? [sheet.usedBounds()] : range.areas
+  let changed = false
+  for (const area of areas) {
+    for (const [r, c] of [...filledCells(sheet, area, false, false, null)]) {
+      const cell = sheet.getCell(r, c)
+      if (!cell?.hasInput) continue
+      const isText = !cell.formula && typeof cell.value === 'string'
+      const before = isText ? String(cell.value) : (cell.input ?? '')
+      if (!test(before)) continue
+      const after = replaced(before, by)
+      try {
+        sheet.wb.setInput(sheet, r, c, after, { recalc: false })
+        changed = true
+      } catch {
+        // A formula that would not be one stays as it was.
+      }
+    }
+  }
+  if (!changed) return true
+  return range.wrote() ?? true
+}
+
+// ---- SpecialCells ----
+
+/** Cells side by side in a row. */
+interface Strip {
+  r: number
+  c1: number
+  c2: number
+}
+
+/** Joins strips of equal columns in neighbouring rows to rectangles, in the order of their first cells. */
+function joined(strips: Iterable<Strip>): Rect[] {
+  const areas: Rect[] = []
+  const open = new Map<number, Rect>()
+  for (const { r, c1, c2 } of strips) {
+    const key = c1 * 16_384 + c2
+    const above = open.get(key)
+    if (above && above.r2 === r - 1) above.r2 = r
+    else {
+      const area = { r1: r, c1, r2: r, c2 }
+      areas.push(area)
+      open.set(key, area)
+    }
+  }
+  return areas
+}
+
+/** The runs of positions in a row that pass a test. */
+function* stripsWhere({ r1, c1, r2, c2 }: Rect, test: (r: number, c: number) => boolean): Generator<Strip> {
+  for (let r = r1; r <= r2; r++) {
+    let start = -1
+    for (let c = c1; c <= c2 + 1; c++) {
+      const hit = c <= c2 && test(r, c)
+      if (hit && start < 0) start = c
+      else if (!hit && start >= 0) {
+        yield { r, c1: start, c2: c - 1 }
+        start = -1
+      }
+    }
+  }
+}
+
+const kindBit = (value: CellValue): number =>
+  typeof value === 'number' ? 1 : typeof value === 'string' ? 2 : typeof value === 'boolean' ? 4 : isErr(value) ? 16 : 0
+
+const LAST_CELL = 11
+const VISIBLE = 12
+
+/** The test that cells of a kind pass. */
+function kindTest(sheet: Sheet, type: number, kinds: number): ((r: number, c: number) => boolean) | null {
+  switch (type) {
+    case 4:
+      return (r, c) => sheet.getValue(r, c) === null
+    case VISIBLE:
+      return (r, c) => !sheet.hiddenCols.has(c) && !sheet.isRowHidden(r)
+    case COMMENTS:
+      return (r, c) => sheet.comments.has(KEY(r, c))
+    case 2:
+    case FORMULAS:
+      return (r, c) => {
+        const cell = sheet.getCell(r, c)
+        if (!cell?.hasInput || (cell.formula !== null) !== (type === FORMULAS)) return false
+        return (kindBit(sheet.getValue(r, c)) & kinds) !== 0
+      }
+    default:
+      return null
+  }
+}
+
+function specialCells(range: XRange, args: MacroArgs, rt: Runtime): XRange {
+  const { om, sheet } = range
+  om.fresh()
+  const type = num(arg(args, 0, 'type') ?? 0, rt)
+  const used = sheet.usedBounds()
+  if (type === LAST_CELL) return om.cellRange(sheet, Math.max(0, used.r2), Math.max(0, used.c2))
+  const test = kindTest(sheet, type, num(arg(args, 1, 'value') ?? 23, rt))
+  const whole = { r1: 0, c1: 0, r2: Math.max(0, used.r2), c2: Math.max(0, used.c2) }
+  const areas = range.isOneCell ? [whole] : range.areas.map(area => clipToUsed(sheet, area))
+  const hits = test ? areas.flatMap(area => joined(stripsWhere(area, test))) : []
+  if (hits.length === 0) throw err1004('No cells were found.')
+  return range.sub(hits)
+}
+
+export const FINDING: Members<XRange> = members<XRange>({
+  find: { call: find },
+  findnext: { call: findAgain(false) },
+  findprevious: { call: findAgain(true) },
+  replace: { call: replace },
+  specialcells: { call: specialCells },
+})

@@ -1,0 +1,220 @@
+// Lists of records: sorting, filtering, and taking out what is there twice.
+import { removeRepeatedRows } from '../../../edit/duplicates.ts'
+import type { FilterTarget } from '../../../edit/filter/rows.ts'
+import { detectHeader } from '../../../edit/lists.ts'
+import { type SortKey, sortedCols, sortedRows } from '../../../edit/sort/order.ts'
+import { Moves, rearrange } from '../../../edit/sort/rearrange.ts'
+import { currentRegion } from '../../../region.ts'
+import type { CustomCriterion, FilterCriterion, Rect } from '../../../types.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import {
+  type MacroArgs,
+  type MacroResult,
+  type MacroValue,
+  type Runtime,
+  scalar,
+  VArray,
+} from '../../language/index.ts'
+import { clipToUsed } from '../cells.ts'
+import { hexOf } from '../colors.ts'
+import { arg, bool, err1004, type Members, members, num, str } from '../model-object.ts'
+import { resolveText } from '../references.ts'
+import type { ExcelOM } from '../root.ts'
+import { XRange } from './range.ts'
+
+const YES = 1
+const GUESS = 0
+const DESCENDING = 2
+
+/** The list that a single cell stands in, or the used part of what a range covers. */
+export function listOf({ om, sheet, first, isOneCell }: XRange): Rect {
+  om.fresh()
+  return (isOneCell ? currentRegion(sheet, first.r1, first.c1) : null) ?? clipToUsed(sheet, first)
+}
+
+/** Whether a Header argument (xlYes, xlNo, xlGuess) means that the first row holds headers. */
+export const hasHeader = (sheet: Sheet, area: Rect, header: number): boolean =>
+  header === YES || (header === GUESS && detectHeader(sheet, area))
+
+// ---- sorting ----
+
+export interface SortOptions {
+  header: boolean
+  matchCase?: boolean
+  /** Sorts columns by the values in some rows: the keys have rows. */
+  byColumns?: boolean
+}
+
+const lines = (first: number, last: number): number[] =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+
+/** Sorts a rectangle. Rows that a filter hides stay where they are. Tell of the change afterwards. */
+export function sortArea(om: ExcelOM, sheet: Sheet, area: Rect, keys: readonly SortKey[], options: SortOptions): void {
+  om.fresh()
+  const { header, matchCase = false, byColumns = false } = options
+  sheet.wb.later(() => {
+    if (byColumns) {
+      const cols = lines(header ? area.c1 + 1 : area.c1, area.c2)
+      rearrange(sheet, area, new Moves(cols, sortedCols(sheet, cols, keys)), false)
+      return
+    }
+    const rows = lines(header ? area.r1 + 1 : area.r1, area.r2).filter(r => !sheet.isRowFiltered(r))
+    rearrange(sheet, area, new Moves(rows, sortedRows(sheet, rows, keys, matchCase)), true)
+  })
+}
+
+/** The first cell of a sort key: a range, an address, or the heading of a column. */
+function keyCell({ sheet }: XRange, key: MacroValue, rt: Runtime): Readonly<Rect> {
+  if (key instanceof XRange) return key.first
+  const found = typeof key === 'string' ? resolveText(str(key, rt), sheet) : null
+  if (!found) throw err1004('The sort reference is not valid.')
+  return found.areas[0]!
+}
+
+function sort(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
+  const { om, sheet } = range
+  const area = listOf(range)
+  const byColumns = num(arg(args, 10, 'orientation') ?? 1, rt) === 2
+  const keys: SortKey[] = []
+  for (const [place, name, orderPlace, order] of [
+    [0, 'key1', 1, 'order1'],
+    [2, 'key2', 4, 'order2'],
+    [5, 'key3', 6, 'order3'],
+  ] as const) {
+    const given = arg(args, place, name)
+    if (given === undefined) continue
+    const { r1: row, c1: col } = keyCell(range, given, rt)
+    const dir = num(arg(args, orderPlace, order) ?? 1, rt) === DESCENDING ? -1 : 1
+    keys.push(byColumns ? { row, dir } : { col, dir })
+  }
+  if (keys.length === 0) keys.push(byColumns ? { row: area.r1 } : { col: area.c1 })
+  sortArea(om, sheet, area, keys, {
+    header: hasHeader(sheet, area, num(arg(args, 7, 'header') ?? 2, rt)),
+    matchCase: bool(arg(args, 9, 'matchcase') ?? false, rt),
+    byColumns,
+  })
+  return range.sub([area]).wrote()
+}
+
+// ---- filtering ----
+
+const COMPARISONS: readonly (readonly [sign: string, name: string])[] = [
+  ['<>', 'ne'],
+  ['>=', 'ge'],
+  ['<=', 'le'],
+  ['=', 'eq'],
+  ['>', 'gt'],
+  ['<', 'lt'],
+]
+
+/** One condition as macros write it: ">10", "<>", "=*abc*". */
+function comparison(text: string): { op: string; v: string } {
+  const found = COMPARISONS.find(([sign]) => text.startsWith(sign))
+  const op = found?.[1] ?? 'eq'
+  const v = text.slice(found?.[0].length ?? 0)
+  if (op !== 'eq' && op !== 'ne') return { op, v }
+  const begins = v.startsWith('*')
+  const ends = v.length > 1 && v.endsWith('*')
+  const inner = v.slice(begins ? 1 : 0, ends ? -1 : undefined)
+  // Other patterns are left to the comparison, which knows them.
+  if ((!begins && !ends) || /[*?~]/.test(inner) || inner === '') return { op, v }
+  const kind = begins && ends ? 'contains' : ends ? 'begins' : 'ends'
+  return { op: op === 'eq' ? kind : `not${kind[0]!.toUpperCase()}${kind.slice(1)}`, v: inner }
+}
+
+const TOP: ReadonlyMap<number, { percent?: boolean; bottom?: boolean }> = new Map([
+  [3, {}],
+  [4, { bottom: true }],
+  [5, { percent: true }],
+  [6, { percent: true, bottom: true }],
+])
+const OR = 2
+const VALUES = 7
+const CELL_COLOR = 8
+const DYNAMIC = 11
+const ABOVE_AVERAGE = 33
+const BELOW_AVERAGE = 34
+/** Operators that this program has no filter for: font colours, icons, no fill and the like. */
+const UNKNOWN: readonly number[] = [9, 10, 12, 13, 14]
+const NOT_SUPPORTED = "This kind of filter isn't supported in Quintabel macros."
+
+/** What a column shows by the arguments of AutoFilter; null when they take its filter away. */
+function criterionOf(args: MacroArgs, rt: Runtime): FilterCriterion | null {
+  const first = arg(args, 1, 'criteria1')
+  const second = arg(args, 3, 'criteria2')
+  const operator = num(arg(args, 2, 'operator') ?? 1, rt)
+  if (first === undefined) return null
+  const top = TOP.get(operator)
+  if (top) return { top: { n: num(first, rt), ...top } }
+  if (operator === CELL_COLOR) return { fill: hexOf(num(first, rt)) }
+  if (operator === DYNAMIC) {
+    const kind = num(first, rt)
+    if (kind !== ABOVE_AVERAGE && kind !== BELOW_AVERAGE) throw err1004(NOT_SUPPORTED)
+    return { avg: kind === ABOVE_AVERAGE ? 'above' : 'below' }
+  }
+  if (UNKNOWN.includes(operator)) throw err1004(NOT_SUPPORTED)
+  const value = first instanceof VArray ? first : scalar(first, rt)
+  if (value instanceof VArray || operator === VALUES) {
+    const texts = (value instanceof VArray ? value.data : [value]).map(v => str(v, rt).replace(/^=/, ''))
+    return { values: texts.filter(text => text !== ''), blanks: texts.includes('') }
+  }
+  const one = comparison(str(value, rt))
+  if (second === undefined && one.op === 'eq' && one.v === '') return { values: [], blanks: true }
+  const custom: CustomCriterion = { op1: one.op, v1: one.v }
+  if (second !== undefined) {
+    const two = comparison(str(second, rt))
+    Object.assign(custom, { op2: two.op, v2: two.v, join: operator === OR ? 'or' : 'and' })
+  }
+  return { custom }
+}
+
+function autoFilter(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
+  const { om, sheet, first } = range
+  const field = arg(args, 0, 'field')
+  // A range in a table filters the table.
+  const table = sheet.tables.find(
+    ({ header, r1, c1, r2, c2 }) => header && first.r1 >= r1 && first.r1 <= r2 && first.c1 >= c1 && first.c1 <= c2,
+  )
+  if (field === undefined) {
+    if (table) {
+      table.showFilter = !table.showFilter
+      table.criteria = {}
+    } else sheet.filter = sheet.filter ? null : { ...listOf(range), criteria: {} }
+  } else {
+    const target: FilterTarget = table ?? (sheet.filter ??= { ...listOf(range), criteria: {} })
+    const i = Math.round(num(field, rt))
+    if (i < 1 || i > target.c2 - target.c1 + 1) throw err1004('AutoFilter method of Range class failed')
+    if (table) table.showFilter = true
+    const criterion = criterionOf(args, rt)
+    const criteria = { ...target.criteria }
+    if (criterion) criteria[target.c1 + i - 1] = criterion
+    else delete criteria[target.c1 + i - 1]
+    target.criteria = criteria
+  }
+  om.refilter(sheet)
+  return true
+}
+
+// ---- duplicates ----
+
+function removeDuplicates(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
+  const { om, sheet } = range
+  om.fresh()
+  const area = listOf(range)
+  const columns = arg(args, 0, 'columns')
+  const given = columns instanceof XRange || columns === undefined ? columns : scalar(columns, rt)
+  const numbers =
+    given instanceof VArray ? given.data.map(v => num(v, rt)) : given === undefined ? [] : [num(given, rt)]
+  const cols = numbers.map(n => area.c1 + Math.round(n) - 1)
+  if (cols.some(c => c < area.c1 || c > area.c2)) throw err1004('RemoveDuplicates method of Range class failed')
+  const header = hasHeader(sheet, area, num(arg(args, 1, 'header') ?? 2, rt))
+  const records = { ...area, r1: area.r1 + (header ? 1 : 0) }
+  sheet.wb.later(() => removeRepeatedRows(sheet, records, cols.length > 0 ? cols : lines(area.c1, area.c2)))
+  return range.sub([area]).wrote()
+}
+
+export const LISTS: Members<XRange> = members<XRange>({
+  sort: { call: sort },
+  autofilter: { call: autoFilter },
+  removeduplicates: { call: removeDuplicates },
+})

@@ -1,0 +1,111 @@
+// The Window object. A workbook has one window, so each of these speaks of the sheet that is active at the moment.
+import type { Sheet } from '../../workbook/sheet.ts'
+import type { MacroValue, Runtime } from '../language/index.ts'
+import { isWholeCol, isWholeRow } from './measures.ts'
+import { bool, type Member, type Members, ModelObject, members, num } from './model-object.ts'
+
+/** Where panes will be split once they are frozen: set before FreezePanes, and never saved. */
+const pending = new WeakMap<Sheet, { rows: number; cols: number }>()
+
+function freeze({ om }: XWindow, value: MacroValue, rt: Runtime): void {
+  const sheet = om.activeSheet
+  const { rows, cols } = sheet.freeze
+  if (!bool(value, rt)) sheet.freeze = { rows: 0, cols: 0 }
+  else if (rows === 0 && cols === 0) sheet.freeze = pending.get(sheet) ?? frozenBySelection(om.env.getSel(sheet))
+  pending.delete(sheet)
+  om.env.viewChanged(sheet)
+}
+
+function frozenBySelection({ ranges, active }: ReturnType<XWindow['om']['env']['getSel']>): Sheet['freeze'] {
+  const [first] = ranges
+  if (first && isWholeRow(first)) return { rows: first.r1, cols: 0 }
+  if (first && isWholeCol(first)) return { rows: 0, cols: first.c1 }
+  return { rows: active.r, cols: active.c }
+}
+
+const split = (side: 'rows' | 'cols'): Member<XWindow> => ({
+  read: ({ om }) => om.activeSheet.freeze[side],
+  write({ om }, v, rt) {
+    const sheet = om.activeSheet
+    const count = Math.max(0, Math.round(num(v, rt)))
+    const wanted = { ...(pending.get(sheet) ?? sheet.freeze), [side]: count }
+    pending.set(sheet, wanted)
+    if (sheet.freeze.rows === 0 && sheet.freeze.cols === 0) return
+    sheet.freeze = wanted
+    om.env.viewChanged(sheet)
+  },
+})
+
+const scroll = (side: 'top' | 'left'): Member<XWindow> => ({
+  read: ({ om }) => (om.activeSheet.view?.[side] ?? 0) + 1,
+  write({ om }, v, rt) {
+    const sheet = om.activeSheet
+    sheet.view = { top: 0, left: 0, ...sheet.view, [side]: Math.max(0, Math.round(num(v, rt)) - 1) }
+    om.env.viewChanged(sheet)
+  },
+})
+
+const flag = (field: 'showGrid' | 'showHeadings'): Member<XWindow> => ({
+  read: ({ om }) => om.activeSheet[field],
+  write({ om }, v, rt) {
+    om.activeSheet[field] = bool(v, rt)
+    om.env.viewChanged(om.activeSheet)
+  },
+})
+
+/** Settings that this window has no choice about; macros may set them without effect. */
+const fixed = (value: MacroValue): Member<XWindow> => ({ read: () => value, write: () => undefined })
+const nothing: Member<XWindow> = { call: () => undefined }
+
+const MEMBERS = members<XWindow>({
+  freezepanes: {
+    read: ({ om }) => om.activeSheet.freeze.rows > 0 || om.activeSheet.freeze.cols > 0,
+    write: freeze,
+  },
+  splitrow: split('rows'),
+  splitcolumn: split('cols'),
+  zoom: {
+    read: ({ om }) => om.activeSheet.zoom,
+    write({ om }, v, rt) {
+      om.activeSheet.zoom = typeof v === 'boolean' ? 100 : Math.min(400, Math.max(10, num(v, rt)))
+      om.env.viewChanged(om.activeSheet)
+    },
+  },
+  displaygridlines: flag('showGrid'),
+  displayheadings: flag('showHeadings'),
+  scrollrow: scroll('top'),
+  scrollcolumn: scroll('left'),
+  displayformulas: {
+    read: ({ om }) => om.env.showFormulas(),
+    write: ({ om }, v, rt) => om.env.setShowFormulas(bool(v, rt)),
+  },
+  activesheet: { read: ({ om }) => om.sheetObj(om.activeSheet) },
+  activecell: { read: ({ om }) => om.activeCell },
+  selection: { read: ({ om }) => om.selection },
+  rangeselection: { read: ({ om }) => om.selection },
+  caption: { read: ({ om }) => om.env.workbookName(), write: () => undefined },
+  parent: { read: ({ om }) => om.app },
+  application: { read: ({ om }) => om.app },
+  windowstate: fixed(-4137),
+  visible: fixed(true),
+  displayzeros: fixed(true),
+  displayworkbooktabs: fixed(true),
+  displayhorizontalscrollbar: fixed(true),
+  displayverticalscrollbar: fixed(true),
+  view: fixed(1),
+  tabratio: { write: () => undefined },
+  split: { write: () => undefined },
+  smallscroll: nothing,
+  largescroll: nothing,
+  activate: nothing,
+  close: nothing,
+})
+
+export class XWindow extends ModelObject {
+  override get typeName(): string {
+    return 'Window'
+  }
+  override get members(): Members<ModelObject> {
+    return MEMBERS
+  }
+}

@@ -1,0 +1,84 @@
+// Worksheet functions as macros call them: WorksheetFunction.Sum(...), which raises an error where the function gives
+// one, and Application.Sum(...), which returns it.
+import { ERR, isErr, Matrix, RangeRef } from '../../core/index.ts'
+import { CellContext, callFunction } from '../../evaluate/index.ts'
+import { FUNCS } from '../../evaluate/registry.ts'
+import type { Node, Value } from '../../types.ts'
+import { type MacroArgs, type MacroValue, type Runtime, VArray, VObject } from '../language/index.ts'
+import { err1004, noSuch } from './model-object.ts'
+import { XRange } from './range/range.ts'
+import type { ExcelOM } from './root.ts'
+import { argNode, refNodes, toMacro, valueToMacro } from './values.ts'
+
+/** Functions whose result is a reference, which macros get as a range. */
+const GIVE_REFERENCES: ReadonlySet<string> = new Set(['INDEX', 'OFFSET', 'INDIRECT'])
+
+/** Names that macros write otherwise than formulas do. */
+const functionName = (member: string): string => member.toUpperCase().replaceAll('_', '.')
+
+/** Whether a member's name is that of a worksheet function. */
+export const isWorksheetFunction = (member: string): boolean => FUNCS.has(functionName(member))
+
+/** The arguments as a formula has them; a range of several areas is as many arguments where a function takes any number. */
+function nodesOf(name: string, args: MacroArgs, rt: Runtime): Node[] | null {
+  const takesMany = (FUNCS.get(name)?.max ?? Number.POSITIVE_INFINITY) > 30
+  const nodes: Node[] = []
+  for (const value of args) {
+    if (value instanceof XRange && value.areas.length > 1) {
+      if (!takesMany) return null
+      nodes.push(...refNodes(value))
+    } else nodes.push(argNode(value, rt))
+  }
+  while (nodes.at(-1)?.t === 'empty') nodes.pop()
+  return nodes
+}
+
+function resultOf(om: ExcelOM, name: string, args: MacroArgs, rt: Runtime): Value {
+  const nodes = nodesOf(name, args, rt)
+  if (!nodes) return ERR.VALUE
+  om.fresh()
+  try {
+    return callFunction(name, nodes, new CellContext(om.wb, om.activeSheet, 0, 0))
+  } catch {
+    return ERR.VALUE
+  }
+}
+
+/** Calls a worksheet function by the member's name. `strict` raises an error where the function gives one. */
+export function callWorksheetFunction(
+  om: ExcelOM,
+  member: string,
+  args: MacroArgs,
+  strict: boolean,
+  rt: Runtime,
+): MacroValue {
+  const name = functionName(member)
+  if (!FUNCS.has(name)) throw noSuch('WorksheetFunction', member)
+  const value = resultOf(om, name, args, rt)
+  const result = value instanceof RangeRef && value.isCell && !GIVE_REFERENCES.has(name) ? value.value(0, 0) : value
+  if (strict && isErr(result)) {
+    const shown = member[0]!.toUpperCase() + member.slice(1)
+    throw err1004(`Unable to get the ${shown} property of the WorksheetFunction class`)
+  }
+  if (result instanceof Matrix && result.rows === 1 && result.cols > 1) {
+    return VArray.from1D(result.data[0]!.map(valueToMacro), 1)
+  }
+  return toMacro(om, result, GIVE_REFERENCES.has(name))
+}
+
+export class XWorksheetFunction extends VObject {
+  readonly om: ExcelOM
+  constructor(om: ExcelOM) {
+    super()
+    this.om = om
+  }
+  override get typeName(): string {
+    return 'WorksheetFunction'
+  }
+  override get udfSafe(): boolean {
+    return true
+  }
+  override get(name: string, args: MacroArgs, rt: Runtime): MacroValue {
+    return callWorksheetFunction(this.om, name, args, true, rt)
+  }
+}
