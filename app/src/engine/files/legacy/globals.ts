@@ -256,12 +256,16 @@ export function readGlobals(walk: RecordWalk): Globals {
     if (read) readSafely(globals.warnings, () => read(walk.fields(), globals))
   }
   if (!isWhole) globals.warnings.add(DAMAGED)
+  return globals
+}
+
+/** Unpacks the pictures that the sheets share. */
+export async function finishPictures(globals: Globals): Promise<void> {
   try {
-    globals.pictures = readPictureStore(concat(...globals.drawings))
+    globals.pictures = await readPictureStore(concat(...globals.drawings))
   } catch {
     globals.warnings.add('Pictures in this file could not be read and were left out.')
   }
-  return globals
 }
 
 /** Gives each cell format its style, once the theme is known. */

@@ -1,19 +1,21 @@
 // Builds the workbook of an .xls file from its stream of records: what the whole workbook has first, then one sheet
 // after the other, then what needs calculated cells.
 import { XLError } from '../../core/index.ts'
+import { objectsOf } from '../../drawing/shape/order.ts'
 import { defaultTheme } from '../../themes.ts'
 import type { SheetData, WorkbookData } from '../../workbook/record.ts'
 import type { LinkRecord, NamedStyle } from '../../workbook/records.ts'
 import { internStyle } from '../../workbook/style.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fitArrays } from '../package/array-areas.ts'
+import { bindObject } from '../package/kept/object.ts'
 import { built, renameUnusable, tieDrawings } from '../package/read.ts'
 import type { ReadingOptions } from '../package/reading.ts'
 import { type ReadTheme, readTheme, themeOf } from '../package/theme.ts'
 import { EXCEL_95, UNKNOWN_FILE, XlsError } from './errors.ts'
 import { readOwnTheme } from './exact-colors.ts'
 import { finishFilter } from './filters.ts'
-import { DAMAGED, finishStyles, type Globals, isKnownVersion, readGlobals } from './globals.ts'
+import { DAMAGED, finishPictures, finishStyles, type Globals, isKnownVersion, readGlobals } from './globals.ts'
 import { BookNames } from './names.ts'
 import { keptLinks } from './other-workbooks.ts'
 import { bookProtection } from './protection.ts'
@@ -35,6 +37,7 @@ export async function readStream(
   if (!isKnownVersion(walk)) throw new XlsError(EXCEL_95)
   const globals = readGlobals(walk)
   globals.controls = controls
+  await finishPictures(globals)
   const theme = globals.ownTheme && (await readOwnTheme(globals.ownTheme))
   finishStyles(globals, theme ?? readTheme(null))
   const names = new BookNames(globals)
@@ -134,6 +137,7 @@ function finishSheets(wb: Workbook, sheets: readonly SheetReading[], warnings: S
     const sheet = wb.sheets[i]!
     fitArrays(sheet, cells.arrays)
     tieDrawings(wb, sheet, warnings)
+    for (const object of objectsOf(sheet)) bindObject(object)
     for (const { r, c, saved } of cells.doubtful) {
       // Functions that are younger than the format stand there as an error.
       if (sheet.getValue(r, c) instanceof XLError) wb.setValue(sheet, r, c, saved, { recalc: false })

@@ -1,6 +1,7 @@
 // Drawings of .xls files: records in records, with shapes, their places and properties, and the pictures of the
 // whole workbook.
 import type { Places, SheetPlaces } from '../../../drawing/places.ts'
+import type { CellPlacement } from '../../../drawing/records.ts'
 
 export interface ArtRecord {
   type: number
@@ -119,7 +120,7 @@ export interface ArtShape {
   flipH: boolean
   flipV: boolean
   properties: Properties
-  cells: { from: Corner; to: Corner } | null
+  cells: { from: Corner; to: Corner; placement: CellPlacement } | null
   child: Frame | null
   group: Group | null
 }
@@ -136,6 +137,9 @@ function frameOf(record: ArtRecord | undefined): Frame | null {
   return { left, top, right, bottom }
 }
 
+/** What happens when the cells below move or change their size, by two flags that keep a shape from it. */
+const PLACEMENTS: readonly CellPlacement[] = ['twoCell', 'oneCell', 'oneCell', 'absolute']
+
 function cellsOf(record: ArtRecord | undefined): ArtShape['cells'] {
   if (!record || record.body.length < 18) return null
   const view = viewOf(record.body)
@@ -145,7 +149,7 @@ function cellsOf(record: ArtRecord | undefined): ArtShape['cells'] {
     row: view.getUint16(at + 4, true),
     y: Math.max(0, view.getInt16(at + 6, true)) / 256,
   })
-  return { from: corner(2), to: corner(10) }
+  return { from: corner(2), to: corner(10), placement: PLACEMENTS[view.getUint16(0, true) & 3]! }
 }
 
 function shapeOf(record: ArtRecord, group: Group | null): ArtShape {

@@ -2,6 +2,9 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { concat } from '../../../encryption/bytes.ts'
 import type { Sheet, Workbook } from '../../../index.ts'
+import { writeXlsx } from '../../package/index.ts'
+import { deflateRaw, readZip } from '../../package/zip.ts'
+import { utf8Text } from '../../platform.ts'
 import { readXls } from '../index.ts'
 import { f64, number, type Part, record, text, u16, u32, workbookFile } from '../xls-fixture.ts'
 import { freeformOf } from './shapes.ts'
@@ -65,7 +68,10 @@ function drawing(items: Item[]): Uint8Array[] {
 const PNG = Uint8Array.of(0x89, 0x50, 0x4e, 0x47, 1, 2, 3)
 const stored = (type: number, instance: number, bytes: Uint8Array): Uint8Array =>
   art(0xf007, 6, new Uint8Array(36), art(type, instance, new Uint8Array(instance % 2 ? 33 : 17), bytes))
-const PICTURES = art(0xf000, 0, art(0xf001, 2, stored(0xf01e, 0x6e1, PNG), stored(0xf01a, 0x3d4, PNG)))
+/** A drawing of 720 units an inch: behind its check values stand its place, its size, and how it is packed. */
+const HEAD = concat(u32(3, 0, 0, 720, 360, 914_400, 457_200, 11), Uint8Array.of(0, 254, 0x78, 0x9c))
+const drawn = art(0xf01b, 0x216, new Uint8Array(16), HEAD, await deflateRaw(PNG), u32(0))
+const PICTURES = art(0xf000, 0, art(0xf001, 2, stored(0xf01e, 0x6e1, PNG), art(0xf007, 3, new Uint8Array(36), drawn)))
 
 const open = (items: Item[], more: Uint8Array[] = []): Promise<Workbook> =>
   readXls(
@@ -83,7 +89,7 @@ test('shapes arrive with their place, look and text', async () => {
   const black = { 385: 0x0000ff, 448: 0x0800000b }
   const wb = await open([
     {
-      shape: shape(1, { ...black, 4: 45 * 65_536, 896: 'Box' }),
+      shape: shape(1, { ...black, 4: 30 * 65_536, 896: 'Box' }),
       records: [object(1, 2), objectText('One\rtwo', 0x24)],
     },
     { shape: shape(202, { 447: 0x0010_0000, 511: 0x0008_0000 }), records: [object(2, 6), objectText('Text')] },
@@ -100,7 +106,7 @@ test('shapes arrive with their place, look and text', async () => {
     fill: '#ff0000',
     line: '#00ff00',
     lineW: 0.75,
-    rot: 45,
+    rot: 30,
     anchor: { r: 1, c: 1, dx: 32, dy: 0 },
     w: 96,
     h: 40,
@@ -128,7 +134,6 @@ test('pictures, controls and members of groups arrive; what belongs to filters a
   const wb = await open(
     [
       { shape: shape(75, { 260: 1, 897: 'Logo' }), records: [object(1, 8)] },
-      { shape: shape(75, { 260: 2 }), records: [object(2, 8)] },
       { shape: shape(201), records: [object(3, 11, part(0x12, u16(1, 0, 0, 0)), cellLink(4)), objectText('Yes?')] },
       { shape: shape(201), records: [object(4, 12, part(0x12, u16(0, 0, 0, 0)), cellLink(5), option(5, 1))] },
       { shape: shape(201), records: [object(5, 12, part(0x12, u16(1, 0, 0, 0)), option(4, 0))] },
@@ -159,7 +164,28 @@ test('pictures, controls and members of groups arrive; what belongs to filters a
     { anchor: { r: 1, c: 1, dx: 56, dy: 0 }, w: 24, h: 40 },
   ])
   assert.deepEqual([...sheet.comments.values()], [{ text: 'A note', author: 'Ann', note: true }])
-  assert.deepEqual(wb.importWarnings.length, 1)
+  assert.deepEqual(wb.importWarnings, [])
+})
+
+test('pictures keep their turn and what is cut off; those that nobody here can show go on to other programs', async () => {
+  const fixed = art(0xf010, 0, u16(2, 1, 512, 5, 0, 3, 0, 7, 0))
+  const wb = await open([
+    { shape: shape(75, { 260: 1, 4: 90 * 65_536, 258: 0x4000 }, fixed, 0x40), records: [object(1, 8)] },
+    { shape: shape(75, { 260: 2, 257: 0x8000 }), records: [object(2, 8)] },
+  ])
+  const [picture, other] = wb.sheets[0]!.objects
+  assert.deepEqual(
+    { ...picture, rot: 90, flipH: true, placement: 'oneCell', crop: { left: 0.25, top: 0, right: 0, bottom: 0 } },
+    picture,
+  )
+  // It covers 96 by 40 pixels.
+  assert.deepEqual([picture!.w, picture!.h, picture!.anchor], [40, 96, { r: 3, c: 1, dx: 60, dy: 12 }])
+  assert.deepEqual([other!.kind, other!.name], ['kept', 'Picture 2'])
+  assert.match(wb.importRemarks.join(), /EMF, WMF or TIFF/)
+  const parts = await readZip(await writeXlsx(wb))
+  const wmf = parts.get('xl/media/image2.wmf')!
+  assert.deepEqual([wmf.subarray(14, 16).toHex(), wmf.subarray(22)], ['d002', PNG])
+  assert.match(utf8Text(parts.get('xl/drawings/drawing1.xml')!), /<a:srcRect b="50000"\/>/)
 })
 
 const source = (role: number, tokens: Part, kind = 2): Uint8Array =>

@@ -1,11 +1,23 @@
 // Puts the objects of a sheet together: what their records say, and the place and look that the drawing gives them.
 // The first object record belongs to the first shape with such a record, and so on.
 
+import { isSideways } from '../../../drawing/covered.ts'
 import { anchorIn, placesIn, type SheetPlaces } from '../../../drawing/places.ts'
-import type { Chart, DrawingObject, PictureObject, ShapeFont, ShapeObject } from '../../../drawing/records.ts'
+import type {
+  CellPlacement,
+  Chart,
+  DrawingObject,
+  PictureObject,
+  ShapeFont,
+  ShapeObject,
+} from '../../../drawing/records.ts'
 import { concat } from '../../../encryption/bytes.ts'
+import type { KeptObject } from '../../../workbook/kept.ts'
 import type { ForeignRecord, ObjectRecord } from '../../../workbook/records.ts'
 import { activeXRecord, FOREIGN } from '../../package/drawing/activex.ts'
+import { placeOver } from '../../package/drawing/anchors.ts'
+import { FOREIGN_PICTURE } from '../../package/drawing/read-objects.ts'
+import { foreignPictureXml } from '../../package/drawing/write-objects.ts'
 import { pictureUrl } from '../../package/pictures.ts'
 import { decodeFormula } from '../formula.ts'
 import { DAMAGED } from '../globals.ts'
@@ -14,9 +26,9 @@ import { plainLines } from '../sheet-records.ts'
 import { type ArtShape, numberOf, readSheetShapes, shapeBox, textOf } from './art.ts'
 import { readChartStream } from './chart.ts'
 import { KIND, type ObjectEntry, type ObjectText } from './object-records.ts'
-import { shapeFromArt } from './shapes.ts'
+import { pictureLook, shapeFromArt, turnOf } from './shapes.ts'
 
-const FOREIGN_PICTURE = "Some pictures use a format Quintabel can't show yet (EMF, WMF or TIFF) and were left out."
+const IMAGE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/image'
 const NO_PICTURE = 'A picture could not be read and was left out.'
 const RECTANGLES = 'Freeform shapes and some AutoShapes in older .xls files were brought over as rectangles.'
 const NO_CHART = 'A chart could not be read and was left out.'
@@ -43,7 +55,7 @@ const CONTROLS: ReadonlyMap<number, readonly [type: string, name: string]> = new
 ])
 
 /** Where an object lies. It gets its id at the end. */
-type Placed = Pick<ObjectRecord, 'anchor' | 'id'> & { w: number; h: number }
+type Placed = Pick<ObjectRecord, 'anchor' | 'id'> & { w: number; h: number; placement?: CellPlacement }
 
 /** What the objects of one sheet are made of. */
 class ObjectBuilder {
@@ -63,11 +75,27 @@ class ObjectBuilder {
 
   shapeAt = (i: number): ArtShape | undefined => this.shapes[i]
 
-  placed(shape: ArtShape, least = LEAST): Placed | null {
+  /** The frame of a shape, which may be turned; lines are not, and have no least size. */
+  placed(shape: ArtShape, isLine = false, isTurned = !isLine && isSideways(turnOf(shape).rot)): Placed | null {
     const box = shapeBox(shape, this.places)
     if (!box) return null
-    const [w, h] = [box.w, box.h].map(size => Math.max(least, Math.round(size))) as [number, number]
-    return { id: '', anchor: anchorIn(this.places, box.x, box.y), w, h }
+    const [w, h] = (isTurned ? [box.h, box.w] : [box.w, box.h]).map(size =>
+      Math.max(isLine ? 0 : LEAST, Math.round(size)),
+    ) as [number, number]
+    const [x, y] = isTurned ? [box.x + (box.w - w) / 2, box.y + (box.h - h) / 2] : [box.x, box.y]
+    const placement = shape.cells?.placement ?? 'twoCell'
+    return { id: '', anchor: anchorIn(this.places, x, y), w, h, ...(placement !== 'twoCell' && { placement }) }
+  }
+
+  /** Has a drawing lie over its cells where some of them are hidden: it comes back with them. */
+  overHidden<T extends Chart | DrawingObject>(drawn: T, { cells }: ArtShape): T {
+    if (!cells || cells.placement === 'absolute') return drawn
+    const { from, to, placement } = cells
+    const [r1, c1] = [from.row + from.y, from.column + from.x]
+    const isSized = placement === 'twoCell'
+    const span = { r1, c1, r2: isSized ? to.row + to.y : r1, c2: isSized ? to.column + to.x : c1 }
+    placeOver(drawn, span, this.places, !isSized)
+    return drawn
   }
 
   /** What objects of all kinds have in common. */
@@ -120,22 +148,30 @@ class ObjectBuilder {
   }
 }
 
-function pictureOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): ObjectRecord | null {
+function pictureOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): DrawingObject | null {
   const { globals } = build.sheet
   const stored = globals.pictures[(numberOf(shape.properties, PICTURE) ?? 0) - 1]
-  if (!stored?.bytes) {
-    globals.warnings.add(stored ? FOREIGN_PICTURE : NO_PICTURE)
+  if (!stored) {
+    globals.warnings.add(NO_PICTURE)
     return null
   }
   const own: PictureObject = {
     ...placed,
     ...build.names(shape, 'Picture', entry),
     ...build.macro(entry),
+    ...turnOf(shape),
+    ...pictureLook(shape, globals.tables.palette),
     kind: 'pic',
-    src: pictureUrl(`.${stored.ext}`, stored.bytes)!,
+    src: 'bytes' in stored ? pictureUrl(`.${stored.ext}`, stored.bytes)! : '',
     lockAspect: true,
   }
-  return own
+  if ('bytes' in stored) return own
+  globals.remarks.add(FOREIGN_PICTURE)
+  const rels = [{ id: 'rId1', type: IMAGE, part: stored.part }]
+  const kept: KeptObject = { element: { xml: foreignPictureXml(own, 'rId1'), rels }, said: '', w: own.w, h: own.h }
+  const { src, crop, lockAspect, line, lineW, effects, rot, flipH, flipV, ...shown } = own
+  // The frame that stands for it isn't turned.
+  return { ...shown, ...build.placed(shape, false, false), kind: 'kept', kept }
 }
 
 function controlRecord(build: ObjectBuilder, entry: ObjectEntry, type: string): ForeignRecord {
@@ -158,7 +194,7 @@ function controlRecord(build: ObjectBuilder, entry: ObjectEntry, type: string): 
 /** Controls of the newer kind name their class. */
 const FORMS = /^Forms\.(\w+)\.1$/i
 
-function activeXOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): ObjectRecord | null {
+function activeXOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): DrawingObject | null {
   const { className, at, size } = entry.activeX!
   const type = FORMS.exec(className)?.[1]?.toLowerCase()
   const { controls, warnings } = build.sheet.globals
@@ -171,7 +207,7 @@ function activeXOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, pl
   return { ...placed, ...build.names(shape, type, entry), kind: 'control', control }
 }
 
-function controlOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): ObjectRecord {
+function controlOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): DrawingObject {
   const [type, usual] = CONTROLS.get(entry.kind)!
   const caption = build.text(entry)?.text
   const control = { ...controlRecord(build, entry, type), ...(caption && { caption }) }
@@ -194,7 +230,7 @@ function fontOf({ sheet }: ObjectBuilder, { font }: ObjectText): ShapeFont {
   }
 }
 
-function shapeOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): ObjectRecord {
+function shapeOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): DrawingObject {
   const { globals } = build.sheet
   const { look, isKnown } = shapeFromArt(shape, entry.kind, globals.tables.palette)
   if (!isKnown) globals.warnings.add(RECTANGLES)
@@ -215,16 +251,16 @@ function chartOf(build: ObjectBuilder, stream: Uint8Array, start: number, object
   const placed = shape && build.placed(shape)
   const decode = (tokens: Uint8Array): string => build.decoded(tokens) ?? ''
   const read = placed && readChartStream(stream, start, decode, sentence => warnings.add(sentence))
-  return read ? { ...placed, ...read, ...build.names(shape, 'Chart') } : null
+  return read ? build.overHidden({ ...placed, ...read, ...build.names(shape, 'Chart') }, shape) : null
 }
 
 /** An object that lists of a filter or notes have, and nobody placed. */
 const isOwnPart = ({ kind, linked, items }: ObjectEntry): boolean =>
   kind === KIND.group || kind === KIND.note || (kind === KIND.dropDown && !linked && !items)
 
-function objectOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape): ObjectRecord | null {
+function objectOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape): DrawingObject | null {
   const isLine = entry.kind === 1
-  const placed = build.placed(shape, isLine ? 0 : LEAST)
+  const placed = build.placed(shape, isLine)
   if (!placed) return null
   if (entry.activeX && !/^Forms\./i.test(entry.activeX.className)) entry.activeX = undefined
   if (entry.activeX) return activeXOf(build, entry, shape, placed)
@@ -251,7 +287,7 @@ export function finishDrawing(sheet: SheetReading, stream: Uint8Array): void {
         else warnings.add(NO_CHART)
       } else if (shape && !isOwnPart(entry)) {
         const object = objectOf(build, entry, shape)
-        if (object) (data.objects ??= []).push({ ...object, id: id(i), z: z++ })
+        if (object) (data.objects ??= []).push({ ...build.overHidden(object, shape), id: id(i), z: z++ })
       }
     } catch {
       warnings.add(DAMAGED)

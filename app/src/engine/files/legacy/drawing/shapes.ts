@@ -1,5 +1,6 @@
 // Shapes of .xls files as the program draws them.
-import type { PathCommand, ShapeGeometry, ShapeObject } from '../../../drawing/records.ts'
+import type { PathCommand, PictureObject, ShapeGeometry, ShapeObject } from '../../../drawing/records.ts'
+import { inCircle } from '../../../drawing/shape/boxes.ts'
 import { type ArtShape, numberOf, type Properties } from './art.ts'
 
 /** Presets by their numbers in files. */
@@ -51,6 +52,7 @@ const TEXT_PRESET = 202
 
 const ID = {
   rotation: 4,
+  cut: [258, 256, 259, 257],
   left: 320,
   top: 321,
   right: 322,
@@ -58,6 +60,7 @@ const ID = {
   vertices: 325,
   segments: 326,
   fillColor: 385,
+  fillOpacity: 386,
   fillFlags: 447,
   lineColor: 448,
   lineWidth: 459,
@@ -65,6 +68,7 @@ const ID = {
   startArrow: 464,
   endArrow: 465,
   lineFlags: 511,
+  shadowFlags: 575,
 }
 
 /** A colour: of the palette, of the system (none here), or plain. */
@@ -93,8 +97,44 @@ const DASHES: readonly ShapeObject['dash'][] = [
 ]
 
 const EMU_POINT = 12_700
-const isOff = (flags: number | undefined, used: number, on: number): boolean =>
-  flags !== undefined && ((flags >>> used) & 1) === 1 && ((flags >>> on) & 1) === 0
+const USUAL_LINE = 9525
+/** A flag, if the shape says something of it. */
+const flagOf = (flags: number | undefined, used: number, on: number): boolean | undefined =>
+  flags !== undefined && (flags >>> used) & 1 ? ((flags >>> on) & 1) === 1 : undefined
+
+/** Fractions are counted in these. */
+const WHOLE = 65_536
+
+/** How a shape is turned; lines are not. */
+export function turnOf({ properties, flipH, flipV }: ArtShape): Pick<ShapeObject, 'rot' | 'flipH' | 'flipV'> {
+  const rot = inCircle(Math.round((100 * (numberOf(properties, ID.rotation) ?? 0)) / WHOLE) / 100)
+  return { ...(rot !== 0 && { rot }), ...(flipH && { flipH }), ...(flipV && { flipV }) }
+}
+
+const effectsOf = (properties: Properties): Pick<ShapeObject, 'effects'> =>
+  flagOf(numberOf(properties, ID.shadowFlags), 17, 1) ? { effects: { shadow: true } } : {}
+
+/** What a picture has around it, and what its frame doesn't show. */
+export function pictureLook(
+  { properties }: ArtShape,
+  palette: readonly string[],
+): Pick<PictureObject, 'crop' | 'line' | 'lineW' | 'effects'> {
+  const [left, top, right, bottom] = ID.cut.map(id => Math.max(0, (numberOf(properties, id) ?? 0) / WHOLE)) as [
+    number,
+    number,
+    number,
+    number,
+  ]
+  const isCut = left + top + right + bottom > 0 && left + right < 1 && top + bottom < 1
+  const hasLine = flagOf(numberOf(properties, ID.lineFlags), 19, 3)
+  const color = artColor(numberOf(properties, ID.lineColor) ?? 0, palette) ?? '#000000'
+  const width = (numberOf(properties, ID.lineWidth) ?? USUAL_LINE) / EMU_POINT
+  return {
+    ...(isCut && { crop: { left, top, right, bottom } }),
+    ...(hasLine && { line: color, lineW: width }),
+    ...effectsOf(properties),
+  }
+}
 
 /** What a shape looks like; place, size, names and text come from elsewhere. */
 export type ShapeLook = Pick<
@@ -103,6 +143,8 @@ export type ShapeLook = Pick<
   | 'shape'
   | 'geom'
   | 'fill'
+  | 'fillAlpha'
+  | 'effects'
   | 'line'
   | 'lineW'
   | 'dash'
@@ -117,10 +159,11 @@ export type ShapeLook = Pick<
 
 /** Reads a shape. `isKnown` is false where a rectangle stands in for it. */
 export function shapeFromArt(
-  { preset, properties, flipH, flipV }: ArtShape,
+  shape: ArtShape,
   kind: number,
   palette: readonly string[],
 ): { look: ShapeLook; isKnown: boolean } {
+  const { preset, properties, flipH, flipV } = shape
   const own = (id: number): number | undefined => numberOf(properties, id)
   const colorAt = (id: number, usual: string): string => {
     const value = own(id)
@@ -129,26 +172,27 @@ export function shapeFromArt(
   const named = PRESETS.get(preset) ?? BY_KIND[kind]
   const geom = freeformOf(properties)
   const isLine = kind === LINE || named === 'line'
-  const hasLine = !isOff(own(ID.lineFlags), 19, 3)
-  const hasFill = !isLine && !isOff(own(ID.fillFlags), 20, 4)
+  const hasLine = flagOf(own(ID.lineFlags), 19, 3) !== false
+  const hasFill = !isLine && flagOf(own(ID.fillFlags), 20, 4) !== false
   const width = own(ID.lineWidth)
+  const fillAlpha = (own(ID.fillOpacity) ?? WHOLE) / WHOLE
   const dash = DASHES[own(ID.lineDash) ?? 0]
   const look: ShapeLook = {
     kind: 'shape',
     shape: isLine ? lineShape(own) : (named ?? 'rect'),
     fill: hasFill ? colorAt(ID.fillColor, '#ffffff') : null,
+    ...(hasFill && fillAlpha >= 0 && fillAlpha < 1 && { fillAlpha }),
     line: hasLine ? colorAt(ID.lineColor, '#000000') : null,
     lineW: width ? Math.max(0.25, width / EMU_POINT) : 0.75,
     ...(dash && { dash }),
+    ...effectsOf(properties),
+    ...(!isLine && turnOf(shape)),
   }
   if (isLine) {
     // The program's arrows point to the end of a line.
     const turns = !own(ID.endArrow) && Boolean(own(ID.startArrow))
     if (flipH !== turns) look.flipH = true
     if (flipV !== turns) look.flipV = true
-  } else {
-    const rot = Math.round((own(ID.rotation) ?? 0) / 65_536) % 360
-    if (rot) look.rot = rot
   }
   if (kind === TEXT_BOX || preset === TEXT_PRESET) Object.assign(look, { textBox: true, align: 'l', valign: 't' })
   if (kind === BUTTON) {

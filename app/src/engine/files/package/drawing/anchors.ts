@@ -189,8 +189,13 @@ export function placeOverHidden(drawn: Chart | DrawingObject, anchor: XmlNode, p
   const span = end
     ? { r1, c1, r2: at(rows, end.row, end.rowOff, 1), c2: at(cols, end.col, end.colOff, 1) }
     : { r1, c1, r2: r1, c2: c1 }
-  if (span.r2 < r1 || span.c2 < c1 || !isHidden(places, span)) return
+  placeOver(drawn, span, places, !end)
+}
+
+/** The same for the cells between two corners; or only for the first corner, where a drawing keeps its size. */
+export function placeOver(drawn: Chart | DrawingObject, span: CellSpan, places: SheetPlaces, keepsSize: boolean): void {
+  if (span.r2 < span.r1 || span.c2 < span.c1 || !isHidden(places, span)) return
   const { w, h } = frameOf(places, drawn as Anchored).covered
-  cover(drawn, end ? boxOf(places, span) : { ...boxOf(places, span), w, h }, places)
+  cover(drawn, keepsSize ? { ...boxOf(places, span), w, h } : boxOf(places, span), places)
   drawn.over = span
 }

@@ -46,7 +46,8 @@ export interface ReadObject {
 }
 
 const NO_PICTURE = 'A picture could not be read and was left out.'
-const FOREIGN_PICTURE = "Some pictures use a format Quintabel can't show yet (EMF, WMF or TIFF). The file keeps them."
+export const FOREIGN_PICTURE =
+  "Some pictures use a format Quintabel can't show yet (EMF, WMF or TIFF). The file keeps them."
 const NO_OUTLINE = "Some freeform shapes use drawing formulas Quintabel can't follow and were opened as rectangles."
 const STRAIGHTENED = 'Elbow and curved connectors were opened as straight lines.'
 const NEAREST = 'Some shapes were drawn as the nearest shape Quintabel has.'

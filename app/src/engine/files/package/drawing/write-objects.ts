@@ -6,6 +6,7 @@ import type {
   InkObject,
   LineDash,
   PathCommand,
+  PictureObject,
   ShapeGeometry,
   ShapeObject,
   Tie,
@@ -196,7 +197,16 @@ function pictureXml(
 ): string {
   const src = o.kind === 'pic' ? o.src : out.iconPng(o)
   const media = src ? mediaOf(src) : null
-  if (!media) return ''
+  return media ? pictureElement(o, box, names, out.addMedia(media)) : ''
+}
+
+/** `rel` is the id by which the drawing refers to the picture's own part. */
+function pictureElement(
+  o: Extract<DrawingObject, { kind: 'pic' | 'icon' }>,
+  box: Box,
+  names: string,
+  rel: string,
+): string {
   const isRounded = o.kind === 'pic' && o.rounded === true
   const look = o.kind === 'pic' ? (o.line ? lineXml(o) : '') + effectsXml(o) : ''
   const locks = tag('xdr:cNvPicPr', {}, tag('a:picLocks', { noChangeAspect: 1 }))
@@ -204,9 +214,13 @@ function pictureXml(
   return tag(
     'xdr:pic',
     {},
-    tag('xdr:nvPicPr', {}, names + locks) + blip(out.addMedia(media), cropXml(o)) + tag('xdr:spPr', {}, properties),
+    tag('xdr:nvPicPr', {}, names + locks) + blip(rel, cropXml(o)) + tag('xdr:spPr', {}, properties),
   )
 }
+
+/** A picture whose part has a format that the program can't show, as an element to keep. */
+export const foreignPictureXml = (o: PictureObject, rel: string): string =>
+  pictureElement(o, { x: 0, y: 0, w: o.w, h: o.h }, namesXml(o, 2), rel)
 
 /** What the ends of a line hold on to. */
 function tiesXml({ from, to }: ShapeObject, { numbers }: DrawingWriting): string {
