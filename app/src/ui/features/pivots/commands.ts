@@ -6,6 +6,7 @@ import { showMenuBelow } from '../../widgets/index.ts'
 import { call, operation } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 import { withFirst } from '../drawing/commands.ts'
+import { levelOf } from '../slicers/timeline.ts'
 
 const inPivot = (app: App): boolean => app.pivotHere() !== null
 const hasValues = (pivot: Pivot | null): boolean => pivot !== null && pivot.vals.length > 0
@@ -27,16 +28,10 @@ function pickPivotStyle(app: App): void {
   showMenuBelow(gallery, app.ribbon.lastAnchor, { x: 300 })
 }
 
-const LEVELS = new Map<unknown, string>([
-  ['years', 'Years'],
-  ['quarters', 'Quarters'],
-  ['months', 'Months'],
-  ['days', 'Days'],
-])
 /** What a step of the selected timeline is. */
 function levelName(app: App): string {
   const [object] = app.selectedObjs()
-  return object?.kind === 'timeline' ? (LEVELS.get(object['level']) ?? 'Months') : 'Time Level'
+  return object?.kind === 'timeline' ? levelOf(object).label : 'Time Level'
 }
 
 /** Entries that each give the pivot table at the active cell other settings; the present ones are ticked. */
