@@ -61,3 +61,9 @@ export function without(rect: Rect, hole: Rect): Rect[] {
   ]
   return parts.filter(part => part.r1 <= part.r2 && part.c1 <= part.c2)
 }
+
+/** The cells that two rectangles share, as a list of one rectangle or none. */
+export const sharedPart = (a: Rect, b: Rect): Rect[] =>
+  overlaps(a, b)
+    ? [{ r1: Math.max(a.r1, b.r1), c1: Math.max(a.c1, b.c1), r2: Math.min(a.r2, b.r2), c2: Math.min(a.c2, b.c2) }]
+    : []

@@ -72,3 +72,9 @@ function cutOut(rule: ConditionalFormat, area: Rect): boolean {
 export function clearConditions(sheet: Sheet, area: Rect): void {
   sheet.condFormats = sheet.condFormats.filter(rule => cutOut(rule, area))
 }
+
+/** Takes all rules from the cells of a rectangle. */
+export function clearRules(sheet: Sheet, area: Rect): void {
+  clearConditions(sheet, area)
+  clearValidations(sheet, area)
+}

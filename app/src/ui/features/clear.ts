@@ -4,7 +4,7 @@ import { KR } from '../../engine/core/index.ts'
 import { unmergeWhere } from '../../engine/edit/blocks/index.ts'
 import { Formatter } from '../../engine/edit/formatter.ts'
 import { contains, holdsKey } from '../../engine/edit/rects.ts'
-import { clearConditions, clearValidations } from '../../engine/rules/placing.ts'
+import { clearConditions, clearRules } from '../../engine/rules/placing.ts'
 import { cellsIn } from '../../engine/snapshot/cells.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
@@ -71,8 +71,7 @@ const operations = {
         sheet.allStyle = allStyle
         clearKeys(sheet, sheet.comments, range)
         clearLinks(sheet, range)
-        clearConditions(sheet, range)
-        clearValidations(sheet, range)
+        clearRules(sheet, range)
       }
     }
     this.act('Clear All', this.selScope(), clear, () => this.clearAll())

@@ -1,7 +1,7 @@
 // Moving and copying blocks of cells within a workbook. None of this knows the window.
 export { type Contents, putStyle, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
 export { addMerges, blocksToMerge, losesValues, mayMerge, mergeBlocks, unmergeWhere } from './merges.ts'
-export { clearCell, moveBlock } from './move.ts'
+export { clearCell, moveBlock, moveContents } from './move.ts'
 export {
   type Block,
   isTransposed,

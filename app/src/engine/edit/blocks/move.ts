@@ -1,6 +1,8 @@
 // Moving a block of cells on its sheet; formulas and charts everywhere follow it.
 import { KEY } from '../../core/index.ts'
 import { mapRefs } from '../../parser/index.ts'
+import { pasteRules, readRules } from '../../rules/copying.ts'
+import { clearRules } from '../../rules/placing.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import { moveBookFields } from '../../workbook/book-fields.ts'
@@ -8,7 +10,7 @@ import type { Moved } from '../../workbook/book-moves.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { contains, holdsCell, movedBy, overlaps, WHOLE_SHEET } from '../rects.ts'
+import { contains, holdsCell, movedBy, overlaps, sharedPart, WHOLE_SHEET } from '../rects.ts'
 import { readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { moveDrawn } from './drawn.ts'
 import { addMerges, unmergeWhere } from './merges.ts'
@@ -94,13 +96,24 @@ export function carryCells(sheet: Sheet, rect: Rect, dr: number, dc: number, cop
 }
 
 /**
- * Moves a rectangle of a sheet by some rows and columns, or copies it. Formulas, charts and the workbook's records go
- * on meaning the cells that moved. The caller makes it a step and recalculates.
+ * Moves what stands in a rectangle by some rows and columns. Formulas, charts and the workbook's records go on meaning
+ * the cells that moved; rules stay where they are.
  */
-export function moveBlock(sheet: Sheet, rect: Rect, dr: number, dc: number, { copy = false } = {}): void {
-  carryCells(sheet, rect, dr, dc, copy)
-  if (copy) return
+export function moveContents(sheet: Sheet, rect: Rect, dr: number, dc: number): void {
+  carryCells(sheet, rect, dr, dc)
   repoint(sheet, rect, dr, dc)
   moveDrawn(sheet, rect, dr, dc)
   moveBookFields(sheet.wb, movedBlock(sheet, rect, dr, dc))
+}
+
+/** Moves a rectangle of a sheet with its rules, or copies it. The caller makes it a step and recalculates. */
+export function moveBlock(sheet: Sheet, rect: Rect, dr: number, dc: number, { copy = false } = {}): void {
+  const rules = readRules(sheet, rect)
+  if (copy) carryCells(sheet, rect, dr, dc, true)
+  else {
+    moveContents(sheet, rect, dr, dc)
+    clearRules(sheet, rect)
+  }
+  const target = movedBy(rect, dr, dc)
+  pasteRules(rules, sheet, { area: target, parts: sharedPart(target, WHOLE_SHEET) })
 }

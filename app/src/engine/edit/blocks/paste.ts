@@ -1,7 +1,8 @@
 // Pasting cells that were copied in this program. A block is read as a whole before anything is written, so
 // that it may be pasted over itself, and any number of times.
-import { addr, ERR, KC, KEY, KR, MAX_COLS, MAX_ROWS, quoteSheet } from '../../core/index.ts'
+import { addr, ERR, KC, KEY, KR, MAX_COLS, MAX_ROWS, parseInput, quoteSheet } from '../../core/index.ts'
 import { parse } from '../../parser/index.ts'
+import { type CopiedRules, pasteConditions, pasteValidations, readRules } from '../../rules/copying.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -16,6 +17,7 @@ export type PasteMode =
   | 'values'
   | 'formats'
   | 'notes'
+  | 'validation'
   | 'noBorders'
   | 'colWidths'
   | 'formulasNumFmt'
@@ -34,22 +36,25 @@ export interface PasteOptions {
 
 /** What pasting in a mode takes from a cell. */
 interface Taken {
+  /** Rules for what may be typed. */
+  validations?: true
   content?: 'input' | 'value'
   /** The whole format, or only the number format. */
   format?: 'all' | 'number'
 }
 const MODES: { readonly [mode in PasteMode]: Taken } = {
-  all: { content: 'input', format: 'all' },
+  all: { content: 'input', format: 'all', validations: true },
   formulas: { content: 'input' },
   values: { content: 'value' },
   formats: { format: 'all' },
   notes: {},
-  noBorders: { content: 'input', format: 'all' },
+  validation: { validations: true },
+  noBorders: { content: 'input', format: 'all', validations: true },
   colWidths: {},
   formulasNumFmt: { content: 'input', format: 'number' },
   valuesNumFmt: { content: 'value', format: 'number' },
   valuesSrcFmt: { content: 'value', format: 'all' },
-  transpose: { content: 'input', format: 'all' },
+  transpose: { content: 'input', format: 'all', validations: true },
   link: {},
 }
 
@@ -60,6 +65,12 @@ const OPERATIONS: { readonly [op in NonNullable<PasteOptions['op']>]: (x: number
   div: (x, v) => (v === 0 ? ERR.DIV0 : x / v),
 }
 
+/** The number that a cell stands for in a calculation: texts may read as one. Null for what is none. */
+function numberIn(value: CellValue): number | null {
+  const read = typeof value === 'string' ? parseInput(value).value : value
+  return read === null ? 0 : typeof read === 'number' ? read : null
+}
+
 /** A rectangle as it was when it was read. */
 export interface Block {
   readonly sheet: Sheet
@@ -68,6 +79,7 @@ export interface Block {
   readonly cells: readonly Contents[]
   readonly merges: readonly Rect[]
   readonly colWidths: ReadonlyMap<number, number>
+  readonly rules: CopiedRules
 }
 
 /** Blank cells of larger rectangles are left out, whatever format their rows and columns give them. */
@@ -107,12 +119,26 @@ export function readBlock(sheet: Sheet, rect: Rect): Block {
       .map(key => readCell(sheet, KR(key), KC(key), isRead)),
     merges: sheet.merges.filter(area => contains(rect, area)),
     colWidths: new Map(sheet.colWidths),
+    rules: readRules(sheet, rect),
   }
 }
 
 /** Whether a merged area is in the way of what is pasted. One that takes a single cell shows it. */
 const isInWay = (area: Rect, target: Rect): boolean =>
   overlaps(area, target) && !(areaOf(target) === 1 && area.r1 === target.r1 && area.c1 === target.c1)
+
+/** An area without the rows that a filter hides. */
+function shownParts({ filteredRows }: Sheet, area: Rect): Rect[] {
+  const parts: Rect[] = []
+  let { r1 } = area
+  for (let i = 0; i < filteredRows.runs.length; i += 2) {
+    const [start, end] = [filteredRows.runs[i]!, filteredRows.runs[i + 1]!]
+    if (end <= r1 || start > area.r2) continue
+    if (start > r1) parts.push({ ...area, r1, r2: start - 1 })
+    r1 = end
+  }
+  return r1 <= area.r2 ? [...parts, { ...area, r1 }] : parts
+}
 
 const BLANK = {
   f: null,
@@ -146,6 +172,15 @@ class Paster {
     return this.taken.format === 'all'
   }
 
+  /** Gives an area the rules that come with the block, when whole cells are pasted and not only some or their numbers. */
+  bringRules(area: Rect): void {
+    const { block, sheet, taken, transposed, options } = this
+    if (options.op || options.skipBlanks) return
+    const place = { area, transposed, parts: options.spareFiltered ? shownParts(sheet, area) : [area] }
+    if (taken.format === 'all') pasteConditions(block.rules, sheet, place)
+    if (taken.validations) pasteValidations(block.rules, sheet, place)
+  }
+
   /** Pastes the block with its first cell at a position. */
   at(r0: number, c0: number): void {
     const { sheet, block, taken, transposed, options } = this
@@ -154,6 +189,7 @@ class Paster {
       this.setWidths(c0)
       return
     }
+    if (this.mode === 'validation') return
     if (this.mode === 'link') {
       this.link(r0, c0)
       return
@@ -233,8 +269,8 @@ class Paster {
     if (options.op) {
       // Only numbers can be added to something.
       if (typeof from.value !== 'number') return
-      const own = sheet.getValue(r, c)
-      wb.setValue(sheet, r, c, OPERATIONS[options.op](typeof own === 'number' ? own : 0, from.value), WITHOUT_RECALC)
+      const own = numberIn(sheet.getValue(r, c))
+      if (own !== null) wb.setValue(sheet, r, c, OPERATIONS[options.op](own, from.value), WITHOUT_RECALC)
     } else if (content === 'value') wb.setValue(sheet, r, c, from.value, WITHOUT_RECALC)
     // A spilled array is not transposed: its cells become values.
     else writeInput(sheet, r, c, this.transposed ? { ...from, isFilled: false } : from, r - from.r, c - from.c)
@@ -260,6 +296,7 @@ export function pasteInto(block: Block, sheet: Sheet, area: Rect, mode: PasteMod
   for (let r = area.r1; r <= area.r2; r += rows) {
     for (let c = area.c1; c <= area.c2; c += cols) paster.at(r, c)
   }
+  paster.bringRules(area)
   sheet.invalidateBounds()
 }
 

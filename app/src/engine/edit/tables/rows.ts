@@ -4,7 +4,7 @@ import { dataR1, dataR2, TOTAL_FNS } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
-import { moveBlock } from '../blocks/index.ts'
+import { moveContents } from '../blocks/index.ts'
 import { isTaken } from './making.ts'
 
 const WITHOUT_RECALC = { recalc: false }
@@ -53,7 +53,7 @@ export function resize(sheet: Sheet, table: Table, area: Rect): void {
   if (table.totals && last !== table.r2) {
     if (resizeNeedsRow(sheet, table, area)) wb.insertRows(sheet, last, 1)
     const { c1, r2, c2 } = table
-    moveBlock(sheet, { r1: r2, c1, r2, c2 }, last - r2, 0)
+    moveContents(sheet, { r1: r2, c1, r2, c2 }, last - r2, 0)
   }
   wb.resizeTable(sheet, table, { ...area, r2: last })
 }

@@ -71,6 +71,15 @@ const pastes: [
     'all',
     { op: 'add' },
   ],
+  [
+    'texts that read as numbers are numbers, others stay',
+    { A1: '2', C1: "'12", C2: 'Total', C3: '=1/0' },
+    'A1',
+    'C1:C4',
+    ['C1:C4', '24/Total/=1/0/0'],
+    'all',
+    { op: 'mul' },
+  ],
   ['dividing by nothing', { A1: '0' }, 'A1', 'C1', ['C1', '#DIV/0!'], 'all', { op: 'div' }],
 ]
 test('what is pasted', async () => {
@@ -106,6 +115,45 @@ test('formats, notes, links and merged areas come along, and replace what was th
   app.setSelection(rect('G1'))
   await app.paste('noBorders')
   assert.deepEqual({ ...sheet.getStyle(1, 6) }, { numFmt: '@' })
+})
+
+test('drop-down lists and conditional formats come along, in the place of those that were there', async () => {
+  const { app } = windowWith({ A1: '1', A2: '9', B1: '5' })
+  const { sheet } = app
+  sheet.validations = [
+    { type: 'list', source: 'a,b', range: rect('A1:A2') },
+    { type: 'whole', v1: '=A1', range: rect('D1:D9') },
+  ]
+  sheet.condFormats = [{ type: 'cellIs', op: 'gt', v1: '=B1', ranges: [rect('A1:A2')], style: { bold: true } }]
+  /** What the rules make of a cell: its format and its list or limit. */
+  const ruled = (address: string): string => {
+    const { r1: r, c1: c } = rect(address)
+    const rule = app.validationFor(r, c)
+    return `${app.cf.eval(sheet, r, c) ? 'bold ' : ''}${rule?.source ?? rule?.type ?? '-'}`
+  }
+  const paste = async (from: string, to: string, mode?: PasteMode): Promise<void> => {
+    app.setSelection(rect(from))
+    await app.copy()
+    app.setSelection(rect(to))
+    await app.paste(mode)
+  }
+  await paste('A1:B2', 'D1')
+  assert.deepEqual(['D1', 'D2', 'D3', 'E1'].map(ruled), ['a,b', 'bold a,b', 'whole', '-'])
+  await paste('A2', 'G1:G3', 'formats')
+  app.wb.setInput(sheet, 2, 6, '3')
+  assert.deepEqual(['G1', 'G3'].map(ruled), ['-', 'bold -'])
+  await paste('A1:A2', 'G1', 'validation')
+  assert.deepEqual([inputs(app, 'G1:G3'), ruled('G2'), ruled('G3')], ['//3', 'a,b', 'bold -'])
+  await paste('C1', 'D2')
+  assert.equal(ruled('D2'), '-')
+  app.doUndo()
+  assert.equal(ruled('D2'), 'bold a,b')
+
+  app.setSelection(rect('A1:A2'))
+  await app.cut()
+  app.setSelection(rect('A5'))
+  await app.paste()
+  assert.deepEqual(['A1', 'A2', 'A5', 'A6'].map(ruled), ['-', '-', 'bold a,b', 'bold a,b'])
 })
 
 test('merged areas never overlap, whatever is pasted onto them', async () => {

@@ -17,6 +17,7 @@ import {
 import { areaAt, areaOf, contains, movedBy, overlaps } from '../../../engine/edit/rects.ts'
 import { parseDelimited } from '../../../engine/files/text/delimited.ts'
 import { typeField } from '../../../engine/files/text/read.ts'
+import { clearRules } from '../../../engine/rules/placing.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Shift } from '../../../engine/workbook/shift.ts'
@@ -74,6 +75,7 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
     moved = app.act('Paste', WORKBOOK, () => {
       pasteBlock(source, range, sheet, r, c)
       for (const cell of cellsIn(source, range)) clearCell(cell)
+      clearRules(source, range)
       source.invalidateBounds()
       fitRows(app, sheet, target)
       widenForNumbers(app, sheet, target)
