@@ -42,16 +42,29 @@ const writtenTable = (name: string): string =>
   /^[A-Z_]\w*$/i.test(name) && !KEYWORDS.has(name.toUpperCase()) ? name : `'${name.replaceAll("'", "''")}'`
 const bracketed = (name: string): string => `[${name.replaceAll(']', ']]')}]`
 
-/** A formula after a table got another name. */
-export function renameInExpr(text: string, oldName: string, newName: string): string {
+/** A formula after tables got other names; `renamed` gives the new name of a table, or null where it keeps its own. */
+export function renameTablesIn(text: string, renamed: (name: string) => string | null): string {
   return rewritten(text, (token, at, all) => {
-    if ((token.kind !== 'tab' && token.kind !== 'id') || !isSameName(token.text, oldName)) return null
+    const name = token.kind === 'tab' || token.kind === 'id' ? renamed(token.text) : null
+    if (name === null) return null
     const next = all[at + 1]
     const namesColumn = next?.kind === 'br'
     if (token.kind === 'id' && !namesColumn) {
       if (isKeyword(token) || next?.text === '(' || isVariable(token.text, all)) return null
     }
-    return writtenTable(newName)
+    return writtenTable(name)
+  })
+}
+
+/** A formula after a table got another name. */
+export const renameInExpr = (text: string, oldName: string, newName: string): string =>
+  renameTablesIn(text, name => (isSameName(name, oldName) ? newName : null))
+
+/** A formula in which columns of one table stand with the table's name; `isColumn` tells them by their names. */
+export function qualifyColumns(text: string, table: string, isColumn: (name: string) => boolean): string {
+  return rewritten(text, (token, at, all) => {
+    const isIt = token.kind === 'br' && tableBefore(at, all) === null && isColumn(token.text.trim())
+    return isIt ? `'${table.replaceAll("'", "''")}'${text.slice(token.from, token.to)}` : null
   })
 }
 

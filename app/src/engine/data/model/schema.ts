@@ -2,8 +2,9 @@
 // checks everything before it changes anything; a `DaxError` says what is wrong.
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { DaxValue } from './evaluator.ts'
+import { isFunction } from './functions.ts'
 import { modelFor } from './model.ts'
-import { parseDax } from './parse.ts'
+import { parseDax, walk } from './parse.ts'
 import {
   type CalculatedColumn,
   DaxError,
@@ -137,6 +138,19 @@ export function checkDax(
     return { ok: true }
   } catch (error) {
     return { ok: false, error: error instanceof Error ? error.message : String(error) }
+  }
+}
+
+/** Why a formula can never be worked out here; null when it may be. */
+export function formulaProblem(text: string): string | null {
+  try {
+    let unknown: string | null = null
+    walk(parseDax(text), node => {
+      if (node.k === 'call' && !isFunction(node.fn)) unknown ??= node.fn
+    })
+    return unknown && `The function ${unknown} isn't supported by Quintabel's Data Model yet.`
+  } catch (error) {
+    return error instanceof Error ? error.message : String(error)
   }
 }
 

@@ -5,6 +5,7 @@ import { drawing } from './drawing/index.ts'
 import { autoFilter, filterCriteria } from './filters.ts'
 import { keptParts } from './kept/book.ts'
 import { keptElements } from './kept/sheet.ts'
+import { dataModel } from './model/index.ts'
 import { ownItems } from './own-items.ts'
 import { pivotTablesAndSlicers, sheetPivots } from './pivot/index.ts'
 import type { BookReading, PackageReading, SheetReading } from './reading.ts'
@@ -132,6 +133,7 @@ export interface BookFeature {
 /** In the order in which they read and write. */
 export const BOOK_FEATURES: readonly BookFeature[] = [
   filterCriteria,
+  dataModel,
   pivotTablesAndSlicers,
   customViews,
   ownItems,

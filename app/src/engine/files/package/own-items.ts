@@ -12,7 +12,7 @@ import { isXmlMap } from '../../workbook/usable.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { HDR, parse, tag, textOf } from '../../xml.ts'
 import { utf8Bytes, utf8Text } from '../platform.ts'
-import type { BookFeature } from './features.ts'
+import type { BookFeature, BookReading } from './features.ts'
 import { RelationshipList } from './relationships.ts'
 
 /** Text as base64 of its UTF-8 bytes, and back. */
@@ -208,6 +208,19 @@ const ITEMS: readonly OwnItem[] = [
     warning: 'The UserForms saved in this file could not be read.',
   },
 ]
+
+/** Whether a package holds a data model of the program's own. */
+export function hasOwnModel({ rels, get }: BookReading): boolean {
+  return [...rels.values()].some(({ type, target }) => {
+    const text = type.endsWith('/customXml') ? get(target) : null
+    if (!text?.includes(namespace('model'))) return false
+    try {
+      return modelRecord(JSON.parse(utf8B64(textOf(parse(text))))) !== undefined
+    } catch {
+      return true
+    }
+  })
+}
 
 /** Whether a custom item is one of the program's own. */
 export const isOwnItem = (text: string): boolean => ITEMS.some(({ namespace }) => text.includes(namespace))

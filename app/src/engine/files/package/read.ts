@@ -19,7 +19,6 @@ import { cellsOfText } from './drawing/chart-references.ts'
 import { BOOK_FEATURES } from './features.ts'
 import { bindChart } from './kept/chart.ts'
 import { bindObject } from './kept/object.ts'
-import { importDataModel } from './later.ts'
 import { partsOf } from './parts.ts'
 import { applicationOf, PROPERTY_PARTS, readCoreProperties, readCustomProps } from './properties.ts'
 import { isOn, type PackageReading, type ReadingOptions, type Relationships, relationshipOf } from './reading.ts'
@@ -139,8 +138,6 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
       book.warnings.add('Some filters, views or PivotTables could not be read and were left out.')
     }
   }
-  const model = wb.model ? null : getBin('xl/model/item.data')
-  if (model) importDataModel(wb, model, book.warnings)
   wb.isDamaged = damage.size > 0
   wb.importWarnings = [...(wb.isDamaged ? [damageSentence(damage)] : []), ...book.warnings]
   wb.importRemarks = [...book.remarks]

@@ -5,6 +5,7 @@ import type { SheetData, WorkbookData } from '../../workbook/record.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { XmlNode } from '../../xml.ts'
 import type { SlicerAnchor } from './drawing/index.ts'
+import type { FileModel } from './model/index.ts'
 import type { StyleTables } from './styles/tables.ts'
 import type { PackedData } from './zip.ts'
 
@@ -109,6 +110,8 @@ export interface BookReading extends PackageReading {
   extras: SheetExtras[]
   /** Texts of the names that belong to custom views: by lower-case name, "|" and the sheet's name. */
   viewNames: ReadonlyMap<string, string>
+  /** The data model of another program, once it has been read. */
+  model?: FileModel
 }
 
 /** Progress of reading: the sheet that is read (from 1), how many there are, and the part of it that is done. */
