@@ -1,14 +1,22 @@
 // Charts of .xls files: a stream of records inside that of their sheet. Each record adds to the series, label or
 // group of series that was begun last.
-import type { Chart, ChartAxis, ChartSeries, ChartType, LegendPlace } from '../../../drawing/records.ts'
+import type {
+  Chart,
+  ChartAxis,
+  ChartErrorBars,
+  ChartSeries,
+  ChartTrend,
+  ChartType,
+  LegendPlace,
+} from '../../../drawing/records.ts'
 import type { ReadChart } from '../../package/drawing/chart-read.ts'
 import { type NamedRef, parseRef } from '../../package/drawing/chart-references.ts'
 import { type Fields, RecordWalk } from '../records.ts'
+import { joinedBars, readErrorBars, readTrend } from './chart-helpers.ts'
 
 const ONE_TYPE = 'Combination charts were opened as one chart type.'
 const BUBBLES = 'Bubble charts were opened as scatter charts.'
 const FLAT = 'Some chart types (3-D, surface, pie of pie) were opened as the nearest flat chart.'
-const NO_TRENDS = 'Trendlines and error bars of charts in .xls files were left out.'
 
 interface Series {
   name: NamedRef | { text: string } | null
@@ -18,8 +26,10 @@ interface Series {
   /** Of its line, and of the areas that it fills. */
   lineColor?: string
   fillColor?: string
-  /** A trendline or error bars of another one. */
-  isHelper: boolean
+  /** A trend line or error bars of another series, which has this number, from 1. */
+  owner: number
+  trend?: ChartTrend
+  errorBars?: ChartErrorBars
 }
 interface Label {
   text: string
@@ -162,7 +172,7 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
   [
     0x1003,
     (_, chart) => {
-      const series: Series = { name: null, cat: null, val: null, group: 0, isHelper: false }
+      const series: Series = { name: null, cat: null, val: null, group: 0, owner: 0 }
       chart.series.push(series)
       chart.part = series
       chart.point = null
@@ -178,9 +188,20 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
   ],
   [
     0x104a,
-    (_, chart) => {
-      if (chart.lastSeries) chart.lastSeries.isHelper = true
-      chart.warn(NO_TRENDS)
+    (fields, { lastSeries }) => {
+      if (lastSeries) lastSeries.owner = fields.u16()
+    },
+  ],
+  [
+    0x104b,
+    (fields, { lastSeries }) => {
+      if (lastSeries) lastSeries.trend = readTrend(fields)
+    },
+  ],
+  [
+    0x105b,
+    (fields, { lastSeries }) => {
+      if (lastSeries) lastSeries.errorBars = readErrorBars(fields, lastSeries.val)
     },
   ],
   // The format of a series, with its lines and areas; labels on its points.
@@ -280,14 +301,21 @@ const COMBINED: ReadonlyMap<ChartType, ChartSeries['kind']> = new Map([
 ])
 const AS_LINES: ReadonlySet<ChartType> = new Set(['line', 'scatter', 'radar'])
 
-function seriesOf(chart: ChartReader, own: Series, isCombo: boolean): ChartSeries {
+/** `helpers` are the trend lines and error bars of a series. */
+function seriesOf(chart: ChartReader, own: Series, isCombo: boolean, helpers: readonly Series[] = []): ChartSeries {
   const group = chart.groups.find(({ index }) => index === own.group) ?? chart.groups[0]!
   const color = AS_LINES.has(group.type) ? own.lineColor : own.fillColor
   const { name, cat, val } = own
+  const trends = helpers.flatMap(({ trend, name }): ChartTrend[] =>
+    trend ? [{ ...trend, ...(name && 'text' in name && { name: name.text }) }] : [],
+  )
+  const errorBars = joinedBars(helpers.flatMap(({ errorBars }) => errorBars ?? []))
   return {
     name,
     cat,
     val,
+    ...(trends.length > 0 && { trends }),
+    ...(errorBars.length > 0 && { errorBars }),
     ...(color && { color }),
     ...(isCombo && { kind: COMBINED.get(group.type)!, ...(group.isSecondary && { axis: 'secondary' as const }) }),
   }
@@ -306,11 +334,12 @@ function axesOf({ axes, groups }: ChartReader): Pick<Chart, 'axes'> {
 function built(chart: ChartReader): ReadChart | null {
   const { groups, titles, pointColors } = chart
   const [first] = groups
-  const own = chart.series.filter(({ val, isHelper }) => val && !isHelper)
+  const own = chart.series.filter(({ val, owner }) => val && owner === 0)
   if (!first || own.length === 0) return null
   const isCombo = groups.length > 1 && groups.every(({ type }) => COMBINED.has(type))
   if (groups.length > 1 && !isCombo) chart.warn(ONE_TYPE)
-  const series = own.map(one => seriesOf(chart, one, isCombo))
+  const helpers = Map.groupBy(chart.series, ({ owner }) => chart.series[owner - 1])
+  const series = own.map(one => seriesOf(chart, one, isCombo, helpers.get(one)))
   const hasSecond = series.some(({ axis }) => axis === 'secondary')
   const [x, y] = first.type === 'bar' ? [titles.value, titles.category] : [titles.category, titles.value]
   return {

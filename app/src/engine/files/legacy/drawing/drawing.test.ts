@@ -265,6 +265,26 @@ test('charts arrive with their series, titles and axes', async () => {
   }
 })
 
+test('trend lines and error bars belong to their series', async () => {
+  const helper = (...own: Uint8Array[]): Uint8Array[] => series(2, 0, record(0x104a, u16(1)), ...own)
+  const missing = new Uint8Array(8).fill(255)
+  const bars = (direction: number): Uint8Array => record(0x105b, [direction, 2, 1, 1], f64(1.5), u16(4))
+  const chart = concat(
+    record(0x809, u16(0x600, 0x20, 0, 0)),
+    ...series(1),
+    ...helper(record(0x104b, [0, 1], missing, [1, 0], f64(2), f64(0))),
+    ...helper(bars(3)),
+    ...helper(bars(4)),
+    ...group(0, 0x101b, u16(100, 1, 0)),
+    record(0x0a),
+  )
+  const wb = await open([{ shape: shape(201), records: [object(1, 5), chart] }], [number(0, 1, 4)])
+  const [own, ...others] = wb.sheets[0]!.charts[0]!.series
+  assert.deepEqual(others, [])
+  assert.deepEqual(own!.trends, [{ kind: 'linear', name: 'Series 2', forward: 2, equation: true }])
+  assert.deepEqual(own!.errorBars, [{ amount: 'fixed', value: 1.5 }])
+})
+
 test('outlines that were drawn by hand keep their points', () => {
   const vertices = concat(u16(4, 4, 4), u16(0, 0, 10_800, 0, 21_600, 21_600, 0, 21_600))
   const segments = concat(u16(4, 4, 2), u16(0x4000, 0x0003, 0x6001, 0x8000))
