@@ -1,6 +1,7 @@
 // The data model: tables of the workbook that belong together, with measures and calculated columns.
 export type { DaxValue, Evaluator, ModelTable } from './evaluator.ts'
 export { type Model, modelFor } from './model.ts'
+export { type DaxNode, parseDax } from './parse.ts'
 export { modelSource } from './pivot-source.ts'
 export * from './record.ts'
 export * from './rename.ts'

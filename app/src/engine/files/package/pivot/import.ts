@@ -9,6 +9,7 @@ import type { SlicerAnchor } from '../drawing/index.ts'
 import { type BookReading, isOn, relationshipOf, type SheetExtras } from '../reading.ts'
 import { dressOf, keptPivotOf, PivotKeeper } from './keep.ts'
 import { cacheItemLabels, finishPivotLabels } from './labels.ts'
+import { isAll, ModelNames, readsModel } from './model-fields.ts'
 import {
   type CachePivot,
   readSlicerCache,
@@ -25,8 +26,8 @@ import {
 import { PivotRefusal, type ReadPivot, readPivotPart, sourceIn } from './read-pivot.ts'
 
 /** The field that a file calls so, as its source does. */
-const fieldNamed = ({ fields }: ReadPivot, fileName: string): string =>
-  fields.find(field => field.fileName === fileName)?.name ?? fileName
+const fieldNamed = ({ fields, pivot }: ReadPivot, fileName: string, names: ModelNames | null): string =>
+  (pivot.src.model ? names?.fieldOf(fileName) : fields.find(field => field.fileName === fileName)?.name) ?? fileName
 
 interface PivotTie {
   pivot: string
@@ -69,9 +70,13 @@ class Importer {
   /** Names of tables and their columns by the number of a column in the file. */
   private readonly tables = new Map<string, { table: string; columns: Map<number, string> }>()
 
+  /** What names in pivot tables over the data model mean. */
+  private readonly names: ModelNames | null
+
   constructor(book: BookReading) {
     this.book = book
     this.keeper = new PivotKeeper(book)
+    this.names = ModelNames.of(book.wb, book.model)
   }
 
   run(): void {
@@ -105,7 +110,8 @@ class Importer {
       const cacheText = cachePath === undefined ? null : get(cachePath)
       const cache = cacheText === null ? null : parse(cacheText)
       const sliced = [...this.slicerCaches.values()].filter(({ pivots }) => pivots.some(other => keyOf(other) === key))
-      const part = { table, cache, sliced: new Set(sliced.map(({ field }) => field)), formats: st.formats }
+      const names = cache && readsModel(this.book, cache) ? this.names : null
+      const part = { table, cache, sliced: new Set(sliced.map(({ field }) => field)), formats: st.formats, names }
       const read = readPivotPart(sheet.wb, sheet, part)
       finishPivotLabels(sheet, read)
       const { pivot } = read
@@ -197,7 +203,9 @@ class Importer {
     const { name, caption = name, cols, style, showCaption } = entry
     const cache = this.slicerCaches.get(entry.cache)
     if (!cache || !place) return this.leaveOut(UNREADABLE.slicer)
-    if (cache.olap) return this.leaveOut('Slicers that filter data from outside the workbook were left out.')
+    const ofModel = cache.olap ? this.tie(cache) : null
+    if (cache.olap && !ofModel)
+      return this.leaveOut('Slicers that filter data from outside the workbook were left out.')
     const slicer = {
       kind: 'slicer' as const,
       id: newObjId(),
@@ -208,6 +216,11 @@ class Importer {
       ...place,
       ...(!showCaption && { noHeader: true }),
       ...slicerSettingsFrom(cache),
+    }
+    if (ofModel) {
+      const isOpen = !this.names || cache.selected.length === 0 || cache.selected.some(isAll)
+      const hiddenItems = isOpen ? [] : this.names!.labels(ofModel.field, cache.selected, false)
+      return withKept({ ...slicer, src: ofModel, hiddenItems }, cache)
     }
     if (cache.items) {
       const src = this.tie(cache)
@@ -235,7 +248,7 @@ class Importer {
     const kept = cache.pivots.map(pivot => this.kept.get(keyOf(pivot))).filter(pivot => pivot !== undefined)
     const [pivot, ...also] = [...live.map(read => read.pivot.id), ...kept.map(({ id }) => id)]
     if (pivot === undefined) return null
-    const field = live[0] ? fieldNamed(live[0], cache.field) : cache.field
+    const field = live[0] ? fieldNamed(live[0], cache.field, this.names) : cache.field
     return { pivot, ...(also.length > 0 && { also }), field }
   }
 

@@ -31,8 +31,10 @@ export interface SlicerCache {
   sort: string | undefined
   crossFilter: string | undefined
   hideNoData: boolean
-  /** It filters data from outside the workbook. */
+  /** It filters the data model, or data from outside the workbook. */
   olap: boolean
+  /** The names of the items that it leaves then. */
+  selected: readonly string[]
   pivots: readonly CachePivot[]
   /** The items of a pivot table's field: places among those of its cache. */
   items?: readonly { x: number; selected: boolean; noData: boolean }[]
@@ -54,6 +56,7 @@ export function readSlicerCache(text: string): SlicerCache {
     crossFilter: setting('crossFilter'),
     hideNoData: extensions.some(ext => kid(ext, 'slicerCacheHideItemsWithNoData') !== undefined),
     olap: kid(data, 'olap') !== undefined,
+    selected: kids(kid(kid(data, 'olap'), 'selections'), 'selection').map(({ attrs }) => unx(attrs.get('n') ?? '')),
     pivots: pivotsOf(cache),
     ...(tabular && {
       items: kids(kid(tabular, 'items'), 'i').map(({ attrs }) => ({

@@ -16,6 +16,7 @@ import { isOff, isOn } from '../reading.ts'
 import { decodeRange, nameRange } from '../references.ts'
 import { type CacheField, cacheField, namedAsSource } from './cache-fields.ts'
 import { FROM_SHOW_DATA_AS, isGroup, OWN_GROUPS, SUBTOTALS, styleFromPivot } from './mappings.ts'
+import { isAll, type ModelNames, nameParts } from './model-fields.ts'
 
 /** Why a pivot table stays what its cells show. */
 export class PivotRefusal extends Error {}
@@ -69,27 +70,40 @@ const nameIn = (fields: readonly CacheField[], i: number): string =>
 const isKnownGroup = ({ isInDatabase, group }: CacheField, x: number): boolean =>
   isInDatabase && (!group || (group.base === x && !group.isDiscrete && !group.hasParent && isGroup(group.by)))
 
-function valueFrom(element: XmlNode, fields: readonly CacheField[]): PivotValue {
-  const { attrs } = element
-  const fn = attrs.get('subtotal') ?? 'sum'
-  if (!SUBTOTALS.has(fn)) return refuse(`it sums with ${fn}, which Quintabel doesn't have yet`)
-  const show = FROM_SHOW_DATA_AS.get(attrs.get('showDataAs') ?? 'normal')
+/** How a value field shows its values; undefined for the plain way. */
+function showOf(element: XmlNode): string | undefined {
+  const show = FROM_SHOW_DATA_AS.get(element.attrs.get('showDataAs') ?? 'normal')
   const newer = kids(kid(element, 'extLst'), 'ext').flatMap(ext => kids(ext, 'dataField'))
   if (!show || newer.some(own => (own.attrs.get('pivotShowAs') ?? 'normal') !== 'normal')) {
     return refuse("it shows values in a way Quintabel can't yet")
   }
+  return show === 'normal' ? undefined : show
+}
+
+/** A value field with the way in which it shows its values, and the caption that it has. */
+function asShown(element: XmlNode, value: PivotValue): PivotValue {
+  const show = showOf(element)
+  // Blanks at the end tell captions and fields apart.
+  const name = unx(element.attrs.get('name') ?? '').trimEnd()
+  return { ...value, ...(show && { show }), ...(name && name !== valCaption(value) && { name }) }
+}
+
+function valueFrom(element: XmlNode, fields: readonly CacheField[]): PivotValue {
+  const { attrs } = element
+  const fn = attrs.get('subtotal') ?? 'sum'
+  if (!SUBTOTALS.has(fn)) return refuse(`it sums with ${fn}, which Quintabel doesn't have yet`)
+  showOf(element)
   const field = fields[Number(attrs.get('fld') ?? Number.NaN)]
   if (!field || field.isSecond) return refuse('a value field is missing')
   if (field.isCalculated) return refuse('it has calculated fields')
-  const f = field.name
-  // Blanks at the end tell captions and fields apart.
-  const name = unx(attrs.get('name') ?? '').trimEnd()
-  return {
-    f,
-    fn,
-    ...(show !== 'normal' && { show }),
-    ...(name && name !== valCaption({ f, fn }) && { name }),
-  }
+  return asShown(element, { f: field.name, fn })
+}
+
+/** Over the data model a value field is a measure. */
+function measureFrom(element: XmlNode, fields: readonly CacheField[], names: ModelNames): PivotValue {
+  const [kind, name = ''] = nameParts(fields[Number(element.attrs.get('fld') ?? Number.NaN)]?.fileName ?? '')
+  if (kind !== 'Measures' || /^(?:Dummy|Unsupported)0$/.test(name)) return refuse('a value field is missing')
+  return asShown(element, names.value(name) ?? refuse('a value field is missing'))
 }
 
 /** A timeline's filter comes back with the timeline; any other would silently be lost. */
@@ -183,6 +197,8 @@ export interface PivotPart {
   sliced: ReadonlySet<string>
   /** Number formats by their numbers. */
   formats: ReadonlyMap<number, string>
+  /** What the names in the file mean, when it reads the data model. */
+  names: ModelNames | null
 }
 
 /** The captions that a table has of its own, and where it shows those that it hasn't. */
@@ -211,11 +227,17 @@ function captionsOf(table: XmlNode, { rows, cols, layout, grandRows, out }: Pivo
 }
 
 /** A pivot table of a file; throws a refusal that says why it can't be one. */
-export function readPivotPart(wb: Workbook, sheet: Sheet, { table, cache, sliced, formats }: PivotPart): ReadPivot {
+export function readPivotPart(
+  wb: Workbook,
+  sheet: Sheet,
+  { table, cache, sliced, formats, names }: PivotPart,
+): ReadPivot {
   if (!cache) return refuse('its data is missing')
-  const src = sourceOf(wb, sheet, sourcePlace(cache))
-  const head = sourceHead(wb, { src })
-  const fields = namedAsSource(kids(kid(cache, 'cacheFields'), 'cacheField').map(cacheField), head?.fields ?? [])
+  const src = names ? { model: true } : sourceOf(wb, sheet, sourcePlace(cache))
+  const head = names?.head ?? sourceHead(wb, { src })
+  const fields = names
+    ? names.fields(cache)
+    : namedAsSource(kids(kid(cache, 'cacheFields'), 'cacheField').map(cacheField), head?.fields ?? [])
   if (kid(cache, 'calculatedItems')) return refuse('it has calculated items')
   if (!kids(kid(table, 'filters'), 'filter').every(isOfTimeline)) return refuse('it has label or value filters')
   const places = (name: string): number[] => kids(kid(table, name), 'field').map(({ attrs }) => Number(attrs.get('x')))
@@ -230,7 +252,7 @@ export function readPivotPart(wb: Workbook, sheet: Sheet, { table, cache, sliced
     if (!isKnownGroup(field, x)) return refuse(GROUPS_OTHERWISE)
   }
   const vals = kids(kid(table, 'dataFields'), 'dataField').map(element => {
-    const value = valueFrom(element, fields)
+    const value = names ? measureFrom(element, fields, names) : valueFrom(element, fields)
     const fmt = formats.get(Number(element.attrs.get('numFmtId') ?? Number.NaN))
     return fmt && head && fmt !== valueFormat(value, head) ? { ...value, fmt } : value
   })
@@ -261,7 +283,7 @@ export function readPivotPart(wb: Workbook, sheet: Sheet, { table, cache, sliced
     if (isGroup(field.group?.by)) group[name] = field.group.by
     const how = used.has(x) ? sortOf(element) : null
     if (how && (how.v !== undefined || how.desc)) sort[name] = how
-    items.set(name, itemsFrom(element, pages[onPages.indexOf(x)]))
+    items.set(name, itemsFrom(element, names ? undefined : pages[onPages.indexOf(x)]))
   }
   for (const ext of kids(kid(table, 'extLst'), 'ext').filter(({ attrs }) => attrs.get('uri') === OWN_GROUPS)) {
     for (const { attrs } of kids(kid(ext, 'groups'), 'group')) {
@@ -293,5 +315,32 @@ export function readPivotPart(wb: Workbook, sheet: Sheet, { table, cache, sliced
   }
   const { captions, places: captionCells } = captionsOf(table, pivot)
   if (Object.keys(captions).length > 0) pivot.captions = captions
+  if (names) pivot.hidden = hiddenByName(table, cache, names, [...rows, ...cols, ...filters])
   return { pivot, fields, items, captions: captionCells }
+}
+
+/**
+ * What a pivot table over the data model hides. Its hierarchies list what they show, or hide, by name; those that are in
+ * none of its areas repeat what a slicer shows.
+ */
+function hiddenByName(table: XmlNode, cache: XmlNode, names: ModelNames, shown: readonly string[]) {
+  const hidden: { [field: string]: string[] } = {}
+  const hierarchies = kids(kid(cache, 'cacheHierarchies'), 'cacheHierarchy').map(({ attrs }) =>
+    unx(attrs.get('uniqueName') ?? ''),
+  )
+  for (const [i, { attrs, children }] of kids(kid(table, 'pivotHierarchies'), 'pivotHierarchy').entries()) {
+    for (const list of children.filter(({ name }) => name === 'members')) {
+      const members = kids(list, 'member').map(member => unx(member.attrs.get('name') ?? ''))
+      const field = names.fieldOf(hierarchies[i] ?? '', Number(list.attrs.get('level') ?? 1))
+      if (field === null || !shown.includes(field) || members.length === 0) continue
+      if (members.some(name => name.split('.&[').length > 2)) return refuse(GROUPS_OTHERWISE)
+      hidden[field] = names.labels(field, members, isOn(attrs.get('includeNewItemsInFilter')))
+    }
+  }
+  for (const { attrs } of kids(kid(table, 'pageFields'), 'pageField')) {
+    const name = unx(attrs.get('name') ?? '')
+    const field = names.fieldOf(name)
+    if (field !== null && !isAll(name)) hidden[field] = names.labels(field, [name], false)
+  }
+  return hidden
 }

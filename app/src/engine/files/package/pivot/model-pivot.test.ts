@@ -1,0 +1,102 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { computePivot } from '../../../data/pivot/index.ts'
+import type { Workbook } from '../../../index.ts'
+import { dataModelBytes, type FixtureModel } from '../model/model-fixture.ts'
+import { openParts, relationships } from '../package-fixture.ts'
+
+const MODEL: FixtureModel = {
+  tables: [
+    {
+      name: 'Sold goods',
+      columns: [
+        { name: 'Day', type: 'Date', values: [45292, 45323, 45324, 45325] },
+        { name: 'Year', values: [2023, 2024, 2024, 2024] },
+        { name: 'Town', values: ['Ilion', 'Argos', 'Ilion', 'Delos'] },
+        { name: 'Amount [EUR]', values: [5, 7, 1, 100] },
+      ],
+      hierarchies: { Time: ['Year', 'Day'] },
+    },
+  ],
+  script: `CREATE MEASURE 'Sold goods'[Total]=SUM('Sold goods'[Amount [EUR]]]);
+CREATE MEASURE [Model].'Sold goods'[Max of Amount]=MAX('Sold goods'[Amount [EUR]]]);`,
+}
+
+const SPACES = 'xmlns="m" xmlns:r="r" xmlns:x15="x15"'
+const CONNECTIONS = `<connections ${SPACES}><connection id="3" name="ThisWorkbookDataModel" type="5"><extLst><ext uri="u"><x15:connection id="" model="1"/></ext></extLst></connection></connections>`
+
+const hierarchy = (name: string, isColumn = true): string =>
+  `<cacheHierarchy uniqueName="${name}"${isColumn ? ' attribute="1"' : ''}/>`
+const field = (name: string, items = '', level = 1): string =>
+  `<cacheField name="${name}" level="${level}"><sharedItems>${items}</sharedItems></cacheField>`
+const CACHE = `<pivotCacheDefinition ${SPACES}><cacheSource type="external" connectionId="3"/><cacheFields>${[
+  field('[Sold goods].[Town].[Town]', '<s v="Argos"/><s v="Ilion"/>'),
+  field('[Measures].[Total]'),
+  field('[Measures].[Max of Amount]'),
+  field('[Sold goods].[Time].[Year]', '<n v="2023"/><n v="2024"/>'),
+].join('')}</cacheFields><cacheHierarchies>${[
+  hierarchy('[Sold goods].[Town]'),
+  hierarchy('[Sold goods].[Time]', false),
+  hierarchy('[Sold goods].[Year]'),
+].join('')}</cacheHierarchies></pivotCacheDefinition>`
+
+const TABLE = `<pivotTableDefinition ${SPACES} name="Report" cacheId="1"><location ref="A4:C7" firstHeaderRow="0" firstDataRow="1" firstDataCol="1" rowPageCount="1" colPageCount="1"/><pivotFields><pivotField axis="axisRow" dataSourceSort="1"><items><item x="0"/><item x="1"/><item t="default"/></items></pivotField><pivotField dataField="1"/><pivotField dataField="1"/><pivotField axis="axisPage"><items><item x="0"/><item x="1"/></items></pivotField></pivotFields><rowFields><field x="0"/></rowFields><rowItems><i><x/></i><i t="grand"><x/></i></rowItems><colFields><field x="-2"/></colFields><pageFields><pageField fld="3" hier="1" name="[Sold goods].[Time].[Year].&amp;[2024]"/></pageFields><dataFields><dataField name="Total" fld="1"/><dataField name="Best" fld="2" subtotal="count"/></dataFields><pivotHierarchies><pivotHierarchy><members level="1"><member name="[Sold goods].[Town].&amp;[Argos]"/><member name="[Sold goods].[Town].&amp;[Ilion]"/></members></pivotHierarchy><pivotHierarchy/><pivotHierarchy/></pivotHierarchies></pivotTableDefinition>`
+
+const SLICER_CACHE = `<slicerCacheDefinition ${SPACES} name="Slicer_Town" sourceName="[Sold goods].[Town]"><pivotTables><pivotTable tabId="1" name="Report"/></pivotTables><data><olap pivotCacheId="1"><selections count="1"><selection n="[Sold goods].[Town].&amp;[Ilion]"/></selections></olap></data></slicerCacheDefinition>`
+const SLICERS = `<slicers ${SPACES}><slicer name="Town" cache="Slicer_Town" caption="Town"/></slicers>`
+const DRAWING = `<xdr:wsDr xmlns:xdr="x" xmlns:a="a" xmlns:r="r" xmlns:sle="s"><xdr:twoCellAnchor><xdr:from><xdr:col>5</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>1</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:from><xdr:to><xdr:col>7</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>9</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:to><xdr:graphicFrame><xdr:nvGraphicFramePr><xdr:cNvPr id="2" name="Town"/></xdr:nvGraphicFramePr><a:graphic><a:graphicData uri="http://x/slicer"><sle:slicer name="Town"/></a:graphicData></a:graphic></xdr:graphicFrame><xdr:clientData/></xdr:twoCellAnchor></xdr:wsDr>`
+
+const MICROSOFT = 'http://schemas.microsoft.com/office/2007/relationships'
+const ROWS =
+  '<row r="2"><c r="A2" t="str"><v>Year</v></c><c r="B2"><v>2024</v></c></row><row r="4"><c r="A4" t="str"><v>Row Labels</v></c></row><row r="5"><c r="B5"><v>7</v></c></row>'
+export const PARTS = {
+  'xl/_rels/workbook.xml.rels': relationships(
+    ['r1', 'worksheet', 'worksheets/sheet1.xml'],
+    ['r2', 'connections', 'connections.xml'],
+    ['r3', 'powerPivotData', 'model/item.data'],
+    ['r4', 'pivotCacheDefinition', 'pivotCache/pivotCacheDefinition1.xml'],
+    ['r5', `${MICROSOFT}/slicerCache`, 'slicerCaches/slicerCache1.xml'],
+  ),
+  'xl/worksheets/sheet1.xml': `<worksheet ${SPACES}><sheetData>${ROWS}</sheetData><drawing r:id="d1"/></worksheet>`,
+  'xl/worksheets/_rels/sheet1.xml.rels': relationships(
+    ['p1', 'pivotTable', '../pivotTables/pivotTable1.xml'],
+    ['d1', 'drawing', '../drawings/drawing1.xml'],
+    ['s1', `${MICROSOFT}/slicer`, '../slicers/slicer1.xml'],
+  ),
+  'xl/drawings/drawing1.xml': DRAWING,
+  'xl/slicers/slicer1.xml': SLICERS,
+  'xl/slicerCaches/slicerCache1.xml': SLICER_CACHE,
+  'xl/pivotTables/pivotTable1.xml': TABLE,
+  'xl/pivotTables/_rels/pivotTable1.xml.rels': relationships([
+    'c1',
+    'pivotCacheDefinition',
+    '../pivotCache/pivotCacheDefinition1.xml',
+  ]),
+  'xl/pivotCache/pivotCacheDefinition1.xml': CACHE,
+  'xl/connections.xml': CONNECTIONS,
+  'xl/model/item.data': dataModelBytes(MODEL),
+}
+
+const shown = (wb: Workbook): unknown[] => {
+  const result = computePivot(wb, wb.sheets[0]!.pivots[0]!)
+  assert.ok(!('error' in result))
+  return result.cells.map(({ v }) => v)
+}
+
+test('a pivot table over the data model comes alive, with its measures, filters and slicers', async () => {
+  const wb = await openParts(PARTS)
+  const [sheet] = wb.sheets
+  const [pivot] = sheet!.pivots
+  assert.deepEqual(wb.importWarnings.slice(1), [])
+  assert.deepEqual([pivot!.rows, pivot!.filters], [['Sold_goods[Town]'], ['Sold_goods[Year]']])
+  assert.deepEqual(pivot!.vals, [
+    { f: 'Total', measure: true },
+    { f: 'Sold_goods[Amount [EUR]]', fn: 'max', name: 'Best' },
+  ])
+  assert.deepEqual(pivot!.hidden, { 'Sold_goods[Town]': ['Delos'], 'Sold_goods[Year]': ['2023'] })
+  const [slicer] = sheet!.objects
+  assert.deepEqual([slicer?.kind, slicer?.hiddenItems], ['slicer', ['Argos', 'Delos']])
+  assert.deepEqual(shown(wb), ['Year', 2024, 'Row Labels', 'Total', 'Best', 'Ilion', 1, 1, 'Grand Total', 1, 1])
+  slicer!.hiddenItems = []
+  assert.deepEqual(shown(wb).slice(-9), ['Argos', 7, 7, 'Ilion', 1, 1, 'Grand Total', 8, 7])
+})
