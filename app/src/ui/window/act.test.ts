@@ -63,8 +63,6 @@ test('a failure is told once and leaves nothing behind', t => {
   assert.equal(result, undefined)
   assert.equal(app.sheet.getValue(0, 0), null)
   assert.equal(messagesOf(app).length, 1)
-  app.repeatLast()
-  assert.equal(messagesOf(app).length, 2)
   app.inGroup = true
   assert.throws(() => app.act('Clear', WORKBOOK, () => assert.fail('no')), /no/)
 })
@@ -154,30 +152,32 @@ test('repeating runs the command on what is selected then, on whatever sheet, an
       bold,
     )
   }
-  const plain = (): void => {
-    app.act('Italic', app.selScope(), () =>
-      app.forEachSelCell((r, c) => app.wb.setStyle(app.sheet, r, c, { italic: true })),
-    )
-  }
-  for (const [command, format] of [
-    [bold, 'bold'],
-    [plain, 'italic'],
-  ] as const) {
-    app.activateSheet(app.wb.sheets[0]!)
-    app.selectCell(0, 0)
-    command()
-    const other = app.wb.addSheet()
-    app.activateSheet(other)
-    app.setSelection(range(4, 4, 5, 4))
-    app.repeatLast()
-    assert.equal(app.sheet.getStyle(5, 4)[format], true)
-    app.doUndo()
-    assert.equal(app.sheet.getStyle(5, 4)[format], undefined)
-    assert.equal(app.wb.sheets[0]!.getStyle(0, 0)[format], true)
-    app.sheet.protection = {}
-    app.repeatLast()
-    assert.equal(app.sheet.getStyle(5, 4)[format], undefined)
-  }
+  app.selectCell(0, 0)
+  bold()
+  const other = app.wb.addSheet()
+  app.activateSheet(other)
+  app.setSelection(range(4, 4, 5, 4))
+  app.repeatLast()
+  assert.equal(app.sheet.getStyle(5, 4).bold, true)
+  app.doUndo()
+  assert.equal(app.sheet.getStyle(5, 4).bold, undefined)
+  assert.equal(app.wb.sheets[0]!.getStyle(0, 0).bold, true)
+  app.sheet.protection = {}
+  app.repeatLast()
+  assert.equal(app.sheet.getStyle(5, 4).bold, undefined)
+})
+
+test('a step that no command repeats is not repeated, and the last sheet that shows is never hidden', () => {
+  const app = headlessApp()
+  app.act('Cut', WORKBOOK, () => app.wb.addSheet('Second'))
+  app.repeatLast()
+  assert.equal(app.wb.sheets.length, 2)
+  app.hideSheet(app.sheet)
+  app.repeatLast()
+  assert.deepEqual(
+    app.wb.sheets.map(({ hidden }) => hidden),
+    [true, false],
+  )
 })
 
 test('table headers are compared on every sheet that was written to, with fresh results', () => {

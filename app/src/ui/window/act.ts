@@ -1,6 +1,5 @@
 // The one way for commands to change the workbook: a change becomes one undoable step with one
 // recalculation, what the gate refuses does not begin, and a failure leaves everything as it was.
-
 import { markDependents } from '../../engine/workbook/marking.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -34,7 +33,7 @@ function mayBegin(app: App, scope: Scope): boolean {
  * was refused or failed, and the user has been told then. `label` is what the Undo button shows. The change runs at
  * once and to its end: ask the user before. Returning false says that nothing changed.
  *
- * `repeat` is the command itself, which finds its target again; Repeat (F4) calls it.
+ * `repeat` is the command itself, which finds its target again; Repeat (F4) calls it, and does nothing without one.
  */
 function act<T>(this: App, label: string, scope: Scope, change: () => T, repeat?: () => void): Done<T> | undefined
 function act(this: App, label: string, scope: Scope, change: () => unknown, repeat?: () => void): unknown {
@@ -56,12 +55,7 @@ function act(this: App, label: string, scope: Scope, change: () => unknown, repe
     if (this.inGroup) throw failure
     this.dialogs.alertFailure(failure)
   }
-  // Without a command to call, the change may touch other cells the next time than its scope says.
-  const touchesCells = scope.type === 'sheet' || (scope.type === 'cells' && scope.rects.length > 0)
-  const again = (): void => {
-    if (!touchesCells || !this.refusesChange(this.selScope())) this.act(label, WORKBOOK, change, again)
-  }
-  this.lastAction = repeat ?? again
+  this.lastAction = repeat ?? null
   this.refreshUI()
   return result
 }
@@ -74,7 +68,7 @@ export interface WaitingChange {
 
 /**
  * The same for a change that waits for the host in between, such as reading a file whose rows it writes. It covers the
- * window meanwhile. The step remembers the whole workbook, whatever the scope says; Repeat does not run it again.
+ * window meanwhile. The step remembers the whole workbook, whatever the scope says, and Repeat does nothing after it.
  */
 async function actWaiting<T>(
   this: App,
@@ -107,6 +101,7 @@ async function actWaiting(
     if (step.changed && wb === this.wb) undo.restore(before)
     this.dialogs.alertFailure(failure)
   }
+  this.lastAction = null
   this.refreshUI()
   return result
 }

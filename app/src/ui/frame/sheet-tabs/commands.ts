@@ -10,13 +10,19 @@ const LAST_SHEET_HIDES = `${LAST_SHEET} To hide, delete, or move the selected sh
 
 export const visibleSheets = (app: App): Sheet[] => app.wb.sheets.filter(sheet => !sheet.hidden)
 
-/** Changes one sheet's own settings as one step. */
-function change(app: App, label: string, sheet: Sheet, how: (sheet: Sheet) => void): void {
+/** Changes one sheet's own settings as one step, which is repeated on the sheet that is active then. */
+function change(
+  app: App,
+  label: string,
+  sheet: Sheet,
+  how: (sheet: Sheet) => void,
+  repeat = (): void => change(app, label, app.sheet, how),
+): void {
   const apply = (): void => {
     const current = app.wb.sheetByUid(sheet.uid)
     if (current) how(current)
   }
-  app.act(label, { ...besideCells(sheet), changes: SHEETS.changes }, apply, () => change(app, label, app.sheet, how))
+  app.act(label, { ...besideCells(sheet), changes: SHEETS.changes }, apply, repeat)
 }
 
 const operations = {
@@ -88,9 +94,10 @@ const operations = {
       void this.dialogs.alert(LAST_SHEET_HIDES)
       return
     }
-    change(this, 'Hide Sheet', sheet, hidden => {
+    const hide = (hidden: Sheet): void => {
       hidden.hidden = true
-    })
+    }
+    change(this, 'Hide Sheet', sheet, hide, () => this.hideSheet(this.sheet))
     this.activateSheet(visibleSheets(this)[0]!)
   },
   /** Shows a hidden sheet again and goes to it. */
