@@ -176,7 +176,8 @@ export function readCfbTree(bytes: Uint8Array): CfbNode {
     readEntry(listing, i * ENTRY, size !== 512),
   )
   const root = directory[0]
-  if (!root) throw new Error('This compound file is damaged: its list of contents is missing.')
+  // Where a cut file ends before its list, it reads as zeros: the root would be in itself.
+  if (!root || root.child === 0) throw new Error('This compound file is damaged: its list of contents is missing.')
   root.node.type = 'root'
 
   const cutoff = header.getUint32(56, true)
