@@ -82,6 +82,7 @@ class HeadlessApp extends App {
   override refreshUI(): void {}
   override updateTitle(): void {}
   override renderSheetTabs(): void {}
+  override openPivotPane(): void {}
   override updateCalcBadge(): void {}
   override tellCircular({ sheet, r, c }: { sheet: Sheet; r: number; c: number }): void {
     told.get(this)!.push(`Circular reference: ${sheet.name}!${addr(r, c)}`)

@@ -33,8 +33,11 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { drawingsOf, type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
+import { installPivotAreas } from './areas.ts'
 import { installPivotCells } from './cells.ts'
 import { installPivotDialogs } from './create-dialog.ts'
+import { installPivotFieldDialogs } from './field-dialogs.ts'
+import { installPivotPane } from './pane.ts'
 import { installRecommendedPivots } from './recommended.ts'
 import { installPivotSettings } from './settings.ts'
 
@@ -262,4 +265,7 @@ export function installPivots(app: typeof App): void {
   installPivotCells(app)
   installPivotSettings(app)
   installRecommendedPivots(app)
+  installPivotAreas(app)
+  installPivotFieldDialogs(app)
+  installPivotPane(app)
 }

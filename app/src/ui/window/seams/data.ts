@@ -1,16 +1,9 @@
 // Pivot tables, queries, outlines and the advanced filter, as the grid, keys and other features call them.
-import type { Pivot } from '../../../engine/data/pivot/records.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { QueryRecord } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
 export const data = {
-  // pivot tables
-  pivotFilterMenu(pivot: Pivot, field: string, x: number, y: number, width?: number): void {},
-  /** Shows or hides the ribbon's tabs for the pivot table at the active cell. */
-  refreshPivotTabs(force?: boolean): void {},
-  placePivotPane(): void {},
-
   // queries
   queryHere(): QueryRecord | null {
     return null

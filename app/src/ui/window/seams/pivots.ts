@@ -1,17 +1,12 @@
 // What the ribbon and other menus call of pivot tables and the data model.
-import type { Pivot, PivotSrc } from '../../../engine/data/pivot/records.ts'
+import type { PivotSrc } from '../../../engine/data/pivot/records.ts'
 
 export const pivots = {
   // pivot tables
-  openPivotPane(): void {},
-  /** Shows the fields of the pivot table at the active cell, if the pane is open. */
-  renderPivotPane(): void {},
   /** Puts a range or table into the data model; gives the name that it has there, null when it can't be. */
   tableForModel(source: PivotSrc): string | null {
     return null
   },
-  togglePivotPane(): void {},
-  valueFieldSettings(pivot: Pivot, field: number): void {},
 
   // data model
   powerPivotWindow(table?: string, view?: string): void {},

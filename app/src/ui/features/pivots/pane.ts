@@ -1,0 +1,85 @@
+// When the PivotTable Fields pane and the ribbon's tabs for pivot tables show: they come with the active cell into a
+// pivot table and go with it, unless the user has closed the pane.
+import type { Pivot } from '../../../engine/data/pivot/index.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import type { MenuItem } from '../../widgets/index.ts'
+import type { Area } from './areas.ts'
+import { type Chip, chipMenu } from './chip-menu.ts'
+import { FieldsPane, PANE } from './fields-pane.ts'
+
+const state: {
+  /** The pane with the fields of a pivot table, once it has been open. */
+  pivotPane: FieldsPane | null
+  /** The user closed the pane: it no longer opens by itself. */
+  pivotPaneHidden: boolean
+  /** Whether the active cell was in a pivot table when this was looked at last. */
+  wasInPivot: boolean
+} = { pivotPane: null, pivotPaneHidden: false, wasInPivot: false }
+
+const operations = {
+  ...state,
+
+  openPivotPane(this: App): void {
+    this.pivotPane ??= new FieldsPane(this)
+    if (this.isPaneOpen(PANE)) this.pivotPane.render()
+    else {
+      this.pivotPane.open(() => this.grid.invalidate())
+      this.grid.invalidate()
+    }
+  },
+  /** Closes the pane as its user does: it stays closed until he opens it again. */
+  closePivotPane(this: App): void {
+    this.pivotPaneHidden = true
+    this.closePane(PANE)
+    this.grid.canvas.focus()
+    this.refreshUI()
+  },
+  togglePivotPane(this: App): void {
+    if (this.isPaneOpen(PANE)) {
+      this.closePivotPane()
+      return
+    }
+    this.pivotPaneHidden = false
+    this.openPivotPane()
+    this.refreshUI()
+  },
+  /** Shows the fields of the pivot table at the active cell, if the pane is open. */
+  renderPivotPane(this: App): void {
+    if (this.isPaneOpen(PANE)) this.pivotPane?.render()
+  },
+  /** The pane stands in the row of panes, which places it. */
+  placePivotPane(this: App): void {},
+  /** The menu of a field in one of the areas. */
+  pivotChipMenu(this: App, pivot: Pivot, area: Area, chip: Chip): MenuItem[] {
+    return chipMenu(this, pivot, area, chip)
+  },
+
+  /**
+   * Has the pane and the ribbon follow the active cell into a pivot table and out of it. The grid calls it at the end
+   * of every paint; `force` acts although nothing changed.
+   */
+  refreshPivotTabs(this: App, force = false): void {
+    const isIn = this.pivotHere() !== null
+    if (isIn === this.wasInPivot && !force) {
+      if (isIn && this.isPaneOpen(PANE) && this.pivotPane?.isCurrent === false) this.pivotPane.render()
+      return
+    }
+    this.wasInPivot = isIn
+    if (isIn && !this.pivotPaneHidden) this.openPivotPane()
+    else if (!isIn) this.closePane(PANE)
+    this.ribbon.followSelection()
+  },
+  /** Shows one of the ribbon's tabs for pivot tables; it goes by itself, back to the tab before. */
+  openPivotTab(this: App, id: 'pivotAnalyze' | 'pivotDesign' = 'pivotAnalyze'): void {
+    this.ribbon.openTab(id)
+  },
+}
+type PivotPane = typeof operations
+declare module '../../app.ts' {
+  interface App extends PivotPane {}
+}
+
+export function installPivotPane(app: typeof App): void {
+  extend(app, operations)
+}
