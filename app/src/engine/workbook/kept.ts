@@ -64,6 +64,13 @@ export interface KeptSheetElement {
 /** What a sheet keeps of its part. */
 export interface KeptSheet {
   elements: KeptSheetElement[]
+  /** Parts that the sheet refers to without naming them, such as queries that fill its cells. */
+  rels?: KeptRelationship[]
+  /** Conversations about cells, with the cell of each remark. */
+  threads?: { rel: KeptRelationship; cells: (Rect | null)[] }
+  /** Attributes of its view, and elements of its properties, that say more than the program knows. */
+  view?: string
+  properties?: string
   /** The part of a chart sheet, which shows here as a sheet without cells. */
   chartSheet?: KeptPart
 }
@@ -75,6 +82,10 @@ export interface KeptBook {
   /** Parts that belong to the workbook, or to the package around it, without being named anywhere. */
   rels: KeptRelationship[]
   packageRels: KeptRelationship[]
+  /** The theme's part, and what the workbook's theme said when it was read. */
+  theme?: { part: KeptPart; said: string }
+  /** Table styles that people made, and by their numbers the formats that they use. */
+  tableStyles?: { xml: string; formats: { [id: string]: string } }
 }
 
 export const isKeptPart = (data: unknown): data is KeptPart =>
@@ -108,10 +119,16 @@ export const isChartSheet = ({ kept, cells, charts }: Sheet): boolean =>
 /** The usable part of what a saved sheet keeps. */
 export function keptSheet(data: unknown): KeptSheet | undefined {
   if (!isRecord(data)) return undefined
-  const { elements, chartSheet } = data
+  const { elements, chartSheet, rels, threads, view, properties } = data
   return {
     elements: Array.isArray(elements) ? elements.filter(isSheetElement) : [],
     ...(isKeptPart(chartSheet) && { chartSheet }),
+    ...(isRelationships(rels) && { rels }),
+    ...(isRecord(threads) &&
+      isRelationships([threads.rel]) &&
+      Array.isArray(threads.cells) && { threads: { rel: threads.rel as KeptRelationship, cells: threads.cells } }),
+    ...(typeof view === 'string' && { view }),
+    ...(typeof properties === 'string' && { properties }),
   }
 }
 
@@ -119,20 +136,34 @@ export function keptSheet(data: unknown): KeptSheet | undefined {
 export const moveKept = (kept: KeptSheet | null, shift: Shift): KeptSheet | null =>
   kept && {
     ...kept,
+    ...(kept.threads && {
+      threads: { ...kept.threads, cells: kept.threads.cells.map(cell => cell && shift.rect(cell)) },
+    }),
     elements: kept.elements.map(element => ({
       ...element,
       areas: element.areas.map(areas => areas.map(area => area && shift.rect(area))),
     })),
   }
 
+const textsIn = (data: { [name: string]: unknown }): { [name: string]: string } =>
+  Object.fromEntries(Object.entries(data).filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
+
 /** The usable part of a saved record. */
 export function keptBook(data: unknown): KeptBook | undefined {
   if (!isRecord(data)) return undefined
-  const { links, rels, packageRels } = data
+  const { links, rels, packageRels, theme, tableStyles } = data
   return {
     links: Array.isArray(links) ? links.map(part => (isKeptPart(part) ? part : null)) : [],
     rels: isRelationships(rels) ? rels : [],
     packageRels: isRelationships(packageRels) ? packageRels : [],
+    ...(isRecord(theme) && isKeptPart(theme.part) && { theme: { part: theme.part, said: String(theme.said) } }),
+    ...(isRecord(tableStyles) &&
+      typeof tableStyles.xml === 'string' && {
+        tableStyles: {
+          xml: tableStyles.xml,
+          formats: isRecord(tableStyles.formats) ? textsIn(tableStyles.formats) : {},
+        },
+      }),
   }
 }
 

@@ -11,7 +11,7 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { esc, HDR, tag } from '../../xml.ts'
 import { BOOK_ELEMENTS, BOOK_FEATURES } from './features.ts'
 import { fitsFile, printForName } from './formula.ts'
-import { linksXml } from './kept/book.ts'
+import { addKeptTheme, linksXml, tableStylesXml } from './kept/book.ts'
 import { appPropertiesXml, corePropertiesXml, PROPERTY_PARTS, writeCustomProps } from './properties.ts'
 import { canBeName } from './references.ts'
 import { RelationshipList } from './relationships.ts'
@@ -85,9 +85,10 @@ function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, P
   }
   out.addRelationships('xl/workbook.xml', rels)
   out.addPart('xl/sharedStrings.xml', strings.toXml(), `${TYPE}sharedStrings+xml`)
-  out.addPart('xl/styles.xml', styles.toXml(wb.props.customStyles ?? []), `${TYPE}styles+xml`)
+  const tableStyles = tableStylesXml(out)
+  out.addPart('xl/styles.xml', styles.toXml(wb.props.customStyles ?? [], tableStyles), `${TYPE}styles+xml`)
   const theme = 'application/vnd.openxmlformats-officedocument.theme+xml'
-  out.addPart('xl/theme/theme1.xml', HDR + themeXml(wb.theme), theme)
+  if (!addKeptTheme(out)) out.addPart('xl/theme/theme1.xml', HDR + themeXml(wb.theme), theme)
   if (out.spills) out.addPart('xl/metadata.xml', SPILL_METADATA, `${TYPE}sheetMetadata+xml`)
   return out
 }

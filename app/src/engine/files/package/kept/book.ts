@@ -1,12 +1,15 @@
 // Parts that belong to the workbook as a whole and that no feature reads: other workbooks that formulas refer to,
 // connections, queries, items of other programs.
+
+import { themeXml } from '../../../themes.ts'
 import type { KeptBook, KeptRelationship } from '../../../workbook/kept.ts'
-import { kid, kids, tag } from '../../../xml.ts'
+import { HDR, kid, kids, parse, tag } from '../../../xml.ts'
 import type { BookFeature, BookReading, PackageWriting } from '../features.ts'
 import { isOwnItem } from '../own-items.ts'
-import type { Relationship, Relationships } from '../reading.ts'
-import type { RelationshipList } from '../relationships.ts'
+import { type Relationship, type Relationships, relationshipOf } from '../reading.ts'
 import { keepPart, keepRelationships } from './parts.ts'
+import { saidBy } from './said.ts'
+import { cutOut, namespacesAt } from './text.ts'
 
 /** The last words of the types of relationships that are carried on as they are. */
 const OF_WORKBOOK = new Set(['connections', 'customXml', 'person', 'xmlMaps', 'customData', 'volatileDependencies'])
@@ -21,6 +24,37 @@ function keptOf(book: BookReading, rels: Relationships, kinds: ReadonlySet<strin
   return keepRelationships(book, rels, new Set(wanted.map(([id]) => id)))
 }
 
+/** The table styles that people made. */
+function tableStylesOf(book: BookReading): KeptBook['tableStyles'] {
+  const source = book.get(relationshipOf(book.rels, 'styles')?.target ?? '')
+  const root = source === null ? undefined : parse(source)
+  const list = kid(root, 'tableStyles')
+  if (source === null || !root || !list || list.children.length === 0) return undefined
+  const xml = cutOut(source, list, namespacesAt(source, [root]))
+  const dxfs = kid(root, 'dxfs')
+  const around = dxfs ? namespacesAt(source, [root, dxfs]) : new Map<string, string>()
+  const used = new Set(Array.from(xml.matchAll(/\sdxfId="(\d+)"/g), ([, id]) => Number(id)))
+  const texts = kids(dxfs, 'dxf').flatMap((dxf, i) => (used.has(i) ? [[i, cutOut(source, dxf, around)]] : []))
+  return { xml, formats: Object.fromEntries(texts) }
+}
+
+/** The element of table styles that people made; "" without any. */
+export function tableStylesXml({ wb, styles }: PackageWriting): string {
+  const { xml = '', formats = {} } = wb.kept?.tableStyles ?? {}
+  return xml.replace(
+    /(\sdxfId=")(\d+)"/g,
+    (_, start: string, id: string) => `${start}${styles.keptDxf(formats[id] ?? '<dxf/>')}"`,
+  )
+}
+
+/** Adds the theme's part as it was read, unless the workbook has another theme now. */
+export function addKeptTheme({ wb, kept }: PackageWriting): boolean {
+  const theme = wb.kept?.theme
+  if (!theme || theme.said !== saidBy(wb.theme)) return false
+  kept.add({ ...theme.part, path: 'xl/theme/theme1.xml' })
+  return true
+}
+
 function read(book: BookReading): void {
   const { part, rels } = book
   const references = kids(kid(part, 'externalReferences'), 'externalReference')
@@ -29,24 +63,17 @@ function read(book: BookReading): void {
     rels: keptOf(book, rels, OF_WORKBOOK),
     packageRels: keptOf(book, book.relsOf(''), OF_PACKAGE),
   }
+  const themePath = relationshipOf(rels, 'theme')?.target ?? ''
+  // The program would write its own again.
+  const theme = book.get(themePath) === HDR + themeXml(book.wb.theme) ? null : keepPart(book, themePath)
+  if (theme) kept.theme = { part: theme, said: saidBy(book.wb.theme) }
+  const styles = tableStylesOf(book)
+  if (styles) kept.tableStyles = styles
   if (kept.rels.some(({ part: item }) => item && /DataMashup/.test((book.get(item.path) ?? '').slice(0, 2000)))) {
     book.remarks.add("This workbook's queries are kept in the file, but can't be refreshed here.")
   }
-  if (Object.values(kept).some(list => list.length > 0)) book.wb.kept = kept
-}
-
-/** Adds kept parts to those that a part at `folder` refers to. */
-export function addKept(
-  { kept }: PackageWriting,
-  list: readonly KeptRelationship[],
-  rels: RelationshipList,
-  folder: string,
-): void {
-  for (const { type, part } of list) {
-    if (!part) continue
-    const path = kept.add(part)
-    rels.add(type, path.startsWith(folder) ? path.slice(folder.length) : `../${path}`)
-  }
+  const { theme: _, tableStyles, ...lists } = kept
+  if (theme || tableStyles || Object.values(lists).some(list => list.length > 0)) book.wb.kept = kept
 }
 
 /** The element that numbers the other workbooks which formulas read. */
@@ -62,6 +89,6 @@ export function linksXml({ wb, kept, rels }: PackageWriting): string {
 export const keptParts: BookFeature = {
   read,
   addParts(out) {
-    addKept(out, out.wb.kept?.rels ?? [], out.rels, 'xl/')
+    out.kept.relate('xl/workbook.xml', out.wb.kept?.rels ?? [], out.rels)
   },
 }

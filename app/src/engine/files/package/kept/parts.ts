@@ -91,6 +91,11 @@ export class KeptParts {
     return part ? [relativeTo(from, this.add(part)), false] : [address, true]
   }
 
+  /** Has the part at `path` refer to kept parts that it doesn't name. */
+  relate(path: string, kept: readonly KeptRelationship[], list: RelationshipList): void {
+    for (const rel of kept) list.add(rel.type, ...this.target(path, rel))
+  }
+
   /** The text of an element that becomes part of the one at `path`, whose relationships it joins. */
   element({ xml, rels }: KeptElement, path: string, list: RelationshipList): string {
     if (rels.length === 0) return xml

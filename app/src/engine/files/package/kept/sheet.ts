@@ -1,13 +1,15 @@
 // Elements of a worksheet that no feature reads: they go back with the parts that they refer to, and the areas that
 // they name follow their cells.
+import { KEY } from '../../../core/index.ts'
 import type { Rect } from '../../../types.ts'
-import type { KeptSheetElement } from '../../../workbook/kept.ts'
+import type { KeptSheet, KeptSheetElement } from '../../../workbook/kept.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
-import { kid, type XmlNode } from '../../../xml.ts'
+import { escAttribute, kid, parse, type XmlNode } from '../../../xml.ts'
 import type { SheetElement, SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { decodeRange, encodeRange } from '../references.ts'
-import { keepElement } from './parts.ts'
-import { cutOut, namespacesAt } from './text.ts'
+import { keptNote } from '../sheet/notes.ts'
+import { keepElement, keepPart, keepRelationships } from './parts.ts'
+import { cutOut, namespacesAt, TextEdits } from './text.ts'
 
 /** Elements that only this module reads. */
 const KEPT = [
@@ -44,6 +46,51 @@ const areasIn = (xml: string): (Rect | null)[][] =>
 export const textsSaid = (setup: ForeignRecord | null | undefined): string =>
   JSON.stringify([setup?.header ?? '', setup?.footer ?? ''])
 
+/** Parts of a sheet that no element names. */
+const OF_SHEET = /\/queryTable$/
+
+/** What views say that the program has no setting for. */
+const OF_VIEW = [
+  'view',
+  'showFormulas',
+  'showZeros',
+  'rightToLeft',
+  'showRuler',
+  'showOutlineSymbols',
+  'showWhiteSpace',
+]
+const attributesOf = (view: XmlNode | undefined): string =>
+  OF_VIEW.flatMap(name => (view?.attrs.has(name) ? [` ${name}="${escAttribute(view.attrs.get(name))}"`] : [])).join('')
+
+/** The conversations about a sheet's cells: notes stand for them, which say where they came from. */
+function threadsOf(sheet: SheetReading): KeptSheet['threads'] {
+  const [id, rel] = [...sheet.rels].find(([, { type }]) => type.endsWith('/threadedComment')) ?? []
+  const part = rel && keepPart(sheet, rel.target, true)
+  if (!id || !part) return undefined
+  const cells = parse(part.text ?? '').children.map(({ attrs }) => decodeRange(attrs.get('ref') ?? ''))
+  return { rel: { id, type: rel.type, part }, cells }
+}
+
+/** Adds them again, at the cells of their notes; those whose notes were edited or deleted are left out. */
+function writeThreads({ sheet, out, rels }: SheetWriting): void {
+  const { rel, cells } = sheet.kept?.threads ?? {}
+  const source = rel?.part?.text
+  if (!rel?.part || source === undefined) return
+  const edits = new TextEdits()
+  let left = 0
+  for (const [i, { from, to }] of parse(source).children.entries()) {
+    const cell = cells?.[i]
+    const note = cell && sheet.comments.get(KEY(cell.r1, cell.c1))
+    const isThere = note && /^tc=/.test(keptNote(note)?.author ?? '')
+    if (isThere) left++
+    const xml = source.slice(from, to)
+    edits.replace(from, to, isThere ? xml.replace(/(\sref=")[^"]*/, `$1${encodeRange(cell)}`) : '')
+  }
+  if (left === 0) return
+  const text = edits.apply(source)
+  out.kept.relate('xl/worksheets/sheet.xml', [{ ...rel, part: { ...rel.part, text } }], rels)
+}
+
 function read(sheet: SheetReading): void {
   const { part, source, rels, data, warnings } = sheet
   const keep = (name: string, node: XmlNode, path: readonly XmlNode[], said?: string): KeptSheetElement => {
@@ -60,7 +107,21 @@ function read(sheet: SheetReading): void {
     if (content && !READ_EXTENSIONS.has(content.name)) elements.push(keep('ext', node, [part, list!]))
   }
   if (kid(part, 'oleObjects')) warnings.add(EMBEDDED)
-  if (elements.length > 0) data.kept = { elements }
+  const wanted = [...rels].filter(([, { type, external }]) => !external && OF_SHEET.test(type)).map(([id]) => id)
+  const others = keepRelationships(sheet, rels, new Set(wanted))
+  const threads = threadsOf(sheet)
+  const view = attributesOf(kid(kid(part, 'sheetViews'), 'sheetView'))
+  const outline = kid(kid(part, 'sheetPr'), 'outlinePr')
+  const properties = outline ? cutOut(source, outline, new Map()) : ''
+  if (elements.length + others.length > 0 || threads || view || properties) {
+    data.kept = {
+      elements,
+      ...(others.length > 0 && { rels: others }),
+      ...(threads && { threads }),
+      ...(view && { view }),
+      ...(properties && { properties }),
+    }
+  }
 }
 
 // ---- writing ----
@@ -92,6 +153,11 @@ export const keptElements: SheetFeature = {
   read,
   write: {
     ...Object.fromEntries(KEPT.map(name => [name, (writing: SheetWriting) => keptXml(writing, name)])),
-    'x14:others': writing => keptXml(writing, 'ext'),
+    'x14:others'(writing) {
+      const { sheet, out, rels } = writing
+      out.kept.relate('xl/worksheets/sheet.xml', sheet.kept?.rels ?? [], rels)
+      writeThreads(writing)
+      return keptXml(writing, 'ext')
+    },
   },
 }

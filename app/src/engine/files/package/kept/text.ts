@@ -47,7 +47,7 @@ export function namespacesAt(source: string, path: readonly XmlNode[]): Map<stri
 /** An element cut out of a text, without some of those in it: the namespaces around it that it uses come along. */
 export function cutOut(
   source: string,
-  node: XmlNode,
+  node: Pick<XmlNode, 'from' | 'to'>,
   around: ReadonlyMap<string, string>,
   without: readonly XmlNode[] = [],
 ): string {

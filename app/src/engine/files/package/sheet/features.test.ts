@@ -204,7 +204,7 @@ test('foreign tables and notes are read as far as they make sense', async () => 
     [['Sales', 'Unit\nPrice', 'Column2', 'Column3', '2024']],
   )
   assert.equal(sheet.getValue(0, 3), '2024', 'headers are texts')
-  assert.deepEqual([...sheet.comments.values()], [{ text: 'Hello', author: 'Ann' }])
+  assert.partialDeepStrictEqual([...sheet.comments.values()], [{ text: 'Hello', author: 'Ann' }])
 })
 
 test('rules of several areas mean the same in each, and formulas count from the corner of all', async () => {
@@ -249,7 +249,7 @@ test('what other programs write in ways of their own is read', async () => {
     sheet.validations.map(({ source, inputMessage }) => [source, inputMessage]),
     [['=Other!$A$1:$A$3', 'a\nb']],
   )
-  assert.deepEqual([...sheet.comments.values()], [{ text: 'Hi', author: '' }])
+  assert.partialDeepStrictEqual([...sheet.comments.values()], [{ text: 'Hi', author: '' }])
   assert.deepEqual(sheet.wb.importWarnings, [], 'a filter button that is hidden is no unknown filter')
 })
 
@@ -358,4 +358,35 @@ test('words with a format of their own keep it as long as the text stays, wherev
   wb.setInput(sheet!, 1, 0, 'CO2')
   wb.setStyle(sheet!, 1, 0, { bold: true })
   assert.match(await textsOf(), /<si><t>CO2</)
+})
+
+test('notes and conversations go back with their fonts and boxes, beside the cells that they have now', async () => {
+  const note = (ref: string, text: string): string =>
+    `<comment ref="${ref}" authorId="0"><text><r><rPr><i/></rPr><t>${text}</t></r></text></comment>`
+  const box = (r: number): string =>
+    `<v:shape id="a${r}" style="width:300pt"><x:ClientData ObjectType="Note"><x:Anchor>2, 15, ${r}, 4, 9, 1, ${r + 6}, 3</x:Anchor><x:Row>${r}</x:Row><x:Column>1</x:Column></x:ClientData></v:shape>`
+  const thread = (ref: string): string => `<threadedComment ref="${ref}" id="{1}"><text>Why?</text></threadedComment>`
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml': '<worksheet xmlns:r="r"><sheetData/><legacyDrawing r:id="v"/></worksheet>',
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(
+      ['c', 'comments', '../comments1.xml'],
+      ['v', 'vmlDrawing', '../drawings/vmlDrawing1.vml'],
+      ['t', 'http://x/threadedComment', '../threadedComments/threadedComment1.xml'],
+    ),
+    'xl/comments1.xml': `<comments><authors><author>tc={1}</author></authors><commentList>${note('B2', 'Why?')}${note('B5', 'Now?')}</commentList></comments>`,
+    'xl/drawings/vmlDrawing1.vml': `<xml xmlns:v="v" xmlns:x="x">${box(1)}${box(4)}</xml>`,
+    'xl/threadedComments/threadedComment1.xml': `<ThreadedComments>${thread('B2')}${thread('B5')}</ThreadedComments>`,
+  })
+  const [sheet] = wb.sheets
+  wb.insertRows(sheet!, 0, 2)
+  sheet!.comments.get(KEY(6, 1))!.text = 'Later'
+  const parts = await savedParts(wb)
+  const written = parts.get('xl/comments1.xml')!
+  assert.match(written, /<author>tc=\{1\}<\/author>.*ref="B4".*<i\/>.*ref="B7".*Later/)
+  const boxes = parts.get('xl/drawings/vmlDrawing1.vml')!
+  assert.match(boxes, /width:300pt.*<x:Anchor>2, 15, 3, 4, 9, 1, 9, 3<.*<x:Row>3</)
+  assert.equal(
+    parts.get('xl/threadedComments/threadedComment1.xml'),
+    `<ThreadedComments>${thread('B4')}</ThreadedComments>`,
+  )
 })

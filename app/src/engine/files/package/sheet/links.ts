@@ -1,9 +1,10 @@
 // Hyperlinks of cells: to places in the workbook ("#Sheet2!A1") and to addresses outside.
-import { addr, KC, KEY, KR } from '../../../core/index.ts'
+import { areaOf, KC, KEY, KR } from '../../../core/index.ts'
+import type { Rect } from '../../../types.ts'
 import { kid, kids, tag, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature } from '../features.ts'
 import type { Relationships } from '../reading.ts'
-import { decodeRange } from '../references.ts'
+import { decodeRange, encodeRange } from '../references.ts'
 
 function targetOf({ attrs }: XmlNode, rels: Relationships): string | null {
   const outside = rels.get(attrs.get('id') ?? '')?.target
@@ -17,13 +18,32 @@ const LONGEST_ADDRESS = 2079
 const MOST_LINKS = 65_530
 const LOST = 'Some links were left out: files hold addresses of 2,079 characters, and 65,530 links on a sheet.'
 
+/** Cells that one link of a file may cover here. */
+const MOST_CELLS = 1000
+
+/** Links of cells side by side to one target are one link. */
+function runsOf(links: readonly [key: number, target: string][]): { area: Rect; target: string }[] {
+  const runs: { area: Rect; target: string }[] = []
+  for (const [key, target] of links) {
+    const [r, c] = [KR(key), KC(key)]
+    const last = runs.at(-1)
+    if (last?.target === target && last.area.r1 === r && last.area.c2 === c - 1) last.area.c2 = c
+    else runs.push({ area: { r1: r, c1: c, r2: r, c2: c }, target })
+  }
+  return runs
+}
+
 export const links: SheetFeature = {
   read({ part, rels, data }) {
     const found: [number, string][] = []
     for (const link of kids(kid(part, 'hyperlinks'), 'hyperlink')) {
       const range = decodeRange(link.attrs.get('ref') ?? '')
       const target = targetOf(link, rels)
-      if (range && target !== null) found.push([KEY(range.r1, range.c1), target])
+      if (!range || target === null) continue
+      const { r1, c1 } = range
+      // A link over whole columns stays in its first cells.
+      const [r2, c2] = areaOf(range) > MOST_CELLS ? [r1, c1] : [range.r2, range.c2]
+      for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) found.push([KEY(r, c), target])
     }
     if (found.length > 0) data.links = found
   },
@@ -31,8 +51,8 @@ export const links: SheetFeature = {
     hyperlinks({ sheet, rels, out }) {
       const fitting = [...sheet.links].filter(([, target]) => target.length <= LONGEST_ADDRESS).slice(0, MOST_LINKS)
       if (fitting.length < sheet.links.size) out.options.onLoss?.(LOST)
-      const elements = fitting.map(([key, target]) => {
-        const ref = addr(KR(key), KC(key))
+      const elements = runsOf(fitting).map(({ area, target }) => {
+        const ref = encodeRange(area)
         if (!target.startsWith('#')) {
           // A percent sign that encodes nothing makes an address invalid.
           const address = target.replace(/%(?![\dA-F]{2})/gi, '%25')

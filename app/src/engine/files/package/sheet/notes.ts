@@ -1,10 +1,14 @@
 // Notes of cells. Files hold each twice: its text in a part of its own, and its box in a drawing of an older
 // format, which form controls share.
 import { addr, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { isRecord } from '../../../workbook/plain-data.ts'
 import type { CellNote } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { escText, HDR, kid, kids, parse, tag, textOf, unx } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
+import { saidBy } from '../kept/said.ts'
+import { cutOut, namespacesAt } from '../kept/text.ts'
+import { applicationOf, PROPERTY_PARTS } from '../properties.ts'
 import { relationshipOf } from '../reading.ts'
 import { decodeRef } from '../references.ts'
 import { stringOf, tString } from '../strings.ts'
@@ -21,20 +25,70 @@ export function ownText(text: string, author: string): string {
   return own.replace(/^\[Threaded comment\][\s\S]*?Comment:\s*/, '')
 }
 
-function read({ rels, get, data }: SheetReading): void {
+/** What a file says of a note beyond its words: fonts, and the size and look of its box. */
+export interface KeptNote {
+  said: string
+  author: string
+  text: string
+  box?: string
+}
+
+/** What its file said of a note that nobody edited. */
+export function keptNote(note: CellNote): KeptNote | null {
+  const { kept, text, author } = note
+  if (!isRecord(kept) || kept.said !== saidBy({ text, author })) return null
+  const { box } = kept
+  return {
+    said: '',
+    author: String(kept.author ?? ''),
+    text: String(kept.text ?? ''),
+    ...(typeof box === 'string' && { box }),
+  }
+}
+
+/** The boxes of notes in a drawing of the older format, by their cells. */
+function boxesIn(vml: string | null): Map<number, string> {
+  const boxes = new Map<number, string>()
+  if (vml === null) return boxes
+  const around = namespacesAt(vml, [parse(vml)])
+  for (const found of vml.matchAll(/<v:shape\s[\s\S]*?<\/v:shape>/g)) {
+    const [shape] = found
+    const number = (name: string): number => Number(new RegExp(`<x:${name}>\\s*(\\d+)`).exec(shape)?.[1] ?? Number.NaN)
+    const [r, c] = [number('Row'), number('Column')]
+    // A picture in it would need its part.
+    if (/ObjectType="Note"/.test(shape) && r >= 0 && c >= 0 && !shape.includes('relid')) {
+      boxes.set(KEY(r, c), cutOut(vml, { from: found.index, to: found.index + shape.length }, around))
+    }
+  }
+  return boxes
+}
+
+function read({ part, rels, get, data }: SheetReading): void {
   const path = relationshipOf(rels, 'comments')?.target
   const xml = path === undefined ? null : get(path)
   if (xml === null) return
   const root = parse(xml)
   const authors = kids(kid(root, 'authors'), 'author').map(author => unx(textOf(author)))
+  const drawn = rels.get(kid(part, 'legacyDrawing')?.attrs.get('id') ?? '')?.target
+  const isOwn = applicationOf(get(PROPERTY_PARTS.app)) === 'Quintabel'
+  const boxes = boxesIn(drawn === undefined ? null : get(drawn))
   const notes: [number, CellNote][] = []
   for (const comment of kids(kid(root, 'commentList'), 'comment')) {
     const at = decodeRef(comment.attrs.get('ref') ?? '')
     if (!at) continue
-    const author = authors[Number(comment.attrs.get('authorId') ?? 0)] ?? ''
-    const text = ownText(stringOf(kid(comment, 'text')), author)
+    const writer = authors[Number(comment.attrs.get('authorId') ?? 0)] ?? ''
+    const element = kid(comment, 'text')
+    const text = ownText(stringOf(element), writer)
     // Threads name a number in place of a person.
-    notes.push([KEY(at.r, at.c), { text, author: /^tc=\{[\dA-F-]+\}$/i.test(author) ? '' : author }])
+    const author = /^tc=\{[\dA-F-]+\}$/i.test(writer) ? '' : writer
+    const key = KEY(at.r, at.c)
+    const kept: KeptNote = {
+      said: saidBy({ text, author }),
+      author: writer,
+      text: element ? cutOut(xml, element, namespacesAt(xml, [root])) : '',
+      ...(boxes.has(key) && { box: boxes.get(key)! }),
+    }
+    notes.push([key, isOwn ? { text, author } : { text, author, kept }])
   }
   if (notes.length > 0) data.comments = notes
 }
@@ -43,12 +97,16 @@ const LOOK = '<sz val="9"/><color indexed="81"/><rFont val="Tahoma"/>'
 const run = (text: string, bold = false): string => `<r><rPr>${bold ? '<b/>' : ''}${LOOK}</rPr>${tString(text)}</r>`
 
 function commentsXml(sheet: Sheet): string {
-  const names = new Set([...sheet.comments.values()].map(({ author = '' }) => author))
+  const writers = [...sheet.comments].map(([key, note]) => {
+    const kept = keptNote(note)
+    return { key, note, kept, writer: kept?.author ?? note.author ?? '' }
+  })
+  const names = new Set(writers.map(({ writer }) => writer))
   const places = new Map([...names].map((author, i) => [author, i]))
-  const comments = [...sheet.comments].map(([key, { text, author = '' }]) => {
+  const comments = writers.map(({ key, note: { text, author = '' }, kept, writer }) => {
     const runs = author ? run(`${author}:`, true) + run(`\n${text}`) : run(text)
-    const attributes = { ref: addr(KR(key), KC(key)), authorId: String(places.get(author)) }
-    return tag('comment', attributes, tag('text', {}, runs))
+    const attributes = { ref: addr(KR(key), KC(key)), authorId: String(places.get(writer)) }
+    return tag('comment', attributes, kept?.text || tag('text', {}, runs))
   })
   const authors = [...names].map(author => `<author>${escText(author)}</author>`).join('')
   return (
@@ -75,6 +133,28 @@ function noteShape(id: number, r: number, c: number): string {
   )
 }
 
+/** The box that a note had in its file, beside the cell that it has now. */
+function movedShape(shape: string, id: number, r: number, c: number): string {
+  const numberOf = (name: string): number => Number(new RegExp(`<x:${name}>\\s*(\\d+)`).exec(shape)?.[1])
+  const [down, right] = [r - numberOf('Row'), c - numberOf('Column')]
+  return shape
+    .replace(/\sid="[^"]*"/, ` id="_x0000_s${id}"`)
+    .replace(/\so:spid="[^"]*"/, '')
+    .replace(/\stype="[^"]*"/, ' type="#_x0000_t202"')
+    .replace(/(<x:Row>)\s*\d+/, `$1${r}`)
+    .replace(/(<x:Column>)\s*\d+/, `$1${c}`)
+    .replace(/(<x:Anchor>)([^<]*)/, (_, start: string, anchor: string) => {
+      const moves = [right, 0, down, 0, right, 0, down, 0]
+      return (
+        start +
+        anchor
+          .split(',')
+          .map((place, i) => Number(place) + (moves[i] ?? 0))
+          .join(', ')
+      )
+    })
+}
+
 /** Numbers of a sheet's shapes begin behind this many times its own number. */
 const SHAPES_A_SHEET = 1024
 
@@ -89,7 +169,10 @@ function write(writing: SheetWriting): string {
     out.addPart(`xl/comments${n}.xml`, commentsXml(sheet), type)
     rels.add('comments', `../comments${n}.xml`)
   }
-  const notes = [...sheet.comments.keys()].map((key, i) => noteShape(first + i, KR(key), KC(key)))
+  const notes = [...sheet.comments].map(([key, note], i) => {
+    const box = keptNote(note)?.box
+    return box ? movedShape(box, first + i, KR(key), KC(key)) : noteShape(first + i, KR(key), KC(key))
+  })
   const spaces =
     'xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel"'
   const layout = `<o:shapelayout v:ext="edit"><o:idmap v:ext="edit" data="${n}"/></o:shapelayout>`

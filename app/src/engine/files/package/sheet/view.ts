@@ -67,6 +67,8 @@ function propertiesXml({ sheet, out }: SheetWriting): string {
     (sheet.tabColor ? tag('tabColor', { rgb: rgb(sheet.tabColor) }) : '') +
     (fitWide || fitTall ? tag('pageSetUpPr', { fitToPage: 1 }) : '')
   const codeName = out.hasMacros && sheet.codeName ? sheet.codeName : undefined
+  const kept = sheet.kept?.properties ?? ''
+  if (kept) return tag('sheetPr', { codeName }, inner.replace(/(<pageSetUpPr|$)/, `${kept}$1`))
   return inner ? tag('sheetPr', { codeName }, inner) : `${tag('sheetPr', { codeName }).slice(0, -2)}></sheetPr>`
 }
 
@@ -121,7 +123,7 @@ function viewsXml({ sheet, index, out }: SheetWriting): string {
     },
     (pane?.xml ?? '') + tag('selection', { pane: pane?.name, activeCell: active, sqref: active }),
   )
-  return tag('sheetViews', {}, view)
+  return tag('sheetViews', {}, view.replace('<sheetView', `<sheetView${sheet.kept?.view ?? ''}`))
 }
 
 export const sheetView: SheetFeature = { read, write: { sheetPr: propertiesXml, sheetViews: viewsXml } }

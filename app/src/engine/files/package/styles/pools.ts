@@ -214,7 +214,7 @@ export class StylePools {
   }
 
   /** The whole styles part, after everything else has taken its places. */
-  toXml(named: readonly NamedStyle[]): string {
+  toXml(named: readonly NamedStyle[], tableStyles = ''): string {
     const styleXfs = [tag('xf', { numFmtId: 0, fontId: 0, fillId: 0, borderId: 0 })]
     const cellStyles = [tag('cellStyle', { name: 'Normal', xfId: 0, builtinId: 0 })]
     for (const { name, style } of named) {
@@ -236,11 +236,12 @@ export class StylePools {
           this.xfs.toXml('cellXfs') +
           list('cellStyles', cellStyles) +
           this.dxfs.toXml('dxfs') +
-          tag('tableStyles', {
-            count: 0,
-            defaultTableStyle: 'TableStyleMedium2',
-            defaultPivotStyle: 'PivotStyleLight16',
-          }),
+          (tableStyles ||
+            tag('tableStyles', {
+              count: 0,
+              defaultTableStyle: 'TableStyleMedium2',
+              defaultPivotStyle: 'PivotStyleLight16',
+            })),
       )
     )
   }
