@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
@@ -31,6 +31,16 @@ test('a start that the ending program refuses takes its place; a long folder is 
   assert.equal(heard.length, 1)
   assert.ok(process.platform === 'win32' || existsSync(join(folder, 'instance.sock')))
   ;(await next)?.release()
+})
+
+test('a folder that was there is closed to others, and a damaged lock stops no start', async () => {
+  const folder = join(root, 'open')
+  mkdirSync(folder, { mode: 0o755 })
+  writeFileSync(join(folder, 'instance.lock'), 'this is no database, and long enough to look like one '.repeat(20))
+  const instance = await becomeInstance(folder, start(), refuse)
+  assert.ok(instance)
+  if (process.platform !== 'win32') assert.equal(statSync(folder).mode & 0o777, 0o700)
+  instance.release()
 })
 
 test('a first start on a full disk says so', { skip: process.platform !== 'linux' }, async () => {

@@ -1,6 +1,6 @@
 // One process for all windows of a user: a later start hands its arguments to the running one and ends.
 // A locked database file says who runs, because the system unlocks it however the process ends.
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { join, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
@@ -31,8 +31,9 @@ export interface Instance {
 /** How long a start waits for an instance that is just starting or ending. */
 const PATIENCE = 15_000
 
-/** What the database says when another process holds the lock. */
+/** What the database says when another process holds the lock, and when its file is damaged or none at all. */
 const LOCKED = 5
+const DAMAGED = new Set<unknown>([11, 26])
 
 const SOCKET = 'instance.sock'
 
@@ -53,16 +54,20 @@ function atAddress<T>(folder: string, use: (address: string) => T): T {
   }
 }
 
-/** Null when another process has locked the folder. */
-function lock(folder: string): DatabaseSync | null {
-  const database = new DatabaseSync(join(folder, 'instance.lock'))
+/** Null when another process has locked the folder. The file holds nothing: a damaged one is made again, once. */
+function lock(folder: string, isNew = false): DatabaseSync | null {
+  const file = join(folder, 'instance.lock')
+  const database = new DatabaseSync(file)
   try {
     database.exec('BEGIN EXCLUSIVE')
     return database
   } catch (failure) {
     database.close()
-    if (failure instanceof Error && 'errcode' in failure && failure.errcode === LOCKED) return null
-    throw failure
+    const code = failure instanceof Error && 'errcode' in failure ? failure.errcode : null
+    if (code === LOCKED) return null
+    if (isNew || !DAMAGED.has(code)) throw failure
+    rmSync(file, { force: true })
+    return lock(folder, true)
   }
 }
 
@@ -104,12 +109,20 @@ function listen(folder: string, later: (start: Start) => boolean): Server {
 /** Room that a start needs on the disk at the very least. */
 const ROOM = 65_536
 
+/** The folder may have been there before, open to everybody. Some file systems know no such rights. */
+function closeToOthers(folder: string): void {
+  try {
+    chmodSync(folder, 0o700)
+  } catch {}
+}
+
 /** Makes the folder; throws a sentence when nothing can be written there. */
 function prepareFolder(folder: string): void {
   const trial = join(folder, `instance.trial-${process.pid}`)
   try {
     // Unsaved work is kept there: it is nobody else's business.
     mkdirSync(folder, { recursive: true, mode: 0o700 })
+    closeToOthers(folder)
     try {
       writeFileSync(trial, Buffer.alloc(ROOM))
     } finally {

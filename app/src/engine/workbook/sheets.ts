@@ -8,6 +8,7 @@ import { separatePivots } from './copied-pivots.ts'
 import { unindexCell } from './indexing.ts'
 import { formulasByName, nameKey, namesChanged, refileNames, rewriteNames } from './names.ts'
 import { loadSheet, type SheetData, serializeSheet } from './record.ts'
+import { RowSet } from './row-set.ts'
 import { Sheet } from './sheet.ts'
 import { untieControls } from './table-followers.ts'
 import { renameCopiedTables } from './table-operations.ts'
@@ -110,6 +111,7 @@ export function copySheet(wb: Workbook, sheet: Sheet, index: number): Sheet {
   delete data.uid
   delete data.codeName
   const copy = loadSheet(wb, data, index)
+  copy.filteredRows = RowSet.ofRuns(sheet.filteredRows.runs)
   for (const defined of [...wb.names.values()]) {
     if (defined.sheet !== sheet) continue
     // A name of the copy means the cells of the copy.

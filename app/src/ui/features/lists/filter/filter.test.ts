@@ -44,6 +44,13 @@ test('criteria hide rows, totals follow, and each step can be undone', () => {
   assert.equal(app.sheet.filter, null)
 })
 
+test('a copy of a filtered sheet shows the same rows', () => {
+  const app = filteredList()
+  app.setFilterCriteria(1, { values: ['Red'] })
+  app.duplicateSheet(app.sheet)
+  assert.deepEqual([app.wb.sheets.length, shown(app)], [2, 'Ann Cy 14'])
+})
+
 test('the Filter command gives and takes the buttons', () => {
   const app = filteredList()
   assert.deepEqual([app.sheet.filter, app.filterTargets().length], [{ ...rect('A1:C5'), criteria: {} }, 1])
