@@ -162,13 +162,18 @@ export class CellMap {
   /** Lets some cells take other positions, in the same order; those for which `move` returns false are removed. */
   move(moves: (cell: Cell) => boolean, move: (cell: Cell) => boolean): void {
     const moved = new Pieces<Cell>()
-    for (const cell of this.values()) if (moves(cell)) moved.push(cell)
-    if (moved.length < this.count / 2) for (const cell of moved) this.takeOut(cell)
+    this.each(cell => {
+      if (moves(cell)) moved.push(cell)
+    })
+    if (moved.length < this.count / 2) for (let i = 0; i < moved.length; i++) this.takeOut(moved.at(i))
     else {
       this.dropLists()
-      for (const cell of this.values()) if (!moves(cell)) this.putIn(cell)
+      this.each(cell => {
+        if (!moves(cell)) this.putIn(cell)
+      })
     }
-    for (const cell of moved) {
+    for (let i = 0; i < moved.length; i++) {
+      const cell = moved.at(i)
       if (move(cell)) this.putIn(cell)
       else this.removed(cell)
     }
@@ -178,6 +183,15 @@ export class CellMap {
     this.dropLists()
     this.order = new Pieces()
     this.count = 0
+  }
+
+  /** Visits all cells in that order; none may come or go meanwhile. Quicker than `values`, for what is done often. */
+  each(visit: (cell: Cell) => void): void {
+    const { order } = this
+    for (let i = 0; i < order.length; i++) {
+      const cell = order.at(i)
+      if (cell) visit(cell)
+    }
   }
 
   /** The cells in the order in which they were first stored. Those stored on the way are visited, too. */

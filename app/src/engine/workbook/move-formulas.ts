@@ -81,17 +81,17 @@ export function moveFormulas(shift: Shift): void {
   const mover = new FormulaMover(shift)
   const moveAll = (host: Sheet): void => {
     const indexOf = host === sheet ? shift.index : (i: number) => i
-    for (const cell of host.cells.values()) {
+    host.cells.each(cell => {
       const { formula } = cell
-      if (!formula) continue
+      if (!formula) return
       cell.dirty = true
       const at = indexOf(axis === 'row' ? cell.r : cell.c)
-      if (at === null) continue
+      if (at === null) return
       const next = axis === 'row' ? mover.inRows(formula, cell, at) : mover.inCols(formula, at)
-      if (next === formula) continue
+      if (next === formula) return
       wb.journal?.push({ uid: host.uid, r: cell.r, c: cell.c, tree: formula.treeAt(cell.r) })
       cell.formula = next
-    }
+    })
   }
   wb.sheets.forEach(moveAll)
 }

@@ -201,7 +201,9 @@ export class Sheet {
   filled(): FilledRows {
     if (this.filledRows) return this.filledRows
     const index = new FilledRows()
-    for (const cell of this.cells.values()) if (cell.hasInput) index.set(cell.r, cell.c, true)
+    this.cells.each(cell => {
+      if (cell.hasInput) index.set(cell.r, cell.c, true)
+    })
     for (const key of this.spillCells.keys()) index.set(KR(key), KC(key), true)
     this.filledRows = index
     return index
@@ -271,13 +273,13 @@ export class Sheet {
     let c1 = Infinity
     let r2 = -1
     let c2 = -1
-    for (const cell of this.cells.values()) {
-      if (!cell.hasInput && !cell.style) continue
+    this.cells.each(cell => {
+      if (!cell.hasInput && !cell.style) return
       if (cell.r < r1) r1 = cell.r
       if (cell.r > r2) r2 = cell.r
       if (cell.c < c1) c1 = cell.c
       if (cell.c > c2) c2 = cell.c
-    }
+    })
     this._bounds = r2 < 0 ? { r1: 0, c1: 0, r2: -1, c2: -1 } : { r1, c1, r2, c2 }
     return this._bounds
   }

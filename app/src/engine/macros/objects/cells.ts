@@ -5,8 +5,8 @@ import { writeValues } from '../../edit/blocks/index.ts'
 import { dateFormatOf } from '../../edit/date-result.ts'
 import { Formatter } from '../../edit/formatter.ts'
 import { isDateFormat, TEXT_FORMAT } from '../../format/index.ts'
-import { ParseError } from '../../parser/index.ts'
-import type { CellValue, Rect, Style, StylePatch } from '../../types.ts'
+import { ParseError, parse, shiftAst } from '../../parser/index.ts'
+import type { CellValue, Node, Rect, Style, StylePatch } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { mergeStyle } from '../../workbook/style.ts'
@@ -77,7 +77,7 @@ const hasGeneral = (sheet: Sheet, r: number, c: number): boolean => {
 }
 
 /** Runs an edit that reads a formula; what the parser says becomes an error of the macro. */
-export function parsing<T>(run: () => T): T {
+function parsing<T>(run: () => T): T {
   try {
     return run()
   } catch (error) {
@@ -86,11 +86,34 @@ export function parsing<T>(run: () => T): T {
   }
 }
 
-/** A formula whose result is a date shows it as one. */
-export function showDate(cell: Cell): void {
-  const { sheet, r, c, f } = cell
-  const format = f && hasGeneral(sheet, r, c) ? dateFormatOf(sheet, f) : null
-  if (format) sheet.wb.setStyle(sheet, r, c, { numFmt: format })
+/** The number format that shows the result of a formula as the date that it is; null for other results. */
+const shownAs = (sheet: Sheet, tree: Node | null): string | null => tree && dateFormatOf(sheet, tree)
+
+/**
+ * Finishes a formula that was just written, as if it had been typed: it gets a number format where it has none, and
+ * where calculation is manual its first result.
+ */
+function finishFormula(cell: Cell, numFmt: string | null): void {
+  const { sheet, r, c } = cell
+  if (numFmt && hasGeneral(sheet, r, c)) sheet.wb.setStyle(sheet, r, c, { numFmt })
+  if (sheet.wb.calcMode === 'manual') sheet.wb.computeCell(cell)
+}
+
+/** Fills a rectangle with one formula, as if it were typed into `home` and copied from there. */
+export function fillFormula(sheet: Sheet, rect: Readonly<Rect>, text: string, home: Readonly<Rect>): void {
+  const { wb } = sheet
+  const tree = parsing(() => parse(text))
+  const { r1, c1, r2, c2 } = rect
+  for (let c = c1; c <= c2; c++) {
+    const numFmt = shownAs(sheet, shiftAst(tree, r1 - home.r1, c - home.c1))
+    for (let r = r1; r <= r2; r++) {
+      if (sheet.getStyle(r, c).numFmt === TEXT_FORMAT) wb.setInput(sheet, r, c, text, WITHOUT_RECALC)
+      else {
+        const own = shiftAst(tree, r - home.r1, c - home.c1)
+        finishFormula(wb.setFormulaAst(sheet, r, c, own, WITHOUT_RECALC), numFmt)
+      }
+    }
+  }
 }
 
 /** Writes a value as if somebody typed it: texts may become numbers, dates and formulas. */
@@ -102,7 +125,7 @@ export function writeCell(sheet: Sheet, r: number, c: number, given: MacroValue,
   else if (typeof value === 'string') {
     const text = value
     const cell = parsing(() => wb.setInput(sheet, r, c, text, WITHOUT_RECALC))
-    if (cell.formula) showDate(cell)
+    if (cell.formula) finishFormula(cell, shownAs(sheet, cell.f))
   } else if (value === EMPTY || value === NULLV || value === MISSING || value === null) {
     if (sheet.getCell(r, c)?.hasInput) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
   } else if (typeof value === 'boolean' || isErr(value)) wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
@@ -155,9 +178,6 @@ export function writeBlock(sheet: Sheet, rect: Readonly<Rect>, values: readonly 
     for (const i of typed) writeCell(sheet, rect.r1 + Math.floor(i / cols), rect.c1 + (i % cols), values[i]!, rt)
   })
 }
-
-/** Whether a cell keeps whatever is written into it as text. */
-export const keepsText = (sheet: Sheet, r: number, c: number): boolean => sheet.getStyle(r, c).numFmt === TEXT_FORMAT
 
 // ---- formats ----
 

@@ -63,26 +63,27 @@ export abstract class ModelObject extends VObject {
     this.om = om
   }
   abstract get members(): Members<ModelObject>
-  /** Members that other files add to the class; its own come first. */
+  /** Members that other files add to the class, or ways to read those that it can only assign to. */
   get attached(): Members<ModelObject> | null {
     return null
   }
-  find(name: string): Member<ModelObject> | undefined {
-    return this.members.get(name) ?? this.attached?.get(name)
+  /** A member that can be read or called. */
+  readable(name: string): Member<ModelObject> | undefined {
+    const own = this.members.get(name)
+    return own?.read || own?.call ? own : this.attached?.get(name)
   }
   override get(name: string, args: MacroArgs, rt: Runtime): MacroResult {
-    const member = this.find(name)
+    const member = this.readable(name)
     if (member?.call) return member.call(this, args, rt)
     if (member?.read) return member.read(this, rt)
     return this.unknown(name, args, rt)
   }
   override set(name: string, args: MacroArgs, value: MacroValue, rt: Runtime): MacroResult {
-    const write = this.find(name)?.write
-    if (!write) return this.unknownWrite(name, args, value, rt)
-    return write(this, value, rt, args)
+    const write = this.members.get(name)?.write ?? this.attached?.get(name)?.write
+    return write ? write(this, value, rt, args) : this.unknownWrite(name, args, value, rt)
   }
   override indexes(name: string): boolean {
-    const member = this.find(name)
+    const member = this.readable(name)
     return member?.read !== undefined && member.call === undefined
   }
   /** What a name that is in no table reads as. */

@@ -190,6 +190,7 @@ const MODES: ReadonlyMap<number, PasteMode> = new Map([
   [11, 'formulasNumFmt'],
   [7, 'noBorders'],
   [-4144, 'notes'],
+  [6, 'validation'],
 ])
 const OPERATIONS: ReadonlyMap<number, NonNullable<PasteOptions['op']>> = new Map([
   [2, 'add'],

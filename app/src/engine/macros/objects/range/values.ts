@@ -1,10 +1,9 @@
 // Values and formulas of ranges: single cells, whole blocks to and from arrays, and formulas that are filled.
 import { ERR, KEY } from '../../../core/index.ts'
 import { formatValue } from '../../../format/index.ts'
-import { parse, shiftAst } from '../../../parser/index.ts'
 import { fromR1C1, toR1C1 } from '../../../r1c1.ts'
 import { cellsIn } from '../../../snapshot/cells.ts'
-import type { Node, Rect } from '../../../types.ts'
+import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import {
   EMPTY,
@@ -16,7 +15,7 @@ import {
   VArray,
   VbaError,
 } from '../../language/index.ts'
-import { clipToUsed, keepsText, parsing, readArray, readCell, showDate, writeBlock, writeCell } from '../cells.ts'
+import { clipToUsed, fillFormula, readArray, readCell, writeBlock, writeCell } from '../cells.ts'
 import { err1004, type Member, type Members, members } from '../model-object.ts'
 import type { XRange } from './range.ts'
 
@@ -79,24 +78,6 @@ function readInputs({ sheet, first }: XRange, asShown: (text: string, r: number,
 
 export type WriteKind = 'value' | 'formula' | 'r1c1'
 
-/** Fills a rectangle with one formula, as if it were typed into `home` and copied from there. */
-function fillFormula(sheet: Sheet, rect: Rect, text: string, home: Readonly<Rect>, rt: Runtime): void {
-  const tree: Node = parsing(() => parse(text))
-  const { wb } = sheet
-  for (let c = rect.c1; c <= rect.c2; c++) {
-    let isFirst = true
-    for (let r = rect.r1; r <= rect.r2; r++) {
-      if (keepsText(sheet, r, c)) {
-        writeCell(sheet, r, c, text, rt)
-        continue
-      }
-      const cell = wb.setFormulaAst(sheet, r, c, shiftAst(tree, r - home.r1, c - home.c1), WITHOUT_RECALC)
-      if (isFirst || rect.r2 - rect.r1 < FEW) showDate(cell)
-      isFirst = false
-    }
-  }
-}
-
 /** Writes one value into every cell of a rectangle. */
 function fillValue(sheet: Sheet, area: Readonly<Rect>, value: MacroValue, home: Readonly<Rect>, rt: Runtime): void {
   const { r1, c1, r2, c2 } = area
@@ -111,7 +92,7 @@ function fillValue(sheet: Sheet, area: Readonly<Rect>, value: MacroValue, home: 
   const size = sizeOf(area)
   if (size > MOST_AT_ONCE) throw err1004('That range is too big to fill cell by cell.')
   if (typeof value === 'string' && value.startsWith('=') && value.length > 1) {
-    fillFormula(sheet, area, value, home, rt)
+    fillFormula(sheet, area, value, home)
   } else writeBlock(sheet, area, new Array<MacroValue>(size).fill(value), rt)
 }
 
