@@ -6,6 +6,7 @@ import { defaultTheme, type Theme } from '../themes.ts'
 import type { Moved } from './book-moves.ts'
 import * as follow from './book-moves.ts'
 import { keptBook } from './kept.ts'
+import { keptModel } from './kept-model.ts'
 import { isKeptCache } from './kept-pivots.ts'
 import { vbaFromData, vbaToData } from './macro-project.ts'
 import { copyOf, isRecord, listOf } from './plain-data.ts'
@@ -84,6 +85,7 @@ export const BOOK_FIELDS = {
     caches => (caches.length > 0 ? copyOf([...caches]) : undefined),
     'nothing',
   ),
+  keptModel: row(keptModel, ifSet, 'nothing'),
   sensitivity: row(
     recordIf(({ name }) => typeof name === 'string'),
     ifSet,

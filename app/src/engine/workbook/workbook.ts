@@ -21,6 +21,7 @@ import { type Cell, formulasOf } from './cell.ts'
 import type { InputOptions } from './input.ts'
 import * as input from './input.ts'
 import type { KeptBook } from './kept.ts'
+import type { KeptModel } from './kept-model.ts'
 import type { KeptCache } from './kept-pivots.ts'
 import { markDirtyFrom } from './marking.ts'
 import type { DefinedName } from './names.ts'
@@ -72,6 +73,8 @@ export class Workbook {
   kept: KeptBook | null = null
   /** Records behind pivot tables that go back as they came. */
   pivotCaches: readonly KeptCache[] = []
+  /** The data model of another program, as its file has it. */
+  keptModel: KeptModel | null = null
   codeName: string | undefined = undefined
   protection: ForeignRecord | null = null
   vba: record.MacroProject | null = null

@@ -115,6 +115,7 @@ export const BOOK_ELEMENTS = [
   'x14:slicerCaches',
   'x15:slicerCaches',
   'x15:timelineCacheRefs',
+  'x15:dataModel',
 ] as const
 export type BookElement = (typeof BOOK_ELEMENTS)[number]
 

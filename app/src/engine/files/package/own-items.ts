@@ -7,12 +7,11 @@ import { type PivotData, pivotOf } from '../../data/pivot/records.ts'
 import { isObject } from '../../edit/objects/adding.ts'
 import { copyOf, isRecord } from '../../workbook/plain-data.ts'
 import type { ForeignRecord, ObjectRecord, QueryRecord } from '../../workbook/records.ts'
-import type { Sheet } from '../../workbook/sheet.ts'
 import { isXmlMap } from '../../workbook/usable.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { HDR, parse, tag, textOf } from '../../xml.ts'
 import { utf8Bytes, utf8Text } from '../platform.ts'
-import type { BookFeature, BookReading } from './features.ts'
+import type { BookFeature, BookReading, PackageWriting } from './features.ts'
 import { RelationshipList } from './relationships.ts'
 
 /** Text as base64 of its UTF-8 bytes, and back. */
@@ -26,7 +25,7 @@ interface OwnItem {
   namespace: string
   id: string
   /** What is saved; null for nothing. */
-  save(wb: Workbook, hasMacros: boolean): unknown
+  save(out: PackageWriting): unknown
   /** Takes over what was saved. A payload of another shape changes nothing, or throws. */
   restore(wb: Workbook, payload: unknown): void
   warning: string
@@ -75,10 +74,14 @@ interface ModelPivot {
   pv: PivotData
 }
 
-function savedPivots({ sheets }: Workbook): ModelPivot[] {
-  const ofModel = ({ pivots, name }: Sheet) =>
-    pivots.filter(({ src }) => src.model).map(pv => ({ sheetName: name, pv: copyOf({ ...pv }) }))
-  return sheets.flatMap(ofModel)
+/** The pivot tables over the data model that no other part of the package holds. */
+function savedPivots({ wb, pivotJobs: { back } }: PackageWriting): ModelPivot[] {
+  const isWritten = (id: string): boolean => back.tables.some(table => table.id === id)
+  return wb.sheets.flatMap(({ pivots, name }) =>
+    pivots
+      .filter(({ src, id }) => src.model && !isWritten(id))
+      .map(pv => ({ sheetName: name, pv: copyOf({ ...pv, kept: undefined }) })),
+  )
 }
 
 /** A slicer or timeline of such pivot tables. */
@@ -87,11 +90,11 @@ interface ModelControl {
   o: ObjectRecord
 }
 
-function savedControls({ sheets }: Workbook): ModelControl[] {
+function savedControls({ wb: { sheets }, pivotJobs: { controls } }: PackageWriting): ModelControl[] {
   const ofModel = new Set(sheets.flatMap(({ pivots }) => pivots.filter(({ src }) => src.model).map(({ id }) => id)))
   return sheets.flatMap(({ name, objects }) =>
     objects
-      .filter(o => isSlicing(o) && o.src.pivot !== undefined && ofModel.has(o.src.pivot))
+      .filter(o => !controls.has(o) && isSlicing(o) && o.src.pivot !== undefined && ofModel.has(o.src.pivot))
       .map(o => ({ sheetName: name, o: copyOf(o) })),
   )
 }
@@ -122,7 +125,7 @@ const ITEMS: readonly OwnItem[] = [
     root: 'quintabelQueries',
     namespace: namespace('queries'),
     id: '{6F3C7A21-5B0E-4C1D-9A7E-2D8B1F4E6C90}',
-    save: wb => (wb.queries.length > 0 ? wb.queries.map(query => savedQuery(wb, query)) : null),
+    save: ({ wb }) => (wb.queries.length > 0 ? wb.queries.map(query => savedQuery(wb, query)) : null),
     restore(wb, payload) {
       if (Array.isArray(payload)) wb.queries = payload.filter(isRecord).map(query => restoredQuery(wb, query))
     },
@@ -133,14 +136,18 @@ const ITEMS: readonly OwnItem[] = [
     root: 'quintabelModel',
     namespace: namespace('model'),
     id: '{3B9E5D17-8C2A-4F60-B1D4-7A6E0C9F2B58}',
-    save: wb =>
-      wb.model && (hasEntries(wb.model.tables) || hasEntries(wb.model.measures))
-        ? { ...wb.model, pivots: savedPivots(wb), controls: savedControls(wb) }
-        : null,
+    save(out) {
+      const { model } = out.wb
+      if (!hasEntries(model?.tables) && !hasEntries(model?.measures)) return null
+      const made = { pivots: savedPivots(out), controls: savedControls(out) }
+      if (!out.modelGoesBack) return { ...model, ...made }
+      // The model stands elsewhere in the package.
+      return made.pivots.length + made.controls.length > 0 ? made : null
+    },
     restore(wb, payload) {
-      const model = modelRecord(payload)
-      if (!isRecord(payload) || !model) return
-      wb.model = model
+      if (!isRecord(payload)) return
+      wb.model = modelRecord(payload) ?? wb.model
+      if (!wb.model) return
       for (const { sheetName, pv } of listIn(payload.pivots).filter(isModelPivot)) {
         wb.getSheet(String(sheetName))?.pivots.push(pivotOf(pv))
       }
@@ -155,7 +162,7 @@ const ITEMS: readonly OwnItem[] = [
     root: 'quintabelXmlMaps',
     namespace: namespace('xmlmaps'),
     id: '{5A7C9E1B-2D4F-4B6A-8C0E-3F5A7B9D1C2E}',
-    save(wb) {
+    save({ wb }) {
       const maps = mapsOf(wb)
       return maps.length > 0 ? maps.map(map => withSheets(map, uid => nameOf(wb, uid), true)) : null
     },
@@ -171,7 +178,7 @@ const ITEMS: readonly OwnItem[] = [
     root: 'quintabelControls',
     namespace: namespace('controls'),
     id: '{6B8D0F2A-3C5E-4D7F-8A1B-2C4E6F8A0B1D}',
-    save({ sheets }) {
+    save({ wb: { sheets } }) {
       const all = sheets.map(({ name, objects }) => ({ name, objects: objects.filter(isControl) }))
       const some = all.filter(({ objects }) => objects.length > 0)
       return some.length > 0 ? some : null
@@ -193,7 +200,7 @@ const ITEMS: readonly OwnItem[] = [
     root: 'quintabelForms',
     namespace: namespace('forms'),
     id: '{8D2F4B6A-1E3C-4A7B-9C5D-6F0E2A1B3C4D}',
-    save(wb, hasMacros) {
+    save({ wb, hasMacros }) {
       const forms = hasMacros ? formsOf(wb) : []
       return forms.length > 0 ? Object.fromEntries(forms) : null
     },
@@ -243,7 +250,7 @@ export const ownItems: BookFeature = {
     }
   },
   addParts(out) {
-    const saved = ITEMS.map(item => ({ ...item, payload: item.save(out.wb, out.hasMacros) }))
+    const saved = ITEMS.map(item => ({ ...item, payload: item.save(out) }))
     const written = saved.filter(({ payload }) => payload !== null).sort((a, b) => a.n - b.n)
     for (const { n, root, namespace, id, payload } of written) {
       const item = tag(root, { xmlns: namespace, version: 1 }, b64Utf8(JSON.stringify(payload)))

@@ -213,12 +213,9 @@ function workbookXml(out: PackageWriting): string {
   const entries = sheets.map(({ name, hidden, veryHidden }, i) =>
     tag('sheet', { name, sheetId: i + 1, state: hidden || veryHidden ? 'hidden' : undefined, 'r:id': `rId${i + 1}` }),
   )
-  const activeTab =
-    options.activeIndex ??
-    Math.max(
-      0,
-      sheets.findIndex(({ hidden, veryHidden }) => !hidden && !veryHidden),
-    )
+  const firstShown = sheets.findIndex(({ hidden, veryHidden }) => !hidden && !veryHidden)
+  const { activeIndex = sheets.length } = options
+  const activeTab = activeIndex < sheets.length ? activeIndex : Math.max(0, firstShown)
   const view = { xWindow: 0, yWindow: 0, windowWidth: 28800, windowHeight: 15000, activeTab }
   return (
     HDR +

@@ -7,6 +7,7 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { ContentTypes } from './content-types.ts'
 import { mayBeArea, type NameLookup } from './formula.ts'
 import { KeptParts } from './kept/parts.ts'
+import { goesBack, sheetsToWrite } from './model/kept.ts'
 import type { PivotJobs } from './pivot/jobs.ts'
 import { RelationshipList } from './relationships.ts'
 import type { PivotZone } from './sheet/cells-xml.ts'
@@ -66,6 +67,8 @@ export class PackageWriting {
   readonly pivotZones = new Map<Sheet, PivotZone[]>()
   /** Pivot tables, slicers and timelines that are written as such. */
   pivotJobs: PivotJobs = { caches: [], pivots: [], back: { tables: [], caches: [] }, controls: new Map() }
+  /** The data model of another program is written as it was read, and with it what reads it. */
+  readonly modelGoesBack: boolean
   /** The package gets a macro project. */
   readonly hasMacros: boolean
   /** Some formula spills: the package explains what its mark means. */
@@ -81,7 +84,8 @@ export class PackageWriting {
   constructor(wb: Workbook, options: WritingOptions, hasMacros = false) {
     this.wb = wb
     this.options = options
-    this.sheets = [...wb.sheets]
+    this.modelGoesBack = goesBack(wb)
+    this.sheets = sheetsToWrite(wb, this.modelGoesBack)
     this.sheetNames = new Set(wb.sheets.map(({ name }) => name.toLowerCase()))
     this.tableNames = new Set(wb.allTables().map(({ t }) => t.name.toLowerCase()))
     this.hasMacros = hasMacros

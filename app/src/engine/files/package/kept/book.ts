@@ -55,12 +55,16 @@ export function addKeptTheme({ wb, kept }: PackageWriting): boolean {
   return true
 }
 
+/** Connections travel with a data model, which some of them serve. */
+const isOfModel = ({ wb }: BookReading, { part }: KeptRelationship): boolean =>
+  part !== undefined && part.path === wb.keptModel?.connections?.part.path
+
 function read(book: BookReading): void {
   const { part, rels } = book
   const references = kids(kid(part, 'externalReferences'), 'externalReference')
   const kept: KeptBook = {
     links: references.map(({ attrs }) => keepPart(book, rels.get(attrs.get('id') ?? '')?.target ?? '')),
-    rels: keptOf(book, rels, OF_WORKBOOK),
+    rels: keptOf(book, rels, OF_WORKBOOK).filter(rel => !isOfModel(book, rel)),
     packageRels: keptOf(book, book.relsOf(''), OF_PACKAGE),
   }
   const themePath = relationshipOf(rels, 'theme')?.target ?? ''

@@ -1,9 +1,11 @@
-// The data model of other programs in packages.
-import type { BookFeature, BookReading } from '../features.ts'
+// The data model of other programs in packages: read into the workbook's own, and written back as it came until somebody
+// changes that.
+import type { BookFeature, BookReading, PackageWriting } from '../features.ts'
 import { hasOwnModel } from '../own-items.ts'
+import { keepModel, madeSheet, modelSaid, otherConnections } from './kept.ts'
 import type { DataModelFile } from './read.ts'
 
-export const MODEL_PART = 'xl/model/item.data'
+const MODEL_PART = 'xl/model/item.data'
 
 /** A data model as its file has it, and the sheet tables that its tables have become. */
 export interface FileModel extends DataModelFile {
@@ -11,22 +13,47 @@ export interface FileModel extends DataModelFile {
   tableOf(name: string): string | null
 }
 
-const UNREADABLE =
-  "Quintabel couldn't read this workbook's Data Model; it opened its sheets and the last values of its PivotTables."
+const LAST_VALUES = "opened the workbook's sheets and the last values of its PivotTables."
 
 async function read(book: BookReading): Promise<void> {
+  const { wb, warnings } = book
   const bytes = book.getBin(MODEL_PART)
   if (!bytes || hasOwnModel(book)) return
+  const kept = keepModel(book, MODEL_PART)
   const { importExcelModel, ModelError, readDataModel } = await import('./later.ts')
+  let made: ReturnType<typeof importExcelModel>['sheets'] = []
   try {
     const file = readDataModel(bytes)
-    const { tableOf } = importExcelModel(book.wb, file, sentence => book.warnings.add(sentence))
+    const { sheets, tableOf } = importExcelModel(wb, file, sentence => warnings.add(sentence))
     book.model = { ...file, tableOf }
+    made = sheets
   } catch (error) {
-    book.wb.model = null
-    const last = " Quintabel opened the workbook's sheets and the last values of its PivotTables."
-    book.warnings.add(error instanceof ModelError ? error.message + last : UNREADABLE)
+    wb.model = null
+    warnings.add(
+      error instanceof ModelError
+        ? `${error.message} Quintabel ${LAST_VALUES}`
+        : `Quintabel couldn't read this workbook's Data Model; it ${LAST_VALUES}`,
+    )
   }
+  if (kept) wb.keptModel = { ...kept, said: modelSaid(wb.model), made: made.map(madeSheet) }
 }
 
-export const dataModel: BookFeature = { read }
+const CHANGED =
+  'The Data Model was changed here: other programs will show the last values of its PivotTables, but not the model itself.'
+
+function addParts(out: PackageWriting): void {
+  const { keptModel: kept } = out.wb
+  if (!kept) return
+  const add = (type: string, path: string): string => out.rels.add(type, path.replace(/^xl\//, ''))
+  if (out.modelGoesBack) add(kept.type, out.kept.add(kept.data))
+  else out.options.onLoss?.(CHANGED)
+  const { connections } = kept
+  const text = connections && (out.modelGoesBack ? connections.part.text : otherConnections(kept))
+  if (connections && text) add(connections.type, out.kept.add(connections.part, text))
+}
+
+export const dataModel: BookFeature = {
+  read,
+  addParts,
+  write: { 'x15:dataModel': ({ wb, modelGoesBack }) => (modelGoesBack ? (wb.keptModel?.listed ?? '') : '') },
+}

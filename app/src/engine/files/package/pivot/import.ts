@@ -1,6 +1,6 @@
 // Makes the pivot tables, slicers and timelines of an opened package, once its cells are there: each needs the others
 // and the values that it filters.
-import type { Slicer, Timeline } from '../../../data/pivot/index.ts'
+import type { PivotSrc, Slicer, Timeline } from '../../../data/pivot/index.ts'
 import type { KeptPivot } from '../../../workbook/kept-pivots.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -126,13 +126,18 @@ class Importer {
     } catch (failure) {
       const why = failure instanceof PivotRefusal ? failure.message : "it can't be read"
       const kept = table && this.keeper.table(text, cachePath)
-      const pivot = kept && keptPivotOf(sheet, name, sourceIn(sheet, get(kept.cache)), table!, kept)
+      const pivot = kept && keptPivotOf(sheet, name, this.sourceOf(sheet, get(kept.cache)), table!, kept)
       if (pivot) {
         sheet.keptPivots.push(pivot)
         this.kept.set(keyOf({ tabId: sheetId, name }), pivot)
         this.reasons.set(why, [...(this.reasons.get(why) ?? []), name])
       } else warnings.add(`The PivotTable "${name}" was opened as its values, because ${why}.`)
     }
+  }
+
+  /** What a pivot table reads that is only kept. */
+  private sourceOf(sheet: Sheet, cache: string | null): PivotSrc {
+    return cache !== null && readsModel(this.book, parse(cache)) ? { model: true } : sourceIn(sheet, cache)
   }
 
   /** Says which pivot tables are only kept, with one sentence for each reason. */

@@ -269,7 +269,7 @@ function candidatesOf(
 export function planPivots(out: PackageWriting): PivotJobs {
   const { wb } = out
   const controls = controlsOf(wb, new Set([...wb.names.values()].map(({ name }) => name.toLowerCase())))
-  const back = tablesToReadBack(wb, sentence => out.options.onLoss?.(sentence))
+  const back = tablesToReadBack(out)
   const candidates = candidatesOf(out, controls, ({ id }) => back.some(table => table.id === id))
   const caches: PivotCache[] = []
   const cached = candidates.map(candidate => ({ candidate, cache: cacheFor(caches, candidate) }))

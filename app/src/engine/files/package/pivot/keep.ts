@@ -12,9 +12,10 @@ import type { Sheet } from '../../../workbook/sheet.ts'
 import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import { keepPart } from '../kept/parts.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
-import { type BookReading, isOn, relationshipOf } from '../reading.ts'
+import { type BookReading, relationshipOf } from '../reading.ts'
 import { decodeRange } from '../references.ts'
 import { styleFromPivot } from './mappings.ts'
+import { readsModel } from './model-fields.ts'
 
 /** Number formats below this are the same in every file. */
 const FIRST_CUSTOM_FORMAT = 164
@@ -52,19 +53,11 @@ export class PivotKeeper {
     }
   }
 
-  /** Whether a cache reads the data model, which the file won't have again. */
-  private isOfModel(cache: string): boolean {
-    const id = kid(parse(cache), 'cacheSource')?.attrs.get('connectionId')
-    if (id === undefined) return false
-    const text = this.book.get(relationshipOf(this.book.rels, 'connections')?.target ?? '')
-    const own = kids(text === null ? undefined : parse(text), 'connection').find(({ attrs }) => attrs.get('id') === id)
-    const extensions = kids(kid(own, 'extLst'), 'ext')
-    return !own || extensions.some(ext => isOn(kid(ext, 'connection')?.attrs.get('model')))
-  }
-
   /** Keeps a pivot table's definition and its cache; null when the file won't have all that it needs. */
   table(text: string, cachePath: string | undefined): KeptTable | null {
-    if (cachePath === undefined || this.isOfModel(this.book.get(cachePath) ?? '<x/>')) return null
+    if (cachePath === undefined) return null
+    // The model may not be there again.
+    if (!this.book.wb.keptModel && readsModel(this.book, parse(this.book.get(cachePath) ?? '<x/>'))) return null
     if (!this.caches.has(cachePath)) {
       const part = keepPart(this.book, cachePath, true)
       if (!part) return null

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { computePivot } from '../../../data/pivot/index.ts'
-import type { Workbook } from '../../../index.ts'
+import { Workbook } from '../../../index.ts'
 import { dataModelBytes, type FixtureModel } from '../model/model-fixture.ts'
-import { openParts, relationships } from '../package-fixture.ts'
+import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
 
 const MODEL: FixtureModel = {
   tables: [
@@ -49,7 +49,9 @@ const DRAWING = `<xdr:wsDr xmlns:xdr="x" xmlns:a="a" xmlns:r="r" xmlns:sle="s"><
 const MICROSOFT = 'http://schemas.microsoft.com/office/2007/relationships'
 const ROWS =
   '<row r="2"><c r="A2" t="str"><v>Year</v></c><c r="B2"><v>2024</v></c></row><row r="4"><c r="A4" t="str"><v>Row Labels</v></c></row><row r="5"><c r="B5"><v>7</v></c></row>'
-export const PARTS = {
+const BOOK = `<workbook ${SPACES}><sheets><sheet name="Sheet1" sheetId="1" r:id="r1"/></sheets><extLst><ext uri="d"><x15:dataModel><x15:modelTables/></x15:dataModel></ext></extLst></workbook>`
+const PARTS = {
+  'xl/workbook.xml': BOOK,
   'xl/_rels/workbook.xml.rels': relationships(
     ['r1', 'worksheet', 'worksheets/sheet1.xml'],
     ['r2', 'connections', 'connections.xml'],
@@ -99,4 +101,38 @@ test('a pivot table over the data model comes alive, with its measures, filters 
   assert.deepEqual(shown(wb), ['Year', 2024, 'Row Labels', 'Total', 'Best', 'Ilion', 1, 1, 'Grand Total', 1, 1])
   slicer!.hiddenItems = []
   assert.deepEqual(shown(wb).slice(-9), ['Argos', 7, 7, 'Ilion', 1, 1, 'Grand Total', 8, 7])
+})
+
+test('a data model that nobody changed goes back as it came, with all that reads it', async () => {
+  const opened = await openParts(PARTS)
+  const wb = Workbook.deserialize(structuredClone(opened.serialize()))
+  const told: string[] = []
+  const onLoss = (sentence: string): void => void told.push(sentence)
+  const saved = await savedParts(wb, { onLoss })
+  assert.deepEqual(told, [])
+  assert.ok(saved.has('xl/model/item.data') && !saved.has('xl/worksheets/sheet2.xml'))
+  assert.equal(saved.get('xl/connections.xml'), CONNECTIONS)
+  assert.match(saved.get('xl/workbook.xml')!, /<x15:dataModel><x15:modelTables\/>/)
+  const tables = (parts: ReadonlyMap<string, string>): string[] =>
+    [...parts].filter(([name]) => /pivotTables\/\w+\.xml$/.test(name)).map(([, text]) => text)
+  assert.deepEqual(tables(saved), [TABLE])
+  assert.match(saved.get('xl/slicerCaches/slicerCache1.xml')!, /<selection n=/)
+  assert.ok(![...saved.keys()].some(name => name.startsWith('customXml/')))
+  const again = await reopened(wb)
+  assert.deepEqual(again.sheets.length, 2)
+  assert.deepEqual(shown(again), shown(wb))
+
+  // A formula needs the sheet that was made for the table.
+  wb.setInput(wb.sheets[0]!, 20, 0, '=SUM(Sold_goods[Year])')
+  assert.ok((await savedParts(wb)).has('xl/worksheets/sheet2.xml'))
+  assert.equal((await reopened(wb)).sheets.length, 2)
+
+  wb.setInput(wb.sheets[1]!, 1, 3, '50')
+  const changed = await savedParts(wb, { onLoss })
+  assert.match(told.join(), /^The Data Model was changed here/)
+  assert.ok(!changed.has('xl/model/item.data') && !changed.has('xl/connections.xml'))
+  assert.deepEqual(tables(changed), [])
+  const own = await reopened(wb)
+  assert.deepEqual(shown(own), shown(wb))
+  assert.equal(own.sheets[0]!.objects.length, 1)
 })

@@ -10,7 +10,6 @@ import {
 import type { Rect } from '../../../types.ts'
 import { cellsDigest, type KeptCache, type KeptNumbers, type KeptTable } from '../../../workbook/kept-pivots.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import type { Workbook } from '../../../workbook/workbook.ts'
 import { esc, kid, markedText, parse, tag, tagEnd, type XmlNode } from '../../../xml.ts'
 import { TextEdits } from '../kept/text.ts'
 import { encodeRange } from '../references.ts'
@@ -39,10 +38,17 @@ const isUnchanged = (control: Slicer | Timeline): boolean => control.keptCache?.
  * The pivot tables whose definitions in the file still hold. A slicer or timeline that was changed or added brings the
  * tables that it filters to their records, and with them whatever else filters those.
  */
-export function tablesToReadBack(wb: Workbook, onLoss: (sentence: string) => void): ReadBackTable[] {
+export function tablesToReadBack({
+  wb,
+  modelGoesBack,
+  options,
+}: Pick<PackageWriting, 'wb' | 'modelGoesBack' | 'options'>): ReadBackTable[] {
+  const hasSource = ({ src }: Pick<ReadBackTable, 'src'>): boolean => !src.model || modelGoesBack
   const controls = wb.sheets.flatMap(({ objects }) => controlsAmong(objects))
   const live = new Map(
-    wb.sheets.flatMap(sheet => sheet.pivots.flatMap(pivot => (pivot.kept ? [[pivot.id, pivot]] : []))),
+    wb.sheets.flatMap(sheet =>
+      sheet.pivots.flatMap(pivot => (pivot.kept && hasSource(pivot) ? [[pivot.id, pivot]] : [])),
+    ),
   )
   for (let size = -1; size !== live.size; ) {
     size = live.size
@@ -58,10 +64,11 @@ export function tablesToReadBack(wb: Workbook, onLoss: (sentence: string) => voi
       live.has(pivot.id) && pivot.kept ? [ofRecord(sheet, i + 1, pivot, pivot.kept)] : [],
     ),
     ...sheet.keptPivots.flatMap(({ id, name, src, out, top, table, cells }) => {
-      if (cellsDigest(sheet, out) === cells) {
+      if (hasSource({ src }) && cellsDigest(sheet, out) === cells) {
         return [{ id, name, tabId: i + 1, sheet, src, area: { ...out, r1: out.r1 + top }, table }]
       }
-      onLoss(`The PivotTable "${name}" was saved as its values, because its cells were changed.`)
+      const why = hasSource({ src }) ? 'its cells were' : 'the Data Model was'
+      options.onLoss?.(`The PivotTable "${name}" was saved as its values, because ${why} changed.`)
       return []
     }),
   ])
@@ -157,7 +164,7 @@ export function controlText(
 
 /** Where the parts of pivot tables that went back are. */
 export interface ReadBackParts {
-  tables: { tabId: number; path: string; name: string }[]
+  tables: { id: string; tabId: number; path: string; name: string }[]
   caches: { cacheId: number; path: string }[]
 }
 
@@ -180,7 +187,7 @@ export function addReadBack(out: PackageWriting, tables: readonly ReadBackTable[
     const rels = new RelationshipList()
     rels.add('pivotCacheDefinition', `../${cache.path.slice('xl/'.length)}`)
     out.addRelationships(path, rels)
-    parts.tables.push({ tabId: table.tabId, path, name: table.name })
+    parts.tables.push({ id: table.id, tabId: table.tabId, path, name: table.name })
   }
   return parts
 }
