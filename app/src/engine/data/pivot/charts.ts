@@ -1,31 +1,50 @@
 // PivotCharts: ordinary charts whose series follow what a pivot table shows.
+import { anchorAt, chartAbs } from '../../drawing/places.ts'
 import type { Chart, ChartSeries } from '../../drawing/records.ts'
+import { objectsOf } from '../../drawing/shape/order.ts'
 import type { SheetRef } from '../../types.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { PivotCell, PivotResult } from './compute.ts'
 import { type Pivot, VAL_FNS, valCaption } from './records.ts'
 
+/** Pixels between a new chart and what lies above it. */
+const GAP = 12
+
+/** Moves a new chart down until it covers no slicer, chart or other drawing. */
+function moveClear(sheet: Sheet, chart: Chart): Chart {
+  const place = chartAbs(sheet, chart)
+  const { y } = place
+  const others = [...sheet.charts, ...objectsOf(sheet)].map(other => chartAbs(sheet, other))
+  for (const other of others.sort((a, b) => a.y - b.y)) {
+    const isBeside = other.x >= place.x + place.w || other.x + other.w <= place.x
+    if (!isBeside && other.y < place.y + place.h && other.y + other.h > place.y) place.y = other.y + other.h + GAP
+  }
+  return place.y === y ? chart : { ...chart, anchor: anchorAt(sheet, place.x, place.y) }
+}
+
 /** A chart for a pivot table, right of it; `followPivot` gives it its series. */
 export const newPivotChart = (
+  sheet: Sheet,
   { id, anchor, out }: Pivot,
   type: Chart['type'],
   options: Partial<Chart> = {},
-): Chart => ({
-  id: `c${Date.now().toString(36)}`,
-  type,
-  sub: 'clustered',
-  anchor: { r: anchor.r, c: (out?.c2 ?? anchor.c + 2) + 2, dx: 0, dy: 0 },
-  w: 480,
-  h: 288,
-  series: [],
-  title: 'Total',
-  legend: 'right',
-  palette: 'lagoon',
-  dataLabels: false,
-  pivot: id,
-  ...options,
-})
+): Chart =>
+  moveClear(sheet, {
+    id: `c${Date.now().toString(36)}`,
+    type,
+    sub: 'clustered',
+    anchor: { r: anchor.r, c: (out?.c2 ?? anchor.c + 2) + 2, dx: 0, dy: 0 },
+    w: 480,
+    h: 288,
+    series: [],
+    title: 'Total',
+    legend: 'right',
+    palette: 'lagoon',
+    dataLabels: false,
+    pivot: id,
+    ...options,
+  })
 
 /** Titles that came from a value field, not from the user. */
 const OWN_TITLE = new RegExp(`^(${[...VAL_FNS.map(([, label]) => label), 'StdDev', 'Var'].join('|')}) of `)

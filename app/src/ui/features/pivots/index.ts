@@ -236,7 +236,7 @@ const operations = {
     const found = findPivot(this.wb, pivot.id)
     if (!found) return
     const { sheet, pv } = found
-    const chart = newPivotChart(pv, type, options)
+    const chart = newPivotChart(sheet, pv, type, options)
     const added = this.act('Insert PivotChart', drawingsOf(sheet), () => {
       sheet.charts.push(chart)
       followPivot(sheet, pv, computePivot(this.wb, pv))

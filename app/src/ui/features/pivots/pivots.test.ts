@@ -119,6 +119,14 @@ test('a chart follows the innermost rows of its pivot table, and goes with it', 
   assert.deepEqual([chart?.title, places()], ['Sum of Sales', ['4,1 6,1 7,1']])
   app.updatePivot(pivot, 'Remove Field', changed => void changed.rows.pop())
   assert.deepEqual(places(), ['3,1 4,1'])
+  app.insertPivotChart()
+  assert.deepEqual(
+    app.sheet.charts.map(({ anchor }) => [anchor.r, anchor.c]),
+    [
+      [2, 3],
+      [17, 3],
+    ],
+  )
   app.deletePivot()
   assert.equal(app.sheet.charts.length, 0)
 })
