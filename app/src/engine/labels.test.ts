@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { type CustomProperty, labelFromProps, markHeaderFooter, propsToSave } from './labels.ts'
+import { labelFromProps, markHeaderFooter, propsToSave } from './labels.ts'
+import type { CustomProperty } from './workbook/custom-properties.ts'
 
 const props = (record: { readonly [name: string]: string }): CustomProperty[] =>
   Object.entries(record).map(([name, value]) => ({ name, type: 'lpwstr', value }))

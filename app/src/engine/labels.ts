@@ -1,16 +1,9 @@
 // Sensitivity labels: how confidential a workbook is. Files carry a label in their custom properties,
 // where other programs may have put one of their own, too.
+import type { CustomProperty } from './workbook/custom-properties.ts'
 import { isRecord } from './workbook/plain-data.ts'
 import type { ForeignRecord } from './workbook/records.ts'
 import { isColor } from './workbook/saved-style.ts'
-
-/** A property of a file that people or other programs added. */
-export interface CustomProperty {
-  name: string
-  /** Kind of the value, such as "lpwstr" for text. */
-  type: string
-  value: string
-}
 
 export interface SensitivityLabel extends ForeignRecord {
   name: string

@@ -35,3 +35,9 @@ export function showMessageBar(id: string, { title, text, button, run }: Message
     ),
   )
 }
+
+/** Has the bar with an id, when it shows, catch the eye. */
+export function flashMessageBar(id: string): void {
+  const bar = findMarked('bar', id)
+  bar?.animate({ background: ['var(--hover)', 'var(--accent)', 'var(--hover)'] }, { duration: 600, iterations: 2 })
+}

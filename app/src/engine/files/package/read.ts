@@ -32,6 +32,7 @@ import {
   activeSheet,
   calculationOf,
   externalLinks,
+  fileSharing,
   NameReader,
   sheetEntries,
   workbookProtection,
@@ -163,7 +164,8 @@ function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData
   if (isAsShown) book.warnings.add(AS_SHOWN)
   const isOwn = applicationOf(book.get(PROPERTY_PARTS.app)) === 'Quintabel'
   const props = readCoreProperties(book.get(PROPERTY_PARTS.core))
-  if (isOn(kid(part, 'fileSharing')?.attrs.get('readOnlyRecommended'))) props.readOnlyRecommended = true
+  const sharing = fileSharing(part)
+  if (sharing) Object.assign(props, { readOnlyRecommended: true, fileSharing: sharing })
   const data: WorkbookData = {
     app: 'Quintabel',
     version: 1,

@@ -164,6 +164,27 @@ function treeOf(text: string): Node | null {
 
 // ---- settings ----
 
+const SHARING = [
+  'readOnlyRecommended',
+  'userName',
+  'reservationPassword',
+  'algorithmName',
+  'hashValue',
+  'saltValue',
+  'spinCount',
+]
+
+/**
+ * What the file says to people who might change it, as it says it: that they should only read it, or that they need a
+ * password. Null for nothing.
+ */
+export function fileSharing(part: XmlNode): ForeignRecord | null {
+  const attrs = kid(part, 'fileSharing')?.attrs
+  const hasPassword = attrs?.has('reservationPassword') || attrs?.has('hashValue')
+  if (!attrs || !(hasPassword || isOn(attrs.get('readOnlyRecommended')))) return null
+  return Object.fromEntries(SHARING.flatMap(name => (attrs.has(name) ? [[name, attrs.get(name)]] : [])))
+}
+
 /** The protection of the workbook's structure; null without one. */
 export function workbookProtection(part: XmlNode): ForeignRecord | null {
   const attrs = kid(part, 'workbookProtection')?.attrs

@@ -271,3 +271,17 @@ test('an edit during a long save is wholly in the file or not at all', async () 
   assert.ok(pauses > 0)
   assert.deepEqual(rowsOf(parts).match(/<v>2<\/v>/g)?.length, 2)
 })
+
+test('a password for changing the file goes back as it came, until the file may be changed', async () => {
+  const wb = bookOf({ A1: '1' })
+  wb.props['readOnlyRecommended'] = true
+  const sharingOf = async (book: Workbook) =>
+    /<fileSharing[^>]*>/.exec((await savedParts(book)).get('xl/workbook.xml')!)?.[0]
+  assert.equal(await sharingOf(wb), '<fileSharing readOnlyRecommended="1"/>')
+  wb.props['fileSharing'] = { userName: 'Ann', reservationPassword: 'CC1A' }
+  const again = await reopened(wb)
+  assert.equal(again.props['readOnlyRecommended'], true)
+  assert.equal(await sharingOf(again), '<fileSharing userName="Ann" reservationPassword="CC1A"/>')
+  delete again.props['readOnlyRecommended']
+  assert.equal(await sharingOf(again), undefined)
+})

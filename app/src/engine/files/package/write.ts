@@ -1,12 +1,14 @@
 // Saves a workbook as a package. Every part is made from the workbook; of an opened file only the bytes
 // of an unchanged macro project are kept.
 
-import { type CustomProperty, propsToSave } from '../../labels.ts'
+import { propsToSave } from '../../labels.ts'
 import { reconcileVba, writeVbaProject } from '../../macros/project/index.ts'
 import { themeXml } from '../../themes.ts'
+import { customPropertiesOf } from '../../workbook/custom-properties.ts'
 import { isChartSheet } from '../../workbook/kept.ts'
 import type { MacroProject } from '../../workbook/macro-project.ts'
 import type { DefinedName } from '../../workbook/names.ts'
+import { isRecord } from '../../workbook/plain-data.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { esc, HDR, tag } from '../../xml.ts'
 import { BOOK_ELEMENTS, BOOK_FEATURES } from './features.ts'
@@ -110,16 +112,22 @@ function macroBytes(wb: Workbook, onLoss?: (sentence: string) => void): Uint8Arr
   return modules.length > 0 ? writeVbaProject(wb.vba, raw, onLoss) : null
 }
 
-// ---- properties ----
+// ---- what the workbook says to people who might change it ----
 
-const isCustomProperty = (data: unknown): data is CustomProperty =>
-  typeof data === 'object' && data !== null && 'name' in data && 'type' in data && 'value' in data
+/** A password for changing the file goes back as it came. */
+function sharingTag({ props }: Workbook): string {
+  if (!props['readOnlyRecommended']) return ''
+  const kept = isRecord(props['fileSharing']) ? props['fileSharing'] : {}
+  const attributes = Object.entries(kept).filter((entry): entry is [string, string] => typeof entry[1] === 'string')
+  return tag('fileSharing', attributes.length > 0 ? Object.fromEntries(attributes) : { readOnlyRecommended: 1 })
+}
+
+// ---- properties ----
 
 function addProperties(out: PackageWriting): void {
   const { wb, options } = out
   const { app, core, custom } = PROPERTY_PARTS
-  const listed = Array.isArray(wb.props.custom) ? wb.props.custom.filter(isCustomProperty) : []
-  const properties = propsToSave(listed, wb.sensitivity)
+  const properties = propsToSave(customPropertiesOf(wb), wb.sensitivity)
   const types = 'application/vnd.openxmlformats-'
   const part = (id: number, kind: string, target: string): string =>
     tag('Relationship', { Id: `rId${id}`, Type: kind, Target: target })
@@ -225,7 +233,7 @@ function workbookXml(out: PackageWriting): string {
         xmlns: 'http://schemas.openxmlformats.org/spreadsheetml/2006/main',
         'xmlns:r': 'http://schemas.openxmlformats.org/officeDocument/2006/relationships',
       },
-      (wb.props.readOnlyRecommended ? tag('fileSharing', { readOnlyRecommended: 1 }) : '') +
+      sharingTag(wb) +
         tag('workbookPr', {
           codeName: hasMacros ? wb.codeName || 'ThisWorkbook' : undefined,
           defaultThemeVersion: 166925,

@@ -1,8 +1,11 @@
 // What keeps a workbook from readers and from changes, as its author wants it.
+import { isFinal } from '../../../engine/workbook/custom-properties.ts'
 import type { App } from '../../app.ts'
-import { extend } from '../../compose.ts'
-import { showMenu } from '../../widgets/index.ts'
+import { extend, wrap } from '../../compose.ts'
+import { icon } from '../../widgets/icons/index.ts'
+import { byId, el, showMenu } from '../../widgets/index.ts'
 import { installPasswords } from './passwords.ts'
+import { installReadOnly, readOnlyMark } from './read-only.ts'
 
 const NOTHING = 'Control what types of changes people can make to this workbook.'
 
@@ -19,6 +22,8 @@ const operations = {
   protectInfoText(this: App): string {
     const sentences = [
       this.filePassword !== null && 'A password is required to open this workbook.',
+      isFinal(this.wb) && 'This workbook has been marked as final to discourage editing.',
+      this.wb.props['readOnlyRecommended'] && 'People are asked to open it read-only.',
       this.wb.protection && 'The workbook structure is protected.',
       sheetsSentence(this),
     ]
@@ -39,6 +44,12 @@ const operations = {
         icon: 'protectWb',
         run: thenShow(() => this.encryptWithPassword()),
       },
+      {
+        label: 'Always Open Read-Only',
+        checked: Boolean(wb.props['readOnlyRecommended']),
+        run: thenShow(async () => this.toggleReadOnlyRecommended()),
+      },
+      { label: isFinal(wb) ? 'Unmark as Final' : 'Mark as Final', run: thenShow(() => this.markAsFinal()) },
       { sep: true },
       {
         label: sheet.protection ? 'Unprotect Current Sheet...' : 'Protect Current Sheet...',
@@ -59,7 +70,26 @@ declare module '../../app.ts' {
   interface App extends Protection {}
 }
 
+/** Says in the title what keeps the workbook from changes and from readers. */
+function markTitle(app: App): void {
+  const mark = readOnlyMark(app)
+  if (mark) byId('docTitle').append(el('span', { class: 'muted' }, ` · ${mark}`))
+  if (app.filePassword === null) return
+  const title = 'A password is needed to open this workbook'
+  byId('docTitle').append(' ', el('span', { class: 'lock', title, html: icon('protectWb') }))
+}
+
 export function installProtect(app: typeof App): void {
   extend(app, operations)
   installPasswords(app)
+  installReadOnly(app)
+  wrap(
+    app,
+    'updateTitle',
+    previous =>
+      function () {
+        previous.call(this)
+        markTitle(this)
+      },
+  )
 }

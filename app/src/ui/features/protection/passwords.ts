@@ -3,8 +3,7 @@
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { inp, labelOf, remark, stack } from '../../widgets/dialogs.ts'
-import { icon } from '../../widgets/icons/index.ts'
-import { byId, el, toast } from '../../widgets/index.ts'
+import { el, toast } from '../../widgets/index.ts'
 import { codeOf, FileError, messageOf } from '../files/file-error.ts'
 import { notesOf } from '../files/load-notes.ts'
 import { fileNameOf } from '../files/paths.ts'
@@ -152,17 +151,6 @@ export function installPasswords(app: typeof App): void {
         await previous.call(this, wb, path, name)
         this.filePassword = password
         this.updateTitle()
-      },
-  )
-  wrap(
-    app,
-    'updateTitle',
-    previous =>
-      function () {
-        previous.call(this)
-        if (this.filePassword === null) return
-        const title = 'A password is needed to open this workbook'
-        byId('docTitle').append(' ', el('span', { class: 'lock', title, html: icon('protectWb') }))
       },
   )
 }

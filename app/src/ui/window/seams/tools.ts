@@ -10,21 +10,10 @@ export type CopiedDrawing = { label: string; thumb: string | null } & (
   | { kind: 'picture'; src: string }
 )
 
-const state: {
-  /** The window only shows its workbook, which is marked as final or was opened so. */
-  readOnly: 'final' | 'open' | null
-} = { readOnly: null }
-
 export const tools = {
-  ...state,
-
   // protection and encryption
   /** Lets a dialog change the protection of a protected sheet. */
   allowProtected: false,
-  /** Lets one step through although the window only shows its workbook. */
-  allowReadOnly: false,
-  /** Says that the workbook can't be changed while the window only shows it. */
-  readOnlyNudge(): void {},
 
   /** Refreshes the Watch Window when it is open. */
   renderWatch(): void {},
