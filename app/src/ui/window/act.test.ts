@@ -30,6 +30,7 @@ test('a change that was refused can be told from one that returns nothing', () =
   const app = headlessApp()
   const nothing = (): void => {}
   assert.equal(app.act('Fill', WORKBOOK, nothing), true)
+  app.readOnlyNudge = nothing
   app.readOnly = 'open'
   assert.equal(app.act('Fill', WORKBOOK, nothing), undefined)
 })
