@@ -161,7 +161,7 @@ test('tabs come with what is selected, and go with it', async () => {
   // The tab of tables offers more for those that a query fills.
   const ofQuery = page.getByRole('group', { name: 'External Table Data' })
   await page.evaluate(() => {
-    app.queryHere = () => ({ name: 'Fruits' })
+    app.queryHere = () => ({ id: 'q', name: 'Fruits', source: { kind: 'blank' }, steps: [], load: null })
     app.refreshUI()
   })
   assert.equal(await ofQuery.count(), 1)

@@ -2,6 +2,7 @@
 // is saved, whether undo takes it back, and how it follows cells that move and sheets that get another name.
 // Loading, saving, undo and movement all read these tables; whoever adds a record adds a row.
 import { modelRecord } from '../data/model/record.ts'
+import { queryRecord } from '../data/query/records.ts'
 import { defaultTheme, type Theme } from '../themes.ts'
 import type { Moved } from './book-moves.ts'
 import * as follow from './book-moves.ts'
@@ -59,7 +60,7 @@ function themeOf(data: unknown): Theme {
 export const BOOK_FIELDS = {
   theme: row(themeOf, copyOf, 'steps'),
   queries: row(
-    saved => listOf(saved, isRecord),
+    saved => (Array.isArray(saved) ? saved.flatMap(query => queryRecord(query) ?? []) : []),
     queries => (queries.length > 0 ? copyOf(queries) : undefined),
     'steps',
   ),

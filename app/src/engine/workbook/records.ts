@@ -205,8 +205,3 @@ export interface WorkbookProps extends ForeignRecord {
   customStyles?: NamedStyle[]
   xmlMaps?: XmlMapRecord[]
 }
-
-export interface QueryRecord extends ForeignRecord {
-  source?: { kind?: string; item?: { table?: string } & ForeignRecord } & ForeignRecord
-  load?: { table?: string } & ForeignRecord
-}

@@ -69,8 +69,10 @@ export function followTableName(wb: Workbook, oldName: string, newName: string):
   forEachSlicer(wb, slicer => renameSlicerTable(slicer, oldName, newName))
   if (wb.model) modelNames.renameTable(wb, old, newName)
   for (const { source, load } of wb.queries) {
-    if (source?.kind === 'table' && source.item && isSame(source.item.table, old)) source.item.table = newName
-    if (load && isSame(load.table, old)) load.table = newName
+    if (source.kind === 'table' && source.item && 'table' in source.item && isSame(source.item.table, old)) {
+      source.item.table = newName
+    }
+    if (load?.to === 'table' && isSame(load.table, old)) load.table = newName
   }
 }
 

@@ -66,7 +66,15 @@ test('formulas and records follow new names of tables and columns', () => {
     sort: { Qty: { v: 0 } },
   })
   other.pivots = [pivot]
-  wb.queries = [{ source: { kind: 'table', item: { table: 'Table1' } }, load: { table: 'Other' } }]
+  wb.queries = [
+    {
+      id: 'q',
+      name: 'Big',
+      source: { kind: 'table', item: { table: 'Table1' } },
+      steps: [],
+      load: { to: 'table', table: 'Other' },
+    },
+  ]
   sheet.condFormats = [{ type: 'formula', ranges: [rect('A1', 'A9')], formula: '=SUM(Table1[Qty])>5' }]
   wb.renameTable(table, 'Orders')
   wb.renameTableColumn(table, 1, 'How many?')
@@ -85,7 +93,7 @@ test('formulas and records follow new names of tables and columns', () => {
     [pivot.src.table, pivot.rows, pivot.vals, pivot.hidden, pivot.sort],
     ['Orders', ['How many?'], [{ f: 'How many?' }], { 'How many?': ['3'] }, { 'How many?': { v: 0 } }],
   )
-  assert.equal(wb.queries[0]!.source!.item!.table, 'Orders')
+  assert.deepEqual(wb.queries[0]!.source, { kind: 'table', item: { table: 'Orders' } })
 })
 
 test('a table takes a new size, keeps what stays inside and lets go of the rest', () => {

@@ -2,6 +2,7 @@
 // which cell contents change. It never calls the interface; whoever shows it listens for "calc".
 import type { XLError } from '../core/index.ts'
 import type { DataModel } from '../data/model/record.ts'
+import type { Query } from '../data/query/records.ts'
 import type { Chart } from '../drawing/records.ts'
 import { contextOf } from '../evaluate/index.ts'
 import { DEFAULT_THEME, type Theme } from '../themes.ts'
@@ -29,7 +30,7 @@ import * as names from './names.ts'
 import * as recalculation from './recalc.ts'
 import type { SheetData, WorkbookData } from './record.ts'
 import * as record from './record.ts'
-import type { ForeignRecord, ObjectRecord, QueryRecord, SparklineRecord, WorkbookProps } from './records.ts'
+import type { ForeignRecord, ObjectRecord, SparklineRecord, WorkbookProps } from './records.ts'
 import { Sheet } from './sheet.ts'
 import * as sheets from './sheets.ts'
 import { spillsHitBy } from './spill.ts'
@@ -54,7 +55,7 @@ const MANY_CELLS = 20_000
 export class Workbook {
   /** In tab order. */
   sheets: Sheet[] = []
-  queries: QueryRecord[] = []
+  queries: Query[] = []
   model: DataModel | null = null
   /** Defined names by key, in the order they were first defined. */
   names = new Map<string, DefinedName>()

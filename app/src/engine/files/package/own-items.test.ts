@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { pivotOf } from '../../data/pivot/records.ts'
+import type { Query } from '../../data/query/records.ts'
 import { Workbook } from '../../index.ts'
 import { b64Utf8 } from './own-items.ts'
 import { openParts, relationships, reopened, savedParts } from './package-fixture.ts'
@@ -9,10 +10,17 @@ test('queries, the data model and XML maps come back, tied to the sheets of the 
   const wb = new Workbook()
   const gone = wb.addSheet('Gone')
   const sales = wb.addSheet('Vent\u00e9 \u6771')
+  const query = (name: string, load: Query['load']): Query => ({
+    id: name,
+    name,
+    source: { kind: 'query', query: 'Orders' },
+    steps: [],
+    load,
+  })
   wb.queries = [
-    { name: 'Orders', load: { sheet: sales.uid, table: 'Orders' } },
-    { name: 'Old', load: { sheet: gone.uid } },
-    { name: 'Bare' },
+    query('Orders', { to: 'table', sheet: sales.uid, table: 'Orders' }),
+    query('Old', { to: 'table', sheet: gone.uid }),
+    query('Bare', null),
   ]
   const model = { tables: ['Orders'], rels: [], measures: [], cols: [], layout: { Orders: { x: 1, y: 2 } } }
   wb.model = model
@@ -42,9 +50,9 @@ test('queries, the data model and XML maps come back, tied to the sheets of the 
   const back = await reopened(wb)
   const { uid, pivots, objects } = back.getSheet(sales.name)!
   assert.deepEqual(back.queries, [
-    { name: 'Orders', load: { sheet: uid, table: 'Orders' } },
-    { name: 'Old', load: { sheet: null } },
-    { name: 'Bare' },
+    query('Orders', { to: 'table', sheet: uid, table: 'Orders' }),
+    query('Old', { to: 'table', sheet: null }),
+    query('Bare', null),
   ])
   assert.deepEqual(back.model, model)
   assert.deepEqual([pivots, objects], [[pivot], [slicer]])

@@ -4,9 +4,10 @@
 import { modelRecord } from '../../data/model/record.ts'
 import { isControl as isSlicing } from '../../data/pivot/filter.ts'
 import { type PivotData, pivotOf } from '../../data/pivot/records.ts'
+import { type Query, queryRecord } from '../../data/query/records.ts'
 import { isObject } from '../../edit/objects/adding.ts'
 import { copyOf, isRecord } from '../../workbook/plain-data.ts'
-import type { ForeignRecord, ObjectRecord, QueryRecord } from '../../workbook/records.ts'
+import type { ForeignRecord, ObjectRecord } from '../../workbook/records.ts'
 import { isXmlMap } from '../../workbook/usable.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { HDR, parse, tag, textOf } from '../../xml.ts'
@@ -39,17 +40,19 @@ const nameOf = (wb: Workbook, uid: unknown): string | null =>
 
 // ---- queries ----
 
-function savedQuery(wb: Workbook, query: QueryRecord): QueryRecord {
-  const copy = copyOf(query)
-  if (!copy.load?.sheet) return copy
-  const { sheet, ...load } = copy.load
-  return { ...copy, load: { ...load, sheetName: nameOf(wb, sheet) } }
+/** In the file, the loaded table's sheet goes by its name. */
+function savedQuery(wb: Workbook, query: Query): unknown {
+  if (query.load?.to !== 'table' || !query.load.sheet) return query
+  const { sheet, ...load } = query.load
+  return { ...query, load: { ...load, sheetName: nameOf(wb, sheet) } }
 }
 
-function restoredQuery(wb: Workbook, query: QueryRecord): QueryRecord {
-  if (!isRecord(query.load) || !('sheetName' in query.load)) return query
+function restoredQuery(wb: Workbook, saved: unknown): Query[] {
+  const query = queryRecord(saved)
+  if (!query) return []
+  if (query.load?.to !== 'table' || !('sheetName' in query.load)) return [query]
   const { sheetName, ...load } = query.load
-  return { ...query, load: { ...load, sheet: uidOf(wb, sheetName) } }
+  return [{ ...query, load: { ...load, sheet: uidOf(wb, sheetName) } }]
 }
 
 // ---- XML maps ----
@@ -127,7 +130,7 @@ const ITEMS: readonly OwnItem[] = [
     id: '{6F3C7A21-5B0E-4C1D-9A7E-2D8B1F4E6C90}',
     save: ({ wb }) => (wb.queries.length > 0 ? wb.queries.map(query => savedQuery(wb, query)) : null),
     restore(wb, payload) {
-      if (Array.isArray(payload)) wb.queries = payload.filter(isRecord).map(query => restoredQuery(wb, query))
+      if (Array.isArray(payload)) wb.queries = payload.flatMap(query => restoredQuery(wb, query))
     },
     warning: 'The Get Data queries saved in this file could not be read.',
   },

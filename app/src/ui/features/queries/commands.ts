@@ -1,16 +1,15 @@
 // Commands that get data and keep it fresh.
 
-import type { QueryRecord } from '../../../engine/workbook/records.ts'
+import type { Query } from '../../../engine/data/query/records.ts'
 import type { App } from '../../app.ts'
 import { call, operation } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 
 /** Does something with the query that loads the table at the active cell. */
-const withQuery = (run: (app: App, query: QueryRecord) => void) => (app: App) => {
+const withQuery = (run: (app: App, query: Query) => void) => (app: App) => {
   const query = app.queryHere()
   if (query) run(app, query)
 }
-const nameOf = (query: QueryRecord): string => String(query['name'] ?? '')
 
 const hasLinks = ({ wb }: App): boolean => Array.isArray(wb.props['links']) && wb.props['links'].length > 0
 
@@ -212,7 +211,7 @@ export const commands: readonly CommandRow[] = [
     id: 'qMerge',
     label: 'Merge',
     icon: 'mergeQ',
-    does: withQuery((app, query) => app.combineQueries('join', nameOf(query))),
+    does: withQuery((app, query) => app.combineQueries('join', query.name)),
     needs: operation('combineQueries'),
     enabled: app => app.queryHere() !== null,
   },
@@ -220,7 +219,7 @@ export const commands: readonly CommandRow[] = [
     id: 'qAppend',
     label: 'Append',
     icon: 'appendQ',
-    does: withQuery((app, query) => app.combineQueries('append', nameOf(query))),
+    does: withQuery((app, query) => app.combineQueries('append', query.name)),
     needs: operation('combineQueries'),
     enabled: app => app.queryHere() !== null,
   },

@@ -1,11 +1,12 @@
 // Pivot tables, queries, outlines and the advanced filter, as the grid, keys and other features call them.
+
+import type { Query } from '../../../engine/data/query/records.ts'
 import type { Rect } from '../../../engine/types.ts'
-import type { QueryRecord } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
 export const data = {
   // queries
-  queryHere(): QueryRecord | null {
+  queryHere(): Query | null {
     return null
   },
   refreshHere(): void {},

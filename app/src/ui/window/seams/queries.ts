@@ -1,5 +1,5 @@
 // What the ribbon calls of queries, connections and XML maps.
-import type { QueryRecord } from '../../../engine/workbook/records.ts'
+import type { Query } from '../../../engine/data/query/records.ts'
 import type { MenuItems } from '../../widgets/index.ts'
 
 export const queries = {
@@ -14,13 +14,14 @@ export const queries = {
   toggleQueriesPane(): void {},
   /** Refresh and layout settings of the query at the active cell. */
   dataProperties(): void {},
-  openQueryEditor(query: QueryRecord): void {},
-  queryProperties(query: QueryRecord): void {},
-  deleteQuery(query: QueryRecord): void {},
-  refreshQueries(queries: readonly QueryRecord[], label?: string): void {},
-  changeQueryLoad(query: QueryRecord): void {},
+  /** `isNew`: the workbook doesn't hold the query yet. `then` opens the dialog of a first step. */
+  openQueryEditor(query: Query, how?: { isNew?: boolean; then?: 'join' | 'append' }): void {},
+  queryProperties(query: Query): void {},
+  deleteQuery(query: Query): void {},
+  refreshQueries(queries: readonly Query[], label?: string): void {},
+  changeQueryLoad(query: Query): void {},
   /** Makes a query that copies another, or starts from its result. */
-  duplicateQuery(query: QueryRecord, reference?: boolean): void {},
+  duplicateQuery(query: Query, reference?: boolean): void {},
   unlinkQueryTable(): void {},
 
   // XML

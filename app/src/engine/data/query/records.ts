@@ -1,0 +1,216 @@
+// A query: where data comes from, the steps that reshape it, and where the result goes. The workbook keeps this
+// recipe; the rows of a `QueryTable` exist only while a query runs.
+
+import type { CellValue, Rect } from '../../types.ts'
+import { copyOf, isRecord } from '../../workbook/plain-data.ts'
+
+// ---- tables on their way through the steps ----
+
+export type ColumnType =
+  'any' | 'number' | 'currency' | 'whole' | 'percent' | 'datetime' | 'date' | 'time' | 'bool' | 'text'
+
+export interface QueryColumn {
+  readonly name: string
+  readonly type: ColumnType
+}
+/** One value for each column. Dates and times are numbers; the column's type tells. */
+export type QueryRow = readonly CellValue[]
+
+/** What sources give and steps transform. Nobody changes a table or a row of it: steps share what they leave alone. */
+export interface QueryTable {
+  readonly cols: readonly QueryColumn[]
+  readonly rows: readonly QueryRow[]
+  /** The source itself gave the names of the columns: no row of it is taken for headers. */
+  readonly named?: boolean
+  /** The source itself gave the types of the columns. */
+  readonly typed?: boolean
+}
+
+// ---- sources ----
+
+/** A table or sheet of a workbook. */
+export type BookPart = { table: string } | { sheet: string; range?: Rect }
+
+export interface SourceKinds {
+  /** A delimited file; `delim` is "auto" or the character between the fields. */
+  text: { path: string; delim?: string }
+  workbook: { path: string; item?: BookPart }
+  /** `json` leads to a list inside the document: "" for the document itself, "$record" for it as one record. */
+  json: { path: string; item?: { json: string } }
+  /** A table or sheet of this workbook. */
+  table: { item?: BookPart }
+  /** A table of a page, counted from 0, or a list of a JSON answer, or a delimited text. */
+  web: { url: string; item?: { table: number } | { json: string } | { csv: true } }
+  /** `item` is a table or view; a statement in `sql` is run instead. */
+  sqlite: { path: string; item?: string; sql?: string }
+  /** Data that somebody typed in. */
+  blank: { cols?: string[]; rows?: (string | null)[][] }
+  /** The result of another query. */
+  query: { query: string }
+}
+export type SourceKind = keyof SourceKinds
+export type SourceOf<K extends SourceKind> = { kind: K } & SourceKinds[K]
+export type QuerySource = { [K in SourceKind]: SourceOf<K> }[SourceKind]
+
+// ---- steps ----
+
+export type FilterOp =
+  | 'eq'
+  | 'ne'
+  | 'gt'
+  | 'ge'
+  | 'lt'
+  | 'le'
+  | 'begins'
+  | 'notBegins'
+  | 'ends'
+  | 'notEnds'
+  | 'contains'
+  | 'notContains'
+  | 'null'
+  | 'notNull'
+export type GroupOp = 'sum' | 'avg' | 'median' | 'min' | 'max' | 'count' | 'countDistinct' | 'countValues'
+export type JoinKind = 'left' | 'right' | 'full' | 'inner' | 'leftAnti' | 'rightAnti'
+export type TextChange = 'upper' | 'lower' | 'proper' | 'trim' | 'clean' | 'prefix' | 'suffix'
+
+export interface SortKey {
+  col: string
+  dir: 'asc' | 'desc'
+}
+export interface Aggregate {
+  name: string
+  op: GroupOp
+  /** Every operation but "count" needs it. */
+  col?: string
+}
+
+/** The rows whose shown text is listed, or those that pass one or two conditions. */
+export interface FilterParameters {
+  col: string
+  values?: string[]
+  blanks?: boolean
+  op?: FilterOp
+  value?: string | number
+  join?: 'and' | 'or'
+  op2?: FilterOp
+  value2?: string | number
+}
+
+interface Columns {
+  cols: string[]
+}
+/** All columns without any. */
+interface SomeColumns {
+  cols?: string[]
+}
+interface Count {
+  n: number
+}
+type Nothing = Record<never, never>
+
+/** What each type of step is told. Columns and queries go by their exact names. */
+export interface StepParameters {
+  promote: Nothing
+  demote: Nothing
+  /** `auto` marks types that nobody chose: a column of whole numbers into which decimals come keeps them. */
+  changeType: { cols: { [column: string]: ColumnType }; auto?: true }
+  removeCols: Columns
+  keepCols: Columns
+  rename: { cols: { [column: string]: string } }
+  filter: FilterParameters
+  sort: { keys: SortKey[] }
+  removeTop: Count
+  removeBottom: Count
+  keepTop: Count
+  keepBottom: Count
+  removeDup: SomeColumns
+  keepDup: SomeColumns
+  removeBlank: Nothing
+  replace: Columns & { find?: string; replace?: string; whole?: boolean; matchCase?: boolean }
+  split: { col: string; delim?: string; at?: 'each' | 'left' | 'right'; max?: number }
+  merge: Columns & { sep?: string; as?: string }
+  text: Columns & { fn: TextChange; arg?: string }
+  fillDown: Columns
+  fillUp: Columns
+  unpivot: Columns & { attr?: string; value?: string }
+  unpivotOther: Columns & { attr?: string; value?: string }
+  group: { keys: string[]; aggs: Aggregate[] }
+  index: { start?: number; step?: number; as?: string }
+  custom: { as?: string; expr: string; colType?: ColumnType }
+  duplicate: { col: string; as?: string }
+  transpose: Nothing
+  append: { queries: string[] }
+  /** `prefix` stands before the names of the columns that come in; without it, the other query's name does. */
+  join: { query: string; left: string[]; right: string[]; kind?: JoinKind; cols?: string[]; prefix?: string }
+  reorder: Columns
+  removeErrors: SomeColumns
+}
+export type StepType = keyof StepParameters
+export type StepOf<T extends StepType> = { id: string; type: T; name?: string } & StepParameters[T]
+/** One applied step. `name` is a caption that somebody gave it. */
+export type QueryStep = { [T in StepType]: StepOf<T> }[StepType]
+/** A step that has no identifier yet. */
+export type NewStep = { [T in StepType]: Omit<StepOf<T>, 'id'> & { id?: string } }[StepType]
+
+// ---- queries ----
+
+/** A connection only, or a table: one still to be made, at a chosen cell or on a new sheet, or the one that was loaded. */
+export type QueryLoad = { to: 'none' } | TableLoad
+export interface TableLoad {
+  to: 'table'
+  /** Where a new table begins; used once. */
+  at?: { sheet: number; r: number; c: number }
+  sheet?: number | null
+  table?: string
+  /** The columns of the table that came from the query, and their types then. */
+  cols?: string[]
+  types?: { [column: string]: ColumnType }
+}
+
+export interface Query {
+  id: string
+  /** No other query has it in any letter case. */
+  name: string
+  desc?: string
+  source: QuerySource
+  steps: QueryStep[]
+  /** null until it is loaded for the first time. */
+  load: QueryLoad | null
+  refreshOnOpen?: true
+  /** Refresh All passes it by. */
+  refreshAll?: false
+  /** Columns keep their widths when it is refreshed. */
+  adjustWidth?: false
+  /** Cells lose their formats when it is refreshed. */
+  keepFormat?: false
+  /** Why the last load failed. */
+  error?: string
+  /** Rows and error values of the last load. */
+  rows?: number
+  errors?: number
+  /** Time of the last good load, in ISO form. */
+  lastRefresh?: string
+}
+
+/** What is wrong with a source or a step, as a sentence for the user. */
+export class QueryError extends Error {
+  override name = 'QueryError'
+}
+
+/** An identifier for a query or a step. */
+export const newId = (): string => `q${Date.now().toString(36)}${Math.floor(Math.random() * 1_000_000).toString(36)}`
+
+const isQuery = (saved: unknown): saved is Query =>
+  isRecord(saved) && typeof saved.name === 'string' && isRecord(saved.source)
+
+/** A saved query with all that code relies on, or undefined when it isn't one. */
+export function queryRecord(saved: unknown): Query | undefined {
+  if (!isQuery(saved)) return undefined
+  const { id, steps, load, ...query } = copyOf(saved)
+  return {
+    ...query,
+    id: typeof id === 'string' ? id : newId(),
+    steps: Array.isArray(steps) ? steps.filter(step => isRecord(step) && typeof step.type === 'string') : [],
+    load: isRecord(load) ? load : null,
+  }
+}
