@@ -5,6 +5,7 @@ import type { App } from './app.ts'
 import { installCharts } from './features/charts/index.ts'
 import { installCommands } from './features/commands.ts'
 import { installControls } from './features/controls/kinds.ts'
+import { installModel } from './features/data-model/index.ts'
 import { installObjects } from './features/drawing/index.ts'
 import { installEntry } from './features/entry/index.ts'
 import { installClosing } from './features/files/closing.ts'
@@ -62,7 +63,7 @@ export const FEATURES = {
   installCharts,
   installTables,
   installPivots,
-  installModel: notYet,
+  installModel,
   installDataTools: notYet,
   installReviewTools: notYet,
   installObjects,

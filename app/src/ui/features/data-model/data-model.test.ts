@@ -1,0 +1,112 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { addMeasure, addRelationship } from '../../../engine/data/model/index.ts'
+import type { App } from '../../app.ts'
+import { loadRest } from '../../compose.ts'
+import { headlessApp, messagesOf } from '../../testing/headless.ts'
+import { FORMATS, fmtKind, show } from './formats.ts'
+import { daxColors, daxNames } from './formula-box.ts'
+
+const SALES = [
+  ['CustomerID', 'Amount'],
+  [1, 10],
+  [2, 20],
+  [1, 5],
+]
+const CUSTOMERS = [
+  ['CustomerID', 'Town'],
+  [1, 'Ilion'],
+  [2, 'Rome'],
+]
+
+/** An app whose data model has sales and customers, which are related, and a pivot table of the total by town. */
+function withModel(): App {
+  const app = headlessApp()
+  for (const [at, [name, rows]] of Object.entries({ Sales: SALES, Customers: CUSTOMERS }).entries()) {
+    for (const [r, row] of rows.entries())
+      for (const [i, v] of row.entries()) app.wb.setValue(app.sheet, r, i + at * 3, v)
+    app.wb.addTable(app.sheet, { r1: 0, c1: at * 3, r2: rows.length - 1, c2: at * 3 + 1 }, { name })
+    app.tableForModel({ table: name })
+  }
+  app.modelChanged('Create Relationship', () =>
+    addRelationship(app.wb, 'Sales', 'CustomerID', 'Customers', 'CustomerID'),
+  )
+  app.modelChanged('New Measure', () =>
+    addMeasure(app.wb, { name: 'Total', table: 'Sales', expr: 'SUM(Sales[Amount])' }),
+  )
+  const fields = { rows: ['Customers[Town]'], vals: [{ f: 'Total', measure: true }] }
+  app.createPivot({ model: true }, { r: 0, c: 8 }, { fields })
+  return app
+}
+const totals = ({ sheet }: App): unknown[] => [1, 2, 3].map(r => sheet.getValue(r, 9))
+
+test('pivot tables follow each change of the model, and one step takes it back', async () => {
+  await loadRest()
+  const app = withModel()
+  assert.deepEqual(totals(app), [15, 20, 35])
+  app.modelChanged('Edit Measure', model => {
+    model.measures[0]!.expr = 'MAX(Sales[Amount])'
+  })
+  assert.deepEqual(totals(app), [10, 20, 20])
+  app.undo.undo()
+  assert.deepEqual([totals(app), app.wb.model?.measures[0]?.expr], [[15, 20, 35], 'SUM(Sales[Amount])'])
+  app.dialogs.confirm = async text => text.includes('It is used in 1 PivotTable, which')
+  await app.deleteMeasure('total')
+  assert.deepEqual([app.wb.model?.measures.length, app.sheet.pivots[0]?.vals.length], [0, 0])
+})
+
+test('what the model refuses changes nothing, and the user hears why', () => {
+  const app = withModel()
+  const steps = app.undo.undos.length
+  const again = () => addRelationship(app.wb, 'Sales', 'CustomerID', 'Customers', 'CustomerID')
+  assert.equal(app.modelChanged('Create Relationship', again), undefined)
+  assert.deepEqual([messagesOf(app), app.undo.undos.length], [['That relationship is already there.'], steps])
+})
+
+test('one of the relationships between two tables carries filters', async () => {
+  await loadRest()
+  const app = withModel()
+  app.modelChanged('Create Relationship', () => addRelationship(app.wb, 'Sales', 'Amount', 'Customers', 'CustomerID'))
+  const active = (): unknown => app.wb.model?.rels.map(rel => rel.active)
+  assert.deepEqual(active(), [true, false])
+  await app.setRelActive(app.wb.model!.rels[1]!.id, true)
+  assert.deepEqual(active(), [false, true])
+})
+
+test('number formats of measures are read back as they were chosen', () => {
+  const codes = FORMATS.map(({ code }) => code(2, false))
+  assert.deepEqual(codes, ['', '0.00', '$#,##0.00', '0.00%', 'm/d/yyyy'])
+  assert.deepEqual(
+    codes.map(code => fmtKind(code).id),
+    FORMATS.map(({ id }) => id),
+  )
+  assert.deepEqual(fmtKind('#,##0'), { id: 'number', d: 0, sep: true })
+  assert.deepEqual(
+    [null, 3, 1234.5, true, 'x'].map(value => show(value)),
+    ['(blank)', '3', '1,234.50', 'TRUE', 'x'],
+  )
+})
+
+test('formulas have colours, and names that fit what is typed', () => {
+  const kinds = (line: string, open = '') =>
+    daxColors(line, open).tokens.map(({ from, to, kind }) => `${kind} ${line.slice(from, to)}`)
+  assert.deepEqual(kinds('VAR x = SUM(Sales[A]) + 1.5 & "a""b" // end'), [
+    'kw VAR',
+    'fn SUM',
+    'name Sales',
+    'name [A]',
+    'num 1.5',
+    'str "a""b"',
+    'com // end',
+  ])
+  assert.deepEqual(
+    [daxColors('1 /* 2', '').open !== undefined, kinds('3 */ 4', 'comment')],
+    [true, ['com 3 */', 'num 4']],
+  )
+  const offered = (text: string) => daxNames(withModel().wb)(text, text.length)?.choices.map(({ label }) => label)
+  assert.deepEqual(offered('=SUM(Sa'), ['SAMEPERIODLASTYEAR(', 'Sales', 'Sales[CustomerID]', 'Sales[Amount]'])
+  assert.deepEqual(
+    [offered('=SUM(amo'), offered('=[t'), offered('=1+')],
+    [['Sales[Amount]'], ['Customers[Town]', '[Total]'], undefined],
+  )
+})
