@@ -11,6 +11,7 @@ import {
   VbaError,
   waitFor,
 } from '../language/index.ts'
+import { OF_APPLICATION } from './attached.ts'
 import { intersect, rangeOn, union } from './book/ranges.ts'
 import { XSheets } from './book/sheets.ts'
 import { XWorkbook, XWorkbooks } from './book/workbook.ts'
@@ -291,6 +292,9 @@ export class XApplication extends ModelObject {
   }
   override get members(): Members<ModelObject> {
     return MEMBERS
+  }
+  override get attached(): Members<ModelObject> {
+    return OF_APPLICATION
   }
   override defaultGet(): MacroValue {
     return 'Quintabel'

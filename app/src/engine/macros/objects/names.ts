@@ -7,10 +7,10 @@ import {
   type MacroValue,
   type Runtime,
   VbaError,
-  type VObject,
+  VObject,
 } from '../language/index.ts'
 import { run } from './application.ts'
-import { CREATABLE } from './attached.ts'
+import { CREATABLE, OF_APPLICATION } from './attached.ts'
 import { intersect, rangeOn, union } from './book/ranges.ts'
 import { XSheets } from './book/sheets.ts'
 import { XWorkbook, XWorkbooks } from './book/workbook.ts'
@@ -103,6 +103,8 @@ export function hostOf(om: ExcelOM): Host {
     global(name, rt) {
       const found = GLOBALS.get(name)
       if (found) return found(om, rt)
+      const object = OF_APPLICATION.get(name)?.read?.(om.app, rt)
+      if (object instanceof VObject) return object
       const sheet = om.sheetByCodeName(name)
       return sheet && om.sheetObj(sheet)
     },

@@ -111,6 +111,11 @@ test('formulas are up to date whenever a macro reads them', () => {
       '0|5|18 10',
     ],
     [{ A1: 1, A2: 2, A3: '=SUM(A1:A2)' }, 'Rows(2).Insert: [A2] = 10: ? Range("A4").Formula, [A4]', '=SUM(A1:A3) 13'],
+    [
+      { A1: 1, A2: 2, A3: 3, B1: '=SUM(A1:A3)', B3: '=A3*2' },
+      'Rows(2).Delete: ? [B1], [B2]: [A2] = 7: ? [B1], [B2]: Rows(1).Insert: ? [B2], [B3]: [A2] = 2: ? [B2]',
+      '4 6|8 14|8 14|9',
+    ],
     [{ A1: 3 }, '? Evaluate("A1*2"), [SUM(A1:A9)], IsError(Evaluate("SUM("))', '6 3 True'],
   ])
   const { wb, run } = macroBook()

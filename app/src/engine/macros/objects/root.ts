@@ -31,8 +31,10 @@ export interface MacroClip {
 export class ExcelOM {
   readonly env: Env
   readonly app: XApplication
-  /** Cells were written since the last recalculation. */
-  calcPending = false
+  /** Something changed since the last recalculation. */
+  private calcPending = false
+  /** All formulas wait to be computed, each when it is read: rows, columns or cells moved, and nothing was written since. */
+  private allWait = false
   clip: MacroClip | null = null
   /** The last search, for FindNext. */
   find: Search | null = null
@@ -150,9 +152,21 @@ export class ExcelOM {
 
   // ---- changes ----
 
+  /** Notes a change that results may depend on. `wrote` does it, too. */
+  noteChange(): void {
+    this.calcPending = true
+    this.allWait = false
+  }
+  /** Tells that cells took other places. Return what it returns. */
+  moved(sheet: Sheet, rect: Readonly<Rect>): Deferred | undefined {
+    this.env.structureChanged(sheet)
+    const events = this.wrote(sheet, rect)
+    this.allWait = this.wb.allStale
+    return events
+  }
   /** Brings results up to date after cells were written. Call it before reading values. */
   fresh(): void {
-    if (!this.calcPending || this.udfMode) return
+    if (!this.calcPending || this.allWait || this.udfMode) return
     const { wb } = this
     if (wb.calcMode === 'manual' && !wb.allStale) return
     this.calcPending = false
@@ -174,7 +188,7 @@ export class ExcelOM {
    * macro goes on.
    */
   wrote(sheet: Sheet, rect: Readonly<Rect>): Deferred | undefined {
-    this.calcPending = true
+    this.noteChange()
     if (sheet.tables.length > 0) this.nameColumns(sheet, rect)
     this.env.changed(sheet, rect)
     if (!this.enableEvents) return undefined

@@ -303,8 +303,7 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     const vertical = isVertical(range, args, rt)
     for (const area of fromTheEnd(areas, vertical)) shiftCells(sheet, { ...area }, vertical ? 'down' : 'right', false)
   })
-  om.env.structureChanged(sheet)
-  return range.wrote()
+  return om.moved(sheet, range.first)
 }
 
 const NO_ROOM = "Cells that aren't empty would be pushed off the sheet. Delete something at its end first."
@@ -330,8 +329,7 @@ function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const isLines = byRow || areas.every(isWholeCol)
   if (clip && areas.length === 1) {
     wb.later(() => insertCopied(range, clip, byRow, isLines, isVertical(range, args, rt)))
-    om.env.structureChanged(sheet)
-    return range.wrote()
+    return om.moved(sheet, first)
   }
   const likeNext = num(arg(args, 1, 'copyorigin') ?? 0, rt) === 1
   wb.later(() => {
@@ -344,8 +342,7 @@ function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     const vertical = isVertical(range, args, rt)
     for (const area of fromTheEnd(areas, vertical)) shiftCells(sheet, { ...area }, vertical ? 'down' : 'right', true)
   })
-  om.env.structureChanged(sheet)
-  return om.range(sheet, [first]).wrote()
+  return om.moved(sheet, first)
 }
 
 /** Inserts what the macro copied, or moves in what it cut: Rows(5).Copy, then Rows(6).Insert. */

@@ -110,7 +110,7 @@ function merge(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
 
 function unmerge({ om, sheet, areas }: XRange): void {
   unmergeWhere(sheet, merged => areas.some(area => overlaps(merged, area)))
-  om.calcPending = true
+  om.noteChange()
   om.changed(sheet, 'style')
 }
 

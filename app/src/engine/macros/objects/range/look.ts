@@ -83,7 +83,7 @@ function setRowHeight({ om, sheet, areas }: XRange, value: MacroValue, rt: Runti
       sizeRows(sheet, [...sheet.rowHeights.keys()], height)
     } else sizeRows(sheet, span(r1, r2), height)
   }
-  om.calcPending = true
+  om.noteChange()
   om.changed(sheet, 'size')
 }
 
@@ -104,7 +104,7 @@ function setHidden(range: XRange, value: MacroValue, rt: Runtime): void {
       else sheet.hiddenRows.delete(r1, r2)
     }
     sheet.wb.rowsHiddenChanged(sheet)
-    om.calcPending = true
+    om.noteChange()
   } else throw err1004('Unable to set the Hidden property of the Range class')
   om.changed(sheet, 'size')
 }

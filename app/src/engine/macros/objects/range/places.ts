@@ -97,7 +97,7 @@ function setName({ om, sheet, areas }: XRange, value: MacroValue, rt: Runtime): 
   const prefix = `${quoteSheet(sheet.name)}!`
   const formula = areas.map(area => prefix + a1Text(area)).join(',')
   refusing(() => om.wb.defineName(str(value, rt), formula))
-  om.calcPending = true
+  om.noteChange()
   om.changed(sheet)
 }
 
