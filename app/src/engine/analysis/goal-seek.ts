@@ -2,6 +2,7 @@
 import { numToText, round15 } from '../core/index.ts'
 import type { CellValue, SheetRect } from '../types.ts'
 import { markDependents } from '../workbook/marking.ts'
+import { Trials } from '../workbook/trials.ts'
 
 const MOST_ROUNDS = 100
 const FOUND = 1e-9
@@ -47,24 +48,21 @@ export function seekGoal(target: CellRef, changing: CellRef, goal: number): Goal
   const { sheet, r1: r, c1: c } = changing
   const { wb } = sheet
   const read = (): CellValue => target.sheet.getValue(target.r1, target.c1)
-  const own = sheet.getCell(r, c)
-  const [input, value] = [own?.input ?? null, own?.value ?? null]
-  const write = (x: number): void => {
-    wb.setValue(sheet, r, c, x, { recalc: false, keepFormat: true })
-    markDependents(wb)
-  }
+  const trials = new Trials(wb, [{ sheet, r, c }])
   const errorAt = (x: number): number => {
-    write(x)
+    trials.write([x])
     const result = read()
     return typeof result === 'number' ? result - goal : Number.NaN
   }
   const start = sheet.getValue(r, c)
-  const found = search(typeof start === 'number' ? start : 0, errorAt)
-  if (!found) {
-    wb.setLiteral(sheet, r, c, input, value, { recalc: false })
-    markDependents(wb)
-    return null
+  let found: ReturnType<typeof search>
+  try {
+    found = search(typeof start === 'number' ? start : 0, errorAt)
+  } finally {
+    trials.end()
   }
-  write(Number(numToText(round15(found.x))))
+  if (!found) return null
+  wb.setValue(sheet, r, c, Number(numToText(round15(found.x))), { recalc: false, keepFormat: true })
+  markDependents(wb)
   return { ok: Math.abs(found.error) < TOLERANCE * Math.max(1, Math.abs(goal)), value: read() }
 }
