@@ -1,24 +1,11 @@
 // Cell styles by name: applying them, the workbook's own ones, and taking over those of another workbook.
-import type { Style, StylePatch } from '../../../engine/types.ts'
+import { NORMAL } from '../../../engine/cell-styles.ts'
+import type { Style } from '../../../engine/types.ts'
 import type { NamedStyle } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
-
-const NORMAL: StylePatch = {
-  font: null,
-  size: null,
-  bold: null,
-  italic: null,
-  underline: null,
-  color: null,
-  fill: null,
-  borders: null,
-  numFmt: null,
-  hAlign: null,
-  vAlign: null,
-}
 
 const NO_STYLES =
   'That workbook has no cell styles of its own to merge. Only styles made with New Cell Style are copied; the built-in styles are already here.'

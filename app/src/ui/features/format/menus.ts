@@ -1,4 +1,5 @@
 // The menus of formats: borders, colours, turned text, currencies and cell styles.
+import { CELL_STYLES } from '../../../engine/cell-styles.ts'
 import type { BorderEdge, Style } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { icon } from '../../widgets/icons/index.ts'
@@ -6,7 +7,6 @@ import { closeMenus, el, paletteNode } from '../../widgets/index.ts'
 import { call, dialog, operation } from '../../window/calls.ts'
 import type { MenuLine, MenuRow } from '../../window/commands.ts'
 import type { BorderKind } from './borders.ts'
-import { CELL_STYLES } from './presets.ts'
 
 // ---- borders ----
 

@@ -1,4 +1,5 @@
 // How the cells of a range look: their formats, and the sizes and hiding of their rows and columns.
+import { styleNamed } from '../../../cell-styles.ts'
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { heightBefore, widthBefore } from '../../../drawing/places.ts'
 import { sizeColumns, sizeRows } from '../../../edit/sizes.ts'
@@ -159,7 +160,14 @@ export const LOOK: Members<XRange> = members<XRange>({
   // Recorded with every alignment; no cell looks different for them.
   addindent: { read: () => false, write: ignored },
   readingorder: { read: () => -5002, write: ignored },
-  style: { read: () => 'Normal', write: ignored },
+  style: {
+    read: () => 'Normal',
+    write(range, v, rt) {
+      const patch = styleNamed(range.sheet.wb, str(v, rt))
+      if (!patch) throw err1004(`There is no cell style named "${str(v, rt)}".`)
+      range.format(patch)
+    },
+  },
 
   columnwidth: { read: columnWidth, write: setColumnWidth },
   rowheight: { read: rowHeight, write: setRowHeight },

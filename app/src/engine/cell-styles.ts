@@ -1,5 +1,7 @@
-// The built-in cell styles of the gallery. Their colours and fonts are those of the default theme; `themedPreset` gives those of the workbook's.
-import type { BorderEdge, Style } from '../../../engine/types.ts'
+// The built-in cell styles of the gallery. Their colours and fonts are those of the default theme; `themedStyle` gives those of the workbook's.
+import { colorMap, DEFAULT_THEME, fontMap, remapStyle, sameTheme, type Theme } from './themes.ts'
+import type { BorderEdge, Style, StylePatch } from './types.ts'
+import type { Workbook } from './workbook/workbook.ts'
 
 export interface Preset {
   name: string
@@ -77,3 +79,34 @@ export const CELL_STYLES: readonly { group: string; styles: readonly Preset[] }[
     ],
   },
 ]
+
+/** What "Normal" does: it takes the usual formats off. */
+export const NORMAL: StylePatch = {
+  font: null,
+  size: null,
+  bold: null,
+  italic: null,
+  underline: null,
+  color: null,
+  fill: null,
+  borders: null,
+  numFmt: null,
+  hAlign: null,
+  vAlign: null,
+}
+
+/** A format of the default theme in the colours and fonts of another. */
+export const themedStyle = (style: Style, theme: Theme): Style =>
+  sameTheme(theme, DEFAULT_THEME)
+    ? style
+    : remapStyle(style, colorMap(DEFAULT_THEME, theme), fontMap(DEFAULT_THEME, theme))
+
+/** What a cell style does to a format, by its name in any letter case; the workbook's own styles count first. */
+export function styleNamed({ props, theme }: Workbook, name: string): StylePatch | undefined {
+  const isNamed = (style: Preset): boolean => style.name.toLowerCase() === name.toLowerCase()
+  const own = props.customStyles?.find(isNamed)
+  if (own) return own.style
+  if (name.toLowerCase() === 'normal') return NORMAL
+  const preset = CELL_STYLES.flatMap(({ styles }) => styles).find(isNamed)
+  return preset && themedStyle(preset.style, theme)
+}
