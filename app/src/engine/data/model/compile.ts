@@ -14,12 +14,11 @@ const notSingle = ({ t, c }: ColNode): DaxError =>
 
 /** The current value of a column: of the row at some place of the scope, or the value itself. */
 export function currentValue(column: Column, place: number, isValue: boolean): Step {
-  const { size } = column.table
   let values: readonly DaxValue[] | null = null
-  return ({ at }) => {
+  return env => {
     values ??= isValue ? column.items.values : column.values
-    const row = at[place]!
-    return isValue || row < size ? values[row]! : null
+    // Behind the last row there is the blank one.
+    return values[env.at[place]!] ?? null
   }
 }
 
@@ -73,34 +72,47 @@ function named(name: string, scope: Scope): Step {
 
 // ---- operators ----
 
-function quotient(a: DaxValue, b: DaxValue): DaxValue {
-  if (isBlank(a) && isBlank(b)) return null
-  return num(a) / (num(b) || 0)
-}
-const isStrictlyEqual = (a: DaxValue, b: DaxValue): boolean =>
-  isBlank(a) || isBlank(b) ? isBlank(a) && isBlank(b) : cmp(a, b) === 0
+type Operator = (a: DaxValue, b: DaxValue) => DaxValue
 
-const OPERATORS: { readonly [op: string]: (a: DaxValue, b: DaxValue) => DaxValue } = {
-  '&': (a, b) => txt(a) + txt(b),
-  '+': (a, b) => (isBlank(a) && isBlank(b) ? null : num(a) + num(b)),
-  '-': (a, b) => (isBlank(a) && isBlank(b) ? null : num(a) - num(b)),
-  '*': (a, b) => (isBlank(a) || isBlank(b) ? null : num(a) * num(b)),
-  '/': quotient,
-  '^': (a, b) => num(a) ** num(b),
-  '=': (a, b) => cmp(a, b) === 0,
-  '==': isStrictlyEqual,
-  '<>': (a, b) => cmp(a, b) !== 0,
-  '<': (a, b) => cmp(a, b) < 0,
-  '>': (a, b) => cmp(a, b) > 0,
-  '<=': (a, b) => cmp(a, b) <= 0,
-  '>=': (a, b) => cmp(a, b) >= 0,
-}
+/** An operator of numbers. Where both are numbers, as in most rows, nothing else is looked at. */
+const arithmetic =
+  (ofNumbers: (a: number, b: number) => number, isBlankFor: (a: DaxValue, b: DaxValue) => boolean) =>
+  (a: Step, b: Step): Step =>
+  env => {
+    const x = a(env)
+    const y = b(env)
+    if (typeof x === 'number' && typeof y === 'number') return ofNumbers(x, y)
+    return isBlankFor(x, y) ? null : ofNumbers(num(x), num(y))
+  }
+const both = (a: DaxValue, b: DaxValue): boolean => isBlank(a) && isBlank(b)
+const either = (a: DaxValue, b: DaxValue): boolean => isBlank(a) || isBlank(b)
+const worked =
+  (operator: Operator) =>
+  (a: Step, b: Step): Step =>
+  env =>
+    operator(a(env), b(env))
+const compared = (test: (order: number) => boolean) => worked((a, b) => test(cmp(a, b)))
 
-function operation(op: string, a: Step, b: Step): Step {
-  if (op === '&&') return env => truthy(a(env)) && truthy(b(env))
-  if (op === '||') return env => truthy(a(env)) || truthy(b(env))
-  const operator = OPERATORS[op]!
-  return env => operator(a(env), b(env))
+const OPERATORS: { readonly [op: string]: (a: Step, b: Step) => Step } = {
+  '&&': (a, b) => env => truthy(a(env)) && truthy(b(env)),
+  '||': (a, b) => env => truthy(a(env)) || truthy(b(env)),
+  '&': worked((a, b) => txt(a) + txt(b)),
+  '+': arithmetic((a, b) => a + b, both),
+  '-': arithmetic((a, b) => a - b, both),
+  '*': arithmetic((a, b) => a * b, either),
+  // A divisor of -0 is 0 like any other.
+  '/': arithmetic((a, b) => a / (b + 0), both),
+  '^': arithmetic(
+    (a, b) => a ** b,
+    () => false,
+  ),
+  '=': compared(order => order === 0),
+  '==': worked((a, b) => (either(a, b) ? both(a, b) : cmp(a, b) === 0)),
+  '<>': compared(order => order !== 0),
+  '<': compared(order => order < 0),
+  '>': compared(order => order > 0),
+  '<=': compared(order => order <= 0),
+  '>=': compared(order => order >= 0),
 }
 
 function variables({ defs, body }: DaxNode & { k: 'var' }, scope: Scope): Step {
@@ -158,7 +170,7 @@ export function compile(
       }
     }
     case 'bin':
-      return operation(node.op, scope.value(node.a), scope.value(node.b))
+      return OPERATORS[node.op]!(scope.value(node.a), scope.value(node.b))
     case 'call':
       return call(node, scope)
   }

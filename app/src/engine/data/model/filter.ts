@@ -82,7 +82,9 @@ export class VisibleRows {
   }
   /** The same without the blank row. */
   rowsOf(table: ModelTableColumns, filter: Filter): Int32Array {
-    const { list } = this.of(table, filter)
+    const choice = this.of(table, filter)
+    if (choice === table.all) return table.rows
+    const { list } = choice
     return list.at(-1) === table.size ? list.subarray(0, -1) : list
   }
 

@@ -5,6 +5,7 @@ import { checkCount } from './arguments.ts'
 import { currentValue, placeOf } from './compile.ts'
 import type { DaxValue } from './evaluator.ts'
 import type { Filter } from './filter.ts'
+import type { Links } from './links.ts'
 import type { CallNode, ColNode, DaxNode } from './parse.ts'
 import { LAZY, PLAIN } from './plain-functions.ts'
 import { DaxError } from './record.ts'
@@ -12,6 +13,7 @@ import { ascending, distinct, givesRows, intervalOf, notZero, singleValue, sorte
 import { type Env, type Language, outside, Scope, type Step, valuesOf } from './scope.ts'
 import type { Column } from './table.ts'
 import { cmp, isBlank, num, txt } from './values.ts'
+import { totalAt, totalOf, vectorOf } from './vectors.ts'
 
 interface ModelFunction {
   min: number
@@ -51,11 +53,26 @@ export function visibleValues(model: Pick<Language, 'visible'>, column: Column, 
   return found
 }
 
+/** Sums up a column in the rows that a filter leaves. */
+export function columnTotal(
+  model: Pick<Language, 'visible'>,
+  name: AggregateName,
+  column: Column,
+  filter: Filter,
+): DaxValue {
+  const { numbers, table } = column
+  const rows = model.visible.rowsOf(table, filter)
+  const isWhole = rows.length === table.size
+  const total = numbers && (isWhole ? totalOf(name, numbers, table.size) : totalAt(name, numbers, rows))
+  if (total !== null && total !== undefined) return total
+  return agg(name, visibleValues(model, column, filter))
+}
+
 const ofColumn = (name: AggregateName): ModelFunction =>
   row(1, 1, ([node], scope) => {
     const column = needColumn(node, scope, `${name} needs a column, like ${name}(Sales[Amount]).`)
     if (name === 'DISTINCTCOUNT') return perFilter(filter => distinct(scope, column, filter, false).length || null)
-    return perFilter(filter => agg(name, visibleValues(scope.model, column, filter)))
+    return perFilter(filter => columnTotal(scope.model, name, column, filter))
   })
 
 /** MIN and MAX also take the smaller or larger of two values. */
@@ -74,11 +91,21 @@ const ofTwo = (name: 'MIN' | 'MAX'): ModelFunction => ({
   },
 })
 
+/** Fewer rows are worked out one by one. */
+const MANY = 100
+
 const iterated = (name: AggregateName): ModelFunction =>
   row(2, 2, ([table, expression], scope) => {
     const source = scope.rows(table!)
-    const step = scope.inside(source).value(expression!)
-    return env => agg(name, valuesOf(env, source.list(env), step))
+    const inner = scope.inside(source)
+    const step = inner.value(expression!)
+    const vector = vectorOf(expression!, inner)
+    return env => {
+      const rows = source.list(env)
+      const numbers = rows.length >= MANY ? vector?.(env, rows) : null
+      const total = numbers ? totalOf(name, numbers, rows.length) : undefined
+      return total === undefined ? agg(name, valuesOf(env, rows, step)) : total
+    }
   })
 
 const ITERATORS: readonly (readonly [fn: string, name: AggregateName])[] = [
@@ -184,13 +211,23 @@ const related = row(1, 1, ([node], scope) => {
   const places = entries.flatMap((entry, i) => (entry.column ? [] : [i])).reverse()
   const name = `${(node as ColNode).t}[${(node as ColNode).c}]`
   const message = `The column '${name}' either doesn't exist or doesn't have a relationship to any table available in the current context.`
-  return env => {
+  if (own >= 0 && own === places[0]) return currentValue(column, own, false)
+  let links: Links | null = null
+  let found: { place: number; rows: Int32Array } | undefined
+  const find = ({ filter }: Env): typeof found => {
     for (const place of places) {
-      if (place === own) return currentValue(column, own, false)(env)
-      const rows = env.filter.links.related(entries[place]!.table, table)
-      if (rows) return column.values[rows[env.at[place]!]!] ?? null
+      const rows = place === own ? table.all.list : filter.links.related(entries[place]!.table, table)
+      if (rows) return { place, rows }
     }
-    throw new DaxError(message)
+    return undefined
+  }
+  return env => {
+    if (env.filter.links !== links) {
+      found = find(env)
+      links = env.filter.links
+    }
+    if (!found) throw new DaxError(message)
+    return column.values[found.rows[env.at[found.place]!]!] ?? null
   }
 })
 

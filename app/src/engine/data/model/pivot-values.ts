@@ -16,10 +16,10 @@ import {
   pivotControls,
   type Timeline,
 } from '../pivot/index.ts'
-import { type AggregateName, agg } from './aggregates.ts'
+import type { AggregateName } from './aggregates.ts'
 import type { DaxValue } from './evaluator.ts'
 import { Filter, type FilterParts, narrow } from './filter.ts'
-import { visibleValues } from './functions.ts'
+import { columnTotal } from './functions.ts'
 import { Choice } from './groups.ts'
 import type { Model } from './model.ts'
 import { DaxError } from './record.ts'
@@ -211,8 +211,7 @@ export class ModelValues implements ModelOfSource {
   private valueOf({ f, fn = 'sum', measure }: PivotValue, filter: Filter): PivotCellValue {
     try {
       if (measure) return shown(this.model.measureValue(f, filter))
-      const values = visibleValues(this.model, this.fields.get(f)!, filter)
-      return shown(agg(IMPLICIT.get(fn) ?? 'SUM', values))
+      return shown(columnTotal(this.model, IMPLICIT.get(fn) ?? 'SUM', this.fields.get(f)!, filter))
     } catch (error) {
       if (error instanceof DaxError) return '#ERROR'
       throw error

@@ -11,6 +11,7 @@ import { DaxError } from './record.ts'
 import { type Env, each, outside, type Rows, type Scope, type Step, valuesOf } from './scope.ts'
 import type { Column, ModelTableColumns } from './table.ts'
 import { cmp, isBlank, truthy } from './values.ts'
+import { marked, maskOf } from './vectors.ts'
 
 const NO_TABLE = 'A table was expected here, like a table name, FILTER(...), ALL(...) or VALUES(...).'
 
@@ -21,7 +22,8 @@ function valuesIn(column: Column, rows: Int32Array): Int32Array {
   const { groups, values } = column.items
   const seen = new Uint8Array(values.length)
   const found: number[] = []
-  for (let i = 0; i < rows.length && found.length < values.length; i++) {
+  const most = groups.rowsOf(0).length > 0 ? values.length : values.length - 1
+  for (let i = 0; i < rows.length && found.length < most; i++) {
     const code = groups.codes[rows[i]!]!
     if (seen[code] === 1) continue
     seen[code] = 1
@@ -131,10 +133,15 @@ const values: RowsFunction = ([node], scope, fn) => {
 
 const filtered: RowsFunction = ([node, condition], scope) => {
   const source = scope.rows(node!)
-  const passes = scope.inside(source).value(condition!)
+  const own = scope.inside(source)
+  const passes = own.value(condition!)
+  const mask = maskOf(condition!, own)
   const list = (env: Env): Int32Array => {
+    const rows = source.list(env)
+    const passing = mask?.(env, rows)
+    if (passing) return marked(rows, passing)
     const left: number[] = []
-    each(env, source.list(env), (inner, row) => {
+    each(env, rows, (inner, row) => {
       if (truthy(passes(inner))) left.push(row)
     })
     return Int32Array.from(left)

@@ -9,6 +9,7 @@ import type { DaxValue, ModelTable } from './evaluator.ts'
 import { Choice, Groups } from './groups.ts'
 import { type CalculatedColumn, DaxError, isSameName } from './record.ts'
 import { isBlank, keyOf } from './values.ts'
+import { type Numbers, numbersIn } from './vectors.ts'
 
 // ---- cells ----
 
@@ -154,6 +155,7 @@ export class Column {
   private isReading = false
   private numbered: Items | null = null
   private days: Dates | null = null
+  private plain: Numbers | null | undefined
 
   constructor(
     table: ModelTableColumns,
@@ -188,6 +190,11 @@ export class Column {
   }
   get items(): Items {
     return (this.numbered ??= new Items(this.values))
+  }
+  /** The values as numbers; null when there are others. */
+  get numbers(): Numbers | null {
+    if (this.plain === undefined) this.plain = numbersIn(this.values)
+    return this.plain
   }
   get dates(): Dates {
     return (this.days ??= datesOf(this.items))

@@ -34,7 +34,7 @@ export function txt(value: DaxValue): string {
 }
 
 /** Numbers whose difference is beyond the digits that cells have are equal. */
-function compareNumbers(a: number, b: number): number {
+export function compareNumbers(a: number, b: number): number {
   const difference = a - b
   if (difference === 0 || a === b) return 0
   if (Math.abs(difference) > 1e-13 * Math.abs(a)) return difference
