@@ -115,6 +115,12 @@ export const bool = (value: MacroValue | undefined, rt: Runtime | null): boolean
 export const err1004 = (text = 'Application-defined or object-defined error'): VbaError => new VbaError(1004, text)
 /** A class has no member of that name. */
 export const noSuch = (kind: string, name: string): VbaError => new VbaError(438, `${kind} doesn't have "${name}".`)
+/** A method that macros know and this program doesn't have yet. `name` is the whole of it, such as "Range.Table". */
+export const unsupported = (name: string): { call(): never } => ({
+  call() {
+    throw err1004(`${name} isn't supported in Quintabel macros yet.`)
+  },
+})
 export const udfBlocked = (): VbaError =>
   err1004("A function used in a cell can't change the workbook (Application-defined or object-defined error).")
 export const noFiles = (): VbaError =>

@@ -1,14 +1,7 @@
 // The Sheets and Worksheets collections: the sheets of the workbook in the order of their tabs, hidden ones included.
 import type { Sheet } from '../../../workbook/sheet.ts'
-import {
-  type MacroArgs,
-  type MacroResult,
-  type MacroValue,
-  type Runtime,
-  scalar,
-  VArray,
-} from '../../language/index.ts'
-import { arg, err1004, fail, type Members, ModelObject, members, num, str } from '../model-object.ts'
+import { type MacroArgs, type MacroValue, type Runtime, scalar, VArray } from '../../language/index.ts'
+import { arg, err1004, fail, type Members, ModelObject, members, num, str, unsupported } from '../model-object.ts'
 import type { ExcelOM } from '../root.ts'
 import { XWorkbook } from './workbook.ts'
 import { XWorksheet } from './worksheet.ts'
@@ -45,8 +38,6 @@ function add({ om }: XSheets, args: MacroArgs, rt: Runtime): MacroValue {
   return om.sheetObj(added)
 }
 
-const NOTHING = { call: (): MacroResult => undefined }
-
 const MEMBERS = members<XSheets>({
   item: { call: (sheets, args, rt) => sheets.defaultGet(args, rt) },
   count: { read: ({ om }) => om.wb.sheets.length },
@@ -54,12 +45,12 @@ const MEMBERS = members<XSheets>({
   add2: { call: add },
   application: { read: ({ om }) => om.app },
   parent: { read: ({ om }) => new XWorkbook(om) },
-  select: NOTHING,
-  delete: NOTHING,
-  printout: NOTHING,
-  copy: NOTHING,
-  move: NOTHING,
-  visible: NOTHING,
+  select: { call: () => undefined },
+  visible: { read: () => true },
+  delete: unsupported('Sheets.Delete'),
+  printout: unsupported('Sheets.Printout'),
+  copy: unsupported('Sheets.Copy'),
+  move: unsupported('Sheets.Move'),
 })
 
 export class XSheets extends ModelObject {

@@ -27,6 +27,7 @@ import {
   num,
   refusing,
   str,
+  unsupported,
 } from '../model-object.ts'
 import { paste, pasteSpecial } from '../range/copying.ts'
 import { wholeSheet, XRange } from '../range/range.ts'
@@ -146,12 +147,6 @@ const neighbour = (by: 1 | -1): Member<XWorksheet> => ({
   },
 })
 
-const noPrinting: Member<XWorksheet> = {
-  call() {
-    throw err1004("Printing isn't supported in Quintabel macros yet.")
-  },
-}
-
 const MEMBERS = members<XWorksheet>({
   name: {
     read: ({ sheet }) => sheet.name,
@@ -239,8 +234,8 @@ const MEMBERS = members<XWorksheet>({
   scrollarea: { read: ({ sheet }) => sheet.scrollArea ?? '', write: ignored },
   enableautofilter: { read: () => false, write: ignored },
   enableoutlining: { read: () => false, write: ignored },
-  printout: noPrinting,
-  printpreview: noPrinting,
+  printout: unsupported('Worksheet.Printout'),
+  printpreview: unsupported('Worksheet.Printpreview'),
   circleinvalid: nothing,
   clearcircles: nothing,
   saveas: {

@@ -38,11 +38,5 @@ export function addressOf(range: XRange, args: MacroArgs, rt: Runtime): string {
     .map(area => (style !== undefined && num(style, rt) === R1C1 ? r1c1Text(area) : a1Text(area, absRow, absCol)))
     .join(',')
   if (!flag(3, 'external', false)) return text
-  const file = range.om.env.workbookName()
-  const name = quoteSheet(range.sheet.name)
-  // One pair of quotes goes around both names.
-  const isQuoted = name.startsWith("'") || /[^\w.]/.test(file)
-  return isQuoted
-    ? `'[${file.replaceAll("'", "''")}]${name.replace(/^'|'$/g, '')}'!${text}`
-    : `[${file}]${name}!${text}`
+  return `[${range.om.env.workbookName()}]${quoteSheet(range.sheet.name)}!${text}`
 }

@@ -19,7 +19,7 @@ import { clipToUsed } from '../cells.ts'
 import { colorIndexHex, hexOf } from '../colors.ts'
 import { borderLook, putBorder } from '../formats/borders.ts'
 import { isWholeCol, isWholeRow } from '../measures.ts'
-import { arg, bool, err1004, type Member, type Members, members, num, str } from '../model-object.ts'
+import { arg, bool, err1004, type Member, type Members, members, num, str, unsupported } from '../model-object.ts'
 import type { XRange } from './range.ts'
 import { clearInputs } from './values.ts'
 
@@ -201,12 +201,6 @@ function autofit(range: XRange): void {
   om.changed(sheet, 'size')
 }
 
-const unsupported = (name: string): Member<XRange> => ({
-  call() {
-    throw err1004(`Range.${name} isn't supported in Quintabel macros yet.`)
-  },
-})
-
 export const EDITING: Members<XRange> = members<XRange>({
   select: { call: select },
   activate: { call: activate },
@@ -260,14 +254,14 @@ export const EDITING: Members<XRange> = members<XRange>({
   ungroup: group(-1),
   autofit: { call: autofit },
   calculate: { call: ({ om }) => om.calculate() },
-  texttocolumns: unsupported('Texttocolumns'),
-  consolidate: unsupported('Consolidate'),
-  goalseek: unsupported('Goalseek'),
-  printout: unsupported('Printout'),
-  printpreview: unsupported('Printpreview'),
-  createnames: unsupported('Createnames'),
-  advancedfilter: unsupported('Advancedfilter'),
-  subtotal: unsupported('Subtotal'),
-  table: unsupported('Table'),
-  flashfill: unsupported('Flashfill'),
+  texttocolumns: unsupported('Range.Texttocolumns'),
+  consolidate: unsupported('Range.Consolidate'),
+  goalseek: unsupported('Range.Goalseek'),
+  printout: unsupported('Range.Printout'),
+  printpreview: unsupported('Range.Printpreview'),
+  createnames: unsupported('Range.Createnames'),
+  advancedfilter: unsupported('Range.Advancedfilter'),
+  subtotal: unsupported('Range.Subtotal'),
+  table: unsupported('Range.Table'),
+  flashfill: unsupported('Range.Flashfill'),
 })

@@ -101,6 +101,12 @@ function setName({ om, sheet, areas }: XRange, value: MacroValue, rt: Runtime): 
   om.changed(sheet)
 }
 
+const noCells: Member<XRange> = {
+  read() {
+    throw err1004('No cells were found.')
+  },
+}
+
 export const PLACES: Members<XRange> = members<XRange>({
   row: { read: range => range.first.r1 + 1 },
   column: { read: range => range.first.c1 + 1 },
@@ -137,6 +143,15 @@ export const PLACES: Members<XRange> = members<XRange>({
   areas: { read: areasOf },
   // Read through the Name objects.
   name: { write: setName },
+  dependents: noCells,
+  precedents: noCells,
+  directdependents: noCells,
+  directprecedents: noCells,
+  pivottable: {
+    read() {
+      throw err1004('Unable to get the PivotTable property of the Range class')
+    },
+  },
   next: { read: beside(1) },
   previous: { read: beside(-1) },
 })
