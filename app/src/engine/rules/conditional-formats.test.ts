@@ -114,6 +114,11 @@ test('bars, colours and icons show how a number stands among the others', () => 
     graphic([0, 5, 10], { type: 'colorScale', colors: ['#000000', 'ffffff'] }),
     ['#000000', '#808080', '#ffffff'].map(fill => ({ fill })),
   )
+  const num = (val: number | string) => ({ type: 'num' as const, val })
+  const shares = { type: 'dataBar', limits: [num(0), num(1)] }
+  assert.deepEqual(graphic([0, 0.63, 2], shares), [bar(0), bar(0.63), bar(1)])
+  const signs = { type: 'colorScale', colors: scale.map(({ fill }) => fill), limits: [num(-1), num(0), num(1)] }
+  assert.deepEqual(graphic([-5, 0, 3], signs), scale)
   const icon = (idx: number) => ({ icon: { set: '3Arrows', idx, only: true } })
   assert.deepEqual(graphic([0, 50, 100], { type: 'iconSet', set: 'arrows3', iconOnly: true }), [
     icon(0),
@@ -143,4 +148,17 @@ test('an edit inside the range changes what the other cells show', () => {
   assert.deepEqual(results(ruled, 3), [null, null, {}])
   ruled.wb.setInput(ruled.sheet, 0, 0, 9)
   assert.deepEqual(results(ruled, 3), [{}, null, null])
+})
+
+test('a rule can keep those below it from a cell, and averages can be exceeded by deviations', () => {
+  const red = { type: 'cellIs', op: 'gt', v1: 5, style: { fill: '#ff0000' }, stop: true }
+  const bold = { type: 'noBlanks', style: { bold: true } }
+  const { sheet, cf } = sheetOf([3, 9], red)
+  sheet.condFormats.push({ ...bold, ranges: sheet.condFormats[0]!.ranges })
+  assert.deepEqual([cf.eval(sheet, 0, 0), cf.eval(sheet, 1, 0)], [{ bold: true }, { fill: '#ff0000' }])
+  const far = sheetOf([1, 1, 1, 1, 2, 9], { type: 'aboveAvg', deviations: 2, style: { bold: true } })
+  assert.deepEqual(
+    [4, 5].map(r => far.cf.eval(far.sheet, r, 0)),
+    [null, { bold: true }],
+  )
 })

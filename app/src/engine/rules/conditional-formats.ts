@@ -120,10 +120,12 @@ export class CFEngine {
     const known = results.cells.get(key)
     if (known !== undefined) return known
 
-    const given = results.inRow(r).flatMap(({ rule, ranges }) => {
-      const applies = ranges.some(({ c1, c2 }) => c >= c1 && c <= c2)
-      return (applies && this.evalRule(sheet, rule, r, c)) || []
-    })
+    const given: ConditionalResult[] = []
+    for (const { rule, ranges } of results.inRow(r)) {
+      const hit = ranges.some(({ c1, c2 }) => c >= c1 && c <= c2) ? this.evalRule(sheet, rule, r, c) : null
+      if (hit) given.push(hit)
+      if (hit && rule.stop) break
+    }
     const result = given.length > 1 ? layered(given) : (given[0] ?? null)
     results.cells.set(key, result)
     return result
@@ -133,8 +135,8 @@ export class CFEngine {
   evalRule(sheet: Sheet, rule: ConditionalFormat, r: number, c: number): ConditionalResult | null {
     const value = sheet.getValue(r, c)
     const graphic = GRAPHICS.get(rule.type)
-    if (graphic) return typeof value === 'number' ? graphic(value, rule, this.ruleStats(sheet, rule)) : null
     const at = { sheet, rule, r, c, stats: () => this.ruleStats(sheet, rule) }
+    if (graphic) return typeof value === 'number' ? graphic(value, rule, at) : null
     return HIGHLIGHTS.get(rule.type)?.(value, at) ? (rule.style ?? {}) : null
   }
 }

@@ -6,7 +6,7 @@ import type { ConditionalFormat } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { mix } from './colors.ts'
 import type { ConditionalResult } from './conditional-formats.ts'
-import { iconIndex, iconSetName } from './icon-sets.ts'
+import { iconIndex, iconSetName, percentile } from './icon-sets.ts'
 import { evalRel } from './relative-formula.ts'
 import { countKey, type RuleStatistics } from './statistics.ts'
 
@@ -102,6 +102,13 @@ function lastTaken({ rule, stats }: RuleAtCell): number {
   return (rule.type === 'top' ? sorted[sorted.length - taken] : sorted[taken - 1]) ?? Number.NaN
 }
 
+function isBeyondAverage(value: CellValue, { rule, stats }: RuleAtCell, side: 1 | -1): boolean {
+  if (typeof value !== 'number') return false
+  const { avg, deviation } = stats()
+  const beyond = (value - avg) * side - (rule.deviations ? rule.deviations * deviation : 0)
+  return beyond > 0 || (rule.equal === true && beyond === 0)
+}
+
 /** Rules that give their style to the cells they hit. */
 export const HIGHLIGHTS: ReadonlyMap<string, (value: CellValue, at: RuleAtCell) => boolean> = new Map([
   ['cellIs', compares],
@@ -115,8 +122,8 @@ export const HIGHLIGHTS: ReadonlyMap<string, (value: CellValue, at: RuleAtCell) 
   ['unique', (value, at) => occurs(value, at) === 1],
   ['top', (value, at) => typeof value === 'number' && value >= lastTaken(at)],
   ['bottom', (value, at) => typeof value === 'number' && value <= lastTaken(at)],
-  ['aboveAvg', (value, at) => typeof value === 'number' && value > at.stats().avg],
-  ['belowAvg', (value, at) => typeof value === 'number' && value < at.stats().avg],
+  ['aboveAvg', (value, at) => isBeyondAverage(value, at, 1)],
+  ['belowAvg', (value, at) => isBeyondAverage(value, at, -1)],
   ['blanks', isBlank],
   ['noBlanks', value => !isBlank(value)],
   ['errors', isErr],
@@ -138,9 +145,26 @@ const SCALE = ['#f8696b', '#ffeb84', '#63be7b']
 const partBetween = (value: number, low: number, high: number): number =>
   high === low ? 1 : (value - low) / (high - low)
 
-function scaleColor(value: number, colors: readonly string[], { min, mid, max }: RuleStatistics): string {
+/** The numbers that the limits of a scale stand for at the moment; undefined for a rule without any. */
+function limitsOf({ sheet, rule, stats }: RuleAtCell): number[] | undefined {
+  return rule.limits?.map(({ type, val }) => {
+    const { min, max, sorted } = stats()
+    if (type === 'min' || type === 'max') return type === 'min' ? min : max
+    const base = baseOf(rule)
+    const x = Number(typeof val === 'string' && val.startsWith('=') ? evalRel(sheet, val, base, base) : val) || 0
+    if (type === 'num') return x
+    return type === 'percentile' ? percentile(sorted, x) : min + ((max - min) * x) / 100
+  })
+}
+
+function scaleColor(number: number, colors: readonly string[], at: RuleAtCell): string {
   const [first = '', second = first, third] = colors
+  const stats = at.stats()
+  const own = limitsOf(at)
+  const [min, mid, max] =
+    own?.length === colors.length ? [own[0]!, own[1]!, own.at(-1)!] : [stats.min, stats.mid, stats.max]
   if (min === max) return third === undefined ? first : second
+  const value = Math.min(Math.max(min, max), Math.max(Math.min(min, max), number))
   if (third === undefined) return mix(first, second, partBetween(value, min, max))
   return value <= mid
     ? mix(first, second, partBetween(value, min, mid))
@@ -150,25 +174,29 @@ function scaleColor(value: number, colors: readonly string[], { min, mid, max }:
 /** Rules that show how a number stands among the others. */
 export const GRAPHICS: ReadonlyMap<
   string,
-  (value: number, rule: ConditionalFormat, stats: RuleStatistics) => ConditionalResult
+  (value: number, rule: ConditionalFormat, at: RuleAtCell) => ConditionalResult
 > = new Map([
   [
     'dataBar',
-    (value: number, { color, gradient }: ConditionalFormat, { min, max }: RuleStatistics): ConditionalResult => {
-      const pct = Math.min(1, Math.max(0.03, partBetween(value, Math.min(0, min), max)))
+    (value: number, { color, gradient }: ConditionalFormat, at: RuleAtCell): ConditionalResult => {
+      const { min, max } = at.stats()
+      const limits = limitsOf(at)
+      const [low = Math.min(0, min), high = max] = limits ?? []
+      const shortest = limits && value <= low ? 0 : 0.03
+      const pct = Math.min(1, Math.max(shortest, partBetween(value, low, high)))
       return { bar: { pct, color: color || '#638ec6', gradient: gradient !== false } }
     },
   ],
   [
     'colorScale',
-    (value: number, { colors }: ConditionalFormat, stats: RuleStatistics): ConditionalResult => ({
-      fill: scaleColor(value, colors?.length ? colors : SCALE, stats),
+    (value: number, { colors }: ConditionalFormat, at: RuleAtCell): ConditionalResult => ({
+      fill: scaleColor(value, colors?.length ? colors : SCALE, at),
     }),
   ],
   [
     'iconSet',
-    (value: number, rule: ConditionalFormat, stats: RuleStatistics): ConditionalResult => ({
-      icon: { set: iconSetName(rule.set), idx: iconIndex(rule, value, stats), only: rule.iconOnly === true },
+    (value: number, rule: ConditionalFormat, at: RuleAtCell): ConditionalResult => ({
+      icon: { set: iconSetName(rule.set), idx: iconIndex(rule, value, at.stats()), only: rule.iconOnly === true },
     }),
   ],
 ])

@@ -102,7 +102,8 @@ export interface IconStatistics {
   sorted: readonly number[]
 }
 
-function percentile(sorted: readonly number[], percent: number): number {
+/** The number below which a share of some numbers lies, which are in order. */
+export function percentile(sorted: readonly number[], percent: number): number {
   if (sorted.length === 0) return 0
   const place = ((sorted.length - 1) * percent) / 100
   const before = Math.floor(place)

@@ -29,7 +29,9 @@ export function mapConditionFormulas(rule: ConditionalFormat, rewrite: (tree: No
   if (rule.formula !== undefined) rule.formula = rewriteBareFormula(rule.formula, rewrite)
   if (rule.v1 !== undefined) rule.v1 = rewriteFormulaText(rule.v1, rewrite)
   if (rule.v2 !== undefined) rule.v2 = rewriteFormulaText(rule.v2, rewrite)
-  for (const limit of rule.thresholds ?? []) limit.val = rewriteFormulaText(limit.val, rewrite)
+  for (const limit of [...(rule.thresholds ?? []), ...(rule.limits ?? [])]) {
+    if (limit.val !== undefined) limit.val = rewriteFormulaText(limit.val, rewrite)
+  }
 }
 
 /** Passes the formulas of a data validation through `rewrite`. */

@@ -69,6 +69,11 @@ export class RuleStatistics implements IconStatistics {
     }
     return this.mean
   }
+  /** Standard deviation of all numbers. */
+  get deviation(): number {
+    const { sorted, avg } = this
+    return Math.sqrt(sorted.reduce((sum, n) => sum + (n - avg) ** 2, 0) / Math.max(1, sorted.length))
+  }
   /** How often each value occurs, by `countKey`. */
   get counts(): ReadonlyMap<CellValue, number> {
     if (this.occurrences) return this.occurrences

@@ -17,6 +17,12 @@ export interface IconThreshold {
   gte?: boolean
 }
 
+/** Where a colour scale or data bar begins, has its middle or ends. A value may be a formula. */
+export interface ScaleLimit {
+  type: 'min' | 'max' | 'num' | 'percent' | 'percentile'
+  val?: number | string
+}
+
 /** The format that a rule gives to cells. */
 export interface RuleStyle extends Style {
   /** Colour of a thin line around each cell. */
@@ -42,8 +48,14 @@ export interface ConditionalFormat {
   colors?: string[]
   set?: string
   thresholds?: IconThreshold[]
+  /** Of colour scales, one for each colour, and of data bars; without them all numbers from the lowest to the highest. */
+  limits?: ScaleLimit[]
+  /** Of averages: how many standard deviations beyond, and whether the limit itself counts. */
+  deviations?: number
+  equal?: boolean
   reverse?: boolean
   iconOnly?: boolean
+  /** Rules below it don't apply to the cells that it hits. */
   stop?: boolean
 }
 

@@ -2,7 +2,7 @@
 // is of its kind, and builds a new one.
 import { addr } from '../../../engine/core/index.ts'
 import { defaultThresholds, ICON_SETS, iconSetName, iconSetOf } from '../../../engine/rules/icon-sets.ts'
-import type { ConditionalFormat, IconThreshold } from '../../../engine/workbook/records.ts'
+import type { ConditionalFormat, IconThreshold, ScaleLimit } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { cfIconImg } from '../../sheet/painting/iconsets.ts'
 import {
@@ -172,6 +172,43 @@ const byFormula: PaneMaker = (app, before) => {
 
 // ---- scales, bars and icons ----
 
+const LIMIT_KINDS = [
+  ['num', 'Number'],
+  ['percent', 'Percent'],
+  ['percentile', 'Percentile'],
+] as const
+
+interface LimitField {
+  element: HTMLElement
+  read(): ScaleLimit
+}
+
+/** Where a scale begins, has its middle or ends: at one end of all values, or at one that is given. */
+function limitField(before: ScaleLimit, end?: 'min' | 'max'): LimitField {
+  const ends = end ? [[end, end === 'min' ? 'Lowest Value' : 'Highest Value'] as const] : []
+  const kind = sel([...ends, ...LIMIT_KINDS], before.type, { 'aria-label': 'Type' })
+  const value = inp(before.val ?? '', { 'aria-label': 'Value' })
+  const show = (): void => {
+    value.hidden = kind.value === end
+  }
+  kind.addEventListener('change', show)
+  show()
+  return {
+    element: sentence(kind, value),
+    read() {
+      const type = [...ends, ...LIMIT_KINDS].find(([own]) => own === kind.value)?.[0] ?? before.type
+      return type === end ? { type } : { type, val: limitOf(value.value.trim()) || 0 }
+    },
+  }
+}
+
+/** The limits of a scale, unless they are the usual ones. */
+function limitsFrom(used: readonly LimitField[], usual: readonly ScaleLimit[]): Pick<NewRule, 'limits'> {
+  const limits = used.map(limit => limit.read())
+  const isUsual = limits.every(({ type, val }, i) => type === usual[i]?.type && val === usual[i]?.val)
+  return isUsual ? {} : { limits }
+}
+
 function colorScale(before: ConditionalFormat | undefined, count: 2 | 3): RulePane {
   const own = before?.type === 'colorScale' ? (before.colors ?? []) : []
   const [low, middle, high] = own.length === 2 ? [own[0], undefined, own[1]] : own
@@ -179,13 +216,20 @@ function colorScale(before: ConditionalFormat | undefined, count: 2 | 3): RulePa
   const midpoint = colorField(middle ?? '#ffeb84', null)
   const maximum = colorField(high ?? '#63be7b', null)
   const used = count === 2 ? [minimum, maximum] : [minimum, midpoint, maximum]
+  const usual: ScaleLimit[] =
+    count === 2
+      ? [{ type: 'min' }, { type: 'max' }]
+      : [{ type: 'min' }, { type: 'percentile', val: 50 }, { type: 'max' }]
+  const given = before?.type === 'colorScale' && before.limits?.length === count ? before.limits : usual
+  const limits = given.map((limit, i) => limitField(limit, i === 0 ? 'min' : i === count - 1 ? 'max' : undefined))
+  const labels = count === 2 ? ['Minimum:', 'Maximum:'] : ['Minimum:', 'Midpoint:', 'Maximum:']
   return {
-    element: fields(
-      field('Minimum:', minimum.element),
-      count === 3 && field('Midpoint:', midpoint.element),
-      field('Maximum:', maximum.element),
-    ),
-    build: () => ({ type: 'colorScale', colors: used.map(({ value }) => value ?? '#ffffff') }),
+    element: fields(...labels.map((label, i) => field(label, sentence(limits[i]!.element, used[i]!.element)))),
+    build: () => ({
+      type: 'colorScale',
+      colors: used.map(({ value }) => value ?? '#ffffff'),
+      ...limitsFrom(limits, usual),
+    }),
   }
 }
 
@@ -193,9 +237,22 @@ function dataBar(before: ConditionalFormat | undefined): RulePane {
   const own = before?.type === 'dataBar' ? before : undefined
   const color = colorField(own?.color ?? '#638ec6', null)
   const [gradient, isGradient] = chk('Gradient fill', own?.gradient !== false)
+  const usual: ScaleLimit[] = [{ type: 'min' }, { type: 'max' }]
+  const [low, high] = own?.limits?.length === 2 ? own.limits : usual
+  const limits = [limitField(low!, 'min'), limitField(high!, 'max')] as const
   return {
-    element: fields(field('Bar color:', color.element), gradient),
-    build: () => ({ type: 'dataBar', color: color.value ?? '#638ec6', gradient: isGradient.checked }),
+    element: fields(
+      field('Shortest bar:', limits[0].element),
+      field('Longest bar:', limits[1].element),
+      field('Bar color:', color.element),
+      gradient,
+    ),
+    build: () => ({
+      type: 'dataBar',
+      color: color.value ?? '#638ec6',
+      gradient: isGradient.checked,
+      ...limitsFrom(limits, usual),
+    }),
   }
 }
 

@@ -5,7 +5,7 @@ import { moveNameAst } from '../../../parser/index.ts'
 import { defaultThresholds, iconSetName, iconSetOf, XLS_ICON_SETS } from '../../../rules/icon-sets.ts'
 import { mapConditionFormulas } from '../../../rules/rule-formulas.ts'
 import type { Rect } from '../../../types.ts'
-import type { ConditionalFormat, IconThreshold, RuleStyle } from '../../../workbook/records.ts'
+import type { ConditionalFormat, IconThreshold, RuleStyle, ScaleLimit } from '../../../workbook/records.ts'
 import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'
@@ -153,7 +153,15 @@ function highlight(
       ]
     case 'aboveAvg':
     case 'belowAvg':
-      return [{ type: 'aboveAverage', aboveAverage: type === 'belowAvg' ? '0' : undefined }, '']
+      return [
+        {
+          type: 'aboveAverage',
+          aboveAverage: type === 'belowAvg' ? '0' : undefined,
+          equalAverage: rule.equal === true,
+          stdDev: rule.deviations ? String(rule.deviations) : undefined,
+        },
+        '',
+      ]
     case 'text': {
       const kind = TEXT_TO.get(op) ?? 'containsText'
       return [{ type: kind, operator: kind === 'notContainsText' ? 'notContains' : kind, text }, test(kind)]
@@ -171,14 +179,44 @@ const cfvo = (type: string, val?: string): string => tag('cfvo', { type, val })
 const colorXml = (color: string): string => tag('color', { rgb: rgb(color) })
 
 /** Content of a rule that draws something by the value; null for another kind of rule. */
-function drawing({ type, colors = [], color }: ConditionalFormat): string | null {
+function drawing({ type, colors = [], color, limits }: ConditionalFormat, names: NameLookup): string | null {
+  const own = limits?.map(limit => scaleLimitXml('cfvo', limit, names)).join('')
   if (type === 'dataBar') {
-    return tag('dataBar', {}, cfvo('min') + cfvo('max') + colorXml(color ?? DEFAULT_BAR))
+    return tag('dataBar', {}, (own ?? cfvo('min') + cfvo('max')) + colorXml(color ?? DEFAULT_BAR))
   }
   if (type !== 'colorScale') return null
   const middle = colors.length === 2 ? '' : cfvo('percentile', '50')
-  return tag('colorScale', {}, cfvo('min') + middle + cfvo('max') + colors.map(colorXml).join(''))
+  return tag('colorScale', {}, (own ?? cfvo('min') + middle + cfvo('max')) + colors.map(colorXml).join(''))
 }
+
+/** A limit of a scale in the format, or with its value inside in the extension. */
+function scaleLimitXml(name: string, { type, val }: ScaleLimit, names: NameLookup): string {
+  const isFormula = typeof val === 'string' && val.startsWith('=')
+  const text = val === undefined ? undefined : isFormula ? safeF(val, names) : String(val)
+  const kind = isFormula && type === 'num' ? 'formula' : type
+  if (name === 'cfvo') return tag(name, { type: kind, val: text })
+  return tag(name, { type: kind }, text === undefined ? '' : tag('xm:f', {}, escText(text)))
+}
+
+/** What only the extension says of a data bar: that it has one colour, without a gradient. */
+function solidBarXml(rule: ConditionalFormat, id: string, sqref: string, names: NameLookup): string {
+  const limits = rule.limits?.map(limit => scaleLimitXml('x14:cfvo', limit, names)).join('')
+  const bar = tag(
+    'x14:dataBar',
+    { minLength: 0, maxLength: 100, gradient: '0' },
+    (limits ?? tag('x14:cfvo', { type: 'autoMin' }) + tag('x14:cfvo', { type: 'autoMax' })) +
+      tag('x14:negativeFillColor', { rgb: 'FFFF0000' }) +
+      tag('x14:axisColor', { rgb: 'FF000000' }),
+  )
+  const own = tag('x14:cfRule', { type: 'dataBar', id }, bar)
+  return tag('x14:conditionalFormatting', { 'xmlns:xm': XM }, own + tag('xm:sqref', {}, sqref))
+}
+const barLink = (id: string): string =>
+  tag(
+    'extLst',
+    {},
+    tag('ext', { uri: '{B025F937-C7B1-47D3-B67F-A62EFF666E3E}', 'xmlns:x14': X14 }, tag('x14:id', {}, id)),
+  )
 
 /** The limits of an icon set, the lowest icon's included. */
 function iconLimits({ set, thresholds }: ConditionalFormat): IconThreshold[] {
@@ -234,17 +272,21 @@ function rulesXml({ sheet, out }: SheetWriting): { main: string; extension: stri
     const rule = writtenFor(own, firstCell(own.ranges), corner)
     const sqref = rule.ranges.map(encodeRange).join(' ')
     const add = (attributes: Record<string, string | boolean | undefined>, inner: string): void => {
-      const own = tag('cfRule', { ...attributes, priority: String(priority++) }, inner)
+      const own = tag('cfRule', { ...attributes, priority: String(priority++), stopIfTrue: rule.stop === true }, inner)
       main += tag('conditionalFormatting', { sqref }, own)
     }
     const formatting = highlight(rule, addr(corner.r, corner.c), names)
-    const drawn = drawing(rule)
+    const drawn = drawing(rule, names)
     if (formatting) {
       const dxf = out.styles.dxfOf(rule.style)
       const [attributes, inner] = formatting
       add({ ...attributes, dxfId: dxf === undefined ? undefined : String(dxf) }, inner)
-    } else if (drawn !== null) add({ type: rule.type }, drawn)
-    else if (rule.type !== 'iconSet') continue
+    } else if (drawn !== null) {
+      const isSolid = rule.type === 'dataBar' && rule.gradient === false
+      const id = isSolid ? newGuid() : ''
+      add({ type: rule.type }, isSolid ? drawn + barLink(id) : drawn)
+      if (isSolid) extension += solidBarXml(rule, id, sqref, names)
+    } else if (rule.type !== 'iconSet') continue
     else if (XLS_ICON_SETS.includes(iconSetName(rule.set))) add({ type: rule.type }, iconSetXml(rule))
     else extension += newerIconSetXml(rule, priority++, sqref)
   }
@@ -319,8 +361,14 @@ function highlightFrom(rule: XmlNode): Omit<ConditionalFormat, 'ranges'> | null 
         n: Number(attrs.get('rank') ?? 10),
         percent: isOn(attrs.get('percent')),
       }
-    case 'aboveAverage':
-      return { type: attrs.has('aboveAverage') && !isOn(attrs.get('aboveAverage')) ? 'belowAvg' : 'aboveAvg' }
+    case 'aboveAverage': {
+      const deviations = Number(attrs.get('stdDev')) || 0
+      return {
+        type: isOff(attrs.get('aboveAverage')) ? 'belowAvg' : 'aboveAvg',
+        ...(deviations > 0 && { deviations }),
+        ...(isOn(attrs.get('equalAverage')) && { equal: true }),
+      }
+    }
     case 'timePeriod':
       return { type: 'date', period: PERIOD_FROM.get(attrs.get('timePeriod') ?? '') ?? 'today' }
     default:
@@ -328,8 +376,31 @@ function highlightFrom(rule: XmlNode): Omit<ConditionalFormat, 'ranges'> | null 
   }
 }
 
+const LIMITS: ReadonlyMap<string, ScaleLimit['type']> = new Map([
+  ['min', 'min'],
+  ['max', 'max'],
+  ['autoMin', 'min'],
+  ['autoMax', 'max'],
+  ['num', 'num'],
+  ['formula', 'num'],
+  ['percent', 'percent'],
+  ['percentile', 'percentile'],
+])
+
+/** The limits of a colour scale or data bar. */
+const scaleLimits = (element: XmlNode | undefined): ScaleLimit[] =>
+  kids(element, 'cfvo').map(limit => {
+    const type = LIMITS.get(limit.attrs.get('type') ?? '') ?? 'num'
+    if (type === 'min' || type === 'max') return { type }
+    return { type, val: limitFrom(fromExcelFormula(limitText(limit))) }
+  })
+
 /** A rule of the format; null when it says nothing that can be shown, undefined for an unknown kind. */
-function ruleFrom(rule: XmlNode, { color, st }: SheetReading): Omit<ConditionalFormat, 'ranges'> | null | undefined {
+function ruleFrom(
+  rule: XmlNode,
+  { color, st }: SheetReading,
+  bars: ReadonlyMap<string, XmlNode>,
+): Omit<ConditionalFormat, 'ranges'> | null | undefined {
   const { attrs } = rule
   const formatting = highlightFrom(rule)
   if (formatting) {
@@ -341,11 +412,26 @@ function ruleFrom(rule: XmlNode, { color, st }: SheetReading): Omit<ConditionalF
       const colors = kids(kid(rule, 'colorScale'), 'color')
         .map(color)
         .filter(own => own !== null)
-      return colors.length > 1 ? { type: 'colorScale', colors } : null
+      const limits = scaleLimits(kid(rule, 'colorScale'))
+      const isUsual =
+        limits.map(({ type, val }) => `${type}${val ?? ''}`).join() ===
+        (colors.length === 2 ? 'min,max' : 'min,percentile50,max')
+      return colors.length > 1
+        ? { type: 'colorScale', colors, ...(!isUsual && limits.length === colors.length && { limits }) }
+        : null
     }
     case 'dataBar': {
       const own = color(kid(kid(rule, 'dataBar'), 'color')) ?? DEFAULT_BAR
-      return { type: 'dataBar', color: own, gradient: true }
+      // The extension knows more of the same bar.
+      const newer = bars.get(textOf(kid(kid(kid(rule, 'extLst'), 'ext'), 'id')))
+      const limits = scaleLimits(newer ?? kid(rule, 'dataBar'))
+      const isUsual = limits.every(({ type }, i) => type === (i === 0 ? 'min' : 'max'))
+      return {
+        type: 'dataBar',
+        color: own,
+        gradient: !isOff(newer?.attrs.get('gradient')),
+        ...(!isUsual && limits.length === 2 && { limits }),
+      }
     }
     case 'iconSet':
       return iconRuleFrom(kid(rule, 'iconSet'), limitText)
@@ -376,12 +462,21 @@ function newerRuleFrom(rule: XmlNode, { color }: SheetReading): Omit<Conditional
 
 function read(sheet: SheetReading): void {
   const rules: Ranked[] = []
+  const newer = kids(kid(sheet.part, 'extLst'), 'ext').flatMap(extension =>
+    kids(kid(extension, 'conditionalFormattings'), 'conditionalFormatting').flatMap(element => kids(element, 'cfRule')),
+  )
+  const bars = new Map(
+    newer.flatMap((rule): [string, XmlNode][] => {
+      const bar = kid(rule, 'dataBar')
+      return bar ? [[rule.attrs.get('id') ?? '', bar]] : []
+    }),
+  )
   for (const element of kids(sheet.part, 'conditionalFormatting')) {
     const ranges = areasOf(element.attrs.get('sqref'))
     if (ranges.length === 0) continue
     for (const own of kids(element, 'cfRule')) {
-      const rule = ruleFrom(own, sheet)
-      if (rule) rules.push(ranked(rule, ranges, own))
+      const rule = ruleFrom(own, sheet, bars)
+      if (rule) rules.push(ranked(isOn(own.attrs.get('stopIfTrue')) ? { ...rule, stop: true } : rule, ranges, own))
       else if (rule === undefined) sheet.warnings.add(UNKNOWN)
     }
   }

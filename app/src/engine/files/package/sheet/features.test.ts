@@ -390,3 +390,43 @@ test('notes and conversations go back with their fonts and boxes, beside the cel
     `<ThreadedComments>${thread('B4')}</ThreadedComments>`,
   )
 })
+
+test('colour scales, data bars and averages keep their limits', async () => {
+  const rule = (type: string, inner: string, more = ''): string =>
+    `<conditionalFormatting sqref="A1:A4"><cfRule type="${type}" priority="1"${more}>${inner}</cfRule></conditionalFormatting>`
+  const colors = '<color rgb="FFFF0000"/><color rgb="FFFFFFFF"/><color rgb="FF00FF00"/>'
+  const limit = (type: string, val: string): string => `<cfvo type="${type}" val="${val}"/>`
+  const cases: [xml: string, told: object][] = [
+    [
+      rule(
+        'colorScale',
+        `<colorScale>${limit('num', '-1')}${limit('num', '0')}${limit('formula', '$B$1')}${colors}</colorScale>`,
+      ),
+      {
+        limits: [
+          { type: 'num', val: -1 },
+          { type: 'num', val: 0 },
+          { type: 'num', val: '=$B$1' },
+        ],
+      },
+    ],
+    [
+      rule('dataBar', `<dataBar>${limit('num', '0')}${limit('num', '1')}<color rgb="FF638EC6"/></dataBar>`),
+      {
+        limits: [
+          { type: 'num', val: 0 },
+          { type: 'num', val: 1 },
+        ],
+      },
+    ],
+    [rule('aboveAverage', '', ' stdDev="2" stopIfTrue="1"'), { deviations: 2, stop: true }],
+  ]
+  const file = 'xl/worksheets/sheet1.xml'
+  for (const [xml, told] of cases) {
+    const wb = await openParts({ [file]: `<worksheet><sheetData/>${xml}</worksheet>` })
+    assert.partialDeepStrictEqual(wb.sheets[0]!.condFormats[0], told)
+    const again = (await savedParts(wb)).get(file)!
+    for (const [piece] of xml.matchAll(/<cfvo [^>]*>|stdDev="2"|stopIfTrue="1"/g))
+      assert.ok(again.includes(piece), piece)
+  }
+})
