@@ -7,7 +7,7 @@ import { untieControls } from '../../workbook/table-followers.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { clearPivotCells, type PivotPlan, planPivot, writePivot } from './place.ts'
 import { type Pivot, type PivotLayout, type PivotSrc, shownRects } from './records.ts'
-import { sourceHead } from './source.ts'
+import { type PivotSource, pivotSource, sourceHead } from './source.ts'
 
 /** A pivot table and the sheet that shows it. */
 export interface PivotOnSheet {
@@ -128,20 +128,31 @@ export interface LeftPivot {
   problem: AreaProblem
 }
 
-/** Lays pivot tables out again where nobody can be asked, and tells of each; gives those that have no room. */
+/**
+ * Lays pivot tables out again where nobody can be asked, and tells of each; gives those that have no room. Formulas
+ * may carry what one of them shows into the source of another, which is laid out once more then.
+ */
 export function refreshPivots(
   pivots: readonly PivotOnSheet[],
   written: (plan: PivotPlan) => void = () => {},
 ): LeftPivot[] {
   const left: LeftPivot[] = []
-  for (const { sheet, pv } of inReadingOrder(pivots)) {
-    const plan = planPivot(sheet, pv)
-    if (plan.problem) {
-      left.push({ pv, problem: plan.problem })
-      continue
+  const read = new Map<PivotOnSheet, PivotSource | null>()
+  let next = inReadingOrder(pivots)
+  for (let round = 0; round < pivots.length && next.length > 0; round++) {
+    for (const pivot of next) {
+      const { sheet, pv } = pivot
+      const plan = planPivot(sheet, pv)
+      if (plan.problem) {
+        read.delete(pivot)
+        left.push({ pv, problem: plan.problem })
+        continue
+      }
+      writePivot(plan)
+      written(plan)
+      read.set(pivot, 'src' in plan.result ? plan.result.src : null)
     }
-    writePivot(plan)
-    written(plan)
+    next = [...read].filter(([{ sheet, pv }, source]) => pivotSource(sheet.wb, pv) !== source).map(([pivot]) => pivot)
   }
   return left
 }

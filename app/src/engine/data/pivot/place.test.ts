@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { Workbook } from '../../index.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE } from '../../workbook/style.ts'
-import { type Pivot, pivotOf, planPivot, writePivot } from './index.ts'
+import { allPivots, type Pivot, pivotOf, planPivot, refreshPivots, writePivot } from './index.ts'
 
 const SALES = [
   ['Region', 'Year', 'Product', 'Sales'],
@@ -126,4 +126,22 @@ test('a pivot table over another one sees what that shows now', () => {
     for (const each of sheet.pivots) writePivot(planPivot(sheet, each))
   })
   assert.deepEqual([sheet.getValue(2, 2), sheet.getValue(2, 6)], [100, 100])
+})
+
+test('a refresh goes on until pivot tables show what formulas read from others', () => {
+  const { wb, data, sheet } = report({ rows: ['Region'] })
+  const totals = wb.addSheet('Totals', 0)
+  for (const [r, texts] of [
+    ['Region', 'Share'],
+    ['=Report!B3', '=Report!C3/10'],
+    ['=Report!B4', '=Report!C4/10'],
+  ].entries())
+    for (const [c, text] of texts.entries()) wb.setInput(totals, r, c, text)
+  const src = { s: totals.uid, r1: 0, c1: 0, r2: 2, c2: 1 }
+  totals.pivots = [pivotOf({ id: 'q', name: 'Q', anchor: { r: 0, c: 3 }, src, vals: [{ f: 'Share' }] })]
+  const refresh = (): void => wb.batch(() => void refreshPivots(allPivots(wb)))
+  refresh()
+  wb.setValue(data, 1, 3, 110)
+  refresh()
+  assert.deepEqual([totals.getValue(1, 3), sheet.getValue(2, 2)], [13.5, 110])
 })
