@@ -70,6 +70,7 @@ const cellEntries = (app: App): readonly MenuLine[] => [
   '-',
   { label: 'Filter', icon: 'filter', offers: FILTER },
   tableEntry(app),
+  app.pivotEntry(),
   { label: 'Sort', icon: 'sort', offers: SORT },
   '-',
   ...noteEntries(app),

@@ -1,11 +1,12 @@
 // What a user means by a cell of a pivot table: an item that can be folded, a caption that can be typed over, or the
 // field that a sorting command sorts.
 import { foldCase } from '../../core/index.ts'
-import type { CellValue } from '../../types.ts'
+import { holdsCell } from '../../edit/rects.ts'
+import type { CellValue, Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { computePivot, type PivotCell, type PivotResult } from './compute.ts'
 import { labeler } from './items.ts'
-import { type FieldSort, ofField, type Pivot, type PivotCaptions } from './records.ts'
+import { type FieldSort, ofField, type Pivot, type PivotCaptions, type PivotLayout } from './records.ts'
 
 /** A cell of a pivot table as its last layout should have written it. */
 export interface PivotPart {
@@ -26,20 +27,39 @@ export function partAt(sheet: Sheet, pivot: Pivot, r: number, c: number): PivotP
   return cell ? { cell, result, isOld: !isSame(sheet.getValue(r, c), cell.v) } : null
 }
 
-/** The item that a label stands for. */
-function itemOf({ cell: { v, field }, result: { src } }: PivotPart): { field: string; label: string } | null {
-  if (field === undefined || v === null || v === '') return null
-  return { field, label: typeof v === 'number' ? labeler(src, field)(v).label : String(v) }
+/** An item of a field, by its label. */
+export interface PivotItem {
+  field: string
+  label: string
 }
 
 const ITEM_KINDS = new Set<PivotCell['kind']>(['parentLabel', 'rowLabel', 'colHead'])
 
+/** The item that a cell names. */
+function itemIn({ kind, v, field }: PivotCell, { src }: PivotResult): PivotItem | null {
+  if (!ITEM_KINDS.has(kind) || field === undefined || v === null || v === '') return null
+  return { field, label: typeof v === 'number' ? labeler(src, field)(v).label : String(v) }
+}
+export const itemAt = ({ cell, result }: PivotPart): PivotItem | null => itemIn(cell, result)
+
+/** The items of a field that some cells of the sheet name. */
+export function itemsAmong({ anchor }: Pivot, { result }: PivotPart, field: string, rects: readonly Rect[]): string[] {
+  const named = result.cells.filter(({ r, c }) => rects.some(rect => holdsCell(rect, anchor.r + r, anchor.c + c)))
+  return named.flatMap(cell => {
+    const item = itemIn(cell, result)
+    return item?.field === field ? [item.label] : []
+  })
+}
+
+/** Whether a field has others inside it, so that its items can be folded. */
+export const hasInner = ({ rows, cols }: PivotLayout, field: string): boolean =>
+  [rows, cols].some(fields => fields.includes(field) && fields.at(-1) !== field)
+
 /** Folds the item that a label stands for, or unfolds it; null when nothing is inside it. */
-export function withFolded({ rows, cols, folded }: Pivot, part: PivotPart): Pivot['folded'] | null {
-  const item = ITEM_KINDS.has(part.cell.kind) ? itemOf(part) : null
-  if (!item) return null
-  const axis = [rows, cols].find(fields => fields.includes(item.field))
-  if (!axis || axis.at(-1) === item.field) return null
+export function withFolded(pivot: Pivot, part: PivotPart): Pivot['folded'] | null {
+  const { folded } = pivot
+  const item = itemAt(part)
+  if (!item || !hasInner(pivot, item.field)) return null
   const before = ofField(folded, item.field) ?? []
   const others = before.filter(label => foldCase(label) !== foldCase(item.label))
   return { ...folded, [item.field]: others.length < before.length ? others : [...before, item.label] }
@@ -55,6 +75,13 @@ export function captionAt(pivot: Pivot, { cell: { kind, field, v } }: PivotPart)
   return kind === 'grandHead' && pivot.vals.length < 2 ? 'total' : null
 }
 
+/** The place in `vals` of the value field that a cell sums up; null for other cells. */
+export function valueAt({ vals }: Pivot, { cell: { r, c }, result }: PivotPart): number | null {
+  const hit = result.hitAt(r, c)
+  const held = vals.filter(({ f, measure }) => measure || result.src.fields.includes(f))
+  return hit && vals.indexOf(held[hit.vi]!)
+}
+
 /** How a field is sorted after a sorting command at a cell: by its labels, or by the totals that the cell is one of. */
 export function sortAt(pivot: Pivot, part: PivotPart, desc: boolean): { field: string; sort: FieldSort } | null {
   const { cell, result } = part
@@ -63,6 +90,5 @@ export function sortAt(pivot: Pivot, part: PivotPart, desc: boolean): { field: s
   if (!hit) return cell.field === undefined ? null : { field: cell.field, sort: direction }
   // The innermost items that stand in the cell's row; on the row of totals those of the columns.
   const field = pivot.rows[Math.max(0, hit.rp.length - 1)] ?? pivot.cols[Math.max(0, hit.cp.length - 1)]
-  const values = pivot.vals.filter(({ f, measure }) => measure || result.src.fields.includes(f))
-  return field === undefined ? null : { field, sort: { v: pivot.vals.indexOf(values[hit.vi]!), ...direction } }
+  return field === undefined ? null : { field, sort: { v: valueAt(pivot, part)!, ...direction } }
 }

@@ -34,6 +34,7 @@ import { extend } from '../../compose.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { drawingsOf, type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
 import { installPivotAreas } from './areas.ts'
+import { installPivotMenu } from './cell-menu.ts'
 import { installPivotCells } from './cells.ts'
 import { installPivotDialogs } from './create-dialog.ts'
 import { installPivotFieldDialogs } from './field-dialogs.ts'
@@ -263,6 +264,7 @@ export function installPivots(app: typeof App): void {
   extend(app, operations)
   installPivotDialogs(app)
   installPivotCells(app)
+  installPivotMenu(app)
   installPivotSettings(app)
   installRecommendedPivots(app)
   installPivotAreas(app)

@@ -3,6 +3,8 @@ import { test } from 'node:test'
 import type { Pivot } from '../../../engine/data/pivot/index.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
+import type { MenuItem, MenuItems } from '../../widgets/index.ts'
+import { offered } from '../../window/menus.ts'
 
 const SALES = [
   ['Region', 'Product', 'Sales'],
@@ -142,4 +144,34 @@ test('a pivot table gets another name, if no other one has it', () => {
     [app.findPivot(other.id)?.pv.name, messagesOf(app)],
     ['pivottable2', ['A PivotTable with that name already exists.']],
   )
+})
+
+test('the menu of its cells folds, hides and sums up', () => {
+  const { app, pivot } = withPivot()
+  app.updatePivot(pivot, 'Add Field', changed => changed.rows.push('Product'))
+  const entry = (r: number, c: number, ...path: string[]): MenuItem => {
+    app.selectCell(r, c)
+    let items: MenuItems = offered(app, [app.pivotEntry()])
+    let found: MenuItem | undefined
+    for (const label of ['PivotTable', ...path]) {
+      found = items.find(item => item && item.label === label) || undefined
+      const { sub } = found!
+      items = typeof sub === 'function' ? sub() : (sub ?? [])
+    }
+    return found!
+  }
+  const choose = (...of: Parameters<typeof entry>): void => void entry(...of).run!()
+  choose(3, 0, 'Collapse Entire Field')
+  assert.deepEqual(column(app, 0), ['Row Labels', 'East', 'West', 'Grand Total'])
+  choose(4, 0, 'Expand')
+  choose(3, 0, 'Hide Selected Items')
+  assert.deepEqual(column(app, 0), ['Row Labels', 'West', 'Milk', 'Tea'])
+  assert.equal(entry(3, 0, 'Keep Only Selected Items').disabled, true)
+  choose(5, 1, 'Summarize Values By', 'Count')
+  assert.deepEqual(column(app, 1), ['Count of Sales', 2, 1, 1])
+  choose(3, 0, 'Clear Filter From "Region"')
+  choose(5, 0, 'Remove "Product"')
+  assert.deepEqual(column(app, 0), ['Row Labels', 'East', 'West', 'Grand Total'])
+  app.selectCell(30, 0)
+  assert.equal(app.pivotEntry(), null)
 })
