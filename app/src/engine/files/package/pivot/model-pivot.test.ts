@@ -103,6 +103,28 @@ test('a pivot table over the data model comes alive, with its measures, filters 
   assert.deepEqual(shown(wb).slice(-9), ['Argos', 7, 7, 'Ilion', 1, 1, 'Grand Total', 8, 7])
 })
 
+test('items are folded that the rows of the file show so', async () => {
+  const second = field('[Sold goods].[Day].[Day]', '<n v="45323"/><n v="45324"/>')
+  const wb = await openParts({
+    ...PARTS,
+    'xl/pivotCache/pivotCacheDefinition1.xml': CACHE.replace('</cacheFields>', `${second}</cacheFields>`).replace(
+      '</cacheHierarchies>',
+      `${hierarchy('[Sold goods].[Day]')}</cacheHierarchies>`,
+    ),
+    'xl/pivotTables/pivotTable1.xml': TABLE.replace(
+      '</pivotFields>',
+      '<pivotField axis="axisRow"><items><item x="0"/><item x="1"/></items></pivotField></pivotFields>',
+    )
+      .replace('<field x="0"/>', '<field x="0"/><field x="4"/>')
+      .replace('<i><x/></i><i t', '<i><x/></i><i r="1"><x/></i><i><x v="1"/></i><i t'),
+  })
+  const [pivot] = wb.sheets[0]!.pivots
+  assert.deepEqual(
+    [pivot!.rows, pivot!.folded],
+    [['Sold_goods[Town]', 'Sold_goods[Day]'], { 'Sold_goods[Town]': ['Ilion'] }],
+  )
+})
+
 test('a data model that nobody changed goes back as it came, with all that reads it', async () => {
   const opened = await openParts(PARTS)
   const wb = Workbook.deserialize(structuredClone(opened.serialize()))

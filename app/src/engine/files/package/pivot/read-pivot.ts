@@ -180,6 +180,29 @@ function itemsFrom(field: XmlNode, page: XmlNode | undefined): FileItems {
   }
 }
 
+/**
+ * For each field of an axis, the places of its items that are folded wherever they stand. Pivot tables over the data
+ * model say so only by the rows, or columns, that they have.
+ */
+function foldedOn(table: XmlNode, axis: 'row' | 'col', depth: number): Set<number>[] {
+  const lines = kids(kid(table, `${axis}Items`), 'i').filter(({ attrs }) => (attrs.get('t') ?? 'data') === 'data')
+  const found = Array.from({ length: depth }, () => ({ folded: new Set<number>(), open: new Set<number>() }))
+  for (const [at, line] of lines.entries()) {
+    const places = kids(line, 'x').map(({ attrs }) => Number(attrs.get('v') ?? 0))
+    const last = Number(line.attrs.get('r') ?? 0) + places.length - 1
+    if (last >= depth - 1 || places.length === 0) continue
+    const isOpen = Number(lines[at + 1]?.attrs.get('r') ?? 0) > last
+    found[last]![isOpen ? 'open' : 'folded'].add(places.at(-1)!)
+  }
+  return found.map(({ folded, open }) => new Set([...folded].filter(place => !open.has(place))))
+}
+
+/** The items of a field over the data model; what it hides stands elsewhere. */
+function modelItemsFrom(field: XmlNode, folded: ReadonlySet<number>): FileItems {
+  const items = itemsFrom(field, undefined)
+  return { ...items, hidden: [], folded: items.all.filter((_, place) => folded.has(place)) }
+}
+
 /** A pivot table of a file, whose labels are still places among the cache's items. */
 export interface ReadPivot {
   pivot: Pivot
@@ -276,6 +299,9 @@ export function readPivotPart(
   const group: { [field: string]: PivotGroup } = {}
   const sort: { [field: string]: FieldSort } = {}
   const items = new Map<string, FileItems>()
+  const [foldedRows, foldedCols] = names
+    ? [foldedOn(table, 'row', onRows.length), foldedOn(table, 'col', onCols.length)]
+    : [[], []]
   for (const [x, element] of elements.entries()) {
     const field = fields[x]
     if (!field || field.isSecond || !isKnownGroup(field, x)) continue
@@ -283,7 +309,8 @@ export function readPivotPart(
     if (isGroup(field.group?.by)) group[name] = field.group.by
     const how = used.has(x) ? sortOf(element) : null
     if (how && (how.v !== undefined || how.desc)) sort[name] = how
-    items.set(name, itemsFrom(element, names ? undefined : pages[onPages.indexOf(x)]))
+    const folded = foldedRows[onRows.indexOf(x)] ?? foldedCols[onCols.indexOf(x)] ?? new Set()
+    items.set(name, names ? modelItemsFrom(element, folded) : itemsFrom(element, pages[onPages.indexOf(x)]))
   }
   for (const ext of kids(kid(table, 'extLst'), 'ext').filter(({ attrs }) => attrs.get('uri') === OWN_GROUPS)) {
     for (const { attrs } of kids(kid(ext, 'groups'), 'group')) {
