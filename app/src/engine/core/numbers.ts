@@ -1,5 +1,9 @@
 // Numbers as text and the rounding to 15 significant digits that keeps binary fractions out of sight.
 
+/** The whole numbers from one up to another; none when that is smaller. */
+export const numbersFrom = (first: number, last: number): number[] =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+
 /**
  * A number rounded to 15 significant digits, ties away from zero; what "+", "-", SUM and the
  * rounding functions return, so that 0.1+0.2 is 0.3.

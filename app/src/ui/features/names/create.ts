@@ -1,5 +1,5 @@
 // Create Names from Selection: the labels on the edges of the selected cells name the rows and columns beside them.
-import { addr, quoteSheet, toStr } from '../../../engine/core/index.ts'
+import { addr, numbersFrom, quoteSheet, toStr } from '../../../engine/core/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { defineNames, type NameEntry } from '../../../engine/workbook/names.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -17,9 +17,6 @@ interface Edges {
   right: boolean
 }
 
-const from = (first: number, last: number): number[] =>
-  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
-
 /** The name that the label in a cell gives to a rectangle; none without a label. */
 function entryFor(sheet: Sheet, r: number, c: number, { r1, c1, r2, c2 }: Rect): NameEntry[] {
   const label = String(toStr(sheet.getValue(r, c))).trim()
@@ -35,8 +32,10 @@ export function namesFromLabels(sheet: Sheet, g: Rect, { top, left, bottom, righ
     r2: bottom ? g.r2 - 1 : g.r2,
     c2: right ? g.c2 - 1 : g.c2,
   }
-  const byColumns = (r: number) => from(data.c1, data.c2).flatMap(c => entryFor(sheet, r, c, { ...data, c1: c, c2: c }))
-  const byRows = (c: number) => from(data.r1, data.r2).flatMap(r => entryFor(sheet, r, c, { ...data, r1: r, r2: r }))
+  const byColumns = (r: number) =>
+    numbersFrom(data.c1, data.c2).flatMap(c => entryFor(sheet, r, c, { ...data, c1: c, c2: c }))
+  const byRows = (c: number) =>
+    numbersFrom(data.r1, data.r2).flatMap(r => entryFor(sheet, r, c, { ...data, r1: r, r2: r }))
   return [
     ...(top ? byColumns(g.r1) : []),
     ...(bottom ? byColumns(g.r2) : []),

@@ -1,9 +1,10 @@
 // Lists of records: sorting, filtering, and taking out what is there twice.
+import { numbersFrom } from '../../../core/index.ts'
 import { removeRepeatedRows } from '../../../edit/duplicates.ts'
 import type { FilterTarget } from '../../../edit/filter/rows.ts'
 import { detectHeader } from '../../../edit/lists.ts'
-import { type SortKey, sortedCols, sortedRows } from '../../../edit/sort/order.ts'
-import { Moves, rearrange } from '../../../edit/sort/rearrange.ts'
+import type { SortKey } from '../../../edit/sort/order.ts'
+import { type SortOptions, sortBlock } from '../../../edit/sort/sort-block.ts'
 import { currentRegion } from '../../../region.ts'
 import type { CustomCriterion, FilterCriterion, Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -38,29 +39,10 @@ export const hasHeader = (sheet: Sheet, area: Rect, header: number): boolean =>
 
 // ---- sorting ----
 
-export interface SortOptions {
-  header: boolean
-  matchCase?: boolean
-  /** Sorts columns by the values in some rows: the keys have rows. */
-  byColumns?: boolean
-}
-
-const lines = (first: number, last: number): number[] =>
-  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
-
 /** Sorts a rectangle. Rows that a filter hides stay where they are. Tell of the change afterwards. */
 export function sortArea(om: ExcelOM, sheet: Sheet, area: Rect, keys: readonly SortKey[], options: SortOptions): void {
   om.fresh()
-  const { header, matchCase = false, byColumns = false } = options
-  sheet.wb.later(() => {
-    if (byColumns) {
-      const cols = lines(header ? area.c1 + 1 : area.c1, area.c2)
-      rearrange(sheet, area, new Moves(cols, sortedCols(sheet, cols, keys)), false)
-      return
-    }
-    const rows = lines(header ? area.r1 + 1 : area.r1, area.r2).filter(r => !sheet.isRowFiltered(r))
-    rearrange(sheet, area, new Moves(rows, sortedRows(sheet, rows, keys, matchCase)), true)
-  })
+  sheet.wb.later(() => sortBlock(sheet, area, keys, options))
 }
 
 /** The first cell of a sort key: a range, an address, or the heading of a column. */
@@ -90,7 +72,7 @@ function sort(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   if (keys.length === 0) keys.push(byColumns ? { row: area.r1 } : { col: area.c1 })
   sortArea(om, sheet, area, keys, {
     header: hasHeader(sheet, area, num(arg(args, 7, 'header') ?? 2, rt)),
-    matchCase: bool(arg(args, 9, 'matchcase') ?? false, rt),
+    caseSensitive: bool(arg(args, 9, 'matchcase') ?? false, rt),
     byColumns,
   })
   return range.sub([area]).wrote()
@@ -209,7 +191,7 @@ function removeDuplicates(range: XRange, args: MacroArgs, rt: Runtime): MacroRes
   if (cols.some(c => c < area.c1 || c > area.c2)) throw err1004('RemoveDuplicates method of Range class failed')
   const header = hasHeader(sheet, area, num(arg(args, 1, 'header') ?? 2, rt))
   const records = { ...area, r1: area.r1 + (header ? 1 : 0) }
-  sheet.wb.later(() => removeRepeatedRows(sheet, records, cols.length > 0 ? cols : lines(area.c1, area.c2)))
+  sheet.wb.later(() => removeRepeatedRows(sheet, records, cols.length > 0 ? cols : numbersFrom(area.c1, area.c2)))
   return range.sub([area]).wrote()
 }
 

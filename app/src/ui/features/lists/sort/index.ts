@@ -3,12 +3,11 @@
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { detectHeader, listAt } from '../../../../engine/edit/lists.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/edit/rects.ts'
-import { type SortKey, sortedCols, sortedRows } from '../../../../engine/edit/sort/order.ts'
-import { Moves, rearrange } from '../../../../engine/edit/sort/rearrange.ts'
+import type { SortKey } from '../../../../engine/edit/sort/order.ts'
+import { sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
 import { isPartOfList } from '../../../../engine/region.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
-import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { dataArea } from '../data-area.ts'
@@ -23,33 +22,6 @@ export interface SortTarget {
 
 export const NOTHING_THERE = 'Select a cell in the data you want to sort.'
 export const MERGED = 'To do this, all the merged cells need to be the same size.'
-
-const numbersFrom = (first: number, last: number): number[] =>
-  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
-
-/** Sorts the shown rows of a block among their places. */
-function sortRows(sheet: Sheet, block: Rect, keys: readonly SortKey[], header: boolean, caseSensitive: boolean): void {
-  // Nothing stands below the used cells, and what is blank stays at the end.
-  const r2 = Math.min(block.r2, sheet.usedBounds().r2)
-  const rows = numbersFrom(header ? block.r1 + 1 : block.r1, r2).filter(r => !sheet.isRowFiltered(r))
-  rearrange(sheet, block, new Moves(rows, sortedRows(sheet, rows, keys, caseSensitive)), true)
-}
-
-function sortCols(sheet: Sheet, block: Rect, keys: readonly SortKey[], header: boolean): void {
-  const cols = numbersFrom(header ? block.c1 + 1 : block.c1, block.c2)
-  rearrange(sheet, block, new Moves(cols, sortedCols(sheet, cols, keys)), false)
-}
-
-/** Has the filters that begin at a block's first row show by what it was sorted. */
-function noteSort(sheet: Sheet, block: Rect, { col, dir = 1 }: SortKey): void {
-  if (col === undefined) return
-  const { filter, tables } = sheet
-  if (filter?.r1 === block.r1) filter.sort = { col, dir }
-  for (const table of tables) {
-    const isSorted = table.header && table.r1 === block.r1 && table.c1 <= block.c1 && table.c2 >= block.c2
-    if (isSorted) table.sort = { col, dir }
-  }
-}
 
 const ONLY_SOME =
   'Only a part of the list is selected. If you sort it alone, it no longer matches the data beside it. What do you want to sort?'
@@ -139,9 +111,7 @@ const operations = {
       label,
       { type: 'cells', sheet, rects: [block] },
       () => {
-        if (byRows) sortRows(sheet, block, keys, header, caseSensitive)
-        else sortCols(sheet, block, keys, header)
-        if (byRows && keys[0]) noteSort(sheet, block, keys[0])
+        sortBlock(sheet, block, keys, { header, caseSensitive, byColumns: !byRows })
       },
       () => this.sortRange(range, keys, header, byRows, caseSensitive, label),
     )
