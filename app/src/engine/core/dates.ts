@@ -64,9 +64,8 @@ export function serialToDate(serial: number): CalendarDate {
   return { y: date.getUTCFullYear(), m: date.getUTCMonth() + 1, d: date.getUTCDate(), wd }
 }
 
-/** Local date and time now, in whole seconds. */
-export function nowSerial(): number {
-  const now = new Date()
+/** Local date and time now, or at another moment, in whole seconds. */
+export function nowSerial(now: Date = new Date()): number {
   const seconds = now.getHours() * 3600 + now.getMinutes() * 60 + now.getSeconds()
   return dateToSerial(now.getFullYear(), now.getMonth() + 1, now.getDate()) + seconds / SECONDS_A_DAY
 }

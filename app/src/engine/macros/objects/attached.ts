@@ -13,6 +13,9 @@ import type { XWorksheet } from './book/worksheet.ts'
 import { type Members, members } from './model-object.ts'
 import type { XRange } from './range/range.ts'
 import type { ExcelOM } from './root.ts'
+import { XDictionary } from './scripting/dictionary.ts'
+import { XFileSystem } from './scripting/file-system.ts'
+import { XRegExp } from './scripting/regexp.ts'
 
 export const OF_RANGE: Members<XRange> = members<XRange>({})
 
@@ -23,4 +26,11 @@ export const OF_WORKBOOK: Members<XWorkbook> = members<XWorkbook>({})
 export const OF_APPLICATION: Members<XApplication> = members<XApplication>({})
 
 /** Objects for New and CreateObject, by their lower-case names, such as "scripting.dictionary". */
-export const CREATABLE: ReadonlyMap<string, (om: ExcelOM) => VObject> = new Map()
+export const CREATABLE: ReadonlyMap<string, (om: ExcelOM) => VObject> = new Map<string, (om: ExcelOM) => VObject>([
+  ['scripting.dictionary', () => new XDictionary()],
+  ['dictionary', () => new XDictionary()],
+  ['vbscript.regexp', () => new XRegExp()],
+  ['regexp', () => new XRegExp()],
+  ['scripting.filesystemobject', om => new XFileSystem(om)],
+  ['filesystemobject', om => new XFileSystem(om)],
+])

@@ -50,6 +50,9 @@ export class ExcelOM {
   caller: XRange | string | null = null
   callerCell: Cell | null = null
 
+  /** What is still to be done when a run ends, whether it failed or not: text that waits is written to its file. */
+  readonly atEnd: Set<() => void> = new Set()
+
   private readonly sheetObjects = new WeakMap<Sheet, XWorksheet>()
   private hostRecord: Host | null = null
 
@@ -72,10 +75,24 @@ export class ExcelOM {
     this.clip = null
     this.find = null
   }
-  /** Call it after each run, whether it failed or not: brings results up to date. */
+  /**
+   * Call it after each run, whether it failed or not: brings results up to date. Raises an error of the macro, after all
+   * else is done, when something that the macro wrote doesn't get into its file.
+   */
   endRun(): void {
     this.calcPending = false
     this.wb.recalc()
+    const last = [...this.atEnd]
+    this.atEnd.clear()
+    const failures: unknown[] = []
+    for (const finish of last) {
+      try {
+        finish()
+      } catch (failure) {
+        failures.push(failure)
+      }
+    }
+    if (failures.length > 0) throw failures[0]
   }
 
   // ---- objects ----

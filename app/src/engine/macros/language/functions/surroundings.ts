@@ -1,5 +1,5 @@
 // Built-in functions that reach what is around the macro: boxes for the user, and files.
-import { dateToSerial, SECONDS_A_DAY } from '../../../core/index.ts'
+import { nowSerial } from '../../../core/index.ts'
 import { given, toStr } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
 import type { FileReply, Runtime } from '../host.ts'
@@ -44,11 +44,7 @@ function statOf(path: MacroValue | undefined, rt: Runtime): FileReply {
   return found
 }
 def('filelen', 'pathname', ([path], rt) => statOf(path, rt).size ?? 0)
-def('filedatetime', 'pathname', ([path], rt) => {
-  const t = new Date(statOf(path, rt).mtime ?? 0)
-  const seconds = t.getHours() * 3600 + t.getMinutes() * 60 + t.getSeconds()
-  return new VDate(dateToSerial(t.getFullYear(), t.getMonth() + 1, t.getDate()) + seconds / SECONDS_A_DAY)
-})
+def('filedatetime', 'pathname', ([path], rt) => new VDate(nowSerial(new Date(statOf(path, rt).mtime ?? 0))))
 def('curdir curdir$', 'drive', (_, rt) => rt.fs('curdir').path ?? '')
 
 /** What the last listing of each program still has to return. */
