@@ -39,7 +39,7 @@ export class Formatter {
     } else if (isWide) this.rows(range)
     else if (toLastRow && r1 < MAX_ROWS / 2) this.columns(range)
     else this.cells(range)
-    this.sheet.invalidateBounds()
+    this.sheet.noteChange()
   }
 
   /** Gives a cell the changed form of a style. */
@@ -54,9 +54,14 @@ export class Formatter {
       return
     }
     const own = style ?? (sheet.layerStyle(r, c) && EMPTY_STYLE)
-    if (own) sheet.ensureCell(r, c).style = own
-    else if (cell?.hasInput) cell.style = undefined
-    else if (cell) sheet.cells.delete(cell.key)
+    if (own) {
+      sheet.ensureCell(r, c).style = own
+      sheet.growBounds(r, c)
+    } else if (cell?.hasInput) cell.style = undefined
+    else if (cell) {
+      sheet.cells.delete(cell.key)
+      sheet.shrinkBounds(r, c)
+    }
   }
 
   /** Gives a row or column its format; a plain one where the format below would show through. */

@@ -12,10 +12,20 @@ import type { Sheet } from '../workbook/sheet.ts'
 /** The stored cells inside a rectangle. Costs the smaller of its area and the sheet's stored cells. */
 export const cellsIn = (sheet: Sheet, rect: Rect): Cell[] => [...walkCells(sheet, [rect])]
 
+/** Of larger rectangles, such as whole rows, only the used part is looked at. */
+const MANY = 1000
+
+function usedPart(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect {
+  const used = sheet.usedBounds()
+  return { r1, c1, r2: Math.min(r2, used.r2), c2: Math.min(c2, used.c2) }
+}
+
 /** The same for several rectangles, one cell after the other. */
 function* walkCells(sheet: Sheet, rects: readonly Rect[]): Generator<Cell> {
-  for (const rect of rects) {
+  for (const whole of rects) {
+    const rect = areaOf(whole) > MANY ? usedPart(sheet, whole) : whole
     const { r1, c1, r2, c2 } = rect
+    if (r1 > r2 || c1 > c2) continue
     if (areaOf(rect) >= sheet.cells.size) {
       for (const cell of sheet.cells.values()) if (holdsCell(rect, cell.r, cell.c)) yield cell
       continue

@@ -63,6 +63,7 @@ function shiftStructure(shift: Shift): void {
   const arrays = [...sheet.spills.keys()].map(owner => sheet.cells.get(owner))
   moveFormulas(shift)
   moveCells(shift)
+  sheet.invalidateBounds()
   wb.allStale = true
   wb.indexStale = true
   // Tables among them, before formulas: references without a table's name look for their table then.

@@ -136,15 +136,8 @@ export function writeCell(sheet: Sheet, r: number, c: number, given: MacroValue,
 }
 
 /** Whether typing a text gives just that text. */
-function isPlainText(text: string): boolean {
-  const first = text.charCodeAt(0)
-  // Letters begin no number and no date but names of months, TRUE and FALSE.
-  const isLetter = (first | 32) >= 97 && (first | 32) <= 122
-  if (isLetter && !/^(?:true$|false$|[adfjmnos][a-z]*[^a-z])/i.test(text)) return true
-  if (first === 61 || first === 39) return false
-  const typed = parseInput(text)
-  return typed.value === text && !typed.fmt
-}
+const isPlainText = (text: string): boolean =>
+  text !== '' && !text.startsWith('=') && !text.startsWith("'") && parseInput(text).value === text
 
 /**
  * Writes values into a rectangle, row after row. Numbers and plain texts go there at once, the others one by one as if

@@ -142,6 +142,7 @@ test('cells are copied, moved, filled, inserted and deleted', () => {
     ],
     [three, 'Range("A1:A3").Copy: Range("C1").PasteSpecial Transpose:=True: ? [C1] & [D1] & [E1]', '123'],
     [three, 'Rows(1).Copy: Rows(3).Insert: ? [A1] & [A2] & [A3] & [A4]', '1213'],
+    [three, 'Rows(1).Copy: Range("B1") = 5: Rows(3).Insert: ? IsEmpty([A3])', 'True'],
     [{ A1: 1, B1: 2, C1: 3 }, 'Columns("C").Cut: Columns("A").Insert: ? [A1] & [B1] & [C1] & [D1]', '312'],
     [
       { A1: 1, A2: 3 },

@@ -36,6 +36,8 @@ export class ExcelOM {
   /** All formulas wait to be computed, each when it is read: rows, columns or cells moved, and nothing was written since. */
   private allWait = false
   clip: MacroClip | null = null
+  /** Nothing was written since something was copied: inserted cells then bring what was. */
+  insertsCopy = false
   /** The last search, for FindNext. */
   find: Search | null = null
   screenUpdating = true
@@ -171,6 +173,7 @@ export class ExcelOM {
 
   /** Notes a change that results may depend on. `wrote` does it, too. */
   noteChange(): void {
+    this.insertsCopy = false
     this.calcPending = true
     this.allWait = false
   }

@@ -126,6 +126,7 @@ const copyOrCut = (cut: boolean): Member<XRange> => ({
       return pastedRange(destination, target).wrote()
     }
     om.clip = { sheet, areas, whole: range.areas.length === 1 ? range.first : null, cut }
+    om.insertsCopy = true
     om.env.copied(sheet, areas[0]!, cut)
     return undefined
   },
@@ -178,7 +179,9 @@ export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOpti
     if (mode === 'all' && whole) copyWidths({ sheet: from, first: whole }, range)
   }
   if (om.activeSheet === sheet) om.env.setSel(sheet, [area], { r: area.r1, c: area.c1 })
-  return pastedRange(range, area).wrote()
+  const events = pastedRange(range, area).wrote()
+  om.insertsCopy = om.clip !== null
+  return events
 }
 
 const MODES: ReadonlyMap<number, PasteMode> = new Map([
@@ -327,9 +330,11 @@ function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const { clip } = om
   const byRow = areas.every(isWholeRow)
   const isLines = byRow || areas.every(isWholeCol)
-  if (clip && areas.length === 1) {
+  if (clip && om.insertsCopy && areas.length === 1) {
     wb.later(() => insertCopied(range, clip, byRow, isLines, isVertical(range, args, rt)))
-    return om.moved(sheet, first)
+    const events = om.moved(sheet, first)
+    om.insertsCopy = om.clip !== null
+    return events
   }
   const likeNext = num(arg(args, 1, 'copyorigin') ?? 0, rt) === 1
   wb.later(() => {
