@@ -102,15 +102,16 @@ test('an edited rule stays what it is but for what was changed', async () => {
     ],
     ranges: [ONE_COLUMN],
   }
-  const page = await pageWithNumbers([dates, scale, icons])
+  const average: ConditionalFormat = { type: 'aboveAvg', deviations: 2, style: LIGHT_RED, ranges: [ONE_COLUMN] }
+  const page = await pageWithNumbers([dates, scale, icons, average])
   await page.evaluate(() => void app.dialogs.cfManager())
-  for (const name of ['Date: today', 'Graded Color Scale', 'Icon Set: 3 Arrows (Colored)']) {
+  for (const name of ['Date: today', 'Graded Color Scale', 'Icon Set: 3 Arrows (Colored)', 'Above Average']) {
     await page.clock.runFor(50)
     await page.getByText(name).dblclick()
     await press(page, 'OK')
   }
   await press(page, 'OK')
-  assert.deepEqual(await page.evaluate(() => app.sheet.condFormats), [dates, scale, icons])
+  assert.deepEqual(await page.evaluate(() => app.sheet.condFormats), [dates, scale, icons, average])
 })
 
 test('what is unticked in the editor is gone, and what it does not show stays', async () => {

@@ -140,7 +140,12 @@ const averaged: PaneMaker = (_app, before) => {
   )
   return {
     element: stack('Format values that are:', sentence(where, 'the average for the selected range')),
-    build: () => ({ type: where.value }),
+    // Files may set the limit some standard deviations off the average.
+    build: () => ({
+      type: where.value,
+      ...(before?.deviations !== undefined && { deviations: before.deviations }),
+      ...(before?.equal !== undefined && { equal: before.equal }),
+    }),
   }
 }
 
