@@ -13,7 +13,10 @@ interface MessagePort {
   close(): void
 }
 interface Platform {
-  TextDecoder: new (encoding?: string) => { decode(bytes?: Uint8Array, options?: { stream: boolean }): string }
+  TextDecoder: new (
+    encoding?: string,
+    options?: { fatal: boolean },
+  ) => { decode(bytes?: Uint8Array, options?: { stream: boolean }): string }
   TextEncoder: new () => {
     encode(text: string): Uint8Array
     encodeInto(text: string, bytes: Uint8Array): { written: number }
@@ -78,5 +81,14 @@ export function codePageText(bytes: Uint8Array, codePage: number): string {
     return new platform.TextDecoder(CODE_PAGES.get(codePage) ?? `windows-${codePage}`).decode(bytes)
   } catch {
     return new platform.TextDecoder('windows-1252').decode(bytes)
+  }
+}
+
+/** A text in the encoding of a name such as "utf-16le" or "koi8-r"; null when it isn't one, or nobody knows the name. */
+export function textIn(encoding: string, bytes: Uint8Array): string | null {
+  try {
+    return new platform.TextDecoder(encoding, { fatal: true }).decode(bytes)
+  } catch {
+    return null
   }
 }

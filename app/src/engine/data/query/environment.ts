@@ -19,7 +19,12 @@ export interface DatabaseAnswer {
   rows: CellValue[][]
 }
 
+/** Called when work may pause; resolves when it goes on, and throws to end it. */
+export type Pause = () => Promise<void>
+
 export interface QueryEnv {
+  /** Long work pauses with it every 40 milliseconds; without it, all is done at a stretch. */
+  pause?: Pause
   /** Throws a `QueryError` when the file can't be read; `readWorkbook` does so, too. */
   readBytes(path: string): Promise<Uint8Array>
   readWorkbook(path: string): Promise<Workbook>
@@ -49,14 +54,12 @@ export function finish<T>(work: Work<T>): T {
   }
 }
 
-/** Called when work may pause; resolves when it goes on, and throws to end it. */
-export type Pause = () => Promise<void>
-
 /** Milliseconds of work between two pauses. */
 const AT_ONCE = 40
 
-/** The result of work that pauses every 40 milliseconds. */
-export async function paced<T>(work: Work<T>, pause: Pause): Promise<T> {
+/** The result of work that pauses every 40 milliseconds, or never. */
+export async function paced<T>(work: Work<T>, pause: Pause | undefined): Promise<T> {
+  if (!pause) return finish(work)
   let began = Date.now()
   for (;;) {
     const { done, value } = work.next()

@@ -32,8 +32,8 @@ export interface QueryTable {
 export type BookPart = { table: string } | { sheet: string; range?: Rect }
 
 export interface SourceKinds {
-  /** A delimited file; `delim` is "auto" or the character between the fields. */
-  text: { path: string; delim?: string }
+  /** A delimited file; `delim` is "auto" or the character between the fields, `encoding` a name such as "utf-16le". */
+  text: { path: string; delim?: string; encoding?: string }
   workbook: { path: string; item?: BookPart }
   /** `json` leads to a list inside the document: "" for the document itself, "$record" for it as one record. */
   json: { path: string; item?: { json: string } }

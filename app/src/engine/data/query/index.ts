@@ -1,0 +1,10 @@
+// Queries: where data comes from, the steps that reshape it, and running both.
+export * from './describe.ts'
+export * from './environment.ts'
+export * from './labels.ts'
+export * from './records.ts'
+export * from './references.ts'
+export * from './run.ts'
+export * from './sources/index.ts'
+export * from './steps/index.ts'
+export * from './values.ts'

@@ -1,0 +1,83 @@
+// Reading what a query begins with.
+import type { Workbook } from '../../../workbook/workbook.ts'
+import { type DatabaseAnswer, type Failure, paced, type QueryEnv, type WebAnswer } from '../environment.ts'
+import { QueryError, type QuerySource, type QueryTable, type SourceKind, type SourceOf } from '../records.ts'
+import { jsonTable, parseJson } from './json.ts'
+import { decodeText, detectDelimiter, rowsTable, textTable } from './text.ts'
+import { encodingOfPage, htmlTables } from './web-page.ts'
+import { workbookItem } from './workbook.ts'
+
+export * from './json.ts'
+export * from './text.ts'
+export * from './web-page.ts'
+export * from './workbook.ts'
+
+/** A name as SQL takes it. */
+export const quotedName = (name: string): string => `"${name.replaceAll('"', '""')}"`
+
+const answered = <T extends DatabaseAnswer | WebAnswer>(answer: T | Failure): T => {
+  if ('error' in answer) throw new QueryError(answer.error)
+  return answer
+}
+
+/** The document in a file, or a sentence that says what is wrong with it. */
+export function jsonDocument(text: string): unknown {
+  try {
+    return parseJson(text)
+  } catch (failure) {
+    throw new QueryError(`This file is not valid JSON: ${failure instanceof Error ? failure.message : failure}`)
+  }
+}
+
+/** The text of a web answer, in the encoding that the server or the page names. */
+export const webText = ({ bytes, contentType }: WebAnswer): string =>
+  decodeText(bytes, encodingOfPage(contentType, bytes))
+
+async function webTable({ url, item }: SourceOf<'web'>, env: QueryEnv): Promise<QueryTable> {
+  const answer = answered(await env.fetchUrl(url))
+  const text = webText(answer)
+  if (item && 'json' in item) return jsonTable(parseJson(text), item.json)
+  if (item && 'csv' in item) return paced(textTable(text), env.pause)
+  const table = htmlTables(text)[item?.table ?? 0]
+  if (table) return rowsTable(table.rows)
+  throw new QueryError(
+    /json/i.test(answer.contentType)
+      ? 'This address gives JSON: pick a list from it again.'
+      : "The table on this web page wasn't found. The page may have changed.",
+  )
+}
+
+type Read<K extends SourceKind> = (source: SourceOf<K>, wb: Workbook, env: QueryEnv) => QueryTable | Promise<QueryTable>
+
+const READERS: { readonly [K in Exclude<SourceKind, 'query'>]: Read<K> } = {
+  async text({ path, delim = 'auto', encoding }, _, env) {
+    const text = decodeText(await env.readBytes(path), encoding)
+    return paced(textTable(text, delim === 'auto' ? detectDelimiter(text) : delim), env.pause)
+  },
+  workbook: async ({ path, item }, _, env) => workbookItem(await env.readWorkbook(path), item),
+  json: async ({ path, item }, _, env) => jsonTable(jsonDocument(decodeText(await env.readBytes(path))), item?.json),
+  table: ({ item }, wb) => workbookItem(wb, item),
+  web: (source, _, env) => webTable(source, env),
+  async sqlite({ path, item = '', sql }, _, env) {
+    const { columns, rows } = answered(await env.sqlite(path, sql || `SELECT * FROM ${quotedName(item)}`))
+    return { cols: columns.map(name => ({ name, type: 'any' })), rows, named: true }
+  },
+  blank: ({ cols = ['Column1'], rows = [] }) => ({
+    cols: cols.map(name => ({ name, type: 'any' })),
+    rows: rows.map(row => [...row]),
+    named: true,
+  }),
+}
+
+/**
+ * The table that a source holds; fails with a `QueryError`. Queries as sources are read by `sourceTable`. Tables of
+ * workbooks and typed data need nothing of the environment.
+ */
+export async function loadSource(source: QuerySource, wb: Workbook, env: QueryEnv): Promise<QueryTable> {
+  const read = <K extends keyof typeof READERS>(kind: K, known: SourceOf<K>): QueryTable | Promise<QueryTable> =>
+    READERS[kind](known, wb, env)
+  if (source.kind === 'query' || !Object.hasOwn(READERS, source.kind)) {
+    throw new QueryError('This kind of source is not known.')
+  }
+  return read(source.kind, source)
+}

@@ -1,0 +1,186 @@
+// Text files: what their bytes say, and delimited text as rows of fields. Files of a million lines are read in
+// slices, line by line; only lines with quotes are looked at more closely.
+
+import { parseInput } from '../../../core/index.ts'
+import { textIn } from '../../../files/platform.ts'
+import { COMMAS, signsOf, withPoint } from '../../../files/text/signs.ts'
+import type { CellValue } from '../../../types.ts'
+import { finish, type Work } from '../environment.ts'
+import type { QueryTable } from '../records.ts'
+import { numberedColumns } from '../steps/table.ts'
+
+// ---- encodings ----
+
+/** The encoding that the first bytes tell: by a mark, or because every other byte of Western text is 0 in UTF-16. */
+function markedEncoding([a, b, c]: Uint8Array): string | null {
+  if (a === 0xff && b === 0xfe) return 'utf-16le'
+  if (a === 0xfe && b === 0xff) return 'utf-16be'
+  if (a === 0xef && b === 0xbb && c === 0xbf) return 'utf-8'
+  if (a && b === 0 && c) return 'utf-16le'
+  return a === 0 && b ? 'utf-16be' : null
+}
+
+/**
+ * The text of a file's bytes. A mark at its start decides, then the encoding that somebody named; without either it is
+ * UTF-8, or Western European where that fails.
+ */
+export function decodeText(bytes: Uint8Array, encoding?: string): string {
+  for (const name of [markedEncoding(bytes), encoding, 'utf-8']) {
+    const text = name ? textIn(name, bytes) : null
+    if (text !== null) return text
+  }
+  return textIn('windows-1252', bytes) ?? ''
+}
+
+// ---- delimiters ----
+
+/** In the order in which they win when they fit equally well. */
+const DELIMITERS = [',', '\t', ';', '|']
+const LINES_TRIED = 20
+
+/** The first lines of a text that aren't blank. */
+export function firstLines(text: string, count: number): string[] {
+  const lines: string[] = []
+  for (let at = 0; at < text.length && lines.length < count; ) {
+    const end = text.indexOf('\n', at)
+    const line = text.slice(at, end < 0 ? text.length : end)
+    if (line.trim() !== '') lines.push(line.endsWith('\r') ? line.slice(0, -1) : line)
+    at = end < 0 ? text.length : end + 1
+  }
+  return lines
+}
+
+/** The character that cuts the first lines of a text into equally many fields. */
+export function detectDelimiter(text: string): string {
+  const lines = firstLines(text, LINES_TRIED)
+  let best = ','
+  let bestScore = 0
+  for (const delimiter of DELIMITERS) {
+    const counts = lines.map(line => parseCsv(line, delimiter)[0]?.length ?? 0)
+    const [first = 0] = counts
+    const score = 100 * counts.filter(count => count === first).length + first
+    if (first < 2 || score <= bestScore) continue
+    best = delimiter
+    bestScore = score
+  }
+  return best
+}
+
+// ---- fields ----
+
+const ROWS_AT_ONCE = 4096
+
+/** Finds a character again and again: looks only when the last place found was passed. */
+class Finder {
+  readonly #text: string
+  readonly #sign: string
+  #place = -1
+  constructor(text: string, sign: string) {
+    this.#text = text
+    this.#sign = sign
+  }
+  /** The first place from `at` on; the end of the text when there is none. */
+  from(at: number): number {
+    if (this.#place < at) {
+      const place = this.#text.indexOf(this.#sign, at)
+      this.#place = place < 0 ? this.#text.length : place
+    }
+    return this.#place
+  }
+}
+
+/** The rows of a delimited text, each a list of its fields. */
+export function* csvRows(text: string, delimiter = ','): Work<string[][]> {
+  const { length } = text
+  const rows: string[][] = []
+  const lineFeeds = new Finder(text, '\n')
+  const returns = new Finder(text, '\r')
+  const quotes = new Finder(text, '"')
+  const delimiters = new Finder(text, delimiter)
+  let at = 0
+
+  /** The text between quotes from here on, and what follows up to the end of the field. */
+  const quoted = (): string => {
+    let field = ''
+    for (at++; ; at++) {
+      const close = quotes.from(at)
+      field += text.slice(at, close)
+      at = close + 1
+      if (text[at] !== '"') return field
+      field += '"'
+    }
+  }
+  const plain = (): string => {
+    const start = at
+    at = Math.min(delimiters.from(at), lineFeeds.from(at), returns.from(at))
+    return text.slice(start, at)
+  }
+  /** A row with quotes, field by field. */
+  const quotedRow = (): string[] => {
+    const row: string[] = []
+    for (;;) {
+      row.push(text[at] === '"' ? quoted() + plain() : plain())
+      if (at >= length || !text.startsWith(delimiter, at)) break
+      at += delimiter.length
+    }
+    at += text.startsWith('\r\n', at) ? 2 : 1
+    return row
+  }
+
+  while (at < length) {
+    const end = Math.min(lineFeeds.from(at), returns.from(at))
+    if (quotes.from(at) < end) rows.push(quotedRow())
+    else {
+      rows.push(text.slice(at, end).split(delimiter))
+      at = end + (text.charCodeAt(end) === 13 && text.charCodeAt(end + 1) === 10 ? 2 : 1)
+    }
+    if (rows.length % ROWS_AT_ONCE === 0) yield
+  }
+  return rows
+}
+
+export const parseCsv = (text: string, delimiter = ','): string[][] => finish(csvRows(text, delimiter))
+
+// ---- rows as a table ----
+
+export const maxLen = (rows: readonly (readonly unknown[])[]): number =>
+  rows.reduce((most, row) => Math.max(most, row.length), 0)
+
+/** A table of rows that have no headers yet. The rows become the table's own: all get one length, and no empty texts. */
+export function rowsTable(rows: CellValue[][]): QueryTable {
+  const width = maxLen(rows)
+  for (const row of rows) {
+    for (let c = 0; c < row.length; c++) if (row[c] === '' || row[c] === undefined) row[c] = null
+    while (row.length < width) row.push(null)
+  }
+  return { cols: numberedColumns(width), rows }
+}
+
+/** Whether a column below its header holds numbers with decimal commas, such as 12,5, and nothing else. */
+function hasDecimalCommas(rows: readonly CellValue[][], c: number): boolean {
+  let isSure = false
+  for (let r = 1; r < rows.length; r++) {
+    const field = rows[r]![c]
+    if (typeof field !== 'string' || field.trim() === '') continue
+    if (withPoint(field) === null) return false
+    // 1,500 could be either; 12,5 is sure.
+    isSure ||= field.includes(',') && typeof parseInput(field).value !== 'number'
+  }
+  return isSure
+}
+
+/** Delimited text as a table. Numbers that are written with decimal commas get points, as everywhere in the program. */
+export function* textTable(text: string, delimiter = detectDelimiter(text)): Work<QueryTable> {
+  const table = rowsTable(yield* csvRows(text, delimiter))
+  if (delimiter !== ';' || signsOf(text, COMMAS).decimal !== ',') return table
+  const rows = table.rows as CellValue[][]
+  for (let c = 0; c < table.cols.length; c++) {
+    if (!hasDecimalCommas(rows, c)) continue
+    for (const row of rows.slice(1)) {
+      const field = row[c]
+      if (typeof field === 'string') row[c] = withPoint(field) ?? field
+    }
+    yield
+  }
+  return table
+}

@@ -1,0 +1,193 @@
+// The tables of a web page, found in one pass over its text: pages may be huge and badly made.
+import { QueryError } from '../records.ts'
+
+export interface PageTable {
+  /** "Table 1" and so on, in the order in which the tables end. */
+  name: string
+  caption: string | null
+  /** All rows have the same length. */
+  rows: string[][]
+}
+
+/** Named characters; XML knows five of them. */
+const ENT: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    amp: '&',
+    lt: '<',
+    gt: '>',
+    quot: '"',
+    apos: "'",
+    nbsp: ' ',
+    copy: '©',
+    reg: '®',
+    ndash: '–',
+    mdash: '—',
+    rsquo: '’',
+    lsquo: '‘',
+    rdquo: '”',
+    ldquo: '“',
+    euro: '€',
+    pound: '£',
+    cent: '¢',
+    deg: '°',
+    times: '×',
+    hellip: '…',
+  }),
+)
+
+const LAST_CHARACTER = 0x10ffff
+
+/** A text with its character references decoded, once; unknown ones stay. */
+export function unEnt(text: string): string {
+  if (!text.includes('&')) return text
+  return text.replace(/&(?:#x([0-9a-f]+)|#(\d+)|([a-z]+));/gi, (whole, hex, decimal, name) => {
+    if (name) return ENT.get(name.toLowerCase()) ?? whole
+    const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
+    return code <= LAST_CHARACTER ? String.fromCodePoint(code) : whole
+  })
+}
+
+// ---- what a reader of the page never sees ----
+
+const HIDDEN = /<(?:!--|(script|style|noscript|template)\b)/gi
+
+/** The page without comments, scripts and the like. */
+function visible(html: string): string {
+  let text = ''
+  let at = 0
+  /** Ends that were looked for and don't come any more. */
+  const missing = new Set<string>()
+  for (const { index, 1: name } of html.matchAll(HIDDEN)) {
+    const end = name ? `</${name.toLowerCase()}` : '-->'
+    if (index < at || missing.has(end)) continue
+    const close = new RegExp(name ? `${end}\\s*>` : end, 'gi')
+    close.lastIndex = index
+    if (!close.test(html)) {
+      missing.add(end)
+      continue
+    }
+    text += html.slice(at, index)
+    at = close.lastIndex
+  }
+  return text + html.slice(at)
+}
+
+/** The text that a piece of a page shows. */
+function shownText(html: string): string {
+  const broken = html
+    .replace(/<br\s*\/?>/gi, '\n')
+    .replace(/<\/(?:p|div|li)\s*>/gi, '\n')
+    .replace(/<[^<>]*>/g, '')
+  return unEnt(broken)
+    .replace(/[ \t\u00a0]+/g, ' ')
+    .replace(/ ?[\r\n] ?/g, '\n')
+    .replace(/\n+/g, '\n')
+    .trim()
+}
+
+// ---- cells ----
+
+interface Cell {
+  text: string
+  colspan: number
+  rowspan: number
+}
+interface OpenTable {
+  rows: Cell[][]
+  caption: string | null
+  captionAt: number
+  row: Cell[] | null
+  cell: Cell | null
+  cellAt: number
+}
+
+const LARGEST_SPAN = 1000
+const MOST_COLUMNS = 16_384
+const MOST_CELLS = 5_000_000
+
+function spanOf(tag: string, name: string): number {
+  const digits = new RegExp(`${name}\\s*=\\s*["']?(\\d+)`, 'i').exec(tag)?.[1]
+  return Math.min(Math.max(Number(digits ?? 1), 1), LARGEST_SPAN)
+}
+
+/** Cells at their places: one that spans several stands in all of them. */
+function gridOf(rows: readonly Cell[][], cellsLeft: number): string[][] {
+  const grid: string[][] = rows.map(() => [])
+  let cells = 0
+  rows.forEach((row, r) => {
+    let c = 0
+    for (const { text, colspan, rowspan } of row) {
+      while (grid[r]![c] !== undefined) c++
+      const right = Math.min(c + colspan, MOST_COLUMNS)
+      const below = Math.min(r + rowspan, rows.length)
+      cells += (below - r) * (right - c)
+      if (cells > cellsLeft) throw new QueryError('The tables on this web page are too big for Quintabel to read.')
+      for (let y = r; y < below; y++) for (let x = c; x < right; x++) grid[y]![x] ??= text
+      c = right
+    }
+  })
+  const width = grid.reduce((most, row) => Math.max(most, row.length), 0)
+  const even = grid.map(row => Array.from({ length: width }, (_, c) => row[c] ?? ''))
+  return even.filter(row => row.some(text => text !== ''))
+}
+
+const TAG = /<(\/?)(table|tr|td|th|caption)\b/gi
+
+/** All tables of a page that hold something; those inside of others come first. */
+export function htmlTables(page: string): PageTable[] {
+  const html = visible(page)
+  const open: OpenTable[] = []
+  const tables: PageTable[] = []
+  let cells = 0
+
+  const endCell = (table: OpenTable, at: number): void => {
+    if (table.cell) table.cell.text = shownText(html.slice(table.cellAt, at))
+    table.cell = null
+  }
+  const endTable = (table: OpenTable): void => {
+    const rows = gridOf(table.rows, MOST_CELLS - cells)
+    if (rows.length === 0) return
+    cells += rows.length * rows[0]!.length
+    tables.push({ name: `Table ${tables.length + 1}`, caption: table.caption, rows })
+  }
+
+  for (const { index, 0: start, 1: slash, 2: name } of html.matchAll(TAG)) {
+    const end = html.indexOf('>', index)
+    if (end < 0) break
+    const tag = name!.toLowerCase()
+    const isEnd = slash !== ''
+    if (tag === 'table' && !isEnd) {
+      open.push({ rows: [], caption: null, captionAt: -1, row: null, cell: null, cellAt: 0 })
+      continue
+    }
+    const table = open.at(-1)
+    if (!table) continue
+    if (tag === 'caption') {
+      if (!isEnd) table.captionAt = end + 1
+      else if (table.captionAt >= 0) table.caption = shownText(html.slice(table.captionAt, index))
+      continue
+    }
+    endCell(table, index)
+    if (tag === 'table') {
+      open.pop()
+      endTable(table)
+    } else if (tag === 'tr') {
+      table.row = isEnd ? null : []
+      if (table.row) table.rows.push(table.row)
+    } else if (!isEnd) {
+      if (!table.row) table.rows.push((table.row = []))
+      const attributes = html.slice(index + start.length, end)
+      table.cell = { text: '', colspan: spanOf(attributes, 'colspan'), rowspan: spanOf(attributes, 'rowspan') }
+      table.row.push(table.cell)
+      table.cellAt = end + 1
+    }
+  }
+  return tables
+}
+
+/** The encoding that a web server or the page itself names; undefined when neither does. */
+export function encodingOfPage(contentType: string, bytes: Uint8Array): string | undefined {
+  const named = /charset\s*=\s*["']?([\w:.-]+)/i
+  const start = String.fromCharCode(...bytes.subarray(0, 2048))
+  return (named.exec(contentType) ?? named.exec(/<meta\b[^>]*>/gi[Symbol.match](start)?.join('') ?? ''))?.[1]
+}

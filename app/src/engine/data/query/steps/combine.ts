@@ -1,0 +1,160 @@
+// Steps that bring in the result of another query: its rows below, or its columns beside rows that match.
+import type { CellValue } from '../../../types.ts'
+import type { StepContext, Work } from '../environment.ts'
+import {
+  type ColumnType,
+  type JoinKind,
+  type QueryColumn,
+  QueryError,
+  type QueryRow,
+  type QueryTable,
+  type StepOf,
+} from '../records.ts'
+import { isBlank } from '../values.ts'
+import { RowKeys } from './row-keys.ts'
+import { eachRow, mapRows, placesOf } from './table.ts'
+
+function otherTable({ other }: StepContext, name: string): QueryTable {
+  const table = other(name)
+  if (!table) throw new QueryError(`The query '${name}' wasn't found.`)
+  return table
+}
+
+// ---- rows below ----
+
+/** Types that hold all values of both; other pairs have none. */
+const COMMON: readonly (readonly ColumnType[])[] = [
+  ['whole', 'number'],
+  ['date', 'datetime'],
+]
+
+function commonType(a: ColumnType, b: ColumnType): ColumnType {
+  if (a === b) return a
+  return COMMON.find(types => types.includes(a) && types.includes(b))?.at(-1) ?? 'any'
+}
+
+const isEmpty = ({ rows }: QueryTable, c: number): boolean => rows.every(row => isBlank(row[c]))
+
+function* appended(table: QueryTable, below: QueryTable): Work<QueryTable> {
+  const places = new Map<string, number>()
+  table.cols.forEach(({ name }, c) => void (places.has(name) || places.set(name, c)))
+  const cols: QueryColumn[] = [...table.cols]
+  const from: number[] = cols.map(() => -1)
+  below.cols.forEach((col, theirs) => {
+    const c = places.get(col.name)
+    if (c === undefined) {
+      places.set(col.name, cols.length)
+      cols.push(col)
+      from.push(theirs)
+      return
+    }
+    if (from[c] !== -1) return
+    from[c] = theirs
+    const { type } = cols[c]!
+    // Without values, a type says nothing.
+    if (type === col.type || isEmpty(below, theirs)) return
+    cols[c] = { name: col.name, type: isEmpty(table, c) ? col.type : commonType(type, col.type) }
+  })
+  const more: CellValue[] = cols.slice(table.cols.length).map(() => null)
+  const rows = more.length > 0 ? yield* mapRows(table.rows, row => row.concat(more)) : [...table.rows]
+  yield* eachRow(below.rows, row => void rows.push(from.map(c => (c < 0 ? null : row[c]!))))
+  return { cols, rows }
+}
+
+export function* append(table: QueryTable, { queries }: StepOf<'append'>, context: StepContext): Work<QueryTable> {
+  let result = table
+  for (const name of queries ?? []) result = yield* appended(result, otherTable(context, name))
+  return result
+}
+
+// ---- columns beside ----
+
+interface Joined {
+  /** Rows of this table that match nothing stay, alone. */
+  left: boolean
+  /** So do those of the other table. */
+  right: boolean
+  /** Rows that match stay, together. */
+  matches: boolean
+}
+const KINDS: { readonly [kind in JoinKind]: Joined } = {
+  left: { left: true, right: false, matches: true },
+  right: { left: false, right: true, matches: true },
+  full: { left: true, right: true, matches: true },
+  inner: { left: false, right: false, matches: true },
+  leftAnti: { left: true, right: false, matches: false },
+  rightAnti: { left: false, right: true, matches: false },
+}
+
+/** The columns that come in, under names that are free. */
+function broughtColumns(
+  table: QueryTable,
+  other: QueryTable,
+  places: readonly number[],
+  prefix: string,
+): QueryColumn[] {
+  const taken = new Set(table.cols.map(({ name }) => name))
+  return places.map(c => {
+    const { name, type } = other.cols[c]!
+    const base = prefix === '' ? name : `${prefix}.${name}`
+    let free = base
+    for (let n = 1; taken.has(free); n++) free = `${base}.${n}`
+    taken.add(free)
+    return { name: free, type }
+  })
+}
+
+/** Rows by their keys, each key with its rows in order, as chains through plain lists. */
+function* chains(rows: readonly QueryRow[], keys: RowKeys, places: readonly number[]): Work<[number[], Int32Array]> {
+  const first: number[] = []
+  const last: number[] = []
+  const next = new Int32Array(rows.length).fill(-1)
+  yield* eachRow(rows, (row, r) => {
+    const key = keys.add(row, places)
+    if (key === first.length) first.push(r)
+    else next[last[key]!] = r
+    last[key] = r
+  })
+  return [first, next]
+}
+
+export function* join(table: QueryTable, step: StepOf<'join'>, context: StepContext): Work<QueryTable> {
+  const { query, left = [], right = [], kind = 'left', cols: wanted = [], prefix = query } = step
+  const other = otherTable(context, query)
+  const ours = placesOf(table, left)
+  const theirs = placesOf(other, right)
+  if (ours.length === 0 || ours.length !== theirs.length) {
+    throw new QueryError('Pick the same number of matching columns in both tables.')
+  }
+  const places =
+    wanted.length > 0 ? placesOf(other, wanted) : other.cols.flatMap((_, c) => (theirs.includes(c) ? [] : [c]))
+  const keeps = Object.hasOwn(KINDS, kind) ? KINDS[kind] : KINDS.inner
+
+  const keys = new RowKeys(ours.length)
+  const [first, next] = yield* chains(other.rows, keys, theirs)
+  const isMatched = new Uint8Array(first.length)
+  const nothing: CellValue[] = places.map(() => null)
+  const brought = (r: number): CellValue[] => places.map(c => other.rows[r]![c]!)
+
+  const rows: QueryRow[] = []
+  yield* eachRow(table.rows, row => {
+    const key = keys.find(row, ours)
+    if (key < 0) {
+      if (keeps.left) rows.push(row.concat(nothing))
+      return
+    }
+    isMatched[key] = 1
+    if (keeps.matches) for (let r = first[key]!; r >= 0; r = next[r]!) rows.push(row.concat(brought(r)))
+  })
+  if (keeps.right) {
+    // Where the other table's keys aren't brought along, they go into the columns that they match.
+    const alone: CellValue[] = table.cols.map(() => null)
+    yield* eachRow(other.rows, (row, r) => {
+      if (isMatched[keys.find(row, theirs)]) return
+      const start = [...alone]
+      if (wanted.length === 0) ours.forEach((c, i) => void (start[c] = row[theirs[i]!]!))
+      rows.push(start.concat(brought(r)))
+    })
+  }
+  return { cols: [...table.cols, ...broughtColumns(table, other, places, prefix)], rows }
+}

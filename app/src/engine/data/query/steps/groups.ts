@@ -1,0 +1,182 @@
+// Rows summed up: one row for every different combination of keys.
+import type { CellValue } from '../../../types.ts'
+import type { Work } from '../environment.ts'
+import type { Aggregate, ColumnType, GroupOp, QueryColumn, QueryRow, QueryTable, StepOf } from '../records.ts'
+import { cmp, convert, isBlank } from '../values.ts'
+import { RowKeys } from './row-keys.ts'
+import { eachRow, placeOf, placesOf } from './table.ts'
+
+/** Takes the values of one column with the numbers of their groups, and gives one value for each group in the end. */
+interface Tally {
+  take(group: number, value: CellValue): void
+  results(groups: number): CellValue[]
+}
+
+const listOf = (groups: number, resultOf: (group: number) => CellValue): CellValue[] =>
+  Array.from({ length: groups }, (_, group) => resultOf(group))
+
+/** Something for each group that grows with every value. */
+function folding<T>(start: () => T, grow: (before: T, value: CellValue) => T, result: (end: T) => CellValue): Tally {
+  const state: T[] = []
+  return {
+    take(group, value) {
+      state[group] = grow(group < state.length ? state[group]! : start(), value)
+    },
+    results: groups => listOf(groups, group => result(group < state.length ? state[group]! : start())),
+  }
+}
+
+/** Numbers alone. In columns of texts they are what the texts say. */
+const numbers =
+  (make: () => Tally) =>
+  (type: ColumnType): Tally => {
+    const tally = make()
+    return {
+      take(group, value) {
+        const number = type === 'text' && typeof value === 'string' ? convert(value, 'number') : value
+        if (typeof number === 'number') tally.take(group, number)
+      },
+      results: tally.results,
+    }
+  }
+
+function sums(): { sums: number[]; counts: number[]; take: Tally['take'] } {
+  const [sums, counts]: number[][] = [[], []]
+  const take = (group: number, value: CellValue): void => {
+    sums![group] = (sums![group] ?? 0) + Number(value)
+    counts![group] = (counts![group] ?? 0) + 1
+  }
+  return { sums: sums!, counts: counts!, take }
+}
+
+function median(values: readonly number[] | undefined): CellValue {
+  if (!values || values.length === 0) return null
+  const sorted = Float64Array.from(values).sort()
+  const middle = Math.floor(sorted.length / 2)
+  return sorted.length % 2 === 1 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
+}
+
+const extreme = (sign: 1 | -1) => (): Tally =>
+  folding<CellValue>(
+    () => null,
+    (best, value) => {
+      if (isBlank(value) || typeof value === 'object') return best
+      return best === null || cmp(value, best) * sign > 0 ? value : best
+    },
+    best => best,
+  )
+
+const TALLIES: { readonly [op in GroupOp]: (type: ColumnType) => Tally } = {
+  sum: numbers(() => {
+    const { sums: totals, take } = sums()
+    return { take, results: groups => listOf(groups, group => totals[group] ?? 0) }
+  }),
+  avg: numbers(() => {
+    const { sums: totals, counts, take } = sums()
+    const mean = (group: number): CellValue => (counts[group] ? totals[group]! / counts[group]! : null)
+    return { take, results: groups => listOf(groups, mean) }
+  }),
+  median: numbers(() => {
+    const values: number[][] = []
+    return {
+      take: (group, value) => void (values[group] ??= []).push(Number(value)),
+      results: groups => listOf(groups, group => median(values[group])),
+    }
+  }),
+  min: extreme(-1),
+  max: extreme(1),
+  count: () =>
+    folding(
+      () => 0,
+      count => count + 1,
+      count => count,
+    ),
+  countValues: () =>
+    folding(
+      () => 0,
+      (count, value) => (isBlank(value) ? count : count + 1),
+      count => count,
+    ),
+  countDistinct: () => {
+    const met: Set<CellValue>[] = []
+    return {
+      take: (group, value) => void (met[group] ??= new Set()).add(value === '' ? null : value),
+      results: groups => listOf(groups, group => met[group]?.size ?? 0),
+    }
+  },
+}
+
+const typeOf = (op: GroupOp, source: ColumnType): ColumnType => {
+  if (op.startsWith('count')) return 'whole'
+  return op === 'min' || op === 'max' ? source : 'number'
+}
+
+interface Tallied {
+  col: QueryColumn
+  /** Place of the values; those of the first column for "count", which reads none. */
+  c: number
+  tally: Tally
+}
+
+function tallied(table: QueryTable, { name, op, col }: Aggregate): Tallied {
+  const c = op === 'count' ? 0 : placeOf(table, col ?? '')
+  const source = table.cols[c]?.type ?? 'any'
+  const tally = TALLIES[op]?.(source) ?? { take() {}, results: groups => listOf(groups, () => null) }
+  return { col: { name: name || op, type: typeOf(op, source) }, c, tally }
+}
+
+export function* group(table: QueryTable, { keys = [], aggs = [] }: StepOf<'group'>): Work<QueryTable> {
+  const places = placesOf(table, keys)
+  const tallies = aggs.map(aggregate => tallied(table, aggregate))
+  const rowKeys = new RowKeys(places.length)
+  /** The first row of each group. */
+  const firsts: QueryRow[] = []
+  yield* eachRow(table.rows, row => {
+    const number = rowKeys.add(row, places)
+    if (number === firsts.length) firsts.push(row)
+    for (let i = 0; i < tallies.length; i++) {
+      const { c, tally } = tallies[i]!
+      tally.take(number, row[c]!)
+    }
+  })
+  const results = tallies.map(({ tally }) => tally.results(firsts.length))
+  return {
+    cols: [...places.map(c => table.cols[c]!), ...tallies.map(({ col }) => col)],
+    rows: firsts.map((row, g) => [...places.map(c => row[c]!), ...results.map(values => values[g]!)]),
+  }
+}
+
+// ---- columns into rows ----
+
+function* turned(
+  table: QueryTable,
+  isTurned: (c: number) => boolean,
+  { attr = 'Attribute', value = 'Value' }: { attr?: string; value?: string },
+): Work<QueryTable> {
+  const { cols } = table
+  const all = cols.map((_, c) => c)
+  const kept = all.filter(c => !isTurned(c))
+  const gone = all.filter(isTurned)
+  const types = new Set(gone.map(c => cols[c]!.type))
+  const [type = 'any'] = types
+  const rows: QueryRow[] = []
+  yield* eachRow(table.rows, row => {
+    const before = kept.map(c => row[c]!)
+    for (const c of gone) if (!isBlank(row[c])) rows.push([...before, cols[c]!.name, row[c]!])
+  })
+  const made: QueryColumn[] = [
+    { name: attr, type: 'text' },
+    { name: value, type: types.size === 1 ? type : 'any' },
+  ]
+  return { cols: [...kept.map(c => cols[c]!), ...made], rows }
+}
+
+export function* unpivot(table: QueryTable, step: StepOf<'unpivot'>): Work<QueryTable> {
+  const places = new Set(placesOf(table, step.cols))
+  return yield* turned(table, c => places.has(c), step)
+}
+
+export function* unpivotOther(table: QueryTable, step: StepOf<'unpivotOther'>): Work<QueryTable> {
+  const places = new Set(placesOf(table, step.cols))
+  return yield* turned(table, c => !places.has(c), step)
+}

@@ -1,0 +1,258 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { ERR } from '../../../core/index.ts'
+import { Workbook } from '../../../index.ts'
+import type { CellValue } from '../../../types.ts'
+import type { ColumnType, FilterOp, NewStep, QueryTable } from '../records.ts'
+import { applyStep, testFilter, titleCase } from './index.ts'
+
+const wb = new Workbook()
+
+/** A table whose columns are written "Name" or "Name:type". */
+function tableOf(cols: string[], ...rows: CellValue[][]): QueryTable {
+  const columns = cols.map(col => {
+    const [name, type = 'any'] = col.split(':') as [string, ColumnType?]
+    return { name, type }
+  })
+  return { cols: columns, rows }
+}
+const written = ({ cols }: QueryTable): string[] =>
+  cols.map(({ name, type }) => (type === 'any' ? name : `${name}:${type}`))
+
+const others: { [name: string]: QueryTable } = {
+  Towns: tableOf(['Who', 'Town'], ['ann', 'Alby'], ['Ann', 'Brand'], [null, 'Nowhere'], ['Zoe', 'Corve']),
+  More: tableOf(['B:text', 'C'], ['x', 1]),
+}
+const run = (table: QueryTable, step: NewStep): QueryTable =>
+  applyStep(table, { id: 's', ...step } as never, { wb, other: name => others[name] ?? null })
+
+const people = tableOf(['Name', 'Age:whole'], ['Ann', 30], ['Bo', null], ['ann', 41], ['', 7])
+
+test('steps make the table that people expect', () => {
+  const cases: [table: QueryTable, step: NewStep, cols: string[], rows: CellValue[][]][] = [
+    [tableOf(['A', 'B', 'C'], ['a', null, 'a'], [1, 2, 3]), { type: 'promote' }, ['a', 'Column2', 'a_1'], [[1, 2, 3]]],
+    [tableOf(['A:text'], ['x']), { type: 'demote' }, ['Column1'], [['A'], ['x']]],
+    [
+      tableOf(['A'], ['2.5'], ['abc'], ['3.5']),
+      { type: 'changeType', cols: { A: 'whole' } },
+      ['A:whole'],
+      [[2], [ERR.VALUE], [4]],
+    ],
+    // Nobody chose this type: cents that a later file brings stay.
+    [
+      tableOf(['A', 'B'], ['2', '2024-01-02'], ['2.5', '2024-01-02 12:00']),
+      { type: 'changeType', cols: { A: 'whole', B: 'date' }, auto: true },
+      ['A:number', 'B:datetime'],
+      [
+        [2, 45293],
+        [2.5, 45293.5],
+      ],
+    ],
+    [tableOf(['A:date'], [45293]), { type: 'changeType', cols: { A: 'text' } }, ['A:text'], [['1/2/2024']]],
+    [tableOf(['A', 'B'], [1, 2]), { type: 'keepCols', cols: ['B', 'A', 'B'] }, ['B', 'A', 'B'], [[2, 1, 2]]],
+    [tableOf(['A', 'B', 'C'], [1, 2, 3]), { type: 'reorder', cols: ['C'] }, ['C', 'A', 'B'], [[3, 1, 2]]],
+    [tableOf(['A'], [1]), { type: 'duplicate', col: 'A', as: 'A' }, ['A', 'A.1'], [[1, 1]]],
+    [
+      tableOf(['A'], [null], ['x']),
+      { type: 'index', start: 0, step: 2 },
+      ['A', 'Index:whole'],
+      [
+        [null, 0],
+        ['x', 2],
+      ],
+    ],
+    [
+      people,
+      { type: 'removeDup', cols: ['Name'] },
+      ['Name', 'Age:whole'],
+      [
+        ['Ann', 30],
+        ['Bo', null],
+        ['', 7],
+      ],
+    ],
+    [
+      people,
+      { type: 'keepDup', cols: ['Name'] },
+      ['Name', 'Age:whole'],
+      [
+        ['Ann', 30],
+        ['ann', 41],
+      ],
+    ],
+    [people, { type: 'keepTop', n: 1.9 }, ['Name', 'Age:whole'], [['Ann', 30]]],
+    [people, { type: 'keepBottom', n: 0 }, ['Name', 'Age:whole'], []],
+    [tableOf(['A'], [1], ['1'], [1]), { type: 'removeDup' }, ['A'], [[1], ['1']]],
+    [
+      tableOf(['A'], [null], [5], ['b'], [ERR.NA], ['A'], [true], [-1]),
+      { type: 'sort', keys: [{ col: 'A', dir: 'desc' }] },
+      ['A'],
+      [[ERR.NA], [true], ['b'], ['A'], [5], [-1], [null]],
+    ],
+    [
+      tableOf(['A'], [null], [1], [null], [''], [2], [null]),
+      { type: 'fillDown', cols: ['A'] },
+      ['A'],
+      [[null], [1], [1], [1], [2], [2]],
+    ],
+    [
+      tableOf(['A'], ['banana'], ['an'], [5]),
+      { type: 'replace', cols: ['A'], find: 'an', replace: '$&' },
+      ['A'],
+      [['b$&$&a'], ['$&'], [5]],
+    ],
+    [
+      tableOf(['A:whole'], [5], [null]),
+      { type: 'replace', cols: ['A'], find: '5', replace: '' },
+      ['A:whole'],
+      [[null], [null]],
+    ],
+    [
+      tableOf(['A:date'], [null], [1]),
+      { type: 'replace', cols: ['A'], find: '', replace: '1/2/2024' },
+      ['A:date'],
+      [[45293], [1]],
+    ],
+    [
+      tableOf(['A', 'A.1'], ['a,b,c', 1], [null, 2]),
+      { type: 'split', col: 'A', max: 2 },
+      ['A.1.1:text', 'A.2:text', 'A.1'],
+      [
+        ['a', 'b,c', 1],
+        [null, null, 2],
+      ],
+    ],
+    [
+      tableOf(['A', 'B', 'C'], [1, 2, null]),
+      { type: 'merge', cols: ['C', 'A'], sep: '-', as: 'A' },
+      ['A:text', 'B'],
+      [['-1', 2]],
+    ],
+    [
+      tableOf(['K', 'A:whole', 'B:number'], ['x', 5, null], ['y', 1, 2]),
+      { type: 'unpivotOther', cols: ['K'] },
+      ['K', 'Attribute:text', 'Value'],
+      [
+        ['x', 'A', 5],
+        ['y', 'A', 1],
+        ['y', 'B', 2],
+      ],
+    ],
+    [
+      tableOf(['K:text', 'V'], ['East', 1], ['west', '2'], ['east', null], [null, ERR.NA], ['', 4]),
+      {
+        type: 'group',
+        keys: ['K'],
+        aggs: [
+          { name: 'Sum', op: 'sum', col: 'V' },
+          { name: '', op: 'avg', col: 'V' },
+          { name: 'n', op: 'countValues', col: 'V' },
+        ],
+      },
+      ['K:text', 'Sum:number', 'avg:number', 'n:whole'],
+      [
+        ['East', 1, 1, 1],
+        ['west', 0, null, 1],
+        [null, 4, 4, 2],
+      ],
+    ],
+    [
+      tableOf(['A', 'B'], [1, 2], [3, 4], [5, 6]),
+      { type: 'transpose' },
+      ['Column1', 'Column2', 'Column3'],
+      [
+        [1, 3, 5],
+        [2, 4, 6],
+      ],
+    ],
+    [
+      tableOf(['A', 'B:whole'], [1, 2]),
+      { type: 'append', queries: ['More'] },
+      ['A', 'B', 'C'],
+      [
+        [1, 2, null],
+        [null, 'x', 1],
+      ],
+    ],
+    [
+      people,
+      { type: 'join', query: 'Towns', left: ['Name'], right: ['Who'], kind: 'full' },
+      ['Name', 'Age:whole', 'Towns.Town'],
+      [
+        ['Ann', 30, 'Alby'],
+        ['Ann', 30, 'Brand'],
+        ['Bo', null, null],
+        ['ann', 41, 'Alby'],
+        ['ann', 41, 'Brand'],
+        ['', 7, 'Nowhere'],
+        ['Zoe', null, 'Corve'],
+      ],
+    ],
+    [
+      people,
+      { type: 'custom', expr: '=IF([Age]>9,"[Age] "&[@Age],NA())' },
+      ['Name', 'Age:whole', 'Custom:text'],
+      [
+        ['Ann', 30, '[Age] 30'],
+        ['Bo', null, ERR.NA],
+        ['ann', 41, '[Age] 41'],
+        ['', 7, ERR.NA],
+      ],
+    ],
+  ]
+  for (const [table, step, cols, rows] of cases) {
+    const before = structuredClone(table.rows.length)
+    const result = run(table, step)
+    assert.deepEqual([written(result), result.rows], [cols, rows], JSON.stringify(step))
+    assert.equal(table.rows.length, before)
+  }
+})
+
+test('a step that does not fit its table says why', () => {
+  const table = tableOf(['A', 'B'], [1, 2])
+  const cases: [step: NewStep, message: string][] = [
+    [{ type: 'removeCols', cols: ['A', 'C'] }, "The column 'C' of the table wasn't found."],
+    [{ type: 'rename', cols: { A: 'B', B: 'A' } }, "The column 'B' already exists."],
+    [{ type: 'split', col: 'A', delim: '' }, 'Pick a delimiter to split the column by.'],
+    [{ type: 'merge', cols: ['A'] }, 'Pick two or more columns to merge.'],
+    [{ type: 'append', queries: ['Gone'] }, "The query 'Gone' wasn't found."],
+    [
+      { type: 'join', query: 'Towns', left: ['A'], right: [] },
+      'Pick the same number of matching columns in both tables.',
+    ],
+    [{ type: 'custom', expr: ' = ' }, 'Type a formula for the custom column.'],
+    [{ type: 'constructor' } as never, "The step 'constructor' is not known."],
+  ]
+  for (const [step, message] of cases) assert.throws(() => run(table, step), { name: 'QueryError', message })
+})
+
+test('filters compare numbers as numbers and texts in any letter case', () => {
+  const cases: [value: CellValue, type: ColumnType, op: FilterOp, arg: CellValue, passes: boolean][] = [
+    [5, 'number', 'gt', '3', true],
+    [0.1 + 0.2, 'number', 'eq', '0.3', true],
+    [0.5, 'percent', 'eq', '50%', true],
+    [0.5, 'percent', 'eq', '50', false],
+    [45306, 'date', 'lt', '2024-01-16', true],
+    ['Apple', 'text', 'begins', 'ap', true],
+    ['Cherry', 'text', 'gt', 'b', true],
+    [null, 'whole', 'lt', '3', false],
+    [null, 'text', 'eq', '', true],
+    ['none', 'any', 'gt', 3, false],
+    [ERR.NA, 'any', 'ne', 'x', false],
+    [ERR.NA, 'any', 'notNull', null, true],
+  ]
+  for (const [value, type, op, arg, passes] of cases) {
+    assert.equal(testFilter(value, type, op, arg), passes, `${value} ${op} ${arg}`)
+  }
+  assert.equal(titleCase("o'neil-SMITH 3rd"), "O'neil-Smith 3rd")
+})
+
+test('many rows stay in order where they are equal', () => {
+  const rows = Array.from({ length: 100_000 }, (_, i) => [i % 7, i])
+  const { rows: sorted } = run(tableOf(['A', 'B'], ...rows), { type: 'sort', keys: [{ col: 'A', dir: 'desc' }] })
+  assert.ok(
+    sorted.every(
+      ([a, b], i) => i === 0 || a! < sorted[i - 1]![0]! || (a === sorted[i - 1]![0] && b! > sorted[i - 1]![1]!),
+    ),
+  )
+})

@@ -1,0 +1,76 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { ERR } from '../../core/index.ts'
+import type { CellValue } from '../../types.ts'
+import type { ColumnType } from './records.ts'
+import { convert, detectType, kindOf, shown } from './values.ts'
+
+test('texts are of the kind that they have when somebody types them, unless that would change them', () => {
+  const kinds: { [kind: string]: CellValue[] } = {
+    whole: ['0', '-0', '12', '1,234', ' 5 ', '123456789012345', 7],
+    number: ['1,234.5', '.5', 2.5],
+    currency: ['$1.50'],
+    percent: ['5%'],
+    time: ['12:30', '6:00 PM'],
+    date: ['1/2/2024', '2024-02-29', 'Mar 2024'],
+    datetime: ['1/2/2024 10:00', '2024-01-02T10:00:00.123+01:00'],
+    bool: ['TRUE', 'true', false],
+    text: [
+      '007',
+      '-01',
+      '+44163296',
+      '4111111111111111234',
+      '1-4',
+      'Mar 5',
+      '2024-02-30',
+      '0001-01-01',
+      '36:00',
+      '#N/A',
+    ],
+    none: [null, '', '  ', ERR.NA],
+  }
+  for (const [kind, values] of Object.entries(kinds)) {
+    for (const value of values) assert.equal(kindOf(value) ?? 'none', kind, String(value))
+  }
+})
+
+test('a column gets the type that holds all its values', () => {
+  const cases: [values: CellValue[], type: ColumnType][] = [
+    [['1', '2.5'], 'number'],
+    [['1', '$2'], 'currency'],
+    [['5%', '1'], 'text'],
+    [['2024-01-02', '2024-01-02 10:00'], 'datetime'],
+    [[null, ''], 'any'],
+    [[...Array<string>(2000).fill('1'), '0.5'], 'number'],
+  ]
+  for (const [values, type] of cases) assert.equal(detectType(values), type)
+})
+
+test('values change their type, or become errors', () => {
+  const cases: [value: CellValue, type: ColumnType, result: CellValue][] = [
+    [2.5, 'whole', 2],
+    ['3.5', 'whole', 4],
+    [-2.5, 'whole', -2],
+    ['1.23456', 'currency', 1.2346],
+    [1.00005, 'currency', 1.0001],
+    ['2024-01-15T12:00:00', 'date', 45306],
+    [45000.75, 'time', 0.75],
+    [-0.25, 'time', 0.75],
+    [true, 'number', 1],
+    ['50%', 'percent', 0.5],
+    ['50', 'percent', 50],
+    [0, 'bool', false],
+    ['yes', 'bool', ERR.VALUE],
+    ['abc', 'number', ERR.VALUE],
+    ['1-4', 'number', ERR.VALUE],
+    ['  ', 'number', null],
+    ['', 'text', ''],
+    [0.1 + 0.2, 'text', '0.3'],
+    [ERR.NA, 'text', ERR.NA],
+  ]
+  for (const [value, type, result] of cases) assert.equal(convert(value, type), result, `${value} as ${type}`)
+  assert.deepEqual(
+    [shown(45000, 'date'), shown(0.5, 'percent'), shown(1234.5, 'currency'), shown(ERR.NA, 'any'), shown(null, 'date')],
+    ['3/15/2023', '50.00%', '1,234.50', 'Error', ''],
+  )
+})

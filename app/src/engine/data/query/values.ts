@@ -1,0 +1,278 @@
+// Values in columns of queries: what kind each one is, how it becomes a value of another type, and the text it
+// shows. Texts of files are read like typed ones, except where that would change them: codes with leading zeros
+// or signs, long numbers, and dates without a year stay texts.
+import {
+  compareValues,
+  dateToSerial,
+  ERR,
+  isErr,
+  numToText,
+  parseInput,
+  parseTime,
+  SECONDS_A_DAY,
+} from '../../core/index.ts'
+import { formatValue } from '../../format/index.ts'
+import type { CellValue } from '../../types.ts'
+import { TYPES } from './labels.ts'
+import type { ColumnType, QueryTable } from './records.ts'
+
+/** The type of a single value. */
+export type Kind = Exclude<ColumnType, 'any'>
+
+export const isBlank = (value: CellValue | undefined): value is null | undefined | '' =>
+  value === null || value === undefined || value === ''
+
+export const typeLabel = (type: string): string =>
+  Object.hasOwn(TYPES, type) ? TYPES[type as ColumnType].label : 'Any'
+
+// ---- reading texts ----
+
+const ISO_DATE = /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/
+
+/** The first year whose days have serials. */
+const FIRST_YEAR = 1900
+
+const isDay = (y: number, m: number, d: number): boolean =>
+  y >= FIRST_YEAR && m >= 1 && m <= 12 && d >= 1 && d <= new Date(Date.UTC(y, m, 0)).getUTCDate()
+
+/** The serial of an ISO date, and whether it came with a time; null for other texts and days that don't exist. */
+export function parseIso(text: string): { v: number; time: boolean } | null {
+  const parts = ISO_DATE.exec(text)
+  if (!parts) return null
+  const [y, m, d, hours, minutes, seconds] = parts.slice(1).map(part => Number(part ?? 0)) as [
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+  ]
+  if (!isDay(y, m, d)) return null
+  const time = (hours * 3600 + minutes * 60 + seconds) / SECONDS_A_DAY
+  return { v: dateToSerial(y, m, d) + time, time: parts[4] !== undefined }
+}
+
+/** Numbers with more digits than this lose the last ones. */
+const MOST_DIGITS = 15
+
+/** The number of a text that is only digits with a sign and a point at most; NaN for any other text. */
+function plainNumber(text: string): number {
+  const { length } = text
+  const start = text.charCodeAt(0) === 45 ? 1 : 0
+  if (length === start || length > MOST_DIGITS) return Number.NaN
+  let points = 0
+  for (let i = start; i < length; i++) {
+    const code = text.charCodeAt(i)
+    if (code === 46) points++
+    else if (code < 48 || code > 57) return Number.NaN
+  }
+  return points > 1 || length - start === points ? Number.NaN : Number(text)
+}
+
+const numberKind = (value: number): Kind => (Number.isInteger(value) ? 'whole' : 'number')
+
+const DIGITS = /^[+-]?\d+$/
+
+/** What the number format that typing would give says about a value. */
+function kindByFormat(value: number, fmt: string): Kind {
+  const hasHours = fmt.includes('h')
+  if (/[dy]/.test(fmt)) {
+    if (!fmt.includes('y') || value < 1) return 'text'
+    return hasHours ? 'datetime' : 'date'
+  }
+  // Longer than a day is no time of day.
+  if (hasHours) return value < 1 ? 'time' : 'text'
+  if (fmt.includes('%')) return 'percent'
+  return fmt.includes('$') ? 'currency' : numberKind(value)
+}
+
+function kindOfText(text: string): Kind | null {
+  const plain = plainNumber(text)
+  if (!Number.isNaN(plain)) {
+    const first = text.charCodeAt(0) === 45 ? 1 : 0
+    const isCode = text.charCodeAt(first) === 48 && text.length > first + 1 && DIGITS.test(text)
+    return isCode ? 'text' : numberKind(plain)
+  }
+  const trimmed = text.trim()
+  if (trimmed === '') return null
+  if (trimmed.length < text.length) return kindOfText(trimmed)
+  if (text.startsWith('+')) return 'text'
+  if (DIGITS.test(text)) return 'text'
+  if (ISO_DATE.test(text)) {
+    const iso = parseIso(text)
+    if (!iso) return 'text'
+    return iso.time ? 'datetime' : 'date'
+  }
+  const { value, fmt } = parseInput(text)
+  if (typeof value === 'boolean') return 'bool'
+  if (typeof value !== 'number') return 'text'
+  return fmt === null ? numberKind(value) : kindByFormat(value, fmt)
+}
+
+/** The kind of a single value; null for blanks and error values. */
+export function kindOf(value: CellValue | undefined): Kind | null {
+  if (typeof value === 'string') return kindOfText(value)
+  if (typeof value === 'number') return numberKind(value)
+  return typeof value === 'boolean' ? 'bool' : null
+}
+
+/** At most this many texts are remembered with what they were read as. */
+const MOST_KNOWN = 50_000
+
+/** The same function with a memory: columns of files repeat dates and words over and over. */
+function remembered<T>(read: (text: string) => T): (text: string) => T {
+  const known = new Map<string, T>()
+  return text => {
+    const before = known.get(text)
+    if (before !== undefined) return before
+    const result = read(text)
+    if (known.size < MOST_KNOWN) known.set(text, result)
+    return result
+  }
+}
+
+/** Finds the type of a column from its values, one after the other. */
+export class TypeFinder {
+  readonly #kinds = new Set<Kind>()
+  readonly #kindOfText = remembered(kindOfText)
+
+  /** Takes another value; false once no further one can change the type. */
+  add(value: CellValue | undefined): boolean {
+    const kind = typeof value === 'string' && value.length > MOST_DIGITS ? kindOfText(value) : this.#kindOf(value)
+    if (kind) this.#kinds.add(kind)
+    return kind !== 'text'
+  }
+
+  #kindOf(value: CellValue | undefined): Kind | null {
+    if (typeof value !== 'string') return kindOf(value)
+    return Number.isNaN(plainNumber(value)) ? this.#kindOfText(value) : kindOfText(value)
+  }
+
+  get type(): ColumnType {
+    const kinds = this.#kinds
+    const [first] = kinds
+    if (first === undefined) return 'any'
+    if (kinds.size === 1) return first
+    const isOnly = (...allowed: Kind[]): boolean => [...kinds].every(kind => allowed.includes(kind))
+    if (isOnly('whole', 'number', 'currency')) return kinds.has('number') ? 'number' : 'currency'
+    return isOnly('date', 'datetime') ? 'datetime' : 'text'
+  }
+}
+
+/** The type that fits all values of a column. */
+export function detectType(values: Iterable<CellValue | undefined>): ColumnType {
+  const finder = new TypeFinder()
+  for (const value of values) if (!finder.add(value)) break
+  return finder.type
+}
+
+// ---- changing types ----
+
+/** The nearest whole number; halves go to the even one. */
+export function roundHalfEven(value: number): number {
+  const below = Math.floor(value)
+  if (Math.abs(value - below - 0.5) < 1e-12) return below % 2 === 0 ? below : below + 1
+  return Math.round(value)
+}
+
+/** What is left of a number in a column of a type. */
+const FITTED: { readonly [type in ColumnType]?: (value: number) => number } = {
+  whole: roundHalfEven,
+  // A cent more or less of a binary fraction must not decide which way a half goes.
+  currency: value => Math.floor(Number((value * 10_000).toPrecision(MOST_DIGITS)) + 0.5) / 10_000,
+  date: Math.floor,
+  time: value => value - Math.floor(value),
+}
+
+/** The number or date of a text. A date that lacks its year or doesn't exist is none. */
+function readNumber(text: string): CellValue {
+  const trimmed = text.trim()
+  if (trimmed === '') return null
+  if (ISO_DATE.test(trimmed)) return parseIso(trimmed)?.v ?? ERR.VALUE
+  const { value, fmt } = parseInput(trimmed)
+  if (typeof value !== 'number') return ERR.VALUE
+  return fmt !== null && /[dy]/.test(fmt) && kindByFormat(value, fmt) === 'text' ? ERR.VALUE : value
+}
+const readTime = (text: string): CellValue => parseTime(text)?.v ?? readNumber(text)
+
+function readBool(text: string): CellValue {
+  const word = text.trim().toLowerCase()
+  if (word === '') return null
+  return word === 'true' || word === 'false' ? word === 'true' : ERR.VALUE
+}
+
+function toBool(value: CellValue): CellValue {
+  if (typeof value === 'number') return value !== 0
+  return typeof value === 'string' ? readBool(value) : value
+}
+
+const toText = (value: CellValue): CellValue => {
+  if (typeof value === 'number') return numToText(value)
+  return typeof value === 'boolean' ? String(value).toUpperCase() : value
+}
+
+/** A function that turns many values into values of a type; what can't be turned becomes #VALUE!. */
+export function converter(type: ColumnType): (value: CellValue) => CellValue {
+  if (type === 'any') return value => value
+  if (type === 'text') return toText
+  if (type === 'bool') return toBool
+  const read = remembered(type === 'time' ? readTime : readNumber)
+  const fit = FITTED[type]
+  return value => {
+    if (value === null || isErr(value)) return value
+    let result: CellValue = value
+    if (typeof value === 'string') {
+      const plain = plainNumber(value)
+      result = Number.isNaN(plain) ? read(value) : plain + 0
+    } else if (typeof value === 'boolean') result = Number(value)
+    if (typeof result !== 'number') return result
+    if (!Number.isFinite(result)) return ERR.VALUE
+    return fit ? fit(result) : result
+  }
+}
+
+/** A value as a value of a type; #VALUE! when it can't be one. */
+export const convert = (value: CellValue, type: ColumnType): CellValue => converter(type)(value)
+
+// ---- showing ----
+
+/** The text that a value shows in a column of a type. */
+export function shown(value: CellValue | undefined, type: ColumnType): string {
+  if (typeof value === 'string') return value
+  if (typeof value === 'number') {
+    const { fmt } = TYPES[type] ?? TYPES.any
+    return fmt === undefined ? numToText(value) : formatValue(value, fmt).text
+  }
+  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+  return isErr(value) ? 'Error' : ''
+}
+
+/** The same for many values of a column: formatted numbers are worked out once. */
+export function shower(type: ColumnType): (value: CellValue) => string {
+  if (TYPES[type]?.fmt === undefined) return value => shown(value, type)
+  const known = new Map<CellValue, string>()
+  return value => {
+    if (typeof value !== 'number') return shown(value, type)
+    const before = known.get(value)
+    if (before !== undefined) return before
+    const text = shown(value, type)
+    if (known.size < MOST_KNOWN) known.set(value, text)
+    return text
+  }
+}
+
+// ---- comparing ----
+
+/** Blanks first, then numbers, texts in any letter case, booleans; error values last. */
+export function cmp(a: CellValue, b: CellValue): number {
+  if (isBlank(a) || isBlank(b)) return Number(isBlank(b)) - Number(isBlank(a))
+  if (isErr(a) || isErr(b)) return Number(isErr(a)) - Number(isErr(b))
+  return compareValues(a, b)
+}
+
+/** How many values of a table are errors. */
+export function queryErrors({ rows }: QueryTable): number {
+  let errors = 0
+  for (const row of rows) for (const value of row) if (isErr(value)) errors++
+  return errors
+}
