@@ -2,6 +2,7 @@
 // of, and the records that a sheet keeps beside its cells. Types only, so that modules which need
 // each other never import each other for them.
 import type { Lambda, Matrix, RangeRef, XLError } from './core/values.ts'
+import type { KeptPart } from './workbook/kept.ts'
 import type { Sheet } from './workbook/sheet.ts'
 import type { Workbook } from './workbook/workbook.ts'
 
@@ -256,6 +257,12 @@ export interface TableColumn {
 }
 
 /** A named rectangle with a header row, unique column names and an optional total row. */
+/** The query of a file that fills a table, and by the names of its columns the numbers of the query's fields. */
+export interface TableQuery {
+  part: KeptPart
+  fields: [column: string, field: string | null][]
+}
+
 export interface Table extends Rect {
   name: string
   header: boolean
@@ -269,6 +276,8 @@ export interface Table extends Rect {
   showFilter: boolean
   criteria: Criteria
   sort?: SortRecord | undefined
+  /** What other programs fill it from. */
+  query?: TableQuery
 }
 
 /** A rectangle that a chart, sparkline or object reads; without `s` it is on its owner's own sheet. */

@@ -68,3 +68,18 @@ test('a copy of such a formula holds its value, and a function that is learned c
   wb.fullRecalc()
   assert.deepEqual(valuesOf(wb), [30, 5, 'learned it', 2, 7, 8, 9])
 })
+
+test('what-if tables are read and written with their input cells', async () => {
+  const table = '<f t="dataTable" ref="B2:C3" dt2D="1" dtr="1" r1="F1" r2="F2"/>'
+  const column = '<f t="dataTable" ref="B6:B7" r1="F2"/>'
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row r="2"><c r="B2">${table}<v>4</v></c><c r="C2"><v>5</v></c></row><row r="6"><c r="B6">${column}<v>6</v></c></row></sheetData></worksheet>`,
+  })
+  const [sheet] = wb.sheets
+  assert.deepEqual(sheet!.dataTables, [
+    { r1: 0, c1: 0, r2: 2, c2: 2, row: { r: 0, c: 5 }, col: { r: 1, c: 5 } },
+    { r1: 4, c1: 0, r2: 6, c2: 1, row: null, col: { r: 1, c: 5 } },
+  ])
+  const xml = (await savedParts(wb)).get('xl/worksheets/sheet1.xml')!
+  assert.ok(xml.includes(`${table}<v>4</v>`) && xml.includes(`${column}<v>6</v>`), xml)
+})

@@ -11,6 +11,7 @@ import { fileFormula, fitsFile, type NameLookup } from '../formula.ts'
 import { encodeRange } from '../references.ts'
 import { fittingText } from '../strings.ts'
 import type { PackageWriting } from '../writing.ts'
+import { dataTableFormulas } from './data-tables.ts'
 import { rowAttributes, shapedRows } from './sizes.ts'
 
 /** The output of a pivot table, which its own part formats. */
@@ -45,11 +46,14 @@ class RowWriter {
   private readonly names: NameLookup
   private readonly zones: readonly PivotZone[]
   private readonly layered: boolean
+  /** The formulas of what-if tables, by their first cells. */
+  private readonly dataTables: ReadonlyMap<number, string>
   private readonly text: ByteText
 
   constructor(sheet: Sheet, out: PackageWriting, text: ByteText) {
     this.text = text
     this.sheet = sheet
+    this.dataTables = dataTableFormulas(sheet)
     this.out = out
     this.names = out.namesFor(sheet)
     this.zones = out.pivotZones.get(sheet) ?? []
@@ -84,6 +88,12 @@ class RowWriter {
       const words = cell.style?.words
       text.number(this.out.strings.sIdx(whole, words?.text === whole ? words.xml : undefined))
       text.add('</v></c>')
+    } else if (this.dataTables.has(cell.key)) {
+      text.add(kindOf(cell.value))
+      text.add('>')
+      text.add(this.dataTables.get(cell.key)!)
+      this.value(cell.value)
+      text.add('</c>')
     } else this.shown(cell.hasInput ? cell.value : this.sheet.getValue(r, c))
   }
 

@@ -14,7 +14,8 @@ import { isOn, type PackageReading } from '../reading.ts'
 import { decodeRange } from '../references.ts'
 import { detached } from '../strings.ts'
 import { readWords } from '../styles/words.ts'
-import { NOWHERE, OUTSIDE, type RawCell, type RowVisitor } from './scan.ts'
+import { dataTableFrom } from './data-tables.ts'
+import { type FormulaAttributes, NOWHERE, OUTSIDE, type RawCell, type RowVisitor } from './scan.ts'
 import { readRow } from './sizes.ts'
 
 export const KEPT_VALUES =
@@ -215,7 +216,12 @@ export class CellReader implements RowVisitor {
 
   /** The formula of a cell; one that can't be calculated keeps its value. Null when there is none. */
   private formula(r: number, c: number, raw: RawCell, value: CellValue): ReadFormula | null {
-    const { f = '', cm, formula: { t, ref, si } = PLAIN_FORMULA } = raw
+    const { f = '', cm, formula: { t, ref, si, table } = PLAIN_FORMULA } = raw
+    if (table) {
+      const read = dataTableFrom(table)
+      if (read) (this.data.dataTables ??= []).push(read)
+      return null
+    }
     if (f === '' && t !== 'shared') return null
     const isArray = t === 'array'
     const read = t === 'shared' ? this.sharedTree(r, c, f, si) : this.treeOf(f, isArray || cm)
@@ -334,4 +340,4 @@ export class CellReader implements RowVisitor {
   }
 }
 
-const PLAIN_FORMULA = { t: '', ref: '', si: '' }
+const PLAIN_FORMULA: FormulaAttributes = { t: '', ref: '', si: '' }

@@ -31,6 +31,8 @@ export interface FormulaAttributes {
   t: string
   ref: string
   si: string
+  /** All of them, for a what-if table. */
+  table?: ReadonlyMap<string, string>
 }
 
 /** What a scan meets, in the order of the file. */
@@ -324,4 +326,5 @@ const formulaAttributes = (attrs: ReadonlyMap<string, string>): FormulaAttribute
   t: attrs.get('t') ?? '',
   ref: attrs.get('ref') ?? '',
   si: attrs.get('si') ?? '',
+  ...(attrs.get('t') === 'dataTable' && { table: attrs }),
 })

@@ -1,15 +1,18 @@
 // Tables. Each has a part of its own that describes it; what stands in it are cells of the sheet.
 import { uniqueColumnNames } from '../../../tables/index.ts'
-import type { Table, TableColumn } from '../../../types.ts'
+import type { Table, TableColumn, TableQuery } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { escText, HDR, kid, kids, markedText, parse, tag, unx, type XmlNode } from '../../../xml.ts'
-import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
+import type { PackageWriting, SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { filterColumnsXml } from '../filter-columns.ts'
 import { toExcelFormula } from '../formula.ts'
-import { isOn, type TableExtras } from '../reading.ts'
+import { keepPart } from '../kept/parts.ts'
+import { isOn, relationshipOf, type TableExtras } from '../reading.ts'
 import { decodeRange, encodeRange } from '../references.ts'
+import { RelationshipList } from '../relationships.ts'
 
 const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+const QUERY = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/queryTable'
 const CONTENT = 'application/vnd.openxmlformats-officedocument.spreadsheetml.table+xml'
 const UNREADABLE = 'A table could not be read; its cells were kept as normal cells.'
 
@@ -61,14 +64,36 @@ function tableFrom(root: XmlNode, place: number): { table: Table; extras: TableE
   return { table, extras: { id: attrs.get('id') ?? '', colIds, ...(filter && { spec: filter }) } }
 }
 
-function read({ part, rels, get, data, extra, warnings }: SheetReading): void {
+/** The query that fills a table in other programs. */
+function queryOf(sheet: SheetReading, path: string, xml: string): TableQuery | null {
+  const target = relationshipOf(sheet.relsOf(path), 'queryTable')?.target
+  const part = target === undefined ? null : keepPart(sheet, target)
+  const columns = kids(kid(parse(xml), 'tableColumns'), 'tableColumn')
+  return (
+    part && {
+      part,
+      fields: columns.map(({ attrs }) => [unx(attrs.get('name') ?? ''), attrs.get('queryTableFieldId') ?? null]),
+    }
+  )
+}
+
+/** The query of a table whose columns are still those that it fills. */
+function queryFor({ columns, query }: Table, { wb }: PackageWriting): TableQuery | null {
+  const isSame = query?.fields.length === columns.length && columns.every(({ name }, i) => name === query.fields[i]![0])
+  return isSame && wb.kept?.rels.some(({ type }) => type.endsWith('/connections')) ? query : null
+}
+
+function read(sheet: SheetReading): void {
+  const { part, rels, get, data, extra, warnings } = sheet
   const tables: Table[] = []
   for (const { attrs } of kids(kid(part, 'tableParts'), 'tablePart')) {
     try {
-      const xml = get(rels.get(attrs.get('id') ?? '')?.target ?? '')
+      const path = rels.get(attrs.get('id') ?? '')?.target ?? ''
+      const xml = get(path)
       const found = xml === null ? null : tableFrom(parse(xml), tables.length + 1)
       if (!found) continue
-      tables.push(found.table)
+      const query = queryOf(sheet, path, xml!)
+      tables.push(query ? { ...found.table, query } : found.table)
       extra.tables.push(found.extras)
     } catch {
       warnings.add(UNREADABLE)
@@ -90,7 +115,7 @@ function formulaAt({ out }: SheetWriting, sheet: Sheet, r: number, c: number): s
   }
 }
 
-function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: number): string {
+function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: number, field?: string | null): string {
   const { sheet } = writing
   const { name, total, label, calc } = column
   const c = table.c1 + i
@@ -105,6 +130,7 @@ function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: 
     {
       id: String(i + 1),
       name: markedText(name),
+      queryTableFieldId: field ?? undefined,
       totalsRowLabel: isLabelled ? markedText(label) : undefined,
       totalsRowFunction: hasTotal ? (isCustom ? 'custom' : total) : undefined,
     },
@@ -113,13 +139,13 @@ function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: 
   )
 }
 
-function tableXml(writing: SheetWriting, table: Table, id: number): string {
+function tableXml(writing: SheetWriting, table: Table, id: number, query: TableQuery | null): string {
   const { header, totals, columns, style, name } = table
   const data = { ...table, r2: table.r2 - Number(totals) }
   const criteria = filterColumnsXml(table.criteria, table.c1, color => writing.out.styles.colorDxf(color))
   const filter = header && table.showFilter ? tag('autoFilter', { ref: encodeRange(data) }, criteria) : ''
   const flag = (on: boolean): string => (on ? '1' : '0')
-  const inner = columns.map((column, i) => columnXml(writing, table, column, i)).join('')
+  const inner = columns.map((column, i) => columnXml(writing, table, column, i, query?.fields[i]?.[1])).join('')
   const look = tag('tableStyleInfo', {
     name: style ?? undefined,
     showFirstColumn: flag(style !== null && table.firstCol),
@@ -137,6 +163,7 @@ function tableXml(writing: SheetWriting, table: Table, id: number): string {
         name,
         displayName: name,
         ref: encodeRange(table),
+        tableType: query ? 'queryTable' : undefined,
         headerRowCount: header ? undefined : '0',
         totalsRowCount: totals ? '1' : undefined,
         totalsRowShown: totals ? undefined : '0',
@@ -150,7 +177,14 @@ function write(writing: SheetWriting): string {
   const { sheet, out, rels } = writing
   const parts = sheet.tables.map(table => {
     const id = out.tableNumbers.get(table)!
-    out.addPart(`xl/tables/table${id}.xml`, tableXml(writing, table, id), CONTENT)
+    const query = queryFor(table, out)
+    const path = `xl/tables/table${id}.xml`
+    out.addPart(path, tableXml(writing, table, id, query), CONTENT)
+    if (query) {
+      const own = new RelationshipList()
+      out.kept.relate(path, [{ id: '', type: QUERY, part: query.part }], own)
+      out.addRelationships(path, own)
+    }
     return tag('tablePart', { 'r:id': rels.add('table', `../tables/table${id}.xml`) })
   })
   return parts.length > 0 ? tag('tableParts', { count: String(parts.length) }, parts.join('')) : ''
