@@ -30,6 +30,9 @@ export function hexOf(number: number): string {
   const n = Math.round(number) >>> 0
   return hexFrom(n & 255, (n >> 8) & 255, (n >> 16) & 255)
 }
+/** The same for colours that cells may do without: xlNone and xlAutomatic take theirs away. */
+export const colorOrNone = (number: number): string | null =>
+  number === -4142 || number === -4105 ? null : hexOf(number)
 /** The colour at a place in the palette, 1 to 56; undefined for any other number. */
 export function colorIndexHex(index: number): string | undefined {
   const entry = PALETTE[Math.round(index) - 1]

@@ -1,7 +1,7 @@
 // The font of cells, and their text as characters.
 import type { Style } from '../../../types.ts'
 import { type MacroValue, type Runtime, toStr } from '../../language/index.ts'
-import { bgr, colorIndexHex, hexOf, nearestIndex, themeHex, tint } from '../colors.ts'
+import { bgr, colorIndexHex, colorOrNone, nearestIndex, themeHex, tint } from '../colors.ts'
 import { bool, type Member, type Members, ModelObject, members, num, str } from '../model-object.ts'
 import type { XRange } from '../range/range.ts'
 import { readRange, writeRange } from '../range/values.ts'
@@ -62,7 +62,7 @@ const MEMBERS = members<XFont>({
   },
   color: {
     read: ({ target }) => bgr(target.style.color),
-    write: ({ target }, v, rt) => target.format({ color: hexOf(num(v, rt)) }),
+    write: ({ target }, v, rt) => target.format({ color: colorOrNone(num(v, rt)) }),
   },
   colorindex: {
     read: ({ target: { style } }) => (style.color ? nearestIndex(style.color) : AUTOMATIC),

@@ -1,7 +1,7 @@
 // The fill of cells.
 import type { StylePatch } from '../../../types.ts'
 import type { MacroValue } from '../../language/index.ts'
-import { bgr, colorIndexHex, hexOf, nearestIndex, themeHex, tint } from '../colors.ts'
+import { bgr, colorIndexHex, colorOrNone, nearestIndex, themeHex, tint } from '../colors.ts'
 import { type Member, type Members, ModelObject, members, num } from '../model-object.ts'
 import type { StyleTarget } from './target.ts'
 
@@ -32,7 +32,7 @@ function setTint(interior: XInterior, value: MacroValue): void {
 const MEMBERS = members<XInterior>({
   color: {
     read: ({ target: { style } }) => (style.fill ? bgr(style.fill) : WHITE),
-    write: ({ target }, v, rt) => target.format(filled(hexOf(num(v, rt)))),
+    write: ({ target }, v, rt) => target.format(filled(colorOrNone(num(v, rt)))),
   },
   colorindex: {
     read: ({ target: { style } }) => (style.fill ? nearestIndex(style.fill) : NONE),

@@ -3,6 +3,7 @@ import { numbersFrom } from '../../../core/index.ts'
 import { removeRepeatedRows } from '../../../edit/duplicates.ts'
 import type { FilterTarget } from '../../../edit/filter/rows.ts'
 import { detectHeader } from '../../../edit/lists.ts'
+import { overlaps } from '../../../edit/rects.ts'
 import type { SortKey } from '../../../edit/sort/order.ts'
 import { type SortOptions, sortBlock } from '../../../edit/sort/sort-block.ts'
 import { currentRegion } from '../../../region.ts'
@@ -39,8 +40,16 @@ export const hasHeader = (sheet: Sheet, area: Rect, header: number): boolean =>
 
 // ---- sorting ----
 
+/** Rows can't change places where cells of several are merged. */
+function refuseMerged({ merges }: Sheet, area: Rect): void {
+  if (merges.some(merged => overlaps(merged, area))) {
+    throw err1004('To do this, all the merged cells need to be the same size.')
+  }
+}
+
 /** Sorts a rectangle. Rows that a filter hides stay where they are. Tell of the change afterwards. */
 export function sortArea(om: ExcelOM, sheet: Sheet, area: Rect, keys: readonly SortKey[], options: SortOptions): void {
+  refuseMerged(sheet, area)
   om.fresh()
   sheet.wb.later(() => sortBlock(sheet, area, keys, options))
 }
@@ -190,6 +199,7 @@ function removeDuplicates(range: XRange, args: MacroArgs, rt: Runtime): MacroRes
   const cols = numbers.map(n => area.c1 + Math.round(n) - 1)
   if (cols.some(c => c < area.c1 || c > area.c2)) throw err1004('RemoveDuplicates method of Range class failed')
   const header = hasHeader(sheet, area, num(arg(args, 1, 'header') ?? 2, rt))
+  refuseMerged(sheet, area)
   const records = { ...area, r1: area.r1 + (header ? 1 : 0) }
   sheet.wb.later(() => removeRepeatedRows(sheet, records, cols.length > 0 ? cols : numbersFrom(area.c1, area.c2)))
   return range.sub([area]).wrote()

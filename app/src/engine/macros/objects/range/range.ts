@@ -24,6 +24,7 @@ import { FINDING } from './finding.ts'
 import { LISTS } from './lists.ts'
 import { LOOK } from './look.ts'
 import { PLACES } from './places.ts'
+import { SHIFTING } from './shifting.ts'
 import { readRange, VALUES, writeRange } from './values.ts'
 
 /** What the items of a range are: cells, whole rows of it, or whole columns of it. */
@@ -51,7 +52,7 @@ export class XRange extends ModelObject {
   }
   override get members(): Members<ModelObject> {
     // Only now: these tables and this file need each other.
-    table ??= new Map([...VALUES, ...PLACES, ...LOOK, ...EDITING, ...COPYING, ...LISTS, ...FINDING])
+    table ??= new Map([...VALUES, ...PLACES, ...LOOK, ...EDITING, ...COPYING, ...SHIFTING, ...LISTS, ...FINDING])
     return table
   }
   override get attached(): Members<ModelObject> {
