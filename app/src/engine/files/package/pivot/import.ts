@@ -110,7 +110,7 @@ class Importer {
       const cacheText = cachePath === undefined ? null : get(cachePath)
       const cache = cacheText === null ? null : parse(cacheText)
       const sliced = [...this.slicerCaches.values()].filter(({ pivots }) => pivots.some(other => keyOf(other) === key))
-      const names = cache && readsModel(this.book, cache) ? this.names : null
+      const names = cache && readsModel(this.book, cache) ? this.modelNames() : null
       const part = { table, cache, sliced: new Set(sliced.map(({ field }) => field)), formats: st.formats, names }
       const read = readPivotPart(sheet.wb, sheet, part)
       finishPivotLabels(sheet, read)
@@ -133,6 +133,11 @@ class Importer {
         this.reasons.set(why, [...(this.reasons.get(why) ?? []), name])
       } else warnings.add(`The PivotTable "${name}" was opened as its values, because ${why}.`)
     }
+  }
+
+  private modelNames(): ModelNames {
+    if (!this.names) throw new PivotRefusal("it needs the Data Model, which couldn't be read")
+    return this.names
   }
 
   /** What a pivot table reads that is only kept. */
