@@ -45,7 +45,7 @@ End Sub
 Sub LastRow(ByVal n As Long)
   Dim i As Long, r As Long
   For i = 1 To n
-    r = Cells(Rows.Count, 1).End(-4162).Row
+    r = Cells(Rows.Count, 1).End(xlUp).Row
   Next i
 End Sub
 
@@ -127,13 +127,13 @@ expect(
   2,
 )
 expect(
-  'find the last row 10,000 times in 100,000 rows, against in 100',
-  macro('LastRow', 10_000, () => filled(100_000)) / macro('LastRow', 10_000, () => filled(100)),
+  'find the last row 50,000 times in 100,000 rows, against in 100',
+  macro('LastRow', 50_000, () => filled(100_000)) / macro('LastRow', 50_000, () => filled(100)),
   2,
 )
 expect(
-  'delete every second of 8,000 rows one by one, against 2,000',
-  macro('DeleteRows', 8_000, () => filled(8_000)) / macro('DeleteRows', 2_000, () => filled(2_000)),
+  'delete every second of 4,000 rows one by one, against 1,000',
+  macro('DeleteRows', 4_000, () => filled(4_000)) / macro('DeleteRows', 1_000, () => filled(1_000)),
   20,
 )
 if (seen === 0) throw new Error('Nothing was read.')

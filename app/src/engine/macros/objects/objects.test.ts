@@ -28,16 +28,16 @@ test('ranges are found by address, name, position and neighbourhood', () => {
     ],
     [
       {},
-      '? Range("B2:C3").Address(False), Columns(1).Address(ReferenceStyle:=-4150), Rows("2:4").Address',
+      '? Range("B2:C3").Address(False), Columns(1).Address(ReferenceStyle:=xlR1C1), Rows("2:4").Address',
       '$B2:$C3 C1 $2:$4',
     ],
     [{}, '? Range("A1").Address(External:=True)', '[Budget.quinta]Sheet1!$A$1'],
     [
       list,
-      'Range("A2").Select: ? Selection.CurrentRegion.Address, ActiveCell.End(-4121).Offset(1, 1).Address',
+      'Range("A2").Select: ? Selection.CurrentRegion.Address, ActiveCell.End(xlDown).Offset(1, 1).Address',
       '$A$1:$B$3 $B$4',
     ],
-    [list, '? Cells(Rows.Count, "A").End(-4162).Row, Range(Cells(1, 1), Cells(2, 2)).Count', '3 4'],
+    [list, '? Cells(Rows.Count, "A").End(xlUp).Row, Range(Cells(1, 1), Cells(2, 2)).Count', '3 4'],
     [
       list,
       'Range("A1:B2").Name = "Data": ? Range("Data").Rows.Count, Range("Data")(2, 1), [Data].Columns(2).Address',
@@ -107,7 +107,7 @@ test('formulas are up to date whenever a macro reads them', () => {
     [{ B1: '=A1*2' }, 'For i = 1 To 3: Range("A1") = i: s = s & Range("B1") & " ": Next: ? s', '2 4 6'],
     [
       { B1: '=A1*2' },
-      'Application.Calculation = -4135: [A1] = 4: ? [B1]: [C1] = "=A1+1": [A1] = 9: ? [C1]: Calculate: ? [B1], [C1]',
+      'Application.Calculation = xlCalculationManual: [A1] = 4: ? [B1]: [C1] = "=A1+1": [A1] = 9: ? [C1]: Calculate: ? [B1], [C1]',
       '0|5|18 10',
     ],
     [{ A1: 1, A2: 2, A3: '=SUM(A1:A2)' }, 'Rows(2).Insert: [A2] = 10: ? Range("A4").Formula, [A4]', '=SUM(A1:A3) 13'],
@@ -137,7 +137,7 @@ test('cells are copied, moved, filled, inserted and deleted', () => {
     [{ ...three, E1: '=A2' }, 'Range("A1:A3").Cut Range("C5"): ? Range("E1").Formula, IsEmpty([A1])', '=C6 True'],
     [
       { A1: '=2*3' },
-      'Range("A1").Copy: Range("B1").PasteSpecial Paste:=-4163: Application.CutCopyMode = False: ? [B1], Range("B1").HasFormula',
+      'Range("A1").Copy: Range("B1").PasteSpecial Paste:=xlPasteValues: Application.CutCopyMode = False: ? [B1], Range("B1").HasFormula',
       '6 False',
     ],
     [three, 'Range("A1:A3").Copy: Range("C1").PasteSpecial Transpose:=True: ? [C1] & [D1] & [E1]', '123'],
@@ -149,11 +149,11 @@ test('cells are copied, moved, filled, inserted and deleted', () => {
       'Range("A1:A2").AutoFill Range("A1:A6"): ? [A6]: Range("B1") = "Jan": Range("B1").AutoFill Range("B1:B3"): ? [B3]',
       '11|Mar',
     ],
-    [{ ...three, A4: '=SUM(A1:A3)' }, 'Range("A2").Delete -4162: ? [A3], Range("A3").Formula', '4 =SUM(A1:A2)'],
+    [{ ...three, A4: '=SUM(A1:A3)' }, 'Range("A2").Delete xlUp: ? [A3], Range("A3").Formula', '4 =SUM(A1:A2)'],
     [{ ...three, B3: 1 }, 'Range("A1,A3").EntireRow.Delete: ? [A1], IsEmpty([A2])', '2 True'],
     [
       { A1: 1, A3: 3, B3: 1 },
-      'Range("A1:B3").SpecialCells(4).EntireRow.Delete: ? [A1] & [B1], IsEmpty([A2])',
+      'Range("A1:B3").SpecialCells(xlCellTypeBlanks).EntireRow.Delete: ? [A1] & [B1], IsEmpty([A2])',
       '31 True',
     ],
     [
@@ -172,27 +172,35 @@ test('cells are copied, moved, filled, inserted and deleted', () => {
 test('lists are sorted, filtered and searched', () => {
   const list = { A1: 'Name', B1: 'Qty', A2: 'pear', B2: 5, A3: 'fig', B3: 15, A4: 'plum', B4: 20 }
   check([
-    [list, 'Range("A1").Sort Key1:=Range("B1"), Order1:=2, Header:=1: ? [A1], [A2], [A4]', 'Name plum pear'],
-    [list, 'Range("A1:B4").Sort "A2", Header:=0: ? [A2], [B2]', 'fig 15'],
-    [{ A1: 3, B1: 1, C1: 2 }, 'Range("A1:C1").Sort Range("A1"), Orientation:=2: ? [A1] & [B1] & [C1]', '123'],
     [
       list,
-      'Range("A1").AutoFilter 2, ">10": ? Range("A1:A4").SpecialCells(12).Address, ActiveSheet.FilterMode: ActiveSheet.ShowAllData: ? ActiveSheet.FilterMode',
+      'Range("A1").Sort Key1:=Range("B1"), Order1:=xlDescending, Header:=xlYes: ? [A1], [A2], [A4]',
+      'Name plum pear',
+    ],
+    [list, 'Range("A1:B4").Sort "A2", Header:=xlGuess: ? [A2], [B2]', 'fig 15'],
+    [
+      { A1: 3, B1: 1, C1: 2 },
+      'Range("A1:C1").Sort Range("A1"), Orientation:=xlLeftToRight: ? [A1] & [B1] & [C1]',
+      '123',
+    ],
+    [
+      list,
+      'Range("A1").AutoFilter 2, ">10": ? Range("A1:A4").SpecialCells(xlCellTypeVisible).Address, ActiveSheet.FilterMode: ActiveSheet.ShowAllData: ? ActiveSheet.FilterMode',
       '$A$1,$A$3:$A$4 True|False',
     ],
     [
       list,
-      'Range("A1:B4").AutoFilter 1, Array("fig", "plum"), 7: Range("A1:A4").SpecialCells(12).Copy Range("D1"): ? [D2] & [D3] & [D4]',
+      'Range("A1:B4").AutoFilter 1, Array("fig", "plum"), xlFilterValues: Range("A1:A4").SpecialCells(xlCellTypeVisible).Copy Range("D1"): ? [D2] & [D3] & [D4]',
       'figplum',
     ],
     [
       list,
-      'With Range("A1:B4"): .AutoFilter 1, "p*": .Offset(1).SpecialCells(12).EntireRow.Delete: End With: ActiveSheet.AutoFilterMode = False: ? [A2], IsEmpty([A3])',
+      'With Range("A1:B4"): .AutoFilter 1, "p*": .Offset(1).SpecialCells(xlCellTypeVisible).EntireRow.Delete: End With: ActiveSheet.AutoFilterMode = False: ? [A2], IsEmpty([A3])',
       'fig True',
     ],
     [
       list,
-      'Set f = Columns("A").Find("plum", LookAt:=1): ? f.Row, f.Offset(, 1): ? Columns("B").Find("fig") Is Nothing',
+      'Set f = Columns("A").Find("plum", LookAt:=xlWhole): ? f.Row, f.Offset(, 1): ? Columns("B").Find("fig") Is Nothing',
       '4 20|True',
     ],
     [
@@ -202,18 +210,18 @@ test('lists are sorted, filtered and searched', () => {
     ],
     [
       list,
-      '? Cells.Find("*", SearchDirection:=2).Row, Cells.Find("*", SearchOrder:=2, SearchDirection:=2).Column',
+      '? Cells.Find("*", SearchDirection:=xlPrevious).Row, Cells.Find("*", SearchOrder:=xlByColumns, SearchDirection:=xlPrevious).Column',
       '4 2',
     ],
     [
       { A1: "'007", A2: '1/16/2024' },
-      '? Range("A1:A2").Find("007", LookAt:=1).Row, Range("A1:A2").Find(DateSerial(2024, 1, 16)).Row',
+      '? Range("A1:A2").Find("007", LookAt:=xlWhole).Row, Range("A1:A2").Find(DateSerial(2024, 1, 16)).Row',
       '1 2',
     ],
     [{ A1: 'abc' }, 'Columns(1).Replace "a*", "z$&": ? [A1]', 'z$&'],
     [
       { A1: 1, B1: 'A', A2: 1, B2: 'a', A3: 2, B3: 'A' },
-      'Range("A1:B3").RemoveDuplicates Array(1, 2), 2: ? [A2], IsEmpty([A3])',
+      'Range("A1:B3").RemoveDuplicates Array(1, 2), xlNo: ? [A2], IsEmpty([A3])',
       '2 True',
     ],
   ])
@@ -228,7 +236,7 @@ test('formats, sizes and borders are kept and read back', () => {
     ],
     [
       {},
-      'Range("A1:B2").Borders.LineStyle = 1: Range("A2").Borders(9).Weight = -4138: ? [A1].Borders(8).LineStyle, [A2].Borders(9).Weight, [C1].Borders(8).LineStyle',
+      'Range("A1:B2").Borders.LineStyle = xlContinuous: Range("A2").Borders(xlEdgeBottom).Weight = xlMedium: ? [A1].Borders(8).LineStyle, [A2].Borders(9).Weight, [C1].Borders(8).LineStyle',
       '1 -4138 -4142',
     ],
     [
@@ -243,7 +251,7 @@ test('formats, sizes and borders are kept and read back', () => {
     ],
     [
       {},
-      'Columns("A").Font.Bold = True: Columns("A").Borders.LineStyle = 1: ? Range("A500").Font.Bold, Range("A500").Borders(9).LineStyle, ActiveSheet.UsedRange.Address',
+      'Columns("A").Font.Bold = True: Columns("A").Borders.LineStyle = xlContinuous: ? Range("A500").Font.Bold, Range("A500").Borders(9).LineStyle, ActiveSheet.UsedRange.Address',
       'True 1 $A$1',
     ],
     [
