@@ -12,18 +12,45 @@ import type { XWorkbook } from './book/workbook.ts'
 import type { XWorksheet } from './book/worksheet.ts'
 import { type Members, members } from './model-object.ts'
 import type { XRange } from './range/range.ts'
+import { XAutoFilter } from './records/auto-filter.ts'
+import { iconSets } from './records/condition.ts'
+import { XFormatConditions } from './records/conditions.ts'
+import { nameOfRange, XNames } from './records/defined-names.ts'
+import { XHyperlinks } from './records/links.ts'
+import { noteOf, notesOn } from './records/notes.ts'
+import { XPageSetup } from './records/page-setup.ts'
+import { XSort } from './records/sorting.ts'
+import { XValidation } from './records/validation.ts'
 import type { ExcelOM } from './root.ts'
 import { XDictionary } from './scripting/dictionary.ts'
 import { XFileSystem } from './scripting/file-system.ts'
 import { XRegExp } from './scripting/regexp.ts'
 
-export const OF_RANGE: Members<XRange> = members<XRange>({})
+export const OF_RANGE: Members<XRange> = members<XRange>({
+  name: { read: nameOfRange },
+  comment: { read: noteOf },
+  hyperlinks: { read: range => new XHyperlinks(range.om, range.sheet, range) },
+  validation: { read: range => new XValidation(range) },
+  formatconditions: { read: range => new XFormatConditions(range) },
+})
 
-export const OF_WORKSHEET: Members<XWorksheet> = members<XWorksheet>({})
+export const OF_WORKSHEET: Members<XWorksheet> = members<XWorksheet>({
+  names: { read: ({ om, sheet }) => new XNames(om, sheet) },
+  sort: { read: ({ om, sheet }) => new XSort(om, sheet) },
+  autofilter: { read: ({ om, sheet }) => (sheet.filter ? new XAutoFilter(om, sheet, sheet.filter) : null) },
+  comments: { read: ({ om, sheet }) => notesOn(om, sheet) },
+  hyperlinks: { read: ({ om, sheet }) => new XHyperlinks(om, sheet, null) },
+  pagesetup: { read: ({ om, sheet }) => new XPageSetup(om, sheet) },
+})
 
-export const OF_WORKBOOK: Members<XWorkbook> = members<XWorkbook>({})
+export const OF_WORKBOOK: Members<XWorkbook> = members<XWorkbook>({
+  names: { read: ({ om }) => new XNames(om, null) },
+  iconsets: { read: ({ om }) => iconSets(om) },
+})
 
-export const OF_APPLICATION: Members<XApplication> = members<XApplication>({})
+export const OF_APPLICATION: Members<XApplication> = members<XApplication>({
+  names: { read: ({ om }) => new XNames(om, null) },
+})
 
 /** Objects for New and CreateObject, by their lower-case names, such as "scripting.dictionary". */
 export const CREATABLE: ReadonlyMap<string, (om: ExcelOM) => VObject> = new Map<string, (om: ExcelOM) => VObject>([

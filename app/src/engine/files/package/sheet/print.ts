@@ -48,7 +48,8 @@ export function hfFrom(text: string): string {
   return parts[0] || parts[2] ? parts.join('|') : parts[1]!
 }
 
-const sectionTo = (text: string): string =>
+/** One of the three texts as files write it. */
+export const sectionTo = (text: string): string =>
   text.replace(/&(?!\[)/g, '&&').replace(/&\[\w+\]/g, field => CODE_OF.get(field) ?? field)
 
 /** Programs take longer headers and footers for damage. */

@@ -1,0 +1,429 @@
+// One conditional format. Its fill, font and borders are those that the rule gives to cells.
+import { defaultThresholds, ICON_SETS, iconSetName, iconSetOf } from '../../../rules/icon-sets.ts'
+import type { BorderEdge, Rect, Style, StylePatch } from '../../../types.ts'
+import type { ConditionalFormat, RuleStyle, ScaleLimit } from '../../../workbook/records.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import { mergeStyle } from '../../../workbook/style.ts'
+import {
+  type MacroArgs,
+  type MacroResult,
+  type MacroValue,
+  type Runtime,
+  scalar,
+  type VObject,
+} from '../../language/index.ts'
+import type { PatchOf } from '../cells.ts'
+import { XBorders } from '../formats/borders.ts'
+import { XFont } from '../formats/font.ts'
+import { XInterior } from '../formats/interior.ts'
+import type { StyleTarget } from '../formats/target.ts'
+import { XListOf } from '../list.ts'
+import { arg, bool, type Member, type Members, ModelObject, members, noSuch, num } from '../model-object.ts'
+import type { ExcelOM } from '../root.ts'
+import { XLooks } from './looks.ts'
+
+// ---- icon sets ----
+
+/** Names of icon sets by their numbers, from 1. */
+const ICONS: readonly string[] = (
+  '3Arrows 3ArrowsGray 3Flags 3TrafficLights1 3TrafficLights2 3Signs 3Symbols 3Symbols2 4Arrows 4ArrowsGray ' +
+  '4RedToBlack 4Rating 4TrafficLights 5Arrows 5ArrowsGray 5Rating 5Quarters 3Stars 3Triangles 5Boxes'
+).split(' ')
+
+const ICON_SET = members<XIconSet>({
+  id: { read: ({ name }) => ICONS.indexOf(name) + 1 },
+  count: { read: ({ name }) => ICON_SETS.get(name)?.icons.length ?? 3 },
+})
+
+export class XIconSet extends ModelObject {
+  readonly name: string
+  constructor(om: ExcelOM, name: string) {
+    super(om)
+    this.name = name
+  }
+  override get typeName(): string {
+    return 'IconSet'
+  }
+  override get members(): Members<ModelObject> {
+    return ICON_SET
+  }
+  override defaultGet(): MacroValue {
+    return ICONS.indexOf(this.name) + 1
+  }
+}
+/** All icon sets, as Workbook.IconSets has them. */
+export const iconSets = (om: ExcelOM): XListOf =>
+  new XListOf(
+    'IconSets',
+    ICONS.map(name => new XIconSet(om, name)),
+  )
+
+// ---- limits of scales and icons ----
+
+const LIMITS: readonly ScaleLimit['type'][] = ['num', 'min', 'max', 'percent', 'num', 'percentile', 'min', 'max']
+const AUTOMATIC_MIN = 6
+
+/** One colour that is read and written like a fill. */
+class ColorTarget extends ModelObject implements StyleTarget {
+  readonly #read: () => string | undefined
+  readonly #write: (color: string) => void
+  constructor(om: ExcelOM, read: () => string | undefined, write: (color: string) => void) {
+    super(om)
+    this.#read = read
+    this.#write = write
+  }
+  override get members(): Members<ModelObject> {
+    return new Map()
+  }
+  get style(): Style {
+    const fill = this.#read()
+    return fill ? { fill } : {}
+  }
+  format(patch: StylePatch | PatchOf): void {
+    const { fill } = (typeof patch === 'function' ? patch(this.style, 0, 0) : patch) ?? {}
+    if (typeof fill === 'string') this.#write(fill)
+  }
+  formatEdge(): void {}
+}
+/** An object with Color, ThemeColor, ColorIndex and TintAndShade. */
+export const colorObject = (om: ExcelOM, read: () => string | undefined, write: (color: string) => void): XInterior =>
+  new XInterior(new ColorTarget(om, read, write))
+
+const usualLimits = (count: number): ScaleLimit[] =>
+  count === 3 ? [{ type: 'min' }, { type: 'percentile', val: 50 }, { type: 'max' }] : [{ type: 'min' }, { type: 'max' }]
+
+/** A value that a limit stands for, as a macro writes it. */
+function limitValue(value: MacroValue, rt: Runtime): number | string {
+  const v = scalar(value, rt)
+  return typeof v === 'string' && v.startsWith('=') ? v : num(v, rt)
+}
+
+function setLimit(at: XLimit, change: Partial<ScaleLimit>): void {
+  const { condition, place } = at
+  const { rule } = condition
+  const limits = rule.limits ?? usualLimits(rule.type === 'colorScale' ? (rule.colors?.length ?? 3) : 2)
+  rule.limits = limits.map((limit, i) => (i === place ? { ...limit, ...change } : limit))
+  condition.told()
+}
+
+const LIMIT = members<XLimit>({
+  index: { read: ({ place }) => place + 1 },
+  type: {
+    read: ({ limit }) => (limit ? LIMITS.indexOf(limit.type) : AUTOMATIC_MIN),
+    write: (at, v, rt) => setLimit(at, { type: LIMITS[num(v, rt)] ?? 'num' }),
+  },
+  value: {
+    read: ({ limit }) => limit?.val ?? 0,
+    write: (at, v, rt) => setLimit(at, { val: limitValue(v, rt) }),
+  },
+  modify: {
+    call(at, args, rt) {
+      const type = num(arg(args, 0, 'newtype') ?? 0, rt)
+      const value = arg(args, 1, 'newvalue')
+      // The automatic ends are what a bar has without limits.
+      if (type >= AUTOMATIC_MIN && !at.condition.rule.limits) return
+      setLimit(at, { type: LIMITS[type] ?? 'num', ...(value !== undefined && { val: limitValue(value, rt) }) })
+    },
+  },
+  formatcolor: {
+    read({ om, condition, place }) {
+      const { rule } = condition
+      return colorObject(
+        om,
+        () => rule.colors?.[place],
+        color => {
+          rule.colors = rule.colors?.with(place, color)
+          condition.told()
+        },
+      )
+    },
+  },
+})
+
+/** An end or the middle of a colour scale or data bar. */
+class XLimit extends ModelObject {
+  readonly condition: XFormatCondition
+  readonly place: number
+  constructor(condition: XFormatCondition, place: number) {
+    super(condition.om)
+    this.condition = condition
+    this.place = place
+  }
+  override get typeName(): string {
+    return 'ColorScaleCriterion'
+  }
+  override get members(): Members<ModelObject> {
+    return LIMIT
+  }
+  get limit(): ScaleLimit | undefined {
+    const { rule } = this.condition
+    return (
+      rule.limits?.[this.place] ??
+      (rule.type === 'colorScale' ? usualLimits(rule.colors?.length ?? 3)[this.place] : undefined)
+    )
+  }
+}
+
+const GREATER = 5
+const GREATER_EQUAL = 7
+
+function setThreshold(
+  { condition, place }: XIconCriterion,
+  change: { type?: string; val?: number | string; gte?: boolean },
+): void {
+  const { rule } = condition
+  const usual = defaultThresholds(iconSetOf(rule.set).icons.length)
+  const thresholds = rule.thresholds?.length === usual.length ? rule.thresholds : usual
+  // The lowest icon has no limit.
+  rule.thresholds = thresholds.map((limit, i) => (i === place - 1 ? Object.assign({ ...limit }, change) : limit))
+  condition.told()
+}
+const ICON = members<XIconCriterion>({
+  index: { read: ({ place }) => place + 1 },
+  type: {
+    read: () => 3,
+    write(at, v, rt) {
+      const type = num(v, rt)
+      setThreshold(at, { type: type === 4 ? 'formula' : (LIMITS[type] ?? 'percent') })
+    },
+  },
+  value: { read: () => 0, write: (at, v, rt) => setThreshold(at, { val: limitValue(v, rt) }) },
+  operator: { read: () => GREATER_EQUAL, write: (at, v, rt) => setThreshold(at, { gte: num(v, rt) !== GREATER }) },
+})
+class XIconCriterion extends XLimit {
+  override get typeName(): string {
+    return 'IconCriterion'
+  }
+  override get members(): Members<ModelObject> {
+    return ICON
+  }
+}
+
+// ---- the rule ----
+
+const TYPE_NAMES: ReadonlyMap<string, string> = new Map([
+  ['colorScale', 'ColorScale'],
+  ['dataBar', 'Databar'],
+  ['iconSet', 'IconSetCondition'],
+  ['dup', 'UniqueValues'],
+  ['unique', 'UniqueValues'],
+  ['top', 'Top10'],
+  ['bottom', 'Top10'],
+  ['aboveAvg', 'AboveAverage'],
+  ['belowAvg', 'AboveAverage'],
+])
+
+/** Members that only rules of some types have. */
+function only(types: readonly string[], name: string, member: Member<XFormatCondition>): Member<XFormatCondition> {
+  const check = (condition: XFormatCondition): void => {
+    if (!types.includes(condition.rule.type)) throw noSuch('FormatCondition', name)
+  }
+  const { read, write } = member
+  return {
+    ...(read && {
+      read(self, rt) {
+        check(self)
+        return read(self, rt)
+      },
+    }),
+    ...(write && {
+      write(self, v, rt, args) {
+        check(self)
+        return write(self, v, rt, args)
+      },
+    }),
+  }
+}
+const looks: Member<XFormatCondition> = { read: () => new XLooks(), write: () => undefined }
+
+const move = (first: boolean): Member<XFormatCondition> => ({
+  call(condition) {
+    const { sheet, rule } = condition
+    const others = sheet.condFormats.filter(other => other !== rule)
+    if (others.length === sheet.condFormats.length) return
+    sheet.condFormats = first ? [rule, ...others] : [...others, rule]
+    condition.told()
+  },
+})
+
+function setIconSet(condition: XFormatCondition, value: MacroValue, rt: Runtime): void {
+  const { rule } = condition
+  const name = value instanceof XIconSet ? value.name : ICONS[Math.round(num(value, rt)) - 1]
+  if (name) rule.set = name
+  delete rule.thresholds
+  condition.told()
+}
+
+/** Changes fields of the rule. */
+const changing =
+  (fields: (value: MacroValue, rt: Runtime) => Partial<ConditionalFormat>): Member<XFormatCondition>['write'] =>
+  (condition, v, rt) => {
+    Object.assign(condition.rule, fields(v, rt))
+    condition.told()
+  }
+
+const MEMBERS = members<XFormatCondition>({
+  interior: { read: condition => new XInterior(condition) },
+  font: { read: condition => new XFont(condition) },
+  borders: {
+    call(condition, args, rt) {
+      const borders = new XBorders(condition)
+      return args.length > 0 || args.named ? borders.defaultGet(args, rt) : borders
+    },
+  },
+  numberformat: {
+    read: ({ style }) => style.numFmt ?? 'General',
+    write: (condition, v, rt) => condition.format({ numFmt: String(scalar(v, rt)) }),
+  },
+  stopiftrue: { read: ({ rule }) => rule.stop === true, write: changing((v, rt) => ({ stop: bool(v, rt) })) },
+  formula1: { read: ({ rule }) => String((rule.type === 'formula' ? rule.formula : rule.v1) ?? '') },
+  formula2: { read: ({ rule }) => String(rule.v2 ?? '') },
+  appliesto: { read: ({ om, sheet, rule }) => om.range(sheet, rule.ranges) },
+  iconset: {
+    read: ({ om, rule }) => (rule.type === 'iconSet' ? new XIconSet(om, iconSetName(rule.set)) : undefined),
+    write: only(['iconSet'], 'iconset', { write: setIconSet }).write,
+  },
+  reverseorder: {
+    read: ({ rule }) => rule.reverse === true,
+    write: only(['iconSet'], 'reverseorder', { write: changing((v, rt) => ({ reverse: bool(v, rt) })) }).write,
+  },
+  showicononly: { read: ({ rule }) => rule.iconOnly === true, write: changing((v, rt) => ({ iconOnly: bool(v, rt) })) },
+  iconcriteria: only(['iconSet'], 'iconcriteria', {
+    read: condition =>
+      new XListOf(
+        'IconCriteria',
+        iconSetOf(condition.rule.set).icons.map((_, i) => new XIconCriterion(condition, i)),
+      ),
+  }),
+  colorscalecriteria: only(['colorScale'], 'colorscalecriteria', {
+    read: condition =>
+      new XListOf(
+        'ColorScaleCriteria',
+        (condition.rule.colors ?? []).map((_, i) => new XLimit(condition, i)),
+      ),
+  }),
+  minpoint: only(['dataBar'], 'minpoint', { read: condition => new XLimit(condition, 0) }),
+  maxpoint: only(['dataBar'], 'maxpoint', { read: condition => new XLimit(condition, 1) }),
+  barcolor: only(['dataBar'], 'barcolor', {
+    read: condition =>
+      colorObject(
+        condition.om,
+        () => condition.rule.color,
+        color => {
+          condition.rule.color = color
+          condition.told()
+        },
+      ),
+  }),
+  barfilltype: only(['dataBar'], 'barfilltype', {
+    read: ({ rule }) => (rule.gradient === false ? 0 : 1),
+    write: changing((v, rt) => ({ gradient: num(v, rt) !== 0 })),
+  }),
+  // What people highlight by a few clicks, as it is recorded.
+  dupeunique: only(['dup', 'unique'], 'dupeunique', {
+    read: ({ rule }) => (rule.type === 'dup' ? 1 : 0),
+    write: changing((v, rt) => ({ type: num(v, rt) === 1 ? 'dup' : 'unique' })),
+  }),
+  topbottom: only(['top', 'bottom'], 'topbottom', {
+    read: ({ rule }) => (rule.type === 'top' ? 1 : 0),
+    write: changing((v, rt) => ({ type: num(v, rt) === 1 ? 'top' : 'bottom' })),
+  }),
+  rank: only(['top', 'bottom'], 'rank', {
+    read: ({ rule }) => rule.n ?? 10,
+    write: changing((v, rt) => ({ n: num(v, rt) })),
+  }),
+  percent: only(['top', 'bottom'], 'percent', {
+    read: ({ rule }) => rule.percent === true,
+    write: changing((v, rt) => ({ percent: bool(v, rt) })),
+  }),
+  abovebelow: only(['aboveAvg', 'belowAvg'], 'abovebelow', {
+    read: ({ rule }) => (rule.type === 'aboveAvg' ? 0 : 1) + (rule.equal ? 2 : 0),
+    // 0 and 1 are above and below, 2 and 3 the same with the average itself, 4 and 5 by standard deviations.
+    write: changing((v, rt) => {
+      const n = num(v, rt)
+      return {
+        type: n % 2 === 0 ? 'aboveAvg' : 'belowAvg',
+        equal: n === 2 || n === 3,
+        deviations: n > 3 ? 1 : 0,
+      }
+    }),
+  }),
+  numstddev: only(['aboveAvg', 'belowAvg'], 'numstddev', {
+    read: ({ rule }) => rule.deviations ?? 0,
+    write: changing((v, rt) => ({ deviations: num(v, rt) })),
+  }),
+  priority: { write: () => undefined },
+  showvalue: looks,
+  direction: looks,
+  barborder: looks,
+  axisposition: looks,
+  axiscolor: looks,
+  negativebarformat: looks,
+  setfirstpriority: move(true),
+  setlastpriority: move(false),
+  delete: {
+    call(condition) {
+      const { sheet, rule } = condition
+      sheet.condFormats = sheet.condFormats.filter(other => other !== rule)
+      condition.told()
+    },
+  },
+})
+
+const ONE_CELL: Rect = { r1: 0, c1: 0, r2: 0, c2: 0 }
+
+export class XFormatCondition extends ModelObject implements StyleTarget {
+  readonly #sheet: Sheet
+  readonly rule: ConditionalFormat
+  constructor(om: ExcelOM, sheet: Sheet, rule: ConditionalFormat) {
+    super(om)
+    this.#sheet = sheet
+    this.rule = rule
+  }
+  get sheet(): Sheet {
+    return this.om.living(this.#sheet)
+  }
+  override get typeName(): string {
+    return TYPE_NAMES.get(this.rule.type) ?? 'FormatCondition'
+  }
+  override get members(): Members<ModelObject> {
+    return MEMBERS
+  }
+  override same(other: VObject): boolean {
+    return other instanceof XFormatCondition && other.rule === this.rule
+  }
+  override unknown(name: string, _args: MacroArgs, _rt: Runtime): MacroResult {
+    throw noSuch('FormatCondition', name)
+  }
+  override unknownWrite(name: string, _args: MacroArgs, _value: MacroValue, _rt: Runtime): MacroResult {
+    throw noSuch('FormatCondition', name)
+  }
+  told(): void {
+    this.om.changed(this.sheet, 'style')
+  }
+
+  // ---- as something that Interior, Font and Borders format ----
+
+  /** Rules draw one thin line around each cell. */
+  get style(): Style {
+    const { borderColor, ...style }: RuleStyle = this.rule.style ?? {}
+    if (!borderColor) return style
+    const edge: BorderEdge = { style: 'thin', color: borderColor }
+    return { ...style, borders: { l: edge, t: edge, b: edge, r: edge } }
+  }
+  format(patch: StylePatch | PatchOf): void {
+    const { rule } = this
+    const change = typeof patch === 'function' ? patch(this.style, 0, 0) : patch
+    const { borderColor, ...style }: RuleStyle = rule.style ?? {}
+    rule.style = { ...(change ? mergeStyle(style, change) : style), ...(borderColor && { borderColor }) }
+    this.told()
+  }
+  formatEdge(cellsOf: (area: Readonly<Rect>) => Rect, patch: PatchOf): void {
+    const { r1, c1, r2, c2 } = cellsOf(ONE_CELL)
+    if (r1 > r2 || c1 > c2) return
+    const [edge] = Object.values(patch(this.style, 0, 0)?.borders ?? {})
+    const { borderColor: _before, ...style }: RuleStyle = this.rule.style ?? {}
+    this.rule.style = edge ? { ...style, borderColor: edge.color ?? '#000000' } : style
+    this.told()
+  }
+}

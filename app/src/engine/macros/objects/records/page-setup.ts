@@ -1,0 +1,141 @@
+// How a sheet is printed. Macros set much that this program doesn't know: that reads as 0 and may be assigned.
+import { hfFrom, PAPER2, sectionTo } from '../../../files/package/sheet/print.ts'
+import { headerParts, joinParts } from '../../../pages/header-texts.ts'
+import { type Margins, type PageSetupChange, pageSetupOf } from '../../../workbook/page-setup.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import { type MacroArgs, type MacroResult, type MacroValue, type Runtime, scalar } from '../../language/index.ts'
+import { bool, type Member, type Members, ModelObject, members, num, str } from '../model-object.ts'
+import { a1Text } from '../range/address.ts'
+import { XRange } from '../range/range.ts'
+import type { ExcelOM } from '../root.ts'
+
+const LANDSCAPE = 2
+
+/** Codes such as &P are what macros write and read; the program has its own. */
+const section = (where: 'header' | 'footer', place: 0 | 1 | 2): Member<XPageSetup> => ({
+  read: ({ sheet }) => sectionTo(headerParts(pageSetupOf(sheet)[where])[place]),
+  write(setup, v, rt) {
+    const parts = headerParts(pageSetupOf(setup.sheet)[where])
+    parts[place] = hfFrom(str(v, rt))
+    setup.change({ [where]: joinParts(parts) })
+  },
+})
+
+const POINTS = 72
+const margin = (edge: keyof Margins): Member<XPageSetup> => ({
+  read: ({ sheet }) => Math.round(pageSetupOf(sheet).margins[edge] * POINTS * 1e6) / 1e6,
+  write({ sheet, change }, v, rt) {
+    change({ margins: { ...pageSetupOf(sheet).margins, [edge]: num(v, rt) / POINTS } })
+  },
+})
+
+const fitTo = (key: 'fitWide' | 'fitTall'): Member<XPageSetup> => ({
+  read: ({ sheet }) => pageSetupOf(sheet)[key] || 1,
+  write({ change }, v, rt) {
+    const pages = scalar(v, rt)
+    change({ [key]: pages === false ? 0 : num(pages, rt), fit: true })
+  },
+})
+
+function setZoom({ change }: XPageSetup, value: MacroValue, rt: Runtime): void {
+  const zoom = scalar(value, rt)
+  if (zoom === false) change({ fit: true })
+  else change({ scale: num(zoom, rt), fit: undefined, fitWide: null, fitTall: null })
+}
+
+function setPrintArea({ om, sheet }: XPageSetup, value: MacroValue, rt: Runtime): void {
+  const text = value instanceof XRange ? a1Text(value.first) : str(value, rt).replace(/^=/, '')
+  const found = text === '' ? null : om.resolve(text, sheet)
+  if (text !== '' && !found) return
+  sheet.printArea = found ? { ...found.areas[0]! } : null
+  om.changed(sheet)
+}
+
+const titles = (key: 'titleRows' | 'titleCols'): Member<XPageSetup> => ({
+  read: ({ sheet }) => pageSetupOf(sheet)[key],
+  write: ({ change }, v, rt) => change({ [key]: str(v, rt) }),
+})
+
+/** Members that can only be assigned: they read as 0, like all that isn't known here. */
+const setting = (fields: (value: MacroValue, rt: Runtime) => PageSetupChange): Member<XPageSetup> => ({
+  read: () => 0,
+  write: ({ change }, v, rt) => change(fields(v, rt)),
+})
+
+const MEMBERS = members<XPageSetup>({
+  orientation: {
+    read: ({ sheet }) => (pageSetupOf(sheet).landscape ? LANDSCAPE : 1),
+    write: ({ change }, v, rt) => change({ landscape: num(v, rt) === LANDSCAPE }),
+  },
+  printarea: { read: ({ sheet }) => wholeAddress(sheet), write: setPrintArea },
+  zoom: {
+    read: ({ sheet }) => (sheet.pageSetup?.fit === true ? false : pageSetupOf(sheet).scale),
+    write: setZoom,
+  },
+  fittopageswide: fitTo('fitWide'),
+  fittopagestall: fitTo('fitTall'),
+  printtitlerows: titles('titleRows'),
+  printtitlecolumns: titles('titleCols'),
+  leftheader: section('header', 0),
+  centerheader: section('header', 1),
+  rightheader: section('header', 2),
+  leftfooter: section('footer', 0),
+  centerfooter: section('footer', 1),
+  rightfooter: section('footer', 2),
+  topmargin: margin('top'),
+  bottommargin: margin('bottom'),
+  leftmargin: margin('left'),
+  rightmargin: margin('right'),
+  headermargin: margin('header'),
+  footermargin: margin('footer'),
+  papersize: setting((v, rt) => {
+    const paper = PAPER2.get(num(v, rt))
+    return paper ? { paper } : {}
+  }),
+  printgridlines: setting((v, rt) => ({ gridlines: bool(v, rt) })),
+  printheadings: setting((v, rt) => ({ headings: bool(v, rt) })),
+  centerhorizontally: setting((v, rt) => ({ centerH: bool(v, rt) })),
+  centervertically: setting((v, rt) => ({ centerV: bool(v, rt) })),
+  blackandwhite: setting((v, rt) => ({ blackWhite: bool(v, rt) })),
+  order: setting((v, rt) => ({ order: num(v, rt) === 2 ? 'over' : 'down' })),
+  firstpagenumber: setting((v, rt) => {
+    const page = num(v, rt)
+    return { firstPage: page > 0 ? String(page) : '' }
+  }),
+})
+
+/** The print area with both of its corners, also of one cell; empty without one. */
+function wholeAddress({ printArea }: Sheet): string {
+  if (!printArea) return ''
+  const text = a1Text(printArea)
+  return text.includes(':') ? text : `${text}:${text}`
+}
+
+export class XPageSetup extends ModelObject {
+  readonly #sheet: Sheet
+  constructor(om: ExcelOM, sheet: Sheet) {
+    super(om)
+    this.#sheet = sheet
+  }
+  get sheet(): Sheet {
+    return this.om.living(this.#sheet)
+  }
+  override get typeName(): string {
+    return 'PageSetup'
+  }
+  override get members(): Members<ModelObject> {
+    return MEMBERS
+  }
+  override unknown(_name: string, _args: MacroArgs, _rt: Runtime): MacroResult {
+    return 0
+  }
+  override unknownWrite(_name: string, _args: MacroArgs, _value: MacroValue, _rt: Runtime): MacroResult {
+    return undefined
+  }
+  /** Changes fields of the record; `fit` is a macro's own mark, that the sheet is made to fit pages. */
+  readonly change = (changes: PageSetupChange & { fit?: boolean | undefined }): void => {
+    const { om, sheet } = this
+    sheet.pageSetup = { ...sheet.pageSetup, ...changes }
+    om.changed(sheet)
+  }
+}
