@@ -281,6 +281,8 @@ export interface ShapeObject extends DrawnObject {
   effects?: ObjectEffects
   /** Line feeds divide paragraphs. */
   text?: string
+  /** It shows the text of this cell instead. */
+  textCell?: SheetRef
   font?: ShapeFont
   align?: 'l' | 'c' | 'r'
   valign?: 't' | 'm' | 'b'

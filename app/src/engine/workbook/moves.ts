@@ -3,7 +3,8 @@
 // by the caller.
 import { areaOf, KC, KEY, KR } from '../core/index.ts'
 import type { Pivot } from '../data/pivot/records.ts'
-import type { Chart } from '../drawing/records.ts'
+import { cellShapes } from '../drawing/cell-text.ts'
+import type { Chart, DrawingObject } from '../drawing/records.ts'
 import { shiftAst } from '../parser/index.ts'
 import { mapConditionFormulas, mapValidationFormulas, rewriteBareFormula } from '../rules/rule-formulas.ts'
 import type { AutoFilter, Node, Rect, SheetRef } from '../types.ts'
@@ -147,8 +148,9 @@ export const allowRanges = (list: AllowRange[], shift: Shift): AllowRange[] =>
 function anchors<T extends { anchor: Place }>(list: T[], shift: Shift): void {
   for (const { anchor } of list) Object.assign(anchor, shift.cell(anchor.r, anchor.c))
 }
-export function objects(list: ObjectRecord[], shift: Shift): ObjectRecord[] {
-  anchors(list, shift)
+export function objects(list: ObjectRecord[], shift: Shift, own: Sheet): ObjectRecord[] {
+  if (own === shift.sheet) anchors(list, shift)
+  for (const { textCell } of cellShapes(list as DrawingObject[])) reference(textCell, shift, own)
   return list
 }
 

@@ -65,12 +65,12 @@ export const SHEET_FIELDS = {
   allowRanges: field(by.list(usable.isAllowRange), by.ifAny, 'cells', onSheet(move.allowRanges)),
   pivots: field(usable.pivots, by.ifAny, 'cells', move.pivots),
   keptPivots: field(by.list(isKeptPivot), by.ifAny, 'cells', move.keptPivots),
-  keptControls: field(by.list(usable.isObject), by.ifAny, 'cells', onSheet(move.objects)),
+  keptControls: field(by.list(usable.isObject), by.ifAny, 'cells', move.objects),
   charts: field(by.list(usable.isChart), by.ifAny, 'cells', move.charts),
   background: field(usable.background, by.copied, 'cells', stays),
   kept: field(keptSheet, by.ifSet, 'cells', onSheet(moveKept)),
   split: field(usable.split, usable.split, 'view', stays),
-  objects: field(by.list(usable.isObject), by.ifAny, 'cells', onSheet(move.objects)),
+  objects: field(by.list(usable.isObject), by.ifAny, 'cells', move.objects),
   sparklines: field(by.list(usable.isSparkline), by.ifAny, 'cells', move.sparklines),
 } satisfies { [K in keyof Sheet]?: Field<Sheet[K], unknown> }
 

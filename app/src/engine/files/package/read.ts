@@ -1,6 +1,7 @@
 // Opens a workbook package: the shared tables first, then one sheet after the other, then the workbook
 // built from them. A feature that can't be carried costs a warning, never the file.
 import { MAX_ROWS } from '../../core/index.ts'
+import { cellShapes } from '../../drawing/cell-text.ts'
 import type { Chart } from '../../drawing/records.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
 import { labelFromProps } from '../../labels.ts'
@@ -317,4 +318,6 @@ function resolveReferences(wb: Workbook, owner: Sheet): void {
   }
   owner.charts = owner.charts.filter(({ series, kept }) => kept || series.length > 0)
   owner.sparklines = owner.sparklines.filter(({ src }) => resolve(src))
+  for (const shape of cellShapes(objectsOf(owner)))
+    if (!resolve(shape.textCell)) Reflect.deleteProperty(shape, 'textCell')
 }

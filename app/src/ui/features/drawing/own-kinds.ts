@@ -1,4 +1,5 @@
 // Shapes, pictures, icons and groups as kinds of drawings.
+import { withCellText } from '../../../engine/drawing/cell-text.ts'
 import type { GroupObject, IconObject, PictureObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { membersOf } from '../../../engine/drawing/shape/boxes.ts'
 import { cropOf } from '../../../engine/drawing/shape/crop.ts'
@@ -50,13 +51,13 @@ const shape: Kind<ShapeObject> = {
   label: 'Shape',
   labelOf: shapeName,
   turns: true,
-  paint: (context, o, { w, h }) => paintShape(context, o, w, h),
+  paint: (context, o, { w, h }, _, { sheet }) => paintShape(context, withCellText(o, sheet), w, h),
   reach(o) {
     if (o.wordart) return 40 + Math.max(o.w, o.h) / 4
     const tip = String(o.shape).endsWith('Callout') ? o.h * 0.14 : isLine(o.shape) ? 4 : 0
     return 2 + 1.5 * (o.lineW ?? 1) + tip + (o.effects || themeEffects ? GLOW : 0)
   },
-  isStill: o => !o.wordart,
+  isStill: o => !o.wordart && !o.textCell,
   hits: hitsShape,
   open: (app, o) => {
     if (!isLine(o.shape)) app.beginObjText(o)

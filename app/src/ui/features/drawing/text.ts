@@ -111,6 +111,8 @@ const operations = {
     this.drawingAct('Typing', () => {
       const now = this.findObj(edit.id)
       if (now?.kind !== 'shape') return
+      // What is typed takes the place of a cell's text.
+      delete now.textCell
       if (text === '') delete now.text
       else now.text = text
     })

@@ -10,13 +10,14 @@ import type { CellPlacement, Chart, DrawingObject, GroupObject } from '../../../
 import { isLine } from '../../../drawing/shape/index.ts'
 import { inOrder, objectsOf } from '../../../drawing/shape/order.ts'
 import { heldIds, retie } from '../../../drawing/ties.ts'
+import type { SheetRef } from '../../../types.ts'
 import { isChartSheet, type KeptObject } from '../../../workbook/kept.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { HDR, kid, parse, tag, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { keptChart } from '../kept/chart.ts'
-import { keptObject, numbersIn, placedAt, renumbered } from '../kept/object.ts'
+import { keptObject, numbersIn, placedAt, renumbered, withCells } from '../kept/object.ts'
 import { keepElement, keepPart } from '../kept/parts.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
 import { controlFrameXml } from '../pivot/control-xml.ts'
@@ -39,6 +40,7 @@ import {
   startXml,
 } from './anchors.ts'
 import { readChart } from './chart-read.ts'
+import { refText, sheetOfRef } from './chart-references.ts'
 import { chartXml } from './chart-write.ts'
 import { readChartEx } from './chartex-read.ts'
 import { CX, chartExXml } from './chartex-write.ts'
@@ -145,6 +147,10 @@ class DrawingWriter implements DrawingWriting {
   iconPng(o: DrawingObject): string | null {
     return this.writing.out.options.iconPng?.(o) ?? null
   }
+  cellRef(ref: SheetRef): string {
+    const sheet = sheetOfRef(this.writing.sheet, ref)
+    return sheet ? refText(sheet.name, ref) : ''
+  }
   addMedia(media: Parameters<DrawingWriting['addMedia']>[0]): string {
     return this.writing.out.addMedia(this.rels, media)
   }
@@ -156,8 +162,8 @@ class DrawingWriter implements DrawingWriting {
     const { frame, covered } = frameOf(this.places, o)
     const own = this.kept.get(o)
     if (own) {
-      const { out } = this.writing
-      const xml = renumbered(placedAt(own.kept, frame), own.numbers)
+      const { out, sheet } = this.writing
+      const xml = renumbered(withCells(placedAt(own.kept, frame), o, sheet), own.numbers)
       const { rels } = own.kept.element
       return this.anchor(o, cornersXml(this.places, covered), out.kept.element({ xml, rels }, this.path, this.rels))
     }

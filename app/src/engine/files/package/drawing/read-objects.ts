@@ -13,6 +13,7 @@ import { kid, kids, type XmlNode } from '../../../xml.ts'
 import { pictureUrl } from '../pictures.ts'
 import type { PackageReading, Relationships } from '../reading.ts'
 import { isOn } from '../reading.ts'
+import { parseRef } from './chart-references.ts'
 import { readTxBody } from './read-text.ts'
 import { ANGLE, colorElement, colorOf, EMU, EMU_POINT, SHARE } from './units.ts'
 import { RICH_URI } from './write-objects.ts'
@@ -337,12 +338,14 @@ function shapeFrom(node: XmlNode, preset: string, common: Common, reading: Drawi
   if (geom === null) reading.remarks.add(NO_OUTLINE)
   const isKnown = (ALL_SHAPES as readonly string[]).includes(preset) && !isLine(preset)
   if (!isKnown) reading.remarks.add(NEAREST)
+  const textCell = parseRef(node.attrs.get('textlink'))
   const shape: ShapeObject = {
     ...UNPLACED,
     ...common,
     kind: 'shape',
     shape: geom ? 'freeform' : isKnown ? preset : nearest(preset),
     ...(geom && { geom }),
+    ...(textCell && { textCell }),
     ...(!isKnown && { prst: preset }),
     ...fillOf(node, properties, reading),
     ...lineOf(node, properties, reading),

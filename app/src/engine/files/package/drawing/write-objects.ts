@@ -13,6 +13,7 @@ import type {
 } from '../../../drawing/records.ts'
 import { cropOf } from '../../../drawing/shape/crop.ts'
 import { isLine } from '../../../drawing/shape/index.ts'
+import type { SheetRef } from '../../../types.ts'
 import { esc, tag, type XmlAttributes } from '../../../xml.ts'
 import { mediaOf } from '../pictures.ts'
 import type { Media } from '../writing.ts'
@@ -27,6 +28,8 @@ export interface DrawingWriting {
   readonly numbers: ReadonlyMap<string, number>
   /** Renders an object as a picture, given as a data address. */
   iconPng(object: DrawingObject): string | null
+  /** The text of a reference to a cell, seen from the drawing's sheet. */
+  cellRef(ref: SheetRef): string
   /** Stores a picture or an ink drawing and gives the id by which the part refers to it. */
   addMedia(media: Media): string
   addInk(xml: string): string
@@ -238,12 +241,12 @@ function lineObjectXml(o: ShapeObject, box: Box, names: string, out: DrawingWrit
   return `<xdr:cxnSp macro="">${tag('xdr:nvCxnSpPr', {}, names + tag('xdr:cNvCxnSpPr', {}, tiesXml(o, out)))}${properties}</xdr:cxnSp>`
 }
 
-function shapeXml(o: ShapeObject, box: Box, names: string): string {
+function shapeXml(o: ShapeObject, box: Box, names: string, out: DrawingWriting): string {
   const outline = o.shape === 'freeform' && o.geom ? custGeomXml(o.geom) : preset(o.prst || o.shape || 'rect')
   const properties = transformXml(o, box) + outline + fillXml(o) + lineXml(o) + effectsXml(o)
   const own = tag('xdr:nvSpPr', {}, names + tag('xdr:cNvSpPr', { txBox: o.textBox === true }))
   const macro = o.macro ? `[0]!${esc(o.macro)}` : ''
-  return `<xdr:sp macro="${macro}" textlink="">${own}${tag('xdr:spPr', {}, properties)}${txXml(o)}</xdr:sp>`
+  return `<xdr:sp macro="${macro}" textlink="${o.textCell ? esc(out.cellRef(o.textCell)) : ''}">${own}${tag('xdr:spPr', {}, properties)}${txXml(o)}</xdr:sp>`
 }
 
 /** The element of one object at its place; "" for what drawings don't hold. */
@@ -264,7 +267,7 @@ export function objXml(o: DrawingObject, box: Box, out: DrawingWriting): string 
     return src ? pictureXml({ ...o, kind: 'pic', src }, box, names, out) : ''
   }
   const shape: ShapeObject = o.kind === 'shape' ? o : { ...o, kind: 'shape', shape: 'rect' }
-  return isLine(shape.shape) ? lineObjectXml(shape, box, names, out) : shapeXml(shape, box, names)
+  return isLine(shape.shape) ? lineObjectXml(shape, box, names, out) : shapeXml(shape, box, names, out)
 }
 
 /** What stands inside an ink object's anchor: the ink itself, and a picture for programs that don't know ink. */

@@ -1,5 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { withCellText } from '../../../drawing/cell-text.ts'
+import type { ShapeObject } from '../../../drawing/records.ts'
+import { objectsOf } from '../../../drawing/shape/order.ts'
 import { Workbook } from '../../../index.ts'
 import { openParts, relationships, savedParts } from '../package-fixture.ts'
 
@@ -67,4 +70,21 @@ test('a chart in a group becomes one of its own at its place, also in the file',
   const xml = await drawingOf(wb)
   assert.equal(xml.match(/<c:chart /g)?.length, 1)
   assert.match(xml, /<xdr:grpSp .*gradFill.*<\/xdr:grpSp>.*<c:chart /)
+})
+
+test('a card shows what its cell shows, wherever the cell goes', async () => {
+  const field =
+    '<xdr:txBody><a:p><a:fld id="{1}" type="TxLink"><a:rPr/><a:t>3</a:t></a:fld></a:p></xdr:txBody></xdr:sp>'
+  const card = SHAPE.replace('macro=""', 'macro="" textlink="Sheet1!$A$1"').replace('</xdr:sp>', field)
+  const wb = await open(card)
+  const [sheet] = wb.sheets
+  const shape = (): string | undefined => withCellText(objectsOf(sheet!)[0] as ShapeObject, sheet!).text
+  assert.equal(shape(), '3')
+  wb.setInput(sheet!, 0, 0, '12')
+  wb.insertRows(sheet!, 0, 1)
+  assert.equal(shape(), '12')
+  const xml = await drawingOf(wb)
+  assert.match(xml, /textlink="Sheet1!\$A\$2".*gradFill.*<a:t>12<\/a:t>/)
+  objectsOf(sheet!)[0]!.alt = 'Total'
+  assert.match(await drawingOf(wb), /textlink="Sheet1!\$A\$2"/)
 })

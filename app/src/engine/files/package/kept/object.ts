@@ -1,8 +1,12 @@
 // Shapes, pictures and groups as their drawing had them, and whatever else stood there. An element goes back as it was
 // read while nobody edits the object that was made of it; only its place and the numbers in it are brought up to date.
+import { cellShapes, cellText } from '../../../drawing/cell-text.ts'
 import type { DrawingObject } from '../../../drawing/records.ts'
+import type { SheetRef } from '../../../types.ts'
 import { isKeptObject, type KeptObject } from '../../../workbook/kept.ts'
-import { parse, type XmlNode } from '../../../xml.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
+import { esc, parse, type XmlNode } from '../../../xml.ts'
+import { refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { EMU, emu, findDeep } from '../drawing/units.ts'
 import type { Box } from '../drawing/write-objects.ts'
 import { saidBy } from './said.ts'
@@ -27,6 +31,28 @@ export const numbersIn = (xml: string): number[] => Array.from(xml.matchAll(NUMB
 /** The same element with other numbers where it has these. */
 export const renumbered = (xml: string, numbers: ReadonlyMap<number, number>): string =>
   xml.replace(NUMBERS, (_, start: string, id: string) => `${start}${numbers.get(Number(id)) ?? id}"`)
+
+/** The element with the cells whose texts its shapes show, and these texts, as they are now. */
+export function withCells(xml: string, o: DrawingObject, home: Sheet): string {
+  const shapes = [...cellShapes([o])]
+  if (shapes.length === 0) return xml
+  const each = (pattern: RegExp, text: (ref: SheetRef) => string | null): string => {
+    if (xml.match(pattern)?.length !== shapes.length) return xml
+    let i = 0
+    return xml.replace(pattern, (_, before: string, own: string, after: string) => {
+      const now = text(shapes[i++]!.textCell)
+      return before + (now === null ? own : esc(now)) + after
+    })
+  }
+  const refOf = (ref: SheetRef): string | null => {
+    const sheet = sheetOfRef(home, ref)
+    return sheet && refText(sheet.name, ref)
+  }
+  xml = each(/(\stextlink=")([^"]+)(")/g, refOf)
+  return each(/(<a:fld\s[^>]*type="TxLink"[^>]*>(?:(?!<\/a:fld>)[\s\S])*?<a:t>)([^<]*)(<\/a:t>)/g, ref =>
+    cellText(home, ref),
+  )
+}
 
 /** The element at another place: groups scale what is in them by themselves. */
 export function placedAt({ element: { xml }, w, h }: KeptObject, box: Box): string {

@@ -1,0 +1,36 @@
+// Shapes that show the text of a cell, as cards on dashboards do.
+import { isErr } from '../core/index.ts'
+import { formatValue } from '../format/index.ts'
+import type { SheetRef } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import type { DrawingObject, ShapeObject } from './records.ts'
+
+/** What the first cell of a reference shows, seen from a sheet; null when its sheet is gone. */
+export function cellText(home: Sheet, { s, r1, c1 }: SheetRef): string | null {
+  const sheet = s === null || s === undefined ? home : home.wb.sheetByUid(s)
+  if (!sheet) return null
+  const value = sheet.getValue(r1, c1)
+  if (value === null) return ''
+  return isErr(value) ? value.code : formatValue(value, sheet.getStyle(r1, c1).numFmt).text
+}
+
+const shown = new WeakMap<ShapeObject, ShapeObject>()
+
+/** A shape with the text that it shows; the same record until that changes. */
+export function withCellText(o: ShapeObject, home: Sheet): ShapeObject {
+  const text = o.textCell ? cellText(home, o.textCell) : null
+  if (text === null || text === (o.text ?? '')) return o
+  const known = shown.get(o)
+  if (known?.text === text) return known
+  const now = { ...o, text }
+  shown.set(o, now)
+  return now
+}
+
+/** The shapes among some objects and their members that show cells, in the order of the file. */
+export function* cellShapes(objects: readonly DrawingObject[]): Generator<ShapeObject & { textCell: SheetRef }> {
+  for (const o of objects) {
+    if (o.kind === 'group') yield* cellShapes(o.children)
+    else if (o.kind === 'shape' && o.textCell) yield o as ShapeObject & { textCell: SheetRef }
+  }
+}
