@@ -144,6 +144,13 @@ export class FieldsPane {
         .find(({ dataset }) => dataset['key'] === focused)
         ?.focus()
   }
+  /** Puts the keyboard back on what had it; a field that has left its area is still in the list. */
+  private focusOn(key: string): void {
+    const all = $$('[data-key]', this.element)
+    const named = (name: string): HTMLElement | undefined => all.find(({ dataset }) => dataset['key'] === name)
+    const target = named(key) ?? named(key.replace(/^\S+/, 'field')) ?? named('search')
+    target?.focus({ preventScroll: true })
+  }
   private nothing(): HTMLElement {
     return el('p', { class: 'muted' }, 'Click a cell in a PivotTable to see its fields.')
   }
@@ -313,7 +320,7 @@ export class FieldsPane {
       class: 'chipMenu',
       'aria-label': `${label}, ${at + 1} of ${count}`,
       'aria-haspopup': 'menu',
-      'data-key': `chip ${area} ${at}`,
+      'data-key': `${area === 'vals' ? `value${at}` : 'chip'} ${f}`,
       html: icon('chevDown'),
       onClick: open,
     })
