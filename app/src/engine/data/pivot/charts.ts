@@ -3,7 +3,7 @@ import { anchorAt, chartAbs } from '../../drawing/places.ts'
 import type { Chart, ChartSeries } from '../../drawing/records.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
 import type { SheetRef } from '../../types.ts'
-import { copyOf } from '../../workbook/plain-data.ts'
+import { copyOf, isRect } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { PivotCell, PivotResult } from './compute.ts'
 import { type Pivot, VAL_FNS, valCaption } from './records.ts'
@@ -76,17 +76,28 @@ function seriesOf({ r: r0, c: c0 }: Pivot['anchor'], { cells, top }: PivotResult
   return columns.map(c => ({ name: place(c, [head]), cat: points(labelColumn), val: points(c) }))
 }
 
-/** Has the charts of a pivot table show what was just laid out. */
+/** The charts that show a pivot table, with their sheets: those of other programs often stand on a sheet of their own. */
+export const chartsOf = ({ wb }: Sheet, { id }: Pick<Pivot, 'id'>): { home: Sheet; chart: Chart }[] =>
+  wb.sheets.flatMap(home => home.charts.filter(({ pivot }) => pivot === id).map(chart => ({ home, chart })))
+
+/** A series as a chart on another sheet refers to it. */
+function seenFrom(home: Sheet, sheet: Sheet, { name, cat, val }: ChartSeries): ChartSeries {
+  const s = home === sheet ? null : sheet.uid
+  const placed = <T>(ref: T): T => (isRect(ref) ? { ...ref, s } : ref)
+  return copyOf({ name: placed(name), cat: placed(cat), val: placed(val) })
+}
+
+/** Has the charts of a pivot table show what was just laid out. Series keep their own colours and the like. */
 export function followPivot(sheet: Sheet, pivot: Pivot, result: PivotResult | { error: string }): void {
-  const charts = sheet.charts.filter(chart => chart.pivot === pivot.id)
+  const charts = chartsOf(sheet, pivot)
   if (charts.length === 0) return
   const series = 'error' in result || result.empty ? [] : seriesOf(pivot.anchor, result)
   const [value, ...others] = pivot.vals
-  for (const chart of charts) {
-    chart.series = copyOf(series)
+  for (const { home, chart } of charts) {
+    chart.series = series.map((one, i) => ({ ...chart.series[i], ...seenFrom(home, sheet, one) }))
     const { title } = chart
     const isOwn = !title || title === 'Total' || (typeof title === 'string' && OWN_TITLE.test(title))
-    if (series.length > 0 && value && others.length === 0 && pivot.cols.length === 0 && isOwn)
+    if (series.length > 0 && value && others.length === 0 && pivot.cols.length === 0 && isOwn && !chart.kept)
       chart.title = valCaption(value)
   }
 }

@@ -34,6 +34,8 @@ const PARTS: Readonly<Record<PivotCellKind, Part>> = {
   grand: 'total',
 }
 
+const LABELS: ReadonlySet<string> = new Set(['parentLabel', 'rowLabel', 'subLabel', 'filterValue'])
+
 export const isHeading = (kind: PivotCellKind): boolean => PARTS[kind] === 'header'
 /** Whether texts of a cell are wider than plain ones. */
 export const isStrong = (kind: PivotCellKind): boolean => PARTS[kind] !== 'plain'
@@ -72,23 +74,26 @@ export class PivotLook {
     r: number,
     c: number,
     kind: PivotCellKind | 'grandColumn',
-    { fmt = 'General', indent = 0 }: Partial<PivotCell> = {},
+    { fmt = 'General', indent = 0, v }: Partial<PivotCell> = {},
   ): Style | undefined {
-    const name = `${kind} ${indent} ${fmt}`
-    if (!this.known.has(name)) this.known.set(name, this.make(kind, fmt, indent))
+    // Years and codes in a column of labels stand in line with its texts.
+    const isLeft = typeof v === 'number' && LABELS.has(kind)
+    const name = `${kind} ${indent} ${fmt} ${isLeft}`
+    if (!this.known.has(name)) this.known.set(name, this.make(kind, fmt, indent, isLeft))
     return this.known.get(name) ?? this.plain(r, c)
   }
   /** The style of a cell that shows nothing. */
   plain(r: number, c: number): Style | undefined {
     return this.sheet.layerStyle(r, c) && EMPTY_STYLE
   }
-  private make(kind: PivotCellKind | 'grandColumn', fmt: string, indent: number): Style | undefined {
+  private make(kind: PivotCellKind | 'grandColumn', fmt: string, indent: number, isLeft: boolean): Style | undefined {
     const isOverValues = kind === 'colHead' || kind === 'grandHead'
     return internStyle({
       ...this.parts[kind === 'grandColumn' ? 'totalColumn' : PARTS[kind]],
       ...(indent > 0 && { indent }),
       ...(fmt !== 'General' && { numFmt: fmt }),
       ...(isOverValues && { hAlign: 'right' }),
+      ...(isLeft && { hAlign: 'left' }),
     })
   }
 }

@@ -18,7 +18,7 @@ import { pause, utf8Part } from '../platform.ts'
 import { fitArrays } from './array-areas.ts'
 import { cellsOfText } from './drawing/chart-references.ts'
 import { BOOK_FEATURES } from './features.ts'
-import { bindChart } from './kept/chart.ts'
+import { bindChart, tieToPivots } from './kept/chart.ts'
 import { bindObject } from './kept/object.ts'
 import { partsOf } from './parts.ts'
 import { applicationOf, PROPERTY_PARTS, readCoreProperties, readCustomProps } from './properties.ts'
@@ -140,6 +140,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
       book.warnings.add('Some filters, views or PivotTables could not be read and were left out.')
     }
   }
+  tieToPivots(wb)
   wb.isDamaged = damage.size > 0
   wb.importWarnings = [...(wb.isDamaged ? [damageSentence(damage)] : []), ...book.warnings]
   wb.importRemarks = [...book.remarks]

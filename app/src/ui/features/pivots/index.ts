@@ -2,6 +2,7 @@
 // is the engine's; here it becomes steps that can be undone, and the user is asked before anything of theirs goes.
 import {
   allPivots,
+  chartsOf,
   computePivot,
   filterAt,
   findPivot,
@@ -63,12 +64,12 @@ function become(record: Pivot, next: Pivot): void {
 }
 
 /** What a change of a pivot table touches. */
-const scopeOf = ({ sheet, before, out }: PivotPlan): Scope => ({
-  type: 'cells',
-  sheet,
-  rects: [...before, out],
-  changes: [{ type: 'pivots', sheet }],
-})
+function scopeOf({ sheet, pivot, before, out }: PivotPlan): Scope {
+  const changes = [{ type: 'pivots' as const, sheet }]
+  // Charts on other sheets follow it, too.
+  const isSeenElsewhere = chartsOf(sheet, pivot).some(({ home }) => home !== sheet)
+  return isSeenElsewhere ? { ...WORKBOOK, changes } : { type: 'cells', sheet, rects: [...before, out], changes }
+}
 
 /** Whether a pivot table may be written: where it would cover plain data, the user decides. */
 export async function mayWrite(app: App, { pivot, problem }: PivotPlan): Promise<boolean> {

@@ -133,6 +133,23 @@ test('a chart follows the innermost rows of its pivot table, and goes with it', 
   assert.equal(app.sheet.charts.length, 0)
 })
 
+test('a chart on another sheet follows as well and keeps its colours; undo takes both back', () => {
+  const { app, pivot } = withPivot()
+  app.insertPivotChart()
+  const [home, source] = app.wb.sheets
+  source!.charts.push(...home!.charts.splice(0))
+  const shown = (): unknown => app.wb.sheets[1]!.charts[0]!.series.map(({ val, color }) => [val?.s, val?.r2, color])
+  Object.assign(source!.charts[0]!.series[0]!, { color: '#ff0000' })
+  app.refreshPivot()
+  assert.deepEqual(shown(), [[home!.uid, 4, '#ff0000']])
+  app.updatePivot(pivot, 'Filter', changed => {
+    changed.hidden = { Region: ['West'] }
+  })
+  assert.deepEqual(shown(), [[home!.uid, 3, '#ff0000']])
+  app.undo.undo()
+  assert.deepEqual(shown(), [[home!.uid, 4, '#ff0000']])
+})
+
 test('a pivot table gets another name, if no other one has it', () => {
   const { app, pivot } = withPivot()
   const other = app.createPivot(pivot.src)!

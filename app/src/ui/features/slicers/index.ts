@@ -2,6 +2,7 @@
 // show them follow.
 import {
   allPivots,
+  chartsOf,
   controlsAmong,
   isControl,
   type PivotOnSheet,
@@ -55,7 +56,9 @@ function findDeep(objects: readonly ObjectRecord[], id: string): ObjectRecord | 
 function scopeOf(host: Sheet, pivots: readonly PivotOnSheet[]): Scope {
   const sheets = [...new Set(pivots.map(({ sheet }) => sheet))]
   const changes = sheets.map(sheet => ({ type: 'pivots' as const, sheet }))
-  return sheets.every(sheet => sheet === host) ? { type: 'sheet', sheet: host, changes } : { ...WORKBOOK, changes }
+  const charts = pivots.flatMap(({ sheet, pv }) => chartsOf(sheet, pv))
+  const isHere = [...sheets, ...charts.map(({ home }) => home)].every(sheet => sheet === host)
+  return isHere ? { type: 'sheet', sheet: host, changes } : { ...WORKBOOK, changes }
 }
 
 /** Filters a column of a table; with null all of it shows. */

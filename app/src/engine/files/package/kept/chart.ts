@@ -7,6 +7,7 @@ import { ownReferences } from '../../../workbook/chart-references.ts'
 import { isKeptChart, type KeptPart } from '../../../workbook/kept.ts'
 import { isRect } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
+import type { Workbook } from '../../../workbook/workbook.ts'
 import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { cellsOfText, refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { shownNumbers, shownTexts } from '../values.ts'
@@ -23,12 +24,36 @@ function formulasIn(node: XmlNode, found: { node: XmlNode; parent: XmlNode }[] =
 }
 
 /** What a chart is called stands in the drawing around it. */
-const chartSaid = (chart: Chart): string => saidBy(chart, 'hidden', 'name', 'alt')
+const chartSaid = (chart: Chart): string => saidBy(chart, 'hidden', 'name', 'alt', 'pivot')
 
 const isSame = (home: Sheet, a: SheetRef, b: SheetRef): boolean => {
   const text = ({ s, r1, c1, r2, c2, cells }: SheetRef): string =>
     JSON.stringify([s ?? home.uid, r1, c1, r2, c2, cells ?? null])
   return text(a) === text(b)
+}
+
+/** The name of the pivot table that a chart's part says it shows; null when it shows none. */
+function pivotNameIn(root: XmlNode): string | null {
+  const source = kid(root, 'pivotSource')
+  if (!source) return null
+  const name = textOf(kid(source, 'name'))
+  return name.slice(name.lastIndexOf('!') + 1)
+}
+
+/** Has charts follow the pivot tables that their file ties them to, as far as these are there. */
+export function tieToPivots({ sheets }: Workbook): void {
+  const pivots = new Map(sheets.flatMap(sheet => sheet.pivots.map(({ name, id }) => [name, id] as const)))
+  for (const chart of pivots.size > 0 ? sheets.flatMap(({ charts }) => charts) : []) {
+    const text = chart.kept?.part.text
+    const id = text?.includes('pivotSource') && pivots.get(pivotNameIn(parse(text)) ?? '')
+    if (id) chart.pivot = id
+  }
+}
+
+/** Cells of a pivot table's chart end where its points do: a total below them is none. */
+function endAtLastPoint(ref: SheetRef, cache: XmlNode | undefined): void {
+  const count = Number(kid(cache, 'ptCount')?.attrs.get('val')) || 0
+  if (count > 0 && ref.c1 === ref.c2) ref.r2 = Math.min(ref.r2, ref.r1 + count - 1)
 }
 
 /** Ties the kept part of a chart to its record, once the workbook is there and the record is as people see it. */
@@ -38,7 +63,11 @@ export function bindChart(home: Sheet, chart: Chart): void {
   const { part } = kept
   const own = ownReferences(chart)
   const free = new Set(own.keys())
-  const refs = formulasIn(parse(part.text ?? '')).map(({ node }) => {
+  const root = parse(part.text ?? '')
+  // With several levels of labels there are subtotals among the points.
+  const endsEarly = pivotNameIn(root) !== null && !part.text?.includes('multiLvlStrCache')
+  const found = formulasIn(root)
+  const refs = found.map(({ node }) => {
     const ref = cellsOfText(home, textOf(node))
     if (!ref) return null
     const places = [...own.keys()].filter(i => isRect(own[i]) && isSame(home, own[i] as SheetRef, ref))
@@ -47,6 +76,11 @@ export function bindChart(home: Sheet, chart: Chart): void {
     free.delete(place)
     return place
   })
+  for (const [i, { parent }] of endsEarly ? found.entries() : []) {
+    const place = refs[i]
+    const ref = typeof place === 'number' ? own[place] : null
+    if (isRect(ref)) endAtLastPoint(ref as SheetRef, kid(parent, 'numCache') ?? kid(parent, 'strCache'))
+  }
   chart.kept = { part, refs, said: chartSaid(chart) }
 }
 
@@ -109,7 +143,6 @@ export function keptChart(
     if (sheet) refreshCache(edits, source, parent, home, ref)
   }
   const pivot = kid(root, 'pivotSource')
-  const name = textOf(kid(pivot, 'name'))
-  if (pivot && !hasPivot(name.slice(name.lastIndexOf('!') + 1))) edits.replace(pivot.from, pivot.to, '')
+  if (pivot && !hasPivot(pivotNameIn(root) ?? '')) edits.replace(pivot.from, pivot.to, '')
   return { part: kept.part, text: edits.apply(source) }
 }
