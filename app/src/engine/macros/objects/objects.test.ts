@@ -143,6 +143,18 @@ test('cells are copied, moved, filled, inserted and deleted', () => {
     [three, 'Range("A1:A3").Copy: Range("C1").PasteSpecial Transpose:=True: ? [C1] & [D1] & [E1]', '123'],
     [three, 'Rows(1).Copy: Rows(3).Insert: ? [A1] & [A2] & [A3] & [A4]', '1213'],
     [three, 'Rows(1).Copy: Range("B1") = 5: Rows(3).Insert: ? IsEmpty([A3])', 'True'],
+    [
+      three,
+      'Range("A3").Copy: Rows(2).Delete: Range("C1").PasteSpecial: ? [C1]: Rows(1).Insert: Range("C5").PasteSpecial: ? [C5]',
+      '3|3',
+    ],
+    [
+      { ...three, B2: '=A2*2+$A$3' },
+      'Rows(2).Copy: Rows(1).Insert: ? Range("B1").Formula, Range("B3").Formula: Rows(1).Insert: ? [A1], [A2]',
+      '=A1*2+$A$4 =A3*2+$A$4|2 2',
+    ],
+    [three, 'Rows("1:2").Copy: Rows(2).Insert: ? [A1] & [A2] & [A3] & [A4] & [A5]', '11223'],
+    [three, 'Range("A3").Cut: Range("A1").Insert xlDown: ? [A1] & [A2] & [A3], IsEmpty([A4])', '312 True'],
     [{ A1: 1, B1: 2, C1: 3 }, 'Columns("C").Cut: Columns("A").Insert: ? [A1] & [B1] & [C1] & [D1]', '312'],
     [
       { A1: 1, A2: 3 },

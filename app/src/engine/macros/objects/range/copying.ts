@@ -1,6 +1,7 @@
 // Copying, cutting and pasting cells, and filling others from them.
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import {
+  type Block,
   moveBlock,
   type PasteMode,
   type PasteOptions,
@@ -12,6 +13,7 @@ import { seriesLines, writeSeries } from '../../../edit/fill/progression.ts'
 import { fillRange } from '../../../edit/fill/write.ts'
 import { areaAt, contains } from '../../../edit/rects.ts'
 import type { Rect } from '../../../types.ts'
+import type { CellPos } from '../../../workbook/selection.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { clipToUsed } from '../cells.ts'
@@ -38,7 +40,7 @@ function copiedAreas({ sheet, areas }: XRange): Rect[] {
 }
 
 /** Areas side by side instead of one below the other. */
-export const areBeside = ([first, second]: readonly Readonly<Rect>[]): boolean =>
+const areBeside = ([first, second]: readonly Readonly<Rect>[]): boolean =>
   second !== undefined && first!.r1 === second.r1 && first!.c1 !== second.c1
 
 /** Rows and columns that some areas take together. */
@@ -51,7 +53,26 @@ export function sizeTogether(areas: readonly Readonly<Rect>[], transposed: boole
   return transposed ? { rows: cols, cols: rows } : { rows, cols }
 }
 
-/** Pastes areas joined to one block into a rectangle, as often as it fits there. */
+/** Pastes the blocks of some areas once, joined to one as the areas are. */
+export function pasteJoined(
+  blocks: readonly Block[],
+  sheet: Sheet,
+  { r, c }: CellPos,
+  mode: PasteMode,
+  options: PasteOptions = {},
+): void {
+  const transposed = options.transpose === true
+  const goesRight = areBeside(blocks.map(({ rect }) => rect)) !== transposed
+  let passed = 0
+  for (const block of blocks) {
+    const { rows, cols } = sizeOf(block.rect, transposed)
+    const at = goesRight ? { r, c: c + passed } : { r: r + passed, c }
+    pasteInto(block, sheet, areaAt(at, rows, cols), mode, options)
+    passed += goesRight ? cols : rows
+  }
+}
+
+/** Pastes areas into a rectangle, as often as they fit there together. */
 function pasteAreas(
   from: Sheet,
   areas: readonly Readonly<Rect>[],
@@ -65,19 +86,9 @@ function pasteAreas(
     pasteInto(blocks[0]!, sheet, target, mode, options)
     return
   }
-  const transposed = options.transpose === true
-  const whole = sizeTogether(areas, transposed)
-  const goesRight = areBeside(areas) !== transposed
-  for (let r = target.r1; r <= target.r2; r += whole.rows) {
-    for (let c = target.c1; c <= target.c2; c += whole.cols) {
-      let passed = 0
-      for (const block of blocks) {
-        const { rows, cols } = sizeOf(block.rect, transposed)
-        const at = goesRight ? { r, c: c + passed } : { r: r + passed, c }
-        pasteInto(block, sheet, areaAt(at, rows, cols), mode, options)
-        passed += goesRight ? cols : rows
-      }
-    }
+  const { rows, cols } = sizeTogether(areas, options.transpose === true)
+  for (let r = target.r1; r <= target.r2; r += rows) {
+    for (let c = target.c1; c <= target.c2; c += cols) pasteJoined(blocks, sheet, { r, c }, mode, options)
   }
 }
 

@@ -1,5 +1,5 @@
 // Changing cells in place: selecting, clearing, inserting, deleting, merging, filling, grouping.
-import { KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { KEY } from '../../../core/index.ts'
 import {
   blocksToMerge,
   clearCell,
@@ -116,38 +116,26 @@ function unmerge({ om, sheet, areas }: XRange): void {
 
 // ---- filling ----
 
-/** Copies the first or last row or column of each area over the others; a single one gets what is before it. */
-function fillFrom(side: 'top' | 'bottom' | 'left' | 'right'): Member<XRange> {
-  return {
-    call(range) {
-      const { sheet, areas } = range
-      for (const given of areas) {
-        const area = clipToUsed(sheet, given)
-        const source = { ...area }
-        const target = { ...area }
-        if (side === 'top') {
-          if (area.r1 === area.r2) source.r1 = Math.max(0, area.r1 - 1)
-          else target.r1++
-          source.r2 = source.r1
-        } else if (side === 'bottom') {
-          if (area.r1 === area.r2) source.r2 = Math.min(MAX_ROWS - 1, area.r2 + 1)
-          else target.r2--
-          source.r1 = source.r2
-        } else if (side === 'left') {
-          if (area.c1 === area.c2) source.c1 = Math.max(0, area.c1 - 1)
-          else target.c1++
-          source.c2 = source.c1
-        } else {
-          if (area.c1 === area.c2) source.c2 = Math.min(MAX_COLS - 1, area.c2 + 1)
-          else target.c2--
-          source.c1 = source.c2
-        }
-        pasteInto(readBlock(sheet, source), sheet, target, 'all')
-      }
-      return range.wrote()
-    },
-  }
+/** The row or column that others between two are filled from. A single one gets what stands before it. */
+function sourceOf(first: number, last: number, step: 1 | -1): { source: number; from: number; to: number } {
+  if (first === last) return { source: Math.max(0, first - step), from: first, to: last }
+  return step > 0 ? { source: first, from: first + 1, to: last } : { source: last, from: first, to: last - 1 }
 }
+
+/** Copies the first or last row or column of each area over the others. */
+const fill = (down: boolean, step: 1 | -1): Member<XRange> => ({
+  call(range) {
+    const { sheet, areas } = range
+    for (const given of areas) {
+      const area = clipToUsed(sheet, given)
+      const { source, from, to } = down ? sourceOf(area.r1, area.r2, step) : sourceOf(area.c1, area.c2, step)
+      const line = down ? { ...area, r1: source, r2: source } : { ...area, c1: source, c2: source }
+      const others = down ? { ...area, r1: from, r2: to } : { ...area, c1: from, c2: to }
+      pasteInto(readBlock(sheet, line), sheet, others, 'all')
+    }
+    return range.wrote()
+  },
+})
 
 // ---- notes, borders, outline ----
 
@@ -243,10 +231,10 @@ export const EDITING: Members<XRange> = members<XRange>({
       return range.sub([{ ...(range.sheet.mergeAt(r1, c1) ?? { r1, c1, r2: r1, c2: c1 }) }])
     },
   },
-  filldown: fillFrom('top'),
-  fillup: fillFrom('bottom'),
-  fillright: fillFrom('left'),
-  fillleft: fillFrom('right'),
+  filldown: fill(true, 1),
+  fillup: fill(true, -1),
+  fillright: fill(false, 1),
+  fillleft: fill(false, -1),
   addcomment: { call: addNote },
   addcommentthreaded: { call: addNote },
   borderaround: { call: borderAround },

@@ -2,15 +2,16 @@
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { moveBlock, pasteInto, readBlock, shiftCells, sizeOf } from '../../../edit/blocks/index.ts'
 import { formatColsLike, formatRowsLike } from '../../../edit/inserted.ts'
-import { areaAt, movedBy, overlaps } from '../../../edit/rects.ts'
+import { areaAt, areaOf, movedBy, overlaps } from '../../../edit/rects.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
+import { noteShifts } from '../../../workbook/structure.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { isWholeCol, isWholeRow } from '../measures.ts'
 import { arg, err1004, type Members, members, num } from '../model-object.ts'
 import type { MacroClip } from '../root.ts'
-import { areBeside, sizeTogether } from './copying.ts'
+import { pasteJoined, sizeTogether } from './copying.ts'
 import { clearAll } from './editing.ts'
 import type { XRange } from './range.ts'
 
@@ -42,7 +43,7 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const { om, sheet, areas } = range
   const { wb } = sheet
   const byRow = areas.every(isWholeRow)
-  wb.later(() => {
+  followed(range, () => {
     if (byRow || areas.every(isWholeCol)) {
       const runs = runsOf(areas, byRow)
       if (byRow && runs.length > 1) {
@@ -62,6 +63,22 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     for (const area of fromTheEnd(areas, vertical)) shiftCells(sheet, { ...area }, vertical ? 'down' : 'right', false)
   })
   return om.moved(sheet, range.first)
+}
+
+/** Makes a change after which copied cells are found where they are now; those that may be torn apart are forgotten. */
+function followed({ om, sheet, areas: changed }: XRange, change: () => void): void {
+  const { shifts } = noteShifts(() => sheet.wb.later(change))
+  const { clip } = om
+  if (!clip || clip.sheet !== sheet) return
+  if (shifts.length === 0) {
+    const isBeside = (a: Readonly<Rect>, b: Readonly<Rect>): boolean =>
+      overlaps(a, { ...b, r1: 0, r2: MAX_ROWS - 1 }) || overlaps(a, { ...b, c1: 0, c2: MAX_COLS - 1 })
+    if (clip.areas.some(area => changed.some(other => isBeside(area, other)))) om.clip = null
+    return
+  }
+  const areas = clip.areas.map(area => shifts.reduce<Rect | null>((now, shift) => now && shift.rect(now), { ...area }))
+  const isWhole = areas.every((area, i) => area && areaOf(area) === areaOf(clip.areas[i]!))
+  om.clip = isWhole ? { ...clip, areas: areas.filter(area => area !== null) } : null
 }
 
 const NO_ROOM = "Cells that aren't empty would be pushed off the sheet. Delete something at its end first."
@@ -96,14 +113,14 @@ function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const byRow = areas.every(isWholeRow)
   const isLines = byRow || areas.every(isWholeCol)
   if (clip && om.insertsCopy && areas.length === 1) {
-    wb.later(() => insertCopied(range, clip, byRow, isLines, isVertical(range, args, rt)))
+    wb.later(() => insertCopied(range, clip, isLines ? byRow : isVertical(range, args, rt), isLines))
     const events = om.moved(sheet, first)
     om.insertsCopy = om.clip !== null
     return events
   }
   const copyOrigin = arg(args, 1, 'copyorigin')
   const origin = copyOrigin === undefined ? 'none' : num(copyOrigin, rt) === 1 ? 'behind' : 'before'
-  wb.later(() => {
+  followed(range, () => {
     if (isLines) {
       for (const run of runsOf(areas, byRow).reverse()) {
         insertLines(sheet, byRow, run.first, run.last - run.first + 1, origin)
@@ -116,63 +133,71 @@ function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   return om.moved(sheet, first)
 }
 
+/** Cells that make room: where, in which direction, and whether whole rows or columns do. */
+interface Room {
+  place: Rect
+  down: boolean
+  isLines: boolean
+}
+
+/** Whether a rectangle lies in the rows or columns that make room. */
+const isInWay = ({ place, down, isLines }: Room, area: Readonly<Rect>): boolean =>
+  isLines || overlaps(area, down ? { ...place, r1: 0, r2: MAX_ROWS - 1 } : { ...place, c1: 0, c2: MAX_COLS - 1 })
+
+/** Where a rectangle is once room was made; null when it was torn apart. */
+function afterwards(room: Room, area: Readonly<Rect>): Rect | null {
+  const { place, down } = room
+  const [first, last, at] = down ? [area.r1, area.r2, place.r1] : [area.c1, area.c2, place.c1]
+  if (last < at || !isInWay(room, area)) return { ...area }
+  if (first < at) return null
+  const { rows, cols } = sizeOf(place, false)
+  return movedBy(area, down ? rows : 0, down ? 0 : cols)
+}
+
+function makeRoom(sheet: Sheet, { place, down, isLines }: Room): void {
+  const { rows, cols } = sizeOf(place, false)
+  if (isLines) insertLines(sheet, down, down ? place.r1 : place.c1, down ? rows : cols, 'none')
+  else insertCells(sheet, place, down)
+}
+
 /** Inserts what the macro copied, or moves in what it cut: Rows(5).Copy, then Rows(6).Insert. */
-function insertCopied(range: XRange, clip: MacroClip, byRow: boolean, isLines: boolean, vertical: boolean): void {
-  const { om, sheet, first } = range
+function insertCopied({ om, sheet, first }: XRange, clip: MacroClip, down: boolean, isLines: boolean): void {
   const { sheet: from, areas, whole, cut } = clip
   const { rows, cols } = sizeTogether(areas, false)
-  const down = isLines ? byRow : vertical
-  const count = down ? rows : cols
-  const at = down ? first.r1 : first.c1
-  // Read first: the new cells may come between those that are copied.
-  const blocks = areas.map(area => readBlock(from, area))
-  const place = isLines
-    ? byRow
-      ? areaAt({ r: at, c: areas[0]!.c1 }, rows, cols)
-      : areaAt({ r: areas[0]!.r1, c: at }, rows, cols)
-    : areaAt({ r: first.r1, c: first.c1 }, rows, cols)
-  if (isLines) insertLines(sheet, byRow, at, count, 'none')
-  else insertCells(sheet, place, down)
-
-  const [source] = areas
-  const start = down ? source!.r1 : source!.c1
-  const isPushed = from === sheet && start >= at && (isLines || overlapsLine(source!, place, down))
-  const now = movedBy(source!, isPushed && down ? count : 0, isPushed && !down ? count : 0)
+  const { r1, c1 } = areas[0]!
+  const corner = isLines ? (down ? { r: first.r1, c: c1 } : { r: r1, c: first.c1 }) : { r: first.r1, c: first.c1 }
+  const room = { place: areaAt(corner, rows, cols), down, isLines }
+  const now = areas.map(area => (from === sheet ? afterwards(room, area) : area))
+  const moved = now.filter(area => area !== null)
   if (cut) {
-    if (from === sheet) moveBlock(sheet, now, place.r1 - now.r1, place.c1 - now.c1)
-    else {
-      pasteInto(blocks[0]!, sheet, place, 'all')
-      clearAll(om.range(from, [now]))
-    }
-    if (isLines && from === sheet) {
-      if (byRow) sheet.wb.deleteRows(sheet, now.r1, rows)
-      else sheet.wb.deleteCols(sheet, now.c1, cols)
-    } else if (from === sheet) shiftCells(sheet, now, down ? 'down' : 'right', false)
+    if (moved.length < now.length) throw err1004("Cut cells can't be inserted between themselves.")
+    makeRoom(sheet, room)
+    moveIn(om.range(from, moved), sheet, room)
     om.clip = null
     om.env.clearClip()
     return
   }
-  let passed = 0
-  for (const block of blocks) {
-    const size = sizeOf(block.rect, false)
-    const target = areBeside(areas)
-      ? areaAt({ r: place.r1, c: place.c1 + passed }, size.rows, size.cols)
-      : areaAt({ r: place.r1 + passed, c: place.c1 }, size.rows, size.cols)
-    pasteInto(block, sheet, target, 'all')
-    passed += areBeside(areas) ? size.cols : size.rows
-  }
+  // Cells that are torn apart are read before.
+  const torn = moved.length < now.length ? areas.map(area => readBlock(from, area)) : null
+  makeRoom(sheet, room)
+  pasteJoined(torn ?? moved.map(area => readBlock(from, area)), sheet, corner, 'all')
   // What is copied stays copied, wherever it is now.
-  if (isPushed)
-    om.clip = {
-      ...clip,
-      areas: areas.map(area => movedBy(area, down ? count : 0, down ? 0 : count)),
-      whole: whole && now,
-    }
+  om.clip = torn ? null : { ...clip, areas: moved, whole: whole && moved[0]! }
 }
 
-/** Whether cells that are pushed away by a place take a rectangle along. */
-const overlapsLine = (rect: Rect, place: Rect, down: boolean): boolean =>
-  overlaps(rect, down ? { ...place, r1: 0, r2: MAX_ROWS - 1 } : { ...place, c1: 0, c2: MAX_COLS - 1 })
+/** Moves cut cells to the place that was made for them, and closes the gap that they leave. */
+function moveIn(source: XRange, sheet: Sheet, { place, down, isLines }: Room): void {
+  const { sheet: from, first } = source
+  if (from !== sheet) {
+    pasteInto(readBlock(from, first), sheet, place, 'all')
+    clearAll(source)
+    return
+  }
+  moveBlock(sheet, first, place.r1 - first.r1, place.c1 - first.c1)
+  if (!isLines) shiftCells(sheet, { ...first }, down ? 'down' : 'right', false)
+  else if (down) sheet.wb.deleteRows(sheet, first.r1, first.r2 - first.r1 + 1)
+  else sheet.wb.deleteCols(sheet, first.c1, first.c2 - first.c1 + 1)
+}
 
 export const SHIFTING: Members<XRange> = members<XRange>({
   insert: { call: insert },
