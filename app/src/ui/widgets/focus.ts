@@ -16,3 +16,9 @@ export function keepTabInside(event: KeyboardEvent, box: HTMLElement): void {
   event.preventDefault()
   to?.focus()
 }
+
+/** The first field of an element, or else its first button. */
+export function firstStop(box: HTMLElement): HTMLElement | undefined {
+  const stops = $$(FOCUSABLE, box).filter(canFocus)
+  return stops.find(stop => stop.matches('input, select, textarea')) ?? stops[0]
+}

@@ -2,6 +2,7 @@
 // that would show the same kind of thing replace each other.
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { firstStop } from './focus.ts'
 import { byId } from './index.ts'
 import { setMark } from './marks.ts'
 
@@ -43,6 +44,19 @@ const operations = {
   },
   isPaneOpen(this: App, id: string): boolean {
     return panes.has(id)
+  },
+  /** Takes the keyboard from the cells into the open panes, one after the other, on to the ribbon and back. */
+  nextArea(this: App, step: 1 | -1 = 1): void {
+    const { grid, editor, ribbon } = this
+    if (editor.active) return
+    const open = [...panes.values()].map(({ element }) => element)
+    const inRibbon =
+      byId('ribbonTabs').contains(document.activeElement) || byId('ribbon').contains(document.activeElement)
+    const at = inRibbon ? open.length + 1 : open.findIndex(pane => pane.contains(document.activeElement)) + 1
+    const next = (at + step + open.length + 2) % (open.length + 2)
+    if (next === 0) grid.canvas.focus()
+    else if (next > open.length) ribbon.focusTabs()
+    else firstStop(open[next - 1]!)?.focus()
   },
 }
 type Panes = typeof operations

@@ -9,6 +9,7 @@ const SHORTCUTS: Shortcuts = [
   ['Alt+q', 'tellMe'],
   ['Ctrl+F1', 'ribbonToggle'],
   ['-Shift+F10', app => app.ribbon.focusTabs()],
+  ['F6', (app, { shift }) => app.nextArea(shift ? -1 : 1)],
   ['-Alt+F1', 'help'],
   ['Ctrl+s', (app, { shift }) => void (shift ? app.saveAs() : app.save())],
   ['F12', 'fileSaveAs'],

@@ -1,0 +1,60 @@
+// Making a pivot table: with the keyboard alone, and by dragging its fields.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openPage, type Page } from './page.ts'
+
+async function openSales(): Promise<Page> {
+  const page = await openPage()
+  await page.evaluate(() => {
+    const { wb, sheet } = app
+    const rows = Array.from({ length: 12 }, (_, i) => [i % 2 ? 'East' : 'West', 45_300 + i * 15, 10 + i])
+    for (const [r, row] of [['Region', 'Day', 'Sales'], ...rows].entries()) {
+      for (const [c, value] of row.entries()) wb.setValue(sheet, r, c, value)
+      if (r > 0) wb.setStyle(sheet, r, 1, { numFmt: 'm/d/yyyy' })
+    }
+    app.grid.canvas.focus()
+  })
+  return page
+}
+
+const fields = (page: Page) =>
+  page.evaluate(() => {
+    const { filters, cols, rows, vals } = app.pivotHere()!
+    return [filters, cols, rows, vals.map(({ f }) => f)].map(names => names.join()).join(' | ')
+  })
+
+test('the keyboard alone makes a pivot table, ticks its fields and filters it', async () => {
+  const page = await openSales()
+  const press = async (keys: string): Promise<void> => {
+    for (const key of keys.split(' ')) {
+      await page.keyboard.press(key)
+      await page.clock.runFor(100)
+    }
+  }
+  await press('Alt+q')
+  await page.keyboard.type('pivottable')
+  await press('Enter Enter F6 Tab Space Tab Tab Space')
+  assert.equal(await fields(page), ' |  | Region | Sales')
+  await press('F6')
+  assert.equal(await page.evaluate(() => document.activeElement?.textContent), 'Home')
+  await press('F6')
+
+  await page.evaluate(() => app.movePivotField(app.pivotHere()!, 'Region', 'rows', 'filters'))
+  await press('ArrowRight Alt+ArrowDown ArrowDown ArrowDown Enter')
+  assert.deepEqual(await page.evaluate(() => app.pivotHere()!.hidden), { Region: ['West'] })
+})
+
+test('a field is dragged from one area to another', async () => {
+  const page = await openSales()
+  await page.evaluate(() => {
+    app.createPivot(app.parsePivotSource('$A$1:$C$13')!, null, {
+      fields: { rows: ['Region', 'Day'], vals: [{ f: 'Sales' }] },
+    })
+  })
+  const pane = page.getByRole('region', { name: 'PivotTable Fields' })
+  const area = (name: string) => pane.getByRole('list', { name })
+  await area('Rows').getByText('Day').dragTo(area('Columns'))
+  assert.equal(await fields(page), ' | Day | Region | Sales')
+  await pane.getByText('Region').first().dragTo(area('Values'))
+  assert.equal(await fields(page), ' | Day | Region | Sales,Region')
+})
