@@ -1,9 +1,11 @@
 // Making tables of cells, and cells of tables.
 import { cellsIn } from '../../snapshot/cells.ts'
+import { tableNameError } from '../../tables/index.ts'
 import { withTableStyle } from '../../tables/look.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
 import { refilter } from '../filter/refilter.ts'
 import { areaOf, overlaps } from '../rects.ts'
 
@@ -51,6 +53,14 @@ function plainHeaders(sheet: Sheet, { r1, c1, c2 }: Rect): void {
       sheet.wb.setStyle(sheet, r1, c, { fill: null, color: null, borders: null })
     }
   }
+}
+
+/** Why a table can't have a name, as a sentence; null when it can. */
+export function nameProblem(wb: Workbook, table: Table, name: string): string | null {
+  const other = wb.getTable(name)
+  if (tableNameError(name)) return tableNameError(name)
+  if (other && other.t !== table) return 'That name is already used by another table.'
+  return wb.getName(name, null) ? 'That name is already used by a named range.' : null
 }
 
 /** Whether a row must be inserted for the headers of a new table. */

@@ -25,12 +25,14 @@ import type { ExcelOM } from './root.ts'
 import { XDictionary } from './scripting/dictionary.ts'
 import { XFileSystem } from './scripting/file-system.ts'
 import { XRegExp } from './scripting/regexp.ts'
+import { tableOf, XListObjects } from './tables/list-object.ts'
 
 export const OF_RANGE: Members<XRange> = members<XRange>({
   name: { read: nameOfRange },
   comment: { read: noteOf },
   hyperlinks: { read: range => new XHyperlinks(range.om, range.sheet, range) },
   validation: { read: range => new XValidation(range) },
+  listobject: { read: tableOf },
   formatconditions: { read: range => new XFormatConditions(range) },
 })
 
@@ -40,6 +42,7 @@ export const OF_WORKSHEET: Members<XWorksheet> = members<XWorksheet>({
   autofilter: { read: ({ om, sheet }) => (sheet.filter ? new XAutoFilter(om, sheet, sheet.filter) : null) },
   comments: { read: ({ om, sheet }) => notesOn(om, sheet) },
   hyperlinks: { read: ({ om, sheet }) => new XHyperlinks(om, sheet, null) },
+  listobjects: { read: ({ om, sheet }) => new XListObjects(om, sheet) },
   pagesetup: { read: ({ om, sheet }) => new XPageSetup(om, sheet) },
 })
 

@@ -2,7 +2,7 @@
 import { detectHeader, listAt } from '../../../engine/edit/lists.ts'
 import { overlaps, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
-import { dissolveTable, MERGED, OVERLAPS } from '../../../engine/edit/tables/making.ts'
+import { dissolveTable, MERGED, nameProblem, OVERLAPS } from '../../../engine/edit/tables/making.ts'
 import {
   headerNeedsRow,
   resize,
@@ -14,7 +14,6 @@ import {
 } from '../../../engine/edit/tables/rows.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { followEntry, planEntry, syncHeaders } from '../../../engine/edit/tables/typing.ts'
-import { tableNameError } from '../../../engine/tables/index.ts'
 import { withTableStyle } from '../../../engine/tables/look.ts'
 import type { Rect, Style, Table } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
@@ -47,14 +46,6 @@ function refusesRow(app: App, table: Table, r: number, isInserted: boolean): boo
   const own = { r1: Math.min(r1, r), c1, r2: Math.max(r2, r), c2 }
   const rects = isInserted ? [own, { ...WHOLE_SHEET, r1: r }] : [own]
   return app.refusesChange({ type: 'cells', sheet: app.sheet, rects })
-}
-
-/** Why a table can't have a name, as a sentence; null when it can. */
-function nameProblem({ wb }: App, table: Table, name: string): string | null {
-  const other = wb.getTable(name)
-  if (tableNameError(name)) return tableNameError(name)
-  if (other && other.t !== table) return 'That name is already used by another table.'
-  return wb.getName(name, null) ? 'That name is already used by a named range.' : null
 }
 
 const operations = {
@@ -125,7 +116,7 @@ const operations = {
     if (!table) return false
     const name = typed.trim()
     if (name === table.name) return true
-    const problem = nameProblem(this, table, name)
+    const problem = nameProblem(this.wb, table, name)
     if (problem) {
       void this.dialogs.alert(problem)
       return false

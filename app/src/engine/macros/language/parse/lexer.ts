@@ -30,7 +30,8 @@ const NUMBER = /(?:\d+\.?\d*|\.\d+)(?:[eEdD][+-]?\d+)?/y
 const BASED = /&(?:[hH]([0-9a-fA-F]+)|[oO]([0-7]+))(&?)/y
 /** Up to 40 characters, so that a lone # costs little. */
 const DATED = /#([^#\r\n]{1,40})#/y
-const BRACKETED = /\[([^\]\r\n]*)\]/y
+/** Brackets may stand inside, as in [Sales[[#All],[Amount]]]. */
+const BRACKETED = /\[((?:[^[\]\r\n]|\[(?:[^[\]\r\n]|\[[^[\]\r\n]*\])*\])*)\]/y
 const CONTINUED = /_[ \t]*(?:\r\n|\r|\n|$)/y
 /** What may follow an & that is an operator, not the mark of a Long: the start of a value. */
 const VALUE_AHEAD = /&(?:["\w(\u00C0-\uFFFF]|[ \t]+["(\d])/y

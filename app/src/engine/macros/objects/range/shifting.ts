@@ -4,12 +4,13 @@ import { moveBlock, pasteInto, readBlock, shiftCells, sizeOf } from '../../../ed
 import { formatColsLike, formatRowsLike } from '../../../edit/inserted.ts'
 import { areaAt, areaOf, movedBy, overlaps } from '../../../edit/rects.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
+import { removeRecords, tableOfRecords } from '../../../edit/tables/records.ts'
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { noteShifts } from '../../../workbook/structure.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { isWholeCol, isWholeRow } from '../measures.ts'
-import { arg, err1004, type Members, members, num } from '../model-object.ts'
+import { arg, err1004, type Members, members, num, refusing } from '../model-object.ts'
 import type { MacroClip } from '../root.ts'
 import { pasteJoined, sizeTogether } from './copying.ts'
 import { clearAll } from './editing.ts'
@@ -43,6 +44,14 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const { om, sheet, areas } = range
   const { wb } = sheet
   const byRow = areas.every(isWholeRow)
+  // Records of a table go as such, unless the macro has cells move to the left.
+  const goesUp = arg(args, 0, 'shift') === undefined || isVertical(range, args, rt)
+  const table = goesUp && areas.length === 1 ? tableOfRecords(sheet, range.first) : undefined
+  if (table) {
+    const { r1, r2 } = range.first
+    refusing(() => followed(range, () => removeRecords(sheet, table, r1, r2)))
+    return om.moved(sheet, range.first)
+  }
   followed(range, () => {
     if (byRow || areas.every(isWholeCol)) {
       const runs = runsOf(areas, byRow)
