@@ -78,6 +78,12 @@ export interface ChartSeries extends ForeignRecord {
   /** How a series of a combination is drawn. */
   kind?: 'column' | 'line' | 'area'
   axis?: 'secondary'
+  /** It takes its room, but nothing of it is painted: others seem to float over it. */
+  clear?: boolean
+  /** Whether its points have labels, where the series of a chart differ in that. */
+  labels?: boolean
+  /** Colours of single bars, with gaps. */
+  pointColors?: (string | null | undefined)[]
   trends?: ChartTrend[]
   errorBars?: ChartErrorBars[]
 }
@@ -134,6 +140,8 @@ export interface ChartAxis {
   format?: string
   /** Its numbers or names don't show. */
   hidden?: boolean
+  /** false: no lines cross the plot at its numbers. */
+  lines?: boolean
 }
 
 export interface Chart extends ForeignRecord, OverCells {
@@ -169,6 +177,15 @@ export interface Chart extends ForeignRecord, OverCells {
   axisTitles?: { x?: string | SheetRef; y?: string | SheetRef } | null
   /** `category` is the axis of the X values of scatter charts too, `second` that of values at the other side. */
   axes?: { category?: ChartAxis; value?: ChartAxis; second?: ChartAxis }
+  /** Combinations: the columns stand on one another. */
+  stacked?: 'stacked' | 'percent'
+  /** Room between groups of bars, and how far bars of a group cover each other, in parts of a bar's width. */
+  gap?: number
+  overlap?: number
+  /** null: what lies behind the chart shows through. */
+  background?: null
+  /** Cells that are hidden show, too. */
+  hiddenCells?: boolean
   /** Id of the pivot table that the series follow. */
   pivot?: string
   bins?: ChartBins

@@ -151,7 +151,7 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
 
   const text = { t: 'text', size: TEXT, color: look.text } as const
   if (!bare) {
-    for (const tick of scale.ticks) {
+    for (const tick of values.rules?.lineless ? [] : scale.ticks) {
       const y = value(tick)
       marks.push({ t: 'path', points: [plot.x, y, plot.x + plot.w, y], line: look.grid, width: 1 })
     }
@@ -221,7 +221,9 @@ function lyingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
   if (!bare) {
     for (const [i, tick] of scale.ticks.entries()) {
       const x = value(tick)
-      marks.push({ t: 'path', points: [x, plot.y, x, plot.y + plot.h], line: look.grid, width: 1 })
+      if (!values.rules?.lineless) {
+        marks.push({ t: 'path', points: [x, plot.y, x, plot.y + plot.h], line: look.grid, width: 1 })
+      }
       const y = plot.y + plot.h + OFF_AXIS + LINE / 2
       if (shown[i]) marks.push({ t: 'text', text: shown[i], x, y, size: TEXT, color: look.text, align: 'center' })
     }

@@ -33,7 +33,10 @@ const KINDS: readonly SeriesKind[] = ['area', 'column', 'line']
 
 function stackingOf({ chart }: ChartData, kind: SeriesKind): Stacking {
   const { type, sub } = chart
-  if (type === 'combo') return kind === 'area' && sub === 'areaCol' ? 'stacked' : 'none'
+  if (type === 'combo') {
+    if (kind === 'column') return chart.stacked
+    return kind === 'area' && sub === 'areaCol' ? 'stacked' : 'none'
+  }
   return sub === 'stacked' || sub === 'percent' ? sub : 'none'
 }
 
@@ -42,7 +45,8 @@ const layersOf = (data: ChartData): Layer[] =>
   KINDS.flatMap(kind => {
     const list = data.series.filter(series => series.kind === kind)
     const stacking = stackingOf(data, kind)
-    return list.length > 0 ? [{ kind, stacking, stacked: stack(list, stacking, kind) }] : []
+    const { gap, overlap } = data.chart
+    return list.length > 0 ? [{ kind, stacking, stacked: stack(list, stacking, kind), gap, overlap }] : []
   })
 
 /** What the values of one axis span; null when no series uses it. */
@@ -105,7 +109,7 @@ function addColumns(sketch: Sketch, layer: Layer, slots: Slots, axes: Axes): voi
       // Bars that each stand for a pixel leave none free between them.
       const from = shown ? Math.floor(middle) : middle + start
       const box = axes.box(from, from + (shown ? 1 : width), bases ? bases[i]! : 0, top, series.secondary)
-      marks.push({ t: 'box', ...box, fill: series.color, of: { ...of, point: i } })
+      marks.push({ t: 'box', ...box, fill: series.pointColors[i] ?? series.color, of: { ...of, point: i } })
     }
     if (shown) for (const i of shown) draw(i)
     else for (let i = 0; i < tops.length; i++) draw(i)

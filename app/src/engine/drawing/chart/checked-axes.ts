@@ -13,6 +13,8 @@ export interface AxisRules {
   readonly format: string | null
   /** Without numbers or names. */
   readonly hidden: boolean
+  /** Without lines across the plot. */
+  readonly lineless: boolean
 }
 
 export type AxisName = 'category' | 'value' | 'second'
@@ -26,6 +28,7 @@ export const FREE_AXIS: AxisRules = {
   reversed: false,
   format: null,
   hidden: false,
+  lineless: false,
 }
 
 const TYPES: readonly ChartType[] = ['column', 'bar', 'line', 'area', 'scatter', 'combo', 'radar']
@@ -58,6 +61,7 @@ function checked(data: unknown): AxisRules {
     reversed: data.reversed === true,
     format: typeof data.format === 'string' && data.format.trim() !== '' ? data.format : null,
     hidden: data.hidden === true,
+    lineless: data.lines === false,
   }
 }
 

@@ -23,6 +23,9 @@ export interface CheckedSeries {
   readonly color: string
   readonly kind: SeriesKind
   readonly secondary: boolean
+  readonly hasLabels: boolean
+  /** Colours of single bars. */
+  readonly pointColors: readonly (string | null | undefined)[]
   /** None where the chart can't show any. */
   readonly trends: readonly Trend[]
   readonly errorBars: readonly ErrorBars[]
@@ -45,6 +48,12 @@ export interface CheckedChart {
   readonly pointColors: readonly (string | null | undefined)[]
   readonly series: readonly CheckedSeries[]
   readonly axes: AxesRules
+  /** How the columns of a combination stand, the room between groups of bars, and how far those of one overlap. */
+  readonly stacked: 'none' | 'stacked' | 'percent'
+  readonly gap: number
+  readonly overlap: number
+  readonly isClear: boolean
+  readonly showsHidden: boolean
   readonly bins: ChartBins
   readonly inclusiveQuartiles: boolean
   readonly showMean: boolean
@@ -102,6 +111,14 @@ function checkedBins(bins: unknown): ChartBins {
   return checked
 }
 
+/** The colour of what isn't painted. */
+export const CLEAR = 'transparent'
+/** Room between two groups of bars, in widths of a bar. */
+const USUAL_GAP = 1.5
+
+const checkedColors = (colors: unknown): (string | null)[] =>
+  Array.isArray(colors) ? Array.from(colors, color => (isColor(color) ? color : null)) : []
+
 /** Whether a sheet's record is usable as a chart of a type that this program knows. */
 export function asChart(record: Chart): Chart {
   return { ...record, type: isChartType(record.type) ? record.type : 'column' }
@@ -127,21 +144,26 @@ export function checkedChart(record: Chart, theme: Theme): CheckedChart {
     xTitle: checkedText(titles.x),
     yTitle: checkedText(titles.y),
     colors,
-    pointColors: Array.isArray(chart.pointColors)
-      ? chart.pointColors.map(color => (isColor(color) ? color : null))
-      : [],
+    pointColors: checkedColors(chart.pointColors),
     series: list.map((series: ChartSeries, place) => ({
       place,
       name: checkedName(series.name),
       cat: checkedRef(series.cat),
       val: checkedRef(series.val),
-      color: own(series.color, place),
+      color: series.clear === true ? CLEAR : own(series.color, place),
+      hasLabels: series.labels !== false,
+      pointColors: checkedColors(series.pointColors),
       kind: kindOf(type, series, place),
       secondary: type === 'combo' && series.axis === 'secondary',
       trends: canHaveTrends(chart, kindOf(type, series, place)) ? trendsOf(series) : [],
       errorBars: canHaveErrorBars(chart) ? errorBarsOf(series, type) : [],
     })),
     axes: axesOf(chart),
+    stacked: chart.stacked === 'stacked' || chart.stacked === 'percent' ? chart.stacked : 'none',
+    gap: Math.min(5, Math.max(0, limit(chart.gap) ?? USUAL_GAP)),
+    overlap: Math.min(1, Math.max(-1, limit(chart.overlap) ?? 0)),
+    isClear: chart.background === null,
+    showsHidden: chart.hiddenCells === true,
     bins: checkedBins(chart.bins),
     inclusiveQuartiles: chart.quartile === 'inclusive',
     showMean: chart.showMean !== false,

@@ -87,16 +87,18 @@ function categoriesOf(cells: ReadCells | null, valuesRunAlong: boolean): Categor
 }
 
 /** Names and titles show also while their cells are hidden: a list of cells is read as it is. */
-function evenHidden(ref: SheetRef | null): SheetRef | null {
+function evenHidden(ref: SheetRef | null, most = LONGEST_NAME): SheetRef | null {
   if (!ref || ref.cells) return ref
   const { r1, c1, r2, c2 } = ref
   const cells: [number, number][] = []
-  for (let r = r1; r <= r2 && cells.length < LONGEST_NAME; r++) {
-    for (let c = c1; c <= c2 && cells.length < LONGEST_NAME; c++) cells.push([r, c])
+  for (let r = r1; r <= r2 && cells.length < most; r++) {
+    for (let c = c1; c <= c2 && cells.length < most; c++) cells.push([r, c])
   }
   return { ...ref, cells }
 }
 
+/** Cells that are read one by one where hidden ones show. */
+const MOST_HIDDEN = 20_000
 /** Cells of a name that are read. */
 const LONGEST_NAME = 8
 
@@ -126,7 +128,8 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
     data && !('r1' in data) ? Float64Array.from(data) : (read(data)?.numbers ?? null)
   const series: SeriesData[] = []
   for (const checked of chart.series) {
-    const cells = read(checked.val)
+    const shown = (ref: SheetRef | null): SheetRef | null => (chart.showsHidden ? evenHidden(ref, MOST_HIDDEN) : ref)
+    const cells = read(shown(checked.val))
     if (!cells) continue
     const name = typeof checked.name === 'string' ? checked.name : nameOf(read(evenHidden(checked.name)))
     series.push({
@@ -134,7 +137,7 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
       name: name || `Series ${checked.place + 1}`,
       values: cells.numbers,
       format: cells.format,
-      categories: categoriesOf(read(checked.cat), cells.height === 1 && cells.width > 1),
+      categories: categoriesOf(read(shown(checked.cat)), cells.height === 1 && cells.width > 1),
       errorBars: checked.errorBars.map(bars => ({
         ...bars,
         plus: lengths(bars.plus),

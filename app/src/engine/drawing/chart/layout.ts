@@ -3,6 +3,7 @@
 import type { ChartType } from '../records.ts'
 import { layBarsAndLines, signOf } from './bars-and-lines.ts'
 import { layBoxes } from './box-chart.ts'
+import { CLEAR } from './checked.ts'
 import type { ChartData, SeriesData } from './data.ts'
 import {
   addAxisTitles,
@@ -86,7 +87,7 @@ function seriesEntries(data: ChartData): LegendEntry[] {
 
 /** The data in colours that show on a background. */
 function coloredFor(data: ChartData, background: string): ChartData {
-  const shown = (color: string): string => visibleOn(background, color)
+  const shown = (color: string): string => (color === CLEAR ? color : visibleOn(background, color))
   const { chart } = data
   return {
     ...data,
@@ -122,5 +123,5 @@ export function layOutChart(read: ChartData, w: number, h: number, measure: Meas
   const inner = kind.hasAxes ? besideAxisTitles(data, room) : room
   const plot = kind.lay(sketch, data, inner)
   if (kind.hasAxes) addAxisTitles(sketch, data, room, plot)
-  return { w, h, marks: sketch.marks, plot }
+  return { w, h, marks: sketch.marks, plot, ...(chart.isClear && { isClear: true }) }
 }

@@ -75,4 +75,5 @@ export function visibleOn(background: string, color: string): string {
 }
 
 /** Text over a filled part of a chart: white or nearly black, whichever is easier to read. */
-export const textOver = (fill: string): string => (luminance(fill) > 0.36 ? '#262626' : '#ffffff')
+export const textOver = (fill: string): string =>
+  fill === 'transparent' || luminance(fill) > 0.36 ? '#262626' : '#ffffff'

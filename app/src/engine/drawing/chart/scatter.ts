@@ -113,12 +113,16 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
   const text = { t: 'text', size: TEXT, color: look.text } as const
   for (const [i, tick] of yScale.ticks.entries()) {
     const y = toY(tick)
-    marks.push({ t: 'path', points: [plot.x, y, plot.x + plot.w, y], line: look.grid, width: 1 })
+    if (!yRules.lineless) {
+      marks.push({ t: 'path', points: [plot.x, y, plot.x + plot.w, y], line: look.grid, width: 1 })
+    }
     if (yTexts[i]) marks.push({ ...text, text: yTexts[i], x: plot.x - OFF_AXIS, y, align: 'right' })
   }
   for (const [i, tick] of xScale.ticks.entries()) {
     const x = toX(tick)
-    marks.push({ t: 'path', points: [x, plot.y, x, plot.y + plot.h], line: look.grid, width: 1 })
+    if (!xRules.lineless) {
+      marks.push({ t: 'path', points: [x, plot.y, x, plot.y + plot.h], line: look.grid, width: 1 })
+    }
     const below = plot.y + plot.h + OFF_AXIS + LINE / 2
     if (xTexts[i]) marks.push({ ...text, text: xTexts[i], x, y: below, align: 'center' })
   }
@@ -144,7 +148,7 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
     if (chart.sub === 'lines')
       marks.push({ t: 'path', ...joined(pair, toX, toY), line: series.color, width: 2, within, of })
     marks.push({ t: 'dots', ...dots, size, fill: series.color, within, of })
-    if (labels && dots.places.length < MANY) {
+    if (labels && series.hasLabels && dots.places.length < MANY) {
       const up = errors.find(own => own.series === series && own.ends.bars.along === 'y')
       for (const [k, i] of dots.places.entries()) {
         const px = dots.points[2 * k]!

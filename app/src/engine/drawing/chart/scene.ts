@@ -102,6 +102,8 @@ export interface Scene {
   readonly marks: readonly Mark[]
   /** The area of the points. */
   readonly plot: Box
+  /** Nothing is painted behind the chart. */
+  readonly isClear?: boolean
 }
 
 /** Width of a text in pixels, in the chart's font at a size in pixels. */

@@ -70,12 +70,16 @@ export function addSeriesLabels(
   const labels = new PointLabels(sketch, plot, bars)
   const turned = new Map(layers.map(layer => [layer, !lying && isUpright(sketch, layer, axes.each)]))
   for (const { layer, k, i, series, value, bar } of each) {
-    if (Number.isNaN(value)) continue
+    if (Number.isNaN(value) || !series.hasLabels) continue
     const text = valueText(value, series.format)
     const isUp = turned.get(layer)!
     if (bar && layer.stacking !== 'none') {
       const middle = { x: bar.x + bar.w / 2, y: bar.y + bar.h / 2 }
-      labels.add(text, middle.x, middle.y, { color: textOver(series.color), within: bar, isUpright: isUp })
+      labels.add(text, middle.x, middle.y, {
+        color: textOver(series.pointColors[i] ?? series.color),
+        within: bar,
+        isUpright: isUp,
+      })
       continue
     }
     const { tops, bases } = layer.stacked[k]!
@@ -84,7 +88,8 @@ export function addSeriesLabels(
       const band = { x: middleOf(i) - axes.each / 2, y: top, w: axes.each, h: axes.value(bases[i]!) - top }
       const middle = top + band.h / 2
       const isInPlot = band.x >= plot.x && band.x + band.w <= plot.x + plot.w && inBox(plot, middleOf(i), middle, -6)
-      if (isInPlot) labels.add(text, middleOf(i), middle, { color: textOver(series.color), within: band })
+      if (isInPlot)
+        labels.add(text, middleOf(i), middle, { color: textOver(series.pointColors[i] ?? series.color), within: band })
       continue
     }
     const isBelow = value < 0 && bar !== null
@@ -95,7 +100,7 @@ export function addSeriesLabels(
     const ends = errors.find(own => own.series === series)?.ends
     const tip = onScale(scale, (isBelow ? ends?.low : ends?.high)?.[i] ?? tops[i]!)
     // Where a longer bar stands in the way, the number goes inside its own.
-    const inside = bar && !ends ? { color: textOver(series.color), within: bar } : null
+    const inside = bar && !ends ? { color: textOver(series.pointColors[i] ?? series.color), within: bar } : null
     if (bar && lying) {
       const end = axes.value(tip)
       const y = bar.y + bar.h / 2

@@ -18,19 +18,23 @@ export interface Layer {
   readonly kind: SeriesKind
   readonly stacking: Stacking
   readonly stacked: readonly Stacked[]
+  /** Room between two groups of bars, and how far those of a group overlap, in widths of a bar. */
+  readonly gap: number
+  readonly overlap: number
 }
 
-/** Room between two groups of bars, in widths of a bar. */
-const GAP = 1.5
-
 /** Width of a bar where places are so far apart. */
-export const barWidth = ({ stacking, stacked }: Layer, each: number): number =>
-  each / ((stacking === 'none' ? stacked.length : 1) + GAP)
+export const barWidth = (layer: Layer, each: number): number => each / (groupWidth(layer) + layer.gap)
+
+/** Width of the bars at one place, in widths of a bar. */
+const groupWidth = ({ stacking, stacked, overlap }: Layer): number =>
+  stacking === 'none' ? 1 + (stacked.length - 1) * (1 - overlap) : 1
 
 /** Pixels from the middle of a place to where the bar of the k-th series begins. */
 export function barOffset(layer: Layer, k: number, each: number, { isReversed }: Pick<Slots, 'isReversed'>): number {
   const { length } = layer.stacked
-  const place = layer.stacking !== 'none' ? -0.5 : (isReversed ? length - 1 - k : k) - length / 2
+  const first = -groupWidth(layer) / 2
+  const place = layer.stacking !== 'none' ? first : first + (isReversed ? length - 1 - k : k) * (1 - layer.overlap)
   return place * barWidth(layer, each)
 }
 

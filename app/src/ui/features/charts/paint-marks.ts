@@ -245,7 +245,7 @@ export function paintScene(
   const place = placeIn(box, scale, context)
   context.save()
   context.textBaseline = 'alphabetic'
-  paintBox(context, { x: 0, y: 0, w: scene.w, h: scene.h }, look.area, look.border, place)
+  if (!scene.isClear) paintBox(context, { x: 0, y: 0, w: scene.w, h: scene.h }, look.area, look.border, place)
   for (const mark of scene.marks) paintMark(context, box, mark, family, place)
   context.restore()
 }

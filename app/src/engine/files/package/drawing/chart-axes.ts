@@ -59,6 +59,7 @@ function readAxis(
   const code = format?.get('formatCode')
   if (code && !isOn(format?.get('sourceLinked')) && code !== usualFormat) read.format = code
   if (isOn(valOf(axis, 'delete'))) read.hidden = true
+  if (countsValues && !kid(axis, 'majorGridlines')) read.lines = false
   return Object.keys(read).length > 0 ? read : null
 }
 
@@ -84,6 +85,8 @@ export function readAxes(plot: XmlNode, groups: readonly XmlNode[], type: ChartT
   const right = second && readAxis(second, false, true, '')
   if (across) axes.category = across
   if (up) axes.value = up
-  if (right) axes.second = right
+  // A second axis has no lines of its own.
+  if (right) delete right.lines
+  if (right && Object.keys(right).length > 0) axes.second = right
   return Object.keys(axes).length > 0 ? { axes } : {}
 }

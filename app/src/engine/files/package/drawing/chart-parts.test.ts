@@ -4,7 +4,9 @@ import { test } from 'node:test'
 import { newChart, seriesFromRange } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries, ChartType } from '../../../drawing/records.ts'
 import { Workbook } from '../../../index.ts'
+import { parse } from '../../../xml.ts'
 import { reopened } from '../package-fixture.ts'
+import { readChart } from './chart-read.ts'
 
 /** A chart of three months as a package gives it back. */
 async function back(type: ChartType, sub: string, change: (chart: Chart) => void): Promise<Chart> {
@@ -113,4 +115,26 @@ test('series keep their colours in a package, and white borders are no colours o
     })
     assert.equal(series[0]!.color, color, `${type} ${sub}`)
   }
+})
+
+test('charts look as their files say: labels, clear and single bars, stacks with lines, totals left out', async () => {
+  const ref = (name: string, area: string, count: number): string =>
+    `<c:${name}><c:numRef><c:f>Sheet1!${area}</c:f><c:numCache><c:ptCount val="${count}"/></c:numCache></c:numRef></c:${name}>`
+  const bars = `<c:barChart><c:grouping val="stacked"/><c:ser><c:spPr><a:noFill/></c:spPr>${ref('val', '$A$1:$A$4', 3)}</c:ser><c:ser><c:dPt><c:idx val="1"/><c:spPr><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></c:spPr></c:dPt><c:dLbls><c:showVal val="1"/></c:dLbls>${ref('val', '$B$1:$B$4', 3)}</c:ser><c:dLbls><c:showVal val="0"/></c:dLbls><c:gapWidth val="50"/></c:barChart>`
+  const line = `<c:lineChart><c:ser>${ref('val', '$C$1:$C$4', 3)}</c:ser></c:lineChart>`
+  const xml = `<c:chartSpace><c:pivotSource/><c:chart><c:plotArea>${bars}${line}</c:plotArea></c:chart><c:spPr><a:noFill/></c:spPr></c:chartSpace>`
+  const read = readChart(parse(xml), new Set())
+  assert.partialDeepStrictEqual(read, {
+    type: 'combo',
+    stacked: 'stacked',
+    gap: 0.5,
+    background: null,
+    hiddenCells: true,
+    dataLabels: 'value',
+    series: [
+      { clear: true, labels: false, val: { r1: 0, r2: 2 } },
+      { pointColors: [undefined, '#ff0000'], val: { r2: 2 } },
+      { labels: false, kind: 'line' },
+    ],
+  })
 })

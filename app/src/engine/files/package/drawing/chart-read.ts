@@ -1,7 +1,8 @@
 // Ordinary charts of a package as the program's charts. Other kinds become the nearest one, and the person is told.
 import type { Chart, ChartSeries, ChartType, LegendPlace } from '../../../drawing/records.ts'
+import type { SheetRef } from '../../../types.ts'
 import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
-import { isOn } from '../reading.ts'
+import { isOff, isOn } from '../reading.ts'
 import { axisIds, otherAxes, readAxes } from './chart-axes.ts'
 import { readErrorBars } from './chart-errors.ts'
 import { srgb, titleIn, valOf } from './chart-parts.ts'
@@ -68,7 +69,7 @@ function subOf(group: XmlNode, type: ChartType): string {
       return style === 'filled' ? 'filled' : style === 'marker' ? 'markers' : 'plain'
     }
     case 'scatter':
-      return valOf(group, 'scatterStyle') === 'lineMarker' && hasLines(group) ? 'lines' : 'plain'
+      return hasLines(group) ? 'lines' : 'plain'
     case 'column':
     case 'bar':
       return sub
@@ -84,10 +85,11 @@ function colorOf(series: XmlNode, isLine: boolean): string | undefined {
   return kid(look, 'solidFill') && srgb(look)
 }
 
-function seriesOf(series: XmlNode, isLine: boolean): ChartSeries | null {
+function seriesOf(series: XmlNode, isLine: boolean, isOfPivot: boolean): ChartSeries | null {
   const refIn = (...names: string[]) => {
     const holder = names.map(name => kid(series, name)).find(Boolean)
-    return parseRef(textOf(findDeep(holder, 'f')))
+    const ref = parseRef(textOf(findDeep(holder, 'f')))
+    return isOfPivot ? savedPart(ref, Number(valOf(findDeep(holder, 'numCache', 'strCache'), 'ptCount'))) : ref
   }
   const values = refIn('val', 'yVal')
   if (!values) return null
@@ -95,27 +97,53 @@ function seriesOf(series: XmlNode, isLine: boolean): ChartSeries | null {
   const text = findDeep(label, 'v')
   const name = parseRef(textOf(findDeep(label, 'f'))) ?? (text ? { text: textOf(text) } : null)
   const color = colorOf(series, isLine)
+  const isClear = !isLine && kid(kid(series, 'spPr'), 'noFill') !== undefined
+  const pointColors = isLine ? [] : colorsOfPoints(series)
   return {
     name,
     cat: refIn('cat', 'xVal'),
     val: values,
     ...(color && { color }),
+    ...(isClear && { clear: true }),
+    ...(pointColors.length > 0 && { pointColors }),
     ...readTrends(series),
     ...readErrorBars(series),
   }
 }
 
-const seriesIn = (group: XmlNode): ChartSeries[] => {
+const seriesIn = (group: XmlNode, isOfPivot: boolean): ChartSeries[] => {
   const isLine = /^(?:line|stock|scatter|radar)/.test(group.name)
-  return kids(group, 'ser')
-    .map(series => seriesOf(series, isLine))
-    .filter(series => series !== null)
+  return kids(group, 'ser').flatMap(series => {
+    const read = seriesOf(series, isLine, isOfPivot)
+    return read ? [saysValues(labelsFor(series, group)) ? read : { ...read, labels: false }] : []
+  })
 }
 
-function labelsOf(group: XmlNode): Chart['dataLabels'] {
-  const labels = kid(group, 'dLbls') ?? kid(kid(group, 'ser'), 'dLbls')
-  if (isOn(valOf(labels, 'showPercent'))) return true
-  return isOn(valOf(labels, 'showVal')) ? 'value' : false
+/** What only bars have: how they stand in a combination, and the room around them. */
+function barsOf(groups: readonly XmlNode[], isCombo: boolean): Pick<Chart, 'stacked' | 'gap' | 'overlap'> {
+  const bars = groups.find(({ name }) => name.startsWith('bar'))
+  if (!bars) return {}
+  const grouping = valOf(bars, 'grouping')
+  const isStacked = grouping === 'stacked' || grouping === 'percentStacked'
+  const gap = Number(valOf(bars, 'gapWidth') ?? 150) / 100
+  const overlap = Number(valOf(bars, 'overlap') ?? 0) / 100
+  return {
+    ...(isCombo && isStacked && { stacked: grouping === 'stacked' ? 'stacked' : 'percent' }),
+    ...(gap >= 0 && gap !== 1.5 && { gap }),
+    ...(overlap !== 0 && !isStacked && { overlap }),
+  }
+}
+
+const saysValues = (labels: XmlNode | undefined): boolean =>
+  !isOn(valOf(labels, 'delete')) && (isOn(valOf(labels, 'showVal')) || isOn(valOf(labels, 'showPercent')))
+
+/** The labels of a series: its own, or else those of its group. */
+const labelsFor = (series: XmlNode, group: XmlNode): XmlNode | undefined => kid(series, 'dLbls') ?? kid(group, 'dLbls')
+
+function labelsOf(groups: readonly XmlNode[]): Chart['dataLabels'] {
+  const all = groups.flatMap(group => kids(group, 'ser').map(series => labelsFor(series, group)))
+  if (!all.some(saysValues)) return false
+  return all.some(labels => isOn(valOf(labels, 'showPercent'))) ? true : 'value'
 }
 
 function axisTitlesOf(plot: XmlNode): Chart['axisTitles'] {
@@ -129,10 +157,10 @@ function axisTitlesOf(plot: XmlNode): Chart['axisTitles'] {
   return Object.keys(titles).length > 0 ? titles : undefined
 }
 
-/** The colours of single slices; gaps stay for those that have none. */
-function pointColorsOf(group: XmlNode): (string | undefined)[] {
+/** The colours of single points; gaps stay for those that have none. */
+function colorsOfPoints(series: XmlNode): (string | undefined)[] {
   const colors: (string | undefined)[] = []
-  for (const point of kids(group, 'ser').flatMap(series => kids(series, 'dPt'))) {
+  for (const point of kids(series, 'dPt')) {
     const color = srgb(kid(point, 'spPr'))
     const at = Number(valOf(point, 'idx'))
     if (color && at >= 0 && at < 5000) colors[at] = color
@@ -141,7 +169,7 @@ function pointColorsOf(group: XmlNode): (string | undefined)[] {
 }
 
 /** Series of charts that draw several kinds over each other. */
-function combined(groups: readonly XmlNode[], plot: XmlNode): ChartSeries[] {
+function combined(groups: readonly XmlNode[], plot: XmlNode, isOfPivot: boolean): ChartSeries[] {
   const others = otherAxes(plot)
   return groups.flatMap(group => {
     const kind: ChartSeries['kind'] = group.name.startsWith('bar')
@@ -150,8 +178,20 @@ function combined(groups: readonly XmlNode[], plot: XmlNode): ChartSeries[] {
         ? 'line'
         : 'area'
     const isOther = axisIds(group).some(id => others.has(id))
-    return seriesIn(group).map(series => ({ ...series, kind, ...(isOther && { axis: 'secondary' as const }) }))
+    return seriesIn(group, isOfPivot).map(series => ({
+      ...series,
+      kind,
+      ...(isOther && { axis: 'secondary' as const }),
+    }))
   })
+}
+
+/** As many cells of a reference as had values saved beside them: those of pivot tables go on with totals. */
+function savedPart(ref: SheetRef | null, count: number): SheetRef | null {
+  if (!ref || !(count > 0)) return ref
+  const { r1, c1, r2, c2 } = ref
+  if (c1 === c2) return { ...ref, r2: Math.min(r2, r1 + count - 1) }
+  return r1 === r2 ? { ...ref, c2: Math.min(c2, c1 + count - 1) } : ref
 }
 
 /** What a chart part says; null when it shows no cells. */
@@ -165,27 +205,36 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
   if (groups.length > 1 && !isCombo) remarks.add(ONE_TYPE)
   if (/3D|stock|surface|bubble|ofPie/.test(first.name)) remarks.add(FLAT)
   const type = typeOf(first)
-  const series = isCombo ? combined(groups, plot) : seriesIn(first)
+  const isOfPivot = kid(part, 'pivotSource') !== undefined
+  const series = isCombo ? combined(groups, plot, isOfPivot) : seriesIn(first, isOfPivot)
   if (series.length === 0) return null
 
   const title = kid(chart, 'title')
   const isAuto = valOf(chart, 'autoTitleDeleted') === '0' && series.length === 1
   const legend = kid(chart, 'legend')
   const axisTitles = axisTitlesOf(plot)
-  const pointColors = type === 'pie' || type === 'doughnut' ? pointColorsOf(first) : []
+  const isRound = type === 'pie' || type === 'doughnut'
+  const pointColors = isRound ? series.flatMap(own => own.pointColors ?? []) : []
+  const isClear = kid(kid(part, 'spPr'), 'noFill') !== undefined
+  const showsHidden = isOff(valOf(chart, 'plotVisOnly')) || isOfPivot
+  const dataLabels = labelsOf(isCombo ? groups : [first])
   const isOther = series.some(({ axis }) => axis === 'secondary')
   return {
     type: isCombo ? 'combo' : type,
     sub: isCombo ? (isOther ? 'colLineSec' : series[0]!.kind === 'area' ? 'areaCol' : 'colLine') : subOf(first, type),
-    series,
+    // Where no series has labels, none needs to say so.
+    series: dataLabels ? series : series.map(({ labels: _, ...own }) => own),
     title: title ? titleIn(title) || 'auto' : isAuto ? 'auto' : null,
     legend: legend ? (LEGENDS.get(valOf(legend, 'legendPos') ?? '') ?? 'right') : 'none',
-    dataLabels: labelsOf(first),
+    dataLabels,
     // Without colours of its own a chart has those of the theme.
     palette: pointColors.length > 0 || series.every(({ color }) => color) ? 'lagoon' : 'theme',
     ...(type === 'line' && !isCombo && { markers: hasMarkers(first) }),
     ...(pointColors.length > 0 && { pointColors }),
     ...(axisTitles && { axisTitles }),
+    ...barsOf(groups, isCombo),
+    ...(isClear && { background: null }),
+    ...(showsHidden && { hiddenCells: true }),
     ...readAxes(plot, groups, isCombo ? 'combo' : type, subOf(first, type)),
   }
 }

@@ -111,6 +111,14 @@ class ChartWriter {
     return border + slices.join('')
   }
 
+  /** Bars of another colour than their series. */
+  private pointsXml({ pointColors = [] }: ChartSeries): string {
+    const points = pointColors.map((color, i) =>
+      color ? tag('c:dPt', {}, val('c:idx', i) + val('c:bubble3D', 0) + tag('c:spPr', {}, solid(color))) : '',
+    )
+    return points.join('')
+  }
+
   private lookXml(series: ChartSeries, i: number): string {
     const { type, sub } = this.chart
     const color = series.color ?? this.colorAt(i)
@@ -118,8 +126,9 @@ class ChartWriter {
     const line = (w: string): string =>
       tag('c:spPr', {}, tag('a:ln', { w, cap: 'rnd' }, `${solid(color)}<a:round/>`)) + this.markerXml(color)
     if (this.isRound) return this.slicesXml(series)
+    if (series.clear) return tag('c:spPr', {}, tag('a:noFill') + NO_LINE)
     if (kind === 'line' || (kind === 'radar' && sub !== 'filled')) return line('28575')
-    if (type !== 'scatter') return tag('c:spPr', {}, solid(color))
+    if (type !== 'scatter') return tag('c:spPr', {}, solid(color)) + this.pointsXml(series)
     if (sub === 'lines') return line('19050')
     return tag('c:spPr', {}, tag('a:ln', { w: '19050' }, tag('a:noFill'))) + this.markerXml(color)
   }
@@ -157,9 +166,10 @@ class ChartWriter {
 
   private groupXml(kind: string, members: readonly number[], axes: readonly number[], usual?: string): string {
     const { type, sub, series } = this.chart
-    const isStacked = type !== 'combo' && (sub === 'stacked' || sub === 'percent')
+    const how = type === 'combo' ? (kind === 'column' ? this.chart.stacked : undefined) : sub
+    const isStacked = how === 'stacked' || how === 'percent'
     const grouping = (standard: string): string => {
-      const stacked = sub === 'percent' ? 'percentStacked' : 'stacked'
+      const stacked = how === 'percent' ? 'percentStacked' : 'stacked'
       return val('c:grouping', isStacked ? stacked : (usual ?? standard))
     }
     const inner = members.map(i => this.seriesXml(series[i]!, i)).join('') + this.labelsXml()
@@ -169,8 +179,13 @@ class ChartWriter {
       case 'column':
       case 'bar': {
         const direction = val('c:barDir', kind === 'bar' ? 'bar' : 'col') + grouping('clustered')
-        const overlap = isStacked ? val('c:overlap', 100) : ''
-        return tag('c:barChart', {}, direction + colored(0) + inner + val('c:gapWidth', 150) + overlap + ids)
+        const { gap, overlap: own } = this.chart
+        const overlap = isStacked ? val('c:overlap', 100) : own ? val('c:overlap', Math.round(own * 100)) : ''
+        return tag(
+          'c:barChart',
+          {},
+          direction + colored(0) + inner + val('c:gapWidth', Math.round((gap ?? 1.5) * 100)) + overlap + ids,
+        )
       }
       case 'line':
         return tag('c:lineChart', {}, grouping('standard') + colored(0) + inner + val('c:marker', 1) + ids)
@@ -263,7 +278,7 @@ class ChartWriter {
         ? this.axis('c:valAx', AXES, 'b', {
             rules: category,
             isFar: value.reversed,
-            lines: gridlines,
+            lines: category.lineless ? '' : gridlines,
             title: axisTitles?.x,
             format: formatXml(category.format),
             look: axisLine + text,
@@ -281,7 +296,7 @@ class ChartWriter {
     const up = this.axis('c:valAx', [AXES[1], AXES[0]], isFlat ? 'b' : 'l', {
       rules: value,
       isFar: !isFlat && category.reversed,
-      lines: gridlines,
+      lines: value.lineless ? '' : gridlines,
       title: isFlat ? axisTitles?.x : axisTitles?.y,
       format: formatXml(value.format ?? (sub === 'percent' ? '0%' : null)),
       look: noLine + text,
@@ -320,7 +335,7 @@ class ChartWriter {
 
   toXml(): string {
     const plot = tag('c:plotArea', {}, tag('c:layout') + this.groupsXml() + this.axesXml())
-    const end = val('c:plotVisOnly', 1) + val('c:dispBlanksAs', 'gap')
+    const end = val('c:plotVisOnly', this.chart.hiddenCells ? 0 : 1) + val('c:dispBlanksAs', 'gap')
     const margins = { b: '0.75', l: '0.7', r: '0.7', t: '0.75', header: '0.3', footer: '0.3' }
     const print = tag('c:headerFooter') + tag('c:pageMargins', margins) + tag('c:pageSetup')
     const plain = tag('a:p', {}, tag('a:pPr', {}, tag('a:defRPr')) + endParagraph)
@@ -333,7 +348,11 @@ class ChartWriter {
           val('c:lang', 'en-US') +
           val('c:roundedCorners', 0) +
           tag('c:chart', {}, this.titleXml() + plot + this.legendXml() + end) +
-          tag('c:spPr', {}, solid('FFFFFF') + thinLine('D9D9D9')) +
+          tag(
+            'c:spPr',
+            {},
+            this.chart.background === null ? tag('a:noFill') + NO_LINE : solid('FFFFFF') + thinLine('D9D9D9'),
+          ) +
           tag('c:txPr', {}, tag('a:bodyPr') + tag('a:lstStyle') + plain) +
           tag('c:printSettings', {}, print),
       )
