@@ -188,6 +188,8 @@ export interface Query {
   /** Rows and error values of the last load. */
   rows?: number
   errors?: number
+  /** Entries that somebody typed beside the last load and for which it had no row any more. */
+  lost?: number
   /** Time of the last good load, in ISO form. */
   lastRefresh?: string
 }
