@@ -5,6 +5,7 @@ import {
   detectDelimiter,
   finish,
   type QueryStep,
+  type QueryTable,
   textTable,
 } from '../app/src/engine/data/query/index.ts'
 import { Workbook } from '../app/src/engine/index.ts'
@@ -42,10 +43,10 @@ const STEPS = [
 ]
 
 function query(): number {
-  const apply = (table: ReturnType<typeof read>, steps: readonly QueryStep[]) =>
-    steps.reduce((result, next) => applyStep(result, next, { wb, other: () => known }), table)
+  const apply = (table: QueryTable, steps: readonly QueryStep[], other: QueryTable | null = null): QueryTable =>
+    steps.reduce((result, next) => applyStep(result, next, { wb, other: () => other }), table)
   const known = apply(read(customers), ofCustomers)
-  return apply(read(text), STEPS).rows.reduce((sum, row) => sum + Number(row[2]), 0)
+  return apply(read(text), STEPS, known).rows.reduce((sum, row) => sum + Number(row[2]), 0)
 }
 
 function loop(): number {

@@ -15,6 +15,7 @@ import { installDraw } from './features/ink/index.ts'
 import { installPageLayout } from './features/page-layout/index.ts'
 import { installPivots } from './features/pivots/index.ts'
 import { installProtect } from './features/protection/index.ts'
+import { installQueries } from './features/queries/index.ts'
 import { installR1C1 } from './features/r1c1.ts'
 import { installSheetGroup } from './features/sheet-groups.ts'
 import { installSlicers } from './features/slicers/index.ts'
@@ -70,7 +71,7 @@ export const FEATURES = {
   installThemes: notYet,
   installViewTools: notYet,
   installSlicers,
-  installQueries: notYet,
+  installQueries,
   installVba: notYet,
   installAddins: notYet,
   installSolver: notYet,

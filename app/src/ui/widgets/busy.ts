@@ -29,25 +29,36 @@ const nextFrame = (): Promise<void> =>
   })
 
 let covers = 0
+/** Covers that hold back dialogs as well, because these asked for what lasts. */
+let coversOfDialogs = 0
 
 /** Whether the window is covered: its shortcuts rest meanwhile. */
 export const isBusy = (): boolean => covers > 0
 
-/** Covers the window until the cover is closed. With `cancel` the person may give up, by button or Escape. */
-export function coverWindow(app: App, text: string, cancel?: () => void): Cover {
+/** Whether dialogs rest, too. */
+export const areDialogsBusy = (): boolean => coversOfDialogs > 0
+
+/**
+ * Covers the window until the cover is closed; dialogs that are open then are covered, later ones are not. With
+ * `cancel` the person may give up, by button or Escape. The box with the text shows `after` some milliseconds.
+ */
+export function coverWindow(app: App, text: string, cancel?: () => void, after = 0): Cover {
   const message = el('div', { role: 'status' }, text)
   const bar = el('progress', { max: 1, value: 0 })
-  const box = el('div', { class: 'coverBox' }, el('div', { class: 'spinner' }), message, bar)
+  const late = after > 0 && { animation: `appear 1ms ${after}ms both` }
+  const box = el('div', { class: 'coverBox', style: late }, el('div', { class: 'spinner' }), message, bar)
   if (cancel)
     box.append(el('div', { class: 'dialogFooter' }, el('button', { type: 'button', onClick: cancel }, 'Cancel')))
-  const cover = el('div', { class: 'cover' }, box)
+  const isOnTop = app.dialogs.anyOpen
+  const cover = el('div', { class: isOnTop ? 'cover onTop' : 'cover' }, box)
   const hold = (event: KeyboardEvent): void => {
-    if (app.dialogs.anyOpen) return
+    if (!isOnTop && app.dialogs.anyOpen) return
     event.preventDefault()
     event.stopImmediatePropagation()
     if (event.key === 'Escape') cancel?.()
   }
   covers++
+  if (isOnTop) coversOfDialogs++
   addEventListener('keydown', hold, true)
   byId('dialogs').before(cover)
   return {
@@ -63,6 +74,7 @@ export function coverWindow(app: App, text: string, cancel?: () => void): Cover 
       cover.remove()
       removeEventListener('keydown', hold, true)
       covers--
+      if (isOnTop) coversOfDialogs--
     },
   }
 }

@@ -3,6 +3,7 @@
 import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
+import { areDialogsBusy } from './busy.ts'
 import { complain, inp, labelOf, offerKey, remark, stack, stepPane, textIn } from './fields.ts'
 import { canFocus, keepTabInside } from './focus.ts'
 import { icon } from './icons/index.ts'
@@ -217,7 +218,7 @@ export class Dialogs {
     const modeless = options.nomask === true
     const open: OpenDialog = { mask, box, footer, modeless, keys: new AccessKeys(box), close }
     const onKey = (event: KeyboardEvent): void => {
-      if (this.stack.at(-1) === open && !this.isEditing(event)) takeKey(event, open)
+      if (this.stack.at(-1) === open && !this.isEditing(event) && !areDialogsBusy()) takeKey(event, open)
     }
     makeMovable(box, bar)
     addEventListener('keydown', onKey, true)

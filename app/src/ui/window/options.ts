@@ -74,6 +74,15 @@ export interface Settings {
   learnTip?: boolean
   /** The program's version at the last start. */
   lastVersion?: string
+  /** Files and addresses that queries were made from, the newest first. */
+  recentSources?: RecentSource[]
+}
+
+export interface RecentSource {
+  src: { kind: string; path?: string; url?: string }
+  label: string
+  /** Milliseconds since 1970. */
+  at: number
 }
 
 type Plain = { readonly [member: string]: unknown }

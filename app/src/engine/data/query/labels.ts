@@ -102,3 +102,27 @@ export const DELIMS: readonly (readonly [delim: string, label: string])[] = [
   [' ', 'Space'],
   [':', 'Colon'],
 ]
+
+/** Encodings of text files, with their labels. */
+export const ENCODINGS: readonly (readonly [encoding: string, label: string])[] = [
+  ['auto', 'Detect automatically'],
+  ['utf-8', 'Unicode (UTF-8)'],
+  ['utf-16le', 'Unicode (UTF-16)'],
+  ['windows-1252', 'Western European (Windows)'],
+  ['macintosh', 'Western European (Mac)'],
+  ['ibm866', 'Cyrillic (DOS)'],
+  ['windows-1251', 'Cyrillic (Windows)'],
+  ['koi8-r', 'Cyrillic (KOI8-R)'],
+  ['windows-1250', 'Central European (Windows)'],
+  ['iso-8859-2', 'Central European (ISO)'],
+  ['windows-1257', 'Baltic (Windows)'],
+  ['windows-1253', 'Greek (Windows)'],
+  ['windows-1254', 'Turkish (Windows)'],
+  ['windows-1255', 'Hebrew (Windows)'],
+  ['windows-1256', 'Arabic (Windows)'],
+  ['windows-874', 'Thai (Windows)'],
+  ['shift_jis', 'Japanese (Shift-JIS)'],
+  ['gb18030', 'Chinese Simplified (GB18030)'],
+  ['big5', 'Chinese Traditional (Big5)'],
+  ['euc-kr', 'Korean'],
+]

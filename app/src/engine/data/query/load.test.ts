@@ -3,8 +3,9 @@ import { test } from 'node:test'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { loadedTable, planLoad, removeLoad, writeLoad } from './load.ts'
+import { planLoad, removeLoad, writeLoad } from './load.ts'
 import type { ColumnType, Query, QueryTable } from './records.ts'
+import { loadedTable } from './references.ts'
 import { sheetNameFor, tableNameFor } from './table-names.ts'
 
 const query = (name: string): Query => ({ id: name, name, source: { kind: 'blank' }, steps: [], load: { to: 'table' } })

@@ -4,6 +4,7 @@
 import { addr, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { areaProblem } from '../../edit/area-problem.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
+import { isStructureProtected } from '../../edit/obstacles.ts'
 import { isSameDown, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, uniqueColumnNames } from '../../tables/index.ts'
 import type { CellValue, Criteria, Rect, Style, Table } from '../../types.ts'
@@ -11,21 +12,13 @@ import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { mergeStyle } from '../../workbook/style.ts'
 import { followTableRows } from '../../workbook/table-followers.ts'
-import { dropTableColumns, dropTableReferences, type TableAt, writeHeader } from '../../workbook/table-operations.ts'
+import { dropTableColumns, dropTableReferences, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { TYPES } from './labels.ts'
 import { type ColumnType, type Query, type QueryColumn, QueryError, type QueryTable } from './records.ts'
+import { loadedTable } from './references.ts'
 import { sheetNameFor, tableNameFor } from './table-names.ts'
 import { queryErrors } from './values.ts'
-
-/** The table that a query has filled, while it exists. */
-export function loadedTable(wb: Workbook, { load }: Pick<Query, 'load'>): TableAt | null {
-  return load?.to === 'table' && load.table !== undefined ? wb.getTable(load.table) : null
-}
-
-/** The query that fills a table. */
-export const queryOfTable = ({ queries }: Workbook, table: string): Query | null =>
-  queries.find(({ load }) => load?.to === 'table' && load.table?.toLowerCase() === table.toLowerCase()) ?? null
 
 // ---- planning ----
 
@@ -75,6 +68,11 @@ export function planLoad(wb: Workbook, query: Query, result: QueryTable): LoadPl
   const sheet = found?.sheet ?? (at ? wb.sheetByUid(at.sheet) : null) ?? null
   const old = found?.t ?? null
   const corner: CellPos = old ? { r: old.r1, c: old.c1 } : sheet && at ? { r: at.r, c: at.c } : { r: 0, c: 0 }
+  if (!sheet && isStructureProtected(wb)) {
+    throw new QueryError(
+      `The workbook is protected, so no worksheet can be added for ${name}. Unprotect it first (Review > Protect Workbook).`,
+    )
+  }
   if (sheet?.protection) {
     throw new QueryError(
       `The sheet "${sheet.name}" is protected, so ${name} can't be loaded there. Unprotect it first (Review > Unprotect Sheet).`,

@@ -1,4 +1,5 @@
-// How queries name each other.
+// How queries name each other, and which table each has filled.
+import type { TableAt } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { Query, QueryStep } from './records.ts'
 
@@ -48,3 +49,12 @@ export function numberedName(wb: Workbook, base: string): string {
   while (hasQuery(wb, base + n)) n++
   return base + n
 }
+
+/** The table that a query has filled, while it exists. */
+export function loadedTable(wb: Workbook, { load }: Pick<Query, 'load'>): TableAt | null {
+  return load?.to === 'table' && load.table !== undefined ? wb.getTable(load.table) : null
+}
+
+/** The query that fills a table. */
+export const queryOfTable = ({ queries }: Workbook, table: string): Query | null =>
+  queries.find(({ load }) => load?.to === 'table' && load.table?.toLowerCase() === table.toLowerCase()) ?? null

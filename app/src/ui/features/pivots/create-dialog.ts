@@ -25,7 +25,7 @@ function suggestedSource(app: App): string {
 }
 
 /** The cell that a typed text names; on the active sheet when it names no sheet. Null when there is no such cell. */
-function placeIn(app: App, text: string): Required<PivotPlace> | null {
+export function placeIn(app: App, text: string): Required<PivotPlace> | null {
   const mark = text.lastIndexOf('!')
   const name = text
     .slice(0, Math.max(0, mark))

@@ -1,17 +1,9 @@
 // Pivot tables, queries, outlines and the advanced filter, as the grid, keys and other features call them.
 
-import type { Query } from '../../../engine/data/query/records.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
 export const data = {
-  // queries
-  queryHere(): Query | null {
-    return null
-  },
-  refreshHere(): void {},
-  refreshAllData(): void {},
-
   // outlines and filters
   groupSel(step: 1 | -1): void {},
   outlineShowLevel(axis: 'row' | 'col', level: number): void {},

@@ -25,7 +25,7 @@ function markedEncoding([a, b, c]: Uint8Array): string | null {
  * UTF-8, or Western European where that fails.
  */
 export function decodeText(bytes: Uint8Array, encoding?: string): string {
-  for (const name of [markedEncoding(bytes), encoding, 'utf-8']) {
+  for (const name of [markedEncoding(bytes), encoding === 'auto' ? null : encoding, 'utf-8']) {
     const text = name ? textIn(name, bytes) : null
     if (text !== null) return text
   }

@@ -1,0 +1,205 @@
+// From a query to a sheet table: asking where it goes, running the query, and writing what it gives as one step.
+import { addr } from '../../../engine/core/index.ts'
+import {
+  type Loaded,
+  type LoadPlan,
+  loadedTable,
+  planLoad,
+  type Query,
+  QueryError,
+  type QueryLoad,
+  type QueryTable,
+  removeLoad,
+  renameQueryRefs,
+  runQuery,
+  shown,
+  writeLoad,
+} from '../../../engine/data/query/index.ts'
+import { dataR1 } from '../../../engine/tables/index.ts'
+import type { Table } from '../../../engine/types.ts'
+import { copyOf } from '../../../engine/workbook/plain-data.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { complain, radio, radios, refPicker, side, stack } from '../../widgets/dialogs.ts'
+import { el } from '../../widgets/index.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
+import { placeIn } from '../pivots/create-dialog.ts'
+import { wasStopped } from './running.ts'
+
+const BAD_PLACE = "The reference isn't valid. Type a cell like A1."
+const STOPPED = 'Loading was stopped before it finished.'
+
+/** The table of a run, or why there is none. */
+type Outcome = { table: QueryTable; message: null } | { table: null; message: string; isStopped: boolean }
+
+async function outcomeOf(app: App, query: Query): Promise<Outcome> {
+  try {
+    const { table, error } = await app.queryBusy(`Loading "${query.name}"...`, ({ env }) =>
+      runQuery(app.wb, query, env),
+    )
+    return table ? { table, message: null } : { table, message: error.message, isStopped: false }
+  } catch (failure) {
+    if (!wasStopped(failure)) throw failure
+    return { table: null, message: STOPPED, isStopped: true }
+  }
+}
+
+/** Where a result goes, or the sentence that says why it can't go there. */
+export function placeFor(app: App, query: Query, table: QueryTable): LoadPlan | string {
+  try {
+    return planLoad(app.wb, query, table)
+  } catch (failure) {
+    if (failure instanceof QueryError) return failure.message
+    throw failure
+  }
+}
+
+// ---- column widths ----
+
+const [NARROWEST, WIDEST] = [40, 420]
+/** Pixels beside a header, where its filter button stands, and beside a value. */
+const [HEADER_ROOM, VALUE_ROOM] = [30, 14]
+const MEASURED_ROWS = 300
+
+/** Makes the query's columns as wide as their headers and first rows need. */
+export function fitQueryColumns(
+  app: App,
+  sheet: Sheet,
+  table: Table,
+  { cols, rows }: Pick<QueryTable, 'cols' | 'rows'>,
+): void {
+  const first = dataR1(table)
+  for (const [i, { type }] of cols.entries()) {
+    const c = table.c1 + i
+    const width = (r: number, text: string): number => app.grid.textWidth(text, app.cssFont(sheet.getStyle(r, c)))
+    let widest = width(table.r1, table.columns[i]?.name ?? '') + HEADER_ROOM
+    for (const row of rows.slice(0, MEASURED_ROWS)) {
+      const value = row[i]
+      if (value !== null) widest = Math.max(widest, width(first, shown(value, type)) + VALUE_ROOM)
+    }
+    sheet.colWidths.set(c, Math.round(Math.min(Math.max(widest, NARROWEST), WIDEST)))
+  }
+}
+
+/** Writes a planned result into its table, inside a step; columns get the width they need, unless the query says no. */
+export function writeResult(app: App, plan: LoadPlan): Loaded {
+  const loaded = app.wb.batch(() => writeLoad(plan, app.sheet))
+  if (plan.query.adjustWidth !== false || loaded.isReshaped) fitQueryColumns(app, loaded.sheet, loaded.table, plan)
+  return loaded
+}
+
+const operations = {
+  /** Asks where a query's result goes; null when cancelled. */
+  async loadToDialog(this: App, current: QueryLoad | null): Promise<QueryLoad | null> {
+    const { r, c } = this.sel.active
+    const isLoaded = loadedTable(this.wb, { load: current }) !== null
+    const how = radios(
+      [
+        ['table', 'Table'],
+        ['none', 'Only Create Connection'],
+      ],
+      current?.to ?? 'table',
+    )
+    const [onNew] = radio('queryPlace', 'New worksheet', true, 'new')
+    const [onExisting, isExisting] = radio('queryPlace', 'Existing worksheet:', false, 'existing')
+    const [place, placeBox] = refPicker(this, `=${addr(r, c, true, true)}`, { single: true, withSheet: true })
+    placeBox.ariaLabel = 'Cell'
+    placeBox.addEventListener('focus', () => {
+      isExisting.checked = true
+    })
+    const places = el(
+      'fieldset',
+      { class: 'stack queryPlaces' },
+      el('div', null, 'Where do you want to put the data?'),
+      onNew,
+      side(onExisting, place),
+    )
+    const follow = (): void => {
+      places.disabled = how.value === 'none'
+    }
+    how.element.addEventListener('change', follow)
+    follow()
+
+    let load: QueryLoad = { to: 'none' }
+    const check = (): boolean => {
+      if (how.value === 'none') return true
+      load = isLoaded && current?.to === 'table' ? current : { to: 'table' }
+      if (isLoaded || !isExisting.checked) return true
+      const at = placeIn(this, placeBox.value.replace(/:[^:!]*$/, ''))
+      if (!at) return complain(placeBox, BAD_PLACE)
+      load = { to: 'table', at: { sheet: at.sheet.uid, r: at.r, c: at.c } }
+      return true
+    }
+    const question = el('div', null, 'Select how you want to view this data in your workbook.')
+    const body = stack(question, how.element, !isLoaded && places)
+    return (await this.dialogs.form('Import Data', body, { check, width: 420 })) ? load : null
+  },
+
+  /**
+   * Stores a new query, or a changed copy of one that the workbook has, and loads it. False when the user decided
+   * otherwise or the result has no room; then a changed query is stored all the same, with the reason as its `error`.
+   */
+  async commitQuery(this: App, query: Query, how: { isNew?: boolean; label?: string } = {}): Promise<boolean> {
+    const { isNew = false, label = isNew ? 'Load Query' : 'Edit Query' } = how
+    if (this.editor.active && !this.editor.commit()) return false
+    const own = copyOf(query)
+    const name = `"${own.name}"`
+    const stored = this.findQuery(own.id)
+    const old = stored && loadedTable(this.wb, stored)
+    const isRemoved = old !== null && own.load?.to !== 'table'
+    if (old && isRemoved) {
+      const text = `${name} will only be a connection. Its table (${old.t.name}) and the data in it will be removed from the sheet "${old.sheet.name}".`
+      if (!(await this.dialogs.confirm(text, 'Possible Data Loss', 'Continue'))) return false
+    }
+    const outcome = own.load?.to === 'table' ? await outcomeOf(this, own) : null
+    if (outcome?.message && !outcome.isStopped) {
+      const text = `${name} couldn't be loaded:\n\n${outcome.message}\n\nKeep the query anyway? You can fix it in the Power Query Editor.`
+      if (!(await this.dialogs.confirm(text, 'Get Data', 'Keep Query'))) return false
+    }
+    const plan = outcome?.table ? placeFor(this, own, outcome.table) : null
+    const refusal = typeof plan === 'string' ? plan : null
+
+    const isDone = this.act(label, WORKBOOK, () => {
+      const { wb } = this
+      if (stored && isRemoved) removeLoad(wb, stored)
+      const place = wb.queries.findIndex(({ id }) => id === own.id)
+      if (place < 0) wb.queries.push(own)
+      else wb.queries[place] = own
+      if (stored && stored.name !== own.name) renameQueryRefs(wb.queries, stored.name, own.name)
+      delete own.error
+      if (refusal ?? outcome?.message) own.error = refusal ?? outcome?.message ?? ''
+      if (plan && typeof plan !== 'string') writeResult(this, plan)
+      if (own.load?.to === 'table') return
+      delete own.rows
+      delete own.errors
+      delete own.lost
+    })
+    if (!isDone) return false
+    this.queriesChanged()
+    if (refusal) void this.dialogs.alert(refusal, 'Get Data')
+    await this.afterQueryLoad(own)
+    return refusal === null
+  },
+
+  /** Goes to the table of a query and opens the Queries & Connections pane. */
+  async afterQueryLoad(this: App, query: Query): Promise<void> {
+    const found = loadedTable(this.wb, this.findQuery(query.id) ?? query)
+    if (found) {
+      const { sheet, t } = found
+      if (sheet !== this.sheet) this.activateSheet(sheet)
+      this.selectCell(t.r1, t.c1)
+      this.grid.scrollIntoView(t.r1, t.c1)
+    }
+    await this.openQueriesPane()
+    this.refreshUI()
+  },
+}
+type Loading = typeof operations
+declare module '../../app.ts' {
+  interface App extends Loading {}
+}
+
+export function installQueryLoading(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,142 @@
+// How queries reach the computer, and what the window does while they run: it says what it is at, stays alive, and can
+// be told to stop.
+import { type Failure, type QueryEnv, QueryError, Stopped, type WebAnswer } from '../../../engine/data/query/index.ts'
+import { pause } from '../../../engine/files/platform.ts'
+import type { Workbook } from '../../../engine/index.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { coverWindow } from '../../widgets/busy.ts'
+import type { WaitingChange } from '../../window/act.ts'
+import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { readFile } from '../files/formats.ts'
+
+/** What runs while the window is covered. */
+export interface Busy {
+  /** Queries that run with it end with `Stopped` when the user has had enough. */
+  readonly env: QueryEnv
+  readonly cancelled: boolean
+  say(text: string): void
+  /** How much is done, from 0 to 1. */
+  fill(share: number): void
+}
+
+/** Milliseconds before a box covers what is soon done. */
+const SOON = 350
+const MORE_ROWS =
+  'This database gives more rows than a query can read. Use a SELECT statement with a condition (WHERE) to get fewer.'
+const NO_WORKBOOK = 'Pick an Excel workbook (.xlsx, .xlsm, .xls) or an Quintabel workbook (.quinta).'
+
+/** The answer of a request, or the end of the run when the user doesn't wait for it. */
+type Wait = <T>(request: Promise<T>) => Promise<T>
+const patient: Wait = request => request
+
+async function readWorkbook(app: App, path: string, wait: Wait): Promise<Workbook> {
+  const file = await wait(app.api.readFile(path))
+  if (!file) throw new QueryError(`Quintabel couldn't open ${path}.`)
+  if ('error' in file) throw new QueryError(file.error)
+  if (file.kind === 'csv' || file.kind === 'txt') throw new QueryError(NO_WORKBOOK)
+  return wait(readFile(app, file, null))
+}
+
+function envOf(app: App, wait: Wait, rest?: () => Promise<void>): QueryEnv {
+  const { api } = app
+  return {
+    ...(rest && { pause: rest }),
+    async readBytes(path) {
+      const answer = await wait(api.dataRead(path))
+      if (!answer || 'error' in answer) throw new QueryError(answer?.error ?? `Quintabel couldn't read ${path}.`)
+      return Uint8Array.fromBase64(answer.base64)
+    },
+    readWorkbook: path => readWorkbook(app, path, wait),
+    async fetchUrl(url): Promise<WebAnswer | Failure> {
+      const answer = await wait(api.dataFetch(url))
+      if (!answer || 'error' in answer) return { error: answer?.error ?? "Quintabel couldn't reach that address." }
+      return { bytes: Uint8Array.fromBase64(answer.base64), contentType: answer.contentType, url: answer.url }
+    },
+    async sqlite(path, sql) {
+      const answer = await wait(api.dataSqlite({ path, sql }))
+      if (!answer) return { error: 'The database could not be read.' }
+      return 'cut' in answer && answer.cut ? { error: MORE_ROWS } : answer
+    },
+  }
+}
+
+const operations = {
+  /** What queries need of the computer, without a cover over the window. */
+  queryEnv(this: App): QueryEnv {
+    return envOf(this, patient)
+  },
+
+  /**
+   * Covers the window while something lasts, and gives what it gives. Escape or Cancel end it: whatever it waits for, it
+   * then fails with `Stopped`.
+   */
+  async queryBusy<T>(this: App, text: string, work: (busy: Busy) => Promise<T>): Promise<T> {
+    const stop = Promise.withResolvers<never>()
+    stop.promise.catch(() => {})
+    let cancelled = false
+    const cover = coverWindow(
+      this,
+      text,
+      () => {
+        if (cancelled) return
+        cancelled = true
+        cover.say('Stopping...')
+        stop.reject(new Stopped())
+      },
+      SOON,
+    )
+    const rest = async (): Promise<void> => {
+      await pause()
+      if (cancelled) throw new Stopped()
+    }
+    try {
+      return await work({
+        env: envOf(this, request => Promise.race([request, stop.promise]), rest),
+        get cancelled() {
+          return cancelled
+        },
+        say(now) {
+          if (!cancelled) cover.say(now)
+        },
+        fill: cover.fill,
+      })
+    } finally {
+      cover.close()
+    }
+  },
+
+  /** Changes the workbook as one step while requests are waited for; `change` says when it has changed something. */
+  async queryChange<T>(
+    this: App,
+    label: string,
+    change: (step: WaitingChange) => Promise<T>,
+    scope: Scope = WORKBOOK,
+  ): Promise<T | undefined> {
+    let result: T | undefined
+    await this.actWaiting(label, scope, async step => {
+      result = await change(step)
+    })
+    this.queriesChanged()
+    return result
+  },
+
+  /** Has rows, panes and the ribbon follow a change of queries. */
+  queriesChanged(this: App): void {
+    for (const sheet of this.wb.sheets) if (sheet.tables.length > 0) this.computeFilteredRows(sheet)
+    this.renderQueriesPane()
+    this.grid.invalidate()
+    this.refreshUI()
+  },
+}
+type Running = typeof operations
+declare module '../../app.ts' {
+  interface App extends Running {}
+}
+
+export function installQueryRunning(app: typeof App): void {
+  extend(app, operations)
+}
+
+/** Whether the user stopped what has just failed; nobody needs to be told. */
+export const wasStopped = (failure: unknown): boolean => failure instanceof Stopped
