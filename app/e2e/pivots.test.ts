@@ -39,8 +39,12 @@ test('the keyboard alone makes a pivot table, ticks its fields and filters it', 
   assert.equal(await page.evaluate(() => document.activeElement?.textContent), 'Home')
   await press('F6')
 
-  await page.evaluate(() => app.movePivotField(app.pivotHere()!, 'Region', 'rows', 'filters'))
-  await press('ArrowRight Alt+ArrowDown ArrowDown ArrowDown Enter')
+  await press('F6')
+  await page.getByRole('button', { name: 'Region, 1 of 1' }).focus()
+  await press('Enter Enter')
+  assert.equal(await fields(page), 'Region |  |  | Sales')
+  assert.equal(await page.evaluate(() => document.activeElement?.ariaLabel), 'Region, 1 of 1')
+  await press('Escape ArrowRight Alt+ArrowDown ArrowDown ArrowDown Enter')
   assert.deepEqual(await page.evaluate(() => app.pivotHere()!.hidden), { Region: ['West'] })
 })
 

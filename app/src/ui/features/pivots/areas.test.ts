@@ -27,7 +27,7 @@ test('a ticked field goes where it is of use, and leaves every area when it is u
   for (const field of ['Day', 'Region', 'Sales']) app.togglePivotField(pivot, field, true)
   assert.deepEqual([areas(pivot), pivot.group], [' |  | Day,Region | sum Sales', { Day: 'months' }])
   app.movePivotField(pivot, 'Region', null, 'vals')
-  assert.equal(areas(pivot), ' |  | Day,Region | sum Sales,sum Region')
+  assert.equal(areas(pivot), ' |  | Day,Region | sum Sales,count Region')
   app.togglePivotField(pivot, 'Region', false)
   assert.equal(areas(pivot), ' |  | Day | sum Sales')
 })

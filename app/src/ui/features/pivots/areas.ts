@@ -5,11 +5,9 @@ import {
   isDateField,
   type Pivot,
   type PivotGroup,
-  type PivotHead,
   type PivotSource,
   type PivotValue,
   pivotSource,
-  sourceHead,
 } from '../../../engine/data/pivot/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -64,24 +62,30 @@ function remove(pivot: Pivot, field: string, isMeasure: boolean): void {
   pivot.vals = pivot.vals.filter(({ f, measure = false }) => f !== field || measure !== isMeasure)
 }
 
+/** How a field is summed up that was put among the values: what isn't numbers can only be counted. */
+const sumUp = (field: string, source: PivotSource | null): PivotValue => ({
+  f: field,
+  fn: !source?.fields.includes(field) || isNumeric(source, field) ? 'sum' : 'count',
+})
+
 /** Moves a field to the end of an area. `value` is its place among the values when it comes from there. */
 function move(
   pivot: Pivot,
   field: string,
   { from, to, value, measure }: { from: Area | null; to: Area; value: number | undefined; measure: boolean },
-  head: PivotHead | null,
+  source: PivotSource | null,
 ): void {
   let taken: PivotValue | undefined
   if (from === 'vals' && value !== undefined) [taken] = pivot.vals.splice(value, 1)
   else if (from && from !== 'vals') leave(pivot, field, [from])
   if (to === 'vals') {
-    pivot.vals.push(taken?.f === field ? taken : measure ? { f: field, measure } : { f: field, fn: 'sum' })
+    pivot.vals.push(taken?.f === field ? taken : measure ? { f: field, measure } : sumUp(field, source))
     return
   }
   leave(pivot, field)
   pivot[to].push(field)
   const hasChoice = pivot.group && Object.hasOwn(pivot.group, field)
-  if (to !== 'filters' && !hasChoice && head && isDateField(head, field)) regroup(pivot, field, 'months')
+  if (to !== 'filters' && !hasChoice && source && isDateField(source, field)) regroup(pivot, field, 'months')
 }
 
 const operations = {
@@ -115,9 +119,9 @@ const operations = {
       toast('A measure can only go in Values.')
       return
     }
-    const head = sourceHead(this.wb, pivot)
+    const source = pivotSource(this.wb, pivot)
     this.updatePivot(pivot, 'Move Field', changed =>
-      move(changed, field, { from, to, value, measure: isMeasure }, head),
+      move(changed, field, { from, to, value, measure: isMeasure }, source),
     )
   },
 }

@@ -139,10 +139,7 @@ export class FieldsPane {
     if (!pivot) return
     this.drawList()
     for (const [i, part] of [list, ...$$('.pivotArea', element)].entries()) part.scrollTop = scrolled[i] ?? 0
-    if (focused)
-      $$('[data-key]', element)
-        .find(({ dataset }) => dataset['key'] === focused)
-        ?.focus()
+    if (focused) this.focusOn(focused)
   }
   /** Puts the keyboard back on what had it; a field that has left its area is still in the list. */
   private focusOn(key: string): void {
