@@ -10,6 +10,7 @@ import type { VObject } from '../language/index.ts'
 import type { XApplication } from './application.ts'
 import type { XWorkbook } from './book/workbook.ts'
 import type { XWorksheet } from './book/worksheet.ts'
+import { XShapes } from './drawings/shapes.ts'
 import { type Members, members } from './model-object.ts'
 import type { XRange } from './range/range.ts'
 import { XAutoFilter } from './records/auto-filter.ts'
@@ -43,6 +44,7 @@ export const OF_WORKSHEET: Members<XWorksheet> = members<XWorksheet>({
   comments: { read: ({ om, sheet }) => notesOn(om, sheet) },
   hyperlinks: { read: ({ om, sheet }) => new XHyperlinks(om, sheet, null) },
   listobjects: { read: ({ om, sheet }) => new XListObjects(om, sheet) },
+  shapes: { read: ({ om, sheet }) => new XShapes(om, sheet) },
   pagesetup: { read: ({ om, sheet }) => new XPageSetup(om, sheet) },
 })
 

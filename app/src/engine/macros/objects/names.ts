@@ -45,7 +45,7 @@ const GLOBALS: ReadonlyMap<string, (om: ExcelOM, rt: Runtime) => Global> = new M
   ['sheets', om => new XSheets(om)],
   ['worksheets', om => new XSheets(om)],
   ['activecell', om => om.activeCell],
-  ['selection', om => om.selection],
+  ['selection', om => om.selected],
   ['activewindow', om => new XWindow(om)],
   ['worksheetfunction', om => new XWorksheetFunction(om)],
   ['union', om => args => union(om, args)],

@@ -8,7 +8,15 @@ import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { type Deferred, type Host, type MacroValue, type Runtime, runHere, VbaError } from '../language/index.ts'
+import {
+  type Deferred,
+  type Host,
+  type MacroValue,
+  type Runtime,
+  runHere,
+  VbaError,
+  type VObject,
+} from '../language/index.ts'
 import { XApplication } from './application.ts'
 import { XWorksheet } from './book/worksheet.ts'
 import type { ChangeKind, Env } from './env.ts'
@@ -46,6 +54,9 @@ export class ExcelOM {
   /** What a macro put into the status bar; false while that shows the window's own text. */
   statusText: string | false = false
 
+  /** The shape that a macro selected; Selection means it until cells are selected again. */
+  selectedShape: VObject | null = null
+
   /** A function is computed for a cell: it may read the workbook, but not change it. */
   udfMode = false
   /** The cell that asks for that function, as a Range; or the name of the shape that started the macro. */
@@ -76,6 +87,7 @@ export class ExcelOM {
     this.enableEvents = true
     this.clip = null
     this.find = null
+    this.selectedShape = null
   }
   /**
    * Call it after each run, whether it failed or not: brings results up to date. Raises an error of the macro, after all
@@ -129,6 +141,10 @@ export class ExcelOM {
   get selection(): XRange {
     const sheet = this.activeSheet
     return this.range(sheet, this.env.getSel(sheet).ranges)
+  }
+  /** What Selection means: cells, or a shape. */
+  get selected(): VObject {
+    return this.selectedShape ?? this.selection
   }
   /** The sheet that Range and Cells mean without an object in front. */
   homeSheet(rt: Runtime): Sheet {
@@ -237,6 +253,7 @@ export class ExcelOM {
   activate(sheet: Sheet): Deferred | undefined {
     const before = this.activeSheet
     if (before === sheet) return undefined
+    this.selectedShape = null
     this.env.setActiveSheet(sheet)
     if (!this.enableEvents) return undefined
     const handlers = [this.env.fire('deactivate', { sheet: before }), this.env.fire('activate', { sheet })].filter(

@@ -81,7 +81,7 @@ const MEMBERS = members<XWindow>({
   },
   activesheet: { read: ({ om }) => om.sheetObj(om.activeSheet) },
   activecell: { read: ({ om }) => om.activeCell },
-  selection: { read: ({ om }) => om.selection },
+  selection: { read: ({ om }) => om.selected },
   rangeselection: { read: ({ om }) => om.selection },
   caption: { read: ({ om }) => om.env.workbookName(), write: () => undefined },
   parent: { read: ({ om }) => om.app },

@@ -27,6 +27,7 @@ import { clearInputs } from './values.ts'
 
 function select(range: XRange): void {
   const { om, sheet, areas, first } = range
+  om.selectedShape = null
   if (om.activeSheet !== sheet) om.env.setActiveSheet(sheet)
   // What is merged is selected whole.
   const whole = areas.map(area => {
@@ -39,6 +40,7 @@ function select(range: XRange): void {
 /** Activating a cell of the selection keeps the selection. */
 function activate(range: XRange): void {
   const { om, sheet, first } = range
+  om.selectedShape = null
   if (om.activeSheet !== sheet) om.env.setActiveSheet(sheet)
   const { ranges } = om.env.getSel(sheet)
   if (ranges.some(area => holdsCell(area, first.r1, first.c1))) {
