@@ -182,8 +182,10 @@ export interface Chart extends ForeignRecord, OverCells {
   /** Room between groups of bars, and how far bars of a group cover each other, in parts of a bar's width. */
   gap?: number
   overlap?: number
-  /** null: what lies behind the chart shows through. */
-  background?: null
+  /** Colour behind the chart; null: what lies there shows through. */
+  background?: string | null
+  /** Colour of its texts. */
+  textColor?: string
   /** Cells that are hidden show, too. */
   hiddenCells?: boolean
   /** Id of the pivot table that the series follow. */

@@ -1,6 +1,6 @@
 // Lays a chart out: title and legend take their room, the chart's type fills the rest.
 
-import type { ChartType } from '../records.ts'
+import type { Chart, ChartType } from '../records.ts'
 import { layBarsAndLines, signOf } from './bars-and-lines.ts'
 import { layBoxes } from './box-chart.ts'
 import { CLEAR } from './checked.ts'
@@ -17,7 +17,7 @@ import {
 } from './frame.ts'
 import { layFunnel } from './funnel.ts'
 import { layHistogram } from './histogram.ts'
-import { visibleOn } from './palettes.ts'
+import { isColor, visibleOn } from './palettes.ts'
 import { layPie, pieEntries } from './pie.ts'
 import { layRadar } from './radar.ts'
 import { layScatter } from './scatter.ts'
@@ -101,6 +101,14 @@ function coloredFor(data: ChartData, background: string): ChartData {
     },
     series: data.series.map(series => ({ ...series, color: shown(series.color) })),
   }
+}
+
+/** The colours around the points of a chart: those that its record names, else the usual ones. */
+export function lookOf({ background, textColor }: Chart, look: Look): Look {
+  const text = isColor(textColor) ? { text: textColor, title: textColor } : {}
+  return isColor(background) || isColor(textColor)
+    ? { ...look, ...text, ...(isColor(background) && { area: background }) }
+    : look
 }
 
 const EMPTY = 'This chart has no numbers to show.'

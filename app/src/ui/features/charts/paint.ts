@@ -1,7 +1,7 @@
 // Charts on any canvas: the sheet, printed pages, pictures and thumbnails. A chart is read and laid out once,
 // and again only when its record, its cells or the document theme have changed.
 import { type ChartData, readChart } from '../../../engine/drawing/chart/data.ts'
-import { layOutChart } from '../../../engine/drawing/chart/layout.ts'
+import { layOutChart, lookOf } from '../../../engine/drawing/chart/layout.ts'
 import { type Box, LIGHT, type Look, type Measure, type Scene } from '../../../engine/drawing/chart/scene.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { Theme } from '../../../engine/themes.ts'
@@ -59,6 +59,7 @@ const recordKey = (chart: Chart, look: Look): string =>
 
 /** A chart of a sheet as it is now. The same object comes back as long as nothing about it has changed. */
 export function laidOut(chart: Chart, sheet: Sheet, look: Look = LIGHT): LaidOut {
+  look = lookOf(chart, look)
   const { theme } = sheet.wb
   let charts = kept.get(sheet)
   if (!charts) kept.set(sheet, (charts = new Map()))

@@ -44,7 +44,7 @@ function paintPicture({ scene, look, font }: LaidOut, scale: number, density: nu
   const height = Math.max(1, Math.round(scene.h * scale * density))
   const canvas = new OffscreenCanvas(width, height)
   // Without transparency letters are drawn at their sharpest.
-  const context = canvas.getContext('2d', { alpha: false })!
+  const context = canvas.getContext('2d', { alpha: scene.isClear === true })!
   context.scale(density, density)
   paintScene(context, scene, look, font, { x: 0, y: 0, w: 0, h: 0 }, scale)
   return canvas.transferToImageBitmap()

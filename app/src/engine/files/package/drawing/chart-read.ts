@@ -186,6 +186,16 @@ function combined(groups: readonly XmlNode[], plot: XmlNode, isOfPivot: boolean)
   })
 }
 
+/** The colour that a chart's title, legend or axes give their texts. */
+function colorOfTexts(node: XmlNode): string | undefined {
+  if (node.name === 'defRPr' || node.name === 'rPr') return kid(node, 'solidFill') && srgb(node)
+  for (const child of node.children) {
+    const color = child.name === 'dLbls' ? undefined : colorOfTexts(child)
+    if (color) return color
+  }
+  return undefined
+}
+
 /** As many cells of a reference as had values saved beside them: those of pivot tables go on with totals. */
 function savedPart(ref: SheetRef | null, count: number): SheetRef | null {
   if (!ref || !(count > 0)) return ref
@@ -216,6 +226,10 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
   const isRound = type === 'pie' || type === 'doughnut'
   const pointColors = isRound ? series.flatMap(own => own.pointColors ?? []) : []
   const isClear = kid(kid(part, 'spPr'), 'noFill') !== undefined
+  const behind = kid(kid(part, 'spPr'), 'solidFill') && srgb(kid(part, 'spPr'))
+  const isColored = behind !== undefined && behind !== '#ffffff'
+  // Over a white chart the usual grey of texts reads well.
+  const textColor = isClear || isColored ? colorOfTexts(part) : undefined
   const showsHidden = isOff(valOf(chart, 'plotVisOnly')) || isOfPivot
   const dataLabels = labelsOf(isCombo ? groups : [first])
   const isOther = series.some(({ axis }) => axis === 'secondary')
@@ -234,6 +248,8 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
     ...(axisTitles && { axisTitles }),
     ...barsOf(groups, isCombo),
     ...(isClear && { background: null }),
+    ...(isColored && { background: behind }),
+    ...(textColor && { textColor }),
     ...(showsHidden && { hiddenCells: true }),
     ...readAxes(plot, groups, isCombo ? 'combo' : type, subOf(first, type)),
   }

@@ -27,8 +27,8 @@ const axisLine = tag('c:spPr', {}, thinLine('BFBFBF'))
 const ticks = val('c:majorTickMark', 'none') + val('c:minorTickMark', 'none')
 const endParagraph = tag('a:endParaRPr', { lang: 'en-US' })
 
-const textLook = (size: number): string => {
-  const look = tag('a:pPr', {}, tag('a:defRPr', { sz: String(size) }, solid('595959')))
+const textLook = (size: number, color = '595959'): string => {
+  const look = tag('a:pPr', {}, tag('a:defRPr', { sz: String(size) }, solid(color)))
   return tag('c:txPr', {}, tag('a:bodyPr') + tag('a:lstStyle') + tag('a:p', {}, look + endParagraph))
 }
 
@@ -270,7 +270,7 @@ class ChartWriter {
     const { type, sub, series, axisTitles } = this.chart
     const isFlat = type === 'bar'
     const { category, value, second } = axesOf(this.chart)
-    const text = textLook(900)
+    const text = textLook(900, this.chart.textColor)
     const categories = val('c:auto', 1) + val('c:lblAlgn', 'ctr') + val('c:lblOffset', 100) + val('c:noMultiLvlLbl', 0)
     // Names and numbers stay where they are when the other axis is turned.
     const first =
@@ -330,7 +330,7 @@ class ChartWriter {
     const { legend = 'bottom' } = this.chart
     if (legend === 'none') return ''
     const place = { right: 'r', left: 'l', top: 't', bottom: 'b' }[legend] ?? 'b'
-    return tag('c:legend', {}, val('c:legendPos', place) + val('c:overlay', 0) + textLook(900))
+    return tag('c:legend', {}, val('c:legendPos', place) + val('c:overlay', 0) + textLook(900, this.chart.textColor))
   }
 
   toXml(): string {
@@ -351,7 +351,9 @@ class ChartWriter {
           tag(
             'c:spPr',
             {},
-            this.chart.background === null ? tag('a:noFill') + NO_LINE : solid('FFFFFF') + thinLine('D9D9D9'),
+            this.chart.background === null
+              ? tag('a:noFill') + NO_LINE
+              : solid(this.chart.background ?? 'FFFFFF') + thinLine('D9D9D9'),
           ) +
           tag('c:txPr', {}, tag('a:bodyPr') + tag('a:lstStyle') + plain) +
           tag('c:printSettings', {}, print),
