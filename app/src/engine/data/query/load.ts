@@ -207,7 +207,10 @@ function writeData(plan: LoadPlan, sheet: Sheet, at: CellPos, firsts: readonly (
     for (let c = 0; c < cols.length; c++) values[i++] = row[c] ?? null
   }
   const styles = cols.map((col, c) => styleOf(plan, col, from[c]! < 0 ? undefined : firsts[from[c]!]))
-  writeValues(sheet, at, cols.length, values, i => styles[i % cols.length])
+  // Without it, cells would only show the last line.
+  const wrapped = styles.map(style => mergeStyle(style, { wrap: true }))
+  const hasLines = (value: CellValue): boolean => typeof value === 'string' && value.includes('\n')
+  writeValues(sheet, at, cols.length, values, i => (hasLines(values[i]!) ? wrapped : styles)[i % cols.length])
 }
 
 /** Criteria go with their columns; those of dropped ones go. */

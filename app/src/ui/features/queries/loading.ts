@@ -21,6 +21,7 @@ import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { fitTallRows } from '../../sheet/fitting/rows.ts'
 import { complain, radio, radios, refPicker, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
@@ -76,7 +77,8 @@ export function fitQueryColumns(
     let widest = width(table.r1, table.columns[i]?.name ?? '') + HEADER_ROOM
     for (const row of rows.slice(0, MEASURED_ROWS)) {
       const value = row[i]
-      if (value !== null) widest = Math.max(widest, width(first, shown(value, type)) + VALUE_ROOM)
+      if (value === null || value === undefined) continue
+      for (const line of shown(value, type).split('\n')) widest = Math.max(widest, width(first, line) + VALUE_ROOM)
     }
     sheet.colWidths.set(c, Math.round(Math.min(Math.max(widest, NARROWEST), WIDEST)))
   }
@@ -84,8 +86,15 @@ export function fitQueryColumns(
 
 /** Writes a planned result into its table, inside a step; columns get the width they need, unless the query says no. */
 export function writeResult(app: App, plan: LoadPlan): Loaded {
+  const { sheet, old } = plan
+  for (const r of sheet && old ? [...sheet.autoRows] : []) {
+    if (r < old!.r1 || r > old!.r2) continue
+    sheet!.rowHeights.delete(r)
+    sheet!.autoRows.delete(r)
+  }
   const loaded = app.wb.batch(() => writeLoad(plan, app.sheet))
   if (plan.query.adjustWidth !== false || loaded.isReshaped) fitQueryColumns(app, loaded.sheet, loaded.table, plan)
+  fitTallRows(app, loaded.sheet)
   return loaded
 }
 
@@ -101,6 +110,8 @@ const operations = {
       ],
       current?.to ?? 'table',
     )
+    const [first] = how.element.getElementsByTagName('input')
+    if (first) first.autofocus = true
     const [onNew] = radio('queryPlace', 'New worksheet', true, 'new')
     const [onExisting, isExisting] = radio('queryPlace', 'Existing worksheet:', false, 'existing')
     const [place, placeBox] = refPicker(this, `=${addr(r, c, true, true)}`, { single: true, withSheet: true })

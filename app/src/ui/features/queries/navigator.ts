@@ -107,7 +107,7 @@ export async function navigator(
     'aria-label': 'Tables and lists',
     onDblclick: () => handle.dlg.querySelector<HTMLElement>('.dialogFooter button:nth-child(3)')?.click(),
   })
-  const search = inp('', { type: 'search', placeholder: 'Search', 'aria-label': 'Search' })
+  const search = inp('', { type: 'search', placeholder: 'Search', 'aria-label': 'Search', autofocus: true })
   search.addEventListener('input', () => {
     const wanted = search.value.trim().toLowerCase()
     list.show(items.filter(({ label }) => label.toLowerCase().includes(wanted)).map(row))
