@@ -1,5 +1,6 @@
-// Single records of tables: cells below a table make room for a new one in its columns, and close up when one goes.
-import { MAX_ROWS } from '../../core/index.ts'
+// Single records and columns of tables: cells below or beside a table make room for a new one, and close up when one
+// goes.
+import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
@@ -75,4 +76,25 @@ export function removeRecords(sheet: Sheet, table: Table, first: number, last = 
   shiftCells(sheet, gone, 'down', false)
   if (table.r2 === r2) wb.resizeTable(sheet, table, { ...table, r2: r2 - (gone.r2 - gone.r1 + 1) })
   else wb.tablesChanged()
+}
+
+/** Inserts a column at a place of the table, from 0 to behind the last. Throws, for the user, when there is no room. */
+export function insertColumn(sheet: Sheet, table: Table, i: number): void {
+  const { r1, c2, r2 } = table
+  const c = table.c1 + i
+  const right = { r1, c1: c, r2, c2: MAX_COLS - 1 }
+  const cut = sheet.tables.find(other => other !== table && overlaps(other, right) && !contains(right, other))
+  if (cut) throw new Error(`This would move only a part of the table ${cut.name}.`)
+  if (isFilled(sheet, { ...right, c1: MAX_COLS - 1 })) throw new Error(NO_ROOM)
+  if (c <= c2 || isFilled(sheet, right) || sheet.tables.some(other => overlaps(other, right))) {
+    shiftCells(sheet, { r1, c1: c, r2, c2: c }, 'right', true)
+  }
+  if (table.c2 === c2) sheet.wb.resizeTable(sheet, table, { ...table, c2: c2 + 1 })
+}
+/** Takes a column away; one of a table has to stay. */
+export function removeColumn(sheet: Sheet, table: Table, i: number): void {
+  const { r1, r2 } = table
+  const c = table.c1 + i
+  if (table.columns.length === 1) throw new Error('A table needs a column.')
+  shiftCells(sheet, { r1, c1: c, r2, c2: c }, 'right', false)
 }

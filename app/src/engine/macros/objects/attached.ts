@@ -10,8 +10,8 @@ import type { VObject } from '../language/index.ts'
 import type { XApplication } from './application.ts'
 import type { XWorkbook } from './book/workbook.ts'
 import type { XWorksheet } from './book/worksheet.ts'
-import { XShapes } from './drawings/shapes.ts'
-import { type Members, members } from './model-object.ts'
+import { type OldKind, XOldShapes, XShapes } from './drawings/shapes.ts'
+import { type Member, type Members, members } from './model-object.ts'
 import type { XRange } from './range/range.ts'
 import { XAutoFilter } from './records/auto-filter.ts'
 import { iconSets } from './records/condition.ts'
@@ -37,6 +37,10 @@ export const OF_RANGE: Members<XRange> = members<XRange>({
   formatconditions: { read: range => new XFormatConditions(range) },
 })
 
+const oldShapes = (kind: OldKind): Member<XWorksheet> => ({
+  read: ({ om, sheet }) => new XOldShapes(om, sheet, kind),
+})
+
 export const OF_WORKSHEET: Members<XWorksheet> = members<XWorksheet>({
   names: { read: ({ om, sheet }) => new XNames(om, sheet) },
   sort: { read: ({ om, sheet }) => new XSort(om, sheet) },
@@ -45,6 +49,9 @@ export const OF_WORKSHEET: Members<XWorksheet> = members<XWorksheet>({
   hyperlinks: { read: ({ om, sheet }) => new XHyperlinks(om, sheet, null) },
   listobjects: { read: ({ om, sheet }) => new XListObjects(om, sheet) },
   shapes: { read: ({ om, sheet }) => new XShapes(om, sheet) },
+  buttons: oldShapes('Buttons'),
+  pictures: oldShapes('Pictures'),
+  drawingobjects: oldShapes('DrawingObjects'),
   pagesetup: { read: ({ om, sheet }) => new XPageSetup(om, sheet) },
 })
 

@@ -114,10 +114,14 @@ fmMousePointerDefault 0 fmMousePointerArrow 1 fmMousePointerCross 2 fmMousePoint
 TextCompare 1 BinaryCompare 0 DatabaseCompare 2 ForReading 1 ForWriting 2 ForAppending 8 TristateFalse 0 TristateTrue -1 TristateUseDefault -2 TristateMixed -2
 `
 
+/** Shape styles are numbered alone. */
+const MOST_STYLES = 77
+
 function read(table: string): ReadonlyMap<string, MacroValue> {
   const words = table.trim().split(/\s+/)
   const constants = new Map<string, MacroValue>()
   for (let i = 0; i < words.length; i += 2) constants.set(words[i]!.toLowerCase(), Number(words[i + 1]))
+  for (let i = 1; i <= MOST_STYLES; i++) constants.set(`msoshapestylepreset${i}`, i)
   return constants
 }
 

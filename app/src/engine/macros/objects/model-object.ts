@@ -80,7 +80,13 @@ export abstract class ModelObject extends VObject {
   }
   override set(name: string, args: MacroArgs, value: MacroValue, rt: Runtime): MacroResult {
     const write = this.members.get(name)?.write ?? this.attached?.get(name)?.write
-    return write ? write(this, value, rt, args) : this.unknownWrite(name, args, value, rt)
+    if (write) return write(this, value, rt, args)
+    // An object that can't be replaced takes the value itself: sheet.UsedRange = 5 fills its cells.
+    const object = this.readable(name)?.read?.(this, rt)
+    if (object instanceof VObject && object.defaultSet !== VObject.prototype.defaultSet) {
+      return object.defaultSet([], value, rt)
+    }
+    return this.unknownWrite(name, args, value, rt)
   }
   override indexes(name: string): boolean {
     const member = this.readable(name)

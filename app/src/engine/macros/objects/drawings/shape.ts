@@ -6,6 +6,7 @@ import type { Sheet } from '../../../workbook/sheet.ts'
 import type { MacroArgs, MacroValue, Runtime, VObject } from '../../language/index.ts'
 import { ptPx, pxPt } from '../measures.ts'
 import { arg, bool, fail, type Member, type Members, ModelObject, members, noSuch, num, str } from '../model-object.ts'
+import { XLooks } from '../records/looks.ts'
 import type { ExcelOM } from '../root.ts'
 import { XFillFormat } from './colors.ts'
 import { XTextFrame, XTextRange } from './text.ts'
@@ -69,6 +70,16 @@ function without(objects: readonly DrawingObject[], gone: Drawn): DrawingObject[
     .map(record => (record.kind === 'group' ? { ...record, children: without(record.children, gone) } : record))
 }
 
+/** Makes a shape larger by a factor, of what it is now. */
+const scale = (key: 'w' | 'h'): Member<XShape> => ({
+  call(shape, args, rt) {
+    const { record } = shape
+    record[key] = Math.max(1, Math.round((record[key] ?? 0) * num(arg(args, 0, 'factor'), rt)))
+    delete record.over
+    shape.told()
+  },
+})
+
 const STEPS = ['front', 'back', 'forward', 'backward'] as const
 
 /** The text of a shape, or an error for something that has none. */
@@ -88,6 +99,7 @@ const paint = (name: string, isLine: boolean): Member<XShape> => ({
   },
 })
 const ignored: Member<XShape> = { write: () => undefined }
+const looks: Member<XShape> = { read: () => new XLooks() }
 /** The shape itself, as people get at it behind Selection. */
 const itself: Member<XShape> = { read: shape => shape }
 
@@ -113,6 +125,8 @@ const MEMBERS = members<XShape>({
   height: size('h'),
   incrementleft: moveBy('x'),
   incrementtop: moveBy('y'),
+  scalewidth: scale('w'),
+  scaleheight: scale('h'),
   rotation: {
     read: ({ record }) => Number(record.rot ?? 0),
     write(shape, v, rt) {
@@ -178,6 +192,14 @@ const MEMBERS = members<XShape>({
   item: itself,
   count: { read: () => 1 },
   parent: { read: ({ om, sheet }) => om.sheetObj(sheet) },
+  shadow: looks,
+  glow: looks,
+  softedge: looks,
+  reflection: looks,
+  threed: looks,
+  pictureformat: looks,
+  adjustments: looks,
+  shapestyle: ignored,
   placement: ignored,
   locked: ignored,
   lockaspectratio: ignored,

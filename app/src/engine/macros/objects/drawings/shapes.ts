@@ -91,9 +91,9 @@ export function makeButton(sheet: Sheet, x: number, y: number, w: number, h: num
 }
 
 /** Left, Top, Width and Height of an adding member in pixels. */
-const boxOf = (args: MacroArgs, rt: Runtime): [x: number, y: number, w: number, h: number] => {
-  const pixels = (at: number, name: string): number => ptPx(num(arg(args, at, name), rt))
-  return [pixels(1, 'left'), pixels(2, 'top'), pixels(3, 'width'), pixels(4, 'height')]
+const boxOf = (args: MacroArgs, rt: Runtime, first = 1): [x: number, y: number, w: number, h: number] => {
+  const pixels = (at: number, name: string): number => ptPx(num(arg(args, first + at, name), rt))
+  return [pixels(0, 'left'), pixels(1, 'top'), pixels(2, 'width'), pixels(3, 'height')]
 }
 
 function add(shapes: XShapes, label: string, parts: Partial<ShapeObject>, args: MacroArgs, rt: Runtime): XShape {
@@ -223,5 +223,41 @@ export class XShapes extends ModelObject {
   }
   override items(): Iterable<MacroValue> {
     return this.list.map(record => new XShape(this.om, this.sheet, record))
+  }
+}
+
+/** The collections that older macros use: Buttons, Pictures and DrawingObjects. */
+export type OldKind = 'Buttons' | 'Pictures' | 'DrawingObjects'
+
+const BELONGS: { readonly [kind in OldKind]: (record: Drawn) => boolean } = {
+  Buttons: record => record.kind === 'shape' && record.button === true,
+  Pictures: record => record.kind === 'pic',
+  DrawingObjects: () => true,
+}
+
+export class XOldShapes extends XShapes {
+  readonly kind: OldKind
+  constructor(om: ExcelOM, sheet: Sheet, kind: OldKind) {
+    super(om, sheet)
+    this.kind = kind
+  }
+  override get typeName(): string {
+    return this.kind
+  }
+  override get list(): Drawn[] {
+    return super.list.filter(BELONGS[this.kind])
+  }
+  override get(name: string, args: MacroArgs, rt: Runtime): MacroResult {
+    const { om, sheet, list } = this
+    if (name === 'count') return list.length
+    if (name === 'delete') {
+      for (const record of list) new XShape(om, sheet, record).get(name, args, rt)
+      return undefined
+    }
+    if (name !== 'add' || this.kind !== 'Buttons') return super.get(name, args, rt)
+    const [x, y, w, h] = boxOf(args, rt, 0)
+    const button = new XShape(om, sheet, makeButton(sheet, x, y, w, h))
+    button.told()
+    return button
   }
 }

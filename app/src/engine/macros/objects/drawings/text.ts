@@ -1,7 +1,7 @@
 // The text of shapes, with its font.
 import type { ShapeFont, ShapeObject } from '../../../drawing/records.ts'
 import type { MacroValue } from '../../language/index.ts'
-import { bgr, hexOf } from '../colors.ts'
+import { bgr, colorIndexHex, hexOf } from '../colors.ts'
 import { bool, type Member, type Members, ModelObject, members, num, str } from '../model-object.ts'
 import { XLooks } from '../records/looks.ts'
 import type { ExcelOM } from '../root.ts'
@@ -51,8 +51,33 @@ const FONT = members<XShapeFont>({
   },
   name: {
     read: ({ shape }) => shape.font?.name ?? 'Calibri',
-    write: (font, v, rt) => font.changeFont({ name: str(v, rt) }),
+    write(font, v, rt) {
+      // Names such as +mn-lt mean the font of the theme, which texts have anyway.
+      const name = str(v, rt)
+      if (!name.startsWith('+')) font.changeFont({ name })
+    },
   },
+  colorindex: {
+    read: () => -4105,
+    write: (font, v, rt) => font.changeFont({ color: colorIndexHex(num(v, rt)) ?? '#000000' }),
+  },
+  fontstyle: {
+    read: () => 'Regular',
+    write(font, v, rt) {
+      const words = str(v, rt).toLowerCase()
+      font.changeFont({ bold: words.includes('bold'), italic: words.includes('italic') })
+    },
+  },
+  namecomplexscript: looks,
+  namefareast: looks,
+  nameascii: looks,
+  strikethrough: looks,
+  superscript: looks,
+  subscript: looks,
+  outlinefont: looks,
+  shadow: looks,
+  tintandshade: looks,
+  themefont: looks,
   // The colour of letters, as text of drawing objects is recorded.
   fill: { read: font => new XFontFill(font.om, font.shape, font.told) },
 })

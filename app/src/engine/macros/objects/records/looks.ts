@@ -14,6 +14,9 @@ export class XLooks extends VObject {
     this.#values.set(name, value)
     return undefined
   }
+  override defaultSet(): MacroResult {
+    return undefined
+  }
   /** What was never set counts as 0. */
   override defaultGet(): MacroValue {
     return 0

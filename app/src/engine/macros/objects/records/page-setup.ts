@@ -8,6 +8,7 @@ import { bool, type Member, type Members, ModelObject, members, num, str } from 
 import { a1Text } from '../range/address.ts'
 import { XRange } from '../range/range.ts'
 import type { ExcelOM } from '../root.ts'
+import { XLooks } from './looks.ts'
 
 const LANDSCAPE = 2
 
@@ -88,6 +89,8 @@ const MEMBERS = members<XPageSetup>({
   rightmargin: margin('right'),
   headermargin: margin('header'),
   footermargin: margin('footer'),
+  evenpage: { read: () => new XLooks() },
+  firstpage: { read: () => new XLooks() },
   papersize: setting((v, rt) => {
     const paper = PAPER2.get(num(v, rt))
     return paper ? { paper } : {}

@@ -1,5 +1,6 @@
 // The columns and the rows of a table.
-import { insertRecord, isBlankTable, removeRecords } from '../../../edit/tables/records.ts'
+import { insertColumn, insertRecord, isBlankTable, removeColumn, removeRecords } from '../../../edit/tables/records.ts'
+import { writeTotal } from '../../../edit/tables/rows.ts'
 import { colIndex, dataR1, dataR2 } from '../../../tables/index.ts'
 import type { Rect, Table } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -21,6 +22,9 @@ export const bodyOf = (table: Table): Pick<Rect, 'r1' | 'r2'> => ({ r1: dataR1(t
 
 // ---- columns ----
 
+/** Functions of total rows by their numbers. */
+const TOTALS: readonly string[] = 'none sum average count countNums min max stdDev var'.split(' ')
+
 const COLUMN = members<XListColumn>({
   name: {
     read: ({ list: { table }, i }) => table.columns[i]?.name ?? '',
@@ -37,6 +41,22 @@ const COLUMN = members<XListColumn>({
     },
   },
   index: { read: ({ i }) => i + 1 },
+  totalscalculation: {
+    read: ({ list, i }) => Math.max(0, TOTALS.indexOf(list.table.columns[i]?.total ?? 'none')),
+    write({ list, i }, v, rt) {
+      const { sheet, table } = list
+      table.columns[i]!.total = TOTALS[num(v, rt)] ?? 'none'
+      if (table.totals) writeTotal(sheet, table, i)
+      list.told()
+    },
+  },
+  delete: {
+    call({ list, i }) {
+      const { sheet, table } = list
+      refusing(() => sheet.wb.later(() => removeColumn(sheet, table, i)))
+      list.told()
+    },
+  },
   range: { read: column => part(column.list, column.list.table, column.span) },
   databodyrange: { read: column => part(column.list, bodyOf(column.list.table), column.span) },
   totalsrowrange: {
@@ -75,6 +95,17 @@ export class XListColumn extends ModelObject {
 const COLUMNS = members<XListColumns>({
   count: { read: ({ list }) => list.table.columns.length },
   item: { call: (columns, args, rt) => columns.defaultGet(args, rt) },
+  add: {
+    call({ list }, args, rt) {
+      const { sheet, table } = list
+      const position = arg(args, 0, 'position')
+      const i = position === undefined ? table.columns.length : Math.round(num(position, rt)) - 1
+      if (i < 0 || i > table.columns.length) throw fail.subscript()
+      refusing(() => sheet.wb.later(() => insertColumn(sheet, table, i)))
+      list.told()
+      return new XListColumn(list, i)
+    },
+  },
   parent: { read: ({ list }) => list },
 })
 

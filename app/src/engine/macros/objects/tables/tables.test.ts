@@ -123,6 +123,14 @@ test('tables are sorted, filtered, resized and dissolved', () => {
       'Range("C1").Formula = "=SUM(Sales[Amount])": t.Unlist: ? ActiveSheet.ListObjects.Count, [C1].Formula, [A2]',
       '0 =SUM($B$2:$B$4) x',
     ],
+    [
+      'Set c = t.ListColumns.Add(2): c.Name = "Mid": c.DataBodyRange = 7: ? [A1] & [B1] & [C1] & [B4], t.Range.Address, [E3]: c.Delete: ? t.Range.Address, [D3]',
+      'NameMidAmount7 $A$1:$C$4 beside|$A$1:$B$4 beside',
+    ],
+    [
+      't.ListColumns.Add.Name = "Last": t.ShowTotals = True: t.ListColumns("Amount").TotalsCalculation = xlTotalsCalculationMax: ? [C1], [B5]',
+      'Last 3',
+    ],
     ['t.Delete: ? ActiveSheet.ListObjects.Count, WorksheetFunction.CountA(Cells)', '0 1'],
     [
       't.Unlist: Set t = ActiveSheet.ListObjects.Add(1, Range("A2:B4"), , xlNo): ? t.ListRows.Count, t.ListColumns(1).Name',
