@@ -138,8 +138,10 @@ class Trial {
 function comparesColumn(node: DaxNode): boolean {
   if (node.k === 'in') return node.a.k === 'col'
   if (node.k === 'bin' && node.op !== '&&' && node.op !== '||') return node.a.k === 'col' || node.b.k === 'col'
-  return node.k !== 'call' && innerNodes(node).some(comparesColumn)
+  return (node.k !== 'call' || LOGICAL.has(node.fn)) && innerNodes(node).some(comparesColumn)
 }
+/** Functions that only join conditions. */
+const LOGICAL = new Set(['NOT', 'AND', 'OR'])
 
 const FREE = new Set(['num', 'str', 'col', 'bin', 'neg', 'not', 'in'])
 /** Whether a condition gives the same wherever it stands. */

@@ -4,13 +4,13 @@ import { AGGREGATES, type AggregateName, agg } from './aggregates.ts'
 import { checkCount } from './arguments.ts'
 import { currentValue, placeOf } from './compile.ts'
 import type { DaxValue } from './evaluator.ts'
-import type { Filter } from './filter.ts'
+import { type Filter, lift } from './filter.ts'
 import type { Links } from './links.ts'
-import type { CallNode, ColNode, DaxNode } from './parse.ts'
+import { type CallNode, type ColNode, type DaxNode, walk } from './parse.ts'
 import { LAZY, PLAIN } from './plain-functions.ts'
 import { DaxError } from './record.ts'
 import { ascending, distinct, givesRows, intervalOf, notZero, singleValue, sorted } from './rows.ts'
-import { type Env, type Language, outside, Scope, type Step, valuesOf } from './scope.ts'
+import { changed, type Env, type Language, outside, Scope, type Step, valuesOf } from './scope.ts'
 import type { Column } from './table.ts'
 import { cmp, isBlank, num, txt } from './values.ts'
 import { totalAt, totalOf, vectorOf } from './vectors.ts'
@@ -135,21 +135,81 @@ const joined = row(2, 5, ([table, expression, separator, orderBy, order], scope)
   }
 })
 
+/** Whether a formula sees nothing but filters: measures, and what is made of them. */
+function isOfMeasures(node: DaxNode, { model, vars }: Scope): boolean {
+  let isIt = true
+  walk(node, ({ k, ...part }) => {
+    const name = 'name' in part ? part.name : ''
+    if (k === 'col' || k === 'tab' || k === 'var') isIt = false
+    if (k === 'ref' && (!model.measure(name) || vars.includes(name.toLowerCase()))) isIt = false
+    if (k === 'call' && 'fn' in part && !Object.hasOwn(PLAIN, part.fn) && !Object.hasOwn(LAZY, part.fn)) isIt = false
+  })
+  return isIt
+}
+
+/** Values by which others are ranked are kept for so many filters. */
+const MOST_RANKINGS = 50
+
+const isSameList = (a: Int32Array, b: Int32Array): boolean =>
+  a === b || (a.length === b.length && a.every((row, i) => row === b[i]))
+
+/**
+ * The results of a formula for all rows of a table, in ascending order. Pivot tables and calculated columns ask for them
+ * in each of their rows, which doesn't count where only measures are ranked: they are worked out once for all.
+ */
+function rankedValues(table: DaxNode, expression: DaxNode, scope: Scope): (env: Env) => readonly DaxValue[] {
+  const source = scope.rows(table)
+  const entry = new Scope(scope.model, [], scope.vars).inside(source).value(expression)
+  const find = ({ vars }: Env, filter: Filter, rows: Int32Array): DaxValue[] => {
+    const values = valuesOf(outside(filter, vars), rows, entry).filter(value => !isBlank(value))
+    return sorted(values, true).map(place => values[place]!)
+  }
+  if (!isOfMeasures(expression, scope)) return env => find(env, env.filter, source.list(env))
+  const known = new Map<string, { rows: Int32Array; values: readonly DaxValue[] }>()
+  return env => {
+    const rows = source.list(env)
+    const parts = env.filter.parts()
+    if (source.column) parts.columns.delete(source.column)
+    else lift(parts, source.table)
+    const filter = changed(env.filter, parts)
+    const key = `${filter.key}/${rows.length}/${rows[0]}`
+    let ranking = known.get(key)
+    if (!ranking || !isSameList(ranking.rows, rows)) {
+      if (known.size >= MOST_RANKINGS) known.clear()
+      known.set(key, (ranking = { rows, values: find(env, filter, rows) }))
+    }
+    return ranking.values
+  }
+}
+
+/** How many values of an ascending list come before all that a test holds for. */
+function countBefore(values: readonly DaxValue[], test: (value: DaxValue) => boolean): number {
+  let [low, high] = [0, values.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (test(values[middle]!)) high = middle
+    else low = middle + 1
+  }
+  return low
+}
+
 const ranked = row(2, 5, ([table, expression, value, order, ties], scope) => {
-  const source = scope.rows(table!)
-  const entry = new Scope(scope.model, [], scope.vars).inside(source).value(expression!)
+  const valuesFor = rankedValues(table!, expression!, scope)
   const wanted = scope.value(value ?? expression!)
   const isAscending = ascending(order, scope, given => cmp(given, 1) === 0)
   const isDense = (ties?.k === 'tab' || ties?.k === 'str') && intervalOf(ties) === 'dense'
   return env => {
     const own = wanted(env)
     if (isBlank(own)) return null
-    const values = valuesOf(outside(env.filter, env.vars), source.list(env), entry).filter(other => !isBlank(other))
-    const sign = isAscending?.(env) ? -1 : 1
-    const better = values.filter(other => cmp(other, own) * sign > 0)
+    const values = valuesFor(env)
+    const better = isAscending?.(env)
+      ? values.slice(
+          0,
+          countBefore(values, other => cmp(other, own) >= 0),
+        )
+      : values.slice(countBefore(values, other => cmp(other, own) > 0))
     if (!isDense) return better.length + 1
-    const places = sorted(better, true)
-    return 1 + places.filter((place, i) => i === 0 || cmp(better[place]!, better[places[i - 1]!]!) !== 0).length
+    return 1 + better.filter((other, i) => i === 0 || cmp(other, better[i - 1]!) !== 0).length
   }
 })
 
