@@ -2,6 +2,7 @@
 // like make of them.
 import { isDateFormat } from '../../format/index.ts'
 import { checkCount } from './arguments.ts'
+import { rowsByValue } from './equal-rows.ts'
 import type { DaxValue } from './evaluator.ts'
 import { type Filter, type FilterParts, lift, narrow, narrowRows } from './filter.ts'
 import { Choice } from './groups.ts'
@@ -136,8 +137,10 @@ const filtered: RowsFunction = ([node, condition], scope) => {
   const own = scope.inside(source)
   const passes = own.value(condition!)
   const mask = maskOf(condition!, own)
+  const likely = rowsByValue(condition!, source, scope)
   const list = (env: Env): Int32Array => {
-    const rows = source.list(env)
+    const all = source.list(env)
+    const rows = likely ? likely(env, all) : all
     const passing = mask?.(env, rows)
     if (passing) return marked(rows, passing)
     const left: number[] = []

@@ -155,6 +155,7 @@ export class Column {
   private isReading = false
   private numbered: Items | null = null
   private days: Dates | null = null
+  private onlyTexts: boolean | undefined
   private plain: Numbers | null | undefined
 
   constructor(
@@ -195,6 +196,10 @@ export class Column {
   get numbers(): Numbers | null {
     if (this.plain === undefined) this.plain = numbersIn(this.values)
     return this.plain
+  }
+  /** All values but blank ones are texts. */
+  get areTexts(): boolean {
+    return (this.onlyTexts ??= this.items.values.every(value => value === null || typeof value === 'string'))
   }
   get dates(): Dates {
     return (this.days ??= datesOf(this.items))
