@@ -16,7 +16,7 @@ import type { XRange } from './range/range.ts'
 import { XAutoFilter } from './records/auto-filter.ts'
 import { iconSets } from './records/condition.ts'
 import { XFormatConditions } from './records/conditions.ts'
-import { nameOfRange, XNames } from './records/defined-names.ts'
+import { nameOfRange, nameRange, XNames } from './records/defined-names.ts'
 import { XHyperlinks } from './records/links.ts'
 import { noteOf, notesOn } from './records/notes.ts'
 import { XPageSetup } from './records/page-setup.ts'
@@ -29,7 +29,7 @@ import { XRegExp } from './scripting/regexp.ts'
 import { tableOf, XListObjects } from './tables/list-object.ts'
 
 export const OF_RANGE: Members<XRange> = members<XRange>({
-  name: { read: nameOfRange },
+  name: { read: nameOfRange, write: nameRange },
   comment: { read: noteOf },
   hyperlinks: { read: range => new XHyperlinks(range.om, range.sheet, range) },
   validation: { read: range => new XValidation(range) },

@@ -19,7 +19,8 @@ const CHANGES = words(
   showalldata circleinvalid clearcircles saveas savecopyas save close add add2 addshape addtextbox addchart addchart2
   addpicture addformcontrol addlabel addline addconnector apply refresh refreshall goto ontime quit sendkeys onkey undo
   modify unlist resize addcolorscale adddatabar addiconsetcondition setfirstpriority setlastpriority applyfilter setrange
-  additem removeallitems follow`,
+  additem removeallitems follow adduniquevalues addtop10 addaboveaverage incrementleft incrementtop scalewidth scaleheight
+  zorder`,
 )
 
 /** Raises an error where a function in a cell would change the workbook. The name of a default member is empty. */

@@ -1,5 +1,6 @@
 // What a macro writes as text and means as cells: "A1:B2,D4", "Sheet2!A:A", a defined name, a table's name.
-import { isErr, MAX_COLS, MAX_ROWS, nameToCol } from '../../core/index.ts'
+import { isErr, MAX_COLS, MAX_ROWS, nameToCol, RangeRef } from '../../core/index.ts'
+import { CellContext, evaluate } from '../../evaluate/index.ts'
 import { parse } from '../../parser/index.ts'
 import { dataR1, dataR2, resolveSref } from '../../tables/index.ts'
 import type { Node, Rect } from '../../types.ts'
@@ -18,8 +19,8 @@ function piecesOf(text: string): string[] {
   let depth = 0
   for (const ch of text) {
     if (ch === "'") quoted = !quoted
-    else if (!quoted && ch === '[') depth++
-    else if (!quoted && ch === ']') depth--
+    else if (!quoted && (ch === '[' || ch === '(')) depth++
+    else if (!quoted && (ch === ']' || ch === ')')) depth--
     if (ch === ',' && !quoted && depth === 0) pieces.push('')
     else pieces[pieces.length - 1] += ch
   }
@@ -96,7 +97,18 @@ export function resolveNode(node: Node | null, sheet: Sheet): Reference | null {
     const { r1, c1, r2, c2 } = rect
     return { sheet: rect.sheet, areas: [{ r1, c1, r2, c2 }] }
   }
+  if (node.t === 'fn') return GIVE_CELLS.has(node.name) ? resultOf(node, sheet) : null
   return node.t === 'name' ? resolveName(node.name, node.sheet, sheet) : null
+}
+
+/** Functions that give cells: lists that grow are often named through OFFSET. */
+const GIVE_CELLS: ReadonlySet<string> = new Set(['OFFSET', 'INDEX', 'INDIRECT', 'CHOOSE', 'IF'])
+
+function resultOf(formula: Node, sheet: Sheet): Reference | null {
+  const found = evaluate(formula, new CellContext(sheet.wb, sheet, 0, 0))
+  if (!(found instanceof RangeRef)) return null
+  const { r1, c1, r2, c2 } = found
+  return { sheet: found.sheet, areas: [{ r1, c1, r2, c2 }] }
 }
 
 function resolveName(name: string, scope: string | undefined, sheet: Sheet): Reference | null {

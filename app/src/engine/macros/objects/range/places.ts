@@ -1,12 +1,12 @@
 // Which cells lie where: the members of a range that lead to other ranges, or tell where it is.
-import { MAX_COLS, MAX_ROWS, quoteSheet } from '../../../core/index.ts'
+import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { currentRegion, filledEdge } from '../../../region.ts'
 import type { Rect } from '../../../types.ts'
 import type { MacroArgs, MacroValue, Runtime } from '../../language/index.ts'
 import { XListOf } from '../list.ts'
-import { arg, err1004, fail, type Member, type Members, members, num, refusing, str } from '../model-object.ts'
+import { arg, err1004, fail, type Member, type Members, members, num, str } from '../model-object.ts'
 import { around, resolveText } from '../references.ts'
-import { a1Text, addressOf } from './address.ts'
+import { addressOf } from './address.ts'
 import { onSheet, XRange } from './range.ts'
 
 const whole = (value: MacroValue | undefined, rt: Runtime, otherwise: number): number =>
@@ -92,15 +92,6 @@ const count: Member<XRange> = { read: range => range.count }
 const address: Member<XRange> = { call: addressOf }
 const sheetOf: Member<XRange> = { read: ({ om, sheet }) => om.sheetObj(sheet) }
 
-/** Gives the cells a name in the whole workbook. */
-function setName({ om, sheet, areas }: XRange, value: MacroValue, rt: Runtime): void {
-  const prefix = `${quoteSheet(sheet.name)}!`
-  const formula = areas.map(area => prefix + a1Text(area)).join(',')
-  refusing(() => om.wb.defineName(str(value, rt), formula))
-  om.noteChange()
-  om.changed(sheet)
-}
-
 const noCells: Member<XRange> = {
   read() {
     throw err1004('No cells were found.')
@@ -142,7 +133,6 @@ export const PLACES: Members<XRange> = members<XRange>({
   application: { read: ({ om }) => om.app },
   areas: { read: areasOf },
   // Read through the Name objects.
-  name: { write: setName },
   dependents: noCells,
   precedents: noCells,
   directdependents: noCells,

@@ -18,9 +18,10 @@ import { XFont } from '../formats/font.ts'
 import { XInterior } from '../formats/interior.ts'
 import type { StyleTarget } from '../formats/target.ts'
 import { XListOf } from '../list.ts'
-import { arg, bool, type Member, type Members, ModelObject, members, noSuch, num } from '../model-object.ts'
+import { arg, bool, type Member, type Members, ModelObject, members, noSuch, num, str } from '../model-object.ts'
 import type { ExcelOM } from '../root.ts'
 import { XLooks } from './looks.ts'
+import { OPERATORS } from './validation.ts'
 
 // ---- icon sets ----
 
@@ -213,6 +214,27 @@ const TYPE_NAMES: ReadonlyMap<string, string> = new Map([
   ['belowAvg', 'AboveAverage'],
 ])
 
+/** Types by what the rules are. */
+const TYPES: ReadonlyMap<string, number> = new Map([
+  ['cellIs', 1],
+  ['formula', 2],
+  ['colorScale', 3],
+  ['dataBar', 4],
+  ['top', 5],
+  ['bottom', 5],
+  ['iconSet', 6],
+  ['dup', 8],
+  ['unique', 8],
+  ['text', 9],
+  ['blanks', 10],
+  ['date', 11],
+  ['aboveAvg', 12],
+  ['belowAvg', 12],
+  ['noBlanks', 13],
+  ['errors', 16],
+  ['noErrors', 17],
+])
+
 /** Members that only rules of some types have. */
 function only(types: readonly string[], name: string, member: Member<XFormatCondition>): Member<XFormatCondition> {
   const check = (condition: XFormatCondition): void => {
@@ -274,6 +296,12 @@ const MEMBERS = members<XFormatCondition>({
   numberformat: {
     read: ({ style }) => style.numFmt ?? 'General',
     write: (condition, v, rt) => condition.format({ numFmt: String(scalar(v, rt)) }),
+  },
+  type: { read: ({ rule }) => TYPES.get(rule.type) ?? 1 },
+  operator: { read: ({ rule }) => OPERATORS.indexOf(rule.op ?? 'between') + 1 },
+  text: {
+    read: ({ rule }) => rule.text ?? '',
+    write: changing((v, rt) => ({ text: str(v, rt) })),
   },
   stopiftrue: { read: ({ rule }) => rule.stop === true, write: changing((v, rt) => ({ stop: bool(v, rt) })) },
   formula1: { read: ({ rule }) => String((rule.type === 'formula' ? rule.formula : rule.v1) ?? '') },

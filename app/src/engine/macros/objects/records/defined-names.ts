@@ -27,7 +27,7 @@ function formulaOf(om: ExcelOM, value: MacroValue, rt: Runtime): string {
   return refusing(() => nameFormulaFrom(str(value, rt).replace(/^=/, ''), r, c))
 }
 
-function told({ om }: XName | XNames): void {
+function told({ om }: XName): void {
   om.noteChange()
   om.changed(om.activeSheet)
 }
@@ -122,19 +122,27 @@ export function nameOfRange({ om, sheet, areas }: XRange): XName {
 
 const withoutSheet = (text: string): string => text.slice(text.lastIndexOf('!') + 1)
 
-function add(names: XNames, args: MacroArgs, rt: Runtime): MacroResult {
-  const { om } = names
+/** Gives a formula a name. Sheet2!Total belongs to that sheet, other names to `scope`. */
+function define(om: ExcelOM, given: string, text: string, scope: Sheet | null): XName {
+  const owner = given.includes('!') ? (om.wb.getSheet(sheetIn(given)) ?? null) : scope
+  const words = withoutSheet(given)
+  refusing(() => om.wb.defineName(words, text, owner))
+  const name = new XName(om, om.wb.names.get(nameKey(words, owner))!)
+  told(name)
+  return name
+}
+
+/** Names the cells of a range. */
+export function nameRange(range: XRange, value: MacroValue, rt: Runtime): void {
+  define(range.om, str(value, rt), formulaOf(range.om, range, rt), null)
+}
+
+function add({ om, scope }: XNames, args: MacroArgs, rt: Runtime): MacroResult {
   const given = str(arg(args, 0, 'name'), rt)
   const inR1C1 = arg(args, 9, 'referstor1c1')
   const { r, c } = home(om)
   const meaning = arg(args, 1, 'refersto') ?? (inR1C1 instanceof XRange ? inR1C1 : fromR1C1(str(inR1C1, rt), r, c))
-  // Sheet2!Total belongs to that sheet.
-  const owner = given.includes('!') ? om.wb.getSheet(sheetIn(given)) : names.scope
-  const words = withoutSheet(given)
-  const text = formulaOf(om, meaning, rt)
-  refusing(() => om.wb.defineName(words, text, owner ?? null))
-  told(names)
-  return new XName(om, om.wb.names.get(nameKey(words, owner ?? null))!)
+  return define(om, given, formulaOf(om, meaning, rt), scope)
 }
 const sheetIn = (text: string): string =>
   text

@@ -41,6 +41,11 @@ test('names are defined, changed and found', () => {
       '1 2 =2|1',
     ],
     [{}, 'Names.Add "A", "=1": Names.Add "B", "=2": For Each n In Names: n.Delete: Next: ? Names.Count', '0'],
+    [
+      { A1: 1, A2: 2 },
+      'Names.Add "Grows", "=OFFSET(Sheet1!$A$1,0,0,COUNTA(Sheet1!$A:$A))": Range("A3") = 3: ? Range("Grows").Address, Names("Grows").RefersToRange.Count',
+      '$A$1:$A$3 3',
+    ],
     [{}, error('x = Names(99)'), '1004 Application-defined or object-defined error'],
     [
       {},

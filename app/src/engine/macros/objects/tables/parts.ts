@@ -1,4 +1,5 @@
 // The columns and the rows of a table.
+import { MAX_ROWS } from '../../../core/index.ts'
 import { insertColumn, insertRecord, isBlankTable, removeColumn, removeRecords } from '../../../edit/tables/records.ts'
 import { writeTotal } from '../../../edit/tables/rows.ts'
 import { colIndex, dataR1, dataR2 } from '../../../tables/index.ts'
@@ -141,6 +142,7 @@ const ROW = members<XListRow>({
   delete: {
     call({ list, r }) {
       const { sheet, table } = list
+      if (r < dataR1(table) || r > dataR2(table)) throw fail.subscript()
       refusing(() => sheet.wb.later(() => removeRecords(sheet, table, r)))
       return list.told()
     },
@@ -213,9 +215,10 @@ export class XListRows extends ModelObject {
     return ROWS
   }
   override defaultGet(args: MacroArgs, rt: Runtime | null): MacroValue {
-    const index = Math.round(num(arg(args, 0, 'index'), rt))
-    if (index < 1 || index > this.count) throw fail.subscript()
-    return new XListRow(this.list, index)
+    // Rows around the table are found, too: some macros look at the one behind the last.
+    const row = new XListRow(this.list, Math.round(num(arg(args, 0, 'index'), rt)))
+    if (!(row.r >= 0 && row.r < MAX_ROWS)) throw fail.subscript()
+    return row
   }
   override *items(): Iterable<MacroValue> {
     for (let index = 1; index <= this.count; index++) yield new XListRow(this.list, index)
