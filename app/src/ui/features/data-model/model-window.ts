@@ -10,6 +10,7 @@ import {
   modelFor,
   removeFromModel,
 } from '../../../engine/data/model/index.ts'
+import { listAt } from '../../../engine/edit/lists.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { button } from '../../widgets/dialogs.ts'
@@ -269,14 +270,14 @@ const operations = {
       await this.powerPivotWindow(table.name)
       return
     }
-    const region = table ? null : this.currentRegion(r, c)
-    if (!table && (!region || region.r1 === region.r2)) {
+    const list = table ? null : listAt(sheet, r, c)
+    if (!table && (!list || list.r1 === list.r2)) {
       await dialogs.alert(NO_LIST, 'Power Pivot')
       return
     }
     const question = 'Power Pivot works with tables. Make this list a table and add it to the Data Model?'
-    if (region && !(await dialogs.confirm(question, 'Create Table'))) return
-    const name = this.tableForModel(table ? { table: table.name } : { s: sheet.uid, ...region! })
+    if (list && !(await dialogs.confirm(question, 'Create Table'))) return
+    const name = this.tableForModel(table ? { table: table.name } : { s: sheet.uid, ...list! })
     if (name === null) return
     toast(`${name} is in the Data Model.`)
     await this.powerPivotWindow(name)

@@ -10,6 +10,7 @@ import {
   recommendedTitle,
 } from '../../../engine/data/pivot/index.ts'
 import { isHeading } from '../../../engine/data/pivot/look.ts'
+import { listAt } from '../../../engine/edit/lists.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -24,8 +25,8 @@ function listHere(app: App): PivotSrc | null {
   const { r, c } = app.sel.active
   const table = app.wb.tableAt(app.sheet, r, c)
   if (table) return { table: table.name }
-  const region = app.currentRegion(r, c)
-  return region && region.r2 > region.r1 ? { s: app.sheet.uid, ...region } : null
+  const list = listAt(app.sheet, r, c)
+  return list && list.r2 > list.r1 ? { s: app.sheet.uid, ...list } : null
 }
 
 function textOf({ v, fmt = 'General' }: PivotCell): string {
