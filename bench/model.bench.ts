@@ -63,4 +63,4 @@ const layout: PivotLayout = {
   vals: [{ f: 'Total', measure: true }],
 }
 const layOut = time(() => void computePivot(wb, layout), edit)
-expect('a pivot table of 12,000 cells, against the loop for one', layOut / ofKind, 20)
+expect('a pivot table of 12,000 cells, against the loop for one', layOut / ofKind, 10)

@@ -41,8 +41,15 @@ async function read(book: BookReading): Promise<void> {
 const CHANGED =
   'The Data Model was changed here: other programs will show the last values of its PivotTables, but not the model itself.'
 
+const AS_VALUES = 'Other programs will show the last values of PivotTables over the Data Model.'
+
+/** Whether a pivot table over the model is written as nothing but its cells, as other programs see it. */
+const isAnyAsValues = ({ wb, pivotJobs: { back } }: PackageWriting): boolean =>
+  wb.sheets.some(({ pivots }) => pivots.some(({ src, id }) => src.model && !back.tables.some(table => table.id === id)))
+
 function addParts(out: PackageWriting): void {
   const { keptModel: kept } = out.wb
+  if ((!kept || out.modelGoesBack) && isAnyAsValues(out)) out.options.onLoss?.(AS_VALUES)
   if (!kept) return
   const add = (type: string, path: string): string => out.rels.add(type, path.replace(/^xl\//, ''))
   if (out.modelGoesBack) add(kept.type, out.kept.add(kept.data))

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { computePivot } from '../../../data/pivot/index.ts'
+import { computePivot, refreshPivots } from '../../../data/pivot/index.ts'
 import { Workbook } from '../../../index.ts'
 import { dataModelBytes, type FixtureModel } from '../model/model-fixture.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
@@ -143,6 +143,18 @@ test('a data model that nobody changed goes back as it came, with all that reads
   const again = await reopened(wb)
   assert.deepEqual(again.sheets.length, 2)
   assert.deepEqual(shown(again), shown(wb))
+
+  // A pivot table that was laid out here travels beside the model, which stays as it is.
+  const filtered = await openParts(PARTS)
+  const [first] = filtered.sheets
+  first!.objects[0]!.hiddenItems = []
+  refreshPivots([{ sheet: first!, pv: first!.pivots[0]! }])
+  const beside = await savedParts(filtered, { onLoss })
+  assert.deepEqual(told.splice(0), ['Other programs will show the last values of PivotTables over the Data Model.'])
+  assert.ok(beside.has('xl/model/item.data') && beside.has('customXml/item2.xml') && tables(beside).length === 0)
+  const back = await reopened(filtered)
+  assert.deepEqual([back.sheets.length, back.sheets[0]!.pivots.length, back.sheets[0]!.objects.length], [2, 1, 1])
+  assert.deepEqual(shown(back), shown(filtered))
 
   // A formula needs the sheet that was made for the table.
   wb.setInput(wb.sheets[0]!, 20, 0, '=SUM(Sold_goods[Year])')
