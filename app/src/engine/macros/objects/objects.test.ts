@@ -414,11 +414,14 @@ test('macros wait for answers, and learn when something was not saved', async ()
 
 test('a function in a cell may read, but not change anything', () => {
   const book = macroBook({ A1: 3 })
+  book.run('Range("A1").AddComment "kept"')
   book.om.udfMode = true
   for (const code of [
     'x = Range("A1").Resize(2).Count',
     'x = WorksheetFunction.Sum(Range("A1"))',
     'Application.StatusBar = "x"',
+    'Range("A1").Comment.Text',
+    'Set d = New Dictionary: d(Range("A1")) = 1: d.Add 2, 3: d.Remove 2',
   ]) {
     book.run(code)
   }
@@ -429,6 +432,10 @@ test('a function in a cell may read, but not change anything', () => {
     '[A1].Font.Bold = True',
     'Calculate',
     'Sheets.Add',
+    'Range("A1").Comment.Text "x"',
+    'Range("A1").FormatConditions.AddDatabar',
+    'ActiveSheet.Shapes.AddShape 1, 0, 0, 9, 9',
+    'Names.Add "T", "=1"',
   ]) {
     assert.throws(() => book.run(code), /can't change the workbook/, code)
   }

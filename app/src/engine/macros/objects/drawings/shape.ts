@@ -90,6 +90,11 @@ function textOwner({ record }: XShape, name: string): ShapeObject {
 const frame = (name: string): Member<XShape> => ({
   read: shape => new XTextFrame(shape.om, textOwner(shape, name), shape.told),
 })
+/** Buttons and text boxes have members of their text themselves. */
+const ofText = (name: 'text' | 'font'): Member<XShape> => ({
+  read: (shape, rt) => new XTextRange(shape.om, textOwner(shape, name), shape.told).get(name, [], rt),
+  write: (shape, v, rt) => new XTextRange(shape.om, textOwner(shape, name), shape.told).set(name, [], v, rt),
+})
 const paint = (name: string, isLine: boolean): Member<XShape> => ({
   read({ om, record, told }) {
     if (isChart(record) || (record.kind !== 'shape' && record.kind !== 'pic' && record.kind !== 'icon')) {
@@ -156,6 +161,9 @@ const MEMBERS = members<XShape>({
   textframe: frame('textframe'),
   textframe2: frame('textframe2'),
   characters: { call: shape => new XTextRange(shape.om, textOwner(shape, 'characters'), shape.told) },
+  caption: ofText('text'),
+  text: ofText('text'),
+  font: ofText('font'),
   fill: paint('fill', false),
   line: paint('line', true),
   alternativetext: {

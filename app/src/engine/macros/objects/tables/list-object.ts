@@ -72,6 +72,9 @@ const flag = (key: 'showFilter' | 'bandRows' | 'bandCols' | 'firstCol' | 'lastCo
   },
 })
 
+const STAYS =
+  'The headers must remain in the same row, and the resulting table range must overlap the original table range.'
+
 /** Makes plain cells of a table. */
 function dissolve(list: XListObject): Rect {
   const { om, sheet, table } = list
@@ -134,7 +137,7 @@ const MEMBERS = members<XListObject>({
       if (!(range instanceof XRange)) throw err1004()
       const { sheet, table } = list
       const area = clipToUsed(sheet, range.first)
-      if (area.r1 !== table.r1) throw err1004("The table's headers must stay in the same row.")
+      if (area.r1 !== table.r1 || !overlaps(area, table)) throw err1004(STAYS)
       if (sheet.tables.some(other => other !== table && overlaps(other, area))) throw err1004(OVERLAPS)
       refusing(() => sheet.wb.later(() => resize(sheet, table, area)))
       list.told()
