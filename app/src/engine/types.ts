@@ -84,7 +84,8 @@ export type Node =
   | { t: 'fn'; name: string; args: Node[] }
   | { t: 'call'; fn: Node; args: Node[] }
   | { t: 'empty' }
-  | { t: 'neg' | 'at' | 'pct' | 'spill' | 'paren'; a: Node }
+  /** "plus" changes nothing: people used to begin formulas with it, and files keep it. */
+  | { t: 'neg' | 'plus' | 'at' | 'pct' | 'spill' | 'paren'; a: Node }
   | { t: 'bin'; op: BinaryOp; a: Node; b: Node }
   | { t: 'arr'; rows: CellValue[][] }
 

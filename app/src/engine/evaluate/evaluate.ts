@@ -51,6 +51,7 @@ function evaluateDeeper(node: DeeperNode, ctx: EvalContext): Value {
     case 'fn':
       return callFunction(node.name, node.args, ctx)
     case 'paren':
+    case 'plus':
       return evaluate(node.a, ctx)
     case 'neg':
       return lift1(evaluate(node.a, ctx), v => {

@@ -38,8 +38,10 @@ class Parser {
   private readonly tokens: Tokenizer
   private token: Token
   private depth = 0
+  private readonly isSaved: boolean
 
   constructor(formula: string, isSaved = false) {
+    this.isSaved = isSaved
     this.tokens = new Tokenizer(formula, formula.charCodeAt(0) === EQUALS ? 1 : 0, isSaved)
     this.token = this.tokens.next()
   }
@@ -64,7 +66,13 @@ class Parser {
   }
 
   private signed(): Node {
-    while (this.take('+')) {}
+    if (!this.isSaved) while (this.take('+')) {}
+    if (this.take('+')) {
+      this.deeper()
+      const a = this.signed()
+      this.depth--
+      return { t: 'plus', a }
+    }
     const { token } = this
     if (token.kind !== 'op' || (token.value !== '-' && token.value !== '@')) return this.postfixed()
     this.advance()

@@ -51,6 +51,8 @@ export function printAs(node: Node, notation: Notation): string {
       return ''
     case 'neg':
       return `-${printAs(node.a, notation)}`
+    case 'plus':
+      return `+${printAs(node.a, notation)}`
     case 'at':
       return `@${printAs(node.a, notation)}`
     case 'pct':

@@ -56,6 +56,7 @@ export function isSameDown(a: Node, b: Node, dr: number): boolean {
     case 'call':
       return b.t === 'call' && isSameDown(a.fn, b.fn, dr) && isSameList(a.args, b.args, dr)
     case 'neg':
+    case 'plus':
     case 'at':
     case 'pct':
     case 'spill':

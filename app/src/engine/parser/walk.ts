@@ -22,6 +22,7 @@ export function mapAst(tree: Node, replace: (node: Node) => Node | null): Node {
       return fn === tree.fn && args === tree.args ? tree : { t: 'call', fn, args }
     }
     case 'neg':
+    case 'plus':
     case 'at':
     case 'pct':
     case 'spill':
@@ -91,6 +92,7 @@ export function someNode(tree: Node, test: (node: Node) => boolean): boolean {
         node = node.a
         break
       case 'neg':
+      case 'plus':
       case 'at':
       case 'pct':
       case 'spill':

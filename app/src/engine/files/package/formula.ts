@@ -160,6 +160,7 @@ function intersected(node: Node, names: NameLookup): Node | null {
     case 'bin':
       return node.op === ':' ? node : null
     case 'neg':
+    case 'plus':
     case 'pct':
     case 'paren':
       return null
@@ -294,6 +295,7 @@ function isMany(node: Node, names: NameLookup): boolean {
       return true
     case 'paren':
     case 'neg':
+    case 'plus':
     case 'pct':
       return isMany(node.a, names)
     case 'bin':
@@ -314,7 +316,7 @@ function computesArrays(tree: Node, names: NameLookup): boolean {
   mapAst(tree, node => {
     if (found || node.t === 'at') return node
     if (node.t === 'bin') found = node.op !== ':' && (isMany(node.a, names) || isMany(node.b, names))
-    else if (node.t === 'neg' || node.t === 'pct') found = isMany(node.a, names)
+    else if (node.t === 'neg' || node.t === 'plus' || node.t === 'pct') found = isMany(node.a, names)
     else if (node.t === 'spill') found = true
     else if (node.t === 'fn') {
       const { name, args } = node

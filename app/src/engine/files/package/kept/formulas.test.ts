@@ -13,7 +13,7 @@ const ROWS = [
   '<c r="B4"><f>SUM(A1:A3 A1:B1)</f><v>2</v></c>',
   '<c r="B5"><f t="array" ref="B5:B6">CUBESET(A1)</f><v>7</v></c>',
   '<c r="B6"><v>8</v></c>',
-  '<c r="B7"><f>Rate*A1</f><v>9</v></c>',
+  '<c r="B7"><f>Rate*A1</f><v>9</v></c><c r="C7"><f>+A1-+B1</f><v>-28</v></c>',
 ]
 
 const open = (): Promise<Workbook> =>
@@ -53,6 +53,7 @@ test('formulas that the program cannot calculate keep their text and values', as
     'SUM(A1:A3 A1:B1)',
     'CUBESET(A2)',
     'Rate*A2',
+    '+A2-+B2',
   ])
   assert.match(parts.get('xl/workbook.xml')!, /<externalReferences>.*<definedName name="Rate">\[1\]Prices!\$A\$1</)
   assert.equal(parts.get('xl/externalLinks/externalLink1.xml'), LINK)
