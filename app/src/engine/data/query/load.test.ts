@@ -3,7 +3,8 @@ import { test } from 'node:test'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { planLoad, removeLoad, writeLoad } from './load.ts'
+import { finish } from './environment.ts'
+import { loadWork, planLoad, removeLoad } from './load.ts'
 import type { ColumnType, Query, QueryTable } from './records.ts'
 import { loadedTable } from './references.ts'
 import { sheetNameFor, tableNameFor } from './table-names.ts'
@@ -14,7 +15,7 @@ const result = (cols: [string, ColumnType][], ...rows: CellValue[][]): QueryTabl
   rows,
 })
 const load = (wb: Workbook, own: Query, table: QueryTable) =>
-  wb.batch(() => writeLoad(planLoad(wb, own, table), wb.sheets[0]!))
+  wb.batch(() => finish(loadWork(planLoad(wb, own, table), wb.sheets[0]!)))
 const rowsOf = (sheet: Sheet): CellValue[][] => {
   const { r2, c2 } = sheet.usedBounds()
   return Array.from({ length: r2 + 1 }, (_, r) => Array.from({ length: c2 + 1 }, (_, c) => sheet.getValue(r, c)))

@@ -5,6 +5,7 @@ import { addr, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { areaProblem } from '../../edit/area-problem.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
 import { isStructureProtected } from '../../edit/obstacles.ts'
+import { without } from '../../edit/rects.ts'
 import { isSameDown, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, uniqueColumnNames } from '../../tables/index.ts'
 import type { CellValue, Criteria, Rect, Style, Table } from '../../types.ts'
@@ -14,6 +15,7 @@ import { mergeStyle } from '../../workbook/style.ts'
 import { followTableRows } from '../../workbook/table-followers.ts'
 import { dropTableColumns, dropTableReferences, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
+import type { Work } from './environment.ts'
 import { TYPES } from './labels.ts'
 import { type ColumnType, type Query, type QueryColumn, QueryError, type QueryTable } from './records.ts'
 import { loadedTable } from './references.ts'
@@ -80,10 +82,10 @@ export function planLoad(wb: Workbook, query: Query, result: QueryTable): LoadPl
   }
 
   const queryNames = cols.map(col => col.name)
-  const added = addedColumns(old, query, queryNames)
+  const own = addedColumns(old, query, queryNames)
   const oldNames = old?.columns.map(column => lower(column.name)) ?? []
-  const names = uniqueColumnNames([...queryNames, ...added.map(i => old!.columns[i]!.name)])
-  const from = [...queryNames.map(column => placeOf(oldNames, column)), ...added]
+  const names = uniqueColumnNames([...queryNames, ...own.map(i => old!.columns[i]!.name)])
+  const from = [...queryNames.map(column => placeOf(oldNames, column)), ...own]
   const kept = new Set(from)
   const dropped = old?.columns.filter((_, i) => !kept.has(i)).map(column => column.name) ?? []
 
@@ -93,7 +95,9 @@ export function planLoad(wb: Workbook, query: Query, result: QueryTable): LoadPl
   const place = addr(corner.r, corner.c)
   if (area.c2 >= MAX_COLS) throw new QueryError(`${name} has more columns than fit on the sheet from ${place}.`)
   if (area.r2 >= MAX_ROWS) throw new QueryError(`${name} has more rows than fit on the sheet from ${place}.`)
-  const problem = sheet && areaProblem(sheet, area, old)
+  // What the old table covers is its own.
+  const added = old ? without(area, old) : [area]
+  const problem = sheet && added.map(part => areaProblem(sheet, part, old)).find(Boolean)
   if (problem) {
     throw new QueryError(
       old
@@ -102,6 +106,12 @@ export function planLoad(wb: Workbook, query: Query, result: QueryTable): LoadPl
     )
   }
   return { wb, query, cols, rows, sheet, old, area, names, from, dropped }
+}
+
+/** Where the query's own data stands in the new table. */
+function dataArea({ area, old, cols, rows }: LoadPlan): Rect {
+  const r1 = area.r1 + (old ? Number(old.header) : 1)
+  return { r1, c1: area.c1, r2: r1 + Math.max(rows.length, 1) - 1, c2: area.c1 + cols.length - 1 }
 }
 
 // ---- what comes along ----
@@ -198,19 +208,29 @@ function writeAdded(sheet: Sheet, table: Table, c: number, dc: number, oldFirst:
   return lost
 }
 
-function writeData(plan: LoadPlan, sheet: Sheet, at: CellPos, firsts: readonly (Style | undefined)[]): void {
-  const { cols, rows, from } = plan
-  const count = Math.max(rows.length, 1)
-  const values = new Array<CellValue>(count * cols.length).fill(null)
-  for (let r = 0, i = 0; r < rows.length; r++) {
-    const row = rows[r]!
-    for (let c = 0; c < cols.length; c++) values[i++] = row[c] ?? null
-  }
+/** Cells that are written between two pauses. */
+const CELLS_AT_ONCE = 30_000
+
+/** Writes the query's own cells over what stands there. */
+function* writeData(plan: LoadPlan, sheet: Sheet, firsts: readonly (Style | undefined)[]): Work<void> {
+  const { wb, cols, rows, from } = plan
+  const { r1, c1, r2 } = dataArea(plan)
   const styles = cols.map((col, c) => styleOf(plan, col, from[c]! < 0 ? undefined : firsts[from[c]!]))
   // Without it, cells would only show the last line.
   const wrapped = styles.map(style => mergeStyle(style, { wrap: true }))
   const hasLines = (value: CellValue): boolean => typeof value === 'string' && value.includes('\n')
-  writeValues(sheet, at, cols.length, values, i => (hasLines(values[i]!) ? wrapped : styles)[i % cols.length])
+  const rowsAtOnce = Math.max(Math.floor(CELLS_AT_ONCE / cols.length), 1)
+  for (let start = r1; start <= r2; start += rowsAtOnce) {
+    const count = Math.min(rowsAtOnce, r2 - start + 1)
+    const values = new Array<CellValue>(count * cols.length).fill(null)
+    for (let r = 0, i = 0; r < count; r++) {
+      const row = rows[start - r1 + r]
+      for (let c = 0; c < cols.length; c++) values[i++] = row?.[c] ?? null
+    }
+    const styleAt = (i: number): Style | undefined => (hasLines(values[i]!) ? wrapped : styles)[i % cols.length]
+    wb.later(() => writeValues(sheet, { r: start, c: c1 }, cols.length, values, styleAt))
+    yield
+  }
 }
 
 /** Criteria go with their columns; those of dropped ones go. */
@@ -234,7 +254,7 @@ function renewTable(plan: LoadPlan, sheet: Sheet, table: Table): { firsts: (Styl
   dropTableColumns(wb, table, dropped)
   const kept = readKept(sheet, before, from, cols.length)
   const followRows = followTableRows(sheet, table)
-  wipe(sheet, before)
+  for (const rest of without(before, dataArea(plan))) wipe(sheet, rest)
   const columns = names.map((name, i) => {
     const { calc, ...column } = before.columns[from[i]!] ?? { name, total: 'none' }
     const isCalculated = i >= cols.length && kept.added.get(from[i]!)?.isCalculated
@@ -270,16 +290,16 @@ export interface Loaded {
 }
 
 /**
- * Writes what was planned, and notes it on the query. A new sheet comes behind `after`. The caller makes it a step, has it
- * calculated once, and filters the sheet again.
+ * Writes what was planned, and notes it on the query, as work that can pause. A new sheet comes behind `after`. The caller
+ * makes it a step, has it calculated once, and filters the sheet again.
  */
-export function writeLoad(plan: LoadPlan, after: Sheet): Loaded {
-  const { wb, query, cols, rows, area, old, names } = plan
+export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
+  const { wb, query, cols, rows, old, names } = plan
   const sheet = plan.sheet ?? wb.addSheet(sheetNameFor(wb, query.name), wb.sheets.indexOf(after) + 1)
   const before = query.load?.to === 'table' ? query.load.cols : undefined
-  const { firsts, lost } = old ? renewTable(plan, sheet, old) : { firsts: [], lost: 0 }
-  const table = old ?? newTable(plan, sheet)
-  writeData(plan, sheet, { r: dataR1(table), c: area.c1 }, firsts)
+  const { firsts, lost } = old ? wb.later(() => renewTable(plan, sheet, old)) : { firsts: [], lost: 0 }
+  const table = old ?? wb.later(() => newTable(plan, sheet))
+  yield* writeData(plan, sheet, firsts)
   wb.tablesChanged()
 
   const own = names.slice(0, cols.length)

@@ -4,6 +4,8 @@ import {
   type Loaded,
   type LoadPlan,
   loadedTable,
+  loadWork,
+  paced,
   planLoad,
   type Query,
   QueryError,
@@ -13,7 +15,6 @@ import {
   renameQueryRefs,
   runQuery,
   shown,
-  writeLoad,
 } from '../../../engine/data/query/index.ts'
 import { dataR1 } from '../../../engine/tables/index.ts'
 import type { Table } from '../../../engine/types.ts'
@@ -24,9 +25,8 @@ import { extend } from '../../compose.ts'
 import { fitTallRows } from '../../sheet/fitting/rows.ts'
 import { complain, radio, radios, refPicker, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import { WORKBOOK } from '../../window/undo/index.ts'
 import { placeIn } from '../pivots/create-dialog.ts'
-import { wasStopped } from './running.ts'
+import { type Busy, wasStopped } from './running.ts'
 
 const BAD_PLACE = "The reference isn't valid. Type a cell like A1."
 const STOPPED = 'Loading was stopped before it finished.'
@@ -85,14 +85,14 @@ export function fitQueryColumns(
 }
 
 /** Writes a planned result into its table, inside a step; columns get the width they need, unless the query says no. */
-export function writeResult(app: App, plan: LoadPlan): Loaded {
+export async function writeResult(app: App, plan: LoadPlan, { breathe }: Busy): Promise<Loaded> {
   const { sheet, old } = plan
   for (const r of sheet && old ? [...sheet.autoRows] : []) {
     if (r < old!.r1 || r > old!.r2) continue
     sheet!.rowHeights.delete(r)
     sheet!.autoRows.delete(r)
   }
-  const loaded = app.wb.batch(() => writeLoad(plan, app.sheet))
+  const loaded = await paced(loadWork(plan, app.sheet), breathe)
   if (plan.query.adjustWidth !== false || loaded.isReshaped) fitQueryColumns(app, loaded.sheet, loaded.table, plan)
   fitTallRows(app, loaded.sheet)
   return loaded
@@ -171,23 +171,23 @@ const operations = {
     const plan = outcome?.table ? placeFor(this, own, outcome.table) : null
     const refusal = typeof plan === 'string' ? plan : null
 
-    const isDone = this.act(label, WORKBOOK, () => {
+    const isDone = await this.queryChange(label, async step => {
       const { wb } = this
-      if (stored && isRemoved) removeLoad(wb, stored)
+      step.changed = true
+      if (stored && isRemoved) wb.batch(() => removeLoad(wb, stored))
       const place = wb.queries.findIndex(({ id }) => id === own.id)
       if (place < 0) wb.queries.push(own)
       else wb.queries[place] = own
       if (stored && stored.name !== own.name) renameQueryRefs(wb.queries, stored.name, own.name)
       delete own.error
       if (refusal ?? outcome?.message) own.error = refusal ?? outcome?.message ?? ''
-      if (plan && typeof plan !== 'string') writeResult(this, plan)
-      if (own.load?.to === 'table') return
-      delete own.rows
-      delete own.errors
-      delete own.lost
+      if (plan && typeof plan !== 'string') {
+        await this.queryBusy(`Loading ${name}...`, busy => writeResult(this, plan, busy))
+      }
+      if (own.load?.to !== 'table') for (const field of ['rows', 'errors', 'lost'] as const) delete own[field]
+      return true
     })
     if (!isDone) return false
-    this.queriesChanged()
     if (refusal) void this.dialogs.alert(refusal, 'Get Data')
     await this.afterQueryLoad(own)
     return refusal === null

@@ -50,12 +50,14 @@ export interface Refreshed {
 }
 
 /** Runs a query and fills its table; gives the sentence that says why not. */
-async function refreshOne(app: App, query: Query, { env }: Busy, cache: RunCache): Promise<string | null> {
-  const { table, error } = await runQuery(app.wb, query, env, { cache })
+async function refreshOne(app: App, query: Query, busy: Busy, cache: RunCache): Promise<string | null> {
+  const { table, error } = await runQuery(app.wb, query, busy.env, { cache })
   if (!table) return error.message
   const plan = placeFor(app, query, table)
   if (typeof plan === 'string') return plan
-  writeResult(app, plan)
+  await writeResult(app, plan, busy)
+  // Formulas that the next query reads.
+  app.wb.recalc()
   return null
 }
 

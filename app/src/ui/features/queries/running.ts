@@ -15,6 +15,8 @@ export interface Busy {
   /** Queries that run with it end with `Stopped` when the user has had enough. */
   readonly env: QueryEnv
   readonly cancelled: boolean
+  /** Lets the window live for a moment, in work that must not end halfway. */
+  breathe(): Promise<void>
   say(text: string): void
   /** How much is done, from 0 to 1. */
   fill(share: number): void
@@ -96,6 +98,7 @@ const operations = {
         get cancelled() {
           return cancelled
         },
+        breathe: pause,
         say(now) {
           if (!cancelled) cover.say(now)
         },
