@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { modelFor } from '../../../data/model/index.ts'
-import { openParts } from '../package-fixture.ts'
+import { openParts, relationships } from '../package-fixture.ts'
 import { tableNameFor } from './import.ts'
 import { dataModelBytes, type FixtureModel } from './model-fixture.ts'
 
@@ -67,6 +67,29 @@ test('the data model of another program comes with its tables on sheets', async 
   assert.deepEqual(wb.importWarnings, [
     "Tables that were only in Excel's Data Model were put on 3 new sheets, so you can see and use them.",
   ])
+})
+
+test('a table that is on a sheet already is used when it has all columns', async () => {
+  const cell = (at: string, text: string): string => `<c r="${at}" t="str"><v>${text}</v></c>`
+  const rows = [
+    ['Town', 'Region'],
+    ['Ilion', 'West'],
+  ].map(
+    ([town = '', region = ''], i) => `<row r="${i + 1}">${cell(`A${i + 1}`, town)}${cell(`B${i + 1}`, region)}</row>`,
+  )
+  const open = (columns: readonly string[]) =>
+    openParts({
+      'xl/worksheets/sheet1.xml': `<worksheet xmlns:r="r"><sheetData>${rows.join('')}</sheetData><tableParts><tablePart r:id="t"/></tableParts></worksheet>`,
+      'xl/worksheets/_rels/sheet1.xml.rels': relationships(['t', 'table', '../tables/table1.xml']),
+      'xl/tables/table1.xml': `<table id="1" name="towns" displayName="towns" ref="A1:B2"><tableColumns>${columns.map((name, i) => `<tableColumn id="${i + 1}" name="${name}"/>`).join('')}</tableColumns></table>`,
+      'xl/model/item.data': dataModelBytes(MODEL),
+    })
+  const used = await open(['Town', 'Region'])
+  assert.deepEqual(used.model!.tables, ['Sales_Data', 'Sales_Data_2', 'towns'])
+  assert.deepEqual(used.model!.rels[0]!.tt, 'towns')
+  assert.equal(modelFor(used).formulaValue('CALCULATE([Total], towns[Region] = "West")'), 6)
+  const other = await open(['Town', 'Area'])
+  assert.equal(other.model!.tables[2], 'Towns_2')
 })
 
 test('names become names of tables', () => {
