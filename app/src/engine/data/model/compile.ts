@@ -3,7 +3,7 @@
 import type { DaxValue } from './evaluator.ts'
 import type { ColNode, DaxNode } from './parse.ts'
 import { DaxError } from './record.ts'
-import type { Env, Scope, Step } from './scope.ts'
+import { type Env, holds, type Scope, type Step } from './scope.ts'
 import type { Column } from './table.ts'
 import { cmp, isBlank, num, truthy, txt } from './values.ts'
 
@@ -24,7 +24,7 @@ export function currentValue(column: Column, place: number, isValue: boolean): S
 
 /** The innermost place of a scope whose current row or value has a column. */
 export function placeOf({ entries }: Scope, column: Column): number {
-  return entries.findLastIndex(entry => (entry.column ? entry.column === column : entry.table === column.table))
+  return entries.findLastIndex(entry => holds(entry, column))
 }
 
 function columnValue(node: ColNode, scope: Scope): Step {
@@ -37,7 +37,7 @@ function columnValue(node: ColNode, scope: Scope): Step {
   const place = placeOf(scope, column)
   if (place >= 0) return currentValue(column, place, entries[place]!.column !== null)
   const isRelated = ({ filter }: Env): boolean =>
-    entries.some(entry => !entry.column && filter.links.path(entry.table, table) !== null)
+    entries.some(entry => !entry.column && entry.table !== table && filter.links.path(entry.table, table) !== null)
   return env => {
     if (!isRelated(env)) throw notSingle(node)
     const name = `${node.t}[${node.c}]`
@@ -62,9 +62,9 @@ function named(name: string, scope: Scope): Step {
   if (found) return found
   if (scope.model.measure(name)) return measureValue(name, scope)
   for (let i = scope.entries.length - 1; i >= 0; i--) {
-    const { table, column } = scope.entries[i]!
-    const held = table.column(name)
-    if (held && (!column || column === held)) return currentValue(held, i, column !== null)
+    const entry = scope.entries[i]!
+    const held = entry.table.column(name)
+    if (held && holds(entry, held)) return currentValue(held, i, entry.column !== null)
   }
   const message = `The column or measure [${name}] was not found, or it is used where there is no current row.`
   throw new DaxError(message, true)

@@ -169,7 +169,8 @@ function rankedValues(table: DaxNode, expression: DaxNode, scope: Scope): (env: 
   return env => {
     const rows = source.list(env)
     const parts = env.filter.parts()
-    if (source.column) parts.columns.delete(source.column)
+    const columns = source.column ? [source.column] : source.together
+    if (columns) for (const column of columns) parts.columns.delete(column)
     else lift(parts, source.table)
     const filter = changed(env.filter, parts)
     const key = `${filter.key}/${rows.length}/${rows[0]}`
@@ -268,7 +269,7 @@ const related = row(1, 1, ([node], scope) => {
   const { table } = column
   const { entries } = scope
   const own = placeOf(scope, column)
-  const places = entries.flatMap((entry, i) => (entry.column ? [] : [i])).reverse()
+  const places = entries.flatMap((entry, i) => (entry.column || entry.together ? [] : [i])).reverse()
   const name = `${(node as ColNode).t}[${(node as ColNode).c}]`
   const message = `The column '${name}' either doesn't exist or doesn't have a relationship to any table available in the current context.`
   if (own >= 0 && own === places[0]) return currentValue(column, own, false)

@@ -69,6 +69,12 @@ test('measures follow relationships, filters and current rows', () => {
     ['CONCATENATEX(VALUES(Sales[Town]), Sales[Town], ",", [Total], DESC)', 'Argos,Ilion,Delos'],
     ['COUNTROWS(TOPN(2, Sales, Sales[Amount]))', 2],
     ['RANKX(ALL(Sales[Town]), [Total], 30)', 2],
+    ['SUMX(ALL(Sales[Town], Sales[Product]), [Total])', 105],
+    ['COUNTROWS(ALL(Sales[Town], Sales[Product]))', 5],
+    [
+      'SUMX(FILTER(Sales, Sales[Town] = "argos" && Sales[Amount] > 30), Sales[Amount] * 2 + RELATED(Products[Code]))',
+      80,
+    ],
     ['LOOKUPVALUE(Products[Kind], Products[Code], 2)', 'Jar'],
     ['0.1 + 0.2 = 0.3 && BLANK() = 0 && NOT BLANK() == 0', true],
     ['[Odd [x]]]', 7],

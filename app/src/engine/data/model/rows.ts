@@ -96,6 +96,14 @@ export function restore(parts: FilterParts, selected: Filter | null, concerns: (
   for (const [column, choice] of selected?.columns ?? []) if (concerns(column)) narrow(parts, column, choice)
 }
 
+const codesOf = (columns: readonly Column[], row: number): string =>
+  columns.map(({ items }) => items.groups.codes[row]).join()
+/** The first of all rows that are alike in some columns. */
+function unlike(columns: readonly Column[], rows: Int32Array): Int32Array {
+  const seen = new Set<string>()
+  return rows.filter(row => seen.size < seen.add(codesOf(columns, row)).size)
+}
+
 /** All rows of a table, or all values of a column; ALLSELECTED leaves what slicers chose. */
 const all: RowsFunction = (args, scope, fn) => {
   const [first] = args
@@ -111,12 +119,14 @@ const all: RowsFunction = (args, scope, fn) => {
     const { links } = parts
     restore(parts, filter.selected, other => (column ? other.table === table : links.reach(table).has(other.table)))
   }
-  const list = ({ filter }: Env): Int32Array => {
-    const { visible } = scope.model
-    const rows = keepsSelected && filter.selected ? visible.rowsOf(table, filter.selected) : table.rows
-    return column ? valuesIn(column, rows) : rows
+  const rowsFor = ({ filter }: Env): Int32Array =>
+    keepsSelected && filter.selected ? scope.model.visible.rowsOf(table, filter.selected) : table.rows
+  if (columns.size > 1) {
+    const together = [...columns]
+    if (together.some(each => each.table !== table)) throw new DaxError(`${fn} needs columns of one table.`)
+    return { table, column: null, together, lifts, list: env => unlike(together, rowsFor(env)) }
   }
-  return { table, column, lifts, list }
+  return { table, column, lifts, list: env => (column ? valuesIn(column, rowsFor(env)) : rowsFor(env)) }
 }
 
 const values: RowsFunction = ([node], scope, fn) => {
@@ -326,7 +336,13 @@ export function singleValue(node: CallNode, scope: Scope): Step | null {
 }
 
 /** The rows as a filter on top of others. */
-export function narrowTo(parts: FilterParts, { table, column }: Rows, list: Int32Array): void {
+export function narrowTo(parts: FilterParts, { table, column, together }: Rows, list: Int32Array): void {
+  if (together) {
+    const wanted = new Set(Array.from(list, row => codesOf(together, row)))
+    const rows = table.rows.filter(row => wanted.has(codesOf(together, row)))
+    narrowRows(parts, table, Choice.of(table.size + 1, rows))
+    return
+  }
   const choice = (count: number): Choice => Choice.of(count, list.slice().sort())
   if (column) narrow(parts, column, choice(column.items.values.length))
   else narrowRows(parts, table, choice(table.size + 1))

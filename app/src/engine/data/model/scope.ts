@@ -23,6 +23,8 @@ export interface Rows {
   readonly table: ModelTableColumns
   /** Set for values; these go by their numbers among the column's items. */
   readonly column: Column | null
+  /** Set for what some columns hold together; a row stands for all that are alike in them. */
+  readonly together?: readonly Column[] | undefined
   /** What it lifts as a filter because its rows come from all rows, whatever filters them; null when they don't. */
   readonly lifts: ((parts: FilterParts, env: Env) => void) | null
   list(env: Env): Int32Array
@@ -32,6 +34,7 @@ export interface Rows {
 export interface Entry {
   readonly table: ModelTableColumns
   readonly column: Column | null
+  readonly together?: readonly Column[] | undefined
   /** The filters hold its current row already. */
   readonly isFilter: boolean
 }
@@ -70,8 +73,8 @@ export class Scope {
   }
 
   /** The scope of what is worked out for each row of a table, or for each value. */
-  inside({ table, column }: Pick<Rows, 'table' | 'column'>): Scope {
-    return new Scope(this.model, [...this.entries, { table, column, isFilter: false }], this.vars)
+  inside({ table, column, together }: Pick<Rows, 'table' | 'column' | 'together'>): Scope {
+    return new Scope(this.model, [...this.entries, { table, column, together, isFilter: false }], this.vars)
   }
   /** Without any current row. */
   outside(): Scope {
@@ -104,10 +107,12 @@ export class Scope {
     const { entries } = this
     if (entries.every(({ isFilter }) => isFilter)) return filter
     const parts = filter.parts()
-    entries.forEach(({ table, column, isFilter }, i) => {
+    entries.forEach(({ table, column, together, isFilter }, i) => {
       if (isFilter) return
       const current = at[i]!
       if (column) parts.columns.set(column, column.only(current))
+      else if (together)
+        for (const each of together) parts.columns.set(each, each.only(each.items.groups.codes[current]!))
       else {
         lift(parts, table)
         narrowRows(parts, table, Choice.one(table.size + 1, current))
@@ -116,6 +121,10 @@ export class Scope {
     return changed(filter, parts)
   }
 }
+
+/** Whether a column can be read at an entry. */
+export const holds = ({ table, column, together }: Entry, wanted: Column): boolean =>
+  column ? column === wanted : together ? together.includes(wanted) : table === wanted.table
 
 /** A filter with other parts in the same pivot table. */
 export const changed = (filter: Filter, parts: FilterParts): Filter => new Filter(parts, filter.selected)

@@ -100,7 +100,7 @@ function combined(op: string, a: Vector, b: Vector): Vector {
 /** The innermost table that is gone through row by row. */
 const currentTable = ({ entries }: Scope): ModelTableColumns | null => {
   const last = entries.at(-1)
-  return last && !last.column ? last.table : null
+  return last && !last.column && !last.together ? last.table : null
 }
 
 const ofColumn =
