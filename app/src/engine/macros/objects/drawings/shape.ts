@@ -5,9 +5,21 @@ import { objectsOf, reorder } from '../../../drawing/shape/order.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { MacroArgs, MacroValue, Runtime, VObject } from '../../language/index.ts'
 import { ptPx, pxPt } from '../measures.ts'
-import { arg, bool, fail, type Member, type Members, ModelObject, members, noSuch, num, str } from '../model-object.ts'
+import {
+  arg,
+  bool,
+  fail,
+  type Member,
+  type Members,
+  type ModelObject,
+  members,
+  noSuch,
+  num,
+  str,
+} from '../model-object.ts'
 import { XLooks } from '../records/looks.ts'
 import type { ExcelOM } from '../root.ts'
+import { SheetObject } from '../sheet-object.ts'
 import { XFillFormat } from './colors.ts'
 import { XTextFrame, XTextRange } from './text.ts'
 
@@ -213,16 +225,11 @@ const MEMBERS = members<XShape>({
   lockaspectratio: ignored,
 })
 
-export class XShape extends ModelObject {
-  readonly #sheet: Sheet
+export class XShape extends SheetObject {
   readonly record: Drawn
   constructor(om: ExcelOM, sheet: Sheet, record: Drawn) {
-    super(om)
-    this.#sheet = sheet
+    super(om, sheet)
     this.record = record
-  }
-  get sheet(): Sheet {
-    return this.om.living(this.#sheet)
   }
   override get typeName(): string {
     return 'Shape'

@@ -15,8 +15,9 @@ import {
   VObject,
 } from '../../language/index.ts'
 import { ptPx } from '../measures.ts'
-import { arg, type Member, type Members, ModelObject, members, num } from '../model-object.ts'
+import { arg, type Member, type Members, type ModelObject, members, num } from '../model-object.ts'
 import type { ExcelOM } from '../root.ts'
+import { SheetObject } from '../sheet-object.ts'
 import { type Drawn, XShape } from './shape.ts'
 
 /** Shapes by the numbers that macros give them; all others are rectangles. */
@@ -190,15 +191,7 @@ const MEMBERS = members<XShapes>({
   parent: { read: ({ om, sheet }) => om.sheetObj(sheet) },
 })
 
-export class XShapes extends ModelObject {
-  readonly #sheet: Sheet
-  constructor(om: ExcelOM, sheet: Sheet) {
-    super(om)
-    this.#sheet = sheet
-  }
-  get sheet(): Sheet {
-    return this.om.living(this.#sheet)
-  }
+export class XShapes extends SheetObject {
   get list(): Drawn[] {
     return [...withMembers(objectsOf(this.sheet)), ...this.sheet.charts]
   }

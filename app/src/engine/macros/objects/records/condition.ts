@@ -1,7 +1,7 @@
 // One conditional format. Its fill, font and borders are those that the rule gives to cells.
-import { defaultThresholds, ICON_SETS, iconSetName, iconSetOf } from '../../../rules/icon-sets.ts'
+import { iconSetName, iconSetOf } from '../../../rules/icon-sets.ts'
 import type { BorderEdge, Rect, Style, StylePatch } from '../../../types.ts'
-import type { ConditionalFormat, RuleStyle, ScaleLimit } from '../../../workbook/records.ts'
+import type { ConditionalFormat, RuleStyle } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { mergeStyle } from '../../../workbook/style.ts'
 import {
@@ -18,189 +18,13 @@ import { XFont } from '../formats/font.ts'
 import { XInterior } from '../formats/interior.ts'
 import type { StyleTarget } from '../formats/target.ts'
 import { XListOf } from '../list.ts'
-import { arg, bool, type Member, type Members, ModelObject, members, noSuch, num, str } from '../model-object.ts'
+import { bool, type Member, type Members, type ModelObject, members, noSuch, num, str } from '../model-object.ts'
 import type { ExcelOM } from '../root.ts'
+import { SheetObject } from '../sheet-object.ts'
+import { ICONS, XIconSet } from './icon-sets.ts'
+import { colorObject, XIconCriterion, XLimit } from './limits.ts'
 import { XLooks } from './looks.ts'
 import { OPERATORS } from './validation.ts'
-
-// ---- icon sets ----
-
-/** Names of icon sets by their numbers, from 1. */
-const ICONS: readonly string[] = (
-  '3Arrows 3ArrowsGray 3Flags 3TrafficLights1 3TrafficLights2 3Signs 3Symbols 3Symbols2 4Arrows 4ArrowsGray ' +
-  '4RedToBlack 4Rating 4TrafficLights 5Arrows 5ArrowsGray 5Rating 5Quarters 3Stars 3Triangles 5Boxes'
-).split(' ')
-
-const ICON_SET = members<XIconSet>({
-  id: { read: ({ name }) => ICONS.indexOf(name) + 1 },
-  count: { read: ({ name }) => ICON_SETS.get(name)?.icons.length ?? 3 },
-})
-
-export class XIconSet extends ModelObject {
-  readonly name: string
-  constructor(om: ExcelOM, name: string) {
-    super(om)
-    this.name = name
-  }
-  override get typeName(): string {
-    return 'IconSet'
-  }
-  override get members(): Members<ModelObject> {
-    return ICON_SET
-  }
-  override defaultGet(): MacroValue {
-    return ICONS.indexOf(this.name) + 1
-  }
-}
-/** All icon sets, as Workbook.IconSets has them. */
-export const iconSets = (om: ExcelOM): XListOf =>
-  new XListOf(
-    'IconSets',
-    ICONS.map(name => new XIconSet(om, name)),
-  )
-
-// ---- limits of scales and icons ----
-
-const LIMITS: readonly ScaleLimit['type'][] = ['num', 'min', 'max', 'percent', 'num', 'percentile', 'min', 'max']
-const AUTOMATIC_MIN = 6
-
-/** One colour that is read and written like a fill. */
-class ColorTarget extends ModelObject implements StyleTarget {
-  readonly #read: () => string | undefined
-  readonly #write: (color: string) => void
-  constructor(om: ExcelOM, read: () => string | undefined, write: (color: string) => void) {
-    super(om)
-    this.#read = read
-    this.#write = write
-  }
-  override get members(): Members<ModelObject> {
-    return new Map()
-  }
-  get style(): Style {
-    const fill = this.#read()
-    return fill ? { fill } : {}
-  }
-  format(patch: StylePatch | PatchOf): void {
-    const { fill } = (typeof patch === 'function' ? patch(this.style, 0, 0) : patch) ?? {}
-    if (typeof fill === 'string') this.#write(fill)
-  }
-  formatEdge(): void {}
-}
-/** An object with Color, ThemeColor, ColorIndex and TintAndShade. */
-export const colorObject = (om: ExcelOM, read: () => string | undefined, write: (color: string) => void): XInterior =>
-  new XInterior(new ColorTarget(om, read, write))
-
-const usualLimits = (count: number): ScaleLimit[] =>
-  count === 3 ? [{ type: 'min' }, { type: 'percentile', val: 50 }, { type: 'max' }] : [{ type: 'min' }, { type: 'max' }]
-
-/** A value that a limit stands for, as a macro writes it. */
-function limitValue(value: MacroValue, rt: Runtime): number | string {
-  const v = scalar(value, rt)
-  return typeof v === 'string' && v.startsWith('=') ? v : num(v, rt)
-}
-
-function setLimit(at: XLimit, change: Partial<ScaleLimit>): void {
-  const { condition, place } = at
-  const { rule } = condition
-  const limits = rule.limits ?? usualLimits(rule.type === 'colorScale' ? (rule.colors?.length ?? 3) : 2)
-  rule.limits = limits.map((limit, i) => (i === place ? { ...limit, ...change } : limit))
-  condition.told()
-}
-
-const LIMIT = members<XLimit>({
-  index: { read: ({ place }) => place + 1 },
-  type: {
-    read: ({ limit }) => (limit ? LIMITS.indexOf(limit.type) : AUTOMATIC_MIN),
-    write: (at, v, rt) => setLimit(at, { type: LIMITS[num(v, rt)] ?? 'num' }),
-  },
-  value: {
-    read: ({ limit }) => limit?.val ?? 0,
-    write: (at, v, rt) => setLimit(at, { val: limitValue(v, rt) }),
-  },
-  modify: {
-    call(at, args, rt) {
-      const type = num(arg(args, 0, 'newtype') ?? 0, rt)
-      const value = arg(args, 1, 'newvalue')
-      // The automatic ends are what a bar has without limits.
-      if (type >= AUTOMATIC_MIN && !at.condition.rule.limits) return
-      setLimit(at, { type: LIMITS[type] ?? 'num', ...(value !== undefined && { val: limitValue(value, rt) }) })
-    },
-  },
-  formatcolor: {
-    read({ om, condition, place }) {
-      const { rule } = condition
-      return colorObject(
-        om,
-        () => rule.colors?.[place],
-        color => {
-          rule.colors = rule.colors?.with(place, color)
-          condition.told()
-        },
-      )
-    },
-  },
-})
-
-/** An end or the middle of a colour scale or data bar. */
-class XLimit extends ModelObject {
-  readonly condition: XFormatCondition
-  readonly place: number
-  constructor(condition: XFormatCondition, place: number) {
-    super(condition.om)
-    this.condition = condition
-    this.place = place
-  }
-  override get typeName(): string {
-    return 'ColorScaleCriterion'
-  }
-  override get members(): Members<ModelObject> {
-    return LIMIT
-  }
-  get limit(): ScaleLimit | undefined {
-    const { rule } = this.condition
-    return (
-      rule.limits?.[this.place] ??
-      (rule.type === 'colorScale' ? usualLimits(rule.colors?.length ?? 3)[this.place] : undefined)
-    )
-  }
-}
-
-const GREATER = 5
-const GREATER_EQUAL = 7
-
-function setThreshold(
-  { condition, place }: XIconCriterion,
-  change: { type?: string; val?: number | string; gte?: boolean },
-): void {
-  const { rule } = condition
-  const usual = defaultThresholds(iconSetOf(rule.set).icons.length)
-  const thresholds = rule.thresholds?.length === usual.length ? rule.thresholds : usual
-  // The lowest icon has no limit.
-  rule.thresholds = thresholds.map((limit, i) => (i === place - 1 ? Object.assign({ ...limit }, change) : limit))
-  condition.told()
-}
-const ICON = members<XIconCriterion>({
-  index: { read: ({ place }) => place + 1 },
-  type: {
-    read: () => 3,
-    write(at, v, rt) {
-      const type = num(v, rt)
-      setThreshold(at, { type: type === 4 ? 'formula' : (LIMITS[type] ?? 'percent') })
-    },
-  },
-  value: { read: () => 0, write: (at, v, rt) => setThreshold(at, { val: limitValue(v, rt) }) },
-  operator: { read: () => GREATER_EQUAL, write: (at, v, rt) => setThreshold(at, { gte: num(v, rt) !== GREATER }) },
-})
-class XIconCriterion extends XLimit {
-  override get typeName(): string {
-    return 'IconCriterion'
-  }
-  override get members(): Members<ModelObject> {
-    return ICON
-  }
-}
-
-// ---- the rule ----
 
 const TYPE_NAMES: ReadonlyMap<string, string> = new Map([
   ['colorScale', 'ColorScale'],
@@ -400,16 +224,11 @@ const MEMBERS = members<XFormatCondition>({
 
 const ONE_CELL: Rect = { r1: 0, c1: 0, r2: 0, c2: 0 }
 
-export class XFormatCondition extends ModelObject implements StyleTarget {
-  readonly #sheet: Sheet
+export class XFormatCondition extends SheetObject implements StyleTarget {
   readonly rule: ConditionalFormat
   constructor(om: ExcelOM, sheet: Sheet, rule: ConditionalFormat) {
-    super(om)
-    this.#sheet = sheet
+    super(om, sheet)
     this.rule = rule
-  }
-  get sheet(): Sheet {
-    return this.om.living(this.#sheet)
   }
   override get typeName(): string {
     return TYPE_NAMES.get(this.rule.type) ?? 'FormatCondition'

@@ -11,9 +11,10 @@ import {
   toStr,
 } from '../../language/index.ts'
 import { readCell, writeCell } from '../cells.ts'
-import { arg, err1004, fail, type Members, ModelObject, members, num, str } from '../model-object.ts'
+import { arg, err1004, fail, type Members, type ModelObject, members, num, str } from '../model-object.ts'
 import { XRange } from '../range/range.ts'
 import type { ExcelOM } from '../root.ts'
+import { SheetObject } from '../sheet-object.ts'
 
 /** The two parts of a target. */
 function partsOf(target: string): { address: string; place: string } {
@@ -54,16 +55,11 @@ const LINK = members<XHyperlink>({
   follow: { call: ({ om, target }) => om.env.openLink(target) },
 })
 
-export class XHyperlink extends ModelObject {
-  readonly #sheet: Sheet
+export class XHyperlink extends SheetObject {
   readonly key: number
   constructor(om: ExcelOM, sheet: Sheet, key: number) {
-    super(om)
-    this.#sheet = sheet
+    super(om, sheet)
     this.key = key
-  }
-  get sheet(): Sheet {
-    return this.om.living(this.#sheet)
   }
   get target(): string {
     return this.sheet.links.get(this.key) ?? ''
@@ -120,16 +116,11 @@ const LINKS = members<XHyperlinks>({
 })
 
 /** The links of a sheet, or of a range. */
-export class XHyperlinks extends ModelObject {
-  readonly #sheet: Sheet
+export class XHyperlinks extends SheetObject {
   readonly #range: XRange | null
   constructor(om: ExcelOM, sheet: Sheet, range: XRange | null) {
-    super(om)
-    this.#sheet = sheet
+    super(om, sheet)
     this.#range = range
-  }
-  get sheet(): Sheet {
-    return this.om.living(this.#sheet)
   }
   get keys(): number[] {
     const all = [...this.sheet.links.keys()]

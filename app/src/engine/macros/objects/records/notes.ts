@@ -4,9 +4,10 @@ import type { CellNote } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { MacroArgs, MacroResult, Runtime, VObject } from '../../language/index.ts'
 import { XListOf } from '../list.ts'
-import { arg, bool, type Members, ModelObject, members, num, str, udfBlocked } from '../model-object.ts'
+import { arg, bool, type Members, type ModelObject, members, num, str, udfBlocked } from '../model-object.ts'
 import type { XRange } from '../range/range.ts'
 import type { ExcelOM } from '../root.ts'
+import { SheetObject } from '../sheet-object.ts'
 import { XLooks } from './looks.ts'
 
 /** Reads the text, or changes it: all of it, or from some character on. */
@@ -44,16 +45,11 @@ const MEMBERS = members<XComment>({
   shape: { read: () => new XLooks() },
 })
 
-export class XComment extends ModelObject {
-  readonly #sheet: Sheet
+export class XComment extends SheetObject {
   readonly key: number
   constructor(om: ExcelOM, sheet: Sheet, key: number) {
-    super(om)
-    this.#sheet = sheet
+    super(om, sheet)
     this.key = key
-  }
-  get sheet(): Sheet {
-    return this.om.living(this.#sheet)
   }
   get note(): CellNote | undefined {
     return this.sheet.comments.get(this.key)

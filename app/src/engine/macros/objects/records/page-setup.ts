@@ -4,10 +4,10 @@ import { headerParts, joinParts } from '../../../pages/header-texts.ts'
 import { type Margins, type PageSetupChange, pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { type MacroArgs, type MacroResult, type MacroValue, type Runtime, scalar } from '../../language/index.ts'
-import { bool, type Member, type Members, ModelObject, members, num, str } from '../model-object.ts'
+import { bool, type Member, type Members, type ModelObject, members, num, str } from '../model-object.ts'
 import { a1Text } from '../range/address.ts'
 import { XRange } from '../range/range.ts'
-import type { ExcelOM } from '../root.ts'
+import { SheetObject } from '../sheet-object.ts'
 import { XLooks } from './looks.ts'
 
 const LANDSCAPE = 2
@@ -114,15 +114,7 @@ function wholeAddress({ printArea }: Sheet): string {
   return text.includes(':') ? text : `${text}:${text}`
 }
 
-export class XPageSetup extends ModelObject {
-  readonly #sheet: Sheet
-  constructor(om: ExcelOM, sheet: Sheet) {
-    super(om)
-    this.#sheet = sheet
-  }
-  get sheet(): Sheet {
-    return this.om.living(this.#sheet)
-  }
+export class XPageSetup extends SheetObject {
   override get typeName(): string {
     return 'PageSetup'
   }

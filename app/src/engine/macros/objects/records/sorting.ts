@@ -9,6 +9,7 @@ import { arg, bool, err1004, fail, type Member, type Members, ModelObject, membe
 import { hasHeader, sortArea } from '../range/lists.ts'
 import { XRange } from '../range/range.ts'
 import type { ExcelOM } from '../root.ts'
+import { SheetObject } from '../sheet-object.ts'
 
 const NO_RANGE = "The sort reference is not valid. Make sure it's within the data you want to sort."
 const NO = 2
@@ -167,17 +168,12 @@ const MEMBERS = members<XSort>({
   apply: { call: apply },
 })
 
-export class XSort extends ModelObject {
-  readonly #sheet: Sheet
+export class XSort extends SheetObject {
   /** The filtered list or table that it sorts; null for the sheet's own, which sorts the range that it is given. */
   readonly list: FilterTarget | null
   constructor(om: ExcelOM, sheet: Sheet, list: FilterTarget | null = null) {
-    super(om)
-    this.#sheet = sheet
+    super(om, sheet)
     this.list = list
-  }
-  get sheet(): Sheet {
-    return this.om.living(this.#sheet)
   }
   override get typeName(): string {
     return 'Sort'

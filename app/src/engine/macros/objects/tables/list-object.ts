@@ -22,7 +22,7 @@ import {
   fail,
   type Member,
   type Members,
-  ModelObject,
+  type ModelObject,
   members,
   num,
   refusing,
@@ -33,6 +33,7 @@ import { XRange } from '../range/range.ts'
 import { XAutoFilter } from '../records/auto-filter.ts'
 import { XSort } from '../records/sorting.ts'
 import type { ExcelOM } from '../root.ts'
+import { SheetObject } from '../sheet-object.ts'
 import { bodyOf, livingTable, part, XListColumns, XListRows } from './parts.ts'
 
 // ---- one table ----
@@ -145,16 +146,11 @@ const MEMBERS = members<XListObject>({
   },
 })
 
-export class XListObject extends ModelObject {
-  readonly #sheet: Sheet
+export class XListObject extends SheetObject {
   readonly #table: Table
   constructor(om: ExcelOM, sheet: Sheet, table: Table) {
-    super(om)
-    this.#sheet = sheet
+    super(om, sheet)
     this.#table = table
-  }
-  get sheet(): Sheet {
-    return this.om.living(this.#sheet)
   }
   get table(): Table {
     return livingTable(this.sheet, this.#table)
@@ -217,15 +213,7 @@ const LISTS = members<XListObjects>({
   parent: { read: ({ om, sheet }) => om.sheetObj(sheet) },
 })
 
-export class XListObjects extends ModelObject {
-  readonly #sheet: Sheet
-  constructor(om: ExcelOM, sheet: Sheet) {
-    super(om)
-    this.#sheet = sheet
-  }
-  get sheet(): Sheet {
-    return this.om.living(this.#sheet)
-  }
+export class XListObjects extends SheetObject {
   override get typeName(): string {
     return 'ListObjects'
   }
