@@ -33,6 +33,8 @@ const keyOf = ({ kind, path = '', url = '' }: RecentSource['src']): string => [k
 /** Offers to refresh the queries that want it when a workbook opens: they read from outside, so its user decides. */
 function offerRefresh(app: App): void {
   const wanted = app.wb.queries.filter(({ refreshOnOpen, load }) => refreshOnOpen && load?.to === 'table')
+  if (app.offersRefresh) hideMessageBar(PANE)
+  app.offersRefresh = wanted.length > 0
   if (wanted.length === 0) return
   const ids = new Set(wanted.map(({ id }) => id))
   const [what, whose] = wanted.length === 1 ? ['a query', 'its source'] : [`${wanted.length} queries`, 'their sources']
@@ -44,7 +46,14 @@ function offerRefresh(app: App): void {
   })
 }
 
+const state: {
+  /** A bar has offered to refresh the queries of the workbook. */
+  offersRefresh: boolean
+} = { offersRefresh: false }
+
 const operations = {
+  ...state,
+
   queryList(this: App): Query[] {
     return this.wb.queries
   },
@@ -122,7 +131,6 @@ export function installQueries(app: typeof App): void {
     load =>
       async function (...args) {
         await load.apply(this, args)
-        hideMessageBar(PANE)
         this.renderQueriesPane()
         offerRefresh(this)
       },

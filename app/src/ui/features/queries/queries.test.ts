@@ -1,0 +1,91 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Query } from '../../../engine/data/query/index.ts'
+import type { CellValue } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+import { headlessApp, memoryHost, messagesOf } from '../../testing/headless.ts'
+
+/** An app whose queries read these files, without covers and panes. */
+async function withFiles(files: { [path: string]: string }): Promise<App> {
+  const host = memoryHost()
+  host.dataRead = async path => {
+    const text = files[path]
+    return text === undefined
+      ? { error: `${path} is gone.` }
+      : { base64: Buffer.from(text).toString('base64'), size: 0, mtime: 0 }
+  }
+  const app = headlessApp(host)
+  await app.refreshQueries([])
+  app.queryBusy = (_, work) =>
+    work({ env: app.queryEnv(), cancelled: false, say() {}, fill() {}, breathe: async () => {} })
+  app.openQueriesPane = async () => {}
+  return app
+}
+
+async function loaded(app: App, name: string, source: Query['source']): Promise<Query> {
+  const query = (await app.newQuery(name, source))!
+  assert.ok(await app.commitQuery({ ...query, load: { to: 'table' } }, { isNew: true }))
+  return app.findQuery(query.id)!
+}
+const shownOn = ({ wb }: App, name: string): CellValue[][] => {
+  const sheet = wb.getSheet(name)!
+  const { r2, c2 } = sheet.usedBounds()
+  return Array.from({ length: r2 + 1 }, (_, r) => Array.from({ length: c2 + 1 }, (_, c) => sheet.getValue(r, c)))
+}
+
+test('a file is loaded, refreshed with its next edition, and each is one step', async () => {
+  const files = { 'a.csv': 'Town,Units\nAlby,2\nBrand,3' }
+  const app = await withFiles(files)
+  const query = await loaded(app, 'a', { kind: 'text', path: 'a.csv' })
+  assert.deepEqual(shownOn(app, 'a'), [
+    ['Town', 'Units'],
+    ['Alby', 2],
+    ['Brand', 3],
+  ])
+  assert.equal(app.queryHere()?.id, query.id)
+  // Nobody chose whole numbers: the cents of the next edition stay.
+  files['a.csv'] = 'Town,Units\nAlby,2.5'
+  await app.refreshAllData()
+  assert.deepEqual(shownOn(app, 'a').slice(1), [['Alby', 2.5]])
+  app.undo.undo()
+  assert.deepEqual(shownOn(app, 'a').length, 3)
+  app.undo.undo()
+  assert.deepEqual([app.wb.queries, app.wb.sheets.length], [[], 1])
+})
+
+test('queries are refreshed after those whose tables they read, and a failure leaves the others alone', async () => {
+  const files: { [path: string]: string } = { 'a.csv': 'N\n1', 'b.csv': 'N\n5' }
+  const app = await withFiles(files)
+  const a = await loaded(app, 'a', { kind: 'text', path: 'a.csv' })
+  const table = a.load?.to === 'table' ? a.load.table! : ''
+  const copy = await loaded(app, 'copy', { kind: 'table', item: { table } })
+  const b = await loaded(app, 'b', { kind: 'text', path: 'b.csv' })
+  files['a.csv'] = 'N\n2'
+  delete files['b.csv']
+  const result = await app.refreshQueries([copy, b, a])
+  assert.deepEqual(result, { ok: 2, failed: ['b: b.csv is gone.'] })
+  assert.deepEqual([shownOn(app, 'copy')[1], shownOn(app, 'b')[1]], [[2], [5]])
+  assert.equal(app.findQuery(b.id)?.error, 'b.csv is gone.')
+  assert.match(messagesOf(app).at(-1)!, /^This query could not be refreshed:/)
+})
+
+test('a table without room is refused and its query keeps the reason; a connection takes its table along', async () => {
+  const files = { 'a.csv': 'N\n1' }
+  const app = await withFiles(files)
+  const query = await loaded(app, 'a', { kind: 'text', path: 'a.csv' })
+  app.wb.setInput(app.sheet, 3, 0, 'mine')
+  files['a.csv'] = 'N\n1\n2\n3'
+  await app.refreshHere()
+  assert.match(app.findQuery(query.id)!.error!, /would cover cells that aren't empty/)
+  assert.deepEqual(shownOn(app, 'a'), [['N'], [1], [null], ['mine']])
+
+  const asked: string[] = []
+  app.dialogs.confirm = async text => asked.push(text) > 0
+  await app.commitQuery({ ...app.findQuery(query.id)!, name: 'b', load: { to: 'none' } })
+  assert.match(asked[0]!, /Its table \(a\) and the data in it will be removed from the sheet "a"\./)
+  assert.deepEqual(shownOn(app, 'a'), [[null], [null], [null], ['mine']])
+  assert.deepEqual(
+    app.wb.queries.map(({ name, load, rows }) => [name, load, rows]),
+    [['b', { to: 'none' }, undefined]],
+  )
+})
