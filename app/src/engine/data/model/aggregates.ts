@@ -1,5 +1,5 @@
 // How values are summed up. Numbers count; texts, booleans and blanks are passed by unless it says otherwise.
-import type { DaxValue } from './evaluator.ts'
+import type { DaxValue } from './values.ts'
 import { cmp, isBlank, keyOf } from './values.ts'
 
 type Aggregate = (values: readonly DaxValue[]) => DaxValue

@@ -1,14 +1,14 @@
 // What the filter arguments of CALCULATE do. Each is worked out where CALCULATE stands, with the current rows as filters;
 // then all that they replace is lifted at once, and then all of them hold together.
 import { checkCount } from './arguments.ts'
-import type { DaxValue } from './evaluator.ts'
 import { type Filter, type FilterParts, narrow, narrowRows } from './filter.ts'
 import { Choice } from './groups.ts'
 import { type CallNode, type ColNode, type DaxNode, innerNodes, walk, walkCols } from './parse.ts'
 import { DaxError, isSameName } from './record.ts'
 import { givesRows, liftAll, liftColumn, narrowTo, restore } from './rows.ts'
 import { changed, type Env, each, type Scope } from './scope.ts'
-import type { Column, ModelTableColumns } from './table.ts'
+import type { Column, ModelTable } from './table.ts'
+import type { DaxValue } from './values.ts'
 import { truthy } from './values.ts'
 
 /** What one argument changes. */
@@ -184,7 +184,7 @@ function ofOneColumn(node: DaxNode, column: Column, scope: Scope, keeps: boolean
 
 function ofColumns(
   node: DaxNode,
-  table: ModelTableColumns,
+  table: ModelTable,
   columns: readonly Column[],
   scope: Scope,
   keeps: boolean,
@@ -213,8 +213,7 @@ const NO_CONDITION =
 function testedColumns(node: DaxNode, scope: Scope): Column[] {
   const found: ColNode[] = []
   walkCols(node, found)
-  const isMeasure = ({ t, c }: ColNode): boolean =>
-    !scope.model.tableNamed(t)?.column(c) && scope.model.measure(c) !== null
+  const isMeasure = ({ t, c }: ColNode): boolean => !scope.model.table(t)?.column(c) && scope.model.measure(c) !== null
   return [...new Set(found.filter(column => !isMeasure(column)).map(column => scope.column(column)))]
 }
 

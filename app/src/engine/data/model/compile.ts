@@ -1,10 +1,11 @@
 // Turns the tree of a formula into functions that work it out. What is wrong with a part only shows when that part is
 // needed: IF may never come to it.
-import type { DaxValue } from './evaluator.ts'
+
 import type { ColNode, DaxNode } from './parse.ts'
 import { DaxError } from './record.ts'
 import { type Env, holds, type Scope, type Step } from './scope.ts'
 import type { Column } from './table.ts'
+import type { DaxValue } from './values.ts'
 import { cmp, isBlank, num, truthy, txt } from './values.ts'
 
 const notSingle = ({ t, c }: ColNode): DaxError =>
@@ -29,7 +30,7 @@ export function placeOf({ entries }: Scope, column: Column): number {
 
 function columnValue(node: ColNode, scope: Scope): Step {
   const { model, entries } = scope
-  const table = model.tableNamed(node.t)
+  const table = model.table(node.t)
   const column = table?.column(node.c)
   if (table && !column && model.measure(node.c)) return measureValue(node.c, scope)
   if (!table) throw notSingle(node)

@@ -1,9 +1,10 @@
 // Rows that are found by a value instead of one after the other. The running total of each customer looks for the
 // customer's rows once for every row: with all rows tried each time, its cost would grow with their square.
-import type { DaxValue } from './evaluator.ts'
+
 import type { DaxNode } from './parse.ts'
 import type { Env, Rows, Scope } from './scope.ts'
 import type { Column } from './table.ts'
+import type { DaxValue } from './values.ts'
 
 /** Conditions that all must hold. */
 const together = (node: DaxNode): DaxNode[] =>
@@ -11,7 +12,7 @@ const together = (node: DaxNode): DaxNode[] =>
 
 /** The column of a table that a part of a formula reads in each row; null for anything else. */
 function columnOf(node: DaxNode, { table }: Rows, scope: Scope): Column | null {
-  if (node.k !== 'col' || scope.model.tableNamed(node.t) !== table) return null
+  if (node.k !== 'col' || scope.model.table(node.t) !== table) return null
   return table.column(node.c) ?? null
 }
 

@@ -2,20 +2,20 @@
 // A context never changes. Two that filter the same way mostly have the same name, by which rows and results are kept.
 import { Choice, type Groups, type RowTest, rowsPassing } from './groups.ts'
 import type { Links } from './links.ts'
-import type { Column, ModelTableColumns } from './table.ts'
+import type { Column, ModelTable } from './table.ts'
 
 /** What a filter is made of. Whoever changes one works on a copy. */
 export interface FilterParts {
   /** Items of columns that pass. */
   columns: Map<Column, Choice>
   /** Rows of tables that pass, of which the last is the blank one. */
-  rows: Map<ModelTableColumns, Choice>
+  rows: Map<ModelTable, Choice>
   links: Links
 }
 
 export class Filter implements Readonly<FilterParts> {
   readonly columns: Map<Column, Choice>
-  readonly rows: Map<ModelTableColumns, Choice>
+  readonly rows: Map<ModelTable, Choice>
   readonly links: Links
   /** What the whole pivot table is filtered by; null outside of one. */
   readonly selected: Filter | null
@@ -36,14 +36,14 @@ export class Filter implements Readonly<FilterParts> {
     return this.name
   }
   /** The name of what it does to some tables. */
-  keyOf(counts: (table: ModelTableColumns) => boolean): string {
+  keyOf(counts: (table: ModelTable) => boolean): string {
     let key = String(this.links.id)
     for (const [column, { id }] of this.columns) if (counts(column.table)) key += `|${column.id}:${id}`
     for (const [table, { id }] of this.rows) if (counts(table)) key += `|${table.columns[0]?.id}r${id}`
     return key
   }
   /** Whether it filters a table itself or one whose filters reach it. */
-  isOn(table: ModelTableColumns): boolean {
+  isOn(table: ModelTable): boolean {
     const reach = this.links.reach(table)
     for (const { table: filtered } of this.columns.keys()) if (reach.has(filtered)) return true
     for (const filtered of this.rows.keys()) if (reach.has(filtered)) return true
@@ -57,12 +57,12 @@ export function narrow({ columns }: FilterParts, column: Column, choice: Choice)
   columns.set(column, before ? before.and(choice) : choice)
 }
 /** Lets only some rows pass that passed before. */
-export function narrowRows({ rows }: FilterParts, table: ModelTableColumns, choice: Choice): void {
+export function narrowRows({ rows }: FilterParts, table: ModelTable, choice: Choice): void {
   const before = rows.get(table)
   rows.set(table, before ? before.and(choice) : choice)
 }
 /** Drops all that filters a table by itself. */
-export function lift({ columns, rows }: FilterParts, table: ModelTableColumns): void {
+export function lift({ columns, rows }: FilterParts, table: ModelTable): void {
   for (const column of columns.keys()) if (column.table === table) columns.delete(column)
   rows.delete(table)
 }
@@ -77,11 +77,11 @@ export class VisibleRows {
   private count = 0
 
   /** The rows of a table that pass, with the blank one behind the last row when blanks pass everywhere. */
-  of(table: ModelTableColumns, filter: Filter): Choice {
+  of(table: ModelTable, filter: Filter): Choice {
     return this.find(table, filter, [])
   }
   /** The same without the blank row. */
-  rowsOf(table: ModelTableColumns, filter: Filter): Int32Array {
+  rowsOf(table: ModelTable, filter: Filter): Int32Array {
     const choice = this.of(table, filter)
     if (choice === table.all) return table.rows
     const { list } = choice
@@ -92,7 +92,7 @@ export class VisibleRows {
    * Whether rows of other tables that match none here are visible. `waiting` are tables that are being asked already:
    * relationships may run in a circle.
    */
-  hasStrays(table: ModelTableColumns, filter: Filter, waiting: readonly ModelTableColumns[] = []): boolean {
+  hasStrays(table: ModelTable, filter: Filter, waiting: readonly ModelTable[] = []): boolean {
     if (!this.of(table, filter).has(table.size)) return false
     return filter.links.into(table).some(relation => {
       const { table: other } = relation.from
@@ -103,7 +103,7 @@ export class VisibleRows {
     })
   }
 
-  private find(table: ModelTableColumns, filter: Filter, waiting: readonly ModelTableColumns[]): Choice {
+  private find(table: ModelTable, filter: Filter, waiting: readonly ModelTable[]): Choice {
     if (!filter.isOn(table)) return table.all
     const { links } = filter
     const reach = links.reach(table)
@@ -142,7 +142,7 @@ export class VisibleRows {
   }
 }
 
-function withBlank({ size }: ModelTableColumns, rows: Int32Array, blankPasses: boolean): Choice {
+function withBlank({ size }: ModelTable, rows: Int32Array, blankPasses: boolean): Choice {
   if (!blankPasses) return Choice.of(size + 1, rows)
   const all = new Int32Array(rows.length + 1)
   all.set(rows)

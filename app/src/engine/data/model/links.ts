@@ -1,8 +1,9 @@
 // How the tables of the model belong together. A relationship becomes a list: for each row of the many side the row of
 // the one side, which is the blank row behind the last one where nothing matches.
-import type { DaxValue } from './evaluator.ts'
+
 import { Groups } from './groups.ts'
-import type { Column, ModelTableColumns } from './table.ts'
+import type { Column, ModelTable } from './table.ts'
+import type { DaxValue } from './values.ts'
 import { joinKey } from './values.ts'
 
 export class Relation {
@@ -32,7 +33,7 @@ export class Relation {
       table.size + 1,
     )
   }
-  joins(a: ModelTableColumns, b: ModelTableColumns): boolean {
+  joins(a: ModelTable, b: ModelTable): boolean {
     const [from, to] = [this.from.table, this.to.table]
     return (from === a && to === b) || (from === b && to === a)
   }
@@ -44,7 +45,7 @@ let linksCount = 0
 export class Links {
   readonly id: number = ++linksCount
   readonly active: readonly Relation[]
-  private readonly reached = new Map<ModelTableColumns, ReadonlySet<ModelTableColumns>>()
+  private readonly reached = new Map<ModelTable, ReadonlySet<ModelTable>>()
   private readonly others = new Map<Relation, Links>()
   private readonly rows = new Map<string, Int32Array | null>()
 
@@ -52,14 +53,14 @@ export class Links {
     this.active = active
   }
 
-  from(table: ModelTableColumns): Relation[] {
+  from(table: ModelTable): Relation[] {
     return this.active.filter(({ from }) => from.table === table)
   }
-  into(table: ModelTableColumns): Relation[] {
+  into(table: ModelTable): Relation[] {
     return this.active.filter(({ to }) => to.table === table)
   }
   /** A table and the tables whose filters reach it: its look-up tables, theirs, and so on. */
-  reach(table: ModelTableColumns): ReadonlySet<ModelTableColumns> {
+  reach(table: ModelTable): ReadonlySet<ModelTable> {
     let reached = this.reached.get(table)
     if (!reached) {
       const all = new Set([table])
@@ -70,7 +71,7 @@ export class Links {
   }
 
   /** The relationships from a table to one that it looks up; the first way that is found, null when there is none. */
-  path(from: ModelTableColumns, to: ModelTableColumns, seen = new Set([from])): Relation[] | null {
+  path(from: ModelTable, to: ModelTable, seen = new Set([from])): Relation[] | null {
     if (from === to) return []
     for (const relation of this.from(from)) {
       const { table } = relation.to
@@ -85,7 +86,7 @@ export class Links {
    * For each row of a table the row of another that it belongs to, the blank one included; null when there is no way
    * between them.
    */
-  related(from: ModelTableColumns, to: ModelTableColumns): Int32Array | null {
+  related(from: ModelTable, to: ModelTable): Int32Array | null {
     const key = `${from.name}|${to.name}`
     let rows = this.rows.get(key)
     if (rows === undefined) {
@@ -109,7 +110,7 @@ export class Links {
   }
 }
 
-const first = (table: ModelTableColumns, relation: Relation | undefined): Int32Array =>
+const first = (table: ModelTable, relation: Relation | undefined): Int32Array =>
   relation ? relation.groups.codes : table.all.list
 /** Rows that have no match in between have none behind it either. */
 const follow = (rows: Int32Array, { codes, count }: Groups): Int32Array => rows.map(row => codes[row] ?? count - 1)

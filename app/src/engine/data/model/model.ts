@@ -4,7 +4,6 @@ import { nowSerial } from '../../core/index.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { compileFilters } from './calculate.ts'
 import { compile } from './compile.ts'
-import type { DaxValue, Evaluator } from './evaluator.ts'
 import { Filter, VisibleRows } from './filter.ts'
 import { compileCall } from './functions.ts'
 import { Links, Relation } from './links.ts'
@@ -12,7 +11,8 @@ import { type DaxNode, parseDax } from './parse.ts'
 import { type CalculatedColumn, type DataModel, DaxError, isSameName, type Measure } from './record.ts'
 import { compileRows } from './rows.ts'
 import { type Env, type Language, outside, type Rows, Scope, type Step } from './scope.ts'
-import { Column, ModelTableColumns, TableCells } from './table.ts'
+import { Column, ModelTable, TableCells } from './table.ts'
+import type { DaxValue } from './values.ts'
 
 /** Results of a measure are kept for at most so many filters. */
 const MOST_RESULTS = 200_000
@@ -34,26 +34,26 @@ function guarded<T>(work: () => T): T {
   }
 }
 
-export class Model implements Evaluator, Language {
+export class Model implements Language {
   readonly names: readonly string[]
   readonly visible: VisibleRows = new VisibleRows()
   readonly relations: readonly Relation[]
   /** No filter at all. */
   readonly everything: Filter
   private readonly record: DataModel
-  private readonly tables = new Map<string, ModelTableColumns>()
+  private readonly tables = new Map<string, ModelTable>()
   private readonly worked = new Map<Measure, Worked>()
 
   /** `cells` are those of the model's tables, in its order. */
   constructor(record: DataModel, cells: readonly TableCells[]) {
     this.record = record
     this.names = cells.map(({ name }) => name)
-    for (const each of cells) this.tables.set(each.name.toLowerCase(), new ModelTableColumns(each))
+    for (const each of cells) this.tables.set(each.name.toLowerCase(), new ModelTable(each))
     for (const formula of record.cols) this.addColumn(formula)
     const active: Relation[] = []
     this.relations = record.rels.flatMap(({ ft, fc, tt, tc, active: isActive = true }) => {
-      const from = this.tableNamed(ft)?.column(fc)
-      const to = this.tableNamed(tt)?.column(tc)
+      const from = this.table(ft)?.column(fc)
+      const to = this.table(tt)?.column(tc)
       if (!from || !to) return []
       const relation = new Relation(from, to)
       if (isActive) active.push(relation)
@@ -64,24 +64,23 @@ export class Model implements Evaluator, Language {
 
   // ---- tables ----
 
-  table(name: string): ModelTableColumns | null {
-    return this.tableNamed(name)
-  }
-  tableNamed(name: string): ModelTableColumns | null {
+  /** A table by its name in any letter case. */
+  table(name: string): ModelTable | null {
     return this.tables.get(name.toLowerCase()) ?? null
   }
-  get allTables(): ModelTableColumns[] {
+  /** In the order of the model. */
+  get allTables(): ModelTable[] {
     return [...this.tables.values()]
   }
 
   private addColumn(formula: CalculatedColumn): void {
-    const table = this.tableNamed(formula.table)
+    const table = this.table(formula.table)
     if (!table) return
     const read = (): readonly DaxValue[] => this.columnValues(table, formula)
     table.columns.push(new Column(table, formula.name, formula.fmt || 'General', read, formula))
   }
   /** Rows whose formula fails are blank. When none works, the column says why. */
-  private columnValues(table: ModelTableColumns, formula: CalculatedColumn): readonly DaxValue[] {
+  private columnValues(table: ModelTable, formula: CalculatedColumn): readonly DaxValue[] {
     const values = new Array<DaxValue>(table.size).fill(null)
     let problem: DaxError | null = null
     let works = 0
@@ -108,7 +107,7 @@ export class Model implements Evaluator, Language {
     return values
   }
   /** Works out a formula for any row of a table. */
-  columnStep(text: string, table: ModelTableColumns): (row: number) => DaxValue {
+  columnStep(text: string, table: ModelTable): (row: number) => DaxValue {
     const scope = new Scope(this).inside({ table, column: null })
     const step = guarded(() => scope.value(parseDax(text)))
     const at = new Int32Array(1)

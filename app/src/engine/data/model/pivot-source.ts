@@ -3,21 +3,21 @@
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { dataModel, modelField, type PivotSource, type PivotValue, pivotControls, type Reader } from '../pivot/index.ts'
-import type { DaxValue } from './evaluator.ts'
 import { type Model, modelFor } from './model.ts'
 import { type Fields, ModelValues } from './pivot-values.ts'
-import type { Column, ModelTableColumns } from './table.ts'
+import type { Column, ModelTable } from './table.ts'
+import type { DaxValue } from './values.ts'
 
 const NOT_RELATED = 'Relationships between tables may be needed.'
 
 // ---- which table gives the records ----
 
 /** The tables whose rows a pivot table is about. */
-function tablesUsed(wb: Workbook, model: Model, layout: Reader, countMeasures: boolean): ModelTableColumns[] {
+function tablesUsed(wb: Workbook, model: Model, layout: Reader, countMeasures: boolean): ModelTable[] {
   const { rows = [], cols = [], filters = [], vals = [] } = layout
-  const ofField = (field: string | undefined) => model.tableNamed(modelField(field ?? '')?.table ?? '')
+  const ofField = (field: string | undefined) => model.table(modelField(field ?? '')?.table ?? '')
   const ofValue = ({ f, measure }: PivotValue) =>
-    measure ? (countMeasures ? model.tableNamed(model.measure(f)?.table ?? '') : null) : ofField(f)
+    measure ? (countMeasures ? model.table(model.measure(f)?.table ?? '') : null) : ofField(f)
   const controls = pivotControls(wb, layout)
   const used = [
     ...[...rows, ...cols, ...filters].map(ofField),
@@ -28,12 +28,12 @@ function tablesUsed(wb: Workbook, model: Model, layout: Reader, countMeasures: b
 }
 
 /** The largest table that all others can be looked up from; one whose columns are summed up goes first. */
-function baseOf(wb: Workbook, model: Model, layout: Reader): { base: ModelTableColumns; warn?: string } {
+function baseOf(wb: Workbook, model: Model, layout: Reader): { base: ModelTable; warn?: string } {
   const { links } = model.everything
   const summed = new Set(
     (layout.vals ?? []).filter(({ measure }) => !measure).map(({ f }) => modelField(f)?.table.toLowerCase()),
   )
-  const score = (table: ModelTableColumns): number => table.size + (summed.has(table.name.toLowerCase()) ? 1e9 : 0)
+  const score = (table: ModelTable): number => table.size + (summed.has(table.name.toLowerCase()) ? 1e9 : 0)
   for (const countMeasures of [true, false]) {
     const used = tablesUsed(wb, model, layout, countMeasures)
     const candidates = model.allTables.filter(table => used.every(other => links.path(table, other)))
@@ -45,7 +45,7 @@ function baseOf(wb: Workbook, model: Model, layout: Reader): { base: ModelTableC
 
 // ---- records ----
 
-const fieldsOf = (tables: readonly ModelTableColumns[]): Fields =>
+const fieldsOf = (tables: readonly ModelTable[]): Fields =>
   new Map(tables.flatMap(table => table.columns.map(column => [`${table.name}[${column.name}]`, column] as const)))
 
 class ModelRecords implements PivotSource {
@@ -56,11 +56,11 @@ class ModelRecords implements PivotSource {
   readonly size: number
   readonly model: ModelValues
   private readonly evaluator: Model
-  private readonly table: ModelTableColumns
+  private readonly table: ModelTable
   private readonly columns: readonly Column[]
   private readonly lists: (readonly DaxValue[] | undefined)[] = []
 
-  constructor(wb: Workbook, model: Model, table: ModelTableColumns, warn: string | undefined) {
+  constructor(wb: Workbook, model: Model, table: ModelTable, warn: string | undefined) {
     const fields = fieldsOf(model.allTables)
     this.evaluator = model
     this.table = table

@@ -17,13 +17,13 @@ import {
   type Timeline,
 } from '../pivot/index.ts'
 import type { AggregateName } from './aggregates.ts'
-import type { DaxValue } from './evaluator.ts'
 import { Filter, type FilterParts, narrow } from './filter.ts'
 import { columnTotal } from './functions.ts'
 import { Choice } from './groups.ts'
 import type { Model } from './model.ts'
 import { DaxError } from './record.ts'
-import type { Column, ModelTableColumns } from './table.ts'
+import type { Column, ModelTable } from './table.ts'
+import type { DaxValue } from './values.ts'
 import { isBlank } from './values.ts'
 
 /** The columns of the model by the names of their fields. */
@@ -105,7 +105,7 @@ class TableRecords implements PivotSource {
   readonly size: number
   private readonly columns: readonly Column[]
 
-  constructor({ columns, name, size }: ModelTableColumns) {
+  constructor({ columns, name, size }: ModelTable) {
     this.columns = columns
     this.fields = columns.map(column => `${name}[${column.name}]`)
     this.fmts = columns.map(({ fmt }) => fmt)
@@ -136,7 +136,7 @@ export class ModelValues implements ModelOfSource {
   private readonly model: Model
   private readonly fields: Fields
   private readonly choices: Choices
-  private readonly tables = new Map<ModelTableColumns, TableRecords>()
+  private readonly tables = new Map<ModelTable, TableRecords>()
 
   constructor(wb: Workbook, model: Model, source: PivotSource, fields: Fields, base: string, warn?: string) {
     this.wb = wb

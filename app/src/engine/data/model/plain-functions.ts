@@ -2,10 +2,10 @@
 import { dateToSerial, nowSerial, round15, serialToDate } from '../../core/index.ts'
 import { formatValue } from '../../format/index.ts'
 import { roundWith } from '../../functions/math/rounding.ts'
-import type { DaxValue } from './evaluator.ts'
 import { movedDay } from './periods.ts'
 import { DaxError } from './record.ts'
 import type { Step } from './scope.ts'
+import type { DaxValue } from './values.ts'
 import { cmp, isBlank, num, truthy, txt } from './values.ts'
 
 type Value = DaxValue | undefined

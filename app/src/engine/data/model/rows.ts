@@ -3,14 +3,14 @@
 import { isDateFormat } from '../../format/index.ts'
 import { checkCount } from './arguments.ts'
 import { rowsByValue } from './equal-rows.ts'
-import type { DaxValue } from './evaluator.ts'
 import { type Filter, type FilterParts, lift, narrow, narrowRows } from './filter.ts'
 import { Choice } from './groups.ts'
 import type { CallNode, DaxNode } from './parse.ts'
 import { PERIODS } from './periods.ts'
 import { DaxError } from './record.ts'
 import { type Env, each, outside, type Rows, type Scope, type Step, valuesOf } from './scope.ts'
-import type { Column, ModelTableColumns } from './table.ts'
+import type { Column, ModelTable } from './table.ts'
+import type { DaxValue } from './values.ts'
 import { cmp, isBlank, truthy } from './values.ts'
 import { marked, maskOf } from './vectors.ts'
 
@@ -60,7 +60,7 @@ export function liftColumn(parts: FilterParts, column: Column): void {
 
 // ---- rows ----
 
-const rowsOfTable = (scope: Scope, table: ModelTableColumns): Rows => ({
+const rowsOfTable = (scope: Scope, table: ModelTable): Rows => ({
   table,
   column: null,
   lifts: null,
@@ -73,13 +73,13 @@ const valuesOfColumn = (scope: Scope, column: Column, countStrays: boolean): Row
   list: ({ filter }) => distinct(scope, column, filter, countStrays),
 })
 
-const tableNamed = (node: DaxNode | undefined, scope: Scope): ModelTableColumns | null => {
+const tableNamed = (node: DaxNode | undefined, scope: Scope): ModelTable | null => {
   if (node?.k !== 'tab' && node?.k !== 'ref') return null
   if (scope.vars.includes(node.name.toLowerCase())) return null
-  if (node.k === 'ref' && (scope.model.measure(node.name) || !scope.model.tableNamed(node.name))) return null
+  if (node.k === 'ref' && (scope.model.measure(node.name) || !scope.model.table(node.name))) return null
   return scope.table(node.name)
 }
-const needTable = (node: DaxNode | undefined, scope: Scope): ModelTableColumns => {
+const needTable = (node: DaxNode | undefined, scope: Scope): ModelTable => {
   const table = tableNamed(node, scope)
   if (!table) throw new DaxError(NO_TABLE)
   return table
@@ -88,7 +88,7 @@ const needTable = (node: DaxNode | undefined, scope: Scope): ModelTableColumns =
 type RowsFunction = (args: readonly DaxNode[], scope: Scope, fn: string) => Rows
 
 /** Drops what filters a table and the tables that it looks up. */
-export function liftAll(parts: FilterParts, table: ModelTableColumns): void {
+export function liftAll(parts: FilterParts, table: ModelTable): void {
   for (const reached of parts.links.reach(table)) lift(parts, reached)
 }
 /** Puts back what filters the whole pivot table, where it concerns some columns. */

@@ -1,7 +1,6 @@
 // Changes of what the data model consists of: tables that leave it, relationships, measures and calculated columns. Each
 // checks everything before it changes anything; a `DaxError` says what is wrong.
 import type { Workbook } from '../../workbook/workbook.ts'
-import type { DaxValue } from './evaluator.ts'
 import { isFunction } from './functions.ts'
 import { modelFor } from './model.ts'
 import { parseDax, walk } from './parse.ts'
@@ -13,7 +12,8 @@ import {
   type Measure,
   type ModelRelationship,
 } from './record.ts'
-import { type Column, isUnique, type ModelTableColumns } from './table.ts'
+import { type Column, isUnique, type ModelTable } from './table.ts'
+import type { DaxValue } from './values.ts'
 import { isBlank, joinKey } from './values.ts'
 
 /** Takes a table out of the model, with its relationships, measures and calculated columns. Its sheet table stays. */
@@ -41,10 +41,10 @@ const nameOf = ({ table, name }: Column): string => `${table.name}[${name}]`
  */
 export function addRelationship(wb: Workbook, ft: string, fc: string, tt: string, tc: string): ModelRelationship {
   const model = modelFor(wb)
-  const [from, to] = [model.tableNamed(ft), model.tableNamed(tt)]
+  const [from, to] = [model.table(ft), model.table(tt)]
   if (!from || !to) throw new DaxError('Both tables have to be in the Data Model.')
   if (from === to) throw new DaxError("A table can't be related to itself.")
-  const columnOf = (table: ModelTableColumns, name: string): Column => {
+  const columnOf = (table: ModelTable, name: string): Column => {
     const column = table.column(name)
     if (!column) throw new DaxError(`${table.name} has no column named ${name}.`)
     return column
@@ -131,7 +131,7 @@ export function checkDax(
     const model = modelFor(wb)
     if (!column) model.formulaValue(text)
     else {
-      const home = model.tableNamed(table ?? '')
+      const home = model.table(table ?? '')
       if (!home) return { ok: false, error: 'Pick a table first.' }
       if (home.size > 0) model.columnStep(text, home)(0)
     }
@@ -184,7 +184,7 @@ export function addMeasure(wb: Workbook, { name, table, expr, fmt }: Omit<Measur
 /** What is wrong with the name of a calculated column; `own` is the one that has it now. */
 export function columnNameError(wb: Workbook, table: string, name: string, own?: CalculatedColumn): string | null {
   if (!name) return 'Give the column a name.'
-  const home = modelFor(wb).tableNamed(table)
+  const home = modelFor(wb).table(table)
   if (!home) return 'Pick a table in the Data Model.'
   const isTaken = home.columns.some(column => isSameName(column.name, name) && (!own || column.formula !== own))
   return isTaken ? `${home.name} already has a column named ${name}.` : null
@@ -197,7 +197,7 @@ export function addCalcColumn(
   const trimmed = name.trim()
   const problem = columnNameError(wb, table, trimmed)
   if (problem) throw new DaxError(problem)
-  const column = { table: modelFor(wb).tableNamed(table)!.name, name: trimmed, expr: formulaOf(expr) }
+  const column = { table: modelFor(wb).table(table)!.name, name: trimmed, expr: formulaOf(expr) }
   ensureModel(wb).cols.push(column)
   return column
 }

@@ -1,12 +1,13 @@
 // What a formula can see where one of its parts stands. Trees become functions once; those find the current rows and the
 // variables by their places, so a table of a million rows costs no look-up of names.
-import type { DaxValue } from './evaluator.ts'
+
 import { Filter, type FilterParts, lift, narrowRows, type VisibleRows } from './filter.ts'
 import { Choice } from './groups.ts'
 import type { Relation } from './links.ts'
 import type { ColNode, DaxNode } from './parse.ts'
 import { DaxError, type Measure } from './record.ts'
-import type { Column, ModelTableColumns } from './table.ts'
+import type { Column, ModelTable } from './table.ts'
+import type { DaxValue } from './values.ts'
 
 /** Where a formula is worked out. */
 export interface Env {
@@ -20,7 +21,7 @@ export type Step = (env: Env) => DaxValue
 
 /** Rows of a table, or different values of one of its columns. */
 export interface Rows {
-  readonly table: ModelTableColumns
+  readonly table: ModelTable
   /** Set for values; these go by their numbers among the column's items. */
   readonly column: Column | null
   /** Set for what some columns hold together; a row stands for all that are alike in them. */
@@ -32,7 +33,7 @@ export interface Rows {
 
 /** A table that is gone through row by row, or a column value by value. */
 export interface Entry {
-  readonly table: ModelTableColumns
+  readonly table: ModelTable
   readonly column: Column | null
   readonly together?: readonly Column[] | undefined
   /** The filters hold its current row already. */
@@ -43,7 +44,7 @@ export interface Entry {
 export interface Language {
   readonly visible: VisibleRows
   readonly relations: readonly Relation[]
-  tableNamed(name: string): ModelTableColumns | null
+  table(name: string): ModelTable | null
   measure(name: string): Measure | null
   measureIn(measure: Measure, filter: Filter): DaxValue
   value(node: DaxNode, scope: Scope): Step
@@ -91,8 +92,8 @@ export class Scope {
 
   // ---- names ----
 
-  table(name: string): ModelTableColumns {
-    const table = this.model.tableNamed(name)
+  table(name: string): ModelTable {
+    const table = this.model.table(name)
     if (!table) throw new DaxError(`The table '${name}' is not in the Data Model.`)
     return table
   }

@@ -5,9 +5,9 @@ import type { Table } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { TableAt } from '../../workbook/table-operations.ts'
-import type { DaxValue, ModelTable } from './evaluator.ts'
 import { Choice, Groups } from './groups.ts'
 import { type CalculatedColumn, DaxError, isSameName } from './record.ts'
+import type { DaxValue } from './values.ts'
 import { isBlank, keyOf } from './values.ts'
 import { type Numbers, numbersIn } from './vectors.ts'
 
@@ -144,7 +144,7 @@ class CircleError extends DaxError {
 }
 
 export class Column {
-  readonly table: ModelTableColumns
+  readonly table: ModelTable
   readonly name: string
   readonly fmt: string
   /** Tells it apart in the names of filters. */
@@ -159,7 +159,7 @@ export class Column {
   private plain: Numbers | null | undefined
 
   constructor(
-    table: ModelTableColumns,
+    table: ModelTable,
     name: string,
     fmt: string,
     read: () => readonly DaxValue[],
@@ -224,9 +224,11 @@ function datesOf({ values }: Items): Dates {
  * A table of the model. Behind its last row stands one more, blank in every column: rows of other tables without a
  * match here belong to it.
  */
-export class ModelTableColumns implements ModelTable {
+export class ModelTable {
+  /** As its sheet writes it. */
   readonly name: string
   readonly size: number
+  /** Those of its sheet table, then the calculated ones. */
   readonly columns: Column[] = []
   readonly cells: TableCells
   private everyRow: Choice | null = null
@@ -249,12 +251,14 @@ export class ModelTableColumns implements ModelTable {
   get calc(): readonly string[] {
     return this.columns.filter(({ formula }) => formula).map(({ name }) => name)
   }
+  /** The place of a column by its name in any letter case; -1 when there is none. */
   col(name: string): number {
     return this.columns.findIndex(column => isSameName(column.name, name))
   }
   column(name: string): Column | undefined {
     return this.columns[this.col(name)]
   }
+  /** One for each row. */
   values(at: number): readonly DaxValue[] {
     return this.columns[at]?.values ?? []
   }

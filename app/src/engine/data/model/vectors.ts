@@ -3,7 +3,7 @@
 import { AGGREGATES, type AggregateName } from './aggregates.ts'
 import type { DaxNode } from './parse.ts'
 import type { Env, Scope } from './scope.ts'
-import type { Column, ModelTableColumns } from './table.ts'
+import type { Column, ModelTable } from './table.ts'
 import { compareNumbers, isBlank } from './values.ts'
 
 /** A number for each row. Blanks are 0 here and marked with 1 among the blanks. */
@@ -98,7 +98,7 @@ function combined(op: string, a: Vector, b: Vector): Vector {
 // ---- what a formula is made of ----
 
 /** The innermost table that is gone through row by row. */
-const currentTable = ({ entries }: Scope): ModelTableColumns | null => {
+const currentTable = ({ entries }: Scope): ModelTable | null => {
   const last = entries.at(-1)
   return last && !last.column && !last.together ? last.table : null
 }
@@ -110,7 +110,7 @@ const ofColumn =
     return numbers && (rows === table.rows ? numbers : taken(numbers, rows))
   }
 
-function ofRelated(from: ModelTableColumns, column: Column): Vector {
+function ofRelated(from: ModelTable, column: Column): Vector {
   return ({ filter }, rows) => {
     const related = filter.links.related(from, column.table)
     const { numbers } = column
@@ -136,7 +136,7 @@ export function vectorOf(node: DaxNode, scope: Scope): Vector | null {
   if (!table) return null
   const { model } = scope
   if (node.k === 'num') return () => single(node.v)
-  if (node.k === 'col' && model.tableNamed(node.t) === table) {
+  if (node.k === 'col' && model.table(node.t) === table) {
     const column = table.column(node.c)
     return column ? ofColumn(column) : null
   }
@@ -146,7 +146,7 @@ export function vectorOf(node: DaxNode, scope: Scope): Vector | null {
   }
   if (node.k === 'call' && node.fn === 'RELATED' && node.args.length === 1 && node.args[0]!.k === 'col') {
     const { t, c } = node.args[0]!
-    const column = model.tableNamed(t)?.column(c)
+    const column = model.table(t)?.column(c)
     return column && column.table !== table ? ofRelated(table, column) : null
   }
   if (node.k === 'bin' && Object.hasOwn(LOOPS, node.op)) {

@@ -157,7 +157,7 @@ class ModelWindow {
 
   private dataOf(model: Model, name: string): HTMLElement[] {
     const { rows } = this
-    const table = model.tableNamed(name)!
+    const table = model.table(name)!
     const { cols, fmts, calc, size } = table
     const columns = cols.map((column, i) => {
       const values = table.values(i)
@@ -194,7 +194,7 @@ class ModelWindow {
   }
   private openColumn(at: number): void {
     const { app } = this
-    const table = modelFor(app.wb).tableNamed(this.shown)
+    const table = modelFor(app.wb).table(this.shown)
     if (!table) return
     const name = table.cols[at]
     const own = app.wb.model?.cols.find(
