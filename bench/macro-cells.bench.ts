@@ -49,6 +49,13 @@ Sub LastRow(ByVal n As Long)
   Next i
 End Sub
 
+Sub InsertCells(ByVal n As Long)
+  Dim i As Long
+  For i = 1 To n
+    Range("A1:J1").Insert xlDown
+  Next i
+End Sub
+
 Sub DeleteRows(ByVal n As Long)
   Dim i As Long
   For i = n To 1 Step -1
@@ -135,5 +142,10 @@ expect(
   'delete every second of 4,000 rows one by one, against 1,000',
   macro('DeleteRows', 4_000, () => filled(4_000)) / macro('DeleteRows', 1_000, () => filled(1_000)),
   20,
+)
+expect(
+  'insert cells 100 times above 5,000 rows, against writing those once',
+  macro('InsertCells', 100, () => filled(5_000)) / time(() => void filled(5_000)),
+  100,
 )
 if (seen === 0) throw new Error('Nothing was read.')

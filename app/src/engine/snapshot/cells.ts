@@ -10,7 +10,15 @@ import { writeCell } from '../workbook/input.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** The stored cells inside a rectangle. Costs the smaller of its area and the sheet's stored cells. */
-export const cellsIn = (sheet: Sheet, rect: Rect): Cell[] => [...walkCells(sheet, [rect])]
+export function cellsIn(sheet: Sheet, rect: Rect): Cell[] {
+  const part = areaOf(rect) > MANY ? usedPart(sheet, rect) : rect
+  if (areaOf(part) < sheet.cells.size) return [...walkCells(sheet, [part])]
+  const found: Cell[] = []
+  sheet.cells.each(cell => {
+    if (holdsCell(rect, cell.r, cell.c)) found.push(cell)
+  })
+  return found
+}
 
 /** Of larger rectangles, such as whole rows, only the used part is looked at. */
 const MANY = 1000

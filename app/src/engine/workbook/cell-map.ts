@@ -1,7 +1,7 @@
 // The stored cells of a sheet: found by position, walked in the order in which they were first stored.
 // A map of five million keys looks for neighbours all over the memory, so cells are kept in short lists,
 // one for each 32 rows of a column. A cell alone in its list takes the list's place.
-import { MAX_COLS, Pieces } from '../core/index.ts'
+import { MAX_COLS, MAX_ROWS, Pieces } from '../core/index.ts'
 import type { Cell } from './cell.ts'
 
 /** Rows of a list, as a power of two. */
@@ -175,6 +175,18 @@ export class CellMap {
     for (let i = 0; i < moved.length; i++) {
       const cell = moved.at(i)
       if (move(cell)) this.putIn(cell)
+      else this.removed(cell)
+    }
+  }
+
+  /** Moves some cells to free places so many rows and columns further; those that would leave the sheet are removed. */
+  carry(cells: readonly Cell[], dr: number, dc: number): void {
+    for (const cell of cells) this.takeOut(cell)
+    for (const cell of cells) {
+      cell.r += dr
+      cell.c += dc
+      const isOnSheet = cell.r >= 0 && cell.c >= 0 && cell.r < MAX_ROWS && cell.c < MAX_COLS
+      if (isOnSheet) this.putIn(cell)
       else this.removed(cell)
     }
   }

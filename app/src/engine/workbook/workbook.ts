@@ -108,6 +108,8 @@ export class Workbook {
   /** And indexed again before anybody asks what reads a cell. */
   indexStale = false
   depth = 0
+  /** Edited cells are noted by whoever edits them. */
+  isNoted = false
   /** While it is a list, every formula that has been computed is noted in it: after those that it reads. */
   computed: Cell[] | null = null
   batchDepth = 0
@@ -238,7 +240,7 @@ export class Workbook {
 
   /** Notes an edited rectangle for the next recalculation. */
   _changed(sheet: Sheet, r1: number, c1: number, r2: number, c2: number): void {
-    if (this.allStale) return
+    if (this.allStale || this.isNoted) return
     const area = { sheet, r1, c1, r2, c2 }
     const last = this.batchDepth > 0 ? this.pendingRects[this.pendingRects.length - 1] : undefined
     // Cells written one below the other are one edited rectangle.
@@ -246,6 +248,17 @@ export class Workbook {
     if (last && below) last.r2 = r2
     else this.pendingRects.push(area)
     for (const owner of spillsHitBy(sheet, area)) this.pendingDirty(owner)
+  }
+  /** Runs edits of many cells that all lie in some rectangles of a sheet: these are noted, not each cell. */
+  changeWithin<T>(sheet: Sheet, rects: readonly Readonly<Rect>[], edit: () => T): T {
+    const before = this.isNoted
+    this.isNoted = true
+    try {
+      return edit()
+    } finally {
+      this.isNoted = before
+      for (const { r1, c1, r2, c2 } of rects) this._changed(sheet, r1, c1, r2, c2)
+    }
   }
   /** Has a formula computed at the next recalculation. */
   pendingDirty(cell: Cell): void {

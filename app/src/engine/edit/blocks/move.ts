@@ -9,6 +9,7 @@ import { moveBookFields } from '../../workbook/book-fields.ts'
 import type { Moved } from '../../workbook/book-moves.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
+import type { CellNote } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { contains, holdsCell, movedBy, overlaps, sharedPart, WHOLE_SHEET } from '../rects.ts'
 import { readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
@@ -61,22 +62,32 @@ const movedBlock = (sheet: Sheet, block: Rect, dr: number, dc: number): Moved =>
  * the cells follows.
  */
 export function carryCells(sheet: Sheet, rect: Rect, dr: number, dc: number, copy = false): void {
+  sheet.wb.changeWithin(sheet, [rect, movedBy(rect, dr, dc)], () => carry(sheet, rect, dr, dc, copy))
+}
+
+function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, copy: boolean): void {
   const { wb } = sheet
+  const target = movedBy(rect, dr, dc)
   const stored = cellsIn(sheet, rect)
-  const block = stored.map(({ r, c, style }) => ({ ...readCell(sheet, r, c), style }))
+  // What is no formula can take its new place as it is.
+  const going = copy ? [] : stored.filter(cell => !cell.formula)
+  const written = copy ? stored : stored.filter(cell => cell.formula)
+  const block = written.map(({ r, c, style }) => ({ ...readCell(sheet, r, c), style }))
   const merges = sheet.merges.filter(area => contains(rect, area))
+  const beside = copy ? [] : takeBeside(sheet, stored)
   if (!copy) {
-    for (const cell of stored) {
-      sheet.comments.delete(cell.key)
-      sheet.links.delete(cell.key)
-      clearCell(cell)
-    }
+    for (const cell of written) clearCell(cell)
     unmergeWhere(sheet, area => contains(rect, area))
   }
-  const target = movedBy(rect, dr, dc)
-  for (const cell of cellsIn(sheet, target)) clearCell(cell)
+  for (const cell of cellsIn(sheet, target)) if (copy || !holdsCell(rect, cell.r, cell.c)) clearCell(cell)
   unmergeWhere(sheet, area => overlaps(area, target))
 
+  if (going.length > 0) {
+    for (const { c1, c2, r1, r2 } of [rect, target]) sheet.dropColCache(c1, c2, r1, r2)
+    sheet.cells.carry(going, dr, dc)
+    sheet.dropFilled()
+    sheet.invalidateBounds()
+  }
   for (const cell of block) {
     const r = cell.r + dr
     const c = cell.c + dc
@@ -84,8 +95,13 @@ export function carryCells(sheet: Sheet, rect: Rect, dr: number, dc: number, cop
     // The format first: it decides how a text must be written.
     if (cell.style) wb.setStyleObj(sheet, r, c, cell.style)
     if (cell.f || cell.input !== null) writeInput(sheet, r, c, cell, copy ? dr : 0, copy ? dc : 0)
-    if (cell.note) sheet.comments.set(KEY(r, c), { ...cell.note })
-    if (cell.link) sheet.links.set(KEY(r, c), cell.link)
+    if (copy && cell.note) sheet.comments.set(KEY(r, c), { ...cell.note })
+    if (copy && cell.link) sheet.links.set(KEY(r, c), cell.link)
+  }
+  for (const { r, c, note, link } of beside) {
+    if (!holdsCell(WHOLE_SHEET, r + dr, c + dc)) continue
+    if (note) sheet.comments.set(KEY(r + dr, c + dc), note)
+    if (link) sheet.links.set(KEY(r + dr, c + dc), link)
   }
   const moved = merges.map(area => movedBy(area, dr, dc))
   addMerges(
@@ -93,6 +109,22 @@ export function carryCells(sheet: Sheet, rect: Rect, dr: number, dc: number, cop
     moved.filter(area => contains(WHOLE_SHEET, area)),
   )
   sheet.invalidateBounds()
+}
+
+/** Takes the notes and links of some cells off the sheet. */
+function takeBeside(
+  { comments, links }: Sheet,
+  cells: readonly Cell[],
+): { r: number; c: number; note: CellNote | undefined; link: string | undefined }[] {
+  if (comments.size === 0 && links.size === 0) return []
+  const taken = cells
+    .map(({ r, c, key }) => ({ r, c, key, note: comments.get(key), link: links.get(key) }))
+    .filter(({ note, link }) => note || link)
+  for (const { key } of taken) {
+    comments.delete(key)
+    links.delete(key)
+  }
+  return taken
 }
 
 /**

@@ -193,11 +193,11 @@ export class ExcelOM {
     this.calcPending = true
     this.allWait = false
   }
-  /** Tells that cells took other places. Return what it returns. */
-  moved(sheet: Sheet, rect: Readonly<Rect>): Deferred | undefined {
+  /** Tells that cells took other places, whole rows or columns or only some. Return what it returns. */
+  moved(sheet: Sheet, rect: Readonly<Rect>, wholeLines: boolean): Deferred | undefined {
     this.env.structureChanged(sheet)
     const events = this.wrote(sheet, rect)
-    this.allWait = this.wb.allStale
+    this.allWait = wholeLines && this.wb.allStale && !events
     return events
   }
   /** Brings results up to date after cells were written. Call it before reading values. */

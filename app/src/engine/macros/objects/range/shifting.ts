@@ -50,10 +50,11 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   if (table) {
     const { r1, r2 } = range.first
     refusing(() => followed(range, () => removeRecords(sheet, table, r1, r2)))
-    return om.moved(sheet, range.first)
+    return om.moved(sheet, range.first, false)
   }
+  const isLines = byRow || areas.every(isWholeCol)
   followed(range, () => {
-    if (byRow || areas.every(isWholeCol)) {
+    if (isLines) {
       const runs = runsOf(areas, byRow)
       if (byRow && runs.length > 1) {
         wb.deleteEachRow(
@@ -71,7 +72,7 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     const vertical = isVertical(range, args, rt)
     for (const area of fromTheEnd(areas, vertical)) shiftCells(sheet, { ...area }, vertical ? 'down' : 'right', false)
   })
-  return om.moved(sheet, range.first)
+  return om.moved(sheet, range.first, isLines)
 }
 
 /** Makes a change after which copied cells are found where they are now; those that may be torn apart are forgotten. */
@@ -123,7 +124,7 @@ function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const isLines = byRow || areas.every(isWholeCol)
   if (clip && om.insertsCopy && areas.length === 1) {
     wb.later(() => insertCopied(range, clip, isLines ? byRow : isVertical(range, args, rt), isLines))
-    const events = om.moved(sheet, first)
+    const events = om.moved(sheet, first, isLines)
     om.insertsCopy = om.clip !== null
     return events
   }
@@ -139,7 +140,7 @@ function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     const vertical = isVertical(range, args, rt)
     for (const area of fromTheEnd(areas, vertical)) insertCells(sheet, { ...area }, vertical)
   })
-  return om.moved(sheet, first)
+  return om.moved(sheet, first, isLines)
 }
 
 /** Cells that make room: where, in which direction, and whether whole rows or columns do. */
