@@ -20,8 +20,8 @@ const home = (om: ExcelOM): CellPos => om.env.getSel(om.activeSheet).active
 /** A formula without "=" of what a macro says a name refers to. */
 function formulaOf(om: ExcelOM, value: MacroValue, rt: Runtime): string {
   if (value instanceof XRange) {
-    const prefix = `${quoteSheet(value.sheet.name)}!`
-    return value.areas.map(area => prefix + a1Text(area)).join(',')
+    if (value.areas.length > 1) throw err1004("A name can't stand for several blocks of cells.")
+    return `${quoteSheet(value.sheet.name)}!${a1Text(value.first)}`
   }
   const { r, c } = home(om)
   return refusing(() => nameFormulaFrom(str(value, rt).replace(/^=/, ''), r, c))

@@ -1,6 +1,7 @@
 // The Sort object of a sheet, which recorded macros use: sort fields are added, then it is applied.
 import { type FilterTarget, filterBottom, isTableFilter } from '../../../edit/filter/rows.ts'
 import type { SortKey } from '../../../edit/sort/order.ts'
+import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { type MacroArgs, type MacroResult, type MacroValue, type Runtime, scalar } from '../../language/index.ts'
 import { clipToUsed } from '../cells.ts'
@@ -15,7 +16,6 @@ const NO_RANGE = "The sort reference is not valid. Make sure it's within the dat
 const NO = 2
 const DESCENDING = 2
 const BY_COLUMNS = 2
-const NOWHERE = { r1: 0, c1: 0, c2: 0 }
 
 /** One level. Keys keep row and column: which of them counts depends on the orientation. */
 interface Field extends Omit<SortKey, 'row' | 'col'> {
@@ -117,11 +117,12 @@ class XSortFields extends ModelObject {
 
 // ---- sorting ----
 
+const rectOf = ({ r1, c1, r2, c2 }: Readonly<Rect>): Rect => ({ r1, c1, r2, c2 })
+
 function apply(sort: XSort): MacroResult {
   const { om, sheet, list } = sort
   const { fields, range, header, matchCase, orientation } = stateOf(sheet)
-  const { r1, c1, c2 } = list ?? NOWHERE
-  const chosen = list ? { r1, c1, r2: filterBottom(sheet, list), c2 } : range?.first
+  const chosen = list ? { ...rectOf(list), r2: filterBottom(sheet, list) } : range?.first
   if (!chosen) throw err1004(NO_RANGE)
   const target = list ? sheet : range!.sheet
   const area = clipToUsed(target, chosen)
