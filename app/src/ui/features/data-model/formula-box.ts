@@ -89,6 +89,9 @@ export const daxNames =
 
 // ---- the box ----
 
+/** Pixels; code boxes in dialogs aren't lower. */
+const LOWEST = 84
+
 /** What a check found: a sentence, and whether the formula works. */
 export interface Finding {
   ok: boolean
@@ -127,7 +130,7 @@ export function formulaBox(
         el('b', null, caption),
         button('Check formula', () => void box.check()),
       ),
-      el('div', { class: 'formulaFrame', style: { height: `${lines * 19 + 10}px` } }, code.element),
+      el('div', { class: 'formulaFrame', style: { height: `${Math.max(LOWEST, lines * 19 + 10)}px` } }, code.element),
       message,
     ),
     get formula() {

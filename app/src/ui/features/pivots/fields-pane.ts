@@ -287,13 +287,17 @@ export class FieldsPane {
       el('div', { class: 'pivotAreaName' }, pictured(picture), name),
       box,
     )
-    element.addEventListener('dragover', event => {
-      if (!event.dataTransfer?.types.includes(DRAGGED)) return
-      event.preventDefault()
-      this.showLanding(element, box, area)
-    })
-    element.addEventListener('dragleave', ({ relatedTarget }) => {
-      if (!(relatedTarget instanceof Node && element.contains(relatedTarget))) this.hideLanding()
+    for (const type of ['dragenter', 'dragover'] as const) {
+      element.addEventListener(type, event => {
+        if (!event.dataTransfer?.types.includes(DRAGGED)) return
+        event.preventDefault()
+        this.showLanding(element, box, area)
+      })
+    }
+    element.addEventListener('dragleave', ({ clientX, clientY }) => {
+      // Also comes when the drag goes from one part of the area to another.
+      const { left, right, top, bottom } = element.getBoundingClientRect()
+      if (clientX <= left || clientX >= right || clientY <= top || clientY >= bottom) this.hideLanding()
     })
     element.addEventListener('drop', event => {
       const dragged = draggedFrom(event.dataTransfer)
