@@ -305,7 +305,7 @@ export function recalc(wb: Workbook, force: boolean): void {
   const today = localDay()
   const everyVolatile = force || today !== wb.calcDay
   wb.calcDay = today
-  for (const cell of wb.volatileCells) if (!cell.dirty && (everyVolatile || cell.volatile === true)) count(cell)
+  for (const cell of wb.volatileCells) if (!cell.dirty && (everyVolatile || cell.volatile !== 'day')) count(cell)
 
   const cells = markDirtyFrom(rects)
   for (const cell of changed) cells.push(cell)

@@ -105,9 +105,9 @@ function goTo(app: XApplication, args: MacroArgs, rt: Runtime): MacroResult {
   const given = arg(args, 0, 'reference')
   if (given === undefined) return undefined
   const range = given instanceof XRange ? given : rangeOn(om, om.activeSheet, [r1c1Address(str(given, rt))], rt, true)
-  range.call('select', [], rt)
+  const events = range.call('select', [], rt)
   if (bool(arg(args, 1, 'scroll') ?? false, rt)) om.env.scrollTo(range.sheet, range.first.r1, range.first.c1)
-  return undefined
+  return events
 }
 /** Recorded references are written R1C1:R5C3. */
 const r1c1Address = (text: string): string =>

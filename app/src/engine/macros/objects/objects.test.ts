@@ -441,3 +441,19 @@ test('a function in a cell may read, but not change anything', () => {
   }
   assert.equal(book.at('A1'), 3)
 })
+
+test('a function that calls Volatile is computed at every calculation', () => {
+  const { wb, om } = macroBook()
+  const [sheet] = wb.sheets
+  let calls = 0
+  wb.udf = (_name, _args, { row = 0, col = 0 }) => {
+    om.udfMode = true
+    om.callerCell = sheet!.getCell(row, col) ?? null
+    om.markVolatile()
+    om.udfMode = false
+    return ++calls
+  }
+  wb.setInput(sheet!, 0, 0, '=Ticks()')
+  wb.setInput(sheet!, 5, 5, 1)
+  assert.equal(sheet!.getValue(0, 0), 2)
+})

@@ -25,27 +25,29 @@ import { clearInputs } from './values.ts'
 
 // ---- selecting ----
 
-function select(range: XRange): void {
+/** Selects the cells; their sheet comes to the front, as if it had been activated. */
+function select(range: XRange): MacroResult {
   const { om, sheet, areas, first } = range
   om.selectedShape = null
-  if (om.activeSheet !== sheet) om.env.setActiveSheet(sheet)
+  const events = om.activate(sheet)
   // What is merged is selected whole.
   const whole = areas.map(area => {
     const merged = range.isOneCell ? sheet.mergeAt(area.r1, area.c1) : null
     return { ...(merged ?? area) }
   })
   om.env.setSel(sheet, whole, { r: first.r1, c: first.c1 })
+  return events
 }
 
 /** Activating a cell of the selection keeps the selection. */
-function activate(range: XRange): void {
+function activate(range: XRange): MacroResult {
   const { om, sheet, first } = range
-  om.selectedShape = null
-  if (om.activeSheet !== sheet) om.env.setActiveSheet(sheet)
   const { ranges } = om.env.getSel(sheet)
-  if (ranges.some(area => holdsCell(area, first.r1, first.c1))) {
-    om.env.setSel(sheet, ranges, { r: first.r1, c: first.c1 })
-  } else select(range)
+  if (!ranges.some(area => holdsCell(area, first.r1, first.c1))) return select(range)
+  om.selectedShape = null
+  const events = om.activate(sheet)
+  om.env.setSel(sheet, ranges, { r: first.r1, c: first.c1 })
+  return events
 }
 
 // ---- clearing ----
@@ -196,8 +198,9 @@ export const EDITING: Members<XRange> = members<XRange>({
   activate: { call: activate },
   show: {
     call({ om, sheet, first }) {
-      if (om.activeSheet !== sheet) om.env.setActiveSheet(sheet)
+      const events = om.activate(sheet)
       om.env.scrollTo(sheet, first.r1, first.c1)
+      return events
     },
   },
   clearcontents: {
