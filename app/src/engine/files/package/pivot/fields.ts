@@ -6,6 +6,7 @@ import {
   hiddenOf,
   itemsOf,
   labeler,
+  ofField,
   type Pivot,
   type PivotGroup,
   type PivotSource,
@@ -94,14 +95,11 @@ export class FieldProfile {
     const text = (day: number): string => formatValue(day, this.fmt).text
     return [`<${text(lo)}`, ...middleLabels(this.group, lo, hi), `>${text(hi)}`]
   }
-  /** The field's items in the order in which people see them; `places` tells where each listed one stands. */
-  fieldItems(places: ArrayLike<number>): FieldItem[] {
-    if (this.group) {
-      const labels = this.groupLabels()
-      return labels.map((label, x) => ({ label, x, ...((x === 0 || x === labels.length - 1) && { edge: true }) }))
-    }
-    const items = (this.items ?? []).map(({ label }, x) => ({ label, x }))
-    return items.sort((a, b) => places[a.x]! - places[b.x]!)
+  /** The field's items; a group has one before and one behind its dates. */
+  fieldItems(): FieldItem[] {
+    if (!this.group) return (this.items ?? []).map(({ label }, x) => ({ label, x }))
+    const labels = this.groupLabels()
+    return labels.map((label, x) => ({ label, x, ...((x === 0 || x === labels.length - 1) && { edge: true }) }))
   }
 }
 
@@ -140,26 +138,25 @@ export interface PivotField {
   items: readonly FieldItem[]
   /** Hidden labels, in small letters. */
   hidden: ReadonlySet<string>
+  /** The same for items whose inner ones are folded away. */
+  folded: ReadonlySet<string>
   isSliced: boolean
+  /** The pivot table groups dates that the cache lists one by one. */
+  isGroupedHere: boolean
 }
 
 export const isHidden = ({ hidden }: Pick<PivotField, 'hidden'>, { label }: FieldItem): boolean =>
   hidden.has(foldCase(label))
 
-/** Labels in small letters as the cache has them, which may hold single days where the pivot table shows months. */
-function foldedAs(
-  { group, items }: FieldProfile,
-  shown: PivotGroup | null,
-  labels: readonly string[],
-  source: PivotSource,
-  name: string,
-) {
-  const folded = new Set(labels.map(foldCase))
-  if (!shown || group || !items) return folded
-  const label = labeler(source, name, shown)
-  return new Set(
-    items.filter(({ value }) => folded.has(foldCase(label(value).label))).map(item => foldCase(item.label)),
-  )
+/**
+ * Gives what the pivot table shows for a day that the cache lists, such as its month, in small letters; null when it
+ * shows the cache's own items.
+ */
+function shownLabels(source: PivotSource, pivot: Pivot, { name, items, group, hasDateFormat }: FieldProfile) {
+  const own = groupOf(pivot, name)
+  if (!own || group || !hasDateFormat || !items) return null
+  const label = labeler(source, name, own)
+  return ({ x }: FieldItem): string => foldCase(label(items[x]!.value).label)
 }
 
 /** The fields of a pivot table over a cache with these profiles. */
@@ -175,10 +172,42 @@ export function pivotFields(
     const own = controls.filter(({ src }) => src.field === name)
     const isSliced = own.length > 0
     const sliced = own.flatMap(control => (control.kind === 'slicer' ? (control.hiddenItems ?? []) : []))
-    const labels = [...(onAxis.has(name) ? hiddenOf(pivot, name) : []), ...sliced]
-    const hidden = foldedAs(profile, groupOf(pivot, name), labels, source, name)
+    const shown = shownLabels(source, pivot, profile)
+    const all = profile.fieldItems()
+    const asListed = (labels: readonly string[]): Set<string> => {
+      const wanted = new Set(labels.map(foldCase))
+      return shown ? new Set(all.filter(item => wanted.has(shown(item))).map(({ label }) => foldCase(label))) : wanted
+    }
+    const hidden = asListed([...(onAxis.has(name) ? hiddenOf(pivot, name) : []), ...sliced])
+    const folded = asListed(ofField(pivot.folded, name) ?? [])
     const needsItems = onAxis.has(name) || isSliced || hidden.size > 0
-    const items = needsItems ? profile.fieldItems(placesOf(itemsOf(source, at), pivot, name)) : []
-    return { profile, items, hidden, isSliced }
+    return {
+      profile,
+      items: needsItems ? inShownOrder(profile, all, pivot, placesOf(itemsOf(source, at), pivot, name), shown) : [],
+      hidden,
+      folded,
+      isSliced,
+      isGroupedHere: shown !== null,
+    }
   })
+}
+
+/** The items in the order in which people see them; `shown` gives their labels when the table groups them itself. */
+function inShownOrder(
+  profile: FieldProfile,
+  items: readonly FieldItem[],
+  pivot: Pivot,
+  ranks: ArrayLike<number>,
+  shown: ((item: FieldItem) => string) | null,
+): FieldItem[] {
+  const { name, group } = profile
+  const ordered = group ? [...items] : [...items].sort((a, b) => ranks[a.x]! - ranks[b.x]!)
+  const order = ofField(pivot.sort, name) ? undefined : ofField(pivot.order, name)
+  if (!order || !(group || shown)) return ordered
+  const places = new Map(order.map((label, i) => [foldCase(label), i]))
+  const placeOf = (item: FieldItem): number => {
+    if (item.edge) return item.x === 0 ? -1 : order.length + 1
+    return places.get(shown ? shown(item) : foldCase(item.label)) ?? order.length
+  }
+  return ordered.sort((a, b) => placeOf(a) - placeOf(b))
 }

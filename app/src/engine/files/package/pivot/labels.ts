@@ -36,9 +36,19 @@ function labelsAt(labels: readonly string[], places: readonly number[], { group 
 }
 
 /** Whether the items of a field stand in another order than that of their labels. */
-function isReordered(source: PivotHead, { name, items }: CacheField, { all, isByHand }: FileItems): boolean {
+function isReordered(
+  source: PivotHead,
+  pivot: Pivot,
+  { name, items, group }: CacheField,
+  { all, isByHand }: FileItems,
+): boolean {
   if (!isByHand) return false
-  const label = labeler(source, name)
+  if (group) {
+    // The first and the last one stand before and behind all dates, wherever they are listed.
+    const inside = all.filter(x => x > 0 && x < group.labels.length - 1)
+    return inside.some((x, i) => i > 0 && x < inside[i - 1]!)
+  }
+  const label = labeler(source, name, groupOf(pivot, name))
   const listed = all.filter(x => x < items.length).map(x => label(items[x]!))
   const sorted = inOrder(listed)
   return listed.some((item, i) => item.key !== sorted[i]!.key)
@@ -61,7 +71,8 @@ export function finishPivotLabels(sheet: Sheet, read: ReadPivot): void {
     if (!axis) continue
     const folded = axis.at(-1) === name ? [] : pick(own.folded)
     if (folded.length > 0) pivot.folded = { ...pivot.folded, [name]: folded }
-    if (!isGrouped && isReordered(source, field, own)) pivot.order = { ...pivot.order, [name]: pick(own.all) }
+    const order = isReordered(source, pivot, field, own) ? pick(own.all) : []
+    if (order.length > 0) pivot.order = { ...pivot.order, [name]: order }
   }
   finishCaptions(sheet, read)
 }

@@ -332,3 +332,25 @@ test('pivot tables of other programs go back as they came, until they or their c
     'The PivotTable "Plain" was saved as its values, because its cells were changed.',
   ])
 })
+
+test('groups of dates keep their order and what is folded, also beside a blank that only the program can group', async () => {
+  for (const last of ['12/31/2024', '']) {
+    const wb = withPivots()
+    const [data, report] = wb.sheets
+    wb.setInput(data!, 4, 2, last)
+    const order = last ? ['May', 'Feb', 'Jan', 'Dec'] : ['May', '(blank)', 'Feb', 'Jan']
+    const [pivot] = report!.pivots
+    report!.pivots = [pivot!]
+    Object.assign(pivot!, {
+      rows: ['Day', 'Region'],
+      cols: [],
+      hidden: {},
+      folded: { Day: ['Feb', 'Jan'] },
+      order: { Day: order },
+    })
+    wb.batch(() => writePivot(planPivot(report!, pivot!)))
+    const [again] = (await reopened(wb)).sheets[1]!.pivots
+    const shownOrder = again!.order?.['Day']?.filter(label => order.includes(label))
+    assert.deepEqual([shownOrder, again!.folded?.['Day']?.toSorted()], [order, ['Feb', 'Jan']])
+  }
+})

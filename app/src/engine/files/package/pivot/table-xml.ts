@@ -69,15 +69,16 @@ function sortScopeXml(v: number): string {
 }
 
 function fieldXml(pivot: Pivot, field: PivotField): string {
-  const { profile, items, hidden, isSliced } = field
+  const { profile, items, hidden, folded, isSliced, isGroupedHere } = field
   const { name } = profile
   const isRowOrColumn = pivot.rows.includes(name) || pivot.cols.includes(name)
   const isFilter = !isRowOrColumn && pivot.filters.includes(name)
   const axis = pivot.rows.includes(name) ? 'axisRow' : isRowOrColumn ? 'axisCol' : isFilter ? 'axisPage' : undefined
   const isTabular = isRowOrColumn && pivot.layout === 'tabular'
   const noSubtotal = isRowOrColumn && pivot.subtotals === false
-  const folded = new Set(ofField(pivot.folded, name)?.map(foldCase))
   const sort = isRowOrColumn ? ofField(pivot.sort, name) : undefined
+  // Days that the table groups itself would otherwise seem to be in an order made by hand.
+  const isAscending = sort ? !sort.desc : isRowOrColumn && isGroupedHere && !ofField(pivot.order, name)
   const hasItems = axis !== undefined || hidden.size > 0 || isSliced
   const entries = hasItems
     ? items.map(item =>
@@ -98,7 +99,7 @@ function fieldXml(pivot: Pivot, field: PivotField): string {
       outline: isTabular ? '0' : undefined,
       multipleItemSelectionAllowed: isFilter && hidden.size > 0 ? '1' : undefined,
       showAll: '0',
-      sortType: sort && (sort.desc ? 'descending' : 'ascending'),
+      sortType: isAscending ? 'ascending' : sort && 'descending',
       defaultSubtotal: noSubtotal ? '0' : undefined,
     },
     list('items', entries) + (sort?.v === undefined ? '' : sortScopeXml(sort.v)),
