@@ -2,11 +2,11 @@
 import { foldCase } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { type Filtered, passingRecords } from './filter.ts'
+import { type Filtered, leftOut, passingRecords } from './filter.ts'
 import { type FieldItems, itemsOf } from './items.ts'
 import { Layout, type PivotCell, type PivotCellValue, type PivotHit, type ShownValue } from './layout.ts'
 import { ordersOf } from './order.ts'
-import { groupOf, hiddenOf, type PivotLayout, type PivotValue } from './records.ts'
+import { groupOf, type PivotLayout, type PivotValue } from './records.ts'
 import { type PivotHead, type PivotSource, pivotSource } from './source.ts'
 import { addUp } from './totals.ts'
 import { AxisTree, keysOf, type TreeNode } from './tree.ts'
@@ -86,9 +86,9 @@ function shownValues(vals: readonly PivotValue[], source: PivotSource, totalAt: 
   }
 }
 
-/** What the cell of a report filter shows. */
-function filterLabel(source: PivotSource, layout: PivotLayout, field: string): string | number {
-  const hidden = new Set(hiddenOf(layout, field).map(foldCase))
+/** What the cell of a report filter shows, when some labels are left out. */
+function filterLabel(source: PivotSource, layout: PivotLayout, field: string, out: readonly string[]): string | number {
+  const hidden = new Set(out.map(foldCase))
   if (hidden.size === 0) return '(All)'
   const left = fieldOf(source, layout, field).items.filter(({ label }) => !hidden.has(foldCase(label)))
   return left.length === 1 ? left[0]!.value : '(Multiple Items)'
@@ -132,7 +132,7 @@ export function computePivot(wb: Workbook, record: Filtered): PivotResult | { er
       inCol,
     ),
     valueAt: shownValues(vals, source, totalAt),
-    filterLabel: field => filterLabel(source, pivot, field),
+    filterLabel: field => filterLabel(source, pivot, field, leftOut(wb, pivot, field)),
   })
   const { cells, row, top, labelCols } = layout
   let w = 1

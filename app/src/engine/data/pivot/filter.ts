@@ -25,6 +25,14 @@ export const pivotsOf = ({ src: { pivot, also = [] } }: Slicer | Timeline): stri
 export const pivotControls = (wb: Workbook, { id }: Pick<Filtered, 'id'>): (Slicer | Timeline)[] =>
   id ? wb.sheets.flatMap(({ objects }) => controlsAmong(objects).filter(control => pivotsOf(control).includes(id))) : []
 
+/** The labels that are left out of a field: by the pivot table itself, and by its slicers. */
+export const leftOut = (wb: Workbook, layout: Filtered, field: string): string[] => [
+  ...hiddenOf(layout, field),
+  ...pivotControls(wb, layout).flatMap(control =>
+    control.kind === 'slicer' && control.src.field === field ? (control.hiddenItems ?? []) : [],
+  ),
+]
+
 // ---- records ----
 
 /** For each record 1 when it passes; null when all do. */

@@ -145,3 +145,16 @@ test('a refresh goes on until pivot tables show what formulas read from others',
   refresh()
   assert.deepEqual([totals.getValue(1, 3), sheet.getValue(2, 2)], [13.5, 110])
 })
+
+test('a report filter tells what a slicer of its field leaves', () => {
+  const { sheet, pivot, layOut } = report({ filters: ['Product'] })
+  const slicer = {
+    id: 's',
+    kind: 'slicer',
+    anchor: { r: 0, c: 9, dx: 0, dy: 0 },
+    src: { pivot: 'p', field: 'Product' },
+  }
+  sheet.objects = [{ ...slicer, hiddenItems: ['Milk'] }]
+  layOut()
+  assert.equal(sheet.getValue(pivot.anchor.r, pivot.anchor.c + 1), 'Tea')
+})

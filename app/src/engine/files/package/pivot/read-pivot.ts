@@ -239,8 +239,10 @@ function captionsOf(table: XmlNode, { rows, cols, layout, grandRows, out }: Pivo
   const isCompact = layout !== 'tabular'
   const last = kids(kid(table, 'rowItems'), 'i').at(-1)?.attrs.get('t')
   const headRow = area.r1 + Number(location.get('firstDataRow') ?? 1) - 1
+  // Above the row captions stands the line of the columns, also in a table so short that its headers are cut.
+  const hasHeadRow = cols.length === 0 || headRow > area.r1
   const places: ReadPivot['captions'] = {
-    ...(isCompact && rows.length > 0 && !captions.rows && { rows: { r: headRow, c: area.c1 } }),
+    ...(isCompact && rows.length > 0 && hasHeadRow && !captions.rows && { rows: { r: headRow, c: area.c1 } }),
     ...(isCompact &&
       cols.length > 0 &&
       !captions.cols && { cols: { r: area.r1, c: area.c1 + Number(location.get('firstDataCol') ?? 1) } }),
