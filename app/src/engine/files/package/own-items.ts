@@ -5,9 +5,12 @@ import { modelRecord } from '../../data/model/record.ts'
 import { isControl as isSlicing } from '../../data/pivot/filter.ts'
 import { type PivotData, pivotOf } from '../../data/pivot/records.ts'
 import { type Query, queryRecord } from '../../data/query/records.ts'
+import type { Chart } from '../../drawing/records.ts'
+import { inOrder } from '../../drawing/shape/order.ts'
 import { isObject } from '../../edit/objects/adding.ts'
 import { copyOf, isRecord } from '../../workbook/plain-data.ts'
 import type { ForeignRecord, ObjectRecord } from '../../workbook/records.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 import { isXmlMap } from '../../workbook/usable.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { HDR, parse, tag, textOf } from '../../xml.ts'
@@ -75,7 +78,17 @@ const mapsOf = ({ props }: Workbook): ForeignRecord[] =>
 interface ModelPivot {
   sheetName: string
   pv: PivotData
+  /** The charts that follow it: their sheets, and their places among the charts there. */
+  charts?: { sheetName: string; at: number }[]
 }
+
+/** The charts of a sheet in the order in which their file has them. */
+const chartsIn = (sheet: Sheet): Chart[] => inOrder(sheet).flatMap(({ k, o }) => (k === 'chart' ? [o] : []))
+
+const chartsFollowing = ({ sheets }: Workbook, id: string): ModelPivot['charts'] =>
+  sheets.flatMap(sheet =>
+    chartsIn(sheet).flatMap(({ pivot }, at) => (pivot === id ? [{ sheetName: sheet.name, at }] : [])),
+  )
 
 /** The pivot tables over the data model that no other part of the package holds. */
 function savedPivots({ wb, pivotJobs: { back } }: PackageWriting): ModelPivot[] {
@@ -83,7 +96,11 @@ function savedPivots({ wb, pivotJobs: { back } }: PackageWriting): ModelPivot[] 
   return wb.sheets.flatMap(({ pivots, name }) =>
     pivots
       .filter(({ src, id }) => src.model && !isWritten(id))
-      .map(pv => ({ sheetName: name, pv: copyOf({ ...pv, kept: undefined }) })),
+      .map(pv => ({
+        sheetName: name,
+        pv: copyOf({ ...pv, kept: undefined }),
+        charts: chartsFollowing(wb, pv.id),
+      })),
   )
 }
 
@@ -151,8 +168,14 @@ const ITEMS: readonly OwnItem[] = [
       if (!isRecord(payload)) return
       wb.model = modelRecord(payload) ?? wb.model
       if (!wb.model) return
-      for (const { sheetName, pv } of listIn(payload.pivots).filter(isModelPivot)) {
-        wb.getSheet(String(sheetName))?.pivots.push(pivotOf(pv))
+      for (const { sheetName, pv, charts } of listIn(payload.pivots).filter(isModelPivot)) {
+        const pivot = pivotOf(pv)
+        wb.getSheet(String(sheetName))?.pivots.push(pivot)
+        for (const place of listIn(charts).filter(isRecord)) {
+          const sheet = wb.getSheet(String(place.sheetName))
+          const chart = sheet && chartsIn(sheet)[Number(place.at)]
+          if (chart) chart.pivot = pivot.id
+        }
       }
       for (const { sheetName, o } of listIn(payload.controls).filter(isModelControl)) {
         wb.getSheet(String(sheetName))?.objects.push(o)

@@ -15,7 +15,7 @@ import { formatValue } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { rowList } from '../../widgets/dialogs.ts'
-import { el } from '../../widgets/index.ts'
+import { $, el } from '../../widgets/index.ts'
 
 /** Rows of a preview. */
 const MOST_ROWS = 18
@@ -87,6 +87,8 @@ const operations = {
       show,
       { class: 'pivotChoices', 'aria-label': 'Recommended PivotTables' },
     )
+    // Arrow keys go through the list at once.
+    $('input', list.element)?.toggleAttribute('autofocus', true)
     show(found[0]!)
     const OK = 'OK'
     const BLANK = 'Blank PivotTable'

@@ -333,7 +333,7 @@ class ChartWriter {
     return tag('c:legend', {}, val('c:legendPos', place) + val('c:overlay', 0) + textLook(900, this.chart.textColor))
   }
 
-  toXml(): string {
+  toXml(pivotSource: string): string {
     const plot = tag('c:plotArea', {}, tag('c:layout') + this.groupsXml() + this.axesXml())
     const end = val('c:plotVisOnly', this.chart.hiddenCells ? 0 : 1) + val('c:dispBlanksAs', 'gap')
     const margins = { b: '0.75', l: '0.7', r: '0.7', t: '0.75', header: '0.3', footer: '0.3' }
@@ -347,6 +347,7 @@ class ChartWriter {
         val('c:date1904', 0) +
           val('c:lang', 'en-US') +
           val('c:roundedCorners', 0) +
+          pivotSource +
           tag('c:chart', {}, this.titleXml() + plot + this.legendXml() + end) +
           tag(
             'c:spPr',
@@ -362,6 +363,8 @@ class ChartWriter {
   }
 }
 
-/** The part of a chart on a sheet, in some colours. */
-export const chartXml = (chart: Chart, home: Sheet, palette: readonly string[]): string =>
-  new ChartWriter(chart, home, palette).toXml()
+/** The part of a chart on a sheet, in some colours; `pivot` is the full name of the pivot table that it shows. */
+export const chartXml = (chart: Chart, home: Sheet, palette: readonly string[], pivot?: string | null): string =>
+  new ChartWriter(chart, home, palette).toXml(
+    pivot ? tag('c:pivotSource', {}, `<c:name>${esc(pivot)}</c:name>${val('c:fmtId', 0)}`) : '',
+  )

@@ -1,6 +1,7 @@
 // The drawing part of a sheet: its charts, shapes, pictures and ink in one order, each tied to cells.
 
 import { controlsAmong } from '../../../data/pivot/filter.ts'
+import { findPivot } from '../../../data/pivot/lifecycle.ts'
 import { asChart, CX_TYPES, paletteColors } from '../../../drawing/chart/index.ts'
 import { type Anchored, frameOf } from '../../../drawing/covered.ts'
 import { spanOf } from '../../../drawing/follow-cells.ts'
@@ -184,6 +185,12 @@ class DrawingWriter implements DrawingWriting {
       ? anchorXml(startXml(places, over) + endXml(places, over), content, 'twoCell')
       : anchorXml(corners, content, placement)
   }
+  /** The full name of the pivot table that a chart shows, if that is written as one. */
+  private pivotOf({ pivot }: Chart): string | null {
+    const { out, sheet } = this.writing
+    const found = pivot === undefined ? null : findPivot(sheet.wb, pivot)
+    return found && out.hasPivot(found.pv.name) ? `[Book.xlsx]${found.sheet.name}!${found.pv.name}` : null
+  }
   private chart(chart: Chart): string {
     const { out, sheet } = this.writing
     const id = this.nextId++
@@ -191,7 +198,7 @@ class DrawingWriter implements DrawingWriting {
     const name = chart.name || `Chart ${this.charts}`
     const palette = paletteColors(chart.palette, sheet.wb.theme)
     const corners = chartCornersXml(this.places, chart)
-    const kept = keptChart(sheet, chart, name => out.hasPivot(name))
+    const kept = keptChart(sheet, chart, this.pivotOf(chart), name => out.hasPivot(name))
     if (kept) {
       const isNewer = /chartex/i.test(kept.part.type)
       const path = out.kept.add(kept.part, kept.text)
@@ -208,7 +215,11 @@ class DrawingWriter implements DrawingWriting {
       return this.anchor(chart, corners, newerChart(chart, id, name, rel))
     }
     const part = `chart${out.next('chart')}.xml`
-    out.addPart(`xl/charts/${part}`, chartXml(chart, sheet, palette), `${TYPES}drawingml.chart+xml`)
+    out.addPart(
+      `xl/charts/${part}`,
+      chartXml(chart, sheet, palette, this.pivotOf(chart)),
+      `${TYPES}drawingml.chart+xml`,
+    )
     const own = tag('c:chart', { 'xmlns:c': C, 'r:id': this.rels.add('chart', `../charts/${part}`) })
     return this.anchor(chart, corners, chartFrame(chart, id, name, C, own))
   }

@@ -53,7 +53,7 @@ export function tieToPivots({ sheets }: Workbook): void {
 /** Cells of a pivot table's chart end where its points do: a total below them is none. */
 function endAtLastPoint(ref: SheetRef, cache: XmlNode | undefined): void {
   const count = Number(kid(cache, 'ptCount')?.attrs.get('val')) || 0
-  if (count > 0 && ref.c1 === ref.c2) ref.r2 = Math.min(ref.r2, ref.r1 + count - 1)
+  if (count > 0 && ref.c1 === ref.c2 && !ref.cells) ref.r2 = Math.min(ref.r2, ref.r1 + count - 1)
 }
 
 /** Ties the kept part of a chart to its record, once the workbook is there and the record is as people see it. */
@@ -117,11 +117,13 @@ function refreshCache(edits: TextEdits, source: string, parent: XmlNode, home: S
 
 /**
  * The part of a chart as its file had it, with its references and their values as they are now; null when the chart was
- * edited or came from no file. `hasPivot` tells whether a pivot table of that name is written.
+ * edited or came from no file. `pivotName` is the full name of the pivot table that it follows; `hasPivot` tells whether
+ * one of that name is written, which the chart may show without following it.
  */
 export function keptChart(
   home: Sheet,
   chart: Chart,
+  pivotName: string | null,
   hasPivot: (name: string) => boolean,
 ): { part: KeptPart; text: string } | null {
   const { kept } = chart
@@ -143,6 +145,10 @@ export function keptChart(
     if (sheet) refreshCache(edits, source, parent, home, ref)
   }
   const pivot = kid(root, 'pivotSource')
-  if (pivot && !hasPivot(pivotNameIn(root) ?? '')) edits.replace(pivot.from, pivot.to, '')
+  const before = pivotNameIn(root) ?? ''
+  const name = kid(pivot, 'name')
+  const inName = pivotName && name && insideOf(source, name)
+  if (pivot && inName && !pivotName.endsWith(`!${before}`)) edits.replace(inName.from, inName.to, esc(pivotName))
+  else if (pivot && !inName && !hasPivot(before)) edits.replace(pivot.from, pivot.to, '')
   return { part: kept.part, text: edits.apply(source) }
 }

@@ -1,7 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { addToModel } from '../../../data/model/index.ts'
 import {
   computePivot,
+  findPivot,
+  followPivot,
+  newPivot,
+  newPivotChart,
   type Pivot,
   type PivotResult,
   pivotOf,
@@ -143,6 +148,23 @@ test('pivot tables, slicers and timelines are the same after saving and opening'
   const own = settled(controls, new Map([['p2', 'p2']]))
   assert.deepEqual(settled(sheet.objects, ids), own)
   assert.equal(back.names.size, 0, 'names of caches stay in the file')
+})
+
+test('charts follow their pivot tables after saving and opening, also those over the data model', async () => {
+  const wb = withPivots()
+  const [data, report] = wb.sheets
+  addToModel(wb, 'Sales')
+  const fields = { rows: ['Sales[Region]'], vals: [{ f: 'Sales[Sales]' }] }
+  report!.pivots = [report!.pivots[1]!, newPivot(wb, { model: true }, { r: 0, c: 0 }, fields)]
+  for (const pivot of report!.pivots) {
+    const plan = planPivot(report!, pivot)
+    writePivot(plan)
+    data!.charts.push(newPivotChart(report!, pivot, 'column', {}))
+    followPivot(report!, pivot, plan.result)
+  }
+  const back = await reopened(wb)
+  const names = back.sheets[0]!.charts.map(({ pivot }) => findPivot(back, pivot)?.pv.name)
+  assert.deepEqual(names, ['Plain', 'PivotTable1'])
 })
 
 test('a slicer over a field that its pivot table filters too keeps what is shown', async () => {
