@@ -92,7 +92,9 @@ export class QueriesPane {
       {
         class: query.error === undefined ? 'queryCard' : 'queryCard failed',
         title: sourceText(query.source),
-        onDblclick: () => app.openQueryEditor(query),
+        onDblclick: ({ target }: MouseEvent) => {
+          if (target instanceof Element && !target.closest('button')) app.openQueryEditor(query)
+        },
         onContextmenu: (event: MouseEvent) => {
           event.preventDefault()
           menu(event.clientX, event.clientY)

@@ -27,7 +27,7 @@ export function workbookItems({ sheets }: Workbook): BookItem[] {
 }
 
 /** The type of a column from its values and the number format of its first one. */
-function columnType(sheet: Sheet, r1: number, c: number, values: readonly CellValue[]): ColumnType {
+function typeFromFormat(sheet: Sheet, r1: number, c: number, values: readonly CellValue[]): ColumnType {
   const finder = new TypeFinder()
   for (const value of values) if (!finder.add(value)) break
   const { type } = finder
@@ -57,7 +57,7 @@ function tableNamed(wb: Workbook, name: string): QueryTable {
   return {
     cols: table.columns.map(({ name: column }, i) => ({
       name: String(column),
-      type: columnType(sheet, r1, table.c1 + i, columns[i]!),
+      type: typeFromFormat(sheet, r1, table.c1 + i, columns[i]!),
     })),
     rows: rowsOf(columns, length),
     typed: true,
