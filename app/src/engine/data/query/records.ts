@@ -32,15 +32,15 @@ export interface QueryTable {
 export type BookPart = { table: string } | { sheet: string; range?: Rect }
 
 export interface SourceKinds {
-  /** A delimited file; `delim` is "auto" or the character between the fields, `encoding` a name such as "utf-16le". */
-  text: { path: string; delim?: string; encoding?: string }
+  /** A delimited file; `delim` is "auto" or the character between the fields, `encoding` a name such as "utf-16le". Dates may have the day first. */
+  text: { path: string; delim?: string; encoding?: string; dayFirst?: true }
   workbook: { path: string; item?: BookPart }
   /** `json` leads to a list inside the document: "" for the document itself, "$record" for it as one record. */
   json: { path: string; item?: { json: string } }
   /** A table or sheet of this workbook. */
   table: { item?: BookPart }
   /** A table of a page, counted from 0, or a list of a JSON answer, or a delimited text. */
-  web: { url: string; item?: { table: number } | { json: string } | { csv: true } }
+  web: { url: string; item?: { table: number } | { json: string } | { csv: true; dayFirst?: true } }
   /** `item` is a table or view; a statement in `sql` is run instead. */
   sqlite: { path: string; item?: string; sql?: string }
   /** Data that somebody typed in. */

@@ -9,6 +9,7 @@ import {
   ENCODINGS,
   finish,
   htmlTables,
+  isDayFirst,
   jsonDocument,
   jsonLists,
   jsonTable,
@@ -28,6 +29,7 @@ import {
   textTable,
   type WebAnswer,
   webText,
+  withDayFirst,
   workbookItem,
   workbookItems,
 } from '../../../engine/data/query/index.ts'
@@ -74,7 +76,10 @@ function startOf(text: string): string {
   return text.slice(0, end)
 }
 
-const startTable = (text: string, delimiter: string): QueryTable => finish(textTable(startOf(text), delimiter))
+function startTable(text: string, delimiter: string): QueryTable {
+  const table = finish(textTable(startOf(text), delimiter))
+  return isDayFirst(table) ? withDayFirst(table) : table
+}
 
 async function fromText(app: App, path: string): Promise<Picked | null> {
   const bytes = await app.queryBusy(`Reading ${baseName(path)}...`, ({ env }) => env.readBytes(path))
@@ -286,6 +291,13 @@ async function pickSource(app: App, kind: keyof typeof FLOWS, given?: string): P
   return source ? FLOWS[kind](app, source) : null
 }
 
+/** The source of a text that writes dates with the day first; null for other kinds of sources. */
+function withDates(source: QuerySource): QuerySource | null {
+  if (source.kind === 'text') return { ...source, dayFirst: true }
+  const isText = source.kind === 'web' && source.item && 'csv' in source.item
+  return isText ? { ...source, item: { csv: true, dayFirst: true } } : null
+}
+
 const operations = {
   /** Makes a new query from a source; `given` is its path or address, which isn't asked for then. */
   async getData(this: App, kind: GetDataKind, given?: string): Promise<void> {
@@ -305,10 +317,12 @@ const operations = {
   /** A query over a source, with the steps that find its headers and types. Not part of the workbook yet; null when the source can't be read, and the user was told. */
   async newQuery(this: App, name: string, source: QuerySource): Promise<Query | null> {
     try {
-      const steps = await this.queryBusy('Reading the data...', async ({ env }) =>
-        paced(autoWork(await sourceTable(this.wb, { source }, env), newId), env.pause),
-      )
-      return { id: newId(), name: newQueryName(this.wb, name), source, steps, load: null }
+      return await this.queryBusy('Reading the data...', async ({ env }) => {
+        const table = await sourceTable(this.wb, { source }, env)
+        const dated = isDayFirst(table) ? withDates(source) : null
+        const steps = await paced(autoWork(dated ? withDayFirst(table) : table, newId), env.pause)
+        return { id: newId(), name: newQueryName(this.wb, name), source: dated ?? source, steps, load: null }
+      })
     } catch (failure) {
       if (!wasStopped(failure))
         await this.dialogs.alert(failure instanceof Error ? failure.message : String(failure), TITLE)

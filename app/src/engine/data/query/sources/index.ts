@@ -3,7 +3,7 @@ import type { Workbook } from '../../../workbook/workbook.ts'
 import { type DatabaseAnswer, type Failure, paced, type QueryEnv, type WebAnswer } from '../environment.ts'
 import { QueryError, type QuerySource, type QueryTable, type SourceKind, type SourceOf } from '../records.ts'
 import { jsonTable, parseJson } from './json.ts'
-import { decodeText, detectDelimiter, rowsTable, textTable } from './text.ts'
+import { decodeText, detectDelimiter, rowsTable, textTable, withDayFirst } from './text.ts'
 import { encodingOfPage, htmlTables } from './web-page.ts'
 import { workbookItem } from './workbook.ts'
 
@@ -37,7 +37,10 @@ async function webTable({ url, item }: SourceOf<'web'>, env: QueryEnv): Promise<
   const answer = answered(await env.fetchUrl(url))
   const text = webText(answer)
   if (item && 'json' in item) return jsonTable(parseJson(text), item.json)
-  if (item && 'csv' in item) return paced(textTable(text), env.pause)
+  if (item && 'csv' in item) {
+    const table = await paced(textTable(text), env.pause)
+    return item.dayFirst ? withDayFirst(table) : table
+  }
   const table = htmlTables(text)[item?.table ?? 0]
   if (table) return rowsTable(table.rows)
   throw new QueryError(
@@ -50,9 +53,10 @@ async function webTable({ url, item }: SourceOf<'web'>, env: QueryEnv): Promise<
 type Read<K extends SourceKind> = (source: SourceOf<K>, wb: Workbook, env: QueryEnv) => QueryTable | Promise<QueryTable>
 
 const READERS: { readonly [K in Exclude<SourceKind, 'query'>]: Read<K> } = {
-  async text({ path, delim = 'auto', encoding }, _, env) {
+  async text({ path, delim = 'auto', encoding, dayFirst }, _, env) {
     const text = decodeText(await env.readBytes(path), encoding)
-    return paced(textTable(text, delim === 'auto' ? detectDelimiter(text) : delim), env.pause)
+    const table = await paced(textTable(text, delim === 'auto' ? detectDelimiter(text) : delim), env.pause)
+    return dayFirst ? withDayFirst(table) : table
   },
   workbook: async ({ path, item }, _, env) => workbookItem(await env.readWorkbook(path), item),
   json: async ({ path, item }, _, env) => jsonTable(jsonDocument(decodeText(await env.readBytes(path))), item?.json),

@@ -4,7 +4,7 @@ import { Workbook } from '../../../index.ts'
 import type { CellValue } from '../../../types.ts'
 import { finish } from '../environment.ts'
 import { getPath, jsonLists, jsonTable, parseJson } from './json.ts'
-import { decodeText, detectDelimiter, parseCsv, textTable } from './text.ts'
+import { decodeText, detectDelimiter, isDayFirst, parseCsv, textTable, withDayFirst } from './text.ts'
 import { encodingOfPage, htmlTables, unEnt } from './web-page.ts'
 import { workbookItem, workbookItems } from './workbook.ts'
 
@@ -56,6 +56,18 @@ test('numbers with decimal commas become numbers; texts with commas stay', () =>
     ['A', '1,234.5', '1,5'],
     ['B', '0.5', 'soon'],
   ])
+})
+
+test('a file that writes the day first does so in all its dates', () => {
+  const datesOf = (...fields: string[]): [boolean, unknown[]] => {
+    const table = finish(textTable(['When', ...fields].join('\n'), ','))
+    return [isDayFirst(table), withDayFirst(table).rows.slice(1).flat()]
+  }
+  assert.deepEqual(datesOf('1/2/2024', '13/2/2024 08:30'), [true, ['2024-02-01', '2024-02-13 08:30']])
+  assert.deepEqual(datesOf('01.02.2024'), [true, ['2024-02-01']])
+  assert.equal(datesOf('1/2/2024', '3/4/2024')[0], false)
+  assert.equal(datesOf('13/2/2024', '2/13/2024')[0], false)
+  assert.equal(datesOf('31/2/2024')[0], false)
 })
 
 test('tables of a page have their cells in place', () => {

@@ -8,6 +8,7 @@ import type { CellValue } from '../../../types.ts'
 import { finish, type Work } from '../environment.ts'
 import type { QueryTable } from '../records.ts'
 import { numberedColumns } from '../steps/table.ts'
+import { parseIso } from '../values.ts'
 
 // ---- encodings ----
 
@@ -176,11 +177,55 @@ export function* textTable(text: string, delimiter = detectDelimiter(text)): Wor
   const rows = table.rows as CellValue[][]
   for (let c = 0; c < table.cols.length; c++) {
     if (!hasDecimalCommas(rows, c)) continue
-    for (const row of rows.slice(1)) {
+    for (const row of rows) {
       const field = row[c]
       if (typeof field === 'string') row[c] = withPoint(field) ?? field
     }
     yield
   }
   return table
+}
+
+// ---- dates ----
+
+const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4})(?: (\d\d:\d\d(?::\d\d)?))?$/
+
+/** A date such as 31/12/2024 as 2024-12-31; null for any other text. */
+function dayFirstDate(field: string): string | null {
+  const parts = DAY_FIRST.exec(field.trim())
+  if (!parts) return null
+  const [, day = '', , month = '', year, time] = parts
+  const iso = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}${time ? ` ${time}` : ''}`
+  return parseIso(iso) && iso
+}
+
+/** The columns that hold dates with the day first below their header, and nothing else. */
+function dayFirstColumns({ cols, rows }: QueryTable): number[] {
+  const isDateOrBlank = (field: CellValue | undefined): boolean =>
+    field === null || (typeof field === 'string' && dayFirstDate(field) !== null)
+  return cols.flatMap((_, c) => {
+    const isOfDates = rows.every((row, r) => r === 0 || isDateOrBlank(row[c]))
+    return isOfDates && rows.some((row, r) => r > 0 && row[c] !== null) ? [c] : []
+  })
+}
+
+/** Whether a text file writes dates with the day first: some of them can't be read otherwise. */
+export function isDayFirst(table: QueryTable): boolean {
+  const isSure = (field: CellValue | undefined): boolean => {
+    const [, day, separator] = DAY_FIRST.exec(String(field ?? '').trim()) ?? []
+    return separator === '.' || Number(day) > 12
+  }
+  return dayFirstColumns(table).some(c => table.rows.some(row => isSure(row[c])))
+}
+
+/** The table with such dates in the form that everything reads alike. */
+export function withDayFirst(table: QueryTable): QueryTable {
+  const places = dayFirstColumns(table)
+  if (places.length === 0) return table
+  const rows = table.rows.map(row => {
+    const copy = row.slice()
+    for (const c of places) copy[c] = (typeof row[c] === 'string' && dayFirstDate(row[c])) || row[c]!
+    return copy
+  })
+  return { ...table, rows }
 }
