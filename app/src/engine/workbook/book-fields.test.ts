@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { newOptions } from '../data/xml-map/records.ts'
+import { inferSchema } from '../data/xml-map/schema.ts'
 import { moveBlock } from '../edit/blocks/index.ts'
 import type { WorkbookProps } from './records.ts'
 import { Workbook } from './workbook.ts'
@@ -22,14 +24,17 @@ function withRecords(): Workbook {
     showHeadings: true,
     hidden: false,
   }
-  const list = { sheet: uid, r: 4, c: 2, rowPath: 'order', rows: 3, cols: [{ rel: 'id' }, { rel: 'name' }] }
+  const cols = ['id', 'name'].map(rel => ({ rel, header: rel }))
+  const list = { sheet: uid, r: 4, c: 2, rowPath: '/a/order', rows: 3, cols }
+  const schema = inferSchema('<a><order><id/><name/></order></a>')
+  const map = { name: 'M', schema, source: '', props: newOptions() }
   wb.props = {
     ...wb.props,
     watches: [4, 7].map(r => ({ s: uid, r, c: 0 })),
     links: [{ target: 'Prices.xlsx', sheets: ['A'], cells: [4, 7].map(r => ({ ...link, r })) }],
     track: { on: true, changes: [4, 7].map(r => ({ ...change, r })) },
     customViews: [{ name: 'Small', active: uid, sheets: [{ ...look, hiddenRows: [4, 7], hiddenCols: [2] }] }],
-    xmlMaps: [{ name: 'M', cells: [{ sheet: uid, r: 7, c: 0, path: 'a' }], lists: [list] }],
+    xmlMaps: [{ ...map, cells: [{ sheet: uid, r: 7, c: 0, path: '/a' }], lists: [list] }],
   }
   return wb
 }

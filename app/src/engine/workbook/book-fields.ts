@@ -3,6 +3,7 @@
 // Loading, saving, undo and movement all read these tables; whoever adds a record adds a row.
 import { modelRecord } from '../data/model/record.ts'
 import { queryRecord } from '../data/query/records.ts'
+import { xmlMapRecord } from '../data/xml-map/records.ts'
 import { defaultTheme, type Theme } from '../themes.ts'
 import type { Moved } from './book-moves.ts'
 import * as follow from './book-moves.ts'
@@ -160,7 +161,9 @@ const PROPS_FIELDS = {
     lines: follow.views,
     renamed: follow.viewsRenamed,
   }),
-  xmlMaps: prop(listIf(usable.isXmlMap), { cells: follow.xmlMaps }),
+  xmlMaps: prop(saved => (Array.isArray(saved) ? saved.flatMap(map => xmlMapRecord(map) ?? []) : undefined), {
+    cells: follow.xmlMaps,
+  }),
   customStyles: prop(listIf(usable.isNamedStyle), { entry: byName }),
 }
 

@@ -1,8 +1,10 @@
 // How each thing that the workbook keeps follows cells that moved and sheets that got another name: the cells
 // of the Watch Window, links, tracked changes, custom views and XML maps.
+
+import type { XmlList, XmlMap } from '../data/xml-map/records.ts'
 import type { Rect } from '../types.ts'
 import * as move from './moves.ts'
-import type { CustomView, LinkRecord, SheetLook, TrackRecord, WatchRecord, XmlList, XmlMapRecord } from './records.ts'
+import type { CustomView, LinkRecord, SheetLook, TrackRecord, WatchRecord } from './records.ts'
 import type { Sheet } from './sheet.ts'
 import type { Place, Shift } from './shift.ts'
 
@@ -102,7 +104,7 @@ function listMoved(list: XmlList, moved: Moved): XmlList | null {
     cols: cols.map(({ r: _, ...col }) => col),
   }
 }
-export const xmlMaps = (maps: XmlMapRecord[], moved: Moved): XmlMapRecord[] =>
+export const xmlMaps = (maps: XmlMap[], moved: Moved): XmlMap[] =>
   maps.map(map => ({
     ...map,
     cells: followCells(map.cells, moved, ({ sheet }) => sheet === moved.sheet.uid),

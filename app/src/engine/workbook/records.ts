@@ -1,5 +1,6 @@
 // The plain records that features keep on a sheet or workbook. The store moves and saves them; what
 // they mean belongs to their features.
+import type { XmlMap } from '../data/xml-map/records.ts'
 import type { Anchor, AutoFilter, Rect, SheetRef, Style } from '../types.ts'
 
 /** A record whose fields only its own feature knows. Carried whole. */
@@ -183,22 +184,6 @@ export interface CustomView extends ForeignRecord {
   sheets: SheetLook[]
 }
 
-/** A list of an XML map: the row and first column of its headers, and how many rows of data follow. */
-export interface XmlList extends ForeignRecord {
-  sheet: number
-  r: number
-  c: number
-  /** Each stands in the sheet's column `c`; without one, right beside the column before. */
-  cols: ({ c?: number } & ForeignRecord)[]
-  rows: number
-}
-/** Which cells and lists take the elements of an XML document; both name their sheet by number. */
-export interface XmlMapRecord extends ForeignRecord {
-  name: string
-  cells: ({ sheet: number; r: number; c: number } & ForeignRecord)[]
-  lists: XmlList[]
-}
-
 /** A named cell style that a person made. */
 export interface NamedStyle {
   name: string
@@ -215,5 +200,5 @@ export interface WorkbookProps extends ForeignRecord {
   track?: TrackRecord
   customViews?: CustomView[]
   customStyles?: NamedStyle[]
-  xmlMaps?: XmlMapRecord[]
+  xmlMaps?: XmlMap[]
 }

@@ -74,6 +74,9 @@ export function followTableName(wb: Workbook, oldName: string, newName: string):
     }
     if (load?.to === 'table' && isSame(load.table, old)) load.table = newName
   }
+  for (const { lists } of wb.props.xmlMaps ?? []) {
+    for (const list of lists) if (isSame(list.table, old)) list.table = newName
+  }
 }
 
 /** Has slicers, pivot tables and the data model follow a column's new name. */

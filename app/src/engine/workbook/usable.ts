@@ -24,7 +24,6 @@ import type {
   TrackRecord,
   Validation,
   WatchRecord,
-  XmlMapRecord,
 } from './records.ts'
 import { isColor, savedStyle } from './saved-style.ts'
 
@@ -78,17 +77,6 @@ export const isNamedStyle = (data: unknown): data is NamedStyle =>
   isRecord(data) && isText(data.name) && isRecord(data.style)
 export const isCustomView = (data: unknown): data is CustomView =>
   isRecord(data) && isText(data.name) && Array.isArray(data.sheets) && data.sheets.every(isRecord)
-/** A cell or list of an XML map; its sheet may be gone. */
-const isMapped = (data: unknown): boolean => isAt(data) && isRecord(data) && 'sheet' in data
-const isXmlList = (data: unknown): boolean =>
-  isMapped(data) && isRecord(data) && Array.isArray(data.cols) && data.cols.every(isRecord) && isSize(data.rows)
-export const isXmlMap = (data: unknown): data is XmlMapRecord =>
-  isRecord(data) &&
-  isText(data.name) &&
-  Array.isArray(data.cells) &&
-  data.cells.every(isMapped) &&
-  Array.isArray(data.lists) &&
-  data.lists.every(isXmlList)
 
 // ---- rules ----
 

@@ -136,7 +136,7 @@ function readOwn(sheet: Sheet, r: number, c: number): Contents | null {
 }
 
 /** Whether a column holds one formula from its first data row to its last. */
-function isCalculated(sheet: Sheet, table: Table, i: number): boolean {
+export function isCalculated(sheet: Sheet, table: Table, i: number): boolean {
   const c = table.c1 + i
   const r1 = dataR1(table)
   const first = sheet.getCell(r1, c)

@@ -2,6 +2,8 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { pivotOf } from '../../data/pivot/records.ts'
 import type { Query } from '../../data/query/records.ts'
+import { newOptions } from '../../data/xml-map/records.ts'
+import { inferSchema } from '../../data/xml-map/schema.ts'
 import { Workbook } from '../../index.ts'
 import { b64Utf8 } from './own-items.ts'
 import { openParts, relationships, reopened, savedParts } from './package-fixture.ts'
@@ -35,16 +37,9 @@ test('queries, the data model and XML maps come back, tied to the sheets of the 
     ...place,
   }
   sales.objects = [slicer]
-  wb.props.xmlMaps = [
-    {
-      name: 'M',
-      cells: [
-        { sheet: sales.uid, r: 1, c: 0 },
-        { sheet: gone.uid, r: 2, c: 0 },
-      ],
-      lists: [],
-    },
-  ]
+  const map = { name: 'M', schema: inferSchema('<a/>'), lists: [], source: 'a.xml', props: newOptions() }
+  const cell = { sheet: sales.uid, r: 1, c: 0, path: '/a' }
+  wb.props.xmlMaps = [{ ...map, cells: [cell, { ...cell, sheet: gone.uid }] }]
   wb.deleteSheet(gone)
 
   const back = await reopened(wb)
@@ -56,7 +51,7 @@ test('queries, the data model and XML maps come back, tied to the sheets of the 
   ])
   assert.deepEqual(back.model, model)
   assert.deepEqual([pivots, objects], [[pivot], [slicer]])
-  assert.deepEqual(back.props.xmlMaps, [{ name: 'M', cells: [{ sheet: uid, r: 1, c: 0 }], lists: [] }])
+  assert.deepEqual(back.props.xmlMaps, [{ ...map, cells: [{ ...cell, sheet: uid }] }])
   assert.deepEqual(back.importWarnings, [])
   assert.ok(![...(await savedParts(new Workbook())).keys()].some(name => name.startsWith('customXml/')))
 })

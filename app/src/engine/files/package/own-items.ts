@@ -5,13 +5,13 @@ import { modelRecord } from '../../data/model/record.ts'
 import { isControl as isSlicing } from '../../data/pivot/filter.ts'
 import { type PivotData, pivotOf } from '../../data/pivot/records.ts'
 import { type Query, queryRecord } from '../../data/query/records.ts'
+import { xmlMapRecord } from '../../data/xml-map/records.ts'
 import type { Chart } from '../../drawing/records.ts'
 import { inOrder } from '../../drawing/shape/order.ts'
 import { isObject } from '../../edit/objects/adding.ts'
 import { copyOf, isRecord } from '../../workbook/plain-data.ts'
 import type { ForeignRecord, ObjectRecord } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { isXmlMap } from '../../workbook/usable.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { HDR, parse, tag, textOf } from '../../xml.ts'
 import { utf8Bytes, utf8Text } from '../platform.ts'
@@ -195,7 +195,7 @@ const ITEMS: readonly OwnItem[] = [
     restore(wb, payload) {
       if (!Array.isArray(payload)) return
       const maps = payload.filter(isRecord).map(map => withSheets(map, name => uidOf(wb, name), false))
-      wb.props.xmlMaps = maps.filter(isXmlMap)
+      wb.props.xmlMaps = maps.flatMap(map => xmlMapRecord(map) ?? [])
     },
     warning: 'The XML maps saved in this file could not be read.',
   },
