@@ -380,10 +380,13 @@ export class LongTable {
       },
       { passive: false },
     )
-    element.addEventListener('click', event => this.onClick(event))
-    element.addEventListener('dblclick', ({ target }) => {
+    element.addEventListener('click', event => {
+      const { target, detail } = event
       const place = this.placeOf(target)
-      if (place && !(target instanceof Element && target.closest('button'))) options.onOpen?.(place.row, place.column)
+      const isButton = target instanceof Element && target.closest('button') !== null
+      this.onClick(event)
+      // A click paints the cell again, and no double click comes to one that is gone.
+      if (place && !isButton && detail === 2) options.onOpen?.(place.row, place.column)
     })
     element.addEventListener('contextmenu', event => {
       const place = this.placeOf(event.target)

@@ -2,9 +2,10 @@
 // then. Its window and dialogs load when they are first asked for.
 import { type DataModel, DaxError, ensureModel, tableForModel } from '../../../engine/data/model/index.ts'
 import type { PivotOnSheet, PivotSrc } from '../../../engine/data/pivot/index.ts'
+import { isRect } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend, extendLater } from '../../compose.ts'
-import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
 /** What shows the model at the moment, the latest last. */
 const views: (() => void)[] = []
@@ -57,6 +58,9 @@ const operations = {
   },
   /** Puts a range or table into the data model; gives the name that it has there, null when it can't be. */
   tableForModel(this: App, source: PivotSrc): string | null {
+    const sheet = source.s === undefined ? null : this.wb.sheetByUid(source.s)
+    // A range becomes a table there.
+    if (sheet && isRect(source) && this.refusesChange(cellsOf(sheet, [source]))) return null
     return this.modelChanged('Add to Data Model', () => tableForModel(this.wb, source)) ?? null
   },
 }

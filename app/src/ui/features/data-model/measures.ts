@@ -38,7 +38,7 @@ const MOST_DECIMALS = 10
 const COLUMNS = [
   { name: 'Table', width: 130 },
   { name: 'Measure', width: 170 },
-  { name: 'Formula', width: 326 },
+  { name: 'Formula', width: 336 },
 ]
 
 /** The fields for a measure's number format. */
@@ -143,12 +143,15 @@ const operations = {
     const measures = (): Measure[] => ensureModel(this.wb).measures
     const edit = async (measure = measures()[table.selection.at(-1) ?? -1]): Promise<void> => {
       if (measure) await this.measureDialog(measure)
+      // The list has the keyboard again after a dialog over it.
+      table.element.focus()
     }
     const remove = async (): Promise<void> => {
       const measure = measures()[table.selection.at(-1) ?? -1]
       if (!measure) return
       await this.deleteMeasure(measure.name)
       table.selection = []
+      table.element.focus()
     }
     const table = new LongTable({
       label: 'Measures',

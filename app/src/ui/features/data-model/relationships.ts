@@ -23,7 +23,7 @@ const COLUMNS = [
   { name: 'Table', width: 122 },
   { name: 'Column (Foreign)', width: 140 },
   { name: 'Related Table', width: 122 },
-  { name: 'Related Column (Primary)', width: 178 },
+  { name: 'Related Column (Primary)', width: 176 },
 ]
 
 export const endsText = ({ ft, fc, tt, tc }: Ends): string => `${ft}[${fc}] → ${tt}[${tc}]`
@@ -68,21 +68,26 @@ const operations = {
         return [active === false ? 'Inactive' : 'Active', ft, fc, tt, tc][c]!
       })
     }
+    /** Shows what changed; the list has the keyboard again after a dialog over it. */
+    const redraw = (): void => {
+      draw()
+      table.element.focus()
+    }
     const selected = (): ModelRelationship | undefined => rels()[table.selection.at(-1) ?? -1]
     const create = async (): Promise<void> => {
       await this.newRelationshipDialog()
-      draw()
+      redraw()
     }
     const turn = async (): Promise<void> => {
       const rel = selected()
       if (rel) await this.setRelActive(rel.id, rel.active === false)
-      draw()
+      redraw()
     }
     const remove = async (): Promise<void> => {
       const rel = selected()
       if (rel) await this.deleteRelationship(rel.id)
       table.selection = []
-      draw()
+      redraw()
     }
     const detect = async (): Promise<void> => {
       const found = detectRelationships(wb)
@@ -92,7 +97,7 @@ const operations = {
       }
       addFound(this, found)
       toast(`${found.length} ${found.length === 1 ? 'relationship' : 'relationships'} found and made.`)
-      draw()
+      redraw()
     }
     const buttons = el(
       'div',
