@@ -24,6 +24,8 @@ export interface QueryTable {
   readonly named?: boolean
   /** The source itself gave the types of the columns. */
   readonly typed?: boolean
+  /** What number formats say about columns of numbers whose type is still to be found. */
+  readonly formats?: readonly ColumnType[]
 }
 
 // ---- sources ----

@@ -156,7 +156,8 @@ export function* autoWork(table: QueryTable, newId: () => string): Work<QuerySte
     steps.push({ id: newId(), type: 'promote' })
     promoted = promote(table)
   }
-  const types = yield* typesOf(promoted)
+  const isNumeric = (type: ColumnType): boolean => type === 'whole' || type === 'number'
+  const types = (yield* typesOf(promoted)).map((type, c) => (isNumeric(type) ? (table.formats?.[c] ?? type) : type))
   const found = promoted.cols.flatMap(({ name }, c) => (types[c] === 'any' ? [] : ([[name, types[c]!]] as const)))
   if (found.length > 0) steps.push({ id: newId(), type: 'changeType', cols: Object.fromEntries(found), auto: true })
   return steps

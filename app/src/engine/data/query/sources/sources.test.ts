@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { Workbook } from '../../../index.ts'
 import type { CellValue } from '../../../types.ts'
 import { finish } from '../environment.ts'
+import { autoSteps } from '../run.ts'
 import { getPath, jsonLists, jsonTable, parseJson } from './json.ts'
 import { decodeText, detectDelimiter, isDayFirst, parseCsv, textTable, withDayFirst } from './text.ts'
 import { encodingOfPage, htmlTables, unEnt } from './web-page.ts'
@@ -146,6 +147,14 @@ test('tables of a workbook come with types, sheets with rows from A1 on', () => 
   assert.deepEqual(read.rows, cells.slice(1))
   const whole = workbookItem(wb, { sheet: sheet.name })
   assert.deepEqual([whole.cols.length, whole.rows.length, whole.rows[1]![1]], [6, 4, 'Day'])
+  // Numbers that show as dates are found to be dates.
+  const part = workbookItem(wb, { sheet: sheet.name, range: { r1: 1, c1: 1, r2: 3, c2: 3 } })
+  assert.deepEqual(autoSteps(part, () => '').at(-1), {
+    id: '',
+    type: 'changeType',
+    cols: { Day: 'date', At: 'time', Share: 'percent' },
+    auto: true,
+  })
   assert.deepEqual(workbookItems(wb), [
     { kind: 'table', name: table.name, sheet: sheet.name },
     { kind: 'sheet', name: sheet.name },

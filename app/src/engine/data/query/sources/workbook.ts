@@ -70,7 +70,10 @@ function sheetNamed(wb: Workbook, name: string, range: Rect | undefined): QueryT
   const used = sheet.usedBounds()
   if (!isUsed(used)) return { cols: [], rows: [] }
   const rect = range ?? { r1: 0, c1: 0, r2: used.r2, c2: used.c2 }
-  return rowsTable(rowsOf(readColumns(sheet, rect), rect.r2 - rect.r1 + 1))
+  const columns = readColumns(sheet, rect)
+  // The first row may be one of headers.
+  const formats = columns.map((values, c) => typeFromFormat(sheet, rect.r1 + 1, rect.c1 + c, values.slice(1)))
+  return { ...rowsTable(rowsOf(columns, rect.r2 - rect.r1 + 1)), formats }
 }
 
 /** What a table or sheet holds. */
