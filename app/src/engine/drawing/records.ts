@@ -206,6 +206,8 @@ export interface Sparkline extends SparklineRecord {
   markers?: boolean
   color?: string
   negColor?: string
+  /** Its group as the file had it, without the sparklines, and what the look said then. */
+  kept?: { xml: string; said: string }
 }
 
 // ---- shapes, pictures, ink ----

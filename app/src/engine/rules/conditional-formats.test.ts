@@ -125,6 +125,8 @@ test('bars, colours and icons show how a number stands among the others', () => 
     icon(1),
     icon(2),
   ])
+  const limits = { type: 'iconSet', set: '3Arrows', iconOnly: true, thresholds: [num('=40+20'), num(100)] }
+  assert.deepEqual(graphic([0, 50, 100], limits), [icon(0), icon(0), icon(2)])
 })
 
 test('formulas count from the first cell of the first range, and cells in two ranges count once', () => {

@@ -145,13 +145,18 @@ const SCALE = ['#f8696b', '#ffeb84', '#63be7b']
 const partBetween = (value: number, low: number, high: number): number =>
   high === low ? 1 : (value - low) / (high - low)
 
+/** What a limit is at the moment: a number, or what its formula gives. */
+function numberOf(val: number | string | undefined, sheet: Sheet, rule: ConditionalFormat): number {
+  const base = baseOf(rule)
+  return Number(typeof val === 'string' && val.startsWith('=') ? evalRel(sheet, val, base, base) : val) || 0
+}
+
 /** The numbers that the limits of a scale stand for at the moment; undefined for a rule without any. */
 function limitsOf({ sheet, rule, stats }: RuleAtCell): number[] | undefined {
   return rule.limits?.map(({ type, val }) => {
     const { min, max, sorted } = stats()
     if (type === 'min' || type === 'max') return type === 'min' ? min : max
-    const base = baseOf(rule)
-    const x = Number(typeof val === 'string' && val.startsWith('=') ? evalRel(sheet, val, base, base) : val) || 0
+    const x = numberOf(val, sheet, rule)
     if (type === 'num') return x
     return type === 'percentile' ? percentile(sorted, x) : min + ((max - min) * x) / 100
   })
@@ -195,8 +200,10 @@ export const GRAPHICS: ReadonlyMap<
   ],
   [
     'iconSet',
-    (value: number, rule: ConditionalFormat, at: RuleAtCell): ConditionalResult => ({
-      icon: { set: iconSetName(rule.set), idx: iconIndex(rule, value, at.stats()), only: rule.iconOnly === true },
-    }),
+    (value: number, rule: ConditionalFormat, at: RuleAtCell): ConditionalResult => {
+      const thresholds = rule.thresholds?.map(limit => ({ ...limit, val: numberOf(limit.val, at.sheet, rule) }))
+      const idx = iconIndex({ ...rule, thresholds }, value, at.stats())
+      return { icon: { set: iconSetName(rule.set), idx, only: rule.iconOnly === true } }
+    },
   ],
 ])

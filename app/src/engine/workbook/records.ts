@@ -58,6 +58,8 @@ export interface ConditionalFormat {
   iconOnly?: boolean
   /** Rules below it don't apply to the cells that it hits. */
   stop?: boolean
+  /** As its file had it: its format, or what it draws, and what this record said of that then. */
+  kept?: { said: string; dxf?: string; xml?: string; newer?: string }
 }
 
 /** A data-validation rule over one rectangle. */

@@ -31,11 +31,8 @@ function tableStylesOf(book: BookReading): KeptBook['tableStyles'] {
   const list = kid(root, 'tableStyles')
   if (source === null || !root || !list || list.children.length === 0) return undefined
   const xml = cutOut(source, list, namespacesAt(source, [root]))
-  const dxfs = kid(root, 'dxfs')
-  const around = dxfs ? namespacesAt(source, [root, dxfs]) : new Map<string, string>()
   const used = new Set(Array.from(xml.matchAll(/\sdxfId="(\d+)"/g), ([, id]) => Number(id)))
-  const texts = kids(dxfs, 'dxf').flatMap((dxf, i) => (used.has(i) ? [[i, cutOut(source, dxf, around)]] : []))
-  return { xml, formats: Object.fromEntries(texts) }
+  return { xml, formats: Object.fromEntries([...used].map(id => [id, book.st.dxfText(id) ?? '<dxf/>'])) }
 }
 
 /** The element of table styles that people made; "" without any. */

@@ -4,7 +4,7 @@ import { KEY } from '../../../core/index.ts'
 import type { Rect } from '../../../types.ts'
 import type { KeptSheet, KeptSheetElement } from '../../../workbook/kept.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
-import { escAttribute, kid, parse, type XmlNode } from '../../../xml.ts'
+import { escAttribute, kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import type { SheetElement, SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { decodeRange, encodeRange } from '../references.ts'
 import { keptNote } from '../sheet/notes.ts'
@@ -101,6 +101,16 @@ function read(sheet: SheetReading): void {
     if (node.name === 'headerFooter') return [keep(node.name, node, [part], textsSaid(data.pageSetup))]
     return (KEPT as readonly string[]).includes(node.name) ? [keep(node.name, node, [part])] : []
   })
+  const hyperlinks = kid(part, 'hyperlinks')
+  const targets = new Map(data.links)
+  for (const node of kids(hyperlinks, 'hyperlink')) {
+    const ref = node.attrs.get('ref') ?? ''
+    const first = decodeRange(ref)
+    // What a link says besides its target: its tip, and that several cells are one link.
+    if (first && (node.attrs.has('tooltip') || ref.includes(':'))) {
+      elements.push(keep(node.name, node, [part, hyperlinks!], targets.get(KEY(first.r1, first.c1)) ?? ''))
+    }
+  }
   const list = kid(part, 'extLst')
   for (const node of list?.children ?? []) {
     const [content] = node.children
@@ -126,7 +136,7 @@ function read(sheet: SheetReading): void {
 
 // ---- writing ----
 
-function elementXml({ out, rels, index }: SheetWriting, { element, areas }: KeptSheetElement): string {
+export function elementXml({ out, rels, index }: SheetWriting, { element, areas }: KeptSheetElement): string {
   let at = 0
   let isEmpty = false
   const xml = element.xml.replace(AREAS, (whole, text: string) => {
@@ -142,10 +152,13 @@ function elementXml({ out, rels, index }: SheetWriting, { element, areas }: Kept
   return out.kept.element({ ...element, xml }, `xl/worksheets/sheet${index + 1}.xml`, rels)
 }
 
-/** The kept elements of a name; `said` must be what the record of their feature said when they were read. */
+export const keptElementsOf = ({ sheet }: SheetWriting, name: string): KeptSheetElement[] =>
+  (sheet.kept?.elements ?? []).filter(kept => kept.name === name)
+
+/** The kept elements of a name as text; `said` must be what the record of their feature said when they were read. */
 export const keptXml = (writing: SheetWriting, name: string, said?: string): string =>
-  (writing.sheet.kept?.elements ?? [])
-    .filter(kept => kept.name === name && kept.said === said)
+  keptElementsOf(writing, name)
+    .filter(kept => kept.said === said)
     .map(kept => elementXml(writing, kept))
     .join('')
 

@@ -44,6 +44,9 @@ export function namespacesAt(source: string, path: readonly XmlNode[]): Map<stri
   return found
 }
 
+/** Numbers that programs give to elements; a part must declare that others may ignore them. */
+const UIDS = /\s[\w.-]+:uid="[^"]*"/g
+
 /** An element cut out of a text, without some of those in it: the namespaces around it that it uses come along. */
 export function cutOut(
   source: string,
@@ -53,7 +56,7 @@ export function cutOut(
 ): string {
   const edits = new TextEdits()
   for (const { from, to } of without) edits.replace(from - node.from, to - node.from, '')
-  const xml = edits.apply(source.slice(node.from, node.to))
+  const xml = edits.apply(source.slice(node.from, node.to)).replace(UIDS, '')
   const end = tagEnd(xml, 1)
   const start = xml.slice(0, xml[end - 1] === '/' ? end - 1 : end)
   const own = declarations(start)

@@ -9,6 +9,8 @@ import type { ConditionalFormat, IconThreshold, RuleStyle, ScaleLimit } from '..
 import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'
+import { saidBy } from '../kept/said.ts'
+import { cutOut, namespacesAt } from '../kept/text.ts'
 import { isOff, isOn } from '../reading.ts'
 import { areasOf, cornerOf, encodeRange } from '../references.ts'
 import { rgb } from '../styles/pools.ts'
@@ -16,6 +18,9 @@ import { differenceOf } from '../styles/read.ts'
 
 const UNKNOWN = 'Some conditional formatting rules were not brought in.'
 const DEFAULT_BAR = '#638ec6'
+/** What a rule says besides its cells and its place among the others; of one that formats cells only the format. */
+const saidOf = (rule: ConditionalFormat): string => (rule.style ? saidBy(rule.style) : saidBy(rule, 'ranges', 'stop'))
+
 const X14 = 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main'
 const XM = 'http://schemas.microsoft.com/office/excel/2006/main'
 /** Files hold no rule about more cells at the top or bottom. */
@@ -103,6 +108,7 @@ function writtenFor(rule: ConditionalFormat, from: CellPlace, to: CellPlace): Co
   if (down === 0 && right === 0) return rule
   const moved = { ...rule }
   if (rule.thresholds) moved.thresholds = rule.thresholds.map(limit => ({ ...limit }))
+  if (rule.limits) moved.limits = rule.limits.map(limit => ({ ...limit }))
   mapConditionFormulas(moved, tree => moveNameAst(tree, down, right))
   return moved
 }
@@ -189,13 +195,15 @@ function drawing({ type, colors = [], color, limits }: ConditionalFormat, names:
   return tag('colorScale', {}, (own ?? cfvo('min') + middle + cfvo('max')) + colors.map(colorXml).join(''))
 }
 
-/** A limit of a scale in the format, or with its value inside in the extension. */
-function scaleLimitXml(name: string, { type, val }: ScaleLimit, names: NameLookup): string {
+/** A limit in the format, or with its value inside in the extension. */
+function scaleLimitXml(name: string, limit: ScaleLimit | IconThreshold, names: NameLookup): string {
+  const { type, val } = limit
   const isFormula = typeof val === 'string' && val.startsWith('=')
   const text = val === undefined ? undefined : isFormula ? safeF(val, names) : String(val)
-  const kind = isFormula && type === 'num' ? 'formula' : type
-  if (name === 'cfvo') return tag(name, { type: kind, val: text })
-  return tag(name, { type: kind }, text === undefined ? '' : tag('xm:f', {}, escText(text)))
+  const kind = type === 'num' || type === 'formula' ? (isFormula ? 'formula' : 'num') : type
+  const gte = 'gte' in limit && limit.gte === false ? '0' : undefined
+  if (name === 'cfvo') return tag(name, { type: kind, val: text, gte })
+  return tag(name, { type: kind, gte }, text === undefined ? '' : tag('xm:f', {}, escText(text)))
 }
 
 /** What only the extension says of a data bar: that it has one colour, without a gradient. */
@@ -224,44 +232,34 @@ function iconLimits({ set, thresholds }: ConditionalFormat): IconThreshold[] {
   const own = thresholds?.length === n - 1 ? thresholds : defaultThresholds(n)
   return [{ type: 'percent', val: 0 }, ...own]
 }
-const limitType = ({ type }: IconThreshold): string => (type === 'formula' ? 'num' : (type ?? 'percent'))
 
-function iconSetXml(rule: ConditionalFormat): string {
+/** The icons and their limits, in the format or in its extension. */
+function iconSetXml(prefix: '' | 'x14:', rule: ConditionalFormat, names: NameLookup): string {
   const { set, reverse, iconOnly } = rule
-  const limits = iconLimits(rule).map(limit =>
-    tag('cfvo', { type: limitType(limit), val: String(limit.val), gte: limit.gte === false ? '0' : undefined }),
-  )
-  return tag('iconSet', { iconSet: iconSetName(set), reverse, showValue: iconOnly ? '0' : undefined }, limits.join(''))
+  const limits = iconLimits(rule).map(limit => scaleLimitXml(`${prefix}cfvo`, limit, names))
+  const attributes = { iconSet: iconSetName(set), reverse, showValue: iconOnly ? '0' : undefined }
+  return tag(`${prefix}iconSet`, attributes, limits.join(''))
 }
 
-/** A number that no other rule has, in the form that files want. */
-const newGuid = (): string =>
-  `{${'xxxxxxxx-xxxx-4xxx-Axxx-xxxxxxxxxxxx'.replace(/x/g, () =>
-    Math.floor(Math.random() * 16)
-      .toString(16)
-      .toUpperCase(),
-  )}}`
+/** The number of a rule, by which its two elements find each other. */
+const guidOf = (sheet: number, priority: number): string => {
+  const [own, rule] = [sheet.toString(16).padStart(4, '0'), priority.toString(16).padStart(12, '0')]
+  return `{5D3C7A10-${own}-4000-A000-${rule}}`.toUpperCase()
+}
 
-function newerIconSetXml(rule: ConditionalFormat, priority: number, sqref: string): string {
-  const { set, reverse, iconOnly } = rule
-  const limits = iconLimits(rule).map(limit =>
-    tag(
-      'x14:cfvo',
-      { type: limitType(limit), gte: limit.gte === false ? '0' : undefined },
-      tag('xm:f', {}, escText(limit.val)),
-    ),
-  )
-  const icons = tag(
-    'x14:iconSet',
-    { iconSet: iconSetName(set), reverse, showValue: iconOnly ? '0' : undefined },
-    limits.join(''),
-  )
-  const own = tag('x14:cfRule', { type: 'iconSet', priority: String(priority), id: newGuid() }, icons)
+/** A rule of the extension as the file had it, with the number and the cells that it has now. */
+function keptNewerXml(xml: string, id: string, sqref: string): string {
+  const own = xml.replace(/(\sid=")[^"]*/, `$1${id}`)
+  return tag('x14:conditionalFormatting', { 'xmlns:xm': XM }, own + tag('xm:sqref', {}, sqref))
+}
+
+function newerIconSetXml(icons: string, priority: number, id: string, sqref: string): string {
+  const own = tag('x14:cfRule', { type: 'iconSet', priority: String(priority), id }, icons)
   return tag('x14:conditionalFormatting', { 'xmlns:xm': XM }, own + tag('xm:sqref', {}, sqref))
 }
 
 /** The rules of a sheet as elements: those of the format, and those of its extension. */
-function rulesXml({ sheet, out }: SheetWriting): { main: string; extension: string } {
+function rulesXml({ sheet, out, index }: SheetWriting): { main: string; extension: string } {
   let main = ''
   let extension = ''
   let priority = 1
@@ -277,18 +275,24 @@ function rulesXml({ sheet, out }: SheetWriting): { main: string; extension: stri
     }
     const formatting = highlight(rule, addr(corner.r, corner.c), names)
     const drawn = drawing(rule, names)
+    const id = guidOf(index, priority)
+    const kept = own.kept?.said === saidOf(own) ? own.kept : undefined
     if (formatting) {
-      const dxf = out.styles.dxfOf(rule.style)
+      const dxf = kept?.dxf === undefined ? out.styles.dxfOf(rule.style) : out.styles.keptDxf(kept.dxf)
       const [attributes, inner] = formatting
       add({ ...attributes, dxfId: dxf === undefined ? undefined : String(dxf) }, inner)
+    } else if (kept?.xml !== undefined) {
+      add({ type: rule.type }, kept.xml.replace(/(<(?:\w+:)?id>)[^<]*/, `$1${id}`))
+      if (kept.newer) extension += keptNewerXml(kept.newer, id, sqref)
+    } else if (kept?.newer) {
+      extension += keptNewerXml(kept.newer.replace(/(\spriority=")[^"]*/, `$1${priority++}`), id, sqref)
     } else if (drawn !== null) {
       const isSolid = rule.type === 'dataBar' && rule.gradient === false
-      const id = isSolid ? newGuid() : ''
       add({ type: rule.type }, isSolid ? drawn + barLink(id) : drawn)
       if (isSolid) extension += solidBarXml(rule, id, sqref, names)
     } else if (rule.type !== 'iconSet') continue
-    else if (XLS_ICON_SETS.includes(iconSetName(rule.set))) add({ type: rule.type }, iconSetXml(rule))
-    else extension += newerIconSetXml(rule, priority++, sqref)
+    else if (XLS_ICON_SETS.includes(iconSetName(rule.set))) add({ type: rule.type }, iconSetXml('', rule, names))
+    else extension += newerIconSetXml(iconSetXml('x14:', rule, names), priority++, id, sqref)
   }
   return { main, extension }
 }
@@ -300,6 +304,12 @@ function limitFrom(formula: string): string | number {
   if (/^"(?:[^"]|"")*"$/.test(formula)) return formula.slice(1, -1).replaceAll('""', '"')
   const number = Number(formula)
   return formula.trim() !== '' && !Number.isNaN(number) ? number : `=${formula}`
+}
+
+/** Limits of icons are numbers or formulas. */
+function numberOrFormula(text: string): string | number {
+  const limit = limitFrom(text)
+  return typeof limit === 'string' && !limit.startsWith('=') ? 0 : limit === '=' ? 0 : limit
 }
 
 /** An icon-set rule from its element in the format or in the extension. */
@@ -314,7 +324,7 @@ export function iconRuleFrom(
       const type = limit.attrs.get('type') ?? 'percent'
       return {
         type: type === 'num' || type === 'percentile' ? type : type === 'formula' ? 'num' : 'percent',
-        val: Number(textOfLimit(limit)) || 0,
+        val: numberOrFormula(fromExcelFormula(textOfLimit(limit))),
         ...(isOff(limit.attrs.get('gte')) && { gte: false }),
       }
     })
@@ -399,7 +409,7 @@ const scaleLimits = (element: XmlNode | undefined): ScaleLimit[] =>
 function ruleFrom(
   rule: XmlNode,
   { color, st }: SheetReading,
-  bars: ReadonlyMap<string, XmlNode>,
+  newer: XmlNode | undefined,
 ): Omit<ConditionalFormat, 'ranges'> | null | undefined {
   const { attrs } = rule
   const formatting = highlightFrom(rule)
@@ -422,8 +432,6 @@ function ruleFrom(
     }
     case 'dataBar': {
       const own = color(kid(kid(rule, 'dataBar'), 'color')) ?? DEFAULT_BAR
-      // The extension knows more of the same bar.
-      const newer = bars.get(textOf(kid(kid(kid(rule, 'extLst'), 'ext'), 'id')))
       const limits = scaleLimits(newer ?? kid(rule, 'dataBar'))
       const isUsual = limits.every(({ type }, i) => type === (i === 0 ? 'min' : 'max'))
       return {
@@ -444,11 +452,46 @@ interface Ranked {
   rule: ConditionalFormat
   priority: number
 }
-function ranked(own: Omit<ConditionalFormat, 'ranges'>, ranges: readonly Rect[], { attrs }: XmlNode): Ranked {
-  const rule = { ...own, id: String(Math.random()), ranges: ranges.map(range => ({ ...range })) }
+function ranked(
+  sheet: SheetReading,
+  own: Omit<ConditionalFormat, 'ranges'>,
+  ranges: readonly Rect[],
+  way: readonly XmlNode[] | null,
+  newerWay?: readonly XmlNode[],
+): Ranked {
+  const element = (way ?? newerWay)?.at(-1)
+  const id = String(Math.random())
+  const rule = writtenFor(
+    { ...own, id, ranges: ranges.map(range => ({ ...range })) },
+    cornerOf(ranges),
+    firstCell(ranges),
+  )
+  const kept = keptOf(sheet, rule, way, newerWay)
   return {
-    rule: writtenFor(rule, cornerOf(ranges), firstCell(ranges)),
-    priority: Number(attrs.get('priority') ?? LAST),
+    rule: kept ? { ...rule, kept } : rule,
+    priority: Number(element?.attrs.get('priority') ?? LAST),
+  }
+}
+
+/** What the file says of a rule beyond its record; the ways lead to its element and to that of the extension. */
+function keptOf(
+  { source, st }: SheetReading,
+  rule: ConditionalFormat,
+  way: readonly XmlNode[] | null,
+  newerWay?: readonly XmlNode[],
+): ConditionalFormat['kept'] {
+  const textAt = (path: readonly XmlNode[]): string =>
+    cutOut(source, path.at(-1)!, namespacesAt(source, path.slice(0, -1)))
+  const said = saidOf(rule)
+  const element = way?.at(-1)
+  if (rule.style) {
+    const dxf = st.dxfText(Number(element?.attrs.get('dxfId') ?? -1))
+    return dxf ? { said, dxf } : undefined
+  }
+  return {
+    said,
+    ...(way && { xml: element!.children.map(child => textAt([...way, child])).join('') }),
+    ...(newerWay && { newer: textAt(newerWay) }),
   }
 }
 
@@ -460,34 +503,39 @@ function newerRuleFrom(rule: XmlNode, { color }: SheetReading): Omit<Conditional
   return own && { ...own, style: differenceOf(look!, color) }
 }
 
+/** The rules of the extension, each as the way that leads to it. */
+const newerRules = ({ part }: SheetReading): XmlNode[][] => {
+  const list = kid(part, 'extLst')
+  return kids(list, 'ext').flatMap(extension => {
+    const all = kid(extension, 'conditionalFormattings')
+    return kids(all, 'conditionalFormatting').flatMap(element =>
+      kids(element, 'cfRule').map(rule => [part, list!, extension, all!, element, rule]),
+    )
+  })
+}
+
 function read(sheet: SheetReading): void {
   const rules: Ranked[] = []
-  const newer = kids(kid(sheet.part, 'extLst'), 'ext').flatMap(extension =>
-    kids(kid(extension, 'conditionalFormattings'), 'conditionalFormatting').flatMap(element => kids(element, 'cfRule')),
-  )
+  const newer = newerRules(sheet)
   const bars = new Map(
-    newer.flatMap((rule): [string, XmlNode][] => {
-      const bar = kid(rule, 'dataBar')
-      return bar ? [[rule.attrs.get('id') ?? '', bar]] : []
-    }),
+    newer.flatMap(way => (kid(way.at(-1), 'dataBar') ? [[way.at(-1)!.attrs.get('id') ?? '', way]] : [])),
   )
   for (const element of kids(sheet.part, 'conditionalFormatting')) {
     const ranges = areasOf(element.attrs.get('sqref'))
     if (ranges.length === 0) continue
     for (const own of kids(element, 'cfRule')) {
-      const rule = ruleFrom(own, sheet, bars)
-      if (rule) rules.push(ranked(isOn(own.attrs.get('stopIfTrue')) ? { ...rule, stop: true } : rule, ranges, own))
+      // The extension knows more of the same bar.
+      const bar = bars.get(textOf(kid(kid(kid(own, 'extLst'), 'ext'), 'id')))
+      const rule = ruleFrom(own, sheet, kid(bar?.at(-1), 'dataBar'))
+      const stop = isOn(own.attrs.get('stopIfTrue')) && { stop: true }
+      if (rule) rules.push(ranked(sheet, { ...rule, ...stop }, ranges, [sheet.part, element, own], bar))
       else if (rule === undefined) sheet.warnings.add(UNKNOWN)
     }
   }
-  for (const extension of kids(kid(sheet.part, 'extLst'), 'ext')) {
-    for (const element of kids(kid(extension, 'conditionalFormattings'), 'conditionalFormatting')) {
-      const ranges = areasOf(textOf(kid(element, 'sqref')))
-      for (const own of ranges.length > 0 ? kids(element, 'cfRule') : []) {
-        const rule = newerRuleFrom(own, sheet)
-        if (rule) rules.push(ranked(rule, ranges, own))
-      }
-    }
+  for (const way of newer) {
+    const ranges = areasOf(textOf(kid(way.at(-2), 'sqref')))
+    const rule = ranges.length > 0 ? newerRuleFrom(way.at(-1)!, sheet) : null
+    if (rule) rules.push(ranked(sheet, rule, ranges, null, way))
   }
   if (rules.length > 0) {
     sheet.data.condFormats = rules.sort((a, b) => a.priority - b.priority).map(({ rule }) => rule)

@@ -218,6 +218,7 @@ test('rules of several areas mean the same in each, and formulas count from the 
   )
   const saved = (await savedParts(sheet.wb)).get('xl/worksheets/sheet1.xml')!
   assert.match(saved, /sqref="C13:G14 E3:E9"><cfRule [^>]*><formula>C3=&quot;&quot;</)
+  assert.match(saved, /sqref="B5:B6 C1:C3"><formula1>B1&gt;\$A1</)
 })
 
 test('what other programs write in ways of their own is read', async () => {
@@ -420,13 +421,54 @@ test('colour scales, data bars and averages keep their limits', async () => {
       },
     ],
     [rule('aboveAverage', '', ' stdDev="2" stopIfTrue="1"'), { deviations: 2, stop: true }],
+    [
+      rule('iconSet', `<iconSet>${limit('percent', '0')}${limit('formula', '$B$1')}${limit('num', '9')}</iconSet>`),
+      {
+        thresholds: [
+          { type: 'num', val: '=$B$1' },
+          { type: 'num', val: 9 },
+        ],
+      },
+    ],
   ]
   const file = 'xl/worksheets/sheet1.xml'
   for (const [xml, told] of cases) {
     const wb = await openParts({ [file]: `<worksheet><sheetData/>${xml}</worksheet>` })
     assert.partialDeepStrictEqual(wb.sheets[0]!.condFormats[0], told)
-    const again = (await savedParts(wb)).get(file)!
-    for (const [piece] of xml.matchAll(/<cfvo [^>]*>|stdDev="2"|stopIfTrue="1"/g))
-      assert.ok(again.includes(piece), piece)
+    const own = wb.sheets[0]!.condFormats.map(({ kept, ...rule }) => rule)
+    for (const rules of [wb.sheets[0]!.condFormats, own]) {
+      wb.sheets[0]!.condFormats = rules
+      const again = (await savedParts(wb)).get(file)!
+      for (const [piece] of xml.matchAll(/<cfvo [^>]*>|stdDev="2"|stopIfTrue="1"/g))
+        assert.ok(again.includes(piece), piece)
+    }
   }
+})
+
+test('formats and drawings of rules go back as they came until they are changed', async () => {
+  const file = 'xl/worksheets/sheet1.xml'
+  const dxf =
+    '<dxf><font><u val="double"/><color theme="5"/></font><fill><patternFill patternType="gray125"/></fill></dxf>'
+  const bar =
+    '<x14:dataBar gradient="0" direction="rightToLeft" axisPosition="middle"><x14:cfvo type="autoMin"/><x14:cfvo type="autoMax"/></x14:dataBar>'
+  const wb = await openParts({
+    'xl/styles.xml': `<styleSheet><dxfs>${dxf}</dxfs></styleSheet>`,
+    [file]: `<worksheet><sheetData/><conditionalFormatting sqref="A1:A4"><cfRule type="duplicateValues" priority="1" dxfId="0"/><cfRule type="dataBar" priority="2"><dataBar showValue="0"><cfvo type="min"/><cfvo type="max"/><color theme="6"/></dataBar><extLst><ext xmlns:x14="x14"><x14:id>{1}</x14:id></ext></extLst></cfRule></conditionalFormatting><extLst><ext xmlns:x14="x14"><x14:conditionalFormattings><x14:conditionalFormatting xmlns:xm="xm"><x14:cfRule type="dataBar" id="{1}">${bar}</x14:cfRule><xm:sqref>A1:A4</xm:sqref></x14:conditionalFormatting></x14:conditionalFormattings></ext></extLst></worksheet>`,
+  })
+  const [sheet] = wb.sheets
+  wb.insertRows(sheet!, 0, 1)
+  const saved = await savedParts(wb)
+  const xml = saved.get(file)!
+  assert.ok(saved.get('xl/styles.xml')!.includes(dxf))
+  assert.ok(xml.includes(bar) && xml.includes('<dataBar showValue="0">') && xml.includes('<xm:sqref>A2:A5<'), xml)
+  assert.equal(new Set(xml.match(/\{[\dA-F-]{36}\}(?=<\/x14:id>|">)/g)).size, 1, 'both elements have one number')
+
+  const [format, drawn] = sheet!.condFormats
+  sheet!.condFormats = [
+    { ...format!, style: { fill: '#ff0000' } },
+    { ...drawn!, color: '#ff0000' },
+  ]
+  const after = await savedParts(wb)
+  assert.doesNotMatch(after.get(file)! + after.get('xl/styles.xml')!, /rightToLeft|showValue|gray125"\/><\/fill><\/dxf/)
+  assert.equal((await reopened(wb)).sheets[0]!.condFormats[1]?.gradient, false)
 })

@@ -2,7 +2,8 @@
 import { areaOf, KC, KEY, KR } from '../../../core/index.ts'
 import type { Rect } from '../../../types.ts'
 import { kid, kids, tag, type XmlNode } from '../../../xml.ts'
-import type { SheetFeature } from '../features.ts'
+import type { SheetFeature, SheetWriting } from '../features.ts'
+import { elementXml, keptElementsOf } from '../kept/sheet.ts'
 import type { Relationships } from '../reading.ts'
 import { decodeRange, encodeRange } from '../references.ts'
 
@@ -21,6 +22,15 @@ const LOST = 'Some links were left out: files hold addresses of 2,079 characters
 /** Cells that one link of a file may cover here. */
 const MOST_CELLS = 1000
 
+/** The cells of a link; one over whole columns stays in its first cell. */
+function keysOf(area: Rect): number[] {
+  const { r1, c1 } = area
+  const { r2, c2 } = areaOf(area) > MOST_CELLS ? { r2: r1, c2: c1 } : area
+  const keys: number[] = []
+  for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) keys.push(KEY(r, c))
+  return keys
+}
+
 /** Links of cells side by side to one target are one link. */
 function runsOf(links: readonly [key: number, target: string][]): { area: Rect; target: string }[] {
   const runs: { area: Rect; target: string }[] = []
@@ -33,24 +43,36 @@ function runsOf(links: readonly [key: number, target: string][]): { area: Rect; 
   return runs
 }
 
+/** Links that are as they were in the file go back with all they said; the other cells with links are left. */
+function keptLinks(writing: SheetWriting): { kept: string[]; left: [number, string][] } {
+  const left = new Map(writing.sheet.links)
+  const kept = keptElementsOf(writing, 'hyperlink').flatMap(own => {
+    const area = own.areas[0]?.[0]
+    if (!area) return []
+    const keys = keysOf(area)
+    if (!keys.every(key => left.get(key) === own.said)) return []
+    for (const key of keys) left.delete(key)
+    return [elementXml(writing, own)]
+  })
+  return { kept, left: [...left] }
+}
+
 export const links: SheetFeature = {
   read({ part, rels, data }) {
     const found: [number, string][] = []
     for (const link of kids(kid(part, 'hyperlinks'), 'hyperlink')) {
       const range = decodeRange(link.attrs.get('ref') ?? '')
       const target = targetOf(link, rels)
-      if (!range || target === null) continue
-      const { r1, c1 } = range
-      // A link over whole columns stays in its first cells.
-      const [r2, c2] = areaOf(range) > MOST_CELLS ? [r1, c1] : [range.r2, range.c2]
-      for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) found.push([KEY(r, c), target])
+      if (range && target !== null) for (const key of keysOf(range)) found.push([key, target])
     }
     if (found.length > 0) data.links = found
   },
   write: {
-    hyperlinks({ sheet, rels, out }) {
-      const fitting = [...sheet.links].filter(([, target]) => target.length <= LONGEST_ADDRESS).slice(0, MOST_LINKS)
-      if (fitting.length < sheet.links.size) out.options.onLoss?.(LOST)
+    hyperlinks(writing) {
+      const { rels, out } = writing
+      const { kept, left } = keptLinks(writing)
+      const fitting = left.filter(([, target]) => target.length <= LONGEST_ADDRESS).slice(0, MOST_LINKS - kept.length)
+      if (fitting.length < left.length) out.options.onLoss?.(LOST)
       const elements = runsOf(fitting).map(({ area, target }) => {
         const ref = encodeRange(area)
         if (!target.startsWith('#')) {
@@ -61,7 +83,7 @@ export const links: SheetFeature = {
         const place = target.slice(1)
         return tag('hyperlink', { ref, location: place, display: place })
       })
-      return elements.length > 0 ? tag('hyperlinks', {}, elements.join('')) : ''
+      return kept.length + elements.length > 0 ? tag('hyperlinks', {}, [...kept, ...elements].join('')) : ''
     },
   },
 }

@@ -4,7 +4,8 @@ import type { Sparkline } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { sheetOfRef } from '../drawing/chart-references.ts'
-import type { SheetFeature, SheetWriting } from '../features.ts'
+import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
+import { cutOut, namespacesAt } from '../kept/text.ts'
 import { isOn } from '../reading.ts'
 import { decodeRange, encodeRange, splitAreas, splitSheet } from '../references.ts'
 import { rgb } from '../styles/pools.ts'
@@ -21,8 +22,11 @@ const typeFrom = (type: string | undefined): Sparkline['type'] =>
 // ---- writing ----
 
 /** The settings that the sparklines of a group share. */
-const lookOf = ({ type, color, negColor, markers }: Sparkline): string =>
+const lookOf = ({ type, color, negColor, markers }: Omit<Sparkline, 'r' | 'c' | 'src'>): string =>
   JSON.stringify([type, color ?? COLOR, negColor ?? NEGATIVE, markers === true])
+
+/** The group's own text from the file, as long as nobody changed the look. */
+const keptHead = (own: Sparkline): string | null => (own.kept?.said === lookOf(own) ? own.kept.xml : null)
 
 function groupXml({ sheet }: SheetWriting, group: readonly Sparkline[]): string {
   const { type, color = COLOR, negColor = NEGATIVE, markers } = group[0]!
@@ -50,15 +54,18 @@ function groupXml({ sheet }: SheetWriting, group: readonly Sparkline[]): string 
     const data = from ? `${quoteSheet(from.name)}!${encodeRange(src)}` : '#REF!'
     return tag('x14:sparkline', {}, tag('xm:f', {}, escText(data)) + tag('xm:sqref', {}, addr(r, c)))
   })
+  const list = tag('x14:sparklines', {}, lines.join(''))
+  const head = keptHead(group[0]!)
+  if (head !== null) return head.replace(/<\/[^<]*$/, end => list + end)
   const inner = colors.map(([name, own]) => tag(`x14:color${name}`, { rgb: rgb(own) })).join('')
-  return tag('x14:sparklineGroup', attributes, inner + tag('x14:sparklines', {}, lines.join('')))
+  return tag('x14:sparklineGroup', attributes, inner + list)
 }
 
 function write(writing: SheetWriting): string {
   const groups = new Map<string, Sparkline[]>()
   for (const record of writing.sheet.sparklines) {
     const own: Sparkline = { type: 'line', ...record }
-    const look = lookOf(own)
+    const look = keptHead(own) ?? lookOf(own)
     const group = groups.get(look)
     if (group) group.push(own)
     else groups.set(look, [own])
@@ -79,32 +86,37 @@ function cellsOf(text: string): (SheetRef & { sheetName: string }) | null {
   return rect && { ...rect, sheetName: sheet }
 }
 
-const colorFrom = (element: XmlNode | undefined): string | undefined => {
-  const color = element?.attrs.get('rgb')
-  return color === undefined ? undefined : `#${color.slice(-6).toLowerCase()}`
-}
-
-function groupFrom(group: XmlNode): Sparkline[] {
-  const color = colorFrom(kid(group, 'colorSeries'))
-  const negColor = colorFrom(kid(group, 'colorNegative'))
+function groupFrom({ color, source }: SheetReading, path: readonly XmlNode[], group: XmlNode): Sparkline[] {
+  const series = color(kid(group, 'colorSeries'))
+  const negative = color(kid(group, 'colorNegative'))
   const look = {
     type: typeFrom(group.attrs.get('type')),
     markers: isOn(group.attrs.get('markers')),
-    ...(color && { color }),
-    ...(negColor && { negColor }),
+    ...(series && { color: series }),
+    ...(negative && { negColor: negative }),
   }
-  return kids(kid(group, 'sparklines'), 'sparkline').flatMap(own => {
+  const list = kid(group, 'sparklines')
+  // Dates along the axis name cells, which may move.
+  const isKept = list && list.children.length > 0 && !kid(group, 'f')
+  const kept = isKept && {
+    xml: cutOut(source, group, namespacesAt(source, path), [list]),
+    said: lookOf(look),
+  }
+  return kids(list, 'sparkline').flatMap(own => {
     const src = cellsOf(textOf(kid(own, 'f')))
     const at = cellsOf(textOf(kid(own, 'sqref')))
-    return src && at ? [{ r: at.r1, c: at.c1, ...look, src }] : []
+    return src && at ? [{ r: at.r1, c: at.c1, ...look, src, ...(kept && { kept }) }] : []
   })
 }
 
 export const sparklines: SheetFeature = {
-  read({ part, data }) {
-    const found = kids(kid(part, 'extLst'), 'ext').flatMap(extension =>
-      kids(kid(extension, 'sparklineGroups'), 'sparklineGroup').flatMap(groupFrom),
-    )
+  read(sheet) {
+    const { part, data } = sheet
+    const list = kid(part, 'extLst')
+    const found = kids(list, 'ext').flatMap(extension => {
+      const groups = kid(extension, 'sparklineGroups')
+      return kids(groups, 'sparklineGroup').flatMap(group => groupFrom(sheet, [part, list!, extension, groups!], group))
+    })
     if (found.length > 0) data.sparklines = found
   },
   write: { 'x14:sparklineGroups': write },

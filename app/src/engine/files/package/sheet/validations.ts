@@ -2,6 +2,7 @@
 import { parseInput } from '../../../core/index.ts'
 import { moveNameAst } from '../../../parser/index.ts'
 import { mapValidationFormulas } from '../../../rules/rule-formulas.ts'
+import type { Rect } from '../../../types.ts'
 import type { Validation } from '../../../workbook/records.ts'
 import { escText, kid, kids, markEscapes, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
@@ -64,8 +65,8 @@ const CUT = 'Long messages of data validations were cut: files hold 255 characte
 const NO_LIST =
   'Some lists of allowed entries were left out: files hold 255 characters. Put the entries into cells instead.'
 
-function ruleXml(rule: Validation, { out, sheet }: SheetWriting): string {
-  const { type, op = 'between', range } = rule
+function ruleXml(rule: Validation, areas: readonly Rect[], { out, sheet }: SheetWriting): string {
+  const { type, op = 'between' } = rule
   const texts = formulasOf(rule, out.ruleNamesFor(sheet))
   if (type === 'list' && texts[0]!.startsWith('"') && texts[0]!.length - 2 > LONGEST.list) {
     out.options.onLoss?.(NO_LIST)
@@ -88,9 +89,35 @@ function ruleXml(rule: Validation, { out, sheet }: SheetWriting): string {
     error: fitting(rule.errorMessage, LONGEST.message),
     promptTitle: fitting(rule.inputTitle, LONGEST.title),
     prompt: fitting(rule.inputMessage, LONGEST.message),
-    sqref: encodeRange(range),
+    sqref: areas.map(encodeRange).join(' '),
   }
   return tag('dataValidation', attributes, formulas.join(''))
+}
+
+interface CellPlace {
+  r: number
+  c: number
+}
+/** The same rule with formulas written for another cell. */
+function writtenFor<T extends Partial<Validation>>(rule: T, from: CellPlace, to: CellPlace): T {
+  const own = { ...rule }
+  const [down, right] = [to.r - from.r, to.c - from.c]
+  if (down || right) mapValidationFormulas(own, tree => moveNameAst(tree, down, right))
+  return own
+}
+
+/** The elements of a sheet's rules. Areas with the same rule share one. */
+function elementsOf(writing: SheetWriting): string[] {
+  const alike = new Map<string, { first: Validation; areas: Rect[] }>()
+  for (const rule of writing.sheet.validations) {
+    const says = ruleXml(writtenFor(rule, cornerOf([rule.range]), { r: 0, c: 0 }), [], writing)
+    const known = alike.get(says)
+    if (known) known.areas.push(rule.range)
+    else if (says) alike.set(says, { first: rule, areas: [rule.range] })
+  }
+  return Array.from(alike.values(), ({ first, areas }) =>
+    ruleXml(writtenFor(first, cornerOf([first.range]), cornerOf(areas)), areas, writing),
+  )
 }
 
 /** The rules of an element, one for each of its areas. */
@@ -99,12 +126,7 @@ function rulesOf(element: XmlNode): Validation[] {
   const areas = areasOf(element.attrs.get('sqref') ?? textOf(kid(element, 'sqref')))
   if (!rule) return []
   const corner = cornerOf(areas)
-  return areas.map(range => {
-    const own = { ...rule, range }
-    const [down, right] = [range.r1 - corner.r, range.c1 - corner.c]
-    if (down || right) mapValidationFormulas(own, tree => moveNameAst(tree, down, right))
-    return own
-  })
+  return areas.map(range => writtenFor({ ...rule, range }, corner, cornerOf([range])))
 }
 
 export const validations: SheetFeature = {
@@ -116,7 +138,7 @@ export const validations: SheetFeature = {
   },
   write: {
     dataValidations(writing) {
-      const rules = writing.sheet.validations.map(rule => ruleXml(rule, writing)).filter(Boolean)
+      const rules = elementsOf(writing)
       return rules.length > 0 ? tag('dataValidations', { count: rules.length }, rules.join('')) : ''
     },
   },

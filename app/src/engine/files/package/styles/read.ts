@@ -6,6 +6,7 @@ import type { BorderEdge, BorderSide, Style } from '../../../types.ts'
 import type { RuleStyle } from '../../../workbook/records.ts'
 import { internStyle } from '../../../workbook/style.ts'
 import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
+import { cutOut, namespacesAt } from '../kept/text.ts'
 import { isOn } from '../reading.ts'
 import { BORDER_IN, BUILTIN_NUMFMT, DEFAULT_SIZE, INDEXED, LOCAL_NUMFMT, type StyleTables } from './tables.ts'
 
@@ -127,7 +128,10 @@ function alignmentOf({ attrs }: XmlNode): Style {
 /** Reads the styles part; a missing one gives no formats. */
 export function readStyles(xml: string | null, color: ColorResolver): StyleTables {
   const defaultFont = { name: 'Calibri', size: 11 }
-  if (xml === null) return { formats: BUILTIN_NUMFMT, xfs: [], dxfs: [], dxfFronts: [], defaultFont, namedStyles: [] }
+  if (xml === null) {
+    const none = { xfs: [], dxfs: [], dxfFronts: [], namedStyles: [] }
+    return { formats: BUILTIN_NUMFMT, ...none, dxfText: () => undefined, defaultFont }
+  }
   const part = parse(xml)
   const table = (name: string, item: string): XmlNode[] => kids(kid(part, name), item)
 
@@ -161,6 +165,7 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
     return internStyle(style) ?? null
   }
 
+  const dxfs = table('dxfs', 'dxf')
   const styleXfs = table('cellStyleXfs', 'xf')
   const namedStyles = table('cellStyles', 'cellStyle').flatMap(({ attrs }) => {
     const name = attrs.get('name')
@@ -174,8 +179,12 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
   return {
     formats,
     xfs: table('cellXfs', 'xf').map(styleOf),
-    dxfs: table('dxfs', 'dxf').map(dxf => differenceOf(dxf, color)),
-    dxfFronts: table('dxfs', 'dxf').map(dxf => color(kid(kid(kid(dxf, 'fill'), 'patternFill'), 'fgColor'))),
+    dxfs: dxfs.map(dxf => differenceOf(dxf, color)),
+    dxfText(id) {
+      const dxf = dxfs[id]
+      return dxf && cutOut(xml, dxf, namespacesAt(xml, [part, kid(part, 'dxfs')!]))
+    },
+    dxfFronts: dxfs.map(dxf => color(kid(kid(kid(dxf, 'fill'), 'patternFill'), 'fgColor'))),
     defaultFont,
     namedStyles,
   }

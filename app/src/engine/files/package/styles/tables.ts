@@ -14,6 +14,8 @@ export interface StyleTables {
   xfs: (Style | null)[]
   /** Per differential format of conditional formats and filters: only what such a format may change. */
   dxfs: RuleStyle[]
+  /** The text of a differential format; undefined for none. */
+  dxfText(id: number): string | undefined
   /** The colours in front of their patterns, where filters may keep a cell's colour. */
   dxfFronts: (string | null)[]
   /** The font of cells that name none. */
