@@ -96,6 +96,8 @@ export class LongTable {
   private edges: number[] = [0]
   /** Widths that the user gave columns, by their names. */
   private readonly widths = new Map<string, number>()
+  /** The widest that each column has needed so far, by its name: columns don't jump when their values change. */
+  private readonly needed = new Map<string, number>()
   private readonly painted = new Map<number, PaintedRow>()
   private chosen: ReadonlySet<number> = new Set()
   /** The cell that the keyboard is on. */
@@ -121,6 +123,9 @@ export class LongTable {
     this.chosen = new Set([...this.chosen].filter(index => index < count))
     this.element.ariaRowCount = String(rows + 1)
     this.element.ariaColCount = String(columns.length)
+    for (const [i, { name, width }] of columns.entries()) {
+      if (width === undefined) this.needed.set(name, Math.max(this.needed.get(name) ?? 0, this.fitted(i)))
+    }
     this.sheet.style.height = `${HEAD_HEIGHT + Math.min(rows * ROW_HEIGHT, TALLEST)}px`
     this.layOut()
   }
@@ -181,13 +186,8 @@ export class LongTable {
   private layOut(): void {
     let edge = this.start
     this.edges = [edge]
-    for (const [i, column] of this.columns.entries()) {
-      let width = this.widths.get(column.name) ?? column.width
-      if (width === undefined) {
-        width = this.fitted(i)
-        this.widths.set(column.name, width)
-      }
-      edge += width
+    for (const column of this.columns) {
+      edge += this.widths.get(column.name) ?? column.width ?? this.needed.get(column.name) ?? NARROWEST
       this.edges.push(edge)
     }
     this.sheet.style.width = `${edge}px`
@@ -202,7 +202,10 @@ export class LongTable {
     const { font } = getComputedStyle(this.element)
     context.font = font
     const widthOf = (text: string): number => context.measureText(text.slice(0, 200)).width
-    let width = widthOf(name) * 1.08 + (badge ? 36 : 0) + (this.options.onMenu ? 26 : 0)
+    const badgeWidth = badge
+      ? Math.max(36, 18 + widthOf(badge instanceof Node ? (badge.textContent ?? '') : '') * 0.8)
+      : 0
+    let width = widthOf(name) * 1.08 + badgeWidth + (this.options.onMenu ? 26 : 0)
     for (let row = 0; row < Math.min(this.rows, MEASURED); row++) {
       width = Math.max(width, widthOf(cellOf(this.cell(row, column)).text))
     }

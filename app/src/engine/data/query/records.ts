@@ -114,8 +114,11 @@ type Nothing = Record<never, never>
 export interface StepParameters {
   promote: Nothing
   demote: Nothing
-  /** `auto` marks types that nobody chose: a column of whole numbers into which decimals come keeps them. */
-  changeType: { cols: { [column: string]: ColumnType }; auto?: true }
+  /**
+   * `auto` marks types that nobody chose, all of them or those of some columns: a column of whole numbers into which
+   * decimals come keeps them.
+   */
+  changeType: { cols: { [column: string]: ColumnType }; auto?: true | string[] }
   removeCols: Columns
   keepCols: Columns
   rename: { cols: { [column: string]: string } }

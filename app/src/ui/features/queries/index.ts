@@ -7,6 +7,7 @@ import { extend, extendLater, wrap } from '../../compose.ts'
 import type { MenuItems } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import type { RecentSource } from '../../window/options.ts'
+import type { QueryEditor } from './editor/window.ts'
 
 export const PANE = 'queries'
 
@@ -49,7 +50,9 @@ function offerRefresh(app: App): void {
 const state: {
   /** A bar has offered to refresh the queries of the workbook. */
   offersRefresh: boolean
-} = { offersRefresh: false }
+  /** The query editor, while it is open. */
+  _queryEditor: QueryEditor | null
+} = { offersRefresh: false, _queryEditor: null }
 
 const operations = {
   ...state,
@@ -115,7 +118,9 @@ export function installQueries(app: typeof App): void {
       'duplicateQuery',
       'existingConnections',
       'getData',
+      'openPowerQuery',
       'openQueriesPane',
+      'openQueryEditor',
       'queryProperties',
       'refreshAllData',
       'refreshHere',
@@ -131,6 +136,7 @@ export function installQueries(app: typeof App): void {
     load =>
       async function (...args) {
         await load.apply(this, args)
+        this._queryEditor?.leave()
         this.renderQueriesPane()
         offerRefresh(this)
       },

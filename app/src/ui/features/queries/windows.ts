@@ -1,5 +1,6 @@
 // Everything of queries that isn't needed before somebody uses them; it loads together.
 import type { App } from '../../app.ts'
+import { installQueryEditor } from './editor/index.ts'
 import { installGetData } from './get-data.ts'
 import { installQueryLoading } from './loading.ts'
 import { installQueryManagement } from './managing.ts'
@@ -15,6 +16,7 @@ export function installQueryWindows(app: typeof App): void {
     installQueryRefresh,
     installQueryManagement,
     installQueriesPane,
+    installQueryEditor,
   ]) {
     install(app)
   }

@@ -47,7 +47,7 @@ export function* changeType(table: QueryTable, { cols: types, auto }: StepOf<'ch
       const toText = converter(type)
       return [c, value => (typeof value === 'number' ? show(value) : toText(value))]
     }
-    const wider = auto && WIDER[type]
+    const wider = (auto === true || auto?.includes(name)) && WIDER[type]
     if (!wider) return [c, converter(type)]
     const change = converter(wider)
     return [

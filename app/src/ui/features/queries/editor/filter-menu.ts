@@ -1,0 +1,160 @@
+// The menu below a column of the preview: sorting, filtering by a condition, and ticking the values to keep.
+import { type ColumnType, isBlank, type QueryTable, shower } from '../../../../engine/data/query/index.ts'
+import type { CellValue } from '../../../../engine/types.ts'
+import { chk, inp, remark } from '../../../widgets/dialogs.ts'
+import { closeMenus, el, type MenuItems, showMenu } from '../../../widgets/index.ts'
+import { filterDialog } from './step-dialogs.ts'
+import type { QueryEditor } from './window.ts'
+
+/** Different values that the list shows. */
+const MOST_VALUES = 1000
+const WIDTH = 270
+const NUMBERS = new Set<ColumnType>(['number', 'whole', 'currency', 'percent'])
+const TIMES = new Set<ColumnType>(['date', 'datetime', 'time'])
+
+const kindOfFilter = (type: ColumnType): string => {
+  if (NUMBERS.has(type)) return 'Number'
+  return TIMES.has(type) ? 'Date' : 'Text'
+}
+
+export interface ColumnTexts {
+  /** In order: numbers by value, the others as texts. */
+  texts: string[]
+  hasBlanks: boolean
+  /** There are more texts than the list shows. */
+  isCut: boolean
+}
+
+/** The different texts that a column shows, at most this many. */
+export function textsOf({ cols, rows }: QueryTable, c: number, most = MOST_VALUES): ColumnTexts {
+  const show = shower(cols[c]!.type)
+  const found = new Map<string, CellValue>()
+  let hasBlanks = false
+  let isCut = false
+  for (const row of rows) {
+    const value = row[c]!
+    if (isBlank(value)) hasBlanks = true
+    else {
+      const text = show(value)
+      if (found.has(text)) continue
+      isCut = found.size >= most
+      if (isCut) break
+      found.set(text, value)
+    }
+  }
+  const { compare } = new Intl.Collator()
+  const texts = [...found]
+    .sort(([a, x], [b, y]) => (typeof x === 'number' && typeof y === 'number' ? x - y : compare(a, b)))
+    .map(([text]) => text)
+  return { texts, hasBlanks, isCut }
+}
+
+/** What is ticked in a list of values; `rest` stands for all texts that the list doesn't show. */
+export interface Ticks {
+  texts: Set<string>
+  blanks: boolean
+  rest: boolean
+}
+
+/** The texts that a filter keeps, or null when it would keep all. */
+export function keptTexts(table: QueryTable, c: number, shown: ColumnTexts, ticks: Ticks): string[] | null {
+  const { texts, hasBlanks, isCut } = shown
+  if (ticks.texts.size === texts.length && (ticks.blanks || !hasBlanks) && (ticks.rest || !isCut)) return null
+  const listed = texts.filter(text => ticks.texts.has(text))
+  if (!isCut || !ticks.rest) return listed
+  const known = new Set(texts)
+  return [...listed, ...textsOf(table, c, Number.POSITIVE_INFINITY).texts.filter(text => !known.has(text))]
+}
+
+function valueForm(table: QueryTable, c: number, done: (values: string[], blanks: boolean) => void) {
+  const shown = textsOf(table, c)
+  const { texts, hasBlanks, isCut } = shown
+  const ticks: Ticks = { texts: new Set(texts), blanks: true, rest: true }
+  const search = inp('', { placeholder: 'Search', 'aria-label': 'Search' })
+  const [allLabel, all] = chk('(Select All)', true)
+  const entry = (label: string, tick: (on: boolean) => void) => {
+    const [element, box] = chk(label, true)
+    const set = (on: boolean): void => {
+      box.checked = on
+      tick(on)
+    }
+    box.addEventListener('change', () => {
+      tick(box.checked)
+      follow()
+    })
+    return { element, box, set, sought: label.toLowerCase() }
+  }
+  const entries = [
+    ...(hasBlanks ? [entry('(null)', on => void (ticks.blanks = on))] : []),
+    ...texts.map(text => entry(text, on => void (on ? ticks.texts.add(text) : ticks.texts.delete(text)))),
+  ]
+  const visible = () => entries.filter(({ element }) => !element.hidden)
+  const follow = (): void => {
+    all.checked = visible().every(({ box }) => box.checked) && (ticks.rest || search.value !== '')
+  }
+  all.addEventListener('change', () => {
+    for (const { set } of visible()) set(all.checked)
+    if (search.value === '') ticks.rest = all.checked
+  })
+  search.addEventListener('input', () => {
+    const sought = search.value.toLowerCase()
+    for (const { element, sought: label } of entries) element.hidden = !label.includes(sought)
+    follow()
+  })
+  const onSubmit = (event: Event): void => {
+    event.preventDefault()
+    closeMenus()
+    const values = keptTexts(table, c, shown, ticks)
+    if (values) done(values, hasBlanks && ticks.blanks)
+  }
+  const form = el(
+    'form',
+    { class: 'filterForm', onSubmit },
+    search,
+    el(
+      'div',
+      { class: 'filterValues' },
+      allLabel,
+      entries.map(({ element }) => element),
+    ),
+    isCut && remark(`The list may be incomplete: it shows the first ${MOST_VALUES.toLocaleString()} values.`),
+    el(
+      'div',
+      { class: 'dialogFooter' },
+      el('button', { type: 'submit', class: 'primary' }, 'OK'),
+      el('button', { type: 'button', onClick: () => closeMenus() }, 'Cancel'),
+    ),
+  )
+  return { form, search }
+}
+
+/** Opens the menu of a column below its button. */
+export function showFilterMenu(editor: QueryEditor, col: string, anchor: HTMLElement): void {
+  const { table } = editor.view
+  const c = table?.cols.findIndex(({ name }) => name === col) ?? -1
+  if (!table || c < 0) return
+  const { form, search } = valueForm(table, c, (values, blanks) =>
+    editor.addStep({ type: 'filter', col, values, blanks }),
+  )
+  const sort = (label: string, icon: string, dir: 'asc' | 'desc') => ({
+    label,
+    icon,
+    run: () => editor.addStep({ type: 'sort', keys: [{ col, dir }] }),
+  })
+  const items: MenuItems = [
+    sort('Sort Ascending', 'sortAZ', 'asc'),
+    sort('Sort Descending', 'sortZA', 'desc'),
+    { sep: true },
+    { label: 'Remove Empty', icon: 'clearFilter', run: () => editor.addStep({ type: 'filter', col, op: 'notNull' }) },
+    {
+      label: `${kindOfFilter(table.cols[c]!.type)} Filters...`,
+      icon: 'filter',
+      run: () => void filterDialog(editor, col),
+    },
+    { sep: true },
+    { node: form },
+  ]
+  const { right, bottom } = anchor.getBoundingClientRect()
+  showMenu(items, Math.max(4, right - WIDTH), bottom + 2, { minWidth: WIDTH, label: `Sort and filter ${col}` })
+  setTimeout(() => search.focus(), 30)
+}
