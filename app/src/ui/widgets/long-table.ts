@@ -61,6 +61,8 @@ const [NARROWEST, WIDEST] = [48, 280]
 const TALLEST = 8_000_000
 /** Rows that say how wide a column has to be. */
 const MEASURED = 60
+/** With more columns than these, nobody waits for all of them to be measured. */
+const MOST_MEASURED = 400
 /** Rows painted beyond the visible ones, for scrolling. */
 const BEYOND = 4
 
@@ -99,6 +101,8 @@ export class LongTable {
   /** The widest that each column has needed so far, by its name: columns don't jump when their values change. */
   private readonly needed = new Map<string, number>()
   private readonly painted = new Map<number, PaintedRow>()
+  /** The columns whose headers are there. */
+  private headed = ''
   private chosen: ReadonlySet<number> = new Set()
   /** The cell that the keyboard is on. */
   private at = { row: 0, column: 0 }
@@ -197,6 +201,7 @@ export class LongTable {
   /** The width that a column needs for its name and its first rows. */
   private fitted(column: number): number {
     const { name, badge } = this.columns[column]!
+    if (this.columns.length > MOST_MEASURED) return WIDEST / 2
     const context = document.createElement('canvas').getContext('2d')
     if (!context) return WIDEST / 2
     const { font } = getComputedStyle(this.element)
@@ -235,7 +240,10 @@ export class LongTable {
 
   private paintHead(): void {
     const { options } = this
-    const cells = this.columns.map((column, i) => {
+    const [first, last] = this.columnsInView()
+    this.headed = `${first},${last}`
+    const cells = this.columns.slice(first, last).map((column, at) => {
+      const i = first + at
       const { name, badge, badgeTip, menuIcon = 'chevDown', menuTip, class: own = '' } = column
       const place = { left: `${this.edges[i]}px`, width: `${this.edges[i + 1]! - this.edges[i]!}px` }
       const isSelected = options.selects === 'columns' && this.chosen.has(i)
@@ -303,6 +311,7 @@ export class LongTable {
     const last = Math.min(rows, Math.ceil((top.rows + this.sizes.view) / ROW_HEIGHT) + BEYOND)
     const columns = this.columnsInView()
     const cells = columns.join()
+    if (cells !== this.headed) this.paintHead()
     for (const [row, { element }] of painted) {
       if (row >= first && row < last) continue
       element.remove()
