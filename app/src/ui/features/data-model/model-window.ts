@@ -39,6 +39,7 @@ const addColumn = (): TableColumn => ({
   name: 'Add Column',
   badge: el('span', { html: icon('plus') }),
   badgeTip: 'Add a calculated column',
+  class: 'opensColumn',
 })
 
 /** What the window showed last. */
@@ -60,8 +61,11 @@ class ModelWindow {
       label: 'Rows',
       selects: 'cell',
       numbers: true,
-      onBadge: column => this.openColumn(column),
-      onOpen: (_, column) => this.openColumn(column),
+      onOpen: (row, column) => void (row !== null && this.openColumn(column)),
+    })
+    this.rows.element.addEventListener('click', ({ target }) => {
+      const name = target instanceof Element && !target.closest('.columnEdge') && target.closest('.tableName')
+      if (name instanceof HTMLElement) this.openColumn(Number(name.dataset['i']))
     })
     this.surface = new Surface(app, {
       name: 'dataModel',
@@ -167,9 +171,11 @@ class ModelWindow {
         if (value === null) return { text: '' }
         return { text: show(value, fmt), ...(typeof value === 'number' && { align: 'right' }) }
       }
+      const problem = table.columns[i]?.formula?.error
       const badge = {
-        badge: el('span', { html: icon('fx') }),
-        badgeTip: 'A calculated column. Click to change or delete it.',
+        badge: problem ? '⚠' : el('span', { html: icon('fx') }),
+        badgeTip: problem ?? 'A calculated column. Click to change or delete it.',
+        class: 'opensColumn',
       }
       return { column: { name: column, ...(calc.includes(column) && badge) }, cell }
     })
