@@ -27,6 +27,9 @@ export class VCollection extends VObject {
         return this.list.length
       case 'item':
         return this.defaultGet(args, rt)
+      case '_newenum':
+        // What classes return for their own For Each.
+        return this
       case 'add':
         this.#add(args, rt)
         return EMPTY

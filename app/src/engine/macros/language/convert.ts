@@ -16,6 +16,7 @@ import {
 import { VArray } from './array.ts'
 import { fail } from './errors.ts'
 import type { Runtime } from './host.ts'
+import { USER_TYPE, USER_TYPE_VALUE } from './user-type.ts'
 import { EMPTY, type MacroValue, MISSING, NULLV, VDate, VObject } from './values.ts'
 
 export { DAY_NAMES, MONTH_NAMES }
@@ -63,6 +64,7 @@ export const converting = (type: string | undefined): string | undefined =>
 
 export function defaultFor(type: string | undefined): MacroValue {
   if (type === undefined) return EMPTY
+  if (type === USER_TYPE) return USER_TYPE_VALUE
   const value = DEFAULTS.get(type)
   return value === undefined ? null : value
 }
@@ -219,7 +221,7 @@ export function toDate(value: MacroValue | undefined, rt: Runtime | null = null)
   if (v === EMPTY) return new VDate(0)
   const serial = typeof v === 'string' ? dateLiteral(v) : null
   if (serial !== null) return new VDate(serial)
-  throw v === NULLV ? fail.nullUse() : fail.mismatch()
+  throw fail.mismatch()
 }
 
 function inRange(n: number, lowest: number, highest: number): number {

@@ -247,7 +247,8 @@ function toIndexed(b: Body, base: Operand, nodes: readonly ExpressionNode[], val
 // ---- arrays ----
 
 export function redim(b: Body, { items, preserve }: Statement<'redim'>): void {
-  for (const { target, bounds, type } of items) {
+  for (const { target, bounds, type: declared } of items) {
+    const type = b.m.typeOf(declared)
     const ends = list(
       b,
       bounds.flatMap(([lo, hi]) => [lo ?? ({ type: 'lit', v: b.code.base } as const), hi]),

@@ -24,6 +24,8 @@ export function expr(b: Body, e: ExpressionNode): Operand {
       return literal(MISSING)
     case 'nothing':
       return literal(null)
+    case 'refused':
+      return refuse(new VbaError(0, e.message))
     case 'named':
       return expr(b, e.e)
     case 'paren':

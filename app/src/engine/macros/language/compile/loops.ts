@@ -4,9 +4,12 @@ import { VArray } from '../array.ts'
 import { coerceTo, toNumber } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
 import type { LoopTest, Statement, StatementNode } from '../parse/tree.ts'
+import { NO_ARGUMENTS } from '../run/bind.ts'
 import type { Frame, Variable } from '../run/frame.ts'
+import { readerOf, VInstance } from '../run/instance.ts'
+import { callInstance } from '../run/members.ts'
 import { type MacroValue, VObject } from '../values.ts'
-import { type Body, read, type Target } from './body.ts'
+import { type Body, kept, type Operand, read, type Target } from './body.ts'
 import { expr, fieldRef, list } from './expressions.ts'
 import { again, rangeOf, unless } from './quick.ts'
 import { block } from './statements.ts'
@@ -80,7 +83,7 @@ export function forLoop(b: Body, s: Statement<'for'>): void {
 
 export function forEachLoop(b: Body, s: Statement<'foreach'>): void {
   const { m } = b
-  const coll = expr(b, s.coll)
+  const coll = enumerated(b, expr(b, s.coll))
   const { ref } = counter(b, s)
   const loop = b.loop()
   const behind: Target = { pc: 0 }
@@ -100,6 +103,22 @@ export function forEachLoop(b: Body, s: Statement<'foreach'>): void {
   inLoop(b, 'for', s.body, behind)
   b.emit(() => start)
   b.land(behind)
+}
+
+/** What a loop walks: for an object of a class of the project, that is what its NewEnum returns. */
+function enumerated(b: Body, coll: Operand): Operand {
+  const { m } = b
+  const at = b.temp()
+  const next = b.here + 1
+  b.emit(f => {
+    const v = read(coll, f)
+    if (v instanceof VInstance && readerOf(v.mod.code, 'newenum')) {
+      return callInstance(m, f, v, 'newenum', NO_ARGUMENTS, at, next)
+    }
+    f.t[at] = v
+    return next
+  })
+  return kept(at)
 }
 
 function elementsOf(v: MacroValue, m: Body['m']): Iterable<MacroValue> {

@@ -99,9 +99,14 @@ def('format format$', 'expression format firstdayofweek firstweekofyear', ([v, f
 
 const NUMBER = 'expression numdigitsafterdecimal includeleadingdigit useparensfornegativenumbers groupdigits'
 const withDecimals = (names: string, whole: string, after = ''): void =>
-  def(names, NUMBER, ([n, digits], rt) => {
-    const decimals = intOr(digits, 2, rt)
-    return vbaFormat(toNumber(n, rt), `${whole}${decimals > 0 ? `.${'0'.repeat(decimals)}` : ''}${after}`, rt)
+  def(names, NUMBER, ([n, digits, leading, brackets, groups], rt) => {
+    const asked = intOr(digits, -1, rt)
+    const decimals = asked < 0 ? 2 : asked
+    // 0 says no, -1 yes, -2 leaves it as usual.
+    const grouped = intOr(groups, -2, rt) === 0 ? whole.replace('#,##0', '0') : whole
+    const start = intOr(leading, -2, rt) === 0 ? grouped.replace('0', '#') : grouped
+    const code = `${start}${decimals > 0 ? `.${'0'.repeat(decimals)}` : ''}${after}`
+    return vbaFormat(toNumber(n, rt), intOr(brackets, -2, rt) === -1 ? `${code};(${code})` : code, rt)
   })
 withDecimals('formatnumber', '#,##0')
 withDecimals('formatcurrency', '$#,##0')

@@ -111,6 +111,7 @@ test('formats', () =>
     ['Format("12", "0.00") & Format("hello", ">") & Format("a", "@@")', '12.00helloaa'],
     ['Format(5, "000") & Format(-5, "0;(0)") & Format(1234567, "#,##0")', '005(5)1,234,567'],
     ['FormatNumber(1234.567) & FormatNumber(1234.567, 0) & FormatPercent(0.5)', '1,234.571,23550.00%'],
+    ['FormatNumber(-0.5, 1, vbFalse, vbTrue) & FormatNumber(1234, 0, , , vbFalse)', '(.5)1234'],
     ['FormatDateTime(#1/15/2024#, vbLongDate)', 'Monday, January 15, 2024'],
     ['Format(123456789.123, "General Number")', '123456789.123'],
   ]))

@@ -5,6 +5,7 @@ import './information.ts'
 import './dates.ts'
 import './format.ts'
 import './surroundings.ts'
+import './error-texts.ts'
 
 export { VBCONST } from './constants.ts'
 export { vbaFormat } from './format.ts'

@@ -1,9 +1,9 @@
 // Built-in functions that reach what is around the macro: boxes for the user, and files.
 import { nowSerial } from '../../../core/index.ts'
-import { given, toStr } from '../convert.ts'
+import { given, toInt, toStr } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
 import type { FileReply, Runtime } from '../host.ts'
-import { type MacroValue, VDate, waitFor } from '../values.ts'
+import { EMPTY, type MacroValue, MISSING, VDate, VObject, waitFor } from '../values.ts'
 import { def } from './registry.ts'
 import { intOr } from './text.ts'
 
@@ -29,6 +29,23 @@ def(
   },
   true,
 )
+/** CallByName: 1 calls a method, 2 reads a property, 4 and 8 assign the last argument. */
+def(
+  'callbyname',
+  'object procname calltype args',
+  ([object, procedure, kind, ...args], rt) => {
+    if (!(object instanceof VObject)) throw object === null ? fail.nothing() : fail.notObject()
+    const name = toStr(procedure, rt).toLowerCase()
+    const given = args.map(v => v ?? MISSING)
+    const isSet = toInt(kind, rt) >= 4
+    if (!object.udfSafe) rt.host.guard?.(object, name, isSet, rt)
+    const result = isSet
+      ? object.set(name, given.slice(0, -1), given.at(-1) ?? EMPTY, rt)
+      : object[toInt(kind, rt) === 1 ? 'call' : 'get'](name, given, rt)
+    return result === undefined ? EMPTY : result
+  },
+  true,
+)
 def('doevents', '', () => 0)
 def('environ environ$', 'expression', () => '')
 
@@ -36,6 +53,7 @@ def('freefile', 'rangenumber', (_, rt) => rt.files.free())
 def('eof', 'filenumber', ([n], rt) => rt.files.atEnd(n))
 def('lof', 'filenumber', ([n], rt) => rt.files.length(n))
 def('loc', 'filenumber', ([n], rt) => rt.files.position(n))
+def('input', 'number filenumber', ([count, n], rt) => rt.files.characters(n, toInt(count, rt)))
 def('seek', 'filenumber', ([n], rt) => rt.files.position(n) + 1)
 
 function statOf(path: MacroValue | undefined, rt: Runtime): FileReply {

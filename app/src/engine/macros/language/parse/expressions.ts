@@ -107,7 +107,8 @@ function primary(p: Reader): ExpressionNode {
       return { type: 'typeof', e, cls: typeWord(p) }
     }
     case 'addressof':
-      throw p.error('AddressOf is not supported.', token)
+      postfix(p)
+      return { type: 'refused', message: 'AddressOf is not supported.' }
   }
   return { type: 'name', name: v, low, line }
 }
@@ -155,5 +156,7 @@ function argument(p: Reader): ExpressionNode {
     return { type: 'named', name, e: expression(p) }
   }
   if (p.isId('byval') && p.peek(1).t !== 'op') p.next()
+  // Input(5, #1)
+  p.eatOp('#')
   return expression(p)
 }

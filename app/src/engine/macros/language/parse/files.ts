@@ -36,9 +36,14 @@ export function printItems(p: Reader): PrintItem[] {
 
 function open(p: Reader): StatementBody {
   const path = expression(p)
-  p.expectId('for')
-  const mode = p.next()
-  if (!MODES.has(mode.low)) throw p.error('Expected Input, Output, Append, Binary or Random after For.', mode)
+  // Without a mode, records are read and written.
+  let mode: FileMode = 'random'
+  if (!p.isId('as')) {
+    p.expectId('for')
+    const word = p.next()
+    if (!MODES.has(word.low)) throw p.error('Expected Input, Output, Append, Binary or Random after For.', word)
+    mode = word.low as FileMode
+  }
   while (ACCESS.some(word => p.isId(word))) p.next()
   p.expectId('as')
   const n = fileNumber(p)
@@ -47,7 +52,7 @@ function open(p: Reader): StatementBody {
     p.expectOp('=')
     len = expression(p)
   }
-  return { type: 'fopen', path, mode: mode.low as FileMode, n, len }
+  return { type: 'fopen', path, mode, n, len }
 }
 
 /** File number and record of Get and Put, up to the value. */

@@ -27,7 +27,7 @@ export interface MacroToken {
 }
 
 const NUMBER = /(?:\d+\.?\d*|\.\d+)(?:[eEdD][+-]?\d+)?/y
-const BASED = /&(?:[hH]([0-9a-fA-F]+)|[oO]([0-7]+))(&?)/y
+const BASED = /&(?:[hH]([0-9a-fA-F]+)|[oO]([0-7]+))([&^]?)/y
 /** Up to 40 characters, so that a lone # costs little. */
 const DATED = /#([^#\r\n]{1,40})#/y
 /** Brackets may stand inside, as in [Sales[[#All],[Amount]]]. */
@@ -36,6 +36,8 @@ const CONTINUED = /_[ \t]*(?:\r\n|\r|\n|$)/y
 /** What may follow an & that is an operator, not the mark of a Long: the start of a value. */
 const VALUE_AHEAD = /&(?:["\w(\u00C0-\uFFFF]|[ \t]+["(\d])/y
 const WORD_AHEAD = /&[ \t]+([A-Za-z]+)/y
+/** A ^ that marks a LongLong: nothing to raise to stands behind it. */
+const ENDS_VALUE = /\^[ \t]*(?:[\r\n,):'+*/\\<>=]|$)/y
 const AFTER_VALUE = new Set(['and', 'or', 'xor', 'eqv', 'imp', 'mod', 'like', 'is', 'to', 'step', 'then', 'as', 'else'])
 
 const TYPES: Readonly<Record<string, string>> = {
@@ -175,7 +177,8 @@ export class Lexer {
     const c = this.#text[this.#at]!
     if (!(c in TYPES)) return undefined
     const next = this.#text.charCodeAt(this.#at + 1)
-    if (c === '!' && isIdStart(next)) return undefined
+    // Sheets!Data and rs![Full Name]
+    if (c === '!' && (isIdStart(next) || next === 91)) return undefined
     if (c === '#' && FILE_WORDS.has(low)) return undefined
     if (c === '&') {
       if (this.#match(VALUE_AHEAD)) return undefined
@@ -217,7 +220,7 @@ export class Lexer {
   #isNumberMark(): boolean {
     const c = this.#text[this.#at]
     if (c === '&') return !this.#match(VALUE_AHEAD)
-    if (c === '^') return !/[\w\s(.-]/.test(this.#text[this.#at + 1] ?? '')
+    if (c === '^') return this.#match(ENDS_VALUE) !== null
     return c !== undefined && '!#@%'.includes(c)
   }
   /** &HFF and &O17 */

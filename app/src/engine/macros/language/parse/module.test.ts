@@ -36,6 +36,11 @@ test('lines that people write are read as the language means them', () => {
     ['x = a _\r\n .b', 'let'],
     ['Rem x = 1', ''],
     ['SendKeys "a"', 'unsupported'],
+    ['x = rs![Full Name] & rs!Name: y = 5^', 'let let'],
+    ['text = Input(LOF(1), #1)', 'let'],
+    ['Open path As #1 Len = 20', 'fopen'],
+    ['SetTimer 0, 0, 500, AddressOf Tick', 'call'],
+    ['On choice GoTo a, b', 'evaluate'],
   ]
   for (const [line, expected] of cases) assert.equal(kinds(line), expected, line)
   assert.equal(kinds('If x Then', ' y = 1', 'ElseIf z Then y = 2', 'Else: y = 3', 'End If'), 'if')
@@ -79,11 +84,7 @@ test('the first line that cannot be read is told', () => {
     ['x = 1', 'Only declarations, Subs and Functions can go outside a procedure.', 1],
     ['Sub S()\nx = §', 'The character "§" can\'t be used here.', 2],
     [`Sub S()\nx = ${'('.repeat(10_000)}`, 'This is nested too deeply.', 2],
-    [
-      'Private Type T\na As Long\nEnd Type',
-      'User-defined types (Type ... End Type) are not supported in Quintabel yet.',
-      1,
-    ],
+    [`Sub S()\n${'If x Then '.repeat(9000)}y = 1`, 'This is nested too deeply.', 2],
   ]
   for (const [text, message, line] of cases) {
     assert.throws(

@@ -56,6 +56,19 @@ function foreign(p: Reader): { name: string; low: string } {
   return { name, low }
 }
 
+/** Type Name ... End Type; what stands inside is passed over. */
+function userType(p: Reader): string {
+  p.next()
+  const { low } = p.ident()
+  while (!(p.isId('end') && p.isId('type', 1))) {
+    if (p.peek().t === 'eof') throw p.error('A block is missing its end (like End Sub, End If, Next or Loop).')
+    p.next()
+  }
+  p.next()
+  p.next()
+  return low
+}
+
 /** Reads the text of a module. Throws `VbaSyntax` with the line and this name. */
 export function parseModule(text: string, name = 'Module1'): ModuleAst {
   try {
@@ -73,6 +86,7 @@ function readModule(p: Reader, name: string): ModuleAst {
     decls: [],
     options: { explicit: false, base: 0, compareText: false },
     enums: [],
+    types: [],
     foreign: [],
   }
   for (;;) {
@@ -94,7 +108,7 @@ function readModule(p: Reader, name: string): ModuleAst {
         parameters(p)
       } else if (p.eatId('declare')) ast.foreign.push(foreign(p))
       else if (p.isId('type') && p.peek(1).t === 'id') {
-        throw p.error('User-defined types (Type ... End Type) are not supported in Quintabel yet.')
+        ast.types.push(userType(p))
       } else if (p.eatId('dim') || p.isId('const') || (scope && p.peek().t === 'id')) {
         const isPublic = scope === 'public' || scope === 'global'
         ast.decls.push({ ...declaration(p, isPublic ? 'public' : 'private', false, false), line })

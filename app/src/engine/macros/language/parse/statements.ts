@@ -142,8 +142,8 @@ function singleIf(p: Reader, cond: ExpressionNode, line: number): StatementBody 
     }
   }
   p.singleIf++
-  const body = list()
-  const els = p.eatId('else') ? list() : []
+  const body = p.nested(list)
+  const els = p.eatId('else') ? p.nested(list) : []
   p.singleIf--
   return { type: 'if', arms: [{ cond, body, line }], els }
 }
@@ -235,7 +235,10 @@ function selectStatement(p: Reader): StatementBody {
 
 function onError(p: Reader): StatementBody {
   p.eatId('local')
-  if (!p.eatId('error')) throw p.error('Only "On Error" is supported here.')
+  if (!p.eatId('error')) {
+    while (!p.atEnd) p.next()
+    return { type: 'evaluate', e: { type: 'refused', message: 'Only "On Error" is supported here.' } }
+  }
   if (p.eatId('resume')) {
     p.expectId('next')
     return { type: 'onerror', mode: 'next', label: undefined }
@@ -368,6 +371,20 @@ const STATEMENTS: ReadonlyMap<string, (p: Reader, word: string) => StatementBody
   ['let', assignment('let')],
   ['on', onError],
   ['resume', resume],
+  [
+    'error',
+    p => {
+      // Error 9 is Err.Raise 9, , Error(9)
+      const named = (name: string): ExpressionNode => ({ type: 'name', name, low: name.toLowerCase(), line: 0 })
+      const e = expression(p)
+      const text: ExpressionNode = { type: 'call', fn: named('Error'), args: [e], spaced: false }
+      return {
+        type: 'call',
+        expr: { type: 'member', obj: named('Err'), name: 'raise', raw: 'Raise' },
+        args: [e, { type: 'missing' }, text],
+      }
+    },
+  ],
   ['goto', p => ({ type: 'goto', label: labelName(p) })],
   ['erase', erase],
   ['stop', () => ({ type: 'stop' })],

@@ -8,6 +8,8 @@ export interface ModuleAst {
   readonly decls: DeclarationNode[]
   readonly options: { explicit: boolean; base: number; compareText: boolean }
   readonly enums: EnumNode[]
+  /** Names of user-defined types: variables can be declared of them, and fail when they are used. */
+  readonly types: string[]
   /** Functions of other programs' libraries: they can be declared, and fail when they are called. */
   readonly foreign: { readonly name: string; readonly low: string }[]
 }
@@ -206,6 +208,8 @@ export type ExpressionNode =
   | { readonly type: 'typeof'; readonly e: ExpressionNode; readonly cls: string }
   | { readonly type: 'bracket'; readonly text: string }
   | { readonly type: 'missing' }
+  /** Something that is read and fails when it is used. */
+  | { readonly type: 'refused'; readonly message: string }
   | { readonly type: 'named'; readonly name: string; readonly e: ExpressionNode }
 
 /** The expression of one type. */

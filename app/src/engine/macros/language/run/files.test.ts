@@ -36,7 +36,9 @@ test('text files', () => {
      Open "none" For Input As #1: ?Err.Number; Err.Description
      Kill "none": ?Err.Number
      Print #9, "x": ?Err.Number
-     ?Dir("*.txt"); Dir(); Dir(); "."`,
+     ?Dir("*.txt"); Dir(); Dir(); "."
+     Open "in.txt" For Input As #1: ?Len(Input(LOF(1), #1)); EOF(1): Input 1, 1: ?Err.Number
+     Close: Open "in.txt" For Binary As #1: ?Input$(5, 1); Seek(1)`,
     disk(files),
   )
   assert.equal(files.get('out.txt'), 'a1\r\nb\tc\r\nd\r\n"txt",5,#TRUE#,\r\n')
@@ -47,6 +49,9 @@ test('text files', () => {
     ' 53 ',
     ' 52 ',
     'in.txtout.txt.',
+    ' 42 True',
+    ' 62 ',
+    'first 6 ',
   ])
 })
 

@@ -23,6 +23,8 @@ interface OpenFile {
   /** Characters of `text`, or bytes, that were read. */
   pos: number
   readonly text: string
+  /** Whether lines end with a carriage return and a line feed in the file. */
+  readonly hasReturns: boolean
   /** Files of bytes only; may be longer than `size`. */
   bytes: Uint8Array
   size: number
@@ -66,8 +68,11 @@ export class FileTable {
     if (mode === 'output') this.#fs('write', path, '')
     const base64 = binary ? this.#fs('readbin', path).b64 : undefined
     const bytes = base64 ? Uint8Array.fromBase64(base64) : new Uint8Array()
-    const text = (found?.text ?? '').replaceAll('\r\n', '\n')
-    this.#files.set(n, { n, path, mode, out: '', pos: 0, text, bytes, size: bytes.length, recLen, dirty: false })
+    const stored = found?.text ?? ''
+    const text = stored.replaceAll('\r\n', '\n')
+    const hasReturns = text.length < stored.length
+    const size = bytes.length
+    this.#files.set(n, { n, path, mode, out: '', pos: 0, text, hasReturns, bytes, size, recLen, dirty: false })
   }
 
   close(n: number): void {
@@ -134,6 +139,21 @@ export class FileTable {
     }
     if (text[file.pos] === ',' || text[file.pos] === '\n') file.pos++
     return value
+  }
+
+  /** So many characters from the position on, line ends as the file has them. */
+  characters(n: MacroValue | undefined, count: number): string {
+    const file = this.of(n)
+    if (count < 0) throw fail.badCall()
+    const end = file.pos + count
+    if (isBinary(file)) {
+      if (end > file.size) throw new VbaError(62, 'Input past end of file')
+      return toStr(this.get(file.n, undefined, ' '.repeat(count), 'string'))
+    }
+    if (end > file.text.length) throw new VbaError(62, 'Input past end of file')
+    const found = file.text.slice(file.pos, end)
+    file.pos = end
+    return file.hasReturns ? found.replaceAll('\n', '\r\n') : found
   }
 
   #record(n: MacroValue, record: MacroValue | undefined): OpenFile {

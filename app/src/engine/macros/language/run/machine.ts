@@ -134,7 +134,12 @@ export abstract class Machine {
    * `takesEnd`, the End statement ends it without an error.
    */
   *drive(make: () => Run, takesEnd = false): Coroutine {
-    const run = make()
+    let run: Run
+    try {
+      run = make()
+    } catch (reason) {
+      throw macroError(reason)
+    }
     let answer: unknown
     let failure: { readonly reason: unknown } | null = null
     let ended = false

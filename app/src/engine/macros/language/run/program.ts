@@ -17,6 +17,7 @@ import type {
 } from '../host.ts'
 import { declaredNames } from '../parse/broken.ts'
 import { parseModule } from '../parse/module.ts'
+import { USER_TYPE } from '../user-type.ts'
 import type { Coroutine, MacroArgs, MacroResult, MacroValue, PausedFrame, VObject } from '../values.ts'
 import { type ArgumentList, bind, NO_ARGUMENTS, outsideArgument, valueArgument } from './bind.ts'
 import { constantOf, initialValues } from './constants.ts'
@@ -177,9 +178,13 @@ export class VbaProgram extends Machine implements Runtime {
     return home && this.constantOf(home.code, member)
   }
 
-  /** The type that a declared one stands for: enumerations, of the project or the object model, are Longs. */
+  /**
+   * The type that a declared one stands for: enumerations, of the project or the object model, are Longs; user-defined
+   * types are all one.
+   */
   readonly typeOf = (type: string | undefined): string | undefined => {
     if (type === undefined || isSimpleType(type) || this.modules.some(m => m.low === type)) return type
+    if (this.modules.some(m => m.code.ast.types.includes(type))) return USER_TYPE
     return ENUMERATION.test(type) || this.modules.some(m => m.code.enums.has(type)) ? 'long' : type
   }
   /** Whether variables of a type can only hold objects: a value meant for one that holds none is an error. */

@@ -1,0 +1,60 @@
+// The language's own words for errors, by number.
+import { given, toInt } from '../convert.ts'
+import { def } from './registry.ts'
+
+const TEXTS: ReadonlyMap<number, string> = new Map([
+  [3, 'Return without GoSub'],
+  [5, 'Invalid procedure call or argument'],
+  [6, 'Overflow'],
+  [7, 'Out of memory'],
+  [9, 'Subscript out of range'],
+  [10, 'This array is fixed or temporarily locked'],
+  [11, 'Division by zero'],
+  [13, 'Type mismatch'],
+  [14, 'Out of string space'],
+  [16, 'Expression too complex'],
+  [17, "Can't perform requested operation"],
+  [18, 'User interrupt occurred'],
+  [20, 'Resume without error'],
+  [28, 'Out of stack space'],
+  [35, 'Sub or Function not defined'],
+  [48, 'Error in loading DLL'],
+  [49, 'Bad DLL calling convention'],
+  [51, 'Internal error'],
+  [52, 'Bad file name or number'],
+  [53, 'File not found'],
+  [54, 'Bad file mode'],
+  [55, 'File already open'],
+  [57, 'Device I/O error'],
+  [58, 'File already exists'],
+  [59, 'Bad record length'],
+  [61, 'Disk full'],
+  [62, 'Input past end of file'],
+  [63, 'Bad record number'],
+  [67, 'Too many files'],
+  [68, 'Device unavailable'],
+  [70, 'Permission denied'],
+  [71, 'Disk not ready'],
+  [74, "Can't rename with different drive"],
+  [75, 'Path/File access error'],
+  [76, 'Path not found'],
+  [91, 'Object variable or With block variable not set'],
+  [92, 'For loop not initialized'],
+  [93, 'Invalid pattern string'],
+  [94, 'Invalid use of Null'],
+  [424, 'Object required'],
+  [429, "ActiveX component can't create object"],
+  [438, "Object doesn't support this property or method"],
+  [440, 'Automation error'],
+  [445, "Object doesn't support this action"],
+  [448, 'Named argument not found'],
+  [449, 'Argument not optional'],
+  [450, 'Wrong number of arguments or invalid property assignment'],
+  [457, 'This key is already associated with an element of this collection'],
+  [458, 'Variable uses an Automation type not supported in Visual Basic'],
+])
+
+def('error', 'errornumber', ([number], rt) => {
+  if (!given(number)) return rt.err.description
+  return TEXTS.get(toInt(number, rt)) ?? 'Application-defined or object-defined error'
+})
