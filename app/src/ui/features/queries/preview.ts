@@ -1,13 +1,12 @@
 // What a source holds, shown before anything is loaded: its first rows as a new query would give them. A click on the
 // type of a column changes it.
 import {
+  applyStep,
   type ColumnType,
-  finish,
   newId,
   type Query,
   type QueryTable,
   shown,
-  stepWork,
   TYPES,
   typeLabel,
   withAuto,
@@ -81,9 +80,12 @@ export class Preview {
   show(source: QueryTable): void {
     this.source = source
     const start = withAuto({ ...source, rows: source.rows.slice(0, MOST_ROWS) }, this.app.wb)
-    const cols = Object.fromEntries([...this.chosen].filter(([name]) => start.cols.some(col => col.name === name)))
-    const step = { id: '', type: 'changeType', cols } as const
-    const table = finish(stepWork(start, step, { wb: this.app.wb, other: () => null }))
+    // With another delimiter, the file has other columns.
+    for (const name of [...this.chosen.keys()]) {
+      if (!start.cols.some(col => col.name === name)) this.chosen.delete(name)
+    }
+    const step = { id: '', type: 'changeType', cols: Object.fromEntries(this.chosen) } as const
+    const table = applyStep(start, step, { wb: this.app.wb, other: () => null })
     this.shown = table
     if (table.cols.length === 0) {
       this.say('This is empty.')
