@@ -46,6 +46,8 @@ interface Entry {
   field: string
   label: string
   measure?: boolean
+  /** Its table in the data model. */
+  table?: string
 }
 
 const isArea = (data: unknown): data is Area => AREAS.some(([area]) => area === data)
@@ -117,7 +119,8 @@ export class FieldsPane {
     const { app, element, list } = this
     const pivot = app.pivotHere() ?? findPivot(app.wb, this.id)?.pv ?? null
     const focused = $<HTMLElement>(':focus', element)?.dataset['key']
-    const scrolled = [list, ...$$('.pivotArea', element)].map(({ scrollTop }) => scrollTop)
+    const isSame = pivot?.id === this.id && this.search.value === ''
+    const scrolled = isSame ? [list, ...$$('.pivotArea', element)].map(({ scrollTop }) => scrollTop) : []
     this.shown = pivot
     this.id = pivot?.id
     this.source = pivot && pivotSource(app.wb, pivot)
@@ -140,6 +143,8 @@ export class FieldsPane {
     this.drawList()
     for (const [i, part] of [list, ...$$('.pivotArea', element)].entries()) part.scrollTop = scrolled[i] ?? 0
     if (focused) this.focusOn(focused)
+    // A field that a search has found is shown among all the others.
+    if (!isSame) $(':focus', list)?.scrollIntoView({ block: 'nearest' })
   }
   /** Puts the keyboard back on what had it; a field that has left its area is still in the list. */
   private focusOn(key: string): void {
@@ -221,8 +226,8 @@ export class FieldsPane {
       const isFound = (text: string): boolean => sought === '' || `${name}\n${text}`.toLowerCase().includes(sought)
       const own = measures.filter(({ table }) => table.toLowerCase() === name.toLowerCase())
       const entries: Entry[] = [
-        ...own.map(measure => ({ field: measure.name, label: measure.name, measure: true })),
-        ...cols.map(column => ({ field: `${name}[${column}]`, label: column })),
+        ...own.map(measure => ({ field: measure.name, label: measure.name, measure: true, table: name })),
+        ...cols.map(column => ({ field: `${name}[${column}]`, label: column, table: name })),
       ]
       const isUsed = entries.some(entry => this.isOn(pivot, entry))
       const isOpen = sought !== '' || (this.opened.get(name) ?? isUsed)
@@ -253,11 +258,13 @@ export class FieldsPane {
   }
   private row(pivot: Pivot, entry: Entry, kind = ''): HTMLElement {
     const { app } = this
-    const { field, label, measure = false } = entry
+    const { field, label, measure = false, table } = entry
     const isOn = this.isOn(pivot, entry)
     const box = el('input', { type: 'checkbox', 'data-key': `${measure ? 'measure' : 'field'} ${field}` })
     box.checked = isOn
     box.addEventListener('change', () => {
+      // Its table stays open, whether the pivot table uses it or not.
+      if (table) this.opened.set(table, true)
       app.togglePivotField(pivot, field, box.checked, this.source, measure)
       // The change may be refused, or wait for an answer of the user.
       if (box.isConnected) box.checked = this.shown !== null && this.isOn(this.shown, entry)
