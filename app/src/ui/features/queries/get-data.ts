@@ -37,6 +37,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { field, fields, labelOf, sel, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
 import { enterData } from './enter-data.ts'
 import { type NavigatorItem, navigator, type Picked, sourceDialog } from './navigator.ts'
 import { Preview } from './preview.ts'
@@ -301,6 +302,7 @@ function withDates(source: QuerySource): QuerySource | null {
 const operations = {
   /** Makes a new query from a source; `given` is its path or address, which isn't asked for then. */
   async getData(this: App, kind: GetDataKind, given?: string): Promise<void> {
+    if (this.refusesChange(WORKBOOK)) return
     try {
       if (kind === 'table') await fromTable(this)
       else if (kind === 'enter') await this.enterData()

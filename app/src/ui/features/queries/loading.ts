@@ -25,6 +25,7 @@ import { extend } from '../../compose.ts'
 import { fitTallRows } from '../../sheet/fitting/rows.ts'
 import { complain, radio, radios, refPicker, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
 import { placeIn } from '../pivots/create-dialog.ts'
 import { type Busy, wasStopped } from './running.ts'
 
@@ -153,7 +154,7 @@ const operations = {
    */
   async commitQuery(this: App, query: Query, how: { isNew?: boolean; label?: string } = {}): Promise<boolean> {
     const { isNew = false, label = isNew ? 'Load Query' : 'Edit Query' } = how
-    if (this.editor.active && !this.editor.commit()) return false
+    if ((this.editor.active && !this.editor.commit()) || this.refusesChange(WORKBOOK)) return false
     const own = copyOf(query)
     const name = `"${own.name}"`
     const stored = this.findQuery(own.id)

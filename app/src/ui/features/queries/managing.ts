@@ -47,6 +47,7 @@ export const queryIcon = ({ load }: Query): string => (load?.to === 'table' ? 't
 
 const operations = {
   async renameQuery(this: App, query: Query): Promise<void> {
+    if (this.refusesChange(WORKBOOK)) return
     const check = (answer: string): string | null => (hasQuery(this.wb, answer.trim(), query.id) ? NAME_TAKEN : null)
     const name = (await this.dialogs.prompt('Rename Query', 'Name', query.name, { check }))?.trim()
     const own = this.findQuery(query.id)
@@ -54,6 +55,7 @@ const operations = {
   },
 
   async deleteQuery(this: App, query: Query): Promise<void> {
+    if (this.refusesChange(WORKBOOK)) return
     const { wb } = this
     const users = wb.queries.filter(other => other.id !== query.id && queryUses(other).includes(query.name))
     const table = loadedTable(wb, query)?.t
@@ -70,7 +72,7 @@ const operations = {
   /** Makes the table at the active cell one of its own. */
   async unlinkQueryTable(this: App): Promise<void> {
     const query = this.queryHere()
-    if (!query) return
+    if (!query || this.refusesChange(WORKBOOK)) return
     const text = `The table will keep its data, but the query "${query.name}" will be removed from the workbook, so the table can't be refreshed any more.`
     if (await this.dialogs.confirm(text, 'Unlink', 'Unlink')) change(this, 'Unlink', () => remove(this, query))
   },
@@ -87,6 +89,7 @@ const operations = {
 
   /** Asks where the result of a query goes, and loads it there. */
   async changeQueryLoad(this: App, query: Query): Promise<void> {
+    if (this.refusesChange(WORKBOOK)) return
     const load = await this.loadToDialog(query.load)
     if (!load || (load.to === 'none' && query.load?.to !== 'table')) return
     await this.commitQuery({ ...query, load }, { label: 'Load To' })
