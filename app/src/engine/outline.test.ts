@@ -1,16 +1,48 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { outlineGroups } from './outline.ts'
+import { changeLevels, clearOutline, foldOutline, outlineGroups } from './outline.ts'
+import type { Sheet } from './workbook/sheet.ts'
 import { Workbook } from './workbook/workbook.ts'
 
-test('runs of a level or deeper are groups, collapsed when the line after them says so', () => {
-  const sheet = new Workbook().sheets[0]!
-  sheet.rowLevels = new Map([2, 3, 4, 5, 8].map(r => [r, r === 3 || r === 4 ? 2 : 1]))
-  sheet.rowCollapsed = new Set([5, 9])
-  assert.deepEqual(outlineGroups(sheet, 'row'), [
-    { level: 1, a: 2, b: 5, collapsed: false },
-    { level: 1, a: 8, b: 8, collapsed: true },
-    { level: 2, a: 3, b: 4, collapsed: true },
-  ])
+const newSheet = (): Sheet => new Workbook().sheets[0]!
+/** Groups as "level: first to last, summary", with a plus when they are folded. */
+const groupsOf = (sheet: Sheet): string[] =>
+  outlineGroups(sheet, 'row').map(
+    ({ level, a, b, summary, collapsed }) => `${level}: ${a}-${b}, ${summary}${collapsed ? ' +' : ''}`,
+  )
+
+test('runs of a level or deeper are groups, whatever the order of the levels', () => {
+  const sheet = newSheet()
+  sheet.rowLevels = new Map([8, 2, 5, 3, 4].map(r => [r, r === 3 || r === 4 ? 2 : 1]))
+  assert.deepEqual(groupsOf(sheet), ['1: 2-5, 6', '1: 8-8, 9', '2: 3-4, 5'])
+  sheet.summaryAbove = true
+  assert.deepEqual(groupsOf(sheet), ['1: 2-5, 1', '1: 8-8, 7', '2: 3-4, 2'])
   assert.deepEqual(outlineGroups(sheet, 'col'), [])
+})
+
+test('groups that end together fold one by one', () => {
+  const sheet = newSheet()
+  changeLevels(sheet, 'row', 1, 9, 1)
+  changeLevels(sheet, 'row', 4, 9, 1)
+  foldOutline(sheet, 'row', ({ level }) => level >= 2)
+  assert.deepEqual(groupsOf(sheet), ['1: 1-9, 10', '2: 4-9, 10 +'])
+  assert.deepEqual([...sheet.hiddenRows], [4, 5, 6, 7, 8, 9])
+  foldOutline(sheet, 'row', ({ level }) => level >= 1)
+  assert.deepEqual(groupsOf(sheet), ['1: 1-9, 10 +', '2: 4-9, 10 +'])
+})
+
+test('what is taken out of a folded group stays hidden, and a group with a new end opens', () => {
+  const sheet = newSheet()
+  changeLevels(sheet, 'row', 1, 5, 1)
+  foldOutline(sheet, 'row', () => true)
+  changeLevels(sheet, 'row', 3, 3, -1)
+  foldOutline(sheet, 'row')
+  assert.deepEqual(groupsOf(sheet), ['1: 1-2, 3', '1: 4-5, 6 +'])
+  assert.deepEqual([...sheet.hiddenRows], [3, 4, 5])
+  changeLevels(sheet, 'row', 6, 6, 1)
+  foldOutline(sheet, 'row')
+  assert.deepEqual(groupsOf(sheet), ['1: 1-2, 3', '1: 4-6, 7'])
+  foldOutline(sheet, 'row', () => true)
+  clearOutline(sheet)
+  assert.deepEqual([[...sheet.hiddenRows], groupsOf(sheet), sheet.rowCollapsed.size], [[3], [], 0])
 })

@@ -1,30 +1,110 @@
-// The groups that the outline levels of rows and columns make.
+// The outline of a sheet: rows and columns have levels, and runs of a level or deeper are groups that fold. Groups are
+// not kept. A folded one is known by its hidden lines and by a mark on the line that sums it up, which the file format
+// has too. Groups that end together share that line.
 import type { Sheet } from './workbook/sheet.ts'
 
-/** A run of rows or columns of a level or deeper. The one after it sums it up and carries its button. */
+export type OutlineAxis = 'row' | 'col'
+
+/** A run of rows or columns of a level or deeper. */
 export interface OutlineGroup {
   level: number
   /** First and last index. */
   a: number
   b: number
+  /** The row or column beside it that sums it up and carries its sign: mostly the one after it. -1 before the first one. */
+  summary: number
   collapsed: boolean
 }
 
+const DEEPEST = 7
+
+const levelsOf = (sheet: Sheet, axis: OutlineAxis): Map<number, number> =>
+  axis === 'row' ? sheet.rowLevels : sheet.colLevels
+
+function areHidden(sheet: Sheet, axis: OutlineAxis, a: number, b: number): boolean {
+  if (axis === 'row') return sheet.hiddenRows.nextOutside(a) > b
+  for (let c = a; c <= b; c++) if (!sheet.hiddenCols.has(c)) return false
+  return true
+}
+
+/** The levels from the first row or column on. They mostly are in order already. */
+function inOrder(levels: ReadonlyMap<number, number>): [index: number, level: number][] {
+  const entries = [...levels]
+  const isSorted = entries.every(([index], i) => i === 0 || entries[i - 1]![0] < index)
+  return isSorted ? entries : entries.sort(([a], [b]) => a - b)
+}
+
 /** The groups of a sheet's rows or columns, level by level. */
-export function outlineGroups(sheet: Sheet, axis: 'row' | 'col'): OutlineGroup[] {
-  const [levels, collapsed] =
-    axis === 'row' ? [sheet.rowLevels, sheet.rowCollapsed] : [sheet.colLevels, sheet.colCollapsed]
-  const grouped = [...levels].filter(([, level]) => level > 0).sort(([a], [b]) => a - b)
-  const groups: OutlineGroup[] = []
-  const deepest = grouped.reduce((most, [, level]) => Math.max(most, level), 0)
-  for (let level = 1; level <= deepest; level++) {
-    let last: OutlineGroup | undefined
-    for (const [index, own] of grouped) {
-      if (own < level) continue
-      if (last?.b === index - 1) last.b = index
-      else groups.push((last = { level, a: index, b: index, collapsed: false }))
+export function outlineGroups(sheet: Sheet, axis: OutlineAxis): OutlineGroup[] {
+  const byLevel: OutlineGroup[][] = []
+  /** Those that the line before belongs to, the outermost first. */
+  let open: OutlineGroup[] = []
+  for (const [index, level] of inOrder(levelsOf(sheet, axis))) {
+    open = open[0]?.b === index - 1 ? open.slice(0, level) : []
+    for (const group of open) group.b = index
+    while (open.length < level) {
+      const group = { level: open.length + 1, a: index, b: index, summary: -1, collapsed: false }
+      open.push(group)
+      byLevel[group.level - 1] ??= []
+      byLevel[group.level - 1]!.push(group)
     }
   }
-  for (const group of groups) group.collapsed = collapsed.has(group.b + 1)
+  const [marks, isBefore] =
+    axis === 'row' ? [sheet.rowCollapsed, sheet.summaryAbove] : [sheet.colCollapsed, sheet.summaryLeft]
+  const groups = byLevel.flat()
+  for (const group of groups) {
+    group.summary = isBefore ? group.a - 1 : group.b + 1
+    group.collapsed = marks.has(group.summary) && areHidden(sheet, axis, group.a, group.b)
+  }
   return groups
+}
+
+/** Moves rows or columns some levels in or out. The caller folds the outline again. */
+export function changeLevels(sheet: Sheet, axis: OutlineAxis, a: number, b: number, by: number): void {
+  const levels = levelsOf(sheet, axis)
+  for (let i = a; i <= b; i++) {
+    const level = Math.min(DEEPEST, (levels.get(i) ?? 0) + by)
+    if (level > 0) levels.set(i, level)
+    else levels.delete(i)
+  }
+}
+
+/**
+ * Hides the rows or columns of some groups and shows all others that have a level. Without a choice, the groups that
+ * are folded stay so: call it after levels changed.
+ */
+export function foldOutline(
+  sheet: Sheet,
+  axis: OutlineAxis,
+  isFolded: (group: OutlineGroup) => boolean = ({ collapsed }) => collapsed,
+): void {
+  const groups = outlineGroups(sheet, axis)
+  const folded = groups.filter(isFolded)
+  const marks = new Set(folded.map(({ summary }) => summary).filter(summary => summary >= 0))
+  if (axis === 'row') {
+    for (const { level, a, b } of groups) if (level === 1) sheet.hiddenRows.delete(a, b)
+    for (const { a, b } of folded) sheet.hiddenRows.add(a, b)
+    sheet.rowCollapsed = marks
+    sheet.wb.rowsHiddenChanged(sheet)
+    return
+  }
+  for (const c of sheet.colLevels.keys()) sheet.hiddenCols.delete(c)
+  for (const { a, b } of folded) for (let c = a; c <= b; c++) sheet.hiddenCols.add(c)
+  sheet.colCollapsed = marks
+}
+
+/** Takes all levels off rows from one to another and shows them, with the marks of groups that end there. */
+export function flattenRows(sheet: Sheet, first: number, last: number): void {
+  const outside = (i: number): boolean => i < first || i > last
+  sheet.rowLevels = new Map([...sheet.rowLevels].filter(([r]) => outside(r)))
+  sheet.rowCollapsed = new Set([...sheet.rowCollapsed].filter(outside))
+  sheet.hiddenRows.delete(first, last)
+  sheet.wb.rowsHiddenChanged(sheet)
+}
+
+/** Ends the outline of a sheet and shows what had a level. */
+export function clearOutline(sheet: Sheet): void {
+  for (const axis of ['row', 'col'] as const) foldOutline(sheet, axis, () => false)
+  sheet.rowLevels.clear()
+  sheet.colLevels.clear()
 }

@@ -12,11 +12,14 @@ import { chartReferences } from './chart-references.ts'
 import type { KeptPivot } from './kept-pivots.ts'
 import { isCol, isRecord, isRect, isRow } from './plain-data.ts'
 import type {
+  AdvancedFilter,
   AllowRange,
   ConditionalFormat,
+  DataTable,
   ForeignRecord,
   ObjectRecord,
   PageBreaks,
+  Scenario,
   SparklineRecord,
   Validation,
 } from './records.ts'
@@ -237,38 +240,28 @@ export function solver(model: ForeignRecord | null, shift: Shift): ForeignRecord
   return model
 }
 
-const isPlace = (data: unknown): data is Place => isRecord(data) && isRow(data.r) && isCol(data.c)
-
 /** Data tables with their input cells, without those that lost one of these or have too little left. */
-export const dataTables = (list: ForeignRecord[], shift: Shift): ForeignRecord[] =>
-  list.filter(table => {
-    const now = isRect(table) && shift.rect(table)
-    if (!now || now.r1 === now.r2 || now.c1 === now.c2) return false
-    Object.assign(table, now)
-    return ['row', 'col'].every(input => {
-      const place = table[input]
-      if (!isPlace(place)) return true
-      table[input] = shift.cell(place.r, place.c)
-      return table[input] !== null
-    })
+export const dataTables = (list: DataTable[], shift: Shift): DataTable[] =>
+  list.flatMap(table => {
+    const now = shift.rect(table)
+    if (!now || now.r1 === now.r2 || now.c1 === now.c2) return []
+    const [row, col] = [table.row, table.col].map(input => input && shift.cell(input.r, input.c))
+    const isWhole = (!table.row || row) && (!table.col || col)
+    return isWhole ? [{ ...now, row: row ?? null, col: col ?? null }] : []
   })
 
-export const scenarios = (list: ForeignRecord[], shift: Shift): ForeignRecord[] =>
-  list.filter(scenario => {
-    if (!Array.isArray(scenario.cells)) return true
-    scenario.cells = scenario.cells.flatMap(cell => {
-      const now = isPlace(cell) ? shift.cell(cell.r, cell.c) : null
+export const scenarios = (list: Scenario[], shift: Shift): Scenario[] =>
+  list.flatMap(scenario => {
+    const cells = scenario.cells.flatMap(cell => {
+      const now = shift.cell(cell.r, cell.c)
       return now ? [{ ...cell, ...now }] : []
     })
-    return Array.isArray(scenario.cells) && scenario.cells.length > 0
+    return cells.length > 0 ? [{ ...scenario, cells }] : []
   })
 
-export function advFilter(filter: ForeignRecord | null, shift: Shift): ForeignRecord | null {
-  if (!filter || !isRect(filter)) return filter
-  const list = shift.rect(filter)
-  if (!list) return null
-  const { crit } = filter as ForeignRecord
-  return { ...filter, ...list, ...(isRect(crit) && { crit: shift.rect(crit) }) }
+export function advFilter(filter: AdvancedFilter | null, shift: Shift): AdvancedFilter | null {
+  const list = filter && shift.rect(filter)
+  return list && { ...filter, ...list, crit: filter.crit && shift.rect(filter.crit) }
 }
 
 export const printArea = (area: Rect | null, shift: Shift): Rect | null => area && shift.rect(area)

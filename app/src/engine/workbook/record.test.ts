@@ -117,7 +117,7 @@ test('a workbook is the same after it was saved and opened', () => {
   sheet.comments.set(KEY(2, 2), { text: 'note', author: 'Ada', shown: true })
   sheet.links.set(KEY(1, 1), '#Data!A1')
   sheet.split = { h: 0, w: 0, top: 0, left: 0 }
-  sheet.scenarios = [{ name: 'best', cells: [] }]
+  sheet.scenarios = [{ name: 'best', cells: [{ r: 0, c: 0, v: true }], comment: '' }]
   wb.addTable(data, { r1: 0, c1: 0, r2: 3, c2: 1 })
   wb.activeIndex = 1
   wb.props.watches = [{ s: data.uid, r: 1, c: 1 }]

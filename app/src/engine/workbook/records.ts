@@ -6,6 +6,30 @@ import type { Anchor, AutoFilter, Rect, SheetRef, Style } from '../types.ts'
 /** A record whose fields only its own feature knows. Carried whole. */
 export type ForeignRecord = { [field: string]: unknown }
 
+/** A filter by conditions that stand on the sheet, below copies of the list's headers. */
+export interface AdvancedFilter extends Rect {
+  crit: Rect | null
+  /** Records that repeat an earlier one are hidden, too. */
+  unique: boolean
+}
+
+/** A named set of values for some cells of a sheet. */
+export interface Scenario {
+  name: string
+  cells: { r: number; c: number; v: number | string | boolean | null }[]
+  comment: string
+}
+
+/**
+ * Values that are tried out in one cell or two, with the results that formulas give for them. The values and formulas
+ * are the first row and column of the rectangle, the results are all others.
+ */
+export interface DataTable extends Rect {
+  /** The cell that takes the values of the first row, and the one for those of the first column. */
+  row: { r: number; c: number } | null
+  col: { r: number; c: number } | null
+}
+
 export interface CellNote extends ForeignRecord {
   text: string
   author: string

@@ -7,7 +7,6 @@ import { type Field, field, onSheet, type SavedStyles, type StyleTable, stays, t
 import { keptSheet, moveKept } from './kept.ts'
 import { isKeptPivot } from './kept-pivots.ts'
 import * as move from './moves.ts'
-import { isRecord } from './plain-data.ts'
 import { savedStyle } from './saved-style.ts'
 import type { Sheet } from './sheet.ts'
 import type { Shift } from './shift.ts'
@@ -58,10 +57,12 @@ export const SHEET_FIELDS = {
   colLevels: field(by.byCol(usable.isLevel), by.pairsIfAny, 'cells', onSheet(move.mapOfCols)),
   rowCollapsed: field(by.rows, by.listedIfAny, 'cells', onSheet(move.setOfRows)),
   colCollapsed: field(by.cols, by.listedIfAny, 'cells', onSheet(move.setOfCols)),
-  advFilter: field(by.record, by.ifSet, 'cells', onSheet(move.advFilter)),
+  summaryAbove: field(by.flag, by.ifSet, 'cells', stays),
+  summaryLeft: field(by.flag, by.ifSet, 'cells', stays),
+  advFilter: field(usable.advancedFilter, by.ifSet, 'cells', onSheet(move.advFilter)),
   solver: field(by.record, by.ifSet, 'cells', onSheet(move.solver)),
-  scenarios: field(by.list(isRecord), by.ifAny, 'cells', onSheet(move.scenarios)),
-  dataTables: field(by.list(isRecord), by.ifAny, 'cells', onSheet(move.dataTables)),
+  scenarios: field(usable.scenarios, by.ifAny, 'cells', onSheet(move.scenarios)),
+  dataTables: field(usable.dataTables, by.ifAny, 'cells', onSheet(move.dataTables)),
   allowRanges: field(by.list(usable.isAllowRange), by.ifAny, 'cells', onSheet(move.allowRanges)),
   pivots: field(usable.pivots, by.ifAny, 'cells', move.pivots),
   keptPivots: field(by.list(isKeptPivot), by.ifAny, 'cells', move.keptPivots),

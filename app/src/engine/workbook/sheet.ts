@@ -12,13 +12,16 @@ import { FilledRows } from './filled-rows.ts'
 import type { KeptSheet } from './kept.ts'
 import type { KeptPivot } from './kept-pivots.ts'
 import type {
+  AdvancedFilter,
   AllowRange,
   Background,
   CellNote,
   ConditionalFormat,
+  DataTable,
   ForeignRecord,
   ObjectRecord,
   PageBreaks,
+  Scenario,
   SheetProtection,
   SheetView,
   SparklineRecord,
@@ -98,6 +101,9 @@ export class Sheet {
   colLevels = new Map<number, number>()
   rowCollapsed = new Set<number>()
   colCollapsed = new Set<number>()
+  /** Rows that sum up groups stand above them, columns left of them. */
+  summaryAbove = false
+  summaryLeft = false
   protection: SheetProtection | null = null
 
   /** What formulas read of this sheet: cells and small rectangles, and large ones. */
@@ -133,10 +139,10 @@ export class Sheet {
   /** What its file had and no feature reads; null for a sheet made here. */
   kept: KeptSheet | null = null
   split: SplitPanes | undefined = undefined
-  advFilter: ForeignRecord | null = null
+  advFilter: AdvancedFilter | null = null
   solver: ForeignRecord | null = null
-  scenarios: ForeignRecord[] = []
-  dataTables: ForeignRecord[] = []
+  scenarios: Scenario[] = []
+  dataTables: DataTable[] = []
   allowRanges: AllowRange[] = []
   /** The selection saved with the sheet, for the window that opens it. */
   savedSel: ForeignRecord | undefined = undefined

@@ -7,17 +7,20 @@ import type { AutoFilter, Criteria, FilterCriterion, Rect, SortRecord, Table, Ta
 import { isSize, isText } from './field.ts'
 import { copyOf, isCol, isIndex, isRecord, isRect, isRow, listOf } from './plain-data.ts'
 import type {
+  AdvancedFilter,
   AllowRange,
   Background,
   CellNote,
   ConditionalFormat,
   CustomView,
+  DataTable,
   IconThreshold,
   LinkRecord,
   NamedStyle,
   ObjectRecord,
   PageBreaks,
   RuleStyle,
+  Scenario,
   SheetView,
   SparklineRecord,
   SplitPanes,
@@ -224,3 +227,36 @@ export function pageBreaks(saved: unknown): PageBreaks | undefined {
     Array.isArray(data) ? [...new Set(data.filter(isLine))] : []
   return { rows: lines(saved.rows, isRow), cols: lines(saved.cols, isCol) }
 }
+
+// ---- analysis ----
+
+export function advancedFilter(saved: unknown): AdvancedFilter | undefined {
+  if (!isRect(saved) || !isRecord(saved)) return undefined
+  const { r1, c1, r2, c2, crit, unique }: { [field: string]: unknown } & Rect = saved
+  return { r1, c1, r2, c2, crit: isRect(crit) ? copyOf(crit) : null, unique: unique === true }
+}
+
+const isPlace = (data: unknown): data is { r: number; c: number } => isAt(data)
+
+function scenarioOf(saved: unknown): Scenario | null {
+  if (!isRecord(saved) || !Array.isArray(saved.cells)) return null
+  const { name, comment } = saved
+  const cells = saved.cells.flatMap((cell: unknown) => {
+    if (!isPlace(cell)) return []
+    const { r, c, v }: { r: number; c: number; v?: unknown } = cell
+    return [{ r, c, v: typeof v === 'number' || typeof v === 'boolean' || isText(v) ? v : null }]
+  })
+  return { name: isText(name) ? name : '', cells, comment: isText(comment) ? comment : '' }
+}
+export const scenarios = (saved: unknown): Scenario[] =>
+  Array.isArray(saved) ? saved.map(scenarioOf).filter(scenario => scenario !== null) : []
+
+function dataTableOf(saved: unknown): DataTable | null {
+  if (!isRect(saved) || saved.r1 === saved.r2 || saved.c1 === saved.c2) return null
+  const { r1, c1, r2, c2, row, col }: Rect & { row?: unknown; col?: unknown } = saved
+  const inputOf = (input: unknown): DataTable['row'] => (isPlace(input) ? { r: input.r, c: input.c } : null)
+  const table = { r1, c1, r2, c2, row: inputOf(row), col: inputOf(col) }
+  return table.row || table.col ? table : null
+}
+export const dataTables = (saved: unknown): DataTable[] =>
+  Array.isArray(saved) ? saved.map(dataTableOf).filter(table => table !== null) : []

@@ -39,6 +39,14 @@ const breaks =
     }
   }
 
+/** What the outline and the printed page share a record for. */
+function readProperties(fields: Fields, { page, data }: SheetReading): void {
+  const flags = fields.u16()
+  page.fits = (flags & 0x0100) !== 0
+  if ((flags & 0x0040) === 0) data.summaryAbove = true
+  if ((flags & 0x0080) === 0) data.summaryLeft = true
+}
+
 export const PAGE_RECORDS: RecordReaders = [
   [0x0014, text('header')],
   [0x0015, text('footer')],
@@ -50,7 +58,7 @@ export const PAGE_RECORDS: RecordReaders = [
   [0x0084, option('centerV')],
   [0x002a, option('headings')],
   [0x002b, option('gridlines')],
-  [0x0081, (fields, { page }) => (page.fits = (fields.u16() & 0x0100) !== 0)],
+  [0x0081, readProperties],
   [0x00a1, (fields, { page }) => (page.setup = fields)],
   [0x001b, breaks('rows')],
   [0x001a, breaks('cols')],

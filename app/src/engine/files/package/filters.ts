@@ -2,6 +2,7 @@
 // what they show.
 import { columnFilter } from '../../filters/index.ts'
 import { formatValue } from '../../format/index.ts'
+import { outlineGroups } from '../../outline.ts'
 import type { AutoFilter, Criteria, Table } from '../../types.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -74,9 +75,13 @@ function apply(book: BookReading, sheet: Sheet, target: AutoFilter | Table, elem
     book.warnings.add(UNKNOWN)
     return
   }
-  // Also rows that would pass now: their values changed since the filter ran, and clearing it shows them again.
-  const isOwn = (r: number): boolean => r > target.r1 && r <= r2
   const hidden = [...sheet.hiddenRows]
+  // What folded groups hide is also hidden without the filter.
+  const folded = new RowSet()
+  for (const { a, b, collapsed } of outlineGroups(sheet, 'row')) if (collapsed) folded.add(a, b)
+  for (const r of rowsHiddenBy(sheet, criteria, target.r1, r2, folded)) sheet.filteredRows.add(r)
+  // Also rows that would pass now: their values changed since the filter ran, and clearing it shows them again.
+  const isOwn = (r: number): boolean => r > target.r1 && r <= r2 && !folded.has(r)
   for (const r of hidden) if (isOwn(r)) sheet.filteredRows.add(r)
   // Made anew: taking thousands of rows out one by one is slow.
   if (hidden.some(isOwn)) sheet.hiddenRows = new RowSet(hidden.filter(r => !isOwn(r)))

@@ -137,13 +137,14 @@ function drawGroups({ groups, lines, start, end, bracket, button }: Band, z: num
   const last = lines.at(-1)!.i
   const places = new Map(lines.map(line => [line.i, line]))
   const side = Math.round(11 * z)
-  for (const { level, a, b, collapsed } of groups) {
+  for (const { level, a, b, summary: sign, collapsed } of groups) {
+    if (b < first - 1 || a > last + 1) continue
     const across = Math.round(2 + (level - 1) * 14 * z + 5 * z)
     const from = a < first ? start : places.get(a)?.at
     const lastLine = places.get(b)
     const to = b > last ? end : lastLine && lastLine.at + lastLine.size
     if (!collapsed && from !== undefined && to !== undefined && to > from) bracket(across, from + 3, to - 1)
-    const summary = places.get(b + 1)
+    const summary = places.get(sign)
     if (!summary || summary.size <= 0) continue
     button(Math.round(across - 5 * z), Math.round(summary.at + (summary.size - side) / 2), collapsed ? '+' : '−')
   }

@@ -8,11 +8,7 @@ export const analysis = {
   forecastSheetDialog(): void {},
   advancedFilterDialog(): void {},
 
-  // outlines
-  clearOutline(): void {},
   subtotalDialog(): void {},
-  /** Shows or hides the rows or columns behind the summary at the active cell. */
-  detail(show: boolean): void {},
 
   // add-ins
   addinOn(addin: 'toolpak' | 'solver' | 'powerpivot'): boolean {

@@ -2,7 +2,7 @@
 import { addr } from '../../../core/index.ts'
 import { pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { kid, tag, type XmlAttributes, type XmlNode } from '../../../xml.ts'
+import { kid, parse, tag, type XmlAttributes, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { isOff } from '../reading.ts'
 import { decodeRef } from '../references.ts'
@@ -46,6 +46,9 @@ function read({ part, data, color }: SheetReading): void {
   if (tabColor) data.tabColor = tabColor
   const codeName = properties?.attrs.get('codeName')
   if (codeName) data.codeName = codeName
+  const outline = kid(properties, 'outlinePr')?.attrs
+  if (isOff(outline?.get('summaryBelow'))) data.summaryAbove = true
+  if (isOff(outline?.get('summaryRight'))) data.summaryLeft = true
 
   const view = kid(kid(part, 'sheetViews'), 'sheetView')
   if (!view) return
@@ -61,14 +64,21 @@ function read({ part, data, color }: SheetReading): void {
   else if ((pane.attrs.get('state') ?? 'split') === 'split') readSplit(data, view, pane)
 }
 
+/** Where the outline has its summaries, with what else the file said about it. */
+function outlineXml({ kept, summaryAbove, summaryLeft }: Sheet): string {
+  const known = kept?.properties ? Object.fromEntries(parse(kept.properties).attrs) : {}
+  const { summaryBelow: _below, summaryRight: _right, ...others } = known
+  const own = { ...others, ...(summaryAbove && { summaryBelow: '0' }), ...(summaryLeft && { summaryRight: '0' }) }
+  return Object.keys(own).length > 0 ? tag('outlinePr', own) : ''
+}
+
 function propertiesXml({ sheet, out }: SheetWriting): string {
   const { fitWide, fitTall } = pageSetupOf(sheet)
   const inner =
     (sheet.tabColor ? tag('tabColor', { rgb: rgb(sheet.tabColor) }) : '') +
+    outlineXml(sheet) +
     (fitWide || fitTall ? tag('pageSetUpPr', { fitToPage: 1 }) : '')
   const codeName = out.hasMacros && sheet.codeName ? sheet.codeName : undefined
-  const kept = sheet.kept?.properties ?? ''
-  if (kept) return tag('sheetPr', { codeName }, inner.replace(/(<pageSetUpPr|$)/, `${kept}$1`))
   return inner ? tag('sheetPr', { codeName }, inner) : `${tag('sheetPr', { codeName }).slice(0, -2)}></sheetPr>`
 }
 
