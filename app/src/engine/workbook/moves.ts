@@ -10,7 +10,7 @@ import { mapConditionFormulas, mapValidationFormulas, rewriteBareFormula } from 
 import type { AutoFilter, Node, Rect, SheetRef } from '../types.ts'
 import { chartReferences } from './chart-references.ts'
 import type { KeptPivot } from './kept-pivots.ts'
-import { isCol, isRecord, isRect, isRow } from './plain-data.ts'
+import { isRecord, isRect } from './plain-data.ts'
 import type {
   AdvancedFilter,
   AllowRange,
