@@ -46,7 +46,7 @@ import { wasStopped } from './running.ts'
 export type GetDataKind = 'text' | 'workbook' | 'json' | 'web' | 'sqlite' | 'table' | 'enter'
 
 const TITLE = 'Get Data'
-/** Lines of a text that its preview reads. */
+/** Lines of a text and rows of a workbook that a preview reads. */
 const PREVIEW_LINES = 220
 
 const FILES = {
@@ -120,7 +120,7 @@ async function fromWorkbook(app: App, path: string): Promise<Picked | null> {
         label: name,
         sub: kind === 'table' ? `Table on ${sheet}` : 'Sheet',
         icon: kind === 'table' ? 'table' : 'workbookFile',
-        load: () => workbookItem(wb, item),
+        load: () => workbookItem(wb, item, PREVIEW_LINES),
         make: () => app.newQuery(name, { kind: 'workbook', path, item }),
       }
     }),
