@@ -3,10 +3,11 @@ import { VArray } from '../array.ts'
 import { coerceTo, defaultFor, scalar, toInt } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
 import type { Expression, ExpressionNode, Statement } from '../parse/tree.ts'
-import { bind, NO_ARGUMENTS, values } from '../run/bind.ts'
+import { bind, values } from '../run/bind.ts'
 import { type Frame, UNSET, type Variable } from '../run/frame.ts'
-import { VInstance, writerOf } from '../run/instance.ts'
+import { anyWriterOf, VInstance } from '../run/instance.ts'
 import { assignInstance } from '../run/members.ts'
+import type { ProcedureEntry } from '../run/module.ts'
 import { Deferred, type MacroValue, VObject } from '../values.ts'
 import { type Body, literal, local, type Operand, read, readAll } from './body.ts'
 import { argumentList } from './calls.ts'
@@ -77,13 +78,9 @@ function toName(b: Body, target: Expression<'name'>, value: Operand, isSet: bool
     return
   }
   if (meaning.is === 'procedure') {
-    const writer = b.code.procs.get(`${target.low}:${isSet ? 'set' : 'let'}`) ?? b.code.procs.get(`${target.low}:let`)
+    const writer = anyWriterOf(meaning.entry.home, target.low, isSet)
     if (writer) {
-      const next = b.here + 1
-      b.emit(f => {
-        const v = prepared(b, read(value, f), isSet)
-        return b.m.enter(f, next, b.m.ready(writer), f.mod, bind(f, b.m.ready(writer), f.mod, NO_ARGUMENTS, b.m, v), -1)
-      })
+      toProperty(b, writer, [], value, isSet)
       return
     }
   }
@@ -149,6 +146,25 @@ const localRef =
 
 // ---- properties and elements ----
 
+/** A property of the module itself, or of a standard one. */
+function toProperty(
+  b: Body,
+  writer: ProcedureEntry,
+  nodes: readonly ExpressionNode[],
+  value: Operand,
+  isSet: boolean,
+): void {
+  const { m } = b
+  const args = argumentList(b, nodes)
+  const next = b.here + 1
+  b.emit(f => {
+    const v = prepared(b, read(value, f), isSet)
+    const proc = m.ready(writer)
+    const mod = f.mod.code === writer.home ? f.mod : writer.home.state
+    return m.enter(f, next, proc, mod, bind(f, proc, mod, args, m, v), -1)
+  })
+}
+
 function toMember(
   b: Body,
   target: Expression<'member'>,
@@ -160,6 +176,11 @@ function toMember(
   const { obj, name } = target
   if (obj.type === 'name') {
     const owner = b.names.meaning(obj.low)
+    const writer = owner.is === 'module' && owner.module.kind === 'std' ? anyWriterOf(owner.module, name, isSet) : null
+    if (writer) {
+      toProperty(b, writer, nodes, value, isSet)
+      return
+    }
     const field = owner.is === 'module' && owner.module.kind === 'std' ? owner.module.variables.get(name) : undefined
     if (owner.is === 'module' && field) {
       if (nodes.length > 0)
@@ -204,14 +225,9 @@ function toElement(b: Body, target: Expression<'call'>, value: Operand, isSet: b
   }
   if (fn.type === 'name') {
     const meaning = b.names.meaning(fn.low)
-    const writer = meaning.is === 'procedure' ? writerOf(b.code, fn.low, isSet) : null
+    const writer = meaning.is === 'procedure' ? anyWriterOf(meaning.entry.home, fn.low, isSet) : null
     if (writer) {
-      const given = argumentList(b, args)
-      const next = b.here + 1
-      b.emit(f => {
-        const v = prepared(b, read(value, f), isSet)
-        return b.m.enter(f, next, b.m.ready(writer), f.mod, bind(f, b.m.ready(writer), f.mod, given, b.m, v), -1)
-      })
+      toProperty(b, writer, args, value, isSet)
       return
     }
     if (meaning.is === 'local' || meaning.is === 'field') {

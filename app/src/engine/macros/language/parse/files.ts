@@ -1,4 +1,5 @@
 // Statements that read and write files.
+import { EMPTY } from '../values.ts'
 import { expression, postfix } from './expressions.ts'
 import type { Reader } from './reader.ts'
 import type { ExpressionNode, FileMode, FileStep, PrintItem, StatementBody } from './tree.ts'
@@ -97,7 +98,8 @@ export const FILE_STATEMENTS: ReadonlyMap<string, (p: Reader) => StatementBody> 
       p.eatOp(',')
       const items: ExpressionNode[] = []
       while (!p.atEnd) {
-        items.push(expression(p))
+        // Nothing between two commas is an empty field.
+        items.push(p.isOp(',') ? { type: 'lit', v: EMPTY } : expression(p))
         if (!p.eatOp(',')) p.eatOp(';')
       }
       return { type: 'fwrite', n, items }

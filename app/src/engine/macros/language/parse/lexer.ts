@@ -28,11 +28,13 @@ export interface MacroToken {
 
 const NUMBER = /(?:\d+\.?\d*|\.\d+)(?:[eEdD][+-]?\d+)?/y
 const BASED = /&(?:[hH]([0-9a-fA-F]+)|[oO]([0-7]+))([&^]?)/y
+/** Some tools double the carriage return. */
+const LINE_END = /\r?\r\n|\r|\n/y
 /** Up to 40 characters, so that a lone # costs little. */
 const DATED = /#([^#\r\n]{1,40})#/y
 /** Brackets may stand inside, as in [Sales[[#All],[Amount]]]. */
 const BRACKETED = /\[((?:[^[\]\r\n]|\[(?:[^[\]\r\n]|\[[^[\]\r\n]*\])*\])*)\]/y
-const CONTINUED = /_[ \t]*(?:\r\n|\r|\n|$)/y
+const CONTINUED = /_[ \t\xa0]*(?:\r\n|\r|\n|$)/y
 /** What may follow an & that is an operator, not the mark of a Long: the start of a value. */
 const VALUE_AHEAD = /&(?:["\w(\u00C0-\uFFFF]|[ \t]+["(\d])/y
 const WORD_AHEAD = /&[ \t]+([A-Za-z]+)/y
@@ -60,9 +62,11 @@ const TWO: Readonly<Record<string, string>> = {
 const ONE = new Set('+-*/\\^&=<>(),.:;!#')
 const FILE_WORDS = new Set(['print', 'write', 'input', 'get', 'put', 'close', 'seek', 'lock', 'unlock', 'width', 'as'])
 
-const isBlank = (c: number): boolean => c === 32 || c === 9 || c === 0xa0 || c === 0x3000 || c === 0xfeff
+/** Blanks, and what other programs leave in texts: control characters and the blanks of typesetting. */
+const isBlank = (c: number): boolean =>
+  c <= 32 ? c !== 10 && c !== 13 : c === 0xa0 || c === 0x3000 || c === 0xfeff || (c >= 0x2000 && c <= 0x200b)
 const isIdStart = (c: number): boolean =>
-  (c >= 65 && c <= 90) || (c >= 97 && c <= 122) || c === 95 || (c >= 0xc0 && c !== 0xfeff) || EXTRA_LETTERS.has(c)
+  (c >= 65 && c <= 90) || (c >= 97 && c <= 122) || c === 95 || (c >= 0xc0 && !isBlank(c)) || EXTRA_LETTERS.has(c)
 /** The letters ª, µ and º, which stand apart from all others. */
 const EXTRA_LETTERS = new Set([0xaa, 0xb5, 0xba])
 const isDigit = (c: number): boolean => c >= 48 && c <= 57
@@ -116,7 +120,7 @@ export class Lexer {
     this.#sp = this.#ls = this.#cont = false
   }
   #lineEnd(): void {
-    this.#at += this.#text.charCodeAt(this.#at) === 13 && this.#text.charCodeAt(this.#at + 1) === 10 ? 2 : 1
+    this.#at += this.#match(LINE_END)![0].length
     this.#line++
   }
 

@@ -72,6 +72,16 @@ test('declarations of other libraries, conditions and file headers are read', ()
   assert.equal(ast.procs[0]!.retArr, true)
 })
 
+test('texts are read whatever other programs did to them', () => {
+  const cases = [
+    '\ufeffVERSION 5.00\r\nBegin {X} Form1\r\n  BeginProperty Font\r\n  EndProperty\r\nEnd\r\nSub S()\r\nEnd Sub',
+    'Sub S()\r\r\nx = 1 _\r\r\n  + 2\r\r\nEnd Sub',
+    'Sub S()\n\f\u00a0x\u2003= 1 _\u00a0\n + 2\u200b\nEnd Sub\n\0\x1a',
+  ]
+  for (const text of cases) assert.equal(parseModule(text).procs[0]?.name, 'S', text)
+  assert.equal(parseModule(cases[1]!).procs[0]!.body[0]!.line, 2)
+})
+
 test('the first line that cannot be read is told', () => {
   const cases: [string, string, number][] = [
     ['Sub S()\nx = "a\nEnd Sub', 'A piece of text is missing its closing quote (").', 2],

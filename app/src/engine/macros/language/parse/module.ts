@@ -10,10 +10,18 @@ import type { ModuleAst, ProcedureNode } from './tree.ts'
 const SCOPES = new Set(['public', 'private', 'global', 'friend'])
 const PROCEDURES = new Set(['sub', 'function', 'property'])
 
-/** Files of classes and forms begin with a description that the code editor never shows. */
+/** Files of classes and forms begin with a description that the code editor never shows. Its lines are emptied. */
 function withoutHeader(text: string): string {
-  const header = /^\s*VERSION [\d.]+[\s\S]*?(?=^Attribute VB_)/im.exec(text)
-  return header ? header[0].replace(/[^\r\n]+/g, '') + text.slice(header[0].length) : text
+  if (!/^\s*(?:version \d|begin\b)/i.test(text)) return text
+  let depth = 0
+  let isOver = false
+  return text.replace(/[^\r\n]+/g, line => {
+    if (isOver) return line
+    if (/^\s*begin(?:property)?\b/i.test(line)) depth++
+    else if (depth > 0) depth -= /^\s*end(?:property)?\s*$/i.test(line) ? 1 : 0
+    else if (!/^\s*(?:version \d.*)?$/i.test(line)) isOver = true
+    return isOver ? line : ''
+  })
 }
 
 function option(p: Reader, options: ModuleAst['options']): void {

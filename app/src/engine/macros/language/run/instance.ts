@@ -45,10 +45,15 @@ export function readerOf(code: ModuleCode, name: string): ProcedureEntry | null 
   return entry && !entry.node.priv ? entry : null
 }
 
-/** The procedure that runs when a public member is assigned to. */
-export function writerOf(code: ModuleCode, name: string, isObject: boolean): ProcedureEntry | null {
+/** The procedure that runs when a property is assigned to, private or not. */
+export function anyWriterOf(code: ModuleCode, name: string, isObject: boolean): ProcedureEntry | null {
   const byLet = code.procs.get(`${name}:let`)
   const bySet = code.procs.get(`${name}:set`)
-  const entry = isObject ? (bySet ?? byLet) : (byLet ?? bySet)
+  return (isObject ? (bySet ?? byLet) : (byLet ?? bySet)) ?? null
+}
+
+/** The procedure that runs when a public member is assigned to. */
+export function writerOf(code: ModuleCode, name: string, isObject: boolean): ProcedureEntry | null {
+  const entry = anyWriterOf(code, name, isObject)
   return entry && !entry.node.priv ? entry : null
 }

@@ -77,6 +77,27 @@ test('variables of modules, kept variables, constants and enumerations', () => {
   assert.deepEqual(lines, [' 1  1  2  42  11  10  21 ', ' 2  2  4  42  11  10  21 '])
 })
 
+test('properties of standard modules are assigned from other modules, with their arguments', () => {
+  const other = `
+    Dim r, t(5)
+    Property Get Rate(): Rate = r: End Property
+    Property Let Rate(v): r = v + 1: End Property
+    Private Property Get Row(i): Row = t(i): End Property
+    Private Property Let Row(i, v): t(i) = v: End Property
+    Function Own(): Row(2) = 9: Own = Row(2): End Function`
+  const p = new VbaProgram(
+    [
+      {
+        name: 'Main',
+        code: 'Function F(): Rate = 5: F = Rate: Other.Rate = F: F = F & Other.Rate & Own: End Function',
+      },
+      { name: 'Other', code: other },
+    ],
+    {},
+  )
+  assert.equal(runSync(p.run('F')), '679')
+})
+
 test('classes', () => {
   const Person = `
     Public Name As String
