@@ -207,7 +207,7 @@ const listElement = (schema: XmlSchemaNode): XmlSchemaNode | null =>
 
 /**
  * Maps what a document holds from a cell on: its records as a list, or its values below each other with their names
- * beside them. Gives the names, which an import writes first.
+ * beside them. Gives the names, which an import writes first. Throws a sentence for the user where it is not empty.
  */
 export function layOut(map: XmlMap, sheet: Sheet, at: CellPos): XmlMapping['texts'] {
   const row = listElement(map.schema)
@@ -216,6 +216,11 @@ export function layOut(map: XmlMap, sheet: Sheet, at: CellPos): XmlMapping['text
     return []
   }
   const leaves = schemaNodes(map.schema).flatMap(({ node }) => (node.leaf ? [node] : []))
+  const problem = areaProblem(sheet, { r1: at.r, c1: at.c, r2: at.r + leaves.length - 1, c2: at.c + 1 }, null)
+  if (problem) {
+    const place = addr(at.r, at.c)
+    throw new XmlMapError(`The imported values would cover ${problem.what} at ${place}. Select an empty place first.`)
+  }
   map.cells = column(sheet, { r: at.r, c: at.c + 1 }, leaves)
   return leaves.map((leaf, i) => ({ r: at.r + i, c: at.c, text: plainName(leaf) }))
 }

@@ -3,10 +3,11 @@
 import type { App } from '../../app.ts'
 import { call, operation } from '../../window/calls.ts'
 import type { CommandRow } from '../../window/commands.ts'
+import { PANE } from './index.ts'
 
 function toggleXmlSource(app: App): void {
-  if (app.isPaneOpen('xml')) app.reviewPaneClose()
-  else app.xmlSourcePane()
+  if (app.isPaneOpen(PANE)) app.closeXmlSource()
+  else void app.xmlSourcePane()
 }
 
 export const commands: readonly CommandRow[] = [

@@ -10,20 +10,18 @@ import { data } from './data.ts'
 import { dialogs } from './dialogs.ts'
 import { drawing } from './drawing.ts'
 import { macros } from './macros.ts'
-import { queries } from './queries.ts'
 import { review } from './review.ts'
 import { tools } from './tools.ts'
 
 type Drawing = typeof drawing
 type Data = typeof data
-type Queries = typeof queries
 type Analysis = typeof analysis
 type Review = typeof review
 type Macros = typeof macros
 type Tools = typeof tools
 type MoreDialogs = typeof dialogs
 declare module '../../app.ts' {
-  interface App extends Drawing, Data, Queries, Analysis, Review, Macros, Tools {}
+  interface App extends Drawing, Data, Analysis, Review, Macros, Tools {}
 }
 declare module '../../widgets/dialogs.ts' {
   interface Dialogs extends MoreDialogs {}
@@ -31,7 +29,7 @@ declare module '../../widgets/dialogs.ts' {
 
 /** Gives window and dialogs the defaults; features put their own operations in the place of these. */
 export function installSeams(app: typeof App): void {
-  for (const defaults of [drawing, data, queries, analysis, review, macros, tools]) {
+  for (const defaults of [drawing, data, analysis, review, macros, tools]) {
     extendForNow(app, defaults)
   }
   extendForNow(Dialogs, dialogs)
