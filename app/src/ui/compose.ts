@@ -54,10 +54,19 @@ type Patient<T> = {
  * window has nothing else to do: `load` imports it, and its installers add it with `extend` as usual.
  */
 export function extendLater<T extends object>(
-  { prototype }: { prototype: T },
+  target: { prototype: T },
   names: readonly Patient<T>[],
   load: () => Promise<void>,
 ): void {
+  loads.push(extendOnDemand(target, names, load))
+}
+
+/** The same for what most windows never need: it doesn't load before it is called. Returns what loads it. */
+export function extendOnDemand<T extends object>(
+  { prototype }: { prototype: T },
+  names: readonly Patient<T>[],
+  load: () => Promise<void>,
+): () => Promise<void> {
   let loading: Promise<void> | null = null
   const loadOnce = (): Promise<void> => {
     loading ??= load()
@@ -74,7 +83,7 @@ export function extendLater<T extends object>(
     }
     Object.defineProperty(prototype, name, { value, writable: true, enumerable: true, configurable: true })
   }
-  loads.push(loadOnce)
+  return loadOnce
 }
 
 /** Loads what `extendLater` left for later. */

@@ -12,6 +12,7 @@ import { installClosing } from './features/files/closing.ts'
 import { installGoTo } from './features/find/go-to.ts'
 import { installActions, installActions2 } from './features/index.ts'
 import { installDraw } from './features/ink/index.ts'
+import { installVba } from './features/macros/index.ts'
 import { installPageLayout } from './features/page-layout/index.ts'
 import { installPivots } from './features/pivots/index.ts'
 import { installProtect } from './features/protection/index.ts'
@@ -73,7 +74,7 @@ export const FEATURES = {
   installViewTools: notYet,
   installSlicers,
   installQueries,
-  installVba: notYet,
+  installVba,
   installAddins: notYet,
   installSolver: notYet,
   installVoice: notYet,

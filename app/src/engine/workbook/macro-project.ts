@@ -39,6 +39,8 @@ export interface MacroProject {
   modules: MacroModule[]
   /** The project as the workbook's file held it. */
   raw: Uint8Array | null
+  /** Rises with every edit of the modules. It isn't saved. */
+  version?: number
   /** Its number in the table of project bytes, once it was saved. */
   rawKey?: number
 }

@@ -12,6 +12,7 @@ import { installAll } from '../install.ts'
 import { Editor } from '../sheet/editor/index.ts'
 import { Grid } from '../sheet/grid/index.ts'
 import { wrapText } from '../sheet/grid/wrap.ts'
+import type { Cover } from '../widgets/busy.ts'
 import { Dialogs } from '../widgets/dialogs.ts'
 import { notices } from '../widgets/index.ts'
 
@@ -86,6 +87,14 @@ class HeadlessApp extends App {
   override updateCalcBadge(): void {}
   override tellCircular({ sheet, r, c }: { sheet: Sheet; r: number; c: number }): void {
     told.get(this)!.push(`Circular reference: ${sheet.name}!${addr(r, c)}`)
+  }
+  override showMacroBar(shown: boolean): void {
+    if (shown) told.get(this)!.push('Macros have been disabled.')
+    this.macroBar = shown
+  }
+  override showMacroStatus(): void {}
+  override macroBusy(): Cover {
+    return { say: nothing, fill: nothing, painted: async () => {}, close: nothing }
   }
   override showFound(rows: readonly number[], total: number): void {
     told.get(this)!.push(`${rows.length} of ${total} records found`)

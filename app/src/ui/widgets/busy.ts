@@ -12,6 +12,20 @@ export interface Cover {
   close(): void
 }
 
+/** How a cover differs from the usual one. */
+export interface CoverLook {
+  /** Label of the button with which the person gives up. */
+  button?: string
+  /** Nobody knows how far the work is: there is no bar to fill. */
+  isEndless?: boolean
+  /** Dialogs that are open already belong to the work, and stay usable. */
+  isBelow?: boolean
+  /** Takes the keys that are held back, but for those that give up. */
+  keep?: ((event: KeyboardEvent) => void) | undefined
+}
+
+const GIVE_UP: ReadonlySet<string> = new Set(['Escape', 'Pause', 'Cancel'])
+
 /** A window that nobody looks at paints no frames; work goes on without them. */
 const LONGEST_FRAME = 100
 
@@ -42,20 +56,27 @@ export const areDialogsBusy = (): boolean => coversOfDialogs > 0
  * Covers the window until the cover is closed; dialogs that are open then are covered, later ones are not. With
  * `cancel` the person may give up, by button or Escape. The box with the text shows `after` some milliseconds.
  */
-export function coverWindow(app: App, text: string, cancel?: () => void, after = 0): Cover {
+export function coverWindow(
+  app: App,
+  text: string,
+  cancel?: () => void,
+  after = 0,
+  { button = 'Cancel', isEndless = false, isBelow = false, keep }: CoverLook = {},
+): Cover {
   const message = el('div', { role: 'status' }, text)
   const bar = el('progress', { max: 1, value: 0 })
   const late = after > 0 && { animation: `appear 1ms ${after}ms both` }
-  const box = el('div', { class: 'coverBox', style: late }, el('div', { class: 'spinner' }), message, bar)
+  const box = el('div', { class: 'coverBox', style: late }, el('div', { class: 'spinner' }), message, !isEndless && bar)
   if (cancel)
-    box.append(el('div', { class: 'dialogFooter' }, el('button', { type: 'button', onClick: cancel }, 'Cancel')))
-  const isOnTop = app.dialogs.anyOpen
-  const cover = el('div', { class: isOnTop ? 'cover onTop' : 'cover' }, box)
+    box.append(el('div', { class: 'dialogFooter' }, el('button', { type: 'button', onClick: cancel }, button)))
+  const isOnTop = !isBelow && app.dialogs.anyOpen
+  const cover = el('div', { class: ['cover', isOnTop && 'onTop', isEndless && 'low'].filter(Boolean).join(' ') }, box)
   const hold = (event: KeyboardEvent): void => {
     if (!isOnTop && app.dialogs.anyOpen) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    if (event.key === 'Escape') cancel?.()
+    if (cancel && GIVE_UP.has(event.key)) cancel()
+    else keep?.(event)
   }
   covers++
   if (isOnTop) coversOfDialogs++

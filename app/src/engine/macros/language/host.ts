@@ -30,6 +30,7 @@ export interface FoundProcedure {
 export interface ProcedureHandle {
   readonly name: string
   readonly kind: 'sub' | 'function' | 'property'
+  readonly priv: boolean
   readonly line: number
 }
 

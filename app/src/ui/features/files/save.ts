@@ -162,6 +162,13 @@ const operations = {
   async readyToLeave(this: App): Promise<boolean> {
     return !this.editor.active || this.editor.commit()
   },
+  /**
+   * Asked before the user's document is written to a path. Features wrap it: they ask what the file can't hold, return
+   * another path to write to, or null when the document isn't written.
+   */
+  async beforeWriting(this: App, path: string): Promise<string | null> {
+    return path
+  },
   /** Writes the document in the format that the path's extension names; true when it was written. */
   async writeTo(this: App, path: string, { quiet = false }: SaveRequest = {}): Promise<boolean> {
     return (await writeDocument(this, path, { quiet })) === true
@@ -212,6 +219,13 @@ const operations = {
     const lose = quiet ? 'yes' : await mayLose(this, path)
     if (lose === 'copy') return this.saveAs(`.${extensionOf(path)}`, `${withoutExtension(this.fileName)} - Copy`)
     if (lose === 'no') return false
+    const target = quiet ? path : await this.beforeWriting(path)
+    if (target === null) return false
+    if (target !== path) {
+      if (!(await this.writeTo(target))) return false
+      this.documentSaved(target)
+      return true
+    }
     for (let written: boolean | typeof CHANGED = CHANGED; written === CHANGED; ) {
       const replace = await mayReplace(this, path, quiet)
       if (replace === 'saveAs') return this.saveAs()
@@ -229,9 +243,10 @@ const operations = {
     if (!path) return false
     const lose = path === this.filePath ? await mayLose(this, path) : 'yes'
     if (lose === 'copy') return this.saveAs(extension, name)
-    if (lose === 'no' || !(await this.writeTo(path))) return false
-    if (ADOPTED.test(path)) this.documentSaved(path)
-    else toast(`Exported to ${fileNameOf(path)}`)
+    const target = lose === 'no' ? null : await this.beforeWriting(path)
+    if (target === null || !(await this.writeTo(target))) return false
+    if (ADOPTED.test(target)) this.documentSaved(target)
+    else toast(`Exported to ${fileNameOf(target)}`)
     if (this.backstage.isOpen) this.backstage.close()
     this.updateTitle()
     return true

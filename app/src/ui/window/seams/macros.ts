@@ -1,6 +1,20 @@
 // What the ribbon calls of macros, controls, forms and the other tools for developers.
 import type { MenuItems } from '../../widgets/index.ts'
 
+/** Where the code editor opens. */
+export interface CodePlace {
+  module?: string
+  proc?: string
+  /** Counts from 1. */
+  line?: number
+  /** Why that line is shown: the macro failed there, or it can't be read. */
+  mark?: 'error' | 'compile'
+  /** The module belongs to the personal project. */
+  personal?: boolean
+  /** The caret stands in the body of the procedure. */
+  caretInside?: boolean
+}
+
 const state: {
   /** The running macro recorder. */
   recorder: object | null
@@ -13,17 +27,15 @@ const state: {
 export const macros = {
   ...state,
 
-  macrosDialog(): void {},
   toggleRecording(): void {},
   toggleRelRefs(): void {},
-  macroSecurityDialog(): void {},
-  openVbe(): void {},
+  /** Opens the code editor, at a place in it if one is given. */
+  openVbe(_place: CodePlace = {}): void {},
   viewCodeForSheet(): void {},
   runDialog(): void {},
   controlsMenu(): MenuItems {
     return []
   },
-  insertButtonMode(): void {},
   devPropsDialog(): void {},
   toggleDocPanel(show?: boolean): void {},
 }

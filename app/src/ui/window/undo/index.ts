@@ -77,12 +77,15 @@ export class UndoStack {
   private book: SavedBook | undefined
   /** Told of every change before it is made: the cells that it can touch, or null for anything else. */
   readonly listeners = new Set<(cells: { sheet: Sheet; rects: readonly Rect[] } | null) => void>()
+  /** Told when a step begins; what they return is called with the step once it was made, and never when it was refused. */
+  readonly watchers = new Set<(label: string, scope: Scope) => ((step: UndoStep) => void) | null>()
 
   constructor(app: App) {
     this.app = app
   }
 
-  private announce(cells: { sheet: Sheet; rects: readonly Rect[] } | null): void {
+  /** Tells the listeners. Whoever changes the workbook without a step calls it before. */
+  announce(cells: { sheet: Sheet; rects: readonly Rect[] } | null): void {
     for (const listener of this.listeners) listener(cells)
   }
 
@@ -144,6 +147,7 @@ export class UndoStack {
   run<T>(label: string, scope: Scope, change: () => T): T {
     // What is repeated on grouped sheets is part of the group's step.
     if (this.app.inGroup) return change()
+    const told = [...this.watchers].map(watch => watch(label, scope))
     const before = this.capture(scope)
     const rewritten: FormulaChange[] = []
     const { result, step } = this.orRevert(before, rewritten, () => {
@@ -154,7 +158,10 @@ export class UndoStack {
       const settled = this.followDrawings(before, after, shifts) ? this.capture(scope, before) : after
       return { result, step: this.stepOf(label, before, settled, rewritten) }
     })
-    if (step) this.push(step)
+    if (step) {
+      this.push(step)
+      for (const tell of told) tell?.(step)
+    }
     return result
   }
 

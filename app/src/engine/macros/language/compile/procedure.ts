@@ -13,12 +13,13 @@ export function compileProcedure(m: VbaProgram, { node, home }: ProcedureEntry, 
   b.place = { line: node.line, label: 0, next: 0 }
   block(b, node.body)
   b.emit(f => m.leave(f))
-  const { name, kind, line } = node
+  const { name, kind, priv, line } = node
   return {
     node,
     home,
     name,
     kind,
+    priv,
     line,
     params: names.params,
     locals: names.locals,

@@ -66,29 +66,28 @@ function place(sheet: Sheet, parts: Partial<ShapeObject>, x: number, y: number):
   return record
 }
 
-/** Puts a button on a sheet; sizes are pixels. It starts a macro when it is pressed. */
-export function makeButton(sheet: Sheet, x: number, y: number, w: number, h: number, macro = ''): ShapeObject {
+/** How the next button of a sheet looks, and what it is called. */
+export function buttonLook(sheet: Sheet): Partial<ShapeObject> {
   const buttons = objectsOf(sheet).filter(record => record.kind === 'shape' && record.button)
   const name = `Button ${buttons.length + 1}`
-  return place(
-    sheet,
-    {
-      shape: 'roundRect',
-      button: true,
-      fill: '#e1e1e1',
-      line: '#adadad',
-      text: name,
-      name,
-      font: { color: '#000000', size: 11 },
-      align: 'c',
-      valign: 'm',
-      macro,
-      w: Math.max(20, Math.round(w)),
-      h: Math.max(14, Math.round(h)),
-    },
-    x,
-    y,
-  )
+  return {
+    shape: 'roundRect',
+    button: true,
+    fill: '#e1e1e1',
+    line: '#adadad',
+    lineW: 1,
+    text: name,
+    name,
+    font: { color: '#000000', size: 11 },
+    align: 'c',
+    valign: 'm',
+  }
+}
+
+/** Puts a button on a sheet; sizes are pixels. It starts a macro when it is pressed. */
+export function makeButton(sheet: Sheet, x: number, y: number, w: number, h: number, macro = ''): ShapeObject {
+  const size = { w: Math.max(20, Math.round(w)), h: Math.max(14, Math.round(h)) }
+  return place(sheet, { ...buttonLook(sheet), macro, ...size }, x, y)
 }
 
 /** Left, Top, Width and Height of an adding member in pixels. */

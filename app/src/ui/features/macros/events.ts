@@ -1,0 +1,230 @@
+// What happens in the window runs the event procedures of the workbook: selecting, changing cells, showing another sheet,
+// saving, closing. The window asks only while a workbook with event procedures shows.
+import { type EventNames, type Handler, handlersOf, runHandlers } from '../../../engine/macros/calls/events.ts'
+import type { ArgumentItem, Coroutine, MacroValue } from '../../../engine/macros/language/index.ts'
+import type { EventName, FiredEvent } from '../../../engine/macros/objects/index.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend, wrap } from '../../compose.ts'
+import type { Scope, UndoStep } from '../../window/undo/index.ts'
+import { changedIn } from './changed-cells.ts'
+import type { RunOptions } from './running.ts'
+
+/** Steps that change what stands in cells, by their labels. */
+export const CONTENT_LABELS: ReadonlySet<string> = new Set([
+  'Typing',
+  'Clear',
+  'Clear All',
+  'Paste',
+  'Fill',
+  'Fill Series',
+  'Auto Fill',
+  'Flash Fill',
+  'Delete',
+  'Replace',
+  'Replace All',
+  'Sort',
+  'Remove Duplicates',
+  'Insert Rows',
+  'Delete Rows',
+  'Insert Columns',
+  'Delete Columns',
+  'Insert Cells',
+  'Delete Cells',
+  'AutoSum',
+  'Text to Columns',
+  'Justify',
+  'Fill Across Worksheets',
+  'Paste List',
+  'Import Text',
+  'Consolidate',
+  'Data Table',
+  'Subtotal',
+  'Remove Subtotals',
+  'Goal Seek',
+  'Move Cells',
+  'Copy Cells',
+  // On grouped sheets.
+  'clearContents',
+  'clearAll',
+])
+
+/** The names of event procedures, in a sheet's module and in the workbook's. */
+const EVENTS = {
+  change: { sheet: 'Worksheet_Change', workbook: 'Workbook_SheetChange' },
+  activate: { sheet: 'Worksheet_Activate', workbook: 'Workbook_SheetActivate' },
+  deactivate: { sheet: 'Worksheet_Deactivate', workbook: 'Workbook_SheetDeactivate' },
+  selection: { sheet: 'Worksheet_SelectionChange', workbook: 'Workbook_SheetSelectionChange' },
+  newsheet: { workbook: 'Workbook_NewSheet' },
+} as const satisfies { readonly [event in EventName]: EventNames }
+
+/** Files that are the workbook itself; others are exports. */
+const HOLDS_MACROS = /\.(?:xlsm|xlsx|quinta)$/i
+
+const QUIET: RunOptions = { quietUndo: true, isPlanned: true }
+
+/** An argument that handlers set to keep something from happening. */
+class Cancel {
+  private value: MacroValue = false
+  readonly argument: ArgumentItem = {
+    ref: {
+      get: () => this.value,
+      set: value => {
+        this.value = value
+      },
+    },
+  }
+  get isSet(): boolean {
+    return this.value === true || (typeof this.value === 'number' && this.value !== 0)
+  }
+}
+
+const state: {
+  /** A selection event waits or runs: further selections run none. */
+  inSelEvent: boolean
+} = { inSelEvent: false }
+
+const operations = {
+  ...state,
+
+  /** The procedures that an event of the window runs now. */
+  vbaHandlers(this: App, sheet: Sheet | null, event: EventNames): Handler[] {
+    if (this.macroRunning || !this.macrosEnabled || !this.wb.vba) return []
+    const program = this.vbaProgram()
+    return program ? handlersOf(program, this.wb, sheet, event) : []
+  },
+  /** Runs the procedures for an event when no macro runs any more; resolves at once when there are none. */
+  async fireVbaEvent(
+    this: App,
+    sheet: Sheet | null,
+    event: EventNames,
+    args: readonly ArgumentItem[] = [],
+    options: RunOptions = { isPlanned: true },
+  ): Promise<void> {
+    const handlers = this.vbaHandlers(sheet, event)
+    if (handlers.length === 0) return
+    const label = event.sheet ?? event.workbook ?? ''
+    await this.macroRun(label, () => runHandlers(this.vbaOM(), handlers, sheet, args), options)
+  },
+  /** The procedures for something that a macro did, to run inside it; null without any. */
+  vbaEventGen(this: App, name: EventName, { sheet, range }: FiredEvent): Coroutine<MacroValue | undefined> | null {
+    if (!this.macrosEnabled || !this.wb.vba) return null
+    const program = this.vbaProgram()
+    const handlers = program ? handlersOf(program, this.wb, sheet, EVENTS[name]) : []
+    return handlers.length > 0 ? runHandlers(this.vbaOM(), handlers, sheet, range ? [{ v: range }] : []) : null
+  },
+  /** Runs a procedure of a sheet's module for one of its controls; false when there is none that may run. */
+  fireControlEvent(this: App, sheet: Sheet, procedure: string, args: readonly ArgumentItem[] = []): boolean {
+    const handlers = this.vbaHandlers(sheet, { sheet: procedure })
+    if (handlers.length === 0) return false
+    void this.macroRun(procedure, () => runHandlers(this.vbaOM(), handlers, sheet, args))
+    return true
+  },
+
+  /** Runs what is meant to run when the workbook opens. */
+  async runOpenMacros(this: App): Promise<void> {
+    const program = this.macrosEnabled ? this.vbaProgram() : null
+    if (!program) return
+    await this.fireVbaEvent(null, { workbook: 'Workbook_Open' })
+    const auto = program.findProc('Auto_Open')
+    if (auto) await this.macroRun('Auto_Open', () => program.callProc(auto.mod, auto.proc), { isPlanned: true })
+  },
+
+  /** Runs the event of cells that a command changed. */
+  tellChange(this: App, sheet: Sheet, rects: readonly Rect[]): void {
+    if (rects.length === 0 || this.vbaHandlers(sheet, EVENTS.change).length === 0) return
+    const target = this.vbaOM().range(
+      sheet,
+      rects.map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2 })),
+    )
+    // The command, and all that follows it, ends before.
+    setTimeout(() => void this.fireVbaEvent(sheet, EVENTS.change, [{ v: target }]), 0)
+  },
+}
+type MacroEvents = typeof operations
+declare module '../../app.ts' {
+  interface App extends MacroEvents {}
+}
+
+/** Follows the steps of a window: those that change contents run events. */
+function watchSteps(app: App): void {
+  app.undo.watchers.add((label: string, scope: Scope) => {
+    if (!CONTENT_LABELS.has(label) || app.macroRunning || !app.macrosEnabled || !app.wb.vba) return null
+    // Charts and objects have steps of the same names.
+    if (scope.type === 'cells' && scope.rects.length === 0) return null
+    const selected = { sheet: app.sheet, rects: app.sel.ranges }
+    return (step: UndoStep) => {
+      for (const { sheet, rects } of changedIn(app.wb, scope, step, selected)) app.tellChange(sheet, rects)
+    }
+  })
+}
+
+const watched = new WeakSet<App>()
+
+export function installMacroEvents(app: typeof App): void {
+  extend(app, operations)
+  wrap(
+    app,
+    'connectMacros',
+    previous =>
+      async function () {
+        if (!watched.has(this)) watchSteps(this)
+        watched.add(this)
+        await previous.call(this)
+      },
+  )
+  wrap(
+    app,
+    'afterSelect',
+    previous =>
+      function () {
+        previous.call(this)
+        if (this.inSelEvent || this.vbaHandlers(this.sheet, EVENTS.selection).length === 0) return
+        const target = this.vbaOM().selection
+        this.inSelEvent = true
+        void this.fireVbaEvent(this.sheet, EVENTS.selection, [{ v: target }], QUIET).finally(() => {
+          this.inSelEvent = false
+        })
+      },
+  )
+  wrap(
+    app,
+    'activateSheet',
+    previous =>
+      function (sheet, keepEditing) {
+        const before = this.sheet
+        previous.call(this, sheet, keepEditing)
+        const now = this.sheet
+        if (this.macroRunning || now === before || !this.wb.sheets.includes(before)) return
+        const left = this.fireVbaEvent(before, EVENTS.deactivate, [], QUIET)
+        void left.then(() => this.fireVbaEvent(now, EVENTS.activate, [], QUIET))
+      },
+  )
+  wrap(
+    app,
+    'requestClose',
+    previous =>
+      async function (atOnce) {
+        if (!atOnce) {
+          const cancel = new Cancel()
+          await this.fireVbaEvent(null, { workbook: 'Workbook_BeforeClose' }, [cancel.argument], { quietUndo: true })
+          if (cancel.isSet) return
+        }
+        await previous.call(this, atOnce)
+      },
+  )
+  wrap(
+    app,
+    'beforeWriting',
+    previous =>
+      async function (path) {
+        const target = await previous.call(this, path)
+        if (target !== path || !HOLDS_MACROS.test(path)) return target
+        const cancel = new Cancel()
+        const args = [{ v: false }, cancel.argument]
+        await this.fireVbaEvent(null, { workbook: 'Workbook_BeforeSave' }, args, { quietUndo: true })
+        return cancel.isSet ? null : target
+      },
+  )
+}

@@ -1,0 +1,178 @@
+// Macros of the workbook and of the user. A window without any pays nothing for them: here stands only what it must
+// know from its start, whether a workbook brings macros and whether these may run. The language, the object model and
+// all else load when a workbook with macros opens, or when someone asks for them.
+import type { Workbook } from '../../../engine/index.ts'
+import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
+import type { App } from '../../app.ts'
+import { extend, extendOnDemand, wrap } from '../../compose.ts'
+import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
+import { fileNameOf } from '../files/paths.ts'
+import { installMacroPresses } from './pressing.ts'
+import type { PersonalProject } from './programs.ts'
+
+export type MacroSetting = 'disableAll' | 'notify' | 'enable'
+
+declare module '../../window/options.ts' {
+  interface Settings {
+    macroSetting?: MacroSetting
+    /** Paths of workbooks whose macros the user allowed, the latest first. */
+    trustedDocs?: string[]
+    /** The user's own macros, which every window has. */
+    personalVba?: PersonalProject
+  }
+}
+
+const BAR = 'macros'
+/** Milliseconds between a workbook's first picture and its macros. */
+const OPENED_AFTER = 50
+
+const hasCode = ({ vba }: Workbook): boolean => vba?.modules.some(({ code }) => code.trim() !== '') ?? false
+
+/** Asks whether a file that can't hold the workbook's macros is what the user wants. */
+async function askAboutMacros({ api, dialogs }: App, path: string): Promise<string | null> {
+  const text = [
+    'The following features cannot be saved in macro-free workbooks:',
+    '•  VBA project (your macros)',
+    'To keep them, save the workbook as an Excel Macro-Enabled Workbook (.xlsm).',
+  ].join('\n\n')
+  const answer = await dialogs.choice(text, ['Save as .xlsm', 'Save without macros', 'Cancel'])
+  if (answer === 'Save without macros') return path
+  if (answer !== 'Save as .xlsm') return null
+  const other = path.replace(/x$/i, 'm')
+  const isThere = await api.exists(other)
+  return isThere && !(await dialogs.confirm(`"${fileNameOf(other)}" already exists. Replace it?`)) ? null : other
+}
+
+const state: {
+  /** The workbook's macros may run. True as well for a workbook without any. */
+  macrosEnabled: boolean
+  macroRunning: boolean
+  /** What a macro wrote into the status bar; null while that shows the window's own text. */
+  macroStatus: string | null
+  /** The security bar shows. */
+  macroBar: boolean
+  /** The workbook that is loaded was open before: what runs at its opening has run. */
+  reopening: boolean
+} = { macrosEnabled: true, macroRunning: false, macroStatus: null, macroBar: false, reopening: false }
+
+const operations = {
+  ...state,
+
+  vbaModules(this: App): readonly MacroModule[] {
+    return this.wb.vba?.modules ?? []
+  },
+  /** Whether the workbook holds any macro code. */
+  hasMacroCode(this: App): boolean {
+    return hasCode(this.wb)
+  },
+  macroSetting(this: App): MacroSetting {
+    const { macroSetting } = this.settings
+    return macroSetting === 'disableAll' || macroSetting === 'enable' ? macroSetting : 'notify'
+  },
+  /** Whether the user once allowed the macros of the file at a path. */
+  macroTrusted(this: App, path: string | null): boolean {
+    const { trustedDocs } = this.settings
+    if (!path || !Array.isArray(trustedDocs)) return false
+    const low = path.toLowerCase()
+    return trustedDocs.some(trusted => typeof trusted === 'string' && trusted.toLowerCase() === low)
+  },
+  /**
+   * Decides whether the macros of the window's workbook may run. `opened` also runs those that are meant to run when it
+   * opens.
+   */
+  async macroGate(this: App, opened: boolean): Promise<void> {
+    this.showMacroBar(false)
+    const { wb } = this
+    this.macrosEnabled = !hasCode(wb)
+    if (this.macrosEnabled) return
+    const setting = this.macroSetting()
+    if (setting === 'enable' || (setting === 'notify' && this.macroTrusted(this.filePath))) {
+      this.macrosEnabled = true
+      await this.connectMacros()
+      if (opened) setTimeout(() => void (this.wb === wb && this.runOpenMacros()), OPENED_AFTER)
+    } else if (setting === 'notify') this.showMacroBar(true)
+  },
+  /** Shows or removes the bar on which the user allows the workbook's macros. */
+  showMacroBar(this: App, shown: boolean): void {
+    if (shown) {
+      showMessageBar(BAR, {
+        title: 'SECURITY WARNING',
+        text: 'Macros have been disabled.',
+        button: 'Enable Content',
+        run: () => void this.enableMacros(),
+      })
+    } else if (this.macroBar) hideMessageBar(BAR)
+    this.macroBar = shown
+  },
+}
+type Macros = typeof operations
+declare module '../../app.ts' {
+  interface App extends Macros {}
+}
+
+export function installVba(app: typeof App): void {
+  extend(app, operations)
+  const load = extendOnDemand(
+    app,
+    [
+      'assignMacroDialog',
+      'connectMacros',
+      'enableMacros',
+      'insertButtonMode',
+      'macroOptionsDialog',
+      'macroSecurityDialog',
+      'macrosDialog',
+      'runMacro',
+      'runObjectMacro',
+      'runOpenMacros',
+    ],
+    async () => (await import('./install.ts')).installMacroHost(app),
+  )
+  installMacroPresses(app)
+  wrap(
+    app,
+    'loadRest',
+    previous =>
+      async function () {
+        await previous.call(this)
+        // The user's own macros have keys.
+        if (this.settings.personalVba?.modules.length) await load()
+      },
+  )
+  wrap(
+    app,
+    'loadWorkbook',
+    previous =>
+      async function (wb, path, name) {
+        // Before the workbook shows, so that the functions in its cells answer at once.
+        if (hasCode(wb) && this.macroSetting() !== 'disableAll') await load()
+        this.macrosEnabled = !hasCode(wb)
+        this.macroStatus = null
+        await previous.call(this, wb, path, name)
+        await this.macroGate(!this.reopening)
+      },
+  )
+  wrap(
+    app,
+    'beforeWriting',
+    previous =>
+      async function (path) {
+        const target = await previous.call(this, path)
+        const isMacroFree = target !== null && /\.xlsx$/i.test(target)
+        return isMacroFree && this.hasMacroCode() ? askAboutMacros(this, target) : target
+      },
+  )
+  wrap(
+    app,
+    'restoreCopy',
+    previous =>
+      async function (id, path, name) {
+        this.reopening = true
+        try {
+          return await previous.call(this, id, path, name)
+        } finally {
+          this.reopening = false
+        }
+      },
+  )
+}
