@@ -2,6 +2,7 @@
 // wrap one operation: the wrapper installed last runs first.
 
 import type { App } from './app.ts'
+import { installAddins } from './features/analysis/index.ts'
 import { installCharts } from './features/charts/index.ts'
 import { installCommands } from './features/commands.ts'
 import { installControls } from './features/controls/kinds.ts'
@@ -75,7 +76,7 @@ export const FEATURES = {
   installSlicers,
   installQueries,
   installVba,
-  installAddins: notYet,
+  installAddins,
   installSolver: notYet,
   installVoice: notYet,
   installAnalyze: notYet,

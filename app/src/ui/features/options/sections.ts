@@ -4,6 +4,7 @@ import { FONTS, SIZES } from '../../sheet/grid/fonts.ts'
 import { button, chk, complain, field, fields, group, inp, num, remark, sel, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { canCall, operation } from '../../window/calls.ts'
+import { ADDINS } from '../analysis/addins.ts'
 import type { OptionSection } from './index.ts'
 
 /** A field for a whole number, which complains about others. */
@@ -178,21 +179,14 @@ export function accessibilitySection(app: App): OptionSection | null {
   }
 }
 
-const ADDINS = [
-  ['toolpak', 'Analysis ToolPak'],
-  ['solver', 'Solver Add-in'],
-  ['powerpivot', 'Power Pivot'],
-] as const
-
-export function addinsSection(app: App, leave: () => void): OptionSection | null {
-  if (!canCall(app, operation('addinsDialog'))) return null
+export function addinsSection(app: App, leave: () => void): OptionSection {
   const list = (caption: string, on: boolean): HTMLElement => {
     const names = ADDINS.filter(([id]) => app.addinOn(id) === on).map(([, name]) => el('div', null, name))
     return group(caption, names.length > 0 ? stack(...names) : remark('None'))
   }
   const go = (): void => {
     leave()
-    app.addinsDialog()
+    void app.addinsDialog()
   }
   return {
     name: 'Add-ins',

@@ -10,12 +10,6 @@ export const analysis = {
 
   subtotalDialog(): void {},
 
-  // add-ins
-  addinOn(addin: 'toolpak' | 'solver' | 'powerpivot'): boolean {
-    return true
-  },
-  addinsDialog(): void {},
-  comAddinsDialog(): void {},
   solverDialog(): void {},
   dataAnalysisDialog(): void {},
 }
