@@ -1,4 +1,5 @@
 // Names that macros use without an object in front, and what the language asks of the object model.
+import { isErr } from '../../core/index.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import {
   EMPTY,
@@ -20,13 +21,24 @@ import { noFiles, str, udfBlocked } from './model-object.ts'
 import { wholeSheet } from './range/range.ts'
 import type { ExcelOM } from './root.ts'
 import { XWindow } from './window.ts'
-import { XWorksheetFunction } from './worksheet-function.ts'
+import { callWorksheetFunction, XWorksheetFunction } from './worksheet-function.ts'
 
 type Global = MacroValue | HostFunction
 
 const refused: HostFunction = () => {
   throw noFiles()
 }
+
+/** The language's financial functions, which worksheets have under the same names. */
+const FINANCIAL = ['ddb', 'fv', 'ipmt', 'irr', 'mirr', 'nper', 'npv', 'pmt', 'ppmt', 'pv', 'rate', 'sln', 'syd']
+
+const financial =
+  (om: ExcelOM, name: string): HostFunction =>
+  (args, rt) => {
+    const result = callWorksheetFunction(om, name, args, false, rt)
+    if (isErr(result)) throw new VbaError(5, 'Invalid procedure call or argument')
+    return result
+  }
 
 /** Objects and functions by their lower-case names. */
 const GLOBALS: ReadonlyMap<string, (om: ExcelOM, rt: Runtime) => Global> = new Map<
@@ -71,6 +83,7 @@ const GLOBALS: ReadonlyMap<string, (om: ExcelOM, rt: Runtime) => Global> = new M
   ['shell', () => refused],
   ['getsetting', () => refused],
   ['command', () => refused],
+  ...FINANCIAL.map((name): [string, (om: ExcelOM) => Global] => [name, om => financial(om, name)]),
 ])
 
 const PROGRAMS: readonly string[] = ['wscript.shell', 'shell.application']

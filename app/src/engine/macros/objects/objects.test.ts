@@ -340,6 +340,7 @@ test('worksheet functions raise errors or return them', () => {
       '5 A-B-C $B$2',
     ],
     [pairs, '? WorksheetFunction.Norm_S_Dist(0, True), Application.CountIf(Range("B:B"), ">1")', '0.5 2'],
+    [pairs, '? Round(Pmt(0.05 / 12, 360, -100000), 2), Round(NPV(0.1, Array(100, 200)), 2)', '536.82 256.2'],
   ])
 })
 

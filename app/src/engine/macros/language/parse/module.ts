@@ -29,7 +29,7 @@ function option(p: Reader, options: ModuleAst['options']): void {
   if (word === 'explicit') options.explicit = true
   else if (word === 'base') options.base = p.peek().n
   else if (word === 'compare') options.compareText = p.isId('text')
-  p.skipLine()
+  while (!p.atEnd) p.next()
 }
 
 const PROPERTY_KINDS = new Set(['get', 'let', 'set'])
