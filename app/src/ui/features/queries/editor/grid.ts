@@ -31,6 +31,8 @@ export class PreviewGrid {
   errors = 0
   private readonly editor: QueryEditor
   private readonly table: LongTable
+  /** Names of the columns that showed last. */
+  private before: readonly string[] = []
   private readonly note = el('div', { class: 'muted previewNote' })
 
   constructor(editor: QueryEditor) {
@@ -83,6 +85,15 @@ export class PreviewGrid {
       previewCell(rows[r]![c]!, cols[c]!.type),
     )
     this.select()
+    this.showNewColumns(cols.map(({ name }) => name))
+  }
+  /** Scrolls to what a step has put beside the columns that were there. */
+  private showNewColumns(now: readonly string[]): void {
+    const before = new Set(this.before)
+    this.before = now
+    const added = now.findLastIndex(name => !before.has(name))
+    const isBeside = added >= 0 && now.length > before.size && [...before].every(name => now.includes(name))
+    if (isBeside && before.size > 0) this.table.goTo(this.table.current.row, added)
   }
   /** Highlights the selected columns. */
   select(): void {

@@ -323,8 +323,8 @@ export class QueryEditor {
   /** Stores the draft and loads it; false when the workbook doesn't hold it afterwards. */
   private async commit(): Promise<boolean> {
     const { query, isNew } = this.edit
-    query.load ??= { to: 'table' }
-    if (await this.app.commitQuery(query, { isNew })) return true
+    const load = query.load ?? { to: 'table' }
+    if (await this.app.commitQuery({ ...query, load }, { isNew })) return true
     const stored = this.app.findQuery(query.id)
     const recipe = ({ name, source, steps }: Query): string => JSON.stringify([name, source, steps])
     return stored !== null && recipe(stored) === recipe(query)
