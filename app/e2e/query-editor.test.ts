@@ -108,5 +108,5 @@ test('steps survive a source that is gone when the editor closes', async () => {
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Discard' }).click()
   await page.locator('.qe').waitFor({ state: 'detached' })
-  assert.deepEqual(await page.evaluate(() => [app.wb.queries.length, app.undo.canUndo]), [0, false])
+  assert.deepEqual(await page.evaluate(() => [app.wb.queries.length, app.undo.undos.length]), [0, 0])
 })

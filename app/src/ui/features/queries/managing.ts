@@ -11,7 +11,7 @@ import {
 } from '../../../engine/data/query/index.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
-import { extend, isStandIn } from '../../compose.ts'
+import { extend } from '../../compose.ts'
 import { chk, complain, field, fields, group, inp, remark, rowList, stack } from '../../widgets/dialogs.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { el, type MenuItem } from '../../widgets/index.ts'
@@ -101,20 +101,16 @@ const operations = {
       icon: name,
       run: () => void run(),
     })
-    const edit = (label: string, name: string, run: () => unknown): MenuItem => ({
-      ...item(label, name, run),
-      disabled: isStandIn(this.openQueryEditor),
-    })
     return [
-      edit('Edit', 'queries', () => this.openQueryEditor(query)),
+      item('Edit', 'queries', () => this.openQueryEditor(query)),
       item('Delete', 'clear', () => this.deleteQuery(query)),
       item('Rename', 'rename', () => this.renameQuery(query)),
       { ...item('Refresh', 'refresh', () => this.refreshQueries([query])), disabled: query.load?.to !== 'table' },
       item('Load To...', 'table', () => this.changeQueryLoad(query)),
-      edit('Duplicate', 'dupCol', () => this.duplicateQuery(query)),
-      edit('Reference', 'connections', () => this.duplicateQuery(query, true)),
-      edit('Merge...', 'mergeQ', () => this.combineQueries('join', query.name)),
-      edit('Append...', 'appendQ', () => this.combineQueries('append', query.name)),
+      item('Duplicate', 'dupCol', () => this.duplicateQuery(query)),
+      item('Reference', 'connections', () => this.duplicateQuery(query, true)),
+      item('Merge...', 'mergeQ', () => this.combineQueries('join', query.name)),
+      item('Append...', 'appendQ', () => this.combineQueries('append', query.name)),
       { sep: true },
       item('Properties...', 'properties', () => this.queryProperties(query)),
     ]

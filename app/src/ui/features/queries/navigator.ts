@@ -2,7 +2,6 @@
 // pick from. Both end with loading the data, asking where to, or opening the query editor.
 import type { Query, QueryTable } from '../../../engine/data/query/index.ts'
 import type { App } from '../../app.ts'
-import { isStandIn } from '../../compose.ts'
 import { type DialogButton, inp, rowList } from '../../widgets/dialogs.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { type Child, el } from '../../widgets/index.ts'
@@ -27,9 +26,8 @@ const ENDINGS: readonly (readonly [how: Ending, label: string])[] = [
 const isPicked = (result: Picked | string | null): result is Picked => typeof result === 'object' && result !== null
 
 /** Buttons that make the query and close the dialog; it stays open when no query comes of it. */
-function endings(app: App, make: MakeQuery): DialogButton<Picked>[] {
-  const offered = ENDINGS.filter(([how]) => how !== 'transform' || !isStandIn(app.openQueryEditor))
-  const buttons = offered.map(
+function endings(make: MakeQuery): DialogButton<Picked>[] {
+  const buttons = ENDINGS.map(
     ([how, label]): DialogButton<Picked> => ({
       label,
       primary: how === 'load',
@@ -49,7 +47,7 @@ export async function sourceDialog(
   body: HTMLElement,
   make: MakeQuery,
 ): Promise<Picked | null> {
-  const result = await app.dialogs.modal<Picked>(title, body, endings(app, make), { width: 960 }).promise
+  const result = await app.dialogs.modal<Picked>(title, body, endings(make), { width: 960 }).promise
   return isPicked(result) ? result : null
 }
 
@@ -127,7 +125,7 @@ export async function navigator(
     const other = override?.()
     return other ? other() : preview.apply(await picked.make())
   }
-  const handle = app.dialogs.modal<Picked>(`Navigator: ${title}`, body, endings(app, make), { width: 1000 })
+  const handle = app.dialogs.modal<Picked>(`Navigator: ${title}`, body, endings(make), { width: 1000 })
   void pick(picked)
   const result = await handle.promise
   return isPicked(result) ? result : null
