@@ -7,6 +7,7 @@ import { installCharts } from './features/charts/index.ts'
 import { installCommands } from './features/commands.ts'
 import { installControls } from './features/controls/kinds.ts'
 import { installModel } from './features/data-model/index.ts'
+import { installDevTools } from './features/developer/index.ts'
 import { installObjects } from './features/drawing/index.ts'
 import { installEntry } from './features/entry/index.ts'
 import { installClosing } from './features/files/closing.ts'
@@ -87,7 +88,7 @@ export const FEATURES = {
   installR1C1,
   installRich: notYet,
   installReview2: notYet,
-  installDevTools: notYet,
+  installDevTools,
   installXml,
   installControls,
   installSheetGroup,

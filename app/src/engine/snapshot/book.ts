@@ -4,6 +4,7 @@
 import { WHOLE_SHEET } from '../edit/rects.ts'
 import { Sheet, type Workbook } from '../index.ts'
 import type { Node } from '../types.ts'
+import { renameDocument } from '../workbook/macro-project.ts'
 import { nameKey } from '../workbook/names.ts'
 import { type BookRecords, recordsOf, restoreRecords } from './book-records.ts'
 import { restoreCells, type SavedCells, saveAllCells } from './cells.ts'
@@ -83,7 +84,9 @@ export function restoreSheets(wb: Workbook, saved: readonly (readonly [Sheet, Sa
   for (const [sheet, { name, own, view, side }] of saved) {
     renamed ||= sheet.name !== name
     sheet.name = name
+    const { codeName } = sheet
     restoreFields(sheet, own, 'sheet')
+    if (codeName && sheet.codeName) renameDocument(wb, codeName, sheet.codeName)
     if (withLook) restoreFields(sheet, view, 'view')
     if (restoreSideData(wb, sheet, side)) tablesChanged = true
   }

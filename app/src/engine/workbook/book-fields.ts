@@ -162,6 +162,7 @@ const PROPS_FIELDS = {
     renamed: follow.viewsRenamed,
   }),
   xmlMaps: prop(saved => (Array.isArray(saved) ? saved.flatMap(map => xmlMapRecord(map) ?? []) : undefined), {
+    entry: byName,
     cells: follow.xmlMaps,
   }),
   customStyles: prop(listIf(usable.isNamedStyle), { entry: byName }),

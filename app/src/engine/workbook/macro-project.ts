@@ -45,6 +45,17 @@ export interface MacroProject {
   rawKey?: number
 }
 
+/** Has the module behind a sheet follow the sheet's new code name, by which it is found. */
+export function renameDocument({ vba }: { vba: MacroProject | null }, from: string, to: string): void {
+  const low = from.toLowerCase()
+  const module = vba?.modules.find(({ kind, name }) => kind === 'document' && name.toLowerCase() === low)
+  if (!vba || !module || from === to) return
+  module.name = to
+  module.stream = to
+  vba.dirty = true
+  vba.version = (vba.version ?? 0) + 1
+}
+
 /** Tells the numbers that this window gave out from those in records of another one. */
 const WINDOW = Math.random()
 

@@ -1,4 +1,4 @@
-// Panes beside the grid. They share one row with it, so that two features never take the same room; panes
+// Panes around the grid. Those beside it share one row with it, so that two features never take the same room; panes
 // that would show the same kind of thing replace each other.
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -9,10 +9,10 @@ import { setMark } from './marks.ts'
 export interface SidePane {
   id: string
   element: HTMLElement
-  /** Pixels. */
-  width: number
+  /** Pixels; one above the grid is as wide as the window. */
+  width?: number
   /** Right of the grid unless said otherwise. */
-  side?: 'left' | 'right'
+  side?: 'left' | 'right' | 'top'
   /** Only one pane of a group is open at a time. */
   group?: string
   /** Follows the closing, whoever closed it. */
@@ -30,9 +30,10 @@ const operations = {
     panes.set(pane.id, pane)
     pane.element.classList.add('sidePane')
     setMark(pane.element, 'pane', pane.id)
-    pane.element.style.width = `${pane.width}px`
+    if (pane.width !== undefined) pane.element.style.width = `${pane.width}px`
     const grid = byId('gridWrap')
-    if (pane.side === 'left') grid.before(pane.element)
+    if (pane.side === 'top') byId('gridArea').before(pane.element)
+    else if (pane.side === 'left') grid.before(pane.element)
     else grid.after(pane.element)
   },
   closePane(this: App, id: string): void {

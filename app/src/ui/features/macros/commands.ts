@@ -87,6 +87,7 @@ export const commands: readonly CommandRow[] = [
     label: 'Run Dialog',
     icon: 'runDialog',
     does: call('runDialog'),
+    needs: operation('showUserForm'),
     tip: "Show one of the workbook's UserForms.",
     keywords: 'userform dialog run form',
   },

@@ -32,10 +32,9 @@ export const macros = {
   /** Opens the code editor, at a place in it if one is given. */
   openVbe(_place: CodePlace = {}): void {},
   viewCodeForSheet(): void {},
-  runDialog(): void {},
+  /** Shows a UserForm of the workbook, and waits until it closes. */
+  async showUserForm(_name: string): Promise<void> {},
   controlsMenu(): MenuItems {
     return []
   },
-  devPropsDialog(): void {},
-  toggleDocPanel(show?: boolean): void {},
 }

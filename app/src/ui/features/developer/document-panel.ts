@@ -1,0 +1,69 @@
+// The Document Panel: a strip above the sheet in which the workbook's author, title and the like are typed.
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { inp, textIn } from '../../widgets/dialogs.ts'
+import { icon } from '../../widgets/icons/index.ts'
+import { el } from '../../widgets/index.ts'
+import { DOCUMENT_PANEL } from './index.ts'
+
+const FIELDS = [
+  ['author', 'Author:'],
+  ['title', 'Title:'],
+  ['subject', 'Subject:'],
+  ['keywords', 'Keywords:'],
+  ['category', 'Category:'],
+  ['status', 'Status:'],
+  ['comments', 'Comments:'],
+] as const
+
+function propertyField(app: App, name: string, label: string): HTMLElement {
+  const value = app.wb.props[name]
+  const box = inp(typeof value === 'string' ? value : '')
+  box.addEventListener('change', () => {
+    app.wb.props[name] = textIn(box)
+    app.markDirty()
+  })
+  return el('label', { class: `documentField ${name}` }, el('span', null, label), box)
+}
+
+function panel(app: App): HTMLElement {
+  const close = el('button', {
+    type: 'button',
+    class: 'closeBox',
+    title: 'Close the Document Panel',
+    html: icon('close'),
+    onClick: () => void app.toggleDocPanel(false),
+  })
+  const place = el('span', { class: 'muted' }, `Location: ${app.filePath ?? 'not saved yet'}`)
+  const element = el(
+    'section',
+    { class: 'documentPanel', 'aria-label': 'Document Properties' },
+    el('header', null, el('b', null, 'Document Properties'), place, close),
+    FIELDS.map(([name, label]) => propertyField(app, name, label)),
+  )
+  element.addEventListener('keydown', event => {
+    if (event.key !== 'Escape') return
+    event.stopPropagation()
+    app.grid.canvas.focus()
+  })
+  return element
+}
+
+const operations = {
+  /** Shows the Document Panel, filled again, or removes it. */
+  toggleDocPanel(this: App, on: boolean = !this.isPaneOpen(DOCUMENT_PANEL)): void {
+    this.closePane(DOCUMENT_PANEL)
+    if (on) this.openPane({ id: DOCUMENT_PANEL, element: panel(this), side: 'top' })
+    else this.grid.canvas.focus()
+    this.grid.invalidate()
+    this.refreshUI()
+  },
+}
+type Panel = typeof operations
+declare module '../../app.ts' {
+  interface App extends Panel {}
+}
+
+export function installDocumentPanel(app: typeof App): void {
+  extend(app, operations)
+}
