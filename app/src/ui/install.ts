@@ -23,7 +23,6 @@ import { installR1C1 } from './features/r1c1.ts'
 import { installSheetGroup } from './features/sheet-groups.ts'
 import { installSlicers } from './features/slicers/index.ts'
 import { installTables } from './features/tables/index.ts'
-import { installXml } from './features/xml/index.ts'
 import { installContextMenus } from './frame/context-menus.ts'
 import { installChrome } from './frame/index.ts'
 import { installSheetTabs } from './frame/sheet-tabs/index.ts'
@@ -89,7 +88,6 @@ export const FEATURES = {
   installRich: notYet,
   installReview2: notYet,
   installDevTools,
-  installXml,
   installControls,
   installSheetGroup,
 } satisfies { [installer: string]: Installer }
