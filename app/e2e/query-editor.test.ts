@@ -91,7 +91,7 @@ test('three messy exports become one table, and a changed one is refreshed and u
   assert.equal(await total(), 36)
 })
 
-test('steps survive a source that is gone when the editor closes', async () => {
+test('steps survive a source that is gone, and a window that is closed', async () => {
   const page = await openWith({ a: 'Town,Units\nAlby,1' })
   await page.evaluate(async () => {
     void app.openQueryEditor((await app.newQuery('A', { kind: 'text', path: 'a' }))!, { isNew: true })
@@ -104,6 +104,9 @@ test('steps survive a source that is gone when the editor closes', async () => {
   await page.getByRole('button', { name: 'Close & Load', exact: true }).click()
   await page.getByRole('dialog', { name: 'Get Data' }).getByRole('button', { name: 'Cancel' }).click()
   const steps = (): Promise<unknown> => page.evaluate(() => app._queryEditor?.draft.steps.map(({ type }) => type))
+  assert.deepEqual(await steps(), ['promote', 'changeType', 'removeCols'])
+  await page.evaluate(() => void app.requestClose())
+  await page.getByRole('button', { name: 'Cancel' }).click()
   assert.deepEqual(await steps(), ['promote', 'changeType', 'removeCols'])
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Discard' }).click()

@@ -141,6 +141,16 @@ export function installQueries(app: typeof App): void {
         offerRefresh(this)
       },
   )
+  // Steps that nobody has kept yet are asked about before the window closes. A computer that shuts down doesn't wait.
+  wrap(
+    app,
+    'requestClose',
+    close =>
+      async function (atOnce) {
+        if (!atOnce) await this._queryEditor?.close(null)
+        if (atOnce || !this._queryEditor) await close.call(this, atOnce)
+      },
+  )
   // The pane follows changes made anywhere, also by undo and macros.
   wrap(
     app,

@@ -99,9 +99,6 @@ export class PreviewGrid {
   select(): void {
     this.table.selection = this.editor.selCols.map(name => this.names.indexOf(name))
   }
-  focus(): void {
-    if (this.table.element.isConnected) this.table.element.focus({ preventScroll: true })
-  }
 
   /** Opens the menu of the selected columns, or the filter of the last one, for the keyboard. */
   openMenu(kind: 'columns' | 'filter'): void {

@@ -68,9 +68,8 @@ export class QueryEditor {
     this.tools = new Tools(this)
     this.name.addEventListener('change', () => this.rename(this.name.value.trim()))
     ownKeys(this.name, ({ key }) => {
-      if (key !== 'Enter') return false
-      this.grid.focus()
-      return true
+      if (key === 'Enter') this.surface.element.focus()
+      return key === 'Enter'
     })
     this.surface = new Surface(app, {
       name: 'qe',
