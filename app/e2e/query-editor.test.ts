@@ -106,7 +106,7 @@ test('steps survive a source that is gone, and a window that is closed', async (
   const steps = (): Promise<unknown> => page.evaluate(() => app._queryEditor?.draft.steps.map(({ type }) => type))
   assert.deepEqual(await steps(), ['promote', 'changeType', 'removeCols'])
   await page.evaluate(() => void app.requestClose())
-  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByText('Cancel', { exact: true }).click()
   assert.deepEqual(await steps(), ['promote', 'changeType', 'removeCols'])
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Discard' }).click()
