@@ -98,6 +98,12 @@ export function repeatingAncestor(root: XmlSchemaNode, path: string): XmlSchemaN
   return found
 }
 
+/** The paths of values that a document has and a schema doesn't. */
+export function unknownLeaves(schema: XmlSchemaNode, document: XmlSchemaNode): string[] {
+  const known = new Set(schemaNodes(schema).map(({ node }) => node.path))
+  return schemaNodes(document).flatMap(({ node }) => (node.leaf && !known.has(node.path) ? [node.path] : []))
+}
+
 // ---- lists ----
 
 /** The deepest repeating element with values right below it: a new list has a row for each. */

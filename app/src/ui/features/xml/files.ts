@@ -9,12 +9,15 @@ import {
   planImport,
   readDocument,
   schemaOf,
+  unknownLeaves,
   unmappedLeaves,
   valueText,
   writeImport,
+  type XmlDocument,
   type XmlImported,
   type XmlMap,
   XmlMapError,
+  type XmlSchemaNode,
   xmlFileText,
   xmlMapsOf,
 } from '../../../engine/data/xml-map/index.ts'
@@ -84,12 +87,29 @@ function forgetHeights({ wb }: App, map: XmlMap): void {
   }
 }
 
-/** Imports a file through the map of its kind, or through a new one that is laid out at the active cell. */
-function importFile(app: App, { path, text }: XmlFile): { map: XmlMap; result: XmlImported; isFresh: boolean } | null {
-  const { wb, sheet } = app
+/** A file as it is imported: with the map of its kind, if there is one, and the values that this map doesn't know. */
+interface Incoming {
+  path: string
+  document: XmlDocument
+  schema: XmlSchemaNode
+  known: XmlMap | undefined
+  unknown: readonly string[]
+}
+
+function incoming(app: App, { path, text }: XmlFile): Incoming {
   const document = readDocument(text)
-  const known = xmlMapsOf(wb).find(map => map.schema.name === document.root.name && isMapped(map))
-  const map = known ?? newMap(xmlMapsOf(wb), schemaOf(document), path)
+  const schema = schemaOf(document)
+  const known = app.xmlMaps().find(map => map.schema.name === schema.name && isMapped(map))
+  return { path, document, schema, known, unknown: known ? unknownLeaves(known.schema, schema) : [] }
+}
+
+/** Imports a document through the map of its kind, or through a new one that is laid out at the active cell. */
+function importDocument(
+  app: App,
+  { path, document, schema, known }: Incoming,
+): { map: XmlMap; result: XmlImported } | null {
+  const { wb, sheet } = app
+  const map = known ?? newMap(xmlMapsOf(wb), schema, path)
   const names = known ? [] : layOut(map, sheet, app.sel.active)
   const plan = planImport(wb, map, document.root, known?.props.append)
   const result = app.act(IMPORT, WORKBOOK, () => {
@@ -104,17 +124,24 @@ function importFile(app: App, { path, text }: XmlFile): { map: XmlMap; result: X
     }
     return written
   })
-  return result ? { map, result, isFresh: !known } : null
+  return result ? { map, result } : null
 }
 
 /** What an import did, and what of the file has no place yet. */
-function noticeOf({ path }: XmlFile, map: XmlMap, { cells, rows }: XmlImported, isFresh: boolean): string {
+function noticeOf({ path, known, unknown }: Incoming, map: XmlMap, { cells, rows }: XmlImported): string {
   const what = rows > 0 ? counted(rows, 'row') : counted(cells, 'value')
   const notice = `Imported ${what} from ${fileOf(path)} with ${map.name}.`
-  const left = isFresh ? unmappedLeaves(map) : 0
+  if (unknown.length > 0) return `${notice} The map doesn't know ${listed(unknown)}.`
+  const left = known ? 0 : unmappedLeaves(map)
   if (left === 0) return notice
   return `${notice} ${counted(left, 'element')} of the file ${left === 1 ? 'is' : 'are'} not mapped: see Developer > Source.`
 }
+
+const MOST_NAMED = 3
+const listed = (paths: readonly string[]): string =>
+  paths.length > MOST_NAMED
+    ? `${paths.slice(0, MOST_NAMED).join(', ')} and ${paths.length - MOST_NAMED} more`
+    : paths.join(', ')
 
 const operations = {
   /** The XML maps of the workbook. */
@@ -155,13 +182,18 @@ const operations = {
     const cover = file.text.length > LONG ? coverWindow(this, `Importing ${fileOf(file.path)}...`) : null
     await cover?.painted()
     try {
-      const done = importFile(this, file)
+      const read = incoming(this, file)
+      if (read.known?.props.validate && read.unknown.length > 0) {
+        const text = `The map ${read.known.name} doesn't know ${listed(read.unknown)}. These values will be left out.`
+        if (!(await this.dialogs.confirm(text, IMPORT, 'Import'))) return
+      }
+      const done = importDocument(this, read)
       if (!done) return
-      const { map, result, isFresh } = done
+      const { map, result } = done
       this.grid.invalidate()
       this.refreshUI()
       if (this.isPaneOpen('xml')) void this.xmlSourcePane(map.name)
-      toast(noticeOf(file, map, result, isFresh), 6000)
+      toast(noticeOf(read, map, result), 6000)
     } catch (failure) {
       void this.dialogs.alert(sentenceOf(failure), IMPORT)
     } finally {
