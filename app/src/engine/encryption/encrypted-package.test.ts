@@ -58,6 +58,11 @@ test('files that no password opens say why', async () => {
   assert.equal(isEncryptedPackage(bytes(600)), false)
 })
 
+test('a check value that cannot be read keeps no file closed', async () => {
+  const locked = await changed(info => info.replace(/encryptedHmacKey="[^"]*"/, 'encryptedHmacKey="%"'))
+  assert.deepEqual(await decryptPackage(locked, 'x'), bytes(9000))
+})
+
 test('a certificate beside the password does no harm', async () => {
   const certificate = '<keyEncryptor uri="certificate"><c:encryptedKey encryptedKeyValue="AA=="/></keyEncryptor>'
   const locked = await changed(info => info.replace('<keyEncryptors>', `<keyEncryptors>${certificate}`))
@@ -74,6 +79,13 @@ test('a native file comes back whole with its password, and says when it is dama
     await fails(decryptQuinta({ ...encrypted, data: '%' }, 'pw'), 'damaged')
     await fails(decryptQuinta({ ...encrypted, spin: 4e9 }, 'pw'), 'format')
   }
+})
+
+test('two files with one password have nothing in common', async () => {
+  const [a, b] = await Promise.all(
+    [1, 2].map(async () => JSON.parse((await Array.fromAsync(encryptQuinta(['x'], 'pw', FEW))).join('')).encrypted),
+  )
+  for (const member of ['salt', 'iv', 'check', 'data']) assert.notEqual(a[member], b[member], member)
 })
 
 test('deriving a key lets everything else go on', async () => {

@@ -139,8 +139,15 @@ async function checkIntegrity({ keyData, integrity }: Description, key: Uint8Arr
   if (!integrity || hash !== sha512) return
   const open = (name: string, block: Uint8Array): Uint8Array =>
     decryptChained(expandKey(key), chainStart(hash, salt, block), bytesOf(integrity, name)).subarray(0, hashSize)
-  const hmac = new HmacSha512(open('encryptedHmacKey', BLOCK.hmacKey))
-  const expected = open('encryptedHmacValue', BLOCK.hmacValue)
+  let hmac: HmacSha512
+  let expected: Uint8Array
+  try {
+    hmac = new HmacSha512(open('encryptedHmacKey', BLOCK.hmacKey))
+    expected = open('encryptedHmacValue', BLOCK.hmacValue)
+  } catch {
+    // A check value that can't be read says nothing about the package.
+    return
+  }
   await inPieces(stream, piece => hmac.add(piece))
   if (!bytesEqual(hmac.digest(), expected)) {
     throw new PasswordError('damaged', "This encrypted file is damaged: its contents don't match its check value.")

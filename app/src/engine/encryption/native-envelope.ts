@@ -50,9 +50,6 @@ function* regrouped(parts: readonly Uint8Array[]): Generator<Uint8Array> {
   yield piece.subarray(0, filled)
 }
 
-/** The salt of the password that was used last: saving again and again derives its key once. */
-let lastSalt: { password: string; salt: Uint8Array } | null = null
-
 /**
  * Puts the text of a native file into an envelope that only the password opens. Both come in pieces, and between
  * them everything else has its turn.
@@ -65,8 +62,7 @@ export async function* encryptQuinta(
   if (!password) throw new PasswordError('empty', 'Type a password.')
   const parts: Uint8Array[] = []
   for await (const piece of text) parts.push(utf8Bytes(piece))
-  if (lastSalt?.password !== password) lastSalt = { password, salt: randomBytes(16) }
-  const { salt } = lastSalt
+  const salt = randomBytes(16)
   const iv = randomBytes(16)
   const key = await keyOf(password, salt, spinCount)
   const envelope: EncryptedNativeFile = {
