@@ -3,6 +3,7 @@
 
 import type { App } from './app.ts'
 import { installAddins } from './features/analysis/index.ts'
+import { installDataTools } from './features/analysis/later.ts'
 import { installCharts } from './features/charts/index.ts'
 import { installCommands } from './features/commands.ts'
 import { installControls } from './features/controls/kinds.ts'
@@ -68,7 +69,7 @@ export const FEATURES = {
   installTables,
   installPivots,
   installModel,
-  installDataTools: notYet,
+  installDataTools,
   installReviewTools: notYet,
   installObjects,
   installThemes: notYet,

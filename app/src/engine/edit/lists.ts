@@ -75,6 +75,17 @@ function isTotal(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boo
   })
 }
 
+/** What a row begins with that has the total of a list, though no formula adds it up. */
+const TOTAL = /^\s*(grand\s+)?total\b/i
+
+/** Whether a row sums up the rows of a list above it, or at least says so. */
+export function isTotalRow(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean {
+  if (isTotal(sheet, r, columns)) return true
+  const first = filledColumns(sheet, columns).find(c => sheet.getValue(r, c) !== null)
+  const value = first === undefined ? null : sheet.getValue(r, first)
+  return typeof value === 'string' && TOTAL.test(value)
+}
+
 /** The last of the totals right below a rectangle; its own last row without any. */
 export function lastTotal(sheet: Sheet, { r2, ...columns }: Rect): number {
   let last = r2
@@ -108,6 +119,14 @@ export function listIn(sheet: Sheet, area: Rect): Rect {
   const { c1, c2 } = area
   const r1 = firstRow(sheet, area)
   return { r1, c1, r2: lastRecord(sheet, area, r1 + 1), c2 }
+}
+
+/** The same without a last row that only says that it is a total: for what adds records up. */
+export function recordsIn(sheet: Sheet, area: Rect): Rect {
+  const list = listIn(sheet, area)
+  let { r2 } = list
+  while (r2 > list.r1 + 1 && isTotalRow(sheet, r2, list)) r2--
+  return { ...list, r2 }
 }
 
 /** The list around a position; null when there is nothing. */

@@ -247,7 +247,7 @@ export const dataTables = (list: DataTable[], shift: Shift): DataTable[] =>
     if (!now || now.r1 === now.r2 || now.c1 === now.c2) return []
     const [row, col] = [table.row, table.col].map(input => input && shift.cell(input.r, input.c))
     const isWhole = (!table.row || row) && (!table.col || col)
-    return isWhole ? [{ ...now, row: row ?? null, col: col ?? null }] : []
+    return isWhole ? [{ ...table, ...now, row: row ?? null, col: col ?? null }] : []
   })
 
 export const scenarios = (list: Scenario[], shift: Shift): Scenario[] =>

@@ -28,6 +28,8 @@ export interface DataTable extends Rect {
   /** The cell that takes the values of the first row, and the one for those of the first column. */
   row: { r: number; c: number } | null
   col: { r: number; c: number } | null
+  /** Tells the data tables of a sheet apart; one that was never filled here has none. */
+  id?: string
 }
 
 export interface CellNote extends ForeignRecord {

@@ -31,6 +31,13 @@ export function uniqueSheetName(wb: Workbook, base: string): string {
   return base + n
 }
 
+/** The base while no sheet has that name, else the base, a blank and the first free number from 2 on. */
+export function freshSheetName(wb: Workbook, base: string): string {
+  let name = base.slice(0, MAX_NAME)
+  for (let n = 2; wb.getSheet(name); n++) name = `${base.slice(0, MAX_NAME - 1 - String(n).length)} ${n}`
+  return name
+}
+
 export function addSheet(wb: Workbook, name: string | undefined, index: number): Sheet {
   const wanted = name || uniqueSheetName(wb, 'Sheet')
   if (wb.getSheet(wanted)) throw new Error('A sheet with that name already exists.')

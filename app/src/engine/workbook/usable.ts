@@ -253,9 +253,9 @@ export const scenarios = (saved: unknown): Scenario[] =>
 
 function dataTableOf(saved: unknown): DataTable | null {
   if (!isRect(saved) || saved.r1 === saved.r2 || saved.c1 === saved.c2) return null
-  const { r1, c1, r2, c2, row, col }: Rect & { row?: unknown; col?: unknown } = saved
+  const { r1, c1, r2, c2, row, col, id }: Rect & { row?: unknown; col?: unknown; id?: unknown } = saved
   const inputOf = (input: unknown): DataTable['row'] => (isPlace(input) ? { r: input.r, c: input.c } : null)
-  const table = { r1, c1, r2, c2, row: inputOf(row), col: inputOf(col) }
+  const table = { r1, c1, r2, c2, row: inputOf(row), col: inputOf(col), ...(isText(id) && { id }) }
   return table.row || table.col ? table : null
 }
 export const dataTables = (saved: unknown): DataTable[] =>

@@ -9,6 +9,7 @@ import { dataModel } from './model/index.ts'
 import { ownItems } from './own-items.ts'
 import { pivotTablesAndSlicers, sheetPivots } from './pivot/index.ts'
 import type { BookReading, PackageReading, SheetReading } from './reading.ts'
+import { advancedFilter } from './sheet/advanced-filter.ts'
 import { background } from './sheet/background.ts'
 import { conditionalFormats } from './sheet/conditional-formats.ts'
 import { controls } from './sheet/controls.ts'
@@ -17,6 +18,7 @@ import { merges } from './sheet/merges.ts'
 import { notes } from './sheet/notes.ts'
 import { printSettings } from './sheet/print.ts'
 import { protection } from './sheet/protection.ts'
+import { scenarios } from './sheet/scenarios.ts'
 import { solver } from './sheet/solver.ts'
 import { sparklines } from './sheet/sparklines.ts'
 import { tables } from './sheet/tables.ts'
@@ -91,8 +93,10 @@ export const SHEET_FEATURES: readonly SheetFeature[] = [
   sheetView,
   merges,
   autoFilter,
+  advancedFilter,
   sheetViewsOfViews,
   protection,
+  scenarios,
   links,
   conditionalFormats,
   validations,

@@ -1,9 +1,12 @@
 // The filters of sheets and tables. Their ranges are read with the sheet, their criteria once the cells can say
 // what they show.
+import { filteredBy } from '../../edit/filter/advanced.ts'
+import { addHidden } from '../../edit/filter/rows.ts'
 import { columnFilter } from '../../filters/index.ts'
 import { formatValue } from '../../format/index.ts'
 import { outlineGroups } from '../../outline.ts'
 import type { AutoFilter, Criteria, Table } from '../../types.ts'
+import type { AdvancedFilter } from '../../workbook/records.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { escText, kid, tag, type XmlNode } from '../../xml.ts'
@@ -87,10 +90,26 @@ function apply(book: BookReading, sheet: Sheet, target: AutoFilter | Table, elem
   if (hidden.some(isOwn)) sheet.hiddenRows = new RowSet(hidden.filter(r => !isOwn(r)))
 }
 
+/** Has the rows that an advanced filter hid come back when it is cleared. */
+function applyAdvanced(sheet: Sheet, filter: AdvancedFilter): void {
+  const hidden = new RowSet()
+  for (const r of sheet.hiddenRows) if (r > filter.r1 && r <= filter.r2) hidden.add(r)
+  const hides = (unique: boolean): boolean => {
+    const own = new RowSet()
+    const shown = filteredBy(sheet, filter, filter.crit, unique)
+    if (shown) addHidden(own, filter.r1, filter.r2, shown)
+    return own.equals(hidden)
+  }
+  filter.unique = !hides(false) && hides(true)
+  for (const r of hidden) sheet.filteredRows.add(r)
+  sheet.hiddenRows.delete(filter.r1 + 1, filter.r2)
+}
+
 export const filterCriteria: BookFeature = {
   read(book) {
     for (const [i, sheet] of book.wb.sheets.entries()) {
       const extra = book.extras[i]
+      if (sheet.advFilter) applyAdvanced(sheet, sheet.advFilter)
       if (extra?.afSpec && sheet.filter) apply(book, sheet, sheet.filter, extra.afSpec, sheet.filter.r2)
       for (const [at, table] of sheet.tables.entries()) {
         const spec = extra?.tables[at]?.spec

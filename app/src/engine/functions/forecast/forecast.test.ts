@@ -25,13 +25,14 @@ test('a steady series goes on as it began', () => {
   ])
   check(
     [
-      ['=FORECAST.ETS(9,D1:D8,A1:A8)', 6.2609],
-      ['=FORECAST.ETS.CONFINT(9,D1:D8,A1:A8)', 0.5025],
-      ['=FORECAST.ETS.STAT(D1:D8,A1:A8,1)', 0.05],
-      ['=FORECAST.ETS.STAT(D1:D8,A1:A8,2)', 0.01],
-      ['=FORECAST.ETS.STAT(D1:D8,A1:A8,3)', 0.05],
-      ['=FORECAST.ETS.STAT(D1:D8,A1:A8,8)', 1],
-      ['=FORECAST.ETS.STAT(D1:D8,A1:A8,9)', '#NUM!'],
+      ['=FORECAST.ETS(9,D1:D8,A1:A8)', 7.2976],
+      ['=FORECAST.ETS(9,D1:D8,A1:A8,4)', 6.2609],
+      ['=FORECAST.ETS.CONFINT(9,D1:D8,A1:A8,,4)', 0.5025],
+      ['=FORECAST.ETS.STAT(D1:D8,A1:A8,1,4)', 0.05],
+      ['=FORECAST.ETS.STAT(D1:D8,A1:A8,2,4)', 0.01],
+      ['=FORECAST.ETS.STAT(D1:D8,A1:A8,3,4)', 0.05],
+      ['=FORECAST.ETS.STAT(D1:D8,A1:A8,8,4)', 1],
+      ['=FORECAST.ETS.STAT(D1:D8,A1:A8,9,4)', '#NUM!'],
     ],
     4,
   )
@@ -71,12 +72,22 @@ test('what cannot be forecast is an error, and never a wait', () => {
   ])
 })
 
+test('chance alone makes no season, and a year that repeats under a trend does', () => {
+  let seed = 7
+  const random = (): number => (seed = (seed * 16807) % 2147483647) / 2147483647
+  const series = Array.from({ length: 60 }, () => Array.from({ length: 24 }, () => 500 + 200 * random()))
+  const found = series.filter(values => forecast(values, 3)!.season > 1)
+  assert.ok(found.length <= 4, `${found.length} of 60`)
+  const year = Array.from({ length: 36 }, (_, i) => 900 + 4 * i + 120 * Math.sin(i / 1.9099) + 20 * random())
+  assert.equal(forecast(year, 3)!.season, 12)
+})
+
 test('the routine behind forecast sheets gives bounds around every value', () => {
   const result = forecast([3, 7, 'x', 4, 9, 5, 8, Number.NaN, 6, 10], 3, { confidence: 0.8 })
   assert.ok(result)
-  assert.equal(result.season, 4)
+  assert.equal(result.season, 2)
   assert.equal(result.y.length, 8)
-  assert.equal(result.errs.length, 4)
+  assert.equal(result.errs.length, 6)
   result.values.forEach((value, i) => {
     assert.ok(result.lower[i]! < value && value < result.upper[i]!)
     assert.ok(i === 0 || result.upper[i]! - value > result.upper[i - 1]! - result.values[i - 1]!)

@@ -1,6 +1,7 @@
 // Exponential smoothing after Holt and Winters: a level, a trend and, when the series repeats, one
 // term per position of its season. The smoothing constants are those of a small grid that would have
 // predicted the series best, one step at a time.
+import { betaTails } from '../dist/beta.ts'
 import { normInv } from '../dist/normal.ts'
 
 /** A fitted series, from which any future step can be predicted. */
@@ -27,7 +28,7 @@ const ALPHAS = [0.05, 0.1, 0.2, 0.3, 0.45, 0.6, 0.8, 0.95]
 const BETAS = [0.01, 0.05, 0.1, 0.2, 0.4]
 const GAMMAS = [0.05, 0.1, 0.3, 0.5]
 const LONGEST_SEASON = 24
-/** A season is believed when its error is this share of the best one so far. */
+/** A season is believed when its error is at most this share of that without one. */
 const BETTER = 0.8
 
 /** Level, trend and seasonal terms before the first prediction, from the means of the complete seasons. */
@@ -115,17 +116,63 @@ function bestConstants(y: Float64Array, season: number, limit: number): Best | n
   return best && { ...best, season, score: smallest / count }
 }
 
+/** Only one series in 300 without a season has one as clear as this by chance. */
+const CHANCE = 0.003
+
+/**
+ * How likely chance alone makes the positions of a season differ this much, once the trend between its first and
+ * last repetition is taken off.
+ */
+function chanceOf(y: Float64Array, season: number): number {
+  const repetitions = Math.floor(y.length / season)
+  const meanOf = (from: number): number => {
+    let sum = 0
+    for (let i = 0; i < season; i++) sum += y[from + i]!
+    return sum / season
+  }
+  const last = (repetitions - 1) * season
+  const slope = (meanOf(last) - meanOf(0)) / last
+  const straight = y.map((value, i) => value - y[0]! - slope * i)
+  const mean = straight.reduce((sum, value) => sum + value, 0) / y.length
+  const means = new Float64Array(season)
+  straight.forEach((value, i) => {
+    means[i % season]! += value / Math.ceil((y.length - (i % season)) / season)
+  })
+  let between = 0
+  let within = 0
+  straight.forEach((value, i) => {
+    const own = means[i % season]!
+    between += (own - mean) ** 2
+    within += (value - own) ** 2
+  })
+  const all = between + within
+  const size = y.reduce((most, value) => Math.max(most, Math.abs(value)), 0)
+  // What is left by rounding is nothing.
+  const nothing = y.length * (size * 1e-12) ** 2
+  if (between <= nothing) return 1
+  if (within <= nothing) return 0
+  return betaTails((y.length - season - 1) / 2, (season - 1) / 2, within / all, between / all).lower
+}
+
+/** The length of the season that is least likely by chance, the shortest of equals; 1 when chance could make any. */
+function clearestSeason(y: Float64Array): number {
+  let best = { season: 1, chance: CHANCE }
+  for (let season = 2; season <= Math.min(LONGEST_SEASON, Math.floor(y.length / 2)); season++) {
+    const chance = y.length - season > 2 ? chanceOf(y, season) : 1
+    if (chance < best.chance) best = { season, chance }
+  }
+  return best.season
+}
+
 /** The length of the season: a number of steps, 1 for none, or found in the series. */
 export type Season = number | 'auto'
 
 function chooseSeason(y: Float64Array, season: Season): Best | null {
   const any = Number.POSITIVE_INFINITY
   if (season !== 'auto') return bestConstants(y, season >= 2 && 2 * season <= y.length ? season : 1, any)
-  let best = bestConstants(y, 1, any)
-  for (let length = 2; best && length <= Math.min(LONGEST_SEASON, Math.floor(y.length / 2)); length++) {
-    best = bestConstants(y, length, BETTER * best.score) ?? best
-  }
-  return best
+  const plain = bestConstants(y, 1, any)
+  const length = clearestSeason(y)
+  return (plain && length > 1 && bestConstants(y, length, BETTER * plain.score)) || plain
 }
 
 /** The constants of a longer series are chosen by its latest steps, so that no series takes seconds. */

@@ -2,13 +2,6 @@
 
 export const analysis = {
   toggleAnalyzePane(): void {},
-  consolidateDialog(): void {},
-  scenarioManager(): void {},
-  dataTableDialog(): void {},
-  forecastSheetDialog(): void {},
-  advancedFilterDialog(): void {},
-
-  subtotalDialog(): void {},
 
   solverDialog(): void {},
   dataAnalysisDialog(): void {},

@@ -6,7 +6,6 @@ import type { App } from '../../app.ts'
 import { extendForNow } from '../../compose.ts'
 import { Dialogs } from '../../widgets/dialogs.ts'
 import { analysis } from './analysis.ts'
-import { data } from './data.ts'
 import { dialogs } from './dialogs.ts'
 import { drawing } from './drawing.ts'
 import { macros } from './macros.ts'
@@ -14,14 +13,13 @@ import { review } from './review.ts'
 import { tools } from './tools.ts'
 
 type Drawing = typeof drawing
-type Data = typeof data
 type Analysis = typeof analysis
 type Review = typeof review
 type Macros = typeof macros
 type Tools = typeof tools
 type MoreDialogs = typeof dialogs
 declare module '../../app.ts' {
-  interface App extends Drawing, Data, Analysis, Review, Macros, Tools {}
+  interface App extends Drawing, Analysis, Review, Macros, Tools {}
 }
 declare module '../../widgets/dialogs.ts' {
   interface Dialogs extends MoreDialogs {}
@@ -29,7 +27,7 @@ declare module '../../widgets/dialogs.ts' {
 
 /** Gives window and dialogs the defaults; features put their own operations in the place of these. */
 export function installSeams(app: typeof App): void {
-  for (const defaults of [drawing, data, analysis, review, macros, tools]) {
+  for (const defaults of [drawing, analysis, review, macros, tools]) {
     extendForNow(app, defaults)
   }
   extendForNow(Dialogs, dialogs)

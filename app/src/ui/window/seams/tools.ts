@@ -19,9 +19,6 @@ export const tools = {
   renderWatch(): void {},
   toggleDictate(): void {},
 
-  /** Computes the what-if data tables again. */
-  refreshDataTables(): void {},
-
   // windows and panes
   initWindowLinks(): void {},
   afterRenderSync(): void {},

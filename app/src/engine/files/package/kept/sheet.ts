@@ -14,7 +14,6 @@ import { cutOut, namespacesAt, TextEdits } from './text.ts'
 /** Elements that only this module reads. */
 const KEPT = [
   'sheetCalcPr',
-  'scenarios',
   'dataConsolidate',
   'phoneticPr',
   'customProperties',

@@ -79,7 +79,8 @@ function propertiesXml({ sheet, out }: SheetWriting): string {
     outlineXml(sheet) +
     (fitWide || fitTall ? tag('pageSetUpPr', { fitToPage: 1 }) : '')
   const codeName = out.hasMacros && sheet.codeName ? sheet.codeName : undefined
-  return inner ? tag('sheetPr', { codeName }, inner) : `${tag('sheetPr', { codeName }).slice(0, -2)}></sheetPr>`
+  const attributes = { filterMode: sheet.advFilter && !sheet.filter ? 1 : undefined, codeName }
+  return inner ? tag('sheetPr', attributes, inner) : `${tag('sheetPr', attributes).slice(0, -2)}></sheetPr>`
 }
 
 interface Pane {

@@ -124,8 +124,8 @@ test('tables filter by themselves, without their total row', () => {
 
 test('an advanced filter hides rows too, until it is cleared', () => {
   const app = filteredList()
-  app.advancedRows = () => [1, 4]
-  app.sheet.advFilter = { ...rect('A1:C5'), crit: null, unique: false }
+  typeRows(app, 'J1', ['name', 'Ann', 'Di'])
+  app.sheet.advFilter = { ...rect('A1:C5'), crit: rect('J1:J3'), unique: false }
   app.setFilterCriteria(1, { values: ['Red'] })
   assert.equal(shown(app), 'Ann 5')
   app.clearAllFilters()

@@ -1,6 +1,7 @@
 // Filters: the AutoFilter of a sheet and the filter buttons of its tables. What they hide is found again after
 // each change of a criterion, not after each change of a value.
-import { type AdvancedRows, refilter } from '../../../../engine/edit/filter/refilter.ts'
+import { advancedRows } from '../../../../engine/edit/filter/advanced.ts'
+import { refilter } from '../../../../engine/edit/filter/refilter.ts'
 import { type FilterTarget, filterBottom, findFilter, nameOf, targetsOf } from '../../../../engine/edit/filter/rows.ts'
 import { listAt } from '../../../../engine/edit/lists.ts'
 import { holdsCell } from '../../../../engine/edit/rects.ts'
@@ -9,7 +10,6 @@ import type { AutoFilter, FilterCriterion, Rect } from '../../../../engine/types
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
-import { call, canCall } from '../../../window/calls.ts'
 import { besideCells } from '../../../window/undo/index.ts'
 import { dataArea } from '../data-area.ts'
 import { openFilterMenu } from './menu.ts'
@@ -73,14 +73,13 @@ const operations = {
     }
     this.act('Filter', besideCells(sheet), change, () => this.toggleFilter())
   },
+  /** The rows of a list that meet criteria on the same sheet; throws a sentence when those name an unknown column. */
+  advancedRows(sheet: Sheet, list: Rect, criteria: Rect | null, unique: boolean): number[] {
+    return advancedRows({ ...list, sheet }, criteria && { ...criteria, sheet }, unique)
+  },
   /** Finds out again which rows of a sheet its filters hide. */
   computeFilteredRows(this: App, sheet?: Sheet): void {
-    const own = sheet ?? this.sheet
-    const advanced: AdvancedRows = (list, criteria, unique) =>
-      canCall(this, call('advancedRows', own, list, criteria, unique))
-        ? this.advancedRows(own, list, criteria, unique)
-        : null
-    refilter(own, advanced)
+    refilter(sheet ?? this.sheet)
   },
   /** Filters a column, or with null shows all of it again; by the active filter unless another is given. */
   setFilterCriteria(this: App, col: number, criterion: FilterCriterion | null, target?: FilterTarget): void {

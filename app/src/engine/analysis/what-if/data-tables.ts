@@ -1,0 +1,148 @@
+// Data tables: what formulas give when other values stand in a cell or two. The results are plain values. They are
+// found again when the values or formulas at the table's edge change; a table whose results somebody typed over ends.
+import { isErr } from '../../core/index.ts'
+import { readValues, writeValues } from '../../edit/blocks/values.ts'
+import type { CellValue, Rect } from '../../types.ts'
+import type { DataTable } from '../../workbook/records.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { type TrialCell, Trials } from '../../workbook/trials.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+
+/** The cells of the results. */
+const resultsOf = ({ r1, c1, r2, c2 }: Rect): Rect => ({ r1: r1 + 1, c1: c1 + 1, r2, c2 })
+/** The values and formulas at the edge, the first row and the first column. */
+const edgeOf = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): { top: CellValue[]; left: CellValue[] } => ({
+  top: readValues(sheet, { r1, c1, r2: r1, c2 }),
+  left: readValues(sheet, { r1, c1, r2, c2: c1 }),
+})
+
+/** What the formulas of a table give for its values, row after row. */
+function compute(sheet: Sheet, { r1, c1, r2, c2, row, col }: DataTable): CellValue[] {
+  const { top, left } = edgeOf(sheet, { r1, c1, r2, c2 })
+  const width = c2 - c1
+  const results = new Array<CellValue>(width * (r2 - r1))
+  const inputs: TrialCell[] = [row, col].filter(input => input !== null).map(input => ({ sheet, ...input }))
+  const trials = new Trials(sheet.wb, inputs)
+  const read = (r: number, c: number): void => {
+    const formula = row && col ? { r: r1, c: c1 } : col ? { r: r1, c } : { r, c: c1 }
+    results[(r - r1 - 1) * width + c - c1 - 1] = sheet.getValue(formula.r, formula.c)
+  }
+  try {
+    if (!row) {
+      for (let r = r1 + 1; r <= r2; r++) {
+        trials.write([left[r - r1]!])
+        for (let c = c1 + 1; c <= c2; c++) read(r, c)
+      }
+      return results
+    }
+    for (let c = c1 + 1; c <= c2; c++) {
+      if (!col) trials.write([top[c - c1]!])
+      for (let r = r1 + 1; r <= r2; r++) {
+        if (col) trials.write([top[c - c1]!, left[r - r1]!])
+        read(r, c)
+      }
+    }
+    return results
+  } finally {
+    trials.end()
+  }
+}
+
+// ---- what is known of tables that were filled ----
+
+interface Filled {
+  /** What the edge said when the table was filled last. */
+  edge: string
+  /** All results that were written, the latest first: undo may bring any of them back. */
+  results: (readonly CellValue[])[]
+  /** Milliseconds that it took. */
+  ms: number
+}
+/** As many as there are steps to undo. */
+const MOST_KEPT = 100
+
+const known = new WeakMap<Workbook, Map<string, Filled>>()
+const tablesOf = (wb: Workbook): Map<string, Filled> => {
+  const tables = known.get(wb) ?? new Map<string, Filled>()
+  known.set(wb, tables)
+  return tables
+}
+
+/** Names a table so that it is known again wherever it moves. */
+function keyOf(sheet: Sheet, table: DataTable): string {
+  const others = new Set(sheet.dataTables.map(other => other !== table && other.id))
+  const tables = tablesOf(sheet.wb)
+  for (let n = 1; table.id === undefined || others.has(table.id); n++) {
+    if (!others.has(String(n)) && !tables.has(`${sheet.uid} ${n}`)) table.id = String(n)
+  }
+  return `${sheet.uid} ${table.id}`
+}
+
+const textOf = (value: CellValue): string => `${typeof value}${isErr(value) ? value.code : value}`
+const edgeText = (sheet: Sheet, table: DataTable): string => {
+  const { top, left } = edgeOf(sheet, table)
+  return [...top, ...left].map(textOf).join('\n')
+}
+
+function remember(sheet: Sheet, table: DataTable, results: readonly CellValue[], ms: number): void {
+  const tables = tablesOf(sheet.wb)
+  const key = keyOf(sheet, table)
+  const earlier = tables.get(key)?.results ?? []
+  tables.set(key, { edge: edgeText(sheet, table), results: [results, ...earlier].slice(0, MOST_KEPT), ms })
+}
+
+/** Whether the results of a table are as they were written, some of them deleted perhaps. */
+function isUntouched(sheet: Sheet, table: DataTable): boolean {
+  const filled = tablesOf(sheet.wb).get(keyOf(sheet, table))
+  if (!filled) return true
+  const now = readValues(sheet, resultsOf(table))
+  return filled.results.some(results =>
+    now.every((value, i) => value === null || textOf(value) === textOf(results[i] ?? null)),
+  )
+}
+
+// ---- filling ----
+
+/** Computes a table and writes its results. */
+export function fillDataTable(sheet: Sheet, table: DataTable): void {
+  const start = Date.now()
+  const results = compute(sheet, table)
+  const { r1: r, c1: c } = resultsOf(table)
+  writeValues(sheet, { r, c }, table.c2 - table.c1, results)
+  remember(sheet, table, results, Date.now() - start)
+}
+
+/** Ends the tables whose results were typed over, and gives the others. */
+function untouchedTables(wb: Workbook): { sheet: Sheet; table: DataTable }[] {
+  return wb.sheets.flatMap(sheet => {
+    if (sheet.dataTables.length === 0) return []
+    const left = sheet.dataTables.filter(table => isUntouched(sheet, table))
+    if (left.length < sheet.dataTables.length) sheet.dataTables = left
+    return left.map(table => ({ sheet, table }))
+  })
+}
+
+/** Fills all data tables of a workbook; false when it has none. */
+export function refreshDataTables(wb: Workbook): boolean {
+  const tables = untouchedTables(wb)
+  for (const { sheet, table } of tables) fillDataTable(sheet, table)
+  return tables.length > 0
+}
+
+/**
+ * Fills the tables again at whose edge a value changed, but for those that last took longer than some milliseconds.
+ * True when any was filled.
+ */
+export function followDataTables(wb: Workbook, longest: number): boolean {
+  let isFilled = false
+  for (const { sheet, table } of untouchedTables(wb)) {
+    const filled = tablesOf(wb).get(keyOf(sheet, table))
+    // A file has the results of its last calculation.
+    if (!filled) remember(sheet, table, readValues(sheet, resultsOf(table)), 0)
+    else if (filled.ms <= longest && filled.edge !== edgeText(sheet, table)) {
+      fillDataTable(sheet, table)
+      isFilled = true
+    }
+  }
+  return isFilled
+}

@@ -1,0 +1,226 @@
+// Subtotals: a row below each run of records that share a value, with formulas over the run, and a grand total at the
+// end. They fold with the sheet's outline. Nothing is kept about them: a subtotal is known by its formula, and a grand
+// total by standing right below the outline. A total that the list had before stays, and leaves out the new rows.
+import { formatValue } from '../format/index.ts'
+import { changeLevels, flattenRows } from '../outline.ts'
+import { mapAst } from '../parser/index.ts'
+import type { Node, Rect } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { formatRowsLike } from './inserted.ts'
+import { isTotalRow, listIn } from './lists.ts'
+import { overlaps } from './rects.ts'
+
+/** The ways to sum up values: key and label, number for SUBTOTAL, and the word behind the name of a group. */
+export const FNS = [
+  { key: 'sum', label: 'Sum', number: 9, word: 'Total' },
+  { key: 'count', label: 'Count', number: 3, word: 'Count' },
+  { key: 'average', label: 'Average', number: 1, word: 'Average' },
+  { key: 'max', label: 'Max', number: 4, word: 'Max' },
+  { key: 'min', label: 'Min', number: 5, word: 'Min' },
+  { key: 'product', label: 'Product', number: 6, word: 'Product' },
+  { key: 'countNums', label: 'Count Numbers', number: 2, word: 'Count Numbers' },
+  { key: 'stdev', label: 'StdDev', number: 7, word: 'StdDev' },
+  { key: 'stdevp', label: 'StdDevp', number: 8, word: 'StdDevp' },
+  { key: 'var', label: 'Var', number: 10, word: 'Var' },
+  { key: 'varp', label: 'Varp', number: 11, word: 'Varp' },
+] as const
+export type FunctionKey = (typeof FNS)[number]['key']
+
+/** Functions of a list's own total that would count the new rows, and the numbers that SUBTOTAL has for them. */
+const COUNTS_TWICE = new Map([
+  ['SUM', 9],
+  ['AVERAGE', 1],
+  ['COUNT', 2],
+  ['COUNTA', 3],
+  ['MAX', 4],
+  ['MIN', 5],
+])
+
+type Columns = Pick<Rect, 'c1' | 'c2'>
+
+/** Whether a row has a SUBTOTAL in some columns that reads cells above it in its own one. Lists number rows by others. */
+export function isSubtotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boolean {
+  for (let c = c1; c <= c2; c++) {
+    const tree = sheet.getCell(r, c)?.f
+    if (tree?.t !== 'fn' || tree.name !== 'SUBTOTAL') continue
+    const isAbove = (node: Node): boolean =>
+      node.t === 'ref' && node.sheet === undefined && node.c1 <= c && c <= node.c2 && node.r2 < r
+    if (tree.args.slice(1).some(isAbove)) return true
+  }
+  return false
+}
+
+/** The rows of a list and the kinds of totals below them. */
+interface ListRows extends Rect {
+  /** Subtotals below the last record, with a level in the outline. */
+  subtotals: number[]
+  grandTotals: number[]
+  /** What the list had by itself. */
+  ownTotals: number[]
+}
+
+const textAt = (sheet: Sheet, r: number, c: number): string =>
+  formatValue(sheet.getValue(r, c), sheet.getStyle(r, c).numFmt).text
+
+const says = (sheet: Sheet, r: number, { c1, c2 }: Columns, test: (text: string) => boolean): boolean => {
+  for (let c = c1; c <= c2; c++) if (test(textAt(sheet, r, c))) return true
+  return false
+}
+
+/** The list among some cells, from its headers to its last record or a subtotal above that. */
+function rowsOf(sheet: Sheet, area: Rect): ListRows {
+  const { r1, c1, c2 } = listIn(sheet, area)
+  const isTotal = (r: number): boolean => isSubtotalRow(sheet, r, area) || isTotalRow(sheet, r, area)
+  let { r2 } = area
+  while (r2 > r1 + 1 && isTotal(r2)) r2--
+  const rows: ListRows = { r1, c1, r2, c2, subtotals: [], grandTotals: [], ownTotals: [] }
+  for (let r = r2 + 1; isTotal(r); r++) {
+    const isGrand =
+      sheet.rowLevels.has(r - 1) ||
+      (rows.grandTotals.at(-1) === r - 1 && says(sheet, r, area, text => text.startsWith('Grand ')))
+    if (!isSubtotalRow(sheet, r, area)) rows.ownTotals.push(r)
+    else if (sheet.rowLevels.has(r)) rows.subtotals.push(r)
+    else if (isGrand) rows.grandTotals.push(r)
+    else rows.ownTotals.push(r)
+  }
+  return rows
+}
+
+/** The list among some cells as subtotals see it: without its title and any totals at its end. */
+export function subtotalList(sheet: Sheet, area: Rect): Rect {
+  const { r1, c1, r2, c2 } = rowsOf(sheet, area)
+  return { r1, c1, r2, c2 }
+}
+
+/** Why a list can't have subtotals, as a sentence; null when it can. */
+export function subtotalProblem(sheet: Sheet, area: Rect): string | null {
+  if (sheet.tables.some(table => overlaps(table, area))) {
+    return 'Subtotals need a plain range. Use Convert to Range first.'
+  }
+  return [...sheet.spills.values()].some(spill => spill.r2 > spill.r1 && overlaps(spill, area))
+    ? 'A formula (like SORT or FILTER) fills this list. Copy the results and paste them as values first.'
+    : null
+}
+
+/**
+ * Deletes the subtotals and grand totals of a list with their outline, and shows all its rows. Gives the list that is
+ * left; null when there were none.
+ */
+export function removeSubtotals(sheet: Sheet, area: Rect): Rect | null {
+  const { r1, c1, r2, c2, subtotals, grandTotals } = rowsOf(sheet, area)
+  const rows: number[] = []
+  for (let r = r1 + 1; r <= r2; r++) if (isSubtotalRow(sheet, r, area)) rows.push(r)
+  const left = { r1, c1, r2: r2 - rows.length, c2 }
+  rows.push(...subtotals, ...grandTotals)
+  if (rows.length === 0) return null
+  sheet.wb.deleteEachRow(sheet, rows)
+  flattenRows(sheet, r1, left.r2 + 1)
+  return left
+}
+
+const cellsOf = (r1: number, r2: number, c: number): Node => ({
+  ...{ t: 'ref', kind: 'range', r1, c1: c, r2, c2: c },
+  ...{ ar1: false, ac1: false, ar2: false, ac2: false },
+})
+
+interface Group {
+  first: number
+  last: number
+  name: string
+}
+
+/** The runs of records that show the same in a column. Subtotals that are there already end them. */
+function groupsIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect, by: number): Group[] {
+  const groups: Group[] = []
+  for (let r = r1 + 1; r <= r2; r++) {
+    if (isSubtotalRow(sheet, r, { c1, c2 })) continue
+    const name = textAt(sheet, r, by)
+    const open = groups.at(-1)
+    if (open?.last === r - 1 && open.name === name) open.last = r
+    else groups.push({ first: r, last: r, name })
+  }
+  return groups
+}
+
+export interface SubtotalOptions {
+  /** The column whose changes end a group. */
+  by: number
+  fn: FunctionKey
+  /** Columns that are summed up. */
+  columns: readonly number[]
+  /** Takes the place of the subtotals that are there. */
+  replace: boolean
+}
+
+/** Has the list's own totals leave out subtotals. */
+function leaveOutSubtotals(sheet: Sheet, rows: readonly number[], list: Rect): void {
+  for (const r of rows) {
+    for (let c = list.c1; c <= list.c2; c++) {
+      const tree = sheet.getCell(r, c)?.f
+      if (!tree) continue
+      const readsList = (node: Node): boolean =>
+        node.t === 'ref' && node.sheet === undefined && node.c1 <= c && c <= node.c2 && overlaps(node, list)
+      const now = mapAst(tree, node => {
+        const number = node.t === 'fn' ? COUNTS_TWICE.get(node.name) : undefined
+        if (node.t !== 'fn' || number === undefined || !node.args.every(readsList)) return null
+        return { t: 'fn', name: 'SUBTOTAL', args: [{ t: 'num', v: number }, ...node.args] }
+      })
+      if (now !== tree) sheet.wb.setFormulaAst(sheet, r, c, now, { recalc: false })
+    }
+  }
+}
+
+/**
+ * Inserts a subtotal below each group of a list and a grand total at its end; gives the list with all its totals.
+ * Without `replace`, the groups lie within those that are there, and fold one level deeper. Call it in a batch, for a
+ * list that `subtotalProblem` accepts.
+ */
+export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replace }: SubtotalOptions): Rect {
+  const { wb } = sheet
+  const list = rowsOf(sheet, (replace && removeSubtotals(sheet, area)) || area)
+  const { number, word } = FNS.find(({ key }) => key === fn)!
+  const groups = groupsIn(sheet, list, by)
+  const grand = `Grand ${word}`
+  const known = list.grandTotals.find(r => says(sheet, r, list, text => text === grand))
+  const end = list.r2 + list.subtotals.length + 1
+
+  const places = groups.map(({ last }) => last + 1)
+  wb.insertRowsAbove(sheet, known === undefined ? [...places, end] : places)
+  const added = places.length + (known === undefined ? 1 : 0)
+
+  const first = list.r1 + 1
+  /** Writes formulas over some rows into a row that sums them up. */
+  const sumUp = (row: number, from: number, to: number): void => {
+    for (const c of columns) {
+      if (c === by || sheet.getCell(row, c)?.hasInput) continue
+      const args: Node[] = [{ t: 'num', v: number }, cellsOf(from, to, c)]
+      wb.setFormulaAst(sheet, row, c, { t: 'fn', name: 'SUBTOTAL', args }, { recalc: false })
+      wb.setStyle(sheet, row, c, { bold: true, numFmt: sheet.getStyle(from, c).numFmt ?? null })
+    }
+  }
+  const label = (row: number, text: string): void => {
+    formatRowsLike(sheet, row, 1, row - 1)
+    wb.setValue(sheet, row, by, text, { recalc: false })
+    wb.setStyle(sheet, row, by, { bold: true })
+  }
+  for (const [i, group] of groups.entries()) {
+    const [from, to] = [group.first + i, group.last + i]
+    const level = sheet.rowLevels.get(from)
+    label(to + 1, `${group.name} ${word}`)
+    sumUp(to + 1, from, to)
+    changeLevels(sheet, 'row', from, to, 1)
+    if (level) sheet.rowLevels.set(to + 1, level)
+  }
+  const last = end - 1 + groups.length
+  const total = known === undefined ? last + 1 : known + added
+  if (known === undefined) label(total, grand)
+  sumUp(total, first, last)
+  if (list.grandTotals.length === 0) changeLevels(sheet, 'row', first, last, 1)
+  leaveOutSubtotals(
+    sheet,
+    list.ownTotals.map(r => r + added),
+    { ...list, r1: first, r2: last },
+  )
+  const { r1, c1, r2, c2, subtotals, grandTotals, ownTotals } = list
+  return { r1, c1, r2: r2 + subtotals.length + grandTotals.length + ownTotals.length + added, c2 }
+}

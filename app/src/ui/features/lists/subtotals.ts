@@ -1,0 +1,136 @@
+// The Subtotal command: totals below the groups of a sorted list.
+import { colToName } from '../../../engine/core/index.ts'
+import { hasRoomForRows } from '../../../engine/edit/room.ts'
+import {
+  addSubtotals,
+  FNS,
+  type FunctionKey,
+  removeSubtotals,
+  subtotalList,
+  subtotalProblem,
+} from '../../../engine/edit/subtotals.ts'
+import { formatValue } from '../../../engine/format/index.ts'
+import { currentRegion } from '../../../engine/region.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { widenForNumbers } from '../../sheet/fitting/columns.ts'
+import { chk, complain, field, fields, group, remark, sel, stack } from '../../widgets/dialogs.ts'
+import { el } from '../../widgets/index.ts'
+import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { isOneCell } from './data-area.ts'
+
+const NO_LIST =
+  'Click a cell in a list that has a header row, then try again. Sort the list first by the column you want to subtotal by.'
+const NO_COLUMN = 'Pick at least one column to add a subtotal to.'
+
+/** The names of a list's columns. */
+function headingsOf(sheet: Sheet, { r1, c1, c2 }: Rect): string[] {
+  return Array.from({ length: c2 - c1 + 1 }, (_, i) => {
+    const text = formatValue(sheet.getValue(r1, c1 + i), sheet.getStyle(r1, c1 + i).numFmt).text
+    return text || colToName(c1 + i)
+  })
+}
+
+/** The scope of rows that come and go among those of a list. */
+const rowsOf = (sheet: Sheet, list: Rect): Scope => ({
+  ...WORKBOOK,
+  changes: [
+    { type: 'contents', sheet, rects: [list] },
+    { type: 'insertRows', sheet, rect: { ...list, r1: list.r1 + 1 } },
+    { type: 'deleteRows', sheet, rect: { ...list, r1: list.r1 + 1 } },
+  ],
+})
+
+/** What is in the way of subtotals for some cells; the user is told. */
+function isRefused(app: App, list: Rect): boolean {
+  const problem = subtotalProblem(app.sheet, list)
+  if (problem) void app.dialogs.alert(problem)
+  return problem !== null || app.refusesChange(rowsOf(app.sheet, list))
+}
+
+const operations = {
+  /** Deletes the subtotals of a list with their outline. */
+  async removeSubtotals(this: App, region: Rect): Promise<void> {
+    const { sheet } = this
+    this.act('Remove Subtotals', rowsOf(sheet, region), () => removeSubtotals(sheet, region) !== null)
+  },
+  /** Adds totals to some columns of a list at each change in another one; columns are counted from its first. */
+  async addSubtotals(
+    this: App,
+    region: Rect,
+    by: number,
+    fn: FunctionKey,
+    columns: readonly number[],
+    replace: boolean,
+  ): Promise<void> {
+    const { sheet } = this
+    if (isRefused(this, region)) return
+    if (!hasRoomForRows(sheet, region.r2 - region.r1 + 1)) {
+      void this.dialogs.alert('There is no room for more rows at the end of the sheet.')
+      return
+    }
+    const { c1 } = region
+    const options = { by: c1 + by, fn, columns: columns.map(i => c1 + i), replace }
+    this.act('Subtotal', rowsOf(sheet, region), () => {
+      widenForNumbers(this, sheet, addSubtotals(sheet, region, options))
+    })
+  },
+  /** Asks what to sum up in the list at the active cell. */
+  async subtotalDialog(this: App): Promise<void> {
+    const { sheet, sel: selection, dialogs } = this
+    const { r, c } = selection.active
+    const area = isOneCell(this) ? currentRegion(sheet, r, c) : this.clipRange(this.range)
+    const list = area && subtotalList(sheet, area)
+    if (!list || list.r1 === list.r2) {
+      void dialogs.alert(NO_LIST)
+      return
+    }
+    if (isRefused(this, list)) return
+    const headings = headingsOf(sheet, list)
+    const active = Math.max(0, Math.min(c - list.c1, headings.length - 1))
+    const by = sel(
+      headings.map((heading, i) => [i, heading]),
+      active,
+    )
+    const fn = sel(
+      FNS.map(({ key, label }) => [key, label]),
+      'sum',
+    )
+    const isNumber = headings.map((_, i) => typeof sheet.getValue(list.r1 + 1, list.c1 + i) === 'number')
+    const columns = headings.map((heading, i) => chk(heading, i === isNumber.lastIndexOf(true)))
+    const [replaceLabel, replace] = chk('Replace current subtotals', true)
+    const boxes = el(
+      'div',
+      { class: 'checkList' },
+      columns.map(([label]) => label),
+    )
+    const body = stack(
+      fields(field('At each change in:', by), field('Use function:', fn)),
+      group('Add subtotal to:', boxes),
+      replaceLabel,
+      remark('Summary rows go below each group.'),
+    )
+    const ticked = (): number[] => columns.flatMap(([, box], i) => (box.checked && i !== by.selectedIndex ? [i] : []))
+    const run = (): undefined | false => {
+      if (ticked().length === 0) return complain(boxes, NO_COLUMN)
+      void this.addSubtotals(list, by.selectedIndex, FNS[fn.selectedIndex]!.key, ticked(), replace.checked)
+    }
+    const remove = (): void => void this.removeSubtotals(list)
+    await dialogs.modal(
+      'Subtotal',
+      body,
+      [{ label: 'Remove All', run: remove }, { label: 'OK', primary: true, run }, { label: 'Cancel' }],
+      { width: 340 },
+    ).promise
+  },
+}
+type Subtotals = typeof operations
+declare module '../../app.ts' {
+  interface App extends Subtotals {}
+}
+
+export function installSubtotals(app: typeof App): void {
+  extend(app, operations)
+}
