@@ -20,7 +20,7 @@ LOSSES.push(wb =>
 
 type ScenarioValue = Scenario['cells'][number]['v']
 
-function valueOf(text: string): ScenarioValue {
+function valueIn(text: string): ScenarioValue {
   if (text === '') return null
   if (text === 'TRUE' || text === 'FALSE') return text === 'TRUE'
   const number = Number(text)
@@ -50,7 +50,7 @@ export const scenarios: SheetFeature = {
       comment: scenario.attrs.get('comment') ?? '',
       cells: kids(scenario, 'inputCells').flatMap(({ attrs }) => {
         const place = decodeRef(attrs.get('r') ?? '')
-        return place ? [{ ...place, v: valueOf(attrs.get('val') ?? '') }] : []
+        return place ? [{ ...place, v: valueIn(attrs.get('val') ?? '') }] : []
       }),
     }))
     if (found.length > 0) data.scenarios = found
