@@ -12,6 +12,8 @@ const RELATIONS: readonly Relation[] = ['<=', '=', '>=', 'int', 'bin', 'dif']
 const METHODS = ['grg', 'simplex', 'evolutionary'] as const
 /** Stands for no limit. */
 const NO_LIMIT = 2_147_483_647
+/** What older programs wrote when nobody had chosen a limit; many models need more. */
+const OLD_ITERATIONS = 100
 
 /** References separated by commas; those inside a quoted sheet name separate nothing. */
 export const splitRefs = (text: string): string[] => text.match(/(?:'(?:[^']|'')*'|[^,'])+/g) ?? []
@@ -94,17 +96,19 @@ export function solverFromNames(
     const found = names.has(`solver_${name}`) ? Number(text(name)) : Number.NaN
     return Number.isFinite(found) ? found : fallback
   }
-  const limit = (name: string, fallback: number): number => {
+  const limit = (name: string, fallback: number, unset = NO_LIMIT): number => {
     const found = number(name, fallback)
-    return found >= NO_LIMIT ? fallback : found
+    return found >= NO_LIMIT || found === unset ? fallback : found
   }
   if (!text('opt') && !text('adj')) return null
+  const own = sheetIn(text('opt')) || sheetIn(text('adj'))
 
   const cons: SolverConstraint[] = []
   const count = Math.min(number('num', 0), names.size)
   for (let k = 1; k <= count; k++) {
     const lhs = text(`lhs${k}`)
-    if (lhs) cons.push(constraintOf(noSheet(lhs), RELATIONS[number(`rel${k}`, 1) - 1] ?? '<=', text(`rhs${k}`).trim()))
+    if (lhs)
+      cons.push(constraintOf(noSheet(lhs), RELATIONS[number(`rel${k}`, 1) - 1] ?? '<=', text(`rhs${k}`).trim(), own))
   }
   const goal = number('typ', 1)
   const linear = number('lin', 2) === 1 ? 'simplex' : 'grg'
@@ -122,7 +126,7 @@ export function solverFromNames(
       precision: number('pre', defaults.precision),
       convergence: number('cvg', defaults.convergence),
       central: number('drv', 1) === 2,
-      iterations: limit('itr', defaults.iterations),
+      iterations: limit('itr', defaults.iterations, OLD_ITERATIONS),
       maxTime: limit('tim', defaults.maxTime),
       intTol: names.has('solver_tol')
         ? Number((number('tol', defaults.intTol / 100) * 100).toPrecision(12))
@@ -139,10 +143,18 @@ export function solverFromNames(
   }
 }
 
-function constraintOf(lhs: string, coded: Relation, right: string): SolverConstraint {
+/** The name in front of a text's first reference, as it is written there. */
+const sheetIn = (text: string): string => {
+  const first = splitRefs(text)[0] ?? ''
+  return first.slice(0, Math.max(0, first.lastIndexOf('!'))).trim()
+}
+
+/** A model's own sheet goes unsaid; the name of another one belongs to the limit that stands there. */
+function constraintOf(lhs: string, coded: Relation, right: string, own: string): SolverConstraint {
   const word = /^"?(integer|binary)"?$/i.exec(right)?.[1]?.toLowerCase()
   const rel = word === 'binary' ? 'bin' : word === 'integer' && coded !== 'bin' ? 'int' : coded
   if (rel === 'int') return { lhs, rel, rhs: 'integer' }
   if (rel === 'bin') return { lhs, rel, rhs: 'binary' }
-  return { lhs, rel, rhs: right.includes('!') && !/[()+*/^&]/.test(right) ? noSheet(right) : right }
+  const isOwn = !/[()+*/^&]/.test(right) && splitRefs(right).every(ref => sheetIn(ref) === own)
+  return { lhs, rel, rhs: isOwn && right.includes('!') ? noSheet(right) : right }
 }

@@ -1,0 +1,199 @@
+// The method for smooth models. Amounts, aim and constraints may differ in size by millions, so each search runs in
+// units of its own and is repeated with better ones; and it begins where the formulas react.
+import { type Descent, descend, missOf, type Smooth } from './descent.ts'
+import type { Comparison } from './linear-program.ts'
+import { clipped, largest, rangeOf } from './numbers.ts'
+import { FREE, finish, type Steps, type Watch } from './steps.ts'
+
+/** What a model gives at a point. */
+export interface ModelValues {
+  /** To be made small. */
+  readonly f: number
+  /** Of each constraint, left side less right side. */
+  readonly g: readonly number[]
+  /** What a miss of each constraint is measured by. */
+  readonly sizes: readonly number[]
+}
+
+export interface NonlinearProblem {
+  readonly lb: readonly number[]
+  readonly ub: readonly number[]
+  readonly relations: readonly Comparison[]
+  at(x: readonly number[]): ModelValues
+}
+
+export interface NonlinearOptions {
+  x0: readonly number[]
+  precision?: number
+  convergence?: number
+  maxIter?: number
+  watch?: Watch
+  /** Slopes from both sides of a point. */
+  central?: boolean
+}
+
+export interface NonlinearResult {
+  status: Descent['status'] | 'infeasible' | 'error'
+  iterations: number
+  x?: readonly number[]
+  obj?: number
+  /** The largest miss of a constraint, relative to its size. */
+  violation: number
+}
+
+/** The usual step of slopes, and one for formulas that round. */
+const FINE = 2 ** -26
+const COARSE = 2 ** -7
+/** Units come from steps of this length. */
+const LOOK = 0.01
+const MOST_RUNS = 10
+/** Variables that pass this many times their start have no end. */
+const FAR = 1e9
+
+/** What counts as feasible in the end, for a constraint precision. */
+export const finalTolerance = (precision: number): number => 10 * Math.max(precision, 1e-6)
+
+const isUsable = ({ f, g }: ModelValues): boolean => Number.isFinite(f) && g.every(Number.isFinite)
+
+const worstMiss = (relations: readonly Comparison[], { g, sizes }: ModelValues): number =>
+  largest(g.map((value, i) => missOf(relations[i]!, value) / sizes[i]!))
+
+/** The largest miss of a constraint at a point, relative to its size; infinite where something is no number. */
+export function violationAt({ relations, at }: NonlinearProblem, x: readonly number[]): number {
+  const values = at(x)
+  return isUsable(values) ? worstMiss(relations, values) : Number.POSITIVE_INFINITY
+}
+
+/** Whether a step of any variable changes the aim, or a constraint that doesn't hold. */
+function reacts({ lb, ub, relations, at }: NonlinearProblem, x: readonly number[], step: number): boolean {
+  const here = at(x)
+  return x.some((own, j) => {
+    const by = step * Math.max(1, Math.abs(own))
+    const next = own + by <= ub[j]! ? own + by : Math.max(lb[j]!, own - by)
+    if (next === own) return false
+    const there = at(x.with(j, next))
+    return (
+      there.f !== here.f || there.g.some((value, i) => value !== here.g[i] && missOf(relations[i]!, here.g[i]!) > 0)
+    )
+  })
+}
+
+interface Beginning {
+  x: readonly number[]
+  /** How far slopes look; null when nothing reacts. */
+  step: number | null
+}
+
+/** Points to begin at: the cells as they are, then with 1 in place of each 0. */
+function* beginningsOf(problem: NonlinearProblem, x0: readonly number[]): Generator<Beginning> {
+  const { lb, ub } = problem
+  const first = clipped(x0, lb, ub)
+  const second = clipped(
+    first.map(value => value || 1),
+    lb,
+    ub,
+  )
+  let numbersOnly: readonly number[] | null = null
+  let hasBegun = false
+  for (const x of second.some((value, j) => value !== first[j]) ? [first, second] : [first]) {
+    if (!isUsable(problem.at(x))) continue
+    numbersOnly ??= x
+    const step = [FINE, COARSE].find(size => reacts(problem, x, size))
+    if (step === undefined) continue
+    hasBegun = true
+    yield { x, step }
+  }
+  if (numbersOnly && !hasBegun) yield { x: numbersOnly, step: null }
+}
+
+/** A problem in units in which a step at a point changes everything by about as much. */
+function inUnits(problem: NonlinearProblem, x: readonly number[]): { smooth: Smooth; units: readonly number[] } {
+  const { lb, ub, relations } = problem
+  const units = x.map(value => Math.max(1, Math.abs(value)))
+  const here = problem.at(x)
+  let aim = 0
+  const steepness = relations.map(() => 0)
+  for (const [j, unit] of units.entries()) {
+    const ahead = x[j]! + LOOK * unit <= ub[j]!
+    const there = problem.at(x.with(j, ahead ? x[j]! + LOOK * unit : Math.max(lb[j]!, x[j]! - LOOK * unit)))
+    const steep = (now: number, before: number): number =>
+      Number.isFinite(now - before) ? Math.abs(now - before) / LOOK : 0
+    aim = Math.max(aim, steep(there.f, here.f))
+    for (const i of steepness.keys()) steepness[i] = Math.max(steepness[i]!, steep(there.g[i]!, here.g[i]!))
+  }
+  const ordinary = (value: number): number => (value < 1e-8 ? 1 : value)
+  const aimUnit = ordinary(aim)
+  const rowUnits = steepness.map(ordinary)
+  const smooth: Smooth = {
+    lb: lb.map((limit, j) => limit / units[j]!),
+    ub: ub.map((limit, j) => limit / units[j]!),
+    relations,
+    at(z) {
+      const values = problem.at(z.map((value, j) => value * units[j]!))
+      return {
+        f: values.f / aimUnit,
+        g: values.g.map((value, i) => value / rowUnits[i]!),
+        miss: worstMiss(relations, values),
+      }
+    },
+  }
+  return { smooth, units }
+}
+
+/** Finds the smallest value near the start, with a step for each point that is tried. */
+export function* grgSteps(problem: NonlinearProblem, options: NonlinearOptions): Steps<NonlinearResult> {
+  const { x0, precision = 1e-6, convergence = 1e-4, maxIter = 1_000, watch = FREE, central = false } = options
+  const { relations, lb, ub } = problem
+  let result: NonlinearResult = { status: 'error', iterations: 0, violation: Number.POSITIVE_INFINITY }
+  let iterations = 0
+  for (const { x: start, step } of beginningsOf(problem, x0)) {
+    yield
+    const far = start.map(value => FAR * Math.max(1, Math.abs(value)))
+    let x = start
+    let before = Number.NaN
+    let status: NonlinearResult['status'] = 'converged'
+    for (let run = 0; run < MOST_RUNS && status === 'converged'; run++) {
+      const { smooth, units } = inUnits(problem, x)
+      const found: Descent = yield* descend(
+        smooth,
+        x.map((value, j) => value / units[j]!),
+        {
+          precision,
+          convergence,
+          maxIter: maxIter - iterations,
+          watch,
+          step: step ?? FINE,
+          central: central || step === COARSE,
+          horizon: far.map((value, j) => value / units[j]!),
+        },
+      )
+      iterations += found.iterations
+      status = found.status
+      x = clipped(
+        found.x.map((value, j) => value * units[j]!),
+        lb,
+        ub,
+      )
+      const { f } = problem.at(x)
+      if (Math.abs(f - before) <= (convergence / 100) * Math.max(1e-10, Math.abs(f))) break
+      before = f
+    }
+    const violation = violationAt(problem, x)
+    if (status === 'converged' && !(violation <= finalTolerance(precision))) status = 'infeasible'
+    result = { status, x, obj: problem.at(x).f, iterations, violation }
+    if (status !== 'infeasible') return result
+  }
+  return result
+}
+
+/** The same at once. */
+export const grg = (problem: NonlinearProblem, options: NonlinearOptions): NonlinearResult =>
+  finish(grgSteps(problem, options))
+
+/** A problem without constraints, for a function of a point. */
+export const freeProblem = (n: number, f: (x: readonly number[]) => number): NonlinearProblem => ({
+  lb: rangeOf(n, () => Number.NEGATIVE_INFINITY),
+  ub: rangeOf(n, () => Number.POSITIVE_INFINITY),
+  relations: [],
+  at: x => ({ f: f(x), g: [], sizes: [] }),
+})
