@@ -143,7 +143,7 @@ function inUnits(problem: NonlinearProblem, x: readonly number[]): { smooth: Smo
 /** Finds the smallest value near the start, with a step for each point that is tried. */
 export function* grgSteps(problem: NonlinearProblem, options: NonlinearOptions): Steps<NonlinearResult> {
   const { x0, precision = 1e-6, convergence = 1e-4, maxIter = 1_000, watch = FREE, central = false } = options
-  const { relations, lb, ub } = problem
+  const { lb, ub } = problem
   let result: NonlinearResult = { status: 'error', iterations: 0, violation: Number.POSITIVE_INFINITY }
   let iterations = 0
   for (const { x: start, step } of beginningsOf(problem, x0)) {
