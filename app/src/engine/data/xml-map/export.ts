@@ -41,15 +41,16 @@ const textAt = (sheet: Sheet, r: number, c: number): string => {
 
 // ---- the document ----
 
-/** An element to be written. */
+/** An element to be written. Most hold only a text: there are as many as values. */
 class Output {
   text = ''
-  readonly attributes = new Map<string, string>()
-  readonly children = new Map<string, Output[]>()
+  attributes: Map<string, string> | null = null
+  children: Map<string, Output[]> | null = null
 
   /** The first child of a name, made when it is missing. */
   child(name: string): Output {
-    const [first] = this.children.get(name) ?? []
+    this.children ??= new Map()
+    const first = this.children.get(name)?.[0]
     if (first) return first
     const made = new Output()
     this.children.set(name, [made])
@@ -61,6 +62,7 @@ class Output {
     let element: Output = this
     for (const piece of pieces) {
       if (piece.startsWith('@')) {
+        element.attributes ??= new Map()
         element.attributes.set(piece.slice(1), text)
         return
       }
@@ -86,6 +88,7 @@ function addList(top: Output, place: PlacedList, instances: Map<string, (Output 
   const name = pieces.pop()!
   let parent = top
   for (const piece of pieces) parent = parent.child(piece)
+  parent.children ??= new Map()
   parent.children.set(
     name,
     elements.filter(element => element !== undefined),
@@ -101,17 +104,25 @@ function write(
   indent: string,
 ): void {
   const { text, attributes, children } = element
-  const start = `${indent}<${name}${[...attributes].map(([own, value]) => ` ${own}="${escAttribute(value)}"`).join('')}>`
-  if (children.size === 0) {
-    lines.push(`${start}${esc(text)}</${name}>`)
+  let start = `${indent}<${name}`
+  for (const [own, value] of attributes ?? []) start += ` ${own}="${escAttribute(value)}"`
+  if (!children) {
+    lines.push(`${start}>${esc(text)}</${name}>`)
     return
   }
-  lines.push(start)
-  const known = schema?.kids.filter(kid => children.has(kid.name)) ?? []
-  const names = new Set([...known.map(kid => kid.name), ...children.keys()])
-  const kids = new Map(known.map(kid => [kid.name, kid]))
-  for (const own of names) {
-    for (const child of children.get(own)!) write(lines, own, child, kids.get(own), `${indent}  `)
+  lines.push(`${start}>`)
+  const inside = `${indent}  `
+  const kids = schema?.kids ?? []
+  let known = 0
+  for (const kid of kids) {
+    const group = children.get(kid.name)
+    if (!group) continue
+    known++
+    for (const child of group) write(lines, kid.name, child, kid, inside)
+  }
+  for (const [own, group] of known < children.size ? children : []) {
+    if (kids.some(kid => kid.name === own)) continue
+    for (const child of group) write(lines, own, child, undefined, inside)
   }
   lines.push(`${indent}</${name}>`)
 }

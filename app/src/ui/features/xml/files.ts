@@ -36,8 +36,9 @@ const NOTHING_MAPPED =
   'Nothing in this workbook is mapped to XML. Import an XML file, or map elements in the XML Source pane, first.'
 const XML_FILES = { name: 'XML Files', extensions: ['xml'] }
 const ALL_FILES = { name: 'All Files', extensions: ['*'] }
-/** Longer texts take a moment: the window says so. */
+/** Longer texts and lists take a moment: the window says so. */
 const LONG = 2_000_000
+const MANY_ROWS = 20_000
 
 const fileOf = (path: string): string => path.split(/[\\/]/).at(-1)!
 const counted = (count: number, what: string): string =>
@@ -137,6 +138,18 @@ function noticeOf({ path, known, unknown }: Incoming, map: XmlMap, { cells, rows
   return `${notice} ${counted(left, 'element')} of the file ${left === 1 ? 'is' : 'are'} not mapped: see Developer > Source.`
 }
 
+/** The document of a map. The window says so where that takes a moment. */
+async function textOf(app: App, map: XmlMap): Promise<string> {
+  const rows = listsOf(app.wb, map).reduce((sum, list) => sum + list.rows, 0)
+  const cover = rows > MANY_ROWS ? coverWindow(app, `Exporting ${map.name}...`) : null
+  await cover?.painted()
+  try {
+    return exportFrom(app.wb, map)
+  } finally {
+    cover?.close()
+  }
+}
+
 const MOST_NAMED = 3
 const listed = (paths: readonly string[]): string =>
   paths.length > MOST_NAMED
@@ -225,7 +238,7 @@ const operations = {
       await this.dialogs.alert(problem, EXPORT)
       return null
     }
-    const text = exportFrom(this.wb, map)
+    const text = await textOf(this, map)
     const suggested = `${(map.source || map.schema.name).replace(/\.xml$/i, '')}.xml`
     const path = await this.api.saveDialog({ title: EXPORT, defaultPath: suggested, filters: [XML_FILES] })
     if (!path) return null
