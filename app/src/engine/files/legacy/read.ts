@@ -2,11 +2,13 @@
 // which may have a password, beside the macros. Files that are something else say what they are.
 import { isEncryptedPackage } from '../../encryption/encrypted-package.ts'
 import { PasswordError } from '../../encryption/password-error.ts'
+import { waitOnlyForMacros } from '../../macros/calls/kept.ts'
 import { reconcileVba } from '../../macros/project/documents.ts'
 import { takeMacros } from '../../macros/project/read.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { readXlsx } from '../package/index.ts'
 import type { ReadingOptions } from '../package/reading.ts'
+import { KEPT_VALUES } from '../package/sheet/cells.ts'
 import { utf8Text } from '../platform.ts'
 import { type CfbNode, cfbFind, isCfb, readCfbTree } from './compound-file.ts'
 import { writeCfb } from './compound-file-write.ts'
@@ -107,4 +109,5 @@ function readMacros(wb: Workbook, root: CfbNode): void {
   takeMacros(wb, writeCfb({ ...project, name: 'Root Entry', type: 'root' }), warnings)
   reconcileVba(wb)
   wb.importWarnings = [...warnings]
+  if (waitOnlyForMacros(wb)) wb.importRemarks = wb.importRemarks.filter(remark => remark !== KEPT_VALUES)
 }

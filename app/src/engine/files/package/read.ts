@@ -5,6 +5,7 @@ import { cellShapes } from '../../drawing/cell-text.ts'
 import type { Chart } from '../../drawing/records.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
 import { labelFromProps } from '../../labels.ts'
+import { waitOnlyForMacros } from '../../macros/calls/kept.ts'
 import { takeMacros } from '../../macros/project/read.ts'
 import type { SheetRef } from '../../types.ts'
 import { isRecord } from '../../workbook/plain-data.ts'
@@ -23,6 +24,7 @@ import { bindObject } from './kept/object.ts'
 import { partsOf } from './parts.ts'
 import { applicationOf, PROPERTY_PARTS, readCoreProperties, readCustomProps } from './properties.ts'
 import { isOn, type PackageReading, type ReadingOptions, type Relationships, relationshipOf } from './reading.ts'
+import { KEPT_VALUES } from './sheet/cells.ts'
 import { readChartSheet } from './sheet/chart-sheet.ts'
 import { type ReadSheet, readSheet } from './sheet/read.ts'
 import { readStrings } from './strings.ts'
@@ -131,6 +133,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   const links = externalLinks(part, rels, book, parse)
   if (links) wb.props.links = links
   readMacros(wb, book, rels)
+  if (book.remarks.has(KEPT_VALUES) && waitOnlyForMacros(wb)) book.remarks.delete(KEPT_VALUES)
   const extras = sheets.map(({ extra }) => extra)
   const whole = { ...book, wb, record: data, part, rels, extras, viewNames: names.viewNames }
   for (const feature of BOOK_FEATURES) {

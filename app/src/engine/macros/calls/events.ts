@@ -30,6 +30,12 @@ function handlerNames(program: VbaProgram): ReadonlySet<string> {
   return found
 }
 
+/** Whether any sheet, or the workbook, has a procedure for an event. */
+export const handlesEvent = (program: VbaProgram, { sheet = '', workbook = '' }: EventNames): boolean => {
+  const found = handlerNames(program)
+  return found.has(sheet.toLowerCase()) || found.has(workbook.toLowerCase())
+}
+
 const codeNameOf = (wb: Workbook): string => (wb.codeName || 'ThisWorkbook').toLowerCase()
 
 function procedureOf(

@@ -41,12 +41,17 @@ function adopt(wb: Workbook, documents: readonly MacroModule[]): void {
   }
 }
 
+/** Modules of deleted sheets, by their lower-case names: undo may bring a sheet back, and its code with it. */
+const left = new WeakMap<MacroProject, Map<string, MacroModule>>()
+function leftBy(project: MacroProject): Map<string, MacroModule> {
+  const known = left.get(project) ?? new Map<string, MacroModule>()
+  left.set(project, known)
+  return known
+}
+
 function nameSheets(wb: Workbook, project: MacroProject): void {
-  const used = new Set(
-    [...wb.sheets.map(sheet => sheet.codeName), wb.codeName, ...project.modules.map(module => module.name)].map(name =>
-      name?.toLowerCase(),
-    ),
-  )
+  const names = [...wb.sheets.map(sheet => sheet.codeName), wb.codeName, ...project.modules.map(module => module.name)]
+  const used = new Set([...names.map(name => name?.toLowerCase()), ...leftBy(project).keys()])
   let n = 1
   for (const sheet of wb.sheets) {
     if (sheet.codeName) continue
@@ -73,13 +78,15 @@ export function reconcileVba(wb: Workbook): boolean {
   const names = new Set(wanted.map(name => name.toLowerCase()))
   const kept = project.modules.filter(module => !isDocument(module) || names.has(module.name.toLowerCase()))
   changed ||= kept.length < project.modules.length
+  const lost = leftBy(project)
+  for (const module of project.modules) if (!kept.includes(module)) lost.set(module.name.toLowerCase(), module)
   const there = new Set(kept.filter(isDocument).map(module => module.name.toLowerCase()))
   for (const name of wanted) {
     const low = name.toLowerCase()
     if (there.has(low)) continue
     there.add(low)
     if (low === own) kept.unshift(newDocument(name, true))
-    else kept.push(newDocument(name, false))
+    else kept.push(lost.get(low) ?? newDocument(name, false))
     changed = true
   }
   for (const module of kept) if (isDocument(module) && module.name.toLowerCase() === own) module.isWorkbook = true

@@ -2,7 +2,7 @@
 
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { shapeRecord } from '../../../engine/edit/objects/adding.ts'
-import { isIdent } from '../../../engine/macros/code/index.ts'
+import { hasProc, isIdent } from '../../../engine/macros/code/index.ts'
 import { buttonLook } from '../../../engine/macros/objects/drawings/shapes.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
@@ -33,6 +33,7 @@ const operations = {
   /** Gives a drawing the macro that a click on it runs; none with an empty name. */
   setObjMacro(this: App, o: DrawingObject, name = ''): void {
     const { sheet } = this
+    if (this.drawingsLocked([o])) return
     this.act('Assign Macro', besideCells(sheet), () => {
       const living = this.findObj(o.id, sheet) ?? o
       if (name) living.macro = name
@@ -45,8 +46,9 @@ const operations = {
     const name = await this.macrosDialog({ pick: true, title: 'Assign Macro', current })
     if (name === null) return
     const isThere = this.macroList().some(({ label }) => label.toLowerCase() === name.toLowerCase())
-    if (!isThere && !isIdent(name)) {
-      await this.dialogs.alert("That isn't a valid macro name.")
+    const isTaken = !isThere && this.vbaModules().some(({ kind, code }) => kind === 'std' && hasProc(code, name))
+    if (isTaken || (!isThere && !isIdent(name))) {
+      await this.dialogs.alert(isTaken ? `A macro named "${name}" already exists.` : "That isn't a valid macro name.")
       return
     }
     this.setObjMacro(o, name)

@@ -74,8 +74,8 @@ const operations = {
   ): Promise<string | null> {
     if (this.editor.active && !this.editor.commit()) return null
     const canEdit = !isStandIn(this.openVbe)
-    let macros =
-      this.macrosEnabled || !this.hasMacroCode() ? this.macroList() : this.macroList().filter(m => m.personal)
+    const isBlocked = this.hasMacroCode() && !this.macrosEnabled
+    let macros = this.macroList()
     const name = inp(current || macros[0]?.label, { autofocus: true })
     const place = sel(PLACES, 'all')
     const list = listBox([], null, 9, { 'aria-label': 'Macros' })
@@ -96,8 +96,8 @@ const operations = {
       const from: Place = chosenIn(place, PLACES)
       const shown = macros.filter(({ personal }) => from === 'all' || personal === (from === 'personal'))
       list.replaceChildren(...shown.map(({ label }) => el('option', { value: label }, label)))
-      hint.hidden = shown.length > 0
-      hint.textContent = this.hasMacroCode() && !this.macrosEnabled ? BLOCKED : EMPTY_LIST
+      hint.hidden = shown.length > 0 && !isBlocked
+      hint.textContent = isBlocked ? BLOCKED : canEdit ? EMPTY_LIST : 'No macros yet.'
       mark()
     }
     name.addEventListener('input', mark)

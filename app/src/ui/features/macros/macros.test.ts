@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
+import type { Chart } from '../../../engine/drawing/records.ts'
 import { Workbook } from '../../../engine/index.ts'
 import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
 import type { App } from '../../app.ts'
@@ -156,6 +157,7 @@ test('macros of a workbook from elsewhere wait for their user, who is asked once
   const code = {
     ThisWorkbook: 'Private Sub Workbook_Open()\n  Range("B1") = "opened"\nEnd Sub',
     Module1: 'Function Twice(x): Twice = x * 2: End Function\nSub Go(): Range("B2") = 1: End Sub',
+    Sheet1: 'Sub Worksheet_Change(ByVal Target As Range)\n  If Target.Row = 4 Then Range("C1") = Target.Value\nEnd Sub',
   }
   const app = headlessApp(memoryHost())
   const load = async (): Promise<void> => {
@@ -179,6 +181,9 @@ test('macros of a workbook from elsewhere wait for their user, who is asked once
 
   await app.enableMacros()
   assert.deepEqual([at(app, 0), at(app, 0, 1)], [8, 'opened'])
+  type(app, 3, '2')
+  await settled(app)
+  assert.equal(at(app, 0, 2), 2)
   await load()
   await new Promise(resolve => setTimeout(resolve, 80))
   await settled(app)
@@ -263,5 +268,33 @@ test('the second of two macros with one name, and those of sheets, are listed wi
   assert.deepEqual(
     app.macroList().map(({ label }) => label),
     ['Module1.Go', 'Other', 'Module2.Go', 'Sheet1.Here', 'PERSONAL!Mine'],
+  )
+})
+
+test('charts and buttons follow the cells that a macro moves, and stay where it puts them', async () => {
+  const app = await open({
+    Module1: `Sub Go()
+  Rows("1:2").Insert
+  Shapes1
+End Sub
+Sub Shapes1()
+  ActiveSheet.Shapes("Other").Top = 0
+End Sub`,
+  })
+  const { sheet } = app
+  const chart = (name: string): Chart => ({
+    id: name,
+    name,
+    type: 'line',
+    anchor: { r: 4, c: 1, dx: 0, dy: 0 },
+    w: 100,
+    h: 50,
+    series: [],
+  })
+  sheet.charts.push(chart('Own'), chart('Other'))
+  await app.runMacro('Go')
+  assert.deepEqual(
+    sheet.charts.map(({ anchor }) => anchor.r),
+    [6, 0],
   )
 })

@@ -6,7 +6,7 @@ import type { ExcelOM } from '../../../engine/macros/objects/index.ts'
 import { newVbaProject } from '../../../engine/macros/project/index.ts'
 import type { MacroModule, MacroProject } from '../../../engine/workbook/macro-project.ts'
 import type { App } from '../../app.ts'
-import { extend } from '../../compose.ts'
+import { extend, wrap } from '../../compose.ts'
 
 /** The user's own macros, as the settings hold them. */
 export interface PersonalProject {
@@ -153,4 +153,14 @@ declare module '../../app.ts' {
 
 export function installPrograms(app: typeof App): void {
   extend(app, operations)
+  wrap(
+    app,
+    'loadWorkbook',
+    previous =>
+      async function (wb, path, name) {
+        this.dropProgram()
+        this.forgetPrinted()
+        await previous.call(this, wb, path, name)
+      },
+  )
 }

@@ -1,5 +1,6 @@
 // Running macros. One runs at a time and the others wait; while it works, the window is covered and repaints every now and
 // then, and the person can stop it. What a run changed is one step to undo.
+import { watchDrawings } from '../../../engine/macros/calls/drawings.ts'
 import { hasProc } from '../../../engine/macros/code/index.ts'
 import {
   type Coroutine,
@@ -15,16 +16,18 @@ import {
   VbaError,
   VbaSyntax,
 } from '../../../engine/macros/language/index.ts'
+import { reconcileVba } from '../../../engine/macros/project/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { extend, isStandIn } from '../../compose.ts'
+import { extend, isStandIn, wrap } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { type Cover, coverWindow } from '../../widgets/busy.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { type Snapshot, WORKBOOK } from '../../window/undo/index.ts'
 import { forgetBoxes } from './asking.ts'
+import { KeptKeys } from './kept-keys.ts'
 import type { MacroProgram } from './programs.ts'
 import { type RunState, runStateOf } from './state.ts'
 
@@ -210,9 +213,11 @@ const operations = {
       toast('A macro is already running.')
       return undefined
     }
-    const isPersonal = options.personal === true || name.toUpperCase().startsWith(PERSONAL)
-    const own = name.toUpperCase().startsWith(PERSONAL) ? name.slice(PERSONAL.length) : name
-    if (!isPersonal && this.macrosBlocked(own)) return undefined
+    const hasPrefix = name.toUpperCase().startsWith(PERSONAL)
+    const isPersonal = options.personal === true || hasPrefix
+    // Files name the workbook, too: 'My Book.xlsm'!Module1.Main.
+    const own = hasPrefix ? name.slice(PERSONAL.length) : name.replace(/^(?:'(?:[^']|'')*'|[^!']*)!/, '')
+    if ((!isPersonal && this.macrosBlocked(own)) || this.refusesChange(WORKBOOK)) return undefined
     const program = isPersonal ? this.personalProgram() : this.vbaProgram()
     if (!program?.findProc(own)) {
       const modules = (isPersonal ? this.personalVba() : this.wb.vba)?.modules ?? []
@@ -262,6 +267,8 @@ const operations = {
   ): Promise<MacroValue | undefined> {
     if (isPlanned) await editEnded(this)
     else if (this.editor.active && !this.editor.commit()) return undefined
+    // Sheets that came since have no name in code yet.
+    if (this.wb.vba && this.wb.sheets.some(({ codeName }) => !codeName)) reconcileVba(this.wb)
     const om = this.vbaOM()
     const state = runStateOf(this)
     om.startRun()
@@ -270,6 +277,7 @@ const operations = {
     const before = !quietUndo && storedCells(this) <= UNDO_CELLS ? this.undo.capture(WORKBOOK) : null
     if (!before) this.undo.announce(null)
 
+    const followDrawings = watchDrawings(this.wb)
     this.macroRunning = true
     state.reset()
     const control: RunControl = {
@@ -279,7 +287,7 @@ const operations = {
       onPause: async pause => {
         busy?.close()
         const command = await this.debugPause(pause, personal)
-        busy = this.macroBusy(label)
+        busy = this.macroBusy(label, keys)
         return command
       },
     }
@@ -290,6 +298,7 @@ const operations = {
     })
     this.prepareDebugging(personal)
 
+    const keys = isPlanned ? new KeptKeys() : null
     let busy: Cover | null = null
     let isOver = false
     let result: MacroValue | undefined
@@ -300,7 +309,7 @@ const operations = {
         control,
       )
       // Most event procedures are over by now.
-      if (!isOver) busy = this.macroBusy(label)
+      if (!isOver) busy = this.macroBusy(label, keys)
       result = await run
     } catch (reason) {
       failure = { reason }
@@ -317,13 +326,13 @@ const operations = {
       this.macroStatus = null
       this.showMacroStatus()
     }
-    if (state.changed) {
-      fitWritten(this, state.written)
-      recordRun(this, before)
-    }
+    if (state.changed) fitWritten(this, state.written)
+    followDrawings(state.changed)
+    if (state.changed) recordRun(this, before)
     showWhatIsLeft(this, state)
     for (const next of state.afterwards.splice(0)) next()
     if (failure) this.macroError(failure.reason, personal)
+    keys?.release()
     return result
   },
   /** Does something once the macro that runs has ended; at once when none does. */
@@ -348,12 +357,13 @@ const operations = {
     refreshedAt = now
     this.refreshUI()
   },
-  /** Covers the window while a macro runs. */
-  macroBusy(this: App, label: string): Cover {
+  /** Covers the window while a macro runs. Keys are lost meanwhile, or kept for later. */
+  macroBusy(this: App, label: string, keys: KeptKeys | null = null): Cover {
     return coverWindow(this, `Running macro "${label}"...`, () => this.stopMacro(), COVER_AFTER, {
       button: 'Stop',
       isEndless: true,
       isBelow: true,
+      keep: keys ? event => keys.keep(event) : undefined,
     })
   },
 
@@ -416,4 +426,21 @@ declare module '../../app.ts' {
 
 export function installRunning(app: typeof App): void {
   extend(app, operations)
+  // What is kept by itself waits until a macro has done all it does.
+  wrap(
+    app,
+    'save',
+    previous =>
+      async function (request = {}) {
+        return request.quiet && this.macroRunning ? false : previous.call(this, request)
+      },
+  )
+  wrap(
+    app,
+    'autoRecover',
+    previous =>
+      async function () {
+        if (!this.macroRunning) await previous.call(this)
+      },
+  )
 }
