@@ -1,0 +1,65 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { Workbook } from '../index.ts'
+import type { SheetRect } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { type ConsolidateOptions, consolidated } from './consolidate.ts'
+import { addForecastSheet, readTimeline } from './forecast-sheet.ts'
+
+function fill(sheet: Sheet, rows: readonly string[]): SheetRect {
+  const inputs = rows.map(row => row.split('|'))
+  for (const [r, row] of inputs.entries()) for (const [c, text] of row.entries()) sheet.wb.setInput(sheet, r, c, text)
+  return { sheet, r1: 0, c1: 0, r2: rows.length - 1, c2: inputs[0]!.length - 1 }
+}
+
+test('ranges are consolidated by their labels or by place', () => {
+  const wb = new Workbook()
+  const to = { sheet: wb.sheets[0]!, r: 0, c: 0 }
+  const east = fill(wb.addSheet('East'), ['|1/31/2026|2024', 'Gent|1|a', 'Varna|2|3'])
+  const west = fill(wb.addSheet('West'), ['|2024|', 'Varna|10|', 'Tartu|20|'])
+  const result = (options: Partial<ConsolidateOptions>): string => {
+    const all = { fn: 'sum', topRow: false, leftColumn: false, ...options } as const
+    return consolidated([east, west], to, all)
+      .map(({ r, c, value }) => `${r}${c}=${value ?? ''}`)
+      .join(' ')
+  }
+  assert.equal(
+    result({ topRow: true, leftColumn: true }),
+    '01=1/31/2026 02=2024 03= 10=Gent 11=1 12= 20=Varna 21=2 22=13 23=0 30=Tartu 32=20 33=0',
+  )
+  assert.equal(result({ fn: 'count' }), '00=0 01=2 02=1 10=2 11=2 12=1 20=2 21=2 22=1')
+})
+
+test('a forecast goes on at the ends of months, from the last value', () => {
+  const wb = new Workbook()
+  const ends = ['10/31/2023', '11/30/2023', '12/31/2023', '1/31/2024']
+  const data = fill(wb.sheets[0]!, [
+    'Sales per month|',
+    'Month|Sales',
+    ...ends.map((end, i) => `${end}|${10 + i}`),
+    'Total|46',
+  ])
+  const { sheet } = addForecastSheet(readTimeline(data.sheet, data), { count: 3, confidence: 0.95, season: 'auto' })
+  const rows = [0, 4, 5, 6, 7].map(r => [0, 1, 2, 3, 4].map(c => sheet.getValue(r, c)))
+  assert.deepEqual(rows[0], ['Month', 'Sales', 'Forecast(Sales)', 'Lower Confidence Bound', 'Upper Confidence Bound'])
+  assert.deepEqual(rows[1], [45322, 13, 13, 13, 13])
+  assert.deepEqual(
+    rows.slice(2).map(([date, , value]) => [date, Math.round(Number(value) * 1e9) / 1e9]),
+    [
+      [45351, 14],
+      [45382, 15],
+      [45412, 16],
+    ],
+  )
+  assert.deepEqual([sheet.name, sheet.tables[0]?.name, wb.sheets.indexOf(sheet)], ['Forecast', 'Forecast1', 0])
+})
+
+test('what is no series is refused with a reason', () => {
+  const [sheet] = new Workbook().sheets
+  const cases: [rows: string[], reason: RegExp][] = [
+    [['1', '2'], /two columns/],
+    [['1|2', '2|x', '3|4'], /at least 4/],
+    [['4|1', '3|1', '2|1', '1|1'], /Sort it first/],
+  ]
+  for (const [rows, reason] of cases) assert.throws(() => readTimeline(sheet!, fill(sheet!, rows)), reason)
+})

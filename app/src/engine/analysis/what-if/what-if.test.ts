@@ -1,0 +1,90 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { parseAddr } from '../../core/index.ts'
+import { Workbook } from '../../index.ts'
+import type { DataTable } from '../../workbook/records.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { fillDataTable, followDataTables, refreshDataTables } from './data-tables.ts'
+import { addScenarioSummary, scenarioValue } from './scenarios.ts'
+
+function sheetWith(inputs: { [address: string]: string }): Sheet {
+  const [sheet] = new Workbook().sheets
+  for (const [address, input] of Object.entries(inputs)) type(sheet!, address, input)
+  return sheet!
+}
+function type(sheet: Sheet, address: string, input: string): void {
+  const { r, c } = parseAddr(address)!
+  sheet.wb.setInput(sheet, r, c, input)
+}
+const valuesOf = (sheet: Sheet, ...addresses: string[]): unknown[] =>
+  addresses.map(address => {
+    const { r, c } = parseAddr(address)!
+    return sheet.getValue(r, c)
+  })
+
+/** Products of A1 and A2, for 1 and 2 in A1 and 3 and 4 in A2. */
+function product(): { sheet: Sheet; table: DataTable } {
+  const sheet = sheetWith({ A1: '5', A2: '=3+3', A3: '2', C1: '=A1*A2*A3', D1: '1', E1: '2', C2: '3', C3: '4' })
+  const table: DataTable = { r1: 0, c1: 2, r2: 2, c2: 4, row: { r: 0, c: 0 }, col: { r: 1, c: 0 } }
+  sheet.dataTables = [table]
+  fillDataTable(sheet, table)
+  return { sheet, table }
+}
+const RESULTS = ['D2', 'E2', 'D3', 'E3'] as const
+
+test('a data table tries values and leaves its input cells as they were', () => {
+  const { sheet } = product()
+  assert.deepEqual(valuesOf(sheet, ...RESULTS), [6, 12, 8, 16])
+  assert.deepEqual([sheet.getCell(1, 0)?.input, ...valuesOf(sheet, 'A1', 'A2', 'C1')], ['=3+3', 5, 6, 60])
+})
+
+test('a data table follows what its formulas read, wherever it moves', () => {
+  const { sheet } = product()
+  assert.equal(followDataTables(sheet.wb, 1000), false)
+  type(sheet, 'A3', '20')
+  assert.equal(followDataTables(sheet.wb, -1), false)
+  assert.equal(followDataTables(sheet.wb, 1000), true)
+  assert.deepEqual(valuesOf(sheet, ...RESULTS), [60, 120, 80, 160])
+  sheet.wb.insertRows(sheet, 0, 1)
+  type(sheet, 'A4', '2')
+  followDataTables(sheet.wb, 1000)
+  assert.deepEqual(valuesOf(sheet, 'D3', 'E4'), [6, 16])
+})
+
+test('results that are deleted come back, and typing over one ends the table', () => {
+  const { sheet } = product()
+  type(sheet, 'E3', '')
+  refreshDataTables(sheet.wb)
+  assert.deepEqual(valuesOf(sheet, 'E3'), [16])
+  type(sheet, 'D2', 'mine')
+  type(sheet, 'A3', '20')
+  assert.equal(refreshDataTables(sheet.wb), false)
+  assert.deepEqual([sheet.dataTables, ...valuesOf(sheet, ...RESULTS)], [[], 'mine', 12, 8, 16])
+})
+
+test('a summary compares scenarios and changes nothing', () => {
+  const sheet = sheetWith({ B2: '1', B3: '=B2+1', B4: '=B2*B3' })
+  sheet.scenarios = [
+    {
+      name: 'Best',
+      cells: [
+        { r: 1, c: 1, v: 10 },
+        { r: 2, c: 1, v: 5 },
+      ],
+      comment: '',
+    },
+    { name: 'Worst', cells: [{ r: 1, c: 1, v: 2 }], comment: '' },
+  ]
+  const summary = addScenarioSummary(sheet, [{ r: 3, c: 1 }])
+  assert.equal(summary.name, 'Scenario Summary')
+  assert.deepEqual(valuesOf(summary, 'A5', 'B5', 'C5', 'D5'), ['$B$2', 1, 10, 2])
+  assert.deepEqual(valuesOf(summary, 'A6', 'B6', 'C6', 'D6'), ['$B$3', 2, 5, 3])
+  assert.deepEqual(valuesOf(summary, 'A9', 'B9', 'C9', 'D9'), ['$B$4', 2, 50, 6])
+  assert.deepEqual([sheet.getCell(2, 1)?.input, ...valuesOf(sheet, 'B4')], ['=B2+1', 2])
+  assert.equal(addScenarioSummary(sheet, []).name, 'Scenario Summary 2')
+})
+
+test('typed scenario values are read as in the grid', () => {
+  const values = ['5%', '1,000', '1/5/2026', 'true', ' x ', ''].map(scenarioValue)
+  assert.deepEqual(values, [0.05, 1000, 46027, true, 'x', null])
+})

@@ -1,0 +1,97 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { Workbook } from '../index.ts'
+import { currentRegion } from '../region.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { addSubtotals, type FunctionKey, removeSubtotals } from './subtotals.ts'
+
+const sheetOf = (...rows: string[]): Sheet => {
+  const [sheet] = new Workbook().sheets
+  for (const [r, row] of rows.entries()) {
+    for (const [c, input] of row.split('|').entries()) if (input) sheet!.wb.setInput(sheet!, r, c, input)
+  }
+  return sheet!
+}
+/** The rows of a sheet as "level: inputs". */
+const rowsOf = (sheet: Sheet): string[] =>
+  Array.from({ length: sheet.usedBounds().r2 + 1 }, (_, r) => {
+    const inputs = Array.from({ length: sheet.usedBounds().c2 + 1 }, (_, c) => sheet.getCell(r, c)?.input ?? '')
+    return `${sheet.rowLevels.get(r) ?? 0}: ${inputs.join('|')}`
+  })
+function add(sheet: Sheet, by: number, fn: FunctionKey = 'sum', replace = true): void {
+  const columns = [sheet.usedBounds().c2]
+  sheet.wb.batch(() => addSubtotals(sheet, currentRegion(sheet, 1, 0)!, { by, fn, columns, replace }))
+}
+
+const LIST = ['Town|Job|Amount', 'Gent|a|1', 'Gent|b|2', 'Ilion|b|4']
+
+test('groups get subtotals above the total of the list, which leaves them out from then on', () => {
+  const sheet = sheetOf('Jobs', ...LIST, 'Total||=SUM(C3:C5)')
+  const once = [
+    '0: Jobs||',
+    '0: Town|Job|Amount',
+    '2: Gent|a|1',
+    '2: Gent|b|2',
+    '1: Gent Total||=SUBTOTAL(9,C3:C4)',
+    '2: Ilion|b|4',
+    '1: Ilion Total||=SUBTOTAL(9,C6:C6)',
+    '0: Grand Total||=SUBTOTAL(9,C3:C7)',
+    '0: Total||=SUBTOTAL(9,C3:C6)',
+  ]
+  add(sheet, 0)
+  assert.deepEqual(rowsOf(sheet), once)
+  assert.deepEqual([sheet.getValue(7, 2), sheet.getValue(8, 2)], [7, 7])
+  add(sheet, 0)
+  assert.deepEqual(rowsOf(sheet), once)
+  removeSubtotals(sheet, currentRegion(sheet, 1, 0)!)
+  assert.deepEqual(
+    rowsOf(sheet).slice(1),
+    [...LIST, 'Total||=SUBTOTAL(9,C3:C5)'].map(row => `0: ${row}`),
+  )
+})
+
+test('without replacing, groups lie within groups, and each function has one grand total', () => {
+  const sheet = sheetOf(...LIST)
+  add(sheet, 0)
+  add(sheet, 1, 'sum', false)
+  add(sheet, 0, 'count', false)
+  assert.deepEqual(rowsOf(sheet), [
+    '0: Town|Job|Amount',
+    '4: Gent|a|1',
+    '3: Gent Count||=SUBTOTAL(3,C2:C2)',
+    '2: |a Total|=SUBTOTAL(9,C2:C2)',
+    '4: Gent|b|2',
+    '3: Gent Count||=SUBTOTAL(3,C5:C5)',
+    '2: |b Total|=SUBTOTAL(9,C5:C5)',
+    '1: Gent Total||=SUBTOTAL(9,C2:C5)',
+    '4: Ilion|b|4',
+    '3: Ilion Count||=SUBTOTAL(3,C9:C9)',
+    '2: |b Total|=SUBTOTAL(9,C9:C9)',
+    '1: Ilion Total||=SUBTOTAL(9,C9:C9)',
+    '0: Grand Count||=SUBTOTAL(3,C2:C12)',
+    '0: Grand Total||=SUBTOTAL(9,C2:C12)',
+  ])
+  removeSubtotals(sheet, currentRegion(sheet, 1, 0)!)
+  assert.deepEqual(
+    rowsOf(sheet),
+    LIST.map(row => `0: ${row}`),
+  )
+})
+
+test('records that number themselves stay, and names are no formulas', () => {
+  const sheet = sheetOf(
+    'No|Team|Points',
+    '=SUBTOTAL(3,$B$2:B2)|x|1',
+    '=SUBTOTAL(3,$B$2:B3)|x|2',
+    '=SUBTOTAL(3,$B$2:B4)|y|3',
+  )
+  sheet.wb.setValue(sheet, 3, 1, '=SUM(')
+  add(sheet, 1)
+  assert.equal(sheet.getValue(5, 1), '=SUM( Total')
+  assert.equal(sheet.getValue(6, 2), 6)
+  removeSubtotals(sheet, currentRegion(sheet, 1, 0)!)
+  assert.deepEqual(
+    [1, 2, 3].map(r => sheet.getValue(r, 0)),
+    [1, 2, 3],
+  )
+})

@@ -1,0 +1,101 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { fillDataTable } from '../../../analysis/what-if/data-tables.ts'
+import { refilter } from '../../../edit/filter/refilter.ts'
+import { Workbook } from '../../../index.ts'
+import { changeLevels, foldOutline, outlineGroups } from '../../../outline.ts'
+import { lossesOf } from '../../losses.ts'
+import { reopened, savedParts } from '../package-fixture.ts'
+
+const SHEET = 'xl/worksheets/sheet1.xml'
+
+function listOf(...rows: (string | number)[][]): Workbook {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets
+  for (const [r, row] of rows.entries()) for (const [c, value] of row.entries()) wb.setValue(sheet!, r, c, value)
+  return wb
+}
+
+test('packages carry outlines with totals above their groups, and what folds under a filter', async () => {
+  const wb = listOf(['Team', 'Points'], ['Red', 1], ['Red', 2], ['Blue', 3], ['Red', 4])
+  const sheet = wb.sheets[0]!
+  sheet.summaryAbove = true
+  changeLevels(sheet, 'row', 2, 3, 1)
+  foldOutline(sheet, 'row', () => true)
+  sheet.filter = { r1: 0, c1: 0, r2: 4, c2: 1, criteria: { 0: { values: ['Red'] } } }
+  refilter(sheet)
+  const again = (await reopened(wb)).sheets[0]!
+  assert.deepEqual(outlineGroups(again, 'row'), [{ level: 1, a: 2, b: 3, summary: 1, collapsed: true }])
+  assert.deepEqual([[...again.hiddenRows], [...again.filteredRows]], [[2, 3], [3]])
+  foldOutline(again, 'row', () => false)
+  assert.deepEqual(
+    [1, 2, 3, 4].filter(r => again.isRowHidden(r)),
+    [3],
+  )
+})
+
+test('packages carry advanced filters: clearing one brings its rows back', async () => {
+  const rows = [
+    ['Team', 'Points'],
+    ['Red', 1],
+    ['Red', 1],
+    ['Blue', 3],
+    ['Red', 4],
+  ]
+  for (const unique of [false, true]) {
+    const wb = listOf(...rows)
+    const sheet = wb.sheets[0]!
+    wb.setValue(sheet, 0, 4, 'Team')
+    wb.setValue(sheet, 1, 4, 'Red')
+    sheet.advFilter = { r1: 0, c1: 0, r2: 4, c2: 1, crit: { r1: 0, c1: 4, r2: 1, c2: 4 }, unique }
+    refilter(sheet)
+    const again = (await reopened(wb)).sheets[0]!
+    assert.deepEqual(again.advFilter, sheet.advFilter)
+    assert.deepEqual([[...again.filteredRows], again.hiddenRows.size], [unique ? [2, 3] : [3], 0])
+    again.advFilter = null
+    refilter(again)
+    assert.equal(again.filteredRows.size, 0)
+  }
+})
+
+test('packages carry scenarios, each under a name of its own, and tell of those that are too large', async () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const cells = [
+    { r: 1, c: 1, v: 0.05 },
+    { r: 2, c: 1, v: 'a <b>' },
+    { r: 3, c: 1, v: true },
+    { r: 4, c: 1, v: null },
+  ]
+  const many = Array.from({ length: 33 }, (_, r) => ({ r, c: 0, v: r }))
+  sheet.scenarios = [
+    { name: 'Best', cells, comment: 'so & so' },
+    { name: 'best', cells: cells.slice(0, 1), comment: '' },
+    { name: 'Large', cells: many, comment: '' },
+  ]
+  const again = (await reopened(wb)).sheets[0]!
+  assert.deepEqual(again.scenarios, [sheet.scenarios[0], { ...sheet.scenarios[1], name: 'best (2)' }])
+  assert.deepEqual(lossesOf(wb), [
+    'The scenario "Large" changes more than 32 cells. Only Quintabel\'s own files hold it.',
+  ])
+})
+
+test('packages carry data tables, which fill again', async () => {
+  const wb = listOf(['Rate', 2], ['Twice'])
+  const sheet = wb.sheets[0]!
+  wb.setInput(sheet, 1, 1, '=B1*2')
+  wb.setInput(sheet, 3, 1, '=B2')
+  for (const [r, value] of [
+    [4, 5],
+    [5, 7],
+  ] as const)
+    wb.setValue(sheet, r, 0, value)
+  const table = { r1: 3, c1: 0, r2: 5, c2: 1, row: null, col: { r: 0, c: 1 } }
+  sheet.dataTables = [table]
+  fillDataTable(sheet, table)
+  assert.match((await savedParts(wb)).get(SHEET)!, /<f t="dataTable" ref="B5:B6"[^>]* r1="B1"\/>/)
+  const again = (await reopened(wb)).sheets[0]!
+  assert.deepEqual([again.getValue(4, 1), again.getValue(5, 1)], [10, 14])
+  const { id: _own, ...saved } = sheet.dataTables[0]!
+  assert.deepEqual(again.dataTables, [saved])
+})
