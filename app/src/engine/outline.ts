@@ -93,6 +93,19 @@ export function foldOutline(
   sheet.colCollapsed = marks
 }
 
+/** Has rows sum up the groups above them from now on. */
+export function putSummariesBelow(sheet: Sheet): void {
+  if (!sheet.summaryAbove) return
+  const nameOf = ({ level, a }: OutlineGroup): string => `${level} ${a}`
+  const folded = new Set(
+    outlineGroups(sheet, 'row')
+      .filter(({ collapsed }) => collapsed)
+      .map(nameOf),
+  )
+  sheet.summaryAbove = false
+  foldOutline(sheet, 'row', group => folded.has(nameOf(group)))
+}
+
 /** Takes all levels off rows from one to another and shows them, with the marks of groups that end there. */
 export function flattenRows(sheet: Sheet, first: number, last: number): void {
   const outside = (i: number): boolean => i < first || i > last

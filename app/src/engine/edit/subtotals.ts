@@ -2,7 +2,7 @@
 // end. They fold with the sheet's outline. Nothing is kept about them: a subtotal is known by its formula, and a grand
 // total by standing right below the outline. A total that the list had before stays, and leaves out the new rows.
 import { formatValue } from '../format/index.ts'
-import { changeLevels, flattenRows } from '../outline.ts'
+import { changeLevels, flattenRows, putSummariesBelow } from '../outline.ts'
 import { mapAst } from '../parser/index.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -177,6 +177,7 @@ function leaveOutSubtotals(sheet: Sheet, rows: readonly number[], list: Rect): v
  */
 export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replace }: SubtotalOptions): Rect {
   const { wb } = sheet
+  putSummariesBelow(sheet)
   const list = rowsOf(sheet, (replace && removeSubtotals(sheet, area)) || area)
   const { number, word } = FNS.find(({ key }) => key === fn)!
   const groups = groupsIn(sheet, list, by)

@@ -192,14 +192,15 @@ export class RectIndex<T extends Readonly<Rect>> {
         if (listed instanceof Set) for (const item of [...listed]) test(item)
         else test(listed)
       }
-      const inRect = areaOf({
+      const inRect = {
         r1: rect.r1 >> rowShift,
         c1: rect.c1 >> colShift,
         r2: rect.r2 >> rowShift,
         c2: rect.c2 >> colShift,
-      })
-      if (inRect > tiles.size) for (const tile of [...tiles.keys()]) visitIn(tile)
-      else eachTile(rowShift, colShift, rect, visitIn)
+      }
+      if (areaOf(inRect) > tiles.size) {
+        for (const tile of [...tiles.keys()]) if (covers(inRect, KR(tile), KC(tile))) visitIn(tile)
+      } else eachTile(rowShift, colShift, rect, visitIn)
     }
   }
 }

@@ -56,6 +56,21 @@ export const setOfRows = (rows: Set<number>, shift: Shift): Set<number> =>
 export const setOfCols = (cols: Set<number>, shift: Shift): Set<number> =>
   shift.axis === 'col' ? new Set(moveAll(cols, shift)) : cols
 
+/** Outline levels: what is inserted inside a group belongs to it. */
+function movedLevels(levels: Map<number, number>, shift: Shift): Map<number, number> {
+  const moved = moveMap(levels, shift.index)
+  for (const { at, count } of shift.places) {
+    const level = count > 0 ? Math.min(levels.get(at - 1) ?? 0, levels.get(at) ?? 0) : 0
+    const next = level > 0 ? shift.index(at) : null
+    if (next !== null) for (let i = next - count; i < next; i++) moved.set(i, level)
+  }
+  return moved
+}
+export const levelsOfRows = (levels: Map<number, number>, shift: Shift): Map<number, number> =>
+  shift.axis === 'row' ? movedLevels(levels, shift) : levels
+export const levelsOfCols = (levels: Map<number, number>, shift: Shift): Map<number, number> =>
+  shift.axis === 'col' ? movedLevels(levels, shift) : levels
+
 /** Moves whole runs of rows; what is inserted inside a run is not part of the set. */
 export function runsOfRows(rows: RowSet, shift: Shift): RowSet {
   if (shift.axis === 'col') return rows

@@ -38,15 +38,11 @@ test('selected rows are grouped, and their groups fold by signs, levels and comm
     app.doUndo()
     assert.deepEqual(hiddenRows(app), hidden)
   }
+  const levels = (): number[][] => [...app.sheet.rowLevels].sort(([a], [b]) => a! - b!)
   app.wb.insertRows(app.sheet, 0, 2)
-  assert.deepEqual(
-    [...app.sheet.rowLevels],
-    [
-      [3, 1],
-      [4, 2],
-      [5, 2],
-    ],
-  )
+  app.wb.insertRows(app.sheet, 4, 1)
+  app.wb.insertRows(app.sheet, 7, 1)
+  assert.deepEqual(levels().join(' '), '3,1 4,1 5,2 6,2')
 })
 
 test('a whole sheet is too much to group', async () => {
