@@ -4,6 +4,7 @@
 import type { App } from './app.ts'
 import { installAddins } from './features/analysis/index.ts'
 import { installDataTools } from './features/analysis/later.ts'
+import { installSolver } from './features/analysis/solver/index.ts'
 import { installCharts } from './features/charts/index.ts'
 import { installCommands } from './features/commands.ts'
 import { installControls } from './features/controls/kinds.ts'
@@ -78,7 +79,7 @@ export const FEATURES = {
   installQueries,
   installVba,
   installAddins,
-  installSolver: notYet,
+  installSolver,
   installVoice: notYet,
   installAnalyze: notYet,
   installSensitivity: notYet,

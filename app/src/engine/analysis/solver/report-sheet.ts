@@ -1,7 +1,7 @@
 // The sheets that reports of Solver stand on: a heading, tables from column B on, and cells called by what stands
 // beside and above them. A new sheet takes each report, so that nothing is written over.
-import { ERR, isErr } from '../../core/index.ts'
-import type { CellValue } from '../../types.ts'
+import { isErr } from '../../core/index.ts'
+import type { Borders, CellValue } from '../../types.ts'
 import { pageSetupOf } from '../../workbook/page-setup.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { ModelCell } from './problem.ts'
@@ -53,6 +53,9 @@ const LETTER = 7
 const WIDEST = 320
 const WIDTHS = [24, 70, 150]
 
+/** Headings above texts; the others stand over numbers. */
+const OF_TEXTS = new Set(['Cell', 'Name', 'Variable Cell', 'Objective Cell', 'Formula', 'Status', 'Integer'])
+
 /** Writes one report, row by row. */
 export class ReportWriter {
   readonly sheet: Sheet
@@ -82,7 +85,9 @@ export class ReportWriter {
     const { wb } = this.sheet
     for (const [i, text] of texts.entries()) {
       this.put(this.r, i + 1, text)
-      wb.setStyle(this.sheet, this.r, i + 1, { italic: true, borders: { b: { style: 'thin', color: '#000000' } } })
+      const hAlign = OF_TEXTS.has(text) ? null : 'right'
+      const borders: Borders = { b: { style: 'thin', color: '#000000' } }
+      wb.setStyle(this.sheet, this.r, i + 1, { italic: true, hAlign, borders })
     }
     return this.skip(1)
   }
@@ -112,11 +117,6 @@ function readable(value: number): number {
   if (Number.isFinite(value)) return Number(value.toPrecision(12))
   return value > 0 ? BIG : -BIG
 }
-
-/** The error of a result that there isn't. */
-export const NO_RESULT = ERR.NA
-
-export const orNothing = (value: number | null): CellValue => (value === null ? NO_RESULT : value)
 
 /** Whether both sides of a constraint are numbers. */
 export const isNumber = (value: CellValue): value is number =>

@@ -2,12 +2,15 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { isErr } from '../../core/index.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { nameOf } from './report-sheet.ts'
-import { answerReport, limitsReport, populationReport, reportsFor, sensitivityReport } from './reports.ts'
-import { solveModel } from './run.ts'
+import { nameOf, type ReportKind } from './report-sheet.ts'
+import { beginReport, reportsFor } from './reports.ts'
+import { type SolverRun, solveModel } from './run.ts'
 import { type Cells, MIX, MIX_MODEL, modelWith, sheetWith, type Wanted } from './solver-fixture.ts'
+import { finish } from './steps.ts'
 
 const PLACE = { fileName: 'Plan.xlsx', now: new Date(2025, 2, 7, 14, 5, 9) }
+
+const report = (kind: ReportKind, run: SolverRun): Sheet => finish(beginReport(kind, run)!.steps)(PLACE)
 
 const runOf = (cells: Cells, wanted: Wanted) => {
   const sheet = sheetWith(cells)
@@ -32,9 +35,9 @@ const rowsFrom = (sheet: Sheet, first: number): string[] => {
 
 test('the answer report says how the run ended, and what is left of each constraint', () => {
   const run = runOf(MIX, { ...MIX_MODEL, cons: [...MIX_MODEL.cons!, '$B$2 <= 30', '$C$2 int'] })
-  const report = answerReport(run, PLACE)
-  assert.deepEqual([report.name, report.wb.sheets.indexOf(report)], ['Answer Report 1', 0])
-  const rows = rowsFrom(report, 1)
+  const made = report('Answer', run)
+  assert.deepEqual([made.name, made.wb.sheets.indexOf(made)], ['Answer Report 1', 0])
+  const rows = rowsFrom(made, 1)
   assert.deepEqual(rows.slice(0, 6), [
     'Quintabel Answer Report',
     'Worksheet: [Plan.xlsx]Sheet1',
@@ -66,14 +69,14 @@ test('the answer report says how the run ended, and what is left of each constra
     '$D$6 | Hours | 450 | $D$6<=$F$6 | Binding | 0',
     '$B$2 | Amount Chairs | 24 | $B$2<=30 | Not Binding | 6',
   ])
-  assert.equal(answerReport(run, PLACE).name, 'Answer Report 2')
+  assert.equal(report('Answer', run).name, 'Answer Report 2')
   assert.equal(nameOf({ sheet: run.problem.sheet, r: 4, c: 3 }), 'Wood')
 })
 
 test('a constraint that the solution breaks shows what is missing', () => {
   const run = runOf({ B2: '=B1*2' }, { obj: '$B$2', vars: '$B$1', cons: ['$B$2 = 10', '$B$2 <= 4'], method: 'simplex' })
   const broken = { ...run, x: [4], cons: run.problem.rows.map(row => ({ row, val: 8, rhs: row.rhs() })) }
-  assert.deepEqual(rowsFrom(answerReport(broken, PLACE), 26), [
+  assert.deepEqual(rowsFrom(report('Answer', broken), 26), [
     '$B$2 | 8 | $B$2=10 | Not Binding | 2',
     '$B$2 | 8 | $B$2<=4 | Not Binding | -4',
   ])
@@ -82,7 +85,7 @@ test('a constraint that the solution breaks shows what is missing', () => {
 test('sensitivity and limits of a linear model', () => {
   const run = runOf(MIX, MIX_MODEL)
   assert.deepEqual(reportsFor(run), ['Answer', 'Sensitivity', 'Limits'])
-  assert.deepEqual(rowsFrom(sensitivityReport(run, PLACE), 6), [
+  assert.deepEqual(rowsFrom(report('Sensitivity', run), 6), [
     'Variable Cells',
     'Cell | Name | Final Value | Reduced Cost | Objective Coefficient | Allowable Increase | Allowable Decrease',
     '$B$2 | Amount Chairs | 24 | 0 | 45 | 8.33333333333 | 25',
@@ -94,7 +97,7 @@ test('sensitivity and limits of a linear model', () => {
     '$D$5 | Wood | 400 | 1 | 400 | 200 | 175',
     '$D$6 | Hours | 450 | 4 | 450 | 350 | 150',
   ])
-  assert.deepEqual(rowsFrom(limitsReport(run, PLACE), 6), [
+  assert.deepEqual(rowsFrom(report('Limits', run), 6), [
     'Objective Cell | Name | Value',
     '$D$3 | Profit | 2200',
     '',
@@ -108,15 +111,15 @@ test('sensitivity and limits of a linear model', () => {
 test('sensitivity and limits of a curved model come from the sheet', () => {
   const fence: Cells = { B1: 5, B2: 5, B3: '=2*(B1+B2)', B4: '=B1*B2' }
   const run = runOf(fence, { obj: '$B$4', vars: '$B$1:$B$2', cons: ['$B$3 <= 120'] })
-  const [, headings, , , , , , , constraint] = rowsFrom(sensitivityReport(run, PLACE), 6)
+  const [, headings, , , , , , , constraint] = rowsFrom(report('Sensitivity', run), 6)
   assert.equal(headings, 'Cell | Name | Final Value | Reduced Gradient')
   // One more metre of fence brings 15 more square metres.
   assert.ok(Math.abs(Number(constraint!.split(' | ')[2]) - 15) < 1e-3, constraint)
 
   const plain = runOf({ B2: '=(B1-3)^2' }, { obj: '$B$2', vars: '$B$1', goal: 'min' })
-  const report = limitsReport(plain, PLACE)
-  assert.deepEqual([report.getValue(10, 8), rowsFrom(report, 11)[0]!.split(' | ').at(-1)], [1e30, '#N/A'])
-  assert.match(rowsFrom(sensitivityReport(plain, PLACE), 13)[0]!, /^The model has no constraints other/)
+  const made = report('Limits', plain)
+  assert.deepEqual([made.getValue(10, 8), rowsFrom(made, 11)[0]!.split(' | ').at(-1)], [1e30, '#N/A'])
+  assert.match(rowsFrom(report('Sensitivity', plain), 13)[0]!, /^The model has no constraints other/)
   assert.equal(plain.problem.sheet.getCell(0, 1), undefined)
 })
 
@@ -133,7 +136,7 @@ test('the population report sums up the last points', () => {
     },
   )
   assert.deepEqual(reportsFor(run), ['Answer', 'Population'])
-  assert.deepEqual(rowsFrom(populationReport(run, PLACE), 8), [
+  assert.deepEqual(rowsFrom(report('Population', run), 8), [
     '$B$1 | 4 | 4 | 0 | 4 | 4',
     '',
     '',

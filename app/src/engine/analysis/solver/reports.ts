@@ -1,18 +1,21 @@
 // The reports of a solved model: what it answers, how it reacts, how far each variable can go, and the last population
-// of the evolutionary method. Each computes first and makes its sheet then.
-import { numToText, quoteSheet } from '../../core/index.ts'
+// of the evolutionary method. Each computes in steps, which may take as long as solving, and makes its sheet then.
+import { ERR, numToText, quoteSheet } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { missOf } from './descent.ts'
 import { METHODS, type SolverConstraint } from './model.ts'
 import { Probe, type Shown } from './probe.ts'
 import { cellName, cellsOf, type ModelCell, type RightSide, solverRefs, solverRhs } from './problem.ts'
-import { addReport, isNumber, nameOf, orNothing, type ReportKind, type ReportPlace } from './report-sheet.ts'
+import { addReport, isNumber, nameOf, type ReportKind, type ReportPlace, type ReportWriter } from './report-sheet.ts'
 import type { SolverRun } from './run.ts'
-import { lpLimits, lpSensitivity, nlLimits, nlSensitivity, type Span } from './sensitivity.ts'
+import { lpLimits, lpSensitivity, nlLimits, nlSensitivity } from './sensitivity.ts'
+import type { Steps } from './steps.ts'
 
-/** Makes a report in front of the model's sheet and returns its sheet. */
-export type Report = (run: SolverRun, place: ReportPlace) => Sheet
+type Solved = SolverRun & { x: readonly number[] }
+type Fill = (writer: ReportWriter) => void
+/** Computes a report from a run that has a solution; the probe tries further points. */
+type Compute = (run: Solved, probe: Probe) => Steps<Fill>
 
 const GOALS = { max: 'Max', min: 'Min', value: 'Value Of' } as const
 
@@ -64,7 +67,7 @@ function linesOf(
   })
 }
 
-export const answerReport: Report = (run, place) => {
+const answer: Compute = function* (run) {
   const { model, problem, x, origVals } = run
   const { opts } = model
   const { sheet, obj, vars, ints } = problem
@@ -80,7 +83,7 @@ export const answerReport: Report = (run, place) => {
   }
   const lines = model.cons.filter(({ rel }) => rel !== 'int' && rel !== 'bin').flatMap(each => linesOf(run, each))
   const method = METHODS.find(([id]) => id === run.method)![1]
-  return addReport(sheet, 'Answer', place, 7, writer => {
+  return writer => {
     writer.line(`Result: ${run.message}`).line('Solver Engine')
     writer.line(`Engine: ${method}`, 1)
     writer.line(`Solution Time: ${run.secs.toFixed(3)} Seconds.`, 1)
@@ -101,7 +104,7 @@ export const answerReport: Report = (run, place) => {
     }
     writer.skip(2).line('Constraints').headings('Cell', 'Name', 'Cell Value', 'Formula', 'Status', 'Slack')
     for (const line of lines) writer.row(...line)
-  })
+  }
 }
 
 // ---- sensitivity ----
@@ -119,7 +122,7 @@ interface Reactions {
   rows: readonly Figures[]
 }
 
-function linearReactions({ lp, x, cons }: SolverRun & { x: readonly number[] }): Reactions | null {
+function linearReactions({ lp, x, cons }: Solved): Reactions | null {
   if (!lp) return null
   const found = lpSensitivity(lp, x)
   return {
@@ -133,64 +136,47 @@ function linearReactions({ lp, x, cons }: SolverRun & { x: readonly number[] }):
   }
 }
 
-/** Runs something with a probe, after which the sheet is as it was. */
-function probing<T>({ problem }: SolverRun, compute: (probe: Probe) => T): T {
-  const probe = new Probe(problem)
-  try {
-    return compute(probe)
-  } finally {
-    probe.rest()
-  }
-}
-
 /** The slope between two sides of a point; at the edge of what a formula can compute, that of one side. */
 function slopeOf(behind: number, here: number, ahead: number, h: number): number {
   if (Number.isFinite(ahead - behind)) return (ahead - behind) / (2 * h)
   return Number.isFinite(ahead) ? (ahead - here) / h : (here - behind) / h
 }
 
-function curvedReactions(run: SolverRun & { x: readonly number[] }): Reactions {
+function* curvedReactions(run: Solved, probe: Probe): Steps<Reactions> {
   const { problem, x, model } = run
   const { lb, ub, rows } = problem
-  return probing(run, probe => {
-    const here = probe.at(x)
-    const slopes = x.map((value, j): { obj: number; left: number[] } => {
-      const h = 1e-5 * Math.max(1, Math.abs(value))
-      const [ahead, behind] = [probe.at(x.with(j, value + h)), probe.at(x.with(j, value - h))]
-      return {
-        obj: slopeOf(behind.obj, here.obj, ahead.obj, h),
-        left: here.left.map((left, i) => slopeOf(behind.left[i]!, left, ahead.left[i]!, h)),
-      }
+  const here = probe.at(x)
+  const slopes: { obj: number; left: number[] }[] = []
+  for (const [j, value] of x.entries()) {
+    yield
+    const h = 1e-5 * Math.max(1, Math.abs(value))
+    const [ahead, behind] = [probe.at(x.with(j, value + h)), probe.at(x.with(j, value - h))]
+    slopes.push({
+      obj: slopeOf(behind.obj, here.obj, ahead.obj, h),
+      left: here.left.map((left, i) => slopeOf(behind.left[i]!, left, ahead.left[i]!, h)),
     })
-    const { reducedGradients, lagrange } = nlSensitivity(
-      x,
-      lb,
-      ub,
-      { f: slopes.map(({ obj }) => obj), g: rows.map((_, i) => slopes.map(({ left }) => left[i]!)) },
-      rows.map(({ rel }, i) => ({ rel, val: here.left[i]!, rhs: here.right[i]! })),
-      Math.max(model.opts.precision, 1e-9),
-    )
-    return {
-      ofVars: ['Reduced Gradient'],
-      ofRows: ['Lagrange Multiplier'],
-      vars: reducedGradients.map(value => [value]),
-      rows: lagrange.map(value => [value]),
-    }
-  })
+  }
+  const { reducedGradients, lagrange } = nlSensitivity(
+    x,
+    lb,
+    ub,
+    { f: slopes.map(({ obj }) => obj), g: rows.map((_, i) => slopes.map(({ left }) => left[i]!)) },
+    rows.map(({ rel }, i) => ({ rel, val: here.left[i]!, rhs: here.right[i]! })),
+    Math.max(model.opts.precision, 1e-9),
+  )
+  return {
+    ofVars: ['Reduced Gradient'],
+    ofRows: ['Lagrange Multiplier'],
+    vars: reducedGradients.map(value => [value]),
+    rows: lagrange.map(value => [value]),
+  }
 }
 
-/** A run with a solution; reports are only offered for these. */
-const solved = (run: SolverRun): SolverRun & { x: readonly number[] } => {
-  if (!run.x) throw new Error('There is no solution to report on.')
-  return { ...run, x: run.x }
-}
-
-export const sensitivityReport: Report = (given, place) => {
-  const run = solved(given)
+const sensitivity: Compute = function* (run, probe) {
   const { problem, x, cons } = run
   const { vars, rows } = problem
-  const found = linearReactions(run) ?? curvedReactions(run)
-  return addReport(problem.sheet, 'Sensitivity', place, 9, writer => {
+  const found = linearReactions(run) ?? (yield* curvedReactions(run, probe))
+  return writer => {
     writer
       .at(6)
       .line('Variable Cells')
@@ -206,45 +192,40 @@ export const sensitivityReport: Report = (given, place) => {
       writer.row(cellName(lhs), nameOf(lhs), [cons[i]?.val ?? null, lhs], ...found.rows[i]!)
     }
     if (rows.length === 0) writer.row(NO_ROWS)
-  })
+  }
 }
 
 // ---- limits ----
 
-/** How far each variable can go, with the objective at both ends; null where there is no end. */
-function limitsOf(run: SolverRun & { x: readonly number[] }): { spans: Span[]; results: (number | null)[][] } {
-  const { problem, x, lp, model } = run
-  const { lb, ub, rows } = problem
+const limits: Compute = function* (run, probe) {
+  const { problem, x, lp, model, finalObj } = run
+  const { obj, vars, lb, ub, rows } = problem
   const tolerance = 10 * Math.max(model.opts.precision, 1e-9)
-  const holds = ({ obj, left, right }: Shown): boolean =>
-    Number.isFinite(obj) &&
+  const holds = ({ obj: result, left, right }: Shown): boolean =>
+    Number.isFinite(result) &&
     rows.every(({ rel }, i) => missOf(rel, left[i]! - right[i]!) <= tolerance * Math.max(1, Math.abs(right[i]!)))
-  return probing(run, probe => {
-    const accepts = (point: readonly number[]): boolean =>
-      point.every((value, j) => value >= lb[j]! - 1e-12 && value <= ub[j]! + 1e-12) && holds(probe.at(point))
-    const spans = lp ? lpLimits(lp, x) : nlLimits(x, lb, ub, accepts)
-    const resultAt = (j: number, value: number): number | null =>
-      Number.isFinite(value) ? probe.at(x.with(j, value)).obj : null
-    return { spans, results: spans.map(({ lo, hi }, j) => [resultAt(j, lo), resultAt(j, hi)]) }
-  })
-}
-
-export const limitsReport: Report = (given, place) => {
-  const run = solved(given)
-  const { problem, x, finalObj } = run
-  const { obj, vars, sheet } = problem
-  const { spans, results } = limitsOf(run)
-  return addReport(sheet, 'Limits', place, 10, writer => {
+  const accepts = (point: readonly number[]): boolean =>
+    point.every((value, j) => value >= lb[j]! - 1e-12 && value <= ub[j]! + 1e-12) && holds(probe.at(point))
+  const spans = lp ? lpLimits(lp, x) : yield* nlLimits(x, lb, ub, accepts)
+  const resultAt = (j: number, value: number): CellValue =>
+    Number.isFinite(value) ? probe.at(x.with(j, value)).obj : ERR.NA
+  const results: (readonly [CellValue, CellValue])[] = []
+  for (const [j, { lo, hi }] of spans.entries()) {
+    yield
+    results.push([resultAt(j, lo), resultAt(j, hi)])
+  }
+  return writer => {
     writer.at(6).headings('Objective Cell', 'Name', 'Value')
     writer.row(cellName(obj), nameOf(obj), [finalObj, obj])
     const ends = ['Lower Limit', 'Objective Result', '', 'Upper Limit', 'Objective Result']
     writer.at(10).headings('Variable Cell', 'Name', 'Value', '', ...ends)
     for (const [j, cell] of vars.entries()) {
       const { lo, hi } = spans[j]!
-      const [atLow, atHigh] = results[j]!.map(result => [orNothing(result), obj] as const)
-      writer.row(cellName(cell), nameOf(cell), [x[j]!, cell], null, [lo, cell], atLow!, null, [hi, cell], atHigh!)
+      const [atLow, atHigh] = results[j]!
+      const ends = [[lo, cell], [atLow, obj], null, [hi, cell], [atHigh, obj]] as const
+      writer.row(cellName(cell), nameOf(cell), [x[j]!, cell], null, ...ends)
     }
-  })
+  }
 }
 
 // ---- population ----
@@ -258,20 +239,24 @@ function statistics(values: readonly number[], best: CellValue): CellValue[] {
   return [best, mean, Math.sqrt(squares / Math.max(1, n - 1)), Math.max(...numbers), Math.min(...numbers)]
 }
 
-export const populationReport: Report = (run, place) => {
+const population: Compute = function* (run, probe) {
   const { problem, x, cons } = run
-  const { vars, rows, sheet } = problem
-  const population = run.population ?? []
-  const lefts = probing(run, probe => population.map(point => probe.at(point).left))
+  const { vars, rows } = problem
+  const points = run.population ?? []
+  const lefts: (readonly number[])[] = []
+  for (const point of points) {
+    yield
+    lefts.push(probe.at(point).left)
+  }
   const figures = ['Best Value', 'Mean Value', 'Standard Deviation', 'Maximum Value', 'Minimum Value']
-  return addReport(sheet, 'Population', place, 9, writer => {
+  return writer => {
     writer
       .at(6)
       .line('Variable Cells')
       .headings('Cell', 'Name', ...figures)
     for (const [j, cell] of vars.entries()) {
-      const values = population.map(point => point[j]!)
-      writer.row(cellName(cell), nameOf(cell), ...statistics(values, x?.[j] ?? null))
+      const values = points.map(point => point[j]!)
+      writer.row(cellName(cell), nameOf(cell), ...statistics(values, x[j]!))
     }
     writer
       .skip(2)
@@ -281,14 +266,41 @@ export const populationReport: Report = (run, place) => {
       const values = lefts.map(left => left[i]!)
       writer.row(cellName(lhs), nameOf(lhs), ...statistics(values, cons[i]?.val ?? null))
     }
-  })
+  }
 }
 
-export const REPORTS: { readonly [kind in ReportKind]: Report } = {
-  Answer: answerReport,
-  Sensitivity: sensitivityReport,
-  Limits: limitsReport,
-  Population: populationReport,
+// ---- making them ----
+
+/** How many columns each report uses, and what it holds. */
+const REPORTS: { readonly [kind in ReportKind]: readonly [columns: number, compute: Compute] } = {
+  Answer: [7, answer],
+  Sensitivity: [9, sensitivity],
+  Limits: [10, limits],
+  Population: [9, population],
+}
+
+/** A report that is being computed: between two steps the probe may rest, and then the workbook is as it was. */
+export interface Reporting {
+  /** They end in an operation that puts the report in front of the model's sheet and returns its sheet. */
+  readonly steps: Steps<(place: ReportPlace) => Sheet>
+  readonly probe: Probe
+}
+
+/** Begins to compute a report from a run; null when that has no solution. */
+export function beginReport(kind: ReportKind, run: SolverRun): Reporting | null {
+  const { x, problem } = run
+  if (!x) return null
+  const probe = new Probe(problem)
+  const [columns, compute] = REPORTS[kind]
+  const steps = function* (): Reporting['steps'] {
+    try {
+      const fill = yield* compute({ ...run, x }, probe)
+      return place => addReport(problem.sheet, kind, place, columns, fill)
+    } finally {
+      probe.rest()
+    }
+  }
+  return { steps: steps(), probe }
 }
 
 /** The reports that say something about a run. */

@@ -11,6 +11,7 @@ import {
 } from './linear-program.ts'
 import { rangeOf } from './numbers.ts'
 import { simplex } from './simplex.ts'
+import type { Steps } from './steps.ts'
 
 /** Stands for a change without limit. */
 export const BIG = 1e30
@@ -220,17 +221,12 @@ export function nlSensitivity(
 }
 
 /** How far one variable can go in a direction before a point is refused: steps that double, then halve. */
-function reach(
-  start: number,
-  way: 1 | -1,
-  bound: number,
-  accepts: (value: number) => boolean,
-  halvings: number,
-): number {
+function* reach(start: number, way: 1 | -1, bound: number, accepts: (value: number) => boolean): Steps<number> {
   let good = start
   let bad = Number.NaN
   let step = Math.max(1, Math.abs(start)) * 1e-3
-  for (let i = 0; i < 120 && Number.isNaN(bad); i++) {
+  for (let i = 0; i < DOUBLINGS && Number.isNaN(bad); i++) {
+    yield
     const next = good + way * step
     if (Number.isFinite(bound) && (next - bound) * way >= 0) {
       if (accepts(bound)) return bound
@@ -242,23 +238,28 @@ function reach(
     } else bad = next
   }
   if (Number.isNaN(bad)) return way * Number.POSITIVE_INFINITY
-  for (let i = 0; i < halvings; i++) {
+  for (let i = 0; i < HALVINGS; i++) {
+    yield
     const middle = (good + bad) / 2
     if (accepts(middle)) good = middle
     else bad = middle
   }
   return good
 }
+const DOUBLINGS = 120
+const HALVINGS = 50
 
 /** How far each variable can go while the others stay, found by asking whether points are acceptable. */
-export const nlLimits = (
+export function* nlLimits(
   x: readonly number[],
   lb: readonly number[],
   ub: readonly number[],
   accepts: (point: readonly number[]) => boolean,
-  halvings = 50,
-): Span[] =>
-  x.map((value, j) => {
+): Steps<Span[]> {
+  const spans: Span[] = []
+  for (const [j, value] of x.entries()) {
     const isGood = (now: number): boolean => accepts(x.with(j, now))
-    return { lo: reach(value, -1, lb[j]!, isGood, halvings), hi: reach(value, 1, ub[j]!, isGood, halvings) }
-  })
+    spans.push({ lo: yield* reach(value, -1, lb[j]!, isGood), hi: yield* reach(value, 1, ub[j]!, isGood) })
+  }
+  return spans
+}

@@ -72,7 +72,7 @@ test('what stands on the ribbon names commands and menus that exist', () => {
 
 test('menus at cells leave out what is not there, and separators that separate nothing', () => {
   const app = headlessApp()
-  const missing = { label: 'Missing', does: call('solverDialog') } as const
+  const missing = { label: 'Missing', does: call('toggleDictate') } as const
   const menu = offered(app, [
     '-',
     missing,

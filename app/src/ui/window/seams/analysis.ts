@@ -3,6 +3,5 @@
 export const analysis = {
   toggleAnalyzePane(): void {},
 
-  solverDialog(): void {},
   dataAnalysisDialog(): void {},
 }
