@@ -4,7 +4,7 @@ export { anovaSingle, anovaTwoNoRep, anovaTwoRep } from './anova.ts'
 export { correlation, covariance, descriptive, rankPercentile } from './describe.ts'
 export { fourier } from './fourier.ts'
 export { histogram } from './histogram.ts'
-export { blank, type InputData, type InputValue } from './inputs.ts'
+export { blank, type InputData, type InputValue, NOT_NUMBERS, NOT_ONE_LINE } from './inputs.ts'
 export {
   bad,
   type ChartRequest,
@@ -16,7 +16,9 @@ export {
   TOO_LARGE,
   ToolError,
 } from './out.ts'
+export { addCharts, areaOfOut, type Sources, transposeOut, withoutFormulas, writeOut } from './place.ts'
 export { type Distribution, randomNumbers, sampling } from './random.ts'
+export { formatsOf, type LabelPlace, readRange } from './ranges.ts'
 export { RegressionOut, regression } from './regression.ts'
 export { expSmoothing, movingAverage, type SeriesCells } from './smoothing.ts'
 export { fTest, tTestEqual, tTestPaired, tTestUnequal, zTest } from './two-samples.ts'

@@ -2,6 +2,4 @@
 
 export const analysis = {
   toggleAnalyzePane(): void {},
-
-  dataAnalysisDialog(): void {},
 }
