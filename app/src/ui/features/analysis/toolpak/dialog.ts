@@ -59,7 +59,6 @@ class Form {
   /** Radio buttons by the key of their group. */
   readonly #choices = new Map<string, HTMLInputElement[]>()
   readonly #id = ++opened
-  readonly ranges = new Set<string>()
 
   constructor(refs: RefBoxes, memo: ToolFields) {
     this.#refs = refs
@@ -72,7 +71,6 @@ class Form {
   }
   range(key: string, byDefault = ''): HTMLInputElement {
     const box = this.#refs.make(this.#text(key, byDefault))
-    this.ranges.add(key)
     this.#boxes.set(key, box)
     return box
   }
@@ -156,19 +154,20 @@ function groupBy(form: Form): HTMLElement[] {
 
 function distribution(form: Form): HTMLElement[] {
   const list = form.list('dist', DISTRIBUTIONS, 'uniform')
-  const parameters = fields()
-  const showParams = (): void => {
-    form.forget('p.')
+  const row = field('Distribution:', list)
+  const parameters = (): HTMLElement[] => {
     const [dist] = DISTRIBUTIONS[list.selectedIndex] ?? DISTRIBUTIONS[0]!
-    const rows =
-      dist === 'discrete'
-        ? [field('Value and Probability Input Range:', form.range('p.range'))]
-        : PARAMETERS[dist].map(([key, label, value]) => field(label, form.box(`p.${key}`, value, 70)))
-    parameters.replaceChildren(...rows)
+    if (dist === 'discrete') return [field('Value and Probability Input Range:', form.range('p.range'))]
+    return PARAMETERS[dist].map(([key, label, value]) => field(label, form.box(`p.${key}`, value, 70)))
   }
-  list.addEventListener('change', showParams)
-  showParams()
-  return [field('Distribution:', list), el('div', { class: 'indented' }, parameters)]
+  let shown = parameters()
+  list.addEventListener('change', () => {
+    for (const old of shown) old.remove()
+    form.forget('p.')
+    shown = parameters()
+    row.after(...shown)
+  })
+  return [row, ...shown]
 }
 
 function samplingMethod(form: Form): HTMLElement[] {
@@ -258,7 +257,7 @@ const operations = {
     const refs = this.refBoxes(base)
     const memo = this._toolMemo.get(tool)
     const { input, method, output = [], sections = [], isBesideData = false } = FORMS[tool]
-    const keys = ['input', 'bins', 'v1', 'v2', 'x', 'y', 'outRange']
+    const keys = ['outRange', ...input.flatMap(item => (item.kind === 'range' ? [item.key] : []))]
     const form = new Form(refs, memo ? rangesSeenFrom(base, memo, keys) : {})
     const selected = selectedText(this)
     const rows = (items: readonly Item[]): HTMLElement[] => items.flatMap(item => elementsOf(form, item, selected))
@@ -269,11 +268,15 @@ const operations = {
       ...sections.map(([caption, items]) => group(caption, fields(...rows(items)))),
     )
 
-    const run = async (): Promise<boolean> => {
+    /** Closing a message leaves the focus on the sheet; this brings it back to where it was in the dialog. */
+    const focusKeeper = (): (() => void) => {
       const focused = document.activeElement
-      const goBack = (): void => {
+      return () => {
         if (focused instanceof HTMLElement && focused.isConnected) focused.focus()
       }
+    }
+    const run = async (): Promise<boolean> => {
+      const goBack = focusKeeper()
       try {
         const read = form.read()
         const isPlaced = await refs.hold(() =>
@@ -290,7 +293,9 @@ const operations = {
       }
     }
     const help = async (): Promise<false> => {
+      const goBack = focusKeeper()
       await this.toolHelp(tool)
+      goBack()
       return false
     }
     const buttons = [{ label: 'OK', primary: true, run }, { label: 'Cancel' }, { label: 'Help', run: help }]

@@ -20,7 +20,12 @@ export async function openInNewWindow(app: App, wb: Workbook): Promise<void> {
   localStorage.setItem(COUNTER, String(n))
   const stashed: Stashed = { name: `Book${n}`, data: wb.serialize() }
   localStorage.setItem(key, JSON.stringify(stashed))
-  await app.api.newWindow(STASH + key)
+  try {
+    await app.api.newWindow(STASH + key)
+  } catch (failure) {
+    localStorage.removeItem(key)
+    throw failure
+  }
 }
 
 function take(key: string): string | null {
@@ -43,4 +48,6 @@ export async function openStashed(app: App, key: string): Promise<void> {
   }
   const { name, data }: Stashed = JSON.parse(text)
   await app.loadWorkbook(Workbook.deserialize(data), null, name || 'Book2')
+  // Nobody has saved it yet: closing the window asks.
+  app.markDirty()
 }
