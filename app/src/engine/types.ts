@@ -1,6 +1,7 @@
 // The words that every module of the engine shares: what a cell holds, what a formula tree is made
 // of, and the records that a sheet keeps beside its cells. Types only, so that modules which need
 // each other never import each other for them.
+import type { BorderStyle } from './border-lines.ts'
 import type { Lambda, Matrix, RangeRef, XLError } from './core/values.ts'
 import type { KeptPart } from './workbook/kept.ts'
 import type { Sheet } from './workbook/sheet.ts'
@@ -140,7 +141,7 @@ export type UserFunctionHook = (name: string, args: Value[], ctx: EvalContext) =
 // ---- styles ----
 
 export interface BorderEdge {
-  style: 'thin' | 'medium' | 'thick' | 'dashed' | 'dotted' | 'double' | 'mediumDashed' | 'dashDot'
+  style: BorderStyle
   color?: string
 }
 export type BorderSide = 't' | 'b' | 'l' | 'r' | 'dd' | 'du'

@@ -1,6 +1,7 @@
 // Styles from saved records: only what is formatting gets in. Colours are checked most strictly,
 // because printed pages and tooltips put them into style sheets.
 
+import { BORDER_STYLES } from '../border-lines.ts'
 import { PATTERNS } from '../fills.ts'
 import type { BorderSide, Style } from '../types.ts'
 import { isRecord } from './plain-data.ts'
@@ -18,7 +19,7 @@ const isOneOf =
   (...words: readonly string[]): Check =>
   value =>
     typeof value === 'string' && words.includes(value)
-const isEdgeStyle = isOneOf('thin', 'medium', 'thick', 'dashed', 'dotted', 'double', 'mediumDashed', 'dashDot')
+const isEdgeStyle = isOneOf(...BORDER_STYLES)
 const isPatternType = isOneOf(...PATTERNS)
 
 const SIDES: { [side in BorderSide]: true } = { t: true, b: true, l: true, r: true, dd: true, du: true }

@@ -60,13 +60,13 @@ const BORDER: readonly (BorderEdge['style'] | undefined)[] = [
   'dotted',
   'thick',
   'double',
-  'thin',
+  'hair',
   'mediumDashed',
   'dashDot',
-  'dashDot',
-  'dashDot',
-  'dashDot',
-  'dashDot',
+  'mediumDashDot',
+  'dashDotDot',
+  'mediumDashDotDot',
+  'slantDashDot',
 ]
 
 /** Fills with two colours, from the number 2 on; 1 is a plain fill. */

@@ -1,4 +1,5 @@
 // Sizes and alignments as macros give them, and as cells and objects keep them.
+import { BORDER_STYLES, type BorderStyle } from '../../border-lines.ts'
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import type { BorderEdge, Rect, Style } from '../../types.ts'
 
@@ -37,17 +38,35 @@ export const hAlignNumber = (align: Style['hAlign'] | null): number => (align ? 
 export const vAlignNumber = (align: Style['vAlign'] | null): number =>
   align === 'top' ? -4160 : align === 'middle' ? -4108 : align === 'justify' ? -4130 : -4107
 
-/** LineStyle of a border. */
-export function lineStyleOf(edge: BorderEdge | null | undefined): number {
-  if (!edge) return -4142
-  const { style } = edge
-  if (style === 'double') return -4119
-  if (style === 'dotted') return -4118
-  if (style === 'dashed' || style === 'mediumDashed') return -4115
-  return style === 'dashDot' ? 4 : 1
+const MEDIUM = -4138
+/** LineStyle and Weight of each border, the plain one of each LineStyle first. */
+const BORDER_NUMBERS: { readonly [style in BorderStyle]: readonly [lineStyle: number, weight: number] } = {
+  thin: [1, 2],
+  hair: [1, 1],
+  medium: [1, MEDIUM],
+  thick: [1, 4],
+  dotted: [-4118, 2],
+  dashed: [-4115, 2],
+  mediumDashed: [-4115, MEDIUM],
+  dashDot: [4, 2],
+  mediumDashDot: [4, MEDIUM],
+  dashDotDot: [5, 2],
+  mediumDashDotDot: [5, MEDIUM],
+  slantDashDot: [13, MEDIUM],
+  double: [-4119, 2],
 }
-/** Weight of a border. */
-export function weightOf(edge: BorderEdge | null | undefined): number {
-  if (edge?.style === 'medium' || edge?.style === 'mediumDashed') return -4138
-  return edge?.style === 'thick' ? 4 : 2
+const NO_BORDER = -4142
+
+export const lineStyleOf = (edge: BorderEdge | null | undefined): number =>
+  edge ? BORDER_NUMBERS[edge.style][0] : NO_BORDER
+export const weightOf = (edge: BorderEdge | null | undefined): number => (edge ? BORDER_NUMBERS[edge.style][1] : 2)
+
+/** How a border looks by LineStyle and Weight; null for none. */
+export function borderLook(lineStyle: number, weight: number): BorderStyle | null {
+  if (lineStyle === NO_BORDER || lineStyle === 0) return null
+  const withLine = (line: number): BorderStyle[] => BORDER_STYLES.filter(style => BORDER_NUMBERS[style][0] === line)
+  const known = withLine(lineStyle)
+  const looks = known.length > 0 ? known : withLine(1)
+  const isHeavy = weight === MEDIUM || weight === 4
+  return looks.find(style => BORDER_NUMBERS[style][1] === weight) ?? (isHeavy ? looks.at(-1)! : looks[0]!)
 }

@@ -1,4 +1,5 @@
 // The menus of formats: borders, colours, turned text, currencies and cell styles.
+import { BORDER_LINES, BORDER_STYLES } from '../../../engine/border-lines.ts'
 import { CELL_STYLES } from '../../../engine/cell-styles.ts'
 import type { BorderEdge, Style } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
@@ -16,17 +17,6 @@ const border = (label: string, icon: string, kind: BorderKind): MenuLine => ({
   does: call('applyBorder', kind),
 })
 
-const LINE_STYLES = [
-  ['Thin', 'thin'],
-  ['Medium', 'medium'],
-  ['Thick', 'thick'],
-  ['Dashed', 'dashed'],
-  ['Dotted', 'dotted'],
-  ['Double', 'double'],
-  ['Medium Dashed', 'mediumDashed'],
-  ['Dash Dot', 'dashDot'],
-] as const
-
 /** The line of the next borders; nothing is drawn by choosing it. */
 function lineEntries(app: App): MenuLine[] {
   const pickColor = (color: string | null): void => {
@@ -41,8 +31,8 @@ function lineEntries(app: App): MenuLine[] {
     {
       label: 'Line Style',
       icon: 'borders',
-      sub: LINE_STYLES.map(([label, style]) => ({
-        label,
+      sub: BORDER_STYLES.map(style => ({
+        label: BORDER_LINES[style].label,
         checked: (app.borderStyle ?? 'thin') === style,
         run: () => {
           app.borderStyle = style

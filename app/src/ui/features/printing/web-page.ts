@@ -23,6 +23,11 @@ const LINES: { readonly [style in BorderEdge['style']]: string } = {
   double: '3px double',
   mediumDashed: '2px dashed',
   dashDot: '1px dashed',
+  hair: '1px dotted',
+  dashDotDot: '1px dashed',
+  mediumDashDot: '2px dashed',
+  mediumDashDotDot: '2px dashed',
+  slantDashDot: '2px dashed',
 }
 const SIDES = { t: 'top', b: 'bottom', l: 'left', r: 'right' } as const
 

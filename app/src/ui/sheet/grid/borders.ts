@@ -1,27 +1,11 @@
 // The borders of cells. A cell's left and top borders lie on the last pixels of the cells before it,
 // its right and bottom ones on its own.
+import { BORDER_LINES, type BorderLine } from '../../../engine/border-lines.ts'
 import type { BorderEdge, Borders } from '../../../engine/types.ts'
 import type { Box } from './drag.ts'
 import type { Painter } from './painter.ts'
 
-interface BorderLine {
-  /** Pixels; borders do not grow with the zoom. */
-  width: number
-  dash?: readonly number[]
-}
-const LINES: ReadonlyMap<string, BorderLine> = new Map<string, BorderLine>([
-  ['thin', { width: 1 }],
-  ['medium', { width: 2 }],
-  ['thick', { width: 3 }],
-  ['dashed', { width: 1, dash: [4, 2] }],
-  ['dotted', { width: 1, dash: [1, 2] }],
-  ['dashDot', { width: 1, dash: [6, 2, 1, 2] }],
-  ['mediumDashed', { width: 2, dash: [4, 2] }],
-  ['double', { width: 1 }],
-])
-const THIN: BorderLine = { width: 1 }
-
-const lineOf = (edge: BorderEdge): BorderLine => LINES.get(edge.style) ?? THIN
+const lineOf = (edge: BorderEdge): BorderLine => BORDER_LINES[edge.style]
 const isDouble = (edge: BorderEdge | undefined): boolean => edge?.style === 'double'
 
 /** Draws the edges of a border record around a box, in `automatic` where an edge has no colour of its own. */

@@ -1,5 +1,6 @@
 // Reads the styles part: numbered tables of fonts, fills, borders and number formats, and the cell
 // formats that combine them.
+import { BORDER_STYLES } from '../../../border-lines.ts'
 import { fillFromXml } from '../../../fills.ts'
 import { applyTint } from '../../../themes.ts'
 import type { BorderEdge, BorderSide, Style } from '../../../types.ts'
@@ -8,7 +9,7 @@ import { internStyle } from '../../../workbook/style.ts'
 import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
 import { isOn } from '../reading.ts'
-import { BORDER_IN, BUILTIN_NUMFMT, DEFAULT_SIZE, INDEXED, LOCAL_NUMFMT, type StyleTables } from './tables.ts'
+import { BUILTIN_NUMFMT, DEFAULT_SIZE, INDEXED, LOCAL_NUMFMT, type StyleTables } from './tables.ts'
 
 export type ColorResolver = (element: XmlNode | undefined) => string | null
 
@@ -76,7 +77,7 @@ const SIDES: readonly [side: BorderSide, ...names: string[]][] = [
 ]
 
 function edgeOf(element: XmlNode | undefined, color: ColorResolver): BorderEdge | null {
-  const style = BORDER_IN.get(element?.attrs.get('style') ?? '')
+  const style = BORDER_STYLES.find(known => known === element?.attrs.get('style'))
   if (!style) return null
   const found = color(kid(element, 'color'))
   return found ? { style, color: found } : { style }

@@ -42,7 +42,7 @@ test('formats are read as the program shows them', () => {
     null,
     {
       bold: true,
-      borders: { du: { style: 'thin' }, l: { style: 'thin' }, t: { color: '#ff0000', style: 'dashDot' } },
+      borders: { du: { style: 'thin' }, l: { style: 'hair' }, t: { color: '#ff0000', style: 'slantDashDot' } },
       fill: '#ffff00',
       font: 'Arial',
       numFmt: '0.0" kg"',

@@ -1,6 +1,6 @@
 // Tables that reading and writing of the styles part share.
 import { DEFAULT_THEME as OFFICE } from '../../../themes.ts'
-import type { BorderEdge, Style } from '../../../types.ts'
+import type { Style } from '../../../types.ts'
 import type { NamedStyle, RuleStyle } from '../../../workbook/records.ts'
 
 /** Points of a text whose style names no size, in every workbook. */
@@ -103,21 +103,4 @@ export const LOCAL_NUMFMT: ReadonlyMap<number, string> = new Map([
   ...[27, 28, 29, 30, 31, 36, 50, 51, 52, 53, 54, 55, 56, 57, 58].map(id => [id, 'm/d/yyyy'] as const),
   [32, 'h:mm'],
   [33, 'h:mm:ss'],
-])
-
-/** Border styles of files as the program draws them; others draw nothing. */
-export const BORDER_IN: ReadonlyMap<string, BorderEdge['style']> = new Map([
-  ['thin', 'thin'],
-  ['hair', 'thin'],
-  ['medium', 'medium'],
-  ['thick', 'thick'],
-  ['dashed', 'dashed'],
-  ['dotted', 'dotted'],
-  ['double', 'double'],
-  ['mediumDashed', 'mediumDashed'],
-  ['dashDot', 'dashDot'],
-  ['mediumDashDot', 'dashDot'],
-  ['dashDotDot', 'dashDot'],
-  ['mediumDashDotDot', 'dashDot'],
-  ['slantDashDot', 'dashDot'],
 ])

@@ -3,7 +3,7 @@ import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import type { BorderEdge, BorderSide, Rect } from '../../../types.ts'
 import type { MacroArgs, MacroResult, MacroValue, Runtime } from '../../language/index.ts'
 import { bgr, colorIndexHex, hexOf, nearestIndex, themeHex } from '../colors.ts'
-import { lineStyleOf, weightOf } from '../measures.ts'
+import { borderLook, lineStyleOf, weightOf } from '../measures.ts'
 import { arg, type Member, type Members, ModelObject, members, num } from '../model-object.ts'
 import { AUTOMATIC, NONE } from './interior.ts'
 import type { StyleTarget } from './target.ts'
@@ -11,29 +11,6 @@ import type { StyleTarget } from './target.ts'
 type Look = BorderEdge['style'] | null
 
 const CONTINUOUS = 1
-const MEDIUM = -4138
-const THICK = 4
-
-/** How a border looks by LineStyle and Weight; null for none. */
-export function borderLook(lineStyle: number, weight: number): Look {
-  switch (lineStyle) {
-    case NONE:
-    case 0:
-      return null
-    case -4119:
-      return 'double'
-    case -4118:
-      return 'dotted'
-    case -4115:
-      return weight === MEDIUM || weight === THICK ? 'mediumDashed' : 'dashed'
-    case 4:
-    case 5:
-    case 13:
-      return 'dashDot'
-    default:
-      return weight === MEDIUM ? 'medium' : weight === THICK ? 'thick' : 'thin'
-  }
-}
 
 /** Of each edge: its side of the cells, and which cells of an area show it there. */
 const EDGES: ReadonlyMap<number, { side: BorderSide; cells(area: Readonly<Rect>): Rect }> = new Map([

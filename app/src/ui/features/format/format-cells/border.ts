@@ -1,5 +1,6 @@
 // The pane for borders: the edges around each selected range, the lines between its cells and the diagonals of
 // all of them. The preview shows the range as at most four cells, and its lines are set by clicking them.
+import { BORDER_LINES, BORDER_STYLES, type BorderLine, type BorderStyle } from '../../../../engine/border-lines.ts'
 import type { BorderEdge, BorderSide, Borders, Rect, StylePatch } from '../../../../engine/types.ts'
 import { button, colorField, field, fields, group, remark, rowList, side, stack } from '../../../widgets/dialogs.ts'
 import { icon } from '../../../widgets/icons/index.ts'
@@ -7,21 +8,10 @@ import { el } from '../../../widgets/index.ts'
 import type { StyleChange } from '../formats.ts'
 import type { Start } from './start.ts'
 
-type LineStyle = BorderEdge['style']
 /** Edges of the range, its diagonals and the lines between its cells. */
 type Line = BorderSide | 'insideH' | 'insideV'
 type Lines = Map<Line, BorderEdge>
 
-const STYLES: readonly LineStyle[] = [
-  'thin',
-  'dotted',
-  'dashed',
-  'dashDot',
-  'medium',
-  'mediumDashed',
-  'thick',
-  'double',
-]
 const EDGES: readonly (readonly [BorderSide, label: string, icon: string])[] = [
   ['t', 'Top', 'bTop'],
   ['b', 'Bottom', 'bBottom'],
@@ -31,14 +21,6 @@ const EDGES: readonly (readonly [BorderSide, label: string, icon: string])[] = [
   ['du', 'Diagonal up', 'bDiagUp'],
 ]
 const SIDES = EDGES.map(([edge]) => edge)
-
-const WIDTHS: { readonly [style in LineStyle]?: number } = { thick: 3, medium: 2, mediumDashed: 2 }
-const DASHES: { readonly [style in LineStyle]?: string } = {
-  dotted: '1 2',
-  dashed: '4 3',
-  mediumDashed: '7 4',
-  dashDot: '6 3 2 3',
-}
 
 // ---- drawing ----
 
@@ -56,7 +38,8 @@ const PLACES: { readonly [line in Line]: readonly [x1: number, y1: number, x2: n
 
 /** One line, or two beside each other, as markup of a picture. */
 function drawLine([x1, y1, x2, y2]: (typeof PLACES)[Line], { style, color }: BorderEdge): string {
-  const look = `stroke-width="${WIDTHS[style] ?? 1}" stroke-dasharray="${DASHES[style] ?? 'none'}"`
+  const { width, dash }: BorderLine = BORDER_LINES[style]
+  const look = `stroke-width="${width}" stroke-dasharray="${dash?.join(' ') ?? 'none'}"`
   const stroke = color && /^#[\da-f]{3,8}$/i.test(color) ? `stroke="${color}"` : ''
   const at = (shift: number): string => {
     const [dx, dy] = x1 === x2 ? [shift, 0] : [0, shift]
@@ -65,9 +48,9 @@ function drawLine([x1, y1, x2, y2]: (typeof PLACES)[Line], { style, color }: Bor
   return style === 'double' ? at(-1.5) + at(1.5) : at(0)
 }
 
-const sampleOf = (style: LineStyle): HTMLElement =>
+const sampleOf = (style: BorderStyle): HTMLElement =>
   el('span', {
-    title: style,
+    title: BORDER_LINES[style].label,
     html: `<svg class="lines" width="86" height="8">${drawLine([0, 4, 86, 4], { style })}</svg>`,
   })
 
@@ -136,7 +119,7 @@ export function borderPane({ app, style }: Start): BorderPane {
     const line = before[edge]
     if (line) lines.set(edge, line)
   }
-  let lineStyle: LineStyle = 'thin'
+  let lineStyle: BorderStyle = 'thin'
   const color = colorField(null, 'Automatic')
   const current = (): BorderEdge => ({ style: lineStyle, ...(color.value && { color: color.value }) })
 
@@ -190,7 +173,7 @@ export function borderPane({ app, style }: Start): BorderPane {
   draw()
 
   const styles = rowList(
-    STYLES.map(one => [one, sampleOf(one)]),
+    BORDER_STYLES.map(one => [one, sampleOf(one)]),
     lineStyle,
     one => {
       lineStyle = one
