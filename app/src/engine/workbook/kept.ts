@@ -1,8 +1,9 @@
 // What a file held and the program has no record for, as it was read: parts of a package, and elements with the parts
 // that they refer to. It is plain data that travels with the record it belongs to, so undo, copies and saved files
 // carry it like anything else.
-import type { Rect, SheetRef } from '../types.ts'
+import type { Rect, SheetRef, Style } from '../types.ts'
 import { isRecord, isRect } from './plain-data.ts'
+import { savedStyle } from './saved-style.ts'
 import type { Sheet } from './sheet.ts'
 import type { Shift } from './shift.ts'
 
@@ -75,6 +76,26 @@ export interface KeptSheet {
   chartSheet?: KeptPart
 }
 
+/** The tables of a styles part, with the text of each entry. */
+export interface KeptStyles {
+  tables: {
+    fonts: string[]
+    fills: string[]
+    borders: string[]
+    cellStyleXfs: string[]
+    cellXfs: string[]
+    cellStyles: string[]
+  }
+  /** Number formats with their numbers. */
+  formats: [id: number, code: string][]
+  /** What each cell format is here. */
+  looks: (Style | null)[]
+  /** Elements behind the tables. */
+  more: string
+  /** What the workbook's theme and cell styles said when they were read. */
+  said: string
+}
+
 /** What the workbook as a whole keeps of its file. */
 export interface KeptBook {
   /** Other workbooks with the values that they had, in the order of the numbers by which formulas call them. */
@@ -86,6 +107,7 @@ export interface KeptBook {
   theme?: { part: KeptPart; said: string }
   /** Table styles that people made, and by their numbers the formats that they use. */
   tableStyles?: { xml: string; formats: { [id: string]: string } }
+  styles?: KeptStyles
 }
 
 export const isKeptPart = (data: unknown): data is KeptPart =>
@@ -148,10 +170,27 @@ export const moveKept = (kept: KeptSheet | null, shift: Shift): KeptSheet | null
 const textsIn = (data: { [name: string]: unknown }): { [name: string]: string } =>
   Object.fromEntries(Object.entries(data).filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
 
+const STYLE_TABLES = ['fonts', 'fills', 'borders', 'cellStyleXfs', 'cellXfs', 'cellStyles'] as const
+const isTexts = (data: unknown): boolean => Array.isArray(data) && data.every(text => typeof text === 'string')
+
+function keptStyles(data: unknown): KeptStyles | undefined {
+  if (!isRecord(data) || !isRecord(data.tables) || typeof data.more !== 'string') return undefined
+  const { tables, formats, looks } = data
+  const isWhole =
+    STYLE_TABLES.every(name => isTexts(tables[name])) &&
+    Array.isArray(looks) &&
+    Array.isArray(formats) &&
+    formats.every(format => Array.isArray(format) && typeof format[0] === 'number' && typeof format[1] === 'string')
+  return isWhole
+    ? { ...(data as unknown as KeptStyles), looks: looks.map(look => savedStyle(look) ?? null) }
+    : undefined
+}
+
 /** The usable part of a saved record. */
 export function keptBook(data: unknown): KeptBook | undefined {
   if (!isRecord(data)) return undefined
   const { links, rels, packageRels, theme, tableStyles } = data
+  const styles = keptStyles(data.styles)
   return {
     links: Array.isArray(links) ? links.map(part => (isKeptPart(part) ? part : null)) : [],
     rels: isRelationships(rels) ? rels : [],
@@ -164,6 +203,7 @@ export function keptBook(data: unknown): KeptBook | undefined {
           formats: isRecord(tableStyles.formats) ? textsIn(tableStyles.formats) : {},
         },
       }),
+    ...(styles && { styles }),
   }
 }
 

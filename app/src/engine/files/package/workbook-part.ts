@@ -138,7 +138,8 @@ export class NameReader {
     }
     for (const [sheet, texts] of solver) {
       const model = solverFromNames(texts)
-      if (model) sheet.solver = { ...model }
+      // The cells of others are gone: their names stay as they are.
+      if (model?.obj || model?.vars) sheet.solver = { ...model }
     }
     // Of a model without a goal there may be leftovers.
     const leftovers = this.entries.filter(

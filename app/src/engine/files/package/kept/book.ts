@@ -7,6 +7,8 @@ import { HDR, kid, kids, parse, tag } from '../../../xml.ts'
 import type { BookFeature, BookReading, PackageWriting } from '../features.ts'
 import { isOwnItem } from '../own-items.ts'
 import { type Relationship, type Relationships, relationshipOf } from '../reading.ts'
+import { stylesSaid } from '../styles/keep.ts'
+import { StylePools } from '../styles/pools.ts'
 import { keepPart, keepRelationships } from './parts.ts'
 import { saidBy } from './said.ts'
 import { cutOut, namespacesAt } from './text.ts'
@@ -73,8 +75,11 @@ function read(book: BookReading): void {
   if (kept.rels.some(({ part: item }) => item && /DataMashup/.test((book.get(item.path) ?? '').slice(0, 2000)))) {
     book.remarks.add("This workbook's queries are kept in the file, but can't be refreshed here.")
   }
-  const { theme: _, tableStyles, ...lists } = kept
-  if (theme || tableStyles || Object.values(lists).some(list => list.length > 0)) book.wb.kept = kept
+  const found = book.st.keep()
+  const formats = found && !StylePools.areOwn(found, book.wb.theme.fonts.minor) ? found : undefined
+  if (formats) kept.styles = { ...formats, said: stylesSaid(book.wb) }
+  const { theme: _, tableStyles, styles: __, ...lists } = kept
+  if (theme || tableStyles || formats || Object.values(lists).some(list => list.length > 0)) book.wb.kept = kept
 }
 
 /** The element that numbers the other workbooks which formulas read. */

@@ -11,8 +11,7 @@ import {
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import { keepPart } from '../kept/parts.ts'
-import { cutOut, namespacesAt } from '../kept/text.ts'
-import { type BookReading, relationshipOf } from '../reading.ts'
+import type { BookReading } from '../reading.ts'
 import { decodeRange } from '../references.ts'
 import { styleFromPivot } from './mappings.ts'
 import { readsModel } from './model-fields.ts'
@@ -26,22 +25,11 @@ const numbersIn = (text: string, attribute: string): Set<string> =>
 export class PivotKeeper {
   private readonly book: BookReading
   private readonly caches = new Set<string>()
-  /** The differential formats of the package as texts, once somebody asks. */
-  private dxfTexts: string[] | null = null
 
   constructor(book: BookReading) {
     this.book = book
   }
 
-  private get dxfs(): string[] {
-    if (this.dxfTexts) return this.dxfTexts
-    const source = this.book.get(relationshipOf(this.book.rels, 'styles')?.target ?? 'xl/styles.xml')
-    const root = source === null ? undefined : parse(source)
-    const list = kid(root, 'dxfs')
-    const around = source && root && list ? namespacesAt(source, [root, list]) : new Map<string, string>()
-    this.dxfTexts = kids(list, 'dxf').map(dxf => cutOut(source!, dxf, around))
-    return this.dxfTexts
-  }
   private numbers(text: string): KeptNumbers {
     const { formats } = this.book.st
     const custom = [...numbersIn(text, 'numFmtId')].filter(id => Number(id) >= FIRST_CUSTOM_FORMAT)
@@ -49,7 +37,7 @@ export class PivotKeeper {
       Object.fromEntries([...ids].flatMap(id => (of(Number(id)) === undefined ? [] : [[id, of(Number(id))!]])))
     return {
       formats: listed(custom, id => formats.get(id)),
-      dxfs: listed(numbersIn(text, 'dxfId'), id => this.dxfs[id]),
+      dxfs: listed(numbersIn(text, 'dxfId'), id => this.book.st.dxfText(id)),
     }
   }
 

@@ -3,21 +3,24 @@
 import { fillToXml } from '../../../fills.ts'
 import { splitSections } from '../../../format/code.ts'
 import type { BorderEdge, Borders, Style, StylePatch } from '../../../types.ts'
+import type { KeptStyles } from '../../../workbook/kept.ts'
 import type { NamedStyle, RuleStyle } from '../../../workbook/records.ts'
+import { EMPTY_STYLE, internStyle } from '../../../workbook/style.ts'
 import { HDR, tag, type XmlAttributes } from '../../../xml.ts'
-import { DEFAULT_SIZE, NUMFMT_ID } from './tables.ts'
+import { placesOf } from './keep.ts'
+import { DEFAULT_SIZE, FIRST_CUSTOM_FORMAT, NUMFMT_ID } from './tables.ts'
 
 const MOST_FORMATS = 65_490
-/** Number formats of the workbook's own are numbered from here on. */
-const FIRST_CUSTOM_FORMAT = 164
-
 /** Element texts by place; equal ones share a place. */
 export class Pool {
   readonly texts: string[] = []
   private readonly places = new Map<string, number>()
 
   constructor(...texts: string[]) {
-    for (const text of texts) this.place(text)
+    for (const text of texts) {
+      this.texts.push(text)
+      if (!this.places.has(text)) this.places.set(text, this.texts.length - 1)
+    }
   }
   place(text: string): number {
     let place = this.places.get(text)
@@ -82,30 +85,71 @@ const frameXml = (color: string): string =>
 const isSet = (attributes: XmlAttributes): boolean =>
   Object.values(attributes).some(value => value !== undefined && value !== null && value !== false)
 
+/** Places that no format uses but this one, whatever files hold there. */
+const FILLS = [
+  tag('fill', {}, tag('patternFill', { patternType: 'none' })),
+  tag('fill', {}, tag('patternFill', { patternType: 'gray125' })),
+]
+
 export class StylePools {
   private readonly fonts: Pool
-  private readonly fills = new Pool(
-    tag('fill', {}, tag('patternFill', { patternType: 'none' })),
-    tag('fill', {}, tag('patternFill', { patternType: 'gray125' })),
-  )
-  private readonly borders = new Pool(borderXml({}))
-  private readonly formats = new Map<string, number>()
-  private readonly xfs = new Pool('<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>')
+  private readonly fills: Pool
+  private readonly borders: Pool
+  private readonly xfs: Pool
   private readonly dxfs = new Pool()
+  /** Number formats by their codes, and all of them in their order. */
+  private readonly formats = new Map<string, number>()
+  private readonly numbered: [id: number, code: string][] = []
   private readonly known = new Map<Style, number>()
   private readonly minorFont: string
+  private readonly kept: KeptStyles | undefined
 
-  /** `minorFont` is the font of cells that name none, `size` that of cells without any format. */
-  constructor(minorFont: string, size: number = DEFAULT_SIZE) {
+  /**
+   * `minorFont` is the font of cells that name none, `size` that of cells without any format. Kept styles of a file
+   * stand first, in their places.
+   */
+  constructor(minorFont: string, size: number = DEFAULT_SIZE, kept?: KeptStyles) {
     this.minorFont = minorFont
-    this.fonts = new Pool(this.fontXml({ size }))
+    this.kept = kept
+    const { fonts, fills, borders, cellXfs } = kept?.tables ?? {
+      fonts: [this.fontXml({ size })],
+      fills: [],
+      borders: [borderXml({})],
+      cellXfs: ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>'],
+    }
+    this.fonts = new Pool(...fonts)
+    this.fills = new Pool(...fills, ...FILLS.slice(fills.length))
+    this.borders = new Pool(...borders)
+    this.xfs = new Pool(...cellXfs)
+    if (!kept) return
+    for (const [id, code] of kept.formats) this.addFormat(id, code)
+    if (!kept.looks[0]) this.known.set(EMPTY_STYLE, 0)
+    for (const place of placesOf(kept)) {
+      const style = internStyle(kept.looks[place])
+      if (style && !this.known.has(style)) this.known.set(style, place)
+    }
   }
 
-  /** Place of a style among the cell formats; 0 for none. */
+  /** Whether these tables of a file are what would be written without them. */
+  static areOwn({ tables, looks }: Pick<KeptStyles, 'tables' | 'looks'>, minorFont: string): boolean {
+    const own = new StylePools(minorFont, looks[0]?.size)
+    for (const look of looks) own.xfOf(look)
+    const { fonts, fills, borders, xfs } = own
+    return (
+      tables.cellStyles.length === 1 &&
+      [fonts, fills, borders, xfs].map(({ texts }) => texts.join('')).join() ===
+        [tables.fonts, tables.fills, tables.borders, tables.cellXfs].map(texts => texts.join('')).join()
+    )
+  }
+
+  /** Place of a style among the cell formats; that of none is 0, unless a file has a format there. */
   xfOf(style: Style | null | undefined): number {
-    if (!style) return 0
+    if (!style) return this.kept?.looks[0] ? this.xfOf(EMPTY_STYLE) : 0
     let place = this.known.get(style)
-    if (place === undefined) {
+    if (place === undefined && style.words) {
+      place = this.xfOf(internStyle({ ...style, words: null }) ?? EMPTY_STYLE)
+      this.known.set(style, place)
+    } else if (place === undefined) {
       // Beyond what programs take, cells lose their format rather than the file its readers.
       place = this.xfs.texts.length < MOST_FORMATS ? this.xfs.place(this.xfXml(style)) : 0
       this.known.set(style, place)
@@ -148,11 +192,18 @@ export class StylePools {
   numFmtId(typed: string | undefined): number {
     const code = typed && fittingFormat(typed)
     if (!code) return 0
-    const known = NUMFMT_ID.get(code) ?? this.formats.get(code)
+    const known = this.formats.get(code)
     if (known !== undefined) return known
-    const id = FIRST_CUSTOM_FORMAT + this.formats.size
-    this.formats.set(code, id)
+    const builtIn = NUMFMT_ID.get(code)
+    // Files may have formats of their country under the numbers that all programs know.
+    if (builtIn !== undefined && !this.numbered.some(([id]) => id === builtIn)) return builtIn
+    const id = this.numbered.reduce((next, [taken]) => Math.max(next, taken + 1), FIRST_CUSTOM_FORMAT)
+    this.addFormat(id, code)
     return id
+  }
+  private addFormat(id: number, code: string): void {
+    this.numbered.push([id, code])
+    if (!this.formats.has(code)) this.formats.set(code, id)
   }
 
   /** The `font` element of a style. */
@@ -215,13 +266,14 @@ export class StylePools {
 
   /** The whole styles part, after everything else has taken its places. */
   toXml(named: readonly NamedStyle[], tableStyles = ''): string {
-    const styleXfs = [tag('xf', { numFmtId: 0, fontId: 0, fillId: 0, borderId: 0 })]
-    const cellStyles = [tag('cellStyle', { name: 'Normal', xfId: 0, builtinId: 0 })]
-    for (const { name, style } of named) {
+    const { tables, more = '' } = this.kept ?? {}
+    const styleXfs = tables?.cellStyleXfs ?? [tag('xf', { numFmtId: 0, fontId: 0, fillId: 0, borderId: 0 })]
+    const cellStyles = tables?.cellStyles ?? [tag('cellStyle', { name: 'Normal', xfId: 0, builtinId: 0 })]
+    for (const { name, style } of tables ? [] : named) {
       cellStyles.push(tag('cellStyle', { name, xfId: styleXfs.length }))
       styleXfs.push(this.namedXfXml(style))
     }
-    const formats = [...this.formats].map(([code, id]) => tag('numFmt', { numFmtId: id, formatCode: code }))
+    const formats = this.numbered.map(([id, code]) => tag('numFmt', { numFmtId: id, formatCode: code }))
     const list = (name: string, items: readonly string[]) => tag(name, { count: items.length }, items.join(''))
     return (
       HDR +
@@ -241,7 +293,8 @@ export class StylePools {
               count: 0,
               defaultTableStyle: 'TableStyleMedium2',
               defaultPivotStyle: 'PivotStyleLight16',
-            })),
+            })) +
+          more,
       )
     )
   }

@@ -9,6 +9,7 @@ import { internStyle } from '../../../workbook/style.ts'
 import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
 import { isOn } from '../reading.ts'
+import { keepStyles } from './keep.ts'
 import { BUILTIN_NUMFMT, DEFAULT_SIZE, INDEXED, LOCAL_NUMFMT, type StyleTables } from './tables.ts'
 
 export type ColorResolver = (element: XmlNode | undefined) => string | null
@@ -131,7 +132,7 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
   const defaultFont = { name: 'Calibri', size: 11 }
   if (xml === null) {
     const none = { xfs: [], dxfs: [], dxfFronts: [], namedStyles: [] }
-    return { formats: BUILTIN_NUMFMT, ...none, dxfText: () => undefined, defaultFont }
+    return { formats: BUILTIN_NUMFMT, ...none, dxfText: () => undefined, keep: () => undefined, defaultFont }
   }
   const part = parse(xml)
   const table = (name: string, item: string): XmlNode[] => kids(kid(part, name), item)
@@ -177,9 +178,11 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
     return style ? [{ name, style }] : []
   })
 
+  const xfs = table('cellXfs', 'xf').map(styleOf)
   return {
     formats,
-    xfs: table('cellXfs', 'xf').map(styleOf),
+    xfs,
+    keep: () => keepStyles(xml, part, xfs),
     dxfs: dxfs.map(dxf => differenceOf(dxf, color)),
     dxfText(id) {
       const dxf = dxfs[id]

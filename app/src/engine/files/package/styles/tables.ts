@@ -1,10 +1,13 @@
 // Tables that reading and writing of the styles part share.
 import { DEFAULT_THEME as OFFICE } from '../../../themes.ts'
 import type { Style } from '../../../types.ts'
+import type { KeptStyles } from '../../../workbook/kept.ts'
 import type { NamedStyle, RuleStyle } from '../../../workbook/records.ts'
 
 /** Points of a text whose style names no size, in every workbook. */
 export const DEFAULT_SIZE = 11
+/** Number formats of the workbook's own are numbered from here on. */
+export const FIRST_CUSTOM_FORMAT = 164
 
 /** The styles part, read. */
 export interface StyleTables {
@@ -16,6 +19,8 @@ export interface StyleTables {
   dxfs: RuleStyle[]
   /** The text of a differential format; undefined for none. */
   dxfText(id: number): string | undefined
+  /** The tables of the file, to write them back. */
+  keep(): Omit<KeptStyles, 'said'> | undefined
   /** The colours in front of their patterns, where filters may keep a cell's colour. */
   dxfFronts: (string | null)[]
   /** The font of cells that name none. */
