@@ -69,8 +69,9 @@ export interface KeptSheet {
   rels?: KeptRelationship[]
   /** Conversations about cells, with the cell of each remark. */
   threads?: { rel: KeptRelationship; cells: (Rect | null)[] }
-  /** Attributes of its view, and elements of its properties, that say more than the program knows. */
+  /** Attributes of its view and sizes, and elements of its properties, that say more than the program knows. */
   view?: string
+  sizes?: string
   properties?: string
   /** The part of a chart sheet, which shows here as a sheet without cells. */
   chartSheet?: KeptPart
@@ -141,7 +142,7 @@ export const isChartSheet = ({ kept, cells, charts }: Sheet): boolean =>
 /** The usable part of what a saved sheet keeps. */
 export function keptSheet(data: unknown): KeptSheet | undefined {
   if (!isRecord(data)) return undefined
-  const { elements, chartSheet, rels, threads, view, properties } = data
+  const { elements, chartSheet, rels, threads, view, sizes, properties } = data
   return {
     elements: Array.isArray(elements) ? elements.filter(isSheetElement) : [],
     ...(isKeptPart(chartSheet) && { chartSheet }),
@@ -150,6 +151,7 @@ export function keptSheet(data: unknown): KeptSheet | undefined {
       isRelationships([threads.rel]) &&
       Array.isArray(threads.cells) && { threads: { rel: threads.rel as KeptRelationship, cells: threads.cells } }),
     ...(typeof view === 'string' && { view }),
+    ...(typeof sizes === 'string' && { sizes }),
     ...(typeof properties === 'string' && { properties }),
   }
 }

@@ -76,7 +76,21 @@ export function corePropertiesXml(props: WorkbookProps, author: string, now: Dat
   )
 }
 
-export const appPropertiesXml = (): string =>
+/** What people say of a workbook besides: fields of the workbook's properties, and their elements. */
+const ABOUT = [
+  ['manager', 'Manager'],
+  ['company', 'Company'],
+  ['linkBase', 'HyperlinkBase'],
+] as const
+const OWN_COMPANY = 'KestrelBayWorkshops'
+
+export function readAppProperties(xml: string | null): Record<string, string> {
+  const part = xml === null ? undefined : parse(xml)
+  const found = ABOUT.map(([field, name]): [string, string] => [field, textOf(kid(part, name))])
+  return Object.fromEntries(found.filter(([, text]) => text !== '' && text !== OWN_COMPANY))
+}
+
+export const appPropertiesXml = (props: WorkbookProps): string =>
   HDR +
   tag(
     'Properties',
@@ -85,7 +99,11 @@ export const appPropertiesXml = (): string =>
       'xmlns:vt': 'http://schemas.openxmlformats.org/officeDocument/2006/docPropsVTypes',
     },
     '<Application>Quintabel</Application><DocSecurity>0</DocSecurity><ScaleCrop>false</ScaleCrop>' +
-      '<Company>KestrelBayWorkshops</Company><AppVersion>16.0300</AppVersion>',
+      ABOUT.map(([field, name]) => {
+        const text = textField(props, field) || (field === 'company' ? OWN_COMPANY : '')
+        return text && tag(name, {}, esc(text))
+      }).join('') +
+      '<AppVersion>16.0300</AppVersion>',
   )
 
 // ---- custom properties ----

@@ -4,7 +4,7 @@ import '../../index.ts'
 import { isErr, parseAddr } from '../../core/index.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { readXlsx } from './index.ts'
-import { openParts, openRows, relationships } from './package-fixture.ts'
+import { openParts, openRows, relationships, savedParts } from './package-fixture.ts'
 import { writeZip } from './zip.ts'
 
 /** What a cell of the first sheet holds: its input and its value. */
@@ -270,4 +270,25 @@ test('a damaged package opens as far as it can be read, and says so', async () =
         `byte ${at}`,
       )
   }
+})
+
+test('several print areas stay until another one is set, and what people say of a workbook stays', async () => {
+  const names = (area: string): string => `<definedName name="_xlnm.Print_Area" localSheetId="0">${area}</definedName>`
+  const two = "'Sheet1'!$A$1:$B$5,'Sheet1'!$D$1:$E$5"
+  const wb = await openParts({
+    'xl/workbook.xml': `<workbook><sheets><sheet name="Sheet1" sheetId="1" r:id="r1"/></sheets><definedNames>${names(two)}</definedNames></workbook>`,
+    'xl/worksheets/sheet1.xml': '<worksheet><sheetData/></worksheet>',
+    'docProps/app.xml': '<Properties><Company>Acme &amp; Sons</Company></Properties>',
+  })
+  const [sheet] = wb.sheets
+  wb.insertRows(sheet!, 0, 1)
+  const saved = await savedParts(wb)
+  assert.match(saved.get('docProps/app.xml')!, /<Company>Acme &amp; Sons</)
+  const namesOf = (parts: ReadonlyMap<string, string>): string | undefined =>
+    /<definedNames>(.*)<\/definedNames>/.exec(parts.get('xl/workbook.xml')!)?.[1]?.replaceAll("'", '')
+  assert.equal(namesOf(saved), names('Sheet1!$A$2:$B$6,Sheet1!$D$2:$E$6'))
+  sheet!.printArea = { r1: 0, c1: 0, r2: 0, c2: 0 }
+  assert.equal(namesOf(await savedParts(wb)), names('Sheet1!$A$1'))
+  sheet!.printArea = null
+  assert.equal(namesOf(await savedParts(wb)), undefined)
 })

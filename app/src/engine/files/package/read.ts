@@ -22,7 +22,7 @@ import { BOOK_FEATURES } from './features.ts'
 import { bindChart, tieToPivots } from './kept/chart.ts'
 import { bindObject } from './kept/object.ts'
 import { partsOf } from './parts.ts'
-import { applicationOf, PROPERTY_PARTS, readCoreProperties, readCustomProps } from './properties.ts'
+import { applicationOf, PROPERTY_PARTS, readAppProperties, readCoreProperties, readCustomProps } from './properties.ts'
 import { isOn, type PackageReading, type ReadingOptions, type Relationships, relationshipOf } from './reading.ts'
 import { KEPT_VALUES } from './sheet/cells.ts'
 import { readChartSheet } from './sheet/chart-sheet.ts'
@@ -168,7 +168,10 @@ function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData
   const { calcMode, iterative, fullCalcOnLoad, isAsShown } = calculationOf(part)
   if (isAsShown) book.warnings.add(AS_SHOWN)
   const isOwn = applicationOf(book.get(PROPERTY_PARTS.app)) === 'Quintabel'
-  const props = readCoreProperties(book.get(PROPERTY_PARTS.core))
+  const props = {
+    ...readCoreProperties(book.get(PROPERTY_PARTS.core)),
+    ...readAppProperties(book.get(PROPERTY_PARTS.app)),
+  }
   const sharing = fileSharing(part)
   if (sharing) Object.assign(props, { readOnlyRecommended: true, fileSharing: sharing })
   const data: WorkbookData = {

@@ -154,7 +154,7 @@ function addProperties(out: PackageWriting): void {
   }
   const coreXml = corePropertiesXml(wb.props, options.author ?? '', new Date())
   out.addPart(core, coreXml, `${types}package.core-properties+xml`)
-  out.addPart(app, appPropertiesXml(), `${types}officedocument.extended-properties+xml`)
+  out.addPart(app, appPropertiesXml(wb.props), `${types}officedocument.extended-properties+xml`)
 }
 
 // ---- the workbook part ----
@@ -190,7 +190,9 @@ function namesXml(out: PackageWriting): string {
     sheet !== null && written.has(`${name.toLowerCase()}|${wb.sheets.indexOf(sheet)}`)
   const own = [...wb.names.values()].map(defined => {
     if (written.size > 0 && isWritten(defined)) return ''
-    const { name, sheet, comment, ast, formula, hidden } = defined
+    const { name, sheet, comment, ast, formula } = defined
+    // Names that all programs know are out of sight here, but not hidden.
+    const hidden = defined.hidden && !/^_xlnm\.(?!_FilterDatabase)/i.test(name)
     let text = formula
     try {
       text = printForName(ast, out.namesFor(sheet))

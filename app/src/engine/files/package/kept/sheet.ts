@@ -58,8 +58,10 @@ const OF_VIEW = [
   'showOutlineSymbols',
   'showWhiteSpace',
 ]
-const attributesOf = (view: XmlNode | undefined): string =>
-  OF_VIEW.flatMap(name => (view?.attrs.has(name) ? [` ${name}="${escAttribute(view.attrs.get(name))}"`] : [])).join('')
+/** The same of the sizes that rows have without content. */
+const OF_SIZES = ['customHeight', 'thickTop', 'thickBottom']
+const attributesOf = (node: XmlNode | undefined, names: readonly string[]): string =>
+  names.flatMap(name => (node?.attrs.has(name) ? [` ${name}="${escAttribute(node.attrs.get(name))}"`] : [])).join('')
 
 /** The conversations about a sheet's cells: notes stand for them, which say where they came from. */
 function threadsOf(sheet: SheetReading): KeptSheet['threads'] {
@@ -105,8 +107,13 @@ function read(sheet: SheetReading): void {
   for (const node of kids(hyperlinks, 'hyperlink')) {
     const ref = node.attrs.get('ref') ?? ''
     const first = decodeRange(ref)
-    // What a link says besides its target: its tip, and that several cells are one link.
-    if (first && (node.attrs.has('tooltip') || ref.includes(':'))) {
+    // What a link says besides its target: its tip, what it showed, and that several cells are one link.
+    if (
+      first &&
+      (node.attrs.has('tooltip') ||
+        (node.attrs.get('display') ?? '') !== (node.attrs.get('location') ?? '') ||
+        ref.includes(':'))
+    ) {
       elements.push(keep(node.name, node, [part, hyperlinks!], targets.get(KEY(first.r1, first.c1)) ?? ''))
     }
   }
@@ -119,15 +126,17 @@ function read(sheet: SheetReading): void {
   const wanted = [...rels].filter(([, { type, external }]) => !external && OF_SHEET.test(type)).map(([id]) => id)
   const others = keepRelationships(sheet, rels, new Set(wanted))
   const threads = threadsOf(sheet)
-  const view = attributesOf(kid(kid(part, 'sheetViews'), 'sheetView'))
+  const view = attributesOf(kid(kid(part, 'sheetViews'), 'sheetView'), OF_VIEW)
+  const sizes = attributesOf(kid(part, 'sheetFormatPr'), OF_SIZES)
   const outline = kid(kid(part, 'sheetPr'), 'outlinePr')
   const properties = outline ? cutOut(source, outline, new Map()) : ''
-  if (elements.length + others.length > 0 || threads || view || properties) {
+  if (elements.length + others.length > 0 || threads || view || sizes || properties) {
     data.kept = {
       elements,
       ...(others.length > 0 && { rels: others }),
       ...(threads && { threads }),
       ...(view && { view }),
+      ...(sizes && { sizes }),
       ...(properties && { properties }),
     }
   }

@@ -1,8 +1,10 @@
 // Print settings: paper, margins, scaling, headers and footers, print area and titles. Custom views keep the same
 // elements.
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import type { Rect } from '../../../types.ts'
 import { PAGE_DEFAULTS, type PageSetup, pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
 import { escText, kid, kids, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
 import { keptXml, textsSaid } from '../kept/sheet.ts'
@@ -174,10 +176,24 @@ export const titlesFormula = (sheet: string, { titleCols, titleRows }: PageSetup
     .map(range => `${quoted(sheet)}!${range}`)
     .join(',')
 
-/** The first area of a name's formula. */
-export function firstArea(formula: string): ReturnType<typeof decodeRange> {
-  const [area = ''] = splitAreas(formula.replace(/^=/, ''))
-  return decodeRange(splitSheet(area).range.replaceAll('$', ''))
+/** The areas that a name's formula lists. */
+const areasIn = (formula: string): Rect[] =>
+  splitAreas(formula.replace(/^=/, '')).flatMap(area => decodeRange(splitSheet(area).range.replaceAll('$', '')) ?? [])
+
+export const firstArea = (formula: string): Rect | null => areasIn(formula)[0] ?? null
+
+/** Under this name a sheet keeps all areas that its file prints, page by page. The program prints the first. */
+const PRINT_AREAS = 'printAreas'
+
+/** What is printed: all areas of the file, unless another one was set. */
+function printedAreas(sheet: Sheet): Rect[] {
+  const { printArea, kept } = sheet
+  if (!printArea) return []
+  const [areas = []] = kept?.elements.find(({ name }) => name === PRINT_AREAS)?.areas ?? []
+  const { r1, c1, r2, c2 } = printArea
+  const [first] = areas
+  const isSame = first && first.r1 === r1 && first.c1 === c1 && first.r2 === r2 && first.c2 === c2
+  return isSame ? areas.filter(area => area !== null) : [printArea]
 }
 
 // ---- page breaks ----
@@ -208,9 +224,14 @@ export const printSettings: SheetFeature = {
   },
   readName(data, name, text) {
     if (/^_xlnm\.print_area$/i.test(name)) {
-      const area = firstArea(text)
-      if (area) data.printArea = area
-      return true
+      const areas = areasIn(text)
+      if (areas.length > 0) data.printArea = areas[0]!
+      if (areas.length > 1) {
+        const element = { name: PRINT_AREAS, element: { xml: '', rels: [] }, areas: [areas] }
+        data.kept = { ...data.kept, elements: [...(data.kept?.elements ?? []), element] }
+      }
+      // A formula, or cells that are gone, stays among the names.
+      return areas.length > 0
     }
     if (!/^_xlnm\.print_titles$/i.test(name)) return false
     const titles = readTitles(text)
@@ -234,7 +255,8 @@ export const printSettings: SheetFeature = {
   writeNames({ sheet, index }) {
     const named = (name: string, formula: string): string =>
       tag('definedName', { name, localSheetId: String(index) }, escText(formula))
-    const area = sheet.printArea ? named('_xlnm.Print_Area', absoluteArea(sheet.name, sheet.printArea)) : ''
+    const printed = printedAreas(sheet).map(area => absoluteArea(sheet.name, area))
+    const area = printed.length > 0 ? named('_xlnm.Print_Area', printed.join(',')) : ''
     const titles = titlesFormula(sheet.name, pageSetupOf(sheet))
     return area + (titles ? named('_xlnm.Print_Titles', titles) : '')
   },

@@ -107,7 +107,7 @@ function* shownRows({ hiddenRows: { runs } }: Sheet): Generator<number> {
 
 export function defaultSizesXml(sheet: Sheet): string {
   const { defaultRowH, defaultColW, rowLevels, colLevels } = sheet
-  return tag('sheetFormatPr', {
+  const xml = tag('sheetFormatPr', {
     defaultColWidth: defaultColW === DEFAULT_COL_W ? undefined : toCharacters(defaultColW),
     defaultRowHeight: toPoints(defaultRowH || DEFAULT_ROW_H),
     zeroHeight: hidesRest(sheet),
@@ -115,6 +115,7 @@ export function defaultSizesXml(sheet: Sheet): string {
     outlineLevelCol: highest(colLevels),
     'x14ac:dyDescent': '0.25',
   })
+  return xml.replace('/>', `${sheet.kept?.sizes ?? ''}/>`)
 }
 
 export function columnsXml(sheet: Sheet, styles: StylePools): string {
