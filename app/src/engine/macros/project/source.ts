@@ -8,8 +8,9 @@ const BASES = {
   sheet: '0{00020820-0000-0000-C000-000000000046}',
 }
 
-const HEADING = /^\s*(?:(?:public|private|friend|static)\s+)*(?:sub|function|property\s+(?:get|let|set))\s+([a-z_]\w*)/i
-const PROCEDURE_ATTRIBUTE = /^attribute\s+([a-z_]\w*)\.vb_/i
+const HEADING =
+  /^\s*(?:(?:public|private|friend|static)\s+)*(?:sub|function|property\s+(?:get|let|set))\s+([\p{L}_][\p{L}\p{M}\p{N}_]*)/iu
+const PROCEDURE_ATTRIBUTE = /^attribute\s+([\p{L}_][\p{L}\p{M}\p{N}_]*)\.vb_/iu
 
 const linesOf = (text: string): string[] => text.replace(/\r\n?/g, '\n').split('\n')
 

@@ -73,6 +73,7 @@ const operations = {
     { pick = false, title = 'Macro', current = '' }: MacrosDialogOptions = {},
   ): Promise<string | null> {
     if (this.editor.active && !this.editor.commit()) return null
+    await this.refreshPersonal()
     const canEdit = !isStandIn(this.openVbe)
     const isBlocked = this.hasMacroCode() && !this.macrosEnabled
     let macros = this.macroList()

@@ -147,13 +147,15 @@ const operations = {
 
   /** Runs the event of cells that a command changed. */
   tellChange(this: App, sheet: Sheet, rects: readonly Rect[]): void {
-    if (rects.length === 0 || this.vbaHandlers(sheet, EVENTS.change).length === 0) return
-    const target = this.vbaOM().range(
-      sheet,
-      rects.map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2 })),
-    )
+    const handlers = rects.length > 0 ? this.vbaHandlers(sheet, EVENTS.change) : []
+    if (handlers.length === 0) return
+    const om = this.vbaOM()
+    const areas = rects.map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2 }))
+    const target = [{ v: om.range(sheet, areas) }]
+    const run = (): void =>
+      void this.macroRun(EVENTS.change.sheet, () => runHandlers(om, handlers, sheet, target), { isPlanned: true })
     // The command, and all that follows it, ends before.
-    setTimeout(() => void this.fireVbaEvent(sheet, EVENTS.change, [{ v: target }]), 0)
+    setTimeout(run, 0)
   },
 }
 type MacroEvents = typeof operations

@@ -1,10 +1,11 @@
 // The macro projects that a window can run: the workbook's, and the user's own, which every window has. Each is compiled
 // once for every state of its modules, and keeps its variables for as long.
-import { addModule, moduleForCode, shortcutsOf } from '../../../engine/macros/code/index.ts'
+import { addModule, mergeModules, moduleForCode, shortcutsOf } from '../../../engine/macros/code/index.ts'
 import { VbaProgram } from '../../../engine/macros/language/index.ts'
 import type { ExcelOM } from '../../../engine/macros/objects/index.ts'
 import { newVbaProject } from '../../../engine/macros/project/index.ts'
 import type { MacroModule, MacroProject } from '../../../engine/workbook/macro-project.ts'
+import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 
@@ -74,6 +75,25 @@ function compiled(app: App, which: 'workbook' | 'personal', project: AnyProject)
   return program
 }
 
+const isPersonal = (data: unknown): data is PersonalProject =>
+  isRecord(data) && data['name'] === 'PERSONAL' && Array.isArray(data['modules'])
+
+/** Takes over what other windows have stored of the user's own macros since this one last did. */
+async function takeStored(app: App): Promise<void> {
+  const { personalVba: stored }: { personalVba?: unknown } = await app.api.getSettings()
+  const { personalVba: before } = app.storedSettings
+  if (!isPersonal(stored) || (isPersonal(before) && before.version === stored.version)) return
+  const own = app.personalVba(true)!
+  const merged = mergeModules(isPersonal(before) ? before.modules : [], own.modules, stored.modules)
+  // Whoever shows a module goes on with the same one.
+  own.modules = merged.map(module => {
+    const known = own.modules.find(({ name }) => name === module.name)
+    return known ? Object.assign(known, module) : module
+  })
+  own.version = Math.max(own.version, stored.version) + 1
+  drop(app, 'personal')
+}
+
 const operations = {
   /** The workbook's macros, ready to run; null when it has no project. */
   vbaProgram(this: App): MacroProgram | null {
@@ -110,7 +130,14 @@ const operations = {
     drop(this, 'personal')
     const own = programsOf(this)
     clearTimeout(own.saving)
-    own.saving = setTimeout(() => void this.saveSettings(), SAVE_AFTER)
+    own.saving = setTimeout(async () => {
+      await takeStored(this).catch(() => {})
+      await this.saveSettings()
+    }, SAVE_AFTER)
+  },
+  /** Brings the user's own macros up to date with other windows. Call it before they are shown or edited. */
+  async refreshPersonal(this: App): Promise<void> {
+    await takeStored(this).catch(() => {})
   },
   /** Computes the formulas that call macro functions, if the code changed since the last time. */
   refreshUdfs(this: App): void {

@@ -177,6 +177,35 @@ async function tell(
 
 const hasEditor = ({ openVbe }: App): boolean => !isStandIn(openVbe)
 
+interface FoundMacro {
+  own: string
+  personal: boolean
+  program: MacroProgram
+}
+
+/** The program that has a macro; null when it can't run, and the user has been told why. */
+function programFor(app: App, name: string, isOwn: boolean): FoundMacro | null {
+  if (app.macroRunning) {
+    toast('A macro is already running.')
+    return null
+  }
+  const hasPrefix = name.toUpperCase().startsWith(PERSONAL)
+  const personal = isOwn || hasPrefix
+  // Files name the workbook, too: 'My Book.xlsm'!Module1.Main.
+  const own = hasPrefix ? name.slice(PERSONAL.length) : name.replace(/^(?:'(?:[^']|'')*'|[^!']*)!/, '')
+  if ((!personal && app.macrosBlocked(own)) || app.refusesChange(WORKBOOK)) return null
+  const program = personal ? app.personalProgram() : app.vbaProgram()
+  if (program?.findProc(own)) return { own, personal, program }
+  const modules = (personal ? app.personalVba() : app.wb.vba)?.modules ?? []
+  const unread = program?.errors.find(error => {
+    const module = modules.find(({ name: module }) => module === error.module)
+    return module && hasProc(module.code, own.replace(/^.*\./, ''))
+  })
+  if (unread) void app.compileError(unread, personal)
+  else void app.dialogs.alert(`Cannot run the macro "${own}". The macro may not be available in this workbook.`)
+  return null
+}
+
 const queues = new WeakMap<App, Promise<unknown>>()
 let refreshedAt = 0
 
@@ -209,27 +238,13 @@ const operations = {
     name: string,
     { args = [], ...options }: RunOptions & { args?: readonly MacroValue[] } = {},
   ): Promise<MacroValue | undefined> {
-    if (this.macroRunning) {
-      toast('A macro is already running.')
+    const found = programFor(this, name, options.personal === true)
+    if (!found) {
+      this.stepStart = false
       return undefined
     }
-    const hasPrefix = name.toUpperCase().startsWith(PERSONAL)
-    const isPersonal = options.personal === true || hasPrefix
-    // Files name the workbook, too: 'My Book.xlsm'!Module1.Main.
-    const own = hasPrefix ? name.slice(PERSONAL.length) : name.replace(/^(?:'(?:[^']|'')*'|[^!']*)!/, '')
-    if ((!isPersonal && this.macrosBlocked(own)) || this.refusesChange(WORKBOOK)) return undefined
-    const program = isPersonal ? this.personalProgram() : this.vbaProgram()
-    if (!program?.findProc(own)) {
-      const modules = (isPersonal ? this.personalVba() : this.wb.vba)?.modules ?? []
-      const unread = program?.errors.find(error => {
-        const module = modules.find(({ name: low }) => low === error.module)
-        return module && hasProc(module.code, own.replace(/^.*\./, ''))
-      })
-      if (unread) await this.compileError(unread, isPersonal)
-      else await this.dialogs.alert(`Cannot run the macro "${own}". The macro may not be available in this workbook.`)
-      return undefined
-    }
-    return this.macroRun(own, () => program.run(own, args), { ...options, personal: isPersonal })
+    const { own, personal, program } = found
+    return this.macroRun(own, () => program.run(own, args), { ...options, personal })
   },
   /** Whether the workbook's macros wait for the user to allow them; the user is told. */
   macrosBlocked(this: App, name: string): boolean {

@@ -1,0 +1,85 @@
+// A workbook with macros as a person meets it: its bar, its buttons, its events, and a macro that never ends.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openPage, type Page } from './page.ts'
+
+const CODE = {
+  ThisWorkbook: 'Private Sub Workbook_Open()\n  Range("C1") = "Hello"\nEnd Sub',
+  Sheet1: `Private Sub Worksheet_Change(ByVal Target As Range)
+  If Target.Column > 1 Then Exit Sub
+  Dim t: t = Timer
+  Do While Timer < t + 0.3: Loop
+  Target.Offset(0, 1) = Target.Value * 2
+End Sub`,
+  Module1: `Sub Asks()
+  If MsgBox("Go on?", vbYesNo + vbQuestion) = vbNo Then Range("D1") = "No, " & InputBox("Why?")
+End Sub
+Sub Endless()
+  Do: n = n + 1: Range("E1") = n: Loop
+End Sub`,
+}
+
+/** Opens a workbook that came with these modules. */
+async function openWithMacros(): Promise<Page> {
+  const page = await openPage()
+  await page.clock.resume()
+  await page.evaluate(async code => {
+    const { wb } = app
+    const modules = Object.entries(code).map(([name, code]) => ({
+      name,
+      kind: name === 'Module1' ? ('std' as const) : ('document' as const),
+      code,
+      header: [],
+      procAttrs: {},
+      stream: name,
+      doc: '',
+      readOnly: false,
+      private: false,
+    }))
+    wb.codeName = 'ThisWorkbook'
+    wb.sheets[0]!.codeName = 'Sheet1'
+    wb.vba = { name: 'VBAProject', id: null, locked: false, dirty: true, raw: null, modules }
+    await app.loadWorkbook(wb, '/home/ann/Received.xlsm', 'Received.xlsm')
+  }, CODE)
+  return page
+}
+
+/** Waits until cells of the first row, or of other rows, hold some texts. */
+const holds = (page: Page, cells: readonly (readonly [r: number, c: number, text: string])[]): Promise<unknown> =>
+  page.waitForFunction(cells => cells.every(([r, c, text]) => String(app.sheet.getValue(r, c) ?? '') === text), cells, {
+    polling: 50,
+  })
+
+test('macros wait for their user, then run at events; keys typed meanwhile are not lost', async () => {
+  const page = await openWithMacros()
+  await page.waitForSelector('text=Macros have been disabled.')
+  assert.equal(await page.evaluate(() => app.sheet.getValue(0, 2)), null)
+  await page.click('text=Enable Content')
+  await holds(page, [[0, 2, 'Hello']])
+  await page.evaluate(() => app.grid.canvas.focus())
+  await page.keyboard.type('1\n2\n3\n4\n', { delay: 60 })
+  await holds(
+    page,
+    [1, 2, 3, 4].flatMap((n, r) => [[r, 0, `${n}`] as const, [r, 1, `${2 * n}`] as const]),
+  )
+})
+
+test('macros ask their questions in boxes, and one that never ends can be stopped', async () => {
+  const page = await openWithMacros()
+  await page.click('text=Enable Content')
+  await holds(page, [[0, 2, 'Hello']])
+  await page.evaluate(() => void app.runMacro('Asks'))
+  await page.click('.dialogFooter >> text=No')
+  await page.waitForSelector('text=Why?')
+  await page.waitForFunction(() => document.activeElement instanceof HTMLInputElement, null, { polling: 50 })
+  await page.keyboard.type('late')
+  await page.keyboard.press('Enter')
+  await holds(page, [[0, 3, 'No, late']])
+
+  await page.evaluate(() => void app.runMacro('Endless'))
+  await page.waitForSelector('text=Running macro "Endless"...')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('text=The macro was stopped.')
+  await page.keyboard.press('Control+z')
+  await holds(page, [[0, 4, '']])
+})
