@@ -22,6 +22,7 @@ import {
   fields,
   group,
   inp,
+  labelOf,
   listBox,
   refPicker,
   stack,
@@ -127,7 +128,7 @@ const operations = {
     const placesNow = (): Place[] | null =>
       /^[\s,;]*$/.test(box.value) ? [] : placesIn(this, sheet, box.value.replace(/^[\s,;]+|[\s,;]+$/g, ''))
     const check = (): boolean => placesNow() !== null || complain(box, "The result cells aren't valid.")
-    const body = stack(group('Result cells (the totals you care about):', resultField))
+    const body = stack(labelOf(box, 'Result cells (the totals you care about):'), resultField)
     if (!(await this.dialogs.form('Scenario Summary', body, { width: 380, check }))) return
     if (sheet.scenarios.length === 0) return
     const results = placesNow() ?? []
