@@ -2,9 +2,20 @@
 // can be chance.
 import { ERR } from '../../core/index.ts'
 import { fInvRT, fRight } from '../../functions/dist/index.ts'
-import { total } from '../../functions/stats/sums.ts'
 import { type DataShape, groupsOf, type InputData, labelText, numberOf } from './inputs.ts'
-import { checkAlpha, div, ifNumber, largest, mean, num, settled, squaredDeviations, sum, varS } from './measures.ts'
+import {
+  alphaOk,
+  distances,
+  div,
+  ifNumber,
+  largest,
+  mean,
+  num,
+  settled,
+  squaredDeviations,
+  sum,
+  varS,
+} from './measures.ts'
 import { bad, Out } from './out.ts'
 
 interface Variation {
@@ -36,16 +47,25 @@ function anovaTable(out: Out, r: number, sources: readonly Source[], all: Variat
   out.table(r + 1, 0, last, 6)
 }
 
-/** Squared distances of some means from the overall one, each counted as often as it has numbers. */
-const between = (groups: readonly (readonly number[])[], middle: number): number =>
-  total(
-    groups.map(group => group.length * (mean(group) - middle) ** 2),
-    x => x,
-  )
+/** Squared distances of the means of groups from that of all, each counted as often as its group has numbers. */
+function between(groups: readonly (readonly number[])[]): number {
+  const apart = distances(groups)
+  const middle = mean(apart.flat())
+  return sum(apart.map(group => group.length * (mean(group) - middle) ** 2))
+}
+
+/** Squared distances of cells from what their row and column would make of them. */
+function interaction(cells: readonly (readonly number[])[]): number {
+  const rows = distances(cells)
+  const rowMeans = rows.map(mean)
+  const columnMeans = rows[0]!.map((_, j) => mean(rows.map(row => row[j]!)))
+  const middle = mean(rows.flat())
+  return sum(rows.flatMap((row, i) => row.map((x, j) => (x - rowMeans[i]! - columnMeans[j]! + middle) ** 2)))
+}
 
 export function anovaSingle(data: InputData, options: DataShape & { alpha?: number }): Out {
   const { alpha = 0.05 } = options
-  checkAlpha(alpha)
+  alphaOk(alpha)
   const groups = groupsOf(data, options)
   const k = groups.length
   if (k < 2) bad('Anova needs at least two groups (columns or rows).')
@@ -62,8 +82,8 @@ export function anovaSingle(data: InputData, options: DataShape & { alpha?: numb
   })
   out.table(3, 0, 3 + k, 4)
 
-  const ssBetween = settled(between(lists, mean(all)), all.length, largest(all))
-  const ssWithin = total(lists.map(squaredDeviations), x => x)
+  const ssBetween = settled(between(lists), all.length, largest(all))
+  const ssWithin = sum(lists.map(squaredDeviations))
   const sources = [
     { name: 'Between Groups', ss: ssBetween, df: k - 1 },
     { name: 'Within Groups', ss: ssWithin, df: all.length - k },
@@ -74,7 +94,7 @@ export function anovaSingle(data: InputData, options: DataShape & { alpha?: numb
 
 export function anovaTwoRep(data: InputData, options: { perSample: number; alpha?: number }): Out {
   const { alpha = 0.05 } = options
-  checkAlpha(alpha)
+  alphaOk(alpha)
   const per = Math.trunc(options.perSample)
   if (!(per >= 1)) bad('Rows per sample must be a whole number of 1 or more.')
   const width = data[0]?.length ?? 0
@@ -116,16 +136,14 @@ export function anovaTwoRep(data: InputData, options: { perSample: number; alpha
   summary(4 + 6 * a, ofColumn)
   out.table(2, 0, 7 + 6 * a, b + 1)
 
-  const middle = mean(all)
-  const sampleMeans = ofSample.map(mean)
-  const columnMeans = ofColumn.map(mean)
-  const apart = cells.flatMap((row, i) => row.map((cell, j) => mean(cell) - sampleMeans[i]! - columnMeans[j]! + middle))
+  const cellMeans = distances(cells.flat()).map(mean)
+  const table = samples.map(i => cellMeans.slice(i * b, (i + 1) * b))
   const settle = (squares: number) => settled(squares, all.length, largest(all))
   const sources = [
-    { name: 'Sample', ss: settle(between(ofSample, middle)), df: a - 1 },
-    { name: 'Columns', ss: settle(between(ofColumn, middle)), df: b - 1 },
-    { name: 'Interaction', ss: settle(per * total(apart, x => x * x)), df: (a - 1) * (b - 1) },
-    { name: 'Within', ss: total(cells.flat().map(squaredDeviations), x => x), df: a * b * (per - 1) },
+    { name: 'Sample', ss: settle(between(ofSample)), df: a - 1 },
+    { name: 'Columns', ss: settle(between(ofColumn)), df: b - 1 },
+    { name: 'Interaction', ss: settle(per * interaction(table)), df: (a - 1) * (b - 1) },
+    { name: 'Within', ss: sum(cells.flat().map(squaredDeviations)), df: a * b * (per - 1) },
   ]
   anovaTable(out, 6 * a + 10, sources, { ss: squaredDeviations(all), df: all.length - 1 }, alpha)
   return out
@@ -133,7 +151,7 @@ export function anovaTwoRep(data: InputData, options: { perSample: number; alpha
 
 export function anovaTwoNoRep(data: InputData, options: { labels?: boolean; alpha?: number }): Out {
   const { alpha = 0.05, labels } = options
-  checkAlpha(alpha)
+  alphaOk(alpha)
   const from = labels ? 1 : 0
   const a = data.length - from
   const b = (data[0]?.length ?? 0) - from
@@ -155,17 +173,13 @@ export function anovaTwoNoRep(data: InputData, options: { labels?: boolean; alph
   })
   out.table(2, 0, 3 + a + b, 4)
 
-  const middle = mean(all)
-  const rowMeans = rows.map(mean)
-  const columnMeans = columns.map(mean)
-  const apart = rows.flatMap((row, i) => row.map((x, j) => x - rowMeans[i]! - columnMeans[j]! + middle))
   const settle = (squares: number) => settled(squares, all.length, largest(all))
   const sources = [
-    { name: 'Rows', ss: settle(between(rows, middle)), df: a - 1 },
-    { name: 'Columns', ss: settle(between(columns, middle)), df: b - 1 },
+    { name: 'Rows', ss: settle(between(rows)), df: a - 1 },
+    { name: 'Columns', ss: settle(between(columns)), df: b - 1 },
     {
       name: 'Error',
-      ss: settle(total(apart, x => x * x)),
+      ss: settle(interaction(rows)),
       df: (a - 1) * (b - 1),
     },
   ]

@@ -1,6 +1,7 @@
 // The statistical tools of Data Analysis. Each takes the values of its ranges and its options, and returns a table of
 // results or throws a ToolError with a sentence for the user.
 export { anovaSingle, anovaTwoNoRep, anovaTwoRep } from './anova.ts'
+export { addCharts, type Sources } from './charts.ts'
 export { correlation, covariance, descriptive, rankPercentile } from './describe.ts'
 export { fourier } from './fourier.ts'
 export { histogram } from './histogram.ts'
@@ -16,7 +17,7 @@ export {
   TOO_LARGE,
   ToolError,
 } from './out.ts'
-export { addCharts, areaOfOut, type Sources, transposeOut, withoutFormulas, writeOut } from './place.ts'
+export { areaOfOut, transposeOut, withoutFormulas, writeOut } from './place.ts'
 export { type Distribution, randomNumbers, sampling } from './random.ts'
 export { formatsOf, type LabelPlace, readRange } from './ranges.ts'
 export { RegressionOut, regression } from './regression.ts'

@@ -23,7 +23,7 @@ export const ifNumber = (x: Result, next: (x: number) => Result): Result => (typ
 export const pctLabel = (share: number): string => `${(Math.round(share * 1000) / 10).toFixed(1)}%`
 
 /** Ends the tool unless alpha is a probability between 0 and 1. */
-export function checkAlpha(alpha: number): void {
+export function alphaOk(alpha: number): void {
   if (!(alpha > 0 && alpha < 1)) bad('Alpha must be greater than zero and less than 1.')
 }
 
@@ -49,6 +49,19 @@ export function largest(...lists: readonly (readonly number[])[]): number {
  */
 export const settled = (squares: number, n: number, size: number): number =>
   squares <= n * (1e-14 * size) ** 2 ? 0 : squares
+
+/** Lists of numbers as distances from the mean of all: differences between their means keep all their digits. */
+export function distances(lists: readonly (readonly number[])[]): number[][] {
+  const middle = mean(lists.flat())
+  return lists.map(list => list.map(x => x - middle))
+}
+
+/** How far apart the means of two lists are. */
+export function meanDifference(x: readonly number[], y: readonly number[]): number {
+  if (mean(x) === mean(y)) return 0
+  const [a, b] = distances([x, y])
+  return mean(a!) - mean(b!)
+}
 
 /** Sample variance. */
 export const varS = (list: readonly number[]): Result =>

@@ -2,12 +2,13 @@
 import { fCdf, fInv, fInvRT, fRight, normCdf, normInv, tRight } from '../../functions/dist/index.ts'
 import { type DataShape, type Group, type InputData, variable } from './inputs.ts'
 import {
-  checkAlpha,
+  alphaOk,
   correl,
   div,
   ifNumber,
   largest,
   mean,
+  meanDifference,
   num,
   type Result,
   settled,
@@ -51,7 +52,7 @@ function table(title: string, { label: a }: Group, { label: b }: Group, rows: re
 }
 
 /** What a t says: the probabilities of one tail and of both, with their critical values. */
-function tRows(t: Result, df: number, alpha: number): Row[] {
+function tTail(t: Result, df: number, alpha: number): Row[] {
   const p = ifNumber(t, x => tRight(Math.abs(x), df))
   return [
     ['t Stat', t],
@@ -64,7 +65,7 @@ function tRows(t: Result, df: number, alpha: number): Row[] {
 
 export function fTest(data1: InputData, data2: InputData, options: TestOptions): Out {
   const { alpha = 0.05 } = options
-  checkAlpha(alpha)
+  alphaOk(alpha)
   const [first, second] = bothVariables(data1, data2, options, 2)
   const [x, y] = [first.values, second.values]
   const df1 = x.length - 1
@@ -86,7 +87,7 @@ export function fTest(data1: InputData, data2: InputData, options: TestOptions):
 
 export function tTestPaired(data1: InputData, data2: InputData, options: MeansOptions): Out {
   const { alpha = 0.05, hyp = 0 } = options
-  checkAlpha(alpha)
+  alphaOk(alpha)
   const [first, second] = bothVariables(data1, data2, options, 0)
   if (first.raw.length !== second.raw.length) {
     bad('Paired t-Test: the two ranges must have the same number of values.')
@@ -112,18 +113,18 @@ export function tTestPaired(data1: InputData, data2: InputData, options: MeansOp
     ['Pearson Correlation', correl(x, y)],
     ['Hypothesized Mean Difference', hyp],
     ['df', df],
-    ...tRows(t, df, alpha),
+    ...tTail(t, df, alpha),
   ])
 }
 
 export function tTestEqual(data1: InputData, data2: InputData, options: MeansOptions): Out {
   const { alpha = 0.05, hyp = 0 } = options
-  checkAlpha(alpha)
+  alphaOk(alpha)
   const [first, second] = bothVariables(data1, data2, options, 2)
   const [x, y] = [first.values, second.values]
   const df = x.length + y.length - 2
   const pooled = (squaredDeviations(x) + squaredDeviations(y)) / df
-  const t = div(mean(x) - mean(y) - hyp, Math.sqrt(pooled * (1 / x.length + 1 / y.length)))
+  const t = div(meanDifference(x, y) - hyp, Math.sqrt(pooled * (1 / x.length + 1 / y.length)))
   return table('t-Test: Two-Sample Assuming Equal Variances', first, second, [
     ['Mean', num(mean(x)), num(mean(y))],
     ['Variance', varS(x), varS(y)],
@@ -131,13 +132,13 @@ export function tTestEqual(data1: InputData, data2: InputData, options: MeansOpt
     ['Pooled Variance', num(pooled)],
     ['Hypothesized Mean Difference', hyp],
     ['df', df],
-    ...tRows(t, df, alpha),
+    ...tTail(t, df, alpha),
   ])
 }
 
 export function tTestUnequal(data1: InputData, data2: InputData, options: MeansOptions): Out {
   const { alpha = 0.05, hyp = 0 } = options
-  checkAlpha(alpha)
+  alphaOk(alpha)
   const [first, second] = bothVariables(data1, data2, options, 2)
   const [x, y] = [first.values, second.values]
   const a = squaredDeviations(x) / (x.length - 1) / x.length
@@ -146,24 +147,24 @@ export function tTestUnequal(data1: InputData, data2: InputData, options: MeansO
   const share = a / (a + b)
   const freedom = 1 / (share ** 2 / (x.length - 1) + (1 - share) ** 2 / (y.length - 1))
   const df = a + b === 0 ? x.length + y.length - 2 : Math.round(freedom)
-  const t = div(mean(x) - mean(y) - hyp, Math.sqrt(a + b))
+  const t = div(meanDifference(x, y) - hyp, Math.sqrt(a + b))
   return table('t-Test: Two-Sample Assuming Unequal Variances', first, second, [
     ['Mean', num(mean(x)), num(mean(y))],
     ['Variance', varS(x), varS(y)],
     ['Observations', x.length, y.length],
     ['Hypothesized Mean Difference', hyp],
     ['df', df],
-    ...tRows(t, df, alpha),
+    ...tTail(t, df, alpha),
   ])
 }
 
 export function zTest(data1: InputData, data2: InputData, options: MeansOptions & { var1: number; var2: number }): Out {
   const { alpha = 0.05, hyp = 0, var1, var2 } = options
-  checkAlpha(alpha)
+  alphaOk(alpha)
   if (!(var1 > 0 && var2 > 0)) bad('Give the known variance of each variable (greater than 0).')
   const [first, second] = bothVariables(data1, data2, options, 1)
   const [x, y] = [first.values, second.values]
-  const z = num((mean(x) - mean(y) - hyp) / Math.sqrt(var1 / x.length + var2 / y.length))
+  const z = num((meanDifference(x, y) - hyp) / Math.sqrt(var1 / x.length + var2 / y.length))
   const p = ifNumber(z, value => normCdf(-Math.abs(value)))
   return table('z-Test: Two Sample for Means', first, second, [
     ['Mean', num(mean(x)), num(mean(y))],

@@ -285,7 +285,10 @@ const operations = {
         if (!isPlaced) goBack()
         return isPlaced
       } catch (failure) {
-        if (!(failure instanceof ToolError)) throw failure
+        if (!(failure instanceof ToolError)) {
+          this.dialogs.alertFailure(failure)
+          return false
+        }
         await this.dialogs.alert(failure.message, tool)
         if (failure instanceof FieldError) form.focus(failure.key)
         else goBack()
