@@ -115,4 +115,7 @@ test('scenarios are added, shown and compared from their manager', async () => {
   await page.getByLabel('Result cells').fill('B1')
   await press(page, 'OK')
   assert.deepEqual(await page.evaluate(() => [1, 2, 3].map(c => app.sheet.getValue(7, c))), [2000, 2000, 2])
+  await manager.getByRole('listbox').selectOption('Worst')
+  await press(page, 'Show')
+  assert.deepEqual(await page.evaluate(() => [app.sheet.scenarios.length, app.sheet.getValue(0, 1)]), [2, 2])
 })

@@ -156,8 +156,14 @@ const operations = {
       list.selectedIndex = Math.min(at, sheet.scenarios.length - 1)
       tell()
     }
-    const edit = (scenario: Scenario | null): void =>
+    /** A summary leads to its own sheet; what is done next is meant for this one. */
+    const goBack = (): void => {
+      if (this.sheet !== sheet) this.activateSheet(sheet)
+    }
+    const edit = (scenario: Scenario | null): void => {
+      goBack()
       void this.editScenario(scenario, stored => show(sheet.scenarios.indexOf(stored)))
+    }
     const remove = (): void => {
       const scenario = chosen()
       const at = list.selectedIndex
@@ -169,7 +175,8 @@ const operations = {
     }
     const apply = (): false => {
       const scenario = chosen()
-      if (scenario && this.sheet === sheet) void this.showScenario(scenario)
+      goBack()
+      if (scenario) void this.showScenario(scenario)
       return false
     }
     list.addEventListener('change', tell)
@@ -186,6 +193,7 @@ const operations = {
           }),
           button('Delete', remove),
           button('Summary...', () => {
+            goBack()
             if (chosen()) void this.scenarioSummary()
           }),
         ),
