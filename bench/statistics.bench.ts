@@ -11,7 +11,10 @@ function plainSums(): number {
   let [a, b, c, y, aa, bb, cc, ab, ac, bc, ay, by, cy, yy] = [0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0]
   for (let i = 0; i < ROWS; i++) {
     const row = xs[i]!
-    const [p, q, r, s] = [row[0]!, row[1]!, row[2]!, ys[i]![0]!]
+    const p = row[0]!
+    const q = row[1]!
+    const r = row[2]!
+    const s = ys[i]![0]!
     a += p
     b += q
     c += r
@@ -29,7 +32,7 @@ function plainSums(): number {
   }
   return a + b + c + y + aa + bb + cc + ab + ac + bc + ay + by + cy + yy
 }
-for (let i = 0; i < 3; i++) {
+for (let i = 0; i < 10; i++) {
   plainSums()
   regression(ys, xs, {})
 }

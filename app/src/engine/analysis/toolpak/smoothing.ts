@@ -1,7 +1,7 @@
 // Moving averages and exponential smoothing. Their results are formulas beside the data, so they follow it.
 import { ERR, round15 } from '../../core/index.ts'
-import { total } from '../../functions/stats/sums.ts'
-import { mean, type Result } from './measures.ts'
+import { addExactly, type ExactSum, meanOf, NOTHING } from '../../functions/stats/sums.ts'
+import type { Result } from './measures.ts'
 import { bad, fx, Out } from './out.ts'
 
 /** Addresses of the cells that hold the i-th value of the data, and that get its forecast. */
@@ -14,6 +14,16 @@ interface SmoothingOptions {
   ref: SeriesCells
 }
 
+/** For each number the sum of the last `span` numbers up to it, or of as many as there are. */
+function runningSums(list: readonly number[], span: number): ExactSum[] {
+  let sum = NOTHING
+  return list.map((x, i) => {
+    const change = i < span ? [x] : [x, -list[i - span]!]
+    sum = addExactly(sum, change, 0, change.length)
+    return sum
+  })
+}
+
 /** Writes how far the last `span` forecasts were off, from the first row that has as many. */
 function standardErrors(
   out: Out,
@@ -23,15 +33,15 @@ function standardErrors(
   from: number,
   { a, f }: SeriesCells,
 ): void {
-  values.forEach((_, i) => {
+  const squares = values.map((x, i) => (typeof forecast[i] === 'number' ? (x - forecast[i]) ** 2 : 0))
+  runningSums(squares, span).forEach(({ sum, rest }, i) => {
     if (i < from) {
       out.set(i, 1, ERR.NA)
       return
     }
     const first = i - span + 1
-    const squares = values.slice(first, i + 1).map((x, k) => (x - Number(forecast[first + k])) ** 2)
     const formula = `=SQRT(SUMXMY2(${a(first)}:${a(i)},${f(first)}:${f(i)})/${span})`
-    out.set(i, 1, fx(formula, Math.sqrt(total(squares, x => x) / span)))
+    out.set(i, 1, fx(formula, Math.sqrt(Math.max(0, sum + rest) / span)))
   })
 }
 
@@ -62,13 +72,13 @@ export function movingAverage(values: readonly number[], options: SmoothingOptio
   if (!(span >= 2)) bad('The interval must be a whole number of 2 or more.')
   if (span > values.length) bad("The interval can't be longer than the data.")
   const out = new Out()
-  const forecast = values.map((_, i) => {
+  const forecast = runningSums(values, span).map((sum, i) => {
     const first = i - span + 1
     if (first < 0) {
       out.set(i, 0, ERR.NA)
       return ERR.NA
     }
-    const average = mean(values.slice(first, i + 1))
+    const average = meanOf(sum, span)
     out.set(i, 0, fx(`=AVERAGE(${ref.a(first)}:${ref.a(i)})`, average))
     return average
   })
