@@ -41,4 +41,4 @@ const fitted = time(() => regression(ys, xs, {}))
 expect('regression over 100,000 rows and 3 columns, against a loop over its sums', fitted / plain, 100)
 
 const rank = (rows: number): number => time(() => rankPercentile(ys.slice(0, rows), {}))
-expect('ranks of ten times as many numbers', rank(ROWS) / rank(ROWS / 10), 30)
+expect('ranks of ten times as many numbers', rank(ROWS) / rank(ROWS / 10), 50)

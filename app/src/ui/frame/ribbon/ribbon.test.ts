@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { markAsStandIns } from '../../compose.ts'
 import { COMMAND_ORDER } from '../../features/command-order.ts'
 import { allKinds } from '../../features/drawing/kinds.ts'
 import { gridShortcut } from '../../sheet/keys/grid.ts'
@@ -98,6 +99,7 @@ test('menus at cells leave out what is not there, and separators that separate n
 
 test('menus of the ribbon keep every entry, and disable those whose features are not there', () => {
   const app = headlessApp()
+  markAsStandIns(app.solverDialog)
   const entries = allEntries(app, ['copy', { command: 'solver', label: 'Solve' }, { label: 'None', disabled: true }])
   assert.deepEqual(
     entries.map(({ label, disabled = false }) => [label, disabled]),
