@@ -116,3 +116,39 @@ test('a trial costs what depends on its cells', () => {
   trials.end()
   assert.equal(sheet!.getValue(1999, 0), 2000)
 })
+
+test("after a change of one cell, formulas that don't read it keep their results", () => {
+  const wb = typed({ A1: 1, A2: 1, A3: 1, B1: '=A1*10', B2: '=IF(A2>1,B1,0)', B3: '=SUM(A1:A3)+B2', C1: '=A3' })
+  const trials = trialsOf(wb, 'A1', 'A2', 'A3')
+  for (const [values, results] of [
+    [
+      [2, 1, 1],
+      [20, 0, 4, 1],
+    ],
+    [
+      [5, 1, 1],
+      [50, 0, 7, 1],
+    ],
+    [
+      [5, 2, 1],
+      [50, 50, 58, 1],
+    ],
+    [
+      [6, 2, 1],
+      [60, 60, 69, 1],
+    ],
+    [
+      [6, 1, 4],
+      [60, 0, 11, 4],
+    ],
+  ] as const) {
+    trials.write(values)
+    // Read from the end, so that nothing is computed before it is needed.
+    assert.deepEqual(['C1', 'B3', 'B2', 'B1'].map(at => valueAt(wb, at)).reverse(), results)
+  }
+  trials.end()
+  assert.deepEqual(
+    ['B1', 'B2', 'B3', 'C1'].map(at => valueAt(wb, at)),
+    [10, 0, 3, 1],
+  )
+})

@@ -1,7 +1,7 @@
 // Trial runs: what would the results be if these cells held other values? Goal Seek, Solver and data tables
 // ask thousands of times a second. Values are put straight into the cells, and only formulas that somebody
 // reads are computed, in the order that the trial before has found.
-import type { CellValue } from '../types.ts'
+import type { CellValue, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { markDirtyFrom } from './marking.ts'
 import { computeAll, computeCell } from './recalc.ts'
@@ -34,6 +34,11 @@ function changed({ sheet, r, c }: Cell): void {
   sheet.noteChange()
 }
 
+const rectOf = ({ sheet, r, c }: Cell): SheetRect => ({ sheet, r1: r, c1: c, r2: r, c2: c })
+
+/** When not even one in so many cells changes, their readers are looked up. */
+const FEW = 3
+
 /** Shows another value in a cell, exactly as it is: no text is read, no format changes. */
 function show(cell: Cell, value: CellValue, typed: string | null): void {
   const wasFilled = cell.hasInput
@@ -62,6 +67,9 @@ export class Trials {
   private readonly before: Cell[] | null
   /** The formulas that the last trial computed, each after those that it reads. */
   private computed: Cell[] = []
+  private written = false
+  /** Whether the readers of a cell are all known: no formula finds what it reads by itself. */
+  private readonly isPlain: boolean
 
   constructor(wb: Workbook, cells: readonly TrialCell[]) {
     this.wb = wb
@@ -70,7 +78,8 @@ export class Trials {
     this.inputCells = new Set(this.inputs.map(({ cell }) => cell))
     this.before = wb.computed
     const changing = [...this.inputCells, ...[...wb.volatileCells].filter(cell => cell.volatile === true)]
-    const rects = changing.map(({ sheet, r, c }) => ({ sheet, r1: r, c1: c, r2: r, c2: c }))
+    this.isPlain = !wb.iterative.enabled && !changing.some(cell => cell.formula)
+    const rects = changing.map(rectOf)
     const marked = new Set([...changing.filter(cell => cell.formula), ...markDirtyFrom(rects)])
     for (const cell of this.inputCells) marked.delete(cell)
     this.dependents = [...marked]
@@ -88,8 +97,30 @@ export class Trials {
 
   /** Gives each cell a value, in the order in which the cells were named. What depends on them is right when it is read. */
   write(values: readonly CellValue[]): void {
+    const changed: Cell[] = []
+    for (const [i, { cell }] of this.inputs.entries()) {
+      const value = values[i] ?? null
+      if (this.written && !cell.formula && cell.value === value) continue
+      show(cell, value, null)
+      changed.push(cell)
+    }
+    const isFew = this.written && changed.length * FEW <= this.inputs.length
+    if (isFew && this.isPlain && this.wb.sheets.every(({ spills }) => spills.size === 0)) this.follow(changed)
+    else this.computeAgain()
+    this.written = true
+  }
+
+  /** After a change of few cells only their readers are computed again, when somebody reads them. */
+  private follow(changed: readonly Cell[]): void {
+    markDirtyFrom(changed.map(rectOf))
+    // Formulas that are computed again stand in the list again.
+    if (this.computed.length <= 4 * this.dependents.length + 1_000) return
+    this.computed = [...new Set(this.computed)]
+    this.wb.computed = this.computed
+  }
+
+  private computeAgain(): void {
     const { wb, computed } = this
-    for (const [i, { cell }] of this.inputs.entries()) show(cell, values[i] ?? null, null)
     this.markAgain(computed)
     this.computed = []
     wb.computed = this.computed

@@ -25,6 +25,7 @@ export const lastDigit = (value: number): number =>
 
 /** The difference of two results, without the digits that both have lost. */
 export function difference(now: number, before: number): number {
+  if (now === before) return 0
   const unit = lastDigit(Math.max(Math.abs(now), Math.abs(before)))
   const plain = now - before
   return unit === 0 ? plain : roundTo(plain, unit)
