@@ -23,7 +23,7 @@ const subtotal = (sheet: Sheet): void => {
   sheet.wb.batch(() => addSubtotals(sheet, list, { by: 0, fn: 'sum', columns: [1], replace: true }))
 }
 const subtotals = (groups: number): number => time(subtotal, () => teams(groups))
-subtotals(500)
+subtotals(5000)
 expect('subtotals over 5,000 groups, against 2,500', subtotals(5000) / subtotals(2500), 2.5)
 
 /** A formula over two cells with a table of 20 × 20 around it, and formulas that it has nothing to do with. */

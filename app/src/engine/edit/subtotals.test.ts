@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { Workbook } from '../index.ts'
 import { currentRegion } from '../region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { addSubtotals, type FunctionKey, removeSubtotals } from './subtotals.ts'
+import { addSubtotals, type FunctionKey, removeSubtotals, subtotalsHoldMore } from './subtotals.ts'
 
 const sheetOf = (...rows: string[]): Sheet => {
   const [sheet] = new Workbook().sheets
@@ -48,6 +48,16 @@ test('groups get subtotals above the total of the list, which leaves them out fr
     rowsOf(sheet).slice(1),
     [...LIST, 'Total||=SUBTOTAL(9,C3:C5)'].map(row => `0: ${row}`),
   )
+})
+
+test('a total below a blank row counts nothing twice, and data beside a subtotal is noticed', () => {
+  const sheet = sheetOf(...LIST, '', 'Total||=SUM(C2:C4)')
+  add(sheet, 0)
+  assert.equal(sheet.getValue(8, 2), 7)
+  const area = currentRegion(sheet, 1, 0)!
+  assert.equal(subtotalsHoldMore(sheet, area), false)
+  sheet.wb.setInput(sheet, 3, 8, 'mine')
+  assert.equal(subtotalsHoldMore(sheet, area), true)
 })
 
 test('without replacing, groups lie within groups, and each function has one grand total', () => {

@@ -1,9 +1,11 @@
 // Subtotals: a row below each run of records that share a value, with formulas over the run, and a grand total at the
 // end. They fold with the sheet's outline. Nothing is kept about them: a subtotal is known by its formula, and a grand
 // total by standing right below the outline. A total that the list had before stays, and leaves out the new rows.
+import { MAX_COLS } from '../core/index.ts'
 import { formatValue } from '../format/index.ts'
 import { changeLevels, flattenRows, putSummariesBelow } from '../outline.ts'
 import { mapAst } from '../parser/index.ts'
+import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { formatRowsLike } from './inserted.ts'
@@ -74,7 +76,8 @@ function rowsOf(sheet: Sheet, area: Rect): ListRows {
   let { r2 } = area
   while (r2 > r1 + 1 && isTotal(r2)) r2--
   const rows: ListRows = { r1, c1, r2, c2, subtotals: [], grandTotals: [], ownTotals: [] }
-  for (let r = r2 + 1; isTotal(r); r++) {
+  let r = r2 + 1
+  for (; isTotal(r); r++) {
     const isGrand =
       sheet.rowLevels.has(r - 1) ||
       (rows.grandTotals.at(-1) === r - 1 && says(sheet, r, area, text => text.startsWith('Grand ')))
@@ -83,7 +86,24 @@ function rowsOf(sheet: Sheet, area: Rect): ListRows {
     else if (isGrand) rows.grandTotals.push(r)
     else rows.ownTotals.push(r)
   }
+  // Many leave a blank row above the total.
+  if (isTotalRow(sheet, r + 1, area)) rows.ownTotals.push(r + 1)
   return rows
+}
+
+/** The rows of a list's subtotals and grand totals, from top to bottom. */
+function madeRows(sheet: Sheet, area: Rect, { r1, r2, subtotals, grandTotals }: ListRows): number[] {
+  const rows: number[] = []
+  for (let r = r1 + 1; r <= r2; r++) if (isSubtotalRow(sheet, r, area)) rows.push(r)
+  return [...rows, ...subtotals, ...grandTotals]
+}
+
+/** Whether rows of subtotals hold anything beside the list, which goes when they are removed. */
+export function subtotalsHoldMore(sheet: Sheet, area: Rect): boolean {
+  const { c1, c2 } = area
+  return madeRows(sheet, area, rowsOf(sheet, area)).some(r =>
+    cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 }).some(({ c, hasInput }) => hasInput && (c < c1 || c > c2)),
+  )
 }
 
 /** The list among some cells as subtotals see it: without its title and any totals at its end. */
@@ -107,12 +127,11 @@ export function subtotalProblem(sheet: Sheet, area: Rect): string | null {
  * left; null when there were none.
  */
 export function removeSubtotals(sheet: Sheet, area: Rect): Rect | null {
-  const { r1, c1, r2, c2, subtotals, grandTotals } = rowsOf(sheet, area)
-  const rows: number[] = []
-  for (let r = r1 + 1; r <= r2; r++) if (isSubtotalRow(sheet, r, area)) rows.push(r)
-  const left = { r1, c1, r2: r2 - rows.length, c2 }
-  rows.push(...subtotals, ...grandTotals)
+  const list = rowsOf(sheet, area)
+  const rows = madeRows(sheet, area, list)
   if (rows.length === 0) return null
+  const { r1, c1, r2, c2 } = list
+  const left = { r1, c1, r2: r2 - rows.filter(r => r <= r2).length, c2 }
   sheet.wb.deleteEachRow(sheet, rows)
   flattenRows(sheet, r1, left.r2 + 1)
   return left

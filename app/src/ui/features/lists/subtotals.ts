@@ -8,6 +8,7 @@ import {
   removeSubtotals,
   subtotalList,
   subtotalProblem,
+  subtotalsHoldMore,
 } from '../../../engine/edit/subtotals.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import { currentRegion } from '../../../engine/region.ts'
@@ -23,6 +24,8 @@ import { isOneCell } from './data-area.ts'
 
 const NO_LIST =
   'Click a cell in a list that has a header row, then try again. Sort the list first by the column you want to subtotal by.'
+const HOLD_MORE =
+  'Some rows with subtotals hold other data beside the list. It will be deleted with them. Do you want to continue?'
 const NO_COLUMN = 'Pick at least one column to add a subtotal to.'
 
 /** The names of a list's columns. */
@@ -50,10 +53,15 @@ function isRefused(app: App, list: Rect): boolean {
   return problem !== null || app.refusesChange(rowsOf(app.sheet, list))
 }
 
+/** Whether the rows of old subtotals may go; asks when they hold other data, too. */
+const mayRemove = async ({ sheet, dialogs }: App, region: Rect): Promise<boolean> =>
+  !subtotalsHoldMore(sheet, region) || (await dialogs.confirm(HOLD_MORE))
+
 const operations = {
   /** Deletes the subtotals of a list with their outline. */
   async removeSubtotals(this: App, region: Rect): Promise<void> {
     const { sheet } = this
+    if (!(await mayRemove(this, region))) return
     this.act('Remove Subtotals', rowsOf(sheet, region), () => removeSubtotals(sheet, region) !== null)
   },
   /** Adds totals to some columns of a list at each change in another one; columns are counted from its first. */
@@ -71,6 +79,7 @@ const operations = {
       void this.dialogs.alert('There is no room for more rows at the end of the sheet.')
       return
     }
+    if (replace && !(await mayRemove(this, region))) return
     const { c1 } = region
     const options = { by: c1 + by, fn, columns: columns.map(i => c1 + i), replace }
     this.act('Subtotal', rowsOf(sheet, region), () => {
