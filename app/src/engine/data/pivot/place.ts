@@ -101,6 +101,9 @@ function writeNotice(sheet: Sheet, { anchor, name }: Pivot, text: string): void 
   }
   wipe(sheet, areaAt(anchor, rows, cols))
   writeValues(sheet, anchor, cols, values, styleAt)
+  // The text runs over all columns of the box. They stay as wide, so it gets no room to spare.
+  const width = Math.ceil((text.length * 5.9) / cols)
+  for (let c = anchor.c; c < anchor.c + cols; c++) widen(sheet, c, width)
 }
 
 // ---- cells ----
@@ -162,8 +165,9 @@ function widenColumns(sheet: Sheet, c0: number, cells: readonly PivotCell[]): vo
     if (cell.v === null || cell.v === '' || cell.kind === 'colCaption') continue
     widths.set(cell.c, Math.max(widths.get(cell.c) ?? 0, widthOf(cell)))
   }
-  for (const [c, width] of widths) {
-    const now = sheet.colWidths.get(c0 + c) ?? sheet.defaultColW
-    if (width > now && now < MOST_WIDTH) sheet.colWidths.set(c0 + c, Math.min(MOST_WIDTH, width))
-  }
+  for (const [c, width] of widths) widen(sheet, c0 + c, width)
+}
+function widen(sheet: Sheet, c: number, width: number): void {
+  const now = sheet.colWidths.get(c) ?? sheet.defaultColW
+  if (width > now && now < MOST_WIDTH) sheet.colWidths.set(c, Math.min(MOST_WIDTH, width))
 }

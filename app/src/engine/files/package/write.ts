@@ -215,7 +215,7 @@ function namesXml(out: PackageWriting): string {
 }
 
 function workbookXml(out: PackageWriting): string {
-  const { wb, options, sheets, hasMacros } = out
+  const { wb, sheets, hasMacros } = out
   const { enabled, max, change } = wb.iterative
   const elements = (some: readonly (typeof BOOK_ELEMENTS)[number][]): string =>
     some.map(element => BOOK_FEATURES.map(({ write }) => write?.[element]?.(out) ?? '').join('')).join('')
@@ -223,10 +223,7 @@ function workbookXml(out: PackageWriting): string {
   const entries = sheets.map(({ name, hidden, veryHidden }, i) =>
     tag('sheet', { name, sheetId: i + 1, state: hidden || veryHidden ? 'hidden' : undefined, 'r:id': `rId${i + 1}` }),
   )
-  const firstShown = sheets.findIndex(({ hidden, veryHidden }) => !hidden && !veryHidden)
-  const { activeIndex = sheets.length } = options
-  const activeTab = activeIndex < sheets.length ? activeIndex : Math.max(0, firstShown)
-  const view = { xWindow: 0, yWindow: 0, windowWidth: 28800, windowHeight: 15000, activeTab }
+  const view = { xWindow: 0, yWindow: 0, windowWidth: 28800, windowHeight: 15000, activeTab: out.activeTab }
   return (
     HDR +
     tag(

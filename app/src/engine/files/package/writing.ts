@@ -96,6 +96,12 @@ export class PackageWriting {
     this.tableNumbers = new Map(wb.allTables().map(({ t }, i) => [t, i + 1]))
   }
 
+  /** Place of the sheet that shows when the file is opened; never that of a hidden one. */
+  get activeTab(): number {
+    const isShown = (sheet: Sheet | undefined): boolean => !!sheet && !sheet.hidden && !sheet.veryHidden
+    const { activeIndex = -1 } = this.options
+    return isShown(this.sheets[activeIndex]) ? activeIndex : Math.max(0, this.sheets.findIndex(isShown))
+  }
   /** What the formulas of a sheet see of the workbook's names; null for formulas that belong to no sheet. */
   namesFor(sheet: Sheet | null): NameLookup {
     const { wb, sheetNames, tableNames } = this

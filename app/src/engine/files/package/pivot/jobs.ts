@@ -280,7 +280,7 @@ export function planPivots(out: PackageWriting): PivotJobs {
   for (const control of controls) {
     const name = shapeName(control, taken)
     const { src } = control.o
-    const asRead = controlText(control.o, control.cache, back)
+    const asRead = controlText(out, control.o, control.cache, back)
     if (asRead !== null) {
       jobs.set(control.o, { ...control, name, ...readBackControl(control.o, asRead, numbers) })
       continue

@@ -1,7 +1,15 @@
 // Files number the items of pivot tables; the program goes by their labels, which need the source's number formats
 // and the cells that the table shows.
 import { foldCase, isErr, toStr } from '../../../core/index.ts'
-import { groupOf, inOrder, labeler, type Pivot, type PivotHead, sourceHead } from '../../../data/pivot/index.ts'
+import {
+  groupOf,
+  inOrder,
+  labeler,
+  type Pivot,
+  type PivotHead,
+  sourceHead,
+  valCaption,
+} from '../../../data/pivot/index.ts'
 import type { CellValue } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
@@ -83,8 +91,25 @@ const USUAL: Readonly<Record<keyof ReadPivot['captions'], string>> = {
   total: 'Grand Total',
 }
 
+/** Blanks at the end of a caption tell it from a field in the file. They stay where the cells show them, too. */
+function trimCaptions(sheet: Sheet, { vals, cols, out, top = 0 }: Pivot): void {
+  const padded = vals.filter(({ name }) => name && name !== name.trimEnd())
+  if (padded.length === 0 || !out) return
+  const heads = { ...out, r1: out.r1 + top, r2: Math.min(out.r2, out.r1 + top + cols.length + 1) }
+  const shown = new Set<unknown>()
+  sheet.eachValue(heads, value => void shown.add(value))
+  for (const value of padded) {
+    if (shown.has(value.name)) continue
+    const { name, ...unnamed } = value
+    const trimmed = name!.trimEnd()
+    if (trimmed === valCaption(unnamed)) delete value.name
+    else value.name = trimmed
+  }
+}
+
 /** Keeps the words that a program in another language has written. */
 function finishCaptions(sheet: Sheet, { pivot, captions }: ReadPivot): void {
+  trimCaptions(sheet, pivot)
   for (const name of ['rows', 'cols', 'total'] as const) {
     const at = captions[name]
     const text = at && sheet.getValue(at.r, at.c)

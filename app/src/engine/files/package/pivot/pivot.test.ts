@@ -344,6 +344,12 @@ test('pivot tables of other programs go back as they came, until they or their c
   writePivot(planPivot(sheet, sheet.pivots[1]!))
   assert.deepEqual(await chartFormats(wb), [])
 
+  // The records that go back are those of a column that is called otherwise now.
+  const renamed = await file()
+  renamed.renameTableColumn(renamed.sheets[0]!.tables[0]!, 0, "Bob's area")
+  const [again] = (await reopened(renamed)).sheets[1]!.pivots
+  assert.deepEqual([again!.kept !== undefined, again!.rows], [true, ["Bob's area"]])
+
   const lacking = await file([[table, parts.get(table)!.replace('subtotal="max"', 'subtotal="var"')]])
   assert.deepEqual(lacking.importRemarks, [
     'The PivotTable "Plain" is kept in the file, but can\'t be used here: it sums with var, which Quintabel doesn\'t have yet.',

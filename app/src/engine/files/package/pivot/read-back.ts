@@ -1,4 +1,5 @@
 // Writes pivot tables back as they were read: with names, places and numbers as they are in the new file.
+import { foldCase } from '../../../core/index.ts'
 import {
   controlsAmong,
   type Pivot,
@@ -7,10 +8,11 @@ import {
   type Slicer,
   type Timeline,
 } from '../../../data/pivot/index.ts'
+import { uniqueColumnNames } from '../../../tables/index.ts'
 import type { Rect } from '../../../types.ts'
 import { cellsDigest, type KeptCache, type KeptNumbers, type KeptTable } from '../../../workbook/kept-pivots.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { esc, kid, markedText, parse, tag, tagEnd, type XmlNode } from '../../../xml.ts'
+import { esc, kid, kids, markedText, parse, tag, tagEnd, unx, type XmlNode } from '../../../xml.ts'
 import { TextEdits } from '../kept/text.ts'
 import { encodeRange } from '../references.ts'
 import { RelationshipList } from '../relationships.ts'
@@ -121,10 +123,38 @@ function tableText(out: PackageWriting, { name, area, table }: ReadBackTable, ca
 const isSameSource = (a: PivotSrc, b: PivotSrc): boolean =>
   a.table === b.table && a.s === b.s && a.r1 === b.r1 && a.c1 === b.c1 && a.r2 === b.r2 && a.c2 === b.c2
 
+/**
+ * The fields of a kept cache whose columns have another name now, with that name. Columns that moved are no renamed
+ * ones: the old name has to be gone, and the new one has to be new.
+ */
+function renamedFields({ wb }: Pick<PackageWriting, 'wb'>, cache: XmlNode, { table }: PivotSrc): Map<string, string> {
+  const columns = uniqueColumnNames(wb.getTable(table ?? '')?.t.columns.map(({ name }) => name) ?? [])
+  const fields = kids(kid(cache, 'cacheFields'), 'cacheField').map(({ attrs }) => unx(attrs.get('name') ?? ''))
+  const [now, before] = [columns, fields].map(names => new Set(names.map(foldCase))) as [Set<string>, Set<string>]
+  const isRenamed = (name: string, i: number): boolean => !now.has(foldCase(name)) && !before.has(foldCase(columns[i]!))
+  return new Map(
+    fields.slice(0, columns.length).flatMap((name, i) => (isRenamed(name, i) ? [[name, columns[i]!]] : [])),
+  )
+}
+
+/** A formula over fields, which stand in it as words or in apostrophes, with their new names. */
+const withNames = (formula: string, renamed: ReadonlyMap<string, string>): string =>
+  formula.replace(/"[^"]*"|'((?:[^']|'')*)'|[\p{L}_][\p{L}\p{N}_.]*/gu, (word, quoted: string | undefined) => {
+    const name = renamed.get(quoted?.replaceAll("''", "'") ?? word)
+    return name === undefined ? word : `'${name.replaceAll("'", "''")}'`
+  })
+
 function cacheText(out: PackageWriting, cache: KeptCache, { sheet, src }: ReadBackTable): string {
   const text = cache.part.text ?? ''
   const edits = new TextEdits()
-  const place = kid(kid(parse(text), 'cacheSource'), 'worksheetSource')
+  const root = parse(text)
+  const renamed = renamedFields(out, root, src)
+  for (const field of renamed.size > 0 ? kids(kid(root, 'cacheFields'), 'cacheField') : []) {
+    const name = unx(field.attrs.get('name') ?? '')
+    const formula = withNames(unx(field.attrs.get('formula') ?? ''), renamed)
+    setAttributes(edits, text, field, { name: markedText(renamed.get(name) ?? name), formula: markedText(formula) })
+  }
+  const place = kid(kid(root, 'cacheSource'), 'worksheetSource')
   const isSomewhere = src.table !== undefined || src.s !== undefined
   if (place && isSomewhere && !isSameSource(sourceIn(sheet, text), src)) {
     const { r1 = 0, c1 = 0, r2 = 0, c2 = 0 } = src
@@ -138,6 +168,7 @@ function cacheText(out: PackageWriting, cache: KeptCache, { sheet, src }: ReadBa
 
 /** The cache of a slicer or timeline as its file had it; null when it was changed or filters nothing that goes back. */
 export function controlText(
+  out: Pick<PackageWriting, 'wb'>,
   control: Slicer | Timeline,
   cacheName: string,
   tables: readonly ReadBackTable[],
@@ -148,7 +179,13 @@ export function controlText(
   const { text } = kept
   const root = parse(text)
   const edits = new TextEdits()
-  setAttributes(edits, text, root, { name: cacheName })
+  const cache = out.wb.pivotCaches.find(({ part }) => part.path === own[0]!.table.cache)
+  const renamed = cache && renamedFields(out, parse(cache.part.text ?? ''), own[0]!.src)
+  const sourceName = unx(root.attrs.get('sourceName') ?? '')
+  setAttributes(edits, text, root, {
+    name: cacheName,
+    sourceName: markedText(renamed?.get(sourceName) ?? sourceName),
+  })
   const listed = kid(root, 'pivotTables')
   const prefix = /^<([\w.-]+:)?/.exec(text.slice(listed?.from ?? 0))?.[1] ?? ''
   const entries = own.map(({ tabId, name }) => tag(`${prefix}pivotTable`, { tabId, name: markedText(name) }))

@@ -83,8 +83,7 @@ function showOf(element: XmlNode): string | undefined {
 /** A value field with the way in which it shows its values, and the caption that it has. */
 function asShown(element: XmlNode, value: PivotValue): PivotValue {
   const show = showOf(element)
-  // Blanks at the end tell captions and fields apart.
-  const name = unx(element.attrs.get('name') ?? '').trimEnd()
+  const name = unx(element.attrs.get('name') ?? '')
   return { ...value, ...(show && { show }), ...(name && name !== valCaption(value) && { name }) }
 }
 

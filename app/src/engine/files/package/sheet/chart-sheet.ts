@@ -25,7 +25,7 @@ export function writeChartSheet(writing: SheetWriting): void {
   const { out, sheet, index, rels } = writing
   const name = `xl/chartsheets/sheet${index + 1}.xml`
   const id = /r:id="([^"]*)"/.exec(drawing.write?.drawing?.(writing) ?? '')?.[1]
-  const isActive = index === (out.options.activeIndex ?? 0)
+  const isActive = index === out.activeTab
   const xml = (sheet.kept?.chartSheet?.text ?? '')
     .replace(/<((?:\w+:)?)(?:legacyDrawing|legacyDrawingHF|drawingHF|picture)\b[^>]*\/>/g, '')
     .replace(/(<(?:\w+:)?pageSetup\b[^>]*?)\s\w+:id="[^"]*"/, '$1')

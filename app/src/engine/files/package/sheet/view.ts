@@ -126,7 +126,7 @@ function viewsXml({ sheet, index, out }: SheetWriting): string {
     {
       showGridLines: showGrid ? undefined : '0',
       showRowColHeaders: showHeadings ? undefined : '0',
-      tabSelected: index === (out.options.activeIndex ?? 0),
+      tabSelected: index === out.activeTab,
       topLeftCell: pane?.topLeftCell,
       zoomScale: zoomed,
       zoomScaleNormal: zoomed,
