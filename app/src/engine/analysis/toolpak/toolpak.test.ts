@@ -77,11 +77,21 @@ test('bins hold the numbers up to their edges, also when rounding moved an edge'
 })
 
 test('regression keeps its digits where columns nearly depend on each other', () => {
-  // A published polynomial whose coefficients are all 1.
-  const xs = Array.from({ length: 21 }, (_, x) => [1, 2, 3, 4, 5].map(power => x ** power))
-  const ys = xs.map(row => [row.reduce((sum, x) => sum + x, 1)])
-  const out = tools.regression(ys, xs, {})
-  for (const name of ['Intercept', 'X Variable 1', 'X Variable 3', 'X Variable 5']) near(beside(out, name), 1)
+  // Published reference data: all coefficients of the polynomial are 1, however far the points are off it.
+  const points = [
+    ...[760, -2042, 2111, -1684, 3888, 1858, 11379, 17560, 39287, 64382, 113159, 175108, 273291, 400186],
+    ...[581243, 811568, 1121004, 1506550, 2002767, 2611612, 3369180],
+  ]
+  const powers = points.map((_, x) => [1, 2, 3, 4, 5].map(power => x ** power))
+  for (const times of [1, 10_000]) {
+    const ys = points.map((y, i) => {
+      const onCurve = powers[i]!.reduce((sum, x) => sum + x, 1)
+      return [onCurve + times * (y - onCurve)]
+    })
+    const out = tools.regression(ys, powers, {})
+    for (const name of ['Intercept', 'X Variable 1', 'X Variable 3', 'X Variable 5']) near(beside(out, name), 1)
+    near(beside(out, 'Standard Error'), 2360.14502379268 * times)
+  }
   const dates = column(46023, 46024, 46025, 46026)
   near(beside(tools.regression(column(2, 4, 6, 9), dates, {}), 'X Variable 1'), 2.3)
 })
