@@ -1,6 +1,6 @@
 // What a name means in a procedure. Everything that the project itself declares is settled here, once; only names that
 // belong to the object model are asked for while the macro runs.
-import { converting, defaultFor, toInt } from '../convert.ts'
+import { coerceTo, converting, defaultFor, toInt } from '../convert.ts'
 import type { VbaSyntax } from '../errors.ts'
 import type { BuiltinFunction } from '../functions/registry.ts'
 import type { DeclaredVariable, ExpressionNode, ProcedureNode, StatementNode } from '../parse/tree.ts'
@@ -72,7 +72,7 @@ export class Names {
     const type = p.isArr || p.paramArray ? undefined : converting(declared)
     const isVariant = declared === undefined || declared === 'variant'
     const absent = type === undefined && isVariant ? MISSING : defaultFor(declared)
-    const missing = p.def ? this.#constant(p.def) : absent
+    const missing = p.def ? coerceTo(type, this.#constant(p.def)) : absent
     const { name, low, byVal, optional, paramArray } = p
     this.#own.set(low, {
       index: this.params.length,

@@ -4,7 +4,7 @@ import { coerceTo } from '../convert.ts'
 import { VbaError } from '../errors.ts'
 import type { ArgumentItem, Runtime } from '../host.ts'
 import { type MacroArgs, type MacroValue, MISSING } from '../values.ts'
-import { type Frame, OutsideRef, type Parameter, type Procedure, Slot, type Variable } from './frame.ts'
+import { ConvertedRef, type Frame, OutsideRef, type Parameter, type Procedure, Slot, type Variable } from './frame.ts'
 import { type ModuleState, newSlot } from './module.ts'
 
 /** One argument of a call, read when the call happens. */
@@ -39,7 +39,12 @@ export function values(f: Frame, { list, named }: ArgumentList): MacroArgs {
 }
 
 function variableFor(p: Parameter, argument: Argument | undefined, f: Frame, proc: Procedure, rt: Runtime): Variable {
-  if (argument?.ref && !p.byVal) return argument.ref(f)
+  if (argument?.ref && !p.byVal) {
+    const variable = argument.ref(f)
+    const { v } = variable
+    if (p.type === undefined || p.type === variable.type || v instanceof VArray) return variable
+    if (v !== MISSING) return new ConvertedRef(variable, coerceTo(p.type, v, rt), p.type, rt)
+  }
   const v = argument ? argument.value(f) : MISSING
   if (v === MISSING) {
     if (!p.optional) throw new VbaError(449, `Argument not optional (${p.name} in ${proc.name})`)

@@ -1,7 +1,8 @@
 // What exists while a macro runs: variables, the frame of each procedure that is running, and the chain of frames that
 // is one run. Compiled code is a list of small functions; each does one step and returns the place of the next.
 import type { VArray } from '../array.ts'
-import type { ProcedureHandle } from '../host.ts'
+import { coerceTo } from '../convert.ts'
+import type { ProcedureHandle, Runtime } from '../host.ts'
 import type { ProcedureNode } from '../parse/tree.ts'
 import { type Coroutine, type Handover, type MacroValue, type PausedFrame, Special } from '../values.ts'
 import type { ModuleCode, ModuleState } from './module.ts'
@@ -54,6 +55,27 @@ export class ElementRef implements Variable {
   }
   set v(value: MacroValue) {
     this.#array.own()[this.#at] = value
+  }
+}
+
+/** A variable of the caller as a ByRef parameter of another type sees it. What is stored reaches the caller, too. */
+export class ConvertedRef implements Variable {
+  readonly #variable: Variable
+  readonly #rt: Runtime
+  #v: MacroValue
+  readonly type: string
+  constructor(variable: Variable, v: MacroValue, type: string, rt: Runtime) {
+    this.#variable = variable
+    this.#v = v
+    this.type = type
+    this.#rt = rt
+  }
+  get v(): MacroValue {
+    return this.#v
+  }
+  set v(value: MacroValue) {
+    this.#v = value
+    this.#variable.v = coerceTo(this.#variable.type, value, this.#rt)
   }
 }
 

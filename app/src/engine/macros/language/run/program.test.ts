@@ -46,6 +46,21 @@ test('arguments', () => {
   assert.throws(() => call('Sub Main(): F: End Sub\nSub F(x): End Sub', 'Main'), /Argument not optional \(x in F\)/)
 })
 
+test('ByRef parameters of another type hold the converted value, and what they get reaches the caller', () => {
+  const code = `
+    Sub Main()
+      Dim parts, given, n As Integer
+      parts = Split("3,4", ","): Debug.Print Add(parts(0), parts(1))
+      n = 4: Label given, n: Debug.Print given; n; parts(0)
+      Call Through: Through 5
+    End Sub
+    Function Add(a As Integer, b As Integer): Add = a + b: End Function
+    Sub Label(s As String, n As Long): s = "x" & n: n = n + 1: End Sub
+    Sub Through(Optional x): Debug.Print OrDefault(x): End Sub
+    Function OrDefault(Optional y As String = 7): OrDefault = y + "0": End Function`
+  assert.deepEqual(printedBy(code), [' 7 ', 'x4 5 3', '70', '50'])
+})
+
 test('variables of modules, kept variables, constants and enumerations', () => {
   const other = `
     Public Total As Long
