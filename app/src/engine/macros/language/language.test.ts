@@ -63,6 +63,21 @@ test('handlers, labels and jumps', () => {
     // The usual way to go on with the next round.
     ['For i = 1 To 3\nIf i = 2 Then GoTo nextRound\n?i\nnextRound:\nNext', ' 1 ', ' 3 '],
     ['GoTo 20\n10 ?"a": Exit Sub\n20 ?"b": GoTo 10', 'b', 'a'],
+    // Back into the loop from a handler that stands behind it.
+    [
+      `On Error GoTo bad
+       For Each v In Array(1, 0, 2)
+         For i = 1 To 1
+           x = 4 / v: ?x
+       skip: Next
+       Next
+       Exit Sub
+       bad: Resume skip`,
+      ' 4 ',
+      ' 2 ',
+    ],
+    ['On Error Resume Next\nGoTo inside\nFor i = 1 To 2\ninside: Next\n?Err.Number', ' 92 '],
+    ['For d = #2/28/2024# To #3/1/2024#: ?d: Next', '2/28/2024', '2/29/2024', '3/1/2024'],
     ['On Error Resume Next\n10 x = 1\n20 x = 1 / 0\n?Erl', ' 20 '],
     ['On Error Resume Next\nIf 1 / 0 > 1 Then ?"inside"\n?"behind"', 'inside', 'behind'],
     ['On Error Resume Next\nx = 1 / 0\nOn Error GoTo 0\n?Err.Number', ' 0 '],

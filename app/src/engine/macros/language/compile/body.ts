@@ -97,8 +97,7 @@ export class Body {
   withObject: Operand | null = null
   /** Where Exit For and Exit Do go, innermost last. */
   readonly exits: { readonly what: 'for' | 'do'; readonly target: Target }[] = []
-  /** Labels of the lists around, innermost last. */
-  readonly labels: ReadonlyMap<string, Target>[] = []
+  readonly #labels = new Map<string, Target>()
   /** Whether every statement asks the debugger first. */
   readonly stepped: boolean
 
@@ -136,6 +135,12 @@ export class Body {
     place.next = this.here
     this.place = outer
     return result
+  }
+  /** The place of a label, wherever it stands in the procedure; -1 until it is reached. */
+  labelled(name: string): Target {
+    let target = this.#labels.get(name)
+    if (!target) this.#labels.set(name, (target = { pc: -1 }))
+    return target
   }
   land(target: Target): void {
     target.pc = this.here

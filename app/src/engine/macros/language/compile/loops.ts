@@ -1,14 +1,14 @@
 // Loops. What a loop needs to remember (its end, its step, how far it came) stays in the frame, so that it can be left
 // and entered again between any two steps.
 import { VArray } from '../array.ts'
-import { coerceTo, toNumber } from '../convert.ts'
+import { coerceTo, scalar, toNumber } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
 import type { LoopTest, Statement, StatementNode } from '../parse/tree.ts'
 import { NO_ARGUMENTS } from '../run/bind.ts'
 import type { Frame, Variable } from '../run/frame.ts'
 import { readerOf, VInstance } from '../run/instance.ts'
 import { callInstance } from '../run/members.ts'
-import { type MacroValue, VObject } from '../values.ts'
+import { type MacroValue, VDate, VObject } from '../values.ts'
 import { type Body, kept, type Operand, read, type Target } from './body.ts'
 import { expr, fieldRef, list } from './expressions.ts'
 import { again, rangeOf, unless } from './quick.ts'
@@ -24,6 +24,11 @@ function inLoop(b: Body, what: 'for' | 'do' | null, body: readonly StatementNode
   if (what) b.exits.push({ what, target: end })
   block(b, body)
   if (what) b.exits.pop()
+}
+
+/** Someone jumped into a loop that never began. */
+function notBegun(): never {
+  throw new VbaError(92, 'For loop not initialized')
 }
 
 /** Stores a counter or element; a declared type converts it. */
@@ -49,11 +54,13 @@ export function forLoop(b: Body, s: Statement<'for'>): void {
   const behind: Target = { pc: 0 }
   const start = b.here + 1
   b.emit(f => {
-    const first = toNumber(read(from!, f), m)
+    const given = scalar(read(from!, f), m)
+    const first = toNumber(given)
     const by = toNumber(read(step!, f), m)
     const last = toNumber(read(to!, f), m) + (by >= 0 ? TOLERANCE : -TOLERANCE)
     const slot = ref(f)
-    store(slot, first, m)
+    // A loop over dates counts in dates.
+    store(slot, given instanceof VDate ? given : first, m)
     const [lowest, highest] = rangeOf(slot.type)
     const isPlain = last >= lowest && last <= highest && (Number.isInteger(by) || highest === Number.MAX_VALUE)
     f.loops[loop] = { last, by, isPlain, elements: null }
@@ -64,7 +71,7 @@ export function forLoop(b: Body, s: Statement<'for'>): void {
   const cost = weight(s.body)
   b.emit(f => {
     const slot = k >= 0 ? f.s[k]! : ref(f)
-    const { last, by, isPlain } = f.loops[loop]!
+    const { last, by, isPlain } = f.loops[loop] ?? notBegun()
     const old = slot.v
     if (isPlain && typeof old === 'number') {
       const n = old + by
@@ -73,9 +80,10 @@ export function forLoop(b: Body, s: Statement<'for'>): void {
         return (m.left -= cost) < 0 ? m.tick(f, start) : start
       }
     }
-    store(slot, toNumber(old, m) + by, m)
-    const n = toNumber(slot.v)
-    if (by >= 0 ? n > last : n < last) return behind.pc
+    const n = toNumber(old, m) + by
+    store(slot, old instanceof VDate ? new VDate(n) : n, m)
+    const now = toNumber(slot.v)
+    if (by >= 0 ? now > last : now < last) return behind.pc
     return (m.left -= cost) < 0 ? m.tick(f, start) : start
   })
   b.land(behind)
@@ -95,7 +103,7 @@ export function forEachLoop(b: Body, s: Statement<'foreach'>): void {
   const cost = weight(s.body)
   const start = b.here
   b.emit(f => {
-    const element = f.loops[loop]!.elements!.next()
+    const element = (f.loops[loop] ?? notBegun()).elements!.next()
     if (element.done) return behind.pc
     store(ref(f), element.value, m)
     return (m.left -= cost) < 0 ? m.tick(f, start + 1) : start + 1

@@ -16,11 +16,7 @@ import { selectCase } from './select.ts'
 
 /** Writes the steps of a list of statements. */
 export function block(b: Body, list: readonly StatementNode[]): void {
-  const labels = new Map<string, Target>()
-  for (const s of list) if (s.type === 'label' && !labels.has(s.name)) labels.set(s.name, { pc: 0 })
-  b.labels.push(labels)
   for (const s of list) statement(b, s)
-  b.labels.pop()
 }
 
 function statement(b: Body, s: StatementNode): void {
@@ -29,8 +25,8 @@ function statement(b: Body, s: StatementNode): void {
   const place: Place = { line: s.line, label: b.label, next: 0 }
   b.place = place
   if (s.type === 'label') {
-    const target = b.labels.at(-1)!.get(s.name)!
-    if (target.pc === 0) b.land(target)
+    const target = b.labelled(s.name)
+    if (target.pc < 0) b.land(target)
   } else {
     if (b.stepped) b.emit(pauseStep(b, s))
     const { withObject } = b
@@ -92,8 +88,11 @@ function write(b: Body, s: StatementNode): void {
       resume(b, s)
       return
     case 'goto': {
-      const target = labelled(b, s.label)
-      b.emit(f => (--m.left < 0 ? m.tick(f, target.pc) : target.pc))
+      const target = b.labelled(s.label)
+      b.emit(f => {
+        const pc = placeOf(target, s.label)
+        return --m.left < 0 ? m.tick(f, pc) : pc
+      })
       return
     }
     case 'redim':
@@ -210,30 +209,29 @@ function exit(b: Body, { what }: Statement<'exit'>): void {
   } else b.emit(f => b.m.leave(f))
 }
 
-/** The place of a label in the lists around the statement, the innermost first. */
-function labelled(b: Body, name: string): Target {
-  const target = b.labels.findLast(labels => labels.has(name))?.get(name)
-  if (!target) throw new VbaError(0, `The label "${name}" wasn't found.`)
-  return target
+function placeOf({ pc }: Target, label: string): number {
+  if (pc < 0) throw new VbaError(0, `The label "${label}" wasn't found.`)
+  return pc
 }
 
 function onError(b: Body, { mode, label }: Statement<'onerror'>): void {
-  const target = label === undefined ? null : labelled(b, label)
+  const target = label === undefined ? null : b.labelled(label)
   const next = b.here + 1
   b.emit(f => {
+    if (target) f.handler = placeOf(target, label!)
     b.m.clearErr()
     if (mode === 'forget') f.inHandler = false
     else f.onError = mode === 'next' ? 'next' : target ? 'label' : 'none'
-    if (target) f.handler = target.pc
     return next
   })
 }
 
 function resume(b: Body, { mode, label }: Statement<'resume'>): void {
   const { m } = b
-  const target = label === undefined ? null : labelled(b, label)
+  const target = label === undefined ? null : b.labelled(label)
   b.emit(f => {
     const { failed } = f
+    const place = target && placeOf(target, label!)
     if (target === null) {
       if (!f.inHandler || !failed) throw new VbaError(20, 'Resume without error')
       if (mode === 'retry') {
@@ -243,7 +241,7 @@ function resume(b: Body, { mode, label }: Statement<'resume'>): void {
     f.inHandler = false
     f.failed = null
     m.clearErr()
-    const pc = target ? target.pc : failed!.next
+    const pc = place ?? failed!.next
     return --m.left < 0 ? m.tick(f, pc) : pc
   })
 }

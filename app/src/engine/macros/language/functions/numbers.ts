@@ -55,7 +55,7 @@ def('atn', 'number', ([n], rt) => Math.atan(toNumber(n, rt)))
 def('round', 'number numdigitsafterdecimal', ([n, digits], rt) => {
   const factor = 10 ** intOr(digits, 0, rt)
   const number = toNumber(n, rt)
-  return Number.isFinite(number) ? roundHalfEven(Number((number * factor).toPrecision(15))) / factor : number
+  return Number.isFinite(number * factor) ? roundHalfEven(Number((number * factor).toPrecision(15))) / factor : number
 })
 def('rnd', 'number', () => Math.random())
 
