@@ -16,6 +16,7 @@ import { controls } from './sheet/controls.ts'
 import { links } from './sheet/links.ts'
 import { merges } from './sheet/merges.ts'
 import { notes } from './sheet/notes.ts'
+import { outlines } from './sheet/outlines.ts'
 import { printSettings } from './sheet/print.ts'
 import { protection } from './sheet/protection.ts'
 import { scenarios } from './sheet/scenarios.ts'
@@ -137,6 +138,7 @@ export interface BookFeature {
 
 /** In the order in which they read and write. */
 export const BOOK_FEATURES: readonly BookFeature[] = [
+  outlines,
   filterCriteria,
   dataModel,
   pivotTablesAndSlicers,

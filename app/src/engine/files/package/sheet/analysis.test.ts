@@ -5,7 +5,7 @@ import { refilter } from '../../../edit/filter/refilter.ts'
 import { Workbook } from '../../../index.ts'
 import { changeLevels, foldOutline, outlineGroups } from '../../../outline.ts'
 import { lossesOf } from '../../losses.ts'
-import { reopened, savedParts } from '../package-fixture.ts'
+import { openRows, reopened, savedParts } from '../package-fixture.ts'
 
 const SHEET = 'xl/worksheets/sheet1.xml'
 
@@ -32,6 +32,12 @@ test('packages carry outlines with totals above their groups, and what folds und
     [1, 2, 3, 4].filter(r => again.isRowHidden(r)),
     [3],
   )
+})
+
+test('a group whose rows are all hidden is folded, also when its file does not say so', async () => {
+  const rows = [2, 3].map(r => `<row r="${r}" outlineLevel="1" hidden="1"><c r="A${r}"><v>1</v></c></row>`).join('')
+  const [sheet] = (await openRows(rows)).sheets
+  assert.deepEqual(outlineGroups(sheet!, 'row'), [{ level: 1, a: 1, b: 2, summary: 3, collapsed: true }])
 })
 
 test('packages carry advanced filters: clearing one brings its rows back', async () => {
