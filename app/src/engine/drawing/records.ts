@@ -295,6 +295,8 @@ export interface ShapeObject extends DrawnObject {
   fill?: string | null
   /** 0 is clear, 1 solid. */
   fillAlpha?: number
+  /** Data address of a picture that covers it, as long as its fill is `PHOTO_FILL`. */
+  photo?: string
   line?: string | null
   /** Points; 1 when missing. */
   lineW?: number
@@ -305,6 +307,8 @@ export interface ShapeObject extends DrawnObject {
   /** It shows the text of this cell instead. */
   textCell?: SheetRef
   font?: ShapeFont
+  /** Fonts of its single lines, as long as `font` says what it said when they were read: it is that of the first. */
+  lineFonts?: { said: string; fonts: ShapeFont[] }
   align?: 'l' | 'c' | 'r'
   valign?: 't' | 'm' | 'b'
   /** false: lines end only where the text says so. */

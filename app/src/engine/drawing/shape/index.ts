@@ -47,6 +47,10 @@ export const ALL_SHAPES: readonly Preset[] = SHAPE_GROUPS.flatMap(({ shapes }) =
 
 export const isPreset = (name: string): name is Preset => Object.hasOwn(OUTLINES, name)
 
+/** The fill under a picture that covers a shape. */
+export const PHOTO_FILL = '#d9d9d9'
+export const photoOf = ({ photo, fill }: ShapeObject): string | undefined => (fill === PHOTO_FILL ? photo : undefined)
+
 /** Whether a shape is a line, with or without arrowheads. */
 export const isLine = (name: string): boolean => Object.hasOwn(lines, name)
 
@@ -113,4 +117,4 @@ export function usualSize(name: string): { w: number; h: number } {
 }
 
 export { arcEnd, arcFrom, type Outline, type OutlinePath } from './outline.ts'
-export { automaticTextColor, WORDART, type WordArt, wordArtOf } from './text-styles.ts'
+export { automaticTextColor, fontSaid, fontsOfLines, WORDART, type WordArt, wordArtOf } from './text-styles.ts'

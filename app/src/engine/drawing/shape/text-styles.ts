@@ -1,4 +1,5 @@
 // How text on shapes looks: the styles of WordArt, and the colour that stays readable on a fill.
+import type { ShapeFont, ShapeObject } from '../records.ts'
 
 export interface WordArt {
   readonly id: string
@@ -30,6 +31,15 @@ export const WORDART: readonly WordArt[] = [
 ]
 
 export const wordArtOf = (id: string | undefined): WordArt | undefined => WORDART.find(style => style.id === id)
+
+export const fontSaid = (font: ShapeFont | undefined): string => JSON.stringify(font ?? {})
+
+/** The font of each line of a shape's text: what its file says, until the font or the number of lines changes. */
+export function fontsOfLines({ text = '', font, lineFonts }: ShapeObject): readonly (ShapeFont | undefined)[] {
+  const lines = text.split('\n')
+  const stands = lineFonts?.said === fontSaid(font) && lineFonts.fonts.length === lines.length
+  return lines.map((_, i) => (stands ? lineFonts.fonts[i] : font))
+}
 
 /** Share of the full light that a colour "#rrggbb" gives; anything else counts as white. */
 function luminance(color: string | null | undefined): number {

@@ -3,7 +3,7 @@ import { withCellText } from '../../../engine/drawing/cell-text.ts'
 import type { GroupObject, IconObject, PictureObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { membersOf } from '../../../engine/drawing/shape/boxes.ts'
 import { cropOf } from '../../../engine/drawing/shape/crop.ts'
-import { isLine, shapeLabel } from '../../../engine/drawing/shape/index.ts'
+import { isLine, photoOf, shapeLabel } from '../../../engine/drawing/shape/index.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { typedCharacter } from '../../sheet/keys/press.ts'
 import { call } from '../../window/calls.ts'
@@ -12,7 +12,7 @@ import { paintIcon } from './icons/paint.ts'
 import { addKind, type Kind, kindOf } from './kinds.ts'
 import { drawObject } from './paint/index.ts'
 import { lookOf, scratch } from './paint/look.ts'
-import { paintPicture } from './paint/picture.ts'
+import { paintPicture, photoFor } from './paint/picture.ts'
 import { lineWidth, paintShape } from './paint/shape.ts'
 import { themeEffects } from './paint/theme.ts'
 import { PICTURE_TAB, SHAPE_TAB } from './ribbon.ts'
@@ -51,13 +51,14 @@ const shape: Kind<ShapeObject> = {
   label: 'Shape',
   labelOf: shapeName,
   turns: true,
-  paint: (context, o, { w, h }, _, { sheet }) => paintShape(context, withCellText(o, sheet), w, h),
+  paint: (context, o, { w, h }, _, { sheet, loaded }) =>
+    paintShape(context, withCellText(o, sheet), w, h, photoFor(context, photoOf(o), w, h, loaded)),
   reach(o) {
     if (o.wordart) return 40 + Math.max(o.w, o.h) / 4
     const tip = String(o.shape).endsWith('Callout') ? o.h * 0.14 : isLine(o.shape) ? 4 : 0
     return 2 + 1.5 * (o.lineW ?? 1) + tip + (o.effects || themeEffects ? GLOW : 0)
   },
-  isStill: o => !o.wordart && !o.textCell,
+  isStill: o => !o.wordart && !o.textCell && !o.photo,
   hits: hitsShape,
   open: (app, o) => {
     if (!isLine(o.shape)) app.beginObjText(o)

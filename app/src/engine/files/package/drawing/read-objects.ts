@@ -8,7 +8,7 @@ import type {
   ShapeGeometry,
   ShapeObject,
 } from '../../../drawing/records.ts'
-import { ALL_SHAPES, isLine } from '../../../drawing/shape/index.ts'
+import { ALL_SHAPES, isLine, PHOTO_FILL } from '../../../drawing/shape/index.ts'
 import { kid, kids, type XmlNode } from '../../../xml.ts'
 import { pictureUrl } from '../pictures.ts'
 import type { PackageReading, Relationships } from '../reading.ts'
@@ -184,7 +184,7 @@ function fillOf(
   node: XmlNode,
   properties: XmlNode | undefined,
   reading: DrawingReading,
-): Pick<ShapeObject, 'fill' | 'fillAlpha'> {
+): Pick<ShapeObject, 'fill' | 'fillAlpha' | 'photo'> {
   const { themeMap } = reading
   const solid = kid(properties, 'solidFill')
   if (solid) {
@@ -194,7 +194,14 @@ function fillOf(
   if (kid(properties, 'noFill')) return { fill: null }
   const gradient = kid(properties, 'gradFill')
   if (gradient) return { fill: colorOf(kid(kid(gradient, 'gsLst'), 'gs'), themeMap) ?? '#e8772e' }
-  if (kid(properties, 'pattFill') || kid(properties, 'blipFill')) return { fill: '#d9d9d9' }
+  if (kid(properties, 'pattFill')) return { fill: PHOTO_FILL }
+  const photo = kid(properties, 'blipFill')
+  if (photo) {
+    const path = reading.rels.get(kid(photo, 'blip')?.attrs.get('embed') ?? '')?.target ?? ''
+    const bytes = reading.getBin(path)
+    const url = bytes && pictureUrl(path, bytes)
+    return { fill: PHOTO_FILL, ...(url && { photo: url }) }
+  }
   return { fill: styleColor(node, 'fillRef', reading) }
 }
 

@@ -1,6 +1,6 @@
 // The text of a shape in a file, as the program has it: one look for the whole text, taken from its first part.
 import type { ShapeFont, ShapeObject } from '../../../drawing/records.ts'
-import { automaticTextColor, WORDART, type WordArt } from '../../../drawing/shape/index.ts'
+import { automaticTextColor, fontSaid, WORDART, type WordArt } from '../../../drawing/shape/index.ts'
 import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
 import { colorOf } from './units.ts'
@@ -52,6 +52,28 @@ function fontFrom(run: XmlNode | undefined, color: string | null): ShapeFont {
   }
 }
 
+const isLooked = ({ name }: XmlNode): boolean => name === 'r' || name === 'fld'
+
+/** The font of each line that the text has, when they differ. */
+function lineFontsOf(
+  paragraphs: readonly XmlNode[],
+  count: number,
+  font: ShapeFont | undefined,
+  colors: Colors,
+  plainColor: string | null,
+): ShapeObject['lineFonts'] {
+  const fonts = paragraphs
+    .flatMap(paragraph => {
+      const run = kid(paragraph.children.find(isLooked), 'rPr') ?? kid(paragraph, 'endParaRPr')
+      const own = run ? fontFrom(run, colorOf(kid(run, 'solidFill'), colors) ?? plainColor) : { ...font }
+      return lineOf(paragraph)
+        .split('\n')
+        .map(() => own)
+    })
+    .slice(0, count)
+  return fonts.some(own => fontSaid(own) !== fontSaid(fonts[0])) ? { said: fontSaid(font), fonts } : undefined
+}
+
 /** Gives a shape its text and how it looks; `plainColor` is the colour of text that names none. */
 export function readTxBody(
   body: XmlNode | undefined,
@@ -70,7 +92,7 @@ export function readTxBody(
   if (text === '') return
   const run = paragraphs
     .flatMap(({ children }) => children)
-    .filter(({ name }) => name === 'r' || name === 'fld')
+    .filter(isLooked)
     .map(part => kid(part, 'rPr'))
     .find(Boolean)
   const algn = paragraphs.map(own => kid(own, 'pPr')?.attrs.get('algn')).find(Boolean)
@@ -87,4 +109,6 @@ export function readTxBody(
     if (font.color === undefined || font.color === automaticTextColor(shape.fill)) delete font.color
   }
   if (Object.keys(font).length > 0) shape.font = font
+  const lineFonts = art ? undefined : lineFontsOf(paragraphs, text.split('\n').length, shape.font, colors, plainColor)
+  if (lineFonts) shape.lineFonts = lineFonts
 }

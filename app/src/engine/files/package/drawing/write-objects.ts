@@ -12,7 +12,7 @@ import type {
   Tie,
 } from '../../../drawing/records.ts'
 import { cropOf } from '../../../drawing/shape/crop.ts'
-import { isLine } from '../../../drawing/shape/index.ts'
+import { isLine, photoOf } from '../../../drawing/shape/index.ts'
 import type { SheetRef } from '../../../types.ts'
 import { esc, tag, type XmlAttributes } from '../../../xml.ts'
 import { mediaOf } from '../pictures.ts'
@@ -145,7 +145,10 @@ function effectsXml({ effects }: Pick<ShapeObject, 'effects'>): string {
   return tag('a:effectLst', {}, tag('a:glow', { rad: '101600' }, color))
 }
 
-function fillXml({ fill, fillAlpha }: ShapeObject): string {
+function fillXml(o: ShapeObject, out: DrawingWriting): string {
+  const { fill, fillAlpha } = o
+  const media = mediaOf(photoOf(o) ?? '')
+  if (media) return blip(out.addMedia(media)).replaceAll('xdr:blipFill', 'a:blipFill')
   if (!fill) return tag('a:noFill')
   const alpha = fillAlpha === undefined ? '' : tag('a:alpha', { val: String(Math.round(fillAlpha * SHARE)) })
   return tag('a:solidFill', {}, tag('a:srgbClr', { val: hex6(fill) }, alpha))
@@ -243,7 +246,7 @@ function lineObjectXml(o: ShapeObject, box: Box, names: string, out: DrawingWrit
 
 function shapeXml(o: ShapeObject, box: Box, names: string, out: DrawingWriting): string {
   const outline = o.shape === 'freeform' && o.geom ? custGeomXml(o.geom) : preset(o.prst || o.shape || 'rect')
-  const properties = transformXml(o, box) + outline + fillXml(o) + lineXml(o) + effectsXml(o)
+  const properties = transformXml(o, box) + outline + fillXml(o, out) + lineXml(o) + effectsXml(o)
   const own = tag('xdr:nvSpPr', {}, names + tag('xdr:cNvSpPr', { txBox: o.textBox === true }))
   const macro = o.macro ? `[0]!${esc(o.macro)}` : ''
   return `<xdr:sp macro="${macro}" textlink="${o.textCell ? esc(out.cellRef(o.textCell)) : ''}">${own}${tag('xdr:spPr', {}, properties)}${txXml(o)}</xdr:sp>`

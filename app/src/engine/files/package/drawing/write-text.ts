@@ -1,6 +1,6 @@
 // The text of a shape as files keep it: paragraphs of runs, each with its whole look.
-import type { ShapeObject } from '../../../drawing/records.ts'
-import { automaticTextColor, type WordArt, wordArtOf } from '../../../drawing/shape/index.ts'
+import type { ShapeFont, ShapeObject } from '../../../drawing/records.ts'
+import { automaticTextColor, fontsOfLines, type WordArt, wordArtOf } from '../../../drawing/shape/index.ts'
 import { esc, tag } from '../../../xml.ts'
 import { EMU_POINT, hex6 } from './units.ts'
 
@@ -8,15 +8,15 @@ const solid = (color: string): string => tag('a:solidFill', {}, tag('a:srgbClr',
 const faint = (color: string, alpha: number): string =>
   tag('a:srgbClr', { val: hex6(color) }, tag('a:alpha', { val: String(alpha) }))
 
-function fillXml({ font, fill }: ShapeObject, art: WordArt | undefined): string {
+function fillXml({ fill }: ShapeObject, font: ShapeFont, art: WordArt | undefined): string {
   if (art?.gradient) {
     const stops = art.gradient.map((color, i) =>
       tag('a:gs', { pos: String(i * 100_000) }, tag('a:srgbClr', { val: hex6(color) })),
     )
     return tag('a:gradFill', {}, tag('a:gsLst', {}, stops.join('')) + tag('a:lin', { ang: '5400000', scaled: '0' }))
   }
-  if (art) return art.fill === null ? tag('a:noFill') : solid(font?.color ?? art.fill)
-  return solid(font?.color ?? automaticTextColor(fill))
+  if (art) return art.fill === null ? tag('a:noFill') : solid(font.color ?? art.fill)
+  return solid(font.color ?? automaticTextColor(fill))
 }
 
 function effectsXml(art: WordArt | undefined): string {
@@ -29,7 +29,7 @@ function effectsXml(art: WordArt | undefined): string {
 
 /** The text body of a shape; "" without text. */
 export function txXml(shape: ShapeObject): string {
-  const { text, font = {}, textBox, wordart, wrap } = shape
+  const { text, textBox, wordart, wrap } = shape
   if (!text) return ''
   const art = wordArtOf(wordart)
   const anchor = { t: 't', m: 'ctr', b: 'b' }[shape.valign ?? (textBox ? 't' : 'm')]
@@ -37,16 +37,18 @@ export function txXml(shape: ShapeObject): string {
   const outline = art?.outline
     ? tag('a:ln', { w: String(Math.round((art.outlineW ?? 1) * EMU_POINT)) }, solid(art.outline))
     : ''
-  const attributes = {
-    lang: 'en-US',
-    sz: String(Math.round((font.size ?? 11) * 100)),
-    b: font.bold,
-    i: font.italic,
-    u: font.underline ? 'sng' : undefined,
-  }
-  const look =
-    outline + fillXml(shape, art) + effectsXml(art) + (font.name ? tag('a:latin', { typeface: font.name }) : '')
-  const paragraphs = text.split('\n').map(line => {
+  const fonts = fontsOfLines(shape)
+  const paragraphs = text.split('\n').map((line, i) => {
+    const font = fonts[i] ?? {}
+    const attributes = {
+      lang: 'en-US',
+      sz: String(Math.round((font.size ?? 11) * 100)),
+      b: font.bold,
+      i: font.italic,
+      u: font.underline ? 'sng' : undefined,
+    }
+    const look =
+      outline + fillXml(shape, font, art) + effectsXml(art) + (font.name ? tag('a:latin', { typeface: font.name }) : '')
     const run = line ? tag('a:r', {}, tag('a:rPr', attributes, look) + tag('a:t', {}, esc(line))) : ''
     return tag('a:p', {}, tag('a:pPr', { algn }) + run + tag('a:endParaRPr', attributes, look))
   })

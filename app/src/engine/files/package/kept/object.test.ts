@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { withCellText } from '../../../drawing/cell-text.ts'
 import type { ShapeObject } from '../../../drawing/records.ts'
+import { fontsOfLines, photoOf } from '../../../drawing/shape/index.ts'
 import { objectsOf } from '../../../drawing/shape/order.ts'
 import { Workbook } from '../../../index.ts'
 import { openParts, relationships, savedParts } from '../package-fixture.ts'
@@ -26,9 +27,11 @@ const open = (...contents: string[]): Promise<Workbook> =>
     'xl/drawings/drawing1.xml': `<xdr:wsDr xmlns:xdr="x" xmlns:a="a" xmlns:r="r">${contents.map(anchor).join('')}</xdr:wsDr>`,
     'xl/drawings/_rels/drawing1.xml.rels': relationships(
       ['emf', 'image', '../media/image1.emf'],
+      ['photo', 'image', '../media/image2.png'],
       ['c1', 'chart', '../charts/chart1.xml'],
     ),
     'xl/media/image1.emf': 'plan',
+    'xl/media/image2.png': 'photo',
     'xl/charts/chart1.xml':
       '<c:chartSpace><c:chart><c:plotArea><c:pieChart><c:ser><c:val><c:numRef><c:f>Sheet1!$A$1</c:f></c:numRef></c:val></c:ser></c:pieChart></c:plotArea></c:chart></c:chartSpace>',
   })
@@ -87,4 +90,27 @@ test('a card shows what its cell shows, wherever the cell goes', async () => {
   assert.match(xml, /textlink="Sheet1!\$A\$2".*gradFill.*<a:t>12<\/a:t>/)
   objectsOf(sheet!)[0]!.alt = 'Total'
   assert.match(await drawingOf(wb), /textlink="Sheet1!\$A\$2"/)
+})
+
+test('lines of a text have their own fonts and photos cover shapes, also when something else is edited', async () => {
+  const line = (look: string, text: string): string => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`
+  const texts = line('sz="2000" b="1"', 'Sales') + line('sz="1000"', 'in thousands')
+  const photo = '<a:blipFill><a:blip r:embed="photo"/></a:blipFill>'
+  const wb = await open(
+    SHAPE.replace(/<a:gradFill>.*<\/a:gradFill>/, photo).replace(
+      '</xdr:sp>',
+      `<xdr:txBody><a:bodyPr/>${texts}</xdr:txBody></xdr:sp>`,
+    ),
+  )
+  const box = wb.sheets[0]!.objects[0] as ShapeObject
+  assert.match(photoOf(box)!, /^data:image\/png/)
+  const sizes = (): (number | undefined)[] => fontsOfLines(box).map(font => font?.size)
+  assert.deepEqual(sizes(), [20, 10])
+  box.text = 'Costs\nin thousands'
+  const xml = await drawingOf(wb)
+  assert.match(xml, /<a:blipFill>.*sz="2000" b="1".*<a:t>Costs<.*sz="1000".*<a:t>in thousands</)
+
+  box.font = { size: 14 }
+  box.fill = '#ff0000'
+  assert.deepEqual([sizes(), photoOf(box)], [[14, 14], undefined])
 })

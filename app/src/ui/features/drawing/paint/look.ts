@@ -2,7 +2,7 @@
 // Painting and finding the shape under the mouse use the same paths. Records are changed in place, so a look is
 // kept for as long as all that it was made from stays the same.
 import type { PathCommand, ShapeFont, ShapeObject } from '../../../../engine/drawing/records.ts'
-import { arcEnd, arcFrom, outlineOf } from '../../../../engine/drawing/shape/index.ts'
+import { arcEnd, arcFrom, fontSaid, fontsOfLines, outlineOf } from '../../../../engine/drawing/shape/index.ts'
 import { wrapText } from '../../../sheet/grid/wrap.ts'
 import { fontOf, lookStamp } from './theme.ts'
 
@@ -13,7 +13,6 @@ export interface Look {
   lines: TextLine[]
   /** Height of a line of text. */
   lineHeight: number
-  font: string
 }
 export interface TextLine {
   text: string
@@ -21,6 +20,10 @@ export interface TextLine {
   x: number
   y: number
   width: number
+  look: ShapeFont | undefined
+  font: string
+  /** Height of its letters. */
+  pixels: number
 }
 
 /** Room between the text and the edges of its place. */
@@ -79,26 +82,38 @@ export function textPlace(o: ShapeObject, w: number, h: number): { x: number; y:
   return { x: left + x, y: top + y, w: right - left - 2 * x, h: bottom - top - 2 * y }
 }
 
-function layText(o: ShapeObject, w: number, h: number, font: string, lineHeight: number): TextLine[] {
+const LINE = 1.22
+
+function layText(o: ShapeObject, w: number, h: number): TextLine[] {
   const text = typeof o.text === 'string' ? o.text : ''
   if (text === '') return []
   const context = scratch()
-  context.font = font
   const place = textPlace(o, w, h)
-  const measure = (part: string): number => context.measureText(part).width
-  const lines = o.wrap === false ? text.split('\n') : wrapText(text, part => measure(part) <= place.w)
-  const height = lines.length * lineHeight
-  const free = place.h - height
+  const align = alignOf(o)
+  const fonts = fontsOfLines(o)
+  let below = 0
+  const lines = text.split('\n').flatMap((paragraph, i) => {
+    const look = fonts[i]
+    const pixels = fontSize(look)
+    const font = fontOf(look, pixels)
+    context.font = font
+    const measure = (part: string): number => context.measureText(part).width
+    const wrapped = o.wrap === false ? [paragraph] : wrapText(paragraph, part => measure(part) <= place.w)
+    return wrapped.map((line): TextLine => {
+      const width = measure(line)
+      const rest = place.w - width
+      const y = below + 0.79 * LINE * pixels
+      below += LINE * pixels
+      const x = place.x + (align === 'l' ? 0 : align === 'r' ? rest : rest / 2)
+      return { text: line, x, y, width, look, font, pixels }
+    })
+  })
+  const free = place.h - below
   const valign = valignOf(o)
   // Text that is too tall begins at the top, so that its beginning can be read; WordArt keeps its middle.
   const above = valign === 't' || (free < 0 && !o.wordart) ? 0 : valign === 'b' ? free : free / 2
-  const align = alignOf(o)
-  return lines.map((line, i) => {
-    const width = measure(line)
-    const rest = place.w - width
-    const x = place.x + (align === 'l' ? 0 : align === 'r' ? rest : rest / 2)
-    return { text: line, x, y: place.y + above + (i + 0.79) * lineHeight, width }
-  })
+  for (const line of lines) line.y += place.y + above
+  return lines
 }
 
 function make(o: ShapeObject, w: number, h: number): Look {
@@ -109,18 +124,31 @@ function make(o: ShapeObject, w: number, h: number): Look {
     if (fill) body.addPath(path)
     return { path, fill, stroke, tone }
   })
-  const font = fontOf(o.font, fontSize(o.font))
-  const lineHeight = fontSize(o.font) * 1.22
-  return { parts, body, lines: layText(o, w, h, font, lineHeight), lineHeight, font }
+  return { parts, body, lines: layText(o, w, h), lineHeight: fontSize(o.font) * LINE }
 }
 
 const looks = new WeakMap<ShapeObject, { from: readonly unknown[]; look: Look }>()
 
 /** The look of a shape at a size in pixels at 100% zoom. */
 export function lookOf(o: ShapeObject, w: number, h: number): Look {
-  const { shape, geom, text, font, align, valign, wrap, textBox, wordart } = o
+  const { shape, geom, text, font, lineFonts, align, valign, wrap, textBox, wordart } = o
   const face = fontOf(font, fontSize(font))
-  const from = [w, h, shape, geom, text, face, align, valign, wrap, textBox, wordart, lookStamp()]
+  const from = [
+    w,
+    h,
+    shape,
+    geom,
+    text,
+    face,
+    fontSaid(font),
+    lineFonts,
+    align,
+    valign,
+    wrap,
+    textBox,
+    wordart,
+    lookStamp(),
+  ]
   const known = looks.get(o)
   if (known?.from.every((one, i) => one === from[i])) return known.look
   const look = make(o, w, h)

@@ -30,6 +30,20 @@ function fitting(image: HTMLImageElement, w: number, h: number): CanvasImageSour
   return copy
 }
 
+/** The picture that covers a shape; null until it can be painted. `loaded` is called then. */
+export function photoFor(
+  ctx: Context,
+  src: string | undefined,
+  w: number,
+  h: number,
+  loaded?: () => void,
+): CanvasImageSource | null {
+  const image = src && imageFor(src, loaded)
+  const { a, b } = ctx.getTransform()
+  const scale = Math.hypot(a, b)
+  return image ? fitting(image, w * scale, h * scale) : null
+}
+
 /** Stands for a picture that can't be shown. */
 function paintMissing(ctx: Context, w: number, h: number): void {
   ctx.fillStyle = '#f1f2f4'

@@ -2,7 +2,7 @@
 import type { ObjectEffects, ShapeObject } from '../../../../engine/drawing/records.ts'
 import { automaticTextColor, isLine, type WordArt, wordArtOf } from '../../../../engine/drawing/shape/index.ts'
 import { shadeHex } from '../../../../engine/themes.ts'
-import { fontSize, type Look, lookOf, textPlace } from './look.ts'
+import { type Look, lookOf, type TextLine, textPlace } from './look.ts'
 import { seen, themeEffects } from './theme.ts'
 
 type Context = CanvasRenderingContext2D
@@ -125,29 +125,44 @@ function paintLine(ctx: Context, o: ShapeObject, w: number, h: number): void {
 
 // ---- text ----
 
-function letters(ctx: Context, look: Look, style: WordArt | undefined, pixels: number, fill: string | null): void {
-  const { lines } = look
-  const write = (paint: (text: string, x: number, y: number) => void): void => {
-    for (const { text, x, y } of lines) if (text !== '') paint(text, x, y)
+/** Paints the letters; `inkOf` is the colour of a line, null for letters that are only an outline. */
+function letters(
+  ctx: Context,
+  lines: readonly TextLine[],
+  style: WordArt | undefined,
+  inkOf: (line: TextLine) => string | null,
+): void {
+  const [first] = lines
+  const fill = first ? inkOf(first) : null
+  const pixels = first?.pixels ?? 0
+  const write = (paint: (line: TextLine) => void): void => {
+    for (const line of lines) {
+      if (line.text === '') continue
+      ctx.font = line.font
+      paint(line)
+    }
   }
   if (style?.outline) {
     ctx.strokeStyle = style.outline
     // Half of the line lies under the letters.
     ctx.lineWidth = (style.outlineW ?? 1) * POINT * (fill || style.gradient ? 2 : 1)
     ctx.lineJoin = 'round'
-    write((text, x, y) => ctx.strokeText(text, x, y))
+    write(({ text, x, y }) => ctx.strokeText(text, x, y))
   }
   if (style?.gradient) {
-    for (const { text, x, y } of lines) {
+    const [top, bottom] = style.gradient
+    write(({ text, x, y }) => {
       const colors = ctx.createLinearGradient(0, y - pixels * 0.75, 0, y + pixels * 0.1)
-      colors.addColorStop(0, style.gradient[0])
-      colors.addColorStop(1, style.gradient[1])
+      colors.addColorStop(0, top)
+      colors.addColorStop(1, bottom)
       ctx.fillStyle = colors
       ctx.fillText(text, x, y)
-    }
+    })
   } else if (fill) {
-    ctx.fillStyle = fill
-    write((text, x, y) => ctx.fillText(text, x, y))
+    write(line => {
+      ctx.fillStyle = inkOf(line) ?? fill
+      ctx.fillText(line.text, line.x, line.y)
+    })
   }
   if (!style?.reflection || !fill) return
   // The letters again, upside down below their last line and fading.
@@ -159,7 +174,7 @@ function letters(ctx: Context, look: Look, style: WordArt | undefined, pixels: n
   fading.addColorStop(0, `${fill}70`)
   fading.addColorStop(1, `${fill}00`)
   ctx.fillStyle = fading
-  write((text, x, y) => ctx.fillText(text, x, y))
+  write(({ text, x, y }) => ctx.fillText(text, x, y))
   ctx.restore()
 }
 
@@ -176,21 +191,23 @@ function paintText(ctx: Context, o: ShapeObject, look: Look, w: number, h: numbe
     ctx.clip()
   }
   ctx.setLineDash([])
-  ctx.font = look.font
   ctx.textAlign = 'left'
   ctx.textBaseline = 'alphabetic'
-  const wanted = style ? style.fill && (o.font?.color ?? style.fill) : (o.font?.color ?? automaticTextColor(o.fill))
-  const fill = wanted && !o.fill ? seen(wanted) : wanted
-  const pixels = fontSize(o.font)
-  const draw = (): void => letters(ctx, look, style, pixels, fill)
+  const inkOf = ({ look: font }: TextLine): string | null => {
+    const wanted = style ? style.fill && (font?.color ?? style.fill) : (font?.color ?? automaticTextColor(o.fill))
+    return wanted && !o.fill ? seen(wanted) : wanted
+  }
+  const draw = (): void => letters(ctx, look.lines, style, inkOf)
   if (style?.shadow) withShadow(ctx, shade(4, 2.8, 2.8, 43), draw)
   if (style?.glow) for (let i = 0; i < 3; i++) withShadow(ctx, glowing(style.glow, 6), draw)
   // An object without fill and line is its text, and so are its shadows.
   if (!o.fill && !o.line && o.effects) underlay(ctx, o.effects, draw)
   draw()
-  if (o.font?.underline && fill) {
-    ctx.fillStyle = fill
-    for (const { x, y, width } of look.lines) ctx.fillRect(x, y + pixels * 0.12, width, Math.max(1, pixels / 16))
+  for (const line of look.lines) {
+    const ink = line.look?.underline ? inkOf(line) : null
+    if (!ink) continue
+    ctx.fillStyle = ink
+    ctx.fillRect(line.x, line.y + line.pixels * 0.12, line.width, Math.max(1, line.pixels / 16))
   }
   ctx.restore()
 }
@@ -216,7 +233,14 @@ function paintBevel(ctx: Context, { body }: Look): void {
   ctx.restore()
 }
 
-function paintBody(ctx: Context, o: ShapeObject, { parts, body }: Look): void {
+function paintBody(
+  ctx: Context,
+  o: ShapeObject,
+  { parts, body }: Look,
+  w: number,
+  h: number,
+  photo: CanvasImageSource | null,
+): void {
   const { fill, fillAlpha } = o
   const hasLine = useLine(ctx, fill ? o : { ...o, line: o.line && seen(o.line) })
   if (fill || hasLine) {
@@ -227,8 +251,14 @@ function paintBody(ctx: Context, o: ShapeObject, { parts, body }: Look): void {
       } else for (const { path, stroke } of parts) if (stroke) ctx.stroke(path)
     })
   }
+  if (photo) {
+    ctx.save()
+    ctx.clip(body)
+    ctx.drawImage(photo, 0, 0, w, h)
+    ctx.restore()
+  }
   for (const { path, fill: isFilled, stroke, tone } of parts) {
-    if (fill && isFilled) {
+    if (fill && isFilled && !photo) {
       ctx.globalAlpha = typeof fillAlpha === 'number' ? Math.min(1, Math.max(0, fillAlpha)) : 1
       ctx.fillStyle = tone === 0 ? fill : shadeHex(fill, tone)
       ctx.fill(path)
@@ -248,14 +278,20 @@ function unmirror(ctx: Context, o: ShapeObject, w: number, h: number): void {
   ctx.scale(-1, 1)
 }
 
-/** Paints a shape into a frame whose top-left corner is (0, 0). */
-export function paintShape(ctx: Context, o: ShapeObject, w: number, h: number): void {
+/** Paints a shape into a frame whose top-left corner is (0, 0), covered by a picture if there is one. */
+export function paintShape(
+  ctx: Context,
+  o: ShapeObject,
+  w: number,
+  h: number,
+  photo: CanvasImageSource | null = null,
+): void {
   if (isLine(o.shape)) {
     paintLine(ctx, o, w, h)
     return
   }
   const look = lookOf(o, w, h)
-  paintBody(ctx, o, look)
+  paintBody(ctx, o, look, w, h, photo)
   unmirror(ctx, o, w, h)
   paintText(ctx, o, look, w, h)
 }
