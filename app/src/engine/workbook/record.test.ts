@@ -263,13 +263,19 @@ test('a picture that several objects show is saved once', () => {
   const logo = `data:image/png;base64,${'A'.repeat(5000)}`
   const other = `data:image/png;base64,${'B'.repeat(5000)}`
   const anchor = { r: 0, c: 0, dx: 0, dy: 0 }
-  const picture = (id: string, src: string) => ({ id, kind: 'pic', anchor, w: 9, h: 9, src })
+  const packed = { data: 'C'.repeat(5000), method: 0, crc: 0, size: 0 }
+  const picture = (id: string, src: string) => {
+    const rels = [{ id: 'r1', type: 'image', part: { path: 'xl/media/image1.png', type: 'image/png', packed } }]
+    const kept = { element: { xml: '', rels }, said: '', w: 9, h: 9 }
+    return { id, kind: 'pic', anchor, w: 9, h: 9, src, kept: structuredClone(kept) }
+  }
   for (const sheet of [wb.sheets[0]!, wb.addSheet('More')]) {
     sheet.objects = [picture('a', logo), { id: 'g', kind: 'group', anchor, children: [picture('b', logo)] }]
   }
   wb.sheets[0]!.objects.push(picture('c', other))
   const text = JSON.stringify(wb.serialize())
   assert.equal(text.split('A'.repeat(5000)).length, 2)
+  assert.equal(text.split(packed.data).length, 2, 'nor is what is kept of its file')
   const back = Workbook.deserialize(JSON.parse(text))
   assert.deepEqual(
     back.sheets.map(({ objects }) => objects),

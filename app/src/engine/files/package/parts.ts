@@ -96,6 +96,12 @@ export async function partsOf(bytes: Uint8Array | ArrayBuffer): Promise<PackageP
       waiting.push(target)
     }
   }
-  const packed = (path: string): PackedData | null => archive.packed(nameOf(path) ?? '')
+  const packedParts = new Map<string, PackedData | null>()
+  const packed = (path: string): PackedData | null => {
+    const name = nameOf(path) ?? ''
+    let part = packedParts.get(name)
+    if (part === undefined) packedParts.set(name, (part = archive.packed(name)))
+    return part
+  }
   return { get, getBin, packed, typeOf: contentTypes(get('[Content_Types].xml')), relsOf, damage }
 }

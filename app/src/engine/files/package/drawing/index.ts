@@ -340,6 +340,8 @@ class DrawingReader {
   /** Tells what is read apart, also on sheets that are read in the same moment. */
   private readonly prefix: string
   private z = 0
+  /** The parts of the charts that were read. */
+  private readonly shown = new Set<string>()
   /** Ids of objects by their numbers in the file. */
   private readonly ids = new Map<string, string>()
 
@@ -390,7 +392,9 @@ class DrawingReader {
     const isNewer = (findDeep(frame, 'graphicData')?.attrs.get('uri') ?? '').includes('chartex')
     const path = reading.rels.get(own.attrs.get('id') ?? '')?.target ?? ''
     const xml = reading.get(path)
-    if (xml === null) return
+    // No program has two frames show one part.
+    if (xml === null || this.shown.has(path)) return
+    this.shown.add(path)
     const read = (isNewer ? readChartEx : readChart)(plainColors(parse(xml), reading.themeMap), reading.remarks)
     if (!read) {
       this.stranger(anchor)

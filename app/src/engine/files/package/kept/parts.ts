@@ -4,6 +4,7 @@ import type { KeptElement, KeptPart, KeptRelationship } from '../../../workbook/
 import type { PackageReading, Relationships } from '../reading.ts'
 import { RelationshipList } from '../relationships.ts'
 import type { PackageWriting } from '../writing.ts'
+import type { PackedData } from '../zip.ts'
 
 // ---- reading ----
 
@@ -24,6 +25,14 @@ export function keepRelationships(
   })
 }
 
+/** Packed parts as texts: all who keep one share its text, which can be very long. */
+const packedTexts = new WeakMap<PackedData, string>()
+function packedText(packed: PackedData): string {
+  let text = packedTexts.get(packed)
+  if (text === undefined) packedTexts.set(packed, (text = packed.data.toBase64()))
+  return text
+}
+
 /** A part with all that it refers to; null when the package lacks it. `asText` keeps it so that it can be changed. */
 export function keepPart(
   book: PackageReading,
@@ -38,7 +47,7 @@ export function keepPart(
   return {
     path,
     type: book.typeOf(path),
-    ...(packed && { packed: { ...packed, data: packed.data.toBase64() } }),
+    ...(packed && { packed: { ...packed, data: packedText(packed) } }),
     ...(text !== null && { text }),
     ...(rels.length > 0 && { rels }),
   }
