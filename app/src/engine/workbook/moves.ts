@@ -5,6 +5,7 @@ import { areaOf, KC, KEY, KR } from '../core/index.ts'
 import type { Pivot } from '../data/pivot/records.ts'
 import { cellShapes } from '../drawing/cell-text.ts'
 import type { Chart, DrawingObject } from '../drawing/records.ts'
+import { moveMaps } from '../drawing/rich/maps/reference.ts'
 import { shiftAst } from '../parser/index.ts'
 import { mapConditionFormulas, mapValidationFormulas, rewriteBareFormula } from '../rules/rule-formulas.ts'
 import type { AutoFilter, Node, Rect, SheetRef } from '../types.ts'
@@ -169,6 +170,10 @@ function anchors<T extends { anchor: Place }>(list: T[], shift: Shift): void {
 export function objects(list: ObjectRecord[], shift: Shift, own: Sheet): ObjectRecord[] {
   if (own === shift.sheet) anchors(list, shift)
   for (const { textCell } of cellShapes(list as DrawingObject[])) reference(textCell, shift, own)
+  moveMaps(list as DrawingObject[], ({ sheet, rect }) => {
+    const now = (sheet ?? own.name) === shift.sheet.name ? shift.rect(rect) : null
+    return now && { sheet, rect: now }
+  })
   return list
 }
 

@@ -1,5 +1,7 @@
 // Sheets as a person handles them: adding, naming, deleting, moving and copying, with every formula
 // and rule that names a sheet following along.
+import type { DrawingObject } from '../drawing/records.ts'
+import { renameInMaps } from '../drawing/rich/maps/reference.ts'
 import { deleteSheetInAst, print, renameSheetInAst } from '../parser/index.ts'
 import { mapRuleFormulas } from '../rules/rule-formulas.ts'
 import type { Node } from '../types.ts'
@@ -67,6 +69,7 @@ export function renameSheet(wb: Workbook, sheet: Sheet, newName: string): void {
   refileNames(wb, sheet)
   rewriteEverywhere(wb, tree => renameSheetInAst(tree, oldName, newName))
   renameInBookFields(wb, oldName, newName)
+  for (const { objects } of wb.sheets) renameInMaps(objects as DrawingObject[], oldName, newName)
   namesChanged(wb, newName)
 }
 
@@ -125,6 +128,7 @@ export function copySheet(wb: Workbook, sheet: Sheet, index: number): Sheet {
     const ast = renameSheetInAst(defined.ast, sheet.name, copy.name)
     wb.names.set(nameKey(defined.name, copy), { ...defined, ast, formula: print(ast), sheet: copy })
   }
+  renameInMaps(copy.objects as DrawingObject[], sheet.name, copy.name)
   renameCopiedTables(wb, copy)
   separatePivots(wb, copy)
   wb.fullRecalc()

@@ -1,0 +1,30 @@
+// Colours that diagrams and maps take from the workbook's theme.
+
+/** What of a theme is needed; colours may lack their "#". */
+export interface Colored {
+  readonly colors: { readonly [role: string]: string | undefined }
+}
+export type MaybeColored = Colored | null | undefined
+
+const WITHOUT_THEME = ['#4472c4', '#ed7d31', '#a5a5a5', '#ffc000', '#5b9bd5', '#70ad47']
+
+/** A colour with its "#"; nothing stays nothing. */
+export const hx = (color: string | undefined): string | undefined =>
+  color && !color.startsWith('#') ? `#${color}` : color || undefined
+
+/** The six accent colours. */
+export const accentsOf = (theme: MaybeColored): string[] =>
+  WITHOUT_THEME.map((color, i) => (theme ? (hx(theme.colors[`accent${i + 1}`]) ?? WITHOUT_THEME[0]!) : color))
+
+/** The channels of a colour written as #rrggbb. */
+export const channels = (color: string): number[] =>
+  [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16) || 0)
+
+/** A colour between two others: 0 is the first, 1 the second. */
+export function mixed(low: string, high: string, share: number): string {
+  const to = channels(high)
+  return `#${channels(low)
+    .map((from, i) => Math.round(from + (to[i]! - from) * share))
+    .map(value => value.toString(16).padStart(2, '0'))
+    .join('')}`
+}

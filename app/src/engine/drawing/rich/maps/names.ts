@@ -1,0 +1,134 @@
+// Finds out which countries or states the names of a list mean, however they are written.
+import { type Outline, US, WITHOUT_OUTLINE, WORLD } from './outlines.ts'
+
+export type Region = 'us' | 'world'
+
+export interface RegionMatch {
+  region: Region
+  /** Values by the names of the outlines, in the order of the list. */
+  data: Map<string, unknown>
+  /** Names without an outline on this map, as they stand in the list. */
+  unmatched: string[]
+  /** Those among them that are countries, too small for the map. */
+  missing: string[]
+}
+
+/** What else countries are called, by the name of their outline. */
+const ALIAS: { readonly [name: string]: readonly string[] } = {
+  'United States of America': ['usa', 'us', 'united states', 'america'],
+  'United Kingdom': ['uk', 'great britain', 'england'],
+  Russia: ['russian federation'],
+  'South Korea': ['korea'],
+  Czechia: ['czech republic'],
+  "Côte d'Ivoire": ['ivory coast'],
+  'Dem. Rep. Congo': ['drc', 'congo (kinshasa)', 'dr congo'],
+  Congo: ['congo (brazzaville)'],
+  'Bosnia and Herz.': ['bosnia'],
+  'United Arab Emirates': ['uae'],
+  'Dominican Rep.': ['dominican republic'],
+  'Central African Rep.': ['central african republic'],
+  'S. Sudan': ['south sudan'],
+  'W. Sahara': ['western sahara'],
+  'Solomon Is.': ['solomon islands'],
+  'Eq. Guinea': ['equatorial guinea'],
+  eSwatini: ['eswatini', 'swaziland'],
+  Macedonia: ['north macedonia', 'macedonia, fyr'],
+  'Falkland Is.': ['falkland islands'],
+  Myanmar: ['burma'],
+  Netherlands: ['holland'],
+  'Timor-Leste': ['east timor'],
+  Vietnam: ['viet nam'],
+  Laos: ['lao pdr'],
+  Kyrgyzstan: ['kyrgyz republic'],
+  Slovakia: ['slovak republic'],
+  Egypt: ['egypt, arab rep.'],
+  Iran: ['islamic republic of iran'],
+  Venezuela: ['venezuela, rb', 'bolivarian republic of venezuela'],
+  Bolivia: ['plurinational state of bolivia'],
+  Yemen: ['yemen, rep.'],
+  Turkey: ['türkiye'],
+  Palestine: ['west bank and gaza'],
+  'North Korea': ["korea, dem. people's rep."],
+}
+
+const STATE_CODES =
+  'AL:Alabama AK:Alaska AZ:Arizona AR:Arkansas CA:California CO:Colorado CT:Connecticut DE:Delaware FL:Florida ' +
+  'GA:Georgia HI:Hawaii ID:Idaho IL:Illinois IN:Indiana IA:Iowa KS:Kansas KY:Kentucky LA:Louisiana ME:Maine ' +
+  'MD:Maryland MA:Massachusetts MI:Michigan MN:Minnesota MS:Mississippi MO:Missouri MT:Montana NE:Nebraska NV:Nevada ' +
+  'NH:New_Hampshire NJ:New_Jersey NM:New_Mexico NY:New_York NC:North_Carolina ND:North_Dakota OH:Ohio OK:Oklahoma ' +
+  'OR:Oregon PA:Pennsylvania RI:Rhode_Island SC:South_Carolina SD:South_Dakota TN:Tennessee TX:Texas UT:Utah ' +
+  'VT:Vermont VA:Virginia WA:Washington WV:West_Virginia WI:Wisconsin WY:Wyoming DC:District_of_Columbia'
+
+/** Names of states by their codes of two letters. */
+export const STATE_ABBR: ReadonlyMap<string, string> = new Map(
+  STATE_CODES.split(' ').map(entry => {
+    const [code, name] = entry.split(':')
+    return [code!, name!.replaceAll('_', ' ')]
+  }),
+)
+
+const FULL = new Map([
+  ['rep', 'republic'],
+  ['dem', 'democratic'],
+  ['st', 'saint'],
+])
+const SMALL = new Set(['the', 'of', 'and'])
+
+/** A name in the form in which two of them are compared: "Congo, Dem. Rep." is "The Democratic Republic of the Congo". */
+export function nameForm(name: string): string {
+  const text = name.normalize('NFD').replace(/\p{M}/gu, '').trim().toLowerCase()
+  const turned = text.replace(/^([^,(]+)[,(]\s*([^,()]+)\)?$/, '$2 $1')
+  const words = turned.replace(/['’.]/g, '').split(/[^\p{L}\p{N}]+/u)
+  const telling = words.filter(word => word !== '' && !SMALL.has(word)).map(word => FULL.get(word) ?? word)
+  return telling.join(' ') || text
+}
+
+/** Outlines by the forms of their names. What stands first wins: own names over codes, codes over nicknames. */
+function indexOf(outlines: readonly Outline[], more: Iterable<readonly [string, string]>): Map<string, string> {
+  const index = new Map<string, string>()
+  const add = (name: string, outline: string): void => {
+    const form = nameForm(name)
+    if (!index.has(form)) index.set(form, outline)
+  }
+  for (const { n } of outlines) add(n, n)
+  for (const { n, names } of outlines) for (const name of names) add(name, n)
+  for (const [name, n] of more) add(name, n)
+  return index
+}
+
+const countries = indexOf(
+  WORLD,
+  Object.entries(ALIAS).flatMap(([n, names]) => names.map(name => [name, n] as const)),
+)
+const states = indexOf(US, [
+  ...STATE_ABBR,
+  ['Washington DC', 'District of Columbia'],
+  ['Washington, DC', 'District of Columbia'],
+])
+const small = new Set(WITHOUT_OUTLINE.flat().map(nameForm))
+
+/** Finds the outlines of a list of names with their values: either countries or US states, whatever fits better. */
+export function matchRegions(rows: readonly (readonly [name: unknown, value: unknown])[]): RegionMatch {
+  const found = rows.map(([name, value]) => {
+    const text = String(name)
+    const form = nameForm(text)
+    return { text, form, value, us: states.get(form), world: countries.get(form) }
+  })
+  const count = (region: Region): number => found.filter(row => row[region] !== undefined).length
+  const [inUs, inWorld] = [count('us'), count('world')]
+  // CA and DE can be both. A list of nothing but such codes is one of states.
+  const hasCode = found.some(({ text, us, world }) => us && world && /^\s*[a-z]{2}\s*$/i.test(text))
+  const region = inUs > inWorld || (inUs === inWorld && hasCode) ? 'us' : 'world'
+  const data = new Map<string, unknown>()
+  for (const row of found) {
+    const outline = row[region]
+    if (outline !== undefined) data.set(outline, row.value)
+  }
+  const others = found.filter(row => row[region] === undefined)
+  return {
+    region,
+    data,
+    unmatched: others.map(({ text }) => text),
+    missing: region === 'us' ? [] : others.filter(({ form }) => small.has(form)).map(({ text }) => text),
+  }
+}
