@@ -45,6 +45,9 @@ test('models of other programs', () => {
   assert.deepEqual(read({ num: '2', lhs2: 'S!$A$2', rel2: '1', rhs2: '=BINARY' })?.cons, [
     { lhs: '$A$2', rel: 'bin', rhs: 'binary' },
   ])
+  const limit = (rhs1: string) => read({ num: '1', lhs1: 'Sheet1!$A$2', rel1: '1', rhs1 })?.cons[0]?.rhs
+  assert.deepEqual([limit('Sheet1!$F$5'), limit('Limits!$B$3')], ['$F$5', 'Limits!$B$3'])
+  assert.equal(read({ itr: '100' })?.opts.iterations, 1_000_000)
   assert.equal(read({ opt: '' }), null)
   assert.deepEqual(splitRefs("'a,b'!A1, C2"), ["'a,b'!A1", ' C2'])
   assert.equal(noSheet("'a!,b'!A1, C2"), 'A1,C2')

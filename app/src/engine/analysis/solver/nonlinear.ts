@@ -84,18 +84,22 @@ interface Beginning {
   step: number | null
 }
 
-/** Points to begin at: the cells as they are, then with 1 in place of each 0. */
+/**
+ * Points to begin at: the cells as they are, then with 1 in place of each 0, then with each moved by something else:
+ * where two variables play the same part, a search that begins with equal numbers can't tell them apart.
+ */
 function* beginningsOf(problem: NonlinearProblem, x0: readonly number[]): Generator<Beginning> {
   const { lb, ub } = problem
   const first = clipped(x0, lb, ub)
-  const second = clipped(
+  const candidates = [
+    first,
     first.map(value => value || 1),
-    lb,
-    ub,
-  )
+    first.map((value, j) => value + (Math.max(1, Math.abs(value)) * (1 + (j % 5))) / 7),
+  ].map(x => clipped(x, lb, ub))
   let numbersOnly: readonly number[] | null = null
   let hasBegun = false
-  for (const x of second.some((value, j) => value !== first[j]) ? [first, second] : [first]) {
+  for (const [i, x] of candidates.entries()) {
+    if (candidates.slice(0, i).some(other => other.every((value, j) => value === x[j]))) continue
     if (!isUsable(problem.at(x))) continue
     numbersOnly ??= x
     const step = [FINE, COARSE].find(size => reacts(problem, x, size))

@@ -1,0 +1,146 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { ModelError } from './problem.ts'
+import { beginSolving, MSG, solveModel } from './run.ts'
+import { type Cells, MIX, MIX_MODEL, modelWith, sheetWith, valueAt, type Wanted } from './solver-fixture.ts'
+
+type Expected = { message?: keyof typeof MSG; obj?: number; x?: readonly number[] }
+
+/** A sum of squares between a curve and measured values. */
+const DECAY: Cells = Object.fromEntries([
+  ...[92.3, 68, 51.9, 40.5, 31.6].flatMap((y, i) => [
+    [`A${i + 1}`, i],
+    [`B${i + 1}`, y],
+    [`C${i + 1}`, `=(B${i + 1}-$F$1-$F$2*EXP(-$F$3*A${i + 1}))^2`],
+  ]),
+  ['F4', '=SUM(C1:C5)'],
+])
+
+const CASES: readonly [what: string, cells: Cells, model: Wanted, expected: Expected][] = [
+  ['a plan', MIX, MIX_MODEL, { message: 'optimal', obj: 2200, x: [24, 14] }],
+  [
+    'a linear plan with the usual method is exact, too',
+    MIX,
+    { ...MIX_MODEL, method: 'grg' },
+    { obj: 2200, x: [24, 14] },
+  ],
+  [
+    'whole numbers',
+    MIX,
+    { ...MIX_MODEL, cons: [...MIX_MODEL.cons!, '$B$2 <= 21.5', '$B$2 int'] },
+    { message: 'intTol' },
+  ],
+  [
+    'a variable that limits another one is no fixed limit',
+    { A1: 10, B1: 10, C1: '=18*A1+9*B1', D1: '=A1+B1' },
+    { obj: 'C1', vars: 'A1:B1', cons: ['B1 <= A1', 'D1 <= 60', 'A1 <= 40'], method: 'simplex' },
+    { obj: 900, x: [40, 20] },
+  ],
+  [
+    'a target',
+    { B1: '=2*A1+3' },
+    { obj: 'B1', vars: 'A1', goal: 'value', value: 100, method: 'simplex' },
+    { message: 'optimal', x: [48.5] },
+  ],
+  ['not linear', { B1: '=A1*A2' }, { obj: 'B1', vars: 'A1:A2', method: 'simplex' }, { message: 'nonlinear' }],
+  [
+    'linear only for the first hours',
+    { B1: '=12*A1-MAX(0,A1-40)*30' },
+    { obj: 'B1', vars: 'A1', cons: ['A1 <= 100'], method: 'simplex' },
+    { message: 'nonlinear' },
+  ],
+  ['an error', { B1: '=A1/C1' }, { obj: 'B1', vars: 'A1', method: 'simplex' }, { message: 'error' }],
+  ['an error that stays', { B1: '=A1/C1' }, { obj: 'B1', vars: 'A1' }, { message: 'error' }],
+  ['no end', { B1: '=A1^2' }, { obj: 'B1', vars: 'A1' }, { message: 'unbounded' }],
+  [
+    'no solution on a curve',
+    { B1: '=A1^2+5' },
+    { obj: 'B1', vars: 'A1', goal: 'value', value: 1 },
+    { message: 'infeasible' },
+  ],
+  [
+    'two variables that play the same part',
+    { B1: '=A1^2+A2^2', B2: '=A1*A2' },
+    { obj: 'B1', vars: 'A1:A2', goal: 'value', value: 25, cons: ['B2 = 12'] },
+    { message: 'converged', obj: 25 },
+  ],
+  [
+    'blank cells under a division',
+    { B1: '=72000/A1+A1*1.25' },
+    { obj: 'B1', vars: 'A1', goal: 'min' },
+    { message: 'converged', obj: 600, x: [240] },
+  ],
+  ['a curve through measured values', DECAY, { obj: 'F4', vars: 'F1:F3', goal: 'min' }, { message: 'converged' }],
+  [
+    'whole numbers on a curve',
+    { B1: '=(A1-3.4)^2+(A2-2.7)^2' },
+    { obj: 'B1', vars: 'A1:A2', goal: 'min', cons: ['A1:A2 int'], opts: { intTol: 0 } },
+    { message: 'optimal', x: [3, 3] },
+  ],
+  [
+    'steps need the method for any formula',
+    { B1: '=IF(A1>=500,7,8)*A1' },
+    {
+      obj: 'B1',
+      vars: 'A1',
+      goal: 'min',
+      cons: ['A1 >= 460', 'A1 <= 2000'],
+      method: 'evolutionary',
+      opts: { seed: 7, noImprove: 2 },
+    },
+    { message: 'noImprove', obj: 3500 },
+  ],
+  ['which needs limits', { B1: '=A1' }, { obj: 'B1', vars: 'A1', method: 'evolutionary' }, { message: 'bounds' }],
+]
+
+test('models end with their best solution, or with the kind of no', () => {
+  for (const [what, cells, wanted, { message, obj, x }] of CASES) {
+    const sheet = sheetWith(cells)
+    const run = solveModel(modelWith(wanted), sheet)
+    const isNear = (found: unknown, value: number): boolean =>
+      typeof found === 'number' && Math.abs(found - value) <= 1e-4 * Math.max(1, Math.abs(value))
+    if (message) assert.equal(run.message, MSG[message], what)
+    if (obj !== undefined) assert.ok(isNear(run.finalObj, obj), `${what}: ${run.finalObj}`)
+    for (const [j, value] of (x ?? []).entries()) assert.ok(isNear(run.x?.[j], value), `${what}: ${run.x}`)
+    // The sheet is as it was, also where a variable cell didn't exist.
+    for (const { r, c } of run.problem.vars) {
+      const name = `${String.fromCharCode(65 + c)}${r + 1}`
+      assert.equal(sheet.getCell(r, c)?.value, cells[name], what)
+    }
+  }
+})
+
+test('a linear model takes one trial for each variable, three others and the solution', () => {
+  assert.equal(solveModel(modelWith(MIX_MODEL), sheetWith(MIX)).trials, 2 + 4)
+})
+
+test('what keeps a model from being solved is said in a sentence', () => {
+  for (const [wanted, trouble] of [
+    [{ obj: '' }, /^Objective Cell must be a single cell/],
+    [{ vars: 'B2:D3' }, /^Variable cell \$D\$3 has a formula\./],
+    [{ vars: '' }, /^By Changing Variable Cells must be a reference/],
+    [{ cons: ['D5:D6 <= F5:F7'] }, /^In "D5:D6 <= F5:F7" the two sides have different numbers of cells\.$/],
+    [{ cons: ['D5 <= "much"'] }, /^Constraint must be a number/],
+    [{ cons: ['D5 int'] }, /^The integer constraint "D5 = integer" must use variable cells\.$/],
+    [{ vars: 'A1:Z100' }, /^There are too many variable cells/],
+  ] as const) {
+    assert.throws(
+      () => beginSolving(modelWith({ ...MIX_MODEL, ...wanted }), sheetWith(MIX)),
+      (failure: unknown) => failure instanceof ModelError && trouble.test(failure.message),
+    )
+  }
+})
+
+test('a run that rests shows nothing of its trials, and goes on', () => {
+  const sheet = sheetWith(MIX)
+  const { steps, probe } = beginSolving(modelWith(MIX_MODEL), sheet)
+  for (;;) {
+    const { done, value } = steps.next()
+    if (done) {
+      assert.deepEqual(value.x, [24, 14])
+      return
+    }
+    probe.rest()
+    assert.deepEqual([valueAt(sheet, 'B2'), valueAt(sheet, 'D3')], [null, 0])
+  }
+})
