@@ -132,6 +132,12 @@ export function profilesOf(source: PivotSource, useOf: (field: string) => FieldU
   })
 }
 
+export interface OwnHidden {
+  label: string
+  /** The slicer hides it as well. */
+  isSliced: boolean
+}
+
 /** A field as it is written, with what the pivot table and its controls do to it. */
 export interface PivotField {
   profile: FieldProfile
@@ -141,6 +147,8 @@ export interface PivotField {
   /** The same for items whose inner ones are folded away. */
   folded: ReadonlySet<string>
   isSliced: boolean
+  /** Labels that the pivot table hides itself where a slicer filters the field, too. Files have one state for both. */
+  ownHidden: readonly OwnHidden[]
   /** The pivot table groups dates that the cache lists one by one. */
   isGroupedHere: boolean
 }
@@ -178,7 +186,9 @@ export function pivotFields(
       const wanted = new Set(labels.map(foldCase))
       return shown ? new Set(all.filter(item => wanted.has(shown(item))).map(({ label }) => foldCase(label))) : wanted
     }
-    const hidden = asListed([...(onAxis.has(name) ? hiddenOf(pivot, name) : []), ...sliced])
+    const ownHidden = onAxis.has(name) ? hiddenOf(pivot, name) : []
+    const hidden = asListed([...ownHidden, ...sliced])
+    const bySlicers = new Set(sliced.map(foldCase))
     const folded = asListed(ofField(pivot.folded, name) ?? [])
     const needsItems = onAxis.has(name) || isSliced || hidden.size > 0
     return {
@@ -187,6 +197,7 @@ export function pivotFields(
       hidden,
       folded,
       isSliced,
+      ownHidden: isSliced ? ownHidden.map(label => ({ label, isSliced: bySlicers.has(foldCase(label)) })) : [],
       isGroupedHere: shown !== null,
     }
   })

@@ -1,6 +1,7 @@
 // Makes the pivot tables, slicers and timelines of an opened package, once its cells are there: each needs the others
 // and the values that it filters.
-import type { PivotSrc, Slicer, Timeline } from '../../../data/pivot/index.ts'
+import { foldCase } from '../../../core/index.ts'
+import { hiddenOf, type PivotSrc, type Slicer, type Timeline } from '../../../data/pivot/index.ts'
 import type { KeptPivot } from '../../../workbook/kept-pivots.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -262,17 +263,27 @@ class Importer {
     return { pivot, ...(also.length > 0 && { also }), field }
   }
 
-  /** The labels that a slicer hides; from now on it hides them, and its pivot table doesn't. */
+  /**
+   * The labels that a slicer hides; from now on it hides them, and its pivot table doesn't, but for those that the table
+   * is known to hide itself.
+   */
   private takeHidden(
     read: ReadPivot,
     field: string,
     items: readonly { x: number; selected: boolean; noData: boolean }[],
   ): string[] {
     const labels = cacheItemLabels(this.book.wb, read, field) ?? []
+    const fileName = read.fields.find(({ name }) => name === field)?.fileName
     const known = items.filter(({ x }) => labels[x] !== undefined)
     const filters = known.some(({ selected, noData }) => !selected && !noData)
-    if (read.pivot.hidden) Reflect.deleteProperty(read.pivot.hidden, field)
-    return filters ? [...new Set(known.filter(({ selected }) => !selected).map(({ x }) => labels[x]!))] : []
+    const { pivot, ownHidden } = read
+    const before = new Set(hiddenOf(pivot, field).map(foldCase))
+    if (pivot.hidden) Reflect.deleteProperty(pivot.hidden, field)
+    const own = ownHidden.filter(item => item.field === fileName && before.has(foldCase(item.label)))
+    if (own.length > 0) pivot.hidden = { ...pivot.hidden, [field]: own.map(({ label }) => label) }
+    const left = new Set(own.flatMap(({ label, isSliced }) => (isSliced ? [] : [foldCase(label)])))
+    const hidden = known.flatMap(({ x, selected }) => (selected ? [] : [labels[x]!]))
+    return filters ? [...new Set(hidden.filter(label => !left.has(foldCase(label))))] : []
   }
 
   private timeline(entry: TimelineEntry, place: Place | undefined): Timeline | null {

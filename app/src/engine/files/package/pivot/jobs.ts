@@ -172,7 +172,20 @@ function filteredBy(out: PackageWriting, { o }: NamedControl, pivots: readonly P
       `In other programs the ${kind} "${o.caption ?? o.name ?? o.src.field}" won't filter the PivotTable "${pivot.name}", which groups its data in another way.`,
     )
   }
+  tellOwnFilters(out, o, together)
   return together
+}
+
+/** Other programs have all tables of a slicer hide what one of them hides itself. */
+function tellOwnFilters({ options }: PackageWriting, { src }: Slicer | Timeline, jobs: readonly PivotJob[]): void {
+  const hiddenIn = ({ fields }: PivotJob): string =>
+    (fields.find(({ profile }) => profile.name === src.field)?.ownHidden ?? []).map(({ label }) => label).join('\n')
+  const [first, ...others] = jobs
+  for (const { pivot } of first ? others.filter(job => hiddenIn(job) !== hiddenIn(first)) : []) {
+    options.onLoss?.(
+      `In other programs the PivotTables "${first!.pivot.name}" and "${pivot.name}" will hide the same items of "${src.field}", because one slicer filters both.`,
+    )
+  }
 }
 
 function pivotControl({ o, cache }: NamedControl, jobs: readonly PivotJob[], numbers: CacheNumbers) {

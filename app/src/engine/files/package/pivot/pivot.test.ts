@@ -167,15 +167,23 @@ test('charts follow their pivot tables after saving and opening, also those over
   assert.deepEqual(names, ['Plain', 'PivotTable1'])
 })
 
-test('a slicer over a field that its pivot table filters too keeps what is shown', async () => {
+test('a slicer over a field that its pivot table filters too leaves that filter to the table', async () => {
   const wb = withPivots()
   const report = wb.sheets[1]!
-  report.pivots = [{ ...report.pivots[1]!, hidden: { Region: ['East'] } }]
-  report.objects = [{ ...controls[0]!, hiddenItems: ['North'] }]
-  const back = (await reopened(wb)).sheets[1]!
+  const [, plain] = report.pivots
+  const other = { ...plain!, id: 'p3', name: 'All', anchor: { r: 40, c: 1 }, out: { r1: 40, c1: 1, r2: 45, c2: 2 } }
+  report.pivots = [{ ...plain!, hidden: { Region: ['east', 'North'] } }, other]
+  report.objects = [{ ...controls[0]!, src: { pivot: 'p2', also: ['p3'], field: 'Region' }, hiddenItems: ['North'] }]
+  const told: string[] = []
+  const back = (await reopened(wb, { onLoss: sentence => told.push(sentence) })).sheets[1]!
+  assert.match(told.join(), /^In other programs the PivotTables "Plain" and "All" will hide the same items of "Region"/)
   const shown = (on: Workbook, pivot: Pivot) => (computePivot(on, pivot) as PivotResult).cells.map(({ v }) => v)
   assert.deepEqual(shown(back.wb, back.pivots[0]!), shown(wb, report.pivots[0]!))
-  assert.deepEqual(back.objects[0]!.hiddenItems, ['east', 'North'])
+  assert.deepEqual(back.objects[0]!.hiddenItems, ['North'])
+  assert.deepEqual(
+    back.pivots.map(({ hidden }) => hidden),
+    [{ Region: ['east', 'North'] }, {}],
+  )
 })
 
 test('a report whose fields have all got other names keeps its cells', async () => {

@@ -15,6 +15,7 @@ import { kid, kids, parse, unx, type XmlNode } from '../../../xml.ts'
 import { isOff, isOn } from '../reading.ts'
 import { decodeRange, nameRange } from '../references.ts'
 import { type CacheField, cacheField, namedAsSource } from './cache-fields.ts'
+import type { OwnHidden } from './fields.ts'
 import { FROM_SHOW_DATA_AS, isGroup, OWN_GROUPS, SUBTOTALS, styleFromPivot } from './mappings.ts'
 import { isAll, type ModelNames, nameParts } from './model-fields.ts'
 
@@ -207,6 +208,8 @@ export interface ReadPivot {
   pivot: Pivot
   fields: readonly CacheField[]
   items: ReadonlyMap<string, FileItems>
+  /** What the pivot table hides itself where a slicer filters a field, too. */
+  ownHidden: (OwnHidden & { field: string })[]
   /** The cells that hold captions in the program's language, which other programs write as theirs. */
   captions: { rows?: Place['anchor']; cols?: Place['anchor']; total?: Place['anchor'] }
 }
@@ -313,7 +316,12 @@ export function readPivotPart(
     const folded = foldedRows[onRows.indexOf(x)] ?? foldedCols[onCols.indexOf(x)] ?? new Set()
     items.set(name, names ? modelItemsFrom(element, folded) : itemsFrom(element, pages[onPages.indexOf(x)]))
   }
+  const ownHidden: ReadPivot['ownHidden'] = []
   for (const ext of kids(kid(table, 'extLst'), 'ext').filter(({ attrs }) => attrs.get('uri') === OWN_GROUPS)) {
+    for (const { attrs } of kids(kid(ext, 'hidden'), 'item')) {
+      const [field, label] = ['field', 'label'].map(name => unx(attrs.get(name) ?? '')) as [string, string]
+      ownHidden.push({ field, label, isSliced: isOn(attrs.get('sliced')) })
+    }
     for (const { attrs } of kids(kid(ext, 'groups'), 'group')) {
       const field = fields.find(({ fileName }) => fileName === unx(attrs.get('field') ?? ''))
       const by = attrs.get('by')
@@ -344,7 +352,7 @@ export function readPivotPart(
   const { captions, places: captionCells } = captionsOf(table, pivot)
   if (Object.keys(captions).length > 0) pivot.captions = captions
   if (names) pivot.hidden = hiddenByName(table, cache, names, [...rows, ...cols, ...filters])
-  return { pivot, fields, items, captions: captionCells }
+  return { pivot, fields, items, ownHidden, captions: captionCells }
 }
 
 /**

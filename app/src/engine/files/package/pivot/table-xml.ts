@@ -156,14 +156,23 @@ function dateFilterXml({ from, to, id, name }: DateFilter, fld: number): string 
   return tag('filter', { fld, type: 'dateBetween', evalOrder: '-1', id, name }, inner)
 }
 
-/** The groups of date fields that the format can't group, because something in them is no date. Other programs see the dates. */
-function ownGroupsXml(pivot: Pivot, fields: readonly PivotField[]): string {
+/**
+ * What the format has no place for: groups of date fields in which something is no date, where other programs see the
+ * dates, and items that the pivot table hides itself beside a slicer.
+ */
+function ownXml(pivot: Pivot, fields: readonly PivotField[]): string {
   const groups = fields.flatMap(({ profile: { name, fileName, group, hasDateFormat } }) => {
     const own = groupOf(pivot, name)
     return own && !group && hasDateFormat ? [tag('own:group', { field: markedText(fileName), by: own })] : []
   })
-  if (groups.length === 0) return ''
-  return tag('extLst', {}, tag('ext', { uri: OWN_GROUPS, 'xmlns:own': OWN }, tag('own:groups', {}, groups.join(''))))
+  const hidden = fields.flatMap(({ profile: { fileName }, ownHidden }) =>
+    ownHidden.map(({ label, isSliced }) =>
+      tag('own:item', { field: markedText(fileName), label: markedText(label), sliced: isSliced ? '1' : undefined }),
+    ),
+  )
+  if (groups.length + hidden.length === 0) return ''
+  const inner = list('own:groups', groups) + list('own:hidden', hidden)
+  return tag('extLst', {}, tag('ext', { uri: OWN_GROUPS, 'xmlns:own': OWN }, inner))
 }
 
 /** The part of a pivot table; `pivot` has only fields that its source has. */
@@ -233,6 +242,6 @@ export function tableXml(
       'filters',
       dateFilters.filter(({ field }) => at(field) >= 0).map(own => dateFilterXml(own, at(own.field))),
     ) +
-    ownGroupsXml(pivot, fields)
+    ownXml(pivot, fields)
   return HDR + tag('pivotTableDefinition', attributes, inner)
 }
