@@ -7,11 +7,10 @@ import type { CellPlacement, CellSpan, Chart, DrawingObject } from './records.ts
 import type { Box } from './shape/boxes.ts'
 
 type Drawn = Chart | DrawingObject
+const isSlicer = (drawn: Drawn): boolean => 'kind' in drawn && (drawn.kind === 'slicer' || drawn.kind === 'timeline')
+
 /** How a drawing follows its cells. Slicers stand beside rows that they hide: by themselves they keep their size. */
-export function placementOf(drawn: Drawn): CellPlacement {
-  const keepsSize = 'kind' in drawn && (drawn.kind === 'slicer' || drawn.kind === 'timeline')
-  return drawn.placement ?? (keepsSize ? 'oneCell' : 'twoCell')
-}
+export const placementOf = (drawn: Drawn): CellPlacement => drawn.placement ?? (isSlicer(drawn) ? 'oneCell' : 'twoCell')
 
 const asAnchored = (drawn: Drawn): Anchored => drawn as Anchored
 
@@ -108,6 +107,12 @@ export function followCells(
   // Over nothing but deleted cells it stays as it is.
   if (!span) return
   const { x, y, w, h } = boxOf(now, span)
+  if (isSlicer(drawn) && !drawn.placement && !shifts.some(({ axis }) => axis === 'row')) {
+    // The next button to click stays under the mouse, and slicers below each other stay apart.
+    cover(drawn, { ...covered, x }, now)
+    delete drawn.over
+    return
+  }
   const hides = isHidden(now, span)
   // However narrow its cells get, it can be seen as long as they can.
   const least = (length: number): number => (hides ? 0 : Math.min(1, length))

@@ -63,11 +63,13 @@ const CHANGES: { readonly [name: string]: (app: App) => void } = {
   },
 }
 
-test('slicers keep their size beside rows that they hide', () => {
+test('slicers keep their place and size beside rows that they hide', () => {
   const app = headlessApp()
   app.sheet.objects = [{ id: 's', kind: 'slicer', ...structuredClone(place) }]
-  select(app, 3, 0, 4, ALL_COLS)
+  select(app, 1, 0, 4, ALL_COLS)
   app.hideRows()
+  assert.deepEqual(placeOf(app, app.objList()[0]!), START)
+  app.unhideRows()
   assert.deepEqual(placeOf(app, app.objList()[0]!), START)
 })
 
