@@ -1,6 +1,7 @@
 // Charts as their files have them. The program draws what it knows of a chart and keeps its part beside that: while
 // nobody edits the chart the part goes back with all that it says, and only its references and the values saved
 // beside them are brought up to date.
+import type { Pivot } from '../../../data/pivot/records.ts'
 import type { Chart } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { ownReferences } from '../../../workbook/chart-references.ts'
@@ -32,6 +33,9 @@ const isSame = (home: Sheet, a: SheetRef, b: SheetRef): boolean => {
   return text(a) === text(b)
 }
 
+const isInside = (home: Sheet, { s, r1, c1, r2, c2 }: SheetRef, around: SheetRef): boolean =>
+  (s ?? home.uid) === (around.s ?? home.uid) && r1 >= around.r1 && r2 <= around.r2 && c1 >= around.c1 && c2 <= around.c2
+
 /** The name of the pivot table that a chart's part says it shows; null when it shows none. */
 function pivotNameIn(root: XmlNode): string | null {
   const source = kid(root, 'pivotSource')
@@ -40,13 +44,52 @@ function pivotNameIn(root: XmlNode): string | null {
   return name.slice(name.lastIndexOf('!') + 1)
 }
 
+/** The rows of a pivot table, as its file has it, that stand for innermost items. */
+function innermostRows({ kept, out, top = 0 }: Pivot): number[] {
+  const root = kept && parse(kept.text)
+  if (!root || !out) return []
+  const depth = kids(kid(root, 'rowFields'), 'field').filter(({ attrs }) => attrs.get('x') !== '-2').length
+  const first = out.r1 + top + Number(kid(root, 'location')?.attrs.get('firstDataRow') ?? 1)
+  return kids(kid(root, 'rowItems'), 'i').flatMap(({ attrs, children }, i) =>
+    !attrs.has('t') && Number(attrs.get('r') ?? 0) + children.length === depth ? [first + i] : [],
+  )
+}
+
+/** Takes the subtotals out of a chart whose labels have several levels: its file only names the cells around all. */
+function showInnermost(chart: Chart, rows: readonly number[]): void {
+  const [first, last] = [rows[0], rows.at(-1)]
+  const { kept } = chart
+  if (first === undefined || last === undefined || !isKeptChart(kept)) return
+  const own = ownReferences(chart)
+  kept.refs = kept.refs.map(ref => {
+    const isStart = (other: unknown): boolean =>
+      isRect(other) && isRect(ref) && other.r1 === ref.r1 && other.c1 === ref.c1
+    const place = isRect(ref) ? own.findIndex(isStart) : -1
+    return place < 0 ? ref : place
+  })
+  const inner = (ref: SheetRef): SheetRef => ({
+    ...ref,
+    r1: first,
+    r2: last,
+    c1: ref.c2,
+    cells: rows.map(r => [r, ref.c2]),
+  })
+  chart.series = chart.series.map(series => {
+    const { cat, val } = series
+    const isDown = isRect(val) && val.c1 === val.c2 && val.r1 <= first && val.r2 > val.r1
+    return isDown ? { ...series, cat: isRect(cat) ? inner(cat) : cat, val: inner(val) } : series
+  })
+}
+
 /** Has charts follow the pivot tables that their file ties them to, as far as these are there. */
 export function tieToPivots({ sheets }: Workbook): void {
-  const pivots = new Map(sheets.flatMap(sheet => sheet.pivots.map(({ name, id }) => [name, id] as const)))
+  const pivots = new Map(sheets.flatMap(sheet => sheet.pivots.map(pivot => [pivot.name, pivot] as const)))
   for (const chart of pivots.size > 0 ? sheets.flatMap(({ charts }) => charts) : []) {
     const text = chart.kept?.part.text
-    const id = text?.includes('pivotSource') && pivots.get(pivotNameIn(parse(text)) ?? '')
-    if (id) chart.pivot = id
+    const pivot = text?.includes('pivotSource') && pivots.get(pivotNameIn(parse(text)) ?? '')
+    if (!pivot) continue
+    chart.pivot = pivot.id
+    if (text?.includes('multiLvlStrCache')) showInnermost(chart, innermostRows(pivot))
   }
 }
 
@@ -131,6 +174,7 @@ export function keptChart(
   const source = kept.part.text ?? ''
   const root = parse(source)
   const own = ownReferences(chart)
+  const hasLevels = source.includes('multiLvlStrCache') && pivotNameIn(root) !== null
   const edits = new TextEdits()
   for (const [i, { node, parent }] of formulasIn(root).entries()) {
     const place = kept.refs[i]
@@ -139,8 +183,11 @@ export function keptChart(
     if (!isRect(ref) || !inside) continue
     const sheet = sheetOfRef(home, ref)
     const before = cellsOfText(home, textOf(node))
-    if (!before || !isSame(home, before, ref)) {
-      edits.replace(inside.from, inside.to, sheet ? esc(refText(sheet.name, ref)) : '#REF!')
+    // Several levels of labels stand for all cells around them.
+    const { cells, ...around } = ref as SheetRef
+    const named = cells && hasLevels ? around : (ref as SheetRef)
+    if (!before || !(isSame(home, before, named) || (named === around && isInside(home, named, before)))) {
+      edits.replace(inside.from, inside.to, sheet ? esc(refText(sheet.name, named)) : '#REF!')
     }
     if (sheet) refreshCache(edits, source, parent, home, ref)
   }

@@ -167,6 +167,48 @@ test('charts follow their pivot tables after saving and opening, also those over
   assert.deepEqual(names, ['Plain', 'PivotTable1'])
 })
 
+test('a chart over several levels of labels shows no subtotals', async () => {
+  const wb = withPivots()
+  const report = wb.sheets[1]!
+  const pivot = report.pivots[1]!
+  Object.assign(pivot, { sort: {}, folded: {} })
+  report.pivots = [pivot]
+  const plan = planPivot(report, pivot)
+  writePivot(plan)
+  report.charts.push(newPivotChart(report, pivot, 'column'))
+  followPivot(report, pivot, plan.result)
+  const shown = structuredClone(report.charts[0]!.series.map(({ cat, val }) => [cat, val]))
+
+  // Other programs name all cells, and list the rows of the table.
+  const parts = await savedParts(wb)
+  const edit = (part: string, from: string | RegExp, to: string): void => {
+    assert.match(parts.get(part)!, new RegExp(from))
+    parts.set(
+      part,
+      parts.get(part)!.replace(from, () => to),
+    )
+  }
+  const outer = '<i><x/></i>'
+  const inner = '<i r="1"><x/></i>'
+  const rows = [outer, inner, inner, outer, inner, outer, inner, '<i t="grand"><x/></i>'].join('')
+  edit('xl/pivotCache/pivotCacheDefinition1.xml', ' refreshOnLoad="1"', '')
+  edit('xl/pivotTables/pivotTable1.xml', '</rowFields>', `</rowFields><rowItems>${rows}</rowItems>`)
+  const chart = 'xl/charts/chart1.xml'
+  const cells = (column: string): string => `<c:f>'Bob''s report'!$${column}$22:$${column}$29</c:f>`
+  edit(
+    chart,
+    /<c:cat>.*?<\/c:cat>/,
+    `<c:cat><c:multiLvlStrRef>${cells('B')}<c:multiLvlStrCache/></c:multiLvlStrRef></c:cat>`,
+  )
+  edit(chart, /(?<=<c:val>.*?)<c:f>.*?<\/c:f>/, cells('C'))
+  const [back] = (await openParts(Object.fromEntries(parts))).sheets[1]!.charts
+  assert.deepEqual(
+    back!.series.map(({ cat, val }) => [cat, val]),
+    shown,
+  )
+  assert.deepEqual((await savedParts(await openParts(Object.fromEntries(parts)))).get(chart), parts.get(chart))
+})
+
 test('a slicer over a field that its pivot table filters too leaves that filter to the table', async () => {
   const wb = withPivots()
   const report = wb.sheets[1]!
