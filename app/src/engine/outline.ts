@@ -34,39 +34,54 @@ function inOrder(levels: ReadonlyMap<number, number>): [index: number, level: nu
   return isSorted ? entries : entries.sort(([a], [b]) => a - b)
 }
 
-/** The groups of a sheet's rows or columns, level by level. */
-export function outlineGroups(sheet: Sheet, axis: OutlineAxis): OutlineGroup[] {
-  const byLevel: OutlineGroup[][] = []
+type Run = Pick<OutlineGroup, 'level' | 'a' | 'b'>
+
+function runsOf(levels: ReadonlyMap<number, number>): Run[] {
+  const byLevel: Run[][] = []
   /** Those that the line before belongs to, the outermost first. */
-  let open: OutlineGroup[] = []
-  for (const [index, level] of inOrder(levelsOf(sheet, axis))) {
+  let open: Run[] = []
+  for (const [index, level] of inOrder(levels)) {
     open = open[0]?.b === index - 1 ? open.slice(0, level) : []
-    for (const group of open) group.b = index
+    for (const run of open) run.b = index
     while (open.length < level) {
-      const group = { level: open.length + 1, a: index, b: index, summary: -1, collapsed: false }
-      open.push(group)
-      byLevel[group.level - 1] ??= []
-      byLevel[group.level - 1]!.push(group)
+      const run = { level: open.length + 1, a: index, b: index }
+      open.push(run)
+      byLevel[run.level - 1] ??= []
+      byLevel[run.level - 1]!.push(run)
     }
   }
+  return byLevel.flat()
+}
+
+/** The runs of levels, found once: every keystroke asks for the groups of a sheet that may have 100,000 grouped rows. */
+const known = new WeakMap<ReadonlyMap<number, number>, { count: number; runs: readonly Run[] }>()
+
+/** The groups of a sheet's rows or columns, level by level. */
+export function outlineGroups(sheet: Sheet, axis: OutlineAxis): OutlineGroup[] {
+  const levels = levelsOf(sheet, axis)
+  if (levels.size === 0) return []
+  let found = known.get(levels)
+  if (found?.count !== levels.size) known.set(levels, (found = { count: levels.size, runs: runsOf(levels) }))
   const [marks, isBefore] =
     axis === 'row' ? [sheet.rowCollapsed, sheet.summaryAbove] : [sheet.colCollapsed, sheet.summaryLeft]
-  const groups = byLevel.flat()
-  for (const group of groups) {
-    group.summary = isBefore ? group.a - 1 : group.b + 1
-    group.collapsed = marks.has(group.summary) && areHidden(sheet, axis, group.a, group.b)
-  }
-  return groups
+  return found.runs.map(({ level, a, b }) => {
+    const summary = isBefore ? a - 1 : b + 1
+    return { level, a, b, summary, collapsed: marks.has(summary) && areHidden(sheet, axis, a, b) }
+  })
+}
+
+/** Gives a row or column a level, 0 for none. Levels change here only. */
+export function setLevel(sheet: Sheet, axis: OutlineAxis, index: number, level: number): void {
+  const levels = levelsOf(sheet, axis)
+  known.delete(levels)
+  if (level > 0) levels.set(index, Math.min(level, DEEPEST))
+  else levels.delete(index)
 }
 
 /** Moves rows or columns some levels in or out. The caller folds the outline again. */
 export function changeLevels(sheet: Sheet, axis: OutlineAxis, a: number, b: number, by: number): void {
   const levels = levelsOf(sheet, axis)
-  for (let i = a; i <= b; i++) {
-    const level = Math.min(DEEPEST, (levels.get(i) ?? 0) + by)
-    if (level > 0) levels.set(i, level)
-    else levels.delete(i)
-  }
+  for (let i = a; i <= b; i++) setLevel(sheet, axis, i, (levels.get(i) ?? 0) + by)
 }
 
 /**

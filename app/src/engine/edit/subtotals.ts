@@ -3,7 +3,7 @@
 // total by standing right below the outline. A total that the list had before stays, and leaves out the new rows.
 import { MAX_COLS } from '../core/index.ts'
 import { formatValue } from '../format/index.ts'
-import { changeLevels, flattenRows, putSummariesBelow } from '../outline.ts'
+import { changeLevels, flattenRows, putSummariesBelow, setLevel } from '../outline.ts'
 import { mapAst } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect } from '../types.ts'
@@ -229,7 +229,7 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
     label(to + 1, `${group.name} ${word}`)
     sumUp(to + 1, from, to)
     changeLevels(sheet, 'row', from, to, 1)
-    if (level) sheet.rowLevels.set(to + 1, level)
+    if (level) setLevel(sheet, 'row', to + 1, level)
   }
   const last = end - 1 + groups.length
   const total = known === undefined ? last + 1 : known + added

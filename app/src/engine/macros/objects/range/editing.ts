@@ -10,6 +10,7 @@ import {
   unmergeWhere,
 } from '../../../edit/blocks/index.ts'
 import { contains, holdsCell, overlaps } from '../../../edit/rects.ts'
+import { changeLevels } from '../../../outline.ts'
 import { clearConditions, clearValidations } from '../../../rules/placing.ts'
 import { cellsIn } from '../../../snapshot/cells.ts'
 import type { Rect } from '../../../types.ts'
@@ -163,18 +164,11 @@ function borderAround(range: XRange, args: MacroArgs, rt: Runtime): void {
   for (const edge of [8, 9, 7, 10]) putBorder(range, edge, look, shown ?? null)
 }
 
-const MOST_LEVELS = 7
-
 /** Moves the rows or columns of the first area one outline level in or out. */
 const group = (by: 1 | -1): Member<XRange> => ({
   call({ om, sheet, first, isRows }) {
-    const levels = isRows ? sheet.rowLevels : sheet.colLevels
-    const [from, to] = isRows ? [first.r1, first.r2] : [first.c1, first.c2]
-    for (let i = from; i <= to; i++) {
-      const level = Math.min(MOST_LEVELS, (levels.get(i) ?? 0) + by)
-      if (level > 0) levels.set(i, level)
-      else levels.delete(i)
-    }
+    if (isRows) changeLevels(sheet, 'row', first.r1, first.r2, by)
+    else changeLevels(sheet, 'col', first.c1, first.c2, by)
     om.changed(sheet, 'outline')
   },
 })
