@@ -22,6 +22,7 @@ import { installPivots } from './features/pivots/index.ts'
 import { installProtect } from './features/protection/index.ts'
 import { installQueries } from './features/queries/index.ts'
 import { installR1C1 } from './features/r1c1.ts'
+import { installRich } from './features/rich-objects/index.ts'
 import { installSheetGroup } from './features/sheet-groups.ts'
 import { installSlicers } from './features/slicers/index.ts'
 import { installTables } from './features/tables/index.ts'
@@ -87,7 +88,7 @@ export const FEATURES = {
   installDraw,
   installPageLayout,
   installR1C1,
-  installRich: notYet,
+  installRich,
   installReview2: notYet,
   installDevTools,
   installControls,

@@ -2,7 +2,6 @@
 // with the picture. Records may come from any file, so their fields are checked here and trusted elsewhere. A payload
 // is never written to: an edit puts another one in its place.
 import { isRecord } from '../../workbook/plain-data.ts'
-import type { DrawingObject, PictureObject } from '../records.ts'
 import type { Diagram } from './diagrams/index.ts'
 import type { EmbeddedFile } from './file-icon.ts'
 import type { Signature } from './signature.ts'
@@ -122,8 +121,8 @@ const read = <T extends RichType>(type: T, data: Fields): { type: T; data: RichD
 const known = new WeakMap<object, RichPayload | null>()
 
 /** What a drawing was made from; null for plain pictures and everything else. */
-export function payloadOf(o: Pick<DrawingObject, 'kind'>): RichPayload | null {
-  const { kind, rich } = o as PictureObject
+export function payloadOf(o: object): RichPayload | null {
+  const { kind, rich }: { kind?: unknown; rich?: unknown } = o
   if (kind !== 'pic' || !isRecord(rich)) return null
   let payload = known.get(rich)
   if (payload === undefined) {

@@ -56,6 +56,8 @@ export interface Kind<O extends Drawn = Drawn> {
   paint?(context: CanvasRenderingContext2D, o: O, box: Box, scale: number, viewer: Viewer): void
   /** Paints it as lines and letters on paper, which is sharper than the picture that others are there. */
   print?(context: PaintContext, o: O, box: Box, viewer: Viewer): void
+  /** Whether `print` can paint this one; all without. */
+  prints?(o: O): boolean
   /** It can be turned and mirrored; others always stand upright. */
   turns?: boolean
   /** Pixels at 100% zoom that it may be painted beyond its frame; plenty without this. */

@@ -9,10 +9,10 @@ import { typedCharacter } from '../../sheet/keys/press.ts'
 import { call } from '../../window/calls.ts'
 import { hitsObject, inside } from './hit.ts'
 import { paintIcon } from './icons/paint.ts'
-import { addKind, type Kind, kindOf } from './kinds.ts'
+import { addKind, type Kind, kindOf, turnOf } from './kinds.ts'
 import { drawObject } from './paint/index.ts'
 import { lookOf, scratch } from './paint/look.ts'
-import { paintPicture, photoFor } from './paint/picture.ts'
+import { paintPicture, photoFor, pictureSource } from './paint/picture.ts'
 import { lineWidth, paintShape } from './paint/shape.ts'
 import { themeEffects } from './paint/theme.ts'
 import { PICTURE_TAB, SHAPE_TAB } from './ribbon.ts'
@@ -78,7 +78,18 @@ const shape: Kind<ShapeObject> = {
 const picture: Kind<PictureObject> = {
   label: 'Picture',
   turns: true,
-  paint: (context, o, { w, h }, _, { loaded }) => paintPicture(context, o, w, h, loaded),
+  paint: (context, o, { w, h }, _, viewer) => paintPicture(context, o, w, h, viewer),
+  prints: o =>
+    pictureSource.canDraw(o) &&
+    !(turnOf(o) || o.flipH || o.flipV || o.crop || o.rounded || o.line || o.effects || themeEffects),
+  print(context, o, { x, y, w, h }, viewer) {
+    context.translate(x, y)
+    pictureSource.draw(context, o, w, h, viewer)
+  },
+  isStill: o => pictureSource.canDraw(o),
+  open: (app, o) => {
+    if (o.rich) void app.editRich(o)
+  },
   reach: ({ lineW, effects }) => 2 + 1.5 * (lineW ?? 1) + (effects || themeEffects ? GLOW : 0),
   offers: app => [
     { label: 'Change Picture...', icon: 'picture', does: call('changePicture') },

@@ -296,7 +296,7 @@ export class PagePainter implements CellView {
     context.save()
     try {
       const kind = kindOf(o)
-      if (kind.print) kind.print(context, o, box, { app, sheet })
+      if (kind.print && kind.prints?.(o) !== false) kind.print(context, o, box, { app, sheet })
       else this.paintObject(o, box)
     } catch (failure) {
       // One damaged record must not keep the sheet from being printed.

@@ -33,13 +33,4 @@ export const drawing = {
   controlMouseDown(control: DrawingObject, point: Point, event: MouseEvent): boolean {
     return false
   },
-
-  // pictures of something else
-  insertMapChart(): void {},
-  insert3DModel(): void {},
-  smartArtDialog(): void {},
-  screenshotMenu(anchor: HTMLElement | null): void {},
-  insertSignatureLine(): void {},
-  insertObjectDialog(): void {},
-  equationDialog(): void {},
 }

@@ -12,7 +12,6 @@ export interface MapLook {
 }
 
 export const LOWEST = '#dbe5f1'
-const TEXT = '#404040'
 const FONTS = 'Calibri, Carlito, sans-serif'
 
 interface Drawn {
@@ -67,7 +66,6 @@ export function legendLabel(value: number): string {
 }
 
 function paintTitle(target: Target, title: string, w: number): void {
-  target.fillStyle = TEXT
   target.textAlign = 'center'
   let size = 16
   const setFont = (): void => void (target.font = `600 ${size}px ${FONTS}`)
@@ -79,7 +77,7 @@ function paintTitle(target: Target, title: string, w: number): void {
   target.fillText(title, w / 2, 20)
 }
 
-/** Paints a map into an area that begins at 0. */
+/** Paints a map into an area that begins at 0. Its texts stand on whatever lies behind it. */
 export function drawMap(
   target: Target,
   { title, low, high }: MapLook,
@@ -87,15 +85,17 @@ export function drawMap(
   h: number,
   { region, data }: Pick<RegionMatch, 'data' | 'region'>,
   theme?: MaybeColored,
+  textColor = '#404040',
 ): void {
   const band = title ? 28 : 0
   target.textBaseline = 'alphabetic'
+  target.fillStyle = textColor
   if (title) paintTitle(target, title, w)
 
   const numbers = [...data.values()].filter(value => typeof value === 'number')
   const lowest = numbers.reduce((least, value) => Math.min(least, value), Infinity)
   const highest = numbers.reduce((most, value) => Math.max(most, value), -Infinity)
-  const colors = { low: low || LOWEST, high: high || (theme ? accentsOf(theme)[0]! : '#2f5597') }
+  const colors = { text: textColor, low: low || LOWEST, high: high || (theme ? accentsOf(theme)[0]! : '#2f5597') }
   const colorOf = (value: unknown): string => {
     if (typeof value !== 'number') return '#e7e9ee'
     return mixed(colors.low, colors.high, highest === lowest ? 1 : (value - lowest) / (highest - lowest))
@@ -130,7 +130,7 @@ function paintLegend(
   x: number,
   y: number,
   length: number,
-  colors: { low: string; high: string },
+  colors: { low: string; high: string; text: string },
   [highest, lowest]: readonly [number, number],
 ): void {
   if (length <= 0) return
@@ -148,7 +148,7 @@ function paintLegend(
   target.lineTo(x + 0.5, y + length + 0.5)
   target.closePath()
   target.stroke()
-  target.fillStyle = TEXT
+  target.fillStyle = colors.text
   target.font = `11px ${FONTS}`
   target.textAlign = 'left'
   target.fillText(legendLabel(highest), x + 16, y + 4 + 11 * MIDDLE)

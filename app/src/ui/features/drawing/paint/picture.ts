@@ -2,10 +2,24 @@
 // costs far more than painting it.
 import type { PictureObject } from '../../../../engine/drawing/records.ts'
 import { cropOf, wholeBox } from '../../../../engine/drawing/shape/crop.ts'
+import type { PaintContext } from '../../../sheet/painting/context.ts'
 import { IMAGES, imageFor } from '../../../sheet/painting/pictures.ts'
+import type { Viewer } from '../kinds.ts'
 import { underlay, useLine } from './shape.ts'
 
 type Context = CanvasRenderingContext2D
+
+/** Draws pictures from what they were made from, such as an equation: that is sharp at every size. */
+export interface PictureSource {
+  /** Whether a picture can be drawn that way now; else its pixels are shown. */
+  canDraw(o: PictureObject): boolean
+  /** Draws all of it in a size, from 0. */
+  draw(context: PaintContext, o: PictureObject, w: number, h: number, viewer: Viewer): void
+}
+export let pictureSource: PictureSource = { canDraw: () => false, draw() {} }
+export function setPictureSource(source: PictureSource): void {
+  pictureSource = source
+}
 
 /** Radius of rounded pictures, as a share of the shorter side. */
 const ROUND = 0.16667
@@ -60,13 +74,14 @@ function paintMissing(ctx: Context, w: number, h: number): void {
   ctx.stroke()
 }
 
-/** Paints a picture into a frame of a size; `loaded` is called once when it can be painted. */
-export function paintPicture(ctx: Context, o: PictureObject, w: number, h: number, loaded?: () => void): void {
+/** Paints a picture into a frame of a size. */
+export function paintPicture(ctx: Context, o: PictureObject, w: number, h: number, viewer: Viewer): void {
   const outline = new Path2D()
   if (o.rounded) outline.roundRect(0, 0, w, h, Math.min(w, h) * ROUND)
   else outline.rect(0, 0, w, h)
-  const image = imageFor(o.src, loaded)
-  if (!image) {
+  const isDrawn = pictureSource.canDraw(o)
+  const image = isDrawn ? null : imageFor(o.src, viewer.loaded)
+  if (!image && !isDrawn) {
     const picture = typeof o.src === 'string' ? IMAGES.get(o.src) : undefined
     // Without a source, or when the browser gave up on it.
     if (!picture || (picture.im.complete && !picture.ok)) paintMissing(ctx, w, h)
@@ -85,7 +100,11 @@ export function paintPicture(ctx: Context, o: PictureObject, w: number, h: numbe
   ctx.save()
   if (o.rounded || crop) ctx.clip(outline)
   ctx.imageSmoothingQuality = 'high'
-  ctx.drawImage(fitting(image, whole.w * scale, whole.h * scale), whole.x, whole.y, whole.w, whole.h)
+  if (image) ctx.drawImage(fitting(image, whole.w * scale, whole.h * scale), whole.x, whole.y, whole.w, whole.h)
+  else {
+    ctx.translate(whole.x, whole.y)
+    pictureSource.draw(ctx, o, whole.w, whole.h, viewer)
+  }
   ctx.restore()
   if (useLine(ctx, { line: o.line ?? null, lineW: o.lineW ?? 1 })) {
     ctx.lineJoin = 'miter'

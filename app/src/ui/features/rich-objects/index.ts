@@ -1,0 +1,97 @@
+// Equations, diagrams, maps, signature lines, files and 3D models on the sheet. Each is a picture that remembers what it
+// was made from. Their code loads when the first of them is seen or made.
+import type { DrawingObject, PictureObject } from '../../../engine/drawing/records.ts'
+import { payloadOf } from '../../../engine/drawing/rich/payload.ts'
+import type { App } from '../../app.ts'
+import { extend, extendLater, wrap } from '../../compose.ts'
+import { setPictureSource } from '../drawing/paint/picture.ts'
+import type { RichOperations } from './later.ts'
+
+/** Milliseconds between two looks at whether pictures still show their cells and fit their frames. */
+const PAUSE = 400
+
+type Later = typeof import('./later.ts')
+let later: Later | null = null
+async function load(): Promise<Later> {
+  later ??= await import('./later.ts')
+  return later
+}
+
+/** What was looked at last; while it is the same there is nothing to look at. */
+const looked: { at: number; version: number; sheet: object | null; again: boolean } = {
+  at: -Infinity,
+  version: -1,
+  sheet: null,
+  again: false,
+}
+
+const isRich = (o: DrawingObject): o is PictureObject => payloadOf(o) !== null
+
+/** Has pictures drawn again whose cells, theme or size changed. Called at every paint: mostly there is nothing to do. */
+async function look(app: App): Promise<void> {
+  const { grid, sheet, version } = app
+  if (looked.version === version && looked.sheet === sheet) return
+  const wait = looked.at + PAUSE - performance.now()
+  if (wait > 0) {
+    if (looked.again) return
+    looked.again = true
+    setTimeout(() => {
+      looked.again = false
+      grid.invalidate()
+    }, wait)
+    return
+  }
+  looked.at = performance.now()
+  // What is being dragged gets its picture when it has its size.
+  if (grid.drag) return
+  looked.version = version
+  looked.sheet = sheet
+  const pictures = app.objList().filter(isRich)
+  if (pictures.length === 0) return
+  const isNew = later === null
+  const { keepCurrent } = await load()
+  if (isNew) grid.invalidate()
+  keepCurrent(app, sheet, pictures)
+}
+
+declare module '../../app.ts' {
+  interface App extends RichOperations {}
+}
+
+export function installRich(app: typeof App): void {
+  setPictureSource({
+    canDraw: o => later?.canDraw(o) === true,
+    draw: (context, o, w, h, viewer) => later?.draw(context, o, w, h, viewer),
+  })
+  extendLater(
+    app,
+    [
+      'addRich',
+      'editRich',
+      'equationDialog',
+      'insert3DModel',
+      'insertMapChart',
+      'insertObjectDialog',
+      'insertSignatureLine',
+      'mapDialog',
+      'mapValues',
+      'model3dDialog',
+      'openEmbed',
+      'refreshRich',
+      'screenClipping',
+      'screenshotMenu',
+      'signDialog',
+      'smartArtDialog',
+    ],
+    async () => extend(app, (await load()).operations),
+  )
+  wrap(
+    app,
+    'drawDrawings',
+    previous =>
+      function (grid) {
+        previous.call(this, grid)
+        if (!this.capturing) void look(this)
+      },
+  )
+}

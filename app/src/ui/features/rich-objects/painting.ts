@@ -1,0 +1,148 @@
+// Draws pictures from what they were made from: on the sheet and on paper as lines and letters, and as pixels for
+// other programs.
+import type { PictureObject } from '../../../engine/drawing/records.ts'
+import {
+  drawEmbed,
+  drawMap,
+  drawSignature,
+  drawSmartArt,
+  layoutMath,
+  MATH_PADDING,
+  type MathBox,
+  mapRows,
+  matchRegions,
+  parseMath,
+  pictureSize,
+  type RegionMatch,
+  SIGNATURE_LINE,
+} from '../../../engine/drawing/rich/index.ts'
+import { type Equation, type MapChart, payloadOf, type RichPayload } from '../../../engine/drawing/rich/payload.ts'
+import { wholeBox } from '../../../engine/drawing/shape/crop.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { PaintContext } from '../../sheet/painting/context.ts'
+import type { Viewer } from '../drawing/kinds.ts'
+import { seen } from '../drawing/paint/theme.ts'
+import { paintModel } from './models.ts'
+
+/** A canvas that is drawn on in pixels at 100% zoom, `scale` of its own to each. */
+export function canvas(
+  w: number,
+  h: number,
+  scale = 2,
+): { canvas: HTMLCanvasElement; context: CanvasRenderingContext2D } {
+  const element = document.createElement('canvas')
+  element.width = Math.max(1, Math.round(w * scale))
+  element.height = Math.max(1, Math.round(h * scale))
+  const context = element.getContext('2d')!
+  context.scale(scale, scale)
+  return { canvas: element, context }
+}
+
+/** Loads a picture; it never fails, but a damaged one has no size. */
+export function loadImg(source: string): Promise<HTMLImageElement> {
+  const image = new Image()
+  return new Promise(done => {
+    image.addEventListener('load', () => done(image))
+    image.addEventListener('error', () => done(image))
+    image.src = source
+  })
+}
+
+// ---- equations ----
+
+interface LaidOut {
+  box: MathBox
+  w: number
+  h: number
+}
+const laidOut = new WeakMap<Equation, LaidOut>()
+const ruler = document.createElement('canvas').getContext('2d')!
+
+/** An equation with its place in its picture, in its own size. Fails with a sentence when it is too deep. */
+export function layOut(equation: Equation): LaidOut {
+  const known = laidOut.get(equation)
+  if (known) return known
+  const box = layoutMath(ruler, parseMath(equation.src), equation.size)
+  const now = { box, ...pictureSize(box) }
+  laidOut.set(equation, now)
+  return now
+}
+export function drawEquation(context: PaintContext, equation: Equation, color = equation.color): void {
+  const { box } = layOut(equation)
+  context.fillStyle = color
+  box.draw(MATH_PADDING, MATH_PADDING + box.a, context)
+}
+
+// ---- maps ----
+
+const matches = new WeakMap<MapChart, { version: number; match: RegionMatch }>()
+
+/** What a map shows of its cells; `version` counts their changes. */
+export function matchOf(map: MapChart, home: Sheet, version: number): RegionMatch {
+  const known = matches.get(map)
+  if (known?.version === version) return known.match
+  const match = matchRegions(mapRows(home, map.ref))
+  matches.set(map, { version, match })
+  return match
+}
+
+// ---- everything ----
+
+/** Whether a picture is drawn as lines and letters. Models and handwriting are pixels anyway. */
+export function canDraw(o: PictureObject): boolean {
+  const payload = payloadOf(o)
+  if (!payload || payload.type === 'model3d') return false
+  return payload.type !== 'signature' || !(payload.data.signed && payload.data.image)
+}
+
+function drawPayload(context: PaintContext, payload: RichPayload, w: number, h: number, { app, sheet }: Viewer): void {
+  const { theme } = app.wb
+  const { type, data } = payload
+  if (type === 'equation') {
+    const size = layOut(data)
+    context.scale(w / size.w, h / size.h)
+    drawEquation(context, data, seen(data.color))
+  } else if (type === 'smartart') drawSmartArt(context, data, w, h, theme)
+  else if (type === 'map') drawMap(context, data, w, h, matchOf(data, sheet, app.version), theme, seen('#404040'))
+  else if (type === 'signature') drawSignature(context, data, w, h)
+  else if (type === 'embed') drawEmbed(context, data, w, h, seen('#222222'))
+}
+
+/** Draws a picture in a size, from 0. */
+export function draw(context: PaintContext, o: PictureObject, w: number, h: number, viewer: Viewer): void {
+  const payload = payloadOf(o)
+  if (!payload) return
+  context.save()
+  drawPayload(context, payload, w, h, viewer)
+  context.restore()
+}
+
+/** A picture with the size that it should have; null leaves its frame as it is. */
+export interface Rendering {
+  src: string
+  size: { w: number; h: number } | null
+}
+
+/** Makes the pixels of a picture from what it was made from. Fails with a sentence for the user. */
+export async function renderRich(o: PictureObject, viewer: Viewer): Promise<Rendering> {
+  const payload = payloadOf(o)
+  if (payload?.type === 'equation') {
+    const { w, h } = layOut(payload.data)
+    const page = canvas(w, h)
+    drawEquation(page.context, payload.data)
+    return { src: page.canvas.toDataURL(), size: { w, h } }
+  }
+  const whole = wholeBox({ x: 0, y: 0, w: o.w, h: o.h }, o.crop ?? null)
+  const [w, h] = [Math.max(20, whole.w), Math.max(20, whole.h)]
+  const page = canvas(w, h)
+  if (payload?.type === 'model3d') paintModel(page.context, payload.data, w, h)
+  else if (payload) drawPayload(page.context, payload, w, h, viewer)
+  if (payload?.type === 'signature' && payload.data.signed && payload.data.image) {
+    const image = await loadImg(payload.data.image)
+    const line = SIGNATURE_LINE * h
+    const height = line - 6
+    const width = Math.min(0.8 * w, (height * image.naturalWidth) / Math.max(1, image.naturalHeight))
+    if (image.naturalWidth > 0) page.context.drawImage(image, 0.12 * w, line - height, width, height)
+  }
+  return { src: page.canvas.toDataURL(), size: null }
+}

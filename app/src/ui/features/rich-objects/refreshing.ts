@@ -1,0 +1,164 @@
+// Makes pictures from equations, diagrams and the like, and keeps them as they should be: what is edited is drawn first
+// and then stored with its new picture in one step, so that undo brings back both.
+import type { PictureObject } from '../../../engine/drawing/records.ts'
+import { accentsOf } from '../../../engine/drawing/rich/index.ts'
+import { payloadOf, type RichData, type RichPayload, type RichType } from '../../../engine/drawing/rich/payload.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import type { Drawn } from '../drawing/kinds.ts'
+import { matchOf, renderRich } from './painting.ts'
+
+/** What names of new ones begin with. */
+const LABELS: { readonly [type in RichType]: string } = {
+  equation: 'Equation',
+  smartart: 'Diagram',
+  map: 'Map',
+  signature: 'Signature Line',
+  embed: 'Object',
+  model3d: '3D Model',
+}
+const KEEPS_SHAPE = new Set<RichType>(['equation', 'model3d'])
+
+/** A short text that differs when a long one does. */
+function digest(text: string): string {
+  let [a, b] = [0x811c9dc5, 0x1000193]
+  for (let i = 0; i < text.length; i++) {
+    const code = text.charCodeAt(i)
+    a = Math.imul(a ^ code, 0x01000193)
+    b = Math.imul(b ^ code, 0x85ebca6b)
+  }
+  return ((a >>> 0) * 2 ** 21 + (b >>> 11)).toString(36)
+}
+
+/** What a picture shows of the cells and the theme, in short; nothing for those that show neither. */
+function shownBy(app: App, sheet: Sheet, payload: RichPayload): string | undefined {
+  if (payload.type !== 'map' && payload.type !== 'smartart') return undefined
+  const accents = accentsOf(app.wb.theme)
+  if (payload.type === 'smartart') return digest(accents.join())
+  const { region, data } = matchOf(payload.data, sheet, app.version)
+  return digest(JSON.stringify([accents[0], region, ...data]))
+}
+
+/** The record of what a picture is made from, with what it shows now. */
+function recordOf(app: App, sheet: Sheet, { type, data }: { type: string; data: object }): PictureObject['rich'] {
+  const rich = { type, data }
+  const payload = payloadOf({ kind: 'pic', rich })
+  const shows = payload && shownBy(app, sheet, payload)
+  return shows === undefined || shows === null ? rich : { type, data: { ...data, shows } }
+}
+
+/** Counts the pictures that were begun, by the ids of their objects: of several, only the last one is stored. */
+const begun = new Map<string, number>()
+
+const pictureIn = (app: App, sheet: Sheet, id: string): PictureObject | null => {
+  const found = app.wb.sheets.includes(sheet) ? app.findObj(id, sheet) : null
+  return found?.kind === 'pic' ? found : null
+}
+
+/** Draws a picture again without a step to undo: what it was made from stays the same. */
+async function redraw(app: App, sheet: Sheet, o: PictureObject): Promise<void> {
+  const { id, rich } = o
+  const number = (begun.get(id) ?? 0) + 1
+  begun.set(id, number)
+  const now = rich && recordOf(app, sheet, rich as { type: string; data: object })
+  const { src } = await renderRich({ ...o, ...(now && { rich: now }) }, { app, sheet })
+  const current = pictureIn(app, sheet, id)
+  // Undo and edits put other records in its place: they get their picture in their own time.
+  if (!current || current.rich !== rich || begun.get(id) !== number) return
+  current.src = src
+  if (now) current.rich = now
+  app.version++
+  app.grid.invalidate()
+}
+
+/** Sizes for which the pictures were made, or in which they were first seen. */
+const sizes = new WeakMap<PictureObject, { w: number; h: number }>()
+
+function needsSize(o: PictureObject): boolean {
+  const { w, h } = o
+  const made = sizes.get(o)
+  if (made && Math.abs(made.w - w) <= 1 && Math.abs(made.h - h) <= 1) return false
+  sizes.set(o, { w, h })
+  return made !== undefined
+}
+
+/** Draws those of a sheet's pictures again that no longer show their cells, the theme or their size. */
+export function keepCurrent(app: App, sheet: Sheet, pictures: readonly PictureObject[]): void {
+  for (const o of pictures) {
+    const payload = payloadOf(o)
+    if (!payload || !o.rich) continue
+    const isResized = payload.type !== 'equation' && needsSize(o)
+    const shows = shownBy(app, sheet, payload)
+    const before = 'shows' in payload.data ? payload.data.shows : undefined
+    if (isResized || (before !== undefined && shows !== before)) void redraw(app, sheet, o).catch(console.error)
+    // Saved without a note: the picture counts as right.
+    else if (shows !== before) o.rich = recordOf(app, sheet, o.rich as { type: string; data: object })
+  }
+}
+
+export const refreshing = {
+  /**
+   * Adds a picture made from something, in a size, as one step; equations have their own size. Fails with a sentence
+   * when it can't be drawn, and adds nothing.
+   */
+  async addRich<T extends RichType>(
+    this: App,
+    type: T,
+    data: RichData[T],
+    w: number,
+    h: number,
+    label: string,
+  ): Promise<PictureObject> {
+    const { sheet } = this
+    const o: PictureObject = {
+      id: '',
+      kind: 'pic',
+      src: '',
+      rich: recordOf(this, sheet, { type, data }),
+      lockAspect: KEEPS_SHAPE.has(type),
+      placement: 'oneCell',
+      ...this.placeAtActive(w, h),
+    }
+    const { src, size } = await renderRich(o, { app: this, sheet })
+    const name = `${LABELS[type]} ${this.objList().length + 1}`
+    return this.addObject({ ...o, ...size, src, name }, label)
+  },
+
+  /**
+   * Draws a picture from new data and stores both as one step. Fails with a sentence when it can't be drawn, and
+   * changes nothing.
+   */
+  async refreshRich<T extends RichType>(this: App, o: Drawn, label: string, type: T, data: RichData[T]): Promise<void> {
+    const { sheet } = this
+    const current = pictureIn(this, sheet, o.id)
+    if (!current) return
+    const rich = recordOf(this, sheet, { type, data })
+    const { src, size } = await renderRich({ ...current, ...(rich && { rich }) }, { app: this, sheet })
+    if (this.sheet !== sheet || !pictureIn(this, sheet, o.id)) return
+    begun.set(o.id, (begun.get(o.id) ?? 0) + 1)
+    this.drawingAct(label, () => {
+      const now = pictureIn(this, sheet, o.id)
+      if (now) Object.assign(now, { rich, src }, size)
+    })
+  },
+
+  /** Opens what a picture was made from; nothing for other pictures. */
+  async editRich(this: App, o: Drawn): Promise<void> {
+    const payload = payloadOf(o)
+    if (!payload) return
+    if (payload.type === 'embed') return this.openEmbed(payload.data)
+    if (this.drawingsLocked([o])) return
+    switch (payload.type) {
+      case 'equation':
+        return this.equationDialog(o)
+      case 'smartart':
+        return this.smartArtDialog(o)
+      case 'map':
+        return this.mapDialog(o)
+      case 'signature':
+        return this.signDialog(o)
+      case 'model3d':
+        return this.model3dDialog(o)
+    }
+  },
+}
