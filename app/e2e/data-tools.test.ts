@@ -95,6 +95,26 @@ test('subtotals fold at the edge of the sheet, and go again with one press', asy
   assert.deepEqual(await page.evaluate(() => [app.sheet.usedBounds().r2, app.sheet.rowLevels.size]), [3, 0])
 })
 
+test('the keyboard groups rows or columns and asks which', async () => {
+  const page = await openPage()
+  await page.evaluate(() => app.setSelection({ r1: 1, c1: 1, r2: 2, c2: 3 }))
+  await page.keyboard.press('Shift+Alt+ArrowRight')
+  await page.clock.runFor(50)
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.clock.runFor(50)
+  const levels = (): Promise<string> =>
+    page.evaluate(() => JSON.stringify([[...app.sheet.rowLevels], [...app.sheet.colLevels]]))
+  assert.equal(await levels(), '[[],[[1,1],[2,1],[3,1]]]')
+  await page.keyboard.press('Shift+Space')
+  await page.keyboard.press('Shift+Alt+ArrowRight')
+  await page.clock.runFor(50)
+  assert.equal(await levels(), '[[[1,1]],[[1,1],[2,1],[3,1]]]')
+  await page.keyboard.press('Shift+Alt+ArrowLeft')
+  await page.clock.runFor(50)
+  assert.equal(await levels(), '[[],[[1,1],[2,1],[3,1]]]')
+})
+
 test('scenarios are added, shown and compared from their manager', async () => {
   const page = await openPage()
   const manager = await start(page, ['5|=A1*2'], () => app.scenarioManager())

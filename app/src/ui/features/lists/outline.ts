@@ -12,7 +12,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { radios } from '../../widgets/dialogs.ts'
-import { toast } from '../../widgets/index.ts'
+import { $, toast } from '../../widgets/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
 
 const MOST_LINES = 100_001
@@ -52,6 +52,7 @@ const operations = {
     if (c1 === 0 && c2 === MAX_COLS - 1) return 'row'
     if (r1 === 0 && r2 === MAX_ROWS - 1) return 'col'
     const axis = radios(AXES, 'row')
+    $('input', axis.element)?.toggleAttribute('autofocus', true)
     return (await this.dialogs.form(kind, axis.element, { width: 240 })) ? axis.value : null
   },
   /** Groups the selected rows or columns, or takes them out of their innermost group. */
