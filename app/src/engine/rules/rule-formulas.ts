@@ -1,8 +1,9 @@
-// Formulas inside conditional formats and validations: texts that must follow when sheets are
+// Formulas inside conditional formats, validations and Solver models: texts that must follow when sheets are
 // renamed and cells move.
 import { parse, print } from '../parser/index.ts'
 import type { Node } from '../types.ts'
-import type { ConditionalFormat, Validation } from '../workbook/records.ts'
+import { isRecord } from '../workbook/plain-data.ts'
+import type { ConditionalFormat, ForeignRecord, Validation } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** A formula text passed through `rewrite`; what is no formula, or does not parse, stays as it is. */
@@ -42,8 +43,19 @@ export function mapValidationFormulas(rule: Partial<Validation>, rewrite: (tree:
   if (rule.source !== undefined) rule.source = rewriteFormulaText(rule.source, rewrite)
 }
 
-/** Passes every formula of a sheet's conditional formats and validations through `rewrite`. */
+/** Passes the right sides of a Solver model's constraints through `rewrite`. */
+export function mapSolverLimits(model: ForeignRecord | null, rewrite: (tree: Node) => Node): void {
+  if (!Array.isArray(model?.cons)) return
+  for (const constraint of model.cons) {
+    if (isRecord(constraint) && typeof constraint.rhs === 'string') {
+      constraint.rhs = rewriteBareFormula(constraint.rhs, rewrite)
+    }
+  }
+}
+
+/** Passes every formula of a sheet's conditional formats, validations and Solver model through `rewrite`. */
 export function mapRuleFormulas(sheet: Sheet, rewrite: (tree: Node) => Node): void {
+  mapSolverLimits(sheet.solver, rewrite)
   for (const rule of sheet.condFormats) mapConditionFormulas(rule, rewrite)
   for (const rule of sheet.validations) mapValidationFormulas(rule, rewrite)
 }

@@ -7,7 +7,12 @@ import { cellShapes } from '../drawing/cell-text.ts'
 import type { Chart, DrawingObject } from '../drawing/records.ts'
 import { moveMaps } from '../drawing/rich/maps/reference.ts'
 import { shiftAst } from '../parser/index.ts'
-import { mapConditionFormulas, mapValidationFormulas, rewriteBareFormula } from '../rules/rule-formulas.ts'
+import {
+  mapConditionFormulas,
+  mapSolverLimits,
+  mapValidationFormulas,
+  rewriteBareFormula,
+} from '../rules/rule-formulas.ts'
 import type { AutoFilter, Node, Rect, SheetRef } from '../types.ts'
 import { chartReferences } from './chart-references.ts'
 import type { KeptPivot } from './kept-pivots.ts'
@@ -245,16 +250,17 @@ function referenceTexts(texts: unknown, shift: Shift): unknown {
   return moved.filter(text => !text.includes('#REF!')).join(',')
 }
 
-export function solver(model: ForeignRecord | null, shift: Shift): ForeignRecord | null {
+/** A Solver model follows its own sheet, and its limits also the others that they stand on. */
+export function solver(model: ForeignRecord | null, shift: Shift, own: Sheet): ForeignRecord | null {
   if (!model) return null
+  mapSolverLimits(model, tree => shift.formula(tree, own))
+  if (own !== shift.sheet) return model
   model.obj = referenceTexts(model.obj, shift)
   model.vars = referenceTexts(model.vars, shift)
   if (!Array.isArray(model.cons)) return model
   model.cons = model.cons.filter(constraint => {
     if (!isRecord(constraint)) return false
     constraint.lhs = referenceTexts(constraint.lhs, shift)
-    const { rhs } = constraint
-    if (typeof rhs === 'string') constraint.rhs = rewriteBareFormula(rhs, tree => shift.formula(tree, shift.sheet))
     return constraint.lhs !== ''
   })
   return model

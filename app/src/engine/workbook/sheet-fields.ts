@@ -60,7 +60,7 @@ export const SHEET_FIELDS = {
   summaryAbove: field(by.flag, by.ifSet, 'cells', stays),
   summaryLeft: field(by.flag, by.ifSet, 'cells', stays),
   advFilter: field(usable.advancedFilter, by.ifSet, 'cells', onSheet(move.advFilter)),
-  solver: field(by.record, by.ifSet, 'cells', onSheet(move.solver)),
+  solver: field(by.record, by.ifSet, 'cells', move.solver),
   scenarios: field(usable.scenarios, by.ifAny, 'cells', onSheet(move.scenarios)),
   dataTables: field(usable.dataTables, by.ifAny, 'cells', onSheet(move.dataTables)),
   allowRanges: field(by.list(usable.isAllowRange), by.ifAny, 'cells', onSheet(move.allowRanges)),

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { modelOf } from './model.ts'
 import { ModelError } from './problem.ts'
 import { beginSolving, MSG, solveModel } from './run.ts'
 import { type Cells, MIX, MIX_MODEL, modelWith, sheetWith, valueAt, type Wanted } from './solver-fixture.ts'
@@ -143,4 +144,18 @@ test('a run that rests shows nothing of its trials, and goes on', () => {
     probe.rest()
     assert.deepEqual([valueAt(sheet, 'B2'), valueAt(sheet, 'D3')], [null, 0])
   }
+})
+
+test('a limit on another sheet is still that one after sheets changed', () => {
+  const sheet = sheetWith(MIX)
+  const { wb } = sheet
+  const limits = wb.addSheet('Limits')
+  wb.setInput(limits, 2, 1, 45)
+  sheet.solver = { ...modelWith({ ...MIX_MODEL, cons: ['D5 <= Limits!$B$3'] }) }
+  wb.insertRows(limits, 0, 2)
+  wb.renameSheet(limits, 'Most of all')
+  wb.insertRows(sheet, 0, 1)
+  const model = modelOf(sheet.solver)
+  assert.deepEqual(model.cons, [{ lhs: 'D6', rel: '<=', rhs: "'Most of all'!$B$5" }])
+  assert.deepEqual([model.obj, solveModel(model, sheet).finalObj], ['$D$4', 405])
 })
