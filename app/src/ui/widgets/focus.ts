@@ -22,3 +22,11 @@ export function firstStop(box: HTMLElement): HTMLElement | undefined {
   const stops = $$(FOCUSABLE, box).filter(canFocus)
   return stops.find(stop => stop.matches('input, select, textarea')) ?? stops[0]
 }
+
+/** Runs something that takes the keyboard, such as a dialog on top of another, and gives it back to where it was. */
+export async function keepFocus<T>(run: () => Promise<T>): Promise<T> {
+  const at = document.activeElement
+  const result = await run()
+  if (at instanceof HTMLElement && at.isConnected) at.focus()
+  return result
+}

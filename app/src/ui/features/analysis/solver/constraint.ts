@@ -4,6 +4,7 @@ import { solverRefs, solverRhs } from '../../../../engine/analysis/solver/proble
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { sel } from '../../../widgets/dialogs.ts'
+import { keepFocus } from '../../../widgets/focus.ts'
 import { el } from '../../../widgets/index.ts'
 
 /** What stands on the right of relations that need nothing there. */
@@ -51,7 +52,7 @@ export async function askForConstraints(
     const constraint = { lhs: left.value.trim(), rel, rhs: WORDS[rel] ?? right.value.trim() }
     const mistake = mistakeIn(constraint, sheet)
     if (mistake) {
-      await app.dialogs.alert(mistake, 'Add Constraint')
+      await keepFocus(() => app.dialogs.alert(mistake, 'Add Constraint'))
       return false
     }
     taken.push(constraint)

@@ -11,13 +11,13 @@ import {
   fields,
   group,
   inp,
-  ownKeys,
   radio,
   remark,
   rowList,
   sel,
   withButtons,
 } from '../../../widgets/dialogs.ts'
+import { keepFocus } from '../../../widgets/focus.ts'
 import { el } from '../../../widgets/index.ts'
 import { besideCells, cellsOf } from '../../../window/undo/index.ts'
 import { askForConstraints } from './constraint.ts'
@@ -52,15 +52,14 @@ function startingModel(app: App): SolverModel {
 
 const isEmpty = ({ obj, vars, cons }: SolverModel): boolean => !obj && !vars && cons.length === 0
 
-/** Keeps the model with its sheet; false when that is refused. */
-function store(app: App, sheet: Sheet, model: SolverModel): boolean {
+/** Keeps the model with its sheet. */
+function store(app: App, sheet: Sheet, model: SolverModel): void {
   const before = sheet.solver && JSON.stringify(modelOf(sheet.solver))
-  if ((!sheet.solver && isEmpty(model)) || before === JSON.stringify(model)) return true
+  if ((!sheet.solver && isEmpty(model)) || before === JSON.stringify(model)) return
   const kept = structuredClone(model)
-  const change = (): void => {
+  app.act('Solver Parameters', besideCells(sheet), () => {
     sheet.solver = { ...kept }
-  }
-  return app.act('Solver Parameters', besideCells(sheet), change) !== undefined
+  })
 }
 
 /** The fields of the dialog around a model, which `read` brings up to date. */
@@ -70,9 +69,12 @@ function parameterFields(app: App, sheet: Sheet, model: SolverModel) {
   const variables = boxes.make(model.vars)
   const value = boxes.other(inp(model.value, { 'aria-label': 'Value', style: { width: '90px' } }))
   const goals = GOALS.map(([goal, label]) => radio('solverGoal', label, goal === model.goal, goal))
-  value.addEventListener('focus', () => {
-    goals[2]![1].checked = true
-  })
+  // Tab passes through the box without choosing it.
+  for (const use of ['pointerdown', 'input']) {
+    value.addEventListener(use, () => {
+      goals[2]![1].checked = true
+    })
+  }
   const [nonNegative, nonNeg] = chk('Make Unconstrained Variables Non-Negative', model.nonNeg)
   const method = sel(METHODS, model.method)
 
@@ -143,17 +145,13 @@ function constraintList(app: App, sheet: Sheet, model: SolverModel, read: () => 
     reset()
     select(0)
   }
-  list.element.addEventListener('dblclick', () => void change())
-  ownKeys(list.element, event => {
-    if (event.key === 'Delete') remove()
-    return event.key === 'Delete'
-  })
+  list.element.addEventListener('dblclick', () => void keepFocus(change))
   const element = withButtons(
     list.element,
-    button('Add', () => void add()),
-    button('Change', () => void change()),
+    button('Add', () => void keepFocus(add)),
+    button('Change', () => void keepFocus(change)),
     button('Delete', remove),
-    button('Reset All', () => void resetAll()),
+    button('Reset All', () => void keepFocus(resetAll)),
   )
   element.lastElementChild?.classList.add('mac-btns')
   return element
@@ -190,22 +188,19 @@ export async function showParameters(app: App): Promise<void> {
     field(
       'Select a Solving Method:',
       method,
-      button('Options', () => void options()),
+      button('Options', () => void keepFocus(options)),
     ),
     group('Solving Method', remark(ABOUT_METHODS)),
   )
   body.classList.add('sv-dlg')
-  const keep = (): false | undefined => {
-    read()
-    return store(app, sheet, model) ? undefined : false
-  }
   const solve = async (): Promise<false | 'solve'> => {
     read()
-    if (await isRefused(app, sheet, model)) return false
-    return keep() === false ? false : 'solve'
+    if (await keepFocus(() => isRefused(app, sheet, model))) return false
+    store(app, sheet, model)
+    return 'solve'
   }
   const help = async (): Promise<false> => {
-    await app.dialogs.alert(HELP, TITLE)
+    await keepFocus(() => app.dialogs.alert(HELP, TITLE))
     return false
   }
   const { promise } = app.dialogs.modal<string>(
@@ -213,7 +208,14 @@ export async function showParameters(app: App): Promise<void> {
     body,
     [
       { label: 'Solve', primary: true, run: solve },
-      { label: 'Close', run: keep },
+      {
+        label: 'Close',
+        run() {
+          read()
+          store(app, sheet, model)
+          return undefined
+        },
+      },
       { label: 'Help', run: help },
     ],
     { width: 560, nomask: true, onClose: boxes.release },

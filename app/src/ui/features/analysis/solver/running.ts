@@ -10,8 +10,10 @@ import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { coverWindow } from '../../../widgets/busy.ts'
 
-/** Milliseconds of work between two breaths, and before the cover shows its text. */
+/** Milliseconds of work between two breaths; more where putting the workbook back takes long. */
 const SLICE = 40
+const LONGEST_SLICE = 500
+/** Milliseconds before the cover shows its text. */
 const SHOW_AFTER = 250
 
 export interface Search<T> {
@@ -34,11 +36,13 @@ export async function runCovered<T>(
       const { done, value } = steps.next()
       if (done) return value
       if (performance.now() < until) continue
+      const restsFrom = performance.now()
       probe.rest()
+      const slice = Math.min(LONGEST_SLICE, Math.max(SLICE, 4 * (performance.now() - restsFrom)))
       cover.fill(share())
       cover.say(`${text}\n${probe.count.toLocaleString('en-US')} trials so far`)
       await cover.painted()
-      until = performance.now() + SLICE
+      until = performance.now() + slice
     }
   } finally {
     probe.rest()

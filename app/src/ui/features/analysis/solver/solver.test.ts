@@ -89,6 +89,31 @@ test('a model is built by pointing at cells, solved, kept as one step and taken 
   assert.deepEqual(await page.evaluate(() => [app.wb.sheets.length, app.sheet.solver?.vars]), [1, '$B$2:$C$2'])
 })
 
+test('a model is typed and solved by keyboard alone', async () => {
+  const page = await pageWith(MIX)
+  const type = async (...keys: string[]): Promise<void> => {
+    for (const key of keys) {
+      if (key.startsWith('"')) await page.keyboard.type(key.slice(1))
+      else await page.keyboard.press(key)
+      await page.clock.runFor(50)
+    }
+  }
+  await page.evaluate(() => void app.solverDialog())
+  await untilTitled(page, 'Solver Parameters')
+  await type('"D3', 'Tab', 'Tab', 'Tab', '"B2:C2', 'Tab', 'Enter')
+  await untilTitled(page, 'Add Constraint')
+  await type('"D5:D6', 'Tab', 'Tab', '"F5:F6', 'Enter', 'Enter')
+  await untilTitled(page, 'Add Constraint')
+  await type('"B2', 'Tab', 'i', 'Enter')
+  await untilTitled(page, 'Solver Parameters')
+  assert.deepEqual(await page.locator('.mac-item').allTextContents(), ['D5:D6 <= F5:F6', 'B2 = integer'])
+  await page.getByLabel('Set Objective:').focus()
+  await type('Enter')
+  await untilTitled(page, 'Solver Results')
+  await type('Enter')
+  assert.deepEqual(await amounts(page), [24, 14])
+})
+
 test('what keeps a model from being solved is said while its dialog stays open', async () => {
   const page = await pageWith({ ...MIX, A9: 1 })
   await page.evaluate(() => void app.solverDialog())
