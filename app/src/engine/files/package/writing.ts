@@ -44,7 +44,7 @@ export interface Media {
 }
 
 /** Parts that are numbered through the whole package. */
-export type NumberedPart = 'image' | 'ink' | 'drawing' | 'chart' | 'chartEx' | 'table' | 'slicer' | 'timeline'
+export type NumberedPart = 'image' | 'ink' | 'file' | 'drawing' | 'chart' | 'chartEx' | 'table' | 'slicer' | 'timeline'
 
 /** Custom items that are the program's own. */
 const OWN_ITEMS = 5

@@ -323,3 +323,24 @@ test('a picture that several objects show is stored once', async () => {
     sheets.map(() => [src('AAAA'), src('BBBB'), src('AAAA')]),
   )
 })
+
+test('what a picture was made from is saved with it, a file as a part of its own', async () => {
+  const wb = new Workbook()
+  const at = { anchor: { r: 1, c: 1, dx: 0, dy: 0 }, w: 30, h: 20, src: PIXEL }
+  const contents = [
+    { type: 'equation', data: { src: 'a<b "c"\n\td' } },
+    { type: 'embed', data: { name: 'a.pdf', base64: 'QUJD' } },
+    { type: 'model3d', data: { name: 'a.stl', file: 'no base64!' } },
+  ]
+  wb.sheets[0]!.objects = contents.map((rich, i): PictureObject => ({ ...at, id: `p${i}`, kind: 'pic', z: i, rich }))
+  const parts = await savedParts(wb)
+  assert.equal(parts.get('xl/embeddings/file1.bin'), 'ABC')
+  assert.doesNotMatch(parts.get('xl/drawings/drawing1.xml')!, /QUJD/)
+  // Opened once, the drawing's own elements go back as they were.
+  for (const again of [await reopened(wb), await reopened(await reopened(wb))]) {
+    assert.deepEqual(
+      again.sheets[0]!.objects.map(o => (o as PictureObject).rich),
+      contents,
+    )
+  }
+})

@@ -158,6 +158,12 @@ class DrawingWriter implements DrawingWriting {
   addInk(xml: string): string {
     return this.writing.out.addInk(this.rels, xml)
   }
+  addFile(bytes: Uint8Array): string {
+    const { out } = this.writing
+    const name = `embeddings/file${out.next('file')}.bin`
+    out.addPart(`xl/${name}`, bytes, 'application/octet-stream')
+    return this.rels.add('urn:quintabel:file', `../${name}`)
+  }
 
   private object(o: DrawingObject): string {
     const { frame, covered } = frameOf(this.places, o)

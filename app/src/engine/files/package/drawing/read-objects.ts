@@ -9,6 +9,7 @@ import type {
   ShapeObject,
 } from '../../../drawing/records.ts'
 import { ALL_SHAPES, isLine, PHOTO_FILL } from '../../../drawing/shape/index.ts'
+import { isRecord } from '../../../workbook/plain-data.ts'
 import { kid, kids, type XmlNode } from '../../../xml.ts'
 import { pictureUrl } from '../pictures.ts'
 import type { PackageReading, Relationships } from '../reading.ts'
@@ -16,7 +17,7 @@ import { isOn } from '../reading.ts'
 import { parseRef } from './chart-references.ts'
 import { readTxBody } from './read-text.ts'
 import { ANGLE, colorElement, colorOf, EMU, EMU_POINT, SHARE } from './units.ts'
-import { RICH_URI } from './write-objects.ts'
+import { FILE_FIELDS, RICH_URI } from './write-objects.ts'
 
 /** What the readers of one drawing part share. */
 export interface DrawingReading extends PackageReading {
@@ -211,23 +212,32 @@ type Common = Pick<DrawingObject, 'id' | 'name' | 'alt' | 'hidden' | 'macro' | '
   rich?: unknown
 }
 
-function richOf(names: XmlNode | undefined): unknown {
+/** What a picture was made from, with the file that lies beside the drawing. */
+function richOf(names: XmlNode | undefined, reading: DrawingReading): unknown {
   const extension = kids(kid(names, 'extLst'), 'ext').find(({ attrs }) => attrs.get('uri') === RICH_URI)
-  const data = extension?.children.find(({ name }) => name.endsWith('rich'))?.attrs.get('data')
+  const attributes = extension?.children.find(({ name }) => name.endsWith('rich'))?.attrs
+  const data = attributes?.get('data')
   try {
     const rich: unknown = data === undefined ? undefined : JSON.parse(data)
-    return typeof rich === 'object' && rich !== null && 'type' in rich ? rich : undefined
+    if (!isRecord(rich) || !('type' in rich)) return undefined
+    const path = reading.rels.get(attributes?.get('id') ?? '')?.target
+    const field = FILE_FIELDS.get(String(rich.type))
+    if (path === undefined || !field || !isRecord(rich.data)) return rich
+    const bytes = reading.getBin(path)
+    if (!bytes)
+      reading.warnings.add('A file in the workbook is damaged: its icon or picture stays, but it cannot be opened.')
+    return { ...rich, data: { ...rich.data, ...(bytes && { [field]: bytes.toBase64() }) } }
   } catch {
     return undefined
   }
 }
 
-function commonOf(node: XmlNode, { rot, flipH, flipV }: Transform): Common {
+function commonOf(node: XmlNode, { rot, flipH, flipV }: Transform, reading: DrawingReading): Common {
   const names = kid(kid(node, NAMES.get(node.name)!), 'cNvPr')
   const name = names?.attrs.get('name')
   const alt = names?.attrs.get('descr')
   const macro = (node.attrs.get('macro') ?? '').replace(/^\[\d+\]!/, '').replace(/^(?:'[^'!]*'|[^'!]*)!/, '')
-  const rich = richOf(names)
+  const rich = richOf(names, reading)
   return {
     // Until all objects are read: lines name others by these numbers.
     id: names?.attrs.get('id') ?? '',
@@ -368,7 +378,7 @@ export function readNode(node: XmlNode, reading: DrawingReading): ReadObject | n
   if (!NAMES.has(node.name)) return null
   const properties = kid(node, node.name === 'grpSp' ? 'grpSpPr' : 'spPr')
   const xf = xfrmOf(properties)
-  const common = commonOf(node, xf)
+  const common = commonOf(node, xf, reading)
   const preset = kid(properties, 'prstGeom')?.attrs.get('prst') ?? 'rect'
   const isConnector =
     node.name === 'cxnSp' ||

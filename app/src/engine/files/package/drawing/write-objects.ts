@@ -14,6 +14,7 @@ import type {
 import { cropOf } from '../../../drawing/shape/crop.ts'
 import { isLine, photoOf } from '../../../drawing/shape/index.ts'
 import type { SheetRef } from '../../../types.ts'
+import { isRecord } from '../../../workbook/plain-data.ts'
 import { esc, tag, type XmlAttributes } from '../../../xml.ts'
 import { mediaOf } from '../pictures.ts'
 import type { Media } from '../writing.ts'
@@ -33,6 +34,8 @@ export interface DrawingWriting {
   /** Stores a picture or an ink drawing and gives the id by which the part refers to it. */
   addMedia(media: Media): string
   addInk(xml: string): string
+  /** Stores a file that an object holds, likewise. */
+  addFile(bytes: Uint8Array): string
 }
 
 export interface Box {
@@ -44,6 +47,11 @@ export interface Box {
 
 /** Where editable contents of pictures stand. */
 export const RICH_URI = '{4E6F7A2B-3C1D-4B8E-9F21-1A2B3C4D5E6F}'
+/** Which field of a picture's contents is a whole file, by their type. */
+export const FILE_FIELDS: ReadonlyMap<string, string> = new Map([
+  ['model3d', 'file'],
+  ['embed', 'base64'],
+])
 const REL = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 /** Size of the space in which outlines are written. */
 const PATH_SIZE = 21_600
@@ -156,9 +164,33 @@ function fillXml(o: ShapeObject, out: DrawingWriting): string {
 
 // ---- objects ----
 
-function namesXml(o: DrawingObject, id: number, name = `Shape ${id}`): string {
-  const rich = 'rich' in o && o.rich
-  const payload = rich ? tag('q:rich', { 'xmlns:q': 'urn:quintabel:rich', data: JSON.stringify(rich) }) : ''
+function bytesOf(base64: string): Uint8Array | null {
+  try {
+    return Uint8Array.fromBase64(base64)
+  } catch {
+    return null
+  }
+}
+
+/**
+ * What a picture was made from. A file in it is a part of its own, which the element names: other programs refuse
+ * drawings with attributes of many megabytes.
+ */
+function richXml(o: DrawingObject, out: DrawingWriting | null): string {
+  const rich = o.kind === 'pic' ? o.rich : undefined
+  if (!rich) return ''
+  const field = FILE_FIELDS.get(rich.type)
+  const file = field && isRecord(rich.data) ? rich.data[field] : undefined
+  const own = { 'xmlns:q': 'urn:quintabel:rich' }
+  const bytes = typeof file === 'string' ? bytesOf(file) : null
+  if (!out || !field || !bytes) return tag('q:rich', { ...own, data: JSON.stringify(rich) })
+  const rel = out.addFile(bytes)
+  const data = JSON.stringify({ ...rich, data: { ...(rich.data as object), [field]: undefined } })
+  return tag('q:rich', { ...own, 'xmlns:r': REL, data, 'r:id': rel })
+}
+
+function namesXml(o: DrawingObject, id: number, out: DrawingWriting | null, name = `Shape ${id}`): string {
+  const payload = richXml(o, out)
   return tag(
     'xdr:cNvPr',
     { id: String(id), name: o.name || name, descr: o.alt || undefined, hidden: o.hidden === true },
@@ -226,7 +258,7 @@ function pictureElement(
 
 /** A picture whose part has a format that the program can't show, as an element to keep. */
 export const foreignPictureXml = (o: PictureObject, rel: string): string =>
-  pictureElement(o, { x: 0, y: 0, w: o.w, h: o.h }, namesXml(o, 2), rel)
+  pictureElement(o, { x: 0, y: 0, w: o.w, h: o.h }, namesXml(o, 2, null), rel)
 
 /** What the ends of a line hold on to. */
 function tiesXml({ from, to }: ShapeObject, { numbers }: DrawingWriting): string {
@@ -257,7 +289,7 @@ export function objXml(o: DrawingObject, box: Box, out: DrawingWriting): string 
   if (o.kind === 'slicer' || o.kind === 'timeline') return ''
   const reserved = out.numbers.get(o.id)
   const id = reserved ?? out.nextId++
-  const names = namesXml(o, id)
+  const names = namesXml(o, id, out)
   if (o.kind === 'group') return groupXml(o, box, names, out)
   if (o.kind === 'pic' || o.kind === 'icon') {
     const xml = pictureXml(o, box, names, out)
