@@ -220,6 +220,11 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
   }
   const label = (row: number, text: string): void => {
     formatRowsLike(sheet, row, 1, row - 1)
+    const height = sheet.autoRows.has(row - 1) ? sheet.rowHeights.get(row - 1) : undefined
+    if (height !== undefined) {
+      sheet.rowHeights.set(row, height)
+      sheet.autoRows.add(row)
+    }
     wb.setValue(sheet, row, by, text, { recalc: false })
     wb.setStyle(sheet, row, by, { bold: true })
   }

@@ -5,6 +5,7 @@ import {
   addSubtotals,
   FNS,
   type FunctionKey,
+  isSubtotalRow,
   removeSubtotals,
   subtotalList,
   subtotalProblem,
@@ -53,6 +54,23 @@ function isRefused(app: App, list: Rect): boolean {
   return problem !== null || app.refusesChange(rowsOf(app.sheet, list))
 }
 
+/** Pixels up to which a column is made wider for the labels of subtotals. */
+const WIDEST = 300
+const MARGIN = 10
+
+/** Has the labels of a list's subtotals show whole: the cells beside them are mostly filled. */
+function widenForLabels(app: App, list: Rect, c: number): void {
+  const { sheet } = app
+  let longest = { text: '', r: list.r1 }
+  for (let r = list.r1 + 1; r <= list.r2; r++) {
+    const text = isSubtotalRow(sheet, r, list) ? String(sheet.getValue(r, c) ?? '') : ''
+    if (text.length > longest.text.length) longest = { text, r }
+  }
+  const width = Math.ceil(app.grid.textWidth(longest.text, app.cssFont(sheet.getStyle(longest.r, c)))) + MARGIN
+  if (!sheet.hiddenCols.has(c) && width > sheet.colWidth(c))
+    sheet.colWidths.set(c, Math.max(sheet.colWidth(c), Math.min(width, WIDEST)))
+}
+
 /** Whether the rows of old subtotals may go; asks when they hold other data, too. */
 const mayRemove = async ({ sheet, dialogs }: App, region: Rect): Promise<boolean> =>
   !subtotalsHoldMore(sheet, region) || (await dialogs.confirm(HOLD_MORE))
@@ -83,7 +101,9 @@ const operations = {
     const { c1 } = region
     const options = { by: c1 + by, fn, columns: columns.map(i => c1 + i), replace }
     this.act('Subtotal', rowsOf(sheet, region), () => {
-      widenForNumbers(this, sheet, addSubtotals(sheet, region, options))
+      const list = addSubtotals(sheet, region, options)
+      widenForNumbers(this, sheet, list)
+      widenForLabels(this, list, options.by)
     })
   },
   /** Asks what to sum up in the list at the active cell. */

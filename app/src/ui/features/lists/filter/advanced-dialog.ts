@@ -10,6 +10,7 @@ import type { CellValue, Rect, SheetRect, Style } from '../../../../engine/types
 import type { CellAt } from '../../../../engine/workbook/selection.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
+import { widenForNumbers } from '../../../sheet/fitting/columns.ts'
 import {
   absoluteText,
   chk,
@@ -74,7 +75,11 @@ async function copyRecords(app: App, list: SheetRect, rows: readonly number[], t
   while (values.length < cells) values.push(null)
   const styleAt = (i: number): Style | undefined =>
     styles[i] ?? sheet.getCell(to.r + Math.floor(i / width), to.c + (i % width))?.style
-  if (!app.act('Advanced Filter', scope, () => writeValues(sheet, to, width, values, styleAt))) return
+  const copy = (): void => {
+    writeValues(sheet, to, width, values, styleAt)
+    widenForNumbers(app, sheet, block)
+  }
+  if (!app.act('Advanced Filter', scope, copy)) return
   toast(`${rows.length} ${rows.length === 1 ? 'record' : 'records'} copied.`)
 }
 
