@@ -68,7 +68,7 @@ export interface Pause {
 
 /** The variables of a procedure that is paused, by lower-case name. */
 export interface PausedFrame {
-  readonly vars: ReadonlyMap<string, { v: MacroValue | undefined }>
+  readonly vars: ReadonlyMap<string, { v: MacroValue | undefined; readonly type: string | undefined }>
 }
 
 /** A result that is not there yet. Members return it from `waitFor` or `runHere`; the macro goes on when it arrives. */

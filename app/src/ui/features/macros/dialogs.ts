@@ -14,7 +14,7 @@ import {
 } from '../../../engine/macros/code/index.ts'
 import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
 import type { App } from '../../app.ts'
-import { extend, isStandIn } from '../../compose.ts'
+import { extend } from '../../compose.ts'
 import {
   button,
   chosenIn,
@@ -74,7 +74,6 @@ const operations = {
   ): Promise<string | null> {
     if (this.editor.active && !this.editor.commit()) return null
     await this.refreshPersonal()
-    const canEdit = !isStandIn(this.openVbe)
     const isBlocked = this.hasMacroCode() && !this.macrosEnabled
     let macros = this.macroList()
     const name = inp(current || macros[0]?.label, { autofocus: true })
@@ -98,7 +97,7 @@ const operations = {
       const shown = macros.filter(({ personal }) => from === 'all' || personal === (from === 'personal'))
       list.replaceChildren(...shown.map(({ label }) => el('option', { value: label }, label)))
       hint.hidden = shown.length > 0 && !isBlocked
-      hint.textContent = isBlocked ? BLOCKED : canEdit ? EMPTY_LIST : 'No macros yet.'
+      hint.textContent = isBlocked ? BLOCKED : EMPTY_LIST
       mark()
     }
     name.addEventListener('input', mark)
@@ -121,7 +120,7 @@ const operations = {
       const macro = chosen()
       if (!macro) return
       close(null)
-      this.openVbe({ module: macro.module, proc: macro.proc, personal: macro.personal })
+      void this.openVbe({ module: macro.module, proc: macro.proc, personal: macro.personal })
     }
     const create = (): void => {
       const typed = withoutPrefix(name.value.trim())
@@ -176,7 +175,7 @@ const operations = {
         stack(el('div', { class: 'muted' }, 'Description'), description),
       ),
       button(pick ? 'OK' : 'Run', run, { class: 'primary' }),
-      ...(!pick && canEdit ? [button('Edit', edit), button('Create', create)] : []),
+      ...(!pick ? [button('Edit', edit), button('Create', create)] : []),
       ...(pick ? [] : [button('Delete', () => void remove()), button('Options...', () => void options())]),
       button('Cancel', () => close(null)),
     )
@@ -189,7 +188,7 @@ const operations = {
     const module = this.codeModuleForNew(personal)
     module.code = appendSub(module.code, name)
     projectChanged(this, personal)
-    this.openVbe({ module: module.name, proc: name, personal, caretInside: true })
+    void this.openVbe({ module: module.name, proc: name, personal, caretInside: true })
   },
 
   /** Asks for the key that runs a macro and for its description. */

@@ -122,9 +122,11 @@ export function installVba(app: typeof App): void {
       'macroOptionsDialog',
       'macroSecurityDialog',
       'macrosDialog',
+      'openVbe',
       'runMacro',
       'runObjectMacro',
       'runOpenMacros',
+      'viewCodeForSheet',
     ],
     async () => (await import('./install.ts')).installMacroHost(app),
   )

@@ -2,6 +2,7 @@
 import type { App } from '../../app.ts'
 import { installAsking } from './asking.ts'
 import { installMacroButtons } from './buttons.ts'
+import { installCodeEditor } from './code-editor/index.ts'
 import { installMacroDialogs } from './dialogs.ts'
 import { installEnvironment } from './env.ts'
 import { installMacroEvents } from './events.ts'
@@ -24,4 +25,5 @@ export function installMacroHost(app: typeof App): void {
   installMacroKeys(app)
   installMacroDialogs(app)
   installMacroButtons(app)
+  installCodeEditor(app)
 }

@@ -150,6 +150,11 @@ const operations = {
   dropProgram(this: App): void {
     drop(this, 'workbook')
   },
+  /** Has all macros begin anew, without what their variables kept. */
+  dropPrograms(this: App): void {
+    drop(this, 'workbook')
+    drop(this, 'personal')
+  },
 
   /** The project that new code goes into, made when there is none. */
   projectForCode(this: App, personal: boolean): AnyProject {

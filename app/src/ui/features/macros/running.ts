@@ -20,7 +20,7 @@ import { reconcileVba } from '../../../engine/macros/project/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { extend, isStandIn, wrap } from '../../compose.ts'
+import { extend, wrap } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { type Cover, coverWindow } from '../../widgets/busy.ts'
@@ -175,8 +175,6 @@ async function tell(
   if ((await app.dialogs.modal(VB_TITLE, body, buttons, { width: 420 }).promise) === true) open?.()
 }
 
-const hasEditor = ({ openVbe }: App): boolean => !isStandIn(openVbe)
-
 interface FoundMacro {
   own: string
   personal: boolean
@@ -217,7 +215,8 @@ const state: {
   stepStart: boolean
 } = { breakpoints: NO_BREAKPOINTS, stepStart: false }
 
-const breakpointsOf = ({ breakpoints }: App, personal: boolean): ReadonlySet<string> =>
+/** The breakpoints in one of the two projects, without what tells them apart. */
+export const breakpointsOf = ({ breakpoints }: App, personal: boolean): ReadonlySet<string> =>
   new Set(
     [...breakpoints]
       .filter(text => text.startsWith('p:') === personal)
@@ -300,8 +299,10 @@ const operations = {
       turn: () => sleep(0),
       onBreathe: () => this.macroBreathe(),
       onPause: async pause => {
+        isPaused = true
         busy?.close()
         const command = await this.debugPause(pause, personal)
+        isPaused = false
         busy = this.macroBusy(label, keys)
         return command
       },
@@ -316,6 +317,7 @@ const operations = {
     const keys = isPlanned ? new KeptKeys() : null
     let busy: Cover | null = null
     let isOver = false
+    let isPaused = false
     let result: MacroValue | undefined
     let failure: { readonly reason: unknown } | null = null
     try {
@@ -324,7 +326,7 @@ const operations = {
         control,
       )
       // Most event procedures are over by now.
-      if (!isOver) busy = this.macroBusy(label, keys)
+      if (!isOver && !isPaused) busy = this.macroBusy(label, keys)
       result = await run
     } catch (reason) {
       failure = { reason }
@@ -417,10 +419,9 @@ const operations = {
     else if (error instanceof VbaError) {
       const { number, description, module, line } = error
       const heading = number ? `Run-time error '${number}':` : 'Run-time error:'
-      const open =
-        module && hasEditor(this)
-          ? () => this.openVbe({ module, ...(line !== undefined && { line }), mark: 'error', personal })
-          : null
+      const open = module
+        ? () => void this.openVbe({ module, ...(line !== undefined && { line }), mark: 'error', personal })
+        : null
       void tell(this, [heading, description, placeText(module, line)], ['Debug', 'End'], open)
     } else {
       console.error(error)
@@ -430,7 +431,7 @@ const operations = {
   },
   /** Tells why a module can't be read. */
   async compileError(this: App, { message, module, line }: VbaSyntax, personal = false): Promise<void> {
-    const open = hasEditor(this) ? () => this.openVbe({ module, line, mark: 'compile', personal }) : null
+    const open = (): void => void this.openVbe({ module, line, mark: 'compile', personal })
     await tell(this, ['Compile error:', message, module && placeText(module, line)], ['Show Me', 'OK'], open)
   },
 }

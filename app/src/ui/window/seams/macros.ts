@@ -29,9 +29,6 @@ export const macros = {
 
   toggleRecording(): void {},
   toggleRelRefs(): void {},
-  /** Opens the code editor, at a place in it if one is given. */
-  openVbe(_place: CodePlace = {}): void {},
-  viewCodeForSheet(): void {},
   /** Shows a UserForm of the workbook, and waits until it closes. */
   async showUserForm(_name: string): Promise<void> {},
   controlsMenu(): MenuItems {

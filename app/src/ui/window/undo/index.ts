@@ -50,6 +50,8 @@ export interface UndoStep {
   rewritten: FormulaChange[]
   /** About how many bytes the step keeps that no other does. */
   weight: number
+  /** Undoes or redoes what is no part of snapshots. */
+  own?: (isUndone: boolean) => void
 }
 
 /** What the sheets of a snapshot keep beside their cells. */
@@ -186,6 +188,14 @@ export class UndoStack {
     this.push(this.orRevert(before, [], () => this.stepOf(label, before, after, [])))
   }
 
+  /**
+   * Adds a step for something that snapshots don't hold; `turn` takes it back, or does it again. It was done before.
+   */
+  recordOwn(label: string, turn: (isUndone: boolean) => void): void {
+    const nothing = this.capture({ type: 'cells', sheet: this.app.sheet, rects: [] })
+    this.push({ ...this.stepOf(label, nothing, nothing, []), own: turn })
+  }
+
   /** Puts a part back when something fails that changes it or notes its change: no change is without its step. */
   private orRevert<T>(before: Snapshot, rewritten: FormulaChange[], work: () => T): T {
     try {
@@ -220,7 +230,8 @@ export class UndoStack {
   private step(from: UndoStep[], to: UndoStep[], side: 'before' | 'after'): void {
     const step = from.at(-1)
     if (!step) return
-    step.rewritten = this.revert(step[side], step.rewritten, step)
+    if (step.own) step.own(side === 'before')
+    else step.rewritten = this.revert(step[side], step.rewritten, step)
     from.pop()
     to.push(step)
     this.app.restoreSel(step.sel)

@@ -1,0 +1,116 @@
+// The Immediate pane: what macros print, and lines to try out. While a macro stands still they work on its variables.
+import { runSync, toStr, VbaProgram } from '../../../../engine/macros/language/index.ts'
+import { inp, ownKeys } from '../../../widgets/dialogs.ts'
+import { icon } from '../../../widgets/icons/index.ts'
+import { el } from '../../../widgets/index.ts'
+import { WORKBOOK } from '../../../window/undo/index.ts'
+import { syntaxError } from './debugging.ts'
+import type { Vbe } from './window.ts'
+
+const MOST_LINES = 2000
+/** Milliseconds between two times that printed lines are shown: macros can print thousands. */
+const SHOW_AFTER = 40
+
+const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
+
+export class Immediate {
+  readonly element: HTMLElement
+  private readonly editor: Vbe
+  private readonly output = el('div', { class: 'vbe-output', role: 'log', tabindex: 0, 'aria-label': 'Output' })
+  private readonly input = inp('', {
+    placeholder: 'Type ?expression or a statement and press Enter',
+    'aria-label': 'Immediate',
+  })
+  /** Printed lines that don't show yet. */
+  private waiting: string[] = []
+
+  constructor(editor: Vbe) {
+    this.editor = editor
+    const close = { type: 'button', class: 'closeBox', title: 'Close', html: icon('close') }
+    this.element = el(
+      'section',
+      { class: 'vbe-immediate', 'aria-label': 'Immediate', hidden: true },
+      el('h2', null, 'Immediate', el('button', { ...close, onClick: () => this.toggle(false) })),
+      this.output,
+      this.input,
+    )
+    ownKeys(this.input, ({ key }) => {
+      if (key !== 'Enter') return false
+      const line = this.input.value.trim()
+      this.input.value = ''
+      if (line) void this.run(line)
+      return true
+    })
+  }
+
+  toggle(shown = this.element.hidden === true): void {
+    const isNew = shown && this.element.hidden
+    this.element.hidden = !shown
+    if (!shown) {
+      this.editor.box.focus()
+      return
+    }
+    if (isNew) {
+      this.waiting = []
+      this.output.replaceChildren()
+      this.add(this.editor.app.vbaPrinted())
+    }
+    this.input.focus()
+  }
+
+  private add(texts: readonly string[], kind = ''): void {
+    const { output } = this
+    output.append(...texts.map(text => el('div', { class: kind }, text || '\u200b')))
+    for (let extra = output.childElementCount - MOST_LINES; extra > 0; extra--) output.firstElementChild!.remove()
+    output.scrollTop = output.scrollHeight
+  }
+  /** Shows a line that a macro printed. */
+  print(text: string): void {
+    if (!this.editor.isOpen) return
+    if (this.element.hidden) {
+      this.toggle(true)
+      return
+    }
+    if (this.waiting.length === 0) setTimeout(() => this.showPrinted(), SHOW_AFTER)
+    this.waiting.push(text)
+  }
+  private showPrinted(): void {
+    this.add(this.waiting.splice(0).slice(-MOST_LINES))
+  }
+
+  /** Works out an expression after a question mark, or runs a statement. */
+  private async run(line: string): Promise<void> {
+    const { editor } = this
+    const { app, cur } = editor
+    this.showPrinted()
+    this.add([line], 'command')
+    editor.saveCode()
+    if (editor.debug.paused) this.runInPause(line)
+    else {
+      const personal = cur?.personal ?? false
+      const program = personal ? app.personalProgram() : app.vbaProgram()
+      const isQuestion = line.startsWith('?')
+      const statement = isQuestion ? `Debug.Print ${line.slice(1)}` : line
+      const mistake = syntaxError(`Sub ImmediateWindow()\n${statement}\nEnd Sub`, 'Immediate')
+      if (mistake) this.add([`Compile error: ${mistake.message}`], 'bad')
+      else if (program && (personal || !app.macrosBlocked('Immediate')) && (isQuestion || !app.refusesChange(WORKBOOK)))
+        await app.macroRun('Immediate', () => program.immediate(statement), { personal })
+    }
+    if (editor.isOpen && !app.dialogs.anyOpen) this.input.focus()
+  }
+  private runInPause(line: string): void {
+    const { debug } = this.editor
+    const { prog, frame } = debug.paused!
+    if (!(prog instanceof VbaProgram)) return
+    try {
+      if (line.startsWith('?')) {
+        const value = runSync(prog.evalIn(line.slice(1), frame))
+        this.showPrinted()
+        this.add([value === undefined ? '' : toStr(value, prog)])
+      } else runSync(prog.execIn(line, frame))
+      debug.showLocals()
+    } catch (failure) {
+      this.add([messageOf(failure)], 'bad')
+    }
+  }
+}
