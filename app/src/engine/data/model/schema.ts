@@ -168,6 +168,8 @@ export function measureNameError(wb: Workbook, name: string, own?: Measure): str
   if (measures.some(measure => measure !== own && isSameName(measure.name, name))) {
     return `There is already a measure named ${name}.`
   }
+  // Models of other programs may have a column of that name in another table.
+  if (own && isSameName(own.name, name)) return null
   const isColumn = modelFor(wb).allTables.some(table => table.col(name) >= 0)
   return isColumn ? `${name} is already the name of a column in the Data Model.` : null
 }

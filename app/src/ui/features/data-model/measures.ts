@@ -9,7 +9,7 @@ import {
   modelFor,
   renameModelMeasure,
 } from '../../../engine/data/model/index.ts'
-import type { Pivot } from '../../../engine/data/pivot/index.ts'
+import { followValues, type Pivot } from '../../../engine/data/pivot/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import {
@@ -134,7 +134,11 @@ const operations = {
     this.modelChanged('Delete Measure', model => {
       model.measures = model.measures.filter(measure => !isSameName(measure.name, name))
       const shows = showsMeasure(name)
-      for (const { pv } of this.allPivots()) pv.vals = pv.vals.filter(value => !shows(value))
+      for (const { pv } of this.allPivots()) {
+        const before = pv.vals
+        pv.vals = before.filter(value => !shows(value))
+        followValues(pv, before)
+      }
     })
   },
 
