@@ -250,11 +250,13 @@ class Importer {
   }
 
   /** The pivot tables of a slicer or timeline that the program can lay out. */
-  private live({ pivots }: { pivots: readonly CachePivot[] }): ReadPivot[] {
-    return pivots.map(pivot => this.pivots.get(keyOf(pivot))).filter(read => read !== undefined)
+  private live({ pivots, name }: { pivots: readonly CachePivot[]; name: string }): ReadPivot[] {
+    const listed = pivots.map(pivot => this.pivots.get(keyOf(pivot))).filter(read => read !== undefined)
+    const others = [...this.pivots.values()].filter(read => read.ownControls.includes(name) && !listed.includes(read))
+    return listed.length > 0 ? [...listed, ...others] : []
   }
   /** Ties a slicer or timeline to its pivot tables, those first that it can filter; null without any. */
-  private tie(cache: { pivots: readonly CachePivot[]; field: string }): PivotTie | null {
+  private tie(cache: { pivots: readonly CachePivot[]; field: string; name: string }): PivotTie | null {
     const live = this.live(cache)
     const kept = cache.pivots.map(pivot => this.kept.get(keyOf(pivot))).filter(pivot => pivot !== undefined)
     const [pivot, ...also] = [...live.map(read => read.pivot.id), ...kept.map(({ id }) => id)]

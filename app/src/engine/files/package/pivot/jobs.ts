@@ -134,7 +134,23 @@ function cacheFor(caches: PivotCache[], { pivot, result: { src }, controls }: Ca
   return cache
 }
 
-function jobOf(out: PackageWriting, n: number, candidate: Candidate, cache: PivotCache): PivotJob {
+/** What a pivot table gets in the package. */
+interface Cached {
+  candidate: Candidate
+  cache: PivotCache
+}
+
+/** Cache names of the slicers and timelines that filter a pivot table here, but can't in other programs. */
+function strangersOf({ candidate, cache }: Cached, all: readonly Cached[]): string[] {
+  const cacheOf = (id: string): PivotCache | undefined => all.find(other => other.candidate.pivot.id === id)?.cache
+  const isElsewhere = ({ o }: NamedControl): boolean =>
+    pivotsOf(o)
+      .map(cacheOf)
+      .find(own => own !== undefined) !== cache
+  return candidate.controls.filter(isElsewhere).map(control => control.cache)
+}
+
+function jobOf(out: PackageWriting, n: number, { candidate, cache }: Cached, strangers: readonly string[]): PivotJob {
   const { pivot, tabId, area, result, controls } = candidate
   const fields = pivotFields(
     pivot,
@@ -143,7 +159,7 @@ function jobOf(out: PackageWriting, n: number, candidate: Candidate, cache: Pivo
     controls.map(({ o }) => o),
   )
   const dateFilters = dateFiltersOf(controls, fields)
-  const options = { cacheId: cache.n, area, numFmtId: (code: string) => numFmtIdOf(out, code), dateFilters }
+  const options = { cacheId: cache.n, area, numFmtId: (code: string) => numFmtIdOf(out, code), dateFilters, strangers }
   const table = tableXml(pivot, fields, result, options)
   return { n, pivot, tabId, cache, fields, dateFilters, table, empty: result.empty, area }
 }
@@ -286,7 +302,7 @@ export function planPivots(out: PackageWriting): PivotJobs {
   const candidates = candidatesOf(out, controls, ({ id }) => back.some(table => table.id === id))
   const caches: PivotCache[] = []
   const cached = candidates.map(candidate => ({ candidate, cache: cacheFor(caches, candidate) }))
-  const pivots = cached.map(({ candidate, cache }, i) => jobOf(out, i + 1, candidate, cache))
+  const pivots = cached.map((own, i) => jobOf(out, i + 1, own, strangersOf(own, cached)))
   const jobs = new Map<ObjectRecord, ControlJob>()
   const taken = new Set<string>()
   const numbers = { slicers: 0, timelines: 0 }

@@ -354,8 +354,8 @@ test('pivot tables over the same cells share their records, and a slicer filters
   assert.equal(caches.length, 2)
   const back = (await reopened(wb)).sheets[1]!
   const [first, second, third] = back.pivots
-  assert.deepEqual(back.objects[0]!.src, { pivot: first!.id, also: [second!.id], field: 'Region' })
-  assert.deepEqual([third!.group, third!.hidden], [{ Day: 'months' }, { Region: ['North'], Day: ['Feb'] }])
+  assert.deepEqual(back.objects[0]!.src, { pivot: first!.id, also: [second!.id, third!.id], field: 'Region' })
+  assert.deepEqual([third!.group, third!.hidden], [{ Day: 'months' }, { Day: ['Feb'] }])
 })
 
 test('pivot tables of other programs go back as they came, until they or their cells are changed', async () => {

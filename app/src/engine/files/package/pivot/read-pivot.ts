@@ -210,6 +210,8 @@ export interface ReadPivot {
   items: ReadonlyMap<string, FileItems>
   /** What the pivot table hides itself where a slicer filters a field, too. */
   ownHidden: (OwnHidden & { field: string })[]
+  /** Cache names of slicers and timelines that only filter it in this program. */
+  ownControls: string[]
   /** The cells that hold captions in the program's language, which other programs write as theirs. */
   captions: { rows?: Place['anchor']; cols?: Place['anchor']; total?: Place['anchor'] }
 }
@@ -317,7 +319,9 @@ export function readPivotPart(
     items.set(name, names ? modelItemsFrom(element, folded) : itemsFrom(element, pages[onPages.indexOf(x)]))
   }
   const ownHidden: ReadPivot['ownHidden'] = []
+  const ownControls: string[] = []
   for (const ext of kids(kid(table, 'extLst'), 'ext').filter(({ attrs }) => attrs.get('uri') === OWN_GROUPS)) {
+    ownControls.push(...kids(kid(ext, 'controls'), 'control').map(({ attrs }) => unx(attrs.get('name') ?? '')))
     for (const { attrs } of kids(kid(ext, 'hidden'), 'item')) {
       const [field, label] = ['field', 'label'].map(name => unx(attrs.get(name) ?? '')) as [string, string]
       ownHidden.push({ field, label, isSliced: isOn(attrs.get('sliced')) })
@@ -352,7 +356,7 @@ export function readPivotPart(
   const { captions, places: captionCells } = captionsOf(table, pivot)
   if (Object.keys(captions).length > 0) pivot.captions = captions
   if (names) pivot.hidden = hiddenByName(table, cache, names, [...rows, ...cols, ...filters])
-  return { pivot, fields, items, ownHidden, captions: captionCells }
+  return { pivot, fields, items, ownHidden, ownControls, captions: captionCells }
 }
 
 /**

@@ -32,6 +32,8 @@ export interface TableOptions {
   area: Rect
   numFmtId: (code: string) => number
   dateFilters: readonly DateFilter[]
+  /** Cache names of slicers and timelines that only filter it in this program. */
+  strangers: readonly string[]
 }
 
 const list = (name: string, entries: readonly string[]): string =>
@@ -158,9 +160,9 @@ function dateFilterXml({ from, to, id, name }: DateFilter, fld: number): string 
 
 /**
  * What the format has no place for: groups of date fields in which something is no date, where other programs see the
- * dates, and items that the pivot table hides itself beside a slicer.
+ * dates, items that the pivot table hides itself beside a slicer, and slicers that it can't share there.
  */
-function ownXml(pivot: Pivot, fields: readonly PivotField[]): string {
+function ownXml(pivot: Pivot, fields: readonly PivotField[], strangers: readonly string[]): string {
   const groups = fields.flatMap(({ profile: { name, fileName, group, hasDateFormat } }) => {
     const own = groupOf(pivot, name)
     return own && !group && hasDateFormat ? [tag('own:group', { field: markedText(fileName), by: own })] : []
@@ -170,8 +172,9 @@ function ownXml(pivot: Pivot, fields: readonly PivotField[]): string {
       tag('own:item', { field: markedText(fileName), label: markedText(label), sliced: isSliced ? '1' : undefined }),
     ),
   )
-  if (groups.length + hidden.length === 0) return ''
-  const inner = list('own:groups', groups) + list('own:hidden', hidden)
+  const controls = strangers.map(name => tag('own:control', { name }))
+  if (groups.length + hidden.length + controls.length === 0) return ''
+  const inner = list('own:groups', groups) + list('own:hidden', hidden) + list('own:controls', controls)
   return tag('extLst', {}, tag('ext', { uri: OWN_GROUPS, 'xmlns:own': OWN }, inner))
 }
 
@@ -180,7 +183,7 @@ export function tableXml(
   pivot: Pivot,
   fields: readonly PivotField[],
   result: PivotResult,
-  { cacheId, area, numFmtId, dateFilters }: TableOptions,
+  { cacheId, area, numFmtId, dateFilters, strangers }: TableOptions,
 ): string {
   const { rows, cols, filters, vals, layout, grandRows, grandCols, style, captions } = pivot
   const caption = (text: string | undefined): string | undefined => (text ? markedText(text) : undefined)
@@ -242,6 +245,6 @@ export function tableXml(
       'filters',
       dateFilters.filter(({ field }) => at(field) >= 0).map(own => dateFilterXml(own, at(own.field))),
     ) +
-    ownXml(pivot, fields)
+    ownXml(pivot, fields, strangers)
   return HDR + tag('pivotTableDefinition', attributes, inner)
 }
