@@ -10,6 +10,7 @@ test('names of embedded files fit every system and keep their extension', () => 
     [undefined, 'object'],
     ['..', 'object'],
     ['a\nb.txt', 'a_b.txt'],
+    ['invoice\u202Efdp.exe', 'invoicefdp.exe'],
     [`${'long '.repeat(40)}.docx`, `${'long '.repeat(23)}.docx`],
     [`a.${'x'.repeat(200)}`, `a.${'x'.repeat(118)}`],
   ]

@@ -51,9 +51,12 @@ async function isMarkedProgram(path: string): Promise<boolean> {
   }
 }
 
+/** A text without characters that can't be seen: some turn what follows around, and a program looks like a text. */
+const plain = (text: string): string => text.replace(/[\p{Cf}\p{Zl}\p{Zp}\x7f-\x9f]/gu, '')
+
 /** A file name that every system takes; a long one keeps its extension. */
 export function safeFileName(name: string | undefined): string {
-  const safe = (name ?? '').replace(/[\\/:*?"<>|\0-\x1f]/g, '_')
+  const safe = plain(name ?? '').replace(/[\\/:*?"<>|\0-\x1f]/g, '_')
   if (/^\.*$/.test(safe)) return 'object'
   if (safe.length <= MAX_NAME) return safe
   const extension = extname(safe)
@@ -81,7 +84,7 @@ async function hand(target: string): Promise<Done | Failure> {
 export function shell(host: Host): Handlers {
   const agrees = ({ view }: HostWindow, path: string, why: string): Promise<boolean> =>
     host.dialogs.confirm({
-      message: `${why}\n\n${path}\n\nOnly open it if you trust where this workbook comes from.`,
+      message: `${why}\n\n${plain(path)}\n\nOnly open it if you trust where this workbook comes from.`,
       yes: 'Open',
       no: 'Cancel',
       parent: view,
@@ -125,7 +128,8 @@ export function shell(host: Host): Handlers {
       try {
         // A folder of its own, which no other user of the computer can look into or replace.
         const path = join(await mkdtemp(join(tmpdir(), 'quintabel-embedded-')), safe)
-        await writeFile(path, base64, 'base64')
+        // Nobody reads the copy again: who changes it is asked for another name.
+        await writeFile(path, base64, { encoding: 'base64', mode: 0o444 })
         return await hand(path)
       } catch (failure) {
         return { error: reasonOf(failure) }

@@ -2,7 +2,7 @@
 import { EQUATION_GALLERY, parseMath } from '../../../engine/drawing/rich/index.ts'
 import { type Equation, equationSize, payloadOf } from '../../../engine/drawing/rich/payload.ts'
 import type { App } from '../../app.ts'
-import { button, colorField, complain, field, num, remark, sel, side, stack } from '../../widgets/dialogs.ts'
+import { button, colorField, complain, num, remark, sel, sentence, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import type { Drawn } from '../drawing/kinds.ts'
 import { canvas, drawEquation, layOut } from './painting.ts'
@@ -94,7 +94,7 @@ export const equations = {
       gallery.value = ''
       show()
     })
-    const size = num(before.size, { min: 8, max: 96 })
+    const size = num(before.size, { min: 8, max: 96, 'aria-label': 'Size' })
     const color = colorField(before.color, null)
 
     const body = stack(
@@ -104,7 +104,7 @@ export const equations = {
       gallery,
       el('div', null, 'Preview'),
       preview,
-      side(field('Size:', size), color.element),
+      sentence('Size:', size, color.element),
     )
     const check = async (): Promise<boolean> => {
       const src = source.value.trim()

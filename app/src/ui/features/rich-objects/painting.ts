@@ -21,7 +21,7 @@ import { wholeBox } from '../../../engine/drawing/shape/crop.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
 import type { Viewer } from '../drawing/kinds.ts'
-import { seen } from '../drawing/paint/theme.ts'
+import { isOnDark, seen } from '../drawing/paint/theme.ts'
 import { paintModel } from './models.ts'
 
 /** A canvas that is drawn on in pixels at 100% zoom, `scale` of its own to each. */
@@ -75,6 +75,8 @@ export function drawEquation(context: PaintContext, equation: Equation, color = 
 
 // ---- maps ----
 
+const DARK_GROUND = { text: '#e4e6ea', region: '#434853', border: '#1f2126' }
+
 const matches = new WeakMap<MapChart, { version: number; match: RegionMatch }>()
 
 /** What a map shows of its cells; `version` counts their changes. */
@@ -103,8 +105,10 @@ function drawPayload(context: PaintContext, payload: RichPayload, w: number, h: 
     context.scale(w / size.w, h / size.h)
     drawEquation(context, data, seen(data.color))
   } else if (type === 'smartart') drawSmartArt(context, data, w, h, theme)
-  else if (type === 'map') drawMap(context, data, w, h, matchOf(data, sheet, app.version), theme, seen('#404040'))
-  else if (type === 'signature') drawSignature(context, data, w, h)
+  else if (type === 'map') {
+    const ground = isOnDark() ? DARK_GROUND : undefined
+    drawMap(context, data, w, h, matchOf(data, sheet, app.version), theme, ground)
+  } else if (type === 'signature') drawSignature(context, data, w, h)
   else if (type === 'embed') drawEmbed(context, data, w, h, seen('#222222'))
 }
 

@@ -11,6 +11,14 @@ export interface MapLook {
   high?: string | undefined
 }
 
+/** Colours that go with what lies behind a map: of its texts, of regions without a value, and between regions. */
+export interface Ground {
+  text: string
+  region: string
+  border: string
+}
+const WHITE: Ground = { text: '#404040', region: '#e7e9ee', border: '#ffffff' }
+
 export const LOWEST = '#dbe5f1'
 const FONTS = 'Calibri, Carlito, sans-serif'
 
@@ -77,7 +85,7 @@ function paintTitle(target: Target, title: string, w: number): void {
   target.fillText(title, w / 2, 20)
 }
 
-/** Paints a map into an area that begins at 0. Its texts stand on whatever lies behind it. */
+/** Paints a map into an area that begins at 0. */
 export function drawMap(
   target: Target,
   { title, low, high }: MapLook,
@@ -85,19 +93,19 @@ export function drawMap(
   h: number,
   { region, data }: Pick<RegionMatch, 'data' | 'region'>,
   theme?: MaybeColored,
-  textColor = '#404040',
+  ground = WHITE,
 ): void {
   const band = title ? 28 : 0
   target.textBaseline = 'alphabetic'
-  target.fillStyle = textColor
+  target.fillStyle = ground.text
   if (title) paintTitle(target, title, w)
 
   const numbers = [...data.values()].filter(value => typeof value === 'number')
   const lowest = numbers.reduce((least, value) => Math.min(least, value), Infinity)
   const highest = numbers.reduce((most, value) => Math.max(most, value), -Infinity)
-  const colors = { text: textColor, low: low || LOWEST, high: high || (theme ? accentsOf(theme)[0]! : '#2f5597') }
+  const colors = { text: ground.text, low: low || LOWEST, high: high || (theme ? accentsOf(theme)[0]! : '#2f5597') }
   const colorOf = (value: unknown): string => {
-    if (typeof value !== 'number') return '#e7e9ee'
+    if (typeof value !== 'number') return ground.region
     return mixed(colors.low, colors.high, highest === lowest ? 1 : (value - lowest) / (highest - lowest))
   }
 
@@ -109,7 +117,7 @@ export function drawMap(
   target.setLineDash([])
   target.lineWidth = 0.6
   target.lineJoin = 'round'
-  target.strokeStyle = '#ffffff'
+  target.strokeStyle = ground.border
   for (const { n, rings } of outlines) {
     target.beginPath()
     for (const ring of rings) {
