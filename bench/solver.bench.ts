@@ -52,7 +52,7 @@ function against(edits: number, { wb, model }: ReturnType<typeof plan>): number 
 
 expect('a model of 200 variables and 200 constraints, against 300 edits', against(300, plan(200)), 1)
 
-const beside = plan(20)
+const beside = plan(80)
 const alone = time(() => void solveModel(beside.model, beside.wb.sheets[0]!))
 const other = beside.wb.addSheet('Other')
 beside.wb.batch(() => {

@@ -107,7 +107,7 @@ export class ReportWriter {
     sheet.wb.setValue(sheet, r, c, written, { keepFormat: true })
     if (numFmt !== undefined && numFmt !== '@') sheet.wb.setStyle(sheet, r, c, { numFmt })
     if (typeof value !== 'string' || c === 0) return
-    const width = Math.min(WIDEST, value.length * LETTER + 10)
+    const width = Math.min(WIDEST, value.length * LETTER + 20)
     if (width > (sheet.colWidths.get(c) ?? 0)) sheet.colWidths.set(c, width)
   }
 }
