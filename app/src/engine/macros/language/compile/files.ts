@@ -99,9 +99,9 @@ export function fileStatement(b: Body, s: StatementNode): void {
       act(b, f => files.seek(read(n!, f), read(position!, f)))
       return
     }
-    case 'fsop': {
-      const args = list(b, s.args)
-      act(b, f => void b.m.fs(s.op, ...args.map(a => toStr(read(a, f), b.m))))
+    case 'fname': {
+      const paths = list(b, [s.from, s.to])
+      act(b, f => void b.m.fs('name', ...paths.map(path => toStr(read(path, f), b.m))))
       return
     }
     default:

@@ -246,7 +246,12 @@ function resume(b: Body, { mode, label }: Statement<'resume'>): void {
   })
 }
 
-function loadForm(b: Body, { e, unload }: Statement<'loadform'>): void {
+function loadForm(b: Body, { e, unload, line }: Statement<'loadform'>): void {
+  const name = unload ? 'Unload' : 'Load'
+  if (b.names.meaning(name.toLowerCase()).is === 'procedure') {
+    call(b, { type: 'call', expr: { type: 'name', name, low: name.toLowerCase(), line }, args: [e], line })
+    return
+  }
   const form = expr(b, e)
   const next = b.here + 1
   b.emit(f => {

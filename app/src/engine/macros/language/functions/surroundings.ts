@@ -49,6 +49,24 @@ def(
 def('doevents', '', () => 0)
 def('environ environ$', 'expression', () => '')
 
+/** Does something to the files of a path or two. */
+const onPaths = (step: string, params: string): void =>
+  def(step, params, (paths, rt) => {
+    rt.fs(step, ...paths.map(path => toStr(path, rt)))
+    return EMPTY
+  })
+onPaths('kill', 'pathname')
+onPaths('mkdir', 'path')
+onPaths('rmdir', 'path')
+onPaths('chdir', 'path')
+onPaths('filecopy', 'source destination')
+def('reset', '', (_, rt) => {
+  for (const n of rt.files.numbers) rt.files.close(n)
+  return EMPTY
+})
+def('beep', '', () => EMPTY)
+def('randomize', 'number', () => EMPTY)
+
 def('freefile', 'rangenumber', (_, rt) => rt.files.free())
 def('eof', 'filenumber', ([n], rt) => rt.files.atEnd(n))
 def('lof', 'filenumber', ([n], rt) => rt.files.length(n))

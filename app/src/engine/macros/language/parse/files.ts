@@ -2,7 +2,7 @@
 import { EMPTY } from '../values.ts'
 import { expression, postfix } from './expressions.ts'
 import type { Reader } from './reader.ts'
-import type { ExpressionNode, FileMode, FileStep, PrintItem, StatementBody } from './tree.ts'
+import type { ExpressionNode, FileMode, PrintItem, StatementBody } from './tree.ts'
 
 const MODES = new Set(['input', 'output', 'append', 'binary', 'random'])
 const ACCESS = ['access', 'read', 'write', 'shared', 'lock']
@@ -74,15 +74,10 @@ function locked(p: Reader): StatementBody {
   return { type: 'nop' }
 }
 
-const onPath =
-  (op: FileStep) =>
-  (p: Reader): StatementBody => ({ type: 'fsop', op, args: [expression(p)] })
-
 /** How each statement goes on behind its first word. */
 export const FILE_STATEMENTS: ReadonlyMap<string, (p: Reader) => StatementBody> = new Map([
   ['open', open],
   ['close', p => ({ type: 'fclose', nums: p.atEnd ? [] : listOf(p, () => fileNumber(p)) })],
-  ['reset', () => ({ type: 'fclose', nums: [] })],
   [
     'print',
     p => {
@@ -134,24 +129,12 @@ export const FILE_STATEMENTS: ReadonlyMap<string, (p: Reader) => StatementBody> 
   ],
   ['lock', locked],
   ['unlock', locked],
-  ['kill', onPath('kill')],
-  ['mkdir', onPath('mkdir')],
-  ['rmdir', onPath('rmdir')],
-  ['chdir', onPath('chdir')],
-  [
-    'filecopy',
-    p => {
-      const from = expression(p)
-      p.expectOp(',')
-      return { type: 'fsop', op: 'filecopy', args: [from, expression(p)] }
-    },
-  ],
   [
     'name',
     p => {
       const from = expression(p)
       p.expectId('as')
-      return { type: 'fsop', op: 'name', args: [from, expression(p)] }
+      return { type: 'fname', from, to: expression(p) }
     },
   ],
 ])

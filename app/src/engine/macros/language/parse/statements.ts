@@ -59,7 +59,9 @@ function statement(p: Reader): StatementBody | null {
     throw p.error('Expected a statement.')
   }
   if (token.br) return assignOrCall(p)
-  const read = STATEMENTS.get(token.low)
+  // Load and Unload take the name of a form; other procedures may be called so, too.
+  const isCall = (token.low === 'load' || token.low === 'unload') && p.peek(1).t !== 'id'
+  const read = isCall ? undefined : STATEMENTS.get(token.low)
   if (read) {
     p.next()
     return read(p, token.low)
@@ -400,8 +402,6 @@ const STATEMENTS: ReadonlyMap<string, (p: Reader, word: string) => StatementBody
   ['load', form],
   ['unload', form],
   ['debug', debug],
-  ['randomize', p => (p.atEnd ? null : { type: 'evaluate', e: expression(p) })],
-  ['beep', () => null],
   ['type', outside],
   ['declare', outside],
   ['enum', outside],

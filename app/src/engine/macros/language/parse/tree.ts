@@ -93,7 +93,6 @@ export interface LoopTest {
 
 type Block = readonly StatementNode[]
 export type FileMode = 'input' | 'output' | 'append' | 'binary' | 'random'
-export type FileStep = 'kill' | 'mkdir' | 'rmdir' | 'chdir' | 'filecopy' | 'name'
 
 /** What a statement says, without its line. */
 export type StatementBody =
@@ -144,7 +143,7 @@ export type StatementBody =
   | { readonly type: 'goto'; readonly label: string }
   | { readonly type: 'erase'; readonly names: readonly ExpressionNode[] }
   | { readonly type: 'stop' | 'end' | 'nop' }
-  /** Randomize, and Debug.Assert: the value is worked out and not used. */
+  /** Debug.Assert: the value is worked out and not used. */
   | { readonly type: 'evaluate'; readonly e: ExpressionNode }
   | { readonly type: 'print'; readonly items: readonly PrintItem[] }
   | { readonly type: 'loadform'; readonly unload: boolean; readonly e: ExpressionNode }
@@ -176,7 +175,7 @@ export type StatementBody =
       readonly value: ExpressionNode
     }
   | { readonly type: 'fseek'; readonly n: ExpressionNode; readonly pos: ExpressionNode }
-  | { readonly type: 'fsop'; readonly op: FileStep; readonly args: readonly ExpressionNode[] }
+  | { readonly type: 'fname'; readonly from: ExpressionNode; readonly to: ExpressionNode }
 
 export type StatementNode = StatementBody & { readonly line: number }
 /** The statement of one type. */
