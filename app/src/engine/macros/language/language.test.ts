@@ -78,6 +78,7 @@ test('handlers, labels and jumps', () => {
     ],
     ['On Error Resume Next\nGoTo inside\nFor i = 1 To 2\ninside: Next\n?Err.Number', ' 92 '],
     ['For d = #2/28/2024# To #3/1/2024#: ?d: Next', '2/28/2024', '2/29/2024', '3/1/2024'],
+    ['nx = 2: nz = 5: For day = 1 To nz: Next: ?nx * nz; day; Left("abc", 1)', ' 10  6 a'],
     ['On Error Resume Next\n10 x = 1\n20 x = 1 / 0\n?Erl', ' 20 '],
     ['On Error Resume Next\nIf 1 / 0 > 1 Then ?"inside"\n?"behind"', 'inside', 'behind'],
     ['On Error Resume Next\nx = 1 / 0\nOn Error GoTo 0\n?Err.Number', ' 0 '],

@@ -120,13 +120,18 @@ export class Names {
     const add = (e: ExpressionNode): void => {
       if (e.type === 'name' && this.meaning(e.low).is === 'global') this.#add(e.low, UNSET, undefined, false, false)
     }
+    // What is assigned to is a variable, also when a function has its name.
+    const store = (e: ExpressionNode): void => {
+      if (e.type === 'name' && this.meaning(e.low).is === 'builtin') this.#add(e.low, UNSET, undefined, false, false)
+      else add(e)
+    }
     const { explicit } = this.#code
     visit(body, s => {
       if (s.type === 'redim') for (const { target } of s.items) add(target)
       if (explicit) return
-      if (s.type === 'let' || s.type === 'set' || s.type === 'flineinput' || s.type === 'fget') add(s.target)
-      else if (s.type === 'for' || s.type === 'foreach') add(s.v)
-      else if (s.type === 'finput') s.targets.forEach(add)
+      if (s.type === 'let' || s.type === 'set' || s.type === 'flineinput' || s.type === 'fget') store(s.target)
+      else if (s.type === 'for' || s.type === 'foreach') store(s.v)
+      else if (s.type === 'finput') s.targets.forEach(store)
       // A procedure may store into what it is given.
       for (const call of callsIn(s)) {
         const callee = call.fn.type === 'name' ? this.meaning(call.fn.low) : null

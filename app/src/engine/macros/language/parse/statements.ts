@@ -10,6 +10,8 @@ import type { CaseTest, CompareOp, ExpressionNode, LoopTest, Statement, Statemen
 const NO_LABELS = new Set(
   'else end next loop wend case select do exit resume stop doevents beep close reset randomize return'.split(' '),
 )
+/** Only a name behind them makes these words statements: Load UserForm1, but Load(5) and attribute.Value = 1. */
+const BEFORE_NAMES = new Set(['load', 'unload', 'option', 'attribute'])
 const BLOCK_END = new Set(['next', 'loop', 'wend', 'else', 'elseif', 'case'])
 const REFUSED = new Set(['chdrive', 'sendkeys', 'appactivate', 'savesetting', 'deletesetting', 'setattr', 'width'])
 /** Print and the like are members of objects, too: only a # makes them statements. */
@@ -59,9 +61,8 @@ function statement(p: Reader): StatementBody | null {
     throw p.error('Expected a statement.')
   }
   if (token.br) return assignOrCall(p)
-  // Load and Unload take the name of a form; other procedures may be called so, too.
-  const isCall = (token.low === 'load' || token.low === 'unload') && p.peek(1).t !== 'id'
-  const read = isCall ? undefined : STATEMENTS.get(token.low)
+  const isName = BEFORE_NAMES.has(token.low) && p.peek(1).t !== 'id'
+  const read = isName ? undefined : STATEMENTS.get(token.low)
   if (read) {
     p.next()
     return read(p, token.low)
