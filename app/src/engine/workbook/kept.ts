@@ -42,6 +42,9 @@ export interface KeptChart {
   refs: (number | SheetRef | null)[]
   /** What the record said when it was read, without its place and its references. */
   said: string
+  /** The same without its series, and for each series alone: those of pivot tables come and go. */
+  around?: string
+  series?: string[]
 }
 
 /** An element of a drawing. `said` and the size are those of its object's record when it was read. */

@@ -2,10 +2,10 @@
 // nobody edits the chart the part goes back with all that it says, and only its references and the values saved
 // beside them are brought up to date.
 import type { Pivot } from '../../../data/pivot/records.ts'
-import type { Chart } from '../../../drawing/records.ts'
+import type { Chart, ChartSeries } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { ownReferences } from '../../../workbook/chart-references.ts'
-import { isKeptChart, type KeptPart } from '../../../workbook/kept.ts'
+import { isKeptChart, type KeptChart, type KeptPart } from '../../../workbook/kept.ts'
 import { isRect } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
@@ -26,6 +26,8 @@ function formulasIn(node: XmlNode, found: { node: XmlNode; parent: XmlNode }[] =
 
 /** What a chart is called stands in the drawing around it. */
 const chartSaid = (chart: Chart): string => saidBy(chart, 'hidden', 'name', 'alt', 'pivot')
+
+const saidAround = (chart: Chart): string => chartSaid({ ...chart, series: [] })
 
 const isSame = (home: Sheet, a: SheetRef, b: SheetRef): boolean => {
   const text = ({ s, r1, c1, r2, c2, cells }: SheetRef): string =>
@@ -124,7 +126,8 @@ export function bindChart(home: Sheet, chart: Chart): void {
     const ref = typeof place === 'number' ? own[place] : null
     if (isRect(ref)) endAtLastPoint(ref as SheetRef, kid(parent, 'numCache') ?? kid(parent, 'strCache'))
   }
-  chart.kept = { part, refs, said: chartSaid(chart) }
+  const said = chartSaid(chart)
+  chart.kept = { part, refs, said, around: saidAround(chart), series: chart.series.map(series => saidBy(series)) }
 }
 
 // ---- writing ----
@@ -158,6 +161,59 @@ function refreshCache(edits: TextEdits, source: string, parent: XmlNode, home: S
   edits.replace(inside.from, inside.to, head + count + points.join(''))
 }
 
+/** What makes a series look as it does and must not be that of another one, too. */
+const OWN_LOOKS = new Set(['spPr', 'marker', 'dPt', 'errBars', 'trendline', 'extLst'])
+
+/** One more series, made after the last one of the file. */
+function seriesXml(
+  home: Sheet,
+  source: string,
+  last: XmlNode,
+  { name, cat, val }: ChartSeries,
+  number: number,
+): string {
+  const text = source.slice(last.from, last.to)
+  const edits = new TextEdits()
+  const refs = new Map<string, unknown>([
+    ['tx', name],
+    ['cat', cat],
+    ['val', val],
+  ])
+  for (const child of parse(text).children) {
+    if (OWN_LOOKS.has(child.name)) edits.replace(child.from, child.to, '')
+    if (child.name === 'idx' || child.name === 'order') {
+      edits.replace(child.from, child.to, text.slice(child.from, child.to).replace(/"\d+"/, `"${number}"`))
+    }
+    const ref = refs.get(child.name)
+    const sheet = isRect(ref) ? sheetOfRef(home, ref as SheetRef) : null
+    for (const { node, parent } of sheet ? formulasIn(child) : []) {
+      const inside = insideOf(text, node)
+      if (inside) edits.replace(inside.from, inside.to, esc(refText(sheet!.name, ref as SheetRef)))
+      refreshCache(edits, text, parent, home, ref as SheetRef)
+    }
+  }
+  return edits.apply(text)
+}
+
+/** The text of a kept chart with as many series as its pivot table gives it now; null when anybody edited the chart. */
+function sourceFor(home: Sheet, chart: Chart, { part, said, around, series: before }: KeptChart): string | null {
+  const source = part.text ?? ''
+  if (said === chartSaid(chart)) return source
+  const { series } = chart
+  const isOnlyCount = series.every((one, i) => !before || i >= before.length || before[i] === saidBy(one))
+  if (!chart.pivot || !before || around !== saidAround(chart) || !isOnlyCount || series.length === 0) return null
+  const groups = kid(kid(parse(source), 'chart'), 'plotArea')?.children.filter(group => kid(group, 'ser')) ?? []
+  const all = kids(groups[0], 'ser')
+  const last = all.at(-1)
+  if (groups.length !== 1 || all.length !== before.length || !last) return null
+  const edits = new TextEdits()
+  for (const { from, to } of all.slice(series.length)) edits.replace(from, to, '')
+  const first = Math.max(...all.map(one => Number(kid(one, 'idx')?.attrs.get('val') ?? 0))) + 1
+  const added = series.slice(all.length).map((one, i) => seriesXml(home, source, last, one, first + i))
+  edits.replace(last.to, last.to, added.join(''))
+  return edits.apply(source)
+}
+
 /**
  * The part of a chart as its file had it, with its references and their values as they are now; null when the chart was
  * edited or came from no file. `pivotName` is the full name of the pivot table that it follows; `hasPivot` tells whether
@@ -170,8 +226,8 @@ export function keptChart(
   hasPivot: (name: string) => boolean,
 ): { part: KeptPart; text: string } | null {
   const { kept } = chart
-  if (!isKeptChart(kept) || kept.said !== chartSaid(chart)) return null
-  const source = kept.part.text ?? ''
+  const source = isKeptChart(kept) ? sourceFor(home, chart, kept) : null
+  if (!isKeptChart(kept) || source === null) return null
   const root = parse(source)
   const own = ownReferences(chart)
   const hasLevels = source.includes('multiLvlStrCache') && pivotNameIn(root) !== null

@@ -209,6 +209,47 @@ test('a chart over several levels of labels shows no subtotals', async () => {
   assert.deepEqual((await savedParts(await openParts(Object.fromEntries(parts)))).get(chart), parts.get(chart))
 })
 
+test('charts of other programs keep their looks when their pivot table gets more or fewer columns', async () => {
+  const wb = withPivots()
+  const report = wb.sheets[1]!
+  const pivot = newPivot(wb, { table: 'Sales' }, { r: 0, c: 0 }, { cols: ['Product'], vals: [{ f: 'Sales' }] })
+  report.pivots = [pivot]
+  const show = (on: Workbook): void => {
+    const sheet = on.sheets[1]!
+    for (const pivot of sheet.pivots) {
+      const plan = planPivot(sheet, pivot)
+      writePivot(plan)
+      followPivot(sheet, pivot, plan.result)
+    }
+  }
+  report.charts.push(newPivotChart(report, pivot, 'column'))
+  show(wb)
+  const parts = await savedParts(wb)
+  const chart = 'xl/charts/chart1.xml'
+  parts.set(chart, parts.get(chart)!.replace('<c:plotArea>', '<c:plotArea foreign="1">'))
+  const open = () => openParts(Object.fromEntries(parts))
+  const seriesAfter = async (change: (on: Workbook) => void) => {
+    const on = await open()
+    change(on)
+    show(on)
+    const text = (await savedParts(on)).get(chart)!
+    assert.match(text, /<c:plotArea foreign="1">/)
+    return [...text.matchAll(/<c:idx val="(\d)"\/>.*?<c:v>(.*?)<.*?<c:f>[^<]*<.*?<c:f>([^<]*)</g)].map(found =>
+      found.slice(1),
+    )
+  }
+  const cells = (column: string): string => `'Bob''s report'!$${column}$3`
+  const before = [
+    ['0', 'Milk &amp; &lt;more&gt;', cells('B')],
+    ['1', 'Tea', cells('C')],
+  ]
+  assert.deepEqual(await seriesAfter(() => {}), before)
+  const more = await seriesAfter(on => on.setInput(on.sheets[0]!, 1, 1, 'Water'))
+  assert.deepEqual(more, [...before, ['2', 'Water', cells('D')]])
+  const fewer = await seriesAfter(on => void (on.sheets[1]!.pivots[0]!.hidden = { Product: ['Tea'] }))
+  assert.deepEqual(fewer, before.slice(0, 1))
+})
+
 test('a slicer over a field that its pivot table filters too leaves that filter to the table', async () => {
   const wb = withPivots()
   const report = wb.sheets[1]!
