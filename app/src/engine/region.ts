@@ -140,3 +140,15 @@ export function filledEdge(sheet: Sheet, r: number, c: number, dr: number, dc: n
   const to = isInRun ? runEnd(line, lowerBound(line, from), step) : (nextOf(line, from, step) ?? (step > 0 ? last : 0))
   return down ? { r: to, c } : { r, c: to }
 }
+
+/** Whole rows and columns cut where their sheet's cells end; at least their first row or column stays. */
+export function clipToUsed(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): Rect {
+  if (r2 < MAX_ROWS - 1 && c2 < MAX_COLS - 1) return { r1, c1, r2, c2 }
+  const used = sheet.usedBounds()
+  return {
+    r1,
+    c1,
+    r2: r2 === MAX_ROWS - 1 ? Math.max(r1, Math.min(r2, used.r2)) : r2,
+    c2: c2 === MAX_COLS - 1 ? Math.max(c1, Math.min(c2, used.c2)) : c2,
+  }
+}

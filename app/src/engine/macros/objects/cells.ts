@@ -1,11 +1,12 @@
 // Reading, writing and formatting cells for macros. Writes leave recalculation to the next read, so that a loop of
 // them costs one.
-import { ERR, isErr, MAX_COLS, MAX_ROWS, parseInput } from '../../core/index.ts'
+import { ERR, isErr, parseInput } from '../../core/index.ts'
 import { writeValues } from '../../edit/blocks/index.ts'
 import { dateFormatOf } from '../../edit/date-result.ts'
 import { Formatter } from '../../edit/formatter.ts'
 import { isDateFormat, TEXT_FORMAT } from '../../format/index.ts'
 import { ParseError, parse, shiftAst } from '../../parser/index.ts'
+import { clipToUsed } from '../../region.ts'
 import type { CellValue, Node, Rect, Style, StylePatch } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -13,6 +14,8 @@ import { mergeStyle } from '../../workbook/style.ts'
 import { EMPTY, fail, type MacroValue, MISSING, NULLV, type Runtime, scalar, VArray, VDate } from '../language/index.ts'
 import { isWholeCol, isWholeRow } from './measures.ts'
 import { err1004 } from './model-object.ts'
+
+export { clipToUsed }
 
 const WITHOUT_RECALC = { recalc: false }
 
@@ -50,18 +53,6 @@ export function readArray(sheet: Sheet, rect: Readonly<Rect>, plain: boolean): V
     for (let r = rect.r1; r <= r2; r++) data[at++] = readCell(sheet, r, c, plain)
   }
   return array
-}
-
-/** A rectangle that reaches the last row or column of the sheet, cut where the used area ends. */
-export function clipToUsed(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): Rect {
-  if (r2 < MAX_ROWS - 1 && c2 < MAX_COLS - 1) return { r1, c1, r2, c2 }
-  const used = sheet.usedBounds()
-  return {
-    r1,
-    c1,
-    r2: r2 === MAX_ROWS - 1 ? Math.max(r1, Math.min(r2, used.r2)) : r2,
-    c2: c2 === MAX_COLS - 1 ? Math.max(c1, Math.min(c2, used.c2)) : c2,
-  }
 }
 
 // ---- writing ----

@@ -2,7 +2,7 @@
 // Ctrl+arrow. Mouse, keyboard, menus and commands all select through these operations.
 import { MAX_COLS, MAX_ROWS, parseAddr } from '../../../engine/core/index.ts'
 import { contains, holdsCell, overlaps, rectBetween, sameRect, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
-import { currentRegion, dataEdge } from '../../../engine/region.ts'
+import { clipToUsed, currentRegion, dataEdge } from '../../../engine/region.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellPos, Selection } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -35,16 +35,6 @@ function expandMerges(sheet: Sheet, rect: Rect): Rect {
     }
   }
   return grown
-}
-
-/** Whole rows and columns cut at the used area; at least their first row or column stays. */
-function clipToUsed(sheet: Sheet, rect: Rect): Rect {
-  const clipped = { ...rect }
-  if (rect.r2 !== LAST_ROW && rect.c2 !== LAST_COL) return clipped
-  const used = sheet.usedBounds()
-  if (rect.r2 === LAST_ROW) clipped.r2 = Math.max(rect.r1, Math.min(rect.r2, used.r2))
-  if (rect.c2 === LAST_COL) clipped.c2 = Math.max(rect.c1, Math.min(rect.c2, used.c2))
-  return clipped
 }
 
 /** The area that selections of a sheet stay in, or null. */
