@@ -204,6 +204,8 @@ export interface Style {
   readonly locked?: boolean
   readonly hidden?: boolean
   readonly words?: WordFormats
+  /** The file's number of a picture or record that is in the cell, where other programs see an error. */
+  readonly rich?: number
 }
 
 /** A change of formatting: null or undefined removes the key, and inside borders the edge. */

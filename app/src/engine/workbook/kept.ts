@@ -112,6 +112,8 @@ export interface KeptBook {
   /** Table styles that people made, and by their numbers the formats that they use. */
   tableStyles?: { xml: string; formats: { [id: string]: string } }
   styles?: KeptStyles
+  /** What cells have besides their values: pictures, and records of data types. */
+  metadata?: string
 }
 
 export const isKeptPart = (data: unknown): data is KeptPart =>
@@ -194,7 +196,7 @@ function keptStyles(data: unknown): KeptStyles | undefined {
 /** The usable part of a saved record. */
 export function keptBook(data: unknown): KeptBook | undefined {
   if (!isRecord(data)) return undefined
-  const { links, rels, packageRels, theme, tableStyles } = data
+  const { links, rels, packageRels, theme, tableStyles, metadata } = data
   const styles = keptStyles(data.styles)
   return {
     links: Array.isArray(links) ? links.map(part => (isKeptPart(part) ? part : null)) : [],
@@ -209,6 +211,7 @@ export function keptBook(data: unknown): KeptBook | undefined {
         },
       }),
     ...(styles && { styles }),
+    ...(typeof metadata === 'string' && { metadata }),
   }
 }
 

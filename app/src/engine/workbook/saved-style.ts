@@ -76,6 +76,7 @@ const CHECKS: { [key in keyof Style]-?: Check } = {
   locked: isFlag,
   hidden: isFlag,
   words: isWords,
+  rich: isNumber,
 }
 const KNOWN = new Map<string, Check>(Object.entries(CHECKS))
 

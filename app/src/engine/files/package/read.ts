@@ -110,6 +110,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
     const source = { name, sheetId, path: sheetPath, names: names.lookup, progress: report }
     const sheet = await readSheet(utf8Part(sheetBytes), book, source)
     if (state !== 'visible') sheet.data.hidden = true
+    if (state === 'veryHidden') sheet.data.veryHidden = true
     read.push(sheet)
   }
   const sheets = read.filter(sheet => sheet !== null)

@@ -14,6 +14,7 @@ import { esc, HDR, tag } from '../../xml.ts'
 import { BOOK_ELEMENTS, BOOK_FEATURES } from './features.ts'
 import { fitsFile, printForName } from './formula.ts'
 import { addKeptTheme, linksXml, tableStylesXml } from './kept/book.ts'
+import { metadataXml } from './kept/metadata.ts'
 import { appPropertiesXml, corePropertiesXml, PROPERTY_PARTS, writeCustomProps } from './properties.ts'
 import { canBeName } from './references.ts'
 import { RelationshipList } from './relationships.ts'
@@ -73,7 +74,8 @@ function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, P
     if (isChartSheet(sheet)) writeChartSheet(writing)
     else for (const done of writeSheet(writing)) yield (index + done) / sheets.length
   }
-  if (out.spills) rels.add('sheetMetadata', 'metadata.xml')
+  const metadata = metadataXml(wb.kept?.metadata, out.spills)
+  if (metadata) rels.add('sheetMetadata', 'metadata.xml')
   for (const { addParts } of BOOK_FEATURES) addParts?.(out)
 
   addProperties(out)
@@ -91,7 +93,7 @@ function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, P
   out.addPart('xl/styles.xml', styles.toXml(wb.props.customStyles ?? [], tableStyles), `${TYPE}styles+xml`)
   const theme = 'application/vnd.openxmlformats-officedocument.theme+xml'
   if (!addKeptTheme(out)) out.addPart('xl/theme/theme1.xml', HDR + themeXml(wb.theme), theme)
-  if (out.spills) out.addPart('xl/metadata.xml', SPILL_METADATA, `${TYPE}sheetMetadata+xml`)
+  if (metadata) out.addPart('xl/metadata.xml', metadata, `${TYPE}sheetMetadata+xml`)
   return out
 }
 
@@ -221,7 +223,12 @@ function workbookXml(out: PackageWriting): string {
     some.map(element => BOOK_FEATURES.map(({ write }) => write?.[element]?.(out) ?? '').join('')).join('')
   const extensions = elements(BOOK_ELEMENTS.filter(element => element.includes(':')))
   const entries = sheets.map(({ name, hidden, veryHidden }, i) =>
-    tag('sheet', { name, sheetId: i + 1, state: hidden || veryHidden ? 'hidden' : undefined, 'r:id': `rId${i + 1}` }),
+    tag('sheet', {
+      name,
+      sheetId: i + 1,
+      state: veryHidden ? 'veryHidden' : hidden ? 'hidden' : undefined,
+      'r:id': `rId${i + 1}`,
+    }),
   )
   const view = { xWindow: 0, yWindow: 0, windowWidth: 28800, windowHeight: 15000, activeTab: out.activeTab }
   return (
@@ -255,53 +262,3 @@ function workbookXml(out: PackageWriting): string {
     )
   )
 }
-
-// ---- arrays that spill ----
-
-/** Says what the mark on a formula means whose array takes the size that it needs. */
-const SPILL_METADATA =
-  HDR +
-  tag(
-    'metadata',
-    {
-      xmlns: 'http://schemas.openxmlformats.org/spreadsheetml/2006/main',
-      'xmlns:xda': 'http://schemas.microsoft.com/office/spreadsheetml/2017/dynamicarray',
-    },
-    tag(
-      'metadataTypes',
-      { count: 1 },
-      tag('metadataType', {
-        name: 'XLDAPR',
-        minSupportedVersion: 120000,
-        copy: 1,
-        pasteAll: 1,
-        pasteValues: 1,
-        merge: 1,
-        splitFirst: 1,
-        rowColShift: 1,
-        clearFormats: 1,
-        clearComments: 1,
-        assign: 1,
-        coerce: 1,
-        cellMeta: 1,
-      }),
-    ) +
-      tag(
-        'futureMetadata',
-        { name: 'XLDAPR', count: 1 },
-        tag(
-          'bk',
-          {},
-          tag(
-            'extLst',
-            {},
-            tag(
-              'ext',
-              { uri: '{bdbb8cdc-fa1e-496e-a857-3c3f30c029c3}' },
-              tag('xda:dynamicArrayProperties', { fDynamic: 1, fCollapsed: 0 }),
-            ),
-          ),
-        ),
-      ) +
-      tag('cellMetadata', { count: 1 }, tag('bk', {}, tag('rc', { t: 1, v: 0 }))),
-  )

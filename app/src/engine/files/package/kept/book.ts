@@ -9,12 +9,25 @@ import { isOwnItem } from '../own-items.ts'
 import { type Relationship, type Relationships, relationshipOf } from '../reading.ts'
 import { stylesSaid } from '../styles/keep.ts'
 import { StylePools } from '../styles/pools.ts'
+import { keptMetadata } from './metadata.ts'
 import { keepPart, keepRelationships } from './parts.ts'
 import { saidBy } from './said.ts'
 import { cutOut, namespacesAt } from './text.ts'
 
 /** The last words of the types of relationships that are carried on as they are. */
 const OF_WORKBOOK = new Set(['connections', 'customXml', 'person', 'xmlMaps', 'customData', 'volatileDependencies'])
+/** Those of the parts that describe pictures and data types in cells. */
+const OF_VALUES = new Set([
+  'rdRichValue',
+  'rdRichValueStructure',
+  'rdRichValueTypes',
+  'rdArray',
+  'rdSupportingPropertyBag',
+  'rdSupportingPropertyBagStructure',
+  'richStyles',
+  'richValueRel',
+  'rdRichValueWebImage',
+])
 const OF_PACKAGE = new Set(['classificationlabels', 'extensibility', 'customXml'])
 
 const kindOf = ({ type }: Relationship): string => type.slice(type.lastIndexOf('/') + 1)
@@ -66,6 +79,12 @@ function read(book: BookReading): void {
     rels: keptOf(book, rels, OF_WORKBOOK).filter(rel => !isOfModel(book, rel)),
     packageRels: keptOf(book, book.relsOf(''), OF_PACKAGE),
   }
+  const metadata = keptMetadata(book.get(relationshipOf(rels, 'sheetMetadata')?.target ?? ''))
+  if (metadata) {
+    kept.metadata = metadata
+    kept.rels.push(...keptOf(book, rels, OF_VALUES))
+    book.remarks.add('Pictures and data types in cells are kept in the file, but show as errors here.')
+  }
   const themePath = relationshipOf(rels, 'theme')?.target ?? ''
   // The program would write its own again.
   const theme = book.get(themePath) === HDR + themeXml(book.wb.theme) ? null : keepPart(book, themePath)
@@ -78,8 +97,9 @@ function read(book: BookReading): void {
   const found = book.st.keep()
   const formats = found && !StylePools.areOwn(found, book.wb.theme.fonts.minor) ? found : undefined
   if (formats) kept.styles = { ...formats, said: stylesSaid(book.wb) }
-  const { theme: _, tableStyles, styles: __, ...lists } = kept
-  if (theme || tableStyles || formats || Object.values(lists).some(list => list.length > 0)) book.wb.kept = kept
+  const { theme: _, tableStyles, styles: __, metadata: ___, ...lists } = kept
+  if (theme || tableStyles || formats || metadata || Object.values(lists).some(list => list.length > 0))
+    book.wb.kept = kept
 }
 
 /** The element that numbers the other workbooks which formulas read. */

@@ -80,6 +80,8 @@ class RowWriter {
       text.number(xf)
       text.add('"')
     }
+    const rich = isErr(cell.value) && !cell.f && this.out.wb.kept?.metadata ? cell.style?.rich : undefined
+    if (rich) text.add(` vm="${rich}"`)
     if (cell.f) this.formula(cell)
     else if (typeof cell.value === 'string') {
       const whole = fittingText(cell.value)

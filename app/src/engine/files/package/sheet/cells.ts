@@ -166,8 +166,11 @@ export class CellReader implements RowVisitor {
     return this.plainAt()
   }
 
-  /** The style of a cell with the formats of single words in its text. */
-  private withWords(style: number, { t, n, f }: RawCell): number {
+  /** The style of a cell with the formats of single words in its text, or with the picture that it holds. */
+  private withWords(style: number, { t, n, f, vm }: RawCell): number {
+    if (vm > 0 && t === 'e' && f === undefined) {
+      return this.styles.push(internStyle({ ...this.styles[style], rich: vm })!) - 1
+    }
     const xml = t === 's' && f === undefined ? this.context.formatted.get(n) : undefined
     if (xml === undefined) return style
     const key = `${style}|${n}`

@@ -16,6 +16,8 @@ export interface RawCell {
   t: string
   /** The formula may spill. */
   cm: boolean
+  /** Number of what the cell holds besides an error, 0 for nothing. */
+  vm: number
   /** The saved value as a number; NaN when its text must be looked at. */
   n: number
   /** Text of the saved value; undefined without one, and where the number says it all. */
@@ -155,6 +157,7 @@ const cell: RawCell = {
   s: -1,
   t: '',
   cm: false,
+  vm: 0,
   n: Number.NaN,
   v: undefined,
   f: undefined,
@@ -234,6 +237,7 @@ function readPlainCell(text: string, at: number): number {
   cell.s = -1
   cell.t = ''
   cell.cm = false
+  cell.vm = 0
   cell.n = Number.NaN
   cell.v = undefined
   cell.f = undefined
@@ -316,6 +320,7 @@ function fillFrom(node: XmlNode): void {
   cell.s = Number(attrs.get('s') ?? -1)
   cell.t = attrs.get('t') ?? ''
   cell.cm = attrs.has('cm')
+  cell.vm = Number(attrs.get('vm')) || 0
   cell.n = Number.NaN
   cell.v = cell.t === 'inlineStr' ? stringOf(inline) : v && textOf(v)
   cell.f = f && textOf(f)

@@ -146,8 +146,8 @@ export class StylePools {
   xfOf(style: Style | null | undefined): number {
     if (!style) return this.kept?.looks[0] ? this.xfOf(EMPTY_STYLE) : 0
     let place = this.known.get(style)
-    if (place === undefined && style.words) {
-      place = this.xfOf(internStyle({ ...style, words: null }) ?? EMPTY_STYLE)
+    if (place === undefined && (style.words || style.rich)) {
+      place = this.xfOf(internStyle({ ...style, words: null, rich: null }) ?? EMPTY_STYLE)
       this.known.set(style, place)
     } else if (place === undefined) {
       // Beyond what programs take, cells lose their format rather than the file its readers.
