@@ -292,3 +292,19 @@ test('several print areas stay until another one is set, and what people say of 
   sheet!.printArea = null
   assert.equal(namesOf(await savedParts(wb)), undefined)
 })
+
+test('files in the strict form of the standard are written in the usual one', async () => {
+  const strict = 'http://purl.oclc.org/ooxml/'
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml': `<worksheet xmlns="${strict}spreadsheetml/main"><sheetData/><ignoredErrors><ignoredError sqref="A1"/></ignoredErrors><drawing r:id="d"/></worksheet>`,
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships([
+      'd',
+      `${strict}officeDocument/relationships/drawing`,
+      '../d.xml',
+    ]),
+    'xl/d.xml': `<xdr:wsDr xmlns:xdr="${strict}drawingml/spreadsheetDrawing"><xdr:absoluteAnchor><xdr:pos x="0" y="0"/><xdr:ext cx="9" cy="9"/><xdr:graphicFrame/></xdr:absoluteAnchor></xdr:wsDr>`,
+  })
+  const parts = await savedParts(wb)
+  assert.match(parts.get('xl/drawings/drawing1.xml')!, /<xdr:graphicFrame/)
+  for (const [name, text] of parts) assert.ok(!text.includes(strict), name)
+})

@@ -41,7 +41,7 @@ export function keepPart(
   above: readonly string[] = [],
 ): KeptPart | null {
   const packed = asText ? null : book.packed(path)
-  const text = asText ? book.get(path) : null
+  const text = packed ? null : book.get(path)
   if (!packed && text === null) return null
   const rels = keepRelationships(book, book.relsOf(path), undefined, [...above, path])
   return {
