@@ -115,14 +115,19 @@ export class Names {
     return index
   }
 
+  #addLoose(low: string): void {
+    const type = this.#code.ast.letterTypes.get(low[0]!)
+    this.#add(low, type === undefined ? UNSET : defaultFor(type), type, false, false)
+  }
+
   /** Names that are stored into without a declaration. Under Option Explicit only ReDim declares what it names. */
   addLooseOf(body: readonly StatementNode[]): void {
     const add = (e: ExpressionNode): void => {
-      if (e.type === 'name' && this.meaning(e.low).is === 'global') this.#add(e.low, UNSET, undefined, false, false)
+      if (e.type === 'name' && this.meaning(e.low).is === 'global') this.#addLoose(e.low)
     }
     // What is assigned to is a variable, also when a function has its name.
     const store = (e: ExpressionNode): void => {
-      if (e.type === 'name' && this.meaning(e.low).is === 'builtin') this.#add(e.low, UNSET, undefined, false, false)
+      if (e.type === 'name' && this.meaning(e.low).is === 'builtin') this.#addLoose(e.low)
       else add(e)
     }
     const { explicit } = this.#code

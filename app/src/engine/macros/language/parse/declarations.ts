@@ -55,11 +55,12 @@ export function declaration(
   if (p.isId('withevents') && p.peek(1).t === 'id') p.next()
   const vars: DeclaredVariable[] = []
   do {
-    const { v: name, low, type: marked } = p.ident('a variable name')
+    const named = p.ident('a variable name')
+    const { v: name, low } = named
     const brackets = p.eatOp('(')
     const dynamic = brackets && p.eatOp(')')
     const pairs = brackets && !dynamic ? bounds(p) : undefined
-    const { type: declared, isNew } = asClause(p, marked)
+    const { type: declared, isNew } = asClause(p, p.typeOf(named))
     let e: ExpressionNode | undefined
     if (type === 'const') {
       p.expectOp('=')
@@ -92,10 +93,11 @@ function parameter(p: Reader): ParameterNode {
   const byVal = p.eatId('byval')
   if (!byVal) p.eatId('byref')
   const paramArray = p.eatId('paramarray')
-  const { v: name, low, type: marked } = p.ident('a parameter name')
+  const named = p.ident('a parameter name')
+  const { v: name, low } = named
   const isArr = p.eatOp('(')
   if (isArr) p.expectOp(')')
-  const { type } = asClause(p, marked)
+  const { type } = asClause(p, p.typeOf(named))
   const def = p.eatOp('=') ? expression(p) : undefined
   return { name, low, byVal, optional: isOptional || paramArray, def, paramArray, type, isArr }
 }

@@ -32,6 +32,33 @@ function option(p: Reader, options: ModuleAst['options']): void {
   while (!p.atEnd) p.next()
 }
 
+/** DefInt A-Z: the type of names that are declared without one, by their first letter. */
+const DEFAULT_TYPES: ReadonlyMap<string, string> = new Map([
+  ['defbool', 'boolean'],
+  ['defbyte', 'byte'],
+  ['defcur', 'currency'],
+  ['defdate', 'date'],
+  ['defdbl', 'double'],
+  ['defint', 'integer'],
+  ['deflng', 'long'],
+  ['deflnglng', 'longlong'],
+  ['deflngptr', 'longptr'],
+  ['defobj', 'object'],
+  ['defsng', 'single'],
+  ['defstr', 'string'],
+  ['defvar', 'variant'],
+])
+
+function letterTypes(p: Reader, type: string): void {
+  p.next()
+  do {
+    const first = p.ident().low.charCodeAt(0)
+    const last = p.eatOp('-') ? p.ident().low.charCodeAt(0) : first
+    for (let letter = first; letter <= last; letter++) p.letterTypes.set(String.fromCharCode(letter), type)
+  } while (p.eatOp(','))
+  p.endStatement()
+}
+
 const PROPERTY_KINDS = new Set(['get', 'let', 'set'])
 
 /** A whole procedure; Sub, Function or Property stands here. */
@@ -44,9 +71,10 @@ function procedure(p: Reader, priv: boolean, keeps: boolean): ProcedureNode {
     if (!PROPERTY_KINDS.has(low)) throw p.error('Expected Get, Let or Set.')
     prop = low as ProcedureNode['prop']
   }
-  const { v: name, low, type: marked } = p.ident(`the name of the ${kind === 'sub' ? 'Sub' : 'Function'}`)
+  const named = p.ident(`the name of the ${kind === 'sub' ? 'Sub' : 'Function'}`)
+  const { v: name, low } = named
   const params = parameters(p)
-  const { type: retType, isArr: retArr } = asClause(p, marked)
+  const { type: retType, isArr: retArr } = asClause(p, p.typeOf(named))
   p.endStatement()
   const body = block(p, () => p.isId('end') && p.isId(kind, 1))
   p.next()
@@ -95,6 +123,7 @@ function readModule(p: Reader, name: string): ModuleAst {
     options: { explicit: false, base: 0, compareText: false },
     enums: [],
     types: [],
+    letterTypes: p.letterTypes,
     foreign: [],
   }
   for (;;) {
@@ -103,7 +132,7 @@ function readModule(p: Reader, name: string): ModuleAst {
     if (t === 'eof') return ast
     if (p.isId('attribute')) p.skipLine()
     else if (p.eatId('option')) option(p, ast.options)
-    else if (/^def(?:bool|byte|cur|date|dbl|int|lng|lnglng|lngptr|obj|sng|str|var)$/.test(low)) p.skipLine()
+    else if (DEFAULT_TYPES.has(low)) letterTypes(p, DEFAULT_TYPES.get(low)!)
     else if (p.eatId('implements')) p.skipLine()
     else {
       const scope = SCOPES.has(low) ? p.next().low : undefined

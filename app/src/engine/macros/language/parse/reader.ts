@@ -17,6 +17,9 @@ export class Reader {
   /** Where the last bracket behind a blank stood at the start of a statement. */
   spacedBracket = 0
 
+  /** Types of names without one, by their first letter. */
+  readonly letterTypes = new Map<string, string>()
+
   constructor(text: string, module: string) {
     this.#lexer = new Lexer(text)
     this.#tokens = this.#lexer.nextLine()
@@ -92,6 +95,11 @@ export class Reader {
     const token = this.next()
     if (token.t !== 'id') throw this.error(`Expected ${what}.`, token)
     return token
+  }
+
+  /** The type that a name has by itself: by the character behind it, or by its first letter. */
+  typeOf({ type, low }: MacroToken): string | undefined {
+    return type ?? this.letterTypes.get(low[0]!)
   }
 
   /** `Next j, i` closes two loops: the comma becomes a second Next. */

@@ -10,6 +10,8 @@ export interface ModuleAst {
   readonly enums: EnumNode[]
   /** Names of user-defined types: variables can be declared of them, and fail when they are used. */
   readonly types: string[]
+  /** Types of names that are declared without one, or not at all, by their first letter. */
+  readonly letterTypes: ReadonlyMap<string, string>
   /** Functions of other programs' libraries: they can be declared, and fail when they are called. */
   readonly foreign: { readonly name: string; readonly low: string }[]
 }
