@@ -131,7 +131,7 @@ export function followTableRows(sheet: Sheet, table: Table): () => void {
 
 /** Lists and tables of a pivot record that name source fields. */
 const FIELD_LISTS = ['rows', 'cols', 'filters'] as const
-const FIELD_TABLES = ['hidden', 'group', 'sort', 'order', 'folded'] as const
+const FIELD_TABLES = ['hidden', 'group', 'sort', 'order', 'folded', 'names', 'labels'] as const
 
 /** Gives the source fields of a pivot table the names that `renamed` gives to them. */
 export function renamePivotFields(pivot: Pivot, renamed: (field: string) => string): void {

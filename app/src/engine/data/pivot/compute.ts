@@ -6,7 +6,7 @@ import { type Filtered, leftOut, passingRecords } from './filter.ts'
 import { type FieldItems, itemsOf } from './items.ts'
 import { Layout, type PivotCell, type PivotCellValue, type PivotHit, type ShownValue } from './layout.ts'
 import { ordersOf } from './order.ts'
-import { groupOf, type PivotLayout, type PivotValue } from './records.ts'
+import { groupOf, itemNameOf, type PivotLayout, type PivotValue } from './records.ts'
 import { type PivotHead, type PivotSource, pivotSource } from './source.ts'
 import { addUp } from './totals.ts'
 import { AxisTree, keysOf, type TreeNode } from './tree.ts'
@@ -91,7 +91,9 @@ function filterLabel(source: PivotSource, layout: PivotLayout, field: string, ou
   const hidden = new Set(out.map(foldCase))
   if (hidden.size === 0) return '(All)'
   const left = fieldOf(source, layout, field).items.filter(({ label }) => !hidden.has(foldCase(label)))
-  return left.length === 1 ? left[0]!.value : '(Multiple Items)'
+  const [only] = left
+  if (!only || left.length > 1) return '(Multiple Items)'
+  return itemNameOf(layout, field, only.label) ?? only.value
 }
 
 // ---- interfaces ----

@@ -1,5 +1,5 @@
 // Where the items and totals of a pivot table stand, counted from its own corner.
-import { fieldCaption, type PivotLayout, valCaption } from './records.ts'
+import { itemNameOf, nameOf, type PivotLayout, valCaption } from './records.ts'
 import type { TreeNode } from './tree.ts'
 
 export type PivotCellKind =
@@ -30,6 +30,8 @@ export interface PivotCell {
   indent?: number
   /** The field whose item a label names, or that a filter's cell filters. */
   field?: string
+  /** The item's own label, where it is called otherwise. */
+  label?: string
 }
 
 /** The items and the value field behind a cell: keys of the row and column items, and the place of the value. */
@@ -43,9 +45,12 @@ export interface PivotHit {
 interface Label {
   v: string | number
   fmt?: string
+  label?: string
 }
-const labelOf = ({ item }: TreeNode): Label => {
-  const { value, fmt } = item!
+const labelOf = ({ item }: TreeNode, pivot: PivotLayout, field: string | undefined): Label => {
+  const { value, fmt, label } = item!
+  const name = field === undefined ? undefined : itemNameOf(pivot, field, label)
+  if (name !== undefined) return { v: name, label }
   return fmt === undefined || fmt === 'General' ? { v: value } : { v: value, fmt }
 }
 
@@ -86,13 +91,15 @@ function slotsOf({ pivot, cols: root }: LayoutParts): Slot[] {
     }
   }
   const walk = (node: TreeNode, outer: readonly Label[]): void => {
-    const labels = [...outer, labelOf(node)]
+    const own = labelOf(node, pivot, cols[outer.length])
+    const labels = [...outer, own]
     if (node.children.length === 0) {
       put('leaf', node, labels)
       return
     }
     for (const child of node.children) walk(child, labels)
-    if (subtotals !== false) put('subtotal', node, [...outer, { v: `${node.item!.label} Total` }])
+    if (subtotals !== false)
+      put('subtotal', node, [...outer, { v: `${own.label === undefined ? node.item!.label : own.v} Total` }])
   }
   if (cols.length === 0) put('leaf', root, [])
   else {
@@ -151,7 +158,7 @@ export class Layout {
   private filters(): void {
     const { filters = [] } = this.pivot
     for (const field of filters) {
-      this.put(0, fieldCaption(field), 'filterLabel', { field })
+      this.put(0, nameOf(this.pivot, field), 'filterLabel', { field })
       this.put(1, this.parts.filterLabel(field), 'filterValue', { field })
       this.row++
     }
@@ -175,7 +182,7 @@ export class Layout {
     this.put(0, vals.length === 1 ? valCaption(vals[0]!) : '', 'corner')
     if (this.isTabular) {
       for (const [i, field] of cols.entries())
-        this.put(this.labelCols + i, fieldCaption(field), 'colCaption', { field })
+        this.put(this.labelCols + i, nameOf(this.pivot, field), 'colCaption', { field })
     } else this.put(this.labelCols, captions?.cols || 'Column Labels', 'colCaption')
     const levels = cols.length + (vals.length > 1 ? 1 : 0)
     for (let level = 0; level < levels; level++) {
@@ -195,7 +202,7 @@ export class Layout {
     const { rows, captions } = this.pivot
     if (rows.length === 0) this.put(0, '', 'rowCaption')
     else if (!this.isTabular) this.put(0, captions?.rows || 'Row Labels', 'rowCaption')
-    else for (const [i, field] of rows.entries()) this.put(i, fieldCaption(field), 'rowCaption', { field })
+    else for (const [i, field] of rows.entries()) this.put(i, nameOf(this.pivot, field), 'rowCaption', { field })
   }
 
   private body(): void {
@@ -216,7 +223,7 @@ export class Layout {
     const field = this.pivot.rows[indent]
     for (const child of node.children) {
       const isParent = child.children.length > 0 || child.isFolded
-      const { v, ...format } = labelOf(child)
+      const { v, ...format } = labelOf(child, this.pivot, field)
       this.put(0, v, isParent ? 'parentLabel' : 'rowLabel', {
         ...format,
         indent,
@@ -229,7 +236,7 @@ export class Layout {
   private tabular(node: TreeNode, depth: number): void {
     const field = this.pivot.rows[depth]
     for (const child of node.children) {
-      const { v, ...format } = labelOf(child)
+      const { v, ...format } = labelOf(child, this.pivot, field)
       const more = { ...format, ...(field !== undefined && { field }) }
       if (child.children.length === 0) {
         this.put(depth, v, child.isFolded ? 'parentLabel' : 'rowLabel', more)
@@ -240,7 +247,7 @@ export class Layout {
       this.put(depth, v, 'parentLabel', more)
       this.tabular(child, depth + 1)
       if (this.pivot.subtotals === false) continue
-      this.put(depth, `${child.item!.label} Total`, 'subLabel')
+      this.put(depth, `${more.label === undefined ? child.item!.label : v} Total`, 'subLabel')
       this.values(child, 'subtotal')
     }
   }

@@ -36,9 +36,9 @@ export interface PivotItem {
 const ITEM_KINDS = new Set<PivotCell['kind']>(['parentLabel', 'rowLabel', 'colHead'])
 
 /** The item that a cell names. */
-function itemIn({ kind, v, field }: PivotCell, { src }: PivotResult): PivotItem | null {
+function itemIn({ kind, v, field, label }: PivotCell, { src }: PivotResult): PivotItem | null {
   if (!ITEM_KINDS.has(kind) || field === undefined || v === null || v === '') return null
-  return { field, label: typeof v === 'number' ? labeler(src, field)(v).label : String(v) }
+  return { field, label: label ?? (typeof v === 'number' ? labeler(src, field)(v).label : String(v)) }
 }
 export const itemAt = ({ cell, result }: PivotPart): PivotItem | null => itemIn(cell, result)
 

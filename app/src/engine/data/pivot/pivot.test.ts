@@ -89,6 +89,23 @@ test('tabular layout, percentages, two values and pivot tables without rows', ()
   assert.deepEqual(shown(wb, { ...pivot, rows: [], cols: [] }), ['Sum of Sales', '42'])
 })
 
+test('fields and items show what they are called in the pivot table', () => {
+  const { wb, pivot } = withSales()
+  const called = { names: { Region: 'Area' }, labels: { Region: { East: 'E' }, Year: { 2023: 'Then' } } }
+  const some = { ...pivot, ...called, filters: ['Region'], hidden: { Region: ['West'] }, rows: ['City'] }
+  assert.deepEqual(shown(wb, some).slice(0, 4), [
+    'Area|E',
+    '',
+    'Sum of Sales|Column Labels',
+    'Row Labels|Then|2024|Grand Total',
+  ])
+  assert.deepEqual(shown(wb, { ...pivot, ...called, cols: [], layout: 'tabular' }).slice(0, 3), [
+    'Area|City|Sum of Sales',
+    'E|Boston|30',
+    'E Total||30',
+  ])
+})
+
 test('a table without its header row gives its column names and all its rows', () => {
   const { wb, pivot } = withSales()
   const table = wb.addTable(wb.sheets[0]!, { r1: 0, c1: 0, r2: 4, c2: 5 }, { name: 'Sales' })

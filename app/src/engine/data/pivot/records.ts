@@ -67,6 +67,10 @@ export interface PivotLayout {
   order?: ByField<string[]>
   /** Labels of the items whose inner items are folded away. */
   folded?: ByField<string[]>
+  /** What fields are called here instead. */
+  names?: ByField<string>
+  /** What items are called here instead, by their labels. */
+  labels?: ByField<{ [label: string]: string }>
   layout?: 'compact' | 'tabular'
   /** These three are on unless they are false. `grandRows` is the row below all others, `grandCols` the columns at the right. */
   subtotals?: boolean
@@ -163,6 +167,16 @@ export function modelField(field: string): { table: string; column: string } | n
 
 export const fieldCaption = (field: string): string => modelField(field)?.column ?? field
 
+/** What a pivot table calls a field. */
+export const nameOf = ({ names }: Pick<PivotLayout, 'names'>, field: string): string =>
+  ofField(names, field) || fieldCaption(field)
+
+/** What a pivot table calls an item; undefined when that is its label. */
+export function itemNameOf({ labels }: Pick<PivotLayout, 'labels'>, field: string, label: string): string | undefined {
+  const own = ofField(labels, field)
+  return own && ofField(own, label)
+}
+
 export const valCaption = ({ f, fn, name, measure }: PivotValue): string =>
   name || (measure ? f : `${fnLabel(fn)} of ${fieldCaption(f)}`)
 
@@ -192,10 +206,12 @@ function sortFrom(data: unknown): FieldSort | undefined {
   return { ...(typeof data.v === 'number' && { v: data.v }), ...(data.desc === true && { desc: true }) }
 }
 
-function captionsFrom(data: unknown): PivotCaptions | undefined {
+/** Texts by their names, such as captions. */
+function textsFrom(data: unknown): { [name: string]: string } | undefined {
   if (!isRecord(data)) return undefined
-  const own = Object.entries(data).filter(([, text]) => typeof text === 'string' && text !== '')
-  return Object.fromEntries(own)
+  const isText = (entry: [string, unknown]): entry is [string, string] =>
+    typeof entry[1] === 'string' && entry[1] !== ''
+  return Object.fromEntries(Object.entries(data).filter(isText))
 }
 
 /** What a saved pivot table has at least. */
@@ -203,14 +219,32 @@ export type PivotData = { anchor: Pivot['anchor']; src: PivotSrc; [field: string
 
 /** A saved pivot table with all its lists, whatever its file left out. Fields that nobody knows are carried along. */
 export function pivotOf(record: PivotData): Pivot {
-  const { id, name, rows, cols, vals, filters, hidden, group, sort, order, folded, captions, ...others } = record
+  const {
+    id,
+    name,
+    rows,
+    cols,
+    vals,
+    filters,
+    hidden,
+    group,
+    sort,
+    order,
+    folded,
+    names,
+    labels,
+    captions,
+    ...others
+  } = record
   const kept = {
     hidden: byField(hidden, texts),
     group: byField(group, groupFrom),
     sort: byField(sort, sortFrom),
     order: byField(order, texts),
     folded: byField(folded, texts),
-    captions: captionsFrom(captions),
+    names: textsFrom(names),
+    labels: byField(labels, textsFrom),
+    captions: textsFrom(captions),
   }
   return {
     ...others,

@@ -36,7 +36,8 @@ export function regroup(pivot: Pivot, field: string, group: PivotGroup | null): 
   const isOther = groupOf(pivot, field) !== group
   pivot.group = { ...pivot.group, [field]: group }
   if (isOther)
-    for (const kept of [pivot.hidden, pivot.order, pivot.folded]) if (kept) Reflect.deleteProperty(kept, field)
+    for (const kept of [pivot.hidden, pivot.order, pivot.folded, pivot.labels])
+      if (kept) Reflect.deleteProperty(kept, field)
 }
 
 function isNumeric(source: PivotSource, field: string): boolean {

@@ -3,9 +3,9 @@
 // what was scrolled to and what had the focus stay.
 import { modelFor } from '../../../engine/data/model/index.ts'
 import {
-  fieldCaption,
   findPivot,
   hiddenOf,
+  nameOf,
   type Pivot,
   type PivotSource,
   pivotSource,
@@ -71,7 +71,7 @@ function draggedFrom(transfer: DataTransfer | null): Dragged | null {
 const pictured = (name: string): HTMLElement => el('span', { class: 'fieldIcon', html: icon(name) })
 
 function chipsOf(pivot: Pivot, area: Area): Chip[] {
-  if (area !== 'vals') return pivot[area].map(f => ({ f, label: fieldCaption(f) }))
+  if (area !== 'vals') return pivot[area].map(f => ({ f, label: nameOf(pivot, f) }))
   return pivot.vals.map((value, vi) => ({
     f: value.f,
     label: valCaption(value),

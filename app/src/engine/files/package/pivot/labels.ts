@@ -75,6 +75,11 @@ export function finishPivotLabels(sheet: Sheet, read: ReadPivot): void {
     const pick = (places: readonly number[]): string[] => labelsAt(labels, places, field, isGrouped)
     const hidden = pick(own.hidden)
     if (hidden.length > 0) pivot.hidden![name] = hidden
+    const called = [...own.names].flatMap(([x, text]) => {
+      const label = labels[x]
+      return label === undefined || text === label ? [] : [[label, text] as const]
+    })
+    if (called.length > 0) pivot.labels = { ...pivot.labels, [name]: Object.fromEntries(called) }
     const axis = axes.find(names => names.includes(name))
     if (!axis) continue
     const folded = axis.at(-1) === name ? [] : pick(own.folded)

@@ -54,6 +54,8 @@ function withPivots(): Workbook {
       grandCols: true,
       style: 'TableStyleMedium3',
       order: { Region: ['North', '(blank)', 'east'] },
+      names: { Region: 'Area', Product: 'Goods' },
+      labels: { Region: { '(blank)': '-', east: 'The east' }, Product: { 'Milk & <more>': 'Dairy' } },
     }),
     pivotOf({
       id: 'p2',

@@ -1,6 +1,7 @@
 // Reads pivot tables of other programs. One that the program can't build again is refused with the reason for it.
 import {
   type FieldSort,
+  fieldCaption,
   type Pivot,
   type PivotGroup,
   type PivotValue,
@@ -162,6 +163,8 @@ export interface FileItems {
   all: readonly number[]
   hidden: readonly number[]
   folded: readonly number[]
+  /** What items are called in the pivot table, where it isn't their label. */
+  names: ReadonlyMap<number, string>
   /** The order is the user's own. */
   isByHand: boolean
 }
@@ -176,6 +179,7 @@ function itemsFrom(field: XmlNode, page: XmlNode | undefined): FileItems {
     all: items.map(x),
     hidden: (isAllButOne ? items.filter((_, i) => i !== Number(only)) : hidden).map(x),
     folded: items.filter(({ attrs }) => isOff(attrs.get('sd'))).map(x),
+    names: new Map(items.flatMap(item => (item.attrs.has('n') ? [[x(item), unx(item.attrs.get('n')!)]] : []))),
     isByHand: sortOf(field) === null,
   }
 }
@@ -304,6 +308,7 @@ export function readPivotPart(
 
   const group: { [field: string]: PivotGroup } = {}
   const sort: { [field: string]: FieldSort } = {}
+  const ownNames: { [field: string]: string } = {}
   const items = new Map<string, FileItems>()
   const [foldedRows, foldedCols] = names
     ? [foldedOn(table, 'row', onRows.length), foldedOn(table, 'col', onCols.length)]
@@ -313,6 +318,8 @@ export function readPivotPart(
     if (!field || field.isSecond || !isKnownGroup(field, x)) continue
     const { name } = field
     if (isGroup(field.group?.by)) group[name] = field.group.by
+    const called = unx(element.attrs.get('name') ?? '')
+    if (used.has(x) && called && called !== fieldCaption(name)) ownNames[name] = called
     const how = used.has(x) ? sortOf(element) : null
     if (how && (how.v !== undefined || how.desc)) sort[name] = how
     const folded = foldedRows[onRows.indexOf(x)] ?? foldedCols[onCols.indexOf(x)] ?? new Set()
@@ -344,6 +351,7 @@ export function readPivotPart(
     hidden: {},
     group,
     ...(Object.keys(sort).length > 0 && { sort }),
+    ...(Object.keys(ownNames).length > 0 && { names: ownNames }),
     layout: isTabular ? 'tabular' : 'compact',
     subtotals: ![...onRows, ...onCols].some(x => isOff(elements[x]?.attrs.get('defaultSubtotal'))),
     // The names tell which totals of the rows and columns there are: the last row, and the columns at the right.

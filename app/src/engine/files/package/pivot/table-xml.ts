@@ -2,6 +2,7 @@
 import { foldCase } from '../../../core/index.ts'
 import {
   groupOf,
+  itemNameOf,
   ofField,
   type Pivot,
   type PivotResult,
@@ -70,6 +71,8 @@ function sortScopeXml(v: number): string {
   return tag('autoSortScope', {}, tag('pivotArea', area, tag('references', { count: '1' }, reference)))
 }
 
+const marked = (text: string | undefined): string | undefined => (text ? markedText(text) : undefined)
+
 function fieldXml(pivot: Pivot, field: PivotField): string {
   const { profile, items, hidden, folded, isSliced, isGroupedHere } = field
   const { name } = profile
@@ -86,6 +89,7 @@ function fieldXml(pivot: Pivot, field: PivotField): string {
     ? items.map(item =>
         tag('item', {
           h: isHidden(field, item) ? '1' : undefined,
+          n: isGroupedHere ? undefined : marked(itemNameOf(pivot, name, item.label)),
           sd: folded.has(foldCase(item.label)) ? '0' : undefined,
           x: item.x,
         }),
@@ -95,6 +99,7 @@ function fieldXml(pivot: Pivot, field: PivotField): string {
   return tag(
     'pivotField',
     {
+      name: marked(ofField(pivot.names, name)),
       axis,
       dataField: pivot.vals.some(({ f }) => f === name) ? '1' : undefined,
       compact: isTabular ? '0' : undefined,
@@ -186,7 +191,6 @@ export function tableXml(
   { cacheId, area, numFmtId, dateFilters, strangers }: TableOptions,
 ): string {
   const { rows, cols, filters, vals, layout, grandRows, grandCols, style, captions } = pivot
-  const caption = (text: string | undefined): string | undefined => (text ? markedText(text) : undefined)
   const at = (name: string): number => fields.findIndex(({ profile }) => profile.name === name)
   const axis = (names: readonly string[]): string[] => names.map(name => tag('field', { x: at(name) }))
   const isTabular = layout === 'tabular'
@@ -214,9 +218,9 @@ export function tableXml(
     outline: '1',
     outlineData: '1',
     multipleFieldFilters: '0',
-    grandTotalCaption: caption(captions?.total),
-    rowHeaderCaption: caption(captions?.rows),
-    colHeaderCaption: caption(captions?.cols),
+    grandTotalCaption: marked(captions?.total),
+    rowHeaderCaption: marked(captions?.rows),
+    colHeaderCaption: marked(captions?.cols),
   }
   const styleInfo = {
     name: pivotStyleName(style),
