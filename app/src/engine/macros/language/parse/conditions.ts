@@ -1,8 +1,8 @@
 // Conditional compilation: #If, #ElseIf, #Else, #End If and #Const. Lines that don't count are emptied before the text
 // is cut into tokens, so that all others keep their numbers.
 import { toBool } from '../convert.ts'
-import { VbaSyntax } from '../errors.ts'
-import { combine } from '../operators.ts'
+import { VbaError, VbaSyntax } from '../errors.ts'
+import { combine, negate } from '../operators.ts'
 import { EMPTY, type MacroValue } from '../values.ts'
 import { expression } from './expressions.ts'
 import { Reader } from './reader.ts'
@@ -27,12 +27,25 @@ function worth(e: ExpressionNode, names: ReadonlyMap<string, MacroValue>): Macro
       return worth(e.e, names)
     case 'name':
       return names.get(e.low) ?? EMPTY
+    case 'neg':
+      return negate(worth(e.e, names))
     case 'not':
       return !toBool(worth(e.e, names))
     case 'bin':
       return combine(e.op, worth(e.a, names), worth(e.b, names), null, false)
     default:
       return EMPTY
+  }
+}
+
+/** The value of a line's expression. */
+function valueIn(text: string, names: ReadonlyMap<string, MacroValue>, module: string, line: number): MacroValue {
+  try {
+    return worth(expression(new Reader(text, module)), names)
+  } catch (e) {
+    if (e instanceof VbaError) throw new VbaSyntax(`${e.description}.`, line, module)
+    if (e instanceof VbaSyntax) e.line = line
+    throw e
   }
 }
 
@@ -49,17 +62,21 @@ export function withConditions(text: string, module: string): string {
   const names = new Map<string, MacroValue>(KNOWN)
   const open: Open[] = []
   let counts = true
-  const lines = text.split(/\r\n|\r|\n/).map((line, i) => {
+  const lines = text.split(/\r?\r\n|\r|\n/).map((line, i) => {
     const found = DIRECTIVE.exec(line)
     if (!found) return counts ? line : ''
     const word = found[1]!.toLowerCase().replace(/\s/g, '')
-    const holds = (): boolean => toBool(worth(expression(new Reader(found[2]!, module)), names))
+    const valueHere = (text: string): MacroValue => valueIn(text, names, module, i + 1)
+    const holds = (): boolean => {
+      const value = valueHere(found[2]!)
+      return value === true || (typeof value === 'number' && value !== 0)
+    }
     if (word === 'if') {
       open.push({ outside: counts, taken: counts && holds() })
       counts = open.at(-1)!.taken
     } else if (word === 'const') {
       const [, name, value] = /^\s*(\w+)\s*=(.*)$/.exec(found[2]!) ?? []
-      if (counts && name) names.set(name.toLowerCase(), worth(expression(new Reader(value!, module)), names))
+      if (counts && name) names.set(name.toLowerCase(), valueHere(value!))
     } else {
       const around = open.at(-1)
       if (!around) throw new VbaSyntax(`#${found[1]} without a matching start.`, i + 1, module)

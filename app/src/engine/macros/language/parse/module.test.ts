@@ -54,7 +54,8 @@ test('declarations of other libraries, conditions and file headers are read', ()
       '  MultiUse = -1',
       'END',
       'Attribute VB_Name = "Tools"',
-      '#If VBA7 Then',
+      '#Const SHOWN = -1',
+      '#If VBA7 And SHOWN Then',
       'Private Declare PtrSafe Function GetTick Lib "x" () As Long',
       '#Else',
       'Private Declare nonsense (',
@@ -68,7 +69,7 @@ test('declarations of other libraries, conditions and file headers are read', ()
     ].join('\n'),
   )
   assert.deepEqual(ast.foreign, [{ name: 'GetTick', low: 'gettick' }])
-  assert.equal(ast.procs[0]!.line, 15)
+  assert.equal(ast.procs[0]!.line, 16)
   assert.equal(ast.procs[0]!.retArr, true)
 })
 
@@ -91,6 +92,8 @@ test('the first line that cannot be read is told', () => {
       3,
     ],
     ['Sub S()\nIf a b', 'Expected Then.', 2],
+    ['Sub S()\n#If 1 / 0 Then\n#End If\nEnd Sub', 'Division by zero.', 2],
+    ['\n#Const a = 1 +', 'Expected a value.', 2],
     ['x = 1', 'Only declarations, Subs and Functions can go outside a procedure.', 1],
     ['Sub S()\nx = §', 'The character "§" can\'t be used here.', 2],
     [`Sub S()\nx = ${'('.repeat(10_000)}`, 'This is nested too deeply.', 2],

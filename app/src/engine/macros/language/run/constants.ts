@@ -71,13 +71,15 @@ export function constantOf(m: VbaProgram, code: ModuleCode, low: string): MacroV
   return entry.value
 }
 
-/** The bounds of an array that a module declares; none when they can't be worked out, so that all else still runs. */
-function boundsOf(m: VbaProgram, code: ModuleCode, v: DeclaredVariable): [number, number][] | undefined {
+/** What a variable of a module begins with. An array that can't be made is empty, so that all else still runs. */
+function firstValue(m: VbaProgram, code: ModuleCode, v: DeclaredVariable): MacroValue {
   const whole = (e: ExpressionNode): number => toInt(constantValue(m, e, code))
+  const type = m.typeOf(v.type)
   try {
-    return v.bounds?.map(([lo, hi]) => [lo ? whole(lo) : code.base, whole(hi)])
+    const bounds = v.bounds?.map(([lo, hi]): [number, number] => [lo ? whole(lo) : code.base, whole(hi)])
+    return initialValue(type, v.dynamic, bounds)
   } catch (e) {
-    if (e instanceof VbaError) return undefined
+    if (e instanceof VbaError) return initialValue(type, true, undefined)
     throw e
   }
 }
@@ -88,7 +90,5 @@ export function initialValues(m: VbaProgram, code: ModuleCode): MacroValue[] {
   for (const { type, vars } of code.ast.decls) {
     if (type === 'dim') for (const v of vars) if (!declared.has(v.low)) declared.set(v.low, v)
   }
-  return Array.from(declared.values(), v =>
-    initialValue(m.typeOf(v.type), v.dynamic || v.bounds !== undefined, boundsOf(m, code, v)),
-  )
+  return Array.from(declared.values(), v => firstValue(m, code, v))
 }
