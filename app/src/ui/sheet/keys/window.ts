@@ -13,7 +13,7 @@ const SHORTCUTS: Shortcuts = [
   ['-Alt+F1', 'help'],
   ['Ctrl+s', (app, { shift }) => void (shift ? app.saveAs() : app.save())],
   ['F12', 'fileSaveAs'],
-  ['Alt+F8', 'viewMacros'],
+  ['Alt+F8', app => void app.macrosDialog()],
   ['Alt+F11', 'vba'],
   ['Ctrl+o', 'fileOpen'],
   ['Ctrl+n', 'fileNew'],
