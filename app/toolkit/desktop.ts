@@ -42,6 +42,8 @@ const FLAGS = [
   '--class=Quintabel',
   '--disable-background-mode',
   '--disable-background-networking',
+  // Macros and saving go on at full speed in windows that nobody sees.
+  '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--disable-component-update',
   '--disable-extensions',

@@ -34,6 +34,7 @@ const operations = {
   setObjMacro(this: App, o: DrawingObject, name = ''): void {
     const { sheet } = this
     if (this.drawingsLocked([o])) return
+    mayRunOwn.add(this.wb)
     this.act('Assign Macro', besideCells(sheet), () => {
       const living = this.findObj(o.id, sheet) ?? o
       if (name) living.macro = name
@@ -60,7 +61,7 @@ const operations = {
     const { wb } = this
     const name = macroOf(o)
     // A workbook that someone else made can only guess what the user's own macros do.
-    if (/^personal!/i.test(name) && this.filePath && !mayRunOwn.has(wb)) {
+    if (/^personal!/i.test(name) && !mayRunOwn.has(wb)) {
       const question = `This button runs "${name}", one of your own macros. Do you want to run it?`
       if (!(await this.dialogs.confirm(question, 'Quintabel', 'Run'))) return
       mayRunOwn.add(wb)

@@ -42,11 +42,13 @@ async function saveCopy(app: App): Promise<boolean> {
   return path ? app.writeTo(path) : false
 }
 
-function copyToClipboard(app: App, sheet: Sheet, range: Readonly<Rect>, cut: boolean): void {
+/** Remembers copied cells as the window does. The system's clipboard gets only what was copied last, after the run. */
+function noteCopied(app: App, sheet: Sheet, range: Readonly<Rect>, cut: boolean): void {
+  const state = runStateOf(app)
   const content = copiedText(sheet, range)
   app.clip = { uid: sheet.uid, range: { ...range }, cut, active: true, text: content.text }
-  app.clipWritten = app.api.clipWrite(content).catch(() => {})
-  runStateOf(app).paint = true
+  state.copied = content
+  state.paint = true
 }
 
 /** Fits columns or rows to what stands in them. */
@@ -154,7 +156,7 @@ function envOf(app: App): Env {
     fire: (event, info) => app.vbaEventGen(event, info),
     refilter: sheet => app.computeFilteredRows(sheet),
     autofit: (sheet, axis, first, last) => autofit(app, sheet, axis, first, last),
-    copied: (sheet, rect, cut) => copyToClipboard(app, sheet, rect, cut),
+    copied: (sheet, rect, cut) => noteCopied(app, sheet, rect, cut),
     clearClip() {
       if (app.clip) app.clip.active = false
       state.paint = true

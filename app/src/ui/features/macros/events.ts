@@ -13,6 +13,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
 import type { Scope, UndoStep } from '../../window/undo/index.ts'
 import { changedIn } from './changed-cells.ts'
 import type { RunOptions } from './running.ts'
@@ -225,6 +226,11 @@ export function installMacroEvents(app: typeof App): void {
     previous =>
       async function (atOnce) {
         if (!atOnce) {
+          // It may be asking whether to close.
+          if (this.macroRunning) {
+            toast('A macro is still running. Press Escape to stop it.')
+            return
+          }
           const cancel = new Cancel()
           await this.fireVbaEvent(null, { workbook: 'Workbook_BeforeClose' }, [cancel.argument], { quietUndo: true })
           if (cancel.isSet) return

@@ -242,6 +242,24 @@ Sub Workbook_BeforeSave(ByVal SaveAsUI As Boolean, Cancel As Boolean): Cancel = 
   assert.equal(await app.beforeWriting('/tmp/a.csv'), '/tmp/a.csv')
 })
 
+test('a file that holds no macros is written only when its user says so', async () => {
+  const app = await open({ Module1: 'Sub Go(): End Sub' })
+  const there = new Set(['/tmp/Old.xlsm'])
+  app.api.exists = async path => there.has(path)
+  app.dialogs.confirm = async () => false
+  const cases: [path: string, answer: string, written: string | null][] = [
+    ['/tmp/a.xlsx', 'Save as .xlsm', '/tmp/a.xlsm'],
+    ['/tmp/a.XLSX', 'Save without macros', '/tmp/a.XLSX'],
+    ['/tmp/a.xlsx', 'Cancel', null],
+    ['/tmp/Old.xlsx', 'Save as .xlsm', null],
+    ['/tmp/a.quinta', 'not asked', '/tmp/a.quinta'],
+  ]
+  for (const [path, answer, written] of cases) {
+    app.dialogs.choice = async (_, labels) => labels.find(label => label === answer) ?? null
+    assert.equal(await app.beforeWriting(path), written, answer)
+  }
+})
+
 test('one module that cannot be read keeps only its own macros from running', async () => {
   const app = await open({
     Module1: 'Sub Good(): Range("A1") = 1: End Sub',
@@ -297,4 +315,38 @@ End Sub`,
     sheet.charts.map(({ anchor }) => anchor.r),
     [6, 0],
   )
+})
+
+test('files of macros begin at the folder of the workbook', async () => {
+  const app = await open(
+    { Module1: 'Sub Go()\n  Open "log.txt" For Output As #1\n  Print #1, "x"\n  Close #1\nEnd Sub' },
+    '/home/ann/Book.xlsm',
+  )
+  const steps: unknown[][] = []
+  Object.assign(app.api, { fsSync: (...step: unknown[]) => steps.push(step) && {} })
+  await app.runMacro('Go')
+  assert.deepEqual(steps[0], ['setdir', '/home/ann'])
+  assert.deepEqual(steps.at(-1), ['append', 'log.txt', 'x\r\n'])
+})
+
+test('planned macros run in their turn, and only as long as their workbook shows', async () => {
+  const app = await open({
+    Module1: `Sub Plan()
+  Application.OnTime Now, "Tick"
+  t = Now + 1
+  Application.OnTime t, "Tick"
+  Application.OnTime t, "tick", , False
+  Application.OnTime t, "Tick", , False
+End Sub
+Sub Tick(): Range("A1") = Range("A1") + 1: End Sub`,
+  })
+  const told: string[] = []
+  app.macroError = error => void told.push(String(error))
+  await app.runMacro('Plan')
+  await settled(app)
+  assert.deepEqual([at(app, 0), told], [1, ["VbaError: Method 'OnTime' of object '_Application' failed"]])
+  app.vbaOnTime(0, 'Tick')
+  await app.loadWorkbook(new Workbook())
+  await settled(app)
+  assert.equal(at(app, 0), null)
 })

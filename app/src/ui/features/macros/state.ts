@@ -12,6 +12,8 @@ export class RunState {
   tabs = false
   /** The area around the cells that were written, by sheet: columns and rows are fitted to it afterwards. */
   readonly written = new Map<Sheet, Rect>()
+  /** The cells copied last, for the system's clipboard. */
+  copied: { text: string; html: string } | null = null
   /** Called when someone asks the macro to stop: what it waits for ends. */
   readonly onStop = new Set<() => void>()
   /** What waits for the end of the run, such as closing the window. */
@@ -22,6 +24,7 @@ export class RunState {
     this.changed = false
     this.paint = false
     this.tabs = false
+    this.copied = null
     this.written.clear()
   }
   noteWritten(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): void {
