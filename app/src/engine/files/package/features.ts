@@ -13,6 +13,7 @@ import { advancedFilter } from './sheet/advanced-filter.ts'
 import { background } from './sheet/background.ts'
 import { conditionalFormats } from './sheet/conditional-formats.ts'
 import { controls } from './sheet/controls.ts'
+import { embedded } from './sheet/embedded.ts'
 import { links } from './sheet/links.ts'
 import { merges } from './sheet/merges.ts'
 import { notes } from './sheet/notes.ts'
@@ -62,6 +63,7 @@ export const SHEET_ELEMENTS = [
   'legacyDrawing',
   'legacyDrawingHF',
   'picture',
+  'oleObjects',
   'webPublishItems',
   'tableParts',
   'pivotTables',
@@ -105,6 +107,7 @@ export const SHEET_FEATURES: readonly SheetFeature[] = [
   notes,
   drawing,
   controls,
+  embedded,
   sparklines,
   background,
   tables,

@@ -72,7 +72,10 @@ const CONTROL_TYPE =
   '<v:shapetype id="_x0000_t201" coordsize="21600,21600" o:spt="201" path="m,l,21600r21600,l21600,xe"><v:stroke joinstyle="miter"/><v:path shadowok="f" o:extrusionok="f" strokeok="f" fillok="f" o:connecttype="rect"/><o:lock v:ext="edit" shapetype="t"/></v:shapetype>'
 
 /** The cells under a control's corners, with pixels from their edges. On a border it ends in the cell before. */
-function anchorOf({ anchor, w, h }: ControlObject, { cols, rows }: SheetPlaces): string {
+export function anchorOf(
+  { anchor, w, h }: Pick<ControlObject, 'anchor' | 'w' | 'h'>,
+  { cols, rows }: SheetPlaces,
+): string {
   const { r, c, dx, dy } = anchor
   const endOf = (places: Places, start: number, length: number): [number, number] => {
     const end = places.before(start) + length
@@ -154,7 +157,7 @@ export function controlsVml(objects: readonly object[], places: SheetPlaces, fir
 /** Controls are never smaller than this. */
 const LEAST = 8
 
-function placeOf(text: string, { cols, rows }: SheetPlaces): Pick<ControlObject, 'anchor' | 'w' | 'h'> | null {
+export function placeOf(text: string, { cols, rows }: SheetPlaces): Pick<ControlObject, 'anchor' | 'w' | 'h'> | null {
   const numbers = text.split(',').map(part => Number.parseInt(part, 10))
   if (numbers.length < 8 || numbers.slice(0, 8).some(Number.isNaN)) return null
   const [c, dx, r, dy, c2, dx2, r2, dy2] = numbers as [number, number, number, number, number, number, number, number]

@@ -33,8 +33,6 @@ const READ_EXTENSIONS = new Set([
   'timelineRefs',
 ])
 
-const EMBEDDED = 'Objects of other programs that are embedded in sheets were left out.'
-
 // ---- reading ----
 
 const AREAS = /\s(?:sqref|ref|r)="([A-Za-z$]+\d+(?:[\s:]+[A-Za-z$]+\d+)*)"/g
@@ -93,7 +91,7 @@ function writeThreads({ sheet, out, rels }: SheetWriting): void {
 }
 
 function read(sheet: SheetReading): void {
-  const { part, source, rels, data, warnings } = sheet
+  const { part, source, rels, data } = sheet
   const keep = (name: string, node: XmlNode, path: readonly XmlNode[], said?: string): KeptSheetElement => {
     const xml = cutOut(source, node, namespacesAt(source, path))
     return { name, element: keepElement(sheet, xml, rels), areas: areasIn(xml), ...(said !== undefined && { said }) }
@@ -122,7 +120,6 @@ function read(sheet: SheetReading): void {
     const [content] = node.children
     if (content && !READ_EXTENSIONS.has(content.name)) elements.push(keep('ext', node, [part, list!]))
   }
-  if (kid(part, 'oleObjects')) warnings.add(EMBEDDED)
   const wanted = [...rels].filter(([, { type, external }]) => !external && OF_SHEET.test(type)).map(([id]) => id)
   const others = keepRelationships(sheet, rels, new Set(wanted))
   const threads = threadsOf(sheet)

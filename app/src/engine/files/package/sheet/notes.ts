@@ -13,6 +13,7 @@ import { relationshipOf } from '../reading.ts'
 import { decodeRef } from '../references.ts'
 import { stringOf, tString } from '../strings.ts'
 import { controlShapes } from './controls.ts'
+import { embeddedShapes, shapeNumbers } from './embedded.ts'
 
 const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 
@@ -155,15 +156,14 @@ function movedShape(shape: string, id: number, r: number, c: number): string {
     })
 }
 
-/** Numbers of a sheet's shapes begin behind this many times its own number. */
-const SHAPES_A_SHEET = 1024
-
 function write(writing: SheetWriting): string {
   const { sheet, index, out, rels } = writing
   const n = index + 1
-  const first = n * SHAPES_A_SHEET + 1
-  const controls = controlShapes(writing, first + sheet.comments.size)
-  if (sheet.comments.size === 0 && !controls) return ''
+  const path = `xl/drawings/vmlDrawing${n}.vml`
+  const numbers = shapeNumbers(writing)
+  const first = numbers.notes
+  const others = controlShapes(writing, numbers.controls) + embeddedShapes(writing, path)
+  if (sheet.comments.size === 0 && !others) return ''
   if (sheet.comments.size > 0) {
     const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.comments+xml'
     out.addPart(`xl/comments${n}.xml`, commentsXml(sheet), type)
@@ -176,8 +176,8 @@ function write(writing: SheetWriting): string {
   const spaces =
     'xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel"'
   const layout = `<o:shapelayout v:ext="edit"><o:idmap v:ext="edit" data="${n}"/></o:shapelayout>`
-  const drawing = `<xml ${spaces}>${layout}${NOTE_TYPE}${notes.join('')}${controls}</xml>`
-  out.addPart(`xl/drawings/vmlDrawing${n}.vml`, drawing)
+  const drawing = `<xml ${spaces}>${layout}${NOTE_TYPE}${notes.join('')}${others}</xml>`
+  out.addPart(path, drawing)
   out.contentTypes.addExtension('vml', 'application/vnd.openxmlformats-officedocument.vmlDrawing')
   return tag('legacyDrawing', { 'r:id': rels.add('vmlDrawing', `../drawings/vmlDrawing${n}.vml`) })
 }
