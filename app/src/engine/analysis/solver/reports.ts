@@ -4,12 +4,13 @@ import { ERR, numToText, quoteSheet } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { missOf } from './descent.ts'
+import type { LinearProgram } from './linear-program.ts'
 import { METHODS, type SolverConstraint } from './model.ts'
 import { Probe, type Shown } from './probe.ts'
 import { cellName, cellsOf, type ModelCell, type RightSide, solverRefs, solverRhs } from './problem.ts'
 import { addReport, isNumber, nameOf, type ReportKind, type ReportPlace, type ReportWriter } from './report-sheet.ts'
 import type { SolverRun } from './run.ts'
-import { lpLimits, lpSensitivity, nlLimits, nlSensitivity } from './sensitivity.ts'
+import { lpLimits, lpSensitivitySteps, nlLimits, nlSensitivity } from './sensitivity.ts'
 import type { Steps } from './steps.ts'
 
 type Solved = SolverRun & { x: readonly number[] }
@@ -122,9 +123,8 @@ interface Reactions {
   rows: readonly Figures[]
 }
 
-function linearReactions({ lp, x, cons }: Solved): Reactions | null {
-  if (!lp) return null
-  const found = lpSensitivity(lp, x)
+function* linearReactions(lp: LinearProgram, { x, cons }: Solved): Steps<Reactions> {
+  const found = yield* lpSensitivitySteps(lp, x)
   return {
     ofVars: ['Reduced Cost', 'Objective Coefficient', 'Allowable Increase', 'Allowable Decrease'],
     ofRows: ['Shadow Price', 'Constraint R.H. Side', 'Allowable Increase', 'Allowable Decrease'],
@@ -175,7 +175,7 @@ function* curvedReactions(run: Solved, probe: Probe): Steps<Reactions> {
 const sensitivity: Compute = function* (run, probe) {
   const { problem, x, cons } = run
   const { vars, rows } = problem
-  const found = linearReactions(run) ?? (yield* curvedReactions(run, probe))
+  const found = yield* run.lp ? linearReactions(run.lp, run) : curvedReactions(run, probe)
   return writer => {
     writer
       .at(6)

@@ -11,7 +11,7 @@ import {
 } from './linear-program.ts'
 import { rangeOf } from './numbers.ts'
 import { simplex } from './simplex.ts'
-import type { Steps } from './steps.ts'
+import { finish, type Steps } from './steps.ts'
 
 /** Stands for a change without limit. */
 export const BIG = 1e30
@@ -113,8 +113,55 @@ function roomAlong(others: readonly { row: KnownRow; val: number }[], move: read
   return least
 }
 
+/** The ways that lead from a solution and keep to the constraints that hold it there, as a program. */
+function waysFrom({ c, lb, ub, maximize }: LinearProgram, active: readonly KnownRow[]): LinearProgram {
+  const ways = {
+    c: maximize ? c : c.map(cost => -cost),
+    rows: active.filter(({ kind }) => kind === 'row').map(({ a, rel }) => ({ a, rel, b: 0 })),
+    lb: lb.map(() => Number.NEGATIVE_INFINITY),
+    ub: ub.map(() => Number.POSITIVE_INFINITY),
+    maximize: true,
+  }
+  for (const row of active) {
+    if (row.kind === 'row') continue
+    if (row.rel !== '<=') ways.lb[row.j] = 0
+    if (row.rel !== '>=') ways.ub[row.j] = 0
+  }
+  return ways
+}
+
+/**
+ * How far the coefficient of a variable can change before a solution is left for a better one: as much as the best way
+ * on which the variable moves by one loses now.
+ */
+function roomOfCoefficient(ways: LinearProgram, j: number, by: 1 | -1): number {
+  const moves = { a: unitRow(ways.c.length, j), rel: '=', b: by } as const
+  const { obj } = simplex({ ...ways, rows: [...ways.rows, moves] })
+  return obj === undefined ? BIG : Math.max(0, -obj)
+}
+
+/**
+ * How far a right side can change while its constraint keeps its worth: as long as some point meets all constraints and
+ * leaves nothing of those that have a worth.
+ */
+function roomOfRight(program: LinearProgram, priced: ReadonlySet<KnownRow>, i: number, by: 1 | -1): number {
+  const exact = new Map([...priced].map(row => [row.kind === 'row' ? row.i : -1 - row.j, row.b]))
+  const { status, obj } = simplex({
+    c: [...program.c.map(() => 0), 1],
+    rows: program.rows.map(({ a, rel, b }, k) => ({
+      a: [...rangeOf(program.c.length, j => a[j] ?? 0), k === i ? -by : 0],
+      rel: exact.has(k) ? '=' : rel,
+      b,
+    })),
+    lb: [...program.lb.map((limit, j) => exact.get(-1 - j) ?? limit), 0],
+    ub: [...program.ub.map((limit, j) => exact.get(-1 - j) ?? limit), Number.POSITIVE_INFINITY],
+    maximize: true,
+  })
+  return status === 'unbounded' ? BIG : (obj ?? 0)
+}
+
 /** What the solution of a linear program is worth and where it changes. */
-export function lpSensitivity(program: LinearProgram, x: readonly number[], tol = 1e-7): Sensitivity {
+export function* lpSensitivitySteps(program: LinearProgram, x: readonly number[], tol = 1e-7): Steps<Sensitivity> {
   const { c, maximize, rows } = program
   const all = allRows(program).map(row => ({ row, val: dot(row.a, x) }))
   const isActive = ({ row, val }: (typeof all)[number]): boolean =>
@@ -126,34 +173,50 @@ export function lpSensitivity(program: LinearProgram, x: readonly number[], tol 
   const worth = basis.map((_, i) => c.reduce((sum, cost, j) => sum + cost * inverse[j]![i]!, 0))
   const signs = basis.map(row => (row.kind === 'free' ? 0 : signOf(row, maximize)))
 
-  const vars = c.map((cost, j): VariableReport => {
+  // Where more constraints meet than needed, those of the basis alone would tell too little room.
+  const ways = active.length > x.length ? waysFrom(program, active) : null
+  const up = maximize ? 1 : -1
+  const vars: VariableReport[] = []
+  for (const [j, cost] of c.entries()) {
+    yield
     let [inc, dec] = [BIG, BIG]
-    for (const [i, sign] of signs.entries()) {
-      const rate = inverse[j]![i]! * sign
-      const room = Math.max(0, worth[i]! * sign)
-      if (rate < -1e-12) inc = Math.min(inc, room / -rate)
-      else if (rate > 1e-12) dec = Math.min(dec, room / rate)
+    if (ways) [inc, dec] = [roomOfCoefficient(ways, j, up), roomOfCoefficient(ways, j, up === 1 ? -1 : 1)]
+    else {
+      for (const [i, sign] of signs.entries()) {
+        const rate = inverse[j]![i]! * sign
+        const room = Math.max(0, worth[i]! * sign)
+        if (rate < -1e-12) inc = Math.min(inc, room / -rate)
+        else if (rate > 1e-12) dec = Math.min(dec, room / rate)
+      }
     }
     const limit = basis.findIndex(row => row.kind !== 'row' && row.kind !== 'free' && row.j === j)
-    return { x: x[j]!, reduced: plain(worth[limit] ?? 0), c: cost, inc: plain(inc), dec: plain(dec) }
-  })
+    vars.push({ x: x[j]!, reduced: plain(worth[limit] ?? 0), c: cost, inc: plain(inc), dec: plain(dec) })
+  }
 
   const others = all.filter(({ row }) => !basis.includes(row))
-  const cons = rows.map((_, i): ConstraintReport => {
+  const priced = new Set(basis.filter((_, i) => Math.abs(worth[i]!) > 1e-9))
+  const cons: ConstraintReport[] = []
+  for (const i of rows.keys()) {
+    yield
     const { row, val } = all[i]!
     const at = basis.indexOf(row)
-    if (at >= 0) {
-      const move = inverse.map(line => line[at]!)
-      const [inc, dec] = [roomAlong(others, move, 1), roomAlong(others, move, -1)]
-      return { val, shadow: plain(worth[at]!), rhs: row.b, inc: plain(inc), dec: plain(dec) }
-    }
     const slack = plain(Math.abs(row.b - val))
-    const inc = row.rel === '<=' ? BIG : row.rel === '=' ? 0 : slack
-    const dec = row.rel === '>=' ? BIG : row.rel === '=' ? 0 : slack
-    return { val, shadow: 0, rhs: row.b, inc, dec }
-  })
+    let inc = row.rel === '<=' ? BIG : row.rel === '=' ? 0 : slack
+    let dec = row.rel === '>=' ? BIG : row.rel === '=' ? 0 : slack
+    if (ways && active.includes(row)) {
+      ;[inc, dec] = [roomOfRight(program, priced, i, 1), roomOfRight(program, priced, i, -1)]
+    } else if (at >= 0) {
+      const move = inverse.map(line => line[at]!)
+      ;[inc, dec] = [roomAlong(others, move, 1), roomAlong(others, move, -1)]
+    }
+    cons.push({ val, shadow: plain(worth[at] ?? 0), rhs: row.b, inc: plain(inc), dec: plain(dec) })
+  }
   return { vars, cons }
 }
+
+/** The same at once. */
+export const lpSensitivity = (program: LinearProgram, x: readonly number[], tol?: number): Sensitivity =>
+  finish(lpSensitivitySteps(program, x, tol))
 
 /** How far each variable of a linear program can go while the others stay. */
 export function lpLimits(program: LinearProgram, x: readonly number[]): Span[] {

@@ -169,5 +169,8 @@ test('what a solution is worth, also where more constraints meet than needed', (
       [[1, 1], '<=', 8],
     ],
   )
-  for (const { shadow } of lpSensitivity(crowded, [4, 4]).cons) assert.ok(shadow >= 0)
+  const found = lpSensitivity(crowded, [4, 4])
+  for (const { shadow } of found.cons) assert.ok(shadow >= 0)
+  // The corner stays the best one until a coefficient is gone altogether.
+  for (const { inc, dec } of found.vars) assert.deepEqual([inc, digits(dec)], [1e30, 1])
 })
