@@ -8,6 +8,8 @@ export type { Bounds } from './protocol.ts'
 
 /** How long a window manager usually takes over a change of a window's state, in milliseconds. */
 const SETTLING = 200
+/** How long a window may be seen on its way off the screen. */
+const LEAVING = 400
 /** How often a place is asked for again, and a state: managers have their own mind, and computers are busy. */
 const PLACINGS = 3
 const STEPS = 50
@@ -243,10 +245,22 @@ export class DesktopWindow {
     return (await this.connection.send('Page.captureScreenshot', params, this.sessionId)).data
   }
 
-  /** The whole screen the window is on, as PNG in base64, with its size in pixels. */
+  /** The whole screen the window is on without the window itself, as PNG in base64, with its size in pixels. */
   async screenPicture(): Promise<{ png: string; width: number; height: number }> {
-    const [url = '', width, height] = String(await this.evaluate(`(${takeScreenPicture})()`)).split(' ')
-    return { png: url.split(',')[1] ?? '', width: Number(width), height: Number(height) }
+    // Where there are several screens, the browser first asks in the window which one.
+    await this.evaluate(`(${openScreen})()`)
+    const isShown = !this.hidden
+    try {
+      if (isShown) {
+        await this.leaveFor('minimized')
+        await wait(LEAVING)
+      }
+      const [url = '', width, height] = String(await this.evaluate(`(${takeScreenPicture})()`)).split(' ')
+      return { png: url.split(',')[1] ?? '', width: Number(width), height: Number(height) }
+    } finally {
+      await this.evaluate(`(${closeScreen})()`).catch(() => {})
+      if (isShown) await this.focus()
+    }
   }
 
   /** Replaces the system's clipboard; all forms given go on it together. */
@@ -411,21 +425,26 @@ async function takeFromClipboard(): Promise<string[]> {
   return [await (await blob('text/plain')).text(), await (await blob('text/html')).text(), png]
 }
 
-/** Runs in the page: a data URL, width and height. */
-async function takeScreenPicture(): Promise<string> {
+/** Runs in the page: keeps the screen open for the picture that follows. */
+async function openScreen(): Promise<void> {
   const stream = await navigator.mediaDevices.getDisplayMedia({ video: { displaySurface: 'monitor' } })
-  try {
-    const video = document.createElement('video')
-    video.muted = true
-    video.srcObject = stream
-    await video.play()
-    await new Promise(done => video.requestVideoFrameCallback(done))
-    const canvas = document.createElement('canvas')
-    canvas.width = video.videoWidth
-    canvas.height = video.videoHeight
-    canvas.getContext('2d')?.drawImage(video, 0, 0)
-    return [canvas.toDataURL(), canvas.width, canvas.height].join(' ')
-  } finally {
-    for (const track of stream.getTracks()) track.stop()
-  }
+  Object.assign(window, { openedScreen: stream })
+}
+
+/** Runs in the page, also while nobody sees it: a data URL, width and height. */
+async function takeScreenPicture(): Promise<string> {
+  const stream: MediaStream = Reflect.get(window, 'openedScreen')
+  const frame = await new ImageCapture(stream.getVideoTracks()[0]!).grabFrame()
+  const canvas = document.createElement('canvas')
+  canvas.width = frame.width
+  canvas.height = frame.height
+  canvas.getContext('2d')?.drawImage(frame, 0, 0)
+  return [canvas.toDataURL(), canvas.width, canvas.height].join(' ')
+}
+
+/** Runs in the page. */
+function closeScreen(): void {
+  const stream: MediaStream | undefined = Reflect.get(window, 'openedScreen')
+  for (const track of stream?.getTracks() ?? []) track.stop()
+  Reflect.deleteProperty(window, 'openedScreen')
 }

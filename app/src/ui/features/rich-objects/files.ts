@@ -50,15 +50,15 @@ export const files = {
   async openEmbed(this: App, { name, base64, path, link }: EmbeddedFile): Promise<void> {
     const { api, dialogs } = this
     const shown = plainName(name)
-    const tell = async (answer: object | undefined, missing?: string): Promise<void> => {
-      if (!answer || !('error' in answer)) return
+    const tell = async (answer: object, missing?: string): Promise<void> => {
+      if (!('error' in answer)) return
       const reason = String(answer.error)
       await dialogs.alert(missing && reason === GONE ? missing : `Quintabel couldn't open "${shown}".\n\n${reason}`)
     }
     if (link) {
       const missing = `Quintabel can't find the linked file "${plainName(path ?? '')}".`
       // The host asks before it looks at a path on another computer, so nothing looks before it.
-      if (path) await tell(await api.openLinked?.(path), missing)
+      if (path && api.openLinked) await tell(await api.openLinked(path), missing)
       else await dialogs.alert(missing)
     } else if (api.openEmbedded) await tell(await api.openEmbedded({ name, base64: base64 ?? '' }))
     else await dialogs.alert('Opening embedded files works in the Quintabel app.')

@@ -1,7 +1,7 @@
 // Maps of countries or US states, coloured by the values beside their names.
 import { MAX_ROWS } from '../../../engine/core/index.ts'
-import { accentsOf, mapRows, matchRegions, type RegionMatch } from '../../../engine/drawing/rich/index.ts'
-import { LOWEST } from '../../../engine/drawing/rich/maps/draw.ts'
+import { mapRows, matchRegions, type RegionMatch } from '../../../engine/drawing/rich/index.ts'
+import { HIGHEST, LOWEST } from '../../../engine/drawing/rich/maps/draw.ts'
 import { mapRefText } from '../../../engine/drawing/rich/maps/reference.ts'
 import { type MapChart, payloadOf } from '../../../engine/drawing/rich/payload.ts'
 import type { App } from '../../app.ts'
@@ -69,7 +69,7 @@ export const maps = {
     const ref = inp(data.ref)
     const title = inp(data.title)
     const low = colorField(data.low ?? LOWEST, null)
-    const high = colorField(data.high ?? accentsOf(this.wb.theme)[0]!, null)
+    const high = colorField(data.high ?? HIGHEST, null)
     const body = fields(
       field('Data (names, then values):', ref),
       field('Chart title:', title),

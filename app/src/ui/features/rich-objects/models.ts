@@ -54,7 +54,8 @@ export function renderModel(
 export const paintModel = (target: CanvasRenderingContext2D, data: ModelFile, w: number, h: number): void =>
   renderModel(target, modelOf(data), w, h, data)
 
-const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
+const unreadable = (failure: unknown): string =>
+  `Quintabel can't read that 3D model.\n\n${failure instanceof Error ? failure.message : String(failure)}`
 
 export const models = {
   /** Has the user choose a model file, and inserts it. */
@@ -82,18 +83,24 @@ export const models = {
         return
       }
     } catch (failure) {
-      await dialogs.alert(`Quintabel can't read that 3D model.\n\n${messageOf(failure)}`)
+      await dialogs.alert(unreadable(failure))
       return
     }
     await this.addRich('model3d', { name, file, ...DEFAULT_VIEW }, 320, 260, 'Insert 3D Model')
   },
 
-  /** Lets the user turn a model with the mouse. A damaged one keeps its picture, and nothing opens. */
+  /** Lets the user turn a model with the mouse. A damaged one keeps its picture. */
   async model3dDialog(this: App, o: Drawn): Promise<void> {
     const payload = payloadOf(o)
     if (payload?.type !== 'model3d') return
     const { data } = payload
-    const model = modelOf(data)
+    let model: Model
+    try {
+      model = modelOf(data)
+    } catch (failure) {
+      await this.dialogs.alert(unreadable(failure))
+      return
+    }
     const view = { yaw: data.yaw, pitch: data.pitch }
 
     const density = Math.max(1, devicePixelRatio)

@@ -17,7 +17,7 @@ import {
   SIGNATURE_LINE,
 } from '../../../engine/drawing/rich/index.ts'
 import { type Equation, type MapChart, payloadOf, type RichPayload } from '../../../engine/drawing/rich/payload.ts'
-import { wholeBox } from '../../../engine/drawing/shape/crop.ts'
+import { cropOf, wholeBox } from '../../../engine/drawing/shape/crop.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
 import type { Viewer } from '../drawing/kinds.ts'
@@ -127,6 +127,12 @@ export interface Rendering {
   size: { w: number; h: number } | null
 }
 
+/** The size that all of a picture has when its frame shows a part of it. */
+export function wholeSize(o: PictureObject): { w: number; h: number } {
+  const { w, h } = wholeBox({ x: 0, y: 0, w: o.w, h: o.h }, cropOf(o))
+  return { w: Math.max(20, w), h: Math.max(20, h) }
+}
+
 /** Makes the pixels of a picture from what it was made from. Fails with a sentence for the user. */
 export async function renderRich(o: PictureObject, viewer: Viewer): Promise<Rendering> {
   const payload = payloadOf(o)
@@ -136,8 +142,7 @@ export async function renderRich(o: PictureObject, viewer: Viewer): Promise<Rend
     drawEquation(page.context, payload.data)
     return { src: page.canvas.toDataURL(), size: { w, h } }
   }
-  const whole = wholeBox({ x: 0, y: 0, w: o.w, h: o.h }, o.crop ?? null)
-  const [w, h] = [Math.max(20, whole.w), Math.max(20, whole.h)]
+  const { w, h } = wholeSize(o)
   const page = canvas(w, h)
   if (payload?.type === 'model3d') paintModel(page.context, payload.data, w, h)
   else if (payload) drawPayload(page.context, payload, w, h, viewer)

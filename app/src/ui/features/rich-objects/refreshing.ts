@@ -6,7 +6,7 @@ import { payloadOf, type RichData, type RichPayload, type RichType } from '../..
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import type { Drawn } from '../drawing/kinds.ts'
-import { matchOf, renderRich } from './painting.ts'
+import { matchOf, renderRich, wholeSize } from './painting.ts'
 
 /** What names of new ones begin with. */
 const LABELS: { readonly [type in RichType]: string } = {
@@ -71,26 +71,38 @@ async function redraw(app: App, sheet: Sheet, o: PictureObject): Promise<void> {
   app.grid.invalidate()
 }
 
-/** Sizes for which the pictures were made, or in which they were first seen. */
-const sizes = new WeakMap<PictureObject, { w: number; h: number }>()
-
-function needsSize(o: PictureObject): boolean {
-  const { w, h } = o
-  const made = sizes.get(o)
-  if (made && Math.abs(made.w - w) <= 1 && Math.abs(made.h - h) <= 1) return false
-  sizes.set(o, { w, h })
-  return made !== undefined
+/** Pixels at 100% zoom for which a picture was made: half of its own. Null when it is none of ours. */
+function madeFor(src: string): { w: number; h: number } | null {
+  const [, start] = /^data:image\/png;base64,(.{32})/.exec(src) ?? []
+  if (!start) return null
+  const view = new DataView(Uint8Array.fromBase64(start).buffer)
+  return { w: view.getUint32(16) / 2, h: view.getUint32(20) / 2 }
 }
+
+/** Whether a picture was made for another size than its frame has. */
+function isStretched(o: PictureObject): boolean {
+  const made = madeFor(o.src)
+  const { w, h } = wholeSize(o)
+  return made !== null && (Math.abs(made.w - w) > 1 || Math.abs(made.h - h) > 1)
+}
+
+/** What could not be drawn; it isn't tried again. */
+const failed = new WeakSet<object>()
 
 /** Draws those of a sheet's pictures again that no longer show their cells, the theme or their size. */
 export function keepCurrent(app: App, sheet: Sheet, pictures: readonly PictureObject[]): void {
   for (const o of pictures) {
     const payload = payloadOf(o)
-    if (!payload || !o.rich) continue
-    const isResized = payload.type !== 'equation' && needsSize(o)
+    if (!payload || !o.rich || failed.has(payload)) continue
+    const isResized = payload.type !== 'equation' && isStretched(o)
     const shows = shownBy(app, sheet, payload)
     const before = 'shows' in payload.data ? payload.data.shows : undefined
-    if (isResized || (before !== undefined && shows !== before)) void redraw(app, sheet, o).catch(console.error)
+    if (isResized || (before !== undefined && shows !== before)) {
+      redraw(app, sheet, o).catch(failure => {
+        failed.add(payload)
+        console.error(failure)
+      })
+    }
     // Saved without a note: the picture counts as right.
     else if (shows !== before) o.rich = recordOf(app, sheet, o.rich as { type: string; data: object })
   }

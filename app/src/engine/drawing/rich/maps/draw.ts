@@ -19,7 +19,9 @@ export interface Ground {
 }
 const WHITE: Ground = { text: '#404040', region: '#e7e9ee', border: '#ffffff' }
 
+/** Colours of the lowest and the highest value where nobody chose any; a theme has its own for the highest. */
 export const LOWEST = '#dbe5f1'
+export const HIGHEST = '#2f5597'
 const FONTS = 'Calibri, Carlito, sans-serif'
 
 interface Drawn {
@@ -103,7 +105,7 @@ export function drawMap(
   const numbers = [...data.values()].filter(value => typeof value === 'number')
   const lowest = numbers.reduce((least, value) => Math.min(least, value), Infinity)
   const highest = numbers.reduce((most, value) => Math.max(most, value), -Infinity)
-  const colors = { text: ground.text, low: low || LOWEST, high: high || (theme ? accentsOf(theme)[0]! : '#2f5597') }
+  const colors = { text: ground.text, low: low || LOWEST, high: high || (theme ? accentsOf(theme)[0]! : HIGHEST) }
   const colorOf = (value: unknown): string => {
     if (typeof value !== 'number') return ground.region
     return mixed(colors.low, colors.high, highest === lowest ? 1 : (value - lowest) / (highest - lowest))
