@@ -158,3 +158,21 @@ test('a report filter tells what a slicer of its field leaves', () => {
   layOut()
   assert.equal(sheet.getValue(pivot.anchor.r, pivot.anchor.c + 1), 'Tea')
 })
+
+test('columns get wider for longer texts, and otherwise keep the width that they were given', () => {
+  const { wb, data, sheet, pivot, layOut } = report({ vals: [] })
+  const width = () => sheet.colWidths.get(1)!
+  layOut()
+  const box = width()
+  Object.assign(pivot, { rows: ['Region'] })
+  wb.setValue(data, 1, 0, 'The eastern districts')
+  layOut()
+  const widened = width()
+  assert.ok(widened > box)
+  sheet.colWidths.set(1, 90)
+  layOut()
+  assert.equal(width(), 90)
+  wb.setValue(data, 1, 0, 'The eastern districts, all')
+  layOut()
+  assert.ok(width() > widened)
+})

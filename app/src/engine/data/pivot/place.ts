@@ -59,10 +59,11 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
 
 /** Writes what was planned in place of what the pivot table showed before. The caller makes it a step and recalculates. */
 export function writePivot({ sheet, pivot, result, before, out, top }: PivotPlan): void {
+  const letters = lettersIn(sheet, before)
   for (const rect of before) wipe(sheet, rect)
   if ('error' in result) writeNotice(sheet, pivot, result.error)
   else if (result.empty) writeNotice(sheet, pivot, 'To build a report, choose fields from the PivotTable Fields list')
-  else writeCells(sheet, pivot, result)
+  else writeCells(sheet, pivot, result, letters)
   pivot.out = out
   pivot.top = top
   // From here on its record says all about it.
@@ -108,7 +109,12 @@ function writeNotice(sheet: Sheet, { anchor, name }: Pivot, text: string): void 
 
 // ---- cells ----
 
-function writeCells(sheet: Sheet, pivot: Pivot, { cells, h, w, top, labelCols }: PivotResult): void {
+function writeCells(
+  sheet: Sheet,
+  pivot: Pivot,
+  { cells, h, w, top, labelCols }: PivotResult,
+  before: ReadonlyMap<number, number>,
+): void {
   const { r: r0, c: c0 } = pivot.anchor
   const look = new PivotLook(sheet, pivot)
   const totalRows = new Set(cells.filter(({ kind }) => kind === 'grandLabel').map(({ r }) => r))
@@ -139,7 +145,7 @@ function writeCells(sheet: Sheet, pivot: Pivot, { cells, h, w, top, labelCols }:
   }
   write(0, top, Math.min(w, 2))
   write(top, h - top, w)
-  widenColumns(sheet, c0, cells)
+  widenColumns(sheet, c0, cells, before)
 }
 
 // ---- column widths ----
@@ -158,14 +164,42 @@ function widthOf(cell: PivotCell): number {
   return Math.ceil(letters + 14 + 9 * indent + (kind === 'colHead' || kind === 'filterValue' ? 6 : 0))
 }
 
-/** Has columns show what is in them; none gets narrower. */
-function widenColumns(sheet: Sheet, c0: number, cells: readonly PivotCell[]): void {
-  const widths = new Map<number, number>()
-  for (const cell of cells.slice(0, MOST_MEASURED)) {
-    if (cell.v === null || cell.v === '' || cell.kind === 'colCaption') continue
-    widths.set(cell.c, Math.max(widths.get(cell.c) ?? 0, widthOf(cell)))
+/** Longer texts fit no column, so they say nothing about how wide one is. */
+const MOST_LETTERS = MOST_WIDTH / 7
+
+/** The length of the longest text that each column of some rectangles shows. */
+function lettersIn(sheet: Sheet, rects: readonly Rect[]): Map<number, number> {
+  const letters = new Map<number, number>()
+  let count = 0
+  for (const rect of rects) {
+    sheet.eachValue(rect, (v, r, c) => {
+      const { length } = typeof v === 'number' ? formatValue(v, sheet.getStyle(r, c).numFmt).text : String(v ?? '')
+      if (length < MOST_LETTERS) letters.set(c, Math.max(letters.get(c) ?? 0, length))
+      return ++count > MOST_MEASURED
+    })
   }
-  for (const [c, width] of widths) widen(sheet, c0 + c, width)
+  return letters
+}
+
+/**
+ * Has columns show what is in them; none gets narrower. Where nothing is longer than before, a width that the user or
+ * another program chose stays.
+ */
+function widenColumns(
+  sheet: Sheet,
+  c0: number,
+  cells: readonly PivotCell[],
+  before: ReadonlyMap<number, number>,
+): void {
+  const widths = new Map<number, number>()
+  const longer = new Set<number>()
+  for (const cell of cells.slice(0, MOST_MEASURED)) {
+    const { c, v, kind } = cell
+    if (v === null || v === '' || kind === 'colCaption') continue
+    widths.set(c, Math.max(widths.get(c) ?? 0, widthOf(cell)))
+    if (textOf(cell).length > (before.get(c0 + c) ?? 0)) longer.add(c)
+  }
+  for (const [c, width] of widths) if (longer.has(c)) widen(sheet, c0 + c, width)
 }
 function widen(sheet: Sheet, c: number, width: number): void {
   const now = sheet.colWidths.get(c) ?? sheet.defaultColW
