@@ -12,6 +12,8 @@ import {
   SHORTCUT,
   setProcAttr,
   shortcutsOf,
+  stoppingLine,
+  tidyLine,
 } from './index.ts'
 
 const moduleOf = (code: string, name = 'Module1', kind: MacroModule['kind'] = 'std'): MacroModule => ({
@@ -41,6 +43,47 @@ test('taking a macro out leaves the others, whatever they look like', () => {
 test('names that a macro can have', () => {
   for (const name of ['Macro1', 'My_Macro', '加算表作成']) assert.ok(isIdent(name), name)
   for (const name of ['1Macro', 'My Macro', 'Print', 'date', 'a'.repeat(32), '']) assert.ok(!isIdent(name), name)
+})
+
+test('a finished line has its keywords as they are written, and nothing else changes', () => {
+  const cases = [
+    ["dim x as long ' as string", "Dim x As Long ' as string"],
+    ['    if x then', '    If x Then'],
+    ['end sub   ', 'End Sub'],
+    ['msgbox "for each" & "a""to""b"', 'msgbox "for each" & "a""to""b"'],
+    ['debug.print x', 'debug.print x'],
+    ['x = Range("A1").select', 'x = Range("A1").select'],
+    ['rem for each row', 'Rem for each row'],
+    ['x = 1: rem to do', 'x = 1: Rem to do'],
+    ["  ' next  ", "  ' next  "],
+    ['dim año as date, next_to, remark, x1to', 'Dim año As Date, next_to, remark, x1to'],
+  ]
+  for (const [typed, tidied] of cases) assert.equal(tidyLine(typed!), tidied)
+})
+
+test('runs stop where a statement begins', () => {
+  const code = `Option Explicit
+Sub A()
+  Dim x
+  x = 1 + _
+    2
+  If x > 2 Then
+    x = 3
+  Else
+    ' so be it
+Again: x = 4
+  End If
+  Select Case x
+    Case 4: x = 5
+  End Select
+End Sub`
+  const stops = code.split('\n').map((_, i) => stoppingLine(code, i + 1))
+  assert.deepEqual(stops, [null, null, null, 4, 4, 6, 7, null, null, 10, null, 12, 13, null, null])
+  const broken = 'Sub A()\n  x = (1\n  Dim y\n  y = 2\nEnd Sub'
+  assert.deepEqual(
+    [1, 2, 3, 4, 5].map(line => stoppingLine(broken, line)),
+    [null, 2, null, 4, null],
+  )
 })
 
 test('keys and descriptions stand in hidden lines, as files have them', () => {

@@ -22,13 +22,15 @@ interface Paused extends Pause {
   resolve: (command: DebugCommand) => void
 }
 
+const mistakeText = ({ line, message }: VbaSyntax): string => `Compile error (line ${line}): ${message}`
+
 export class Debugger {
   private readonly editor: Vbe
   /** The macro that stands still. */
   paused: Paused | null = null
   private mark: { line: number; kind: Exclude<LineMark, 'breakpoint'> } | null = null
   /** A line that can't be read, found while typing. */
-  private badLine: number | null = null
+  private mistake: VbaSyntax | null = null
   private checking = 0
   /** A macro that stood still goes on. */
   private isRunning = false
@@ -47,17 +49,22 @@ export class Debugger {
   /** Another text is in the box. */
   forget(): void {
     clearTimeout(this.checking)
-    this.badLine = null
+    this.mistake = null
     this.render()
+  }
+  /** Another workbook comes, whose lines are others. */
+  leaveWorkbook(): void {
+    const { app } = this.editor
+    app.breakpoints = new Set([...app.breakpoints].filter(text => text.startsWith('p:')))
   }
   onInput(): void {
     if (this.mark) this.setMark(null)
   }
   private render(): void {
-    const { mark, badLine } = this
+    const { mark, mistake } = this
     const { box } = this.editor
     for (const kind of ['error', 'current', 'compile'] as const) {
-      const bad = kind === 'compile' && badLine !== null ? [badLine] : []
+      const bad = kind === 'compile' && mistake ? [mistake.line] : []
       box.mark(kind, mark?.kind === kind ? [mark.line] : bad)
     }
     box.mark('breakpoint', this.bpSet())
@@ -78,21 +85,23 @@ export class Debugger {
     const { box, loadedMod, surface } = this.editor
     const failure = loadedMod && syntaxError(box.text, loadedMod.name)
     const isTold = failure && (document.activeElement !== box.input || failure.line <= box.caret.line)
-    const line = isTold ? failure.line : null
-    if (line !== this.badLine) {
-      this.badLine = line
-      this.render()
-      if (line === null) this.editor.caretMoved()
-    }
-    if (isTold) surface.setStatus(`Compile error (line ${failure.line}): ${failure.message}`, 'bad')
+    const before = this.mistake
+    this.mistake = isTold ? failure : null
+    if (this.mistake?.line !== before?.line) this.render()
+    if (isTold) surface.setStatus(mistakeText(failure), 'bad')
+    else if (before) this.editor.caretMoved()
     return !failure
+  }
+  /** What is wrong in a line, if it is marked. */
+  mistakeIn(line: number): string | null {
+    return this.mistake?.line === line ? mistakeText(this.mistake) : null
   }
   /** Shows the first mistake of a module; whether there is none. */
   private check({ personal, name }: ModuleName, { code }: MacroModule): boolean {
     const failure = syntaxError(code, name)
     if (!failure) return true
     const { editor } = this
-    editor.open({ personal, name })
+    if (editor.cur?.name !== name || editor.cur.personal !== personal) editor.open({ personal, name })
     this.setMark({ line: failure.line, kind: 'compile' })
     editor.box.goToLine(failure.line)
     const text = `Compile error:\n\n${failure.message}\n\n${name}, line ${failure.line}`
@@ -149,9 +158,11 @@ export class Debugger {
     }
     const program = cur.personal ? app.personalProgram() : app.vbaProgram()
     const isFound = program?.findProc(procedure.name)?.mod.name === module.name
+    const name = isFound ? procedure.name : `${module.name}.${procedure.name}`
+    if (!cur.personal && app.macrosBlocked(name)) return
     if (!stepping && app.breakpoints.size === 0) editor.close()
     app.stepStart = stepping
-    void app.runMacro(isFound ? procedure.name : `${module.name}.${procedure.name}`, { personal: cur.personal })
+    void app.runMacro(name, { personal: cur.personal })
   }
   /** Ends the macro that stands still; without one, macros forget what they kept. */
   reset(): void {

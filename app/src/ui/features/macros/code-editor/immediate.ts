@@ -43,19 +43,27 @@ export class Immediate {
     })
   }
 
+  /** Shows the pane, ready to type in, or hides it. */
   toggle(shown = this.element.hidden === true): void {
-    const isNew = shown && this.element.hidden
-    this.element.hidden = !shown
-    if (!shown) {
+    if (shown) {
+      this.show()
+      this.input.focus()
+    } else {
+      this.element.hidden = true
       this.editor.box.focus()
-      return
     }
-    if (isNew) {
-      this.waiting = []
-      this.output.replaceChildren()
-      this.add(this.editor.app.vbaPrinted())
-    }
-    this.input.focus()
+  }
+  private show(): void {
+    if (!this.element.hidden) return
+    this.element.hidden = false
+    this.waiting = []
+    this.output.replaceChildren()
+    this.add(this.editor.app.vbaPrinted())
+  }
+  /** Hides the pane and what it showed. */
+  clear(): void {
+    this.element.hidden = true
+    this.waiting = []
   }
 
   private add(texts: readonly string[], kind = ''): void {
@@ -68,7 +76,7 @@ export class Immediate {
   print(text: string): void {
     if (!this.editor.isOpen) return
     if (this.element.hidden) {
-      this.toggle(true)
+      this.show()
       return
     }
     if (this.waiting.length === 0) setTimeout(() => this.showPrinted(), SHOW_AFTER)
@@ -85,15 +93,15 @@ export class Immediate {
     this.showPrinted()
     this.add([line], 'command')
     editor.saveCode()
-    if (editor.debug.paused) this.runInPause(line)
+    const isQuestion = line.startsWith('?')
+    const statement = isQuestion ? `Debug.Print ${line.slice(1)}` : line
+    const mistake = syntaxError(`Sub ImmediateWindow()\n${statement}\nEnd Sub`, 'Immediate')
+    if (mistake) this.add([`Compile error: ${mistake.message}`], 'bad')
+    else if (editor.debug.paused) this.runInPause(line)
     else {
       const personal = cur?.personal ?? false
       const program = personal ? app.personalProgram() : app.vbaProgram()
-      const isQuestion = line.startsWith('?')
-      const statement = isQuestion ? `Debug.Print ${line.slice(1)}` : line
-      const mistake = syntaxError(`Sub ImmediateWindow()\n${statement}\nEnd Sub`, 'Immediate')
-      if (mistake) this.add([`Compile error: ${mistake.message}`], 'bad')
-      else if (program && (personal || !app.macrosBlocked('Immediate')) && (isQuestion || !app.refusesChange(WORKBOOK)))
+      if (program && (personal || !app.macrosBlocked('Immediate')) && (isQuestion || !app.refusesChange(WORKBOOK)))
         await app.macroRun('Immediate', () => program.immediate(statement), { personal })
     }
     if (editor.isOpen && !app.dialogs.anyOpen) this.input.focus()
@@ -109,6 +117,8 @@ export class Immediate {
         this.add([value === undefined ? '' : toStr(value, prog)])
       } else runSync(prog.execIn(line, frame))
       debug.showLocals()
+      // The cells behind show what it did to them.
+      this.editor.app.macroBreathe()
     } catch (failure) {
       this.add([messageOf(failure)], 'bad')
     }

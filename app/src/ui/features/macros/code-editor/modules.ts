@@ -4,11 +4,18 @@ import { type ModuleName, VB_TITLE, type Vbe } from './window.ts'
 
 const NEW_CODE = 'Option Explicit\n\n'
 const BAD_NAME = 'A module name starts with a letter and has only letters, numbers and underscores.'
+const UNREADABLE =
+  "This workbook's macros could not be read. They stay in the file as they are, so no others can be added to them."
 
 /** Adds an empty module to the current project, or another one, and shows it. */
 export function insertModule(editor: Vbe, personal = editor.cur?.personal ?? false): void {
   editor.saveCode()
   if (editor.isLocked(personal)) return
+  const { vba } = editor.app.wb
+  if (!personal && vba?.raw && vba.modules.length === 0) {
+    void editor.app.dialogs.alert(UNREADABLE, VB_TITLE)
+    return
+  }
   const module = editor.app.newCodeModule(personal, 'std')
   module.code = NEW_CODE
   editor.changed(personal)

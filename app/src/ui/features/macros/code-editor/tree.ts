@@ -22,6 +22,8 @@ export class ProjectTree {
   private readonly editor: Vbe
   private readonly list = el('div', { class: 'vbe-tree', role: 'tree', tabindex: 0, 'aria-label': 'Project' })
   private readonly properties = el('div', { class: 'vbe-properties' })
+  /** All that the list shows, as a text. */
+  private state = ''
   /** The modules in the order in which they show. */
   private shown: { name: ModuleName; node: HTMLElement }[] = []
 
@@ -47,16 +49,30 @@ export class ProjectTree {
   /** Shows the projects as they are now. */
   refresh(): void {
     const { app } = this.editor
-    this.shown = []
-    const { vba } = app.wb
+    const { vba, sheets } = app.wb
     const own = app.personalVba()?.modules ?? []
     const lock = vba?.locked ? ' (locked)' : ''
+    const names = [...(vba?.modules ?? []), null, ...own].map(module => module && [module.name, module.kind])
+    const state = JSON.stringify([app.fileName, lock, names, sheets.map(({ codeName, name }) => [codeName, name])])
+    if (state !== this.state) {
+      this.state = state
+      this.shown = []
+      this.fill(vba?.modules ?? [], own, lock)
+    }
+    const { cur } = this.editor
+    for (const { name, node } of this.shown) {
+      const isCurrent = cur?.name === name.name && cur.personal === name.personal
+      node.ariaSelected = String(isCurrent)
+      if (isCurrent) node.scrollIntoView({ block: 'nearest' })
+    }
+    this.showProperties()
+  }
+  private fill(modules: readonly MacroModule[], own: readonly MacroModule[], lock: string): void {
+    const { app } = this.editor
     this.list.replaceChildren(
-      ...this.project(`VBAProject (${app.fileName})${lock}`, false, vba?.modules ?? [], GROUPS),
+      ...this.project(`VBAProject (${app.fileName})${lock}`, false, modules, GROUPS),
       ...(own.length > 0 ? this.project('VBAProject (PERSONAL)', true, own, [['std', 'Modules']]) : []),
     )
-    this.shown.find(({ node }) => node.ariaSelected === 'true')?.node.scrollIntoView({ block: 'nearest' })
-    this.showProperties()
   }
   private project(
     label: string,
@@ -77,7 +93,7 @@ export class ProjectTree {
   }
   private node(module: MacroModule, personal: boolean): HTMLElement {
     const { editor } = this
-    const { cur, app } = editor
+    const { app } = editor
     const { name, kind } = module
     const low = name.toLowerCase()
     const sheet = personal || kind !== 'document' ? null : app.wb.sheets.find(s => s.codeName?.toLowerCase() === low)
@@ -87,7 +103,6 @@ export class ProjectTree {
       {
         class: 'vbe-node depth2',
         role: 'treeitem',
-        'aria-selected': String(cur?.name === name && cur.personal === personal),
         title: kind === 'form' && editor.hasDesigner && 'A UserForm: click to design it, F7 for its code',
         onClick: () => {
           this.pick(own)
@@ -147,7 +162,7 @@ export class ProjectTree {
       properties.replaceChildren()
       return
     }
-    const designed = module.kind === 'form' && editor.formView === 'object' && !editor.locked
+    const designed = module.kind === 'form' && editor.formView !== 'code' && !editor.locked
     const form = designed ? editor.formProps(module) : null
     const name = inp(module.name, { disabled: !canRename(editor), 'aria-label': '(Name)' })
     name.addEventListener('change', () => {

@@ -34,6 +34,8 @@ const HELP = [
   'Save as an Excel Macro-Enabled Workbook (.xlsm) or an Quintabel workbook to keep your code.',
 ].join('\n\n')
 
+const unixText = (text: string): string => text.replace(/\r\n?/g, '\n')
+
 /** A module, by its project and name. */
 export interface ModuleName {
   readonly personal: boolean
@@ -217,6 +219,8 @@ export class Vbe {
     this.debug.resume('stop')
     this.saveCode()
     this.surface.close()
+    this.immediate.clear()
+    this.debug.leaveWorkbook()
     this.cur = null
     this.loadedMod = null
   }
@@ -226,7 +230,7 @@ export class Vbe {
     if (this.debug.runEnded()) this.caretMoved()
     this.tree.refresh()
     const { box, known, module, loadedMod, locked } = this
-    const code = (locked ? '' : (module?.code ?? '')).replace(/\r\n?/g, '\n')
+    const code = unixText(locked ? '' : (module?.code ?? ''))
     if (box.text === known && (code !== known || (!locked && module !== loadedMod))) this.loadCode()
   }
 
@@ -249,6 +253,7 @@ export class Vbe {
   loadCode(): void {
     const { box, module, locked } = this
     clearTimeout(this.saving)
+    const before = this.loadedMod
     this.loadedMod = locked ? null : module
     const isDocument = module?.kind === 'document'
     this.label.textContent = module ? `${module.name}${isDocument ? ' (Code)' : ''}` : ''
@@ -258,8 +263,10 @@ export class Vbe {
         ? `Code for ${module.name} goes here: events like ${module.isWorkbook ? 'Workbook_Open' : 'Worksheet_Change'}.`
         : ''
     box.readOnly = !this.loadedMod
-    box.text = this.loadedMod?.code ?? ''
-    this.known = box.text
+    const text = unixText(this.loadedMod?.code ?? '')
+    // The same code again keeps its caret, and what can be undone.
+    if (this.loadedMod !== before || text !== box.text) box.text = text
+    this.known = text
     this.debug.forget()
     this.fillProcs()
     this.caretMoved()
@@ -290,11 +297,15 @@ export class Vbe {
   }
 
   private fillProcs(): void {
+    const before = this.procs
     this.procs = proceduresOf(this.box.text)
-    this.procList.replaceChildren(
-      el('option', { value: '' }, '(Declarations)'),
-      ...this.procs.map(({ name }, i) => el('option', { value: i }, name)),
-    )
+    const isSame = this.procs.length === before.length && this.procs.every(({ name }, i) => name === before[i]!.name)
+    if (!isSame || !this.procList.firstChild) {
+      this.procList.replaceChildren(
+        el('option', { value: '' }, '(Declarations)'),
+        ...this.procs.map(({ name }, i) => el('option', { value: i }, name)),
+      )
+    }
     this.showProc()
   }
   private showProc(): void {
@@ -306,7 +317,9 @@ export class Vbe {
   caretMoved(): void {
     const { line, column } = this.box.caret
     this.showProc()
-    if (!this.debug.paused) this.surface.setStatus(`Ln ${line}, Col ${column}`)
+    if (this.debug.paused) return
+    const mistake = this.debug.mistakeIn(line)
+    this.surface.setStatus(mistake ?? `Ln ${line}, Col ${column}`, mistake ? 'bad' : 'plain')
   }
   /** Goes to a procedure: to its heading, or below it to type there. */
   gotoProc(name: string, inside = false): void {
