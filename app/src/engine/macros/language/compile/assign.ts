@@ -11,7 +11,17 @@ import type { ProcedureEntry } from '../run/module.ts'
 import { Deferred, type MacroValue, VObject } from '../values.ts'
 import { type Body, literal, local, type Operand, read, readAll } from './body.ts'
 import { argumentList } from './calls.ts'
-import { expr, fieldRef, isPlain, keep, list, objectIn, quickOffset, variableOperand } from './expressions.ts'
+import {
+  expr,
+  fieldRef,
+  isPlain,
+  keep,
+  list,
+  objectIn,
+  quickOffset,
+  unbracketed,
+  variableOperand,
+} from './expressions.ts'
 import type { Meaning } from './names.ts'
 import { storeLocal } from './quick.ts'
 
@@ -23,7 +33,8 @@ function letValue(b: Body, v: MacroValue): MacroValue {
 }
 
 /** Writes the steps that give an operand's value to a target. */
-export function assign(b: Body, target: ExpressionNode, source: Operand, isSet: boolean): void {
+export function assign(b: Body, written: ExpressionNode, source: Operand, isSet: boolean): void {
+  const target = unbracketed(b, written)
   const value = isPlain(b, target) ? source : keep(b, source)
   switch (target.type) {
     case 'name':

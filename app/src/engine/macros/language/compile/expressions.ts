@@ -13,8 +13,18 @@ import { type Body, computed, kept, literal, local, Operand, operated, read, rea
 import { callBuiltin, callMember, callName, makeObject, readGlobal } from './calls.ts'
 import type { LocalName, Meaning } from './names.ts'
 
+/** Brackets may stand around any name, as in [_First]; what the project doesn't declare is for the object model. */
+export function unbracketed(b: Body, e: ExpressionNode): ExpressionNode {
+  if (e.type !== 'bracket') return e
+  const low = e.text.toLowerCase()
+  const { is } = b.names.meaning(low)
+  const isDeclared = is === 'local' || is === 'field' || is === 'value' || is === 'procedure'
+  return isDeclared ? { type: 'name', name: e.text, low, line: 0 } : e
+}
+
 /** An expression as an operand; steps that it needs are written. */
-export function expr(b: Body, e: ExpressionNode): Operand {
+export function expr(b: Body, written: ExpressionNode): Operand {
+  const e = unbracketed(b, written)
   switch (e.type) {
     case 'lit':
       return literal(e.v)
@@ -98,7 +108,8 @@ export function keep(b: Body, o: Operand): Operand {
 }
 
 /** Whether an expression needs no step of its own. */
-export function isPlain(b: Body, e: ExpressionNode): boolean {
+export function isPlain(b: Body, written: ExpressionNode): boolean {
+  const e = unbracketed(b, written)
   switch (e.type) {
     case 'name':
       return isPlainName(b.names.meaning(e.low))

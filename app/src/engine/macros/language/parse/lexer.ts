@@ -36,7 +36,7 @@ const DATED = /#([^#\r\n]{1,40})#/y
 const BRACKETED = /\[((?:[^[\]\r\n]|\[(?:[^[\]\r\n]|\[[^[\]\r\n]*\])*\])*)\]/y
 const CONTINUED = /_[ \t\xa0]*(?:\r\n|\r|\n|$)/y
 /** What may follow an & that is an operator, not the mark of a Long: the start of a value. */
-const VALUE_AHEAD = /&(?:["\w(\u00C0-\uFFFF]|[ \t]+["(\d])/y
+const VALUE_AHEAD = /&(?:["\w\u00C0-\uFFFF]|[ \t]+["(\d])/y
 const WORD_AHEAD = /&[ \t]+([A-Za-z]+)/y
 /** A ^ that marks a LongLong: nothing to raise to stands behind it. */
 const ENDS_VALUE = /\^[ \t]*(?:[\r\n,):'+*/\\<>=]|$)/y

@@ -36,6 +36,7 @@ test('lines that people write are read as the language means them', () => {
     ['x = a _\r\n .b', 'let'],
     ['Rem x = 1', ''],
     ['SendKeys "a"', 'unsupported'],
+    ['Dim a&(5): a&(1) = Max&(2, 3): x = "A"&i&":B"&j', 'dim let let'],
     ['x = rs![Full Name] & rs!Name: y = 5^', 'let let'],
     ['text = Input(LOF(1), #1)', 'let'],
     ['Open path As #1 Len = 20', 'fopen'],

@@ -67,7 +67,7 @@ test('variables of modules, kept variables, constants and enumerations', () => {
     Private Hidden As Long
     Public Const TWICE = 2 * BASE
     Const BASE = 21
-    Enum Colors: Red: Green = 10: Blue: End Enum
+    Enum Colors: Red: Green = 10: Blue: [_Last]: End Enum
     Function NextOne() As Long
       Static n As Long
       n = n + 1: NextOne = n
@@ -75,7 +75,7 @@ test('variables of modules, kept variables, constants and enumerations', () => {
   const main = `
     Sub Main()
       Total = Total + 1: NextOne
-      Debug.Print Total; Other.Total; NextOne(); TWICE; Blue; Colors.Green; Other.BASE
+      Debug.Print Total; Other.Total; NextOne(); TWICE; Blue; Colors.Green; Other.BASE; [_Last]
     End Sub`
   const lines: string[] = []
   const p = new VbaProgram(
@@ -89,7 +89,7 @@ test('variables of modules, kept variables, constants and enumerations', () => {
   )
   runSync(p.run('Main'))
   runSync(p.run('Main'))
-  assert.deepEqual(lines, [' 1  1  2  42  11  10  21 ', ' 2  2  4  42  11  10  21 '])
+  assert.deepEqual(lines, [' 1  1  2  42  11  10  21  12 ', ' 2  2  4  42  11  10  21  12 '])
 })
 
 test('properties of standard modules are assigned from other modules, with their arguments', () => {
