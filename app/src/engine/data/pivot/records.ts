@@ -281,6 +281,13 @@ export function shownRects({ out, top, filters }: Pick<Pivot, 'out' | 'top' | 'f
   ]
 }
 
+/** Shows a value field in another way. A number format of its own is of no use where numbers become shares, or the reverse. */
+export function showAs(value: PivotValue, show: string): void {
+  const { show: before = 'normal' } = value
+  if ((before === 'normal') !== (show === 'normal')) delete value.fmt
+  value.show = show
+}
+
 /** Has fields that are sorted by a value go on with it after value fields were moved or removed; `before` are those of then. */
 export function followValues(pivot: Pivot, before: readonly PivotValue[]): void {
   for (const [field, sort] of Object.entries(pivot.sort ?? {})) {

@@ -13,8 +13,10 @@ import {
   type Pivot,
   type PivotItem,
   type PivotPart,
+  type PivotValue,
   partAt,
   SHOW_AS,
+  showAs,
   VAL_FNS,
   valCaption,
   valueAt,
@@ -76,21 +78,22 @@ function fieldLines(app: App, pivot: Pivot, part: PivotPart, field: string): rea
   ]
 }
 
+const sumBy = (value: PivotValue, fn: string): void => {
+  value.fn = fn
+}
+
 function valueLines(app: App, pivot: Pivot, vi: number): readonly MenuLine[] {
   const value = pivot.vals[vi]!
   const { fn = 'sum', show = 'normal', measure } = value
   const choices = (
-    name: 'fn' | 'show',
     now: string,
     all: readonly (readonly [id: string, label: string])[],
+    choose: (value: PivotValue, id: string) => void,
   ): readonly MenuLine[] =>
     all.map(([id, label]) => ({
       label,
       checked: id === now,
-      run: () =>
-        app.updatePivot(pivot, 'Value Field Settings', changed => {
-          changed.vals[vi]![name] = id
-        }),
+      run: () => app.updatePivot(pivot, 'Value Field Settings', changed => choose(changed.vals[vi]!, id)),
     }))
   const functions = VAL_FNS.filter(([id]) => id !== 'distinct' || pivot.src.model)
   const remove = (): void => app.updatePivot(pivot, 'Remove Field', changed => void changed.vals.splice(vi, 1))
@@ -98,8 +101,8 @@ function valueLines(app: App, pivot: Pivot, vi: number): readonly MenuLine[] {
   return [
     { label: 'Show Details', does: call('pivotDrill', r, c) },
     '-',
-    !measure && { label: 'Summarize Values By', offers: choices('fn', fn, functions) },
-    { label: 'Show Values As', offers: choices('show', show, SHOW_AS) },
+    !measure && { label: 'Summarize Values By', offers: choices(fn, functions, sumBy) },
+    { label: 'Show Values As', offers: choices(show, SHOW_AS, showAs) },
     { label: 'Value Field Settings...', does: call('valueFieldSettings', pivot, vi) },
     { label: `Remove "${valCaption(value)}"`, icon: 'clear', run: remove },
   ]

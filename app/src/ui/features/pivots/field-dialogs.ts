@@ -10,6 +10,7 @@ import {
   isDateField,
   type Pivot,
   SHOW_AS,
+  showAs,
   sourceHead,
   VAL_FNS,
   valCaption,
@@ -107,7 +108,7 @@ const operations = {
       const own = changed.vals[at]
       if (!own) return
       if (!measure) own.fn = fn
-      own.show = show.value
+      showAs(own, show.value)
       if (typed && typed !== automatic(fn)) own.name = typed
       else delete own.name
     })

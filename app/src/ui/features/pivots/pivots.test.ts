@@ -186,6 +186,10 @@ test('the menu of its cells folds, hides and sums up', () => {
   assert.equal(entry(3, 0, 'Keep Only Selected Items').disabled, true)
   choose(5, 1, 'Summarize Values By', 'Count')
   assert.deepEqual(column(app, 1), ['Count of Sales', 2, 1, 1])
+  // Thousands are no format for shares.
+  app.updatePivot(pivot, 'Format', changed => void (changed.vals[0]!.fmt = '#,##0.0,"k"'))
+  choose(5, 1, 'Show Values As', '% of Grand Total')
+  assert.equal(app.sheet.getStyle(5, 1).numFmt, '0.00%')
   choose(3, 0, 'Clear Filter From "Region"')
   choose(5, 0, 'Remove "Product"')
   assert.deepEqual(column(app, 0), ['Row Labels', 'East', 'West', 'Grand Total'])
