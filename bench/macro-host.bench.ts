@@ -74,6 +74,9 @@ function typed(window: App): number {
     }
   })
 }
-const plain = typed(headlessApp())
-const handled = typed(await windowWith({ Module1: 'Sub Go(): End Sub', Sheet1: 'Sub Worksheet_Activate(): End Sub' }))
-expect('3,000 entries beside macros without a change event : without macros', handled / plain, 1.3)
+const macros = { Module1: 'Sub Go(): End Sub', Sheet1: 'Sub Worksheet_Activate(): End Sub' }
+const [withMacros, without] = [await windowWith(macros), headlessApp()]
+// Both by turns: what runs first pays for getting warm.
+const rounds = Array.from({ length: 5 }, () => typed(withMacros) / typed(without))
+const middle = rounds.sort((a, b) => a - b)[2]!
+expect('3,000 entries beside macros without a change event : without macros', middle, 1.3)

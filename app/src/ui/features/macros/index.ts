@@ -28,6 +28,12 @@ const OPENED_AFTER = 50
 
 const hasCode = ({ vba }: Workbook): boolean => vba?.modules.some(({ code }) => code.trim() !== '') ?? false
 
+/** Whether macros of the file at a path run without a question. */
+function mayRunAtOnce(app: App, path: string | null): boolean {
+  const setting = app.macroSetting()
+  return setting === 'enable' || (setting === 'notify' && app.macroTrusted(path))
+}
+
 /** Asks whether a file that can't hold the workbook's macros is what the user wants. */
 async function askAboutMacros({ api, dialogs }: App, path: string): Promise<string | null> {
   const text = [
@@ -85,12 +91,11 @@ const operations = {
     const { wb } = this
     this.macrosEnabled = !hasCode(wb)
     if (this.macrosEnabled) return
-    const setting = this.macroSetting()
-    if (setting === 'enable' || (setting === 'notify' && this.macroTrusted(this.filePath))) {
+    if (mayRunAtOnce(this, this.filePath)) {
       this.macrosEnabled = true
       await this.connectMacros()
       if (opened) setTimeout(() => void (this.wb === wb && this.runOpenMacros()), OPENED_AFTER)
-    } else if (setting === 'notify') this.showMacroBar(true)
+    } else if (this.macroSetting() === 'notify') this.showMacroBar(true)
   },
   /** Shows or removes the bar on which the user allows the workbook's macros. */
   showMacroBar(this: App, shown: boolean): void {
@@ -147,7 +152,7 @@ export function installVba(app: typeof App): void {
     previous =>
       async function (wb, path, name) {
         // Before the workbook shows, so that the functions in its cells answer at once.
-        if (hasCode(wb) && this.macroSetting() !== 'disableAll') await load()
+        if (hasCode(wb) && mayRunAtOnce(this, path ?? null)) await load()
         this.macrosEnabled = !hasCode(wb)
         this.macroStatus = null
         await previous.call(this, wb, path, name)
