@@ -47,8 +47,10 @@ async function look(app: App): Promise<void> {
   looked.version = version
   looked.sheet = sheet
   const pictures = app.objList().filter(isRich)
-  if (pictures.length === 0) return
   const isNew = later === null
+  // Other sheets are printed without being seen.
+  const sheets = isNew ? app.wb.sheets : [sheet]
+  if (!sheets.some(one => app.objList(one).some(isRich))) return
   const { keepCurrent } = await load()
   if (isNew) grid.invalidate()
   keepCurrent(app, sheet, pictures)

@@ -16,13 +16,17 @@ export interface RegionMatch {
 /** What else countries are called, by the name of their outline. */
 const ALIAS: { readonly [name: string]: readonly string[] } = {
   'United States of America': ['usa', 'us', 'united states', 'america'],
-  'United Kingdom': ['uk', 'great britain', 'england'],
+  'United Kingdom': ['uk', 'great britain', 'england', 'united kingdom of great britain and northern ireland'],
+  Ireland: ['republic of ireland'],
+  China: ['prc'],
+  Taiwan: ['taiwan, china'],
+  'N. Cyprus': ['northern cyprus'],
   Russia: ['russian federation'],
   'South Korea': ['korea'],
   Czechia: ['czech republic'],
   "Côte d'Ivoire": ['ivory coast'],
-  'Dem. Rep. Congo': ['drc', 'congo (kinshasa)', 'dr congo'],
-  Congo: ['congo (brazzaville)'],
+  'Dem. Rep. Congo': ['drc', 'congo (kinshasa)', 'congo-kinshasa', 'dr congo'],
+  Congo: ['congo (brazzaville)', 'congo-brazzaville'],
   'Bosnia and Herz.': ['bosnia'],
   'United Arab Emirates': ['uae'],
   'Dominican Rep.': ['dominican republic'],
@@ -32,10 +36,10 @@ const ALIAS: { readonly [name: string]: readonly string[] } = {
   'Solomon Is.': ['solomon islands'],
   'Eq. Guinea': ['equatorial guinea'],
   eSwatini: ['eswatini', 'swaziland'],
-  Macedonia: ['north macedonia', 'macedonia, fyr'],
+  Macedonia: ['north macedonia', 'macedonia, fyr', 'macedonia (fyrom)'],
   'Falkland Is.': ['falkland islands'],
   Myanmar: ['burma'],
-  Netherlands: ['holland'],
+  Netherlands: ['holland', 'kingdom of the netherlands'],
   'Timor-Leste': ['east timor'],
   Vietnam: ['viet nam'],
   Laos: ['lao pdr'],
@@ -47,7 +51,7 @@ const ALIAS: { readonly [name: string]: readonly string[] } = {
   Bolivia: ['plurinational state of bolivia'],
   Yemen: ['yemen, rep.'],
   Turkey: ['türkiye'],
-  Palestine: ['west bank and gaza'],
+  Palestine: ['west bank and gaza', 'palestinian territories'],
   'North Korea': ["korea, dem. people's rep."],
 }
 
@@ -105,14 +109,22 @@ const states = indexOf(US, [
   ['Washington DC', 'District of Columbia'],
   ['Washington, DC', 'District of Columbia'],
 ])
-const small = new Set(WITHOUT_OUTLINE.flat().map(nameForm))
+const small = new Set([...WITHOUT_OUTLINE.flat(), 'Cabo Verde', 'Vatican'].map(nameForm))
+
+/** The outline of a name. Some lists give two: "Myanmar (Burma)". */
+function outlineOf(index: ReadonlyMap<string, string>, text: string): string | undefined {
+  const found = index.get(nameForm(text))
+  const both = found === undefined ? /^([^()]+)\(([^()]+)\)\s*$/.exec(text) : null
+  if (!both) return found
+  const [first, second] = both.slice(1).map(name => index.get(nameForm(name)))
+  return first === second ? first : undefined
+}
 
 /** Finds the outlines of a list of names with their values: either countries or US states, whatever fits better. */
 export function matchRegions(rows: readonly (readonly [name: unknown, value: unknown])[]): RegionMatch {
   const found = rows.map(([name, value]) => {
     const text = String(name)
-    const form = nameForm(text)
-    return { text, form, value, us: states.get(form), world: countries.get(form) }
+    return { text, value, us: outlineOf(states, text), world: outlineOf(countries, text) }
   })
   const count = (region: Region): number => found.filter(row => row[region] !== undefined).length
   const [inUs, inWorld] = [count('us'), count('world')]
@@ -129,6 +141,6 @@ export function matchRegions(rows: readonly (readonly [name: unknown, value: unk
     region,
     data,
     unmatched: others.map(({ text }) => text),
-    missing: region === 'us' ? [] : others.filter(({ form }) => small.has(form)).map(({ text }) => text),
+    missing: region === 'us' ? [] : others.map(({ text }) => text).filter(text => small.has(nameForm(text))),
   }
 }
