@@ -171,7 +171,7 @@ export const fieldCaption = (field: string): string => modelField(field)?.column
 export const nameOf = ({ names }: Pick<PivotLayout, 'names'>, field: string): string =>
   ofField(names, field) || fieldCaption(field)
 
-/** What a pivot table calls an item; undefined when that is its label. */
+/** What a pivot table calls an item instead of its label; undefined when nothing else. */
 export function itemNameOf({ labels }: Pick<PivotLayout, 'labels'>, field: string, label: string): string | undefined {
   const own = ofField(labels, field)
   return own && ofField(own, label)

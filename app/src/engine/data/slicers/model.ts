@@ -6,6 +6,7 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import {
   findPivot,
   isControl,
+  itemNameOf,
   type PivotOnSheet,
   type Slicer,
   slicerItems,
@@ -18,6 +19,8 @@ import { type Days, type Period, periodsFor } from './periods.ts'
 /** A button of a slicer. */
 export interface SlicerButton {
   label: string
+  /** What its pivot table calls it, where that isn't its label. */
+  name?: string
   /** It stands for blank cells. */
   blank: boolean
   /** Choosing it would show something. */
@@ -87,12 +90,11 @@ function itemsFor(wb: Workbook, slicer: Slicer): SlicerButton[] | string {
   if (!items) return noField(src.field)
   // Items that differ only in letter case are one.
   const hidden = new Set(hiddenItems.map(foldCase))
-  return items.map(({ label, sort: [kind], has }) => ({
-    label,
-    blank: kind === 2,
-    has,
-    selected: !hidden.has(foldCase(label)),
-  }))
+  return items.map(({ label, sort: [kind], has }) => {
+    const name = itemNameOf(found.pv, src.field ?? '', label)
+    const selected = !hidden.has(foldCase(label))
+    return { label, ...(name !== undefined && { name }), blank: kind === 2, has, selected }
+  })
 }
 
 /** What a slicer shows now. */

@@ -5,7 +5,7 @@ import { writeValues } from '../../edit/blocks/index.ts'
 import { refilter } from '../../edit/filter/refilter.ts'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
-import type { Slicer, TimelineLevel } from '../pivot/index.ts'
+import { newPivot, type Slicer, type TimelineLevel } from '../pivot/index.ts'
 import { afterClick, afterDrag, criterionFor, daysText, periodsFor, slicerModel, uniqueName } from './index.ts'
 
 const SALES: CellValue[][] = [
@@ -61,6 +61,18 @@ test('slicers of a table list what its cells show, and what the other columns le
   table.criteria = { 2: { top: { n: 1 } } }
   assert.equal(shown(wb, region), '[east] [West] [East]- [North]- [(blank)]-')
   assert.match(slicerModel(wb, slicer('Price')).error!, /column this slicer used is gone/)
+})
+
+test('slicers of a pivot table call its items as it does', () => {
+  const { wb, sheet, slicer } = salesBook()
+  const labels = { Product: { Tea: 'Hot drinks' } }
+  const pivot = newPivot(wb, { table: 'Sales' }, { r: 9, c: 9 }, { rows: ['Product'], labels })
+  sheet.pivots = [pivot]
+  const { items } = slicerModel(wb, slicer('Product', { src: { pivot: pivot.id, field: 'Product' } }))
+  assert.deepEqual(
+    items.map(({ label, name }) => name ?? label),
+    ['Coffee', 'Milk', 'Hot drinks'],
+  )
 })
 
 test('clicks and drags select as people expect', () => {

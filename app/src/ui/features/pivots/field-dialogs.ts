@@ -8,6 +8,7 @@ import {
   groupOf,
   hiddenOf,
   isDateField,
+  itemNameOf,
   type Pivot,
   SHOW_AS,
   showAs,
@@ -41,10 +42,17 @@ function hideItems(app: App, pivot: Pivot, name: string, labels: string[]): void
 /** Labels of hidden items, whatever the case of their letters. */
 const hiddenLabels = (pivot: Pivot, name: string): Set<string> => new Set(hiddenOf(pivot, name).map(foldCase))
 
+/** What the items of a field are called in a pivot table. */
+const shownName = (pivot: Pivot, name: string) => (label: string) => itemNameOf(pivot, name, label) ?? label
+
 /** A list of items to tick; those that aren't drawn are found with a search box above it. */
-function itemList(items: readonly string[], hidden: ReadonlySet<string>): { element: HTMLElement; off: Set<string> } {
+function itemList(
+  items: readonly string[],
+  hidden: ReadonlySet<string>,
+  nameOf: (label: string) => string,
+): { element: HTMLElement; off: Set<string> } {
   const off = new Set(items.filter(label => hidden.has(foldCase(label))))
-  const folded = items.length > MOST_ITEMS ? items.map(foldCase) : []
+  const folded = items.length > MOST_ITEMS ? items.map(label => foldCase(nameOf(label))) : []
   const boxes = new Map<string, HTMLInputElement>()
   const [allLabel, all] = chk('(Select All)', off.size === 0)
   const list = el('div', { class: 'checkList pivotItems' })
@@ -54,7 +62,7 @@ function itemList(items: readonly string[], hidden: ReadonlySet<string>): { elem
     const found = sought === '' ? items : items.filter((_, i) => folded[i]!.includes(sought))
     boxes.clear()
     const rows = found.slice(0, MOST_ITEMS).map(label => {
-      const [row, box] = chk(label, !off.has(label))
+      const [row, box] = chk(nameOf(label), !off.has(label))
       boxes.set(label, box)
       box.addEventListener('change', () => void (box.checked ? off.delete(label) : off.add(label)))
       return row
@@ -131,7 +139,7 @@ const operations = {
   /** Asks which items of a field show. */
   async pivotItemFilter(this: App, pivot: Pivot, name: string): Promise<void> {
     const items = fieldItems(this.wb, pivot, name)
-    const { element, off } = itemList(items, hiddenLabels(pivot, name))
+    const { element, off } = itemList(items, hiddenLabels(pivot, name), shownName(pivot, name))
     const check = async (): Promise<boolean> => {
       if (off.size < items.length || items.length === 0) return true
       await this.dialogs.alert('Pick at least one item to show.')
@@ -151,9 +159,10 @@ const operations = {
     const hidden = hiddenLabels(pivot, name)
     const shown = items.filter(label => !hidden.has(foldCase(label)))
     const only = shown.length === 1 && items.length > 1 ? shown[0] : undefined
+    const nameOf = shownName(pivot, name)
     const entries = items.slice(0, MOST_ITEMS).map((label): MenuItem => {
       const others = (): string[] => items.filter(other => other !== label)
-      return { label, checked: label === only, run: () => hideItems(this, pivot, name, others()) }
+      return { label: nameOf(label), checked: label === only, run: () => hideItems(this, pivot, name, others()) }
     })
     const all = { label: '(All)', checked: shown.length === items.length, run: () => hideItems(this, pivot, name, []) }
     const several = { label: 'Select Multiple Items...', run: () => void this.pivotItemFilter(pivot, name) }

@@ -18,7 +18,7 @@ function focusOn(app: App, o: Slicer, at: number, from = at): void {
   const { scroll, fit } = shownSlicer(app, o)
   const row = Math.floor(at / columnsOf(o))
   scrollBy(app, o, row < scroll ? row - scroll : Math.max(0, row - scroll - fit + 1))
-  say(app, `${item.label}, ${item.selected ? 'selected' : 'not selected'}, ${at + 1} of ${items.length}`)
+  say(app, `${item.name ?? item.label}, ${item.selected ? 'selected' : 'not selected'}, ${at + 1} of ${items.length}`)
 }
 
 /** A key while a slicer alone is selected; true when it had a meaning for its buttons. */

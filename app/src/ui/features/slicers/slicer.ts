@@ -147,7 +147,13 @@ export function paintSlicer(context: PaintContext, app: App, o: Slicer, r: Box, 
     outline(context, cell, look.line)
     if (cell.i === focus) outline(context, { x: cell.x + 2, y: cell.y + 2, w: cell.w - 4, h: cell.h - 4 }, look.text)
     context.fillStyle = look.text
-    write(context, fitted(context, item.label, cell.w - 10 * z), cell.x + cell.w / 2, cell.y + cell.h / 2, TEXT * z)
+    write(
+      context,
+      fitted(context, item.name ?? item.label, cell.w - 10 * z),
+      cell.x + cell.w / 2,
+      cell.y + cell.h / 2,
+      TEXT * z,
+    )
   }
   if (track && thumb) {
     context.fillStyle = colors.track
