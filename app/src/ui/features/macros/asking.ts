@@ -52,7 +52,9 @@ const STOP = -1
 const shown = new WeakMap<App, number>()
 export const forgetBoxes = (app: App): boolean => shown.delete(app)
 
+/** Counts a box that is about to show, over what the macro has done so far. */
 function countBox(app: App): number {
+  if (app.macroRunning) app.macroBreathe()
   const count = (shown.get(app) ?? 0) + 1
   shown.set(app, count)
   return count

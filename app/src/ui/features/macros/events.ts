@@ -7,8 +7,10 @@ import {
   handlesEvent,
   runHandlers,
 } from '../../../engine/macros/calls/events.ts'
+import { hasProc } from '../../../engine/macros/code/index.ts'
 import type { ArgumentItem, Coroutine, MacroValue } from '../../../engine/macros/language/index.ts'
 import type { EventName, FiredEvent } from '../../../engine/macros/objects/index.ts'
+import { newVbaProject, reconcileVba } from '../../../engine/macros/project/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -135,6 +137,22 @@ const operations = {
     if (handlers.length === 0) return false
     void this.macroRun(procedure, () => runHandlers(this.vbaOM(), handlers, sheet, args))
     return true
+  },
+
+  /** Opens the code of an event procedure of a sheet, such as Button1_Click; it is added where there is none. */
+  viewEventCode(this: App, sheet: Sheet, procedure: string): void {
+    const { wb } = this
+    const project = wb.vba ?? newVbaProject(wb)
+    reconcileVba(wb)
+    const low = sheet.codeName?.toLowerCase()
+    const module = project.modules.find(({ kind, name }) => kind === 'document' && name.toLowerCase() === low)
+    if (!module) return
+    if (!hasProc(module.code, procedure)) {
+      const before = module.code.trimEnd()
+      module.code = `${before && `${before}\n\n`}Private Sub ${procedure}()\n    \nEnd Sub\n`
+      this.vbaChanged()
+    }
+    this.openVbe({ module: module.name, proc: procedure, caretInside: true })
   },
 
   /** Runs what is meant to run when the workbook opens. */
