@@ -70,7 +70,8 @@ export class VCollection extends VObject {
   }
 
   #remove(at: number): void {
-    const [entry] = this.list.splice(at, 1)
+    // Macros use collections as queues: the platform takes the first one away much sooner by `shift`.
+    const entry = at === 0 ? this.list.shift() : this.list.splice(at, 1)[0]
     if (entry?.k !== undefined) this.#byKey.delete(entry.k)
   }
 
