@@ -358,6 +358,8 @@ test('pivot tables that the program could not build again keep their cells and s
   const OUTSIDE = 'it gets its data from outside this workbook'
   const cache = 'xl/pivotCache/pivotCacheDefinition1.xml'
   const table = 'xl/pivotTables/pivotTable1.xml'
+  const outer = 'xl/pivotTables/pivotTable2.xml'
+  const FORM = "it is laid out in a form Quintabel doesn't have yet"
   for (const [part, from, to, reason] of [
     [cache, 'type="worksheet"', 'type="external"', OUTSIDE],
     [cache, 'name="Sales"/></cacheSource>', 'name="Sales" r:id="rId2"/></cacheSource>', OUTSIDE],
@@ -367,6 +369,10 @@ test('pivot tables that the program could not build again keep their cells and s
     [cache, 'groupBy="months"', 'groupBy="days"', "it groups items in a way Quintabel can't show yet"],
     [table, 'subtotal="count"', 'subtotal="var"', "it sums with var, which Quintabel doesn't have yet"],
     [table, /<location[^>]*>/, '', "its place on the sheet can't be read"],
+    [table, '<field x="2"/><field x="-2"/>', '<field x="-2"/><field x="2"/>', FORM],
+    [outer, '<pivotField axis="axisRow"', '<pivotField insertBlankRow="1" axis="axisRow"', FORM],
+    [outer, '<pivotField axis="axisRow"', '<pivotField subtotalTop="0" axis="axisRow"', FORM],
+    [outer, '<pivotField axis="axisRow"', '<pivotField avgSubtotal="1" axis="axisRow"', FORM],
     [
       table,
       '</pivotTableDefinition>',

@@ -25,6 +25,7 @@ export class PivotRefusal extends Error {}
 const refuse = (reason: string): never => {
   throw new PivotRefusal(reason)
 }
+const OTHER_FORM = "it is laid out in a form Quintabel doesn't have yet"
 const GROUPS_OTHERWISE = "it groups items in a way Quintabel can't show yet"
 
 // ---- source ----
@@ -154,6 +155,21 @@ function placeOf(table: XmlNode, filters: number): Place {
 function formOf({ attrs }: XmlNode): 'compact' | 'tabular' | 'outline' {
   if (!isOff(attrs.get('compact'))) return 'compact'
   return isOff(attrs.get('outline')) ? 'tabular' : 'outline'
+}
+
+const hasNoSubtotals = ({ attrs }: XmlNode): boolean => isOff(attrs.get('defaultSubtotal'))
+
+/** Subtotals that sum up otherwise than the values. */
+const hasOwnSubtotals = ({ attrs }: XmlNode): boolean =>
+  [...attrs].some(([name, value]) => /^[a-zA-Z]+Subtotal$/.test(name) && name !== 'defaultSubtotal' && isOn(value))
+
+/** Whether the items of an outer row field have rows or labels that the program's own layout lacks. */
+function hasOtherRows(field: XmlNode, form: ReturnType<typeof formOf>): boolean {
+  const { attrs } = field
+  if (isOn(attrs.get('insertBlankRow'))) return true
+  if (form === 'compact') return isOff(attrs.get('subtotalTop')) && !hasNoSubtotals(field)
+  const newer = kids(kid(field, 'extLst'), 'ext').flatMap(ext => kids(ext, 'pivotField'))
+  return newer.some(own => isOn(own.attrs.get('fillDownLabels')))
 }
 
 // ---- items ----
@@ -300,7 +316,20 @@ export function readPivotPart(
   const forms = onRows.map(x => (elements[x] ? formOf(elements[x]) : 'compact'))
   // The innermost field looks the same in every form.
   const outer = new Set(forms.slice(0, -1))
-  if (outer.has('outline') || outer.size > 1) return refuse("it is laid out in a form Quintabel doesn't have yet")
+  if (outer.has('outline') || outer.size > 1) return refuse(OTHER_FORM)
+  const allCols = places('colFields')
+  const valuesAt = allCols.indexOf(-2)
+  if (valuesAt >= 0 && valuesAt < allCols.length - 1 && kids(kid(table, 'dataFields'), 'dataField').length > 1) {
+    return refuse(OTHER_FORM)
+  }
+  const withInner = (axis: readonly number[]): XmlNode[] => axis.slice(0, -1).flatMap(x => elements[x] ?? [])
+  if (withInner(onRows).some(field => hasOtherRows(field, forms[0]!))) return refuse(OTHER_FORM)
+  // The innermost field has no subtotals, whatever it says.
+  const all = [...withInner(onRows), ...withInner(onCols)]
+  const withoutTotals = all.filter(hasNoSubtotals)
+  if (all.some(hasOwnSubtotals) || (withoutTotals.length > 0 && withoutTotals.length < all.length)) {
+    return refuse(OTHER_FORM)
+  }
   const isTabular =
     onRows.length + onCols.length === 0
       ? isOff(table.attrs.get('compact'))
@@ -353,7 +382,7 @@ export function readPivotPart(
     ...(Object.keys(sort).length > 0 && { sort }),
     ...(Object.keys(ownNames).length > 0 && { names: ownNames }),
     layout: isTabular ? 'tabular' : 'compact',
-    subtotals: ![...onRows, ...onCols].some(x => isOff(elements[x]?.attrs.get('defaultSubtotal'))),
+    subtotals: !(all.length > 0 ? all : [...onRows, ...onCols].flatMap(x => elements[x] ?? [])).some(hasNoSubtotals),
     // The names tell which totals of the rows and columns there are: the last row, and the columns at the right.
     grandRows: !isOff(table.attrs.get('rowGrandTotals')),
     grandCols: !isOff(table.attrs.get('colGrandTotals')),
