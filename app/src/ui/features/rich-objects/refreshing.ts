@@ -2,7 +2,13 @@
 // and then stored with its new picture in one step, so that undo brings back both.
 import type { PictureObject } from '../../../engine/drawing/records.ts'
 import { accentsOf } from '../../../engine/drawing/rich/index.ts'
-import { payloadOf, type RichData, type RichPayload, type RichType } from '../../../engine/drawing/rich/payload.ts'
+import {
+  KEEPS_SHAPE,
+  payloadOf,
+  type RichData,
+  type RichPayload,
+  type RichType,
+} from '../../../engine/drawing/rich/payload.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import type { Drawn } from '../drawing/kinds.ts'
@@ -17,7 +23,6 @@ const LABELS: { readonly [type in RichType]: string } = {
   embed: 'Object',
   model3d: '3D Model',
 }
-const KEEPS_SHAPE = new Set<RichType>(['equation', 'model3d'])
 
 /** A short text that differs when a long one does. */
 function digest(text: string): string {

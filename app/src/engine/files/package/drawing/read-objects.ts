@@ -8,6 +8,7 @@ import type {
   ShapeGeometry,
   ShapeObject,
 } from '../../../drawing/records.ts'
+import { KEEPS_SHAPE } from '../../../drawing/rich/payload.ts'
 import { ALL_SHAPES, isLine, PHOTO_FILL } from '../../../drawing/shape/index.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import { kid, kids, type XmlNode } from '../../../xml.ts'
@@ -299,7 +300,8 @@ function pictureFrom(node: XmlNode, common: Common, reading: DrawingReading): Dr
     kind: 'pic',
     src,
     ...cropFrom(kid(node, 'blipFill')),
-    lockAspect: true,
+    // Diagrams, maps and the like are laid out anew in every size.
+    lockAspect: !isRecord(common.rich) || KEEPS_SHAPE.has(String(common.rich.type)),
     ...(kid(properties, 'prstGeom')?.attrs.get('prst') === 'roundRect' && { rounded: true }),
     ...(line && { line, ...(lineW !== undefined && { lineW }) }),
     ...effectsOf(properties, reading),
