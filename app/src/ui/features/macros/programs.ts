@@ -56,11 +56,17 @@ function drop(app: App, which: 'workbook' | 'personal'): void {
   const own = programsOf(app)
   const program = own[which]?.program
   own[which] = null
-  try {
-    program?.closeFiles()
-  } catch (failure) {
-    app.dialogs.alertFailure(failure)
+  if (!program) return
+  const close = (): void => {
+    try {
+      program.closeFiles()
+    } catch (failure) {
+      app.dialogs.alertFailure(failure)
+    }
   }
+  // A macro that stands still goes on with the program that it began in.
+  if (app.macroRunning) app.afterMacro(async () => close())
+  else close()
 }
 
 function compiled(app: App, which: 'workbook' | 'personal', project: AnyProject): MacroProgram {

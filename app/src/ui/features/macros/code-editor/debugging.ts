@@ -141,7 +141,7 @@ export class Debugger {
     editor.saveCode()
     const { module } = editor
     if (!cur || !module || editor.locked) {
-      void app.macrosDialog()
+      editor.openMacros()
       return
     }
     if (!this.check(cur, module)) return
@@ -153,7 +153,7 @@ export class Debugger {
     const here = proceduresOf(module.code).find(({ first, last }) => first < line && line <= last + 1)
     const procedure = here && parseModule(module.code, module.name).procs.find(proc => proc.line === here.first + 1)
     if (procedure?.kind !== 'sub' || procedure.params.some(({ optional }) => !optional)) {
-      void app.macrosDialog()
+      editor.openMacros()
       return
     }
     const program = cur.personal ? app.personalProgram() : app.vbaProgram()
@@ -257,7 +257,7 @@ export class Debugger {
     this.showLocals()
     this.isRunning = command !== 'stop'
     editor.surface.setStatus(this.isRunning ? 'Running...' : 'The macro was reset.')
-    paused.resolve(command)
+    void editor.immediate.stop().then(() => paused.resolve(command))
   }
   /** A run has ended; whether the status line said that it was going on. */
   runEnded(): boolean {

@@ -1,5 +1,5 @@
 // The Immediate pane: what macros print, and lines to try out. While a macro stands still they work on its variables.
-import { runSync, toStr, VbaProgram } from '../../../../engine/macros/language/index.ts'
+import { type RunControl, runAsync, toStr, VbaProgram } from '../../../../engine/macros/language/index.ts'
 import { inp, ownKeys } from '../../../widgets/dialogs.ts'
 import { icon } from '../../../widgets/icons/index.ts'
 import { el } from '../../../widgets/index.ts'
@@ -23,6 +23,9 @@ export class Immediate {
   })
   /** Printed lines that don't show yet. */
   private waiting: string[] = []
+  /** The line that is at work while a macro stands still. */
+  private trying: Promise<void> = Promise.resolve()
+  private control: RunControl | null = null
 
   constructor(editor: Vbe) {
     this.editor = editor
@@ -59,6 +62,10 @@ export class Immediate {
     this.waiting = []
     this.output.replaceChildren()
     this.add(this.editor.app.vbaPrinted())
+  }
+  /** The pane is on the screen again: it shows its last lines. */
+  settle(): void {
+    this.output.scrollTop = this.output.scrollHeight
   }
   /** Hides the pane and what it showed. */
   clear(): void {
@@ -97,8 +104,13 @@ export class Immediate {
     const statement = isQuestion ? `Debug.Print ${line.slice(1)}` : line
     const mistake = syntaxError(`Sub ImmediateWindow()\n${statement}\nEnd Sub`, 'Immediate')
     if (mistake) this.add([`Compile error: ${mistake.message}`], 'bad')
-    else if (editor.debug.paused) this.runInPause(line)
-    else {
+    else if (editor.debug.paused) {
+      await this.trying
+      const value = isQuestion ? line.slice(1) : null
+      const isOne = value !== null && !syntaxError(`Sub X()\nx = (${value})\nEnd Sub`, 'Immediate')
+      this.trying = isOne ? this.runInPause(value, true) : this.runInPause(statement, false)
+      await this.trying
+    } else {
       const personal = cur?.personal ?? false
       const program = personal ? app.personalProgram() : app.vbaProgram()
       if (program && (personal || !app.macrosBlocked('Immediate')) && (isQuestion || !app.refusesChange(WORKBOOK)))
@@ -106,21 +118,29 @@ export class Immediate {
     }
     if (editor.isOpen && !app.dialogs.anyOpen) this.input.focus()
   }
-  private runInPause(line: string): void {
-    const { debug } = this.editor
+  /** Tries an expression or a statement among the variables of the macro that stands still. */
+  private async runInPause(code: string, isValue: boolean): Promise<void> {
+    const { debug, app } = this.editor
     const { prog, frame } = debug.paused!
     if (!(prog instanceof VbaProgram)) return
+    const control: RunControl = { stopped: false, turn: () => new Promise(resolve => void setTimeout(resolve, 0)) }
+    this.control = control
     try {
-      if (line.startsWith('?')) {
-        const value = runSync(prog.evalIn(line.slice(1), frame))
+      if (isValue) {
+        const value = await runAsync(prog.evalIn(code, frame), control)
         this.showPrinted()
         this.add([value === undefined ? '' : toStr(value, prog)])
-      } else runSync(prog.execIn(line, frame))
+      } else await runAsync(prog.execIn(code, frame), control)
       debug.showLocals()
       // The cells behind show what it did to them.
-      this.editor.app.macroBreathe()
+      app.macroBreathe()
     } catch (failure) {
       this.add([messageOf(failure)], 'bad')
     }
+  }
+  /** Ends a line that is still at work; resolves when none is. */
+  async stop(): Promise<void> {
+    if (this.control) this.control.stopped = true
+    await this.trying
   }
 }

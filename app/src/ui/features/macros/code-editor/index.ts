@@ -58,6 +58,17 @@ export function installCodeEditor(app: typeof App): void {
         editorOf(this)?.immediate.print(text)
       },
   )
+  for (const name of ['vbaChanged', 'personalChanged'] as const) {
+    wrap(
+      app,
+      name,
+      previous =>
+        function () {
+          previous.call(this)
+          editorOf(this)?.refresh()
+        },
+    )
+  }
   wrap(
     app,
     'macroRun0',

@@ -1,5 +1,6 @@
 // Adding, renaming and removing modules.
 import { isIdent, uniqueModuleName } from '../../../../engine/macros/code/index.ts'
+import { WORKBOOK } from '../../../window/undo/index.ts'
 import { type ModuleName, VB_TITLE, type Vbe } from './window.ts'
 
 const NEW_CODE = 'Option Explicit\n\n'
@@ -7,10 +8,13 @@ const BAD_NAME = 'A module name starts with a letter and has only letters, numbe
 const UNREADABLE =
   "This workbook's macros could not be read. They stay in the file as they are, so no others can be added to them."
 
+/** Whether the workbook may not be changed; the user is told. */
+const isRefused = ({ app }: Vbe, personal: boolean): boolean => !personal && app.refusesChange(WORKBOOK)
+
 /** Adds an empty module to the current project, or another one, and shows it. */
 export function insertModule(editor: Vbe, personal = editor.cur?.personal ?? false): void {
   editor.saveCode()
-  if (editor.isLocked(personal)) return
+  if (editor.isLocked(personal) || isRefused(editor, personal)) return
   const { vba } = editor.app.wb
   if (!personal && vba?.raw && vba.modules.length === 0) {
     void editor.app.dialogs.alert(UNREADABLE, VB_TITLE)
@@ -39,7 +43,7 @@ export async function renameModule(editor: Vbe): Promise<void> {
 export function renameTo(editor: Vbe, name: string): boolean {
   const { cur, app } = editor
   if (!cur || cur.name === name) return true
-  if (!canRename(editor)) return false
+  if (!canRename(editor) || isRefused(editor, cur.personal)) return false
   editor.saveCode()
   const module = editor.module!
   const low = name.toLowerCase()
@@ -50,8 +54,9 @@ export function renameTo(editor: Vbe, name: string): boolean {
   } else {
     module.name = name
     module.stream = name
+    editor.cur = { personal: cur.personal, name }
     editor.changed(cur.personal)
-    editor.open({ personal: cur.personal, name })
+    editor.loadCode()
     return true
   }
   return false
@@ -61,7 +66,7 @@ export function renameTo(editor: Vbe, name: string): boolean {
 export async function removeModule(editor: Vbe): Promise<void> {
   editor.saveCode()
   const { cur, module, app } = editor
-  if (!cur || !module || !canRename(editor)) return
+  if (!cur || !module || !canRename(editor) || isRefused(editor, cur.personal)) return
   const question = `Remove ${module.name}? Its code will be deleted (Undo can bring it back in the workbook).`
   if (!(await app.dialogs.confirm(question, VB_TITLE, 'Remove'))) return
   const { personal } = cur

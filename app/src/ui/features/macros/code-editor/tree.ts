@@ -24,6 +24,8 @@ export class ProjectTree {
   private readonly properties = el('div', { class: 'vbe-properties' })
   /** All that the list shows, as a text. */
   private state = ''
+  /** What the properties are of, as a text. */
+  private propertiesOf = ''
   /** The modules in the order in which they show. */
   private shown: { name: ModuleName; node: HTMLElement }[] = []
 
@@ -48,7 +50,8 @@ export class ProjectTree {
 
   /** Shows the projects as they are now. */
   refresh(): void {
-    const { app } = this.editor
+    const { editor } = this
+    const { app, cur } = editor
     const { vba, sheets } = app.wb
     const own = app.personalVba()?.modules ?? []
     const lock = vba?.locked ? ' (locked)' : ''
@@ -59,13 +62,14 @@ export class ProjectTree {
       this.shown = []
       this.fill(vba?.modules ?? [], own, lock)
     }
-    const { cur } = this.editor
     for (const { name, node } of this.shown) {
       const isCurrent = cur?.name === name.name && cur.personal === name.personal
       node.ariaSelected = String(isCurrent)
       if (isCurrent) node.scrollIntoView({ block: 'nearest' })
     }
-    this.showProperties()
+    const shows = JSON.stringify([cur, editor.module?.kind, editor.formView, editor.locked])
+    if (shows !== this.propertiesOf) this.showProperties()
+    this.propertiesOf = shows
   }
   private fill(modules: readonly MacroModule[], own: readonly MacroModule[], lock: string): void {
     const { app } = this.editor

@@ -149,7 +149,7 @@ export class Vbe {
       button('immediate', 'Immediate', 'Immediate Window (Ctrl+G)', () => this.immediate.toggle()),
       button('check', 'Check Code', 'Debug → Compile: check all the code for mistakes', () => debug.compileAll(true)),
       toolSeparator(),
-      button('macros', 'Macros', 'Macros (Alt+F8)', () => void this.app.macrosDialog()),
+      button('macros', 'Macros', 'Macros (Alt+F8)', () => this.openMacros()),
       button('help', 'Help', 'Help', () => void this.app.dialogs.alert(HELP, `${VB_TITLE} Help`)),
       el('span', { class: 'vbe-space' }),
       button('back', 'Back to Quintabel', 'Close and Return to Quintabel (Alt+Q)', () => this.close(), true),
@@ -200,6 +200,8 @@ export class Vbe {
     this.box.focus()
     if (asked && proc) this.gotoProc(proc, caretInside)
     else if (asked && line !== undefined) this.box.goToLine(line)
+    else this.box.select(this.box.selection.start, this.box.selection.end)
+    this.immediate.settle()
   }
   private startModule(): ModuleName | null {
     if (this.module) return this.cur
@@ -262,7 +264,7 @@ export class Vbe {
       : isDocument
         ? `Code for ${module.name} goes here: events like ${module.isWorkbook ? 'Workbook_Open' : 'Worksheet_Change'}.`
         : ''
-    box.readOnly = !this.loadedMod
+    box.readOnly = !this.loadedMod || (!this.cur?.personal && this.app.readOnly !== null && !this.app.allowReadOnly)
     const text = unixText(this.loadedMod?.code ?? '')
     // The same code again keeps its caret, and what can be undone.
     if (this.loadedMod !== before || text !== box.text) box.text = text
@@ -341,7 +343,7 @@ export class Vbe {
   }
   private altKey(key: string): (() => void) | null {
     if (key === 'q' || key === 'f11') return () => this.close()
-    if (key === 'f8') return () => void this.app.macrosDialog()
+    if (key === 'f8') return () => this.openMacros()
     return null
   }
   private plainKey(key: string, ctrl: boolean, shift: boolean): (() => void) | null {
@@ -371,6 +373,10 @@ export class Vbe {
       default:
         return null
     }
+  }
+  openMacros(): void {
+    this.saveCode()
+    void this.app.macrosDialog()
   }
   private saveAll(): void {
     this.saveCode()
