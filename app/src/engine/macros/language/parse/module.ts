@@ -19,7 +19,7 @@ function withoutHeader(text: string): string {
     if (isOver) return line
     if (/^\s*begin(?:property)?\b/i.test(line)) depth++
     else if (depth > 0) depth -= /^\s*end(?:property)?\s*$/i.test(line) ? 1 : 0
-    else if (!/^\s*(?:version \d.*)?$/i.test(line)) isOver = true
+    else if (!/^\s*(?:(?:version \d|object\s*=).*)?$/i.test(line)) isOver = true
     return isOver ? line : ''
   })
 }
