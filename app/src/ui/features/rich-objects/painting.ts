@@ -56,12 +56,14 @@ interface LaidOut {
   h: number
 }
 const laidOut = new WeakMap<Equation, LaidOut>()
-const ruler = document.createElement('canvas').getContext('2d')!
+/** Measures texts; made when the first equation is laid out. */
+let ruler: CanvasRenderingContext2D | undefined
 
 /** An equation with its place in its picture, in its own size. Fails with a sentence when it is too deep. */
 export function layOut(equation: Equation): LaidOut {
   const known = laidOut.get(equation)
   if (known) return known
+  ruler ??= document.createElement('canvas').getContext('2d')!
   const box = layoutMath(ruler, parseMath(equation.src), equation.size)
   const now = { box, ...pictureSize(box) }
   laidOut.set(equation, now)
