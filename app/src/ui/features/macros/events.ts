@@ -152,13 +152,18 @@ const operations = {
       module.code = `${before && `${before}\n\n`}Private Sub ${procedure}()\n    \nEnd Sub\n`
       this.vbaChanged()
     }
-    this.openVbe({ module: module.name, proc: procedure, caretInside: true })
+    void this.openVbe({ module: module.name, proc: procedure, caretInside: true })
   },
 
   /** Runs what is meant to run when the workbook opens. */
   async runOpenMacros(this: App): Promise<void> {
     const program = this.macrosEnabled ? this.vbaProgram() : null
     if (!program) return
+    const unread = program.errors.find(({ module }) => {
+      const own = this.vbaModules().find(({ name }) => name === module)
+      return own && hasProc(own.code, own.kind === 'document' ? 'Workbook_Open' : 'Auto_Open')
+    })
+    if (unread) await this.compileError(unread)
     await this.fireVbaEvent(null, { workbook: 'Workbook_Open' })
     const auto = program.findProc('Auto_Open')
     if (auto) await this.macroRun('Auto_Open', () => program.callProc(auto.mod, auto.proc), { isPlanned: true })
@@ -249,6 +254,8 @@ export function installMacroEvents(app: typeof App): void {
             toast('A macro is still running. Press Escape to stop it.')
             return
           }
+          // Macros that nobody asked for wait until it ends.
+          if (this.editor.active && !this.editor.commit()) return
           const cancel = new Cancel()
           await this.fireVbaEvent(null, { workbook: 'Workbook_BeforeClose' }, [cancel.argument], { quietUndo: true })
           if (cancel.isSet) return
