@@ -79,6 +79,9 @@ test('text is replaced as it stands, and modules get other names, go and come ba
   await page.waitForFunction(() => app.vbaModules().at(-1)!.code === 'Optio$1 Explicit\n\n$1 = $1 + 1', null, {
     polling: 50,
   })
+  // Another module shows in between.
+  await page.click('.vbe-node >> text=ThisWorkbook')
+  await page.click('.vbe-node >> text=Module1')
   await page.keyboard.press('Control+z')
 
   await page.dblclick('.vbe-node >> text=Module1')

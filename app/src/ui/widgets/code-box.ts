@@ -103,7 +103,14 @@ export class CodeBox {
   }
   /** Shows another text, from its start. What undo knew of the one before is gone. */
   set text(text: string) {
-    this.doc = new CodeText(text)
+    this.document = new CodeText(text)
+  }
+  /** The text with all that can be undone in it: a box that shows several in turn keeps them, and sets them again. */
+  get document(): CodeText {
+    return this.doc
+  }
+  set document(doc: CodeText) {
+    this.doc = doc
     this.opens = ['']
     this.forget()
     this.sheet.style.minWidth = ''

@@ -86,7 +86,8 @@ export function installCodeEditor(app: typeof App): void {
     'loadWorkbook',
     previous =>
       async function (...book) {
-        editorOf(this)?.leaveWorkbook()
+        // A macro that stands still ends while its workbook is still there.
+        if (editorOf(this)?.leaveWorkbook()) await this.macrosDone()
         await previous.apply(this, book)
       },
   )

@@ -52,6 +52,8 @@ export class Vbe {
   loadedMod: MacroModule | null = null
   /** The text that the box had when it was last the same as the module's. */
   private known = ''
+  /** The texts of modules that showed before, with what can be undone in them. */
+  private readonly left = new WeakMap<MacroModule, Pick<CodeBox, 'document' | 'selection'>>()
   private procs: readonly ProcedureText[] = []
   private saving = 0
 
@@ -216,8 +218,9 @@ export class Vbe {
     this.surface.close()
     this.app.refreshUdfs()
   }
-  /** Another workbook comes: nothing of this one stays. */
-  leaveWorkbook(): void {
+  /** Another workbook comes: nothing of this one stays. Returns whether a macro stood still, which ends now. */
+  leaveWorkbook(): boolean {
+    const wasPaused = this.debug.paused !== null
     this.debug.resume('stop')
     this.saveCode()
     this.surface.close()
@@ -225,6 +228,7 @@ export class Vbe {
     this.debug.leaveWorkbook()
     this.cur = null
     this.loadedMod = null
+    return wasPaused
   }
   /** Brings the editor up to date with modules that others changed. */
   refresh(): void {
@@ -267,12 +271,23 @@ export class Vbe {
     box.readOnly = !this.loadedMod || (!this.cur?.personal && this.app.readOnly !== null && !this.app.allowReadOnly)
     const text = unixText(this.loadedMod?.code ?? '')
     // The same code again keeps its caret, and what can be undone.
-    if (this.loadedMod !== before || text !== box.text) box.text = text
+    if (this.loadedMod !== before || text !== box.text) this.showText(text, before)
     this.known = text
     this.debug.forget()
     this.fillProcs()
     this.caretMoved()
     this.formDesignerFor(this.loadedMod)
+  }
+
+  /** Shows a module's text as it was left, if it is still the same. */
+  private showText(text: string, before: MacroModule | null): void {
+    const { box, loadedMod } = this
+    if (before) this.left.set(before, { document: box.document, selection: box.selection })
+    const left = loadedMod && this.left.get(loadedMod)
+    if (left?.document.text === text) {
+      box.document = left.document
+      box.select(left.selection.start, left.selection.end)
+    } else box.text = text
   }
 
   /** Puts what was typed into the module that was loaded. */
