@@ -100,6 +100,8 @@ export class Body {
   readonly #labels = new Map<string, Target>()
   /** Whether every statement asks the debugger first. */
   readonly stepped: boolean
+  /** The line of the latest statement that asks: a breakpoint belongs to the first one of its line. */
+  lastStop = 0
 
   constructor(m: VbaProgram, code: ModuleCode, names: Names, stepped: boolean, firstTemp = 0) {
     this.m = m

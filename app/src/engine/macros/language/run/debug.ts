@@ -29,6 +29,8 @@ export function pauseStep(b: Body, s: StatementNode): Step {
   const { line } = s
   const key = `${b.code.low}:${line}`
   const isStop = s.type === 'stop'
+  const isFirst = b.lastStop !== line
+  b.lastStop = line
   if (b.code.low === 'immediate') return () => next
   return f => {
     const { dbg } = m
@@ -40,7 +42,7 @@ export function pauseStep(b: Body, s: StatementNode): Step {
       mode === 'into' ||
       (mode === 'over' && run.depth <= depth) ||
       (mode === 'out' && run.depth < depth) ||
-      dbg.bps.has(key)
+      (isFirst && dbg.bps.has(key))
     if (!stops) return next
     pausedIn.set(f, { names: pausedIn.get(f)?.names ?? null, around: withObject })
     f.pc = next

@@ -355,6 +355,23 @@ test('the debugger stops before statements, reads and changes what is there', as
   assert.equal(result, 42)
 })
 
+test('a breakpoint on a line with several statements stops once', async () => {
+  const p = program(`Function F()
+      For i = 1 To 3: n = n + i: Next
+      If n > 1 Then n = n + 1
+      F = n
+    End Function`)
+  const lines: number[] = []
+  p.dbg = { bps: new Set(['module1:2', 'module1:3']), mode: null, depth: 0 }
+  const result = await runAsync(p.run('F'), {
+    onPause: async ({ line }) => {
+      lines.push(line)
+      return 'continue'
+    },
+  })
+  assert.deepEqual([lines, result], [[2, 3], 7])
+})
+
 test('arrays that objects hand out are copied only when they are written to', () => {
   const source = VArray.from1D([1, 2, 3])
   const host: Host = { global: name => (name === 'numbers' ? source : undefined) }
