@@ -3,8 +3,9 @@
 // series and those of `ObjectRecord` and `SparklineRecord`, and unknown values must do no harm.
 import type { Slicer, Timeline } from '../data/pivot/records.ts'
 import type { Anchor, SheetRef } from '../types.ts'
-import type { KeptChart, KeptObject } from '../workbook/kept.ts'
+import type { KeptChart, KeptElement, KeptObject } from '../workbook/kept.ts'
 import type { ForeignRecord, ObjectRecord, SparklineRecord } from '../workbook/records.ts'
+import type { SheetControl } from './controls.ts'
 
 // ---- charts ----
 
@@ -388,7 +389,12 @@ export interface InkObject extends DrawnObject {
 export interface FeatureKinds {
   slicer: Slicer
   timeline: Timeline
-  control: unknown
+  control: {
+    control: SheetControl
+    text?: string
+    /** What its file has of a control of the newer kind: its element on the sheet, and its shape. */
+    ocx?: { element: KeptElement; shape: KeptElement }
+  }
   /** Something of a file that the program can't show: a frame with its name. */
   kept: unknown
 }

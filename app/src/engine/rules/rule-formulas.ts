@@ -3,7 +3,7 @@
 import { parse, print } from '../parser/index.ts'
 import type { Node } from '../types.ts'
 import { isRecord } from '../workbook/plain-data.ts'
-import type { ConditionalFormat, ForeignRecord, Validation } from '../workbook/records.ts'
+import type { ConditionalFormat, ForeignRecord, ObjectRecord, Validation } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** A formula text passed through `rewrite`; what is no formula, or does not parse, stays as it is. */
@@ -53,8 +53,20 @@ export function mapSolverLimits(model: ForeignRecord | null, rewrite: (tree: Nod
   }
 }
 
-/** Passes every formula of a sheet's conditional formats, validations and Solver model through `rewrite`. */
+/** Passes the cells that controls on a sheet are tied to through `rewrite`. */
+export function mapControlCells(objects: readonly ObjectRecord[], rewrite: (tree: Node) => Node): void {
+  for (const { kind, control } of objects) {
+    if (kind !== 'control' || !isRecord(control)) continue
+    for (const field of ['linked', 'items']) {
+      const text = control[field]
+      if (typeof text === 'string' && text) control[field] = rewriteBareFormula(text, rewrite)
+    }
+  }
+}
+
+/** Passes every formula of a sheet's conditional formats, validations, controls and Solver model through `rewrite`. */
 export function mapRuleFormulas(sheet: Sheet, rewrite: (tree: Node) => Node): void {
+  mapControlCells(sheet.objects, rewrite)
   mapSolverLimits(sheet.solver, rewrite)
   for (const rule of sheet.condFormats) mapConditionFormulas(rule, rewrite)
   for (const rule of sheet.validations) mapValidationFormulas(rule, rewrite)

@@ -9,6 +9,7 @@ import { moveMaps } from '../drawing/rich/maps/reference.ts'
 import { shiftAst } from '../parser/index.ts'
 import {
   mapConditionFormulas,
+  mapControlCells,
   mapSolverLimits,
   mapValidationFormulas,
   rewriteBareFormula,
@@ -174,6 +175,7 @@ function anchors<T extends { anchor: Place }>(list: T[], shift: Shift): void {
 }
 export function objects(list: ObjectRecord[], shift: Shift, own: Sheet): ObjectRecord[] {
   if (own === shift.sheet) anchors(list, shift)
+  mapControlCells(list, tree => shift.formula(tree, own))
   for (const { textCell } of cellShapes(list as DrawingObject[])) reference(textCell, shift, own)
   moveMaps(list as DrawingObject[], ({ sheet, rect }) => {
     const now = (sheet ?? own.name) === shift.sheet.name ? shift.rect(rect) : null

@@ -6,6 +6,7 @@ import { isControl as isSlicing } from '../../data/pivot/filter.ts'
 import { type PivotData, pivotOf } from '../../data/pivot/records.ts'
 import { type Query, queryRecord } from '../../data/query/records.ts'
 import { xmlMapRecord } from '../../data/xml-map/records.ts'
+import { placesOf } from '../../drawing/places.ts'
 import type { Chart } from '../../drawing/records.ts'
 import { inOrder } from '../../drawing/shape/order.ts'
 import { isObject } from '../../edit/objects/adding.ts'
@@ -15,7 +16,9 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { HDR, parse, tag, textOf } from '../../xml.ts'
 import { utf8Bytes, utf8Text } from '../platform.ts'
+import { controlsVml, readVmlControls } from './drawing/control-shapes.ts'
 import type { BookFeature, BookReading, PackageWriting } from './features.ts'
+import { applicationOf, PROPERTY_PARTS } from './properties.ts'
 import { RelationshipList } from './relationships.ts'
 
 /** Text as base64 of its UTF-8 bytes, and back. */
@@ -30,8 +33,11 @@ interface OwnItem {
   id: string
   /** What is saved; null for nothing. */
   save(out: PackageWriting): unknown
-  /** Takes over what was saved. A payload of another shape changes nothing, or throws. */
-  restore(wb: Workbook, payload: unknown): void
+  /**
+   * Takes over what was saved. A payload of another shape changes nothing, or throws. `isOwn` tells that no other program
+   * has saved the file since.
+   */
+  restore(wb: Workbook, payload: unknown, isOwn: boolean): void
   warning: string
 }
 
@@ -133,6 +139,21 @@ const isModelControl = (data: unknown): data is ModelControl =>
 const isControl = (data: unknown): data is ObjectRecord =>
   isRecord(data) && data.kind === 'control' && typeof data.id === 'string' && isRecord(data.anchor)
 
+/** Whether the shapes of a sheet's controls say something else than those that were saved with them. */
+function wereChanged(sheet: Sheet, saved: readonly ObjectRecord[]): boolean {
+  const places = placesOf(sheet)
+  const withParts = new Set(sheet.objects.filter(({ ocx }) => ocx).map(({ name }) => name))
+  const drawn = controlsVml(
+    saved.filter(({ name }) => !withParts.has(name)),
+    places,
+    1,
+  )
+  const told = (objects: readonly object[]): string =>
+    JSON.stringify(objects.map(o => ({ ...o, id: undefined, name: undefined, z: undefined })))
+  const now = sheet.objects.filter(({ id }) => id.startsWith('vml-'))
+  return told(now) !== told(readVmlControls(`<xml>${drawn}</xml>`, places))
+}
+
 /** The designs of user forms by the names of their modules. */
 function formsOf({ vba }: Workbook): [name: string, form: unknown][] {
   const forms = (vba?.modules ?? []).filter(({ kind, form }) => kind === 'form' && form)
@@ -205,18 +226,23 @@ const ITEMS: readonly OwnItem[] = [
     namespace: namespace('controls'),
     id: '{6B8D0F2A-3C5E-4D7F-8A1B-2C4E6F8A0B1D}',
     save({ wb: { sheets } }) {
-      const all = sheets.map(({ name, objects }) => ({ name, objects: objects.filter(isControl) }))
+      // Parts of other programs stand in the package already.
+      const plain = (o: ObjectRecord): ObjectRecord => ({ ...o, ocx: undefined })
+      const all = sheets.map(({ name, objects }) => ({ name, objects: objects.filter(isControl).map(plain) }))
       const some = all.filter(({ objects }) => objects.length > 0)
       return some.length > 0 ? some : null
     },
-    restore(wb, payload) {
+    restore(wb, payload, isOwn) {
       if (!Array.isArray(payload)) throw new Error('Not a list')
+      if (!isOwn) return
       for (const { name, objects } of payload) {
         const sheet = wb.getSheet(String(name))
-        if (!sheet) continue
+        const saved: ObjectRecord[] = objects.filter(isControl)
+        if (!sheet || wereChanged(sheet, saved)) continue
         // What was read of the same controls from their shapes says less.
         const others = sheet.objects.filter(({ kind, id }) => kind !== 'control' && !id.startsWith('vml-'))
-        sheet.objects = [...others, ...objects.filter(isControl)]
+        const parts = new Map(sheet.objects.filter(({ ocx }) => ocx).map(({ name, ocx }) => [name, ocx]))
+        sheet.objects = [...others, ...saved.map(o => (parts.has(o.name) ? { ...o, ocx: parts.get(o.name) } : o))]
       }
     },
     warning: 'The controls saved in this file could not be read.',
@@ -230,11 +256,13 @@ const ITEMS: readonly OwnItem[] = [
       const forms = hasMacros ? formsOf(wb) : []
       return forms.length > 0 ? Object.fromEntries(forms) : null
     },
-    restore({ vba }, payload) {
+    restore({ vba }, payload, isOwn) {
       if (!vba) return
       const forms = new Map(Object.entries(payload as object))
       for (const module of vba.modules) {
         const form: unknown = forms.get(String(module.name))
+        // Another program may have changed the design in the project itself.
+        if (!isOwn && module.form) continue
         if (form && (module.kind === 'class' || module.kind === 'form')) Object.assign(module, { kind: 'form', form })
       }
     },
@@ -264,11 +292,12 @@ export const ownItems: BookFeature = {
   read({ wb, rels, get, warnings }) {
     const paths = [...rels.values()].filter(({ type }) => type.endsWith('/customXml')).map(({ target }) => target)
     const texts = paths.map(get).filter(text => text !== null)
+    const isOwn = applicationOf(get(PROPERTY_PARTS.app)) === 'Quintabel'
     for (const { namespace, restore, warning, n } of ITEMS) {
       if (n === 3 && !wb.vba) continue
       for (const text of texts.filter(text => text.includes(namespace))) {
         try {
-          restore(wb, JSON.parse(utf8B64(textOf(parse(text)))))
+          restore(wb, JSON.parse(utf8B64(textOf(parse(text)))), isOwn)
         } catch {
           warnings.add(warning)
         }

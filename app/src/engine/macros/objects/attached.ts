@@ -11,6 +11,7 @@ import type { XApplication } from './application.ts'
 import type { XWorkbook } from './book/workbook.ts'
 import type { XWorksheet } from './book/worksheet.ts'
 import { type OldKind, XOldShapes, XShapes } from './drawings/shapes.ts'
+import { controlCollections } from './drawings/sheet-control.ts'
 import { type Member, type Members, members } from './model-object.ts'
 import type { XRange } from './range/range.ts'
 import { XAutoFilter } from './records/auto-filter.ts'
@@ -52,6 +53,7 @@ export const OF_WORKSHEET: Members<XWorksheet> = members<XWorksheet>({
   buttons: oldShapes('Buttons'),
   pictures: oldShapes('Pictures'),
   drawingobjects: oldShapes('DrawingObjects'),
+  ...controlCollections,
   pagesetup: { read: ({ om, sheet }) => new XPageSetup(om, sheet) },
 })
 

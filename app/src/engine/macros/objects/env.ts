@@ -6,6 +6,7 @@ import type { CellPos, Selection } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { Coroutine, FileReply, MacroValue, VObject } from '../language/index.ts'
+import type { XUserForm } from './forms/user-form.ts'
 
 /** What a macro changed, where it isn't the contents of cells. */
 export type ChangeKind = 'style' | 'size' | 'objects' | 'table' | 'filter' | 'notes' | 'outline' | 'protect'
@@ -79,6 +80,17 @@ export interface Env {
   /** Plans a macro for a point in time, or cancels that plan; throws when there is none. */
   onTime(serial: number, procedure: string, schedule: boolean): void
   calcModeChanged(): void
+
+  /** The design of a form module; without this, the module's own. */
+  formDesign?(module: string): Readonly<Record<string, unknown>> | null
+  /** Opens the window of a form, or brings it up to date; resolves when it closes. */
+  showForm?(form: XUserForm, modal: boolean): Promise<unknown>
+  closeForm?(form: XUserForm, hide: boolean): void
+  /** Something that the window of a form shows has changed. */
+  formChanged?(form: XUserForm): void
+  /** Gives a control the focus; with `marks`, it marks the text that its state says. */
+  focusControl?(form: XUserForm, name: string, marks?: boolean): void
+
   showFormulas(): boolean
   setShowFormulas(show: boolean): void
 }

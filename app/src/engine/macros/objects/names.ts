@@ -6,6 +6,7 @@ import {
   type Host,
   type HostFunction,
   type MacroValue,
+  type RunningModule,
   type Runtime,
   VbaError,
   VObject,
@@ -16,6 +17,8 @@ import { intersect, rangeOn, union } from './book/ranges.ts'
 import { XSheets } from './book/sheets.ts'
 import { XWorkbook, XWorkbooks } from './book/workbook.ts'
 import { XL } from './constants.ts'
+import { sheetControl } from './drawings/sheet-control.ts'
+import { formOf, XUserForm } from './forms/user-form.ts'
 import { guardCell } from './guard.ts'
 import { noFiles, str, udfBlocked } from './model-object.ts'
 import { wholeSheet } from './range/range.ts'
@@ -97,11 +100,21 @@ function createObject(om: ExcelOM, progId: string): VObject {
 }
 
 /** The object of a form or document module: what Me and the module's name mean. */
-function objectOf(om: ExcelOM, { kind, low }: { readonly kind: string; readonly low: string }): VObject | null {
+function objectOf(om: ExcelOM, mod: RunningModule, rt: Runtime): VObject | null {
+  const { kind, low } = mod
+  if (kind === 'form') return formOf(om, rt, mod)
   if (kind !== 'document') return null
   if (low === 'thisworkbook' || low === om.wb.codeName?.toLowerCase()) return new XWorkbook(om)
   const sheet: Sheet | undefined = om.sheetByCodeName(low)
   return sheet ? om.sheetObj(sheet) : null
+}
+
+/** A control that its own sheet or form names without an object in front. */
+function ownControl(om: ExcelOM, name: string, rt: Runtime): VObject | null {
+  const { curMod } = rt
+  if (curMod?.kind === 'form') return formOf(om, rt, curMod).control(name)
+  const sheet = curMod?.kind === 'document' ? om.sheetByCodeName(curMod.low) : undefined
+  return sheet && sheet.objects.length > 0 ? sheetControl(om, sheet, name) : null
 }
 
 const CELL_CANT_ASK = "A function used in a cell can't show a message or ask a question."
@@ -114,6 +127,8 @@ export function hostOf(om: ExcelOM): Host {
   }
   return {
     global(name, rt) {
+      const control = ownControl(om, name, rt)
+      if (control) return control
       const found = GLOBALS.get(name)
       if (found) return found(om, rt)
       const object = OF_APPLICATION.get(name)?.read?.(om.app, rt)
@@ -122,9 +137,12 @@ export function hostOf(om: ExcelOM): Host {
       return sheet && om.sheetObj(sheet)
     },
     constant: name => XL.get(name),
-    newObject: name => CREATABLE.get(name)?.(om) ?? null,
-    me: mod => objectOf(om, mod),
-    moduleObject: mod => objectOf(om, mod),
+    newObject(name, rt) {
+      const form = rt.modules.find(({ low, kind }) => low === name && kind === 'form')
+      return form ? new XUserForm(om, rt, form, true) : (CREATABLE.get(name)?.(om) ?? null)
+    },
+    me: (mod, rt) => objectOf(om, mod, rt),
+    moduleObject: (mod, rt) => objectOf(om, mod, rt),
     evaluate: (text, rt) => om.evaluate(text, rt),
     print: text => env.print(text),
     fs(step, ...args) {

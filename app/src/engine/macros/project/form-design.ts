@@ -226,7 +226,7 @@ const SWITCHES: ReadonlySet<ControlType> = new Set(['checkbox', 'optionbutton', 
 
 function shownValue({ type, value }: ControlProperties): string | number | boolean | undefined {
   if (value === undefined || value === '') return undefined
-  return SWITCHES.has(type) ? /^(?:1|true)$/i.test(String(value)) : value
+  return SWITCHES.has(type) ? /^(?:1|true)$/i.test(String(value)) || undefined : value
 }
 
 /** The fields that hold something. */
@@ -295,7 +295,12 @@ function readFrame(site: Site, around: Container, reading: Reading): void {
   const caption = isPage ? '' : header ? header.caption : site.name
   const frame = designOf(
     site,
-    { type: 'frame', caption, ...(header?.size && { size: header.size }) },
+    {
+      type: 'frame',
+      caption,
+      ...(header?.size && { size: header.size }),
+      ...(header?.back && { backColor: header.back }),
+    },
     around,
     reading.controls.length + 1,
   )
@@ -342,6 +347,9 @@ function readPages(site: Site, around: Container, reading: Reading): void {
   const strip = sites.find(({ cls }) => cls === CLASS.tabs)
   const titles = strip ? tabTitles(propertiesIn(store, sites, strip)) : []
   const found = ids.map(id => sites.find(inner => inner.id === id)!)
+  // Only the page that shows first is visible.
+  const first = found.findIndex(({ flags }) => flags & FLAG.visible)
+  pages.value = Math.max(0, first)
   pages.items = found.map((page, i) => titles[i] || page.name).join('\n')
   const inside = { store, x: pages.x, y: pages.y, frame: pages.name, depth: around.depth + 1, isPages: true }
   for (const page of found) readFrame(page, inside, reading)

@@ -1,6 +1,7 @@
 // Puts the objects of a sheet together: what their records say, and the place and look that the drawing gives them.
 // The first object record belongs to the first shape with such a record, and so on.
 
+import type { SheetControl } from '../../../drawing/controls.ts'
 import { isSideways } from '../../../drawing/covered.ts'
 import { anchorIn, placesIn, type SheetPlaces } from '../../../drawing/places.ts'
 import type {
@@ -13,7 +14,7 @@ import type {
 } from '../../../drawing/records.ts'
 import { concat } from '../../../encryption/bytes.ts'
 import type { KeptObject } from '../../../workbook/kept.ts'
-import type { ForeignRecord, ObjectRecord } from '../../../workbook/records.ts'
+import type { ObjectRecord } from '../../../workbook/records.ts'
 import { activeXRecord, FOREIGN } from '../../package/drawing/activex.ts'
 import { placeOver } from '../../package/drawing/anchors.ts'
 import { FOREIGN_PICTURE } from '../../package/drawing/read-objects.ts'
@@ -174,7 +175,7 @@ function pictureOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, pl
   return { ...shown, ...build.placed(shape, false, false), kind: 'kept', kept }
 }
 
-function controlRecord(build: ObjectBuilder, entry: ObjectEntry, type: string): ForeignRecord {
+function controlRecord(build: ObjectBuilder, entry: ObjectEntry, type: string): SheetControl {
   const linked = build.linked(entry)
   const items = build.decoded(entry.items)
   const { state, scroll, list } = entry
@@ -210,7 +211,7 @@ function activeXOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, pl
 function controlOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, placed: Placed): DrawingObject {
   const [type, usual] = CONTROLS.get(entry.kind)!
   const caption = build.text(entry)?.text
-  const control = { ...controlRecord(build, entry, type), ...(caption && { caption }) }
+  const control: SheetControl = { ...controlRecord(build, entry, type), ...(caption && { caption }) }
   const names = build.names(shape, usual, entry)
   return { ...placed, ...names, ...build.macro(entry), kind: 'control', control, ...(caption && { text: caption }) }
 }

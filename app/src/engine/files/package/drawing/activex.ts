@@ -85,16 +85,26 @@ function controlOf(sheet: SheetReading, element: XmlNode, places: SheetPlaces): 
   }
 }
 
-export function readActiveX(sheet: SheetReading, places: SheetPlaces): ControlObject[] {
+/** The elements of a sheet's controls. */
+export function controlElements({ part }: SheetReading): XmlNode[] {
   // Newer programs may keep the whole list from older ones.
-  const holder = [sheet.part, kid(kid(sheet.part, 'AlternateContent'), 'Choice')]
-    .map(place => kid(place, 'controls'))
-    .find(Boolean)
+  const holder = [part, kid(kid(part, 'AlternateContent'), 'Choice')].map(place => kid(place, 'controls')).find(Boolean)
+  return holder ? controlsIn(holder) : []
+}
+
+/** The controls of a sheet that have parts; `keep` gives what has to go back of one. */
+export function readActiveX(
+  sheet: SheetReading,
+  places: SheetPlaces,
+  keep: (element: XmlNode) => ControlObject['ocx'],
+): ControlObject[] {
   const found: ControlObject[] = []
-  for (const element of holder ? controlsIn(holder) : []) {
+  for (const element of controlElements(sheet)) {
     try {
       const own = controlOf(sheet, element, places)
-      if (own) found.push({ ...own, name: own.name || `${own.control.type}${found.length + 1}` })
+      if (!own) continue
+      const ocx = keep(element)
+      found.push({ ...own, name: own.name || `${own.control.type}${found.length + 1}`, ...(ocx && { ocx }) })
     } catch {
       sheet.warnings.add(UNREADABLE)
     }

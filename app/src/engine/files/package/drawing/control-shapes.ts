@@ -1,38 +1,11 @@
 // Form controls in a sheet's drawing of the older format, where other programs keep them.
 
+import type { ControlObject, SheetControl } from '../../../drawing/controls.ts'
 import type { Places, SheetPlaces } from '../../../drawing/places.ts'
 import type { DrawingObject } from '../../../drawing/records.ts'
-import type { ForeignRecord } from '../../../workbook/records.ts'
 import { esc, kid, parse, textOf, type XmlNode } from '../../../xml.ts'
 
-/** What a control does, apart from where it stands. */
-export interface ControlRecord extends ForeignRecord {
-  type: string
-  activeX?: boolean
-  caption?: string
-  /** Text of a reference to the cell that holds the value. */
-  linked?: string
-  /** Text of a reference to the entries of a list. */
-  items?: string
-  value?: number | boolean | string
-  min?: number
-  max?: number
-  inc?: number
-  page?: number
-  dropLines?: number
-  multi?: boolean
-}
-export interface ControlObject extends ForeignRecord {
-  kind: 'control'
-  id: string
-  name?: string
-  anchor: { r: number; c: number; dx: number; dy: number }
-  w: number
-  h: number
-  text?: string
-  macro?: string
-  control: ControlRecord
-}
+export type { ControlObject, SheetControl as ControlRecord } from '../../../drawing/controls.ts'
 
 export const isControl = (o: object): o is ControlObject =>
   'kind' in o && o.kind === 'control' && 'control' in o && typeof o.control === 'object' && o.control !== null
@@ -114,7 +87,28 @@ function valuesXml(kind: FormKind, { control, w, h }: ControlObject): string {
 
 const WITH_CAPTION: ReadonlySet<FormKind> = new Set(['button', 'checkbox', 'option', 'group', 'label'])
 
-function shapeXml(o: ControlObject, places: SheetPlaces, id: number): string {
+const encodedName = (name: string): string =>
+  name.replace(
+    /[^\w.-]|_(?=x[\dA-F]{4}_)/gi,
+    ch => `_x${ch.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}_`,
+  )
+const decodedName = (id: string): string =>
+  id.replace(/_x([\dA-F]{4})_/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
+
+/** What a shape is found by: its name, and its number. */
+const shapeId = (name: string | undefined, id: number): string =>
+  name ? `id="${encodedName(name)}" o:spid="_x0000_s${id}"` : `id="_x0000_s${id}"`
+
+/** Only the first option button of a group names their cell. */
+function linkXml(o: ControlObject, isFirst: boolean): string {
+  const { linked } = o.control
+  const isOption = kindOf(o) === 'option'
+  return (isOption && isFirst ? x('FirstButton') : '') + (linked && (!isOption || isFirst) ? x('FmlaLink', linked) : '')
+}
+const kindOf = ({ control }: ControlObject): string =>
+  control.activeX ? (AX_AS.get(control.type) ?? 'label') : control.type
+
+function shapeXml(o: ControlObject, places: SheetPlaces, id: number, isFirst: boolean): string {
   const { control, macro } = o
   const kind = control.activeX ? (AX_AS.get(control.type) ?? 'label') : ((control.type as FormKind) ?? 'label')
   const type = VML_TYPE.get(kind) ?? 'Label'
@@ -132,7 +126,7 @@ function shapeXml(o: ControlObject, places: SheetPlaces, id: number): string {
     x('Anchor', anchorOf(o, places)) +
     x('AutoFill', 'False') +
     (macro ? x('FmlaMacro', macro.includes('!') ? macro : `[0]!${macro}`) : '') +
-    (control.linked ? x('FmlaLink', control.linked) : '') +
+    linkXml(o, isFirst) +
     valuesXml(kind, o)
   const [w, h] = [o.w, o.h].map(size => Math.round(size * 0.75))
   const style = `position:absolute;margin-left:0;margin-top:0;width:${w}pt;height:${h}pt;z-index:${id + 1}`
@@ -140,16 +134,45 @@ function shapeXml(o: ControlObject, places: SheetPlaces, id: number): string {
     ? 'fillcolor="buttonFace [67]" strokecolor="windowText [64]" o:insetmode="auto"'
     : 'filled="f" fillcolor="window [65]" stroked="f" strokecolor="windowText [64]" o:insetmode="auto"'
   return (
-    `<v:shape id="_x0000_s${id}" type="#_x0000_t201" style="${style}" ${look}>` +
+    `<v:shape ${shapeId(o.name, id)} type="#_x0000_t201" style="${style}" ${look}>` +
     `<v:path shadowok="t" strokeok="t" fillok="t"/><o:lock v:ext="edit" rotation="t"/>${box}` +
     `<x:ClientData ObjectType="${type}">${client}</x:ClientData></v:shape>`
   )
 }
 
-/** The shapes of some controls with their common type, numbered from `first` on; "" without any. */
-export function controlsVml(objects: readonly object[], places: SheetPlaces, first: number): string {
-  const controls = objects.filter(isControl)
-  return controls.length > 0 ? CONTROL_TYPE + controls.map((o, i) => shapeXml(o, places, first + i)).join('') : ''
+/**
+ * The shapes of some controls with their common type, numbered from `first` on; "" without any. `kept` gives the shape
+ * that a control had in its file, if it goes back.
+ */
+export function controlsVml(
+  objects: readonly object[],
+  places: SheetPlaces,
+  first: number,
+  kept: (o: ControlObject, id: number) => string | null = () => null,
+): string {
+  const controls = inGroups(objects.filter(isControl))
+  const groups = new Set<string>()
+  const shapes = controls.map((o, i) => {
+    const group = groupOf(o)
+    const isFirst = !groups.has(group)
+    groups.add(group)
+    return kept(o, first + i) ?? shapeXml(o, places, first + i, isFirst)
+  })
+  return controls.length > 0 ? CONTROL_TYPE + shapes.join('') : ''
+}
+
+const groupOf = (o: ControlObject): string =>
+  kindOf(o) === 'option' ? `${o.control.linked ?? ''}|${o.control.groupName ?? ''}` : `${o.id}|`
+
+/** Controls in the order of their numbers: option buttons of a group follow each other. */
+export function inGroups(controls: readonly ControlObject[]): ControlObject[] {
+  const isOption = (o: ControlObject): boolean => kindOf(o) === 'option'
+  const groups = new Map<string, ControlObject[]>()
+  for (const o of controls.filter(isOption)) groups.set(groupOf(o), [...(groups.get(groupOf(o)) ?? []), o])
+  if (groups.size < 2) return [...controls]
+  const options = [...groups.values()].flat()
+  let next = 0
+  return controls.map(o => (isOption(o) ? options[next++]! : o))
 }
 
 // ---- reading ----
@@ -167,14 +190,14 @@ export function placeOf(text: string, { cols, rows }: SheetPlaces): Pick<Control
   return { anchor: { r, c, dx, dy }, w: Math.max(LEAST, Math.round(w)), h: Math.max(LEAST, Math.round(h)) }
 }
 
-function recordOf(kind: FormKind, client: XmlNode): ControlRecord {
+function recordOf(kind: FormKind, client: XmlNode): SheetControl {
   const text = (name: string): string | undefined => {
     const node = kid(client, name)
     return node && textOf(node).trim()
   }
   const number = (name: string, usual: number): number => Number(text(name) || usual) || 0
   const reference = (name: string): string | undefined => text(name)?.replace(/^=/, '') || undefined
-  const record: ControlRecord = { type: kind }
+  const record: SheetControl = { type: kind }
   const linked = reference('FmlaLink')
   const items = reference('FmlaRange')
   if (linked) record.linked = linked
@@ -209,15 +232,41 @@ const captionOf = (box: XmlNode | undefined): string =>
     .replace(/ ?\v ?/g, '\n')
     .trim()
 
-function objectOf(shape: XmlNode, client: XmlNode, places: SheetPlaces): ControlObject | DrawingObject | null {
+const NUMBER = /^_x0000_s(\d+)$/
+/** Numbers of a sheet's shapes begin behind a multiple of this. */
+const SHAPES_A_SHEET = 1024
+
+export function shapeNumber({ attrs }: XmlNode): number {
+  const id = attrs.get('id') ?? ''
+  return Number(NUMBER.exec(attrs.get('spid') ?? id)?.[1] ?? Number.NaN)
+}
+
+/** The name that macros know a control by; files leave out those that are only a kind with a number. */
+function nameOf(shape: XmlNode, kind: FormKind, names: ReadonlyMap<number, string>, place: number): string {
+  const number = shapeNumber(shape)
+  const said = names.get(number)
+  if (said) return said
+  const id = shape.attrs.get('id') ?? ''
+  if (shape.attrs.has('spid') && id && !NUMBER.test(id)) return decodedName(id)
+  return `${NAMES.get(kind)} ${Number.isNaN(number) ? place : number % SHAPES_A_SHEET || place}`
+}
+
+function objectOf(
+  shape: XmlNode,
+  client: XmlNode,
+  places: SheetPlaces,
+  names: ReadonlyMap<number, string>,
+  number: number,
+): ControlObject | DrawingObject | null {
   const kind = FROM_VML.get((client.attrs.get('ObjectType') ?? '').toLowerCase())
   const place = kind && placeOf(textOf(kid(client, 'Anchor')), places)
   if (!kind || !place) return null
+  const name = nameOf(shape, kind, names, number)
   const caption = captionOf(kid(shape, 'textbox'))
   const macro = textOf(kid(client, 'FmlaMacro'))
     .trim()
     .replace(/^\[0\]!/, '')
-  const common = { ...place, id: '', name: NAMES.get(kind)!, ...(macro && { macro }) }
+  const common = { ...place, id: '', name, ...(macro && { macro }) }
   if (kind !== 'button') {
     const control = { ...recordOf(kind, client), ...(caption && { caption }) }
     return { ...common, kind: 'control', control, ...(caption && { text: caption }) }
@@ -237,17 +286,43 @@ function objectOf(shape: XmlNode, client: XmlNode, places: SheetPlaces): Control
   }
 }
 
-/** The controls and buttons of a drawing of the older format; its notes are passed by. */
-export function readVmlControls(vml: string, places: SheetPlaces): (ControlObject | DrawingObject)[] {
-  const found: (ControlObject | DrawingObject)[] = []
+/** Gives the option buttons of a group the cell that only its first one names. */
+function joinOptions(found: readonly { shape: XmlNode; object: ControlObject | DrawingObject }[]): void {
+  const options = found
+    .flatMap(({ shape, object }) => (isControl(object) && object.control.type === 'option' ? [{ shape, object }] : []))
+    .sort((a, b) => shapeNumber(a.shape) - shapeNumber(b.shape))
+  let linked: string | undefined
+  let groups = 0
+  for (const { shape, object } of options) {
+    const { control } = object
+    if (kid(kid(shape, 'ClientData'), 'FirstButton')) {
+      linked = control.linked
+      groups++
+    } else if (linked && !control.linked) control.linked = linked
+    // Groups without a cell would be one otherwise.
+    if (groups > 1 && !control.linked) control.groupName = `Group ${groups}`
+  }
+}
+
+/**
+ * The controls and buttons of a drawing of the older format; its notes are passed by. `names` are those that the sheet
+ * gives to shapes by their numbers.
+ */
+export function readVmlControls(
+  vml: string,
+  places: SheetPlaces,
+  names: ReadonlyMap<number, string> = new Map(),
+): (ControlObject | DrawingObject)[] {
   // Most of these drawings hold nothing but notes, sometimes thousands.
-  if (!/ObjectType\s*=\s*["'](?!Note["'])/i.test(vml)) return found
+  if (!/ObjectType\s*=\s*["'](?!Note["'])/i.test(vml)) return []
+  const found: { shape: XmlNode; object: ControlObject | DrawingObject }[] = []
   const walk = (node: XmlNode): void => {
     const client = node.name === 'shape' ? kid(node, 'ClientData') : undefined
-    const object = client && objectOf(node, client, places)
-    if (object) found.push({ ...object, name: `${object.name} ${found.length + 1}` })
+    const object = client && objectOf(node, client, places, names, found.length + 1)
+    if (object) found.push({ shape: node, object })
     else if (!client) node.children.forEach(walk)
   }
   walk(parse(vml.replace(/<br\s*\/?>/gi, BREAK).replace(/<\?xml[^>]*\?>/, '')))
-  return found
+  joinOptions(found)
+  return found.map(({ object }) => object)
 }

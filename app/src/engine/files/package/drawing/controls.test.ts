@@ -89,3 +89,69 @@ test('captions are read without the blanks between tags, and controls of both dr
   )
   assert.deepEqual(wb.importWarnings, [])
 })
+
+const vml = (...shapes: string[]): string =>
+  `<xml xmlns:v="v" xmlns:o="o" xmlns:x="x">${shapes.map((shape, i) => shape.replaceAll('ANCHOR', `<x:Anchor>1, 0, ${i}, 0, 2, 0, ${i + 1}, 0</x:Anchor>`)).join('')}</xml>`
+const option = (id: number, more: string): string =>
+  `<v:shape id="_x0000_s${id}"><x:ClientData ObjectType="Radio">ANCHOR${more}</x:ClientData></v:shape>`
+const withDrawing = (drawing: string, more: { [path: string]: string } = {}) => ({
+  'xl/worksheets/sheet1.xml': '<worksheet><sheetData/><legacyDrawing r:id="v"/></worksheet>',
+  'xl/worksheets/_rels/sheet1.xml.rels': relationships(['v', 'vmlDrawing', '../drawings/vmlDrawing1.vml']),
+  'xl/drawings/vmlDrawing1.vml': drawing,
+  ...more,
+})
+
+test('option buttons of a group share the cell that files give to the first, and controls keep their names', async () => {
+  const first = '<x:FirstButton/><x:FmlaLink>'
+  const wb = await openParts(
+    withDrawing(
+      vml(
+        option(1027, ''),
+        option(1026, `${first}$A$1</x:FmlaLink>`),
+        option(1030, `${first}$A$2</x:FmlaLink>`),
+        '<v:shape id="My_x0020_box" o:spid="_x0000_s1031"><x:ClientData ObjectType="Checkbox">ANCHOR</x:ClientData></v:shape>',
+      ),
+    ),
+  )
+  const seen = [
+    ['Option Button 3', '$A$1'],
+    ['Option Button 2', '$A$1'],
+    ['Option Button 6', '$A$2'],
+    ['My box', undefined],
+  ]
+  const told = ({ sheets }: Workbook) =>
+    (sheets[0]!.objects as ControlObject[]).map(({ name, control }) => [name, control.linked])
+  assert.deepEqual(told(wb), seen)
+  // Another program saved the file and moved a link.
+  const saved = Object.fromEntries(await savedParts(wb))
+  const drawing = saved['xl/drawings/vmlDrawing1.vml']!
+  assert.equal(drawing.match(/FirstButton/g)!.length, 2)
+  const changed = { ...saved, 'xl/drawings/vmlDrawing1.vml': drawing.replace('$A$2', '$B$9') }
+  assert.deepEqual(told(await openParts(changed))[2], ['Option Button 6', '$B$9'])
+})
+
+test('controls follow their cells, and those with parts go back with them', async () => {
+  const corner = (c: number, r: number) => `<col>${c}</col><colOff>0</colOff><row>${r}</row><rowOff>0</rowOff>`
+  const wb = await openParts({
+    ...withDrawing(
+      vml('<v:shape id="_x0000_s1030"><x:ClientData ObjectType="Pict">ANCHOR<x:MapOCX/></x:ClientData></v:shape>'),
+    ),
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData/><legacyDrawing r:id="v"/><controls><control shapeId="1030" r:id="a" name="Agree">
+      <controlPr linkedCell="B2"><anchor><from>${corner(1, 2)}</from><to>${corner(2, 4)}</to></anchor></controlPr></control></controls></worksheet>`,
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(
+      ['v', 'vmlDrawing', '../drawings/vmlDrawing1.vml'],
+      ['a', 'control', '../activeX/activeX1.xml'],
+    ),
+    'xl/activeX/activeX1.xml': '<ocx ax:classid="{8BD21D40-EC42-11CE-9E0D-00AA006002F3}"/>',
+  })
+  wb.insertRows(wb.sheets[0]!, 0, 1)
+  const parts = await savedParts(wb)
+  assert.match(
+    parts.get('xl/worksheets/sheet1.xml')!,
+    /<control shapeId="1025" r:id="rId\d" name="Agree"><controlPr[^>]* linkedCell="B3"/,
+  )
+  assert.match(parts.get('xl/activeX/activeX1.xml')!, /8BD21D40/)
+  assert.match(parts.get('xl/drawings/vmlDrawing1.vml')!, /<v:shape id="_x0000_s1025"[\s\S]*MapOCX/)
+  const [control] = (await reopened(wb)).sheets[0]!.objects
+  assert.ok(control?.ocx, 'the part is kept beside what the program itself saved')
+})

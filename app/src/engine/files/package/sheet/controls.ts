@@ -1,35 +1,115 @@
-// Controls on sheets. Those of other programs are read from their drawings and parts; the program's own come back
-// from an item of its own, with everything they had.
+// Controls on sheets. Form controls stand in the drawing of the older format; those of the newer kind have a part each,
+// which goes back as it came. What the program itself keeps of them is in an item of its own.
 
 import { placesIn, placesOf } from '../../../drawing/places.ts'
-import { kid } from '../../../xml.ts'
-import { readActiveX } from '../drawing/activex.ts'
-import { controlsVml, readVmlControls } from '../drawing/control-shapes.ts'
-import type { SheetFeature, SheetWriting } from '../features.ts'
+import { isKeptElement } from '../../../workbook/kept.ts'
+import { isRecord } from '../../../workbook/plain-data.ts'
+import { kid, tag, type XmlNode } from '../../../xml.ts'
+import { controlElements, readActiveX } from '../drawing/activex.ts'
+import {
+  anchorOf,
+  type ControlObject,
+  controlsVml,
+  inGroups,
+  isControl,
+  readVmlControls,
+} from '../drawing/control-shapes.ts'
+import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
+import { keepElement } from '../kept/parts.ts'
+import type { RelationshipList } from '../relationships.ts'
+import { shapeNumbers, shapesIn } from './embedded.ts'
 
 const UNREADABLE = 'Some form controls could not be read and were left out.'
+const EMU = 9525
 
-/** The shapes of a sheet's form controls, numbered from `first` on; "" without any. */
-export const controlShapes = ({ sheet }: SheetWriting, first: number): string =>
-  controlsVml(sheet.objects, placesOf(sheet), first)
+type Ocx = NonNullable<ControlObject['ocx']>
+const ocxOf = ({ ocx }: ControlObject): Ocx | null =>
+  isRecord(ocx) && isKeptElement(ocx.element) && isKeptElement(ocx.shape) ? ocx : null
 
 /** Counts what is read, so that no two controls get one id. */
 let read = 0
 const idOf = (kind: 'vml-' | 'ax'): string => `${kind}${Date.now().toString(36)}${(read++).toString(36)}`
 
-export const controls: SheetFeature = {
-  read(sheet) {
-    const { part, rels, get, data, warnings } = sheet
-    const places = placesIn(data)
-    const path = rels.get(kid(part, 'legacyDrawing')?.attrs.get('id') ?? '')?.target
-    const vml = path === undefined ? null : get(path)
-    const found: object[] = []
-    try {
-      if (vml !== null) found.push(...readVmlControls(vml, places).map(own => ({ ...own, id: idOf('vml-') })))
-    } catch {
-      warnings.add(UNREADABLE)
-    }
-    found.push(...readActiveX(sheet, places).map(own => ({ ...own, id: idOf('ax') })))
-    if (found.length > 0) data.objects = [...(data.objects ?? []), ...(found as NonNullable<typeof data.objects>)]
-  },
+// ---- reading ----
+
+/** How to keep the element of a control with its shape. */
+function keeperOf(sheet: SheetReading, path: string | undefined, vml: string | null) {
+  let shapes: Map<string, string> | null = null
+  return (element: XmlNode): Ocx | undefined => {
+    shapes ??= shapesIn(vml ?? '<xml/>')
+    const shape = shapes.get(element.attrs.get('shapeId') ?? '')
+    const properties = kid(element, 'controlPr')
+    if (path === undefined || !shape || !properties) return undefined
+    const { id, linkedCell: _, listFillRange: __, macro: ___, ...own } = Object.fromEntries(properties.attrs)
+    const xml = tag('control', { 'r:id': element.attrs.get('id') }, tag('controlPr', { ...own, 'r:id': id }))
+    return { element: keepElement(sheet, xml, sheet.rels), shape: keepElement(sheet, shape, sheet.relsOf(path)) }
+  }
 }
+
+function readControls(sheet: SheetReading): void {
+  const { part, rels, get, data, warnings } = sheet
+  const places = placesIn(data)
+  const path = rels.get(kid(part, 'legacyDrawing')?.attrs.get('id') ?? '')?.target
+  const vml = path === undefined ? null : get(path)
+  const elements = controlElements(sheet)
+  const names = new Map(elements.map(({ attrs }) => [Number(attrs.get('shapeId')), attrs.get('name') ?? '']))
+  const found: object[] = []
+  try {
+    if (vml !== null) found.push(...readVmlControls(vml, places, names).map(own => ({ ...own, id: idOf('vml-') })))
+  } catch {
+    warnings.add(UNREADABLE)
+  }
+  const keep = keeperOf(sheet, path, vml)
+  found.push(...readActiveX(sheet, places, keep).map(own => ({ ...own, id: idOf('ax') })))
+  if (found.length > 0) data.objects = [...(data.objects ?? []), ...(found as NonNullable<typeof data.objects>)]
+}
+
+// ---- writing ----
+
+/** The shapes of a sheet's controls in the drawing part at `path`, which gets what they refer to; "" without any. */
+export function controlShapes(writing: SheetWriting, path: string, rels: RelationshipList): string {
+  const { sheet, out } = writing
+  const places = placesOf(sheet)
+  return controlsVml(sheet.objects, places, shapeNumbers(writing).controls, (o, id) => {
+    const ocx = ocxOf(o)
+    if (!ocx) return null
+    return out.kept
+      .element(ocx.shape, path, rels)
+      .replace(/\so:spid="[^"]*"/, '')
+      .replace(/\sid="[^"]*"/, ` id="_x0000_s${id}"`)
+      .replace(/\stype="[^"]*"/, ' type="#_x0000_t201"')
+      .replace(/(<x:Anchor>)[^<]*/, `$1${anchorOf(o, places)}`)
+  })
+}
+
+/** The element of a control whose part goes back. */
+function controlXml(writing: SheetWriting, o: ControlObject, { element }: Ocx, shape: number): string {
+  const { sheet, out, rels, index } = writing
+  const { linked, items } = o.control
+  const [c1, x1, r1, y1, c2, x2, r2, y2] = anchorOf(o, placesOf(sheet)).split(', ').map(Number)
+  const corner = (name: string, c = 0, x = 0, r = 0, y = 0): string =>
+    `<${name}><xdr:col>${c}</xdr:col><xdr:colOff>${x * EMU}</xdr:colOff><xdr:row>${r}</xdr:row><xdr:rowOff>${y * EMU}</xdr:rowOff></${name}>`
+  const anchor = tag('anchor', { moveWithCells: 1 }, corner('from', c1, x1, r1, y1) + corner('to', c2, x2, r2, y2))
+  const kept = out.kept.element(element, `xl/worksheets/sheet${index + 1}.xml`, rels)
+  const [, id = '', properties = ''] = /^<control r:id="([^"]*)"><controlPr([^>]*?)\/?>/.exec(kept) ?? []
+  const cells = tag('c', { linkedCell: linked || undefined, listFillRange: items || undefined }).slice(2, -2)
+  const attributes = { shapeId: shape, 'r:id': id, name: o.name || undefined }
+  const whole = tag('control', attributes, `<controlPr${properties}${cells}>${anchor}</controlPr>`)
+  return (
+    '<mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006">' +
+    '<mc:Choice xmlns:x14="http://schemas.microsoft.com/office/spreadsheetml/2009/9/main" Requires="x14">' +
+    `${whole}</mc:Choice><mc:Fallback>${tag('control', attributes)}</mc:Fallback></mc:AlternateContent>`
+  )
+}
+
+function write(writing: SheetWriting): string {
+  const first = shapeNumbers(writing).controls
+  const elements = inGroups(writing.sheet.objects.filter(isControl)).map((o, i) => {
+    const ocx = ocxOf(o)
+    return ocx ? controlXml(writing, o, ocx, first + i) : ''
+  })
+  const xdr = 'http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing'
+  return elements.some(Boolean) ? tag('controls', { 'xmlns:xdr': xdr }, elements.join('')) : ''
+}
+
+export const controls: SheetFeature = { read: readControls, write: { controls: write } }

@@ -9,7 +9,7 @@ import { anchorOf, isControl, placeOf } from '../drawing/control-shapes.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { keepElement } from '../kept/parts.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
-import { RelationshipList } from '../relationships.ts'
+import type { RelationshipList } from '../relationships.ts'
 
 /** An embedded document: its element on the sheet, and its shape. */
 interface Embedded {
@@ -31,7 +31,7 @@ const ATTRIBUTES = ['progId', 'dvAspect', 'link', 'oleUpdate', 'autoLoad'] as co
 // ---- reading ----
 
 /** The shapes of a drawing of the older format by their numbers. */
-function shapesIn(vml: string): Map<string, string> {
+export function shapesIn(vml: string): Map<string, string> {
   const around = namespacesAt(vml, [parse(vml)])
   return new Map(
     Array.from(vml.matchAll(/<v:shape\s[\s\S]*?<\/v:shape>/g), found => {
@@ -86,9 +86,8 @@ const PICTURE_TYPE =
   '<v:shapetype id="_x0000_t75" coordsize="21600,21600" o:spt="75" o:preferrelative="t" path="m@4@5l@4@11@9@11@9@5xe" filled="f" stroked="f"><v:stroke joinstyle="miter"/><v:path o:extrusionok="f" gradientshapeok="t" o:connecttype="rect"/><o:lock v:ext="edit" aspectratio="t"/></v:shapetype>'
 
 /** The shapes of embedded documents in the drawing part at `path`, which gets what they refer to. */
-export function embeddedShapes(writing: SheetWriting, path: string): string {
+export function embeddedShapes(writing: SheetWriting, path: string, rels: RelationshipList): string {
   const { sheet, out } = writing
-  const rels = new RelationshipList()
   const first = shapeNumbers(writing).embedded
   const places = placesOf(sheet)
   const shapes = sheet.objects.filter(isEmbedded).map((o, i) =>
@@ -99,7 +98,6 @@ export function embeddedShapes(writing: SheetWriting, path: string): string {
       .replace(/\stype="[^"]*"/, ' type="#_x0000_t75"')
       .replace(/(<x:Anchor>)[^<]*/, `$1${anchorOf(o, places)}`),
   )
-  out.addRelationships(path, rels)
   return shapes.length > 0 ? PICTURE_TYPE + shapes.join('') : ''
 }
 

@@ -11,6 +11,7 @@ import { cutOut, namespacesAt } from '../kept/text.ts'
 import { applicationOf, PROPERTY_PARTS } from '../properties.ts'
 import { relationshipOf } from '../reading.ts'
 import { decodeRef } from '../references.ts'
+import { RelationshipList } from '../relationships.ts'
 import { stringOf, tString } from '../strings.ts'
 import { controlShapes } from './controls.ts'
 import { embeddedShapes, shapeNumbers } from './embedded.ts'
@@ -162,7 +163,9 @@ function write(writing: SheetWriting): string {
   const path = `xl/drawings/vmlDrawing${n}.vml`
   const numbers = shapeNumbers(writing)
   const first = numbers.notes
-  const others = controlShapes(writing, numbers.controls) + embeddedShapes(writing, path)
+  const drawn = new RelationshipList()
+  const others = controlShapes(writing, path, drawn) + embeddedShapes(writing, path, drawn)
+  out.addRelationships(path, drawn)
   if (sheet.comments.size === 0 && !others) return ''
   if (sheet.comments.size > 0) {
     const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.comments+xml'

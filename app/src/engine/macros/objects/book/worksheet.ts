@@ -13,6 +13,7 @@ import {
 } from '../../language/index.ts'
 import { OF_WORKSHEET } from '../attached.ts'
 import { bgr, colorIndexHex, hexOf, nearestIndex, themeHex, tint } from '../colors.ts'
+import { sheetControl } from '../drawings/sheet-control.ts'
 import { XListOf } from '../list.ts'
 import { colPx, pxChars, pxPt } from '../measures.ts'
 import {
@@ -273,12 +274,17 @@ export class XWorksheet extends ModelObject {
   override unknown(name: string, args: MacroArgs, rt: Runtime): MacroResult {
     const mod = this.#module(rt)
     const found = mod && rt.readMember(mod, name, args)
-    return found ? found.result : super.unknown(name, args, rt)
+    if (found) return found.result
+    const control = sheetControl(this.om, this.sheet, name)
+    if (!control) return super.unknown(name, args, rt)
+    return args.length > 0 ? control.defaultGet() : control
   }
   override unknownWrite(name: string, args: MacroArgs, value: MacroValue, rt: Runtime): MacroResult {
     const mod = this.#module(rt)
     const found = mod && rt.writeMember(mod, name, args, value)
-    return found ? found.result : super.unknownWrite(name, args, value, rt)
+    if (found) return found.result
+    const control = sheetControl(this.om, this.sheet, name)
+    return control ? control.defaultSet([], value, rt) : super.unknownWrite(name, args, value, rt)
   }
   #module(rt: Runtime): RunningModule | undefined {
     return documentModule(rt, this.sheet.codeName ?? '')

@@ -1,4 +1,5 @@
 // One drawing object or chart of a sheet. Macros see points, records have pixels.
+import { isControlObject } from '../../../drawing/controls.ts'
 import { anchorAt, chartAbs } from '../../../drawing/places.ts'
 import type { Chart, DrawingObject, ShapeObject } from '../../../drawing/records.ts'
 import { objectsOf, reorder } from '../../../drawing/shape/order.ts'
@@ -21,6 +22,7 @@ import { XLooks } from '../records/looks.ts'
 import type { ExcelOM } from '../root.ts'
 import { SheetObject } from '../sheet-object.ts'
 import { XFillFormat } from './colors.ts'
+import { XSheetControl } from './sheet-control.ts'
 import { XTextFrame, XTextRange } from './text.ts'
 
 export type Drawn = Chart | DrawingObject
@@ -38,6 +40,7 @@ function typeOf(record: Drawn): number {
   if (isChart(record)) return 3
   if (record.kind === 'pic') return 13
   if (record.kind === 'group') return 6
+  if (isControlObject(record)) return record.control.activeX ? 12 : 8
   return record.kind === 'shape' && record.button ? 8 : 1
 }
 
@@ -100,12 +103,23 @@ function textOwner({ record }: XShape, name: string): ShapeObject {
   return record
 }
 const frame = (name: string): Member<XShape> => ({
-  read: shape => new XTextFrame(shape.om, textOwner(shape, name), shape.told),
+  read: shape => controlOf(shape) ?? new XTextFrame(shape.om, textOwner(shape, name), shape.told),
 })
 /** Buttons and text boxes have members of their text themselves. */
 const ofText = (name: 'text' | 'font'): Member<XShape> => ({
   read: (shape, rt) => new XTextRange(shape.om, textOwner(shape, name), shape.told).get(name, [], rt),
   write: (shape, v, rt) => new XTextRange(shape.om, textOwner(shape, name), shape.told).set(name, [], v, rt),
+})
+/** The control that a shape is; null for all others. */
+const controlOf = ({ om, sheet, record }: XShape): XSheetControl | null =>
+  !isChart(record) && isControlObject(record) ? new XSheetControl(om, sheet, record) : null
+const format = (name: string): Member<XShape> => ({
+  read(shape) {
+    const control = controlOf(shape)
+    if (control) return control
+    if (!isChart(shape.record) && shape.record.kind === 'shape' && shape.record.button) return shape
+    throw noSuch('Shape', name)
+  },
 })
 const paint = (name: string, isLine: boolean): Member<XShape> => ({
   read({ om, record, told }) {
@@ -212,6 +226,14 @@ const MEMBERS = members<XShape>({
   item: itself,
   count: { read: () => 1 },
   parent: { read: ({ om, sheet }) => om.sheetObj(sheet) },
+  controlformat: format('controlformat'),
+  oleformat: format('oleformat'),
+  formcontroltype: {
+    read(shape) {
+      const control = controlOf(shape)
+      return control ? control.formType : 0
+    },
+  },
   shadow: looks,
   glow: looks,
   softedge: looks,

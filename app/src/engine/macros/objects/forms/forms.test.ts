@@ -1,0 +1,126 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { runAsync, runSync, VbaProgram } from '../../language/index.ts'
+import { ExcelOM } from '../root.ts'
+import { envOf, macroBook } from '../testing.ts'
+
+const control = (type: string, name: string, more: object = {}): object => ({ type, name, x: 0, y: 0, ...more })
+const DESIGN = {
+  caption: 'Order',
+  w: 304,
+  h: 200,
+  controls: [
+    control('textbox', 'Customer', { value: 'Ann' }),
+    control('listbox', 'Sizes', { items: 'S\nM\nL', multiSelect: 1 }),
+    control('frame', 'Paper', { x: 20 }),
+    control('optionbutton', 'Matte', { frame: 'Paper', x: 30, value: true }),
+    control('optionbutton', 'Glossy', { frame: 'Paper', x: 30 }),
+    control('optionbutton', 'Express', { value: 'False' }),
+    control('commandbutton', 'OK'),
+  ],
+}
+
+/** A program with the form, and what happened to its window. */
+function programWith(formCode: string, code: string) {
+  const { wb, printed } = macroBook({ A1: 'x', B1: 'first', A2: 'y', B2: 'second' })
+  const windows: string[] = []
+  let close = (): void => {}
+  const env = envOf(wb, printed, [], {
+    formDesign: () => DESIGN,
+    showForm(_form, modal) {
+      windows.push(modal ? 'modal' : 'free')
+      return new Promise<void>(resolve => (close = resolve))
+    },
+    closeForm() {
+      windows.push('closed')
+      close()
+    },
+    formChanged: () => windows.push('changed'),
+  })
+  const om = new ExcelOM(env)
+  const modules = [
+    { name: 'Order', kind: 'form', code: formCode },
+    { name: 'Module1', code: `Sub Main()\n${code}\nEnd Sub` },
+  ] as const
+  return { program: new VbaProgram(modules, om.host), printed, windows }
+}
+function printedBy(code: string, formCode = ''): string[] {
+  const { program, printed } = programWith(formCode, code)
+  runSync(program.run('Main'))
+  return printed
+}
+
+const CASES: readonly (readonly [about: string, code: string, expected: string])[] = [
+  [
+    'what is chosen follows its entries when others come and go',
+    'With Order.Sizes\n.Selected(1) = True: .AddItem "XS", 0: .RemoveItem 3\nDebug.Print .Selected(1) & .Selected(2) & .ListCount\nEnd With',
+    'FalseTrue3',
+  ],
+  [
+    'option buttons belong together within their frame',
+    'Order.Express = True: Order.Glossy = True\nDebug.Print Order.Matte & Order.Glossy & Order.Express',
+    'FalseTrueTrue',
+  ],
+  [
+    'what is in a frame moves with it; macros measure in points',
+    'Order.Paper.Left = 30\nDebug.Print Order.Matte.Left & "/" & Order.Width & "/" & Order.InsideWidth',
+    '37.5/232.5/228',
+  ],
+  [
+    'cells give rows to a list, whose bound column is its value',
+    'With Order.Sizes\n.ColumnCount = 2: .BoundColumn = 2: .RowSource = "=A1:B2": .ListIndex = 1\nDebug.Print .Value & .List(0, 0)\nEnd With',
+    'secondx',
+  ],
+  [
+    'a form made with New has values of its own',
+    'Dim f: Set f = New Order\nf.Customer = "Bo"\nDebug.Print Order.Customer & f.Controls("customer").Text',
+    'AnnBo',
+  ],
+  [
+    'a member of a form that is not loaded loads it first',
+    'Debug.Print Order.Customer & Order.Twice(4)',
+    'from Initialize8',
+  ],
+]
+const FORM = `Private Sub UserForm_Initialize()
+  If TypeName(Me.Customer) = "TextBox" And Customer = "Ann" And Sizes.ListCount = 99 Then Customer = ""
+End Sub`
+
+test('controls of a form', async t => {
+  for (const [about, code, expected] of CASES) {
+    await t.test(about, () => {
+      const own = `Private Sub UserForm_Initialize()\nCustomer = "from Initialize"\nEnd Sub\nFunction Twice(n)\nTwice = 2 * n\nEnd Function`
+      assert.deepEqual(printedBy(code, expected.startsWith('from') ? own : FORM), [expected])
+    })
+  }
+})
+
+test('a form lives from Initialize to Terminate, and can refuse to close', async () => {
+  const events = ['Initialize', 'Activate', 'Terminate']
+    .map(name => `Private Sub UserForm_${name}()\nDebug.Print "${name}"\nEnd Sub`)
+    .join('\n')
+  const query =
+    'Public Closes\nPrivate Sub UserForm_QueryClose(Cancel As Integer, CloseMode As Integer)\nCancel = Not Closes\nEnd Sub\n'
+  const { program, printed, windows } = programWith(
+    query + events,
+    `Order.Show vbModeless: Unload Order: Debug.Print "kept " & Order.Customer
+    Order.Hide: Order.Show 0: Order.Closes = True: Unload Order
+    Load Order: Debug.Print "end"`,
+  )
+  await runAsync(program.run('Main'))
+  assert.deepEqual(printed, ['Initialize', 'Activate', 'kept Ann', 'Activate', 'Terminate', 'Initialize', 'end'])
+  assert.deepEqual(
+    windows.filter(what => what !== 'changed'),
+    ['free', 'closed', 'free', 'closed'],
+  )
+})
+
+test('a macro waits for a form until it closes, and a form that fails to load is not kept', async () => {
+  const { program, printed } = programWith(
+    `Private Sub UserForm_Activate()\nDebug.Print "shown"\nMe.Hide\nEnd Sub
+    Private Sub UserForm_Initialize()\nStatic n\nn = n + 1\nIf n = 1 Then Err.Raise 5\nEnd Sub`,
+    'On Error Resume Next\nOrder.Show\nDebug.Print Err.Number\nErr.Clear\nOrder.Show\nDebug.Print "after"',
+  )
+  await runAsync(program.run('Main'))
+  assert.deepEqual(printed, [' 5 ', 'shown', 'after'])
+})
