@@ -22,6 +22,7 @@ import { installPivots } from './features/pivots/index.ts'
 import { installProtect } from './features/protection/index.ts'
 import { installQueries } from './features/queries/index.ts'
 import { installR1C1 } from './features/r1c1.ts'
+import { installFormulaToolsLater } from './features/review/later.ts'
 import { installRich } from './features/rich-objects/index.ts'
 import { installSheetGroup } from './features/sheet-groups.ts'
 import { installSlicers } from './features/slicers/index.ts'
@@ -72,6 +73,7 @@ export const FEATURES = {
   installPivots,
   installModel,
   installDataTools,
+  installFormulaToolsLater,
   installReviewTools: notYet,
   installObjects,
   installThemes: notYet,

@@ -3,7 +3,7 @@
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { firstStop } from './focus.ts'
-import { byId } from './index.ts'
+import { $$, byId } from './index.ts'
 import { setMark } from './marks.ts'
 
 export interface SidePane {
@@ -50,7 +50,7 @@ const operations = {
   nextArea(this: App, step: 1 | -1 = 1): void {
     const { grid, editor, ribbon } = this
     if (editor.active) return
-    const open = [...panes.values()].map(({ element }) => element)
+    const open = [...[...panes.values()].map(({ element }) => element), ...$$('.floatingPanel')]
     const inRibbon =
       byId('ribbonTabs').contains(document.activeElement) || byId('ribbon').contains(document.activeElement)
     const at = inRibbon ? open.length + 1 : open.findIndex(pane => pane.contains(document.activeElement)) + 1

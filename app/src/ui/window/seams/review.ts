@@ -31,12 +31,9 @@ export const review = {
   reviewPaneClose(): void {},
 
   // formulas
-  evaluateFormulaDialog(): void {},
-  watchWindow(): void {},
   editLinks(): void {},
 
   // protection and sharing
-  allowEditRanges(): void {},
   trackChangesMenu(anchor: HTMLElement | null): void {},
   /** Changes are being tracked. */
   tracking(): boolean {
@@ -59,8 +56,6 @@ export const review = {
 
   // cells
   toggleClipPane(): void {},
-  /** Copies the selected cells to the same place on other sheets. */
-  fillAcross(): void {},
 
   // windows
   customViewsDialog(): void {},

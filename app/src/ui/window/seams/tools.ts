@@ -15,8 +15,6 @@ export const tools = {
   /** Lets a dialog change the protection of a protected sheet. */
   allowProtected: false,
 
-  /** Refreshes the Watch Window when it is open. */
-  renderWatch(): void {},
   toggleDictate(): void {},
 
   // windows and panes

@@ -1,0 +1,68 @@
+// Fill Across Worksheets: copies the selected cells to the same place on other sheets.
+import { type PasteMode, pasteBlock } from '../../../engine/edit/blocks/index.ts'
+import type { Change } from '../../../engine/edit/obstacles.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { fitRows } from '../../sheet/fitting/rows.ts'
+import { chk, chosenIn, field, sel, stack } from '../../widgets/dialogs.ts'
+import { el, toast } from '../../widgets/index.ts'
+import { relativeText } from '../../widgets/reference-field.ts'
+
+const ALONE =
+  'Add another sheet first. Fill Across Worksheets copies the selected cells to the same place on other sheets.'
+
+const PARTS: readonly (readonly [PasteMode, string])[] = [
+  ['all', 'All'],
+  ['formulas', 'Contents'],
+  ['formats', 'Formats'],
+]
+
+const operations = {
+  /** Copies the current range to the same place on sheets that the user chooses. */
+  async fillAcross(this: App): Promise<void> {
+    const { sheet, wb, dialogs } = this
+    const block = this.clipRange(this.range)
+    const others = wb.sheets.filter(other => other !== sheet)
+    if (others.length === 0) {
+      await dialogs.alert(ALONE)
+      return
+    }
+    // Nobody sees what is written on a hidden sheet: it has to be asked for.
+    const boxes = others.map(other => chk(other.name, !other.hidden))
+    const what = sel(PARTS)
+    const chosen = () => others.filter((_, i) => boxes[i]![1].checked)
+    const body = stack(
+      el('div', null, `Copy ${relativeText(block)} to the same place on:`),
+      el(
+        'div',
+        { class: 'sheetChecks' },
+        boxes.map(([label]) => label),
+      ),
+      field('Fill:', what),
+    )
+    const check = (): boolean => chosen().length > 0
+    if (!(await dialogs.form('Fill Across Worksheets', body, { width: 340, check }))) return
+    const targets = chosen()
+    const mode = chosenIn(what, PARTS)
+    const changes: Change[] = targets.map(target => ({
+      type: mode === 'formats' ? 'formats' : 'contents',
+      sheet: target,
+      rects: [block],
+    }))
+    const isFilled = this.act('Fill Across Worksheets', { type: 'workbook', changes }, () => {
+      for (const target of targets) {
+        pasteBlock(sheet, block, target, block.r1, block.c1, mode)
+        fitRows(this, target, block)
+      }
+    })
+    if (isFilled) toast(`Filled ${targets.length} ${targets.length === 1 ? 'sheet' : 'sheets'}.`)
+  },
+}
+type FillingAcross = typeof operations
+declare module '../../app.ts' {
+  interface App extends FillingAcross {}
+}
+
+export function installFillAcross(app: typeof App): void {
+  extend(app, operations)
+}
