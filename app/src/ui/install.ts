@@ -23,6 +23,7 @@ import { installProtect } from './features/protection/index.ts'
 import { installQueries } from './features/queries/index.ts'
 import { installR1C1 } from './features/r1c1.ts'
 import { installFormulaToolsLater } from './features/review/later.ts'
+import { installReview2 } from './features/review/proofing.ts'
 import { installRich } from './features/rich-objects/index.ts'
 import { installSheetGroup } from './features/sheet-groups.ts'
 import { installSlicers } from './features/slicers/index.ts'
@@ -91,7 +92,7 @@ export const FEATURES = {
   installPageLayout,
   installR1C1,
   installRich,
-  installReview2: notYet,
+  installReview2,
   installDevTools,
   installControls,
   installSheetGroup,

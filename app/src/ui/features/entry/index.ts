@@ -118,7 +118,7 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
     if (options.fillSelection || options.array) fill(sheet, home, text, targets)
     // Behind an apostrophe the "=" of a picked text is a sign like any other.
     else wb.setInput(sheet, r, c, options.picked && isFormulaText(text) ? `'${text}` : text, WITHOUT_RECALC)
-    const link = linkFor(text)
+    const link = app.autoCorrectOptions().links === false ? null : linkFor(text)
     if (link) sheet.links.set(KEY(r, c), link)
     else if (text === '') for (const area of targets) clearLinks(sheet, area)
     applyTypedFormat(sheet, r, c, text)

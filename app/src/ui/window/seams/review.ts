@@ -22,7 +22,6 @@ export const review = {
   sheetBackground(): void {},
 
   // proofing and language
-  spelling(): void {},
   thesaurus(word?: string): void {},
   checkAccessibility(): void {},
   smartLookup(): void {},
@@ -49,7 +48,6 @@ export const review = {
   sensitivityOptionsSection(): { element: HTMLElement; save: () => unknown } {
     return { element: document.createElement('div'), save: () => undefined }
   },
-  autoCorrectDialog(): void {},
   sensitivityMenuItems(): MenuItems {
     return []
   },
