@@ -114,7 +114,12 @@ export class Vbe {
   private tools(): HTMLElement[] {
     const { debug } = this
     const button = (icon: string, label: string, title: string, run: () => void, withLabel = false): HTMLElement =>
-      tool(icon, withLabel ? label : '', run, { title, 'aria-label': label })
+      tool(icon, withLabel ? label : '', run, {
+        title,
+        'aria-label': label,
+        // The keyboard stays with the code.
+        onMousedown: (event: MouseEvent) => event.preventDefault(),
+      })
     return [
       button('run', 'Run', 'Run Sub, or Continue when stopped (F5)', () => debug.run(), true),
       button('stop', 'Reset', 'Reset: stops the macro, or clears its saved variables', () => debug.reset(), true),
