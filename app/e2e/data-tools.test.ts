@@ -139,3 +139,28 @@ test('scenarios are added, shown and compared from their manager', async () => {
   await press(page, 'Show')
   assert.deepEqual(await page.evaluate(() => [app.sheet.scenarios.length, app.sheet.getValue(0, 1)]), [2, 2])
 })
+
+test('a question about the list at the active cell is answered, and becomes a pivot table with a chart', async () => {
+  const page = await openPage()
+  await page.evaluate(() => {
+    const rows = ['Takings', 'Town|Product|Sales', 'Gent|Tea|5', 'Cork|Tea|9', 'Gent|Rye|2', 'Cork|Rye|1', 'Total||17']
+    for (const [r, row] of rows.entries()) {
+      for (const [c, text] of row.split('|').entries()) app.wb.setInput(app.sheet, r, c, text)
+    }
+    app.selectCell(2, 0)
+  })
+  await page.getByRole('button', { name: 'Analyze Data' }).click()
+  const pane = page.getByRole('region', { name: 'Analyze Data' })
+  await pane.getByText('Sheet1!A2:C6 · 4 rows · 3 columns').waitFor()
+  await pane.getByLabel('Ask a question about your data').fill('which town has the highest sales?')
+  await page.keyboard.press('Enter')
+  await pane.getByText('Cork has the highest total Sales: 10.').waitFor()
+  await pane.locator('.az-answer').getByText('Insert PivotChart').click()
+  const made = await page.evaluate(() => [
+    app.sheet.getValue(3, 0),
+    app.sheet.getValue(3, 1),
+    app.sheet.charts[0]?.title,
+    app.isPaneOpen('analyze'),
+  ])
+  assert.deepEqual(made, ['Cork', 10, 'Town with the highest total Sales', false])
+})

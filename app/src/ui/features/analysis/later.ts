@@ -25,4 +25,7 @@ export function installDataTools(app: typeof App): void {
     ],
     async () => (await import('./tools.ts')).installTools(),
   )
+  extendLater(app, ['openAnalyzePane', 'toggleAnalyzePane'], async () =>
+    (await import('./analyze.ts')).installAnalyze(),
+  )
 }

@@ -5,7 +5,6 @@
 import type { App } from '../../app.ts'
 import { extendForNow } from '../../compose.ts'
 import { Dialogs } from '../../widgets/dialogs.ts'
-import { analysis } from './analysis.ts'
 import { dialogs } from './dialogs.ts'
 import { drawing } from './drawing.ts'
 import { macros } from './macros.ts'
@@ -13,13 +12,12 @@ import { review } from './review.ts'
 import { tools } from './tools.ts'
 
 type Drawing = typeof drawing
-type Analysis = typeof analysis
 type Review = typeof review
 type Macros = typeof macros
 type Tools = typeof tools
 type MoreDialogs = typeof dialogs
 declare module '../../app.ts' {
-  interface App extends Drawing, Analysis, Review, Macros, Tools {}
+  interface App extends Drawing, Review, Macros, Tools {}
 }
 declare module '../../widgets/dialogs.ts' {
   interface Dialogs extends MoreDialogs {}
@@ -27,7 +25,7 @@ declare module '../../widgets/dialogs.ts' {
 
 /** Gives window and dialogs the defaults; features put their own operations in the place of these. */
 export function installSeams(app: typeof App): void {
-  for (const defaults of [drawing, analysis, review, macros, tools]) {
+  for (const defaults of [drawing, review, macros, tools]) {
     extendForNow(app, defaults)
   }
   extendForNow(Dialogs, dialogs)

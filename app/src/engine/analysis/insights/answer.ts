@@ -1,0 +1,269 @@
+// Answers to questions about a list: one value, or groups with the pivot table that shows the same.
+import { MONTH_NAMES, serialToDate } from '../../core/index.ts'
+import type { PivotSource } from '../../data/pivot/index.ts'
+import type { CellValue } from '../../types.ts'
+import { aggregate, type Group, type Grouping, groupBy, groupingOf, largestFirst, yearOfKey } from './groups.ts'
+import type { InsertSpec } from './insight.ts'
+import { pivotSpec, type SpecFilter } from './pivot-spec.ts'
+import { type ColumnProfile, type Scale, type TableProfile, timeScale } from './profile.ts'
+import type { QuestionFilter, QuestionSpec } from './question.ts'
+import { AGG_WORD, averageOf, formatShown, pluralOf, totalOf } from './shown.ts'
+
+interface About {
+  title: string
+  /** Words of the question that were passed over. */
+  unread?: string[]
+  /** What else must be known. */
+  note?: string
+  insert?: InsertSpec
+}
+
+export interface ValueAnswer extends About {
+  kind: 'value'
+  text: string
+  value?: number
+}
+
+export interface GroupsAnswer extends About {
+  kind: 'groups'
+  /** The sentence that answers "which". */
+  text?: string
+  labels: string[]
+  values: number[]
+  /** The labels with their years, where the short ones would stand twice. */
+  longLabels?: string[]
+  /** How many of the first groups share the first place. */
+  firsts?: number
+  fmt?: string
+  chartType?: 'line' | 'bar'
+}
+
+export type AnalyzeAnswer = ValueAnswer | GroupsAnswer | { error: string }
+
+const UNIT: { readonly [scale in Scale]: string } = { years: 'year', quarters: 'quarter', months: 'month', days: 'day' }
+
+const isFilled = (value: CellValue): boolean => value !== null && String(value).trim() !== ''
+
+/** The filters of one column: what they test, and how a title says them. */
+interface ColumnFilter extends SpecFilter {
+  shown: string
+}
+
+function periodTest(filters: readonly QuestionFilter[]): (value: CellValue) => boolean {
+  const both = filters.filter(({ year, month }) => year !== undefined && month !== undefined)
+  const years = new Set(filters.flatMap(({ year, month }) => (month === undefined ? (year ?? []) : [])))
+  const months = new Set(filters.flatMap(({ year, month }) => (year === undefined ? (month ?? []) : [])))
+  return value => {
+    if (typeof value !== 'number') return false
+    const { y, m } = serialToDate(value)
+    if (both.length > 0 && !both.some(({ year, month }) => year === y && month === m)) return false
+    return (years.size === 0 || years.has(y)) && (months.size === 0 || months.has(m))
+  }
+}
+
+function columnFilter(col: ColumnProfile, filters: readonly QuestionFilter[]): ColumnFilter {
+  const periods = filters.filter(({ year, month }) => year !== undefined || month !== undefined)
+  if (periods.length > 0) {
+    const monthOf = ({ month }: QuestionFilter): string => (month === undefined ? '' : MONTH_NAMES[month - 1]!)
+    const shown = periods.map(filter => `${monthOf(filter)} ${filter.year ?? ''}`.trim()).join(', ')
+    const areYears = periods.every(({ month }) => month === undefined)
+    const areMonths = periods.every(({ year }) => year === undefined)
+    const group = areYears ? 'years' : areMonths ? 'months' : null
+    return { col, test: periodTest(periods), shown, ...(group && { group }) }
+  }
+  const texts = new Set(filters.map(({ value = '' }) => value.trim().toLowerCase()))
+  const known = new Map<CellValue, boolean>()
+  const test = (value: CellValue): boolean => {
+    let passes = known.get(value)
+    if (passes === undefined) {
+      passes = isFilled(value) && texts.has(String(value).trim().toLowerCase())
+      known.set(value, passes)
+    }
+    return passes
+  }
+  return { col, test, shown: `${col.name}: ${filters.map(({ value = '' }) => value).join(' or ')}` }
+}
+
+/** Counts the different values of a column in each group. */
+function distinctBy(source: PivotSource, by: Grouping, of: ColumnProfile, passing: Uint8Array): Group[] {
+  const { codes, labels } = groupingOf(source, of)
+  const seen = new Map<number, Set<number>>()
+  for (let at = 0; at < codes.length; at++) {
+    const group = by.codes[at]!
+    if (!passing[at] || group < 0 || labels[codes[at]!]?.key === null) continue
+    const own = seen.get(group) ?? new Set()
+    seen.set(group, own.add(codes[at]!))
+  }
+  return [...seen].map(([group, own]) => ({ ...by.labels[group]!, n: own.size, value: own.size }))
+}
+
+const andOthers = (labels: readonly string[]): string =>
+  labels.length === 2 ? `${labels[0]} and ${labels[1]}` : `${labels[0]} and ${labels.length - 1} others`
+
+/** The names of the figure that a question asks for: as a title begins and inside a sentence. */
+function namesOf({ agg, distinct }: QuestionSpec, measure: ColumnProfile | null): { title: string; words: string } {
+  const name = measure?.name
+  if (!name) return { title: 'Number of rows', words: 'count' }
+  if (distinct)
+    return { title: `Number of different ${pluralOf(name)}`, words: `number of different ${pluralOf(name)}` }
+  if (agg === 'count') return { title: `Count of ${name}`, words: 'count' }
+  if (agg === 'sum') return { title: totalOf(name, 'Total'), words: totalOf(name) }
+  if (agg === 'average') return { title: averageOf(name, 'Average'), words: averageOf(name) }
+  return { title: `${AGG_WORD[agg]} ${name}`, words: name }
+}
+
+/** Answers a question over the records of a list. */
+export function runQuery(source: PivotSource, { cols }: TableProfile, question: QuestionSpec): AnalyzeAnswer {
+  const find = (name: string): ColumnProfile | undefined =>
+    cols.find(column => column.name.trim().toLowerCase() === name.trim().toLowerCase())
+  const missing = [question.measure, question.by].find(name => name !== null && !find(name))
+  if (missing !== undefined && missing !== null) return { error: `There is no column named "${missing}".` }
+  const measure = question.measure === null ? null : find(question.measure)!
+  const by = question.by === null ? null : find(question.by)!
+  const isKnown = question.agg in AGG_WORD
+  const agg = !measure ? 'count' : isKnown ? question.agg : 'sum'
+  if (measure && measure.kind !== 'measure' && agg !== 'count') {
+    return { error: `${measure.name} doesn't hold numbers to ${agg === 'average' ? 'average' : 'add up'}.` }
+  }
+  const byColumn = new Map<ColumnProfile, QuestionFilter[]>()
+  for (const filter of question.filters) {
+    const col = find(filter.field)
+    if (col) byColumn.set(col, [...(byColumn.get(col) ?? []), filter])
+  }
+  const filters = [...byColumn].map(([col, own]) => columnFilter(col, own))
+  const passing = new Uint8Array(source.size).fill(1)
+  for (const { col, test } of filters) {
+    for (const [at, value] of source.values(col.i).entries()) if (passing[at] && !test(value)) passing[at] = 0
+  }
+  const place = filters.length > 0 ? ` (${filters.map(({ shown }) => shown).join(', ')})` : ''
+  const names = namesOf({ ...question, agg }, measure)
+  const fmt = measure && agg !== 'count' ? measure.fmt : 'General'
+  const about = question.unread ? { unread: question.unread } : {}
+  const query = { source, question, measure, by, agg, filters, passing, place, names, fmt, about } as const
+  return by ? groupsAnswer({ ...query, by }) : valueAnswer(query)
+}
+
+interface Query {
+  source: PivotSource
+  question: QuestionSpec
+  measure: ColumnProfile | null
+  by: ColumnProfile | null
+  agg: QuestionSpec['agg']
+  filters: readonly ColumnFilter[]
+  passing: Uint8Array
+  place: string
+  names: { title: string; words: string }
+  fmt: string
+  about: { unread?: string[] }
+}
+
+function valueAnswer({
+  source,
+  question,
+  measure,
+  agg,
+  filters,
+  passing,
+  place,
+  names,
+  fmt,
+  about,
+}: Query): ValueAnswer {
+  const title = `${names.title}${place}`
+  const everything = { labels: [{ key: 0, label: '' }], codes: new Int32Array(source.size) }
+  const isDistinct = question.distinct && measure
+  const { n, value } = isDistinct
+    ? { n: 1, value: distinctBy(source, everything, measure, passing)[0]?.value ?? 0 }
+    : aggregate(source, measure, agg, passing)
+  if (n === 0) return { kind: 'value', title, text: 'No rows match.', ...about }
+  if (!Number.isFinite(value)) return { kind: 'value', title, text: 'No numbers to work with.', ...about }
+  const spec = isDistinct ? null : pivotSpec(source, { m: measure, agg, filters })
+  const insert = spec && { as: 'pivot' as const, spec }
+  return { kind: 'value', title, text: formatShown(value, fmt), value, ...about, ...(insert && { insert }) }
+}
+
+function groupsAnswer(query: Query & { by: ColumnProfile }): GroupsAnswer {
+  const { source, question, measure, by, agg, filters, passing, place, names, fmt, about } = query
+  const scale = by.kind !== 'date' ? null : isScale(question.scale) ? question.scale : (timeScale(source, by) ?? 'days')
+  const unit = scale ? UNIT[scale] : by.name
+  const grouping = groupingOf(source, by, scale)
+  const all =
+    question.distinct && measure
+      ? distinctBy(source, grouping, measure, passing)
+      : groupBy(source, grouping, measure, agg, passing)
+  // What has no value in the column belongs to no group.
+  const groups = all.filter(({ key }) => key !== null)
+  const blank = all.find(({ key }) => key === null)
+  const title = `${names.title} by ${unit}${place}`
+  if (groups.length === 0) return { kind: 'groups', title, labels: [], values: [], text: 'No rows match.', ...about }
+  const { top, which } = question
+  const order = question.order ?? (which || top === 1 ? 'desc' : null)
+  const sorted =
+    order === 'asc'
+      ? [...groups].sort((a, b) => a.value - b.value)
+      : order === null && scale
+        ? [...groups].sort((a, b) => Number(a.key) - Number(b.key))
+        : largestFirst(groups)
+  const firsts = sorted.filter(({ value }) => value === sorted[0]!.value).length
+  const isOne = which && (top ?? 1) === 1
+  // Whoever shares the first place has it, too.
+  const kept = top && top > 0 ? sorted.slice(0, isOne ? firsts : top) : sorted
+  const next = top && !isOne ? sorted.slice(top).filter(({ value }) => value === kept.at(-1)!.value) : []
+  const longOf = ({ key, label }: Group): string =>
+    scale === 'months' || scale === 'quarters' ? `${label} ${yearOfKey(Number(key), scale)}` : label
+  const isTwice = new Set(groups.map(({ label }) => label)).size < groups.length
+  const shownOf = (group: Group): string => (isTwice ? longOf(group) : group.label)
+  const rank = order === 'asc' ? 'lowest' : 'highest'
+  const what = agg === 'count' && !question.distinct ? 'count' : (measure?.name ?? 'count')
+  const by1 = scale ? UNIT[scale].replace(/^./, letter => letter.toUpperCase()) : by.name
+  const ranked =
+    isOne || !top
+      ? null
+      : `${order === 'asc' ? 'Bottom' : 'Top'} ${top} ${top === 1 ? by1 : pluralOf(by1)} by ${agg === 'average' || agg === 'max' || agg === 'min' ? names.words : what}`
+  const head = isOne ? `${by1} with the ${rank} ${names.words}` : (ranked ?? `${names.title} by ${unit}`)
+  const winners = kept.slice(0, Math.min(firsts, kept.length)).map(shownOf)
+  const figure = `the ${rank} ${names.words}: ${formatShown(sorted[0]!.value, fmt)}.`
+  const text =
+    which && kept.length > 0
+      ? firsts === 1
+        ? `${winners[0]} has ${figure}`
+        : `${andOthers(winners)} have ${figure}`
+      : undefined
+  const notes = [
+    blank && `${blank.n.toLocaleString('en-US')} ${blank.n === 1 ? 'row has' : 'rows have'} no ${by.name}.`,
+    next.length > 0 &&
+      `${next.length === 1 ? `${shownOf(next[0]!)} has` : `${next.length} others have`} as much as the last one here.`,
+  ].filter(Boolean)
+  const keys = new Set(kept.map(({ key }) => key))
+  const isWhole = keys.size === grouping.labels.length
+  const spec = question.distinct
+    ? null
+    : pivotSpec(source, {
+        by,
+        m: measure,
+        agg,
+        scale,
+        filters,
+        keepRow:
+          isWhole || (keys.size === groups.length && !blank)
+            ? null
+            : record => keys.has(grouping.labels[grouping.codes[record]!]?.key ?? null),
+      })
+  const chartType = scale ? 'line' : 'bar'
+  return {
+    kind: 'groups',
+    title: `${head}${place}`,
+    ...(text !== undefined && { text }),
+    labels: kept.map(({ label }) => label),
+    values: kept.map(({ value }) => value),
+    ...(isTwice && { longLabels: kept.map(longOf) }),
+    ...(which && { firsts }),
+    fmt,
+    chartType,
+    ...about,
+    ...(notes.length > 0 && { note: notes.join(' ') }),
+    ...(spec && { insert: { as: 'pivot', spec, chart: chartType } }),
+  }
+}
+
+const isScale = (scale: QuestionSpec['scale']): scale is Scale => scale !== null && scale !== 'auto'

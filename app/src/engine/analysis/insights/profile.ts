@@ -1,0 +1,150 @@
+// What the columns of a list hold: numbers to add up or to average, dates, numbers that only name something, and
+// texts by which records can be grouped.
+import { serialToDate } from '../../core/index.ts'
+import type { PivotSource } from '../../data/pivot/index.ts'
+import { isDateFormat } from '../../format/index.ts'
+import type { CellValue } from '../../types.ts'
+import type { Aggregate } from './shown.ts'
+
+export type ColumnKind = 'measure' | 'date' | 'id' | 'category' | 'text' | 'skip'
+
+export interface ColumnProfile {
+  /** Place in the source. */
+  i: number
+  name: string
+  fmt: string
+  /** How many values aren't blank, and how many of them differ. */
+  filled: number
+  distinct: number
+  kind: ColumnKind
+  /** Measures: whether a total of them means something. Prices, ages and rates are averaged. */
+  adds: boolean
+  /** A category made of years. */
+  yearNumbers?: boolean
+  /** Categories and texts: their different values as they are first met. */
+  values?: readonly CellValue[]
+}
+
+export interface TableProfile {
+  /** Number of records. */
+  n: number
+  cols: ColumnProfile[]
+  /** Those that show money first. */
+  measures: ColumnProfile[]
+  ids: ColumnProfile[]
+  cats: ColumnProfile[]
+  dates: ColumnProfile[]
+}
+
+export type Scale = 'years' | 'quarters' | 'months' | 'days'
+
+const YEAR = /\b(years?|yr)\b/i
+const PERIOD = /\b(month|week|quarter)\b/i
+const ID = /#|\b(id|no|num|number|code|zip|postal|phone|account|invoice|order|job|ticket|ref)\b/i
+/** These name something even when they repeat. */
+const NAMING = /(#|\b(id|code|key|no|number|zip|postcode|phone))$/i
+const TOTAL = /\b(total|sum)\b/i
+const RATE =
+  /%|\b(price|unit|each|per|rate|age|average|avg|mean|median|percent|percentage|pct|ratio|margin|score|rating|index|yield|temperature)\b/i
+
+/** A name cut into words: "TotalCost" and "total_cost" are two. */
+export const spaced = (name: string): string =>
+  name
+    .replaceAll('_', ' ')
+    .replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+const isBlank = (value: CellValue): boolean => value === null || value === ''
+const showsMoney = (fmt: string): boolean => /[$€£¥]|_\(/.test(fmt)
+
+/** Values that differ by more than letter case and blanks around them. */
+const identity = (value: CellValue): CellValue =>
+  typeof value === 'string' ? `s${value.trim().toLowerCase()}` : typeof value === 'boolean' ? `b${value}` : value
+
+/** Whether whole numbers follow each other without a gap, in any order. */
+function isRun(numbers: readonly number[], distinct: number): boolean {
+  if (numbers.length < 5 || distinct !== numbers.length) return false
+  let [least, most] = [Infinity, -Infinity]
+  for (const number of numbers) {
+    if (number < least) least = number
+    if (number > most) most = number
+  }
+  return most - least === numbers.length - 1
+}
+
+function kindOfNumbers(name: string, fmt: string, numbers: readonly number[], distinct: number): ColumnKind | 'years' {
+  if (isDateFormat(fmt)) return 'date'
+  const words = spaced(name)
+  const areWhole = numbers.every(Number.isInteger)
+  const within = (from: number, to: number): boolean => areWhole && numbers.every(n => n >= from && n <= to)
+  if (YEAR.test(words) && within(1900, 2100)) return 'years'
+  if (PERIOD.test(words) && within(1, 53)) return 'category'
+  if (!areWhole || showsMoney(fmt)) return 'measure'
+  if (NAMING.test(words.replace(/\s*[([].*$/, ''))) return 'id'
+  if (ID.test(name) && distinct >= 0.9 * numbers.length) return 'id'
+  return isRun(numbers, distinct) ? 'id' : 'measure'
+}
+
+function profileColumn(source: PivotSource, i: number): ColumnProfile {
+  const name = source.fields[i]!.trim()
+  const fmt = source.fmts[i] ?? 'General'
+  const numbers: number[] = []
+  const different = new Map<CellValue, CellValue>()
+  let filled = 0
+  for (const value of source.values(i)) {
+    if (isBlank(value)) continue
+    filled++
+    if (typeof value === 'number') numbers.push(value)
+    const own = identity(value)
+    if (!different.has(own)) different.set(own, value)
+  }
+  const distinct = different.size
+  const column: ColumnProfile = { i, name, fmt, filled, distinct, kind: 'skip', adds: false }
+  if (filled === 0) return column
+  if (numbers.length >= 2 && numbers.length >= 0.8 * filled) {
+    const kind = kindOfNumbers(name, fmt, numbers, distinct)
+    column.kind = kind === 'years' ? 'category' : kind
+    if (kind === 'years') column.yearNumbers = true
+    const words = spaced(name)
+    column.adds = kind === 'measure' && !fmt.includes('%') && (TOTAL.test(words) || !RATE.test(words))
+  } else if (filled - numbers.length >= 0.6 * filled) {
+    const most = Math.max(2, Math.min(60, Math.ceil(0.7 * source.size)))
+    column.kind = distinct < 2 ? 'skip' : distinct <= most ? 'category' : 'text'
+  }
+  if (column.kind === 'category' || column.kind === 'text') column.values = [...different.values()]
+  return column
+}
+
+/** Tells what each column of a list holds. */
+export function profile(source: PivotSource): TableProfile {
+  const cols = source.fields.map((_, i) => profileColumn(source, i))
+  const of = (kind: ColumnKind): ColumnProfile[] => cols.filter(column => column.kind === kind)
+  const measures = of('measure')
+  return {
+    n: source.size,
+    cols,
+    measures: [...measures.filter(({ fmt }) => showsMoney(fmt)), ...measures.filter(({ fmt }) => !showsMoney(fmt))],
+    ids: of('id'),
+    cats: of('category'),
+    dates: of('date'),
+  }
+}
+
+/** How a column is summed up when nobody says how. */
+export const usualAggregate = ({ adds }: ColumnProfile): Aggregate => (adds ? 'sum' : 'average')
+
+/** The widest periods that tell the dates of a column apart; null when they are all the same day. */
+export function timeScale(source: PivotSource, { i }: ColumnProfile): Scale | null {
+  let [first, last] = [Infinity, -Infinity]
+  for (const value of source.values(i)) {
+    if (typeof value !== 'number') continue
+    if (value < first) first = value
+    if (value > last) last = value
+  }
+  if (first > last) return null
+  const [from, to] = [serialToDate(first), serialToDate(last)]
+  if (from.y !== to.y) return 'years'
+  if (from.m !== to.m) return 'months'
+  return Math.floor(first) === Math.floor(last) ? null : 'days'
+}

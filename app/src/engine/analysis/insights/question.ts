@@ -1,0 +1,460 @@
+// Questions in plain words. A question is read word by word against the columns of the list and their values. Every
+// word must find its part in the answer, be one that says nothing, or be told as passed over; what would change the
+// answer and isn't understood makes the question one without an answer.
+import type { CellValue } from '../../types.ts'
+import { type ColumnProfile, type Scale, type TableProfile, usualAggregate } from './profile.ts'
+import type { Aggregate } from './shown.ts'
+import { pluralOf } from './shown.ts'
+import {
+  AVERAGE,
+  BY_COUNT,
+  COUNT,
+  HIGH,
+  isVocabulary,
+  LEADS,
+  LEAST,
+  LOW,
+  MOST,
+  NUMBERS,
+  PERIOD_LEADS,
+  RECORDS,
+  REFUSED,
+  SCALES,
+  SMALL,
+  SPELLED,
+  TOTAL,
+} from './vocabulary.ts'
+import { besideColumn, likelyWord, type Mention, mentions, phrase, variants } from './words.ts'
+
+/** Records that pass: those with a value, or of a year, a month or a month of a year. */
+export interface QuestionFilter {
+  field: string
+  value?: string
+  year?: number
+  /** 1 to 12. */
+  month?: number
+}
+
+/** What a question asks. */
+export interface QuestionSpec {
+  /** Name of the column that is summed up; null counts records. */
+  measure: string | null
+  agg: Aggregate
+  /** The different values of `measure` are counted. */
+  distinct?: boolean
+  /** Name of the column that groups; null asks for one value. */
+  by: string | null
+  /** Only of dates. */
+  scale: Scale | 'auto' | null
+  /** Those of one column are alternatives. */
+  filters: QuestionFilter[]
+  /** How many groups are kept. */
+  top: number | null
+  order: 'asc' | 'desc' | null
+  /** It asks which group is the highest or lowest. */
+  which: boolean
+  /** Words that were passed over. */
+  unread?: string[]
+}
+
+export interface Unanswered {
+  error: string
+  need?: 'measure'
+}
+
+/** Up to four questions that suit a list. */
+export function suggestQuestions({ measures, cats: [c], dates: [d] }: TableProfile): string[] {
+  const found: string[] = []
+  // Totals first: people ask for sales before they ask for prices.
+  const [m, m2] = [...measures.filter(({ adds }) => adds), ...measures.filter(({ adds }) => !adds)]
+  if (m && c) found.push(`${/^total\b/i.test(m.name) || !m.adds ? m.name : `Total ${m.name}`} by ${c.name}`)
+  if (m && c) found.push(`Top 3 ${pluralOf(c.name)} by ${m.name}`)
+  if (m && d) found.push(`${m.name} by month`)
+  if (m2 && c) found.push(`${/^average\b/i.test(m2.name) ? m2.name : `Average ${m2.name}`} by ${c.name}`)
+  else if (c) found.push(`How many rows for each ${c.name}`)
+  if (m && !c) found.push(/^total\b/i.test(m.name) || !m.adds ? m.name : `Total ${m.name}`)
+  return found.slice(0, 4)
+}
+
+/** A question that can't be answered, with the sentence that says why. */
+class Refusal extends Error {
+  readonly need?: 'measure'
+  constructor(message: string, need?: 'measure') {
+    super(message)
+    if (need) this.need = need
+  }
+}
+const refuse = (word: string): never => {
+  throw new Refusal(`I can't work with "${word}" yet.`)
+}
+
+type ColumnMention = Mention & { col: ColumnProfile }
+
+const YES = new Set(['yes', 'y', 'true'])
+const NO = new Set(['no', 'n', 'false'])
+const YEAR = /^(19|20)\d\d$/
+
+/** One reading of one question. */
+class Reader {
+  private readonly words: readonly string[]
+  private readonly table: TableProfile
+  private readonly named: Mention[]
+  /** The words with a mark in place of each that names something. */
+  private readonly free: string[]
+  /** Places of words that have found their part. */
+  private readonly used = new Set<number>()
+  private readonly columns: ColumnMention[]
+  /** Columns that have found their part. */
+  private readonly usedColumns = new Set<ColumnProfile>()
+
+  constructor(words: readonly string[], table: TableProfile) {
+    this.words = words
+    this.table = table
+    const all = mentions(words, table)
+    this.named = all.filter((mention, k) => !this.isKeyWord(mention, all[k + 1]))
+    this.free = words.map((word, i) => (this.named.some(({ from, to }) => from <= i && i < to) ? '·' : word))
+    this.columns = this.named.flatMap(mention => {
+      const [thing] = mention.things
+      return thing?.kind === 'column' ? [{ ...mention, col: thing.col }] : []
+    })
+  }
+  /** "Total" is no column in "total units", even when there is one of that name. */
+  private isKeyWord({ from, to, things: [thing] }: Mention, next: Mention | undefined): boolean {
+    if (thing?.kind !== 'column' || to - from > 1 || !isVocabulary(this.words[from]!)) return false
+    if (SMALL.has(this.words[from]!)) return this.words[to] === 'of' && this.words[from] === 'number'
+    const [after] = next?.from === to ? next.things : []
+    return after?.kind === 'column' && after.col.kind === 'measure'
+  }
+
+  // ---- words ----
+
+  private has(keys: readonly string[]): boolean {
+    const text = ` ${this.free.join(' ')} `
+    return keys.some(key => text.includes(` ${key} `))
+  }
+  /** The word before a place, without articles. */
+  private before(at: number): string {
+    let i = at - 1
+    while (i > 0 && /^(the|a|an|our|different|distinct|unique)$/.test(this.free[i]!)) i--
+    return this.free[i] ?? ''
+  }
+  /** Whether "how many" or its like stands before a place, with only words that say nothing or values between. */
+  private isCounted(at: number, isNext: boolean): boolean {
+    let i = at - 1
+    const isPassed = (word: string): boolean =>
+      isNext ? /^(the|our|different|distinct|unique)$/.test(word) : word === '·' || (SMALL.has(word) && word !== 'many')
+    while (i > 0 && isPassed(this.free[i]!) && !this.isCountWord(i)) i--
+    return this.isCountWord(i)
+  }
+  private isCountWord(i: number): boolean {
+    const two = `${this.free[i - 1] ?? ''} ${this.free[i] ?? ''}`
+    return two === 'how many' || two === 'number of'
+  }
+
+  // ---- parts of a question ----
+
+  private aggregates(): Aggregate[] {
+    const keys = [
+      ['count', COUNT],
+      ['average', AVERAGE],
+      ['max', MOST],
+      ['min', LEAST],
+    ] as const
+    return keys.filter(([, words]) => this.has(words)).map(([name]) => name)
+  }
+
+  /** How many groups are asked for: "top 3", "3 best". */
+  private readTop(): number | null {
+    const ranks: ReadonlySet<string> = new Set([...HIGH, ...LOW, 'first'])
+    for (const [i, word] of this.free.entries()) {
+      const n = NUMBERS.includes(word) ? NUMBERS.indexOf(word) : /^\d+$/.test(word) ? Number(word) : 0
+      if (n === 0 || YEAR.test(word)) continue
+      const isRanked =
+        (ranks.has(this.free[i - 1] ?? '') && this.free[i - 2] !== 'at') || ranks.has(this.free[i + 1] ?? '')
+      const isListed = this.free[i + 1] === '·' && (this.has(HIGH) || this.has(LOW))
+      if (!isRanked && !isListed) continue
+      this.used.add(i)
+      if (this.free[i - 1] === 'first') this.used.add(i - 1)
+      return n
+    }
+    return null
+  }
+
+  private readScale(): Scale | 'auto' | null {
+    for (const [scale, keys] of SCALES) {
+      for (const key of keys) {
+        const at = ` ${this.free.join(' ')} `.indexOf(` ${key} `)
+        if (at < 0) continue
+        const i = this.free.join(' ').slice(0, at).split(' ').filter(Boolean).length
+        if (key === 'over time') this.used.add(i)
+        const next = this.words[i + 1] ?? ''
+        // "The month of March" and "the year 2024" are no list of months or years.
+        const isName = next === 'of' || YEAR.test(next) || (this.free[i + 1] === '·' && this.monthAt(i + 1) !== null)
+        if (!isName || LEADS.has(this.before(i))) return scale
+      }
+    }
+    return null
+  }
+  private monthAt(at: number): number | null {
+    const [thing] = this.named.find(({ from }) => from === at)?.things ?? []
+    return thing?.kind === 'month' ? thing.month : null
+  }
+
+  /** Whether a column only says whose value stands beside it. */
+  private isLabel({ col, from, to }: ColumnMention): boolean {
+    return this.named.some(
+      mention =>
+        mention.things.some(thing => thing.kind === 'value' && thing.col === col) &&
+        besideColumn(this.words, [{ from, to, things: [{ kind: 'column', col }] }], mention, col) !== undefined,
+    )
+  }
+
+  /** Months and years, each month with its year. */
+  private readPeriods(): { year?: number; month?: number }[] {
+    const { free, table } = this
+    const periods: { year?: number; month?: number; at: number }[] = []
+    for (let i = 0; i < free.length; i++) {
+      const month = this.monthAt(i)
+      const isYear = YEAR.test(free[i]!) && !this.used.has(i)
+      if (month === null && !isYear) continue
+      const last = periods.at(-1)
+      const isNext = last?.at === i - 1 || (last?.at === i - 2 && free[i - 1] === 'of')
+      if (isYear && isNext && last?.month !== undefined && last.year === undefined) {
+        Object.assign(last, { year: Number(free[i]), at: i })
+        this.used.add(i)
+        continue
+      }
+      if (isNext) refuse(this.words[i]!)
+      if (last && free[i - 1] === 'to') refuse('to')
+      // "May" is a month only where one is expected.
+      const isLed = PERIOD_LEADS.has(free[i - 1] ?? '') || (last !== undefined && /^(and|or)$/.test(free[i - 1]!))
+      if (this.words[i] === 'may' && !isLed && !YEAR.test(free[i + 1] ?? '')) refuse('may')
+      if (isYear && table.dates.length === 0 && !table.cats.some(({ yearNumbers }) => yearNumbers)) refuse(free[i]!)
+      periods.push(month === null ? { year: Number(free[i]), at: i } : { month, at: i })
+      this.used.add(i)
+    }
+    // "March and April 2024" are months of one year.
+    const years = new Set(periods.flatMap(({ year }) => year ?? []))
+    const months = periods.filter(({ month }) => month !== undefined)
+    if (months.length === 0) return periods
+    if (years.size > 1 && periods.some(({ year, month }) => year === undefined || month === undefined)) {
+      refuse(String([...years][1]))
+    }
+    const [year] = years.size === 1 ? years : []
+    return months.map(({ month, year: own = year }) => ({ month: month!, ...(own !== undefined && { year: own }) }))
+  }
+
+  private readFilters(): QuestionFilter[] {
+    const filters: QuestionFilter[] = []
+    const add = (filter: QuestionFilter): void => {
+      const same = (other: QuestionFilter): boolean =>
+        other.field === filter.field &&
+        other.value?.toLowerCase() === filter.value?.toLowerCase() &&
+        other.year === filter.year &&
+        other.month === filter.month
+      if (!filters.some(same)) filters.push(filter)
+    }
+    for (const mention of this.named) {
+      const values = mention.things.filter(thing => thing.kind === 'value')
+      if (values.length === 0) continue
+      const beside = values.filter(({ col }) => besideColumn(this.words, this.named, mention, col))
+      const [own, other] = beside.length > 0 ? beside : values
+      if (other) {
+        const text = String(own!.value).trim()
+        throw new Refusal(
+          `"${text}" stands in ${own!.col.name} and in ${other.col.name}. Ask for "${own!.col.name} ${text}".`,
+        )
+      }
+      this.usedColumns.add(own!.col)
+      add({ field: own!.col.name, value: String(own!.value).trim() })
+    }
+    if (new Set(filters.map(({ field }) => field)).size > 1 && this.free.includes('or')) refuse('or')
+    const periods = this.readPeriods()
+    if (periods.length === 0) return filters
+    const { dates, cats } = this.table
+    const yearColumn = cats.find(({ yearNumbers }) => yearNumbers)
+    const date = this.columns.find(({ col }) => col.kind === 'date')?.col ?? dates[0]
+    for (const { year, month } of periods) {
+      if (yearColumn && year !== undefined) {
+        this.usedColumns.add(yearColumn)
+        add({ field: yearColumn.name, value: String(year) })
+        if (month === undefined) continue
+      }
+      if (!date) continue
+      this.usedColumns.add(date)
+      const isInColumn = yearColumn !== undefined
+      add({
+        field: date.name,
+        ...(!isInColumn && year !== undefined && { year }),
+        ...(month !== undefined && { month }),
+      })
+    }
+    return filters
+  }
+
+  /** Columns of yes and no ask for what has a yes: "how many have left". */
+  private readYes(by: ColumnProfile | null): QuestionFilter[] {
+    return this.columns.flatMap(({ col }) => {
+      if (col === by || this.usedColumns.has(col) || col.kind !== 'category') return []
+      const texts = (col.values ?? []).map(value => String(value).trim().toLowerCase())
+      const yes = texts.findIndex(text => YES.has(text))
+      if (yes < 0 || !texts.every(text => YES.has(text) || NO.has(text))) return []
+      this.usedColumns.add(col)
+      const value: CellValue = col.values![yes]!
+      return [{ field: col.name, value: String(value).trim() }]
+    })
+  }
+
+  /** Refuses what would change the answer; gives the words that are passed over. */
+  private leftWords(known: ReadonlySet<string>): string[] {
+    const left = this.free.flatMap((word, i) => (word === '·' || this.used.has(i) ? [] : [word]))
+    for (const word of left) if (REFUSED.has(word) || /\d/.test(word)) refuse(word)
+    if (this.has(['at least', 'at most'])) refuse(this.has(['at least']) ? 'at least' : 'at most')
+    const unread = left.filter(word => !isVocabulary(word) && !RECORDS.has(word) && !known.has(word))
+    for (const word of unread) {
+      const likely = likelyWord(word, this.table, SPELLED)
+      if (likely) throw new Refusal(`I don't know "${word}". Did you mean "${likely}"?`)
+    }
+    for (const word of NUMBERS.slice(2)) if (left.includes(word)) refuse(word)
+    return [...new Set(unread)]
+  }
+
+  private whichColumn(): never {
+    const { cats, cols } = this.table
+    const column = cats[0] ?? cols.find(({ kind }) => kind === 'text')
+    const example = column ? ` Name one, like "${column.name}".` : ''
+    throw new Refusal(`Which column should I list?${example}`)
+  }
+
+  // ---- the whole question ----
+
+  read(): QuestionSpec {
+    const { columns, table, free } = this
+    const top = this.readTop()
+    const scale = this.readScale()
+    const named = this.aggregates()
+    const [isHigh, isLow] = [this.has(HIGH), this.has(LOW)]
+    const isRanked = isHigh || isLow
+    const filters = this.readFilters()
+    // Words for records are those that their numbers and dates are named after: orders have an Order ID.
+    const records = new Set(
+      [...table.ids, ...table.dates].flatMap(({ name }) => phrase(name).split(' ').flatMap(variants)),
+    )
+    const unread = this.leftWords(records)
+    if (isHigh && isLow) throw new Refusal('Ask for the highest or for the lowest, not for both at once.')
+
+    const isSmall = ({ from, to }: Mention): boolean => to - from === 1 && SMALL.has(this.words[from]!)
+    const numbers = columns.filter(({ col }) => col.kind === 'measure')
+    const main = numbers.find(mention => !isSmall(mention)) ?? numbers[0]
+    let measure: ColumnProfile | null = main?.col ?? null
+
+    // What it is listed by.
+    const groupable = columns.filter(
+      mention => (mention.col.kind === 'category' || mention.col.kind === 'text') && !this.isLabel(mention),
+    )
+    const isLed = ({ from }: Mention): boolean => {
+      const word = this.before(from)
+      if (LEADS.has(word) || /^(for|of|in) (every|each)$/.test(`${free[from - 2]} ${free[from - 1]}`)) return true
+      return this.used.has(from - 1) && LEADS.has(this.before(from - 1))
+    }
+    const isMost = ({ from }: Mention): boolean => isRanked && /^(most|fewest|least)$/.test(free[from - 1] ?? '')
+    const counted = measure
+      ? undefined
+      : groupable.find(mention => !isLed(mention) && (this.isCounted(mention.from, true) || isMost(mention)))
+    const listed = [...groupable, ...columns.filter(({ col }) => col.kind === 'id')].find(isLed)
+    const dates = columns.filter(({ col }) => col.kind === 'date' && !this.usedColumns.has(col))
+    let by = listed?.col ?? null
+    const isPlain = ({ col }: ColumnMention): boolean => col !== counted?.col && !this.usedColumns.has(col)
+    if (!by && (measure || named.includes('count') || isRanked)) {
+      const [first] = groupable.filter(mention => isPlain(mention) && !this.isYesNo(mention.col))
+      by = first?.col ?? null
+    }
+    const dateScale =
+      scale ?? (columns.some(mention => mention.col.kind === 'date' && this.saysDay(mention)) ? 'days' : null)
+    if (!by && scale) by = columns.find(({ col }) => col.kind === 'date')?.col ?? table.dates[0] ?? null
+    if (!by && measure && dates[0]) by = dates[0].col
+    if (scale && by?.kind !== 'date') refuse(SCALES.find(([name]) => name === scale)![1].find(key => this.has([key]))!)
+    if (by) this.usedColumns.add(by)
+    if (counted) this.usedColumns.add(counted.col)
+    filters.push(...this.readYes(by))
+
+    // What is worked out.
+    let explicit = counted ? 'count' : (named[0] ?? null)
+    // "How many units" adds units up.
+    if (main && explicit === 'count' && this.isCounted(main.from, false)) explicit = named[1] ?? 'sum'
+    if (explicit === 'count' && named.includes('average')) refuse('average')
+    const isTotal = this.has(TOTAL)
+    if (isTotal && explicit === 'average') refuse('total')
+    if (!measure && !counted && by && !explicit && this.has(BY_COUNT)) {
+      const after = free[free.findIndex(word => word === 'most' || word === 'fewest' || word === 'least') + 1] ?? ''
+      if (unread.includes(after)) refuse(after)
+      explicit = 'count'
+    }
+    if (!measure && explicit !== 'count') measure = this.onlyMeasure(unread)
+    if (measure) this.usedColumns.add(measure)
+    const left = columns.find(
+      mention => !this.usedColumns.has(mention.col) && !isSmall(mention) && !this.isLabel(mention),
+    )
+    if (left) {
+      if (left.col.kind === 'measure')
+        throw new Refusal(`Ask for one number at a time: ${measure?.name} or ${left.col.name}.`)
+      throw new Refusal(
+        by
+          ? `I can list by one column at a time: ${by.name} or ${left.col.name}.`
+          : `I can't work with "${left.col.name}" here.`,
+      )
+    }
+    const leadsNowhere = free.some((word, i) => /^(by|per)$/.test(word) && unread.includes(free[i + 1] ?? ''))
+    const asksWho = this.has(['which', 'who', 'where', 'when'])
+    const isByNumber = !by && main !== undefined && /^(by|per|each|every)$/.test(this.before(main.from))
+    if (leadsNowhere || isByNumber || (!by && (top !== null || (asksWho && isRanked)))) this.whichColumn()
+    if (by?.kind === 'date' && free.includes('first')) refuse('first')
+
+    let agg: Aggregate = explicit ?? (measure ? (isTotal ? 'sum' : usualAggregate(measure)) : 'count')
+    if (!by && isRanked && !explicit && measure && !isTotal) agg = isLow ? 'min' : 'max'
+    const which = by !== null && isRanked && this.has(['which', 'what'])
+    return {
+      measure: counted?.col.name ?? measure?.name ?? null,
+      agg,
+      ...(counted && { distinct: true }),
+      by: by?.name ?? null,
+      scale: by?.kind === 'date' ? (dateScale ?? 'auto') : null,
+      filters,
+      top: top ?? (which ? 1 : null),
+      order: by && (isRanked || top !== null) ? (isLow ? 'asc' : 'desc') : null,
+      which,
+      ...(unread.length > 0 && { unread }),
+    }
+  }
+
+  private isYesNo({ values = [] }: ColumnProfile): boolean {
+    return values.every(
+      value => YES.has(String(value).trim().toLowerCase()) || NO.has(String(value).trim().toLowerCase()),
+    )
+  }
+  /** Whether a date is named by a word for days. */
+  private saysDay({ from, to }: Mention): boolean {
+    return this.words.slice(from, to).some(word => /^(date|dates|day|days)$/.test(word))
+  }
+  /** The number column of a question that names none. */
+  private onlyMeasure(unread: readonly string[]): ColumnProfile | null {
+    const { measures } = this.table
+    if (measures.length === 1 && unread.length === 0) return measures[0]!
+    if (measures.length === 0 && unread.length === 0) return null
+    const names = measures.slice(0, 2).map(({ name }) => `"${name}"`)
+    const example = names.length > 0 ? ` Name one, like ${names.join(' or ')}.` : ''
+    throw new Refusal(`Which number should I use?${example}`, 'measure')
+  }
+}
+
+/** Reads a question about a list, or says why it can't be answered. */
+export function parseQuestion(question: string, table: TableProfile): QuestionSpec | Unanswered {
+  const text = phrase(question)
+  if (!text) return { error: 'Type a question about your data.' }
+  try {
+    return new Reader(text.split(' '), table).read()
+  } catch (failure) {
+    if (!(failure instanceof Refusal)) throw failure
+    return { error: failure.message, ...(failure.need && { need: failure.need }) }
+  }
+}

@@ -1,0 +1,79 @@
+// The words that the reader of questions knows, whatever the list holds.
+
+const list = (words: string): readonly string[] => words.trim().split(/\s+/)
+
+export const COUNT = ['how many', 'count', 'number of'] as const
+export const AVERAGE = ['average', 'avg', 'mean', 'typical'] as const
+export const MOST = ['max', 'maximum'] as const
+export const LEAST = ['min', 'minimum'] as const
+export const HIGH = ['highest', 'largest', 'biggest', 'most', 'top', 'best', 'greatest', ...MOST] as const
+export const LOW = ['lowest', 'smallest', 'least', 'fewest', 'bottom', 'worst', ...LEAST] as const
+export const TOTAL = ['total', 'sum'] as const
+/** With these a question without a number column asks for the number of records. */
+export const BY_COUNT = ['most', 'fewest', 'least'] as const
+
+export const SCALES = [
+  ['months', ['month', 'months', 'monthly']],
+  ['years', ['year', 'years', 'yearly', 'annual', 'annually']],
+  ['quarters', ['quarter', 'quarters', 'quarterly']],
+  ['days', ['day', 'days', 'daily', 'date']],
+  ['auto', ['over time', 'trend', 'trends', 'timeline']],
+] as const
+
+export const NUMBERS: readonly string[] = list('zero one two three four five six seven eight nine ten')
+
+/** Directly before a column these say that it is listed by. */
+export const LEADS: ReadonlySet<string> = new Set(list('by per each every which what across'))
+/** Directly before a month or year these say that it is meant. */
+export const PERIOD_LEADS: ReadonlySet<string> = new Set(list('in for during of'))
+
+/** Words for the records of a list. */
+export const RECORDS: ReadonlySet<string> = new Set(list('row rows record records entry entries line lines'))
+
+/** They change what is asked, and there is no answer to that yet. */
+export const REFUSED: ReadonlySet<string> = new Set(
+  list(`
+    not no non none never without except excluding exclude excludes excluded ignoring besides apart minus nor neither
+    isn't aren't wasn't weren't don't doesn't didn't hasn't haven't hadn't cannot can't won't
+    other others rest over under above below more less fewer than older younger newer earlier later oldest youngest newest
+    latest earliest cheapest cheaper higher lower bigger smaller larger greater exceeding exceeds beyond
+    between before after since until till
+    last previous next past recent recently current this today yesterday tomorrow ago
+    q1 q2 q3 q4 h1 h2 week weeks weekly weekday weekdays weekend weekends
+    monday tuesday wednesday thursday friday saturday sunday mondays tuesdays wednesdays thursdays fridays saturdays sundays
+    versus vs compare compared comparison against difference differences differ growth grow grew growing grown
+    increase increased increases decrease decreased decreases change changed changes drop dropped rise rose fell
+    share shares percent percentage percentages % proportion ratio fraction half median mode deviation variance
+    first second third fourth fifth 2nd 3rd 4th 5th cumulative running ytd
+    starting ending beginning containing contains similar correlation correlated missing blank empty
+    why forecast predict predicted expect expected will
+  `),
+)
+
+/** They say nothing that an answer needs. */
+export const SMALL: ReadonlySet<string> = new Set(
+  list(`
+    a an the our my your their his her its we i you they it he she us me them
+    is are was were be been being do does did done has have had having can could would should
+    and or of in on at for from to with by per each every all across during within among as into
+    show shows give tell list display find get see want need know please calculate compute work out draw chart graph plot
+    that those these there here which what who whom whose where when how much many any some one both together overall
+    sold sell sells selling made make makes bought buy buys buying got spent worked work earned took taken came come comes
+    who's what's value values figure figures name names called number numbers amount amounts data table sheet only
+    then so just also altogether combined regard according terms broken down split grouped group
+    also us hi hello thanks thank ok
+  `),
+)
+
+const KEYS: ReadonlySet<string> = new Set(
+  [...COUNT, ...AVERAGE, ...HIGH, ...LOW, ...TOTAL, ...SCALES.flatMap(([, words]) => words)].flatMap(words =>
+    words.split(' '),
+  ),
+)
+
+/** Key words that people misspell. */
+export const SPELLED: readonly string[] = [...KEYS].filter(word => word.length >= 5)
+
+/** Whether a word means something, or nothing, in any question. */
+export const isVocabulary = (word: string): boolean =>
+  KEYS.has(word) || SMALL.has(word) || REFUSED.has(word) || NUMBERS.includes(word)

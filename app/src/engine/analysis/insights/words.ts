@@ -1,0 +1,183 @@
+// The words of a question, and what of a list they name: columns, values in them, and months.
+import { MONTHS } from '../../core/index.ts'
+import type { CellValue } from '../../types.ts'
+import { type ColumnProfile, spaced, type TableProfile } from './profile.ts'
+import { isVocabulary } from './vocabulary.ts'
+
+/** A text as words between single blanks, in lower case and without punctuation. Decimal points stay. */
+export function phrase(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/[‘’]/g, "'")
+    .replace(/(\d),(?=\d{3}(\D|$))/g, '$1')
+    .replace(/'s?(?=[^\p{L}\p{N}]|$)/gu, ' ')
+    .replace(/[^\p{L}\p{M}\p{N}#%'.]+|\.(?!\d)|(?<!\d)\./gu, ' ')
+    .replace(/[#%]/g, ' $& ')
+    .replace(/\s+/g, ' ')
+    .trim()
+}
+
+/** The forms in which people write a name: singular and plural. */
+export function variants(name: string): string[] {
+  const base = phrase(name)
+  const forms = [base]
+  if (base.endsWith('ies')) forms.push(`${base.slice(0, -3)}y`)
+  else if (base.endsWith('es')) forms.push(base.slice(0, -2), base.slice(0, -1))
+  else if (base.endsWith('s')) forms.push(base.slice(0, -1))
+  else forms.push(`${base}s`, `${base}es`, ...(base.endsWith('y') ? [`${base.slice(0, -1)}ies`] : []))
+  return forms.filter(form => form.length >= 2)
+}
+
+export type Thing =
+  | { kind: 'column'; col: ColumnProfile }
+  | { kind: 'value'; col: ColumnProfile; value: CellValue }
+  | { kind: 'month'; month: number }
+
+/** Something that the words from `from` to before `to` name. */
+export interface Mention {
+  from: number
+  to: number
+  /** Several when a value stands in several columns. */
+  things: Thing[]
+}
+
+interface Candidate {
+  text: string
+  thing: Thing
+  /** 0 for full names and values, 1 for one word of a name, 2 for what only means a value beside its column. */
+  rank: 0 | 1 | 2
+}
+
+const withoutBrackets = (name: string): string => name.replace(/\s*[([].*$/, '')
+
+/** The names that a column goes by. */
+function namesOf({ name }: ColumnProfile): string[] {
+  const plain = spaced(withoutBrackets(name)) || name
+  return [name, spaced(name), plain, plain.replace(/(.)\s+name$/i, '$1')]
+}
+
+const wordsOf = ({ name }: ColumnProfile): string[] => phrase(spaced(withoutBrackets(name))).split(' ')
+
+function columnCandidates({ cols }: TableProfile): Candidate[] {
+  const known = cols.filter(({ kind }) => kind !== 'skip')
+  return known.flatMap(col => {
+    const thing: Thing = { kind: 'column', col }
+    const full = new Set(namesOf(col).flatMap(variants))
+    const others = new Set(cols.filter(other => other !== col).flatMap(wordsOf))
+    const words = wordsOf(col)
+    const alone = variants(words.at(-1)!)
+    const short = alone.some(form => others.has(form)) ? [] : alone
+    // "Units" are what "Units Sold" counts.
+    if (col.kind === 'measure' && !others.has(words[0]!) && !isVocabulary(words[0]!)) short.push(words[0]!)
+    return [
+      ...[...full].map(text => ({ text, thing, rank: 0 as const })),
+      ...short.filter(text => !full.has(text)).map(text => ({ text, thing, rank: 1 as const })),
+    ]
+  })
+}
+
+/** Such values mean nothing without their column. */
+const needsColumn = (text: string, value: CellValue): boolean =>
+  typeof value !== 'string' || text.length < 2 || /^(yes|no|true|false|\d+)$/.test(text) || isVocabulary(text)
+
+function valueCandidates({ cols }: TableProfile, asked: ReadonlySet<string>): Candidate[] {
+  return cols.flatMap(col =>
+    (col.values ?? []).flatMap((value): Candidate[] => {
+      if (value === null) return []
+      const own = phrase(String(value))
+      const forms = col.kind === 'category' && typeof value === 'string' ? [own, ...variants(own)] : [own]
+      const text = forms.find(form => form && asked.has(form))
+      if (text === undefined) return []
+      return [{ text, thing: { kind: 'value', col, value }, rank: needsColumn(text, value) ? 2 : 0 }]
+    }),
+  )
+}
+
+const monthCandidates = ({ dates }: TableProfile): Candidate[] =>
+  dates.length === 0
+    ? []
+    : MONTHS.flatMap((name, i) =>
+        [...new Set([name, name.slice(0, 3)])].map(text => ({ text, thing: { kind: 'month', month: i + 1 }, rank: 0 })),
+      )
+
+const ORDER = { column: 0, value: 1, month: 2 }
+/** Words of the longest name or value that a question can hold. */
+const MOST_WORDS = 12
+
+/** Words that may stand between a column and its value: "status is open". */
+const JOINS = new Set(['is', 'was', 'are', 'were', 'of'])
+
+const isColumnOf = ({ things: [thing] }: Mention, col: ColumnProfile): boolean =>
+  thing?.kind === 'column' && thing.col === col
+
+/** Whether a mention of a column stands right beside some words. */
+export function besideColumn(
+  words: readonly string[],
+  chosen: readonly Mention[],
+  { from, to }: Pick<Mention, 'from' | 'to'>,
+  col: ColumnProfile,
+): Mention | undefined {
+  return chosen.find(
+    mention =>
+      isColumnOf(mention, col) &&
+      (mention.from === to || mention.to === from || (mention.to === from - 1 && JOINS.has(words[from - 1]!))),
+  )
+}
+
+/** What a question names, in its order. Longer names go first; full names and values before parts of names. */
+export function mentions(words: readonly string[], table: TableProfile): Mention[] {
+  const runs = new Map<string, number[]>()
+  for (let from = 0; from < words.length; from++) {
+    for (let to = from + 1; to <= Math.min(words.length, from + MOST_WORDS); to++) {
+      const text = words.slice(from, to).join(' ')
+      runs.set(text, [...(runs.get(text) ?? []), from])
+    }
+  }
+  const candidates = [
+    ...columnCandidates(table),
+    ...valueCandidates(table, new Set(runs.keys())),
+    ...monthCandidates(table),
+  ]
+  const found = candidates.flatMap(candidate => {
+    const length = candidate.text.split(' ').length
+    return (runs.get(candidate.text) ?? []).map(from => ({ ...candidate, from, to: from + length }))
+  })
+  found.sort(
+    (a, b) =>
+      a.rank - b.rank || b.text.length - a.text.length || a.from - b.from || ORDER[a.thing.kind] - ORDER[b.thing.kind],
+  )
+  const chosen: Mention[] = []
+  for (const { rank, thing, from, to } of found) {
+    const over = chosen.find(mention => mention.from < to && from < mention.to)
+    const [first] = over?.things ?? []
+    if (over && over.from === from && over.to === to && first?.kind === 'value' && thing.kind === 'value') {
+      if (first.col !== thing.col) over.things.push(thing)
+    }
+    if (over || (rank === 2 && !(thing.kind === 'value' && besideColumn(words, chosen, { from, to }, thing.col))))
+      continue
+    chosen.push({ from, to, things: [thing] })
+  }
+  return chosen.sort((a, b) => a.from - b.from)
+}
+
+/** Whether two words differ by one letter: missing, extra, changed or swapped with its neighbour. */
+function isNear(a: string, b: string): boolean {
+  if (Math.abs(a.length - b.length) > 1 || a === b) return false
+  let from = 0
+  while (from < a.length && a[from] === b[from]) from++
+  const [x, y] = [a.slice(from), b.slice(from)]
+  return (
+    x.slice(1) === y.slice(1) ||
+    x.slice(1) === y ||
+    x === y.slice(1) ||
+    (x[0] === y[1] && x[1] === y[0] && x.slice(2) === y.slice(2))
+  )
+}
+
+/** A word that a misspelled one may mean. */
+export function likelyWord(word: string, table: TableProfile, others: readonly string[]): string | undefined {
+  if (word.length < 5) return undefined
+  const names = table.cols.filter(({ kind }) => kind !== 'skip').flatMap(({ name }) => spaced(name).split(' '))
+  const values = table.cats.flatMap(({ values = [] }) => values.flatMap(value => String(value).split(' ')))
+  return [...names, ...values, ...others].find(known => known.length >= 4 && isNear(word, known.toLowerCase()))
+}

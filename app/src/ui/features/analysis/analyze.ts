@@ -1,0 +1,248 @@
+// Analyze Data: what the pane knows of the list it looked at, the questions asked about it, and what its cards insert.
+import {
+  type AnalyzeAnswer,
+  aiPrompt,
+  findInsights,
+  fromAi,
+  type InsertSpec,
+  type Insight,
+  parseQuestion,
+  profile,
+  runQuery,
+  type TableProfile,
+} from '../../../engine/analysis/insights/index.ts'
+import { rangeToString } from '../../../engine/core/index.ts'
+import { type PivotSource, type PivotSrc, pivotSource } from '../../../engine/data/pivot/index.ts'
+import { newChartId } from '../../../engine/drawing/chart/new-chart.ts'
+import type { Chart } from '../../../engine/drawing/records.ts'
+import { recordsIn } from '../../../engine/edit/lists.ts'
+import { currentRegion } from '../../../engine/region.ts'
+import type { SheetRef } from '../../../engine/types.ts'
+import { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
+import { besideCells } from '../../window/undo/index.ts'
+import { isOneCell } from '../lists/data-area.ts'
+import { AnalyzePane } from './analyze-pane.ts'
+
+export const PANE = 'analyze'
+const WIDTH = 320
+const NOTICE_SHOWN = 2200
+
+/** The list that the pane looks at. */
+export interface AnalyzeSource {
+  ref: PivotSrc
+  name: string
+  src: PivotSource
+}
+
+/** An answer and how it came about. */
+export type Answered = AnalyzeAnswer & {
+  question: string
+  /** The language model that understood the question. */
+  by?: string
+}
+
+export interface AnalyzeState extends AnalyzeSource {
+  prof: TableProfile
+  insights: Insight[]
+  question: string
+  answer: Answered | null
+  /** What the pane is waiting for. */
+  busy: string | null
+}
+
+/** What the user chose about language models. */
+export interface AnalyzeAi {
+  on?: boolean
+  model?: string
+}
+declare module '../../window/options.ts' {
+  interface Settings {
+    analyzeAi?: AnalyzeAi
+  }
+}
+
+const state: {
+  analyzePane: AnalyzePane | null
+  azState: AnalyzeState | { empty: true }
+  /** Language models on this computer; null until they were asked for. */
+  _aiModels: string[] | null
+} = { analyzePane: null, azState: { empty: true }, _aiModels: null }
+
+/** Whether an answer says nothing. */
+const isUnanswered = (answer: AnalyzeAnswer): boolean =>
+  'error' in answer || (answer.kind === 'groups' ? answer.labels.length === 0 : answer.value === undefined)
+
+const CHARTS = {
+  bar: ['bar', { sub: 'clustered', legend: 'none' }],
+  pie: ['pie', { sub: 'clustered', legend: 'right', dataLabels: true }],
+  line: ['line', { sub: 'markers', legend: 'none', markers: true }],
+  stacked: ['column', { sub: 'stacked', legend: 'right' }],
+} as const satisfies { [chart: string]: readonly [Chart['type'], Partial<Chart>] }
+
+/** A chart of columns of the source, beside it. */
+function chartBeside({ src, ref }: AnalyzeState, insert: Exclude<InsertSpec, { as: 'pivot' }>): Chart | null {
+  const { range, fields } = src
+  if (!range) return null
+  const last = src.size > 0 ? src.rowOf(src.size - 1) : range.r2
+  const first = ref.table === undefined ? range.r1 + 1 : src.rowOf(0)
+  const column = (i: number): SheetRef => ({ r1: first, c1: range.c1 + i, r2: last, c2: range.c1 + i })
+  const [cat, value] = insert.as === 'scatter' ? [insert.x, insert.y] : [insert.label, insert.value]
+  const text = fields[value]!
+  return {
+    id: newChartId(),
+    type: insert.as,
+    sub: insert.as === 'scatter' ? 'plain' : 'clustered',
+    anchor: { r: range.r1, c: range.c2 + 2, dx: 4, dy: 4 },
+    w: 480,
+    h: 288,
+    series: [{ name: { text }, cat: cat === null ? null : column(cat), val: column(value) }],
+    title: insert.as === 'scatter' ? `${fields[insert.x]} and ${text}` : text,
+    axisTitles: insert.as === 'scatter' ? { x: fields[insert.x]!, y: text } : null,
+    palette: 'lagoon',
+    legend: 'none',
+    dataLabels: false,
+  }
+}
+
+const operations = {
+  ...state,
+
+  async toggleAnalyzePane(this: App): Promise<void> {
+    if (this.isPaneOpen(PANE)) this.closeAnalyzePane()
+    else await this.openAnalyzePane()
+  },
+  async openAnalyzePane(this: App): Promise<void> {
+    if (this.editor.active && !this.editor.commit()) return
+    this.analyzePane ??= new AnalyzePane(this)
+    const { element } = this.analyzePane
+    this.openPane({ id: PANE, element, width: WIDTH, group: 'data', onClose: () => this.grid.invalidate() })
+    this.analyzeLook()
+    this.grid.invalidate()
+    this.refreshUI()
+    if (this._aiModels === null) void this.askForModels()
+  },
+  closeAnalyzePane(this: App): void {
+    this.closePane(PANE)
+    this.grid.canvas.focus()
+    this.refreshUI()
+  },
+
+  /** The list at the active cell, or in the selection; without its title and its total. */
+  analyzeSource(this: App): AnalyzeSource | null {
+    const { wb, sheet } = this
+    const { r, c } = this.sel.active
+    const table = wb.tableAt(sheet, r, c)
+    const chosen = isOneCell(this) ? currentRegion(sheet, r, c) : this.clipRange(this.range)
+    if (!table && (!chosen || chosen.r1 === chosen.r2)) return null
+    const list = table ? null : recordsIn(sheet, chosen!)
+    const ref: PivotSrc = table ? { table: table.name } : { s: sheet.uid, ...list }
+    const src = pivotSource(wb, { src: ref })
+    if (!src || src.size === 0) return null
+    const name = table ? table.name : `${sheet.name}!${rangeToString(list!.r1, list!.c1, list!.r2, list!.c2)}`
+    return { ref, name, src }
+  },
+  /** Looks at the list at the active cell, again or for the first time. */
+  analyzeLook(this: App): void {
+    const found = this.analyzeSource()
+    if (found) {
+      const prof = profile(found.src)
+      const insights = findInsights(found.src, prof)
+      this.azState = { ...found, prof, insights, question: '', answer: null, busy: null }
+    } else this.azState = { empty: true }
+    this.renderAnalyzePane()
+  },
+  renderAnalyzePane(this: App): void {
+    if (this.isPaneOpen(PANE)) this.analyzePane?.render()
+  },
+
+  // ---- questions ----
+
+  /** Answers a question about the list; one that isn't understood here may go to a language model. */
+  async analyzeAsk(this: App, text: string): Promise<void> {
+    const state = this.azState
+    if ('empty' in state) return
+    const question = text.trim()
+    state.question = question
+    state.busy = null
+    state.answer = null
+    if (question) {
+      const read = parseQuestion(question, state.prof)
+      const answer = 'error' in read ? { error: read.error } : runQuery(state.src, state.prof, read)
+      state.answer = { ...answer, question }
+      const { on = true, model = '' } = this.settings.analyzeAi ?? {}
+      const models = this._aiModels ?? []
+      const [first] = models
+      if (first !== undefined && on && isUnanswered(answer)) {
+        await this.askModel(state, state.answer, models.includes(model) ? model : first)
+        return
+      }
+    }
+    this.renderAnalyzePane()
+  },
+  /** Has a language model say what a question asks, and answers that. */
+  async askModel(this: App, state: AnalyzeState, local: Answered, model: string): Promise<void> {
+    const { question } = local
+    state.busy = `Asking ${model}...`
+    state.answer = null
+    this.renderAnalyzePane()
+    const reply = await this.api.aiAsk({ model, prompt: aiPrompt(state.prof, question) })
+    // Another list or another question has taken its place.
+    if (this.azState !== state || state.question !== question) return
+    const read = 'text' in reply ? fromAi(reply.text, state.prof) : null
+    const answer = read && runQuery(state.src, state.prof, read)
+    state.busy = null
+    if (answer && !('error' in answer)) state.answer = { ...answer, question, by: model }
+    else {
+      state.answer = local
+      if ('error' in reply && reply.error === 'offline') this._aiModels = []
+      else if ('error' in local) {
+        state.answer = { ...local, error: `${local.error} (${model} couldn't answer it either.)` }
+      }
+    }
+    this.renderAnalyzePane()
+  },
+  /** Asks once which language models there are. */
+  async askForModels(this: App): Promise<void> {
+    this._aiModels = []
+    const reply = await this.api.aiModels()
+    if (!('models' in reply) || reply.models.length === 0) return
+    this._aiModels = reply.models
+    this.renderAnalyzePane()
+  },
+
+  // ---- inserting ----
+
+  /** Puts what a card shows into the workbook. */
+  analyzeInsert(this: App, insert: InsertSpec | null | undefined, title = ''): void {
+    const state = this.azState
+    if ('empty' in state || !insert) return
+    if (insert.as === 'pivot') {
+      const pivot = this.createPivot(state.ref, null, { fields: insert.spec })
+      if (!pivot || !insert.chart) return
+      const [type, options] = CHARTS[insert.chart]
+      this.addPivotChart(pivot, type, { ...options, title: insert.name ?? (title || 'Total') })
+      return
+    }
+    const { sheet } = state.src
+    const chart = chartBeside(state, insert)
+    if (!sheet || !chart) return
+    const isDone = this.act('Insert Chart', besideCells(sheet), () => {
+      sheet.charts.push(chart)
+      return true
+    })
+    if (!isDone) return
+    if (this.sheet !== sheet) this.activateSheet(sheet)
+    this.selectChart(chart.id)
+    toast('The chart is next to the data.', NOTICE_SHOWN)
+  },
+}
+type Analyzing = typeof operations
+declare module '../../app.ts' {
+  interface App extends Analyzing {}
+}
+
+export function installAnalyze(): void {
+  extend(App, operations)
+}
