@@ -44,7 +44,8 @@ export function installMacroPresses(app: typeof App): void {
       function () {
         const items = previous.call(this)
         const [o, ...others] = this.selectedObjs()
-        const isPressed = o && !['slicer', 'timeline'].includes(o.kind) && others.length === 0
+        const runsEvents = o?.kind === 'control' && o.control.activeX === true
+        const isPressed = o && !runsEvents && !['slicer', 'timeline'].includes(o.kind) && others.length === 0
         if (!isPressed) return items
         return [
           ...items,

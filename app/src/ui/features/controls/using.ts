@@ -1,0 +1,220 @@
+// Using controls on a sheet: what a press does, the value that it writes, and the macro or event procedure that follows.
+import {
+  behaves,
+  type ControlObject,
+  type ControlValue,
+  captionOf,
+  choose,
+  ctlValue,
+  entriesOf,
+  isControlObject,
+  linkOf,
+  MOST_ENTRIES,
+  numberOf,
+  putValue,
+} from '../../../engine/drawing/controls.ts'
+import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import type { Point } from '../../sheet/grid/index.ts'
+import { showMenu } from '../../widgets/index.ts'
+import { besideCells, cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { ROW } from './paint.ts'
+
+const LABEL = 'Change Control'
+
+/** What the step of a control may touch: itself, and the cells that it is tied to. */
+function scopeOf(app: App, o: ControlObject, sheet: Sheet): Scope {
+  const link = linkOf(o, sheet)
+  if (!link) return besideCells(sheet)
+  const scope = cellsOf(link.sheet, [{ r1: link.r, c1: link.c, r2: link.r, c2: link.c }])
+  return link.sheet === sheet && !o.control.activeX ? scope : { ...WORKBOOK, changes: scope.changes ?? [] }
+}
+
+/** Changes a control as one step, and then runs what is meant to follow; false from `change` changes nothing. */
+function change(
+  app: App,
+  o: ControlObject,
+  events: readonly string[],
+  make: (own: ControlObject, sheet: Sheet) => unknown,
+): void {
+  const sheet = app.sheetOfObj(o)
+  const done = app.act(LABEL, scopeOf(app, o, sheet), () => {
+    const own = app.findObjDeep(o.id, sheet)
+    return own && isControlObject(own) ? make(own, sheet) !== false : false
+  })
+  app.grid.invalidate()
+  if (done) void app.ctlAfter(o, ...events)
+}
+
+const isOn = (value: unknown): boolean => value === true || value === 1
+
+// ---- what a press does, by kind ----
+
+/** A press on a control; places are pixels of the canvas from its corner. */
+interface Press {
+  x: number
+  y: number
+  w: number
+  h: number
+  /** Where it lies on the screen. */
+  screen: { left: number; bottom: number }
+}
+type Presser = (app: App, o: ControlObject, press: Press) => boolean
+
+/** Steps to a number between the limits. */
+function step(app: App, o: ControlObject, events: readonly string[], next: (now: number) => number): void {
+  const { min = 0, max = 100 } = o.control
+  change(app, o, events, (own, sheet) => {
+    putValue(own, sheet, Math.min(max, Math.max(min, next(numberOf(ctlValue(own, sheet))))))
+  })
+}
+
+/** Chooses an entry of a list, counted from 0. */
+function pick(app: App, o: ControlObject, i: number): void {
+  const { activeX } = o.control
+  change(app, o, activeX ? ['Change', 'Click'] : ['Change'], (own, sheet) => {
+    if (!activeX) {
+      putValue(own, sheet, i + 1)
+      return
+    }
+    own.control.listIndex = i
+    putValue(own, sheet, entriesOf(own, sheet, MOST_ENTRIES).at(i))
+  })
+}
+
+const PRESSES: { readonly [kind in ReturnType<typeof behaves>]: Presser } = {
+  button(app, o) {
+    void app.ctlAfter(o, 'Click')
+    return true
+  },
+  toggle(app, o) {
+    change(app, o, ['Change', 'Click'], (own, sheet) => void putValue(own, sheet, !isOn(ctlValue(own, sheet))))
+    return true
+  },
+  checkbox(app, o) {
+    change(app, o, o.control.activeX ? ['Change', 'Click'] : ['Click'], (own, sheet) => {
+      const isTicked = !isOn(ctlValue(own, sheet))
+      putValue(own, sheet, linkOf(own, sheet) ? isTicked : Number(isTicked))
+    })
+    return true
+  },
+  option(app, o) {
+    change(app, o, o.control.activeX ? ['Change', 'Click'] : ['Click'], (own, sheet) => void choose(own, sheet))
+    return true
+  },
+  spin(app, o, { x, y, w, h }) {
+    const isUp = h >= w ? y < h / 2 : x >= w / 2
+    const by = (o.control.inc || 1) * (isUp ? 1 : -1)
+    step(app, o, [isUp ? 'SpinUp' : 'SpinDown', ...(o.control.activeX ? ['Change'] : [])], now => now + by)
+    return true
+  },
+  scroll(app, o, { x, y, w, h }) {
+    const [length, b, p] = h >= w ? [h, w, y] : [w, h, x]
+    const { min = 0, max = 100, inc } = o.control
+    step(app, o, ['Change'], now => {
+      if (p < b) return now - (inc || 1)
+      if (p > length - b) return now + (inc || 1)
+      const share = (p - 1.5 * b) / Math.max(1, length - 3 * b)
+      return Math.round(min + Math.min(1, Math.max(0, share)) * (max - min))
+    })
+    return true
+  },
+  list(app, o, { y }) {
+    const sheet = app.sheetOfObj(o)
+    const i = (o.control.top ?? 0) + Math.floor((y - 1) / (ROW * app.grid.z))
+    if (i < 0 || i >= entriesOf(o, sheet, MOST_ENTRIES).length) return true
+    if (!o.control.multi) {
+      pick(app, o, i)
+      return true
+    }
+    change(app, o, ['Change'], ({ control }) => {
+      const chosen = new Set(control.selected)
+      if (!chosen.delete(i + 1)) chosen.add(i + 1)
+      control.selected = [...chosen].sort((a, b) => a - b)
+    })
+    return true
+  },
+  combo(app, o, { screen, w }) {
+    const sheet = app.sheetOfObj(o)
+    const entries = entriesOf(o, sheet, MOST_ENTRIES)
+    const value = ctlValue(o, sheet)
+    const isChosen = (i: number): boolean => (o.control.activeX ? entries.at(i) === value : i + 1 === numberOf(value))
+    const items = Array.from({ length: entries.length }, (_, i) => ({
+      label: entries.at(i) || ' ',
+      checked: isChosen(i),
+      run: () => pick(app, o, i),
+    }))
+    if (items.length > 0) showMenu(items, screen.left, screen.bottom, { minWidth: w, label: captionOf(o) })
+    return true
+  },
+  textbox(app, o) {
+    const now = String(ctlValue(o, app.sheetOfObj(o)) ?? o.control.text ?? '')
+    void app.dialogs.prompt(o.name ?? 'Text Box', 'Text:', now).then(text => {
+      if (text !== null) change(app, o, ['Change'], (own, sheet) => void putValue(own, sheet, text))
+    })
+    return true
+  },
+  group: () => false,
+  label(app, o) {
+    if (!o.control.activeX || !app.hasControlEvent(o, 'Click')) return false
+    void app.ctlAfter(o, 'Click')
+    return true
+  },
+}
+
+const operations = {
+  controlMouseDown(this: App, o: DrawingObject, point: Point): boolean {
+    if (this.designMode || !isControlObject(o) || o.control.enabled === false) return false
+    const box = this.grid.chartRect(o)
+    const { left, top } = this.grid.canvas.getBoundingClientRect()
+    const screen = { left: left + box.x, bottom: top + box.y + box.h }
+    const press = { x: point.x - box.x, y: point.y - box.y, w: box.w, h: box.h, screen }
+    if (PRESSES[behaves(o)](this, o, press)) return true
+    if (!o.macro) return false
+    void this.ctlAfter(o, 'Click')
+    return true
+  },
+  /** Changes the value of a control as a user would: as one step, and with what follows it. */
+  ctlSet(
+    this: App,
+    o: ControlObject,
+    value: ControlValue,
+    { label = LABEL, event = 'Change' }: { label?: string; event?: string } = {},
+  ): void {
+    const sheet = this.sheetOfObj(o)
+    const done = this.act(label, scopeOf(this, o, sheet), () => {
+      const own = this.findObjDeep(o.id, sheet)
+      if (own && isControlObject(own)) putValue(own, sheet, value)
+    })
+    this.grid.invalidate()
+    if (done) void this.ctlAfter(o, event)
+  },
+  /** Whether the module of a control's sheet has a procedure for one of its events that may run now. */
+  hasControlEvent(this: App, o: ControlObject, event: string): boolean {
+    if (!this.macrosEnabled || !this.hasMacroCode()) return false
+    return this.vbaHandlers(this.sheetOfObj(o), { sheet: `${o.name}_${event}` }).length > 0
+  },
+  /** Runs what follows a change: the macro of a form control, or procedures of the sheet's module. */
+  async ctlAfter(this: App, o: ControlObject, ...events: readonly string[]): Promise<void> {
+    if (!o.control.activeX) {
+      // The change shows before.
+      if (o.macro) setTimeout(() => void this.runObjectMacro(o), 0)
+      return
+    }
+    for (const event of events) {
+      if (this.hasControlEvent(o, event)) {
+        await this.fireVbaEvent(this.sheetOfObj(o), { sheet: `${o.name}_${event}` }, [], { caller: o.name ?? null })
+      }
+    }
+  },
+}
+type Using = Omit<typeof operations, 'controlMouseDown'>
+declare module '../../app.ts' {
+  interface App extends Using {}
+}
+
+export function installControlUse(app: typeof App): void {
+  extend(app, operations)
+}
