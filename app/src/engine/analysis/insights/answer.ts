@@ -104,8 +104,7 @@ const andOthers = (labels: readonly string[]): string =>
 function namesOf({ agg, distinct }: QuestionSpec, measure: ColumnProfile | null): { title: string; words: string } {
   const name = measure?.name
   if (!name) return { title: 'Number of rows', words: 'count' }
-  if (distinct)
-    return { title: `Number of different ${pluralOf(name)}`, words: `number of different ${pluralOf(name)}` }
+  if (distinct) return { title: `Number of ${pluralOf(name)}`, words: `number of ${pluralOf(name)}` }
   if (agg === 'count') return { title: `Count of ${name}`, words: 'count' }
   if (agg === 'sum') return { title: totalOf(name, 'Total'), words: totalOf(name) }
   if (agg === 'average') return { title: averageOf(name, 'Average'), words: averageOf(name) }

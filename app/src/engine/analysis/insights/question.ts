@@ -1,11 +1,13 @@
 // Questions in plain words. A question is read word by word against the columns of the list and their values. Every
 // word must find its part in the answer, be one that says nothing, or be told as passed over; what would change the
 // answer and isn't understood makes the question one without an answer.
+import { MONTHS } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
-import { type ColumnProfile, type Scale, type TableProfile, usualAggregate } from './profile.ts'
+import { type ColumnProfile, type Scale, spaced, type TableProfile, usualAggregate } from './profile.ts'
 import type { Aggregate } from './shown.ts'
 import { pluralOf } from './shown.ts'
 import {
+  ADVERBIAL,
   AVERAGE,
   BY_COUNT,
   COUNT,
@@ -23,6 +25,7 @@ import {
   SMALL,
   SPELLED,
   TOTAL,
+  TRADING,
 } from './vocabulary.ts'
 import { besideColumn, likelyWord, type Mention, mentions, phrase, variants } from './words.ts'
 
@@ -93,6 +96,11 @@ type ColumnMention = Mention & { col: ColumnProfile }
 const YES = new Set(['yes', 'y', 'true'])
 const NO = new Set(['no', 'n', 'false'])
 const YEAR = /^(19|20)\d\d$/
+
+const textOf = (value: CellValue): string => String(value).trim().toLowerCase()
+
+const isYesNo = ({ values = [] }: ColumnProfile): boolean =>
+  values.every(value => YES.has(textOf(value)) || NO.has(textOf(value)))
 
 /** One reading of one question. */
 class Reader {
@@ -296,9 +304,8 @@ class Reader {
   private readYes(by: ColumnProfile | null): QuestionFilter[] {
     return this.columns.flatMap(({ col }) => {
       if (col === by || this.usedColumns.has(col) || col.kind !== 'category') return []
-      const texts = (col.values ?? []).map(value => String(value).trim().toLowerCase())
-      const yes = texts.findIndex(text => YES.has(text))
-      if (yes < 0 || !texts.every(text => YES.has(text) || NO.has(text))) return []
+      const yes = (col.values ?? []).findIndex(value => YES.has(textOf(value)))
+      if (yes < 0 || !isYesNo(col)) return []
       this.usedColumns.add(col)
       const value: CellValue = col.values![yes]!
       return [{ field: col.name, value: String(value).trim() }]
@@ -308,7 +315,7 @@ class Reader {
   /** Refuses what would change the answer; gives the words that are passed over. */
   private leftWords(known: ReadonlySet<string>): string[] {
     const left = this.free.flatMap((word, i) => (word === '·' || this.used.has(i) ? [] : [word]))
-    for (const word of left) if (REFUSED.has(word) || /\d/.test(word)) refuse(word)
+    for (const word of left) if (REFUSED.has(word) || MONTHS.includes(word) || /\d/.test(word)) refuse(word)
     if (this.has(['at least', 'at most'])) refuse(this.has(['at least']) ? 'at least' : 'at most')
     const unread = left.filter(word => !isVocabulary(word) && !RECORDS.has(word) && !known.has(word))
     for (const word of unread) {
@@ -328,97 +335,128 @@ class Reader {
 
   // ---- the whole question ----
 
+  /** Words for records are those that their numbers and dates are named after: orders have an Order ID. */
+  private recordWords(): ReadonlySet<string> {
+    const { ids, dates } = this.table
+    const words = [...ids, ...dates].flatMap(({ name }) => phrase(spaced(name)).split(' ').flatMap(variants))
+    return new Set([...RECORDS, ...words.filter(word => !isVocabulary(word))])
+  }
+
+  private isSmall({ from, to }: Mention): boolean {
+    return to - from === 1 && SMALL.has(this.words[from]!)
+  }
+  /** Whether a word before a column says that it is listed by. */
+  private isLed({ from }: Mention): boolean {
+    const { free } = this
+    if (LEADS.has(this.before(from)) || /^(for|of|in) (every|each)$/.test(`${free[from - 2]} ${free[from - 1]}`))
+      return true
+    return this.used.has(from - 1) && LEADS.has(this.before(from - 1))
+  }
+
+  /** The column whose different values are counted, and the one that groups. */
+  private readColumns(
+    measure: ColumnProfile | null,
+    scale: Scale | 'auto' | null,
+    isRanked: boolean,
+  ): { counted: ColumnProfile | null; by: ColumnMention | { col: ColumnProfile } | null } {
+    const { columns, free, table } = this
+    const texts = columns.filter(
+      mention => (mention.col.kind === 'category' || mention.col.kind === 'text') && !this.isLabel(mention),
+    )
+    const isMost = ({ from }: Mention): boolean => isRanked && /^(most|fewest|least)$/.test(free[from - 1] ?? '')
+    const isCounted = (mention: Mention): boolean =>
+      !measure && !this.isLed(mention) && (this.isCounted(mention.from, true) || isMost(mention))
+    const counted = texts.find(isCounted)?.col ?? null
+    const led = [...texts, ...columns.filter(({ col }) => col.kind === 'id')].find(mention => this.isLed(mention))
+    if (led) return { counted, by: led }
+    if (measure || isRanked || this.has(COUNT)) {
+      const isPlain = ({ col }: ColumnMention): boolean =>
+        col !== counted && !this.usedColumns.has(col) && !isYesNo(col)
+      const plain = texts.find(isPlain)
+      if (plain) return { counted, by: plain }
+    }
+    const dates = columns.filter(({ col }) => col.kind === 'date')
+    const date = scale ? (dates[0]?.col ?? table.dates[0]) : dates.find(({ col }) => !this.usedColumns.has(col))?.col
+    return { counted, by: date && (scale || measure) ? { col: date } : null }
+  }
+
+  /** How the records of each group are summed up; null when nothing says so. */
+  private readAggregate(main: Mention | undefined, isRanked: boolean): Aggregate | null {
+    const [first = null, second = 'sum'] = this.aggregates()
+    // "How many units" adds units up.
+    const isSum = main && first === 'count' && this.isCounted(main.from, false)
+    const found = isSum ? second : first
+    if (found === 'count' && this.has(AVERAGE)) refuse('average')
+    if (found !== 'average') return found === null && !isRanked && this.has(TOTAL) ? 'sum' : found
+    if (this.has(TOTAL)) refuse('total')
+    const period = this.free.find(word => ADVERBIAL.has(word))
+    return period === undefined ? found : refuse(`average ${period}`)
+  }
+
+  /** Refuses a question that names more columns than an answer has room for. */
+  private checkColumns(measure: ColumnProfile | null, by: ColumnProfile | null): void {
+    const left = this.columns.find(
+      mention => !this.usedColumns.has(mention.col) && !this.isSmall(mention) && !this.isLabel(mention),
+    )
+    if (!left) return
+    const { kind, name } = left.col
+    if (kind === 'measure') throw new Refusal(`Ask for one number at a time: ${measure?.name} or ${name}.`)
+    if (by) throw new Refusal(`I can list by one column at a time: ${by.name} or ${name}.`)
+    refuse(name)
+  }
+
   read(): QuestionSpec {
-    const { columns, table, free } = this
+    const { columns, free } = this
     const top = this.readTop()
     const scale = this.readScale()
-    const named = this.aggregates()
     const [isHigh, isLow] = [this.has(HIGH), this.has(LOW)]
     const isRanked = isHigh || isLow
     const filters = this.readFilters()
-    // Words for records are those that their numbers and dates are named after: orders have an Order ID.
-    const records = new Set(
-      [...table.ids, ...table.dates].flatMap(({ name }) => phrase(name).split(' ').flatMap(variants)),
-    )
+    const records = this.recordWords()
     const unread = this.leftWords(records)
     if (isHigh && isLow) throw new Refusal('Ask for the highest or for the lowest, not for both at once.')
 
-    const isSmall = ({ from, to }: Mention): boolean => to - from === 1 && SMALL.has(this.words[from]!)
     const numbers = columns.filter(({ col }) => col.kind === 'measure')
-    const main = numbers.find(mention => !isSmall(mention)) ?? numbers[0]
+    const main = numbers.find(mention => !this.isSmall(mention)) ?? numbers[0]
     let measure: ColumnProfile | null = main?.col ?? null
-
-    // What it is listed by.
-    const groupable = columns.filter(
-      mention => (mention.col.kind === 'category' || mention.col.kind === 'text') && !this.isLabel(mention),
-    )
-    const isLed = ({ from }: Mention): boolean => {
-      const word = this.before(from)
-      if (LEADS.has(word) || /^(for|of|in) (every|each)$/.test(`${free[from - 2]} ${free[from - 1]}`)) return true
-      return this.used.has(from - 1) && LEADS.has(this.before(from - 1))
-    }
-    const isMost = ({ from }: Mention): boolean => isRanked && /^(most|fewest|least)$/.test(free[from - 1] ?? '')
-    const counted = measure
-      ? undefined
-      : groupable.find(mention => !isLed(mention) && (this.isCounted(mention.from, true) || isMost(mention)))
-    const listed = [...groupable, ...columns.filter(({ col }) => col.kind === 'id')].find(isLed)
-    const dates = columns.filter(({ col }) => col.kind === 'date' && !this.usedColumns.has(col))
-    let by = listed?.col ?? null
-    const isPlain = ({ col }: ColumnMention): boolean => col !== counted?.col && !this.usedColumns.has(col)
-    if (!by && (measure || named.includes('count') || isRanked)) {
-      const [first] = groupable.filter(mention => isPlain(mention) && !this.isYesNo(mention.col))
-      by = first?.col ?? null
-    }
-    const dateScale =
-      scale ?? (columns.some(mention => mention.col.kind === 'date' && this.saysDay(mention)) ? 'days' : null)
-    if (!by && scale) by = columns.find(({ col }) => col.kind === 'date')?.col ?? table.dates[0] ?? null
-    if (!by && measure && dates[0]) by = dates[0].col
+    const { counted, by: grouping } = this.readColumns(measure, scale, isRanked)
+    const by = grouping?.col ?? null
     if (scale && by?.kind !== 'date') refuse(SCALES.find(([name]) => name === scale)![1].find(key => this.has([key]))!)
-    if (by) this.usedColumns.add(by)
-    if (counted) this.usedColumns.add(counted.col)
+    for (const column of [by, counted]) if (column) this.usedColumns.add(column)
     filters.push(...this.readYes(by))
 
-    // What is worked out.
-    let explicit = counted ? 'count' : (named[0] ?? null)
-    // "How many units" adds units up.
-    if (main && explicit === 'count' && this.isCounted(main.from, false)) explicit = named[1] ?? 'sum'
-    if (explicit === 'count' && named.includes('average')) refuse('average')
-    const isTotal = this.has(TOTAL)
-    if (isTotal && explicit === 'average') refuse('total')
-    if (!measure && !counted && by && !explicit && this.has(BY_COUNT)) {
-      const after = free[free.findIndex(word => word === 'most' || word === 'fewest' || word === 'least') + 1] ?? ''
-      if (unread.includes(after)) refuse(after)
-      explicit = 'count'
+    let explicit = counted ? 'count' : this.readAggregate(main, isRanked)
+    if (!measure && !counted) {
+      const namesRecords = free.some(word => records.has(word))
+      if (!explicit && by && this.has(BY_COUNT)) {
+        const after = free[free.findIndex(word => /^(most|fewest|least)$/.test(word)) + 1] ?? ''
+        if (unread.includes(after)) refuse(after)
+        explicit = 'count'
+      } else if (namesRecords && !isRanked && (!explicit || explicit === 'sum')) explicit = 'count'
+      // What was sold or earned is no number of records.
+      if (explicit === 'count' && !namesRecords && free.some(word => TRADING.has(word))) explicit = null
+      if (explicit !== 'count') measure = this.onlyMeasure(unread)
     }
-    if (!measure && explicit !== 'count') measure = this.onlyMeasure(unread)
     if (measure) this.usedColumns.add(measure)
-    const left = columns.find(
-      mention => !this.usedColumns.has(mention.col) && !isSmall(mention) && !this.isLabel(mention),
-    )
-    if (left) {
-      if (left.col.kind === 'measure')
-        throw new Refusal(`Ask for one number at a time: ${measure?.name} or ${left.col.name}.`)
-      throw new Refusal(
-        by
-          ? `I can list by one column at a time: ${by.name} or ${left.col.name}.`
-          : `I can't work with "${left.col.name}" here.`,
-      )
-    }
+    this.checkColumns(measure, by)
     const leadsNowhere = free.some((word, i) => /^(by|per)$/.test(word) && unread.includes(free[i + 1] ?? ''))
     const asksWho = this.has(['which', 'who', 'where', 'when'])
     const isByNumber = !by && main !== undefined && /^(by|per|each|every)$/.test(this.before(main.from))
     if (leadsNowhere || isByNumber || (!by && (top !== null || (asksWho && isRanked)))) this.whichColumn()
     if (by?.kind === 'date' && free.includes('first')) refuse('first')
 
-    let agg: Aggregate = explicit ?? (measure ? (isTotal ? 'sum' : usualAggregate(measure)) : 'count')
-    if (!by && isRanked && !explicit && measure && !isTotal) agg = isLow ? 'min' : 'max'
-    const which = by !== null && isRanked && this.has(['which', 'what'])
+    let agg: Aggregate = explicit ?? (measure ? usualAggregate(measure) : 'count')
+    if (!by && isRanked && !explicit && measure) agg = this.has(TOTAL) ? 'sum' : isLow ? 'min' : 'max'
+    // "The employee with the highest age" asks which one it is.
+    const isWith = grouping && 'to' in grouping && free[grouping.to] === 'with' && top === null && !this.isLed(grouping)
+    const which = by !== null && isRanked && (this.has(['which', 'what']) || isWith === true)
+    const saysDay = columns.some(mention => mention.col.kind === 'date' && this.saysDay(mention))
     return {
-      measure: counted?.col.name ?? measure?.name ?? null,
+      measure: counted?.name ?? measure?.name ?? null,
       agg,
       ...(counted && { distinct: true }),
       by: by?.name ?? null,
-      scale: by?.kind === 'date' ? (dateScale ?? 'auto') : null,
+      scale: by?.kind === 'date' ? (scale ?? (saysDay ? 'days' : 'auto')) : null,
       filters,
       top: top ?? (which ? 1 : null),
       order: by && (isRanked || top !== null) ? (isLow ? 'asc' : 'desc') : null,
@@ -427,11 +465,6 @@ class Reader {
     }
   }
 
-  private isYesNo({ values = [] }: ColumnProfile): boolean {
-    return values.every(
-      value => YES.has(String(value).trim().toLowerCase()) || NO.has(String(value).trim().toLowerCase()),
-    )
-  }
   /** Whether a date is named by a word for days. */
   private saysDay({ from, to }: Mention): boolean {
     return this.words.slice(from, to).some(word => /^(date|dates|day|days)$/.test(word))

@@ -30,6 +30,14 @@ export const PERIOD_LEADS: ReadonlySet<string> = new Set(list('in for during of'
 /** Words for the records of a list. */
 export const RECORDS: ReadonlySet<string> = new Set(list('row rows record records entry entries line lines'))
 
+/** With these a number is meant, and not how many records there are. */
+export const TRADING: ReadonlySet<string> = new Set(
+  list('sell sells selling sold buy buys buying bought make makes made spend spent earn earned took taken take'),
+)
+
+/** Beside an average they ask for the average of totals. */
+export const ADVERBIAL: ReadonlySet<string> = new Set(list('daily monthly quarterly yearly annual annually'))
+
 /** They change what is asked, and there is no answer to that yet. */
 export const REFUSED: ReadonlySet<string> = new Set(
   list(`
@@ -60,7 +68,7 @@ export const SMALL: ReadonlySet<string> = new Set(
     that those these there here which what who whom whose where when how much many any some one both together overall
     sold sell sells selling made make makes bought buy buys buying got spent worked work earned took taken came come comes
     who's what's value values figure figures name names called number numbers amount amounts data table sheet only
-    then so just also altogether combined regard according terms broken down split grouped group
+    then so just also altogether combined different distinct unique common frequent often regard according terms broken down split grouped group
     also us hi hello thanks thank ok
   `),
 )

@@ -176,8 +176,8 @@ function isNear(a: string, b: string): boolean {
 
 /** A word that a misspelled one may mean. */
 export function likelyWord(word: string, table: TableProfile, others: readonly string[]): string | undefined {
-  if (word.length < 5) return undefined
+  if (word.length < 4) return undefined
   const names = table.cols.filter(({ kind }) => kind !== 'skip').flatMap(({ name }) => spaced(name).split(' '))
   const values = table.cats.flatMap(({ values = [] }) => values.flatMap(value => String(value).split(' ')))
-  return [...names, ...values, ...others].find(known => known.length >= 4 && isNear(word, known.toLowerCase()))
+  return [...names, ...values, ...others].find(known => known.length >= 5 && isNear(word, known.toLowerCase()))
 }
