@@ -29,6 +29,10 @@ function isWorkedOut(source: PivotSource, a: ColumnProfile, b: ColumnProfile, ta
   })
 }
 
+/** Whether two columns hold the same thing of different years: big towns stay big. */
+const areAlike = (a: ColumnProfile, b: ColumnProfile): boolean =>
+  a.name.replace(/\d+/g, '') === b.name.replace(/\d+/g, '')
+
 /** Pairs of number columns of which one mostly grows or falls with the other. */
 export function findCorrelations(source: PivotSource, table: TableProfile): Insight[] {
   const columns = table.measures.slice(0, 4).sort((a, b) => a.i - b.i)
@@ -41,7 +45,8 @@ export function findCorrelations(source: PivotSource, table: TableProfile): Insi
       })
       if (pairs.length < 6) return []
       const r = spearman(pairs)
-      if (Math.abs(r) < 0.6 || Math.abs(pearson(pairs)) > 0.995 || isWorkedOut(source, a, b, table)) return []
+      if (Math.abs(r) < 0.6 || Math.abs(pearson(pairs)) > 0.995 || areAlike(a, b) || isWorkedOut(source, a, b, table))
+        return []
       return [
         {
           id: `corr:${a.i}:${b.i}`,

@@ -6,7 +6,7 @@ import { findCorrelations, findOutliers } from './find-values.ts'
 import { type Group, groupBy, groupingOf, largestFirst, withoutBlank } from './groups.ts'
 import type { CardChart, InsertSpec, Insight } from './insight.ts'
 import { type PivotSpec, pivotSpec } from './pivot-spec.ts'
-import { type ColumnProfile, profile, type TableProfile, usualAggregate } from './profile.ts'
+import { type ColumnProfile, comparable, isNamed, profile, type TableProfile, usualAggregate } from './profile.ts'
 import { averageOf, formatShown, pct, totalOf } from './shown.ts'
 
 const MOST_INSIGHTS = 12
@@ -47,6 +47,10 @@ function specBy(source: PivotSource, by: ColumnProfile, m: ColumnProfile | null)
   return pivotSpec(source, { by, m, agg, keepRow: blank < 0 ? null : record => codes[record] !== blank })
 }
 
+/** A group as the subject of a sentence: "Yes" or "3" alone name nothing. */
+const subject = ({ name }: ColumnProfile, { label }: Group): string =>
+  /^(yes|no|true|false|[\d.,-]+)$/i.test(label) ? `${name} ${label}` : label
+
 /** Shares and ranks of the groups of one category. */
 function findGroups(source: PivotSource, m: ColumnProfile, c: ColumnProfile): Insight[] {
   const groups = largestFirst(withoutBlank(groupBy(source, groupingOf(source, c), m, usualAggregate(m))))
@@ -74,7 +78,7 @@ function findGroups(source: PivotSource, m: ColumnProfile, c: ColumnProfile): In
       id: `major:${ids}`,
       kind: 'majority',
       score: 0.9,
-      title: `${top.label} makes up the majority of ${m.name}`,
+      title: `${subject(c, top)} makes up the majority of ${m.name}`,
       sub: `${pct(top.value / sum)} of the ${figure} (${shown(top.value)} of ${shown(sum)}).`,
       chart: chartOf('pie', slices, fmt, [0]),
       insert: pivotInsert(spec, 'pie', title),
@@ -87,7 +91,7 @@ function findGroups(source: PivotSource, m: ColumnProfile, c: ColumnProfile): In
       id: `rank:${ids}`,
       kind: 'rank',
       score: isNoticeable ? 0.85 : 0.6,
-      title: `${top.label} has ${isNoticeable ? 'a noticeably higher' : 'the highest'} ${figure}`,
+      title: `${subject(c, top)} has ${isNoticeable ? 'a noticeably higher' : 'the highest'} ${figure}`,
       sub: `${title}: ${top.label} ${shown(top.value)}, next ${second.label} ${shown(second.value)}.`,
       chart: chartOf('bar', first, fmt, [0]),
       insert: pivotInsert(spec, 'bar', title),
@@ -101,7 +105,7 @@ function findGroups(source: PivotSource, m: ColumnProfile, c: ColumnProfile): In
       id: `low:${ids}`,
       kind: 'low',
       score: 0.55,
-      title: `${last.label} has a noticeably lower ${figure}`,
+      title: `${subject(c, last)} has a noticeably lower ${figure}`,
       sub: `${last.label}: ${shown(last.value)}, while the others average ${shown(average)}.`,
       chart: chartOf('bar', lowest, fmt, [lowest.length - 1]),
       insert: pivotInsert(spec, 'bar', title),
@@ -122,7 +126,7 @@ function findCounts(source: PivotSource, c: ColumnProfile): Insight[] {
       id: `count:${c.i}`,
       kind: 'count',
       score: isDominant ? 0.62 : 0.45,
-      title: isDominant ? `${top.label} comes up most often in ${c.name}` : `How often each ${c.name} comes up`,
+      title: isDominant ? `${subject(c, top)} comes up most often in ${c.name}` : `How often each ${c.name} comes up`,
       sub: `${top.label}: ${top.value} of ${source.size} rows (${pct(share)}).`,
       chart: chartOf('bar', groups.slice(0, MOST_GROUPS), 'General', [0]),
       insert: pivotInsert(specBy(source, c, null), 'bar', `Count of ${c.name}`),
@@ -168,9 +172,11 @@ function findBreakdown(source: PivotSource, m: ColumnProfile, categories: readon
 /** What stands out in a list, the most telling first. */
 export function findInsights(
   source: PivotSource,
-  table: TableProfile = profile(source),
+  whole: TableProfile = profile(source),
   { max = MOST_INSIGHTS }: { max?: number } = {},
 ): Insight[] {
+  const cats = whole.cats.filter(column => isNamed(column) && column.filled >= source.size / 2)
+  const table = { ...whole, measures: comparable(whole).filter(isNamed), cats }
   const measures = table.measures.slice(0, MOST_COLUMNS)
   const categories = table.cats.filter(({ distinct }) => distinct <= MOST_VALUES).slice(0, MOST_COLUMNS)
   const [date] = table.dates

@@ -38,14 +38,14 @@ export interface TableProfile {
 
 export type Scale = 'years' | 'quarters' | 'months' | 'days'
 
-const YEAR = /\b(years?|yr)\b/i
+const YEAR = /year|\b(yr|season)\b/i
 const PERIOD = /\b(month|week|quarter)\b/i
 const ID = /#|\b(id|no|num|number|code|zip|postal|phone|account|invoice|order|job|ticket|ref)\b/i
 /** These name something even when they repeat. */
-const NAMING = /(#|\b(id|code|key|no|number|zip|postcode|phone))$/i
+const NAMING = /(#|\b(id|code|key|no|number|zip|postcode|phone|order|plot|rank|room|ward|zone))$/i
 const TOTAL = /\b(total|sum)\b/i
 const RATE =
-  /%|\b(price|unit|each|per|rate|age|average|avg|mean|median|percent|percentage|pct|ratio|margin|score|rating|index|yield|temperature)\b/i
+  /%|\b(price|unit|each|per|rate|age|average|avg|mean|median|percent|percentage|pct|ratio|margin|score|rating|index|yield|temperature|speed|windspeed|height|depth|density|thickness|elevation|altitude|latitude|longitude|lat|lon|lng|incidence|efficiency|precio|prix|preis|einzelpreis|unitario|unitaire)\b/i
 
 /** A name cut into words: "TotalCost" and "total_cost" are two. */
 export const spaced = (name: string): string =>
@@ -129,6 +129,17 @@ export function profile(source: PivotSource): TableProfile {
     cats: of('category'),
     dates: of('date'),
   }
+}
+
+/** Whether a column has a header of its own: people read nothing in "Column4". */
+export const isNamed = ({ name }: ColumnProfile): boolean => !/^Column\d+$/.test(name)
+
+const MONEY = /\b(total|cost|costs|amount|sales|revenue|price|profit|income|spend)\b/i
+
+/** The number columns whose records can be put together: kilograms and hours have no sum. */
+export function comparable({ cols, measures }: TableProfile): ColumnProfile[] {
+  const hasUnits = cols.some(({ name, distinct }) => /^units?$/i.test(name) && distinct > 1)
+  return hasUnits ? measures.filter(({ fmt, name }) => showsMoney(fmt) || MONEY.test(spaced(name))) : measures
 }
 
 /** How a column is summed up when nobody says how. */

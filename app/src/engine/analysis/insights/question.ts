@@ -3,7 +3,15 @@
 // answer and isn't understood makes the question one without an answer.
 import { MONTHS } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
-import { type ColumnProfile, type Scale, spaced, type TableProfile, usualAggregate } from './profile.ts'
+import {
+  type ColumnProfile,
+  comparable,
+  isNamed,
+  type Scale,
+  spaced,
+  type TableProfile,
+  usualAggregate,
+} from './profile.ts'
 import type { Aggregate } from './shown.ts'
 import { pluralOf } from './shown.ts'
 import {
@@ -66,7 +74,10 @@ export interface Unanswered {
 }
 
 /** Up to four questions that suit a list. */
-export function suggestQuestions({ measures, cats: [c], dates: [d] }: TableProfile): string[] {
+export function suggestQuestions(table: TableProfile): string[] {
+  const measures = comparable(table).filter(isNamed)
+  const [c] = table.cats.filter(isNamed)
+  const [d] = table.dates
   const found: string[] = []
   // Totals first: people ask for sales before they ask for prices.
   const [m, m2] = [...measures.filter(({ adds }) => adds), ...measures.filter(({ adds }) => !adds)]
@@ -370,8 +381,8 @@ class Reader {
     const led = [...texts, ...columns.filter(({ col }) => col.kind === 'id')].find(mention => this.isLed(mention))
     if (led) return { counted, by: led }
     if (measure || isRanked || this.has(COUNT)) {
-      const isPlain = ({ col }: ColumnMention): boolean =>
-        col !== counted && !this.usedColumns.has(col) && !isYesNo(col)
+      const isPlain = ({ col, from }: ColumnMention): boolean =>
+        col !== counted && !this.usedColumns.has(col) && (!isYesNo(col) || this.used.has(from - 1))
       const plain = texts.find(isPlain)
       if (plain) return { counted, by: plain }
     }

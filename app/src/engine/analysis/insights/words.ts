@@ -102,7 +102,7 @@ const monthCandidates = ({ dates }: TableProfile): Candidate[] =>
 
 const ORDER = { column: 0, value: 1, month: 2 }
 /** Words of the longest name or value that a question can hold. */
-const MOST_WORDS = 12
+const MOST_WORDS = 40
 
 /** Words that may stand between a column and its value: "status is open". */
 const JOINS = new Set(['is', 'was', 'are', 'were', 'of'])
