@@ -11,7 +11,7 @@ function withRecords(): Workbook {
   const wb = new Workbook()
   const { uid, name } = wb.sheets[0]!
   const link = { sheet: name, c: 1, srcSheet: null, ref: null }
-  const change = { sheet: name, c: 0, who: 'Ada' }
+  const change = { sheet: name, c: 0, from: null, to: '1', fromInput: null, toInput: '1', who: 'Ada', at: 0 }
   const look = {
     uid,
     name,

@@ -2,9 +2,11 @@
 // of the Watch Window, links, tracked changes, custom views and XML maps.
 
 import type { XmlList, XmlMap } from '../data/xml-map/records.ts'
-import type { Rect } from '../types.ts'
+import { renameSheetInAst } from '../parser/index.ts'
+import { rewriteBareFormula } from '../rules/rule-formulas.ts'
+import type { Node, Rect } from '../types.ts'
 import * as move from './moves.ts'
-import type { CustomView, LinkRecord, SheetLook, TrackRecord, WatchRecord } from './records.ts'
+import type { CustomView, LinkRecord, SheetLook, TrackedChange, TrackRecord, WatchRecord } from './records.ts'
 import type { Sheet } from './sheet.ts'
 import type { Place, Shift } from './shift.ts'
 
@@ -15,6 +17,8 @@ export interface Moved {
   cell(r: number, c: number): Place | null
   /** Where a rectangle is now; null when nothing is left of it. */
   rect(rect: Readonly<Rect>): Rect | null
+  /** How a formula on the sheet `host` reads now. */
+  formula?(tree: Node, host: Sheet): Node
 }
 
 /** Entries that each stand for a cell, moved; those whose cells are gone are left out. */
@@ -43,10 +47,21 @@ export const linksRenamed = (list: LinkRecord[], from: string, to: string): Link
 
 // ---- tracked changes ----
 
+/** Has what was typed into a changed cell follow other cells, as its formula does. */
+function withInputs(change: TrackedChange, rewrite: (tree: Node) => Node): TrackedChange {
+  const { fromInput, toInput } = change
+  const follow = (input: string | null): string | null =>
+    input?.startsWith('=') ? rewriteBareFormula(input, rewrite) : input
+  const now = { fromInput: follow(fromInput), toInput: follow(toInput) }
+  return now.fromInput === fromInput && now.toInput === toInput ? change : { ...change, ...now }
+}
+
 /** The change of a deleted cell stays in the list, but names no cell any more. */
 export const track = (record: TrackRecord, moved: Moved): TrackRecord => ({
   ...record,
-  changes: record.changes.map(change => {
+  changes: record.changes.map(was => {
+    const host = moved.sheet.wb.getSheet(was.sheet)
+    const change = host && moved.formula ? withInputs(was, tree => moved.formula!(tree, host)) : was
     if (change.sheet !== moved.sheet.name || change.isGone) return change
     const now = moved.cell(change.r, change.c)
     if (now?.r === change.r && now.c === change.c) return change
@@ -55,7 +70,9 @@ export const track = (record: TrackRecord, moved: Moved): TrackRecord => ({
 })
 export const trackRenamed = (record: TrackRecord, from: string, to: string): TrackRecord => ({
   ...record,
-  changes: renamed(record.changes, from, to),
+  changes: renamed(record.changes, from, to).map(change =>
+    withInputs(change, tree => renameSheetInAst(tree, from, to)),
+  ),
 })
 
 // ---- custom views ----

@@ -177,10 +177,35 @@ export interface LinkRecord {
   status?: string
 }
 
-/** The tracked changes of cells, the oldest first; each names its sheet. */
+/** A tracked change of one cell. */
+export interface TrackedChange {
+  sheet: string
+  r: number
+  c: number
+  /** The cell was deleted; where it stood, another one is now. */
+  isGone?: boolean
+  /** Its value before and after, as people read it; null when it was empty. */
+  from: string | null
+  to: string | null
+  /** What would have to be typed for them; formulas follow their cells. */
+  fromInput: string | null
+  toInput: string | null
+  who: string
+  /** Milliseconds since 1970. */
+  at: number
+}
+
+/** The changes that a workbook keeps. */
 export interface TrackRecord extends ForeignRecord {
-  /** The cell of a change that `isGone` was deleted; where it stood, another one is now. */
-  changes: ({ sheet: string; r: number; c: number; isGone?: boolean } & ForeignRecord)[]
+  on?: boolean
+  /** Changed cells are marked unless this is false. */
+  highlight?: boolean
+  /** The oldest first. */
+  changes: TrackedChange[]
+  /** How long changes are kept; for good unless somebody has set it. */
+  days?: number
+  /** What keeps tracking from being turned off: a password, or nothing more than the command for it. */
+  protect?: ForeignRecord
 }
 
 /** How one sheet looks in a custom view. */

@@ -14,6 +14,7 @@ import type {
   ConditionalFormat,
   CustomView,
   DataTable,
+  ForeignRecord,
   IconThreshold,
   LinkRecord,
   NamedStyle,
@@ -24,6 +25,7 @@ import type {
   SheetView,
   SparklineRecord,
   SplitPanes,
+  TrackedChange,
   TrackRecord,
   Validation,
   WatchRecord,
@@ -73,9 +75,37 @@ const isCellOf = (data: unknown): data is { sheet: string; r: number; c: number 
   isAt(data) && isRecord(data) && isText(data.sheet)
 export const isLink = (data: unknown): data is LinkRecord =>
   isRecord(data) && isText(data.target) && Array.isArray(data.cells) && data.cells.every(isCellOf)
+/** A change that names its cell, whole. */
+function changeOf(saved: unknown): TrackedChange[] {
+  if (!isCellOf(saved)) return []
+  const { sheet, r, c, isGone, from, to, fromInput, toInput, who, at }: ForeignRecord & typeof saved = { ...saved }
+  const textOrNull = (data: unknown): string | null => (isText(data) ? data : null)
+  return [
+    {
+      sheet,
+      r,
+      c,
+      ...(isGone === true && { isGone }),
+      from: textOrNull(from),
+      to: textOrNull(to),
+      fromInput: textOrNull(fromInput),
+      toInput: textOrNull(toInput),
+      who: isText(who) ? who : '',
+      at: typeof at === 'number' ? at : 0,
+    },
+  ]
+}
 /** The record of tracked changes, with those that name their cell. */
-export const track = (saved: unknown): TrackRecord | undefined =>
-  isRecord(saved) ? { ...copyOf(saved), changes: listOf(saved.changes, isCellOf) } : undefined
+export function track(saved: unknown): TrackRecord | undefined {
+  if (!isRecord(saved)) return undefined
+  const { changes, days, protect, ...others } = copyOf(saved)
+  return {
+    ...others,
+    changes: Array.isArray(changes) ? changes.flatMap(changeOf) : [],
+    ...(isSize(days) && { days }),
+    ...(isRecord(protect) && { protect }),
+  }
+}
 export const isNamedStyle = (data: unknown): data is NamedStyle =>
   isRecord(data) && isText(data.name) && isRecord(data.style)
 export const isCustomView = (data: unknown): data is CustomView =>

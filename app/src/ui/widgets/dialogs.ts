@@ -33,6 +33,8 @@ export interface DialogOptions<T = unknown> {
   onClose?: (result: T | string | null) => void
   /** Leaves the window behind the dialog usable with the mouse. */
   nomask?: boolean
+  /** Leaves it usable altogether: keys are the dialog's only while it has the focus. */
+  beside?: boolean
 }
 
 export interface ModalHandle<T = unknown> {
@@ -77,6 +79,8 @@ interface OpenDialog {
   box: HTMLElement
   footer: HTMLElement
   modeless: boolean
+  /** Whether keys go past it now. */
+  rests(): boolean
   keys: AccessKeys
   close(result: null): void
 }
@@ -174,7 +178,7 @@ export class Dialogs {
 
   /** Whether a dialog is open; the window's own shortcuts rest meanwhile. */
   get anyOpen(): boolean {
-    return this.stack.length > 0
+    return this.stack.some(dialog => !dialog.rests())
   }
   /** Footer buttons of the dialog on top. */
   get topButtons(): HTMLElement[] {
@@ -214,10 +218,12 @@ export class Dialogs {
     const bar = el('div', { class: 'dialogTitle' }, title, closeBox)
     const width = options.width === undefined ? null : { width: `${options.width}px` }
     const box = el('div', { class: 'dialog', role: 'dialog', 'aria-label': title, style: width }, bar, body, footer)
-    const mask = el('div', { class: options.nomask ? 'dialogMask modeless' : 'dialogMask' }, box)
-    const modeless = options.nomask === true
-    const open: OpenDialog = { mask, box, footer, modeless, keys: new AccessKeys(box), close }
+    const modeless = options.nomask === true || options.beside === true
+    const mask = el('div', { class: modeless ? 'dialogMask modeless' : 'dialogMask' }, box)
+    const rests = (): boolean => options.beside === true && !box.contains(document.activeElement)
+    const open: OpenDialog = { mask, box, footer, modeless, rests, keys: new AccessKeys(box), close }
     const onKey = (event: KeyboardEvent): void => {
+      if (rests()) return
       if (this.stack.at(-1) === open && !this.isEditing(event) && !areDialogsBusy()) takeKey(event, open)
     }
     makeMovable(box, bar)

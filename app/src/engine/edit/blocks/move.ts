@@ -22,21 +22,27 @@ export function clearCell({ sheet, r, c }: Cell): void {
   sheet.wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
 }
 
-/** Has formulas follow a block that moved. References that only reach into it stay. */
-function repoint(sheet: Sheet, rect: Rect, dr: number, dc: number): void {
-  const { wb } = sheet
+/** How formulas read after a block moved. References that only reach into it stay. */
+function following(sheet: Sheet, rect: Rect, dr: number, dc: number): (tree: Node, host: Sheet) => Node {
   const follow = (ref: RefNode, host: Sheet): Node => {
     if (ref.deleted || ref.kind === 'cols' || ref.kind === 'rows') return ref
-    if ((ref.sheet === undefined ? host : wb.getSheet(ref.sheet)) !== sheet) return ref
+    if ((ref.sheet === undefined ? host : sheet.wb.getSheet(ref.sheet)) !== sheet) return ref
     // References may be written backwards.
     const r1 = Math.min(ref.r1, ref.r2)
     const c1 = Math.min(ref.c1, ref.c2)
     const area = { r1, c1, r2: ref.r1 + ref.r2 - r1, c2: ref.c1 + ref.c2 - c1 }
     return contains(rect, area) ? { ...ref, ...movedBy(ref, dr, dc) } : ref
   }
+  return (tree, host) => mapRefs(tree, ref => follow(ref, host))
+}
+
+/** Has formulas follow a block that moved. */
+function repoint(sheet: Sheet, rect: Rect, dr: number, dc: number): void {
+  const { wb } = sheet
+  const follow = following(sheet, rect, dr, dc)
   for (const cell of formulasReading(sheet, rect)) {
     if (!cell.f) continue
-    const tree = mapRefs(cell.f, ref => follow(ref, cell.sheet))
+    const tree = follow(cell.f, cell.sheet)
     if (tree === cell.f) continue
     wb.rewriteFormula(cell, tree)
     wb.pendingDirty(cell)
@@ -54,6 +60,7 @@ const movedBlock = (sheet: Sheet, block: Rect, dr: number, dc: number): Moved =>
     const now = contains(block, rect) ? movedBy(rect, dr, dc) : rect
     return contains(WHOLE_SHEET, now) ? now : null
   },
+  formula: following(sheet, block, dr, dc),
 })
 
 /**

@@ -34,7 +34,12 @@ function followShift(shift: Shift, moving: Rect): void {
   }
   rewriteNames(wb, (tree, { sheet: own }) => followEditInName(tree, (own ?? sheet).name, sheet.name, shift))
   if (wb.names.size > 0) namesChanged(wb)
-  moveBookFields(wb, { sheet, cell: (r, c) => shift.cell(r, c), rect: rect => shift.rect(rect) })
+  moveBookFields(wb, {
+    sheet,
+    cell: (r, c) => shift.cell(r, c),
+    rect: rect => shift.rect(rect),
+    formula: (tree, host) => shift.formula(tree, host),
+  })
 }
 
 /**

@@ -27,6 +27,8 @@ export const readPackage: Reader<PackedFile> = async (app, file, box) => {
 const NO_VIEWS =
   'Excel turns off Custom Views in workbooks that have tables, so your custom views were not put in the Excel file. Save as .quinta too to keep them.'
 
+const NO_CHANGES = 'The list of changes is kept in .quinta files only. Save as .quinta too to keep it.'
+
 /** Writes the document as a package; only one with macros keeps the macro project. */
 export const packageWriter =
   (macros: boolean): Writer =>
@@ -47,5 +49,6 @@ export const packageWriter =
     const losesViews = Array.isArray(customViews) && customViews.length > 0 && wb.allTables().length > 0
     const encrypted = await app.encryptXlsxBytes(bytes)
     if (losesViews) losses.add(NO_VIEWS)
+    if (wb.props.track?.changes.length) losses.add(NO_CHANGES)
     return { bytes: encrypted, notices: [...losses].map(text => ({ text, ms: 7000 })) }
   }

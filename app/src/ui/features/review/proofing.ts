@@ -2,11 +2,30 @@
 // first used.
 import type { App } from '../../app.ts'
 import { extendLater } from '../../compose.ts'
+import { installAccessibilityStatus } from './accessibility-status.ts'
 import { installAutoCorrect } from './autocorrect.ts'
+import { installTracking } from './tracking.ts'
 import { installWords } from './words.ts'
 
 export function installReview2(app: typeof App): void {
   installWords(app)
   installAutoCorrect(app)
-  extendLater(app, ['autoCorrectDialog', 'spelling'], async () => (await import('./tools.ts')).installProofingTools())
+  installTracking(app)
+  installAccessibilityStatus(app)
+  extendLater(
+    app,
+    [
+      'autoCorrectDialog',
+      'checkAccessibility',
+      'promptText',
+      'spelling',
+      'acceptRejectDialog',
+      'highlightChangesDialog',
+      'listChangesSheet',
+      'protectShareDialog',
+      'shareWorkbookDialog',
+      'trackChangesMenu',
+    ],
+    async () => (await import('./tools.ts')).installProofingTools(),
+  )
 }

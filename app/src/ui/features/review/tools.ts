@@ -1,9 +1,13 @@
 // The proofing tools that load when one of them is first called: `proofing.ts` has their names.
 import { App } from '../../app.ts'
+import { installAccessibilityCheck } from './accessibility.ts'
 import { installAutoCorrectDialog } from './autocorrect-dialog.ts'
 import { installSpelling } from './spelling.ts'
+import { installTrackingDialogs } from './tracking-dialogs.ts'
 
 export function installProofingTools(): void {
   installSpelling(App)
+  installAccessibilityCheck(App)
+  installTrackingDialogs(App)
   installAutoCorrectDialog(App)
 }

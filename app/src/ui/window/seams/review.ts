@@ -23,7 +23,6 @@ export const review = {
 
   // proofing and language
   thesaurus(word?: string): void {},
-  checkAccessibility(): void {},
   smartLookup(): void {},
   translatePane(): void {},
   languageDialog(): void {},
@@ -33,13 +32,6 @@ export const review = {
   editLinks(): void {},
 
   // protection and sharing
-  trackChangesMenu(anchor: HTMLElement | null): void {},
-  /** Changes are being tracked. */
-  tracking(): boolean {
-    return false
-  },
-  shareWorkbookDialog(): void {},
-  protectShareDialog(): void {},
   /** Which label the workbook has and who gave it, in a sentence; empty without a label. */
   sensitivityInfoText(): string {
     return ''

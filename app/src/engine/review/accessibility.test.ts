@@ -1,0 +1,68 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Chart } from '../drawing/records.ts'
+import type { Style } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { Workbook } from '../workbook/workbook.ts'
+import { accessibilityIssues } from './accessibility.ts'
+
+const put = (sheet: Sheet, r: number, text: string, style: Style = {}): void => {
+  sheet.wb.setInput(sheet, r, 0, text)
+  sheet.wb.setStyle(sheet, r, 0, style)
+}
+const chart = (id: string, more: Partial<Chart>): Chart =>
+  ({ id, type: 'column', series: [], anchor: { r: 0, c: 0 }, ...more }) as Chart
+
+test('what shows and is hard to read is found, errors first', () => {
+  const cases: [what: string, build: (sheet: Sheet) => void, found: string[]][] = [
+    [
+      'a heading over columns',
+      s => {
+        put(s, 0, 'Sales')
+        s.merges.push({ r1: 0, c1: 0, r2: 0, c2: 3 }, { r1: 5, c1: 0, r2: 9, c2: 3 })
+      },
+      ['Merged cells Sheet1!A1:D1'],
+    ],
+    [
+      'faint text, and large text that may be fainter',
+      s => {
+        put(s, 0, 'x', { color: '#BFBFBF' })
+        put(s, 1, 'x', { color: '#FFFFFF', fill: '#00A04A', size: 20 })
+        put(s, 2, 'x', { color: '#FFFFFF', fill: '#00A04A' })
+      },
+      ['Hard-to-read text contrast Sheet1!A1', 'Hard-to-read text contrast Sheet1!A3'],
+    ],
+    [
+      'cells that show nothing',
+      s => {
+        put(s, 0, '=""', { color: '#FF0000' })
+        put(s, 1, '7', { color: '#FF0000', numFmt: ';;;' })
+        put(s, 2, 'x', { color: '#FFFFFF' })
+        s.hiddenRows.add(2)
+      },
+      [],
+    ],
+    [
+      'charts, behind default names in the order of kinds',
+      s => {
+        put(s, 0, 'x')
+        s.wb.addSheet()
+        s.charts.push(
+          chart('a', { title: 'Costs' }),
+          chart('b', { alt: 'Costs rise.' }),
+          chart('c', { title: 'auto', alt: '' }),
+        )
+      },
+      ['Missing alternative text Sheet1: Costs', 'Missing alternative text Sheet1: Chart', 'Default sheet name Sheet1'],
+    ],
+  ]
+  for (const [what, build, found] of cases) {
+    const wb = new Workbook()
+    build(wb.sheets[0]!)
+    assert.deepEqual(
+      accessibilityIssues(wb).map(({ what: name, where }) => `${name} ${where}`),
+      found,
+      what,
+    )
+  }
+})

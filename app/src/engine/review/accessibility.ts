@@ -1,0 +1,168 @@
+// What makes a workbook hard to read for people with disabilities: charts that say nothing to those who can't see them,
+// merged cells, faint text, and names that tell nothing. Only what shows counts.
+import { addr } from '../core/index.ts'
+import { luminance } from '../drawing/chart/palettes.ts'
+import type { Chart } from '../drawing/records.ts'
+import { formatValue } from '../format/index.ts'
+import type { Rect, Style } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import type { Workbook } from '../workbook/workbook.ts'
+
+export const KINDS = ['Error', 'Warning', 'Tip'] as const
+
+export interface AccessibilityIssue {
+  kind: (typeof KINDS)[number]
+  what: string
+  /** Where it is, as people read it. */
+  where: string
+  /** What to do about it. */
+  fix: string
+  /** Number of its sheet, and what it is about there. */
+  uid: number
+  at?: { r: number; c: number }
+  chart?: string
+}
+
+/** At most this many of one kind a sheet: a list of thousands helps nobody. */
+const MOST_ALIKE = 20
+const CELLS_AT_ONCE = 5000
+
+const rangeText = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1)}:${addr(r2, c2)}`
+
+const defaultSheetName = ({ wb, name, uid }: Sheet, isEmpty: boolean): AccessibilityIssue[] =>
+  /^Sheet\d+$/.test(name) && wb.sheets.length > 1 && !isEmpty
+    ? [
+        {
+          kind: 'Tip',
+          what: 'Default sheet name',
+          where: name,
+          fix: 'Give the sheet a name that says what is on it (double-click the tab).',
+          uid,
+        },
+      ]
+    : []
+
+const titleOf = ({ title }: Chart): string => (typeof title === 'string' && title && title !== 'auto' ? title : 'Chart')
+
+const chartsWithoutText = ({ charts, name, uid }: Sheet): AccessibilityIssue[] =>
+  charts
+    .filter(({ alt }) => !alt)
+    .map(chart => ({
+      kind: 'Error',
+      what: 'Missing alternative text',
+      where: `${name}: ${titleOf(chart)}`,
+      fix: "Describe the chart for people who can't see it.",
+      uid,
+      chart: chart.id,
+    }))
+
+const hasValue = (sheet: Sheet, r: number, c: number): boolean => {
+  const value = sheet.getValue(r, c)
+  return value !== null && value !== ''
+}
+
+function mergedCells(sheet: Sheet): AccessibilityIssue[] {
+  const found: Rect[] = []
+  for (const area of sheet.merges) {
+    if (found.length === MOST_ALIKE) break
+    if (hasValue(sheet, area.r1, area.c1)) found.push(area)
+  }
+  return found.map(area => ({
+    kind: 'Warning',
+    what: 'Merged cells',
+    where: `${sheet.name}!${rangeText(area)}`,
+    fix: `Screen readers read merged cells poorly. ${area.r1 === area.r2 ? 'Use Center Across Selection instead.' : 'Unmerge them if you can.'}`,
+    uid: sheet.uid,
+    at: { r: area.r1, c: area.c1 },
+  }))
+}
+
+const defaultTableNames = ({ tables, name, uid }: Sheet): AccessibilityIssue[] =>
+  tables
+    .filter(table => /^Table\d+$/.test(table.name))
+    .map(table => ({
+      kind: 'Tip',
+      what: 'Default table name',
+      where: `${name}: ${table.name}`,
+      fix: 'Name the table on the Table Design tab.',
+      uid,
+      at: { r: table.r1, c: table.c1 },
+    }))
+
+// ---- contrast ----
+
+interface Contrast {
+  ratio: number
+  /** What it should be for text of that size. */
+  aim: number
+}
+
+function contrastOf({ color = '#000000', fill = '#ffffff', size = 11, bold }: Style): Contrast | null {
+  const [text, behind] = [color, fill].map(name => /^#?([\da-f]{6})$/i.exec(name)?.[1])
+  if (!text || !behind) return null
+  const [dark, light] = [luminance(`#${text}`), luminance(`#${behind}`)].sort((a, b) => a - b) as [number, number]
+  const isLarge = size >= 18 || (bold === true && size >= 14)
+  return { ratio: (light + 0.05) / (dark + 0.05), aim: isLarge ? 3 : 4.5 }
+}
+
+/** What is too faint in a style that has colours; each style is looked at once. */
+function faintIn(style: Style | undefined, known: Map<Style, Contrast | null>): Contrast | null {
+  if (!style || (style.color === undefined && style.fill === undefined)) return null
+  let contrast = known.get(style)
+  if (contrast === undefined) {
+    const found = contrastOf(style)
+    known.set(style, (contrast = found && found.ratio < found.aim ? found : null))
+  }
+  return contrast
+}
+
+function showsText(sheet: Sheet, { r, c, style }: Cell): boolean {
+  if (sheet.isRowHidden(r) || sheet.hiddenCols.has(c)) return false
+  return formatValue(sheet.getValue(r, c), style?.numFmt ?? 'General').text.trim() !== ''
+}
+
+function* faintText(sheet: Sheet): Generator<undefined, AccessibilityIssue[]> {
+  const known = new Map<Style, Contrast | null>()
+  const found: AccessibilityIssue[] = []
+  let passed = 0
+  for (const cell of sheet.cells.values()) {
+    if (++passed % CELLS_AT_ONCE === 0) yield
+    const contrast = faintIn(cell.style, known)
+    if (!contrast || !showsText(sheet, cell)) continue
+    const { r, c } = cell
+    found.push({
+      kind: 'Warning',
+      what: 'Hard-to-read text contrast',
+      where: `${sheet.name}!${addr(r, c)}`,
+      fix: `The text and fill colors are too close (contrast ${contrast.ratio.toFixed(1)}:1; aim for ${contrast.aim}:1).`,
+      uid: sheet.uid,
+      at: { r, c },
+    })
+    if (found.length === MOST_ALIKE) break
+  }
+  return found
+}
+
+/** Looks through a workbook in short steps, so that others can go on meanwhile; returns errors first, tips last. */
+export function* inspecting({ sheets }: Workbook): Generator<undefined, AccessibilityIssue[]> {
+  const found: AccessibilityIssue[] = []
+  for (const sheet of [...sheets]) {
+    found.push(
+      ...defaultSheetName(sheet, sheet.usedBounds().r2 < 0),
+      ...chartsWithoutText(sheet),
+      ...mergedCells(sheet),
+      ...defaultTableNames(sheet),
+    )
+    found.push(...(yield* faintText(sheet)))
+  }
+  return KINDS.flatMap(kind => found.filter(issue => issue.kind === kind))
+}
+
+/** All that it finds at once. */
+export function accessibilityIssues(wb: Workbook): AccessibilityIssue[] {
+  const steps = inspecting(wb)
+  let step = steps.next()
+  while (!step.done) step = steps.next()
+  return step.value
+}

@@ -1,0 +1,81 @@
+// The accessibility check: a list of what is hard to read, beside the sheet, so that each finding can be mended at once.
+import { type AccessibilityIssue, accessibilityIssues } from '../../../engine/review/accessibility.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { button, stack } from '../../widgets/dialogs.ts'
+import { el } from '../../widgets/index.ts'
+import { drawingsOf } from '../../window/undo/index.ts'
+import { mayShow } from './places.ts'
+
+const ALL_CLEAR =
+  'No accessibility issues found. People with disabilities should not have trouble reading this workbook.'
+
+function goTo(app: App, { uid, at, chart }: AccessibilityIssue): void {
+  const sheet = app.wb.sheetByUid(uid)
+  if (!sheet || !mayShow(sheet)) return
+  if (sheet !== app.sheet) app.activateSheet(sheet)
+  const shown = chart === undefined ? undefined : sheet.charts.find(({ id }) => id === chart)
+  if (shown) {
+    app.selectChart(shown.id)
+    app.grid.scrollIntoView(shown.anchor.r, shown.anchor.c)
+  } else if (at) app.goToCell(sheet, at.r, at.c)
+}
+
+/** Asks for the description of a chart; whether it has one now. */
+async function describe(app: App, { uid, chart: id }: AccessibilityIssue): Promise<boolean> {
+  const chartNow = () => app.wb.sheetByUid(uid)?.charts.find(chart => chart.id === id)
+  const text = await app.promptText('Alt Text', 'Describe this chart in a sentence or two:', chartNow()?.alt)
+  const [sheet, chart] = [app.wb.sheetByUid(uid), chartNow()]
+  if (text === null || !sheet || !chart) return false
+  const change = (): void => {
+    const now = chartNow()
+    if (now) now.alt = text
+  }
+  return app.act('Alt Text', drawingsOf(sheet, [chart]), change) === true
+}
+
+function issueRow(app: App, issue: AccessibilityIssue): HTMLElement {
+  const go = el(
+    'button',
+    { type: 'button', class: 'issueText', onClick: () => goTo(app, issue) },
+    el('b', null, issue.what),
+    el('span', null, issue.where),
+    el('span', { class: 'muted' }, issue.fix),
+  )
+  const row = el('div', { class: 'issue' }, go)
+  if (issue.chart !== undefined) {
+    const mend = async (): Promise<void> => {
+      if (await describe(app, issue)) row.classList.add('mended')
+    }
+    row.append(button('Add alt text', () => void mend()))
+  }
+  return row
+}
+
+const operations = {
+  /** Shows what makes the workbook hard to read; one can go on working meanwhile. */
+  checkAccessibility(this: App): void {
+    if (this.editor.active && !this.editor.commit()) return
+    const issues = accessibilityIssues(this.wb)
+    const rows = issues.flatMap((issue, i) => [
+      issue.kind !== issues[i - 1]?.kind && el('h3', null, `${issue.kind}s`),
+      issueRow(this, issue),
+    ])
+    const result = issues.length > 0 ? `${issues.length} found` : 'all clear'
+    const list = el('div', { class: 'issues' }, rows.length > 0 ? rows : ALL_CLEAR)
+    const body = stack(el('div', null, `Inspection results: ${result}`), list)
+    this.dialogs.modal('Accessibility', body, [{ label: 'Close' }], { width: 380, beside: true })
+  },
+  /** Asks for a text of a few lines; null when cancelled. */
+  promptText(this: App, title: string, label: string, value = ''): Promise<string | null> {
+    return this.dialogs.prompt(title, label, value, { multiline: true })
+  },
+}
+type AccessibilityCheck = typeof operations
+declare module '../../app.ts' {
+  interface App extends AccessibilityCheck {}
+}
+
+export function installAccessibilityCheck(app: typeof App): void {
+  extend(app, operations)
+}

@@ -1,0 +1,241 @@
+// The dialogs around tracked changes: turning tracking on, listing changes, deciding on them one by one, and sharing.
+
+import { addr } from '../../../engine/core/index.ts'
+import {
+  checkProtectionPassword,
+  hasProtectionPassword,
+  newProtectionPassword,
+} from '../../../engine/encryption/protection.ts'
+import { acceptChange, changesOf, listChanges, rejectChange } from '../../../engine/review/tracked-changes.ts'
+import type { TrackRecord } from '../../../engine/workbook/records.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { chk, inp, labelOf, num, remark, sentence, stack } from '../../widgets/dialogs.ts'
+import { el, showMenu, showMenuBelow, toast } from '../../widgets/index.ts'
+import { SHEETS, WORKBOOK } from '../../window/undo/index.ts'
+import { mayShow } from './places.ts'
+
+const WRONG = 'The password you supplied is not correct.'
+const LOSES_LIST = 'Turning this off empties the list of changes.'
+/** Undo remembers this many steps. */
+const MOST_STEPS = 100
+
+const trackOf = (app: App): TrackRecord => app.wb.props.track ?? { changes: [] }
+
+interface Sharing {
+  on: boolean
+  highlight?: boolean
+  days?: number
+  protect?: TrackRecord['protect']
+}
+
+/** Turns tracking and sharing on or off as one step; off, the list is emptied and nothing is protected any more. */
+function setTracking(app: App, label: string, { on, ...more }: Sharing): boolean {
+  const isDone = app.act(label, WORKBOOK, () => {
+    const { props } = app.wb
+    const { changes, protect: _, ...others } = trackOf(app)
+    props.track = on ? { ...trackOf(app), ...more, on } : { ...others, ...more, on, changes: changes.slice(0, 0) }
+    if (on) props['shared'] = true
+    else delete props['shared']
+  })
+  app.updateTitle()
+  app.grid.invalidate()
+  return isDone === true
+}
+
+/** Whether a list that is about to be emptied may go. */
+async function mayEmpty(app: App): Promise<boolean> {
+  const { length } = changesOf(app.wb)
+  if (length === 0) return true
+  const question = `${LOSES_LIST} It has ${length} ${length === 1 ? 'entry' : 'entries'}.\n\nTurn it off?`
+  return app.dialogs.confirm(question, 'Track Changes', 'Turn Off')
+}
+
+/** Decides on all changes. Each is a step of its own, as far as undo remembers; the first takes those before along. */
+function decideAll(app: App, label: string, decide: () => boolean): number {
+  let stayed = 0
+  const decideOne = (): void => {
+    if (!decide()) stayed++
+  }
+  const isDone = app.act(label, WORKBOOK, () => {
+    do decideOne()
+    while (changesOf(app.wb).length >= MOST_STEPS)
+  })
+  while (isDone && changesOf(app.wb).length > 0 && app.act(label, WORKBOOK, decideOne));
+  return stayed
+}
+
+const tellStayed = (count: number): void => {
+  if (count > 0)
+    toast(`${count} cell${count === 1 ? ' stays as it is' : 's stay as they are'}: changed since, or locked.`, 5000)
+}
+
+const shown = (text: string | null): string => text ?? '<blank>'
+
+const operations = {
+  trackChangesMenu(this: App, anchor: HTMLElement | null): void {
+    const items = [
+      { label: 'Highlight Changes...', run: () => void this.highlightChangesDialog() },
+      {
+        label: 'Accept or Reject Changes...',
+        disabled: changesOf(this.wb).length === 0,
+        run: () => this.acceptRejectDialog(),
+      },
+    ]
+    if (anchor) showMenuBelow(items, anchor)
+    else showMenu(items, 300, 200)
+  },
+
+  async highlightChangesDialog(this: App): Promise<void> {
+    const { dialogs } = this
+    const track = trackOf(this)
+    const [onLabel, on] = chk('Track changes while editing. This also shares your workbook.', this.tracking())
+    const [highlightLabel, highlight] = chk('Highlight changes on screen', track.highlight !== false)
+    const [listLabel, list] = chk('List changes on a new sheet')
+    const note =
+      'Quintabel keeps who changed which cell, when, and what it was before. Changes are kept in .quinta files.'
+    const check = async (): Promise<boolean> => {
+      if (on.checked || !this.tracking()) return true
+      if (!trackOf(this).protect) return mayEmpty(this)
+      await dialogs.alert('Sharing and Track Changes are protected. Click Review > Unprotect Shared Workbook first.')
+      return false
+    }
+    const body = stack(onLabel, highlightLabel, listLabel, remark(note))
+    if (!(await dialogs.form('Highlight Changes', body, { width: 460, check }))) return
+    // What is listed must be there still.
+    if (list.checked) this.listChangesSheet()
+    setTracking(this, 'Track Changes', { on: on.checked, highlight: highlight.checked })
+  },
+  /** Writes the changes on a sheet named History. */
+  listChangesSheet(this: App): void {
+    if (changesOf(this.wb).length === 0) {
+      toast('There are no changes to list yet.')
+      return
+    }
+    const name = this.act('List Changes', SHEETS, () => listChanges(this.wb).name)
+    if (name) toast(`The ${name} sheet lists the changes.`)
+  },
+
+  /** Goes through the changes one by one, beside the sheet that has them. */
+  acceptRejectDialog(this: App): void {
+    const { dialogs } = this
+    if (changesOf(this.wb).length === 0) {
+      void dialogs.alert('There are no changes to review.')
+      return
+    }
+    let i = 0
+    const text = el('div', { class: 'changeText', role: 'status' })
+    const show = (): void => {
+      const changes = changesOf(this.wb)
+      i = Math.max(0, Math.min(i, changes.length - 1))
+      const change = changes[i]
+      if (!change) {
+        text.textContent = "You've reviewed every change."
+        return
+      }
+      const { sheet: name, r, c, isGone, from, to, who, at } = change
+      const sheet = isGone ? null : this.wb.getSheet(name)
+      if (sheet && mayShow(sheet)) this.goToCell(sheet, r, c)
+      const place = isGone ? `a deleted cell of ${name}` : `cell ${name}!${addr(r, c)}`
+      text.textContent = `Change ${i + 1} of ${changes.length} made by ${who || 'someone'}, ${new Date(at).toLocaleString()}:\nChanged ${place} from '${shown(from)}' to '${shown(to)}'.`
+    }
+    const accept = (): boolean => {
+      acceptChange(this.wb, i)
+      return true
+    }
+    const reject = (): boolean => rejectChange(this.wb, i)
+    const one = (label: string, decide: () => boolean) => (): false => {
+      let isBack = true
+      if (changesOf(this.wb).length > 0) {
+        const decideOne = (): void => {
+          isBack = decide()
+        }
+        this.act(label, WORKBOOK, decideOne)
+        tellStayed(isBack ? 0 : 1)
+      }
+      show()
+      return false
+    }
+    const all = (label: string, decide: () => boolean) => (): false => {
+      i = 0
+      if (changesOf(this.wb).length > 0) tellStayed(decideAll(this, label, decide))
+      show()
+      return false
+    }
+    const buttons = [
+      { label: 'Accept', run: one('Accept Change', accept) },
+      { label: 'Reject', run: one('Reject Change', reject) },
+      { label: 'Accept All', run: all('Accept Change', accept) },
+      { label: 'Reject All', run: all('Reject Change', reject) },
+      { label: 'Close', primary: true },
+    ]
+    dialogs.modal('Accept or Reject Changes', text, buttons, { width: 480, beside: true })
+    show()
+  },
+
+  async shareWorkbookDialog(this: App): Promise<void> {
+    const { dialogs, options, wb } = this
+    const isShared = wb.props['shared'] === true
+    const [label, on] = chk('Use the old shared workbooks feature (it keeps a history of changes)', isShared)
+    const { days } = trackOf(this)
+    const box = num(days ?? 30, { min: 1, max: 32_767, step: 1, class: 'short' })
+    const check = async (): Promise<boolean> => {
+      if (on.checked || !isShared) return true
+      if (!trackOf(this).protect) return mayEmpty(this)
+      await dialogs.alert('Sharing is protected with a password. Use Unprotect Shared Workbook first.')
+      return false
+    }
+    const note =
+      'Quintabel workbooks stay on your PC, so only one person edits at a time. Sharing here keeps the change history, like Track Changes.'
+    const body = stack(
+      label,
+      el('b', null, 'Who has this workbook open now:'),
+      el('div', null, `${options.userName || 'You'} (Exclusive) - ${new Date().toLocaleString()}`),
+      sentence('Keep change history for:', box, 'days'),
+      remark(note),
+    )
+    if (!(await dialogs.form('Share Workbook (Legacy)', body, { width: 480, check }))) return
+    const chosen = Math.min(32_767, Math.max(1, Math.trunc(Number(box.value)) || 30))
+    // Changes go after some days only when somebody has said so.
+    const isSet = days !== undefined || chosen !== 30
+    setTracking(this, 'Share Workbook', { on: on.checked, ...(isSet && { days: chosen }) })
+  },
+
+  /** Keeps sharing and tracking from being turned off, or lets it again. */
+  async protectShareDialog(this: App): Promise<void> {
+    const { dialogs } = this
+    const { protect } = trackOf(this)
+    if (protect) {
+      const check = (password: string): string | null => (checkProtectionPassword(protect, password) ? null : WRONG)
+      const isOpen =
+        !hasProtectionPassword(protect) ||
+        (await dialogs.password('Unprotect Sharing', 'Password:', { check })) !== null
+      const isDone =
+        isOpen &&
+        this.act('Unprotect Shared Workbook', WORKBOOK, () => {
+          const { protect: _, ...others } = trackOf(this)
+          this.wb.props.track = others
+        })
+      if (isDone) toast('Sharing is no longer protected.')
+      return
+    }
+    const [label, on] = chk('Sharing with track changes', true)
+    const box = inp('', { type: 'password', autocomplete: 'off' })
+    const note =
+      'This turns on sharing and change tracking, and stops anyone from turning them off without the password.'
+    const body = stack(label, remark(note), labelOf(box, 'Password (optional):'), box)
+    if (!(await dialogs.form('Protect Shared Workbook', body, { width: 400 })) || !on.checked) return
+    const record = box.value === '' ? { none: true } : { ...newProtectionPassword(box.value) }
+    if (setTracking(this, 'Protect Shared Workbook', { on: true, protect: record })) {
+      toast('Sharing and Track Changes are on and protected.')
+    }
+  },
+}
+type TrackingDialogs = typeof operations
+declare module '../../app.ts' {
+  interface App extends TrackingDialogs {}
+}
+
+export function installTrackingDialogs(app: typeof App): void {
+  extend(app, operations)
+}
