@@ -2,6 +2,7 @@
 // procedures through `runAsync`, a cell through `runSync`.
 export { type Bounds, VArray } from './array.ts'
 export { VCollection } from './collection.ts'
+export { undeclaredName } from './compile/undeclared.ts'
 export {
   coerceTo,
   compare,

@@ -10,9 +10,11 @@ import {
   runHere,
   runSync,
   StopSignal,
+  undeclaredName,
   VArray,
   VbaError,
   VbaProgram,
+  VCollection,
   VObject,
   waitFor,
 } from '../index.ts'
@@ -353,6 +355,19 @@ test('the debugger stops before statements, reads and changes what is there', as
   })
   assert.deepEqual(path, ['F:3', 'F:4', 'F:5', 'F:6', 'F:7'])
   assert.equal(result, 42)
+})
+
+test('names that nobody declared are found before anything runs', () => {
+  const host: Host = { global: name => (name === 'range' ? new VCollection() : undefined) }
+  const firstOf = (body: string): string | undefined => {
+    const code = `Option Explicit\nEnum Kind\n One\nEnd Enum\nDim kept\nSub A(given)\n${body}\nEnd Sub`
+    const mistake = undeclaredName(program(code, host), 'Module1')
+    return mistake ? `${mistake.line}: ${mistake.message}` : undefined
+  }
+  const good = 'Dim x(3), i: For i = One To Kind.One: x(i) = Range(1) + kept + given + Len("a") + vbRed: Next: A i'
+  assert.equal(firstOf(good), undefined)
+  assert.equal(firstOf('Dim total\ntotl = 1'), '8: Variable not defined: totl')
+  assert.equal(firstOf('kept = 1\nIf kept Then\nkept = kept + Keptt\nEnd If'), '9: Variable not defined: Keptt')
 })
 
 test('a breakpoint on a line with several statements stops once', async () => {

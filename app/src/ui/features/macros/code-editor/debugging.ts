@@ -5,6 +5,7 @@ import {
   type DebugCommand,
   type Pause,
   parseModule,
+  undeclaredName,
   VbaProgram,
   VbaSyntax,
 } from '../../../../engine/macros/language/index.ts'
@@ -82,8 +83,9 @@ export class Debugger {
    * while its user types: a block that was just begun has no end yet.
    */
   compileCurrent(): boolean {
-    const { box, loadedMod, surface } = this.editor
-    const failure = loadedMod && syntaxError(box.text, loadedMod.name)
+    this.editor.saveCode()
+    const { box, loadedMod, surface, cur } = this.editor
+    const failure = loadedMod && (syntaxError(box.text, loadedMod.name) ?? this.undeclared(cur!))
     const isTold = failure && (document.activeElement !== box.input || failure.line <= box.caret.line)
     const before = this.mistake
     this.mistake = isTold ? failure : null
@@ -96,9 +98,15 @@ export class Debugger {
   mistakeIn(line: number): string | null {
     return this.mistake?.line === line ? mistakeText(this.mistake) : null
   }
-  /** Shows the first mistake of a module; whether there is none. */
-  private check({ personal, name }: ModuleName, { code }: MacroModule): boolean {
-    const failure = syntaxError(code, name)
+  /** A name that will fail because it was never declared. Code that nobody allowed to run isn't looked at. */
+  private undeclared({ personal, name }: ModuleName): VbaSyntax | null {
+    const { app } = this.editor
+    const program = personal ? app.personalProgram() : app.macrosEnabled ? app.vbaProgram() : null
+    return program && undeclaredName(program, name)
+  }
+  /** Shows the first mistake of a module; whether there is none. With `names`, undeclared ones are mistakes, too. */
+  private check({ personal, name }: ModuleName, { code }: MacroModule, names = false): boolean {
+    const failure = syntaxError(code, name) ?? (names ? this.undeclared({ personal, name }) : null)
     if (!failure) return true
     const { editor } = this
     if (editor.cur?.name !== name || editor.cur.personal !== personal) editor.open({ personal, name })
@@ -115,7 +123,7 @@ export class Debugger {
     for (const personal of [false, true]) {
       if (editor.isLocked(personal)) continue
       for (const module of editor.project(personal)?.modules ?? []) {
-        if (!this.check({ personal, name: module.name }, module)) return false
+        if (!this.check({ personal, name: module.name }, module, reports)) return false
       }
     }
     if (reports) editor.surface.setStatus('No mistakes found: the code is ready to run.', 'good')
