@@ -46,6 +46,26 @@ let covers = 0
 /** Covers that hold back dialogs as well, because these asked for what lasts. */
 let coversOfDialogs = 0
 
+/** What lies above the covers and wants them away or back; the last one has its way. */
+const wishes: { rest: boolean }[] = []
+const areResting = (): boolean => wishes.at(-1)?.rest === true
+
+/**
+ * Takes the covers away, so that what a macro shows can be used, or brings them back while it works again. What is
+ * returned takes the wish back.
+ */
+export function restCovers(rest = true): () => void {
+  const wish = { rest }
+  const show = (): void => void document.body.classList.toggle('coversRest', areResting())
+  wishes.push(wish)
+  show()
+  return () => {
+    const at = wishes.indexOf(wish)
+    if (at >= 0) wishes.splice(at, 1)
+    show()
+  }
+}
+
 /** Whether the window is covered: its shortcuts rest meanwhile. */
 export const isBusy = (): boolean => covers > 0
 
@@ -72,7 +92,7 @@ export function coverWindow(
   const isOnTop = !isBelow && app.dialogs.anyOpen
   const cover = el('div', { class: ['cover', isOnTop && 'onTop', isEndless && 'low'].filter(Boolean).join(' ') }, box)
   const hold = (event: KeyboardEvent): void => {
-    if (!isOnTop && app.dialogs.anyOpen) return
+    if (areResting() || (!isOnTop && app.dialogs.anyOpen)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     if (cancel && GIVE_UP.has(event.key)) cancel()

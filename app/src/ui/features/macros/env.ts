@@ -190,6 +190,10 @@ function envOf(app: App): Env {
     calcModeChanged() {
       state.paint = true
     },
+    showForm: (form, modal) => app.showForm(form, modal),
+    closeForm: form => app.closeForm(form),
+    formChanged: form => app.formChanged(form),
+    focusControl: (form, name, marks) => app.focusControl(form, name, marks),
     showFormulas: () => app.showFormulas,
     setShowFormulas(show) {
       app.showFormulas = show

@@ -131,6 +131,7 @@ export function installVba(app: typeof App): void {
       'runMacro',
       'runObjectMacro',
       'runOpenMacros',
+      'showUserForm',
       'viewCodeForSheet',
     ],
     async () => (await import('./install.ts')).installMacroHost(app),

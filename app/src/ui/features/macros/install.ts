@@ -1,5 +1,6 @@
 // All that runs macros in a window; it loads when there are some.
 import type { App } from '../../app.ts'
+import { installForms } from '../forms/index.ts'
 import { installAsking } from './asking.ts'
 import { installMacroButtons } from './buttons.ts'
 import { installCodeEditor } from './code-editor/index.ts'
@@ -25,5 +26,6 @@ export function installMacroHost(app: typeof App): void {
   installMacroKeys(app)
   installMacroDialogs(app)
   installMacroButtons(app)
+  installForms(app)
   installCodeEditor(app)
 }

@@ -1,0 +1,122 @@
+// Event procedures of user forms. Each runs at once, also while the macro that showed the form waits for it.
+import {
+  type Coroutine,
+  EndSignal,
+  type MacroValue,
+  type RunControl,
+  runAsync,
+  type VObject,
+} from '../../../engine/macros/language/index.ts'
+import type { XUserForm } from '../../../engine/macros/objects/forms/user-form.ts'
+import type { App } from '../../app.ts'
+import { restCovers } from '../../widgets/busy.ts'
+import { runStateOf } from '../macros/state.ts'
+
+/** Milliseconds until the window is covered while a procedure runs. */
+const COVER_AFTER = 600
+
+/** A procedure that was started. */
+export interface Started {
+  /** It has come to its end already, without waiting for anything. */
+  isOver: boolean
+  /** Resolves with whether it ran to its end. */
+  done: Promise<boolean>
+}
+const NONE: Started = { isOver: true, done: Promise.resolve(false) }
+
+function* telling(code: Coroutine<MacroValue | undefined>, ended: () => void): Coroutine<MacroValue | undefined> {
+  try {
+    return yield* code
+  } finally {
+    ended()
+  }
+}
+
+/** Shows what a procedure changed that no macro waits for. */
+function catchUp(app: App): void {
+  const state = runStateOf(app)
+  app.vbaOM().endRun()
+  if (state.changed) {
+    // A form that stays open beside the cells: its changes are no steps of their own.
+    app.undo.clear()
+    app.markDirty()
+  }
+}
+
+/** Runs code of a form at once; errors are told. */
+export function runFormCode(app: App, label: string, make: () => Coroutine<MacroValue | undefined>): Started {
+  const state = runStateOf(app)
+  const isOwnRun = !app.macroRunning
+  if (isOwnRun) {
+    if (app.editor.active && !app.editor.commit()) return NONE
+    state.reset()
+    state.onStop.clear()
+    app.macroRunning = true
+  }
+  const started: Started = { isOver: false, done: NONE.done }
+  const control: RunControl = {
+    stopped: false,
+    turn: () => new Promise(resolve => void setTimeout(resolve, 0)),
+    onBreathe: () => app.macroBreathe(),
+    onPause: pause => app.debugPause(pause, false),
+  }
+  const stop = (): void => {
+    control.stopped = true
+  }
+  state.onStop.add(stop)
+  let uncover: (() => void) | null = null
+  const late = setTimeout(() => {
+    const rest = restCovers(false)
+    const cover = app.macroBusy(label)
+    uncover = () => {
+      cover.close()
+      rest()
+    }
+  }, COVER_AFTER)
+  const run = runAsync(
+    telling(make(), () => {
+      started.isOver = true
+    }),
+    control,
+  )
+  const end = (): void => {
+    clearTimeout(late)
+    uncover?.()
+    state.onStop.delete(stop)
+    if (isOwnRun) {
+      catchUp(app)
+      app.macroRunning = false
+    }
+    app.version++
+    app.grid.invalidate()
+    if (isOwnRun) app.refreshUI()
+  }
+  started.done = run.then(
+    () => {
+      end()
+      return true
+    },
+    (failure: unknown) => {
+      end()
+      if (!(failure instanceof EndSignal)) app.macroError(failure)
+      return false
+    },
+  )
+  return started
+}
+
+/** Runs an event procedure of a form, if it has it. */
+export function fireFormEvent(
+  app: App,
+  form: XUserForm,
+  procedure: string,
+  args: readonly (VObject | number)[] = [],
+): Started {
+  if (!form.rt.procOf(form.mod, procedure)) return NONE
+  return runFormCode(app, procedure, () =>
+    form.fire(
+      procedure,
+      args.map(v => ({ v })),
+    ),
+  )
+}
