@@ -86,6 +86,18 @@ export function isTotalRow(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | '
   return typeof value === 'string' && TOTAL.test(value)
 }
 
+/** Whether a row has a SUBTOTAL in some columns that reads cells above it in its own one. Lists number rows by others. */
+export function isSubtotalRow(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
+  for (let c = c1; c <= c2; c++) {
+    const tree = sheet.getCell(r, c)?.f
+    if (tree?.t !== 'fn' || tree.name !== 'SUBTOTAL') continue
+    const isAbove = (node: Node): boolean =>
+      node.t === 'ref' && node.sheet === undefined && node.c1 <= c && c <= node.c2 && node.r2 < r
+    if (tree.args.slice(1).some(isAbove)) return true
+  }
+  return false
+}
+
 /** The last of the totals right below a rectangle; its own last row without any. */
 export function lastTotal(sheet: Sheet, { r2, ...columns }: Rect): number {
   let last = r2

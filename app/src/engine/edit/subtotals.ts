@@ -9,7 +9,7 @@ import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { formatRowsLike } from './inserted.ts'
-import { isTotalRow, listIn } from './lists.ts'
+import { isSubtotalRow, isTotalRow, listIn } from './lists.ts'
 import { overlaps } from './rects.ts'
 
 /** The ways to sum up values: key and label, number for SUBTOTAL, and the word behind the name of a group. */
@@ -39,18 +39,6 @@ const COUNTS_TWICE = new Map([
 ])
 
 type Columns = Pick<Rect, 'c1' | 'c2'>
-
-/** Whether a row has a SUBTOTAL in some columns that reads cells above it in its own one. Lists number rows by others. */
-export function isSubtotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boolean {
-  for (let c = c1; c <= c2; c++) {
-    const tree = sheet.getCell(r, c)?.f
-    if (tree?.t !== 'fn' || tree.name !== 'SUBTOTAL') continue
-    const isAbove = (node: Node): boolean =>
-      node.t === 'ref' && node.sheet === undefined && node.c1 <= c && c <= node.c2 && node.r2 < r
-    if (tree.args.slice(1).some(isAbove)) return true
-  }
-  return false
-}
 
 /** The rows of a list and the kinds of totals below them. */
 interface ListRows extends Rect {

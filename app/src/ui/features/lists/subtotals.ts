@@ -1,11 +1,11 @@
 // The Subtotal command: totals below the groups of a sorted list.
 import { colToName } from '../../../engine/core/index.ts'
+import { isSubtotalRow } from '../../../engine/edit/lists.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
 import {
   addSubtotals,
   FNS,
   type FunctionKey,
-  isSubtotalRow,
   removeSubtotals,
   subtotalList,
   subtotalProblem,

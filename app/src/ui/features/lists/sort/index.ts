@@ -1,13 +1,14 @@
 // Sorting a block of cells. The block is found from the selection: the table or the data around the active
 // cell, or what is selected.
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
-import { detectHeader, listAt } from '../../../../engine/edit/lists.ts'
+import { detectHeader, isSubtotalRow, listAt } from '../../../../engine/edit/lists.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/edit/rects.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
 import { isPartOfList } from '../../../../engine/region.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
+import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { dataArea } from '../data-area.ts'
@@ -25,6 +26,8 @@ export const MERGED = 'To do this, all the merged cells need to be the same size
 
 const ONLY_SOME =
   'Only a part of the list is selected. If you sort it alone, it no longer matches the data beside it. What do you want to sort?'
+const HAS_SUBTOTALS =
+  "Subtotals can't stay where they are when their list is sorted. Do you want to remove them and sort?"
 const CHOICES = ['The Whole List', 'Only the Selection', 'Cancel'] as const
 
 /** The whole list when only some of its columns are selected; null when nothing would be left behind. */
@@ -33,6 +36,13 @@ function listAround({ sheet, sel }: App, { g, table }: SortTarget): SortTarget |
   const { r, c } = holdsCell(g, sel.active.r, sel.active.c) ? sel.active : { r: g.r1, c: g.c1 }
   const list = listAt(sheet, r, c)
   return list && { g: list, header: detectHeader(sheet, list) }
+}
+
+/** How many rows of a list sum up those above them, though records follow. */
+function subtotalsIn(sheet: Sheet, area: Rect): number {
+  let count = 0
+  for (let r = area.r1 + 1; r <= area.r2; r++) if (isSubtotalRow(sheet, r, area)) count++
+  return count
 }
 
 /** Sorts the block that the selection means, after a question when that would take a list apart. */
@@ -107,6 +117,16 @@ const operations = {
     }
     const { r1, c1, r2, c2 } = range
     const block = { r1, c1, r2, c2 }
+    const subtotals = byRows ? subtotalsIn(sheet, block) : 0
+    if (subtotals > 0) {
+      void this.dialogs.confirm(HAS_SUBTOTALS).then(async mayRemove => {
+        if (mayRemove) await this.removeSubtotals(block)
+        // The user may have kept them after all.
+        if (!mayRemove || subtotalsIn(sheet, block) > 0) return
+        this.sortRange({ ...block, r2: r2 - subtotals }, keys, header, byRows, caseSensitive, label)
+      })
+      return
+    }
     this.act(
       label,
       { type: 'cells', sheet, rects: [block] },

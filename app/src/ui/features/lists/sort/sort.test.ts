@@ -169,3 +169,20 @@ test('merged cells and missing data stop a sort', () => {
   ])
   assert.equal(app.undo.undos.length, 0)
 })
+
+test('a list with subtotals is sorted without them, if the user agrees', async () => {
+  const list = ['Town|Points', 'Gent|5', 'Gent|1', 'Cork|3']
+  for (const mayRemove of [true, false]) {
+    const app = appWithRows(...list)
+    await app.loadRest()
+    await app.addSubtotals(rect('A1:B4'), 0, 'sum', [1], true)
+    const before = inputsOf(app, 'A1:B7')
+    assert.deepEqual(before.slice(3), ['Gent Total|=SUBTOTAL(9,B2:B3)', 'Cork|3', ...before.slice(5)])
+    app.dialogs.confirm = async () => mayRemove
+    app.setSelection(rect('B3'))
+    app.sortQuick(1)
+    await new Promise(resolve => setTimeout(resolve))
+    const after = mayRemove ? ['Town|Points', 'Gent|1', 'Cork|3', 'Gent|5', '|', '|', '|'] : before
+    assert.deepEqual(inputsOf(app, 'A1:B7'), after)
+  }
+})
