@@ -28,6 +28,7 @@ import { installRich } from './features/rich-objects/index.ts'
 import { installSheetGroup } from './features/sheet-groups.ts'
 import { installSlicers } from './features/slicers/index.ts'
 import { installTables } from './features/tables/index.ts'
+import { installThemes } from './features/themes/index.ts'
 import { installContextMenus } from './frame/context-menus.ts'
 import { installChrome } from './frame/index.ts'
 import { installSheetTabs } from './frame/sheet-tabs/index.ts'
@@ -77,7 +78,7 @@ export const FEATURES = {
   installFormulaToolsLater,
   installReviewTools: notYet,
   installObjects,
-  installThemes: notYet,
+  installThemes,
   installViewTools: notYet,
   installSlicers,
   installQueries,

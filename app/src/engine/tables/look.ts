@@ -1,5 +1,6 @@
 // How a table looks. A table keeps only the name of a style; what it means is computed from seven colours of
 // the document's theme and lies under each cell's own formatting.
+import { whiteOn } from '../readable.ts'
 import { accents, shadeHex, type Theme } from '../themes.ts'
 import type { BorderEdge, BorderSide, Borders, Rect, Style, Table } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -78,7 +79,12 @@ function familyOf(n: number): Family {
 }
 
 const underTotal = (color: string): EdgeRow => ({ bold: true, t: line(color, 'double') })
-const filled = (fill: string, more?: EdgeRow): EdgeRow => ({ fill, color: WHITE, bold: true, ...more })
+const filled = (fill: string, more?: EdgeRow): EdgeRow => ({
+  fill,
+  color: whiteOn(fill).toUpperCase(),
+  bold: true,
+  ...more,
+})
 
 type Look = (family: Family, n: number) => TableStyleSpec
 
@@ -175,7 +181,7 @@ const LOOKS: ReadonlyMap<string, readonly (readonly [last: number, look: Look])[
           header: filled(BLACK, { b: line(WHITE, 'medium') }),
           total: filled(isGray ? '#262626' : shade(color, 0.5), { t: line(WHITE, 'double') }),
           body: isGray ? '#737373' : color,
-          bodyColor: WHITE,
+          bodyColor: isGray ? WHITE : whiteOn(color).toUpperCase(),
           band: isGray ? '#404040' : shade(color, 0.25),
         }),
       ],

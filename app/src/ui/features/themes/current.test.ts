@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../../engine/index.ts'
-import { DEFAULT_THEME, defaultTheme } from '../../../engine/themes.ts'
+import { COLOR_SETS, DEFAULT_THEME, defaultTheme } from '../../../engine/themes.ts'
 import { headlessApp } from '../../testing/headless.ts'
 
 test('cell styles and plain cells are in the colours and font of the workbook that came in', () => {
@@ -18,4 +18,16 @@ test('cell styles and plain cells are in the colours and font of the workbook th
   app.setWorkbook(new Workbook())
   app.applyThemeToUI()
   assert.match(app.cssFont({}), /"Calibri"/)
+})
+
+test('a theme is one step, with what looked like the old one', async () => {
+  const app = headlessApp()
+  app.wb.setStyle(app.sheet, 0, 0, { fill: '#4472c4' })
+  await app.applyColorSet(COLOR_SETS.find(({ name }) => name === 'Slate')!)
+  const look = () => [app.wb.theme.name, app.wb.theme.colorName, app.sheet.getStyle(0, 0).fill]
+  assert.deepEqual(look(), ['Custom', 'Slate', '#5b6c80'])
+  await app.applyColorSet(COLOR_SETS.find(({ name }) => name === 'Slate')!)
+  assert.equal(app.undo.undos.length, 1)
+  app.doUndo()
+  assert.deepEqual(look(), ['Office', 'Office', '#4472c4'])
 })

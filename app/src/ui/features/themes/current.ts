@@ -1,11 +1,12 @@
 // The workbook's theme as the window shows it: in colour palettes, cell styles and the font of plain cells.
 import { themedStyle } from '../../../engine/cell-styles.ts'
-import { paletteRow, type Theme } from '../../../engine/themes.ts'
+import { effectsByName, paletteRow, type Theme } from '../../../engine/themes.ts'
 import type { Style } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { setDefaultFont } from '../../sheet/grid/index.ts'
 import { setPaletteTheme } from '../../widgets/palette.ts'
+import { setShapeFont, setThemeEffects } from '../drawing/index.ts'
 
 /** The theme that the window shows now. */
 let shown: Theme | null = null
@@ -18,13 +19,15 @@ const operations = {
   themedPreset(this: App, style: Style): Style {
     return themedStyle(style, this.theme())
   },
-  /** Gives palettes and the grid the workbook's theme, unless they have it; `force` after it was changed in place. */
+  /** Gives palettes, the grid and shapes the workbook's theme, unless they have it; `force` after it was changed in place. */
   applyThemeToUI(this: App, force = false): void {
     const theme = this.theme()
     if (theme === shown && !force) return
     shown = theme
     setPaletteTheme(paletteRow(theme))
     setDefaultFont(theme.fonts.minor)
+    setThemeEffects(effectsByName(theme.effects).fx)
+    setShapeFont(theme.fonts.minor)
     this.grid.invalidate()
   },
 }

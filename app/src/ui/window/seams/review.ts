@@ -1,5 +1,4 @@
 // What the ribbon calls of themes, proofing, protection, sharing and the windows of the program.
-import type { Theme } from '../../../engine/themes.ts'
 import type { MenuItems } from '../../widgets/index.ts'
 
 const state: {
@@ -14,11 +13,7 @@ const state: {
 export const review = {
   ...state,
 
-  // themes
-  themeMenuItems(menu: string): MenuItems | null {
-    return null
-  },
-  setTheme(theme: Theme, label: string): void {},
+  // pages
   sheetBackground(): void {},
 
   // proofing and language

@@ -1,0 +1,64 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { ShapeObject } from '../drawing/records.ts'
+import { Workbook } from '../index.ts'
+import { THEMES } from '../themes.ts'
+import type { Style } from '../types.ts'
+import { changeTheme } from './retheme.ts'
+
+const themeNamed = (name: string) => THEMES.find(theme => theme.name === name)!
+
+test('what had the old theme has the new one, all else stays, and text stays readable', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const styles: readonly [before: Style, after: Style][] = [
+    [
+      { fill: '#4472c4', font: 'Calibri' },
+      { fill: '#f4b400', font: 'Century Gothic' },
+    ],
+    // White on blue would be white on yellow.
+    [
+      { fill: '#4472c4', color: '#ffffff' },
+      { fill: '#f4b400', color: '#000000' },
+    ],
+    [{ color: '#4472c4' }, { color: '#000000' }],
+    [
+      { fill: '#123456', color: '#ffffff', font: 'Arial' },
+      { fill: '#123456', color: '#ffffff', font: 'Arial' },
+    ],
+  ]
+  for (const [r, [before]] of styles.entries()) wb.setStyle(sheet, r, 0, before)
+  wb.setStyle(sheet, 9, 0, { fill: '#4472c4' })
+  sheet.filter = { r1: 0, c1: 0, r2: 9, c2: 0, criteria: { 0: { fill: '#4472c4' } }, sort: undefined }
+  const shape: ShapeObject = {
+    id: 'o1',
+    kind: 'shape',
+    shape: 'rect',
+    anchor: { r: 0, c: 0, dx: 0, dy: 0 },
+    w: 9,
+    h: 9,
+    fill: '#4472c4',
+    font: { color: '#ffffff', name: 'Calibri' },
+  }
+  sheet.objects = [{ ...shape, id: 'g', kind: 'group', children: [shape] }]
+
+  changeTheme(wb, themeNamed('Citrus'))
+  assert.deepEqual(
+    styles.map((_, r) => ({ ...sheet.getCell(r, 0)!.style })),
+    styles.map(([, after]) => after),
+  )
+  assert.equal(sheet.filter.criteria[0]!.fill, '#f4b400')
+  assert.deepEqual([shape.fill, shape.font], ['#f4b400', { color: '#000000', name: 'Century Gothic' }])
+  assert.equal(wb.theme.name, 'Citrus')
+})
+
+test('a link gets its colour back after any other theme', () => {
+  for (const theme of THEMES) {
+    const wb = new Workbook()
+    const sheet = wb.sheets[0]!
+    wb.setStyle(sheet, 0, 0, { color: '#0563c1' })
+    changeTheme(wb, theme)
+    changeTheme(wb, themeNamed('Office'))
+    assert.equal(sheet.getStyle(0, 0).color, '#0563c1', theme.name)
+  }
+})

@@ -1,0 +1,154 @@
+// Another theme for a workbook. Cells, charts and shapes store plain colours and fonts: those that are the old theme's
+// become the new one's, all others stay. Text that could be read before can be read afterwards.
+import type { Chart, DrawingObject, ShapeFont, ShapeObject } from '../drawing/records.ts'
+import { objectsOf } from '../drawing/shape/order.ts'
+import { fontSaid } from '../drawing/shape/text-styles.ts'
+import { stillReadable } from '../readable.ts'
+import { colorMap, fontMap, remapColor, remapStyle, type Theme } from '../themes.ts'
+import type { Criteria, Style } from '../types.ts'
+import type { ConditionalFormat } from '../workbook/records.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { internStyle } from '../workbook/style.ts'
+import type { Workbook } from '../workbook/workbook.ts'
+
+type ColorMap = ReadonlyMap<string, string>
+
+class Repainter {
+  private readonly colors: ColorMap
+  private readonly fonts: ReadonlyMap<string, string>
+  /** Cells share their styles: each is mapped once. */
+  private readonly known = new Map<Style, Style | undefined>()
+
+  constructor(colors: ColorMap, fonts: ReadonlyMap<string, string>) {
+    this.colors = colors
+    this.fonts = fonts
+  }
+
+  private look<S extends Style>(style: S): S {
+    const mapped = { ...style, ...remapStyle(style, this.colors, this.fonts) }
+    const color = stillReadable(style, mapped)
+    return color === mapped.color ? mapped : { ...mapped, color }
+  }
+  /** Single words keep what sets them apart from the rest of their cell. */
+  private words(style: Style, cell: Style): Style['words'] {
+    const { words } = style
+    if (!words) return undefined
+    const runs = words.runs.map(run => {
+      if (!run.look) return run
+      const look = remapStyle(run.look, this.colors, this.fonts)
+      const color = run.look.color && stillReadable({ ...run.look, fill: style.fill }, { ...look, fill: cell.fill })
+      return { ...run, look: color ? { ...look, color } : look }
+    })
+    return { ...words, runs }
+  }
+  /** The shared style that a cell, row or column has now. */
+  private shared(style: Style): Style | undefined {
+    if (this.known.has(style)) return this.known.get(style)
+    const mapped = this.look(style)
+    const words = this.words(style, mapped)
+    const now = internStyle(words ? { ...mapped, words } : mapped)
+    this.known.set(style, now)
+    return now
+  }
+  private layer(styles: Map<number, Style>): void {
+    for (const [index, style] of styles) {
+      const now = this.shared(style)
+      if (now && now !== style) styles.set(index, now)
+    }
+  }
+
+  /** Gives members of a record their new colours; those that are no colours stay. */
+  private recolor<T extends object>(record: T, members: readonly (keyof T)[]): void {
+    const recolored = (value: unknown): unknown => remapColor(value, this.colors)
+    for (const member of members) {
+      const value: unknown = record[member]
+      const now = Array.isArray(value) ? value.map(recolored) : recolored(value)
+      if (now !== value) Reflect.set(record, member, now)
+    }
+  }
+
+  private rule(rule: ConditionalFormat): void {
+    this.recolor(rule, ['color', 'colors'])
+    const { style } = rule
+    if (!style) return
+    const { borderColor, ...look } = this.look(style)
+    rule.style = borderColor ? { ...look, borderColor: remapColor(borderColor, this.colors) } : look
+  }
+  /** A filter goes on showing the cells that it showed. */
+  private criteria(criteria: Criteria): void {
+    for (const criterion of Object.values(criteria)) this.recolor(criterion, ['fill'])
+  }
+
+  private chart(chart: Chart): void {
+    const { background, textColor } = chart
+    this.recolor(chart, ['pointColors', 'upColor', 'downColor', 'totalColor', 'background', 'textColor'])
+    if (textColor) {
+      const color = stillReadable(
+        { color: textColor, fill: background },
+        { color: chart.textColor, fill: chart.background },
+      )
+      if (color) chart.textColor = color
+    }
+    for (const series of chart.series) this.recolor(series, ['color', 'pointColors'])
+  }
+
+  /** The font of a shape; text without a colour of its own takes one that suits its fill. */
+  private font(font: ShapeFont, before: ShapeObject['fill'], fill: ShapeObject['fill']): ShapeFont {
+    const mapped: ShapeFont = { ...font }
+    if (font.name) mapped.name = this.fonts.get(font.name) ?? font.name
+    if (!font.color) return mapped
+    const color = remapColor(font.color, this.colors)
+    mapped.color = stillReadable({ color: font.color, fill: before }, { color, fill }) ?? color
+    return mapped
+  }
+  private shape(shape: ShapeObject): void {
+    const { fill, font, lineFonts } = shape
+    this.recolor(shape, ['fill', 'line'])
+    if (!font) return
+    const now = this.font(font, fill, shape.fill)
+    if (lineFonts?.said === fontSaid(font)) {
+      const fonts = lineFonts.fonts.map(one => this.font(one, fill, shape.fill))
+      shape.lineFonts = { said: fontSaid(now), fonts }
+    }
+    shape.font = now
+  }
+  private object(object: DrawingObject): void {
+    if (object.kind === 'shape') this.shape(object)
+    else if (object.kind === 'icon') this.recolor(object, ['fill'])
+    else if (object.kind === 'pic') this.recolor(object, ['line'])
+    else if (object.kind === 'group') for (const child of object.children) this.object(child)
+    if ((object.kind === 'shape' || object.kind === 'pic') && object.effects) this.recolor(object.effects, ['glow'])
+  }
+
+  sheet(sheet: Sheet): void {
+    sheet.cells.each(cell => {
+      if (!cell.style) return
+      const now = this.shared(cell.style)
+      if (now !== cell.style) cell.style = now
+    })
+    this.layer(sheet.colStyles)
+    this.layer(sheet.rowStyles)
+    if (sheet.allStyle) sheet.allStyle = this.shared(sheet.allStyle)
+    this.recolor(sheet, ['tabColor'])
+    for (const rule of sheet.condFormats) this.rule(rule)
+    if (sheet.filter) this.criteria(sheet.filter.criteria)
+    for (const table of sheet.tables) this.criteria(table.criteria)
+    for (const chart of sheet.charts) this.chart(chart)
+    for (const sparkline of sheet.sparklines) this.recolor(sparkline, ['color', 'negColor'])
+    for (const object of objectsOf(sheet)) this.object(object)
+    sheet.invalidateBounds()
+  }
+}
+
+/** Changes the colours and fonts that a workbook's sheets store, as two maps say. */
+export function recolorWorkbook(wb: Workbook, colors: ColorMap, fonts: ReadonlyMap<string, string>): void {
+  if (colors.size === 0 && fonts.size === 0) return
+  const repainter = new Repainter(colors, fonts)
+  for (const sheet of wb.sheets) repainter.sheet(sheet)
+}
+
+/** Gives a workbook another theme, with all that looks like the old one. */
+export function changeTheme(wb: Workbook, next: Theme): void {
+  recolorWorkbook(wb, colorMap(wb.theme, next), fontMap(wb.theme, next))
+  wb.theme = { ...next, colors: { ...next.colors }, fonts: { ...next.fonts } }
+}
