@@ -6,6 +6,7 @@ import type { CellValue, Value } from '../types.ts'
 import { lowerBound } from '../workbook/filled-rows.ts'
 import { type Cells, countedAs, type NumsOptions, type Stretch } from '../workbook/number-runs.ts'
 import { eachArg } from './args.ts'
+import type { StretchTotal } from './stretches.ts'
 
 export type { NumsOptions, Stretch }
 
@@ -102,18 +103,34 @@ interface Progress<T> {
 /**
  * Makes a function of all numbers among its arguments that takes them one after the other: `add`
  * goes on from what the numbers before came to, over list[from] up to list[to], that one left out.
- * So does a formula whose reference reaches further than the one above it.
+ * So does a formula whose reference reaches further than the one above it. `elsewhere` is a quicker way for
+ * formulas that each begin at another place.
  */
 export function accumulating<T>(
   start: T,
   add: (before: T, list: readonly number[], from: number, to: number) => T,
   options?: NumsOptions,
+  elsewhere?: StretchTotal<T>,
 ): (args: readonly Value[]) => T | XLError {
-  const progress = remembering<readonly number[], Progress<T>[]>(() => [])
+  const known = remembering((_: readonly number[]): { progress: Progress<T>[]; begun: number[] } => ({
+    progress: [],
+    begun: [],
+  }))
 
   const totalOf = ({ list, from, to }: Stretch): T => {
+    const { progress, begun } = known(list)
+    // From a place that is asked for again, totals grow from row to row.
+    if (elsewhere && !begun.includes(from) && progress.every(own => own.from !== from)) {
+      recent(
+        begun,
+        place => place === from,
+        () => from,
+      )
+      const total = elsewhere(list, from, to)
+      if (total !== null) return total
+    }
     const { ends, results } = recent(
-      progress(list),
+      progress,
       own => own.from === from,
       () => ({ from, ends: [from], results: [start] }),
     )

@@ -2,4 +2,5 @@
 export * from './args.ts'
 export * from './numbers.ts'
 export * from './registry.ts'
+export * from './stretches.ts'
 export * from './takes.ts'

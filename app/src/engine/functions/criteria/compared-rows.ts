@@ -1,7 +1,7 @@
 // Criteria such as >=10 or <=1/31/2024, asked of a long column by formula after formula: ranks, balances
 // up to a date, totals of a month. Where the numbers stand in order, or are put in order, what meets a
 // comparison stands side by side.
-import { countPassing, recent } from '../../core/index.ts'
+import { countPassing, recent, remembering } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 import { lowerBound } from '../../workbook/filled-rows.ts'
 import { perList } from '../lookup/indexes.ts'
@@ -66,6 +66,45 @@ export function comparedRows({ line, accepts, test }: ColumnCondition, height: n
   if (++stretch.searches <= SEARCHES_UNSORTED) return null
   stretch[accepts] ??= sorted(column, stretch, accepts === 'smaller' ? 1 : -1)
   return { found: stretch[accepts], n: countPassing(stretch[accepts].numbers, test) }
+}
+
+const groups = remembering<readonly number[], GroupStretch[]>(() => [])
+/** The first rows of a group, sorted by a column once many formulas have compared something with it there. */
+interface GroupStretch {
+  values: readonly CellValue[]
+  from: number
+  n: number
+  searches: number
+  smaller: Numbers | null
+  larger: Numbers | null
+}
+/** Smaller groups are looked through faster. */
+const SMALL_GROUP = 32
+
+/**
+ * The rows among some others whose numbers a comparison accepts: of one customer's orders those since a day. Null as
+ * long as sorting them does not pay. The others may only grow at their end.
+ */
+export function comparedWithin({ found, n }: FirstRows, { line, accepts, test }: ColumnCondition): FirstRows | null {
+  if (accepts === null || !line.shared || n < SMALL_GROUP) return null
+  const { values, from } = line
+  const stretch = recent(
+    groups(found.rows),
+    other => other.values === values && other.from === from && other.n === n,
+    () => ({ values, from, n, searches: 0, smaller: null, larger: null }),
+  )
+  if (++stretch.searches <= SEARCHES_UNSORTED) return null
+  stretch[accepts] ??= inOrder(found.rows.slice(0, n), values, from, accepts === 'smaller' ? 1 : -1)
+  return { found: stretch[accepts], n: countPassing(stretch[accepts].numbers, test) }
+}
+
+/** The rows with numbers among some others by these numbers, ascending, or with sign -1 descending. */
+function inOrder(rows: readonly number[], values: readonly CellValue[], from: number, sign: 1 | -1): Numbers {
+  const numberAt = (r: number): number => values[from + r] as number
+  const order = rows
+    .filter(r => typeof values[from + r] === 'number')
+    .sort((a, b) => sign * (numberAt(a) - numberAt(b)))
+  return { rows: order, numbers: order.map(numberAt), running: null }
 }
 
 /** The numbers of a stretch in ascending order, or with sign -1 in descending order. */

@@ -14,8 +14,8 @@ export interface Size {
   cols: number
 }
 
-export interface Condition {
-  area: Area
+/** What a criterion asks for, of whatever range. */
+interface Meaning {
   criterion: CellValue
   test: Test
   /** What the values that meet an equality criterion are filed under; null for other criteria. */
@@ -24,6 +24,10 @@ export interface Condition {
   accepts: 'smaller' | 'larger' | null
   /** Blank cells meet the criterion. */
   takesBlanks: boolean
+}
+
+export interface Condition extends Meaning {
+  area: Area
 }
 
 /** A condition over one column of values. */
@@ -36,19 +40,53 @@ export const isArea = (v: Value): v is Area => v instanceof RangeRef || v instan
 /** The size of a reference as written, and of an array. */
 export const areaSize = (area: Area): Size => (area instanceof Matrix ? sizeOf(area) : area)
 
-/** A range with its criterion. A blank cell as criterion means 0; an argument left out means blanks. */
-export function condition(area: Area, given: Value): Condition {
-  const criterion = deref1(given) === null ? 0 : given
+function readMeaning(criterion: Value): Meaning {
   const test = makeCriteria(criterion)
   const smallest = test(Number.NEGATIVE_INFINITY)
   return {
-    area,
-    criterion: cellValue(deref1(criterion)),
+    criterion: cellValue(criterion),
     test,
     key: criterionKey(criterion),
     accepts: smallest === test(Number.POSITIVE_INFINITY) ? null : smallest ? 'smaller' : 'larger',
     takesBlanks: test(null),
   }
+}
+
+/** Texts whose meaning is remembered, and others that are met before these make room for them. */
+const MAX_MEANINGS = 5_000
+const MAX_OTHERS = 100_000
+const meanings = new Map<string, Meaning>()
+let others = 0
+/** Texts such as 1/31 mean a day of this year. */
+const year = { from: 0, to: 0 }
+
+/** What a criterion's text asks for. Formulas down a table ask for the same few names again and again. */
+function meaningOf(text: string): Meaning {
+  // Comparisons are quickly read, and most have a number of their own.
+  if (text[0] === '>' || text[0] === '<') return readMeaning(text)
+  const now = Date.now()
+  if (now < year.from || now >= year.to) {
+    const thisYear = new Date(now).getFullYear()
+    year.from = new Date(thisYear, 0, 1).getTime()
+    year.to = new Date(thisYear + 1, 0, 1).getTime()
+    meanings.clear()
+  }
+  const known = meanings.get(text)
+  if (known) return known
+  const meaning = readMeaning(text)
+  if (meanings.size < MAX_MEANINGS) meanings.set(text, meaning)
+  else if (++others > MAX_OTHERS) {
+    meanings.clear()
+    others = 0
+  }
+  return meaning
+}
+
+/** A range with its criterion. A blank cell as criterion means 0; an argument left out means blanks. */
+export function condition(area: Area, given: Value): Condition {
+  const single = deref1(given)
+  const criterion = single === null ? 0 : single
+  return { ...(typeof criterion === 'string' ? meaningOf(criterion) : readMeaning(criterion)), area }
 }
 
 /** Reads the pairs; #VALUE! when sizes differ or a range is none. */

@@ -208,3 +208,36 @@ test('AGGREGATE leaves out errors', () => {
     ['=AGGREGATE(9,4,"5",B1)', 10],
   ])
 })
+
+test('totals of a group from a number on, down a long table', () => {
+  const wb = filledWorkbook([])
+  const sheet = wb.sheets[0]!
+  const records = Array.from({ length: 1200 }, (_, r) => ({ group: `g${r % 3}`, day: (r * 7919) % 1009, n: r / 4 }))
+  wb.batch(() => {
+    for (const [r, { group, day, n }] of records.entries()) {
+      for (const [c, v] of [group, day, n].entries()) wb.setValue(sheet, r, c, v)
+      wb.setInput(sheet, r, 3, `=SUMIFS(C:C,A:A,A${r + 1},B:B,">="&B${r + 1})`)
+      wb.setInput(sheet, r, 4, `=COUNTIFS(B:B,"<"&B${r + 1},A:A,A${r + 1})`)
+    }
+  })
+  const check = (): void => {
+    for (const [r, { group, day }] of records.entries()) {
+      const same = records.filter(other => other.group === group)
+      const later = same.filter(other => other.day >= day)
+      assert.equal(
+        sheet.getValue(r, 3),
+        later.reduce((sum, { n }) => sum + n, 0),
+      )
+      assert.equal(sheet.getValue(r, 4), same.length - later.length)
+    }
+  }
+  check()
+  records[700]!.day = 5000
+  wb.setValue(sheet, 700, 1, 5000)
+  check()
+  records[701]!.group = 'g0'
+  wb.setValue(sheet, 701, 0, 'g0')
+  records[702]!.n = -3
+  wb.setValue(sheet, 702, 2, -3)
+  check()
+})

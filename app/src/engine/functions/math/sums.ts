@@ -1,6 +1,6 @@
 // Sums and products of whole lists, and sums over pairs of them.
 import { ERR, isErr, round15 } from '../../core/index.ts'
-import { accumulating, def, finite, nums, sizeOf, toMatrices } from '../../evaluate/services.ts'
+import { accumulating, def, finite, nums, sizeOf, stretchSum, toMatrices } from '../../evaluate/services.ts'
 import type { WorksheetFunction } from '../../types.ts'
 import { eachPair } from '../stats/pairs.ts'
 
@@ -11,10 +11,15 @@ const ofList =
     return isErr(list) ? list : finite(f(list))
   }
 
-const sum = accumulating(0, (total, list, from, to) => {
-  for (let i = from; i < to; i++) total += list[i]!
-  return total
-})
+const sum = accumulating(
+  0,
+  (total, list, from, to) => {
+    for (let i = from; i < to; i++) total += list[i]!
+    return total
+  },
+  undefined,
+  stretchSum,
+)
 def('SUM', args => {
   const total = sum(args)
   return isErr(total) ? total : finite(round15(total))

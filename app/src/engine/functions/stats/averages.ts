@@ -5,6 +5,7 @@ import {
   def,
   eachArg,
   finite,
+  joinedTotal,
   type NumsOptions,
   numbersOf,
   nums,
@@ -12,7 +13,7 @@ import {
 } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { sorted } from './remembered.ts'
-import { addExactly, meanOf, NOTHING } from './sums.ts'
+import { addExactly, joined, meanOf, NOTHING } from './sums.ts'
 
 /** Booleans and texts of references count as numbers. */
 export const COUNT_ALL: NumsOptions = { countBoolsInRefs: true, textAsZero: true }
@@ -42,11 +43,12 @@ export function ofList(
 const NONE = { ...NOTHING, count: 0 }
 
 function defAverage(name: string, reading?: NumsOptions): void {
-  const total = accumulating(
-    NONE,
-    (before, list, from, to) => ({ ...addExactly(before, list, from, to), count: before.count + to - from }),
-    reading,
-  )
+  const add = (before: typeof NONE, list: readonly number[], from: number, to: number): typeof NONE => ({
+    ...addExactly(before, list, from, to),
+    count: before.count + to - from,
+  })
+  const join = (a: typeof NONE, b: typeof NONE): typeof NONE => ({ ...joined(a, b), count: a.count + b.count })
+  const total = accumulating(NONE, add, reading, joinedTotal(NONE, add, join))
   const f = (args: Value[]): Value => {
     const sum = total(args)
     if (isErr(sum)) return sum
@@ -64,18 +66,15 @@ function defExtreme(
   better: (a: number, b: number) => number,
   reading?: NumsOptions,
 ): void {
-  const extreme = accumulating(
-    worst,
-    (before, list, from, to) => {
-      let best = before
-      for (let i = from; i < to; i++) best = better(best, list[i]!)
-      return best
-    },
-    reading,
-  )
+  const best = (before: number, list: readonly number[], from: number, to: number): number => {
+    let found = before
+    for (let i = from; i < to; i++) found = better(found, list[i]!)
+    return found
+  }
+  const extreme = accumulating(worst, best, reading, joinedTotal(worst, best, better))
   def(name, args => {
-    const best = extreme(args)
-    return best === worst ? 0 : best
+    const found = extreme(args)
+    return found === worst ? 0 : found
   })
 }
 defExtreme('MAX', Number.NEGATIVE_INFINITY, Math.max)

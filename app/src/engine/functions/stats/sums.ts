@@ -34,6 +34,12 @@ function addTerms(
 export const addExactly = (before: ExactSum, list: readonly number[], from: number, to: number): ExactSum =>
   addTerms(before, list, from, to, x => x)
 
+/** The sum of two sums. */
+export function joined(a: ExactSum, b: ExactSum): ExactSum {
+  const sum = a.sum + b.sum
+  return { sum, rest: a.rest + b.rest + roundedOff(a.sum, b.sum, sum) }
+}
+
 /** Sum of term(x, i) over a list. */
 export function total(list: readonly number[], term: (x: number, i: number) => number): number {
   const { sum, rest } = addTerms(NOTHING, list, 0, list.length, term)
