@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { labelFromProps, markHeaderFooter, propsToSave } from './labels.ts'
-import type { CustomProperty } from './workbook/custom-properties.ts'
+import { clean, labelFromProps, markHeaderFooter, propsToSave, setLabel } from './labels.ts'
+import { type CustomProperty, customPropertiesOf } from './workbook/custom-properties.ts'
+import { Workbook } from './workbook/workbook.ts'
 
 const props = (record: { readonly [name: string]: string }): CustomProperty[] =>
   Object.entries(record).map(([name, value]) => ({ name, type: 'lpwstr', value }))
@@ -24,24 +25,28 @@ test('a label is found in what this and other programs write', () => {
   }
 })
 
-test("another program's label is saved for as long as it is the workbook's", () => {
+test("other programs' labels go back as they were read, until the workbook gets another one", () => {
+  const id = '0a1b2c3d-0a1b-0a1b-0a1b-0a1b2c3d4e5f'
   const read = props({
     Client: 'Ann',
     MSIP_Label_1a_Enabled: 'true',
     MSIP_Label_1a_Name: 'General',
-    MSIP_Label_2b_Name: 'x',
+    MSIP_Label_2b_Name: id,
   })
   const label = labelFromProps(read)
-  assert.deepEqual(namesOf(propsToSave(read, label)), [
-    'Client',
-    'MSIP_Label_1a_Enabled',
-    'MSIP_Label_1a_Name',
-    'Sensitivity',
-    'Quintabel Sensitivity',
-  ])
+  const own = ['Sensitivity', 'Quintabel Sensitivity']
+  assert.deepEqual(namesOf(propsToSave(read, label)), [...namesOf(read), ...own])
   assert.deepEqual(labelFromProps(propsToSave(read, label)), label)
-  assert.deepEqual(namesOf(propsToSave(read, { ...label, name: 'Public' })).slice(0, 2), ['Client', 'Sensitivity'])
-  assert.deepEqual(namesOf(propsToSave(read, null)), ['Client'])
+  const numbered = props({ MSIP_Label_2b_Enabled: 'true', MSIP_Label_2b_Name: id })
+  assert.equal(labelFromProps(numbered), null)
+  assert.deepEqual(propsToSave(numbered, null), numbered)
+
+  const wb = new Workbook()
+  wb.props['custom'] = read
+  setLabel(wb, clean({ name: 'Public' }))
+  assert.deepEqual(namesOf(propsToSave(customPropertiesOf(wb), wb.sensitivity)), ['Client', ...own])
+  setLabel(wb, null)
+  assert.deepEqual(namesOf(propsToSave(customPropertiesOf(wb), wb.sensitivity)), ['Client'])
 })
 
 test('a label that was taken off stays off', () => {

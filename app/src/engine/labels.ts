@@ -1,9 +1,10 @@
 // Sensitivity labels: how confidential a workbook is. Files carry a label in their custom properties,
 // where other programs may have put one of their own, too.
-import type { CustomProperty } from './workbook/custom-properties.ts'
+import { type CustomProperty, customPropertiesOf } from './workbook/custom-properties.ts'
 import { isRecord } from './workbook/plain-data.ts'
 import type { ForeignRecord } from './workbook/records.ts'
 import { isColor } from './workbook/saved-style.ts'
+import type { Workbook } from './workbook/workbook.ts'
 
 export interface SensitivityLabel extends ForeignRecord {
   name: string
@@ -57,6 +58,8 @@ const NAME = 'Sensitivity'
 const RECORD = 'Quintabel Sensitivity'
 const PLAIN_NAMES = [NAME, 'Classification']
 const OF_OTHERS = /^MSIP_Label_/i
+/** Other programs also write the number of a label where its name should be. */
+const NUMBER = /^[\da-f-]{36}$/i
 
 const textOf = (value: unknown, longest = Infinity): string =>
   value === undefined || value === null ? '' : String(value).slice(0, longest)
@@ -98,7 +101,7 @@ export function labelFromProps(properties: readonly CustomProperty[]): Sensitivi
   for (const { name, value } of properties) {
     const id = /^MSIP_Label_([\da-f-]+)_Enabled$/i.exec(name)?.[1]
     const labelName = id && sameWord(value, 'true') ? propertyNamed(properties, `MSIP_Label_${id}_Name`) : ''
-    if (!id || !labelName) continue
+    if (!id || !labelName || NUMBER.test(labelName)) continue
     const color = DEFAULT_LABELS.find(known => sameWord(known.name, labelName))?.color ?? NEUTRAL
     return { name: labelName, color, header: '', footer: '', source: 'msip', msipId: id }
   }
@@ -108,14 +111,12 @@ export function labelFromProps(properties: readonly CustomProperty[]): Sensitivi
   return { name, color, header, footer }
 }
 
-/** The properties to save with a workbook that has this label, or none. */
+/**
+ * The properties to save with a workbook that has this label, or none. Those of labels that other programs gave stay as
+ * they were read.
+ */
 export function propsToSave(properties: readonly CustomProperty[], label: ForeignRecord | null): CustomProperty[] {
-  const own = `MSIP_Label_${label?.source === 'msip' ? textOf(label.msipId) : ''}_`.toLowerCase()
-  const isStillNamed = label !== null && propertyNamed(properties, `${own}name`) === label.name
-  const kept = properties.filter(({ name }) => {
-    if (OF_OTHERS.test(name)) return isStillNamed && name.toLowerCase().startsWith(own)
-    return name !== NAME && name !== RECORD
-  })
+  const kept = properties.filter(({ name }) => name !== NAME && name !== RECORD)
   const text = (name: string, value: string): CustomProperty => ({ name, type: 'lpwstr', value })
   if (label) {
     const { name, color, header, footer, set, by, source, msipId } = label
@@ -125,6 +126,15 @@ export function propsToSave(properties: readonly CustomProperty[], label: Foreig
   // Without this the next opening would find the label again that was taken off.
   return labelFromProps(kept) ? [...kept, text(RECORD, '{"name":""}')] : kept
 }
+
+/** Gives a workbook another label, or takes it off. What other programs said of its label goes with the old one. */
+export function setLabel(wb: Workbook, label: SensitivityLabel | null): void {
+  wb.sensitivity = label
+  wb.props['custom'] = customPropertiesOf(wb).filter(({ name }) => !OF_OTHERS.test(name))
+  wb.props['ownLabel'] = true
+}
+/** Whether a part of a package that describes its label still holds. */
+export const isLabelAsRead = ({ props }: Workbook): boolean => props['ownLabel'] !== true
 
 /** The left, centre and right part of a page's header or footer, with the label's text in a free place. */
 export function markHeaderFooter(

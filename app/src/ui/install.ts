@@ -20,6 +20,7 @@ import { installVba } from './features/macros/index.ts'
 import { installPageLayout } from './features/page-layout/index.ts'
 import { installPivots } from './features/pivots/index.ts'
 import { installProtect } from './features/protection/index.ts'
+import { installSensitivity } from './features/protection/labels.ts'
 import { installQueries } from './features/queries/index.ts'
 import { installR1C1 } from './features/r1c1.ts'
 import { installFormulaToolsLater } from './features/review/later.ts'
@@ -87,7 +88,7 @@ export const FEATURES = {
   installSolver,
   installVoice: notYet,
   installAnalyze: notYet,
-  installSensitivity: notYet,
+  installSensitivity,
   installProtect,
   installDraw,
   installPageLayout,

@@ -4,6 +4,7 @@
 import { modelRecord } from '../data/model/record.ts'
 import { queryRecord } from '../data/query/records.ts'
 import { xmlMapRecord } from '../data/xml-map/records.ts'
+import { clean } from '../labels.ts'
 import { defaultTheme, type Theme } from '../themes.ts'
 import type { Moved } from './book-moves.ts'
 import * as follow from './book-moves.ts'
@@ -89,7 +90,7 @@ export const BOOK_FIELDS = {
   ),
   keptModel: row(keptModel, ifSet, 'nothing'),
   sensitivity: row(
-    recordIf(({ name }) => typeof name === 'string'),
+    saved => (isRecord(saved) && typeof saved.name === 'string' ? clean(saved) : undefined),
     ifSet,
     'steps',
   ),

@@ -5,6 +5,7 @@ import type { DataModel } from '../data/model/record.ts'
 import type { Query } from '../data/query/records.ts'
 import type { Chart } from '../drawing/records.ts'
 import { contextOf } from '../evaluate/index.ts'
+import type { SensitivityLabel } from '../labels.ts'
 import { DEFAULT_THEME, type Theme } from '../themes.ts'
 import type {
   CellValue,
@@ -66,7 +67,8 @@ export class Workbook {
   /** All such cells that were found and not mended since. */
   circles = new Set<Cell>()
   props: WorkbookProps = { title: '', author: '', created: new Date().toISOString() }
-  sensitivity: ForeignRecord | null = null
+  /** How carefully the workbook is to be handled, in one word. */
+  sensitivity: SensitivityLabel | null = null
   theme: Theme = DEFAULT_THEME
   /** Index of the sheet that was active when the workbook was saved. */
   activeIndex = 0

@@ -118,13 +118,14 @@ export function buildAutoSave(app: App): void {
 let toldTitle = ''
 
 export function updateTitle(app: App): void {
-  const { fileName, dirty, filePath, api } = app
+  const { fileName, dirty, filePath, api, wb } = app
   const state = dirty ? 'Not saved' : filePath === null ? '' : 'Saved'
   const muted = (text: string): HTMLElement => el('span', { class: 'muted' }, text)
   // Made again also when it reads the same: features that wrap this put their marks behind it.
   byId('docTitle').replaceChildren(el('b', null, fileName), ...(state ? [' ', muted('·'), ' ', muted(state)] : []))
 
-  const title = `${fileName}${dirty ? ' •' : ''} - Quintabel`
+  const label = wb.sensitivity ? ` - ${wb.sensitivity.name}` : ''
+  const title = `${fileName}${dirty ? ' •' : ''}${label} - Quintabel`
   const told = `${title}\n${filePath ?? ''}`
   if (told === toldTitle) return
   toldTitle = told

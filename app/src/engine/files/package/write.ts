@@ -1,11 +1,11 @@
 // Saves a workbook as a package. Every part is made from the workbook; of an opened file only the bytes
 // of an unchanged macro project are kept.
 
-import { propsToSave } from '../../labels.ts'
+import { isLabelAsRead, propsToSave } from '../../labels.ts'
 import { reconcileVba, writeVbaProject } from '../../macros/project/index.ts'
 import { themeXml } from '../../themes.ts'
 import { customPropertiesOf } from '../../workbook/custom-properties.ts'
-import { isChartSheet } from '../../workbook/kept.ts'
+import { isChartSheet, type KeptRelationship } from '../../workbook/kept.ts'
 import type { MacroProject } from '../../workbook/macro-project.ts'
 import type { DefinedName } from '../../workbook/names.ts'
 import { isRecord } from '../../workbook/plain-data.ts'
@@ -135,9 +135,12 @@ function addProperties(out: PackageWriting): void {
     tag('Relationship', { Id: `rId${id}`, Type: kind, Target: target })
   const office = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/'
   const metadata = 'http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties'
-  const kept = (wb.kept?.packageRels ?? []).flatMap(rel =>
-    rel.part ? [tag('Relationship', { Id: `kept-${rel.id}`, Type: rel.type, Target: out.kept.add(rel.part) })] : [],
-  )
+  const holds = ({ type }: KeptRelationship): boolean => isLabelAsRead(wb) || !type.endsWith('/classificationlabels')
+  const kept = (wb.kept?.packageRels ?? [])
+    .filter(holds)
+    .flatMap(rel =>
+      rel.part ? [tag('Relationship', { Id: `kept-${rel.id}`, Type: rel.type, Target: out.kept.add(rel.part) })] : [],
+    )
   out.addPart(
     '_rels/.rels',
     HDR +

@@ -1,5 +1,6 @@
 // Sheets on paper. What everything asks for, where the pages of a sheet begin and end, is here; painting them for the
 // preview, printers and PDF files loads when somebody prints.
+import { markHeaderFooter } from '../../../engine/labels.ts'
 import { type PageFacts, printedParts, type ThreeTexts } from '../../../engine/pages/header-texts.ts'
 import { layOutPages, type PageLayout } from '../../../engine/pages/layout.ts'
 import { printedArea } from '../../../engine/pages/printed-area.ts'
@@ -34,8 +35,8 @@ export class Printer {
       ? `"${sheet.name}" would take far too many pages. Set a print area first.`
       : `There is nothing to print on "${sheet.name}".`
   }
-  /** The texts of a page's header or footer as they are printed. */
-  headerTexts(_which: 'header' | 'footer', text: string, facts: PageFacts): ThreeTexts {
-    return printedParts(text, facts)
+  /** The texts of a page's header or footer as they are printed, with that of the workbook's label. */
+  headerTexts(which: 'header' | 'footer', text: string, facts: PageFacts): ThreeTexts {
+    return markHeaderFooter(printedParts(text, facts), this.app.wb.sensitivity?.[which] ?? '')
   }
 }

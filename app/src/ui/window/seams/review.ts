@@ -27,17 +27,6 @@ export const review = {
   editLinks(): void {},
 
   // protection and sharing
-  /** Which label the workbook has and who gave it, in a sentence; empty without a label. */
-  sensitivityInfoText(): string {
-    return ''
-  },
-  /** The rules for labels as a section of the Options dialog; storing may refuse with false. */
-  sensitivityOptionsSection(): { element: HTMLElement; save: () => unknown } {
-    return { element: document.createElement('div'), save: () => undefined }
-  },
-  sensitivityMenuItems(): MenuItems {
-    return []
-  },
 
   // cells
   toggleClipPane(): void {},
