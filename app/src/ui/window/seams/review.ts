@@ -1,5 +1,4 @@
 // What the ribbon calls of themes, proofing, protection, sharing and the windows of the program.
-import type { MenuItems } from '../../widgets/index.ts'
 
 const state: {
   /** The window that this one is compared with. */
