@@ -26,6 +26,8 @@ export interface ColumnProfile {
 }
 
 export interface TableProfile {
+  /** What the list as a whole is called: mostly after its records. */
+  title: string
   /** Number of records. */
   n: number
   cols: ColumnProfile[]
@@ -117,11 +119,12 @@ function profileColumn(source: PivotSource, i: number): ColumnProfile {
 }
 
 /** Tells what each column of a list holds. */
-export function profile(source: PivotSource): TableProfile {
+export function profile(source: PivotSource, title = ''): TableProfile {
   const cols = source.fields.map((_, i) => profileColumn(source, i))
   const of = (kind: ColumnKind): ColumnProfile[] => cols.filter(column => column.kind === kind)
   const measures = of('measure')
   return {
+    title,
     n: source.size,
     cols,
     measures: [...measures.filter(({ fmt }) => showsMoney(fmt)), ...measures.filter(({ fmt }) => !showsMoney(fmt))],

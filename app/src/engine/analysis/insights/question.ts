@@ -16,6 +16,7 @@ import type { Aggregate } from './shown.ts'
 import { pluralOf } from './shown.ts'
 import {
   ADVERBIAL,
+  AMOUNTS,
   AVERAGE,
   BY_COUNT,
   COUNT,
@@ -353,6 +354,12 @@ class Reader {
     return new Set([...RECORDS, ...words.filter(word => !isVocabulary(word))])
   }
 
+  /** A list of members has one row for each of them; one of sales adds amounts up. */
+  private titleWords(): string[] {
+    const words = phrase(spaced(this.table.title)).split(' ')
+    return words.filter(word => !AMOUNTS.has(word) && !isVocabulary(word)).flatMap(variants)
+  }
+
   private isSmall({ from, to }: Mention): boolean {
     return to - from === 1 && SMALL.has(this.words[from]!)
   }
@@ -424,7 +431,7 @@ class Reader {
     const isRanked = isHigh || isLow
     const filters = this.readFilters()
     const records = this.recordWords()
-    const unread = this.leftWords(records)
+    const unread = this.leftWords(new Set([...records, ...this.titleWords()]))
     if (isHigh && isLow) throw new Refusal('Ask for the highest or for the lowest, not for both at once.')
 
     const numbers = columns.filter(({ col }) => col.kind === 'measure')
@@ -432,7 +439,11 @@ class Reader {
     let measure: ColumnProfile | null = main?.col ?? null
     const { counted, by: grouping } = this.readColumns(measure, scale, isRanked)
     const by = grouping?.col ?? null
-    if (scale && by?.kind !== 'date') refuse(SCALES.find(([name]) => name === scale)![1].find(key => this.has([key]))!)
+    if (scale && by?.kind !== 'date') {
+      const word = SCALES.find(([name]) => name === scale)![1].find(key => this.has([key]))!
+      if (by) throw new Refusal(`I can list by one column at a time: ${by.name} or ${word}.`)
+      refuse(word)
+    }
     for (const column of [by, counted]) if (column) this.usedColumns.add(column)
     filters.push(...this.readYes(by))
 

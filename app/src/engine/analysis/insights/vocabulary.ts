@@ -35,6 +35,11 @@ export const TRADING: ReadonlySet<string> = new Set(
   list('sell sells selling sold buy buys buying bought make makes made spend spent earn earned took taken take'),
 )
 
+/** Lists that are called so hold amounts, and a question for them doesn't mean how many rows there are. */
+export const AMOUNTS: ReadonlySet<string> = new Set(
+  list('sale sales revenue takings income cost costs expense expenses budget hours units amount amounts price prices'),
+)
+
 /** Beside an average they ask for the average of totals. */
 export const ADVERBIAL: ReadonlySet<string> = new Set(list('daily monthly quarterly yearly annual annually'))
 

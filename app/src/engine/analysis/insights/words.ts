@@ -23,7 +23,7 @@ export function variants(name: string): string[] {
   const forms = [base]
   if (base.endsWith('ies')) forms.push(`${base.slice(0, -3)}y`)
   else if (base.endsWith('es')) forms.push(base.slice(0, -2), base.slice(0, -1))
-  else if (base.endsWith('s')) forms.push(base.slice(0, -1))
+  else if (base.endsWith('s')) forms.push(base.slice(0, -1), `${base}es`)
   else forms.push(`${base}s`, `${base}es`, ...(base.endsWith('y') ? [`${base.slice(0, -1)}ies`] : []))
   return forms.filter(form => form.length >= 2)
 }
@@ -153,8 +153,10 @@ export function mentions(words: readonly string[], table: TableProfile): Mention
     if (over && over.from === from && over.to === to && first?.kind === 'value' && thing.kind === 'value') {
       if (first.col !== thing.col) over.things.push(thing)
     }
-    if (over || (rank === 2 && !(thing.kind === 'value' && besideColumn(words, chosen, { from, to }, thing.col))))
-      continue
+    if (over) continue
+    // "Month 3" means a value, "3 months" doesn't.
+    const beside = rank === 2 && thing.kind === 'value' ? besideColumn(words, chosen, { from, to }, thing.col) : null
+    if (rank === 2 && !(beside && beside.to <= from)) continue
     chosen.push({ from, to, things: [thing] })
   }
   return chosen.sort((a, b) => a.from - b.from)

@@ -147,7 +147,7 @@ const operations = {
   analyzeLook(this: App): void {
     const found = this.analyzeSource()
     if (found) {
-      const prof = profile(found.src)
+      const prof = profile(found.src, found.ref.table ?? this.sheet.name)
       const insights = findInsights(found.src, prof)
       this.azState = { ...found, prof, insights, question: '', answer: null, busy: null }
     } else this.azState = { empty: true }
