@@ -7,7 +7,7 @@ import type { InsertSpec } from './insight.ts'
 import { pivotSpec, type SpecFilter } from './pivot-spec.ts'
 import { type ColumnProfile, type Scale, type TableProfile, timeScale } from './profile.ts'
 import type { QuestionFilter, QuestionSpec } from './question.ts'
-import { AGG_WORD, averageOf, formatShown, pluralOf, totalOf } from './shown.ts'
+import { AGG_WORD, andOthers, averageOf, formatShown, pluralOf, totalOf } from './shown.ts'
 
 interface About {
   title: string
@@ -96,9 +96,6 @@ function distinctBy(source: PivotSource, by: Grouping, of: ColumnProfile, passin
   }
   return [...seen].map(([group, own]) => ({ ...by.labels[group]!, n: own.size, value: own.size }))
 }
-
-const andOthers = (labels: readonly string[]): string =>
-  labels.length === 2 ? `${labels[0]} and ${labels[1]}` : `${labels[0]} and ${labels.length - 1} others`
 
 /** The names of the figure that a question asks for: as a title begins and inside a sentence. */
 function namesOf({ agg, distinct }: QuestionSpec, measure: ColumnProfile | null): { title: string; words: string } {

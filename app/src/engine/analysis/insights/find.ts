@@ -7,7 +7,7 @@ import { type Group, groupBy, groupingOf, largestFirst, withoutBlank } from './g
 import type { CardChart, InsertSpec, Insight } from './insight.ts'
 import { type PivotSpec, pivotSpec } from './pivot-spec.ts'
 import { type ColumnProfile, comparable, isNamed, profile, type TableProfile, usualAggregate } from './profile.ts'
-import { averageOf, formatShown, pct, totalOf } from './shown.ts'
+import { andOthers, averageOf, formatShown, pct, totalOf } from './shown.ts'
 
 const MOST_INSIGHTS = 12
 /** Columns of a kind that are looked at. */
@@ -120,15 +120,23 @@ function findCounts(source: PivotSource, c: ColumnProfile): Insight[] {
   const [top, second] = groups
   if (!top || !second || top.value === groups.at(-1)!.value) return []
   const share = top.value / source.size
-  const isDominant = share >= 0.4 && groups.length >= 3 && top.value > second.value
+  const isTied = top.value === second.value
+  const isDominant = share >= 0.4 && groups.length >= 3 && !isTied
+  const firsts = groups.filter(({ value }) => value === top.value)
+  const each = isTied ? 'rows each' : 'rows'
   return [
     {
       id: `count:${c.i}`,
       kind: 'count',
       score: isDominant ? 0.62 : 0.45,
       title: isDominant ? `${subject(c, top)} comes up most often in ${c.name}` : `How often each ${c.name} comes up`,
-      sub: `${top.label}: ${top.value} of ${source.size} rows (${pct(share)}).`,
-      chart: chartOf('bar', groups.slice(0, MOST_GROUPS), 'General', [0]),
+      sub: `${andOthers(firsts.map(({ label }) => label))}: ${top.value} of ${source.size} ${each} (${pct(share)}).`,
+      chart: chartOf(
+        'bar',
+        groups.slice(0, MOST_GROUPS),
+        'General',
+        firsts.map((_, k) => k),
+      ),
       insert: pivotInsert(specBy(source, c, null), 'bar', `Count of ${c.name}`),
     },
   ]

@@ -41,3 +41,9 @@ export const averageOf = (name: string, word = 'average'): string =>
 
 /** What people call the values of a column, several of them: a "Customer Name" names customers. */
 export const pluralOf = (column: string): string => plural(column.replace(/(.)\s+name$/i, '$1'))
+
+/** Those who share a place, in a few words. */
+export function andOthers([first = '', second, ...more]: readonly string[]): string {
+  if (second === undefined) return first
+  return more.length === 0 ? `${first} and ${second}` : `${first} and ${more.length + 1} others`
+}

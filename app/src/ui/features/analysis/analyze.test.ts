@@ -1,0 +1,59 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { App } from '../../app.ts'
+import { headlessApp, memoryHost } from '../../testing/headless.ts'
+import { rect, typeRows } from '../../testing/sheet-fixture.ts'
+import { installAnalyze } from './analyze.ts'
+
+installAnalyze()
+
+const LIST = ['Takings', 'Town|Day|Sales', 'Gent|1/2/2026|$5', 'Cork|1/3/2026|$9', 'Gent|1/4/2026|$2', 'Total||16']
+
+function looking(models: string[] = [], reply: { text: string } | { error: string } = { error: 'offline' }): App {
+  const app = headlessApp({ ...memoryHost(), aiModels: async () => ({ models }), aiAsk: async () => reply })
+  typeRows(app, 'A1', LIST)
+  app.setSelection(rect('B3'))
+  app.analyzeLook()
+  return app
+}
+
+const answerOf = ({ azState }: App) => ('empty' in azState ? null : azState.answer)
+
+test('the pane looks at the list without its title and total, and at nothing where there is none', () => {
+  const app = looking()
+  assert.ok(!('empty' in app.azState))
+  assert.deepEqual([app.azState.name, app.azState.src.size], ['Sheet1!A2:C5', 3])
+  app.setSelection(rect('J20'))
+  app.analyzeLook()
+  assert.deepEqual(app.azState, { empty: true })
+})
+
+test('a language model is only asked what is not understood here, and its answer is worked out here', async () => {
+  const refused = { question: 'sales except Cork', error: `I can't work with "except" yet.` }
+  const cases: [reply: { text: string } | { error: string }, answer: object][] = [
+    [{ text: '{"measure":"Sales","filters":[{"field":"Town","value":"gent"}]}' }, { value: 7, by: 'small' }],
+    [{ text: 'No idea.' }, { error: `${refused.error} (small couldn't answer it either.)` }],
+    [{ error: 'offline' }, refused],
+  ]
+  for (const [reply, expected] of cases) {
+    const app = looking(['small'], reply)
+    await app.askForModels()
+    await app.analyzeAsk(refused.question)
+    assert.partialDeepStrictEqual(answerOf(app), expected)
+    await app.analyzeAsk('total sales')
+    assert.partialDeepStrictEqual(answerOf(app), { value: 16, text: '$16' })
+  }
+})
+
+test('a chart of the source stands beside it, and goes with one undo', () => {
+  const app = looking()
+  app.analyzeInsert({ as: 'column', value: 2, label: 0 })
+  const [chart] = app.sheet.charts
+  assert.partialDeepStrictEqual(chart, {
+    anchor: { r: 1, c: 4 },
+    title: 'Sales',
+    series: [{ cat: { r1: 2, c1: 0, r2: 4, c2: 0 }, val: { r1: 2, c1: 2, r2: 4, c2: 2 } }],
+  })
+  app.doUndo()
+  assert.equal(app.sheet.charts.length, 0)
+})
