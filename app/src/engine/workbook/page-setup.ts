@@ -60,7 +60,7 @@ export const PAGE_DEFAULTS: Readonly<PageSetup> = {
 }
 
 /** A sheet's page setup, whole: files and macros store only some of its fields. */
-export function pageSetupOf({ pageSetup }: Sheet): PageSetup {
+export function pageSetupOf({ pageSetup }: Pick<Sheet, 'pageSetup'>): PageSetup {
   const margins = { ...PAGE_DEFAULTS.margins, ...(typeof pageSetup?.margins === 'object' ? pageSetup.margins : {}) }
   return { ...PAGE_DEFAULTS, ...pageSetup, margins }
 }

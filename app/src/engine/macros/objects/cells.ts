@@ -7,6 +7,7 @@ import { Formatter } from '../../edit/formatter.ts'
 import { isDateFormat, TEXT_FORMAT } from '../../format/index.ts'
 import { ParseError, parse, shiftAst } from '../../parser/index.ts'
 import { clipToUsed } from '../../region.ts'
+import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { CellValue, Node, Rect, Style, StylePatch } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -90,11 +91,22 @@ function finishFormula(cell: Cell, numFmt: string | null): void {
   if (sheet.wb.calcMode === 'manual') sheet.wb.computeCell(cell)
 }
 
+/** A formula in all records of a table belongs to the column: new records get it, too. */
+function noteCalculated({ tables }: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): void {
+  for (const table of tables) {
+    if (r1 > dataR1(table) || r2 < dataR2(table)) continue
+    for (const [i, column] of table.columns.entries()) {
+      if (table.c1 + i >= c1 && table.c1 + i <= c2) column.calc = true
+    }
+  }
+}
+
 /** Fills a rectangle with one formula, as if it were typed into `home` and copied from there. */
 export function fillFormula(sheet: Sheet, rect: Readonly<Rect>, text: string, home: Readonly<Rect>): void {
   const { wb } = sheet
   const tree = parsing(() => parse(text))
   const { r1, c1, r2, c2 } = rect
+  noteCalculated(sheet, rect)
   for (let c = c1; c <= c2; c++) {
     const numFmt = shownAs(sheet, shiftAst(tree, r1 - home.r1, c - home.c1))
     for (let r = r1; r <= r2; r++) {
@@ -116,6 +128,7 @@ export function writeCell(sheet: Sheet, r: number, c: number, given: MacroValue,
   else if (typeof value === 'string') {
     const text = value
     const cell = parsing(() => wb.setInput(sheet, r, c, text, WITHOUT_RECALC))
+    if (text.includes('\n') && !cell.formula) wb.setStyle(sheet, r, c, { wrap: true })
     if (cell.formula) finishFormula(cell, shownAs(sheet, cell.f))
   } else if (value === EMPTY || value === NULLV || value === MISSING || value === null) {
     if (sheet.getCell(r, c)?.hasInput) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)

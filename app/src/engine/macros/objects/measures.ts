@@ -26,9 +26,9 @@ export const H_ALIGN: ReadonlyMap<number, NonNullable<Style['hAlign']>> = new Ma
   [-4117, 'center'],
 ])
 /** Vertical alignment by the macro's number; numbers that are missing mean bottom. */
-export const V_ALIGN: ReadonlyMap<number, 'top' | 'middle'> = new Map([
+export const V_ALIGN: ReadonlyMap<number, 'top' | 'middle' | 'justify'> = new Map([
   [-4108, 'middle'],
-  [-4130, 'middle'],
+  [-4130, 'justify'],
   [-4117, 'middle'],
   [-4160, 'top'],
 ])

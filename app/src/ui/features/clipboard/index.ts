@@ -182,7 +182,9 @@ const state: {
   clip: ClipRecord | null
   /** Settles when the system's clipboard has it too: what is read there before may be older. */
   clipWritten: Promise<unknown>
-} = { clip: null, clipWritten: Promise.resolve() }
+  /** The last paste brought text of another program, not cells that were copied here. */
+  pastedText: boolean
+} = { clip: null, clipWritten: Promise.resolve(), pastedText: false }
 
 const operations = {
   ...state,
@@ -233,7 +235,8 @@ const operations = {
     if (this.editor.active || this.wb !== wb) return
     const { clip } = this
     const source = clip?.active ? this.wb.sheetByUid(clip.uid) : null
-    if (!clip || !source || (text !== '' && !sameText(text, clip.text))) {
+    this.pastedText = !clip || !source || (text !== '' && !sameText(text, clip.text))
+    if (!clip || !source || this.pastedText) {
       if (text !== '') pasteText(this, text, mode, options)
     } else if (clip.cut) pasteCut(this, clip, source)
     else pasteCopy(this, clip, source, mode, options)

@@ -29,8 +29,15 @@ const outline = ({ top, bottom, left, right }: Ends, line: BorderEdge): Borders 
 })
 const above = ({ top }: Ends, line: BorderEdge): Borders => (top ? { t: line } : {})
 const below = ({ bottom }: Ends, line: BorderEdge): Borders => (bottom ? { b: line } : {})
-const between = ({ bottom }: Ends, line: BorderEdge): Borders => (bottom ? {} : { b: line })
-const beside = ({ right }: Ends, line: BorderEdge): Borders => (right ? {} : { r: line })
+/** Inner lines belong to the cells on both of their sides. */
+const between = ({ top, bottom }: Ends, line: BorderEdge): Borders => ({
+  ...(!top && { t: line }),
+  ...(!bottom && { b: line }),
+})
+const beside = ({ left, right }: Ends, line: BorderEdge): Borders => ({
+  ...(!left && { l: line }),
+  ...(!right && { r: line }),
+})
 
 const PRESETS = {
   bottom: (at, { chosen }) => below(at, chosen),

@@ -178,7 +178,7 @@ test('border presets draw by the place of a cell in each selected range', () => 
     ['outside', ['l:thin t:thin', 'r:thin t:thin', 'b:thin l:thin', 'b:thin r:thin']],
     ['thickBottom', ['l:dotted black', '', 'b:thick', 'b:thick']],
     ['topDoubleBottom', ['l:dotted black t:thin', 't:thin', 'b:double', 'b:double']],
-    ['inside', ['b:thin l:dotted black r:thin', 'b:thin', 'r:thin', '']],
+    ['inside', ['b:thin l:dotted black r:thin', 'b:thin l:thin', 'r:thin t:thin', 'l:thin t:thin']],
     ['none', ['', '', '', '']],
     ['top', ['l:dotted black t:thin', 't:thin', 't:thin', ''], [range(1, 1, 1, 2), range(2, 1, 2, 1)]],
     // Whole columns: no cell is stored for their ends.

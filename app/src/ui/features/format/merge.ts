@@ -1,9 +1,11 @@
 // Merged areas: several cells that show as one, with the contents of the first.
 
 import { blocksToMerge, losesValues, mergeBlocks, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
+import { Formatter } from '../../../engine/edit/formatter.ts'
 import { overlaps, sameRect } from '../../../engine/edit/rects.ts'
 import { MERGED } from '../../../engine/edit/tables/making.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { mergeStyle } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 
@@ -51,7 +53,7 @@ const operations = {
     if (this.sheet !== sheet) return
     const merge = (): void => {
       mergeBlocks(sheet, range, blocks)
-      if (kind === 'center') for (const { r1, c1 } of blocks) this.wb.setStyle(sheet, r1, c1, { hAlign: 'center' })
+      if (kind === 'center') new Formatter(sheet, style => mergeStyle(style, { hAlign: 'center' })).format(range)
       const first = { r: range.r1, c: range.c1 }
       this.sel.active = first
       this.sel.anchor = { ...first }

@@ -58,7 +58,7 @@ const sheetsOf = (snapshot: Snapshot): readonly { readonly uid: number; readonly
 }
 
 /** The cells whose contents differ between the sides of a step, by sheet. */
-function differences(wb: Workbook, { before, after }: UndoStep): ChangedCells[] {
+export function differences(wb: Workbook, { before, after }: UndoStep): ChangedCells[] {
   const earlier = new Map(sheetsOf(before).map(({ uid, cells }) => [uid, cells]))
   return sheetsOf(after).flatMap(({ uid, cells }) => {
     const was = earlier.get(uid)

@@ -9,6 +9,7 @@ import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { fileNameOf } from '../files/paths.ts'
 import { installMacroPresses } from './pressing.ts'
 import type { PersonalProject } from './programs.ts'
+import { installRecordButton } from './record-button.ts'
 
 export type MacroSetting = 'disableAll' | 'notify' | 'enable'
 
@@ -136,6 +137,15 @@ export function installVba(app: typeof App): void {
     ],
     async () => (await import('./install.ts')).installMacroHost(app),
   )
+  extendOnDemand(
+    app,
+    ['recordMacroDialog', 'startRecording', 'stopRecording', 'toggleRecording', 'toggleRelRefs'],
+    async () => {
+      await load()
+      ;(await import('./recorder/index.ts')).installRecorder(app)
+    },
+  )
+  installRecordButton(app)
   installMacroPresses(app)
   wrap(
     app,

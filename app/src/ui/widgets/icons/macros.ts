@@ -4,6 +4,7 @@ import { ADDED, CIRCLE, PAGE, PUZZLE, SQUARE, TABLE } from './parts.ts'
 export const macros = {
   macros: `${TABLE}<path d="M3 9h18"/><path class="a" d="M9.75 11.25l-3 3 3 3M14.25 11.25l3 3-3 3"/>`,
   record: `${CIRCLE}<circle class="f a" cx="12" cy="12" r="4.5"/>`,
+  stopRecording: '<rect class="f a" x="6" y="6" width="12" height="12" rx="1.5"/>',
   relRef:
     '<path d="M3 3h7.5v7.5H3z"/><path stroke-dasharray="2 1.75" d="M13.5 13.5H21V21h-7.5z"/><path class="a" d="M6.75 13.5v3.75h4.5M9 15l2.25 2.25L9 19.5"/>',
   vba: `${SQUARE}<path d="M3 7.5h18"/><path class="a" d="M8.25 11.25l-2.5 3 2.5 3M15.75 11.25l2.5 3-2.5 3M13 10.5l-2 7.5"/>`,

@@ -16,19 +16,13 @@ export interface CodePlace {
 }
 
 const state: {
-  /** The running macro recorder. */
-  recorder: object | null
-  /** Recorded references are relative to the active cell. */
-  recRelative: boolean
   /** A click on a control selects it instead of running its macro. */
   designMode: boolean
-} = { recorder: null, recRelative: false, designMode: false }
+} = { designMode: false }
 
 export const macros = {
   ...state,
 
-  toggleRecording(): void {},
-  toggleRelRefs(): void {},
   /** Shows a UserForm of the workbook, and waits until it closes. */
   async showUserForm(_name: string): Promise<void> {},
   controlsMenu(): MenuItems {

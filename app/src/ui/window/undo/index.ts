@@ -55,7 +55,7 @@ export interface UndoStep {
 }
 
 /** What the sheets of a snapshot keep beside their cells. */
-function sidesOf(snapshot: Snapshot): [uid: number, side: SideData][] {
+export function sidesOf(snapshot: Snapshot): [uid: number, side: SideData][] {
   if (snapshot.type === 'cells') return [[snapshot.uid, snapshot.side]]
   const sheets = snapshot.type === 'sheet' ? [snapshot.sheet] : snapshot.book.sheets
   return sheets.map(({ uid, side }) => [uid, side])

@@ -24,6 +24,11 @@ const EDGES: ReadonlyMap<number, { side: BorderSide; cells(area: Readonly<Rect>)
   [11, { side: 'r', cells: area => ({ ...area, c2: area.c2 === MAX_COLS - 1 ? area.c2 : area.c2 - 1 }) }],
   [12, { side: 'b', cells: area => ({ ...area, r2: area.r2 === MAX_ROWS - 1 ? area.r2 : area.r2 - 1 }) }],
 ])
+/** Inner lines belong to the cells on both of their sides. */
+const OTHER_SIDES: typeof EDGES = new Map([
+  [11, { side: 'l', cells: area => ({ ...area, c1: area.c1 + 1 }) }],
+  [12, { side: 't', cells: area => ({ ...area, r1: area.r1 + 1 }) }],
+])
 const ALL: readonly number[] = [7, 8, 9, 10, 11, 12]
 
 /**
@@ -31,15 +36,16 @@ const ALL: readonly number[] = [7, 8, 9, 10, 11, 12]
  * `color` with colours, and null leaves the edge without one.
  */
 export function putBorder(target: StyleTarget, index: number, look?: Look, color?: string | null): void {
-  const edge = EDGES.get(index)
-  if (!edge) return
-  const { side } = edge
-  target.formatEdge(edge.cells, ({ borders }) => {
-    const before = borders?.[side]
-    if (look === null) return { borders: { [side]: null } }
-    const shown = color === undefined ? before?.color : color
-    return { borders: { [side]: { style: look ?? before?.style ?? 'thin', ...(shown && { color: shown }) } } }
-  })
+  for (const edge of [EDGES.get(index), OTHER_SIDES.get(index)]) {
+    if (!edge) continue
+    const { side } = edge
+    target.formatEdge(edge.cells, ({ borders }) => {
+      const before = borders?.[side]
+      if (look === null) return { borders: { [side]: null } }
+      const shown = color === undefined ? before?.color : color
+      return { borders: { [side]: { style: look ?? before?.style ?? 'thin', ...(shown && { color: shown }) } } }
+    })
+  }
 }
 
 const MEMBERS = members<XBorder>({
@@ -90,10 +96,10 @@ export class XBorder extends ModelObject {
   override get members(): Members<ModelObject> {
     return MEMBERS
   }
-  /** How the edge looks at the first cell. */
+  /** How the edge looks at the first cell that has it. */
   get edge(): BorderEdge | undefined {
     const edge = EDGES.get(this.index)
-    return edge && this.target.style.borders?.[edge.side]
+    return edge && (this.target.styleAt?.(edge.cells) ?? this.target.style).borders?.[edge.side]
   }
   put(look?: Look, color?: string | null): void {
     putBorder(this.target, this.index, look, color)

@@ -176,9 +176,8 @@ function replace(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     matchCase: bool(arg(args, 4, 'matchcase') ?? false, rt),
   })
   om.fresh()
-  const areas = range.isOneCell ? [sheet.usedBounds()] : range.areas
   let changed = false
-  for (const area of areas) {
+  for (const area of range.areas) {
     for (const [r, c] of [...filledCells(sheet, area, false, false, null)]) {
       const cell = sheet.getCell(r, c)
       if (!cell?.hasInput) continue

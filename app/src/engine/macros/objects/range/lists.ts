@@ -1,7 +1,7 @@
 // Lists of records: sorting, filtering, and taking out what is there twice.
 import { numbersFrom } from '../../../core/index.ts'
 import { removeRepeatedRows } from '../../../edit/duplicates.ts'
-import type { FilterTarget } from '../../../edit/filter/rows.ts'
+import { type FilterTarget, filterBottom } from '../../../edit/filter/rows.ts'
 import { detectHeader } from '../../../edit/lists.ts'
 import { overlaps } from '../../../edit/rects.ts'
 import type { SortKey } from '../../../edit/sort/order.ts'
@@ -159,6 +159,24 @@ function criterionOf(args: MacroArgs, rt: Runtime): FilterCriterion | null {
   return { custom }
 }
 
+/** One text that a column is filtered by, as if it had been ticked in the column's list. */
+function listedValues(
+  sheet: Sheet,
+  target: FilterTarget,
+  c: number,
+  criterion: FilterCriterion | null,
+): FilterCriterion | null {
+  const { custom } = criterion ?? {}
+  if (custom?.op1 !== 'eq' || custom.op2 || !/^[^\d\s*?~.,+-]/.test(custom.v1) || /[*?~]/.test(custom.v1))
+    return criterion
+  const low = custom.v1.toLowerCase()
+  const texts = new Set<string>()
+  for (const [, , value] of sheet.iterValues({ r1: target.r1 + 1, c1: c, r2: filterBottom(sheet, target), c2: c })) {
+    if (typeof value === 'string' && value.toLowerCase() === low) texts.add(value)
+  }
+  return texts.size > 0 ? { values: [...texts], blanks: false } : criterion
+}
+
 function autoFilter(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const { om, sheet, first } = range
   const field = arg(args, 0, 'field')
@@ -176,7 +194,7 @@ function autoFilter(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     const i = Math.round(num(field, rt))
     if (i < 1 || i > target.c2 - target.c1 + 1) throw err1004('AutoFilter method of Range class failed')
     if (table) table.showFilter = true
-    const criterion = criterionOf(args, rt)
+    const criterion = listedValues(sheet, target, target.c1 + i - 1, criterionOf(args, rt))
     const criteria = { ...target.criteria }
     if (criterion) criteria[target.c1 + i - 1] = criterion
     else delete criteria[target.c1 + i - 1]

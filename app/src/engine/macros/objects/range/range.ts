@@ -183,6 +183,10 @@ export class XRange extends ModelObject {
   get style(): Style {
     return this.sheet.getStyle(this.first.r1, this.first.c1)
   }
+  styleAt(cellsOf: (area: Readonly<Rect>) => Rect): Style | undefined {
+    const { r1, c1, r2, c2 } = cellsOf(this.first)
+    return r1 <= r2 && c1 <= c2 ? this.sheet.getStyle(r1, c1) : undefined
+  }
   format(patch: StylePatch | PatchOf): void {
     for (const area of this.areas) formatCells(this.sheet, area, patch)
     this.om.changed(this.sheet, 'style')

@@ -30,18 +30,24 @@ const margin = (edge: keyof Margins): Member<XPageSetup> => ({
   },
 })
 
+/** Whether a sheet is made to fit pages, instead of printed in its own size. */
+const fitsPages = (sheet: Sheet): boolean => {
+  const { fitWide, fitTall } = pageSetupOf(sheet)
+  return Boolean(fitWide || fitTall)
+}
+
 const fitTo = (key: 'fitWide' | 'fitTall'): Member<XPageSetup> => ({
   read: ({ sheet }) => pageSetupOf(sheet)[key] || 1,
   write({ change }, v, rt) {
     const pages = scalar(v, rt)
-    change({ [key]: pages === false ? 0 : num(pages, rt), fit: true })
+    change({ [key]: pages === false ? null : num(pages, rt) })
   },
 })
 
-function setZoom({ change }: XPageSetup, value: MacroValue, rt: Runtime): void {
+function setZoom({ change, sheet }: XPageSetup, value: MacroValue, rt: Runtime): void {
   const zoom = scalar(value, rt)
-  if (zoom === false) change({ fit: true })
-  else change({ scale: num(zoom, rt), fit: undefined, fitWide: null, fitTall: null })
+  if (zoom !== false) change({ scale: num(zoom, rt), fitWide: null, fitTall: null })
+  else if (!fitsPages(sheet)) change({ fitWide: 1, fitTall: 1 })
 }
 
 function setPrintArea({ om, sheet }: XPageSetup, value: MacroValue, rt: Runtime): void {
@@ -70,7 +76,7 @@ const MEMBERS = members<XPageSetup>({
   },
   printarea: { read: ({ sheet }) => wholeAddress(sheet), write: setPrintArea },
   zoom: {
-    read: ({ sheet }) => (sheet.pageSetup?.fit === true ? false : pageSetupOf(sheet).scale),
+    read: ({ sheet }) => (fitsPages(sheet) ? false : pageSetupOf(sheet).scale),
     write: setZoom,
   },
   fittopageswide: fitTo('fitWide'),
@@ -127,10 +133,10 @@ export class XPageSetup extends SheetObject {
   override unknownWrite(_name: string, _args: MacroArgs, _value: MacroValue, _rt: Runtime): MacroResult {
     return undefined
   }
-  /** Changes fields of the record; `fit` is a macro's own mark, that the sheet is made to fit pages. */
-  readonly change = (changes: PageSetupChange & { fit?: boolean | undefined }): void => {
+  /** Changes fields of the record. */
+  readonly change = (changes: PageSetupChange): void => {
     const { om, sheet } = this
-    sheet.pageSetup = { ...sheet.pageSetup, ...changes }
+    sheet.pageSetup = { ...pageSetupOf(sheet), ...changes }
     om.changed(sheet)
   }
 }

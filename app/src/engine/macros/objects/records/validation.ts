@@ -32,13 +32,16 @@ function add({ range }: XValidation, args: MacroArgs, rt: Runtime): void {
   const operator = arg(args, 2, 'operator')
   const first1 = str(arg(args, 3, 'formula1'), rt)
   const second = str(arg(args, 4, 'formula2'), rt)
-  const rule: Omit<Validation, 'range'> = { type, inCellDropdown: true, ignoreBlank: true }
+  const rule: Omit<Validation, 'range'> = { type }
   const op = operator === undefined ? undefined : OPERATORS[place(operator, rt) - 1]
   const errorStyle = style === undefined ? undefined : STYLES[place(style, rt) - 1]
-  if (errorStyle) rule.errorStyle = errorStyle
+  if (errorStyle && errorStyle !== 'stop') rule.errorStyle = errorStyle
   if (type === 'list') rule.source = first1
   else if (type === 'custom') rule.formula = first1.startsWith('=') ? first1 : `=${first1}`
-  else Object.assign(rule, { op: op ?? 'between', v1: first1.replace(/^=/, ''), v2: second.replace(/^=/, '') })
+  else {
+    Object.assign(rule, { op: op ?? 'between', v1: first1.replace(/^=/, '') })
+    if (second !== '') rule.v2 = second.replace(/^=/, '')
+  }
   // It counts before wider rules that the cells have.
   validate(sheet, areas, rule, { r: first.r1, c: first.c1 })
   om.changed(sheet)
@@ -96,10 +99,11 @@ export class XValidation extends ModelObject {
     const { r1, c1 } = this.range.first
     return this.range.sheet.validations.find(({ range }) => holdsCell(range, r1, c1))
   }
-  /** Changes every rule that the range meets. */
+  /** Changes the range's own rules; one without any changes those that it meets. */
   change(changes: Partial<Validation>): void {
     const { om, sheet, areas } = this.range
-    const met = sheet.validations.filter(rule => areas.some(area => overlaps(area, rule.range)))
+    const own = sheet.validations.filter(rule => areas.some(area => contains(area, rule.range)))
+    const met = own.length > 0 ? own : sheet.validations.filter(rule => areas.some(area => overlaps(area, rule.range)))
     for (const rule of met) Object.assign(rule, changes)
     if (met.length > 0) om.changed(sheet)
   }

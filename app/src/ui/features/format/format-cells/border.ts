@@ -81,8 +81,8 @@ export function borderChange(lines: Lines): StyleChange {
     const insideV = edge('insideV')
     const patch: StylePatch = {
       borders: {
-        ...(r === r1 && { t: edge('t') }),
-        ...(c === c1 && { l: edge('l') }),
+        ...(r === r1 ? { t: edge('t') } : insideH && { t: insideH }),
+        ...(c === c1 ? { l: edge('l') } : insideV && { l: insideV }),
         ...(r === r2 ? { b: edge('b') } : insideH && { b: insideH }),
         ...(c === c2 ? { r: edge('r') } : insideV && { r: insideV }),
         dd: edge('dd'),

@@ -117,5 +117,10 @@ test('borders go to the cells by their place in the range', async () => {
   const thin = { style: 'thin' }
   const double = { style: 'double' }
   const borders = (await result(page))[0].map(style => style.borders)
-  assert.deepEqual(borders, [{ t: double, b: thin, r: thin }, { t: double, b: thin }, { r: thin }, undefined])
+  assert.deepEqual(borders, [
+    { t: double, b: thin, r: thin },
+    { t: double, b: thin, l: thin },
+    { t: thin, r: thin },
+    { t: thin, l: thin },
+  ])
 })

@@ -1,0 +1,72 @@
+// What commands were asked to do. An undo step tells what changed; only the arguments of its command tell what was meant,
+// such as "Replace All" instead of the cells that held the text that day.
+import type { App } from '../../../app.ts'
+
+/** The operations whose arguments a recording needs. */
+const NAMES = [
+  'applyCellStyle',
+  'applyStyle',
+  'autofitCols',
+  'autofitRows',
+  'doCreateTable',
+  'fillDir',
+  'fillDrag',
+  'freeze',
+  'insertSheet',
+  'merge',
+  'moveRange',
+  'moveSheet',
+  'paste',
+  'removeDuplicates',
+  'replaceAll',
+  'replaceOne',
+  'shiftCells',
+  'sortRange',
+] as const
+type AskedName = (typeof NAMES)[number]
+
+/** Arguments of the commands that run now. */
+export class Asked {
+  private readonly running = new Map<AskedName, readonly unknown[]>()
+
+  /** The arguments of an operation while it runs, be it that it waits for an answer; undefined otherwise. */
+  get<K extends AskedName>(name: K): Parameters<App[K]> | undefined {
+    // Only what `note` was given for the name is there.
+    return this.running.get(name) as Parameters<App[K]> | undefined
+  }
+  /** Runs an operation and keeps its arguments until it has ended, also when it fails. */
+  during(name: AskedName, args: readonly unknown[], run: () => unknown): unknown {
+    const before = this.running.get(name)
+    const end = (): void => {
+      if (before) this.running.set(name, before)
+      else this.running.delete(name)
+    }
+    this.running.set(name, args)
+    let result: unknown
+    try {
+      result = run()
+    } catch (failure) {
+      end()
+      throw failure
+    }
+    if (result instanceof Promise) return result.finally(end)
+    end()
+    return result
+  }
+}
+
+/** Has the operations note their arguments, in windows that record. */
+export function noteArguments(app: typeof App, askedIn: (app: App) => Asked | null): void {
+  for (const name of NAMES) {
+    const previous: (...args: never[]) => unknown = app.prototype[name]
+    Object.defineProperty(app.prototype, name, {
+      configurable: true,
+      writable: true,
+      value(this: App, ...args: never[]): unknown {
+        const asked = askedIn(this)
+        const run = (): unknown => previous.apply(this, args)
+        return asked ? asked.during(name, args, run) : run()
+      },
+    })
+  }
+}

@@ -1,0 +1,262 @@
+// The macro lines for each command, by what its step in the Undo list is called. Commands without a row are described by
+// what they changed.
+
+import { contentLines } from './contents.ts'
+import { formatLines } from './formats.ts'
+import { clearFilterLines, duplicateLines, filterLines, newTableLines, sortLines, tableLines } from './lists.ts'
+import { pageSetupLines, printAreaLines } from './page.ts'
+import { clearRuleLines, conditionalLines, validationLines } from './rules.ts'
+import { sheetNamed } from './script.ts'
+import {
+  fittingLines,
+  freezeLines,
+  groupLines,
+  heightLines,
+  hidingLines,
+  linkLines,
+  nameLines,
+  noteLines,
+  placedSheetLines,
+  renameLines,
+  tabLines,
+  widthLines,
+} from './sheets.ts'
+import type { RecordedStep } from './step.ts'
+import { textLiteral, trueOrFalse } from './writing.ts'
+
+/** The lines for a step; null when it is not what its name says, and what changed must tell. */
+type Lines = (step: RecordedStep) => readonly string[] | null
+
+const says =
+  (...lines: readonly string[]): Lines =>
+  () =>
+    lines
+/** Does something to the selected cells, but for those that a filter hides. */
+const toShown =
+  (member: string): Lines =>
+  step => [`${step.shown}.${member}`]
+
+// ---- clearing, inserting, deleting ----
+
+function clearLines(step: RecordedStep): string[] {
+  // Dragging the fill handle back empties cells that are not all that is selected.
+  const cells = step.asked.get('fillDrag') ? step.cells(...step.rects) : step.shown
+  const hadLinks = step.changedFields.includes('links')
+  return [`${cells}.ClearContents`, ...(hadLinks ? [`${cells}.Hyperlinks.Delete`] : [])]
+}
+
+const shiftLines =
+  (insert: boolean): Lines =>
+  ({ asked }) => {
+    const goesDown = (asked.get('shiftCells')?.[1] ?? 'down') === 'down'
+    if (!insert) return [`Selection.Delete Shift:=${goesDown ? 'xlUp' : 'xlToLeft'}`]
+    return [`Selection.Insert Shift:=${goesDown ? 'xlDown' : 'xlToRight'}, CopyOrigin:=xlFormatFromLeftOrAbove`]
+  }
+
+// ---- copying and filling ----
+
+const PASTES: { readonly [mode: string]: string } = {
+  values: 'xlPasteValues',
+  formats: 'xlPasteFormats',
+  formulas: 'xlPasteFormulas',
+  colWidths: 'xlPasteColumnWidths',
+  valuesNumFmt: 'xlPasteValuesAndNumberFormats',
+  formulasNumFmt: 'xlPasteFormulasAndNumberFormats',
+  noBorders: 'xlPasteAllExceptBorders',
+  notes: 'xlPasteComments',
+  validation: 'xlPasteValidation',
+  transpose: 'xlPasteAll',
+}
+const OPERATIONS = { add: 'Add', sub: 'Subtract', mul: 'Multiply', div: 'Divide' } as const
+
+function pasteLines(step: RecordedStep): readonly string[] | null {
+  const { app, asked, rects } = step
+  if (step.scope.type === 'cells' && rects.length === 0) return null
+  const [mode = 'all', { transpose = false, op, skipBlanks = false } = {}] = asked.get('paste') ?? []
+  // What came from another program is not there the next time.
+  if (app.pastedText || mode === 'link') return contentLines(step)
+  if (mode === 'valuesSrcFmt') return pasteSpecial('xlPasteValues').concat(pasteSpecial('xlPasteFormats'))
+  const kind = PASTES[mode]
+  if (!kind && !transpose && !op && !skipBlanks) return ['ActiveSheet.Paste']
+  return pasteSpecial(kind ?? 'xlPasteAll', op && OPERATIONS[op], skipBlanks, transpose || mode === 'transpose')
+}
+function pasteSpecial(kind: string, op?: string, skipBlanks = false, transpose = false): string[] {
+  const operation = op ? `xlPasteSpecialOperation${op}` : 'xlNone'
+  return [
+    `Selection.PasteSpecial Paste:=${kind}, Operation:=${operation}, SkipBlanks:=${trueOrFalse(skipBlanks)}, Transpose:=${trueOrFalse(transpose)}`,
+  ]
+}
+
+const FILLS = { down: 'Down', up: 'Up', right: 'Right', left: 'Left' } as const
+
+function dragLines(step: RecordedStep): string[] | null {
+  const [source, , ctrl] = step.asked.get('fillDrag') ?? []
+  const [target] = step.rects
+  if (!source || !target) return null
+  const type = ctrl ? ', Type:=xlFillSeries' : ''
+  return [`${step.cells(source)}.AutoFill Destination:=${step.cells(target)}${type}`]
+}
+
+function moveLines(step: RecordedStep): string[] | null {
+  const [source, { r1, c1 } = { r1: 0, c1: 0 }, copy] = step.asked.get('moveRange') ?? []
+  const target = step.cells({ r1, c1, r2: r1, c2: c1 })
+  return source ? [`${step.cells(source)}.${copy ? 'Copy' : 'Cut'} Destination:=${target}`] : null
+}
+
+// ---- replacing ----
+
+function replaceLines(step: RecordedStep): string[] | null {
+  const { app, asked, at } = step
+  const [one] = asked.get('replaceOne') ?? []
+  const [options] = one ? [one] : (asked.get('replaceAll') ?? [])
+  if (!options) return null
+  const { what, with: by = '', matchEntire, matchCase, within } = options
+  const how = `What:=${textLiteral(what)}, Replacement:=${textLiteral(by)}, LookAt:=${matchEntire ? 'xlWhole' : 'xlPart'}, SearchOrder:=xlByRows, MatchCase:=${trueOrFalse(matchCase)}`
+  if (one) return [`ActiveCell.Replace ${how}`]
+  if (within === 'workbook') return app.wb.sheets.map(({ name }) => `${sheetNamed(name)}.Cells.Replace ${how}`)
+  const [first, ...others] = at.ranges
+  const isBlock =
+    others.length > 0 ||
+    (first && (first.r1 < first.r2 || first.c1 < first.c2) && !step.sheet.mergeAt(first.r1, first.c1))
+  return [`${isBlock ? 'Selection' : 'Cells'}.Replace ${how}`]
+}
+
+// ---- merging ----
+
+const mergeLines: Lines = ({ asked, label }) => {
+  const [kind] = asked.get('merge') ?? []
+  if (kind === 'across') return ['Selection.Merge True']
+  const isCentered = label === 'Merge & Center' || kind === 'center'
+  return ['Selection.Merge', ...(isCentered ? ['Selection.HorizontalAlignment = xlCenter'] : [])]
+}
+
+// ---- sheets ----
+
+const newSheetLines: Lines = ({ asked }) => {
+  const [before] = asked.get('insertSheet') ?? []
+  return [`Sheets.Add ${before ? 'Before' : 'After'}:=ActiveSheet`]
+}
+
+const deletedSheetLines: Lines = ({ app, step, at }) => {
+  if (step.before.type !== 'workbook') return null
+  const gone = step.before.book.sheets.filter(({ uid }) => !app.wb.sheetByUid(uid))
+  return gone.map(({ uid, name }) => `${uid === at.uid ? 'ActiveSheet' : sheetNamed(name)}.Delete`)
+}
+
+/** Commands whose results depend on the day's data, and that macros have no words for. */
+const unsaid: Lines = ({ label }) => [unsaidText(label)]
+/** The comment for a command that a macro can't repeat. */
+export const unsaidText = (label: string): string => `' ${label} (a macro can't repeat this command)`
+
+const COMMANDS: ReadonlyMap<string, Lines> = new Map(
+  Object.entries({
+    Clear: clearLines,
+    'Clear All': toShown('Clear'),
+    'Clear Formats': toShown('ClearFormats'),
+    'Clear Notes': toShown('ClearComments'),
+    'Remove Hyperlinks': toShown('Hyperlinks.Delete'),
+    'Insert Rows': says('Selection.EntireRow.Insert Shift:=xlDown, CopyOrigin:=xlFormatFromLeftOrAbove'),
+    'Delete Rows': toShown('EntireRow.Delete'),
+    'Insert Columns': says('Selection.EntireColumn.Insert Shift:=xlToRight, CopyOrigin:=xlFormatFromLeftOrAbove'),
+    'Delete Columns': says('Selection.EntireColumn.Delete'),
+    'Insert Cells': shiftLines(true),
+    'Delete Cells': shiftLines(false),
+    Paste: pasteLines,
+    Fill: ({ asked }) => [`Selection.Fill${FILLS[asked.get('fillDir')?.[0] ?? 'down']}`],
+    'Auto Fill': dragLines,
+    'Move Cells': moveLines,
+    'Copy Cells': moveLines,
+    Replace: replaceLines,
+    'Replace All': replaceLines,
+    Sort: sortLines,
+    'Merge Cells': mergeLines,
+    'Merge & Center': mergeLines,
+    'Unmerge Cells': says('Selection.UnMerge'),
+    'AutoFit Column Width': step => fittingLines(step, 'col'),
+    'AutoFit Row Height': step => fittingLines(step, 'row'),
+    'Hide Rows': step => hidingLines(step, 'row', true),
+    'Unhide Rows': step => hidingLines(step, 'row', false),
+    'Hide Columns': step => hidingLines(step, 'col', true),
+    'Unhide Columns': step => hidingLines(step, 'col', false),
+    'Column Width': widthLines,
+    'Standard Width': widthLines,
+    'Row Height': heightLines,
+    'Freeze Panes': freezeLines,
+    'Insert Sheet': newSheetLines,
+    'Delete Sheet': deletedSheetLines,
+    'Copy Sheet': placedSheetLines,
+    'Move Sheet': placedSheetLines,
+    'Rename Sheet': renameLines,
+    'Tab Color': tabLines,
+    'Hide Sheet': tabLines,
+    'Unhide Sheet': tabLines,
+    Filter: filterLines,
+    Reapply: says('ActiveSheet.AutoFilter.ApplyFilter'),
+    'Clear Filter': clearFilterLines,
+    'Create Table': newTableLines,
+    'Convert to Range': tableLines,
+    'Rename Table': tableLines,
+    'Resize Table': tableLines,
+    'Total Row': tableLines,
+    'Header Row': tableLines,
+    Table: tableLines,
+    'Table Style': tableLines,
+    'Remove Duplicates': duplicateLines,
+    'Protect Sheet': says('ActiveSheet.Protect DrawingObjects:=True, Contents:=True, Scenarios:=True'),
+    'Unprotect Sheet': says('ActiveSheet.Unprotect'),
+    Group: groupLines,
+    Ungroup: groupLines,
+    'Define Name': nameLines,
+    'Create Names': nameLines,
+    'Edit Name': nameLines,
+    'Delete Name': nameLines,
+    'Set Print Area': printAreaLines,
+    'Clear Print Area': printAreaLines,
+    'Page Setup': pageSetupLines,
+    'Conditional Formatting': conditionalLines,
+    'Clear Rules': clearRuleLines,
+    'Data Validation': validationLines,
+    'Text to Columns': unsaid,
+    'Flash Fill': unsaid,
+    Justify: unsaid,
+    Subtotal: unsaid,
+    'Remove Subtotals': unsaid,
+    Consolidate: unsaid,
+    'Goal Seek': unsaid,
+    'Import Text': unsaid,
+    'Data Table': unsaid,
+    'Advanced Filter': unsaid,
+    Solver: unsaid,
+    'Show Scenario': unsaid,
+    'Scenario Summary': unsaid,
+    'Forecast Sheet': unsaid,
+    'Insert PivotTable': unsaid,
+    'Insert PivotChart': unsaid,
+    'Page Break': unsaid,
+  } satisfies { readonly [label: string]: Lines }),
+)
+
+// ---- everything else ----
+
+/** Fields of a sheet that follow what its cells hold: no command is about them. */
+const FOLLOWS: ReadonlySet<string> = new Set(['colWidths', 'rowHeights', 'autoRows', 'autoCols', 'filteredRows'])
+
+/** What a command without words of its own changed. */
+function changedLines(step: RecordedStep): string[] {
+  const { label, scope, app } = step
+  // A command that reaches beyond its sheet builds something: a pivot table, a report.
+  if (scope.type === 'workbook' && app.group === null) return [unsaidText(label)]
+  const lines = [...contentLines(step), ...noteLines(step), ...linkLines(step)]
+  const other = step.changedFields.filter(field => !FOLLOWS.has(field) && field !== 'comments' && field !== 'links')
+  if (lines.length === 0) return [`' ${label} (nothing in the cells changed that a macro can repeat)`]
+  return other.length === 0 ? lines : [...lines, `' ${label} (a macro can't repeat all of it)`]
+}
+
+/** The lines that do again what a step did. */
+export function commandLines(step: RecordedStep): readonly string[] {
+  const { scope } = step
+  // Drawings have commands of the same names.
+  const isDrawing = scope.type === 'cells' && scope.changes?.some(({ type }) => type === 'objects') === true
+  const lines = isDrawing ? null : (COMMANDS.get(step.label)?.(step) ?? formatLines(step))
+  return lines ?? changedLines(step)
+}

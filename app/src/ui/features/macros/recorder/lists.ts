@@ -1,0 +1,216 @@
+// Sorting, filtering and tables as macro lines.
+import { type FilterTarget, isTableFilter, nameOf } from '../../../../engine/edit/filter/rows.ts'
+import type { SortKey } from '../../../../engine/edit/sort/order.ts'
+import type { CustomCriterion, FilterCriterion, Rect } from '../../../../engine/types.ts'
+import type { RecordedStep } from './step.ts'
+import { addressOf, textLiteral, trueOrFalse } from './writing.ts'
+
+// ---- sorting ----
+
+const MOST_KEYS = 3
+const NOT_SORTED = "' Sort (Quintabel couldn't record its settings)"
+
+/** A sort by at most three columns. */
+function sortLine(step: RecordedStep, range: Rect, keys: readonly SortKey[], more: string): string {
+  const { r1: r } = range
+  const parts = keys.map(({ col: c = 0, dir = 1 }, i) => {
+    const key = step.cells({ r1: r, c1: c, r2: r, c2: c })
+    return `Key${i + 1}:=${key}, Order${i + 1}:=${dir < 0 ? 'xlDescending' : 'xlAscending'}`
+  })
+  return `${step.cells(range)}.Sort ${parts.join(', ')}, ${more}`
+}
+
+export function sortLines(step: RecordedStep): string[] {
+  const asked = step.asked.get('sortRange')
+  if (!asked) return [NOT_SORTED]
+  const [{ r1, c1, r2, c2 }, keys, header, byRows = true, caseSensitive = false] = asked
+  if (!byRows || keys.some(({ by, list, col }) => by || list || col === undefined)) return [NOT_SORTED]
+  const more = `Header:=${header ? 'xlYes' : 'xlNo'}${caseSensitive ? ', MatchCase:=True' : ''}`
+  const lines: string[] = []
+  // Sorted lists keep the order of rows that are alike: the last columns come first.
+  for (let last = keys.length; last > 0; ) {
+    const first = last > MOST_KEYS ? Math.max(MOST_KEYS, last - MOST_KEYS) : 0
+    lines.push(sortLine(step, { r1, c1, r2, c2 }, keys.slice(first, last), more))
+    last = first
+  }
+  return lines
+}
+
+export function duplicateLines(step: RecordedStep): string[] | null {
+  const asked = step.asked.get('removeDuplicates')
+  if (!asked) return null
+  const [{ r1, c1, r2, c2 }, cols, header] = asked
+  const [only, ...others] = cols.map(c => c - c1 + 1)
+  const columns = others.length > 0 ? `Array(${[only, ...others].join(', ')})` : only
+  const cells = step.cells({ r1, c1, r2, c2 })
+  return [`${cells}.RemoveDuplicates Columns:=${columns}, Header:=${header ? 'xlYes' : 'xlNo'}`]
+}
+
+// ---- filtering ----
+
+const SIGNS: { readonly [op: string]: (value: string) => string } = {
+  eq: v => `=${v}`,
+  ne: v => `<>${v}`,
+  gt: v => `>${v}`,
+  ge: v => `>=${v}`,
+  lt: v => `<${v}`,
+  le: v => `<=${v}`,
+  begins: v => `=${v}*`,
+  ends: v => `=*${v}`,
+  contains: v => `=*${v}*`,
+  notBegins: v => `<>${v}*`,
+  notEnds: v => `<>*${v}`,
+  notContains: v => `<>*${v}*`,
+}
+const comparison = (op: string, value: string): string => textLiteral((SIGNS[op] ?? SIGNS['eq']!)(value))
+
+function customText({ op1, v1, op2, v2, join }: CustomCriterion): string {
+  const first = `Criteria1:=${comparison(op1, v1)}`
+  if (!op2) return first
+  return `${first}, Operator:=${join === 'or' ? 'xlOr' : 'xlAnd'}, Criteria2:=${comparison(op2, v2 ?? '')}`
+}
+
+/** Texts that a single criterion would take for a comparison, a number or a pattern. */
+const MEANS_MORE = /^[<>=+\-.\d'#]|[*?~]/
+
+/** What one column shows, as arguments; null for what macros have no words for. */
+function criterionText({ values, blanks, custom, top, avg, fill }: FilterCriterion): string | null {
+  if (custom) return customText(custom)
+  if (top) {
+    const kind = `xl${top.bottom ? 'Bottom' : 'Top'}10${top.percent ? 'Percent' : 'Items'}`
+    return `Criteria1:="${top.n}", Operator:=${kind}`
+  }
+  if (avg)
+    return `Criteria1:=${avg === 'above' ? 'xlFilterAboveAverage' : 'xlFilterBelowAverage'}, Operator:=xlFilterDynamic`
+  if (fill || !values) return null
+  const [only] = values
+  if (values.length === 1 && !blanks && !MEANS_MORE.test(only!)) return `Criteria1:=${textLiteral(only!)}`
+  const list = [...values.map(textLiteral), ...(blanks ? ['"="'] : [])]
+  return `Criteria1:=Array(${list.join(', ')}), Operator:=xlFilterValues`
+}
+
+/** The lines for the columns of one filter whose criteria changed. */
+function columnLines(cells: string, before: FilterTarget['criteria'], { c1, criteria }: FilterTarget): string[] {
+  const inOrder = (record: object): number[] =>
+    Object.keys(record)
+      .map(Number)
+      .sort((a, b) => a - b)
+  const columns = [...new Set([...inOrder(criteria), ...inOrder(before)])]
+  return columns.flatMap(c => {
+    const now = criteria[c]
+    if (JSON.stringify(now) === JSON.stringify(before[c])) return []
+    const field = c - c1 + 1
+    if (!now) return [`${cells}.AutoFilter Field:=${field}`]
+    const text = criterionText(now)
+    return text
+      ? [`${cells}.AutoFilter Field:=${field}, ${text}`]
+      : [`' Filter on column ${field} (Quintabel couldn't record this kind of filter)`]
+  })
+}
+
+const tableNamed = (name: string): string => `ActiveSheet.ListObjects(${textLiteral(name)})`
+
+export function filterLines(step: RecordedStep): string[] {
+  const { sheet } = step
+  const before = step.before(['filter', 'tables'])
+  if (!before) return []
+  const lines: string[] = []
+  if (!before.filter !== !sheet.filter) lines.push('Selection.AutoFilter')
+  else if (before.filter && sheet.filter) {
+    const cells = step.relative ? step.fixed(sheet.filter) : `ActiveSheet.${step.fixed(sheet.filter)}`
+    lines.push(...columnLines(cells, before.filter.criteria, sheet.filter))
+  }
+  for (const table of sheet.tables) {
+    const earlier = before.tables.find(({ name }) => name === table.name)
+    if (earlier) lines.push(...columnLines(`${tableNamed(table.name)}.Range`, earlier.criteria, table))
+  }
+  return lines
+}
+
+const isFiltering = ({ criteria }: FilterTarget): boolean => Object.keys(criteria).length > 0
+
+/** Shows all rows again, but leaves other filters of the sheet alone. */
+export function clearFilterLines(step: RecordedStep): string[] {
+  const { filter, tables } = step.sheet
+  const left = [filter, ...tables].some(target => target && isFiltering(target))
+  if (!left) return ['ActiveSheet.ShowAllData']
+  const before = step.before(['filter', 'tables'])
+  const cleared = [before?.filter, ...(before?.tables ?? [])].flatMap(target => {
+    if (!target || !isFiltering(target)) return []
+    const name = nameOf(target)
+    const now = name === null ? filter : tables.find(own => own.name === name)
+    return now && !isFiltering(now) ? [target] : []
+  })
+  return cleared.map(target =>
+    isTableFilter(target) ? `${tableNamed(target.name)}.AutoFilter.ShowAllData` : 'ActiveSheet.AutoFilter.ShowAllData',
+  )
+}
+
+// ---- tables ----
+
+const USUAL_STYLE = 'TableStyleMedium2'
+
+export function newTableLines(step: RecordedStep): string[] | null {
+  const [area, hasHeaders = true] = step.asked.get('doCreateTable') ?? []
+  const known = new Set(step.before(['tables'])?.tables.map(({ name }) => name))
+  const table = step.sheet.tables.find(({ name }) => !known.has(name))
+  if (!table) return null
+  const { name, style } = table
+  // Without headers of their own, the cells are the records.
+  const source = step.fixed(area && !hasHeaders ? area : table)
+  const line = `ActiveSheet.ListObjects.Add(xlSrcRange, ${source}, , ${hasHeaders ? 'xlYes' : 'xlNo'}).Name = ${textLiteral(name)}`
+  return style === USUAL_STYLE ? [line] : [line, `${tableNamed(name)}.TableStyle = ${textLiteral(style ?? '')}`]
+}
+
+const FLAGS: readonly (readonly [
+  field: 'header' | 'totals' | 'showFilter' | 'bandRows' | 'bandCols' | 'firstCol' | 'lastCol',
+  member: string,
+])[] = [
+  ['header', 'ShowHeaders'],
+  ['totals', 'ShowTotals'],
+  ['showFilter', 'ShowAutoFilterDropDown'],
+  ['bandRows', 'ShowTableStyleRowStripes'],
+  ['bandCols', 'ShowTableStyleColumnStripes'],
+  ['firstCol', 'ShowTableStyleFirstColumn'],
+  ['lastCol', 'ShowTableStyleLastColumn'],
+]
+const TOTALS: { readonly [total: string]: string } = {
+  none: 'None',
+  sum: 'Sum',
+  average: 'Average',
+  count: 'Count',
+  countNums: 'CountNums',
+  min: 'Min',
+  max: 'Max',
+  stdDev: 'StdDev',
+  var: 'Var',
+}
+
+/** What changed at the tables of the sheet: names, rows that show, totals, looks and size. */
+export function tableLines(step: RecordedStep): string[] {
+  const { sheet } = step
+  const before = step.before(['tables'])?.tables ?? []
+  const gone = before.filter(({ name }) => !sheet.tables.some(own => own.name === name))
+  const added = sheet.tables.filter(({ name }) => !before.some(own => own.name === name))
+  const lines: string[] = []
+  if (gone.length === 1 && added.length === 1) {
+    lines.push(`${tableNamed(gone[0]!.name)}.Name = ${textLiteral(added[0]!.name)}`)
+  } else for (const { name } of gone) lines.push(`${tableNamed(name)}.Unlist`)
+  for (const table of sheet.tables) {
+    const earlier = before.find(({ name }) => name === table.name)
+    if (!earlier) continue
+    const object = tableNamed(table.name)
+    const hasRowsMore = earlier.header !== table.header || earlier.totals !== table.totals
+    for (const [field, member] of FLAGS) {
+      if (earlier[field] !== table[field]) lines.push(`${object}.${member} = ${trueOrFalse(table[field])}`)
+    }
+    if (earlier.style !== table.style) lines.push(`${object}.TableStyle = ${textLiteral(table.style ?? '')}`)
+    if (!hasRowsMore && addressOf(earlier) !== addressOf(table)) lines.push(`${object}.Resize ${step.fixed(table)}`)
+    if (hasRowsMore) continue
+    for (const [i, { total }] of table.columns.entries()) {
+      if (!earlier.columns[i] || earlier.columns[i].total === total) continue
+      lines.push(`${object}.ListColumns(${i + 1}).TotalsCalculation = xlTotalsCalculation${TOTALS[total] ?? 'None'}`)
+    }
+  }
+  return lines
+}

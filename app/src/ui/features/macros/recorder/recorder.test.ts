@@ -1,0 +1,158 @@
+import assert from 'node:assert/strict'
+import { before, test } from 'node:test'
+import { parseAddr } from '../../../../engine/core/index.ts'
+import { Workbook } from '../../../../engine/index.ts'
+import type { App } from '../../../app.ts'
+import { headlessApp, memoryHost } from '../../../testing/headless.ts'
+import { parseRange } from '../../tables/index.ts'
+
+const LIST = ['Item', 'Group', 'Amount', 'Tea', 'East', 30, 'Salt', 'West', 10, 'Rice', 'East', 20, 'Oil', 'North', 40]
+
+/** A window with a list in A1:C5 of its first sheet, and another sheet. */
+async function open(): Promise<App> {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets
+  for (const [i, value] of LIST.entries()) wb.setValue(sheet!, Math.floor(i / 3), i % 3, value)
+  wb.addSheet('Notes')
+  let copied = { text: '', html: '' }
+  const host = Object.assign(memoryHost(), {
+    clipWrite: async (content: typeof copied) => {
+      copied = content
+      return true
+    },
+    clipRead: async () => copied,
+  })
+  const app = headlessApp(host)
+  app.settings.macroSetting = 'enable'
+  await app.loadWorkbook(wb, null)
+  app.dialogs.confirm = async () => true
+  return app
+}
+
+const select = (app: App, address: string): void => app.setSelection(parseRange(address)!)
+function type(app: App, address: string, text: string): void {
+  const { r, c } = parseAddr(address)!
+  app.selectCell(r, c)
+  app.commitEdit({ r, c, uid: app.sheet.uid }, text)
+}
+
+/** What a workbook holds, without what follows its contents. */
+function contentsOf({ wb }: App): unknown {
+  const { sheets } = wb.serialize()
+  return sheets.map(
+    ({ cells, styles = [], filter, tables, merges, condFormats = [], validations, pageSetup, freeze, name }) => ({
+      cells: cells.map(([r, c, input, style]) => [r, c, input, styles[style]]).sort(),
+      rules: condFormats.map(({ id: _id, ...rule }) => rule),
+      ...{ filter, tables, merges, validations, pageSetup, freeze, name },
+    }),
+  )
+}
+
+async function recorded(app: App, steps: readonly ((app: App) => unknown)[]): Promise<string> {
+  await app.startRecording({ name: 'Macro1' })
+  for (const step of steps) await step(app)
+  await app.stopRecording()
+  return app.vbaModules().at(-1)!.code
+}
+const linesIn = (code: string): string[] =>
+  code
+    .split('\n')
+    .slice(4, -1)
+    .map(line => line.trim())
+
+before(async () => {
+  await headlessApp().stopRecording()
+})
+
+/** What somebody does, and lines that the macro has then. Run again, it must leave the same workbook behind. */
+const CASES: readonly (readonly [
+  title: string,
+  steps: readonly ((app: App) => unknown)[],
+  lines?: readonly string[],
+])[] = [
+  [
+    'a text with a line break, and a formula as it was understood',
+    [app => type(app, 'E1', 'a "b"\nc'), app => type(app, 'E2', '=sum(c2:c5')],
+    ['ActiveCell.FormulaR1C1 = "a ""b""" & vbLf & "c"', 'ActiveCell.FormulaR1C1 = "=SUM(RC[-2]:R[3]C[-2])"'],
+  ],
+  [
+    'what was undone is not done again, and what was redone is',
+    [
+      app => select(app, 'A2'),
+      app => app.deleteRows(),
+      app => app.doUndo(),
+      app => type(app, 'E4', 'x'),
+      app => app.doUndo(),
+      app => app.doRedo(),
+    ],
+    ['Range("E4").Select', 'ActiveCell.FormulaR1C1 = "x"'],
+  ],
+  [
+    'formats that end up different are written for the cells that got them',
+    [
+      app => select(app, 'A2:A3'),
+      app => app.applyStyle({ size: 20 }),
+      app => select(app, 'A1:A3'),
+      app => app.fontSizeStep(1),
+    ],
+    ['Range("A1").Font.Size = 12', 'Range("A2:A3").Font.Size = 22'],
+  ],
+  [
+    'an added sheet is found again whatever it is called',
+    [
+      app => app.insertSheet(),
+      app => type(app, 'A1', 'new'),
+      app => app.activateSheet(app.wb.sheets[0]!),
+      app => type(app, 'F1', 'old'),
+      app => app.activateSheet(app.wb.sheets[1]!),
+      app => type(app, 'A2', 'again'),
+    ],
+    ['Dim newSheet As Worksheet', 'Set newSheet = ActiveSheet', 'newSheet.Select'],
+  ],
+  [
+    'four sort keys',
+    [
+      app =>
+        app.sortRange(parseRange('A1:C5')!, [{ col: 1 }, { col: 2, dir: -1 }, { col: 0 }, { col: 1, dir: -1 }], true),
+    ],
+  ],
+  [
+    'page setup says only what changed',
+    [app => app.setPageSetup({ landscape: true, titleRows: '$1:$1' })],
+    ['.PrintTitleRows = "$1:$1"', '.Orientation = xlLandscape'],
+  ],
+]
+for (const [title, steps, lines = []] of CASES) {
+  test(title, async () => {
+    const app = await open()
+    const code = await recorded(app, steps)
+    const written = linesIn(code)
+    assert.deepEqual(
+      written.filter(line => lines.includes(line)),
+      lines,
+      code,
+    )
+    const other = await open()
+    await recorded(other, [])
+    other.vbaModules().at(-1)!.code = code
+    other.vbaChanged()
+    const failures: unknown[] = []
+    other.macroError = error => void failures.push(error)
+    await other.runMacro('Macro1')
+    assert.deepEqual(failures, [], code)
+    assert.deepEqual(contentsOf(other), contentsOf(app), code)
+  })
+}
+
+test('code that was typed into the module meanwhile stays', async () => {
+  const app = await open()
+  await app.startRecording({ name: 'First', key: 'Q', description: 'Two\nlines' })
+  const module = app.vbaModules().at(-1)!
+  module.code += '\n\nSub Own()\nEnd Sub'
+  type(app, 'E1', '1')
+  await app.stopRecording()
+  await recorded(app, [])
+  assert.deepEqual(module.code.match(/^Sub \w+/gm), ['Sub First', 'Sub Own', 'Sub Macro1'])
+  assert.match(module.code, /' Two\n' lines\n'\n' Keyboard Shortcut: Ctrl\+Shift\+Q\n/)
+  assert.equal(app.vbaProgram()?.shortcuts.get('ctrl+shift+q'), 'First')
+})

@@ -1,0 +1,279 @@
+// A recording that is under way: it hears what its user does and writes that into a module as a macro, which can run at
+// every moment.
+import {
+  DESCRIPTION,
+  hasProc,
+  proceduresOf,
+  quoted,
+  SHORTCUT,
+  setProcAttr,
+} from '../../../../engine/macros/code/index.ts'
+import type { MacroModule } from '../../../../engine/workbook/macro-project.ts'
+import type { CellAt } from '../../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../../engine/workbook/sheet.ts'
+import type { App } from '../../../app.ts'
+import type { Scope, UndoStep } from '../../../window/undo/index.ts'
+import { Asked } from './asked.ts'
+import { commandLines, unsaidText } from './commands.ts'
+import { entryLines, type TypedEntry } from './entries.ts'
+import { type Entry, linesOf, type Place, placeOf, samePlace, sheetNamed } from './script.ts'
+import { RecordedStep } from './step.ts'
+import { addressOf } from './writing.ts'
+
+/** What a recording is begun with. */
+export interface RecordingOptions {
+  name: string
+  /** The letter that runs it with Ctrl, a capital one with Shift, too. */
+  key?: string
+  /** It goes to the user's own macros. */
+  personal?: boolean
+  description?: string
+}
+
+/** Commands that are repeated on grouped sheets call their step by the operation. */
+const ON_GROUPS: ReadonlyMap<string, string> = new Map([
+  ['applyStyle', 'Format Cells'],
+  ['applyBorder', 'Borders'],
+  ['clearContents', 'Clear'],
+  ['clearAll', 'Clear All'],
+  ['clearFormats', 'Clear Formats'],
+  ['autofitCols', 'AutoFit Column Width'],
+  ['autofitRows', 'AutoFit Row Height'],
+])
+
+export class Recorder {
+  readonly app: App
+  readonly name: string
+  readonly key: string
+  readonly personal: boolean
+  readonly description: string
+  /** The name of the module that gets the macro. */
+  readonly module: string
+  relative: boolean
+  readonly asked = new Asked()
+  private readonly start: Place
+  private readonly entries: Entry[] = []
+  /** The selection that the recording knows of; another one is still to be written. */
+  private known: Place
+  /** The step of the entry that is being stored. */
+  private typing: { step: UndoStep; scope: Scope } | null = null
+  /** What was copied last while recording. */
+  private copiedClip: App['clip'] = null
+
+  constructor(app: App, options: RecordingOptions, module: MacroModule, relative: boolean) {
+    this.app = app
+    this.name = options.name
+    this.key = options.key ?? ''
+    this.personal = options.personal ?? false
+    this.description = options.description ?? ''
+    this.module = module.name
+    this.relative = relative
+    this.start = this.place()
+    this.known = this.start
+  }
+
+  /** The step that undoing takes back next. */
+  private get newest(): UndoStep | null {
+    return this.app.undo.undos.at(-1) ?? null
+  }
+  private place(sheet: Sheet = this.app.sheet): Place {
+    const { app } = this
+    return placeOf(sheet, app.selections.get(sheet.uid) ?? app.sel)
+  }
+  private add(entry: Omit<Entry, 'relative' | 'others'>): Entry {
+    const whole = { ...entry, relative: this.relative }
+    this.entries.push(whole)
+    this.known = entry.after ?? this.place()
+    this.write()
+    return whole
+  }
+
+  // ---- what the window tells ----
+
+  /** A step begins; what it returns gets the finished one. */
+  readonly watch = (label: string, scope: Scope): ((step: UndoStep) => void) | null => {
+    if (this.app.macroRunning) return null
+    const at = this.place()
+    const others = this.othersIn(at, label)
+    return step => {
+      if (label === 'Typing') {
+        this.typing = { step, scope }
+        return
+      }
+      try {
+        this.addStep(step, scope, at, others)
+      } catch (failure) {
+        // The user's command is done, whatever becomes of its recording.
+        console.error(failure)
+      }
+    }
+  }
+  private addStep(step: UndoStep, scope: Scope, at: Place, others: readonly Place[]): void {
+    const { app, relative, asked } = this
+    const label = ON_GROUPS.get(step.label)
+    const named = label ? { ...step, label } : step
+    const recorded = new RecordedStep(app, scope, named, at, relative, asked)
+    const lines = [...commandLines(recorded)]
+    const copied = lines[0]?.includes('Paste') ? this.copyingFirst() : []
+    const entry: Entry = { step, at, lines: [...copied, ...lines], relative, others }
+    if (step.label === 'Insert Sheet' || step.label === 'Copy Sheet') this.arriveOnNew(step, entry)
+    else if (step.label === 'Delete Sheet') entry.after = null
+    this.entries.push(entry)
+    this.known = entry.after ?? at
+    this.write()
+  }
+  /** Adding or copying a sheet leads there: the selection goes on from its first cell. */
+  private arriveOnNew(step: UndoStep, entry: Entry): void {
+    const { app } = this
+    const before = new Set(step.before.type === 'workbook' ? step.before.book.sheets.map(({ uid }) => uid) : [])
+    const added = app.wb.sheets.find(({ uid }) => !before.has(uid))
+    if (!added) return
+    const place = placeOf(added, {
+      ranges: [{ r1: 0, c1: 0, r2: 0, c2: 0 }],
+      active: { r: 0, c: 0 },
+      anchor: { r: 0, c: 0 },
+    })
+    entry.after = place
+    Object.assign(entry, { added: place })
+  }
+  /** The other sheets of a group that a command reaches, with the same selection. */
+  private othersIn(at: Place, label: string): Place[] {
+    const { app } = this
+    if (label !== 'Typing' && !ON_GROUPS.has(label)) return []
+    const sheets = app.groupSheets() ?? []
+    return sheets.filter(({ uid }) => uid !== at.uid).map(({ uid, name }) => ({ ...at, uid, sheet: name }))
+  }
+
+  /** Runs the storing of a typed entry, and records it when it was stored. */
+  typed(home: CellAt, entry: TypedEntry, store: () => boolean): boolean {
+    const { app, relative, asked } = this
+    const sheet = app.wb.sheetByUid(home.uid) ?? app.sheet
+    const selected = this.place(sheet)
+    const { r, c } = home
+    const isActive = selected.active.r === r && selected.active.c === c
+    const cell = { r1: r, c1: c, r2: r, c2: c }
+    const at = isActive ? selected : { ...selected, ranges: [cell], active: { r, c } }
+    const others = this.othersIn(at, 'Typing')
+    this.typing = null
+    if (!store()) return false
+    const typing = this.takeTyping()
+    const step = typing?.step ?? this.newest
+    if (!step) return true
+    const scope: Scope = typing?.scope ?? { type: 'cells', sheet, rects: [] }
+    const recorded = new RecordedStep(app, scope, step, at, relative, asked)
+    const lines = entryLines(recorded, entry, typing !== null)
+    this.entries.push({ step, at, lines, relative, others })
+    this.known = at
+    this.write()
+    return true
+  }
+
+  /** The step of the entry that was just stored; null when it left its cell as it was. */
+  private takeTyping(): Recorder['typing'] {
+    const { typing } = this
+    this.typing = null
+    return typing
+  }
+
+  /** Cells were copied or cut. */
+  copied(): void {
+    const { app } = this
+    const { clip } = app
+    if (!clip || clip === this.copiedClip) return
+    this.copiedClip = clip
+    this.add({ step: null, at: this.place(), lines: [clip.cut ? 'Selection.Cut' : 'Selection.Copy'] })
+  }
+  /** The line that copies what was copied before the recording began. */
+  private copyingFirst(): string[] {
+    const { clip, wb, pastedText } = this.app
+    const sheet = clip && wb.sheetByUid(clip.uid)
+    if (!sheet || clip === this.copiedClip || pastedText) return []
+    this.copiedClip = clip
+    return [`${sheetNamed(sheet.name)}.Range("${addressOf(clip.range)}").${clip.cut ? 'Cut' : 'Copy'}`]
+  }
+
+  /** The window is about to show another sheet: what was selected here since the last command is kept. */
+  leaves(): void {
+    const now = this.place()
+    if (now.uid !== this.known.uid || samePlace(now, this.known)) return
+    this.add({ step: this.newest, at: now, lines: [] })
+  }
+  /** The window shows another sheet. */
+  arrived(): void {
+    const now = this.place()
+    if (now.uid === this.known.uid) return
+    const last = this.entries.at(-1)
+    // Sheets that were only passed on the way don't belong into the macro.
+    if (last?.isArrival) this.entries.pop()
+    this.add({ step: this.newest, at: now, lines: [], isArrival: true })
+  }
+  /** Steps were undone or redone: their lines go, or come back. */
+  followUndo(): void {
+    const { undos, redos } = this.app.undo
+    for (const entry of this.entries) {
+      if (!entry.step) continue
+      if (redos.includes(entry.step)) entry.isUndone = true
+      else if (undos.includes(entry.step)) entry.isUndone = false
+    }
+    this.write()
+  }
+  /** Something was done that no step tells of. */
+  did(...lines: readonly string[]): void {
+    this.add({ step: this.newest, at: this.place(), lines })
+  }
+  /** Something was done that macros have no words for. */
+  didUnsaid(label: string): void {
+    this.did(unsaidText(label))
+  }
+
+  /** Cells are counted from the active one from now on, or named again. */
+  setRelative(relative: boolean): void {
+    this.leaves()
+    this.relative = relative
+  }
+  finish(): void {
+    this.leaves()
+    this.write()
+  }
+
+  // ---- the macro ----
+
+  /** The text of the macro as it is now. */
+  get text(): string {
+    const { name, key, description, start, entries } = this
+    const comment = (text: string): string => `' ${text}`.trimEnd()
+    return [
+      `Sub ${name}()`,
+      "'",
+      `' ${name} Macro`,
+      ...(description === '' ? [] : description.split(/\r?\n/).map(comment)),
+      "'",
+      ...(key === '' ? [] : [`' Keyboard Shortcut: Ctrl+${key === key.toLowerCase() ? key : `Shift+${key}`}`, "'"]),
+      ...linesOf(start, entries).map(line => `    ${line}`),
+      'End Sub',
+    ].join('\n')
+  }
+
+  /** Puts the macro into its module, in its own place: what else was written there meanwhile stays. */
+  write(): void {
+    const { app, name, personal, key, description } = this
+    const module = this.moduleNow()
+    const { code } = module
+    if (hasProc(code, name)) {
+      const own = proceduresOf(code).find(procedure => procedure.name.toLowerCase() === name.toLowerCase())!
+      const lines = code.split('\n')
+      lines.splice(own.first, own.last - own.first + 1, this.text)
+      module.code = lines.join('\n')
+    } else module.code = `${code.trim() === '' ? '' : `${code.trimEnd()}\n\n`}${this.text}`
+    setProcAttr(module, name, DESCRIPTION, description === '' ? null : quoted(description))
+    setProcAttr(module, name, SHORTCUT, `"${key || ' '}\\n14"`)
+    if (personal) app.personalChanged()
+    else app.vbaChanged()
+  }
+  /** The module, made again when it was removed meanwhile. */
+  private moduleNow(): MacroModule {
+    const { app, personal, module } = this
+    const known = app.projectForCode(personal).modules.find(({ name }) => name === module)
+    return known ?? app.newCodeModule(personal)
+  }
+}

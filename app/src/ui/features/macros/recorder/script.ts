@@ -1,0 +1,191 @@
+// What was recorded so far, as the lines of a macro. Every entry knows which cells were selected when its command began.
+// Selecting is written only here, where a command needs it: an entry whose command was undone leaves nothing behind.
+import type { Rect } from '../../../../engine/types.ts'
+import { type CellPos, copySelection, type Selection } from '../../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../../engine/workbook/sheet.ts'
+import type { UndoStep } from '../../../window/undo/index.ts'
+import {
+  addressesOf,
+  addressOf,
+  colsText,
+  isWholeCols,
+  isWholeRows,
+  relativeRange,
+  rowsText,
+  textLiteral,
+} from './writing.ts'
+
+/** What is selected on a sheet that shows. The sheet has the name that it had then. */
+export interface Place {
+  readonly uid: number
+  readonly sheet: string
+  readonly ranges: readonly Readonly<Rect>[]
+  readonly active: Readonly<CellPos>
+}
+
+export interface Entry {
+  /** The step that takes the lines back when it is undone. */
+  readonly step: UndoStep | null
+  /** What is selected when the lines run. */
+  readonly at: Place
+  readonly lines: readonly string[]
+  /** What is selected afterwards, when the lines change that; null when nobody knows. */
+  after?: Place | null
+  /** References are counted from the active cell. */
+  readonly relative: boolean
+  /** Only the sheet matters: someone went there. */
+  readonly isArrival?: boolean
+  /** Grouped sheets that get the same, but for the active one. */
+  readonly others?: readonly Place[]
+  /** The sheet that the lines add. It has another name the next time. */
+  readonly added?: Place
+  isUndone?: boolean
+}
+
+export const placeOf = (sheet: Sheet, selection: Selection): Place => {
+  const { ranges, active } = copySelection(selection)
+  return { uid: sheet.uid, sheet: sheet.name, ranges, active }
+}
+
+const sameRanges = (a: Place, b: Place): boolean =>
+  a.uid === b.uid &&
+  a.ranges.length === b.ranges.length &&
+  a.ranges.every((own, i) => {
+    const { r1, c1, r2, c2 } = b.ranges[i]!
+    return own.r1 === r1 && own.c1 === c1 && own.r2 === r2 && own.c2 === c2
+  })
+const sameActive = (a: Place, b: Place): boolean => a.active.r === b.active.r && a.active.c === b.active.c
+export const samePlace = (a: Place, b: Place): boolean => sameRanges(a, b) && sameActive(a, b)
+
+export const sheetNamed = (name: string): string => `Sheets(${textLiteral(name)})`
+
+// ---- selecting ----
+
+const isCorner = ({ ranges: [first], active }: Place): boolean => first?.r1 === active.r && first.c1 === active.c
+
+function absoluteSelection({ ranges, active }: Place): string[] {
+  const rows = ranges.every(isWholeRows)
+  const cols = ranges.every(isWholeCols)
+  if (rows && cols) return ['Cells.Select']
+  if (rows) return [`Rows("${ranges.map(({ r1, r2 }) => rowsText(r1, r2)).join(',')}").Select`]
+  if (cols) return [`Columns("${ranges.map(({ c1, c2 }) => colsText(c1, c2)).join(',')}").Select`]
+  const [first] = ranges
+  const select = `Range("${addressesOf(ranges)}").Select`
+  const isFirst = first?.r1 === active.r && first.c1 === active.c
+  return isFirst
+    ? [select]
+    : [select, `Range("${addressOf({ r1: active.r, c1: active.c, r2: active.r, c2: active.c })}").Activate`]
+}
+
+function relativeSelection(to: Place, from: Readonly<CellPos>): string[] {
+  const { ranges, active } = to
+  const [first] = ranges
+  if (!first) return []
+  const rows = isWholeRows(first)
+  const cols = isWholeCols(first)
+  if (rows && cols) return ['Cells.Select']
+  const [dr, dc] = [first.r1 - from.r, first.c1 - from.c]
+  if (rows) {
+    if (dr >= 0) return [`ActiveCell.Rows("${rowsText(dr, first.r2 - from.r)}").EntireRow.Select`]
+    return [`ActiveCell.Offset(${dr}, 0).Resize(${first.r2 - first.r1 + 1}).EntireRow.Select`]
+  }
+  if (cols) {
+    if (dc >= 0) return [`ActiveCell.Columns("${colsText(dc, first.c2 - from.c)}").EntireColumn.Select`]
+    return [`ActiveCell.Offset(0, ${dc}).Resize(, ${first.c2 - first.c1 + 1}).EntireColumn.Select`]
+  }
+  if (ranges.some(({ r1, c1 }) => r1 < first.r1 || c1 < first.c1)) return absoluteSelection(to)
+  const select = `${relativeRange(ranges, from)}.Select`
+  if (isCorner(to)) return [select]
+  return [select, `ActiveCell.Offset(${active.r - first.r1}, ${active.c - first.c1}).Activate`]
+}
+
+/** The lines that lead from one selection to another on the same sheet; from null, whatever was selected before. */
+function selecting(from: Place | null, to: Place, relative: boolean): string[] {
+  if (from && samePlace(from, to)) return []
+  if (relative && from) {
+    if (!sameRanges(from, to)) return relativeSelection(to, from.active)
+    return [`ActiveCell.Offset(${to.active.r - from.active.r}, ${to.active.c - from.active.c}).Activate`]
+  }
+  const lines = absoluteSelection(to)
+  return from && sameRanges(from, to) && !isCorner(to) ? lines.slice(-1) : lines
+}
+
+// ---- the lines ----
+
+/** A sheet that the macro added, at the line behind which it is the active one. */
+interface Added {
+  readonly uid: number
+  readonly name: string
+  readonly variable: string
+  readonly line: number
+  isUsed: boolean
+}
+
+class Writer {
+  readonly lines: string[] = []
+  private readonly added = new Map<number, Added>()
+  private uid: number
+  private place: Place | null
+
+  constructor(start: Place) {
+    this.uid = start.uid
+    this.place = start
+  }
+
+  add(entry: Entry): void {
+    const { at, lines, after, relative, others = [], added } = entry
+    for (const other of others) {
+      this.goTo(other, relative, false)
+      this.write(lines)
+    }
+    this.goTo(at, relative, entry.isArrival === true)
+    this.write(lines)
+    if (added) {
+      const variable = `newSheet${this.added.size || ''}`
+      this.added.set(added.uid, { uid: added.uid, name: added.sheet, variable, line: this.lines.length, isUsed: false })
+    }
+    if (after === undefined) return
+    this.place = after
+    this.uid = after?.uid ?? -1
+  }
+
+  private goTo(to: Place, relative: boolean, isArrival: boolean): void {
+    if (this.uid !== to.uid) {
+      this.write([`${sheetNamed(to.sheet)}.Select`])
+      this.uid = to.uid
+      // Cells counted from the active one need no more: wherever it is.
+      this.place = relative ? to : null
+    }
+    if (isArrival) return
+    this.lines.push(...selecting(this.place, to, relative))
+    this.place = to
+  }
+
+  /** Sheets that the macro added itself are called by what they are: their names are others the next time. */
+  private write(lines: readonly string[]): void {
+    for (let line of lines) {
+      for (const sheet of this.added.values()) {
+        const name = sheetNamed(sheet.name)
+        if (!line.includes(name)) continue
+        if (sheet.uid !== this.uid) sheet.isUsed = true
+        line = line.replaceAll(name, sheet.uid === this.uid ? 'ActiveSheet' : sheet.variable)
+      }
+      this.lines.push(line)
+    }
+  }
+
+  /** All lines, with those that keep hold of added sheets. */
+  get all(): string[] {
+    const used = [...this.added.values()].filter(({ isUsed }) => isUsed)
+    const lines = [...this.lines]
+    for (const { variable, line } of used.toReversed()) lines.splice(line, 0, `Set ${variable} = ActiveSheet`)
+    return [...used.map(({ variable }) => `Dim ${variable} As Worksheet`), ...lines]
+  }
+}
+
+/** The lines of a macro that does what the entries say, beginning at a selection. */
+export function linesOf(start: Place, entries: readonly Entry[]): string[] {
+  const writer = new Writer(start)
+  for (const entry of entries) if (!entry.isUndone) writer.add(entry)
+  return writer.all
+}
