@@ -16,8 +16,11 @@ const flag = (key: 'bold' | 'italic' | 'strike'): Member<XFont> => ({
 /** Superscript and subscript exclude each other. */
 const script = (key: 'sup' | 'sub', other: 'sup' | 'sub'): Member<XFont> => ({
   read: ({ target }) => target.style[key] === true,
-  write: ({ target }, v, rt) => target.format({ [key]: bool(v, rt) || null, [other]: null }),
+  write: ({ target }, v, rt) => target.format(bool(v, rt) ? { [key]: true, [other]: null } : { [key]: null }),
 })
+
+/** The font of cells that were never given one. */
+const USUAL = { name: 'Calibri', size: 11 }
 
 const DOUBLE = -4119
 const DOUBLE_ACCOUNTING = 5
@@ -47,11 +50,17 @@ const MEMBERS = members<XFont>({
   },
   size: {
     read: ({ target, om }) => target.style.size ?? om.env.defaultFont().size,
-    write: ({ target }, v, rt) => target.format({ size: Math.min(409, Math.max(1, num(v, rt))) }),
+    write({ target }, v, rt) {
+      const size = Math.min(409, Math.max(1, num(v, rt)))
+      target.format({ size: size === USUAL.size ? null : size })
+    },
   },
   name: {
     read: ({ target, om }) => target.style.font ?? om.env.defaultFont().name,
-    write: ({ target }, v, rt) => target.format({ font: str(v, rt) }),
+    write({ target }, v, rt) {
+      const font = str(v, rt)
+      target.format({ font: font === USUAL.name ? null : font })
+    },
   },
   fontstyle: {
     read: ({ target }) => fontStyle(target.style),

@@ -191,14 +191,16 @@ const MEMBERS = members<XFormatCondition>({
   abovebelow: only(['aboveAvg', 'belowAvg'], 'abovebelow', {
     read: ({ rule }) => (rule.type === 'aboveAvg' ? 0 : 1) + (rule.equal ? 2 : 0),
     // 0 and 1 are above and below, 2 and 3 the same with the average itself, 4 and 5 by standard deviations.
-    write: changing((v, rt) => {
+    write(condition, v, rt) {
+      const { rule } = condition
       const n = num(v, rt)
-      return {
-        type: n % 2 === 0 ? 'aboveAvg' : 'belowAvg',
-        equal: n === 2 || n === 3,
-        deviations: n > 3 ? 1 : 0,
-      }
-    }),
+      rule.type = n % 2 === 0 ? 'aboveAvg' : 'belowAvg'
+      delete rule.equal
+      delete rule.deviations
+      if (n === 2 || n === 3) rule.equal = true
+      if (n > 3) rule.deviations = 1
+      condition.told()
+    },
   }),
   numstddev: only(['aboveAvg', 'belowAvg'], 'numstddev', {
     read: ({ rule }) => rule.deviations ?? 0,

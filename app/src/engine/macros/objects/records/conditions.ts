@@ -80,7 +80,7 @@ function comparison(args: MacroArgs, rt: Runtime): Rule {
 /** Adds a rule below all others. */
 function add({ range }: XFormatConditions, rule: Rule): XFormatCondition {
   const { om, sheet, areas, first } = range
-  const added = conditionFor(areas, { style: {}, ...rule }, { r: first.r1, c: first.c1 })
+  const added = conditionFor(areas, rule, { r: first.r1, c: first.c1 })
   sheet.condFormats = [...sheet.condFormats, added]
   om.changed(sheet, 'style')
   return new XFormatCondition(om, sheet, added)

@@ -2,6 +2,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { CFEngine } from '../../../rules/conditional-formats.ts'
+import { PAGE_DEFAULTS } from '../../../workbook/page-setup.ts'
 import { macroBook } from '../testing.ts'
 
 type Cells = Record<string, string | number | boolean>
@@ -240,5 +241,5 @@ test('page setup speaks in points and in codes', () => {
   ])
   const { wb, run } = macroBook()
   run('ActiveSheet.PageSetup.CenterFooter = "Page &P": ActiveSheet.PageSetup.PaperSize = xlPaperA4')
-  assert.deepEqual(wb.sheets[0]!.pageSetup, { footer: 'Page &[Page]', paper: 'A4' })
+  assert.deepEqual(wb.sheets[0]!.pageSetup, { ...PAGE_DEFAULTS, footer: 'Page &[Page]', paper: 'A4' })
 })

@@ -1,6 +1,6 @@
 // The rules for what may be typed into the cells of a range.
 import { contains, holdsCell, overlaps } from '../../../edit/rects.ts'
-import { validate } from '../../../rules/placing.ts'
+import { clearValidations, validate } from '../../../rules/placing.ts'
 import type { Validation } from '../../../workbook/records.ts'
 import type { MacroArgs, MacroValue, Runtime } from '../../language/index.ts'
 import { arg, bool, err1004, type Member, type Members, ModelObject, members, num, str } from '../model-object.ts'
@@ -25,8 +25,10 @@ const text = (key: Texts): Member<XValidation> => ({
   write: (validation, v, rt) => validation.change({ [key]: str(v, rt) }),
 })
 
-function add({ range }: XValidation, args: MacroArgs, rt: Runtime): void {
-  const { om, sheet, areas, first } = range
+function add(validation: XValidation, args: MacroArgs, rt: Runtime): void {
+  const { om, sheet, areas, first } = validation.range
+  // Replaced by a new rule, a wider one stays whole below it.
+  if (validation.cut?.after === sheet.validations) sheet.validations = validation.cut.before
   const type = TYPES[place(arg(args, 0, 'type') ?? 0, rt)] ?? 'any'
   const style = arg(args, 1, 'alertstyle')
   const operator = arg(args, 2, 'operator')
@@ -55,8 +57,11 @@ function formula1({ rule }: XValidation): string {
 const MEMBERS = members<XValidation>({
   add: { call: add },
   delete: {
-    call({ range: { om, sheet, areas } }) {
-      sheet.validations = sheet.validations.filter(rule => !areas.some(area => contains(area, rule.range)))
+    call(validation) {
+      const { om, sheet, areas } = validation.range
+      const before = sheet.validations
+      for (const area of areas) clearValidations(sheet, area)
+      validation.cut = { before, after: sheet.validations }
       om.changed(sheet)
     },
   },
@@ -84,6 +89,8 @@ const MEMBERS = members<XValidation>({
 
 export class XValidation extends ModelObject {
   readonly range: XRange
+  /** The sheet's rules before and after the range was freed of its own. */
+  cut: { before: Validation[]; after: Validation[] } | null = null
   constructor(range: XRange) {
     super(range.om)
     this.range = range

@@ -20,6 +20,7 @@ const NAMES = [
   'removeDuplicates',
   'replaceAll',
   'replaceOne',
+  'setValidation',
   'shiftCells',
   'sortRange',
 ] as const
@@ -28,16 +29,23 @@ type AskedName = (typeof NAMES)[number]
 /** Arguments of the commands that run now. */
 export class Asked {
   private readonly running = new Map<AskedName, readonly unknown[]>()
+  /** Those of commands that ended since the last step began: some are parts of others. */
+  private readonly ended = new Map<AskedName, readonly unknown[]>()
 
+  /** Call it when a step begins. */
+  forget(): void {
+    this.ended.clear()
+  }
   /** The arguments of an operation while it runs, be it that it waits for an answer; undefined otherwise. */
   get<K extends AskedName>(name: K): Parameters<App[K]> | undefined {
     // Only what `note` was given for the name is there.
-    return this.running.get(name) as Parameters<App[K]> | undefined
+    return (this.running.get(name) ?? this.ended.get(name)) as Parameters<App[K]> | undefined
   }
   /** Runs an operation and keeps its arguments until it has ended, also when it fails. */
   during(name: AskedName, args: readonly unknown[], run: () => unknown): unknown {
     const before = this.running.get(name)
     const end = (): void => {
+      this.ended.set(name, args)
       if (before) this.running.set(name, before)
       else this.running.delete(name)
     }

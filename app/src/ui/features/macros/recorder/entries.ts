@@ -46,5 +46,8 @@ export function entryLines(step: RecordedStep, entry: TypedEntry, isOwnStep: boo
   const column = isOwnStep && !entry.fills && !entry.isArray ? filledColumn(step, entry.home) : null
   const cells = entry.fills ? step.shown : column ? step.cells(column) : 'ActiveCell'
   const line = `${cells}.${property} = ${text}`
-  return isOwnStep ? [line, ...tableLines(step), ...linkLines(step)] : [line]
+  if (!isOwnStep) return [line]
+  const tables = tableLines(step)
+  // A formula fills the column once the table has it.
+  return [...(column ? [...tables, line] : [line, ...tables]), ...linkLines(step)]
 }

@@ -93,6 +93,7 @@ export class Recorder {
   /** A step begins; what it returns gets the finished one. */
   readonly watch = (label: string, scope: Scope): ((step: UndoStep) => void) | null => {
     if (this.app.macroRunning) return null
+    this.asked.forget()
     const at = this.place()
     const others = this.othersIn(at, label)
     return step => {

@@ -220,8 +220,8 @@ export function validationLines(step: RecordedStep): string[] {
   const before = new Set(step.before(['validations'])?.validations.map(rule => JSON.stringify(rule)))
   // The newest rule stands first.
   const rule: Validation | undefined = validations.find(own => !before.has(JSON.stringify(own)))
-  const isRemoval = !rule || validations.length < before.size
-  if (isRemoval) return ['Selection.Validation.Delete']
+  const asked = step.asked.get('setValidation')
+  if (!rule || (asked && !asked[0])) return ['Selection.Validation.Delete']
   const { type, op = 'between', v1, v2, source, formula, errorStyle = 'stop' } = rule
   const first = type === 'list' ? source : type === 'custom' ? formula : v1
   const compares = type !== 'list' && type !== 'custom' && type !== 'any'
