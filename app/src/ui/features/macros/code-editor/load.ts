@@ -1,6 +1,7 @@
 // The code editor with all that features add to it. It loads when the editor is first opened.
 import type { MacroModule } from '../../../../engine/workbook/macro-project.ts'
 import { extendForNow } from '../../../compose.ts'
+import { installUserForms } from '../../forms/designer.ts'
 import { Vbe } from './window.ts'
 
 /** What the designer of forms brings. */
@@ -23,5 +24,6 @@ declare module './window.ts' {
   interface Vbe extends Designer {}
 }
 extendForNow(Vbe, designer)
+installUserForms(Vbe)
 
 export { Vbe }

@@ -11,15 +11,19 @@ const UNREADABLE =
 /** Whether the workbook may not be changed; the user is told. */
 const isRefused = ({ app }: Vbe, personal: boolean): boolean => !personal && app.refusesChange(WORKBOOK)
 
+/** Whether a project can have one more module; the user is told why not. */
+export function canAdd(editor: Vbe, personal: boolean): boolean {
+  if (editor.isLocked(personal) || isRefused(editor, personal)) return false
+  const { vba } = editor.app.wb
+  const isUnreadable = !personal && !!vba?.raw && vba.modules.length === 0
+  if (isUnreadable) void editor.app.dialogs.alert(UNREADABLE, VB_TITLE)
+  return !isUnreadable
+}
+
 /** Adds an empty module to the current project, or another one, and shows it. */
 export function insertModule(editor: Vbe, personal = editor.cur?.personal ?? false): void {
   editor.saveCode()
-  if (editor.isLocked(personal) || isRefused(editor, personal)) return
-  const { vba } = editor.app.wb
-  if (!personal && vba?.raw && vba.modules.length === 0) {
-    void editor.app.dialogs.alert(UNREADABLE, VB_TITLE)
-    return
-  }
+  if (!canAdd(editor, personal)) return
   const module = editor.app.newCodeModule(personal, 'std')
   module.code = NEW_CODE
   editor.changed(personal)

@@ -1,0 +1,89 @@
+// A form from its first control to what it writes, and the controls of a sheet, as people use them.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openPage, type Page } from './page.ts'
+
+const cells = (page: Page, ...columns: number[]): Promise<unknown[]> =>
+  page.evaluate(columns => columns.map(c => app.sheet.getValue(0, c)), columns)
+
+test('a form is drawn, named and given code, then filled in by keyboard', async () => {
+  const page = await openPage()
+  await page.clock.resume()
+  await page.evaluate(() => void app.openVbe())
+  await page.click('.vbe .tool:has-text("Insert UserForm")')
+  const { x, y } = (await page.locator('.designSurface').boundingBox())!
+  const draw = async (type: string, left: number, top: number): Promise<void> => {
+    await page.click(`.designTools [title=${type}]`)
+    await page.mouse.click(x + left, y + top)
+  }
+  const set = async (property: string, text: string): Promise<void> => {
+    const box = page.locator(`.formProps [aria-label="${property}"]`)
+    await box.fill(text)
+    await box.press('Tab')
+  }
+  await draw('TextBox', 12, 12)
+  await draw('TextBox', 12, 48)
+  await draw('ComboBox', 12, 84)
+  await set('List (one per line)', 'Small\nLarge')
+  await draw('CommandButton', 12, 120)
+  await set('(Name)', 'cmdSave')
+  await set('Caption', 'Save')
+  await page.mouse.dblclick(x + 30, y + 130)
+  await page.keyboard.type('Range("A1") = TextBox1 & ComboBox1.ListIndex & TextBox2: Unload Me')
+  await page.keyboard.press('Shift+F7')
+  await page.evaluate(() => {
+    const module = app.vbaModules().find(({ kind }) => kind === 'form')!
+    module.code += `Private Sub TextBox2_KeyPress(ByVal KeyAscii As MSForms.ReturnInteger)
+  If Not Chr(KeyAscii) Like "#" Then KeyAscii = 0
+End Sub
+Private Sub TextBox2_Exit(ByVal Cancel As MSForms.ReturnBoolean)
+  Cancel = Val(TextBox2) > 50
+End Sub`
+    app.vbaChanged()
+  })
+  await page.keyboard.press('F5')
+  await page.waitForSelector('.formBack.modal input:focus')
+  await page.keyboard.type('Ann')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('7x5')
+  // 75 is too much: the focus stays.
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.formBack', { state: 'detached' })
+  await page.waitForFunction(() => !app.macroRunning)
+  assert.deepEqual(await cells(page, 0), ['Ann17'])
+})
+
+test('controls on a sheet write into their cells, and each press is a step', async () => {
+  const page = await openPage()
+  await page.clock.resume()
+  const { x, y } = (await page.locator('#grid canvas, canvas').first().boundingBox())!
+  const draw = async (type: string, top: number): Promise<void> => {
+    await page.evaluate(type => app.insertControlMode(type), type)
+    await page.mouse.click(x + 100, y + top)
+  }
+  await draw('checkbox', 60)
+  await draw('scroll', 100)
+  await draw('combo', 140)
+  await page.evaluate(() => {
+    const { objects } = app.sheet
+    const cells = ['$F$1', '$G$1', '$H$1']
+    for (const [i, { control }] of objects.entries())
+      Object.assign(control as object, { linked: cells[i], list: ['a', 'b'] })
+    app.selectObjs([])
+  })
+  await page.mouse.click(x + 108, y + 70)
+  await page.mouse.click(x + 170, y + 108)
+  await page.mouse.click(x + 150, y + 150)
+  await page.click('.menu >> text=b')
+  assert.deepEqual(await cells(page, 5, 6, 7), [true, 50, 2])
+  await page.evaluate(() => {
+    app.undo.undo()
+    app.undo.undo()
+  })
+  assert.deepEqual(await cells(page, 5, 6, 7), [true, null, null])
+})

@@ -1,0 +1,193 @@
+// The design of a user form as the designer edits it: new controls, their places, names and frames.
+import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
+import { isRecord } from '../../../engine/workbook/plain-data.ts'
+
+/** A control in a design. */
+export interface Designed {
+  [field: string]: unknown
+  type: string
+  name: string
+  x: number
+  y: number
+  w: number
+  h: number
+  /** The frame or page around it. */
+  frame?: string
+}
+
+interface ToolboxEntry {
+  typeName: string
+  glyph: string
+  w: number
+  h: number
+  /** The event for which a double click makes a procedure. */
+  event: 'Click' | 'Change'
+}
+
+const entry = (
+  typeName: string,
+  glyph: string,
+  w: number,
+  h: number,
+  event: ToolboxEntry['event'] = 'Click',
+): [string, ToolboxEntry] => [typeName.toLowerCase(), { typeName, glyph, w, h, event }]
+
+/** The controls that can be drawn, in the order of the toolbox. */
+export const TOOLBOX: ReadonlyMap<string, ToolboxEntry> = new Map([
+  entry('Label', 'A', 72, 18),
+  entry('TextBox', 'ab|', 120, 22, 'Change'),
+  entry('ComboBox', '▾', 120, 22, 'Change'),
+  entry('ListBox', '☰', 120, 80),
+  entry('CheckBox', '☑', 100, 20),
+  entry('OptionButton', '◉', 100, 20),
+  entry('ToggleButton', '⇵', 72, 26),
+  entry('Frame', '▭', 160, 100),
+  entry('CommandButton', '▢', 80, 26),
+  entry('SpinButton', '⇳', 18, 32, 'Change'),
+])
+export const typeNameOf = (type: string): string => TOOLBOX.get(type)?.typeName ?? type
+
+export const CAPTIONED: ReadonlySet<string> = new Set(
+  'label commandbutton checkbox optionbutton frame togglebutton'.split(' '),
+)
+
+const GRID = 6
+const SMALLEST = 12
+const LEAST_FORM = { w: 120, h: 80 } as const
+/** A place or size on the grid. */
+export const snap = (v: number): number => Math.round(v / GRID) * GRID
+
+const numberIn = (value: unknown, usual: number): number =>
+  typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : usual
+
+const isControl = (data: unknown): data is Designed =>
+  isRecord(data) && typeof data.type === 'string' && typeof data.name === 'string'
+const areControls = (data: unknown): data is Designed[] => Array.isArray(data) && data.every(isControl)
+
+/** The design of a module, with everything that the designer needs; made when there is none. */
+export class FormDesign {
+  readonly record: Record<string, unknown>
+  readonly controls: Designed[]
+
+  constructor(module: MacroModule) {
+    module.form ??= { caption: module.name, w: 320, h: 220, controls: [] }
+    this.record = module.form
+    const { controls } = module.form
+    // The same list for all who look at the module.
+    this.controls = areControls(controls) ? controls : Array.isArray(controls) ? controls.filter(isControl) : []
+    module.form.controls = this.controls
+  }
+
+  get w(): number {
+    return numberIn(this.record['w'], 320)
+  }
+  get h(): number {
+    return numberIn(this.record['h'], 220)
+  }
+  resize(w: number, h: number): void {
+    this.record['w'] = Math.max(LEAST_FORM.w, snap(w))
+    this.record['h'] = Math.max(LEAST_FORM.h, snap(h))
+  }
+
+  control(name: string | null): Designed | undefined {
+    return name === null ? undefined : this.controls.find(c => c.name.toLowerCase() === name.toLowerCase())
+  }
+  /** All that lies in a frame, frames inside included. */
+  inside({ name }: Designed): Designed[] {
+    const own = this.controls.filter(c => c.frame?.toLowerCase() === name.toLowerCase())
+    return own.flatMap(c => [c, ...this.inside(c)])
+  }
+  pagesOf({ name }: Designed): Designed[] {
+    return this.controls.filter(c => c.frame?.toLowerCase() === name.toLowerCase())
+  }
+  /** Whether a control is on a page that doesn't show. */
+  isBehind(c: Designed): boolean {
+    const around = this.control(c.frame ?? null)
+    if (!around) return false
+    if (around.type === 'multipage' && this.pagesOf(around).indexOf(c) !== Number(around['value'] ?? 0)) return true
+    return this.isBehind(around)
+  }
+
+  /** The innermost frame that shows at a point; `but` and what it holds don't count. */
+  frameAt(x: number, y: number, but?: Designed): string | undefined {
+    const own = but ? [but, ...this.inside(but)] : []
+    const found = this.controls.filter(
+      c =>
+        c.type === 'frame' &&
+        !own.includes(c) &&
+        !this.isBehind(c) &&
+        x >= c.x &&
+        y >= c.y &&
+        x < c.x + c.w &&
+        y < c.y + c.h,
+    )
+    return found.sort((a, b) => a.w * a.h - b.w * b.h)[0]?.name
+  }
+
+  /** Adds a control at a point. */
+  add(type: string, x: number, y: number): Designed {
+    const { typeName, w, h } = TOOLBOX.get(type)!
+    let n = 1
+    while (this.control(`${typeName}${n}`)) n++
+    const name = `${typeName}${n}`
+    const frame = this.frameAt(x, y)
+    const made: Designed = {
+      type,
+      name,
+      x: Math.max(0, snap(x)),
+      y: Math.max(0, snap(y)),
+      w,
+      h,
+      tab: 1 + Math.max(-1, ...this.controls.map(c => Number(c['tab'] ?? -1))),
+      ...(CAPTIONED.has(type) && { caption: name }),
+      ...(frame && { frame }),
+    }
+    this.controls.push(made)
+    return made
+  }
+  /** Removes a control with all that it holds. */
+  remove(c: Designed): void {
+    for (const gone of [c, ...this.inside(c)]) this.controls.splice(this.controls.indexOf(gone), 1)
+  }
+  /** Moves a control, and what it holds with it. */
+  moveTo(c: Designed, x: number, y: number): void {
+    const [dx, dy] = [Math.max(0, x) - c.x, Math.max(0, y) - c.y]
+    for (const moved of [c, ...this.inside(c)]) {
+      moved.x += dx
+      moved.y += dy
+    }
+  }
+  /** After a control was dropped, it belongs to the frame that it lies in. */
+  settle(c: Designed): void {
+    if (this.control(c.frame ?? null)?.type === 'multipage') return
+    const frame = this.frameAt(c.x, c.y, c)
+    if (frame) c.frame = frame
+    else delete c.frame
+  }
+  sizeTo(c: Designed, w: number, h: number): void {
+    c.w = Math.max(SMALLEST, snap(w))
+    c.h = Math.max(SMALLEST, snap(h))
+  }
+
+  /** Gives a control another name; false when it is none, or another control has it. */
+  rename(c: Designed, name: string): boolean {
+    const other = this.control(name)
+    if (!/^[\p{L}][\p{L}\p{N}_]*$/u.test(name) || (other && other !== c)) return false
+    for (const inner of this.pagesOf(c)) inner.frame = name
+    for (const role of ['defaultButton', 'cancelButton']) if (this.record[role] === c.name) this.record[role] = name
+    c.name = name
+    return true
+  }
+}
+
+/** The code with the event procedures of a control under its new name. */
+export const renamedIn = (code: string, from: string, to: string): string =>
+  code.replace(new RegExp(`\\b(Sub\\s+)${RegExp.escape(from)}(?=_)`, 'gi'), (_, sub: string) => sub + to)
+
+/** The code with a procedure for an event, and the number of its first inner line, from 1. */
+export function withProcedure(code: string, procedure: string): { code: string; line: number } {
+  const heading = new RegExp(`\\bSub\\s+${RegExp.escape(procedure)}\\s*\\(`, 'i')
+  const before = code.trimEnd()
+  const now = heading.test(code) ? code : `${before}${before ? '\n\n' : ''}Private Sub ${procedure}()\n    \nEnd Sub\n`
+  return { code: now, line: now.split('\n').findIndex(line => heading.test(line)) + 2 }
+}
