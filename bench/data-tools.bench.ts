@@ -1,5 +1,8 @@
 // Tools for lists and models: subtotals cost what the list holds, and a data table only what its formulas read.
+
+import { findInsights } from '../app/src/engine/analysis/insights/index.ts'
 import { fillDataTable } from '../app/src/engine/analysis/what-if/data-tables.ts'
+import { pivotSource } from '../app/src/engine/data/pivot/index.ts'
 import { addSubtotals } from '../app/src/engine/edit/subtotals.ts'
 import { Workbook } from '../app/src/engine/index.ts'
 import type { Sheet } from '../app/src/engine/workbook/sheet.ts'
@@ -25,6 +28,14 @@ const subtotal = (sheet: Sheet): void => {
 const subtotals = (groups: number): number => time(subtotal, () => teams(groups))
 subtotals(5000)
 expect('subtotals over 5,000 groups, against 2,500', subtotals(5000) / subtotals(2500), 2.5)
+
+const look = (sheet: Sheet): void => {
+  const src = { s: sheet.uid, r1: 0, c1: 0, r2: sheet.usedBounds().r2, c2: 1 }
+  findInsights(pivotSource(sheet.wb, { src })!)
+}
+const looks = (groups: number): number => time(look, () => teams(groups))
+looks(20_000)
+expect('what stands out in 80,000 records, against 40,000', looks(20_000) / looks(10_000), 2.8)
 
 /** A formula over two cells with a table of 20 × 20 around it, and formulas that it has nothing to do with. */
 function model(others: number): Sheet {

@@ -95,7 +95,10 @@ export function findOutliers(source: PivotSource, table: TableProfile, m: Column
   if (!first || odd.length > Math.max(3, 0.05 * rows.length)) return []
   const shown = (value: number): string => formatShown(value, m.fmt)
   const name = (record: number): string => nameOf(source, table, record)
-  const charted = rows.slice(0, MOST_COLUMNS)
+  // The first rows, or those around the first odd one.
+  const at = rows.indexOf(first)
+  const from = at < MOST_COLUMNS ? 0 : Math.min(at - MOST_COLUMNS / 2, rows.length - MOST_COLUMNS)
+  const charted = rows.slice(from, from + MOST_COLUMNS)
   return [
     {
       id: `odd:${m.i}`,
