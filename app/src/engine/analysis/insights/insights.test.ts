@@ -73,6 +73,9 @@ test('questions in plain words get the right figures', () => {
     'highest total sales': 180,
     "Ada's sales in the East region": 75,
     'number of rows by product in 2024': { Iron: 3, Kettle: 3 },
+    'highest unit price per product': { Kettle: 45, Iron: 30 },
+    'units sold per row': 23 / 8,
+    'sales in Jan, March and May 2024': 595,
   }
   for (const [question, expected] of Object.entries(cases)) {
     assert.deepEqual(short(ask(question)), expected, question)
@@ -88,6 +91,8 @@ test('a question that would be answered wrongly is refused with a sentence', () 
     'sales by supplier': 'Which column should I list? Name one, like "Customer Name".',
     'sales by regoin': `I don't know "regoin". Did you mean "Region"?`,
     'sales by region and product': 'I can list by one column at a time: Region or Product.',
+    'sales in the west region': 'There is no "west" in Region.',
+    'unpaid rows with irons': `I can't work with "unpaid" yet.`,
     'average profit': 'Which number should I use? Name one, like "Total Sales" or "Units Sold".',
     '?!': 'Type a question about your data.',
   }

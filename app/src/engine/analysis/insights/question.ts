@@ -248,7 +248,9 @@ class Reader {
       if (last && free[i - 1] === 'to') refuse('to')
       // "May" is a month only where one is expected.
       const isLed = PERIOD_LEADS.has(free[i - 1] ?? '') || (last !== undefined && /^(and|or)$/.test(free[i - 1]!))
-      if (this.words[i] === 'may' && !isLed && !YEAR.test(free[i + 1] ?? '')) refuse('may')
+      const isBefore =
+        YEAR.test(free[i + 1] ?? '') || this.columns.some(({ col, from }) => from === i + 1 && col.kind === 'measure')
+      if (this.words[i] === 'may' && !isLed && !isBefore) refuse('may')
       if (isYear && table.dates.length === 0 && !table.cats.some(({ yearNumbers }) => yearNumbers)) refuse(free[i]!)
       periods.push(month === null ? { year: Number(free[i]), at: i } : { month, at: i })
       this.used.add(i)
@@ -331,6 +333,11 @@ class Reader {
     if (this.has(['at least', 'at most'])) refuse(this.has(['at least']) ? 'at least' : 'at most')
     const unread = left.filter(word => !isVocabulary(word) && !RECORDS.has(word) && !known.has(word))
     for (const word of unread) {
+      // "Unshipped" is what isn't shipped.
+      const positive = /^(?:un|non|in)(.{3,})$/.exec(word)?.[1]
+      const isKnown = ({ name, values = [] }: ColumnProfile): boolean =>
+        phrase(name) === positive || values.some(value => textOf(value) === positive)
+      if (positive && this.table.cats.some(isKnown)) refuse(word)
       const likely = likelyWord(word, this.table, SPELLED)
       if (likely) throw new Refusal(`I don't know "${word}". Did you mean "${likely}"?`)
     }
@@ -351,7 +358,7 @@ class Reader {
   private recordWords(): ReadonlySet<string> {
     const { ids, dates } = this.table
     const words = [...ids, ...dates].flatMap(({ name }) => phrase(spaced(name)).split(' ').flatMap(variants))
-    return new Set([...RECORDS, ...words.filter(word => !isVocabulary(word))])
+    return new Set([...RECORDS, ...words.filter(word => !isVocabulary(word)), ...this.titleWords()])
   }
 
   /** A list of members has one row for each of them; one of sales adds amounts up. */
@@ -411,6 +418,14 @@ class Reader {
     return period === undefined ? found : refuse(`average ${period}`)
   }
 
+  /** Refuses "the west region" when the list knows no west. */
+  private checkValues(grouping: ColumnMention | { col: ColumnProfile } | null, unread: readonly string[]): void {
+    if (!grouping || !('to' in grouping) || this.isLed(grouping)) return
+    const [before = '', after = ''] = [this.free[grouping.from - 1], this.free[grouping.to]]
+    const value = unread.includes(before) ? before : PERIOD_LEADS.has(before) && unread.includes(after) ? after : null
+    if (value) throw new Refusal(`There is no "${value}" in ${grouping.col.name}.`)
+  }
+
   /** Refuses a question that names more columns than an answer has room for. */
   private checkColumns(measure: ColumnProfile | null, by: ColumnProfile | null): void {
     const left = this.columns.find(
@@ -431,7 +446,7 @@ class Reader {
     const isRanked = isHigh || isLow
     const filters = this.readFilters()
     const records = this.recordWords()
-    const unread = this.leftWords(new Set([...records, ...this.titleWords()]))
+    const unread = this.leftWords(records)
     if (isHigh && isLow) throw new Refusal('Ask for the highest or for the lowest, not for both at once.')
 
     const numbers = columns.filter(({ col }) => col.kind === 'measure')
@@ -447,7 +462,26 @@ class Reader {
     for (const column of [by, counted]) if (column) this.usedColumns.add(column)
     filters.push(...this.readYes(by))
 
+    this.checkValues(grouping, unread)
+
     let explicit = counted ? 'count' : this.readAggregate(main, isRanked)
+    // Units per order are an average.
+    const isPerRecord = free.some((word, i) => /^(per|each|every)$/.test(word) && records.has(free[i + 1] ?? ''))
+    if (measure && isPerRecord && (!explicit || explicit === 'sum')) explicit = 'average'
+    // The highest price of each product is one price.
+    const before = main ? (free[main.from - 1] ?? '') : ''
+    const isExtreme =
+      grouping && 'to' in grouping && this.isLed(grouping) && top === null && !this.has(['which', 'what'])
+    if (
+      isExtreme &&
+      measure &&
+      !measure.adds &&
+      !explicit &&
+      (isHigh || isLow) &&
+      [...HIGH, ...LOW].some(word => word === before)
+    ) {
+      explicit = isLow ? 'min' : 'max'
+    }
     if (!measure && !counted) {
       const namesRecords = free.some(word => records.has(word))
       if (!explicit && by && this.has(BY_COUNT)) {
@@ -465,7 +499,9 @@ class Reader {
     const asksWho = this.has(['which', 'who', 'where', 'when'])
     const isByNumber = !by && main !== undefined && /^(by|per|each|every)$/.test(this.before(main.from))
     if (leadsNowhere || isByNumber || (!by && (top !== null || (asksWho && isRanked)))) this.whichColumn()
-    if (by?.kind === 'date' && free.includes('first')) refuse('first')
+    // The first months are no highest ones.
+    const isInOrder = by?.kind === 'date' || by?.values?.some(value => typeof value === 'number')
+    if (isInOrder && free.includes('first')) refuse('first')
 
     let agg: Aggregate = explicit ?? (measure ? usualAggregate(measure) : 'count')
     if (!by && isRanked && !explicit && measure) agg = this.has(TOTAL) ? 'sum' : isLow ? 'min' : 'max'
@@ -502,9 +538,12 @@ class Reader {
   }
 }
 
+const LISTED = /\b((?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*|(?:19|20)\d\d),/gi
+
 /** Reads a question about a list, or says why it can't be answered. */
 export function parseQuestion(question: string, table: TableProfile): QuestionSpec | Unanswered {
-  const text = phrase(question)
+  // Between months and years a comma means "and".
+  const text = phrase(question.replace(LISTED, '$1 and '))
   if (!text) return { error: 'Type a question about your data.' }
   try {
     return new Reader(text.split(' '), table).read()

@@ -37,7 +37,9 @@ export const TRADING: ReadonlySet<string> = new Set(
 
 /** Lists that are called so hold amounts, and a question for them doesn't mean how many rows there are. */
 export const AMOUNTS: ReadonlySet<string> = new Set(
-  list('sale sales revenue takings income cost costs expense expenses budget hours units amount amounts price prices'),
+  list(
+    'sale sales revenue takings income cost costs expense expenses spending budget hours units amount amounts price prices stock inventory payroll',
+  ),
 )
 
 /** Beside an average they ask for the average of totals. */
@@ -59,6 +61,8 @@ export const REFUSED: ReadonlySet<string> = new Set(
     share shares percent percentage percentages % proportion ratio fraction half median mode deviation variance
     first second third fourth fifth 2nd 3rd 4th 5th cumulative running ytd
     starting ending beginning containing contains similar correlation correlated missing blank empty
+    once twice thrice go goes going up down ascending range spread net gross early late
+    spring summer autumn winter christmas easter morning evening night
     why forecast predict predicted expect expected will
   `),
 )
@@ -74,7 +78,7 @@ export const SMALL: ReadonlySet<string> = new Set(
     sold sell sells selling made make makes bought buy buys buying got spent worked work earned took taken came come comes
     who's what's value values figure figures name names called number numbers amount amounts data table sheet only
     then so just also altogether combined different distinct unique common frequent often regard according terms broken down split grouped group
-    also us hi hello thanks thank ok
+    also us sort sorted rank ranked ranking descending add hi hello thanks thank ok
   `),
 )
 

@@ -162,6 +162,9 @@ export function mentions(words: readonly string[], table: TableProfile): Mention
   return chosen.sort((a, b) => a.from - b.from)
 }
 
+/** Letters of a text that may be somebody's name. */
+const MOST_NAMED = 40
+
 /** Whether two words differ by one letter: missing, extra, changed or swapped with its neighbour. */
 function isNear(a: string, b: string): boolean {
   if (Math.abs(a.length - b.length) > 1 || a === b) return false
@@ -178,6 +181,10 @@ function isNear(a: string, b: string): boolean {
 
 /** A word that a misspelled one may mean. */
 export function likelyWord(word: string, table: TableProfile, others: readonly string[]): string | undefined {
+  const texts = table.cols.flatMap(({ values = [] }) => values.filter(value => typeof value === 'string'))
+  // "Ada" for Ada Lunt, when there is one of that name.
+  const named = texts.filter(text => text.length <= MOST_NAMED && phrase(text).split(' ').includes(word))
+  if (named.length === 1) return named[0]!.trim()
   if (word.length < 4) return undefined
   const names = table.cols.filter(({ kind }) => kind !== 'skip').flatMap(({ name }) => spaced(name).split(' '))
   const values = table.cats.flatMap(({ values = [] }) => values.flatMap(value => String(value).split(' ')))
