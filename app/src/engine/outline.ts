@@ -108,6 +108,16 @@ export function foldOutline(
   sheet.colCollapsed = marks
 }
 
+/** Marks the groups as folded whose rows or columns are all hidden, after those were hidden by other means. */
+export function markHidden(sheet: Sheet): void {
+  for (const axis of ['row', 'col'] as const) {
+    const marks = axis === 'row' ? sheet.rowCollapsed : sheet.colCollapsed
+    for (const { a, b, summary } of outlineGroups(sheet, axis)) {
+      if (summary >= 0 && areHidden(sheet, axis, a, b)) marks.add(summary)
+    }
+  }
+}
+
 /** Has rows sum up the groups above them from now on. */
 export function putSummariesBelow(sheet: Sheet): void {
   if (!sheet.summaryAbove) return

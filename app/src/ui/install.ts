@@ -6,10 +6,12 @@ import { installAddins } from './features/analysis/index.ts'
 import { installDataTools } from './features/analysis/later.ts'
 import { installSolver } from './features/analysis/solver/index.ts'
 import { installCharts } from './features/charts/index.ts'
+import { installClipHistory } from './features/clipboard/history.ts'
 import { installCommands } from './features/commands.ts'
 import { installControls } from './features/controls/kinds.ts'
 import { installModel } from './features/data-model/index.ts'
 import { installDevTools } from './features/developer/index.ts'
+import { installVoice } from './features/dictation/index.ts'
 import { installObjects } from './features/drawing/index.ts'
 import { installEntry } from './features/entry/index.ts'
 import { installClosing } from './features/files/closing.ts'
@@ -30,6 +32,7 @@ import { installSheetGroup } from './features/sheet-groups.ts'
 import { installSlicers } from './features/slicers/index.ts'
 import { installTables } from './features/tables/index.ts'
 import { installThemes } from './features/themes/index.ts'
+import { installWindows } from './features/windows/index.ts'
 import { installContextMenus } from './frame/context-menus.ts'
 import { installChrome } from './frame/index.ts'
 import { installSheetTabs } from './frame/sheet-tabs/index.ts'
@@ -80,13 +83,14 @@ export const FEATURES = {
   installReviewTools: notYet,
   installObjects,
   installThemes,
-  installViewTools: notYet,
+  installClipHistory,
+  installWindows,
   installSlicers,
   installQueries,
   installVba,
   installAddins,
   installSolver,
-  installVoice: notYet,
+  installVoice,
   installAnalyze: notYet,
   installSensitivity,
   installProtect,

@@ -9,6 +9,7 @@ import * as move from './moves.ts'
 import type { CustomView, LinkRecord, SheetLook, TrackedChange, TrackRecord, WatchRecord } from './records.ts'
 import type { Sheet } from './sheet.ts'
 import type { Place, Shift } from './shift.ts'
+import { moveCriteria } from './table-shift.ts'
 
 /** Where the cells of a sheet went, with their rows and columns or as a block. A `Shift` is one. */
 export interface Moved {
@@ -78,12 +79,13 @@ export const trackRenamed = (record: TrackRecord, from: string, to: string): Tra
 // ---- custom views ----
 
 function lookMoved(look: SheetLook, shift: Shift): SheetLook {
-  const { hiddenRows, hiddenCols, filter, printArea } = look
+  const { hiddenRows, hiddenCols, filter, tables, printArea } = look
   return {
     ...look,
     ...(hiddenRows && { hiddenRows: [...move.setOfRows(new Set(hiddenRows), shift)] }),
     ...(hiddenCols && { hiddenCols: [...move.setOfCols(new Set(hiddenCols), shift)] }),
     ...(filter && { filter: move.filter(filter, shift) }),
+    ...(Array.isArray(tables) && { tables: tables.map(table => moveCriteria({ ...table }, shift)) }),
     ...(printArea && { printArea: shift.rect(printArea) }),
   }
 }

@@ -1,7 +1,7 @@
 // The plain records that features keep on a sheet or workbook. The store moves and saves them; what
 // they mean belongs to their features.
 import type { XmlMap } from '../data/xml-map/records.ts'
-import type { Anchor, AutoFilter, Rect, SheetRef, Style } from '../types.ts'
+import type { Anchor, AutoFilter, Criteria, Rect, SheetRef, Style } from '../types.ts'
 
 /** A record whose fields only its own feature knows. Carried whole. */
 export type ForeignRecord = { [field: string]: unknown }
@@ -208,7 +208,7 @@ export interface TrackRecord extends ForeignRecord {
   protect?: ForeignRecord
 }
 
-/** How one sheet looks in a custom view. */
+/** How one sheet looks in a custom view. Those in files may lack anything. */
 export interface SheetLook extends ForeignRecord {
   uid: number
   name: string
@@ -216,14 +216,15 @@ export interface SheetLook extends ForeignRecord {
   view: { top: number; left: number } | null
   sel: { ranges: Rect[]; active: { r: number; c: number }; anchor: { r: number; c: number } } | null
   freeze: { rows: number; cols: number }
-  split: null
+  split: SplitPanes | null
   showGrid: boolean
   showHeadings: boolean
   hidden: boolean
   hiddenRows?: number[]
   hiddenCols?: number[]
   filter?: AutoFilter | null
-  tables?: ForeignRecord
+  /** What the filters of tables showed, by the tables' names. */
+  tables?: { name: string; criteria: Criteria }[]
   pageSetup?: ForeignRecord | null
   printArea?: Rect | null
 }

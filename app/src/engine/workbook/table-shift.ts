@@ -6,7 +6,10 @@ import type { Shift } from './shift.ts'
 import { dropTableColumns, dropTableReferences, writeHeader } from './table-operations.ts'
 
 /** Moves what a filter keeps by column; a deleted column's criterion goes. */
-export function moveCriteria<T extends Pick<AutoFilter, 'criteria' | 'sort'>>(filter: T, shift: Shift): T {
+export function moveCriteria<T extends Pick<AutoFilter, 'criteria'> & Partial<Pick<AutoFilter, 'sort'>>>(
+  filter: T,
+  shift: Shift,
+): T {
   if (shift.axis !== 'col') return filter
   const criteria = Object.entries(filter.criteria)
   filter.criteria = {}

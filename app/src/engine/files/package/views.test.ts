@@ -25,7 +25,7 @@ test('custom views come back with what they hide, filter and print', async () =>
     hidden: false,
     filter: { r1: 0, c1: 0, r2: 3, c2: 0, criteria: { 0: { values: ['North'], blanks: false } } },
     hiddenCols: [2, 3],
-    tables: {},
+    tables: [],
     hiddenRows: [7, 8, 9, 14],
     pageSetup: { landscape: true, titleRows: '$1:$2' },
     printArea: { r1: 0, c1: 0, r2: 9, c2: 3 },

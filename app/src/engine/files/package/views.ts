@@ -190,7 +190,7 @@ function lookFrom(book: BookReading, sheet: Sheet, element: XmlNode, view: Custo
   if (view.hidden !== false) {
     look.filter = filterOf(book, sheet, element, nameText('FilterData'))
     look.hiddenCols = colsOf(nameText('Cols'))
-    look.tables = {}
+    look.tables = []
     const rows = rowsOf(nameText('Rows'))
     const byFilter = look.filter ? rowsHiddenBy(sheet, look.filter.criteria, look.filter.r1, look.filter.r2, rows) : []
     const taken = new Set(byFilter)

@@ -7,7 +7,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, rect } from '../../testing/sheet-fixture.ts'
-import type { CopiedDrawing } from '../../window/seams/tools.ts'
+import type { ClipItem } from '../clipboard/history.ts'
 
 const salesApp = (): App => appWithRows('Month|North|South', 'Jan|10|20', 'Feb|30|5', 'Mar|15|15')
 
@@ -182,7 +182,7 @@ test('a chart can be moved to the edges of the sheet, not beyond', () => {
 
 test('copied charts are kept for the Clipboard pane, which can paste them on any sheet', () => {
   const app = withoutPictures(salesApp())
-  const kept: CopiedDrawing[] = []
+  const kept: ClipItem[] = []
   app.clipAdd = item => void kept.push(item)
   app.insertChart('column', 'clustered')
   app.chartAct('Chart Title', chart => {

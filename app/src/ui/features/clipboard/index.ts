@@ -47,7 +47,7 @@ const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste
 const sameText = (a: string, b: string): boolean => a.replaceAll('\r', '') === b.replaceAll('\r', '')
 
 /** Whether an area lies on the sheet and may be changed; the user is told otherwise. */
-function canPasteInto(app: App, sheet: Sheet, area: Rect): boolean {
+export function canPasteInto(app: App, sheet: Sheet, area: Rect): boolean {
   if (area.r2 >= MAX_ROWS || area.c2 >= MAX_COLS) {
     void app.dialogs.alert(TOO_LARGE)
     return false

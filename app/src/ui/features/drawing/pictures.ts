@@ -54,7 +54,7 @@ const toBase64 = (text: string): string =>
   btoa(Array.from(utf8.encode(text), byte => String.fromCharCode(byte)).join(''))
 
 /** A picture as it may go into a workbook; null when it is none. */
-async function safePicture(source: string): Promise<string | null> {
+export async function safePicture(source: string): Promise<string | null> {
   if (!/^data:image\//i.test(source)) return null
   if (!/^data:image\/svg/i.test(source)) return source
   const text = safeSvg(await (await fetch(source)).text())

@@ -13,7 +13,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'dictate',
     kbd: 'Alt+`',
     does: call('toggleDictate'),
-    on: app => app.dictating,
+    on: app => app.dictating !== null,
     tip: 'Talk instead of typing. Windows turns what you say into text in the active cell, on this PC, without the internet.',
     keywords: 'dictate dictation voice speech talk microphone speak type',
   },

@@ -1,5 +1,6 @@
 // How the window shows a sheet: frozen and split panes, and zoom.
 import type { App } from '../../app.ts'
+import { extendLater } from '../../compose.ts'
 import { installFreezing } from './freeze.ts'
 import { installSplitting } from './split.ts'
 import { installZooming } from './zoom.ts'
@@ -8,4 +9,9 @@ export function installViews(app: typeof App): void {
   installFreezing(app)
   installSplitting(app)
   installZooming(app)
+  extendLater(
+    app,
+    ['addView', 'addViewDialog', 'customViews', 'customViewsDialog', 'sheetBackground', 'showView'],
+    async () => (await import('./tools.ts')).installViewDialogs(),
+  )
 }

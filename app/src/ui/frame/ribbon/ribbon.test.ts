@@ -73,6 +73,7 @@ test('what stands on the ribbon names commands and menus that exist', () => {
 
 test('menus at cells leave out what is not there, and separators that separate nothing', () => {
   const app = headlessApp()
+  markAsStandIns(app.toggleDictate)
   const missing = { label: 'Missing', does: call('toggleDictate') } as const
   const menu = offered(app, [
     '-',

@@ -1,0 +1,62 @@
+// What was copied in this window, the latest first, for the Clipboard pane. It lasts as long as the window.
+
+import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
+import { KeptBlock, MOST_KEPT } from '../../../engine/edit/blocks/kept-block.ts'
+import { areaOf } from '../../../engine/edit/rects.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend, extendLater } from '../../compose.ts'
+import { relativeText } from '../../widgets/reference-field.ts'
+
+/** What was copied that is not cells, with a small picture of it. */
+export type CopiedDrawing = { label: string; thumb: string | null } & (
+  | { kind: 'objects'; objs: readonly DrawingObject[] }
+  | { kind: 'chart'; chart: Chart }
+  | { kind: 'picture'; src: string }
+)
+
+export type ClipItem = { kind: 'cells'; label: string; snap: KeptBlock } | CopiedDrawing
+
+export const MAX_CLIPS = 24
+const LONGEST_LABEL = 120
+
+/** The first lines of a copied text. */
+const labelOf = (text: string): string =>
+  text
+    .replaceAll('\r', '')
+    .split('\n')
+    .filter(line => line !== '')
+    .slice(0, 3)
+    .join('  ')
+    .replaceAll('\t', '  ')
+    .slice(0, LONGEST_LABEL)
+
+const state: { clips: readonly ClipItem[] } = { clips: [] }
+
+const operations = {
+  ...state,
+  /** Keeps what was copied; the oldest goes when there are too many. */
+  clipAdd(this: App, item: ClipItem): void {
+    this.clips = [item, ...this.clips].slice(0, MAX_CLIPS)
+    if (this.isPaneOpen('clipboard')) void this.renderClipPane()
+  },
+  /** Keeps copied cells with the text that went to the system's clipboard; very large blocks are left out. */
+  clipFromCells(this: App, sheet: Sheet, range: Rect, text: string): void {
+    if (areaOf(range) > MOST_KEPT) return
+    const label = labelOf(text).trim() ? labelOf(text) : `${relativeText(range)} (empty)`
+    this.clipAdd({ kind: 'cells', label, snap: new KeptBlock(sheet, range) })
+  },
+}
+type ClipHistory = typeof operations
+declare module '../../app.ts' {
+  interface App extends ClipHistory {}
+}
+
+export function installClipHistory(app: typeof App): void {
+  extend(app, operations)
+  extendLater(app, ['pasteAllClips', 'pasteClip', 'renderClipPane', 'toggleClipPane'], async () => {
+    const { installClipPane } = await import('./history-pane.ts')
+    installClipPane(app)
+  })
+}

@@ -1,0 +1,56 @@
+// The bar that shows what the computer hears while someone dictates.
+import type { App } from '../../app.ts'
+import { icon } from '../../widgets/icons/index.ts'
+import { el } from '../../widgets/index.ts'
+
+const STARTING = 'Starting Windows speech recognition...'
+const HELP = `What you say is typed into the active cell, or into the box that you are typing in. Your speech stays on this computer and needs no internet.
+
+Say these on their own:
+next cell, or enter: goes down
+next column, or tab: goes right
+go up, go left: goes there
+new line: starts a line in the same cell
+scratch that: takes back what you said last
+clear cell: empties the cell
+cancel: leaves the cell as it was
+stop listening: turns dictation off
+
+Say signs as words: period, comma, question mark, colon, dash, percent sign, open and close parenthesis.
+
+Numbers and money come out as digits: "twenty five dollars" is typed as $25.
+
+To have your voice understood better, train it in the Control Panel under Speech Recognition.`
+
+/** How sure a line is: heard in part, typed, followed as a command, or a problem. */
+export type BarStyle = 'plain' | 'partial' | 'said' | 'command' | 'warning'
+
+export class DictationBar {
+  private readonly element: HTMLElement
+  private readonly status = el('span', { class: 'dictationStatus' }, STARTING)
+  private readonly ring = el('span', { class: 'dictationLevel' })
+
+  constructor(app: App) {
+    const tool = (name: string, title: string, does: () => void): HTMLElement =>
+      el('button', { type: 'button', class: 'tool', title, 'aria-label': title, html: icon(name), onClick: does })
+    this.element = el('div', { class: 'dictationBar', role: 'status' }, [
+      el('span', { class: 'dictationMark' }, this.ring, el('span', { html: icon('dictate') })),
+      this.status,
+      tool('help', 'What you can say', () => void app.dialogs.alert(HELP, 'Dictate')),
+      tool('close', 'Stop dictation (Alt+`)', () => void app.stopDictate()),
+    ])
+    document.body.append(this.element)
+  }
+
+  show(text: string, style: BarStyle = 'plain'): void {
+    this.status.textContent = text
+    this.status.dataset['style'] = style
+  }
+  /** Shows how loud it is, from 0 to 100. */
+  level(level: number): void {
+    this.ring.style.transform = `scale(${1 + Math.min(100, level) / 70})`
+  }
+  remove(): void {
+    this.element.remove()
+  }
+}
