@@ -22,14 +22,19 @@ const script = (key: 'sup' | 'sub', other: 'sup' | 'sub'): Member<XFont> => ({
 /** The font of cells that were never given one. */
 const USUAL = { name: 'Calibri', size: 11 }
 
-const DOUBLE = -4119
-const DOUBLE_ACCOUNTING = 5
+const UNDERLINES: ReadonlyMap<number, NonNullable<Style['underline']>> = new Map([
+  [2, 'single'],
+  [-4119, 'double'],
+  [4, 'singleAccounting'],
+  [5, 'doubleAccounting'],
+])
 function underline(value: MacroValue, rt: Runtime): Style['underline'] | null {
   if (typeof value === 'boolean') return value ? 'single' : null
   const n = num(value, rt)
-  if (n === DOUBLE || n === DOUBLE_ACCOUNTING) return 'double'
-  return n === NONE || n === 0 ? null : 'single'
+  return n === NONE || n === 0 ? null : (UNDERLINES.get(n) ?? 'single')
 }
+const underlineNumber = (kind: Style['underline']): number =>
+  [...UNDERLINES].find(([, name]) => name === kind)?.[0] ?? NONE
 
 function fontStyle({ bold, italic }: Style): string {
   if (bold) return italic ? 'Bold Italic' : 'Bold'
@@ -45,7 +50,7 @@ const MEMBERS = members<XFont>({
   superscript: script('sup', 'sub'),
   subscript: script('sub', 'sup'),
   underline: {
-    read: ({ target: { style } }) => (style.underline ? (style.underline.startsWith('double') ? DOUBLE : 2) : NONE),
+    read: ({ target }) => underlineNumber(target.style.underline),
     write: ({ target }, v, rt) => target.format({ underline: underline(v, rt) }),
   },
   size: {

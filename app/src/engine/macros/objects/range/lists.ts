@@ -165,7 +165,10 @@ function listedValues(
   target: FilterTarget,
   c: number,
   criterion: FilterCriterion | null,
+  written: MacroValue | undefined,
 ): FilterCriterion | null {
+  // With a sign it is a comparison.
+  if (typeof written !== 'string' || written.startsWith('=')) return criterion
   const { custom } = criterion ?? {}
   if (custom?.op1 !== 'eq' || custom.op2 || !/^[^\d\s*?~.,+-]/.test(custom.v1) || /[*?~]/.test(custom.v1))
     return criterion
@@ -194,7 +197,7 @@ function autoFilter(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     const i = Math.round(num(field, rt))
     if (i < 1 || i > target.c2 - target.c1 + 1) throw err1004('AutoFilter method of Range class failed')
     if (table) table.showFilter = true
-    const criterion = listedValues(sheet, target, target.c1 + i - 1, criterionOf(args, rt))
+    const criterion = listedValues(sheet, target, target.c1 + i - 1, criterionOf(args, rt), arg(args, 1, 'criteria1'))
     const criteria = { ...target.criteria }
     if (criterion) criteria[target.c1 + i - 1] = criterion
     else delete criteria[target.c1 + i - 1]

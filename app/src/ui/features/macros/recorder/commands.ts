@@ -1,6 +1,7 @@
 // The macro lines for each command, by what its step in the Undo list is called. Commands without a row are described by
 // what they changed.
 
+import { hasProtectionPassword } from '../../../../engine/encryption/protection.ts'
 import { contentLines } from './contents.ts'
 import { formatLines } from './formats.ts'
 import { clearFilterLines, duplicateLines, filterLines, newTableLines, sortLines, tableLines } from './lists.ts'
@@ -41,7 +42,7 @@ const toShown =
 function clearLines(step: RecordedStep): string[] {
   // Dragging the fill handle back empties cells that are not all that is selected.
   const cells = step.asked.get('fillDrag') ? step.cells(...step.rects) : step.shown
-  const hadLinks = step.changedFields.includes('links')
+  const hadLinks = step.changes('links')
   return [`${cells}.ClearContents`, ...(hadLinks ? [`${cells}.Hyperlinks.Delete`] : [])]
 }
 
@@ -143,6 +144,28 @@ const deletedSheetLines: Lines = ({ app, step, at }) => {
   return gone.map(({ uid, name }) => `${uid === at.uid ? 'ActiveSheet' : sheetNamed(name)}.Delete`)
 }
 
+const PERMISSIONS: readonly (readonly [field: string, name: string])[] = [
+  ['formatCells', 'AllowFormattingCells'],
+  ['formatCols', 'AllowFormattingColumns'],
+  ['formatRows', 'AllowFormattingRows'],
+  ['insertCols', 'AllowInsertingColumns'],
+  ['insertRows', 'AllowInsertingRows'],
+  ['insertLinks', 'AllowInsertingHyperlinks'],
+  ['deleteCols', 'AllowDeletingColumns'],
+  ['deleteRows', 'AllowDeletingRows'],
+  ['sort', 'AllowSorting'],
+  ['filter', 'AllowFiltering'],
+  ['pivotTables', 'AllowUsingPivotTables'],
+]
+/** Passwords are nothing that code should tell. */
+const protectLines: Lines = ({ sheet: { protection } }) => {
+  if (!protection) return null
+  const allowed = PERMISSIONS.filter(([field]) => protection[field] === true).map(([, name]) => `, ${name}:=True`)
+  const what = `DrawingObjects:=${trueOrFalse(protection.editObjects !== true)}, Contents:=True, Scenarios:=True`
+  const line = `ActiveSheet.Protect ${what}${allowed.join('')}`
+  return hasProtectionPassword(protection) ? ["' The password of the sheet is not written here", line] : [line]
+}
+
 /** Commands whose results depend on the day's data, and that macros have no words for. */
 const unsaid: Lines = ({ label }) => [unsaidText(label)]
 /** The comment for a command that a macro can't repeat. */
@@ -162,6 +185,7 @@ const COMMANDS: ReadonlyMap<string, Lines> = new Map(
     'Insert Cells': shiftLines(true),
     'Delete Cells': shiftLines(false),
     Paste: pasteLines,
+    'Format Painter': () => pasteSpecial('xlPasteFormats'),
     Fill: ({ asked }) => [`Selection.Fill${FILLS[asked.get('fillDir')?.[0] ?? 'down']}`],
     'Auto Fill': dragLines,
     'Move Cells': moveLines,
@@ -202,7 +226,7 @@ const COMMANDS: ReadonlyMap<string, Lines> = new Map(
     Table: tableLines,
     'Table Style': tableLines,
     'Remove Duplicates': duplicateLines,
-    'Protect Sheet': says('ActiveSheet.Protect DrawingObjects:=True, Contents:=True, Scenarios:=True'),
+    'Protect Sheet': protectLines,
     'Unprotect Sheet': says('ActiveSheet.Unprotect'),
     Group: groupLines,
     Ungroup: groupLines,

@@ -1,4 +1,5 @@
 // Changed cells as macro lines, for commands that macros have no words for.
+import { areaOf } from '../../../../engine/edit/rects.ts'
 import { toR1C1 } from '../../../../engine/r1c1.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
@@ -7,6 +8,8 @@ import type { RecordedStep } from './step.ts'
 import { textLiteral, trueOrFalse } from './writing.ts'
 
 const MOST_LINES = 300
+/** Steps that reach more cells are not compared with what was there before. */
+const MOST_COMPARED = 20_000
 
 /** What a macro assigns to a cell so that it holds what it holds now; null for nothing. */
 function assigned(sheet: Sheet, r: number, c: number): string | null {
@@ -20,9 +23,24 @@ function assigned(sheet: Sheet, r: number, c: number): string | null {
   return input === '' ? null : `.Value = ${textLiteral(input)}`
 }
 
+/** The first cells of a step that reaches many: what they held before doesn't matter then. */
+function firstLines(step: RecordedStep, size: number): string[] {
+  const { r1, c1, r2, c2 } = step.rects[0]!
+  const lines: string[] = []
+  for (let r = r1; r <= r2 && lines.length < MOST_LINES; r++) {
+    for (let c = c1; c <= c2 && lines.length < MOST_LINES; c++) {
+      const text = assigned(step.sheet, r, c) ?? '.ClearContents'
+      lines.push(step.cells({ r1: r, c1: c, r2: r, c2: c }) + text)
+    }
+  }
+  return [`' ${size} cells changed; the first ${lines.length} are written here`, ...lines]
+}
+
 /** A line for each changed cell of the active sheet; those below each other that get the same are one. */
 export function contentLines(step: RecordedStep): string[] {
   const { app, sheet } = step
+  const size = step.rects.reduce((sum, rect) => sum + areaOf(rect), 0)
+  if (size > MOST_COMPARED) return firstLines(step, size)
   const changed = differences(app.wb, step.step).find(own => own.sheet === sheet)?.rects ?? []
   const written: { area: Rect; text: string | null }[] = []
   let count = 0

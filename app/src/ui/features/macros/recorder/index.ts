@@ -7,6 +7,7 @@ import { complain, field, fields, inp, sel, textIn } from '../../../widgets/dial
 import { el, toast } from '../../../widgets/index.ts'
 import { UndoStack } from '../../../window/undo/index.ts'
 import { noteArguments } from './asked.ts'
+import { unsaidText } from './commands.ts'
 import { Recorder, type RecordingOptions } from './recorder.ts'
 import { textLiteral } from './writing.ts'
 
@@ -15,6 +16,9 @@ const PLACES = [
   ['workbook', 'This Workbook'],
   ['personal', 'Personal Macro Workbook'],
 ] as const
+
+/** Commands that wait for others, and that macros have words for. */
+const WAITING: ReadonlyMap<string, string> = new Map([['Refresh All', 'ActiveWorkbook.RefreshAll']])
 
 /** The module that the last recording of a window wrote into, by the project that it belongs to. */
 const modules = new WeakMap<object, string>()
@@ -75,6 +79,8 @@ const operations = {
     const known = project.modules.find(module => module.name === modules.get(project))
     const module = known ?? this.newCodeModule(personal)
     modules.set(project, module.name)
+    // What it took up is not in the macro.
+    this.painter = null
     const recorder = new Recorder(this, options, module, this.recRelative)
     this.recorder = recorder
     this.undo.watchers.add(recorder.watch)
@@ -139,6 +145,15 @@ function installListening(app: typeof App): void {
   )
   wrap(
     app,
+    'formatPainter',
+    previous =>
+      function () {
+        previous.call(this)
+        if (this.painter) recorderIn(this)?.tookFormats()
+      },
+  )
+  wrap(
+    app,
     'activateSheet',
     previous =>
       function (sheet, keepEditing) {
@@ -153,10 +168,9 @@ function installListening(app: typeof App): void {
     'actWaiting',
     previous =>
       async function (label, scope, change) {
-        const before = this.undo.undos.at(-1)
-        const result = await previous.call(this, label, scope, change)
-        if (this.undo.undos.at(-1) !== before) recorderIn(this)?.didUnsaid(label)
-        return result
+        const recorder = recorderIn(this)
+        const act = (): ReturnType<typeof previous> => previous.call(this, label, scope, change)
+        return recorder ? recorder.during(WAITING.get(label) ?? unsaidText(label), act) : act()
       },
   )
   wrap(
@@ -164,8 +178,11 @@ function installListening(app: typeof App): void {
     'runMacro',
     previous =>
       function (name, options) {
-        recorderIn(this)?.did(`Application.Run ${textLiteral(name)}`)
-        return previous.call(this, name, options)
+        const recorder = recorderIn(this)
+        const run = (): ReturnType<typeof previous> => previous.call(this, name, options)
+        // A macro that runs itself would never end.
+        const isOwn = name.toLowerCase().endsWith(recorder?.name.toLowerCase() ?? '')
+        return recorder && !isOwn ? recorder.during(`Application.Run ${textLiteral(name)}`, run) : run()
       },
   )
   wrap(

@@ -189,6 +189,7 @@ const TOTALS: { readonly [total: string]: string } = {
 /** What changed at the tables of the sheet: names, rows that show, totals, looks and size. */
 export function tableLines(step: RecordedStep): string[] {
   const { sheet } = step
+  if (!step.changes('tables')) return []
   const before = step.before(['tables'])?.tables ?? []
   const gone = before.filter(({ name }) => !sheet.tables.some(own => own.name === name))
   const added = sheet.tables.filter(({ name }) => !before.some(own => own.name === name))

@@ -117,6 +117,36 @@ const CASES: readonly (readonly [
     ],
   ],
   [
+    'rows that a filter hides are spared, on the sheet and in a table',
+    [
+      app => select(app, 'A1'),
+      app => app.doCreateTable(parseRange('A1:C5')!, true, 'TableStyleMedium2'),
+      app => app.setFilterCriteria(1, { values: ['East'], blanks: false }),
+      app => select(app, 'A2:C5'),
+      app => app.clearContents(),
+    ],
+    ['Selection.SpecialCells(xlCellTypeVisible).ClearContents'],
+  ],
+  [
+    'grouped sheets all get what the active one got',
+    [
+      app => app.setGroup(app.wb.sheets.map(({ uid }) => uid)),
+      app => select(app, 'B2:B3'),
+      app => app.applyBorder('all', { style: 'double', color: '#ff0000' }),
+      app => type(app, 'D1', '=1+1'),
+    ],
+  ],
+  [
+    'formats taken up by the painter',
+    [
+      app => app.applyStyle({ bold: true }),
+      app => app.formatPainter(),
+      app => select(app, 'B2'),
+      app => app.applyPainter(),
+    ],
+    ['Selection.Copy'],
+  ],
+  [
     'page setup says only what changed',
     [app => app.setPageSetup({ landscape: true, titleRows: '$1:$1' })],
     ['.PrintTitleRows = "$1:$1"', '.Orientation = xlLandscape'],
@@ -143,6 +173,25 @@ for (const [title, steps, lines = []] of CASES) {
     assert.deepEqual(contentsOf(other), contentsOf(app), code)
   })
 }
+
+test('counted from the active cell, a macro works elsewhere', async () => {
+  const app = await open()
+  await app.toggleRelRefs()
+  const code = await recorded(app, [
+    app => type(app, 'E2', '=C2*2'),
+    app => app.fillDrag(parseRange('E2')!, parseRange('E2:E3')!, false),
+    app => select(app, 'E2:F3'),
+    app => app.applyStyle({ bold: true }),
+  ])
+  const other = await open()
+  await recorded(other, [])
+  other.vbaModules().at(-1)!.code = code
+  other.vbaChanged()
+  select(other, 'A2')
+  await other.runMacro('Macro1')
+  const { sheet } = other
+  assert.deepEqual([sheet.getValue(3, 4), sheet.getStyle(3, 5).bold, sheet.getValue(1, 4)], [40, true, null])
+})
 
 test('code that was typed into the module meanwhile stays', async () => {
   const app = await open()

@@ -14,7 +14,7 @@ import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import type { Scope, UndoStep } from '../../../window/undo/index.ts'
 import { Asked } from './asked.ts'
-import { commandLines, unsaidText } from './commands.ts'
+import { commandLines } from './commands.ts'
 import { entryLines, type TypedEntry } from './entries.ts'
 import { type Entry, linesOf, type Place, placeOf, samePlace, sheetNamed } from './script.ts'
 import { RecordedStep } from './step.ts'
@@ -184,6 +184,12 @@ export class Recorder {
     this.copiedClip = clip
     this.add({ step: null, at: this.place(), lines: [clip.cut ? 'Selection.Cut' : 'Selection.Copy'] })
   }
+  /** The format painter took up what is selected. */
+  tookFormats(): void {
+    // Whatever was copied before must be copied again.
+    this.copiedClip = null
+    this.add({ step: null, at: this.place(), lines: ['Selection.Copy'] })
+  }
   /** The line that copies what was copied before the recording began. */
   private copyingFirst(): string[] {
     const { clip, wb, pastedText } = this.app
@@ -218,13 +224,12 @@ export class Recorder {
     }
     this.write()
   }
-  /** Something was done that no step tells of. */
-  did(...lines: readonly string[]): void {
-    this.add({ step: this.newest, at: this.place(), lines })
-  }
-  /** Something was done that macros have no words for. */
-  didUnsaid(label: string): void {
-    this.did(unsaidText(label))
+  /** Waits for something that no step tells of; its line is written when it is done. */
+  async during<T>(line: string, work: () => Promise<T>): Promise<T> {
+    const at = this.place()
+    const result = await work()
+    this.add({ step: this.newest, at, lines: [line], after: this.place() })
+    return result
   }
 
   /** Cells are counted from the active one from now on, or named again. */

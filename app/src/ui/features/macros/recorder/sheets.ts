@@ -216,7 +216,7 @@ const cellAt = (step: RecordedStep, key: number): string => {
 }
 
 export function noteLines(step: RecordedStep): string[] {
-  const before = step.before(['comments'])?.comments
+  const before = step.changes('comments') ? step.before(['comments'])?.comments : null
   const { comments } = step.sheet
   if (!before) return []
   return [...new Set([...before.keys(), ...comments.keys()])].flatMap(key => {
@@ -232,7 +232,7 @@ export function noteLines(step: RecordedStep): string[] {
 
 /** Links that cells got or lost. */
 export function linkLines(step: RecordedStep): string[] {
-  const before = step.before(['links'])?.links
+  const before = step.changes('links') ? step.before(['links'])?.links : null
   const { links } = step.sheet
   if (!before) return []
   return [...new Set([...before.keys(), ...links.keys()])].flatMap(key => {

@@ -43,6 +43,10 @@ export class RecordedStep {
     const side = sidesOf(this.step.before).find(([own]) => own === uid)?.[1]
     return side ? fieldsOf(side, names) : null
   }
+  /** Whether the step changed a field of the active sheet. */
+  changes(field: SheetField): boolean {
+    return this.changedFields.includes(field)
+  }
   /** Names of the fields of the active sheet that the step changed. */
   get changedFields(): string[] {
     const sideOf = (part: UndoStep['before']): object =>
