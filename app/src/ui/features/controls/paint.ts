@@ -4,8 +4,8 @@ import {
   behaves,
   type ControlObject,
   captionOf,
-  chosenAt,
   ctlValue,
+  type Entries,
   entriesOf,
   MOST_ENTRIES,
   numberOf,
@@ -186,6 +186,16 @@ function scroll(painting: Painting): void {
   )
 }
 
+/** Which entry is chosen, without looking at those that don't show. */
+function chosenIn({ o, sheet }: Painting, entries: Entries): (i: number) => boolean {
+  const value = ctlValue(o, sheet)
+  const { activeX, listIndex = -1 } = o.control
+  if (!activeX) return i => i + 1 === numberOf(value)
+  const text = String(value ?? '')
+  if (text === '') return () => false
+  return entries.at(listIndex) === text ? i => i === listIndex : i => entries.at(i) === text
+}
+
 function list(painting: Painting): void {
   const { ctx, o, sheet, box, z } = painting
   const { x, y, w, h } = box
@@ -195,11 +205,11 @@ function list(painting: Painting): void {
   ctx.rect(x + 1, y + 1, w - 2, h - 2)
   ctx.clip()
   const entries = entriesOf(o, sheet, MOST_ENTRIES)
-  const chosen = multi ? -1 : chosenAt(o, sheet)
+  const isChosenAt = chosenIn(painting, entries)
   const row = ROW * z
   for (let k = 0; 1 + k * row < h && top + k < entries.length; k++) {
     const i = top + k
-    const isChosen = multi ? selected.includes(i + 1) : i === chosen
+    const isChosen = multi ? selected.includes(i + 1) : isChosenAt(i)
     const at = y + 1 + k * row
     if (isChosen) {
       ctx.fillStyle = '#0078d7'
