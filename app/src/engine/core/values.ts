@@ -41,23 +41,38 @@ export interface Extent {
   rest: Value
 }
 
-/** A rectangular array of values, stored by rows. */
+/** A rectangular array of values, stored by rows, or as a plain list where it is one long column. */
 export class Matrix {
-  readonly data: Value[][]
+  private stored: Value[][] | null
+  /** The values of an array that was made as one column, which are quicker to go through; not to be changed. */
+  readonly column: readonly Value[] | null
   /** Set for arrays that come from whole columns or rows; operations on several arrays need it. */
   readonly whole: Extent | undefined
-  constructor(data: Value[][], whole?: Extent) {
-    this.data = data
+  constructor(data: Value[][], whole?: Extent)
+  constructor(data: null, whole: Extent | undefined, column: readonly Value[])
+  constructor(data: Value[][] | null, whole?: Extent, column: readonly Value[] | null = null) {
+    this.stored = data
+    this.column = column
     this.whole = whole
   }
+  /** An array of one column. The list belongs to it from now on. */
+  static ofColumn(values: readonly Value[], whole?: Extent): Matrix {
+    return new Matrix(null, whole, values)
+  }
+  /** Its rows. */
+  get data(): Value[][] {
+    this.stored ??= this.column!.map(v => [v])
+    return this.stored
+  }
   get rows(): number {
-    return this.data.length
+    return this.column ? this.column.length : this.data.length
   }
   get cols(): number {
+    if (this.column) return this.column.length === 0 ? 0 : 1
     return this.data.length === 0 ? 0 : this.data[0]!.length
   }
   get(r: number, c: number): Value {
-    return this.data[r]![c]
+    return this.column && c === 0 ? this.column[r] : this.data[r]![c]
   }
   /** A new array whose element (r, c) is fn(r, c), built row by row. */
   static fill(rows: number, cols: number, fn: (r: number, c: number) => Value): Matrix {
@@ -71,18 +86,23 @@ export class Matrix {
     return new Matrix(data)
   }
   map(fn: (v: Value, r: number, c: number) => Value): Matrix {
-    const { data, whole } = this
-    return new Matrix(
-      data.map((row, r) => row.map((v, c) => fn(v, r, c))),
-      whole && { ...whole, rest: fn(whole.rest, this.rows, 0) },
-    )
+    const { whole, column } = this
+    const wholeNow = (): Extent | undefined => whole && { ...whole, rest: fn(whole.rest, this.rows, 0) }
+    if (column) {
+      const values = column.map((v, r) => fn(v, r, 0))
+      return Matrix.ofColumn(values, wholeNow())
+    }
+    const data = this.data.map((row, r) => row.map((v, c) => fn(v, r, c)))
+    return new Matrix(data, wholeNow())
   }
   /** All elements, row by row. */
   flat(): Value[] {
-    return this.data.flat()
+    return this.column ? [...this.column] : this.data.flat()
   }
 }
 
+/** Columns of at least this many rows are read as plain lists, which the formulas over them share. */
+const LONG_COLUMN = 200
 /** Larger references are cut where their cells end before they are read as an array. */
 const CLIP_ABOVE = 100_000
 /** Only along sides longer than this: the three columns of A:C stay three, whatever is in them. */
@@ -142,6 +162,10 @@ export class RangeRef implements Rect {
     const whole = part === this ? undefined : { rows: this.rows, cols: this.cols, rest: null }
     if (!part) return new Matrix([[null]], whole)
     const { sheet, r1, c1 } = part
+    // Circles that go on step by step read their cells themselves.
+    if (part.cols === 1 && part.rows >= LONG_COLUMN && !sheet.wb.iterative.enabled) {
+      return Matrix.ofColumn(sheet.cache.list(c1, r1, part.r2), whole)
+    }
     const { data } = Matrix.fill(part.rows, part.cols, (r, c) => sheet.getValue(r1 + r, c1 + c))
     return new Matrix(data, whole)
   }

@@ -28,13 +28,13 @@ export function toMatrix(v: Value): Matrix {
  */
 export function bget(m: Value, r: number, c: number): Value {
   if (!(m instanceof Matrix)) return m
-  const { data, whole } = m
-  const rows = whole ? whole.rows : data.length
+  const { whole } = m
+  const rows = whole ? whole.rows : m.rows
   const cols = whole ? whole.cols : m.cols
   const row = rows === 1 ? 0 : r
   const col = cols === 1 ? 0 : c
   if (row >= rows || col >= cols) return ERR.NA
-  return whole && (row >= data.length || col >= m.cols) ? whole.rest : data[row]![col]
+  return whole && (row >= m.rows || col >= m.cols) ? whole.rest : m.get(row, col)
 }
 
 /** Rows and columns of an array; of one that comes from whole columns all their rows. */
@@ -53,8 +53,14 @@ export function toMatrices(values: readonly Value[]): Matrix[] {
   const cols = Math.max(...cut.map(m => m.cols))
   return read.map(m => {
     const { whole } = m
-    if (!whole) return m
-    const { data } = Matrix.fill(Math.min(rows, whole.rows), Math.min(cols, whole.cols), (r, c) => bget(m, r, c))
+    if (!whole || (m.column && m.rows === rows && cols === 1)) return m
+    const height = Math.min(rows, whole.rows)
+    if (cols === 1)
+      return Matrix.ofColumn(
+        Array.from({ length: height }, (_, r) => bget(m, r, 0)),
+        whole,
+      )
+    const { data } = Matrix.fill(height, Math.min(cols, whole.cols), (r, c) => bget(m, r, c))
     return new Matrix(data, whole)
   })
 }
@@ -70,6 +76,30 @@ const element = (v: Value): Value => (v instanceof RangeRef && v.isCell ? v.valu
 
 /** Operations on arrays are refused beyond so many elements: they would take the memory of the whole window. */
 const MOST_ELEMENTS = 25_000_000
+
+/**
+ * An operation on two long columns, or on one and a single value, as a loop over plain lists; null for others.
+ * `at` gives what stands below the shorter one.
+ */
+function alongColumns(
+  values: readonly Value[],
+  rows: number,
+  fn: (...values: Value[]) => Value,
+  at: (r: number, c: number) => Value,
+): Matrix | null {
+  if (values.length !== 2) return null
+  const [a, b] = values
+  const left = a instanceof Matrix ? a.column : null
+  const right = b instanceof Matrix ? b.column : null
+  if ((a instanceof Matrix && !left) || (b instanceof Matrix && !right)) return null
+  const both = Math.min(left?.length ?? rows, right?.length ?? rows)
+  const results: Value[] = []
+  if (left && right) for (let r = 0; r < both; r++) results.push(element(fn(left[r], right[r])))
+  else if (left) for (let r = 0; r < both; r++) results.push(element(fn(left[r], b)))
+  else if (right) for (let r = 0; r < both; r++) results.push(element(fn(a, right[r])))
+  for (let r = both; r < rows; r++) results.push(at(r, 0))
+  return Matrix.ofColumn(results)
+}
 
 /** Applies fn to several values, element by element where one of them is an array. */
 export function liftN(values: readonly Value[], fn: (...values: Value[]) => Value): Value {
@@ -95,12 +125,14 @@ export function liftN(values: readonly Value[], fn: (...values: Value[]) => Valu
     read.length === 2
       ? (r: number, c: number) => element(fn(bget(a, r, c), bget(b, r, c)))
       : (r: number, c: number) => element(fn(...read.map(v => bget(v, r, c))))
-  const result = Matrix.fill(rows, cols, at)
+  const result =
+    cols === 1 ? (alongColumns(read, rows, fn, at) ?? Matrix.fill(rows, 1, at)) : Matrix.fill(rows, cols, at)
   if (wholeRows <= rows) return result
   // Below the used area every row gives the same; several values side by side there are rare.
   const rest = at(rows, 0)
   for (let c = 1; c < cols; c++) if (at(rows, c) !== rest) return result
-  return new Matrix(result.data, { rows: wholeRows, cols: Math.max(cols, wholeCols), rest })
+  const whole = { rows: wholeRows, cols: Math.max(cols, wholeCols), rest }
+  return result.column ? Matrix.ofColumn(result.column, whole) : new Matrix(result.data, whole)
 }
 
 /**
@@ -109,7 +141,9 @@ export function liftN(values: readonly Value[], fn: (...values: Value[]) => Valu
  */
 export function eachArg(v: Value, visit: (v: Value, inRef: boolean) => boolean | undefined): void {
   if (v instanceof RangeRef) v.each(value => visit(value, true))
-  else if (v instanceof Matrix) {
+  else if (v instanceof Matrix && v.column) {
+    for (const value of v.column) if (visit(value, true)) return
+  } else if (v instanceof Matrix) {
     for (const row of v.data) for (const value of row) if (visit(value, true)) return
   } else if (v !== undefined) visit(v, false)
 }

@@ -19,5 +19,6 @@ export function finalize(value: Value): CellValue | Matrix {
   if (!(value instanceof Matrix)) return finalizeSingle(value)
   if (value.rows === 0 || value.cols === 0) return ERR.CALC
   if (value.rows === 1 && value.cols === 1) return finalize(value.get(0, 0))
-  return value.data.every(row => row.every(isFinal)) ? value : value.map(finalizeSingle)
+  const isDone = value.column ? value.column.every(isFinal) : value.data.every(row => row.every(isFinal))
+  return isDone ? value : value.map(finalizeSingle)
 }

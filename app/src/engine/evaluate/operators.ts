@@ -72,6 +72,32 @@ export function arith(op: BinaryOp, a: Value, b: Value): Value {
   return compare(op, compareValues(a, b))
 }
 
+/** Whether texts differ in their first or last letter, which tells most texts apart without a copy of them. */
+function differAtEnds(a: string, b: string): boolean {
+  return differ(a.charCodeAt(0), b.charCodeAt(0)) || differ(a.charCodeAt(a.length - 1), b.charCodeAt(b.length - 1))
+}
+/** The bit by which small and capital letters differ, a to z. */
+const SMALL = 32
+const differ = (a: number, b: number): boolean => a < 128 && b < 128 && (a | SMALL) !== (b | SMALL)
+
+function isEqual(a: Value, b: Value): Value {
+  if (typeof a === 'number' && typeof b === 'number') return a === b
+  if (typeof a === 'string' && typeof b === 'string' && a !== '' && b !== '' && differAtEnds(a, b)) return false
+  return arith('=', a, b)
+}
+
+/** The operators that formulas apply most to long columns, with what they mostly meet there first. */
+const ELEMENTWISE: ReadonlyMap<BinaryOp, (a: Value, b: Value) => Value> = new Map([
+  ['=', isEqual],
+  [
+    '*',
+    (a: Value, b: Value) => {
+      if (typeof a === 'number' && typeof b === 'number') return finite(a * b)
+      return typeof a === 'boolean' && typeof b === 'number' ? finite(a ? b : 0 * b) : arith('*', a, b)
+    },
+  ],
+])
+
 /** An operator applied to two evaluated operands, element by element where one is an array. */
 export function binary(op: BinaryOp, a: Value, b: Value): Value {
   if (typeof a === 'number' && typeof b === 'number') {
@@ -79,7 +105,7 @@ export function binary(op: BinaryOp, a: Value, b: Value): Value {
     if (op === '*') return finite(a * b)
   }
   if (a instanceof Lambda || b instanceof Lambda) return ERR.CALC
-  if (isArea(a) || isArea(b)) return liftN([a, b], (x, y) => arith(op, x, y))
+  if (isArea(a) || isArea(b)) return liftN([a, b], ELEMENTWISE.get(op) ?? ((x, y) => arith(op, x, y)))
   return arith(op, a, b)
 }
 

@@ -15,9 +15,17 @@ class CachedColumn {
   readonly values: CellValue[] = []
   /** One of the rows read has changed since. */
   stale = false
+  /** The part that was last asked for as a list of its own. */
+  private part: { r1: number; r2: number; values: readonly CellValue[] } | null = null
   constructor(r1: number) {
     this.r1 = r1
     this.end = r1
+  }
+  partOf(r1: number, r2: number): readonly CellValue[] {
+    if (this.part?.r1 !== r1 || this.part.r2 !== r2) {
+      this.part = { r1, r2, values: this.values.slice(r1 - this.r1, r2 - this.r1 + 1) }
+    }
+    return this.part.values
   }
   /** Whether any of some rows has been read. */
   holds(r1: number, r2: number): boolean {
@@ -175,6 +183,11 @@ export class ColumnCache implements Cells {
       // An array that spilled into rows already read makes them wrong: read again, now that it has.
       if (!column.stale || attempt === MAX_ATTEMPTS) return column
     }
+  }
+
+  /** The values of a column between two rows, both included. Formulas over the same rows get the same list. */
+  list(c: number, r1: number, r2: number): readonly CellValue[] {
+    return this.read(c, r1, r2).partOf(r1, r2)
   }
 
   /** For readers that leave some cells out: the same text for the same ones, which `cells` gives as blank. */

@@ -12,7 +12,7 @@ import {
   sharedNumbers,
 } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
-import { sorted } from './remembered.ts'
+import { sorted, sortedStretch } from './remembered.ts'
 import { addExactly, joined, meanOf, NOTHING } from './sums.ts'
 
 /** Booleans and texts of references count as numbers. */
@@ -82,10 +82,15 @@ defExtreme('MIN', Number.POSITIVE_INFINITY, Math.min)
 defExtreme('MAXA', Number.NEGATIVE_INFINITY, Math.max, COUNT_ALL)
 defExtreme('MINA', Number.POSITIVE_INFINITY, Math.min, COUNT_ALL)
 
-ofList('MEDIAN', list => {
-  const order = sorted(list)
+function median(order: Float64Array): number | XLError {
   const middle = order.length / 2
-  return Number.isInteger(middle) ? (order[middle - 1]! + order[middle]!) / 2 : order[Math.floor(middle)]!
+  return finite(Number.isInteger(middle) ? (order[middle - 1]! + order[middle]!) / 2 : order[Math.floor(middle)]!)
+}
+def('MEDIAN', args => {
+  const shared = args.length === 1 ? sharedNumbers(args[0]) : null
+  if (shared) return shared.firstError ?? median(sortedStretch(shared))
+  const list = nums(args)
+  return isErr(list) ? list : median(sorted(list))
 })
 
 /** How many values of an argument pass a test, which also learns whether they come from a reference. */
