@@ -194,10 +194,13 @@ function groupsAnswer(query: Query & { by: ColumnProfile }): GroupsAnswer {
   if (groups.length === 0) return { kind: 'groups', title, labels: [], values: [], text: 'No rows match.', ...about }
   const { top, which } = question
   const order = question.order ?? (which || top === 1 ? 'desc' : null)
+  // Months and years stay in their order, also where they are plain numbers.
+  const isNumbered = scale !== null || (by.values?.every(value => typeof value === 'number') ?? false)
+  const isOrdered = order === null && isNumbered
   const sorted =
     order === 'asc'
       ? [...groups].sort((a, b) => a.value - b.value)
-      : order === null && scale
+      : isOrdered
         ? [...groups].sort((a, b) => Number(a.key) - Number(b.key))
         : largestFirst(groups)
   const firsts = sorted.filter(({ value }) => value === sorted[0]!.value).length
@@ -245,7 +248,7 @@ function groupsAnswer(query: Query & { by: ColumnProfile }): GroupsAnswer {
             ? null
             : record => keys.has(grouping.labels[grouping.codes[record]!]?.key ?? null),
       })
-  const chartType = scale ? 'line' : 'bar'
+  const chartType = scale || isOrdered ? 'line' : 'bar'
   return {
     kind: 'groups',
     title: `${head}${place}`,

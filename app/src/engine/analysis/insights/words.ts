@@ -81,9 +81,15 @@ const needsColumn = (text: string, value: CellValue): boolean =>
   typeof value !== 'string' || text.length < 2 || /^(yes|no|true|false|\d+)$/.test(text) || isVocabulary(text)
 
 function valueCandidates({ cols }: TableProfile, asked: ReadonlySet<string>): Candidate[] {
+  // Most values of a long list begin with another letter than any word of the question.
+  const letters = new Set([...asked].map(run => run[0]))
   return cols.flatMap(col =>
     (col.values ?? []).flatMap((value): Candidate[] => {
-      if (value === null) return []
+      if (
+        value === null ||
+        (typeof value === 'string' && !letters.has(/[\p{L}\p{N}#%]/u.exec(value)?.[0].toLowerCase()))
+      )
+        return []
       const own = phrase(String(value))
       const forms = col.kind === 'category' && typeof value === 'string' ? [own, ...variants(own)] : [own]
       const text = forms.find(form => form && asked.has(form))
@@ -183,7 +189,9 @@ function isNear(a: string, b: string): boolean {
 export function likelyWord(word: string, table: TableProfile, others: readonly string[]): string | undefined {
   const texts = table.cols.flatMap(({ values = [] }) => values.filter(value => typeof value === 'string'))
   // "Ada" for Ada Lunt, when there is one of that name.
-  const named = texts.filter(text => text.length <= MOST_NAMED && phrase(text).split(' ').includes(word))
+  const named = texts.filter(
+    text => text.length <= MOST_NAMED && text.toLowerCase().includes(word) && phrase(text).split(' ').includes(word),
+  )
   if (named.length === 1) return named[0]!.trim()
   if (word.length < 4) return undefined
   const names = table.cols.filter(({ kind }) => kind !== 'skip').flatMap(({ name }) => spaced(name).split(' '))
