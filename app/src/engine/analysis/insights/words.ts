@@ -85,11 +85,8 @@ function valueCandidates({ cols }: TableProfile, asked: ReadonlySet<string>): Ca
   const letters = new Set([...asked].map(run => run[0]))
   return cols.flatMap(col =>
     (col.values ?? []).flatMap((value): Candidate[] => {
-      if (
-        value === null ||
-        (typeof value === 'string' && !letters.has(/[\p{L}\p{N}#%]/u.exec(value)?.[0].toLowerCase()))
-      )
-        return []
+      const [first = ''] = /[\p{L}\p{N}#%]/u.exec(String(value ?? '')) ?? []
+      if (value === null || !letters.has(first.toLowerCase())) return []
       const own = phrase(String(value))
       const forms = col.kind === 'category' && typeof value === 'string' ? [own, ...variants(own)] : [own]
       const text = forms.find(form => form && asked.has(form))
