@@ -2,9 +2,10 @@
 // know from its start, whether a workbook brings macros and whether these may run. The language, the object model and
 // all else load when a workbook with macros opens, or when someone asks for them.
 import type { Workbook } from '../../../engine/index.ts'
-import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
+import type { MacroModule, MacroProject } from '../../../engine/workbook/macro-project.ts'
 import type { App } from '../../app.ts'
 import { extend, extendOnDemand, wrap } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { fileNameOf } from '../files/paths.ts'
 import { installMacroPresses } from './pressing.ts'
@@ -35,15 +36,25 @@ function mayRunAtOnce(app: App, path: string | null): boolean {
   return setting === 'enable' || (setting === 'notify' && app.macroTrusted(path))
 }
 
+/** Projects, at one version, that the user lets go when the workbook is saved. */
+const letGo = new WeakMap<MacroProject, number>()
+
+/** Whether saving the workbook to its own file would lose macros without a question. */
+const wouldLoseMacros = (app: App): boolean =>
+  /\.xlsx$/i.test(app.filePath ?? '') && hasCode(app.wb) && letGo.get(app.wb.vba!) !== (app.wb.vba!.version ?? 0)
+
 /** Asks whether a file that can't hold the workbook's macros is what the user wants. */
-async function askAboutMacros({ api, dialogs }: App, path: string): Promise<string | null> {
+async function askAboutMacros({ api, dialogs, wb }: App, path: string): Promise<string | null> {
   const text = [
     'The following features cannot be saved in macro-free workbooks:',
     '•  VBA project (your macros)',
     'To keep them, save the workbook as an Excel Macro-Enabled Workbook (.xlsm).',
   ].join('\n\n')
   const answer = await dialogs.choice(text, ['Save as .xlsm', 'Save without macros', 'Cancel'])
-  if (answer === 'Save without macros') return path
+  if (answer === 'Save without macros') {
+    if (wb.vba) letGo.set(wb.vba, wb.vba.version ?? 0)
+    return path
+  }
   if (answer !== 'Save as .xlsm') return null
   const other = path.replace(/x$/i, 'm')
   const isThere = await api.exists(other)
@@ -165,9 +176,24 @@ export function installVba(app: typeof App): void {
         // Before the workbook shows, so that the functions in its cells answer at once.
         if (hasCode(wb) && mayRunAtOnce(this, path ?? null)) await load()
         this.macrosEnabled = !hasCode(wb)
-        this.macroStatus = null
+        if (this.macroStatus !== null) {
+          this.macroStatus = null
+          this.showMacroStatus()
+        }
         await previous.call(this, wb, path, name)
         await this.macroGate(!this.reopening)
+      },
+  )
+  // AutoSave asks nothing, so it leaves a file alone that can't hold the workbook's macros.
+  wrap(
+    app,
+    'save',
+    previous =>
+      async function (request = {}) {
+        if (!request.quiet || !wouldLoseMacros(this)) return previous.call(this, request)
+        if (!this.autoSaveFailed) toast(`AutoSave waits until you save: "${this.fileName}" can't hold macros.`, 7000)
+        this.autoSaveFailed = true
+        return false
       },
   )
   wrap(

@@ -60,6 +60,24 @@ before(async () => {
   await headlessApp().runOpenMacros()
 })
 
+test('a file without room for macros is not written before its user has decided', async () => {
+  const app = await open({ Module1: 'Sub A()\nEnd Sub' }, '/home/ann/Book.xlsx')
+  const written: string[] = []
+  Object.assign(app.api, {
+    stat: async () => null,
+    writeFile: async ({ path }: { path: string }) => written.push(path) && { mtime: 1 },
+    recoverDelete: async () => true,
+  })
+  app.markDirty()
+  assert.deepEqual([await app.save({ quiet: true }), app.dirty, written], [false, true, []])
+  app.dialogs.choice = async (_text, labels) => labels.find(label => label === 'Save without macros') ?? null
+  assert.equal(await app.save(), true)
+  app.markDirty()
+  assert.deepEqual([await app.save({ quiet: true }), written.length], [true, 2])
+  app.vbaChanged()
+  assert.equal(await app.save({ quiet: true }), false)
+})
+
 test('a macro is one step, and none where it changes nothing', async () => {
   const app = await open({
     Module1: `Sub Fill()

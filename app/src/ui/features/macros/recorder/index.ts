@@ -49,7 +49,7 @@ const operations = {
       if (used.has(typed.toLowerCase())) {
         return complain(name, `There is already a macro named "${typed}". Pick another name.`)
       }
-      return /^\p{L}?$/u.test(textIn(key)) || complain(key, 'The shortcut key must be a letter.')
+      return /^[a-z]?$/i.test(textIn(key)) || complain(key, 'The shortcut key must be a letter.')
     }
     const body = fields(
       field('Macro name:', name),
