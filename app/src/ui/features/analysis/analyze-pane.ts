@@ -42,7 +42,7 @@ export class AnalyzePane {
       tool('close', 'Close', () => app.closeAnalyzePane()),
     )
     if ('empty' in state) {
-      const look = button('Analyze the list at the active cell', () => app.analyzeLook())
+      const look = button('Analyze the list at the active cell', () => app.analyzeLook(), { class: 'az-look' })
       element.replaceChildren(header, el('p', { class: 'az-note' }, EMPTY), look)
       return
     }
@@ -113,7 +113,7 @@ export class AnalyzePane {
     const { title, text, unread = [], note, by, insert } = answer
     const parts: HTMLElement[] = [el('strong', null, title)]
     const count = answer.kind === 'groups' ? answer.labels.length : 1
-    if (answer.kind === 'value') parts.push(el('p', { class: 'az-value' }, answer.value === undefined ? text! : text!))
+    if (answer.kind === 'value') parts.push(el('p', { class: 'az-value' }, text ?? ''))
     else {
       if (text) parts.push(el('p', { class: 'az-says' }, text))
       if (count > 0) {

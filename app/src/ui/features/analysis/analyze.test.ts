@@ -45,6 +45,18 @@ test('a language model is only asked what is not understood here, and its answer
   }
 })
 
+test('questions are about the values as they are now, and not about other cells', async () => {
+  const app = looking()
+  app.wb.setInput(app.sheet, 2, 2, '$6')
+  await app.analyzeAsk('total sales')
+  assert.partialDeepStrictEqual(answerOf(app), { value: 17 })
+  app.wb.insertRows(app.sheet, 0, 1)
+  await app.analyzeAsk('total sales')
+  assert.match(JSON.stringify(answerOf(app)), /look again/)
+  app.analyzeInsert({ as: 'column', value: 2, label: 0 })
+  assert.equal(app.sheet.charts.length, 0)
+})
+
 test('a chart of the source stands beside it, and goes with one undo', () => {
   const app = looking()
   app.analyzeInsert({ as: 'column', value: 2, label: 0 })

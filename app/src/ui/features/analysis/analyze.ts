@@ -70,6 +70,25 @@ const state: {
   _aiModels: string[] | null
 } = { analyzePane: null, azState: { empty: true }, _aiModels: null }
 
+const CHANGED = 'The list has changed or moved. Click a cell in it and look again.'
+
+/**
+ * Has the state follow values that were changed since the pane looked at the list; false when its columns are no longer
+ * where they were.
+ */
+function follow(app: App, state: AnalyzeState): boolean {
+  const { src, ref, prof } = state
+  const now = src.sheet?.wb === app.wb ? pivotSource(app.wb, { src: ref }) : null
+  if (!now || now.size === 0 || now.fields.some((name, i) => name !== src.fields[i])) return false
+  // The same source as long as no cell of it changed.
+  if (now !== src) {
+    state.src = now
+    state.prof = profile(now, prof.title)
+    state.insights = findInsights(now, state.prof)
+  }
+  return true
+}
+
 /** Whether an answer says nothing. */
 const isUnanswered = (answer: AnalyzeAnswer): boolean =>
   'error' in answer || (answer.kind === 'groups' ? answer.labels.length === 0 : answer.value === undefined)
@@ -167,7 +186,8 @@ const operations = {
     state.question = question
     state.busy = null
     state.answer = null
-    if (question) {
+    if (question && !follow(this, state)) state.answer = { question, error: CHANGED }
+    else if (question) {
       const read = parseQuestion(question, state.prof)
       const answer = 'error' in read ? { error: read.error } : runQuery(state.src, state.prof, read)
       state.answer = { ...answer, question }
@@ -218,6 +238,10 @@ const operations = {
   analyzeInsert(this: App, insert: InsertSpec | null | undefined, title = ''): void {
     const state = this.azState
     if ('empty' in state || !insert) return
+    if (!follow(this, state)) {
+      toast(CHANGED)
+      return
+    }
     if (insert.as === 'pivot') {
       const pivot = this.createPivot(state.ref, null, { fields: insert.spec })
       if (!pivot || !insert.chart) return
