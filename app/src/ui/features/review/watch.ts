@@ -18,7 +18,15 @@ import { LongTable } from '../../widgets/long-table.ts'
 const MOST_ADDED = 200
 const NONE = 'Select cells and click Add Watch to keep an eye on them while you work anywhere in the workbook.'
 
-const COLUMNS = ['Book', 'Sheet', 'Name', 'Cell', 'Value', 'Formula'].map(name => ({ name }))
+/** With their widths in pixels: all of them show at once, whatever stands in them. */
+const COLUMNS = [
+  { name: 'Book', width: 104 },
+  { name: 'Sheet', width: 96 },
+  { name: 'Name', width: 76 },
+  { name: 'Cell', width: 58 },
+  { name: 'Value', width: 104 },
+  { name: 'Formula', width: 200 },
+]
 
 /** The open panel. */
 class WatchPanel {

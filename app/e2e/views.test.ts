@@ -1,0 +1,74 @@
+// Tools that stay beside the sheet while somebody works: what is watched, copied before, and said.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { DictationEvent } from '../bridge.ts'
+import { openPage } from './page.ts'
+
+test('a formula is worked out with the Enter key, and its cell watched from anywhere', async () => {
+  const page = await openPage()
+  await page.evaluate(() => {
+    for (const [r, input] of ['2', '=A1*(A1+1)'].entries()) app.wb.setInput(app.sheet, r, 0, input)
+    app.selectCell(1, 0)
+    void app.evaluateFormulaDialog()
+  })
+  const formula = page.locator('#evaluation')
+  await formula.waitFor()
+  assert.equal(await formula.locator('.next').textContent(), 'A1')
+  for (let i = 0; i < 5; i++) await page.keyboard.press('Enter')
+  assert.deepEqual([await formula.textContent(), await page.textContent('#evaluateNext')], ['=6', 'Restart'])
+  await page.keyboard.press('Escape')
+
+  await page.evaluate(() => void app.watchWindow())
+  await page.getByRole('button', { name: 'Add Watch...' }).click()
+  await page.evaluate(() => {
+    app.activateSheet(app.wb.addSheet('Other'))
+    app.act('Type', { type: 'workbook' }, () => void app.wb.setInput(app.wb.sheets[0]!, 0, 0, '3'))
+  })
+  const watched = page.getByRole('grid', { name: 'Watched cells' }).getByRole('row').nth(1)
+  assert.equal(await watched.getByRole('gridcell').nth(4).textContent(), '12')
+  await watched.dblclick()
+  assert.deepEqual(await page.evaluate(() => [app.sheet.name, app.sel.active]), ['Sheet1', { r: 1, c: 0 }])
+})
+
+test('copied blocks are pasted below each other, and what is said is typed', async () => {
+  const page = await openPage()
+  await page.evaluate(() => {
+    for (let r = 0; r < 3; r++) app.wb.setInput(app.sheet, r, 0, `item ${r}`)
+  })
+  for (const rect of [
+    { r1: 1, c1: 0, r2: 2, c2: 0 },
+    { r1: 0, c1: 0, r2: 0, c2: 0 },
+  ]) {
+    await page.evaluate(area => app.setSelection(area), rect)
+    await page.keyboard.press('Control+c')
+  }
+  await page.evaluate(() => {
+    app.selectCell(0, 2)
+    void app.toggleClipPane()
+  })
+  await page.getByRole('button', { name: 'Paste All' }).click()
+  await page.waitForFunction(() => app.sheet.getValue(2, 2) !== null)
+  assert.deepEqual(await page.evaluate(() => [0, 1, 2].map(r => app.sheet.getValue(r, 2))), [
+    'item 1',
+    'item 2',
+    'item 0',
+  ])
+
+  await page.evaluate(() => {
+    app.api.dictateStart = async () => ({ ok: true })
+    app.api.onDictate = hear => Object.assign(globalThis, { hear })
+    app.selectCell(5, 2)
+    void app.toggleDictate()
+  })
+  await page.getByText('Starting Windows speech recognition').waitFor()
+  const say = (text: string) =>
+    page.evaluate(event => Reflect.get(globalThis, 'hear')(event), {
+      type: 'text',
+      text,
+      confidence: 0.9,
+    } satisfies DictationEvent)
+  for (const phrase of ['sold', 'out', 'scratch that', '12 pens', 'next cell']) await say(phrase)
+  assert.deepEqual(await page.evaluate(() => [app.sheet.getValue(5, 2), app.sel.active.r]), ['Sold 12 pens', 6])
+  await say('stop listening')
+  await page.getByText('Dictation is off.').waitFor()
+})
