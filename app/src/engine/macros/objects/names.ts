@@ -18,8 +18,10 @@ import { XSheets } from './book/sheets.ts'
 import { XWorkbook, XWorkbooks } from './book/workbook.ts'
 import { XL } from './constants.ts'
 import { sheetControl } from './drawings/sheet-control.ts'
-import { formOf, XUserForm } from './forms/user-form.ts'
+import { ownMember } from './forms/own-member.ts'
+import { formOf, loadedForms, XUserForm } from './forms/user-form.ts'
 import { guardCell } from './guard.ts'
+import { XListOf } from './list.ts'
 import { noFiles, str, udfBlocked } from './model-object.ts'
 import { wholeSheet } from './range/range.ts'
 import type { ExcelOM } from './root.ts'
@@ -75,6 +77,7 @@ const GLOBALS: ReadonlyMap<string, (om: ExcelOM, rt: Runtime) => Global> = new M
     },
   ],
   ['run', () => run],
+  ['userforms', (_, rt) => new XListOf('UserForms', loadedForms(rt), 0)],
   ['createobject', om => (args, rt) => createObject(om, str(args[0], rt))],
   [
     'getobject',
@@ -110,9 +113,12 @@ function objectOf(om: ExcelOM, mod: RunningModule, rt: Runtime): VObject | null 
 }
 
 /** A control that its own sheet or form names without an object in front. */
-function ownControl(om: ExcelOM, name: string, rt: Runtime): VObject | null {
+function ownControl(om: ExcelOM, name: string, rt: Runtime): VObject | HostFunction | null {
   const { curMod } = rt
-  if (curMod?.kind === 'form') return formOf(om, rt, curMod).control(name)
+  if (curMod?.kind === 'form') {
+    const form = formOf(om, rt, curMod)
+    return form.control(name) ?? ownMember(form, name)
+  }
   const sheet = curMod?.kind === 'document' ? om.sheetByCodeName(curMod.low) : undefined
   return sheet && sheet.objects.length > 0 ? sheetControl(om, sheet, name) : null
 }

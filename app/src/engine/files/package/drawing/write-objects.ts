@@ -251,7 +251,7 @@ function pictureElement(
   const properties = transformXml(o, box) + preset(isRounded ? 'roundRect' : 'rect') + look
   return tag(
     'xdr:pic',
-    {},
+    { macro: o.macro ? `[0]!${o.macro}` : undefined },
     tag('xdr:nvPicPr', {}, names + locks) + blip(rel, cropXml(o)) + tag('xdr:spPr', {}, properties),
   )
 }

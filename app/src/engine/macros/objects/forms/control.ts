@@ -14,9 +14,18 @@ import {
 } from '../../language/index.ts'
 import { bgr, hexOf } from '../colors.ts'
 import { XListOf } from '../list.ts'
-import { ptPx, pxPt } from '../measures.ts'
+import { pxPt } from '../measures.ts'
 import { arg, bool, has, type Members, ModelObject, members, noSuch, num, str } from '../model-object.ts'
-import { boundText, chooseOption, entryOf, type FormControlState, pagesOf, shownText } from './state.ts'
+import {
+  boundText,
+  chooseOption,
+  controlState,
+  entryOf,
+  type FormControlState,
+  pagesOf,
+  pixelsOf,
+  shownText,
+} from './state.ts'
 import type { XUserForm } from './user-form.ts'
 
 const CLASS_NAMES: ReadonlyMap<string, string> = new Map(
@@ -64,7 +73,7 @@ const numbers = (key: Key<number> & ('min' | 'max' | 'maxLength' | 'columnCount'
 const points = (key: 'left' | 'top' | 'width' | 'height') =>
   ({
     read: (c: XFormControl) => pxPt(c.state[key]),
-    write: (c: XFormControl, v: MacroValue, rt: Runtime) => c.resize(key, ptPx(num(v, rt))),
+    write: (c: XFormControl, v: MacroValue, rt: Runtime) => c.resize(key, pixelsOf(num(v, rt))),
   }) as const
 const color = (key: 'backColor' | 'foreColor', usual: number) =>
   ({
@@ -268,7 +277,7 @@ const MEMBERS = members<XFormControl>({
   move: {
     call(control, args, rt) {
       for (const [i, key] of (['left', 'top', 'width', 'height'] as const).entries()) {
-        if (has(args, i, key)) control.resize(key, ptPx(num(arg(args, i, key), rt)))
+        if (has(args, i, key)) control.resize(key, pixelsOf(num(arg(args, i, key), rt)))
       }
       control.changed()
     },
@@ -370,7 +379,7 @@ const MEMBERS = members<XFormControl>({
     call(control, args, rt) {
       const { form, state } = control
       if (state.type !== 'frame' && state.type !== 'multipage') throw noSuch(control.typeName, 'controls')
-      const inside = new XControls(form, pagesOf(form.loaded.controls.values(), state.name))
+      const inside = new XControls(form, pagesOf(form.loaded.controls.values(), state.name), state.name)
       return has(args, 0) ? inside.defaultGet(args, rt) : inside
     },
   },
@@ -478,10 +487,13 @@ class XPages extends XListOf {
 export class XControls extends VObject {
   readonly form: XUserForm
   readonly list: readonly FormControlState[]
-  constructor(form: XUserForm, list: readonly FormControlState[]) {
+  /** The frame that holds them; "" for the form itself. */
+  readonly frame: string
+  constructor(form: XUserForm, list: readonly FormControlState[], frame = '') {
     super()
     this.form = form
     this.list = list
+    this.frame = frame
   }
   override get typeName(): string {
     return 'Controls'
@@ -489,7 +501,27 @@ export class XControls extends VObject {
   override get(name: string, args: MacroArgs, rt: Runtime): MacroResult {
     if (name === 'count') return this.list.length
     if (name === 'item') return this.defaultGet(args, rt)
-    throw noSuch('Controls', name)
+    if (name === 'add') return this.add(args, rt)
+    if (name !== 'remove') throw noSuch('Controls', name)
+    this.form.loaded.controls.delete(this.named(args, rt).state.name.toLowerCase())
+    this.form.changed()
+    return undefined
+  }
+  /** Adds a control of a class such as "Forms.TextBox.1". */
+  private add(args: MacroArgs, rt: Runtime): XFormControl {
+    const { controls } = this.form.loaded
+    const cls = str(arg(args, 0, 'bstrprogid'), rt)
+    const type = /^Forms\.(\w+)\.1$/i.exec(cls)?.[1]?.toLowerCase() ?? ''
+    const label = CLASS_NAMES.get(type)
+    if (!label) throw new VbaError(-2147221005, 'Invalid class string')
+    let n = 1
+    while (controls.has(`${label}${n}`.toLowerCase())) n++
+    const name = has(args, 1, 'name') ? str(arg(args, 1, 'name'), rt) : `${label}${n}`
+    const visible = !has(args, 2, 'visible') || bool(arg(args, 2, 'visible'), rt)
+    const state = controlState({ type, name, visible, frame: this.frame }, controls.size, new Set())
+    controls.set(name.toLowerCase(), state)
+    this.form.changed()
+    return this.form.controlOf(state)
   }
   override defaultGet(args: MacroArgs, rt: Runtime | null): MacroValue {
     return this.named(args, rt)

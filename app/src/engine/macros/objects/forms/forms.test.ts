@@ -82,6 +82,17 @@ const CASES: readonly (readonly [about: string, code: string, expected: string])
     'from Initialize8',
   ],
 ]
+/** Lines in the form's own module, which names its members without Me. */
+const OWN: readonly (readonly [code: string, expected: string])[] = [
+  ['Caption = "Late": Debug.Print Me.Caption & Controls.Count', 'Late7'],
+  [
+    'For Each c In Controls: If TypeOf c Is MSForms.TextBox Then c = "": n = n & TypeName(c)\nNext: Debug.Print n',
+    'TextBox',
+  ],
+  ['Controls.Add "Forms.Label.1", "Hint": Controls("Hint").Width = 0.25: Debug.Print Controls("Hint").Width', ' 0.25 '],
+  ['Debug.Print UserForms.Count & UserForms(0).Name', '1Order'],
+]
+
 const FORM = `Private Sub UserForm_Initialize()
   If TypeName(Me.Customer) = "TextBox" And Customer = "Ann" And Sizes.ListCount = 99 Then Customer = ""
 End Sub`
@@ -92,6 +103,12 @@ test('controls of a form', async t => {
       const own = `Private Sub UserForm_Initialize()\nCustomer = "from Initialize"\nEnd Sub\nFunction Twice(n)\nTwice = 2 * n\nEnd Function`
       assert.deepEqual(printedBy(code, expected.startsWith('from') ? own : FORM), [expected])
     })
+  }
+})
+
+test('a form names its own members without an object in front', async t => {
+  for (const [code, expected] of OWN) {
+    await t.test(code, () => assert.deepEqual(printedBy('Order.Go', `Sub Go()\n${code}\nEnd Sub`), [expected]))
   }
 })
 

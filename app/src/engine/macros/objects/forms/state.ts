@@ -52,6 +52,9 @@ export interface FormControlState {
   readonly looks: Map<string, MacroValue>
 }
 
+/** Points as macros measure, in pixels. Small steps add up, so nothing is rounded. */
+export const pixelsOf = (points: number): number => (points * 4) / 3
+
 export interface FormState {
   caption: string
   width: number
@@ -99,7 +102,8 @@ const linesOf = (text: unknown): string[] =>
     .split(/\r\n?|\n/)
     .filter(line => line !== '')
 
-function controlState(saved: Saved, place: number, pages: ReadonlySet<string>): FormControlState {
+/** The state of a control; `pages` are the lower-case names of all that have pages. */
+export function controlState(saved: Saved, place: number, pages: ReadonlySet<string>): FormControlState {
   const type = textOf(saved['type']).toLowerCase()
   const name = textOf(saved['name'])
   const frame = textOf(saved['frame'])

@@ -17,11 +17,11 @@ import {
   waitFor,
 } from '../../language/index.ts'
 import { bgr, hexOf } from '../colors.ts'
-import { ptPx, pxPt } from '../measures.ts'
+import { pxPt } from '../measures.ts'
 import { arg, has, type Member, type Members, ModelObject, members, num, str } from '../model-object.ts'
 import type { ExcelOM } from '../root.ts'
 import { LOOKS, XControls, XFormControl } from './control.ts'
-import { type FormControlState, type FormState, newFormState } from './state.ts'
+import { type FormControlState, type FormState, newFormState, pixelsOf } from './state.ts'
 
 type Code = Coroutine<MacroValue | undefined>
 
@@ -48,12 +48,12 @@ const nothing: Member<XUserForm> = { call: () => undefined }
 
 const size = (key: 'width' | 'height'): Member<XUserForm> => ({
   read: ({ loaded }) => pxPt(loaded[key] + FRAME[key]),
-  write: ({ loaded }, v, rt) => void (loaded[key] = Math.max(0, ptPx(num(v, rt)) - FRAME[key])),
+  write: ({ loaded }, v, rt) => void (loaded[key] = Math.max(0, pixelsOf(num(v, rt)) - FRAME[key])),
 })
 const corner = (key: 'left' | 'top'): Member<XUserForm> => ({
   read: ({ loaded }) => pxPt(loaded[key]),
   write({ loaded }, v, rt) {
-    loaded[key] = ptPx(num(v, rt))
+    loaded[key] = pixelsOf(num(v, rt))
     loaded.startUpPosition = 0
   },
 })
@@ -318,3 +318,7 @@ export function formOf(om: ExcelOM, rt: Runtime, mod: RunningModule): XUserForm 
   if (!form) own.set(mod.low, (form = new XUserForm(om, rt, mod)))
   return form
 }
+
+/** The default instances that are loaded now. */
+export const loadedForms = (rt: Runtime): XUserForm[] =>
+  [...(forms.get(rt)?.values() ?? [])].filter(({ state }) => state !== null)
