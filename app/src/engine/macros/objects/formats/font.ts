@@ -19,9 +19,6 @@ const script = (key: 'sup' | 'sub', other: 'sup' | 'sub'): Member<XFont> => ({
   write: ({ target }, v, rt) => target.format(bool(v, rt) ? { [key]: true, [other]: null } : { [key]: null }),
 })
 
-/** The font of cells that were never given one. */
-const USUAL = { name: 'Calibri', size: 11 }
-
 const UNDERLINES: ReadonlyMap<number, NonNullable<Style['underline']>> = new Map([
   [2, 'single'],
   [-4119, 'double'],
@@ -55,17 +52,11 @@ const MEMBERS = members<XFont>({
   },
   size: {
     read: ({ target, om }) => target.style.size ?? om.env.defaultFont().size,
-    write({ target }, v, rt) {
-      const size = Math.min(409, Math.max(1, num(v, rt)))
-      target.format({ size: size === USUAL.size ? null : size })
-    },
+    write: ({ target }, v, rt) => target.format({ size: Math.min(409, Math.max(1, num(v, rt))) }),
   },
   name: {
     read: ({ target, om }) => target.style.font ?? om.env.defaultFont().name,
-    write({ target }, v, rt) {
-      const font = str(v, rt)
-      target.format({ font: font === USUAL.name ? null : font })
-    },
+    write: ({ target }, v, rt) => target.format({ font: str(v, rt) }),
   },
   fontstyle: {
     read: ({ target }) => fontStyle(target.style),

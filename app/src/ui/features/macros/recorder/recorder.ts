@@ -16,9 +16,9 @@ import type { Scope, UndoStep } from '../../../window/undo/index.ts'
 import { Asked } from './asked.ts'
 import { commandLines } from './commands.ts'
 import { entryLines, type TypedEntry } from './entries.ts'
-import { type Entry, linesOf, type Place, placeOf, samePlace, sheetNamed } from './script.ts'
+import { type Entry, linesOf, onSheet, type Place, placeOf, samePlace, sheetNamed } from './script.ts'
 import { RecordedStep } from './step.ts'
-import { addressOf } from './writing.ts'
+import { addressesOf, addressOf } from './writing.ts'
 
 /** What a recording is begun with. */
 export interface RecordingOptions {
@@ -163,7 +163,11 @@ export class Recorder {
     const scope: Scope = typing?.scope ?? { type: 'cells', sheet, rects: [] }
     const recorded = new RecordedStep(app, scope, step, at, relative, asked)
     const lines = entryLines(recorded, entry, typing !== null)
-    this.entries.push({ step, at, lines, relative, others })
+    if (others.length > 0 && !relative) {
+      const cells = addressesOf(entry.fills ? at.ranges : [cell])
+      const everywhere = [...others, at].flatMap(({ sheet }) => onSheet(lines, sheet, cells))
+      this.entries.push({ step, at, lines: everywhere, relative })
+    } else this.entries.push({ step, at, lines, relative, others })
     this.known = at
     this.write()
     return true

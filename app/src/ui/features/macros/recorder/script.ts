@@ -59,6 +59,17 @@ export const samePlace = (a: Place, b: Place): boolean => sameRanges(a, b) && sa
 
 export const sheetNamed = (name: string): string => `Sheets(${textLiteral(name)})`
 
+/**
+ * The same lines for another sheet: what they do to the selected cells happens there. `cells` names those, without it
+ * they are where they are on the active sheet.
+ */
+export const onSheet = (lines: readonly string[], sheet: string, cells?: string): string[] =>
+  lines.map(line =>
+    line.replace(/^(With )?(Selection|ActiveCell)\b/, (_, start = '', selected) => {
+      return `${start}${sheetNamed(sheet)}.Range(${cells === undefined ? `${selected}.Address` : `"${cells}"`})`
+    }),
+  )
+
 // ---- selecting ----
 
 const isCorner = ({ ranges: [first], active }: Place): boolean => first?.r1 === active.r && first.c1 === active.c
@@ -134,9 +145,13 @@ class Writer {
 
   add(entry: Entry): void {
     const { at, lines, after, relative, others = [], added } = entry
+    if (relative) this.goTo(at, relative, false)
     for (const other of others) {
-      this.goTo(other, relative, false)
-      this.write(lines)
+      if (relative) this.write(onSheet(lines, other.sheet))
+      else {
+        this.goTo(other, relative, false)
+        this.write(lines)
+      }
     }
     this.goTo(at, relative, entry.isArrival === true)
     this.write(lines)
