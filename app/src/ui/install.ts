@@ -6,7 +6,6 @@ import { installAddins } from './features/analysis/index.ts'
 import { installDataTools } from './features/analysis/later.ts'
 import { installSolver } from './features/analysis/solver/index.ts'
 import { installCharts } from './features/charts/index.ts'
-import { installClipHistory } from './features/clipboard/history.ts'
 import { installCommands } from './features/commands.ts'
 import { installControls } from './features/controls/kinds.ts'
 import { installModel } from './features/data-model/index.ts'
@@ -25,14 +24,13 @@ import { installProtect } from './features/protection/index.ts'
 import { installSensitivity } from './features/protection/labels.ts'
 import { installQueries } from './features/queries/index.ts'
 import { installR1C1 } from './features/r1c1.ts'
-import { installFormulaToolsLater } from './features/review/later.ts'
 import { installReview2 } from './features/review/proofing.ts'
 import { installRich } from './features/rich-objects/index.ts'
 import { installSheetGroup } from './features/sheet-groups.ts'
 import { installSlicers } from './features/slicers/index.ts'
 import { installTables } from './features/tables/index.ts'
 import { installThemes } from './features/themes/index.ts'
-import { installWindows } from './features/windows/index.ts'
+import { installViewTools } from './features/view/index.ts'
 import { installContextMenus } from './frame/context-menus.ts'
 import { installChrome } from './frame/index.ts'
 import { installSheetTabs } from './frame/sheet-tabs/index.ts'
@@ -79,12 +77,10 @@ export const FEATURES = {
   installPivots,
   installModel,
   installDataTools,
-  installFormulaToolsLater,
   installReviewTools: notYet,
   installObjects,
   installThemes,
-  installClipHistory,
-  installWindows,
+  installViewTools,
   installSlicers,
   installQueries,
   installVba,
