@@ -9,8 +9,28 @@ import { type Pair, pearson, quant, spearman } from './statistics.ts'
 const MOST_POINTS = 400
 const MOST_COLUMNS = 60
 
+/** Whether one column is always the same part or multiple of another one. */
+export function areAsOne(source: PivotSource, a: ColumnProfile, b: ColumnProfile): boolean {
+  const [xs, ys] = [source.values(a.i), source.values(b.i)]
+  let factor: number | null = null
+  for (let at = 0; at < xs.length; at++) {
+    const [x, y] = [xs[at], ys[at]]
+    if (typeof x !== 'number' || typeof y !== 'number') {
+      if (typeof x === typeof y) continue
+      return false
+    }
+    if (x === 0 && y === 0) continue
+    factor ??= y / x
+    if (!(Math.abs(y - x * factor) <= 0.01 + 1e-3 * Math.abs(y))) return false
+  }
+  return factor !== null
+}
+
+const TOTAL = /^(grand )?(sub)?(total|sum)$/i
+
 /** Whether one of two columns is worked out from the other and a third one: that they go together is no news. */
 function isWorkedOut(source: PivotSource, a: ColumnProfile, b: ColumnProfile, table: TableProfile): boolean {
+  if (TOTAL.test(a.name) || TOTAL.test(b.name)) return true
   const [xs, ys] = [source.values(a.i), source.values(b.i)]
   return table.measures.some(({ i }) => {
     if (i === a.i || i === b.i) return false

@@ -2,7 +2,7 @@
 // is said that isn't so, or that everybody knows: equal firsts are no winner, and a month that has just begun no fall.
 import type { PivotSource } from '../../data/pivot/index.ts'
 import { findOverTime } from './find-over-time.ts'
-import { findCorrelations, findOutliers } from './find-values.ts'
+import { areAsOne, findCorrelations, findOutliers } from './find-values.ts'
 import { type Group, groupBy, groupingOf, largestFirst, withoutBlank } from './groups.ts'
 import type { CardChart, InsertSpec, Insight } from './insight.ts'
 import { type PivotSpec, pivotSpec } from './pivot-spec.ts'
@@ -12,6 +12,8 @@ import { andOthers, averageOf, formatShown, pct, totalOf } from './shown.ts'
 const MOST_INSIGHTS = 12
 /** Columns of a kind that are looked at. */
 const MOST_COLUMNS = 3
+/** Number columns among which those are found that say something of their own. */
+const MOST_LOOKED_AT = 6
 /** A category with more values groups nothing that people would read. */
 const MOST_VALUES = 40
 /** Groups in a small chart. */
@@ -49,7 +51,7 @@ function specBy(source: PivotSource, by: ColumnProfile, m: ColumnProfile | null)
 
 /** A group as the subject of a sentence: "Yes" or "3" alone name nothing. */
 const subject = ({ name }: ColumnProfile, { label }: Group): string =>
-  /^(yes|no|true|false|[\d.,-]+)$/i.test(label) ? `${name} ${label}` : label
+  /^(yes|no|true|false|.|[\d.,-]+)$/i.test(label) ? `${name} ${label}` : label
 
 /** Shares and ranks of the groups of one category. */
 function findGroups(source: PivotSource, m: ColumnProfile, c: ColumnProfile): Insight[] {
@@ -184,7 +186,10 @@ export function findInsights(
   { max = MOST_INSIGHTS }: { max?: number } = {},
 ): Insight[] {
   const cats = whole.cats.filter(column => isNamed(column) && column.filled >= source.size / 2)
-  const table = { ...whole, measures: comparable(whole).filter(isNamed), cats }
+  const named = comparable(whole).filter(isNamed)
+  // A tax that is a fifth of each amount says nothing new.
+  const isNew = (m: ColumnProfile, k: number): boolean => !named.slice(0, k).some(other => areAsOne(source, other, m))
+  const table = { ...whole, measures: named.slice(0, MOST_LOOKED_AT).filter(isNew), cats }
   const measures = table.measures.slice(0, MOST_COLUMNS)
   const categories = table.cats.filter(({ distinct }) => distinct <= MOST_VALUES).slice(0, MOST_COLUMNS)
   const [date] = table.dates

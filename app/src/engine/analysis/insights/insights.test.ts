@@ -82,6 +82,19 @@ test('questions in plain words get the right figures', () => {
   }
 })
 
+test('departments called IT and columns called after months are found', () => {
+  const budget = {
+    columns: ['Team', 'Mar', 'Total'],
+    rows: [
+      ['IT', 5, 9],
+      ['HR', 7, 8],
+      ['IT', 1, 1],
+    ],
+  }
+  assert.deepEqual(short(ask('IT in March', budget)), 6)
+  assert.deepEqual(short(ask('total by team', budget)), { IT: 10, HR: 8 })
+})
+
 test('a question that would be answered wrongly is refused with a sentence', () => {
   const cases = {
     'total sales excluding north': `I can't work with "excluding" yet.`,

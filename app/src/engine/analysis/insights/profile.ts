@@ -44,10 +44,11 @@ const YEAR = /year|\b(yr|season)\b/i
 const PERIOD = /\b(month|week|quarter)\b/i
 const ID = /#|\b(id|no|num|number|code|zip|postal|phone|account|invoice|order|job|ticket|ref)\b/i
 /** These name something even when they repeat. */
-const NAMING = /(#|\b(id|code|key|no|number|zip|postcode|phone|order|plot|rank|room|ward|zone))$/i
+const NAMING =
+  /(#|\b(id|code|key|no|number|zip|postcode|phone|order|plot|rank|room|ward|zone|sku|ean|upc|isbn|ref|nr|badge))$/i
 const TOTAL = /\b(total|sum)\b/i
 const RATE =
-  /%|\b(price|unit|each|per|rate|age|average|avg|mean|median|percent|percentage|pct|ratio|margin|score|rating|index|yield|temperature|speed|windspeed|height|depth|density|thickness|elevation|altitude|latitude|longitude|lat|lon|lng|incidence|efficiency|precio|prix|preis|einzelpreis|unitario|unitaire)\b/i
+  /%|\b(price|unit|each|per|rate|age|average|avg|mean|median|percent|percentage|pct|ratio|margin|score|rating|index|yield|temp|temperature|humidity|pressure|speed|windspeed|height|depth|density|thickness|elevation|altitude|latitude|longitude|lat|lon|lng|incidence|efficiency|precio|prix|preis|einzelpreis|unitario|unitaire)\b/i
 
 /** A name cut into words: "TotalCost" and "total_cost" are two. */
 export const spaced = (name: string): string =>

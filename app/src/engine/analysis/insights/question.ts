@@ -36,7 +36,7 @@ import {
   TOTAL,
   TRADING,
 } from './vocabulary.ts'
-import { besideColumn, likelyWord, type Mention, mentions, phrase, variants } from './words.ts'
+import { besideColumn, capitalsIn, likelyWord, type Mention, mentions, phrase, variants } from './words.ts'
 
 /** Records that pass: those with a value, or of a year, a month or a month of a year. */
 export interface QuestionFilter {
@@ -127,23 +127,28 @@ class Reader {
   /** Columns that have found their part. */
   private readonly usedColumns = new Set<ColumnProfile>()
 
-  constructor(words: readonly string[], table: TableProfile) {
+  constructor(words: readonly string[], table: TableProfile, capitals: ReadonlySet<string>) {
     this.words = words
     this.table = table
-    const all = mentions(words, table)
-    this.named = all.filter((mention, k) => !this.isKeyWord(mention, all[k + 1]))
+    const all = mentions(words, table, capitals)
+    this.named = all.filter(mention => !this.isKeyWord(mention, all))
     this.free = words.map((word, i) => (this.named.some(({ from, to }) => from <= i && i < to) ? '·' : word))
     this.columns = this.named.flatMap(mention => {
       const [thing] = mention.things
       return thing?.kind === 'column' ? [{ ...mention, col: thing.col }] : []
     })
   }
-  /** "Total" is no column in "total units", even when there is one of that name. */
-  private isKeyWord({ from, to, things: [thing] }: Mention, next: Mention | undefined): boolean {
-    if (thing?.kind !== 'column' || to - from > 1 || !isVocabulary(this.words[from]!)) return false
-    if (SMALL.has(this.words[from]!)) return this.words[to] === 'of' && this.words[from] === 'number'
-    const [after] = next?.from === to ? next.things : []
-    return after?.kind === 'column' && after.col.kind === 'measure'
+  /** "Total" is no column in "total units" or "units in total", even when there is one of that name. */
+  private isKeyWord(mention: Mention, all: readonly Mention[]): boolean {
+    const { from, to, things } = mention
+    const word = this.words[from]!
+    if (things[0]?.kind !== 'column' || to - from > 1 || !isVocabulary(word)) return false
+    if (SMALL.has(word)) return this.words[to] === 'of' && word === 'number'
+    const isOther = (other: Mention): boolean => {
+      const [thing] = other.things
+      return other !== mention && thing?.kind === 'column' && thing.col.kind === 'measure'
+    }
+    return things[0].col.kind === 'measure' && all.some(isOther)
   }
 
   // ---- words ----
@@ -439,14 +444,14 @@ class Reader {
   }
 
   read(): QuestionSpec {
-    const { columns, free } = this
+    const { columns, free, table } = this
     const top = this.readTop()
     const scale = this.readScale()
     const [isHigh, isLow] = [this.has(HIGH), this.has(LOW)]
     const isRanked = isHigh || isLow
     const filters = this.readFilters()
     const records = this.recordWords()
-    const unread = this.leftWords(records)
+    const unread = this.leftWords(new Set([...records, ...phrase(spaced(table.title)).split(' ').flatMap(variants)]))
     if (isHigh && isLow) throw new Refusal('Ask for the highest or for the lowest, not for both at once.')
 
     const numbers = columns.filter(({ col }) => col.kind === 'measure')
@@ -507,7 +512,14 @@ class Reader {
     if (!by && isRanked && !explicit && measure) agg = this.has(TOTAL) ? 'sum' : isLow ? 'min' : 'max'
     // "The employee with the highest age" asks which one it is.
     const isWith = grouping && 'to' in grouping && free[grouping.to] === 'with' && top === null && !this.isLed(grouping)
-    const which = by !== null && isRanked && (this.has(['which', 'what']) || isWith === true)
+    // So does the best customer; the best customers are several.
+    const isSingle =
+      grouping &&
+      'to' in grouping &&
+      top === null &&
+      !/s$/.test(this.words[grouping.to - 1]!) &&
+      [...HIGH, ...LOW].some(word => word === free[grouping.from - 1])
+    const which = by !== null && isRanked && (this.has(['which', 'what']) || isWith === true || isSingle === true)
     const saysDay = columns.some(mention => mention.col.kind === 'date' && this.saysDay(mention))
     return {
       measure: counted?.name ?? measure?.name ?? null,
@@ -546,7 +558,7 @@ export function parseQuestion(question: string, table: TableProfile): QuestionSp
   const text = phrase(question.replace(LISTED, '$1 and '))
   if (!text) return { error: 'Type a question about your data.' }
   try {
-    return new Reader(text.split(' '), table).read()
+    return new Reader(text.split(' '), table, capitalsIn(question)).read()
   } catch (failure) {
     if (!(failure instanceof Refusal)) throw failure
     return { error: failure.message, ...(failure.need && { need: failure.need }) }

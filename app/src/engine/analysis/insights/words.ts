@@ -53,7 +53,9 @@ const withoutBrackets = (name: string): string => name.replace(/\s*[([].*$/, '')
 /** The names that a column goes by. */
 function namesOf({ name }: ColumnProfile): string[] {
   const plain = spaced(withoutBrackets(name)) || name
-  return [name, spaced(name), plain, plain.replace(/(.)\s+name$/i, '$1')]
+  // Budgets have a column "Mar" for March.
+  const month = MONTHS.filter(full => full.slice(0, 3) === name.toLowerCase())
+  return [name, spaced(name), plain, plain.replace(/(.)\s+name$/i, '$1'), ...month]
 }
 
 const wordsOf = ({ name }: ColumnProfile): string[] => phrase(spaced(withoutBrackets(name))).split(' ')
@@ -80,7 +82,11 @@ function columnCandidates({ cols }: TableProfile): Candidate[] {
 const needsColumn = (text: string, value: CellValue): boolean =>
   typeof value !== 'string' || text.length < 2 || /^(yes|no|true|false|\d+)$/.test(text) || isVocabulary(text)
 
-function valueCandidates({ cols }: TableProfile, asked: ReadonlySet<string>): Candidate[] {
+function valueCandidates(
+  { cols }: TableProfile,
+  asked: ReadonlySet<string>,
+  capitals: ReadonlySet<string>,
+): Candidate[] {
   // Most values of a long list begin with another letter than any word of the question.
   const letters = new Set([...asked].map(run => run[0]))
   return cols.flatMap(col =>
@@ -91,7 +97,9 @@ function valueCandidates({ cols }: TableProfile, asked: ReadonlySet<string>): Ca
       const forms = col.kind === 'category' && typeof value === 'string' ? [own, ...variants(own)] : [own]
       const text = forms.find(form => form && asked.has(form))
       if (text === undefined) return []
-      return [{ text, thing: { kind: 'value', col, value }, rank: needsColumn(text, value) ? 2 : 0 }]
+      return [
+        { text, thing: { kind: 'value', col, value }, rank: needsColumn(text, value) && !capitals.has(text) ? 2 : 0 },
+      ]
     }),
   )
 }
@@ -127,8 +135,16 @@ export function besideColumn(
   )
 }
 
+/** The words that a question has in capitals, unless it is written in nothing else: "IT" is no "it". */
+export const capitalsIn = (question: string): ReadonlySet<string> =>
+  new Set(question === question.toUpperCase() ? [] : (question.match(/\b\p{Lu}{2,}\b/gu) ?? []).map(phrase))
+
 /** What a question names, in its order. Longer names go first; full names and values before parts of names. */
-export function mentions(words: readonly string[], table: TableProfile): Mention[] {
+export function mentions(
+  words: readonly string[],
+  table: TableProfile,
+  capitals: ReadonlySet<string> = new Set(),
+): Mention[] {
   const runs = new Map<string, number[]>()
   for (let from = 0; from < words.length; from++) {
     for (let to = from + 1; to <= Math.min(words.length, from + MOST_WORDS); to++) {
@@ -138,7 +154,7 @@ export function mentions(words: readonly string[], table: TableProfile): Mention
   }
   const candidates = [
     ...columnCandidates(table),
-    ...valueCandidates(table, new Set(runs.keys())),
+    ...valueCandidates(table, new Set(runs.keys()), capitals),
     ...monthCandidates(table),
   ]
   const found = candidates.flatMap(candidate => {
