@@ -72,3 +72,34 @@ test('copied blocks are pasted below each other, and what is said is typed', asy
   await say('stop listening')
   await page.getByText('Dictation is off.').waitFor()
 })
+
+test('cells go to the same place on other sheets, but on a protected one only into its free ranges', async () => {
+  const page = await openPage()
+  const filled = () => page.evaluate(() => app.wb.sheets.map(sheet => [sheet.getValue(0, 0), sheet.getValue(0, 1)]))
+  await page.evaluate(() => {
+    for (const name of ['Feb', 'Mar', 'Secret']) app.wb.addSheet(name)
+    app.wb.sheets[3]!.hidden = true
+    app.wb.setInput(app.sheet, 0, 0, '5')
+    app.wb.setInput(app.sheet, 0, 1, '=A1*2')
+    app.wb.setInput(app.wb.sheets[2]!, 0, 0, '7')
+    app.wb.sheets[2]!.protection = {}
+    app.setSelection({ r1: 0, c1: 0, r2: 0, c2: 1 })
+    void app.fillAcross()
+  })
+  const ok = page.getByRole('button', { name: 'OK' })
+  await ok.click()
+  await page.getByText('protected').first().waitFor()
+  await ok.click()
+  const none = [null, null]
+  assert.deepEqual(await filled(), [[5, 10], none, [7, null], none])
+
+  await page.evaluate(() => {
+    app.wb.sheets[2]!.allowRanges = [{ title: 'Input', range: { r1: 0, c1: 0, r2: 9, c2: 9 } }]
+    void app.fillAcross()
+  })
+  await ok.click()
+  await page.getByText('Filled 2 sheets.').waitFor()
+  assert.deepEqual(await filled(), [[5, 10], [5, 10], [5, 10], none])
+  await page.keyboard.press('Control+z')
+  assert.deepEqual(await filled(), [[5, 10], none, [7, null], none])
+})

@@ -107,6 +107,9 @@ function branchOf(args: readonly Node[], condition: Value): Node | null {
   return branch.t === 'empty' ? { t: 'num', v: 0 } : branch
 }
 
+/** Signs before numbers that change nothing are no steps. */
+const withoutPlus = (tree: Node): Node => mapAst(tree, node => (node.t === 'plus' ? withoutPlus(node.a) : null))
+
 /** The first part that the evaluator finds, in the order in which a person reads. */
 function firstPart(places: Iterable<Part>, find: (part: Part) => Part | null): Part | null {
   for (const part of places) {
@@ -129,7 +132,7 @@ export class FormulaSteps {
   isDone = false
 
   constructor(cell: Cell) {
-    this.tree = cell.f ?? { t: 'empty' }
+    this.tree = withoutPlus(cell.f ?? { t: 'empty' })
     this.ctx = { ...cell.sheet.wb.ctxFor(cell), scope: this.values }
     this.next = this.findNext()
   }
@@ -202,7 +205,6 @@ export class FormulaSteps {
         if (node.op === ':') return part
         return within([node.a, node.b], { isNumber: ARITHMETIC.has(node.op) }) ?? part
       case 'neg':
-      case 'plus':
       case 'pct':
         return within([node.a], { isNumber: true }) ?? part
       case 'paren':

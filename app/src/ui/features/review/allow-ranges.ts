@@ -18,7 +18,7 @@ import {
   withButtons,
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import { besideCells } from '../../window/undo/index.ts'
+import { besideCells, WORKBOOK } from '../../window/undo/index.ts'
 
 const NONE = 'No ranges yet. Click New to let people edit some cells while the sheet is protected.'
 const NOW = 'The sheet is protected now; these ranges can still be edited.'
@@ -71,6 +71,7 @@ const operations = {
       if (sheet.allowRanges.length === 0) list.element.append(none)
     }
     const change = async (known: AllowRange | null): Promise<void> => {
+      if (this.refusesChange(WORKBOOK)) return
       if (sheet.protection) this.protectedWarning()
       else show((await edit(this, known)) ?? known ?? list.value)
     }

@@ -7,6 +7,7 @@ import { fitRows } from '../../sheet/fitting/rows.ts'
 import { chk, chosenIn, field, sel, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { relativeText } from '../../widgets/reference-field.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
 
 const ALONE =
   'Add another sheet first. Fill Across Worksheets copies the selected cells to the same place on other sheets.'
@@ -20,6 +21,7 @@ const PARTS: readonly (readonly [PasteMode, string])[] = [
 const operations = {
   /** Copies the current range to the same place on sheets that the user chooses. */
   async fillAcross(this: App): Promise<void> {
+    if (this.refusesChange(WORKBOOK)) return
     const { sheet, wb, dialogs } = this
     const block = this.clipRange(this.range)
     const others = wb.sheets.filter(other => other !== sheet)

@@ -4,6 +4,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { colorField, field, fields, group, inp, sel, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
 import { familyOf } from './gallery.ts'
 import { storeColorSet, storeFontSet } from './own-sets.ts'
 
@@ -69,6 +70,7 @@ function colorSample(colors: ThemeColors): HTMLElement[] {
 const operations = {
   /** Asks for twelve colours, keeps them for later, and gives them to the workbook. */
   async customizeColorsDialog(this: App): Promise<void> {
+    if (this.refusesChange(WORKBOOK)) return
     const { colors: now, colorName } = this.theme()
     let colors = now
     const sample = el('div', { class: 'themeColorSample' })
@@ -96,6 +98,7 @@ const operations = {
   },
   /** The same for a heading and a body font. */
   async customizeFontsDialog(this: App): Promise<void> {
+    if (this.refusesChange(WORKBOOK)) return
     const { major, minor } = this.theme().fonts
     const listOf = (font: string): HTMLSelectElement => sel([...new Set([font, ...FONT_CHOICES])], font)
     const [heading, body] = [listOf(major), listOf(minor)]

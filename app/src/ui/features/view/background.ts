@@ -3,7 +3,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { loadImageSize, pickPicture } from '../../sheet/painting/pictures.ts'
 import { toast } from '../../widgets/index.ts'
-import { besideCells } from '../../window/undo/index.ts'
+import { besideCells, WORKBOOK } from '../../window/undo/index.ts'
 import { safePicture } from '../drawing/pictures.ts'
 
 const NO_PICTURE = 'That file is not a picture Quintabel can read.'
@@ -11,6 +11,7 @@ const NO_PICTURE = 'That file is not a picture Quintabel can read.'
 const operations = {
   /** Deletes the picture behind the active sheet, or asks for one. */
   async sheetBackground(this: App): Promise<void> {
+    if (this.refusesChange(WORKBOOK)) return
     const { sheet, dialogs } = this
     if (sheet.protection) {
       this.protectedWarning()
