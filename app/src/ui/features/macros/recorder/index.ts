@@ -4,7 +4,7 @@ import { isIdent, proceduresOf } from '../../../../engine/macros/code/index.ts'
 import type { App } from '../../../app.ts'
 import { extend, wrap } from '../../../compose.ts'
 import { complain, field, fields, inp, sel, textIn } from '../../../widgets/dialogs.ts'
-import { el, toast } from '../../../widgets/index.ts'
+import { el, endHint, showHint, toast } from '../../../widgets/index.ts'
 import { UndoStack } from '../../../window/undo/index.ts'
 import { noteArguments } from './asked.ts'
 import { unsaidText } from './commands.ts'
@@ -88,7 +88,7 @@ const operations = {
     this.refreshUI()
     this.updateRecButton()
     const how = "Click the square on the status bar (or View → Macros → Stop Recording) when you're done."
-    toast(`Recording "${name}". ${how}`, 5000)
+    showHint(`Recording "${name}". ${how}`, 5000)
   },
   stopRecording(this: App): void {
     const { recorder } = this
@@ -97,6 +97,7 @@ const operations = {
     recorder.finish()
     this.undo.watchers.delete(recorder.watch)
     this.recorder = null
+    endHint()
     this.refreshUI()
     this.updateRecButton()
     const { name, key } = recorder

@@ -18,7 +18,7 @@ import { commandLines } from './commands.ts'
 import { entryLines, type TypedEntry } from './entries.ts'
 import { type Entry, linesOf, onSheet, type Place, placeOf, samePlace, sheetNamed } from './script.ts'
 import { RecordedStep } from './step.ts'
-import { addressesOf, addressOf } from './writing.ts'
+import { addressesOf, addressOf, trueOrFalse } from './writing.ts'
 
 /** What a recording is begun with. */
 export interface RecordingOptions {
@@ -41,6 +41,14 @@ const ON_GROUPS: ReadonlyMap<string, string> = new Map([
   ['autofitRows', 'AutoFit Row Height'],
 ])
 
+/** What a sheet shows around its cells. */
+type View = Pick<Sheet, 'showGrid' | 'showHeadings'>
+const viewOf = ({ showGrid, showHeadings }: Sheet): View => ({ showGrid, showHeadings })
+const VIEW = [
+  ['showGrid', 'DisplayGridlines'],
+  ['showHeadings', 'DisplayHeadings'],
+] as const
+
 export class Recorder {
   readonly app: App
   readonly name: string
@@ -52,6 +60,7 @@ export class Recorder {
   relative: boolean
   readonly asked = new Asked()
   private readonly start: Place
+  private readonly views: Map<number, View>
   private readonly entries: Entry[] = []
   /** The selection that the recording knows of; another one is still to be written. */
   private known: Place
@@ -69,6 +78,7 @@ export class Recorder {
     this.module = module.name
     this.relative = relative
     this.start = this.place()
+    this.views = new Map(app.wb.sheets.map(sheet => [sheet.uid, viewOf(sheet)]))
     this.known = this.start
   }
 
@@ -94,6 +104,7 @@ export class Recorder {
   readonly watch = (label: string, scope: Scope): ((step: UndoStep) => void) | null => {
     if (this.app.macroRunning) return null
     this.asked.forget()
+    this.followView()
     const at = this.place()
     const others = this.othersIn(at, label)
     return step => {
@@ -129,6 +140,7 @@ export class Recorder {
     const before = new Set(step.before.type === 'workbook' ? step.before.book.sheets.map(({ uid }) => uid) : [])
     const added = app.wb.sheets.find(({ uid }) => !before.has(uid))
     if (!added) return
+    this.views.set(added.uid, viewOf(added))
     const place = placeOf(added, {
       ranges: [{ r1: 0, c1: 0, r2: 0, c2: 0 }],
       active: { r: 0, c: 0 },
@@ -205,6 +217,7 @@ export class Recorder {
 
   /** The window is about to show another sheet: what was selected here since the last command is kept. */
   leaves(): void {
+    this.followView()
     const now = this.place()
     if (now.uid !== this.known.uid || samePlace(now, this.known)) return
     this.add({ step: this.newest, at: now, lines: [] })
@@ -217,6 +230,17 @@ export class Recorder {
     // Sheets that were only passed on the way don't belong into the macro.
     if (last?.isArrival) this.entries.pop()
     this.add({ step: this.newest, at: now, lines: [], isArrival: true })
+  }
+  /** Gridlines and headings that were switched on or off since the last command: no step tells of them. */
+  private followView(): void {
+    const { sheet } = this.app
+    const known = this.views.get(sheet.uid)
+    const now = viewOf(sheet)
+    this.views.set(sheet.uid, now)
+    const lines = VIEW.flatMap(([field, member]) =>
+      known && known[field] !== now[field] ? [`ActiveWindow.${member} = ${trueOrFalse(now[field])}`] : [],
+    )
+    if (lines.length > 0) this.add({ step: null, at: this.place(), lines })
   }
   /** Steps were undone or redone: their lines go, or come back. */
   followUndo(): void {
