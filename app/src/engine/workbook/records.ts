@@ -172,6 +172,8 @@ export interface LinkedCell {
 export interface LinkRecord {
   /** Path of its file. */
   target: string
+  /** By which formulas in files call it: [1]Prices!A1. */
+  n?: number
   sheets: string[]
   cells: LinkedCell[]
   status?: string

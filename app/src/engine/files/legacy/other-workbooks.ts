@@ -3,19 +3,13 @@
 import { addr, isErr } from '../../core/index.ts'
 import type { KeptBook, KeptPart } from '../../workbook/kept.ts'
 import { escText, HDR, tag } from '../../xml.ts'
+import { addressOf } from '../package/workbook-part.ts'
 import type { OtherCell, SupportingBook } from './formula.ts'
 import { type Fields, readItem } from './records.ts'
 
 const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.externalLink+xml'
-
-/** A path as an address. */
-function addressOf(path: string): string {
-  const slashed = path.replaceAll('\\', '/')
-  const start = slashed.startsWith('//') ? 'file:' : /^[a-z]:/i.test(slashed) ? 'file:///' : ''
-  return start + encodeURI(slashed)
-}
 
 /** Reads cells that stand side by side. */
 export function readOtherCells(fields: Fields, cells: OtherCell[] | undefined): void {

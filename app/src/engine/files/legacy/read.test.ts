@@ -181,7 +181,7 @@ test("a formula that can't be calculated keeps its last value, with a word", asy
     /<sheetName val="Other"\/>.*<row r="5"><cell r="B5"><v>12<\/v><\/cell><cell r="C5" t="str"><v>&lt;x&gt;<\/v>/,
   )
   assert.deepEqual(wb.props.links, [
-    { target: 'b.xls', sheets: ['Other'], cells: [{ sheet: 'S', r: 0, c: 0, srcSheet: 'Other', ref: 'B5' }] },
+    { target: 'b.xls', n: 1, sheets: ['Other'], cells: [{ sheet: 'S', r: 0, c: 0, srcSheet: 'Other', ref: 'B5' }] },
   ])
 })
 

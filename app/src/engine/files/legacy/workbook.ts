@@ -122,8 +122,9 @@ const namedStylesOf = ({ namedStyles, styles }: Globals): NamedStyle[] =>
 const linksOf = ({ books }: Globals, sheets: readonly SheetReading[]): LinkRecord[] =>
   books
     .filter(({ kind }) => kind === 'other')
-    .map(({ number, target, sheets: names }) => ({
+    .map(({ number, target, sheets: names }, i) => ({
       target: target || 'Unknown workbook',
+      n: i + 1,
       sheets: names,
       cells: sheets.flatMap(({ data, cells }) =>
         cells.external.filter(({ n }) => n === number).map(({ n, ...cell }) => ({ sheet: data.name, ...cell })),

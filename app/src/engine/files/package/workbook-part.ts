@@ -233,6 +233,20 @@ export function calculationOf(part: XmlNode): Calculation {
 
 // ---- links to other workbooks ----
 
+/** What stands in files for the address of a workbook that was forgotten while others behind it are not. */
+export const NO_ADDRESS = 'removed'
+
+/** A path as an address. */
+export function addressOf(path: string): string {
+  const slashed = path.replaceAll('\\', '/')
+  const start = slashed.startsWith('//') ? 'file:' : /^[a-z]:/i.test(slashed) ? 'file:///' : ''
+  return start + encodeURI(slashed)
+}
+
+/** The path of another workbook, as people write it. */
+export const pathOfAddress = (address: string): string =>
+  unescapedAddress(address.replace(/^file:\/\/\/?/i, '')).replaceAll('/', '\\')
+
 /** The other workbooks that formulas read, with the cells that show them. */
 export function externalLinks(
   part: XmlNode,
@@ -246,14 +260,15 @@ export function externalLinks(
     const xml = get(path)
     const book = xml === null ? undefined : kid(read(xml), 'externalBook')
     const target = book && relsOf(path).get(book.attrs.get('id') ?? '')?.target
+    // It only holds the number of a workbook that was forgotten.
+    if (target === NO_ADDRESS) return []
     const cells = extLinks
       .filter(({ n }: ExternalCell) => n === i + 1)
       .map(({ sheet, r, c, srcSheet, ref }) => ({ sheet, r, c, srcSheet, ref }))
     return [
       {
-        target: target
-          ? unescapedAddress(target.replace(/^file:\/\/\/?/i, '')).replaceAll('/', '\\')
-          : 'Unknown workbook',
+        target: target ? pathOfAddress(target) : 'Unknown workbook',
+        n: i + 1,
         sheets: kids(kid(book, 'sheetNames'), 'sheetName').map(({ attrs: name }) => name.get('val') ?? ''),
         cells,
       },

@@ -26,6 +26,7 @@ export const commands: readonly CommandRow[] = [
     id: 'thesaurus',
     label: 'Thesaurus',
     icon: 'thesaurus',
+    kbd: 'Shift+F7',
     does: call('thesaurus'),
     tip: 'Find words with a similar meaning to the word in the cell.',
     keywords: 'thesaurus synonym antonym word',

@@ -101,6 +101,7 @@ const SHORTCUTS: Shortcuts = [
   ['F9', 'calcNow'],
   ['-Ctrl+Alt+F1', 'recCharts'],
   ['Shift+F11', call('insertSheet')],
+  ['Shift+F7', 'thesaurus'],
   ['F7', 'spelling'],
   ['Delete', 'clearContents'],
   ['Backspace', app => app.editor.begin({ initial: '' })],

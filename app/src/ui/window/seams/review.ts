@@ -5,20 +5,4 @@ const state: {
   refreshProtectInfo: (() => void) | null
 } = { refreshProtectInfo: null }
 
-export const review = {
-  ...state,
-
-  // proofing and language
-  thesaurus(word?: string): void {},
-  smartLookup(): void {},
-  translatePane(): void {},
-  languageDialog(): void {},
-  reviewPaneClose(): void {},
-
-  // formulas
-  editLinks(): void {},
-
-  // protection and sharing
-
-  // cells
-}
+export const review = { ...state }

@@ -1,18 +1,25 @@
 // Parts that belong to the workbook as a whole and that no feature reads: other workbooks that formulas refer to,
 // connections, queries, items of other programs.
 
+import type { Chart } from '../../../drawing/records.ts'
 import { themeXml } from '../../../themes.ts'
-import type { KeptBook, KeptRelationship } from '../../../workbook/kept.ts'
+import type { KeptBook, KeptPart, KeptRelationship } from '../../../workbook/kept.ts'
+import type { LinkRecord } from '../../../workbook/records.ts'
+import type { Workbook } from '../../../workbook/workbook.ts'
 import { HDR, kid, kids, parse, tag } from '../../../xml.ts'
 import type { BookFeature, BookReading, PackageWriting } from '../features.ts'
 import { isOwnItem } from '../own-items.ts'
 import { type Relationship, type Relationships, relationshipOf } from '../reading.ts'
 import { stylesSaid } from '../styles/keep.ts'
 import { StylePools } from '../styles/pools.ts'
+import { addressOf, NO_ADDRESS, pathOfAddress } from '../workbook-part.ts'
 import { keptMetadata } from './metadata.ts'
 import { keepPart, keepRelationships } from './parts.ts'
 import { saidBy } from './said.ts'
 import { cutOut, namespacesAt } from './text.ts'
+
+const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
 /** The last words of the types of relationships that are carried on as they are. */
 const OF_WORKBOOK = new Set(['connections', 'customXml', 'person', 'xmlMaps', 'customData', 'volatileDependencies'])
@@ -102,11 +109,47 @@ function read(book: BookReading): void {
     book.wb.kept = kept
 }
 
+/** The part of another workbook with the path that it has now; what was forgotten keeps only its number. */
+function linkedPart(part: KeptPart, link: LinkRecord | undefined): KeptPart {
+  const { rels = [] } = part
+  if (!link) {
+    const [rel] = rels
+    const id = rel?.id ?? 'rId1'
+    const book = tag('externalBook', { 'xmlns:r': RELATIONSHIPS, 'r:id': id })
+    const text = HDR + tag('externalLink', { xmlns: MAIN }, book)
+    const type = `${RELATIONSHIPS}/externalLinkPath`
+    return { path: part.path, type: part.type, text, rels: [{ id, type, address: NO_ADDRESS }] }
+  }
+  const moved = rels.map(rel =>
+    rel.address === undefined || pathOfAddress(rel.address) === link.target
+      ? rel
+      : { ...rel, address: addressOf(link.target) },
+  )
+  return { ...part, rels: moved }
+}
+
+/** Whether something besides cells still calls another workbook by its number. */
+const isCalledElsewhere = ({ names, sheets }: Workbook): boolean =>
+  [...names.values()].some(({ formula }) => /\[\d+\]/.test(formula)) ||
+  sheets.some(({ charts }) => charts.some(hasKept))
+const hasKept = ({ kept }: Chart): boolean => /\[\d+\]/.test(kept?.part.text ?? '')
+
 /** The element that numbers the other workbooks which formulas read. */
 export function linksXml({ wb, kept, rels }: PackageWriting): string {
-  const links = (wb.kept?.links ?? []).flatMap(part => {
+  const parts = wb.kept?.links ?? []
+  const known = wb.props.links ?? []
+  // Records from before links had numbers say nothing about what was forgotten.
+  const areNumbered = known.every(({ n }) => n !== undefined)
+  if (known.length === 0 && !isCalledElsewhere(wb)) return ''
+  const links = parts.flatMap((part, i) => {
     if (!part) return []
-    const path = kept.add(part).slice('xl/'.length)
+    const now = areNumbered
+      ? linkedPart(
+          part,
+          known.find(({ n }) => n === i + 1),
+        )
+      : part
+    const path = kept.add(now).slice('xl/'.length)
     return [tag('externalReference', { 'r:id': rels.add('externalLink', path) })]
   })
   return links.length > 0 ? tag('externalReferences', {}, links.join('')) : ''

@@ -1,0 +1,82 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openParts, relationships, savedParts } from '../files/package/package-fixture.ts'
+import { Workbook } from '../workbook/workbook.ts'
+import { breakLink, linksOf, updateLinkedCells } from './book-links.ts'
+
+const link = (id: string): string => `<externalLink><externalBook r:id="${id}"/></externalLink>`
+const CELLS = '[1]Prices!$B$3 SUM([1]Prices!A1:A2) [2]Rates!A1 [1]Prices!B9'.split(' ')
+
+/** A workbook whose column A reads two others. */
+const open = (): Promise<Workbook> =>
+  openParts({
+    'xl/workbook.xml':
+      '<workbook><sheets><sheet name="S" sheetId="1" r:id="r1"/></sheets><externalReferences><externalReference r:id="x"/><externalReference r:id="y"/></externalReferences></workbook>',
+    'xl/_rels/workbook.xml.rels': relationships(
+      ['r1', 'worksheet', 'worksheets/sheet1.xml'],
+      ['x', 'externalLink', 'externalLinks/externalLink1.xml'],
+      ['y', 'externalLink', 'externalLinks/externalLink2.xml'],
+    ),
+    'xl/externalLinks/externalLink1.xml': link('r1'),
+    'xl/externalLinks/externalLink2.xml': link('r1'),
+    'xl/externalLinks/_rels/externalLink1.xml.rels': relationships([
+      'r1',
+      'externalLinkPath',
+      'prices.xlsx',
+      'external',
+    ]),
+    'xl/externalLinks/_rels/externalLink2.xml.rels': relationships([
+      'r1',
+      'externalLinkPath',
+      'rates.xlsx',
+      'external',
+    ]),
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${CELLS.map((f, i) => `<row r="${i + 1}"><c r="A${i + 1}"><f>${f}</f><v>${i + 1}</v></c></row>`).join('')}<row r="5"><c r="A5"><f>A1*10</f><v>10</v></c></row></sheetData></worksheet>`,
+  })
+const values = (wb: Workbook) => [0, 1, 2, 3, 4].map(r => wb.sheets[0]!.getValue(r, 0))
+
+test('cells that show one cell of another workbook are read again, unless something was typed there', async () => {
+  const wb = await open()
+  const source = new Workbook()
+  const [prices] = source.sheets
+  source.renameSheet(prices!, 'Prices')
+  source.setInput(prices!, 2, 1, "'007")
+  const [first] = linksOf(wb)
+  assert.equal(updateLinkedCells(wb, first!, source), 2)
+  assert.deepEqual(values(wb), ['007', 2, 3, '', 70])
+  assert.equal(wb.sheets[0]!.getCell(0, 0)?.input, '=[1]Prices!$B$3')
+  wb.setInput(wb.sheets[0]!, 0, 0, 'mine')
+  assert.equal(updateLinkedCells(wb, first!, source), 1)
+  assert.equal(values(wb)[0], 'mine')
+})
+
+test('a broken link leaves values, and nothing of the other workbook in the file', async () => {
+  const wb = await open()
+  breakLink(wb, linksOf(wb)[0]!)
+  assert.deepEqual(values(wb), [1, 2, 3, 4, 10])
+  assert.deepEqual(
+    [0, 1, 2].map(r => wb.sheets[0]!.getCell(r, 0)?.input),
+    ['1', '2', '=[2]Rates!A1'],
+  )
+  const parts = await savedParts(wb)
+  const all = [...parts.values()].join('')
+  assert.ok(!all.includes('prices.xlsx') && all.includes('rates.xlsx') && all.includes('[2]Rates!A1'))
+  const again = await openParts(Object.fromEntries(parts))
+  assert.deepEqual(
+    linksOf(again).map(({ target, n }) => [target, n]),
+    [['rates.xlsx', 2]],
+  )
+  breakLink(again, linksOf(again)[0]!)
+  assert.equal(linksOf(again).length, 0)
+  assert.ok(![...(await savedParts(again)).keys()].some(path => path.includes('externalLink')))
+})
+
+test('another place of a workbook goes into the file', async () => {
+  const wb = await open()
+  wb.props.links![0]!.target = 'C:\\New\\prices 2.xlsx'
+  const again = await openParts(Object.fromEntries(await savedParts(wb)))
+  assert.deepEqual(
+    linksOf(again).map(({ target }) => target),
+    ['C:\\New\\prices 2.xlsx', 'rates.xlsx'],
+  )
+})
