@@ -179,13 +179,18 @@ function findBreakdown(source: PivotSource, m: ColumnProfile, categories: readon
   ]
 }
 
+/** Remarks group nothing that people would read. */
+const isLong = (value: unknown): boolean => typeof value === 'string' && value.length > 80
+
 /** What stands out in a list, the most telling first. */
 export function findInsights(
   source: PivotSource,
   whole: TableProfile = profile(source),
   { max = MOST_INSIGHTS }: { max?: number } = {},
 ): Insight[] {
-  const cats = whole.cats.filter(column => isNamed(column) && column.filled >= source.size / 2)
+  const cats = whole.cats.filter(
+    column => isNamed(column) && column.filled >= source.size / 2 && !column.values?.some(isLong),
+  )
   const named = comparable(whole).filter(isNamed)
   // A tax that is a fifth of each amount says nothing new.
   const isNew = (m: ColumnProfile, k: number): boolean => !named.slice(0, k).some(other => areAsOne(source, other, m))

@@ -12,7 +12,7 @@ import { type Pivot, VAL_FNS, valCaption } from './records.ts'
 const GAP = 12
 
 /** Moves a new chart down until it covers no slicer, chart or other drawing. */
-function moveClear(sheet: Sheet, chart: Chart): Chart {
+export function moveClear(sheet: Sheet, chart: Chart): Chart {
   const place = chartAbs(sheet, chart)
   const { y } = place
   const others = [...sheet.charts, ...objectsOf(sheet)].map(other => chartAbs(sheet, other))

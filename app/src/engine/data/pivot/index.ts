@@ -1,6 +1,6 @@
 // Pivot tables: their records, what they read, and the cells they show.
 
-export { chartsOf, followPivot, newPivotChart } from './charts.ts'
+export { chartsOf, followPivot, moveClear, newPivotChart } from './charts.ts'
 export * from './compute.ts'
 export { writeDetails } from './details.ts'
 export * from './filter.ts'

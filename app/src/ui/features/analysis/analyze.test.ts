@@ -57,7 +57,7 @@ test('questions are about the values as they are now, and not about other cells'
   assert.equal(app.sheet.charts.length, 0)
 })
 
-test('a chart of the source stands beside it, and goes with one undo', () => {
+test('charts of the source stand beside it, one below the other, and go with one undo each', () => {
   const app = looking()
   app.analyzeInsert({ as: 'column', value: 2, label: 0 })
   const [chart] = app.sheet.charts
@@ -66,6 +66,9 @@ test('a chart of the source stands beside it, and goes with one undo', () => {
     title: 'Sales',
     series: [{ cat: { r1: 2, c1: 0, r2: 4, c2: 0 }, val: { r1: 2, c1: 2, r2: 4, c2: 2 } }],
   })
+  app.analyzeInsert({ as: 'column', value: 2, label: 0 })
+  assert.ok(app.sheet.charts[1]!.anchor.r > 10)
+  app.doUndo()
   app.doUndo()
   assert.equal(app.sheet.charts.length, 0)
 })

@@ -12,7 +12,7 @@ import {
   type TableProfile,
 } from '../../../engine/analysis/insights/index.ts'
 import { rangeToString } from '../../../engine/core/index.ts'
-import { type PivotSource, type PivotSrc, pivotSource } from '../../../engine/data/pivot/index.ts'
+import { moveClear, type PivotSource, type PivotSrc, pivotSource } from '../../../engine/data/pivot/index.ts'
 import { newChartId } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { recordsIn } from '../../../engine/edit/lists.ts'
@@ -253,7 +253,7 @@ const operations = {
     const chart = chartBeside(state, insert)
     if (!sheet || !chart) return
     const isDone = this.act('Insert Chart', besideCells(sheet), () => {
-      sheet.charts.push(chart)
+      sheet.charts.push(moveClear(sheet, chart))
       return true
     })
     if (!isDone) return
