@@ -4,6 +4,7 @@ import type { App } from '../../app.ts'
 import { extendLater } from '../../compose.ts'
 import { call } from '../../window/calls.ts'
 import { addKind } from '../drawing/kinds.ts'
+import { ARRANGE_UPRIGHT, SIZE } from '../drawing/ribbon.ts'
 import { installControlInserting } from './inserting.ts'
 import { drawControl, ROW } from './paint.ts'
 import { installControlUse } from './using.ts'
@@ -49,5 +50,6 @@ export function installControls(app: typeof App): void {
           ]
         : [],
     format: (app, o) => void app.formatControlDialog(o),
+    tab: { label: 'Control', groups: [ARRANGE_UPRIGHT, SIZE] },
   })
 }
