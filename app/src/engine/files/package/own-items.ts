@@ -139,6 +139,9 @@ const isModelControl = (data: unknown): data is ModelControl =>
 const isControl = (data: unknown): data is ObjectRecord =>
   isRecord(data) && data.kind === 'control' && typeof data.id === 'string' && isRecord(data.anchor)
 
+/** What shapes tell a little differently each time, or not at all. */
+const WITHOUT = { id: undefined, name: undefined, z: undefined, anchor: undefined, w: undefined, h: undefined }
+
 /** Whether the shapes of a sheet's controls say something else than those that were saved with them. */
 function wereChanged(sheet: Sheet, saved: readonly ObjectRecord[]): boolean {
   const places = placesOf(sheet)
@@ -148,8 +151,7 @@ function wereChanged(sheet: Sheet, saved: readonly ObjectRecord[]): boolean {
     places,
     1,
   )
-  const told = (objects: readonly object[]): string =>
-    JSON.stringify(objects.map(o => ({ ...o, id: undefined, name: undefined, z: undefined })))
+  const told = (objects: readonly object[]): string => JSON.stringify(objects.map(o => ({ ...o, ...WITHOUT })))
   const now = sheet.objects.filter(({ id }) => id.startsWith('vml-'))
   return told(now) !== told(readVmlControls(`<xml>${drawn}</xml>`, places))
 }

@@ -1,6 +1,6 @@
 // The saved properties of each kind of control. Controls of forms and of sheets save the same.
 import type { ForeignRecord } from '../../workbook/records.ts'
-import { colorText, type Field, Mask, type Pair, PropertyReader } from './form-properties.ts'
+import { colorText, type Field, type FormFont, Mask, type Pair, PropertyReader, readText } from './form-properties.ts'
 
 export type ControlType =
   | 'label'
@@ -36,6 +36,8 @@ export interface ControlProperties {
   boundColumn?: number
   backColor?: string
   foreColor?: string
+  font?: FormFont
+  align?: 'right' | 'center'
 }
 
 /** Numbers of the classes that controls are saved under. */
@@ -168,6 +170,9 @@ function common({ bits, back, fore }: Readonly<Record<string, number>>): Partial
   }
 }
 
+/** How many of some properties are there. */
+const count = (mask: Mask, bits: readonly number[]): number => bits.filter(bit => mask.has(bit)).length
+
 function readMorph(bytes: Uint8Array, cls: number): ControlProperties {
   const masks = new PropertyReader(bytes, 4)
   const mask = new Mask(masks.take(4), masks.take(4))
@@ -192,6 +197,7 @@ function readMorph(bytes: Uint8Array, cls: number): ControlProperties {
     ...(style === LIST_ONLY && { listOnly: true }),
     ...(columnCount !== undefined && { columnCount: (columnCount << 16) >> 16 }),
     ...(boundColumn !== undefined && { boundColumn }),
+    ...readText(bytes, count(mask, [27, 28])),
   }
 }
 
@@ -212,6 +218,7 @@ const readCaptioned = (bytes: Uint8Array, type: 'label' | 'commandbutton'): Cont
   readPlain(bytes, type, type === 'label' ? LABEL : BUTTON, (reader, mask, { caption }) => ({
     ...(mask.has(3) && { caption: reader.text(caption!) }),
     ...(mask.has(5) && { size: reader.pair() }),
+    ...readText(bytes, count(mask, type === 'label' ? [10, 12] : [7, 10])),
   }))
 
 /** Without limits of its own, a scroll bar ends at this. */

@@ -165,3 +165,26 @@ test('controls of sheets', () => {
   assert.equal(readOcxData('commandbutton', concat(classId, button('Go')))['caption'], 'Go')
   assert.deepEqual(readOcxData('unknown', scroll), {})
 })
+
+test('letters of a control are read behind its pictures, as far as they are special', () => {
+  const picture = concat(le32(0x0be35204), new Uint8Array(12), le32(0x746c), le32(3), Uint8Array.of(7, 7, 7))
+  const text = (name: string, bold: number): Uint8Array =>
+    saved([
+      [0, 4, name],
+      [1, 4, bold],
+      [2, 4, 240],
+      [6, 1, 3],
+    ])
+  const properties: Property[] = [
+    [3, 4, 'Go'],
+    [7, 2, 0xffff],
+  ]
+  const read = (bytes: Uint8Array) => readOcxData('commandbutton', bytes)
+  assert.deepEqual(read(concat(saved(properties), picture, text('Arial', 1))).font, {
+    name: 'Arial',
+    size: 12,
+    bold: true,
+  })
+  assert.equal(read(concat(saved(properties), picture, text('Tahoma', 0))).align, 'center')
+  assert.equal(read(saved(properties.slice(0, 1))).font, undefined)
+})

@@ -3,7 +3,7 @@
 import { type CfbNode, cfbFind } from '../../files/legacy/compound-file.ts'
 import { decodeText } from './code-pages.ts'
 import { CLASS, type ControlProperties, type ControlType, readControl, tabTitles } from './form-controls.ts'
-import { colorText, type Field, Mask, type Pair, PropertyReader, px } from './form-properties.ts'
+import { colorText, type Field, Mask, type Pair, PropertyReader, px, skipObject } from './form-properties.ts'
 
 export interface FormControlDesign {
   [field: string]: unknown
@@ -118,16 +118,6 @@ const SITE: readonly Field[] = [
 const FLAG = { tabStop: 1, visible: 2, isDefault: 4, isCancel: 8 } as const
 const USUAL_FLAGS = FLAG.tabStop | FLAG.visible
 const NO_CLASS = 0x7fff
-
-/** Passes over a font or picture. */
-function skipObject(bytes: Uint8Array, at: number): number {
-  const number = (place: number, size: 2 | 4): number => new PropertyReader(bytes, place).take(size)
-  const first = number(at, 4)
-  const data = at + 16
-  if (first === 0x0be35203) return data + 11 + (bytes[data + 10] ?? 0)
-  if (first === 0x0be35204) return data + 8 + number(data + 4, 4)
-  return data + 4 + number(data + 2, 2)
-}
 
 function readForm(bytes: Uint8Array): FormStream {
   if (bytes[1] !== 4) throw new Error('This is no form.')

@@ -90,3 +90,56 @@ export function colorText(value: number | undefined): string | undefined {
   const parts = [value & 255, (value >> 8) & 255, (value >> 16) & 255]
   return `#${parts.map(part => part.toString(16).padStart(2, '0')).join('')}`
 }
+
+/** Passes over a font or picture. */
+export function skipObject(bytes: Uint8Array, at: number): number {
+  const number = (place: number, size: 2 | 4): number => new PropertyReader(bytes, place).take(size)
+  const first = number(at, 4)
+  const data = at + 16
+  if (first === 0x0be35203) return data + 11 + (bytes[data + 10] ?? 0)
+  if (first === 0x0be35204) return data + 8 + number(data + 4, 4)
+  return data + 4 + number(data + 2, 2)
+}
+
+/** The letters of a control, as far as they differ from the usual ones. */
+export interface FormFont {
+  name?: string
+  /** Points. */
+  size?: number
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+}
+
+const TEXT: readonly Field[] = [
+  [0, 4, 'name'],
+  [1, 4, 'effects'],
+  [2, 4, 'height'],
+  [4, 1],
+  [5, 1],
+  [6, 1, 'align'],
+  [7, 2, 'weight'],
+]
+const USUAL = { name: 'Tahoma', size: 8 } as const
+const ALIGNMENTS = [undefined, undefined, 'right', 'center'] as const
+
+/** Font and alignment, which stand behind all else that a control saved. `objects` are the pictures in between. */
+export function readText(bytes: Uint8Array, objects: number): { font?: FormFont; align?: 'right' | 'center' } {
+  let at = 4 + new PropertyReader(bytes, 2).take(2)
+  for (let i = 0; i < objects; i++) at = skipObject(bytes, at)
+  if (bytes[at] !== 0 || bytes[at + 1] !== 2) return {}
+  const mask = new Mask(new PropertyReader(bytes, at + 4).take(4))
+  const reader = new PropertyReader(bytes, at + 8)
+  const { name: length, effects = 0, height = 0, align = 0, weight = 0 } = reader.fields(mask, TEXT)
+  const name = length === undefined ? '' : reader.text(length)
+  const size = Math.round(height / 20)
+  const font: FormFont = {
+    ...(name && name !== USUAL.name && { name }),
+    ...(size > 0 && size !== USUAL.size && { size }),
+    ...((effects & 1 || weight >= 700) && { bold: true }),
+    ...(effects & 2 && { italic: true }),
+    ...(effects & 4 && { underline: true }),
+  }
+  const side = ALIGNMENTS[align]
+  return { ...(Object.keys(font).length > 0 && { font }), ...(side && { align: side }) }
+}

@@ -8,6 +8,7 @@ import {
   shownText,
   widthsOf,
 } from '../../../engine/macros/objects/forms/state.ts'
+import type { FormFont } from '../../../engine/macros/project/form-properties.ts'
 import { el, showMenu } from '../../widgets/index.ts'
 import type { FormWindow } from './window.ts'
 
@@ -20,6 +21,19 @@ export interface ControlView {
 }
 
 type Maker = (w: FormWindow, c: FormControlState) => ControlView
+
+/** How letters look, as styles of an element. */
+export const letters = (
+  { name, size, bold, italic, underline }: FormFont,
+  align?: string,
+): Readonly<Record<string, string>> => ({
+  fontFamily: name ? `"${name.replaceAll('"', '')}", Tahoma, Carlito, sans-serif` : '',
+  fontSize: size ? `${(size * 4) / 3}px` : '',
+  fontWeight: bold ? '700' : '',
+  fontStyle: italic ? 'italic' : '',
+  textDecoration: underline ? 'underline' : '',
+  textAlign: align && align !== 'left' ? align : '',
+})
 
 const setText = (node: HTMLElement, text: string): void => {
   if (node.textContent !== text) node.textContent = text

@@ -1,11 +1,13 @@
 // The designer of user forms, which stands in the code editor in the place of the code: a toolbox, the form with its
 // controls, and their properties beside.
 import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
+import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import { extend } from '../../compose.ts'
 import { chk, inp, num, ownKeys, sel } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { canAdd, renameTo } from '../macros/code-editor/modules.ts'
 import type { Vbe } from '../macros/code-editor/window.ts'
+import { letters } from './controls.ts'
 import { CAPTIONED, type Designed, FormDesign, renamedIn, snap, TOOLBOX, typeNameOf, withProcedure } from './design.ts'
 
 const NOTE =
@@ -46,7 +48,11 @@ function ctlPreview(c: Designed, design: FormDesign): HTMLElement {
   const element = make ? make(c, design) : el('button', { type: 'button' }, textOf(c['caption']))
   element.classList.add('formPreview')
   element.inert = true
-  Object.assign(element.style, { color: textOf(c['foreColor']), background: textOf(c['backColor']) })
+  Object.assign(element.style, {
+    color: textOf(c['foreColor']),
+    background: textOf(c['backColor']),
+    ...letters(isRecord(c['font']) ? c['font'] : {}, textOf(c['align'])),
+  })
   return element
 }
 

@@ -8,7 +8,7 @@ import { restCovers } from '../../widgets/busy.ts'
 import { keepTabInside } from '../../widgets/focus.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { byId, el, menuOpen } from '../../widgets/index.ts'
-import { type ControlView, makeControl } from './controls.ts'
+import { type ControlView, letters, makeControl } from './controls.ts'
 import { fireFormEvent } from './events.ts'
 
 /** Where the focus may go while a form waits for an answer. */
@@ -153,6 +153,7 @@ export class FormWindow {
       zIndex: String(i + 1),
       color: c.foreColor ?? '',
       background: c.backColor ?? '',
+      ...letters(c.font, c.align),
     })
     const isEnabled = this.isEnabled(c)
     element.classList.toggle('disabled', !isEnabled)

@@ -15,7 +15,7 @@ import {
 import { bgr, hexOf } from '../colors.ts'
 import { XListOf } from '../list.ts'
 import { pxPt } from '../measures.ts'
-import { arg, bool, has, type Members, ModelObject, members, noSuch, num, str } from '../model-object.ts'
+import { arg, bool, has, type Member, type Members, ModelObject, members, noSuch, num, str } from '../model-object.ts'
 import {
   boundText,
   chooseOption,
@@ -40,7 +40,7 @@ const BUTTON_TEXT = 0x80000012
 
 /** Properties whose looks nobody sees: they can be set and read back. */
 export const LOOKS: ReadonlySet<string> = new Set(
-  `font textalign backstyle borderstyle bordercolor specialeffect style autosize picture picturealignment pictureposition
+  `font backstyle borderstyle bordercolor specialeffect style autosize picture picturealignment pictureposition
   picturesizemode picturetiling wordwrap scrollbars scrollheight scrollwidth scrolltop scrollleft mousepointer mouseicon
   alignment showdropbuttonwhen matchentry matchrequired liststyle columnheads listwidth listrows textcolumn
   enterkeybehavior tabkeybehavior enterfieldbehavior hideselection autotab autowordselect dragbehavior integralheight
@@ -255,7 +255,64 @@ function select(state: FormControlState, i: number, isOn: boolean): void {
 
 // ---- members ----
 
+const ALIGNMENTS = ['left', 'center', 'right'] as const
+
+const mark = (key: 'bold' | 'italic' | 'underline'): Member<XFont> => ({
+  read: ({ control }) => control.state.font[key] === true,
+  write: ({ control }, v, rt) => void (control.state.font[key] = bool(v, rt)),
+})
+const OF_FONT = members<XFont>({
+  name: {
+    read: ({ control }) => control.state.font.name ?? 'Tahoma',
+    write: ({ control }, v, rt) => void (control.state.font.name = str(v, rt)),
+  },
+  size: {
+    read: ({ control }) => control.state.font.size ?? 8,
+    write: ({ control }, v, rt) => void (control.state.font.size = num(v, rt)),
+  },
+  bold: mark('bold'),
+  italic: mark('italic'),
+  underline: mark('underline'),
+  strikethrough: { read: () => false, write: () => undefined },
+  weight: {
+    read: ({ control }) => (control.state.font.bold ? 700 : 400),
+    write: ({ control }, v, rt) => void (control.state.font.bold = num(v, rt) >= 700),
+  },
+  charset: { read: () => 0, write: () => undefined },
+})
+
+/** The letters of a control. */
+class XFont extends ModelObject {
+  readonly control: XFormControl
+  constructor(control: XFormControl) {
+    super(control.om)
+    this.control = control
+  }
+  override get typeName(): string {
+    return 'Font'
+  }
+  override get members(): Members<ModelObject> {
+    return OF_FONT
+  }
+  override set(name: string, args: MacroArgs, value: MacroValue, rt: Runtime): MacroResult {
+    const result = super.set(name, args, value, rt)
+    this.control.changed()
+    return result
+  }
+  override defaultGet(): MacroValue {
+    return this.control.state.font.name ?? 'Tahoma'
+  }
+  override defaultSet(_args: MacroArgs, value: MacroValue, rt: Runtime): MacroResult {
+    return this.set('name', [], value, rt)
+  }
+}
+
 const MEMBERS = members<XFormControl>({
+  font: { read: control => new XFont(control) },
+  textalign: {
+    read: ({ state }) => ALIGNMENTS.indexOf(state.align) + 1,
+    write: ({ state }, v, rt) => void (state.align = ALIGNMENTS[num(v, rt) - 1] ?? 'left'),
+  },
   value: { read: readValue, write: writeValue },
   text: {
     read: ({ state }) => (state.type === 'listbox' ? shownText(state, state.listIndex) : state.text),

@@ -2,6 +2,7 @@
 // form's design and lets that alone.
 import { isRecord } from '../../../workbook/plain-data.ts'
 import type { MacroValue } from '../../language/index.ts'
+import type { FormFont } from '../../project/form-properties.ts'
 import { XLooks } from '../records/looks.ts'
 
 /** Sizes and places are pixels. */
@@ -35,6 +36,8 @@ export interface FormControlState {
   max: number
   backColor: string | null
   foreColor: string | null
+  font: FormFont
+  align: 'left' | 'center' | 'right'
   tag: string
   tab: number
   tabStop: boolean
@@ -87,6 +90,16 @@ const numberIn = (value: unknown, usual: number): number => {
 }
 const colorIn = (value: unknown): string | null =>
   typeof value === 'string' && /^#[\da-f]{6}$/i.test(value) ? value.toLowerCase() : null
+function fontIn(saved: unknown): FormFont {
+  if (!isRecord(saved)) return {}
+  return {
+    ...(typeof saved.name === 'string' && { name: saved.name }),
+    ...(typeof saved.size === 'number' && { size: saved.size }),
+    ...(saved.bold === true && { bold: true }),
+    ...(saved.italic === true && { italic: true }),
+    ...(saved.underline === true && { underline: true }),
+  }
+}
 /** People type False and 0 into designs, too. */
 const isTicked = (value: unknown): boolean =>
   value === true || value === 1 || (typeof value === 'string' && !/^\s*(?:false|0|no|off)?\s*$/i.test(value))
@@ -137,6 +150,8 @@ export function controlState(saved: Saved, place: number, pages: ReadonlySet<str
     max: numberIn(saved['max'], 100),
     backColor: colorIn(saved['backColor']),
     foreColor: colorIn(saved['foreColor']),
+    font: fontIn(saved['font']),
+    align: saved['align'] === 'center' || saved['align'] === 'right' ? saved['align'] : 'left',
     tag: textOf(saved['tag']),
     tab: numberIn(saved['tab'], place),
     tabStop: saved['tabStop'] !== false,
@@ -147,7 +162,7 @@ export function controlState(saved: Saved, place: number, pages: ReadonlySet<str
     columnWidths: '',
     selStart: 0,
     selLength: 0,
-    looks: new Map<string, MacroValue>([['font', new XLooks()]]),
+    looks: new Map(),
   }
 }
 
