@@ -240,6 +240,11 @@ export class Dialogs {
     return editor.active && (target === editor.ta || target === editor.fx)
   }
 
+  /** Closes every open dialog without an answer. */
+  closeAll(): void {
+    for (const { close } of this.stack.toReversed()) close(null)
+  }
+
   /** Hides the open dialogs while the user points at cells; what is returned shows them again. */
   fold(picker: CellPicker): () => void {
     const hidden = this.stack.map(({ mask }) => mask).filter(mask => !mask.hidden)
