@@ -65,6 +65,12 @@ export interface KeptSheetElement {
   /** What the record of its feature said when it was read. */
   said?: string
 }
+/** Sizes as a file gives them, in points and characters, by the pixels that they are here. */
+export interface ExactSizes {
+  heights: { [pixels: string]: string }
+  widths: { [pixels: string]: string }
+}
+
 /** What a sheet keeps of its part. */
 export interface KeptSheet {
   elements: KeptSheetElement[]
@@ -75,6 +81,7 @@ export interface KeptSheet {
   /** Attributes of its view and sizes, and elements of its properties, that say more than the program knows. */
   view?: string
   sizes?: string
+  exact?: ExactSizes
   properties?: string
   /** The part of a chart sheet, which shows here as a sheet without cells. */
   chartSheet?: KeptPart
@@ -144,10 +151,15 @@ const isSheetElement = (data: unknown): data is KeptSheetElement =>
 export const isChartSheet = ({ kept, cells, charts }: Sheet): boolean =>
   kept?.chartSheet !== undefined && cells.size === 0 && charts.length > 0
 
+const exactSizes = (data: unknown): { [pixels: string]: string } =>
+  isRecord(data)
+    ? Object.fromEntries(Object.entries(textsIn(data)).filter(([, size]) => /^\d+(\.\d+)?$/.test(size)))
+    : {}
+
 /** The usable part of what a saved sheet keeps. */
 export function keptSheet(data: unknown): KeptSheet | undefined {
   if (!isRecord(data)) return undefined
-  const { elements, chartSheet, rels, threads, view, sizes, properties } = data
+  const { elements, chartSheet, rels, threads, view, sizes, exact, properties } = data
   return {
     elements: Array.isArray(elements) ? elements.filter(isSheetElement) : [],
     ...(isKeptPart(chartSheet) && { chartSheet }),
@@ -157,6 +169,7 @@ export function keptSheet(data: unknown): KeptSheet | undefined {
       Array.isArray(threads.cells) && { threads: { rel: threads.rel as KeptRelationship, cells: threads.cells } }),
     ...(typeof view === 'string' && { view }),
     ...(typeof sizes === 'string' && { sizes }),
+    ...(isRecord(exact) && { exact: { heights: exactSizes(exact.heights), widths: exactSizes(exact.widths) } }),
     ...(typeof properties === 'string' && { properties }),
   }
 }

@@ -43,6 +43,13 @@ const areasIn = (xml: string): (Rect | null)[][] =>
 export const textsSaid = (setup: ForeignRecord | null | undefined): string =>
   JSON.stringify([setup?.header ?? '', setup?.footer ?? ''])
 
+/** What a sheet's page setup says, as far as these elements have it. */
+export function pageSaid(name: 'pageSetup' | 'pageMargins', setup: ForeignRecord | null | undefined): string {
+  if (name === 'pageMargins') return JSON.stringify(setup?.margins ?? null)
+  const { landscape, paper, scale, fitWide, fitTall, order, firstPage, blackWhite } = { ...setup }
+  return JSON.stringify([landscape, paper, scale, fitWide, fitTall, order, firstPage, blackWhite])
+}
+
 /** Parts of a sheet that no element names. */
 const OF_SHEET = /\/queryTable$/
 
@@ -57,7 +64,7 @@ const OF_VIEW = [
   'showWhiteSpace',
 ]
 /** The same of the sizes that rows have without content. */
-const OF_SIZES = ['customHeight', 'thickTop', 'thickBottom']
+const OF_SIZES = ['baseColWidth', 'customHeight', 'thickTop', 'thickBottom']
 const attributesOf = (node: XmlNode | undefined, names: readonly string[]): string =>
   names.flatMap(name => (node?.attrs.has(name) ? [` ${name}="${escAttribute(node.attrs.get(name))}"`] : [])).join('')
 
@@ -100,6 +107,14 @@ function read(sheet: SheetReading): void {
     if (node.name === 'headerFooter') return [keep(node.name, node, [part], textsSaid(data.pageSetup))]
     return (KEPT as readonly string[]).includes(node.name) ? [keep(node.name, node, [part])] : []
   })
+  for (const name of ['pageMargins', 'pageSetup'] as const) {
+    const node = kid(part, name)
+    const said = pageSaid(name, data.pageSetup)
+    const isPlain = node ? name === 'pageMargins' && !data.pageSetup : name === 'pageSetup' && !data.pageSetup
+    // Without these elements, programs have margins and paper of their own.
+    const kept = node ? keep(name, node, [part], said) : { name, element: { xml: '', rels: [] }, areas: [], said }
+    if (!isPlain) elements.push(kept)
+  }
   const hyperlinks = kid(part, 'hyperlinks')
   const targets = new Map(data.links)
   for (const node of kids(hyperlinks, 'hyperlink')) {
@@ -127,13 +142,15 @@ function read(sheet: SheetReading): void {
   const sizes = attributesOf(kid(part, 'sheetFormatPr'), OF_SIZES)
   const outline = kid(kid(part, 'sheetPr'), 'outlinePr')
   const properties = outline ? cutOut(source, outline, new Map()) : ''
-  if (elements.length + others.length > 0 || threads || view || sizes || properties) {
+  const { exact } = data.kept ?? {}
+  if (elements.length + others.length > 0 || threads || view || sizes || properties || exact) {
     data.kept = {
       elements,
       ...(others.length > 0 && { rels: others }),
       ...(threads && { threads }),
       ...(view && { view }),
       ...(sizes && { sizes }),
+      ...(exact && { exact }),
       ...(properties && { properties }),
     }
   }

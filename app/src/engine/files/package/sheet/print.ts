@@ -7,7 +7,7 @@ import type { ForeignRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { escText, kid, kids, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
-import { keptXml, textsSaid } from '../kept/sheet.ts'
+import { elementXml, keptElementsOf, keptXml, pageSaid, textsSaid } from '../kept/sheet.ts'
 import { isOn } from '../reading.ts'
 import { absoluteArea, decodeRange, quoted, splitAreas, splitSheet } from '../references.ts'
 
@@ -213,6 +213,13 @@ function breaksXml(name: string, breaks: readonly number[] | undefined, last: nu
 
 const partsOf = ({ sheet }: SheetWriting): ReturnType<typeof printParts> => printParts(pageSetupOf(sheet))
 
+/** An element as the file had it, "" where it had none; undefined once the page setup says something else. */
+function keptPart(writing: SheetWriting, name: 'pageMargins' | 'pageSetup'): string | undefined {
+  const said = pageSaid(name, writing.sheet.pageSetup)
+  const kept = keptElementsOf(writing, name).find(own => own.said === said)
+  return kept && elementXml(writing, kept)
+}
+
 export const printSettings: SheetFeature = {
   read({ part, data }) {
     const fits = kid(kid(part, 'sheetPr'), 'pageSetUpPr')?.attrs.get('fitToPage')
@@ -242,8 +249,8 @@ export const printSettings: SheetFeature = {
     rowBreaks: ({ sheet }) => breaksXml('rowBreaks', sheet.breaks?.rows, MAX_COLS - 1),
     colBreaks: ({ sheet }) => breaksXml('colBreaks', sheet.breaks?.cols, MAX_ROWS - 1),
     printOptions: sheet => partsOf(sheet).options,
-    pageMargins: sheet => partsOf(sheet).margins,
-    pageSetup: sheet => (sheet.sheet.pageSetup ? partsOf(sheet).setup : ''),
+    pageMargins: sheet => keptPart(sheet, 'pageMargins') ?? partsOf(sheet).margins,
+    pageSetup: sheet => keptPart(sheet, 'pageSetup') ?? (sheet.sheet.pageSetup ? partsOf(sheet).setup : ''),
     headerFooter(writing) {
       const { header, footer } = pageSetupOf(writing.sheet)
       const kept = keptXml(writing, 'headerFooter', textsSaid(writing.sheet.pageSetup))

@@ -1,6 +1,7 @@
 // Columns and rows of a worksheet part: sizes, hidden ones, formats and outline levels. The file counts
 // widths in characters of 7 pixels and heights in points.
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import type { ExactSizes } from '../../../workbook/kept.ts'
 import type { SheetData } from '../../../workbook/record.ts'
 import { DEFAULT_COL_W, DEFAULT_ROW_H, type Sheet } from '../../../workbook/sheet.ts'
 import { kid, kids, tag, type XmlNode } from '../../../xml.ts'
@@ -18,19 +19,36 @@ const WIDEST = 255
 const toPoints = (pixels: number): string => String(Math.min(Number((pixels / POINT).toFixed(2)), HIGHEST))
 const toCharacters = (pixels: number): string => Math.min(pixels / CHARACTER, WIDEST).toFixed(4)
 
+/** What a file gives for a size, unless the program would write the same for so many pixels. */
+function noteSize(data: SheetData, kind: keyof ExactSizes, pixels: number, text: string | undefined): void {
+  const own = kind === 'heights' ? toPoints(pixels) : toCharacters(pixels)
+  if (!(pixels > 0) || !text || Number(text) === Number(own)) return
+  const kept = (data.kept ??= { elements: [] })
+  const exact = (kept.exact ??= { heights: {}, widths: {} })
+  exact[kind][pixels] ??= text
+}
+const heightIn = ({ kept }: Sheet, pixels: number): string => kept?.exact?.heights[pixels] ?? toPoints(pixels)
+const widthIn = ({ kept }: Sheet, pixels: number): string => kept?.exact?.widths[pixels] ?? toCharacters(pixels)
+
 // ---- reading ----
 
 /** Gives the place of a cell format in the sheet's list of styles; -1 when it formats nothing. */
 type StylePlace = (xf: number) => number
 
+/** The width of columns that fit so many characters; 0 without a number. */
+const baseWidth = (characters: string | undefined): number =>
+  Number(characters) > 0 ? Math.round((Number(characters) + 0.43) * CHARACTER + 5) : 0
+
 export function readDefaultSizes(part: XmlNode, data: SheetData): void {
   const attrs = kid(part, 'sheetFormatPr')?.attrs
   const height = toPixels(attrs?.get('defaultRowHeight'))
   const width = Math.round(Number(attrs?.get('defaultColWidth')) * CHARACTER)
-  const characters = Number(attrs?.get('baseColWidth'))
+  const base = baseWidth(attrs?.get('baseColWidth'))
+  noteSize(data, 'heights', height, attrs?.get('defaultRowHeight'))
+  noteSize(data, 'widths', width, attrs?.get('defaultColWidth'))
   if (height > 0) data.defaultRowH = height
   if (width > 0) data.defaultColW = width
-  else if (characters > 0) data.defaultColW = Math.round((characters + 0.43) * CHARACTER + 5)
+  else if (base > 0) data.defaultColW = base
 }
 
 export function readColumns(part: XmlNode, data: SheetData, styleAt: StylePlace, usualAt: () => number): void {
@@ -40,6 +58,7 @@ export function readColumns(part: XmlNode, data: SheetData, styleAt: StylePlace,
     const last = Math.min(Number(attrs.get('max')) - 1, MAX_COLS - 1)
     if (!(first >= 0) || !(last >= first)) continue
     const width = Math.round(Number(attrs.get('width')) * CHARACTER)
+    noteSize(data, 'widths', width, attrs.get('width'))
     const isSet = width > 0 && (isOn(attrs.get('customWidth')) || Math.abs(width - usual) > 1)
     const level = Math.min(Number(attrs.get('outlineLevel')) || 0, DEEPEST_LEVEL)
     const xf = Number(attrs.get('style')) || 0
@@ -74,6 +93,7 @@ export function readRow(r: number, attrs: ReadonlyMap<string, string>, data: She
   if (attrs.size === 0) return -1
   const height = toPixels(attrs.get('ht'))
   const level = Math.min(Number(attrs.get('outlineLevel')) || 0, DEEPEST_LEVEL)
+  noteSize(data, 'heights', height, attrs.get('ht'))
   const isSet = isOn(attrs.get('customHeight'))
   if (height > 0 && (isSet || height !== (data.defaultRowH ?? DEFAULT_ROW_H))) {
     data.rowHeights!.push([r, height])
@@ -107,15 +127,17 @@ function* shownRows({ hiddenRows: { runs } }: Sheet): Generator<number> {
 
 export function defaultSizesXml(sheet: Sheet): string {
   const { defaultRowH, defaultColW, rowLevels, colLevels } = sheet
+  const sizes = sheet.kept?.sizes ?? ''
+  const isUsual = defaultColW === (baseWidth(/baseColWidth="(\d+)"/.exec(sizes)?.[1]) || DEFAULT_COL_W)
   const xml = tag('sheetFormatPr', {
-    defaultColWidth: defaultColW === DEFAULT_COL_W ? undefined : toCharacters(defaultColW),
-    defaultRowHeight: toPoints(defaultRowH || DEFAULT_ROW_H),
+    defaultColWidth: isUsual ? undefined : widthIn(sheet, defaultColW),
+    defaultRowHeight: heightIn(sheet, defaultRowH || DEFAULT_ROW_H),
     zeroHeight: hidesRest(sheet),
     outlineLevelRow: highest(rowLevels),
     outlineLevelCol: highest(colLevels),
     'x14ac:dyDescent': '0.25',
   })
-  return xml.replace('/>', `${sheet.kept?.sizes ?? ''}/>`)
+  return xml.replace('/>', `${sizes}/>`)
 }
 
 export function columnsXml(sheet: Sheet, styles: StylePools): string {
@@ -134,7 +156,7 @@ export function columnsXml(sheet: Sheet, styles: StylePools): string {
       run = { first, last, says }
     }
   }
-  const rest = usual > 0 ? ` width="${toCharacters(defaultColW)}" style="${usual}"` : ''
+  const rest = usual > 0 ? ` width="${widthIn(sheet, defaultColW)}" style="${usual}"` : ''
   for (const c of [...columns].sort((a, b) => a - b)) {
     if (c > run.last + 1) add(run.last + 1, c - 1, rest)
     const own = {
@@ -146,7 +168,7 @@ export function columnsXml(sheet: Sheet, styles: StylePools): string {
     }
     // A format that plain cells have anyway needs no words.
     const isPlain = usual === 0 && !Object.values(own).some(Boolean)
-    const width = toCharacters(colWidths.get(c) ?? defaultColW)
+    const width = widthIn(sheet, colWidths.get(c) ?? defaultColW)
     add(c, c, isPlain ? '' : tag('', { width, ...own }).slice(1, -2))
   }
   if (run.last < MAX_COLS - 1) add(run.last + 1, MAX_COLS - 1, rest)
@@ -160,7 +182,9 @@ export function rowAttributes(sheet: Sheet, r: number, styles: StylePools): stri
   const style = sheet.rowStyles.get(r)
   const level = sheet.rowLevels.get(r)
   return (
-    (height === undefined ? '' : ` ht="${toPoints(height)}"${sheet.autoRows.has(r) ? '' : ' customHeight="1"'}`) +
+    (height === undefined
+      ? ''
+      : ` ht="${heightIn(sheet, height)}"${sheet.autoRows.has(r) ? '' : ' customHeight="1"'}`) +
     (sheet.isRowHidden(r) ? ' hidden="1"' : '') +
     (level ? ` outlineLevel="${level}"` : '') +
     (sheet.rowCollapsed.has(r) ? ' collapsed="1"' : '') +
