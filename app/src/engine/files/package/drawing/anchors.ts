@@ -165,7 +165,8 @@ export function placementIn(anchor: XmlNode, own: boolean): Pick<DrawingObject, 
   const editAs = anchor.attrs.get('editAs')
   if (anchor.name === 'absoluteAnchor' || editAs === 'absolute') return { placement: 'absolute' }
   if (anchor.name === 'oneCellAnchor' || (editAs === 'oneCell' && !own)) return { placement: 'oneCell' }
-  return {}
+  // What says nothing is written as "oneCell".
+  return editAs === 'oneCell' ? {} : { placement: 'twoCell' }
 }
 
 /** The same for a slicer or timeline, which keeps its size unless the file says otherwise. */

@@ -271,7 +271,7 @@ test('lines hold on to the same points, and drawings follow cells as before, als
   )
   assert.deepEqual(
     [a, one, fixed, gone].map(o => o?.placement),
-    [undefined, 'oneCell', 'absolute', undefined],
+    [undefined, 'oneCell', 'absolute', 'twoCell'],
   )
   assert.deepEqual(
     back.sheets[0]!.objects.map(({ anchor, w, h }) => [anchor, w, h]),
@@ -296,7 +296,12 @@ test('drawings of other programs move and are sized with cells as those say', as
   )
   assert.deepEqual(
     sheet.objects.map(({ placement, w, h }) => [placement, w, h]),
-    [undefined, 'oneCell', 'absolute', 'oneCell', 'absolute'].map(placement => [placement, 128, 40]),
+    ['twoCell', 'oneCell', 'absolute', 'oneCell', 'absolute'].map(placement => [placement, 128, 40]),
+  )
+  const again = (await reopened(sheet.wb)).sheets[0]!.objects
+  assert.deepEqual(
+    again.map(({ placement }) => placement),
+    sheet.objects.map(({ placement }) => placement),
   )
 })
 
