@@ -206,6 +206,8 @@ export interface Style {
   readonly words?: WordFormats
   /** The file's number of a picture or record that is in the cell, where other programs see an error. */
   readonly rich?: number
+  /** Tells formats of a file apart that look alike here. */
+  readonly xf?: number
 }
 
 /** A change of formatting: null or undefined removes the key, and inside borders the edge. */

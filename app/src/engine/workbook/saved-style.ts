@@ -77,6 +77,7 @@ const CHECKS: { [key in keyof Style]-?: Check } = {
   hidden: isFlag,
   words: isWords,
   rich: isNumber,
+  xf: isNumber,
 }
 const KNOWN = new Map<string, Check>(Object.entries(CHECKS))
 

@@ -53,5 +53,6 @@ const OF_LETTERS = ['font', 'size', 'bold', 'italic', 'strike', 'sup', 'sub', 'u
 export function mergeStyle(base: Style | undefined, patch: StylePatch): Style | undefined {
   const borders = patch.borders === null ? null : { ...base?.borders, ...patch.borders }
   const words = base?.words && !('words' in patch) && OF_LETTERS.some(key => key in patch) ? { words: null } : {}
-  return internStyle({ ...base, ...patch, ...words, borders })
+  // What a file says of a format that looks like others doesn't go with a new look.
+  return internStyle({ ...base, ...patch, ...words, borders, xf: null })
 }

@@ -168,8 +168,10 @@ export class CellReader implements RowVisitor {
 
   /** The style of a cell with the formats of single words in its text, or with the picture that it holds. */
   private withWords(style: number, { t, n, f, vm }: RawCell): number {
+    // Without a style of its own a cell shows that of the sheet, which it must not hide now.
+    const base = this.styles[style] ?? this.data.allStyle
     if (vm > 0 && t === 'e' && f === undefined) {
-      return this.styles.push(internStyle({ ...this.styles[style], rich: vm })!) - 1
+      return this.styles.push(internStyle({ ...base, rich: vm })!) - 1
     }
     const xml = t === 's' && f === undefined ? this.context.formatted.get(n) : undefined
     if (xml === undefined) return style
@@ -177,7 +179,7 @@ export class CellReader implements RowVisitor {
     let place = this.worded.get(key)
     if (place === undefined) {
       const words = readWords(xml, this.context.sst[n] ?? '', this.context.color)
-      place = this.styles.push(internStyle({ ...this.styles[style], words }) ?? EMPTY_STYLE) - 1
+      place = this.styles.push(internStyle({ ...base, words }) ?? EMPTY_STYLE) - 1
       this.worded.set(key, place)
     }
     return place

@@ -3,6 +3,7 @@
 // has no record for.
 import type { Style } from '../../../types.ts'
 import type { KeptStyles } from '../../../workbook/kept.ts'
+import { internStyle } from '../../../workbook/style.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { kid, kids, type XmlNode } from '../../../xml.ts'
 import { saidBy } from '../kept/said.ts'
@@ -69,12 +70,14 @@ export function keepStyles(
   return { tables, formats, looks: [...looks], more: more('colors') + more('extLst') }
 }
 
-/** What of a cell format the program doesn't show; other cells that look like it here must not get it. */
-const OWN = /\s(?:quotePrefix|pivotButton|readingOrder|justifyLastLine)="[1-9t]|"distributed"|vertical="justify"/
-
-/** The places of the formats that a file had, in the order in which they stand for cells that look like them. */
-export function placesOf({ tables }: KeptStyles): number[] {
-  const places = [...tables.cellXfs.keys()]
-  const isOwn = (place: number): boolean => OWN.test(tables.cellXfs[place]!)
-  return [...places.filter(place => !isOwn(place)), ...places.filter(isOwn)]
+/** Gives cell formats that look alike but say different things a mark, so that each cell keeps its own. */
+export function toldApart(source: string, xfs: readonly XmlNode[], looks: readonly (Style | null)[]): (Style | null)[] {
+  const first = new Map<Style, string>()
+  return looks.map((look, i) => {
+    const { from, to } = xfs[i]!
+    const text = source.slice(from, to)
+    const known = look && first.get(look)
+    if (look && known === undefined) first.set(look, text)
+    return known === undefined || known === null || known === text ? look : internStyle({ ...look, xf: i })!
+  })
 }

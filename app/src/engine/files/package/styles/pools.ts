@@ -7,7 +7,6 @@ import type { KeptStyles } from '../../../workbook/kept.ts'
 import type { NamedStyle, RuleStyle } from '../../../workbook/records.ts'
 import { EMPTY_STYLE, internStyle } from '../../../workbook/style.ts'
 import { HDR, tag, type XmlAttributes } from '../../../xml.ts'
-import { placesOf } from './keep.ts'
 import { DEFAULT_SIZE, FIRST_CUSTOM_FORMAT, NUMFMT_ID } from './tables.ts'
 
 const MOST_FORMATS = 65_490
@@ -123,10 +122,9 @@ export class StylePools {
     this.xfs = new Pool(...cellXfs)
     if (!kept) return
     for (const [id, code] of kept.formats) this.addFormat(id, code)
-    if (!kept.looks[0]) this.known.set(EMPTY_STYLE, 0)
-    for (const place of placesOf(kept)) {
-      const style = internStyle(kept.looks[place])
-      if (style && !this.known.has(style)) this.known.set(style, place)
+    for (const [place, look] of kept.looks.entries()) {
+      const style = internStyle(look) ?? EMPTY_STYLE
+      if (!this.known.has(style)) this.known.set(style, place)
     }
   }
 
@@ -148,6 +146,10 @@ export class StylePools {
     let place = this.known.get(style)
     if (place === undefined && (style.words || style.rich)) {
       place = this.xfOf(internStyle({ ...style, words: null, rich: null }) ?? EMPTY_STYLE)
+      this.known.set(style, place)
+    } else if (place === undefined && style.xf) {
+      // What has changed since it was read is a format of its own.
+      place = this.xfOf(internStyle({ ...style, xf: null }) ?? EMPTY_STYLE)
       this.known.set(style, place)
     } else if (place === undefined) {
       // Beyond what programs take, cells lose their format rather than the file its readers.

@@ -9,7 +9,7 @@ import { internStyle } from '../../../workbook/style.ts'
 import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
 import { isOn } from '../reading.ts'
-import { keepStyles } from './keep.ts'
+import { keepStyles, toldApart } from './keep.ts'
 import { BUILTIN_NUMFMT, DEFAULT_SIZE, INDEXED, LOCAL_NUMFMT, type StyleTables } from './tables.ts'
 
 export type ColorResolver = (element: XmlNode | undefined) => string | null
@@ -178,7 +178,8 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
     return style ? [{ name, style }] : []
   })
 
-  const xfs = table('cellXfs', 'xf').map(styleOf)
+  const formatted = table('cellXfs', 'xf')
+  const xfs = toldApart(xml, formatted, formatted.map(styleOf))
   return {
     formats,
     xfs,
