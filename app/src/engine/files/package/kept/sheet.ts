@@ -8,6 +8,7 @@ import { escAttribute, kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import type { SheetElement, SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { decodeRange, encodeRange } from '../references.ts'
 import { keptNote } from '../sheet/notes.ts'
+import { exactSizes } from '../sheet/sizes.ts'
 import { keepElement, keepPart, keepRelationships } from './parts.ts'
 import { cutOut, namespacesAt, TextEdits } from './text.ts'
 
@@ -142,7 +143,8 @@ function read(sheet: SheetReading): void {
   const sizes = attributesOf(kid(part, 'sheetFormatPr'), OF_SIZES)
   const outline = kid(kid(part, 'sheetPr'), 'outlinePr')
   const properties = outline ? cutOut(source, outline, new Map()) : ''
-  const { exact } = data.kept ?? {}
+  const exact = exactSizes(data)
+  delete data.kept
   if (elements.length + others.length > 0 || threads || view || sizes || properties || exact) {
     data.kept = {
       elements,

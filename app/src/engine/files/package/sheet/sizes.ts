@@ -19,13 +19,23 @@ const WIDEST = 255
 const toPoints = (pixels: number): string => String(Math.min(Number((pixels / POINT).toFixed(2)), HIGHEST))
 const toCharacters = (pixels: number): string => Math.min(pixels / CHARACTER, WIDEST).toFixed(4)
 
-/** What a file gives for a size, unless the program would write the same for so many pixels. */
+/** What a file gives for a size. The first text counts for all sizes that are as many pixels. */
 function noteSize(data: SheetData, kind: keyof ExactSizes, pixels: number, text: string | undefined): void {
-  const own = kind === 'heights' ? toPoints(pixels) : toCharacters(pixels)
-  if (!(pixels > 0) || !text || Number(text) === Number(own)) return
+  if (!(pixels > 0) || !text) return
   const kept = (data.kept ??= { elements: [] })
   const exact = (kept.exact ??= { heights: {}, widths: {} })
   exact[kind][pixels] ??= text
+}
+
+/** The noted sizes that the program would write in another way; undefined without any. */
+export function exactSizes({ kept }: SheetData): ExactSizes | undefined {
+  const others = (sizes: { [pixels: string]: string } = {}, own: (pixels: number) => string): [string, string][] =>
+    Object.entries(sizes).filter(([pixels, text]) => Number(text) !== Number(own(Number(pixels))))
+  const heights = others(kept?.exact?.heights, toPoints)
+  const widths = others(kept?.exact?.widths, toCharacters)
+  return heights.length + widths.length > 0
+    ? { heights: Object.fromEntries(heights), widths: Object.fromEntries(widths) }
+    : undefined
 }
 const heightIn = ({ kept }: Sheet, pixels: number): string => kept?.exact?.heights[pixels] ?? toPoints(pixels)
 const widthIn = ({ kept }: Sheet, pixels: number): string => kept?.exact?.widths[pixels] ?? toCharacters(pixels)

@@ -70,14 +70,18 @@ export function keepStyles(
   return { tables, formats, looks: [...looks], more: more('colors') + more('extLst') }
 }
 
+/** What plain cells may have that matters: a cell style, and how their texts are read. */
+const OF_PLAIN = /\s(?:xfId="[1-9]\d*|(?:quotePrefix|pivotButton|readingOrder|justifyLastLine)="[1-9t])/g
+
 /** Gives cell formats that look alike but say different things a mark, so that each cell keeps its own. */
 export function toldApart(source: string, xfs: readonly XmlNode[], looks: readonly (Style | null)[]): (Style | null)[] {
-  const first = new Map<Style, string>()
+  const first = new Map<Style | null, string>([[null, '']])
   return looks.map((look, i) => {
     const { from, to } = xfs[i]!
     const text = source.slice(from, to)
-    const known = look && first.get(look)
-    if (look && known === undefined) first.set(look, text)
-    return known === undefined || known === null || known === text ? look : internStyle({ ...look, xf: i })!
+    const says = look ? text : (text.match(OF_PLAIN)?.join('') ?? '')
+    const known = first.get(look)
+    if (known === undefined) first.set(look, says)
+    return known === undefined || known === says || i === 0 ? look : internStyle({ ...look, xf: i })!
   })
 }
