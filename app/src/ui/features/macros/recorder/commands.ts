@@ -1,6 +1,8 @@
 // The macro lines for each command, by what its step in the Undo list is called. Commands without a row are described by
 // what they changed.
 
+import { TOOLS } from '../../../../engine/analysis/toolpak/index.ts'
+import { styleNamed } from '../../../../engine/cell-styles.ts'
 import { hasProtectionPassword } from '../../../../engine/encryption/protection.ts'
 import { contentLines } from './contents.ts'
 import { formatLines } from './formats.ts'
@@ -166,6 +168,12 @@ const protectLines: Lines = ({ sheet: { protection } }) => {
   return hasProtectionPassword(protection) ? ["' The password of the sheet is not written here", line] : [line]
 }
 
+/** A named look; null for one that macros can't find by its name. */
+const cellStyleLines: Lines = ({ app, asked }) => {
+  const [, name] = asked.get('applyCellStyle') ?? []
+  return name !== undefined && styleNamed(app.wb, name) ? [`Selection.Style = ${textLiteral(name)}`] : null
+}
+
 /** Commands whose results depend on the day's data, and that macros have no words for. */
 const unsaid: Lines = ({ label }) => [unsaidText(label)]
 /** The comment for a command that a macro can't repeat. */
@@ -257,30 +265,42 @@ const COMMANDS: ReadonlyMap<string, Lines> = new Map(
     'Insert PivotTable': unsaid,
     'Insert PivotChart': unsaid,
     'Page Break': unsaid,
+    'Refresh All': says('ActiveWorkbook.RefreshAll'),
+    'Cell Style': cellStyleLines,
   } satisfies { readonly [label: string]: Lines }),
 )
 
 // ---- everything else ----
 
+const TOOL_NAMES: ReadonlySet<string> = new Set(TOOLS)
+const isTool = (label: string): boolean => TOOL_NAMES.has(label)
+
 /** Fields of a sheet that follow what its cells hold: no command is about them. */
 const FOLLOWS: ReadonlySet<string> = new Set(['colWidths', 'rowHeights', 'autoRows', 'autoCols', 'filteredRows'])
+
+/** Fields whose changes are written whatever the command. */
+const SAID: ReadonlySet<string> = new Set(['comments', 'links', 'filter', 'tables'])
 
 /** What a command without words of its own changed. */
 function changedLines(step: RecordedStep): string[] {
   const { label, scope, app } = step
   // A command that reaches beyond its sheet builds something: a pivot table, a report.
   if (scope.type === 'workbook' && app.group === null) return [unsaidText(label)]
-  const lines = [...contentLines(step), ...noteLines(step), ...linkLines(step)]
-  const other = step.changedFields.filter(field => !FOLLOWS.has(field) && field !== 'comments' && field !== 'links')
+  const filters = step.changes('filter') || step.changes('tables') ? filterLines(step) : []
+  const lines = [...contentLines(step), ...noteLines(step), ...linkLines(step), ...filters]
+  const other = step.changedFields.filter(field => !FOLLOWS.has(field) && !SAID.has(field))
   if (lines.length === 0) return [`' ${label} (nothing in the cells changed that a macro can repeat)`]
   return other.length === 0 ? lines : [...lines, `' ${label} (a macro can't repeat all of it)`]
 }
 
 /** The lines that do again what a step did. */
 export function commandLines(step: RecordedStep): readonly string[] {
-  const { scope } = step
+  const { scope, label } = step
+  // Results of statistics and pivot tables are those of the day.
+  const isReport = scope.changes?.some(({ type }) => type === 'pivots') === true || isTool(label)
+  if (isReport && label !== 'Refresh All') return [unsaidText(label)]
   // Drawings have commands of the same names.
   const isDrawing = scope.type === 'cells' && scope.changes?.some(({ type }) => type === 'objects') === true
-  const lines = isDrawing ? null : (COMMANDS.get(step.label)?.(step) ?? formatLines(step))
+  const lines = isDrawing ? null : (COMMANDS.get(label)?.(step) ?? formatLines(step))
   return lines ?? changedLines(step)
 }
