@@ -79,12 +79,17 @@ export const AUTOCORRECT: readonly Readonly<CorrectionPair>[] = [
   ['wierd', 'weird'],
 ]
 
-/** Signs that may as well be letters in parentheses: where each is meant. */
+/** Signs that may as well be letters in parentheses, or part of a line: where each is meant. */
 const WHERE_MEANT: { readonly [sign: string]: RegExp } = {
   '(c)': /\(c\)(?=\s*(?:1[5-9]|20)\d\d(?!\d))/gi,
   '(e)': /\(e\)(?=\s*\d)/gi,
   '(r)': /(?<=\p{L}{2})\(r\)/giu,
   '(tm)': /(?<=\p{L}{2})\(tm\)/giu,
+  '...': /(?<!\.)\.{3}(?!\.)/g,
+  '-->': /(?<!-)-->/g,
+  '<--': /<--(?!-)/g,
+  '==>': /(?<!=)==>/g,
+  '<==': /<==(?!=)/g,
 }
 
 const DAYS = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday']

@@ -51,6 +51,7 @@ test('slips are mended, and nothing that may have been meant', () => {
     ['(c) Trade payables, rate (r), Benzo(e)pyrene', '(c) Trade payables, rate (r), Benzo(e)pyrene'],
     ['Analiza i koszty', 'Analiza i koszty'],
     ['see C:\\wich\\TEmp or teh file a...b.xlsx', 'see C:\\wich\\TEmp or the file a...b.xlsx'],
+    ['Costs ........ 5 ----> <==== <-->', 'Costs ........ 5 ----> <==== <→'],
     ['=teh', '=teh'],
     ['1e5', '1e5'],
     [

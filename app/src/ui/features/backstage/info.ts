@@ -2,6 +2,7 @@
 import type { App } from '../../app.ts'
 import { el, showMenu } from '../../widgets/index.ts'
 import { canCall, operation } from '../../window/calls.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
 import type { Backstage } from './index.ts'
 import { action, card, sizeText, timeText } from './parts.ts'
 
@@ -23,6 +24,10 @@ function propertyField(app: App, name: string, label: string): HTMLElement {
     value: typeof value === 'string' ? value : '',
     placeholder: `Add ${label === 'Author' ? 'an author' : label === 'Tags' || label === 'Comments' ? label.toLowerCase() : `a ${label.toLowerCase()}`}`,
     onChange() {
+      if (app.refusesChange(WORKBOOK)) {
+        box.value = typeof value === 'string' ? value : ''
+        return
+      }
       app.wb.props[name] = box.value.trim()
       app.markDirty()
     },

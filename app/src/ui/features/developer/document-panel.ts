@@ -4,6 +4,7 @@ import { extend } from '../../compose.ts'
 import { inp, textIn } from '../../widgets/dialogs.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { el } from '../../widgets/index.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
 import { DOCUMENT_PANEL } from './index.ts'
 
 const FIELDS = [
@@ -20,6 +21,10 @@ function propertyField(app: App, name: string, label: string): HTMLElement {
   const value = app.wb.props[name]
   const box = inp(typeof value === 'string' ? value : '')
   box.addEventListener('change', () => {
+    if (app.refusesChange(WORKBOOK)) {
+      box.value = typeof value === 'string' ? value : ''
+      return
+    }
     app.wb.props[name] = textIn(box)
     app.markDirty()
   })

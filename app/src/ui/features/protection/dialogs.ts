@@ -9,7 +9,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, complain, Dialogs, inp, labelOf, remark, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
-import { besideCells } from '../../window/undo/index.ts'
+import { besideCells, WORKBOOK } from '../../window/undo/index.ts'
 
 /** What people may do on a protected sheet, and what they may do unless told otherwise. */
 const PERMISSIONS = [
@@ -100,6 +100,7 @@ const operations = {
   async protectWorkbook(this: Dialogs): Promise<void> {
     const { app } = this
     const { wb } = app
+    if (app.refusesChange(WORKBOOK)) return
     if (wb.protection?.structure) {
       if (!(await unlock(this, 'Unprotect Workbook', wb.protection, WRONG))) return
       wb.protection = null
