@@ -40,6 +40,22 @@ test('a group whose rows are all hidden is folded, also when its file does not s
   assert.deepEqual(outlineGroups(sheet!, 'row'), [{ level: 1, a: 1, b: 2, summary: 3, collapsed: true }])
 })
 
+test('groups that are open inside a folded one are open again after saving', async () => {
+  const wb = listOf(['Points'], [1], [2], [3], [4])
+  const sheet = wb.sheets[0]!
+  changeLevels(sheet, 'row', 1, 4, 1)
+  changeLevels(sheet, 'row', 1, 2, 1)
+  foldOutline(sheet, 'row', ({ level }) => level === 1)
+  const again = (await reopened(wb)).sheets[0]!
+  assert.deepEqual(
+    outlineGroups(again, 'row').map(({ level, collapsed }) => [level, collapsed]),
+    [
+      [1, true],
+      [2, false],
+    ],
+  )
+})
+
 test('packages carry advanced filters: clearing one brings its rows back', async () => {
   const rows = [
     ['Team', 'Points'],
