@@ -4,6 +4,7 @@
 import { TOOLS } from '../../../../engine/analysis/toolpak/index.ts'
 import { styleNamed } from '../../../../engine/cell-styles.ts'
 import { hasProtectionPassword } from '../../../../engine/encryption/protection.ts'
+import { internStyle } from '../../../../engine/workbook/style.ts'
 import { contentLines } from './contents.ts'
 import { formatLines } from './formats.ts'
 import { clearFilterLines, duplicateLines, filterLines, newTableLines, sortLines, tableLines } from './lists.ts'
@@ -170,8 +171,9 @@ const protectLines: Lines = ({ sheet: { protection } }) => {
 
 /** A named look; null for one that macros can't find by its name. */
 const cellStyleLines: Lines = ({ app, asked }) => {
-  const [, name] = asked.get('applyCellStyle') ?? []
-  return name !== undefined && styleNamed(app.wb, name) ? [`Selection.Style = ${textLiteral(name)}`] : null
+  const [style, name = ''] = asked.get('applyCellStyle') ?? []
+  const isFound = name === 'Normal' || (style && internStyle(styleNamed(app.wb, name)) === internStyle(style))
+  return isFound ? [`Selection.Style = ${textLiteral(name)}`] : null
 }
 
 /** Commands whose results depend on the day's data, and that macros have no words for. */
