@@ -117,7 +117,7 @@ function ownControl(om: ExcelOM, name: string, rt: Runtime): VObject | HostFunct
   const { curMod } = rt
   if (curMod?.kind === 'form') {
     const form = formOf(om, rt, curMod)
-    return form.control(name) ?? ownMember(form, name)
+    return form.has(name) ? form.control(name) : ownMember(form, name)
   }
   const sheet = curMod?.kind === 'document' ? om.sheetByCodeName(curMod.low) : undefined
   return sheet && sheet.objects.length > 0 ? sheetControl(om, sheet, name) : null

@@ -331,7 +331,30 @@ const listbox: Maker = (w, c) => {
 
 // ---- others ----
 
+/** Scroll bars are stored as spin buttons; these are never that long. */
+const isLong = ({ width, height }: FormControlState): boolean =>
+  Math.max(width, height) > 60 && Math.max(width, height) > 3 * Math.min(width, height)
+
+const slider: Maker = (w, c) => {
+  const input = el('input', { type: 'range', step: 1 })
+  input.addEventListener('input', () => {
+    c.value = Number(input.value)
+    w.fire(c, 'Change')
+  })
+  input.addEventListener('change', () => w.fire(c, 'Scroll'))
+  return {
+    element: el('div', { class: c.height > c.width ? 'formSlider upright' : 'formSlider' }, input),
+    input,
+    update() {
+      input.min = String(Math.min(c.min, c.max))
+      input.max = String(Math.max(c.min, c.max))
+      input.value = String(c.value)
+    },
+  }
+}
+
 const spinbutton: Maker = (w, c) => {
+  if (isLong(c)) return slider(w, c)
   const step = (by: 1 | -1) =>
     press(w, c, () => {
       const size = Number(c.looks.get('smallchange')) || 1

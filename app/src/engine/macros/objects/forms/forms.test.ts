@@ -132,6 +132,12 @@ test('a form lives from Initialize to Terminate, and can refuse to close', async
   )
 })
 
+test('code that goes on after its form was unloaded leaves no half of it behind', async () => {
+  const form = `Private Sub UserForm_Initialize()\nCustomer = "new"\nEnd Sub
+    Sub Leave()\nUnload Me\nRange("A1") = 1\nCustomer = "gone"\nEnd Sub`
+  assert.deepEqual(printedBy('Load Order: Order.Leave: Debug.Print UserForms.Count & Order.Customer', form), ['0new'])
+})
+
 test('a macro waits for a form until it closes, and a form that fails to load is not kept', async () => {
   const { program, printed } = programWith(
     `Private Sub UserForm_Activate()\nDebug.Print "shown"\nMe.Hide\nEnd Sub

@@ -136,10 +136,27 @@ export class XUserForm extends ModelObject {
     return MEMBERS
   }
 
-  /** The state, made from the design when there is none. */
+  /**
+   * The state, made from the design when there is none: code that goes on after its form was unloaded may still ask. The
+   * next who loads the form begins anew.
+   */
   get loaded(): FormState {
-    this.state ??= this.fresh()
+    if (this.state) return this.state
+    this.isLeftOver = true
+    this.state = this.fresh()
     return this.state
+  }
+  private isLeftOver = false
+  get isLoaded(): boolean {
+    return this.state !== null && !this.isLeftOver
+  }
+  /** Names of the controls in the design. */
+  private names: ReadonlySet<string> | null = null
+  /** Whether the form has a control of a lower-case name; asking doesn't load it. */
+  has(low: string): boolean {
+    if (this.state) return this.state.controls.has(low)
+    this.names ??= new Set(this.fresh().controls.keys())
+    return this.names.has(low)
   }
   private fresh(): FormState {
     const { env, wb } = this.om
@@ -205,8 +222,9 @@ export class XUserForm extends ModelObject {
   }
 
   *loadGen(): Code {
-    if (this.state) return EMPTY
+    if (this.isLoaded) return EMPTY
     this.state = this.fresh()
+    this.isLeftOver = false
     let isDone = false
     try {
       yield* this.fire('UserForm_Initialize')
@@ -233,7 +251,7 @@ export class XUserForm extends ModelObject {
   }
 
   *unloadGen(mode: number): Code {
-    if (!this.state) return EMPTY
+    if (!this.isLoaded) return EMPTY
     const answer: { cancel: MacroValue } = { cancel: 0 }
     const ref = {
       get: () => answer.cancel,
@@ -258,7 +276,7 @@ export class XUserForm extends ModelObject {
   // ---- members ----
 
   override get(name: string, args: MacroArgs, rt: Runtime): MacroResult {
-    if (this.state || WITHOUT_LOADING.has(name)) return super.get(name, args, rt)
+    if (this.isLoaded || WITHOUT_LOADING.has(name)) return super.get(name, args, rt)
     const read = (): MacroResult => super.get(name, args, rt)
     return runHere(this.afterLoading(read))
   }
@@ -268,11 +286,11 @@ export class XUserForm extends ModelObject {
       this.changed()
       return result
     }
-    return this.state ? write() : runHere(this.afterLoading(write))
+    return this.isLoaded ? write() : runHere(this.afterLoading(write))
   }
   /** Controls("Total") = 5 while the form isn't loaded yet. */
   override setIndexed(name: string, args: MacroArgs, value: MacroValue, rt: Runtime): boolean | Deferred {
-    if (this.state || name !== 'controls') return false
+    if (this.isLoaded || name !== 'controls') return false
     return runHere(
       this.afterLoading(() =>
         new XControls(this, [...this.loaded.controls.values()]).named(args, rt).defaultSet([], value, rt),
@@ -321,4 +339,4 @@ export function formOf(om: ExcelOM, rt: Runtime, mod: RunningModule): XUserForm 
 
 /** The default instances that are loaded now. */
 export const loadedForms = (rt: Runtime): XUserForm[] =>
-  [...(forms.get(rt)?.values() ?? [])].filter(({ state }) => state !== null)
+  [...(forms.get(rt)?.values() ?? [])].filter(({ isLoaded }) => isLoaded)
