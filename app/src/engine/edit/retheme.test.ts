@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ShapeObject } from '../drawing/records.ts'
+import { readXlsx, writeXlsx } from '../files/package/index.ts'
 import { Workbook } from '../index.ts'
 import { THEMES } from '../themes.ts'
 import type { Style } from '../types.ts'
@@ -61,4 +62,20 @@ test('a link gets its colour back after any other theme', () => {
     changeTheme(wb, themeNamed('Office'))
     assert.equal(sheet.getStyle(0, 0).color, '#0563c1', theme.name)
   }
+})
+
+test('a chart of a file goes back with all that the program has no record for', async () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.setInput(sheet, 0, 0, '5')
+  const val = { r1: 0, c1: 0, r2: 0, c2: 0 }
+  const anchor = { r: 0, c: 0, dx: 0, dy: 0 }
+  sheet.charts = [{ id: 'c', type: 'column', anchor, w: 300, h: 200, series: [{ val, color: '#4472c4' }] }]
+  const read = await readXlsx(await writeXlsx(wb))
+  const part = read.sheets[0]!.charts[0]!.kept!.part
+  part.text = part.text!.replace('<c:chart>', '<c:style val="7"/><c:chart>')
+  changeTheme(read, themeNamed('Citrus'))
+  const [chart] = (await readXlsx(await writeXlsx(read))).sheets[0]!.charts
+  assert.equal(chart!.series[0]!.color!.toLowerCase(), '#f4b400')
+  assert.match(chart!.kept!.part.text!, /<c:style val="7"\/>/)
 })

@@ -1,8 +1,12 @@
 // Another theme for a workbook. Cells, charts and shapes store plain colours and fonts: those that are the old theme's
 // become the new one's, all others stay. Text that could be read before can be read afterwards.
-import type { Chart, DrawingObject, ShapeFont, ShapeObject } from '../drawing/records.ts'
+import type { Chart, DrawingObject, ShapeFont, ShapeObject, Sparkline } from '../drawing/records.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
 import { fontSaid } from '../drawing/shape/text-styles.ts'
+import { recolorChart } from '../files/package/kept/chart.ts'
+import { recolorObject } from '../files/package/kept/object.ts'
+import { recolorRule } from '../files/package/sheet/conditional-formats.ts'
+import { recolorSparkline } from '../files/package/sheet/sparklines.ts'
 import { stillReadable } from '../readable.ts'
 import { colorMap, fontMap, remapColor, remapStyle, type Theme } from '../themes.ts'
 import type { Criteria, Style } from '../types.ts'
@@ -19,6 +23,9 @@ class Repainter {
   /** Cells share their styles: each is mapped once. */
   private readonly known = new Map<Style, Style | undefined>()
 
+  /** How often text had to get another colour than its theme's, to stay readable. */
+  private rescued = 0
+
   constructor(colors: ColorMap, fonts: ReadonlyMap<string, string>) {
     this.colors = colors
     this.fonts = fonts
@@ -27,7 +34,9 @@ class Repainter {
   private look<S extends Style>(style: S): S {
     const mapped = { ...style, ...remapStyle(style, this.colors, this.fonts) }
     const color = stillReadable(style, mapped)
-    return color === mapped.color ? mapped : { ...mapped, color }
+    if (color === mapped.color) return mapped
+    this.rescued++
+    return { ...mapped, color }
   }
   /** Single words keep what sets them apart from the rest of their cell. */
   private words(style: Style, cell: Style): Style['words'] {
@@ -67,6 +76,24 @@ class Repainter {
     }
   }
 
+  /** The same change in what a file had for a record. Colours that name their part of the theme change with that. */
+  private readonly recolored = (xml: string): string =>
+    xml
+      .replace(/(\bsrgbClr val="|\srgb="(?:[\da-f]{2})?)([\da-f]{6})(?=")/gi, (_, before: string, color: string) => {
+        const now = remapColor(`#${color}`, this.colors)
+        return before + now.slice(1).toUpperCase()
+      })
+      .replace(
+        /(\btypeface=")([^"]*)(?=")/g,
+        (_, before: string, font: string) => before + (this.fonts.get(font) ?? font),
+      )
+  /** Runs a change and tells whether the theme alone decided on all colours. */
+  private readonly byTheme = (change: () => void): boolean => {
+    const { rescued } = this
+    change()
+    return rescued === this.rescued
+  }
+
   private rule(rule: ConditionalFormat): void {
     this.recolor(rule, ['color', 'colors'])
     const { style } = rule
@@ -99,6 +126,7 @@ class Repainter {
     if (!font.color) return mapped
     const color = remapColor(font.color, this.colors)
     mapped.color = stillReadable({ color: font.color, fill: before }, { color, fill }) ?? color
+    if (mapped.color !== color) this.rescued++
     return mapped
   }
   private shape(shape: ShapeObject): void {
@@ -130,12 +158,16 @@ class Repainter {
     this.layer(sheet.rowStyles)
     if (sheet.allStyle) sheet.allStyle = this.shared(sheet.allStyle)
     this.recolor(sheet, ['tabColor'])
-    for (const rule of sheet.condFormats) this.rule(rule)
+    for (const rule of sheet.condFormats) recolorRule(rule, () => this.byTheme(() => this.rule(rule)), this.recolored)
     if (sheet.filter) this.criteria(sheet.filter.criteria)
     for (const table of sheet.tables) this.criteria(table.criteria)
-    for (const chart of sheet.charts) this.chart(chart)
-    for (const sparkline of sheet.sparklines) this.recolor(sparkline, ['color', 'negColor'])
-    for (const object of objectsOf(sheet)) this.object(object)
+    for (const chart of sheet.charts) recolorChart(chart, () => this.chart(chart), this.recolored)
+    for (const sparkline of sheet.sparklines as Sparkline[]) {
+      recolorSparkline(sparkline, () => this.recolor(sparkline, ['color', 'negColor']), this.recolored)
+    }
+    for (const object of objectsOf(sheet)) {
+      recolorObject(object, () => this.byTheme(() => this.object(object)), this.recolored)
+    }
     sheet.invalidateBounds()
   }
 }

@@ -130,6 +130,26 @@ export function bindChart(home: Sheet, chart: Chart): void {
   chart.kept = { part, refs, said, around: saidAround(chart), series: chart.series.map(series => saidBy(series)) }
 }
 
+/**
+ * Changes the colours of a chart, and with `recolored` those in its part of the file: that still goes back, with all
+ * that the record does not say.
+ */
+export function recolorChart(chart: Chart, change: () => void, recolored: (xml: string) => string): void {
+  const { kept } = chart
+  const isAround = kept?.around === undefined || kept.around === saidAround(chart)
+  const isAsRead = kept?.said === chartSaid(chart)
+  const same = chart.series.map((one, i) => isAsRead || kept?.series?.[i] === saidBy(one))
+  change()
+  if (!kept || !(isAsRead || isAround)) return
+  chart.kept = {
+    ...kept,
+    part: { ...kept.part, ...(kept.part.text !== undefined && { text: recolored(kept.part.text) }) },
+    said: isAsRead ? chartSaid(chart) : kept.said,
+    around: saidAround(chart),
+    ...(kept.series && { series: kept.series.map((said, i) => (same[i] ? saidBy(chart.series[i]!) : said)) }),
+  }
+}
+
 // ---- writing ----
 
 /** Values beside a reference in the file, by their place; null when they stand there in levels. */

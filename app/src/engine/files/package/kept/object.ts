@@ -23,6 +23,13 @@ export function keptObject(o: DrawingObject): KeptObject | null {
   return isKeptObject(kept) && kept.said === saidBy(o) ? kept : null
 }
 
+/** Changes the colours of an object, and those in what its file had for it; `change` returns false when that can't go back. */
+export function recolorObject(o: DrawingObject, change: () => boolean, recolored: (xml: string) => string): void {
+  const kept = keptObject(o)
+  if (!change() || !kept) return
+  o.kept = { ...kept, element: { ...kept.element, xml: recolored(kept.element.xml) }, said: saidBy(o) }
+}
+
 const NUMBERS = /(<[\w.-]+:cNvPr\s[^>]*?\bid=")(\d+)"/g
 
 /** The numbers that an element gives to itself and what is in it, its own first. */

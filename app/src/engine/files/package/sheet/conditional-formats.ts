@@ -21,6 +21,20 @@ const DEFAULT_BAR = '#638ec6'
 /** What a rule says besides its cells and its place among the others; of one that formats cells only the format. */
 const saidOf = (rule: ConditionalFormat): string => (rule.style ? saidBy(rule.style) : saidBy(rule, 'ranges', 'stop'))
 
+/** Changes the colours of a rule, and those in what its file had for it; `change` returns false when that can't go back. */
+export function recolorRule(rule: ConditionalFormat, change: () => boolean, recolored: (xml: string) => string): void {
+  const { kept } = rule
+  const isAsRead = kept?.said === saidOf(rule)
+  if (!change() || !kept || !isAsRead) return
+  const { dxf, xml, newer } = kept
+  rule.kept = {
+    said: saidOf(rule),
+    ...(dxf !== undefined && { dxf: recolored(dxf) }),
+    ...(xml !== undefined && { xml: recolored(xml) }),
+    ...(newer !== undefined && { newer: recolored(newer) }),
+  }
+}
+
 const X14 = 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main'
 const XM = 'http://schemas.microsoft.com/office/excel/2006/main'
 /** Files hold no rule about more cells at the top or bottom. */

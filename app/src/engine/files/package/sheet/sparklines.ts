@@ -28,6 +28,13 @@ const lookOf = ({ type, color, negColor, markers }: Omit<Sparkline, 'r' | 'c' | 
 /** The group's own text from the file, as long as nobody changed the look. */
 const keptHead = (own: Sparkline): string | null => (own.kept?.said === lookOf(own) ? own.kept.xml : null)
 
+/** Changes the colours of a sparkline, and those in what its file had for it. */
+export function recolorSparkline(own: Sparkline, change: () => void, recolored: (xml: string) => string): void {
+  const head = keptHead(own)
+  change()
+  if (head !== null) own.kept = { xml: recolored(head), said: lookOf(own) }
+}
+
 function groupXml({ sheet }: SheetWriting, group: readonly Sparkline[]): string {
   const { type, color = COLOR, negColor = NEGATIVE, markers } = group[0]!
   const colors: [name: string, color: string][] = [
