@@ -95,7 +95,8 @@ export function statisticsOf(sheet: Sheet, ranges: readonly Rect[]): RuleStatist
   known.set(sheet, ofSheet)
   const name = ranges.map(({ r1, c1, r2, c2 }) => `${r1},${c1},${r2},${c2}`).join(' ')
   const last = ofSheet.get(name)
-  if (last?.stamp === sheet.stamp) return last
+  // They change once more when what an entry has left for later is computed.
+  if (last && (last.stamp === sheet.stamp || sheet.wb.left)) return last
   for (const [other, { stamp }] of ofSheet) if (stamp !== sheet.stamp) ofSheet.delete(other)
   const statistics = new RuleStatistics(sheet, ranges)
   ofSheet.set(name, statistics)

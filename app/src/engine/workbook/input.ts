@@ -11,6 +11,7 @@ import { Formula } from './formula.ts'
 import { indexCell, unindexCell } from './indexing.ts'
 import { guardedText, valueText } from './input-text.ts'
 import type { Sheet } from './sheet.ts'
+import { finishLeft } from './slices.ts'
 import { clearSpill } from './spill.ts'
 import { EMPTY_STYLE, internStyle, mergeStyle } from './style.ts'
 import type { Workbook } from './workbook.ts'
@@ -86,6 +87,7 @@ function finish(wb: Workbook, cell: Cell, options: InputOptions): Cell {
 }
 
 function startEdit(wb: Workbook, sheet: Sheet, r: number, c: number): Cell {
+  finishLeft(wb)
   sheet.dropColCache(c, c, r)
   const cell = sheet.ensureCell(r, c)
   clearFormula(wb, cell)

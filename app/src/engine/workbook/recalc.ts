@@ -7,6 +7,7 @@ import type { CellValue, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { indexAll } from './indexing.ts'
 import { markDirtyFrom } from './marking.ts'
+import { leave } from './slices.ts'
 import { applySpill } from './spill.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -299,6 +300,8 @@ export function recalc(wb: Workbook, force: boolean): void {
     if (area) rects.push({ sheet: cell.sheet, ...area })
   }
   for (const blocked of arraysWithoutRoom(wb, rects)) wb.pendingDirty(blocked)
+  // A new formula may close a circle, which people are told of at once.
+  const mayLeave = wb.mayLeave && !force && wb._extraDirty.size === 0 && wb.circles.size === 0
   for (const cell of wb._extraDirty) count(cell)
   wb._extraDirty.clear()
 
@@ -310,7 +313,8 @@ export function recalc(wb: Workbook, force: boolean): void {
   const cells = markDirtyFrom(rects)
   for (const cell of changed) cells.push(cell)
   forgetCircles(wb)
-  computeAll(wb, cells)
+  wb.left = mayLeave ? leave(wb, cells) : null
+  if (!wb.left) computeAll(wb, cells)
   wb.circular ??= [...wb.circles].at(-1) ?? null
   wb.emit({ type: 'calc' })
 }

@@ -34,6 +34,8 @@ import * as record from './record.ts'
 import type { ForeignRecord, ObjectRecord, SparklineRecord, WorkbookProps } from './records.ts'
 import { Sheet } from './sheet.ts'
 import * as sheets from './sheets.ts'
+import type { LeftCells } from './slices.ts'
+import * as slices from './slices.ts'
 import { spillsHitBy } from './spill.ts'
 import * as structure from './structure.ts'
 import type { TableAt } from './table-operations.ts'
@@ -112,6 +114,10 @@ export class Workbook {
   depth = 0
   /** Edited cells are noted by whoever edits them. */
   isNoted = false
+  /** Formulas that the last entry has left for later. */
+  left: LeftCells | null = null
+  /** The recalculation of the edit that is under way may leave formulas for later. */
+  mayLeave = false
   /** While it is a list, every formula that has been computed is noted in it: after those that it reads. */
   computed: Cell[] | null = null
   batchDepth = 0
@@ -271,6 +277,7 @@ export class Workbook {
   }
   /** Brings formulas up to date after edits; `force` also in manual mode. */
   recalc(force = false): void {
+    slices.finishLeft(this)
     recalculation.recalc(this, force)
   }
   /**
@@ -279,11 +286,30 @@ export class Workbook {
    * they are, unless `force` is set.
    */
   finishResults(force = false): void {
+    slices.finishLeft(this)
     recalculation.finishResults(this, force)
   }
   /** Computes every formula, but for saved results that still hold. */
   fullRecalc(saved?: ReadonlyMap<Cell, CellValue>): void {
+    slices.finishLeft(this)
     recalculation.fullRecalc(this, saved)
+  }
+  /**
+   * Runs an edit that people wait for: where very many formulas depend on it, these are left for later, and each is
+   * computed when it is read. Call `continueResults` from time to time until it returns true.
+   */
+  soon<T>(edit: () => T): T {
+    const before = this.mayLeave
+    this.mayLeave = true
+    try {
+      return edit()
+    } finally {
+      this.mayLeave = before
+    }
+  }
+  /** Computes formulas that were left for later, for about so many milliseconds. True when none is left. */
+  continueResults(milliseconds: number): boolean {
+    return slices.continueResults(this, milliseconds)
   }
   computeCell(cell: Cell): void {
     recalculation.computeCell(this, cell)
@@ -302,6 +328,7 @@ export class Workbook {
   }
   /** Runs many edits with one recalculation at the end, also when one of them fails. */
   batch<T>(fn: () => T): T {
+    slices.finishLeft(this)
     this.batchDepth++
     try {
       return fn()
@@ -312,6 +339,7 @@ export class Workbook {
   }
   /** Runs edits without a recalculation after them: whoever reads results next calls `recalc`. */
   later<T>(fn: () => T): T {
+    slices.finishLeft(this)
     this.batchDepth++
     try {
       return fn()

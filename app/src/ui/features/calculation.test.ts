@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { headlessApp } from '../testing/headless.ts'
 import { appWithRows } from '../testing/sheet-fixture.ts'
+import { cellsOf } from '../window/undo/index.ts'
 
 test('in manual mode formulas wait until they are asked for', () => {
   const app = appWithRows('1|=A1+1')
@@ -20,4 +22,30 @@ test('in manual mode formulas wait until they are asked for', () => {
   app.setCalcMode('semi')
   assert.deepEqual([...shown(), app.wb.calcMode, app.wb.calcModeDetail], [8, 70, false, 'auto', 'semi'])
   assert.equal(app.undo.undos.length, 0)
+})
+
+test('an entry that very many formulas depend on has them computed soon, and commands wait for them', async () => {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  const rows = 30_000
+  wb.batch(() => {
+    for (let r = 0; r < rows; r++) wb.setInput(sheet, r, 1, `=A$1*${r}`)
+  })
+  const last = sheet.getCell(rows - 1, 1)!
+  const enter = (text: string) => app.commitEdit({ uid: sheet.uid, r: 0, c: 0 }, text)
+
+  enter('2')
+  assert.equal(last.dirty, true)
+  assert.equal(sheet.getValue(100, 1), 200)
+  app.act('Test', cellsOf(sheet, []), () => assert.equal(last.result, 2 * (rows - 1)))
+
+  enter('3')
+  enter('4')
+  app.doUndo()
+  wb.finishResults()
+  assert.equal(last.result, 3 * (rows - 1))
+
+  enter('5')
+  for (let i = 0; i < 500 && wb.left; i++) await new Promise(resolve => setTimeout(resolve, 10))
+  assert.equal(last.result, 5 * (rows - 1))
 })

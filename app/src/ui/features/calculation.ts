@@ -1,5 +1,7 @@
 // Calculating on demand, the calculation mode, and formulas shown in place of their values. None of it is an
 // undo step: no input changes.
+import { pause } from '../../engine/files/platform.ts'
+import type { Workbook } from '../../engine/index.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -16,7 +18,27 @@ function computeMarked(sheet: Sheet): void {
   for (const cell of [...sheet.cells.values()]) if (cell.f && cell.dirty) sheet.getValue(cell.r, cell.c)
 }
 
+/** Milliseconds that calculation takes between frames and keystrokes. */
+const SLICE = 12
+/** In this time the window has painted the entry, and computed what is in view for it. */
+const FRAME = 20
+const busy = new WeakSet<Workbook>()
+
 const operations = {
+  /** Computes what an entry has left for later, while the window paints and takes further keys. */
+  computeRest(this: App): void {
+    const { wb } = this
+    const { circular } = wb
+    if (!wb.left || busy.has(wb)) return
+    busy.add(wb)
+    const goOn = async (): Promise<void> => {
+      await new Promise(resolve => setTimeout(resolve, FRAME))
+      while (this.wb === wb && !wb.continueResults(SLICE)) await pause()
+      busy.delete(wb)
+      if (this.wb === wb && wb.circular && wb.circular !== circular) this.tellCircular(wb.circular)
+    }
+    void goOn()
+  },
   /** Computes every formula of the workbook, data tables first. */
   calcNow(this: App): void {
     const { wb } = this

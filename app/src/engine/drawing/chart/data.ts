@@ -154,7 +154,10 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
     series,
     categories,
     count: series.reduce((most, { values }) => Math.max(most, values.length), 0),
-    isCurrent: () => [...sources].every(cells => cells.isCurrent()) && !missing.some(ref => readCells(home, ref)),
+    // While formulas are left for later, the picture waits for them.
+    isCurrent: () =>
+      home.wb.left !== null ||
+      ([...sources].every(cells => cells.isCurrent()) && !missing.some(ref => readCells(home, ref))),
     // What was computed for the later cells can have changed the earlier ones: then all are read once more.
     watch: () => {
       for (const cells of sources) if (stamps.get(cells.sheet) === cells.sheet.stamp) cells.watch()

@@ -160,7 +160,8 @@ const operations = {
     const plan = isPlain ? planFor(this, sheet, home, text) : null
     const { circular } = wb
     try {
-      this.undo.run('Typing', scopeOf(sheet, plan, home, targets), () => store(this, entry, plan))
+      wb.soon(() => this.undo.run('Typing', scopeOf(sheet, plan, home, targets), () => store(this, entry, plan)))
+      this.computeRest()
     } catch (failure) {
       // An entry that is repeated on grouped sheets fails as a whole.
       if (this.inGroup) throw failure

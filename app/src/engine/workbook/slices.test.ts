@@ -1,0 +1,84 @@
+// What is calculated in slices, with reads and further edits in between, must equal what is calculated at once:
+// also where edits close circles, have arrays come and go, and move what formulas refer to.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { addr } from '../core/index.ts'
+import { Workbook } from '../index.ts'
+import type { CellValue } from '../types.ts'
+
+/** Repeatable random whole numbers from 0 up to a limit. */
+function randomNumbers(seed: number): (limit: number) => number {
+  let state = seed
+  return limit => {
+    state = Math.imul(state ^ (state >>> 15), state | 1) + 0x6d2b79f5
+    return Math.floor((((state ^ (state >>> 14)) >>> 0) / 2 ** 32) * limit)
+  }
+}
+
+const ROWS = 400
+/** Cells that most formulas depend on. */
+const INPUTS = 8
+const COLUMNS = 5
+
+/** Formulas of a row: some can close a circle, give an array or find what they read by themselves. */
+const FORMULAS: readonly ((row: number, other: number) => string)[] = [
+  row => `=A${1 + (row % INPUTS)}+ROW()`,
+  row => `=SUM(A$1:A$${INPUTS})*B${row}`,
+  row => `=SUMIFS(B$1:B$${ROWS},C$1:C$${ROWS},">"&A${1 + (row % INPUTS)})`,
+  (row, other) => `=IF(A1=7,B${other}+1,B${row}+A2)`,
+  (row, other) => `=IF(A3=6,C${other},D${Math.max(1, row - 1)}+A4)`,
+  (_, other) => `=INDIRECT("B"&${other})+OFFSET(A1,A5,0)`,
+  row => `=IF(AND(A6=5,${row % 50}=0),SEQUENCE(1,A7+1),A8)`,
+  (row, other) => `=IF(A2=A3,E${other},C${row})`,
+]
+
+/** Makes the same edits in slices and at once; gives how many of them left anything for later. */
+function editBoth(seed: number, edits: number): number {
+  const random = randomNumbers(seed)
+  const books = [new Workbook(), new Workbook()] as const
+  const [sliced, atOnce] = books
+  const write = (wb: Workbook, r: number, c: number, text: CellValue) => wb.setInput(wb.sheets[0]!, r, c, text)
+  const formulaAt = (r: number): string => FORMULAS[random(FORMULAS.length)]!(r + 1, 1 + random(ROWS))
+  const filled = Array.from({ length: ROWS * (COLUMNS - 1) }, (_, i) => {
+    const r = i % ROWS
+    const c = 1 + Math.floor(i / ROWS)
+    return { r, c, text: c < 3 || random(4) > 0 ? FORMULAS[c - 1]!(r + 1, 0) : formulaAt(r) }
+  })
+  for (const wb of books) {
+    if (seed % 5 === 0) wb.iterative.enabled = true
+    wb.batch(() => {
+      for (let r = 0; r < INPUTS; r++) write(wb, r, 0, r % 5)
+      for (const { r, c, text } of filled) write(wb, r, c, text)
+    })
+  }
+  const done: string[] = []
+  let left = 0
+  for (let i = 0; i < edits; i++) {
+    const isFormula = random(12) === 0
+    const r = isFormula ? random(ROWS) : random(INPUTS)
+    const c = isFormula ? 1 + random(COLUMNS - 1) : 0
+    const text = isFormula ? formulaAt(r) : random(8)
+    done.push(`${addr(r, c)} ${text}`)
+    write(atOnce, r, c, text)
+    sliced.soon(() => write(sliced, r, c, text))
+    if (sliced.left) left++
+    for (let slice = random(4) * random(60); slice > 0; slice--) {
+      sliced.continueResults(0)
+      if (slice % 7 === 0) sliced.sheets[0]!.getValue(random(ROWS), random(COLUMNS))
+    }
+    if (i % 5 < 4) continue
+    sliced.finishResults()
+    for (let at = 0; at < ROWS * (COLUMNS + 4); at++) {
+      const [row, col] = [at % ROWS, Math.floor(at / ROWS)]
+      const [value, expected] = books.map(wb => wb.sheets[0]!.getValue(row, col))
+      assert.equal(value, expected, `seed ${seed}: ${addr(row, col)} after ${done.slice(-6).join('; ')}`)
+    }
+  }
+  return left
+}
+
+test('results in slices are those of calculating at once', () => {
+  let left = 0
+  for (let seed = 1; seed <= 6; seed++) left += editBoth(seed, 40)
+  assert.ok(left > 30, `only ${left} edits left anything for later`)
+})
