@@ -133,10 +133,16 @@ interface Link {
   r: number
   c: number
 }
-export function linkOf({ control }: ControlObject, sheet: Sheet): Link | null {
+
+/** Which texts are links: the window takes the first cell of a range, for macros a range is none. */
+export type Links = 'ranges' | 'cells'
+
+/** The cell that a control is tied to; null without one. */
+export function linkOf({ control }: ControlObject, sheet: Sheet, links: Links = 'ranges'): Link | null {
   const found = ctlRef(control.linked, sheet)
   const first = found?.areas[0]
-  return found && first ? { sheet: found.sheet, r: first.r1, c: first.c1 } : null
+  if (!found || !first || (links === 'cells' && (first.r1 !== first.r2 || first.c1 !== first.c2))) return null
+  return { sheet: found.sheet, r: first.r1, c: first.c1 }
 }
 
 /** An entry as its cell holds it; dates read as dates. */
@@ -194,8 +200,8 @@ function stateOf(value: CellValue | undefined): number {
 }
 
 /** The value of a control: that of its linked cell, if it has one. */
-export function ctlValue(o: ControlObject, sheet: Sheet): ControlValue {
-  const link = linkOf(o, sheet)
+export function ctlValue(o: ControlObject, sheet: Sheet, links?: Links): ControlValue {
+  const link = linkOf(o, sheet, links)
   if (!link) return o.control.value ?? null
   const value = link.sheet.getValue(link.r, link.c)
   const behaviour = behaves(o)
@@ -238,11 +244,11 @@ export function chosenAt(o: ControlObject, sheet: Sheet): number {
  * Puts a value into a control and its linked cell, without an undo step. Returns the cell, which may have to be told of;
  * null without one.
  */
-export function putValue(o: ControlObject, sheet: Sheet, value: ControlValue): Link | null {
+export function putValue(o: ControlObject, sheet: Sheet, value: ControlValue, links?: Links): Link | null {
   const { control } = o
   control.value = value
   if (control.activeX && (behaves(o) === 'textbox' || behaves(o) === 'combo')) control.text = String(value ?? '')
-  const link = linkOf(o, sheet)
+  const link = linkOf(o, sheet, links)
   if (!link) return null
   const input = typeof value === 'boolean' ? (value ? 'TRUE' : 'FALSE') : value === null ? '' : String(value)
   link.sheet.wb.setInput(link.sheet, link.r, link.c, input)

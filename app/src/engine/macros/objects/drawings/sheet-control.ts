@@ -4,7 +4,6 @@ import {
   allOf,
   behaves,
   type ControlObject,
-  captionOf,
   chosenAt,
   controlKind,
   ctlValue,
@@ -54,7 +53,7 @@ const isTicked = (value: unknown): boolean => value === true || value === 1
 function readValue(control: XSheetControl): MacroValue {
   const { record, sheet } = control
   const behaviour = behaves(record)
-  const value = ctlValue(record, sheet)
+  const value = ctlValue(record, sheet, 'cells')
   if (behaviour === 'option') {
     const isOn = optionOn(record, sheet)
     return isForm(control) ? (isOn ? 1 : OFF) : isOn
@@ -64,12 +63,12 @@ function readValue(control: XSheetControl): MacroValue {
   }
   if (behaviour === 'checkbox' || behaviour === 'toggle') return isTicked(value)
   if (behaviour === 'textbox' || (behaviour === 'combo' && !isForm(control))) return value ?? record.control.text ?? ''
-  return value ?? (isForm(control) || !linkOf(record, sheet) ? 0 : '')
+  return value ?? (isForm(control) || !linkOf(record, sheet, 'cells') ? 0 : '')
 }
 
 /** Puts a value into the control and its cell; the sheet may have event procedures for that. */
 function store({ om, record, sheet }: XSheetControl, value: boolean | number | string): MacroResult {
-  const link = putValue(record, sheet, value)
+  const link = putValue(record, sheet, value, 'cells')
   if (!link) return undefined
   return om.wrote(link.sheet, { r1: link.r, c1: link.c, r2: link.r, c2: link.c })
 }
@@ -78,7 +77,7 @@ function writeValue(control: XSheetControl, v: MacroValue, rt: Runtime): MacroRe
   const { record, sheet } = control
   const plain = scalar(v, rt)
   const behaviour = behaves(record)
-  const isLinked = linkOf(record, sheet) !== null
+  const isLinked = linkOf(record, sheet, 'cells') !== null
   if (behaviour === 'option') {
     const isOn = typeof plain === 'boolean' ? plain : num(plain, rt) === 1
     if (!isForm(control)) return store(control, isOn)
@@ -107,7 +106,7 @@ function setList({ record: { control } }: XSheetControl, list: string[]): void {
 
 function readIndex(control: XSheetControl): number {
   const { record, sheet } = control
-  return isForm(control) ? numberOf(ctlValue(record, sheet)) : chosenAt(record, sheet)
+  return isForm(control) ? numberOf(ctlValue(record, sheet, 'cells')) : chosenAt(record, sheet)
 }
 function writeIndex(control: XSheetControl, v: MacroValue, rt: Runtime): MacroResult {
   const i = Math.trunc(num(v, rt))
@@ -155,8 +154,8 @@ const MEMBERS = members<XSheetControl>({
     read(control) {
       const { record, sheet } = control
       const isBox = behaves(record) === 'textbox' || behaves(record) === 'combo'
-      if (isBox && !isForm(control)) return String(ctlValue(record, sheet) ?? record.control.text ?? '')
-      return captionOf(record)
+      if (isBox && !isForm(control)) return String(ctlValue(record, sheet, 'cells') ?? record.control.text ?? '')
+      return record.text ?? record.control.caption ?? ''
     },
     write(control, v, rt) {
       const isBox = behaves(control.record) === 'textbox' || behaves(control.record) === 'combo'
