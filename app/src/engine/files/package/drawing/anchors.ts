@@ -151,7 +151,9 @@ export function placedObject(element: XmlNode, xf: Transform, places: SheetPlace
     h = bottom - y
   }
   const [boxW, boxH] = !xf.w && isSideways(xf.rot) ? [h, w] : [w, h]
-  const own = { w: xf.w || boxW, h: xf.h || boxH }
+  // The size beside the corners may be from before its cells got other sizes.
+  const isUpright = xf.rot === 0 && to !== undefined && w > 0 && h > 0
+  const own = isUpright ? { w, h } : { w: xf.w || boxW, h: xf.h || boxH }
   const least = isLine ? 0 : 1
   return {
     anchor: anchorIn(places, x + w / 2 - own.w / 2, y + h / 2 - own.h / 2),

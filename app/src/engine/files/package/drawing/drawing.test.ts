@@ -288,7 +288,11 @@ test('drawings of other programs move and are sized with cells as those say', as
   const sheet = await opened(
     [
       anchor('twoCellAnchor', corners),
-      anchor('twoCellAnchor editAs="oneCell"', corners),
+      // What is beside the corners is from before the cells were resized.
+      anchor('twoCellAnchor editAs="oneCell"', corners).replace(
+        '<xdr:spPr>',
+        '<xdr:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="95250" cy="95250"/></a:xfrm>',
+      ),
       anchor('twoCellAnchor editAs="absolute"', corners),
       anchor('oneCellAnchor', `${corner('from', 1, 0, 1, 0)}<xdr:ext cx="1219200" cy="381000"/>`),
       anchor('absoluteAnchor', '<xdr:pos x="609600" y="190500"/><xdr:ext cx="1219200" cy="381000"/>'),
