@@ -85,6 +85,7 @@ const operations = {
     this.recorder = recorder
     this.undo.watchers.add(recorder.watch)
     recorder.write()
+    recorder.settle()
     this.refreshUI()
     this.updateRecButton()
     const how = "Click the square on the status bar (or View → Macros → Stop Recording) when you're done."
@@ -180,10 +181,20 @@ function installListening(app: typeof App): void {
     previous =>
       function (name, options) {
         const recorder = recorderIn(this)
+        recorder?.settle()
         const run = (): ReturnType<typeof previous> => previous.call(this, name, options)
         // A macro that runs itself would never end.
         const isOwn = name.toLowerCase().endsWith(recorder?.name.toLowerCase() ?? '')
         return recorder && !isOwn ? recorder.during(`Application.Run ${textLiteral(name)}`, run) : run()
+      },
+  )
+  wrap(
+    app,
+    'macroList',
+    previous =>
+      function () {
+        this.recorder?.settle()
+        return previous.call(this)
       },
   )
   wrap(

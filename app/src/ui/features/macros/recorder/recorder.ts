@@ -1,22 +1,16 @@
 // A recording that is under way: it hears what its user does and writes that into a module as a macro, which can run at
 // every moment.
-import {
-  DESCRIPTION,
-  hasProc,
-  proceduresOf,
-  quoted,
-  SHORTCUT,
-  setProcAttr,
-} from '../../../../engine/macros/code/index.ts'
+import { DESCRIPTION, proceduresOf, quoted, SHORTCUT, setProcAttr } from '../../../../engine/macros/code/index.ts'
 import type { MacroModule } from '../../../../engine/workbook/macro-project.ts'
 import type { CellAt } from '../../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import type { Scope, UndoStep } from '../../../window/undo/index.ts'
+import { editorOf } from '../code-editor/index.ts'
 import { Asked } from './asked.ts'
 import { commandLines } from './commands.ts'
 import { entryLines, type TypedEntry } from './entries.ts'
-import { type Entry, linesOf, onSheet, type Place, placeOf, samePlace, sheetNamed } from './script.ts'
+import { type Entry, onSheet, type Place, placeOf, Script, samePlace, sheetNamed } from './script.ts'
 import { RecordedStep } from './step.ts'
 import { addressesOf, addressOf, trueOrFalse } from './writing.ts'
 
@@ -49,6 +43,15 @@ const VIEW = [
   ['showHeadings', 'DisplayHeadings'],
 ] as const
 
+/** What the user did is done, whatever becomes of its recording. */
+function quietly(record: () => void): void {
+  try {
+    record()
+  } catch (failure) {
+    console.error(failure)
+  }
+}
+
 export class Recorder {
   readonly app: App
   readonly name: string
@@ -59,13 +62,17 @@ export class Recorder {
   readonly module: string
   relative: boolean
   readonly asked = new Asked()
-  private readonly start: Place
+  private readonly script: Script
   private readonly views: Map<number, View>
   private readonly entries: Entry[] = []
   /** The selection that the recording knows of; another one is still to be written. */
   private known: Place
   /** The step of the entry that is being stored. */
   private typing: { step: UndoStep; scope: Scope } | null = null
+  /** The module's code as this recording left it, with what stands around the macro. */
+  private written: { code: string; before: string; behind: string } | null = null
+  /** The macros that can run don't know the latest lines yet. */
+  private isStale = false
   /** What was copied last while recording. */
   private copiedClip: App['clip'] = null
 
@@ -77,9 +84,9 @@ export class Recorder {
     this.description = options.description ?? ''
     this.module = module.name
     this.relative = relative
-    this.start = this.place()
+    this.known = this.place()
+    this.script = new Script(this.known)
     this.views = new Map(app.wb.sheets.map(sheet => [sheet.uid, viewOf(sheet)]))
-    this.known = this.start
   }
 
   /** The step that undoing takes back next. */
@@ -112,12 +119,7 @@ export class Recorder {
         this.typing = { step, scope }
         return
       }
-      try {
-        this.addStep(step, scope, at, others)
-      } catch (failure) {
-        // The user's command is done, whatever becomes of its recording.
-        console.error(failure)
-      }
+      quietly(() => this.addStep(step, scope, at, others))
     }
   }
   private addStep(step: UndoStep, scope: Scope, at: Place, others: readonly Place[]): void {
@@ -159,7 +161,7 @@ export class Recorder {
 
   /** Runs the storing of a typed entry, and records it when it was stored. */
   typed(home: CellAt, entry: TypedEntry, store: () => boolean): boolean {
-    const { app, relative, asked } = this
+    const { app } = this
     const sheet = app.wb.sheetByUid(home.uid) ?? app.sheet
     const selected = this.place(sheet)
     const { r, c } = home
@@ -169,20 +171,25 @@ export class Recorder {
     const others = this.othersIn(at, 'Typing')
     this.typing = null
     if (!store()) return false
+    quietly(() => this.addEntry(entry, sheet, at, others))
+    return true
+  }
+  private addEntry(entry: TypedEntry, sheet: Sheet, at: Place, others: readonly Place[]): void {
+    const { app, relative, asked } = this
     const typing = this.takeTyping()
     const step = typing?.step ?? this.newest
-    if (!step) return true
+    if (!step) return
     const scope: Scope = typing?.scope ?? { type: 'cells', sheet, rects: [] }
     const recorded = new RecordedStep(app, scope, step, at, relative, asked)
     const lines = entryLines(recorded, entry, typing !== null)
     if (others.length > 0 && !relative) {
-      const cells = addressesOf(entry.fills ? at.ranges : [cell])
+      const { r, c } = entry.home
+      const cells = addressesOf(entry.fills ? at.ranges : [{ r1: r, c1: c, r2: r, c2: c }])
       const everywhere = [...others, at].flatMap(({ sheet }) => onSheet(lines, sheet, cells))
       this.entries.push({ step, at, lines: everywhere, relative })
     } else this.entries.push({ step, at, lines, relative, others })
     this.known = at
     this.write()
-    return true
   }
 
   /** The step of the entry that was just stored; null when it left its cell as it was. */
@@ -228,7 +235,10 @@ export class Recorder {
     if (now.uid === this.known.uid) return
     const last = this.entries.at(-1)
     // Sheets that were only passed on the way don't belong into the macro.
-    if (last?.isArrival) this.entries.pop()
+    if (last?.isArrival) {
+      this.entries.pop()
+      this.script.restart()
+    }
     this.add({ step: this.newest, at: now, lines: [], isArrival: true })
   }
   /** Gridlines and headings that were switched on or off since the last command: no step tells of them. */
@@ -250,6 +260,7 @@ export class Recorder {
       if (redos.includes(entry.step)) entry.isUndone = true
       else if (undos.includes(entry.step)) entry.isUndone = false
     }
+    this.script.restart()
     this.write()
   }
   /** Waits for something that no step tells of; its line is written when it is done. */
@@ -268,13 +279,14 @@ export class Recorder {
   finish(): void {
     this.leaves()
     this.write()
+    this.settle()
   }
 
   // ---- the macro ----
 
   /** The text of the macro as it is now. */
   get text(): string {
-    const { name, key, description, start, entries } = this
+    const { name, key, description, script, entries } = this
     const comment = (text: string): string => `' ${text}`.trimEnd()
     return [
       `Sub ${name}()`,
@@ -283,7 +295,7 @@ export class Recorder {
       ...(description === '' ? [] : description.split(/\r?\n/).map(comment)),
       "'",
       ...(key === '' ? [] : [`' Keyboard Shortcut: Ctrl+${key === key.toLowerCase() ? key : `Shift+${key}`}`, "'"]),
-      ...linesOf(start, entries).map(line => `    ${line}`),
+      ...script.linesOf(entries).map(line => `    ${line}`),
       'End Sub',
     ].join('\n')
   }
@@ -292,17 +304,35 @@ export class Recorder {
   write(): void {
     const { app, name, personal, key, description } = this
     const module = this.moduleNow()
-    const { code } = module
-    if (hasProc(code, name)) {
-      const own = proceduresOf(code).find(procedure => procedure.name.toLowerCase() === name.toLowerCase())!
-      const lines = code.split('\n')
-      lines.splice(own.first, own.last - own.first + 1, this.text)
-      module.code = lines.join('\n')
-    } else module.code = `${code.trim() === '' ? '' : `${code.trimEnd()}\n\n`}${this.text}`
+    const around = this.written?.code === module.code ? this.written : this.aroundMacro(module.code)
+    const code = around.before + this.text + around.behind
+    module.code = code
+    this.written = { ...around, code }
     setProcAttr(module, name, DESCRIPTION, description === '' ? null : quoted(description))
     setProcAttr(module, name, SHORTCUT, `"${key || ' '}\\n14"`)
     if (personal) app.personalChanged()
-    else app.vbaChanged()
+    else {
+      this.isStale = true
+      if (app.wb.vba) app.wb.vba.dirty = true
+      editorOf(app)?.refresh()
+    }
+  }
+  /**
+   * Has the workbook's macros be read again, with this one as it is now. That takes longer than a key may: call it
+   * before someone looks for macros or runs one.
+   */
+  settle(): void {
+    if (this.isStale) this.app.vbaChanged()
+    this.isStale = false
+  }
+  /** What stands before and behind the macro in the module's code. */
+  private aroundMacro(code: string): { before: string; behind: string } {
+    const low = this.name.toLowerCase()
+    const own = proceduresOf(code).find(({ name }) => name.toLowerCase() === low)
+    if (!own) return { before: code.trim() === '' ? '' : `${code.trimEnd()}\n\n`, behind: '' }
+    const lines = code.split('\n')
+    const [before, behind] = [lines.slice(0, own.first), lines.slice(own.last + 1)]
+    return { before: before.map(line => `${line}\n`).join(''), behind: behind.map(line => `\n${line}`).join('') }
   }
   /** The module, made again when it was removed meanwhile. */
   private moduleNow(): MacroModule {

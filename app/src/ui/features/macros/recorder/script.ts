@@ -192,15 +192,32 @@ class Writer {
   /** All lines, with those that keep hold of added sheets. */
   get all(): string[] {
     const used = [...this.added.values()].filter(({ isUsed }) => isUsed)
+    if (used.length === 0) return this.lines
     const lines = [...this.lines]
     for (const { variable, line } of used.toReversed()) lines.splice(line, 0, `Set ${variable} = ActiveSheet`)
     return [...used.map(({ variable }) => `Dim ${variable} As Worksheet`), ...lines]
   }
 }
 
-/** The lines of a macro that does what the entries say, beginning at a selection. */
-export function linesOf(start: Place, entries: readonly Entry[]): string[] {
-  const writer = new Writer(start)
-  for (const entry of entries) if (!entry.isUndone) writer.add(entry)
-  return writer.all
+/** The lines of a growing list of entries: each is written once. */
+export class Script {
+  private readonly start: Place
+  private writer: Writer
+  private written = 0
+
+  constructor(start: Place) {
+    this.start = start
+    this.writer = new Writer(start)
+  }
+  /** Call it after entries went, or changed. */
+  restart(): void {
+    this.writer = new Writer(this.start)
+    this.written = 0
+  }
+  /** The lines of a macro that does what the entries say, beginning at the first selection. */
+  linesOf(entries: readonly Entry[]): string[] {
+    for (const entry of entries.slice(this.written)) if (!entry.isUndone) this.writer.add(entry)
+    this.written = entries.length
+    return this.writer.all
+  }
 }
