@@ -67,9 +67,10 @@ export function runFormCode(app: App, label: string, make: () => Coroutine<Macro
   let uncover: (() => void) | null = null
   const late = setTimeout(() => {
     const rest = restCovers(false)
-    const cover = app.macroBusy(label)
+    // A macro that waits for the form has a cover of its own.
+    const cover = isOwnRun ? app.macroBusy(label) : null
     uncover = () => {
-      cover.close()
+      cover?.close()
       rest()
     }
   }, COVER_AFTER)
