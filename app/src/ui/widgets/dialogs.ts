@@ -33,7 +33,7 @@ export interface DialogOptions<T = unknown> {
   onClose?: (result: T | string | null) => void
   /** Leaves the window behind the dialog usable with the mouse. */
   nomask?: boolean
-  /** Leaves it usable altogether: keys are the dialog's only while it has the focus. */
+  /** Leaves it usable altogether: keys are the dialog's only while it has the focus, which F6 takes there and back. */
   beside?: boolean
 }
 
@@ -223,6 +223,13 @@ export class Dialogs {
     const rests = (): boolean => options.beside === true && !box.contains(document.activeElement)
     const open: OpenDialog = { mask, box, footer, modeless, rests, keys: new AccessKeys(box), close }
     const onKey = (event: KeyboardEvent): void => {
+      if (options.beside && event.key === 'F6' && this.stack.at(-1) === open && !this.isEditing(event)) {
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        if (rests()) focusFirst(body, footer)
+        else this.app.grid.canvas.focus()
+        return
+      }
       if (rests()) return
       if (this.stack.at(-1) === open && !this.isEditing(event) && !areDialogsBusy()) takeKey(event, open)
     }

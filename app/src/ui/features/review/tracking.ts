@@ -1,43 +1,56 @@
 // Changes as they are typed, while somebody has them tracked: each is noted with its author, and its cell is marked.
-import { KC, KEY, KR } from '../../../engine/core/index.ts'
 import { changesOf, contentOf, trackEntry } from '../../../engine/review/tracked-changes.ts'
 import type { TrackedChange } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
+import type { Box } from '../../sheet/grid/drag.ts'
 import type { Grid } from '../../sheet/grid/index.ts'
 import { byId, el } from '../../widgets/index.ts'
 
 const MARK = '#2b6cb0'
 
-/** The changed cells of the sheet that was painted last, and the changes that they were read from. */
-let marked: { changes: readonly TrackedChange[]; sheet: string; keys: readonly number[] } = {
+/** The changed columns of each row, on the sheet that was painted last, and the changes that they were read from. */
+let marked: { changes: readonly TrackedChange[]; sheet: string; rows: ReadonlyMap<number, ReadonlySet<number>> } = {
   changes: [],
   sheet: '',
-  keys: [],
+  rows: new Map(),
 }
 
-function changedCells({ wb, sheet: { name } }: App): readonly number[] {
+function changedCells({ wb, sheet: { name } }: App): ReadonlyMap<number, ReadonlySet<number>> {
   const changes = changesOf(wb)
   if (marked.changes !== changes || marked.sheet !== name) {
-    const keys = changes.filter(({ sheet, isGone }) => sheet === name && !isGone).map(({ r, c }) => KEY(r, c))
-    marked = { changes, sheet: name, keys: [...new Set(keys)] }
+    const own = changes.filter(({ sheet, isGone }) => sheet === name && !isGone)
+    const rows = Map.groupBy(own, ({ r }) => r)
+    const columns = Array.from(rows, ([r, cells]) => [r, new Set(cells.map(({ c }) => c))] as const)
+    marked = { changes, sheet: name, rows: new Map(columns) }
   }
-  return marked.keys
+  return marked.rows
 }
+
+/** A thin frame with a filled corner, as rectangles: all marks are painted at once, which is much faster. */
+const markOf = (x: number, y: number, w: number, h: number, corner: number): Box[] => [
+  { x, y, w, h: 1 },
+  { x, y, w: 1, h },
+  { x, y: y + h - 1, w, h: 1 },
+  { x: x + w - 1, y, w: 1, h },
+  ...Array.from({ length: corner }, (_, i) => ({ x, y: y + i, w: corner - i, h: 1 })),
+]
 
 /** A thin frame with a filled corner around every changed cell in view. */
 function drawMarks(app: App, grid: Grid): void {
   if (!app.tracking() || app.wb.props.track?.highlight === false) return
   const { painter, z, pane } = grid
-  const { rowMap, colMap } = pane ?? grid.layout ?? grid.computeLayout()
-  for (const key of changedCells(app)) {
-    const row = rowMap.get(KR(key))
-    const col = colMap.get(KC(key))
-    if (!row || !col || row.h <= 0 || col.w <= 0) continue
-    const size = 6 * z
-    painter.frame(col.x + 1, row.y + 1, col.w - 3, row.h - 3, 1, MARK)
-    painter.polygon([col.x, row.y, col.x + size, row.y, col.x, row.y + size], MARK)
+  const { rows, colMap } = pane ?? grid.layout ?? grid.computeLayout()
+  const changed = changedCells(app)
+  const boxes: Box[] = []
+  for (const row of rows) {
+    for (const c of (row.h > 0 && changed.get(row.r)) || []) {
+      const col = colMap.get(c)
+      if (!col || col.w <= 0) continue
+      boxes.push(...markOf(col.x + 1, row.y + 1, col.w - 2, row.h - 2, Math.round(6 * z)))
+    }
   }
+  painter.fillAll(boxes, MARK)
 }
 
 const operations = {
