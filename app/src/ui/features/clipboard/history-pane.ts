@@ -107,7 +107,10 @@ const operations = {
   async toggleClipPane(this: App): Promise<void> {
     if (this.isPaneOpen(PANE)) this.closePane(PANE)
     else {
-      pane = el('aside', { class: 'clipPane', 'aria-label': 'Clipboard' })
+      const onKeydown = ({ key }: KeyboardEvent): void => {
+        if (key === 'Escape') this.grid.canvas.focus()
+      }
+      pane = el('aside', { class: 'clipPane', 'aria-label': 'Clipboard', onKeydown })
       const onClose = (): void => {
         pane = null
         this.refreshUI()
