@@ -2,7 +2,7 @@
 // at what comes next. It works on a practice workbook and never replaces what the user made.
 import type { App } from '../../app.ts'
 import { closeMenus, el } from '../../widgets/index.ts'
-import { PageHand } from './hand.ts'
+import { type Hand, PageHand } from './hand.ts'
 import type { Lesson, LessonStep } from './lesson.ts'
 import { LESSONS } from './lessons/index.ts'
 import { LessonPane, richText } from './pane.ts'
@@ -44,7 +44,7 @@ export class LearningCentre {
   /** What to say above the step: why the lesson went back. */
   remark = ''
   /** Works the mouse and the keyboard in demonstrations. */
-  hand = new PageHand()
+  hand: Hand = new PageHand()
   private readonly pane: LessonPane
   private readonly highlight = el('div', { class: 'lessonHighlight', hidden: true })
   private readonly image = el('div', { class: 'lessonPointer', hidden: true, html: ARROW })
@@ -52,6 +52,8 @@ export class LearningCentre {
   private pointer: Pointer | null = null
   /** Something was pressed since the lesson began: before that, the selection is nobody's work. */
   private isTouched = false
+  /** The element that the step is about, as it was last brought into view. */
+  private shown: Element | null = null
   /** Looks that missed what the step builds on. */
   private missed = 0
   /** `App.edits` when steps stopped showing; null while one shows. */
@@ -185,6 +187,7 @@ export class LearningCentre {
   private goTo(step: number, remark = ''): void {
     Object.assign(this, { step, remark, missed: 0 })
     this.pane.render()
+    this.pointOut()
   }
   /** Shows the next step, or ends the lesson after its last one. */
   advance(): void {
@@ -226,8 +229,11 @@ export class LearningCentre {
     }
     this.pointOut()
   }
-  /** Puts the frame around what the step is about. */
+  /** Puts the frame around what the step is about, which is scrolled into view once. */
   private pointOut(): void {
+    const element = this.current?.target?.element?.() ?? null
+    if (element !== this.shown) element?.scrollIntoView({ block: 'nearest' })
+    this.shown = element
     const place = this.playing ? null : this.placeOf(this.current)
     this.highlight.hidden = !place
     if (!place) return

@@ -132,6 +132,8 @@ export class Pointer {
   }
   /** Clicks the middle of what a lesson points at. */
   async clickOn(target: Target, { ctrl = false, button = 0 }: { ctrl?: boolean; button?: 0 | 2 } = {}): Promise<void> {
+    await this.until(() => target(this.app), 'what it clicks')
+    target.element?.()?.scrollIntoView({ block: 'nearest' })
     const place = await this.placeOf(target)
     if (ctrl) await this.hand.holdCtrl(true)
     await this.clickAt(centreOf(place), button)
@@ -229,6 +231,20 @@ export class Pointer {
     await this.click(field)
     if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select()
     await this.type(text)
+  }
+  /** Gives a field of the dialog on top some cells: selected on the sheet, or typed when the dialog covers them. */
+  async fillIn(label: string, from: string, to: string): Promise<void> {
+    const { canvas } = this.app.grid
+    const isFree = [from, to].every(address => {
+      const { x, y } = centreOf(this.cell(address))
+      return document.elementFromPoint(x, y) === canvas
+    })
+    if (!isFree) {
+      await this.fill(label, `${from}:${to}`)
+      return
+    }
+    await this.click(await this.until(() => fieldIn(topDialog(), label), `the field "${label}"`))
+    await this.select(from, to)
   }
   /** Clicks a check box of the open menu, or else of the dialog on top. */
   async tick(label: string): Promise<void> {

@@ -11,7 +11,11 @@ import { area } from '../templates/draft.ts'
 export interface Place extends Box {
   round?: boolean
 }
-export type Target = (app: App) => Place | null
+export interface Target {
+  (app: App): Place | null
+  /** The element that is meant, where it is one that may have to be scrolled into view. */
+  element?: () => Element | null
+}
 
 export function boxOf(element: Element | null | undefined): Box | null {
   const {
@@ -30,7 +34,7 @@ export function onPage({ grid }: App, { x, y, w, h }: Box): Box {
 }
 
 /** The part of a place on the canvas that is not under the headers or beyond the edges. */
-function inView({ grid }: App, box: Box): Box | null {
+export function inView({ grid }: App, box: Box): Box | null {
   const { hdrW = 0, hdrH = 0 } = grid.layout ?? {}
   const { clientWidth, clientHeight } = grid.canvas
   const x = Math.max(hdrW, box.x)
@@ -70,10 +74,10 @@ export const command =
     boxOf(ribbon.tab === tab ? ribbon.findCmd(id) : findMarked('tab', tab, byId('ribbonTabs')))
 
 /** The first element that a selector matches. */
-export const element =
-  (selector: string): Target =>
-  () =>
-    boxOf($(selector))
+export function element(selector: string): Target {
+  const find = (): Element | null => $(selector)
+  return Object.assign(() => boxOf(find()), { element: find })
+}
 
 /** The sheet tab of a sheet. */
 export const sheetTab = (name: string): Target => element(marked('sheet', name))

@@ -61,10 +61,7 @@ const shows = (app: App, c: number, text: string): boolean => {
 // ---- the query editor ----
 
 const EDITOR = '.surface.qe'
-const queryColumn =
-  (n: number): Target =>
-  () =>
-    boxOf($$(`${EDITOR} .qe-cn`)[n])
+const queryColumn = (name: string): Target => element(`${EDITOR} .qe-cn[title="${name}"]`)
 /** A button on one of the editor's tabs, or that tab while another one shows. */
 const queryTool =
   (tab: string, text: string): Target =>
@@ -253,24 +250,24 @@ export const DATA_LESSONS: readonly Lesson[] = [
         show: async pointer => {
           await pointer.command('data', 'fromTable')
           await pointer.button('OK')
-          await pointer.until(() => $$(`${EDITOR} .qe-cn`)[3])
+          await pointer.until(() => $(`${EDITOR} .qe-cn`), 'the editor')
         },
       },
       {
         say: 'Right-click the heading **Notes** and pick **Remove**. The editor keeps this as a step, at the right.',
-        target: queryColumn(3),
+        target: queryColumn('Notes'),
         needs: 2,
         done: ({ _queryEditor: editor }) =>
           editor?.view.table?.cols.every(({ name }) => name !== 'Notes') === true && editor.columns.length > 0,
         show: async pointer => {
-          await pointer.click(await pointer.until(() => $$(`${EDITOR} .qe-cn`)[3]), 2)
+          await pointer.clickOn(queryColumn('Notes'), { button: 2 })
           await pointer.pick('Remove')
         },
       },
       {
         say: 'Click the heading **Town**. On the **Transform** tab, click **Format** and pick **Capitalize Each Word**.',
         target: app =>
-          (app._queryEditor?.selCols.includes('Town') ? queryTool('Transform', 'Format') : queryColumn(1))(app),
+          (app._queryEditor?.selCols.includes('Town') ? queryTool('Transform', 'Format') : queryColumn('Town'))(app),
         needs: 2,
         done: ({ _queryEditor: editor }) =>
           editor?.draft.steps.some(
@@ -278,7 +275,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
           ) === true,
         show: async pointer => {
           const editor = () => $(EDITOR)
-          await pointer.click(await pointer.until(() => $$(`${EDITOR} .qe-cn`)[1]))
+          await pointer.clickOn(queryColumn('Town'))
           await pointer.button('Transform', editor)
           await pointer.button('Format', editor)
           await pointer.pick('Capitalize Each Word')
@@ -369,7 +366,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
         show: pointer => pointer.clickOn(sheetTab('Week 2')),
       },
       {
-        say: 'Click **Macros** on the **View** tab, pick **TidyUp** and click **Run**.',
+        say: 'Click **View Macros** on the **View** tab, pick **TidyUp** and click **Run**.',
         target: command('view', 'viewMacros'),
         done: app => app.sheet.name === 'Week 2' && isBold(app, 'A1') && hasDollars(app, 'C2'),
         show: async pointer => {
@@ -457,13 +454,12 @@ export const DATA_LESSONS: readonly Lesson[] = [
         },
       },
       {
-        say: 'Click into **By Changing Variable Cells**, then select **B2** to **C2** on the sheet.',
+        say: 'Click into **By Changing Variable Cells**, then select **B2** to **C2** on the sheet, or type **B2:C2**.',
         target: dialogField(SOLVER, 'By Changing Variable Cells'),
         needs: 2,
         done: () => solverField('By Changing Variable Cells') === 'B2:C2',
         show: async pointer => {
-          await pointer.clickOn(dialogField(SOLVER, 'By Changing Variable Cells'))
-          await pointer.select('B2', 'C2')
+          await pointer.fillIn('By Changing Variable Cells', 'B2', 'C2')
         },
       },
       {
@@ -473,11 +469,8 @@ export const DATA_LESSONS: readonly Lesson[] = [
         done: hasLimits,
         show: async pointer => {
           await pointer.clickOn(dialogButton(SOLVER, 'Add'))
-          const isOpen = await pointer.until(() => dialogNamed('Add Constraint'))
-          await pointer.click(await pointer.until(() => fieldIn(isOpen, 'Cell Reference')))
-          await pointer.select('D5', 'D6')
-          await pointer.click(await pointer.until(() => fieldIn(isOpen, 'Constraint')))
-          await pointer.select('F5', 'F6')
+          await pointer.fillIn('Cell Reference', 'D5', 'D6')
+          await pointer.fillIn('Constraint', 'F5', 'F6')
           await pointer.button('OK')
         },
       },

@@ -8,7 +8,7 @@ import { byId } from '../../../widgets/index.ts'
 import { type Lesson, selected, valueAt } from '../lesson.ts'
 import type { Pointer } from '../pointer.ts'
 import { BOOKS, tableAndChart } from '../practice.ts'
-import { buttonIn, cells, command, dialogField, dialogNamed, element, onPage, type Target } from '../targets.ts'
+import { buttonIn, cells, command, dialogField, dialogNamed, element, inView, onPage, type Target } from '../targets.ts'
 
 const objectLike =
   (test: (o: DrawingObject) => boolean) =>
@@ -43,7 +43,8 @@ const linkOf = (o: Extract<DrawingObject, { kind: 'control' }>): string => o.con
 const pageHeader: Target = app => {
   const bands = app.viewMode === 'pagelayout' ? app.grid.plBands() : null
   const box = bands && app.grid.plZoneBox({ kind: 'header', part: 1, r1: 0, c1: 0 })
-  return box && box.y + box.h > 0 ? onPage(app, box) : null
+  const seen = box && inView(app, box)
+  return seen && onPage(app, seen)
 }
 
 /** A lesson of one step with a gallery of themes. */
