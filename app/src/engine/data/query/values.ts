@@ -22,6 +22,9 @@ export type Kind = Exclude<ColumnType, 'any'>
 export const isBlank = (value: CellValue | undefined): value is null | undefined | '' =>
   value === null || value === undefined || value === ''
 
+/** Dates and times: numbers that say nothing without their type. */
+export const isMoment = (type: ColumnType | null): boolean => type === 'date' || type === 'datetime' || type === 'time'
+
 export const typeLabel = (type: string): string =>
   Object.hasOwn(TYPES, type) ? TYPES[type as ColumnType].label : 'Any'
 
@@ -31,6 +34,8 @@ const ISO_DATE = /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:\.\d+)?
 
 /** The first year whose days have serials. */
 const FIRST_YEAR = 1900
+/** The serial of the day after the last one, 31 December 9999. */
+const END_OF_DAYS = 2_958_466
 
 const isDay = (y: number, m: number, d: number): boolean =>
   y >= FIRST_YEAR && m >= 1 && m <= 12 && d >= 1 && d <= new Date(Date.UTC(y, m, 0)).getUTCDate()
@@ -184,13 +189,18 @@ const FITTED: { readonly [type in ColumnType]?: (value: number) => number } = {
   time: value => value - Math.floor(value),
 }
 
+const CURRENCY = /(?<=^[-+(]?)\p{Sc}\s?|\s?\p{Sc}$/u
+
 /** The number or date of a text. A date that lacks its year or doesn't exist is none. */
 function readNumber(text: string): CellValue {
   const trimmed = text.trim()
   if (trimmed === '') return null
   if (ISO_DATE.test(trimmed)) return parseIso(trimmed)?.v ?? ERR.VALUE
   const { value, fmt } = parseInput(trimmed)
-  if (typeof value !== 'number') return ERR.VALUE
+  if (typeof value !== 'number') {
+    const bare = trimmed.replace(CURRENCY, '')
+    return bare === trimmed || bare === '' ? ERR.VALUE : readNumber(bare)
+  }
   return fmt !== null && /[dy]/.test(fmt) && kindByFormat(value, fmt) === 'text' ? ERR.VALUE : value
 }
 const readTime = (text: string): CellValue => parseTime(text)?.v ?? readNumber(text)
@@ -218,6 +228,7 @@ export function converter(type: ColumnType): (value: CellValue) => CellValue {
   if (type === 'bool') return toBool
   const read = remembered(type === 'time' ? readTime : readNumber)
   const fit = FITTED[type]
+  const isDated = type === 'date' || type === 'datetime'
   return value => {
     if (value === null || isErr(value)) return value
     let result: CellValue = value
@@ -226,7 +237,7 @@ export function converter(type: ColumnType): (value: CellValue) => CellValue {
       result = Number.isNaN(plain) ? read(value) : plain + 0
     } else if (typeof value === 'boolean') result = Number(value)
     if (typeof result !== 'number') return result
-    if (!Number.isFinite(result)) return ERR.VALUE
+    if (!Number.isFinite(result) || (isDated && (result < 0 || result >= END_OF_DAYS))) return ERR.VALUE
     return fit ? fit(result) : result
   }
 }

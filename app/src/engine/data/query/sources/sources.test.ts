@@ -15,6 +15,8 @@ test('bytes become text in the encoding that they are in', () => {
   const cases: [bytes: number[], text: string, encoding?: string][] = [
     [[0xff, 0xfe, ...utf16('é,Я')], 'é,Я'],
     [utf16('a,Я'), 'a,Я'],
+    [utf16('Яйца 1'), 'Яйца 1'],
+    [[0x61, 0, ...Array<number>(40).fill(0x62)], `a\0${'b'.repeat(40)}`],
     [[0xef, 0xbb, 0xbf, 0xc3, 0xa9], 'é'],
     [[0xe9, 0x80], 'é€'],
     [[0xcf, 0xf0], 'Пр', 'windows-1251'],
@@ -33,6 +35,7 @@ test('the delimiter is the one that cuts the lines alike', () => {
     ['a,b;c\n1,2;3', ','],
     ['a;b\n"1,5, x";2\n3;4', ';'],
     ['a\tb,c\nd\te', '\t'],
+    ['sep=;\na,b;c\nd,e', ';'],
   ]
   for (const [text, delimiter] of cases) assert.equal(detectDelimiter(text), delimiter, text)
 })
@@ -57,6 +60,12 @@ test('numbers with decimal commas become numbers; texts with commas stay', () =>
     ['A', '1,234.5', '1,5'],
     ['B', '0.5', 'soon'],
   ])
+  const amounts = finish(textTable('sep=;\r\nPaid;Due\r\n-1.234,50 €;1 234,00\r\n2,00 EUR;5,25'))
+  assert.deepEqual(amounts.rows, [
+    ['Paid', 'Due'],
+    ['-1,234.50 €', '1,234.00'],
+    ['2.00 EUR', '5.25'],
+  ])
 })
 
 test('a file that writes the day first does so in all its dates', () => {
@@ -66,6 +75,8 @@ test('a file that writes the day first does so in all its dates', () => {
   }
   assert.deepEqual(datesOf('1/2/2024', '13/2/2024 08:30'), [true, ['2024-02-01', '2024-02-13 08:30']])
   assert.deepEqual(datesOf('01.02.2024'), [true, ['2024-02-01']])
+  assert.deepEqual(datesOf('13/02/24', '01/03/99'), [true, ['2024-02-13', '1999-03-01']])
+  assert.equal(datesOf('1.2.24')[0], false)
   assert.equal(datesOf('1/2/2024', '3/4/2024')[0], false)
   assert.equal(datesOf('13/2/2024', '2/13/2024')[0], false)
   assert.equal(datesOf('31/2/2024')[0], false)

@@ -12,13 +12,23 @@ import { parseIso } from '../values.ts'
 
 // ---- encodings ----
 
-/** The encoding that the first bytes tell: by a mark, or because every other byte of Western text is 0 in UTF-16. */
-function markedEncoding([a, b, c]: Uint8Array): string | null {
+const BYTES_TRIED = 2000
+
+/**
+ * The encoding that the first bytes tell: by a mark, or because UTF-16 has a byte 0 in each digit, blank and line break,
+ * always on the same side.
+ */
+function markedEncoding(bytes: Uint8Array): string | null {
+  const [a, b, c] = bytes
   if (a === 0xff && b === 0xfe) return 'utf-16le'
   if (a === 0xfe && b === 0xff) return 'utf-16be'
   if (a === 0xef && b === 0xbb && c === 0xbf) return 'utf-8'
-  if (a && b === 0 && c) return 'utf-16le'
-  return a === 0 && b ? 'utf-16be' : null
+  const start = bytes.subarray(0, BYTES_TRIED)
+  const zeros = [0, 0] as [number, number]
+  for (let i = 0; i < start.length; i++) if (start[i] === 0) zeros[i % 2]!++
+  const [first, second] = zeros
+  if ((first > 0 && second > 0) || (first + second) * 20 < start.length || first === second) return null
+  return first > 0 ? 'utf-16be' : 'utf-16le'
 }
 
 /**
@@ -51,8 +61,13 @@ export function firstLines(text: string, count: number): string[] {
   return lines
 }
 
+/** Some programs name the delimiter in a first line of its own, as in "sep=;". */
+const NAMED_DELIMITER = /^"?sep=(.)"?(?:\r?\n|\r|$)/i
+
 /** The character that cuts the first lines of a text into equally many fields. */
 export function detectDelimiter(text: string): string {
+  const named = NAMED_DELIMITER.exec(text)?.[1]
+  if (named) return named
   const lines = firstLines(text, LINES_TRIED)
   let best = ','
   let bestScore = 0
@@ -157,13 +172,23 @@ export function rowsTable(rows: CellValue[][]): QueryTable {
   return { cols: numberedColumns(width), rows }
 }
 
+const MONEY = /^(\p{Sc}\s?)?(.*?)(\s?\p{Sc}|\s[A-Z]{3})?$/su
+const SPACED_GROUP = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
+
+/** A number with a decimal comma as it is typed here, also an amount with its currency; null for any other text. */
+function pointed(field: string): string | null {
+  const [, before = '', number = '', after = ''] = MONEY.exec(field) ?? []
+  const typed = withPoint(number.replace(SPACED_GROUP, '.'))
+  return typed === null ? null : before + typed + after
+}
+
 /** Whether a column below its header holds numbers with decimal commas, such as 12,5, and nothing else. */
 function hasDecimalCommas(rows: readonly CellValue[][], c: number): boolean {
   let isSure = false
   for (let r = 1; r < rows.length; r++) {
     const field = rows[r]![c]
     if (typeof field !== 'string' || field.trim() === '') continue
-    if (withPoint(field) === null) return false
+    if (pointed(field) === null) return false
     // 1,500 could be either; 12,5 is sure.
     isSure ||= field.includes(',') && typeof parseInput(field).value !== 'number'
   }
@@ -172,14 +197,14 @@ function hasDecimalCommas(rows: readonly CellValue[][], c: number): boolean {
 
 /** Delimited text as a table. Numbers that are written with decimal commas get points, as everywhere in the program. */
 export function* textTable(text: string, delimiter = detectDelimiter(text)): Work<QueryTable> {
-  const table = rowsTable(yield* csvRows(text, delimiter))
+  const table = rowsTable(yield* csvRows(text.replace(NAMED_DELIMITER, ''), delimiter))
   if (delimiter !== ';' || signsOf(text, COMMAS).decimal !== ',') return table
   const rows = table.rows as CellValue[][]
   for (let c = 0; c < table.cols.length; c++) {
     if (!hasDecimalCommas(rows, c)) continue
     for (const row of rows) {
       const field = row[c]
-      if (typeof field === 'string') row[c] = withPoint(field) ?? field
+      if (typeof field === 'string') row[c] = pointed(field) ?? field
     }
     yield
   }
@@ -188,14 +213,21 @@ export function* textTable(text: string, delimiter = detectDelimiter(text)): Wor
 
 // ---- dates ----
 
-const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4})(?: (\d\d:\d\d(?::\d\d)?))?$/
+const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|(?<=\d\d.\d\d.)\d\d)(?: (\d\d:\d\d(?::\d\d)?))?$/
+
+/** Years of two digits up to this are of this century. */
+const LAST_SHORT_YEAR = 29
+const wholeYear = (year: string): string => {
+  if (year.length > 2) return year
+  return (Number(year) > LAST_SHORT_YEAR ? '19' : '20') + year
+}
 
 /** A date such as 31/12/2024 as 2024-12-31; null for any other text. */
 function dayFirstDate(field: string): string | null {
   const parts = DAY_FIRST.exec(field.trim())
   if (!parts) return null
-  const [, day = '', , month = '', year, time] = parts
-  const iso = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}${time ? ` ${time}` : ''}`
+  const [, day = '', , month = '', year = '', time] = parts
+  const iso = `${wholeYear(year)}-${month.padStart(2, '0')}-${day.padStart(2, '0')}${time ? ` ${time}` : ''}`
   return parseIso(iso) && iso
 }
 
