@@ -105,6 +105,7 @@ test('steps survive a source that is gone, and a window that is closed', async (
   await page.getByRole('dialog', { name: 'Get Data' }).getByRole('button', { name: 'Cancel' }).click()
   const steps = (): Promise<unknown> => page.evaluate(() => app._queryEditor?.draft.steps.map(({ type }) => type))
   assert.deepEqual(await steps(), ['promote', 'changeType', 'removeCols'])
+  assert.equal(await page.evaluate(() => app.isPristine()), false, 'a file that opens takes another window')
   await page.evaluate(() => void app.requestClose())
   await page.getByText('Cancel', { exact: true }).click()
   assert.deepEqual(await steps(), ['promote', 'changeType', 'removeCols'])

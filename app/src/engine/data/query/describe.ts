@@ -21,10 +21,13 @@ function condition(op: FilterOp | undefined, value: string | number = ''): strin
   return op === 'null' || op === 'notNull' ? label : `${label} ${JSON.stringify(value)}`
 }
 
-function filterText({ col, values, blanks, op, value, join = 'and', op2, value2 }: StepOf<'filter'>): string {
-  if (values) {
-    const count = `${values.length} ${values.length === 1 ? 'value' : 'values'}`
-    return `Filtered Rows: ${col} is one of ${count}${blanks ? ' or null' : ''}`
+const countOf = ({ length }: readonly string[]): string => `${length} ${length === 1 ? 'value' : 'values'}`
+
+function filterText({ col, values, except, blanks, op, value, join = 'and', op2, value2 }: StepOf<'filter'>): string {
+  if (values) return `Filtered Rows: ${col} is one of ${countOf(values)}${blanks ? ' or null' : ''}`
+  if (except) {
+    const gone = [...(except.length > 0 ? [`one of ${countOf(except)}`] : []), ...(blanks ? [] : ['null'])]
+    return `Filtered Rows: ${col} is not ${gone.join(' or ')}`
   }
   const more = op2 === undefined ? '' : ` ${join} ${condition(op2, value2)}`
   return `Filtered Rows: ${col} ${condition(op, value)}${more}`

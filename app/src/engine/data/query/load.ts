@@ -307,6 +307,7 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   query.load = { to: 'table', sheet: sheet.uid, table: table.name, cols: own, types: Object.fromEntries(types) }
   query.rows = rows.length
   query.lastRefresh = new Date().toISOString()
+  delete query.gone
   setOrDrop(query, 'errors', queryErrors(plan))
   setOrDrop(query, 'lost', lost)
   const isReshaped = !old || own.map(lower).join('\n') !== before?.map(lower).join('\n')

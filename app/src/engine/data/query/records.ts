@@ -86,10 +86,13 @@ export interface Aggregate {
   col?: string
 }
 
-/** The rows whose shown text is listed, or those that pass one or two conditions. */
+/** The rows whose shown text is listed, those whose text is not, or those that pass one or two conditions. */
 export interface FilterParameters {
   col: string
   values?: string[]
+  /** Texts whose rows go; rows with texts that are new in later data stay. */
+  except?: string[]
+  /** With `values` and `except`: rows without a value stay. */
   blanks?: boolean
   op?: FilterOp
   value?: string | number
@@ -116,7 +119,7 @@ export interface StepParameters {
   demote: Nothing
   /**
    * `auto` marks types that nobody chose, all of them or those of some columns: a column of whole numbers into which
-   * decimals come keeps them.
+   * decimals come keeps them, and a column that later data lack is not missed.
    */
   changeType: { cols: { [column: string]: ColumnType }; auto?: true | string[] }
   removeCols: Columns
@@ -195,9 +198,14 @@ export interface Query {
   errors?: number
   /** Entries that somebody typed beside the last load and for which it had no row any more. */
   lost?: number
+  /** Columns that the last refresh did not find in the data any more. */
+  gone?: string[]
   /** Time of the last good load, in ISO form. */
   lastRefresh?: string
 }
+
+/** What a load leaves on its query, and what means nothing once the query has no table. */
+export const LOAD_NOTES = ['rows', 'errors', 'lost', 'gone'] as const
 
 /** What is wrong with a source or a step, as a sentence for the user. */
 export class QueryError extends Error {

@@ -141,6 +141,25 @@ export function installQueries(app: typeof App): void {
         offerRefresh(this)
       },
   )
+  // A workbook that opens goes to another window while somebody works in the editor of this one.
+  wrap(
+    app,
+    'isPristine',
+    isPristine =>
+      function () {
+        return !this._queryEditor && isPristine.call(this)
+      },
+  )
+  // Nor does an update of the program end that work.
+  wrap(
+    app,
+    'prepareForUpdate',
+    prepare =>
+      async function () {
+        const prepared = await prepare.call(this)
+        return prepared && this._queryEditor ? { ...prepared, notKept: true } : prepared
+      },
+  )
   // Steps that nobody has kept yet are asked about before the window closes. A computer that shuts down doesn't wait.
   wrap(
     app,

@@ -1,6 +1,7 @@
 // From a query to a sheet table: asking where it goes, running the query, and writing what it gives as one step.
 import { addr } from '../../../engine/core/index.ts'
 import {
+  LOAD_NOTES,
   type Loaded,
   type LoadPlan,
   loadedTable,
@@ -185,7 +186,7 @@ const operations = {
       if (plan && typeof plan !== 'string') {
         await this.queryBusy(`Loading ${name}...`, busy => writeResult(this, plan, busy))
       }
-      if (own.load?.to !== 'table') for (const field of ['rows', 'errors', 'lost'] as const) delete own[field]
+      if (own.load?.to !== 'table') for (const field of LOAD_NOTES) delete own[field]
       return true
     })
     if (!isDone) return false

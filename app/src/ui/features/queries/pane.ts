@@ -15,7 +15,7 @@ const counted = (count: number, what: string, some = `${what}s`): string =>
   `${count.toLocaleString()} ${count === 1 ? what : some}`
 
 /** How the last load of a query went. */
-function statusOf({ error, load, rows, errors, lost }: Query): string {
+function statusOf({ error, load, rows, errors, lost, gone }: Query): string {
   if (error !== undefined) return `Error: ${error}`
   if (load?.to !== 'table') return 'Connection only.'
   if (rows === undefined) return 'Not loaded yet.'
@@ -23,6 +23,7 @@ function statusOf({ error, load, rows, errors, lost }: Query): string {
     `${counted(rows, 'row')} loaded.`,
     errors ? `${counted(errors, 'error')}.` : '',
     lost ? `${counted(lost, 'entry', 'entries')} beside the data had no row any more. Undo brings them back.` : '',
+    gone ? `${gone.join(', ')}: not in the data any more.` : '',
   ]
     .filter(Boolean)
     .join(' ')
@@ -46,12 +47,13 @@ export class QueriesPane {
   private get state(): string {
     const { queries } = this.app.wb
     return JSON.stringify(
-      queries.map(({ id, name, rows, errors, lost, error, load }) => [
+      queries.map(({ id, name, rows, errors, lost, gone, error, load }) => [
         id,
         name,
         rows,
         errors,
         lost,
+        gone,
         error,
         load?.to,
         load && 'table' in load && load.table,

@@ -53,6 +53,17 @@ test('a file is loaded, refreshed with its next edition, and each is one step', 
   assert.deepEqual([app.wb.queries, app.wb.sheets.length], [[], 1])
 })
 
+test('a later file may lack a column; the query says which', async () => {
+  const files = { 'a.csv': 'Town,Units,Note\nAlby,2,x' }
+  const app = await withFiles(files)
+  const { id } = await loaded(app, 'a', { kind: 'text', path: 'a.csv' })
+  files['a.csv'] = 'Town,Units\nAlby,3'
+  await app.refreshAllData()
+  assert.deepEqual([shownOn(app, 'a')[1], app.findQuery(id)!.gone], [['Alby', 3], ['Note']])
+  await app.refreshAllData()
+  assert.equal(app.findQuery(id)!.gone, undefined)
+})
+
 test('queries are refreshed after those whose tables they read, and a failure leaves the others alone', async () => {
   const files: { [path: string]: string } = { 'a.csv': 'N\n1', 'b.csv': 'N\n5' }
   const app = await withFiles(files)

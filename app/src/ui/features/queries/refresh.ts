@@ -1,5 +1,12 @@
 // Refreshing: queries run again one after the other, and what they give takes the place of what their tables held.
-import { loadedTable, type Query, queryUses, type RunCache, runQuery } from '../../../engine/data/query/index.ts'
+import {
+  LOAD_NOTES,
+  loadedTable,
+  type Query,
+  queryUses,
+  type RunCache,
+  runQuery,
+} from '../../../engine/data/query/index.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -56,6 +63,7 @@ async function refreshOne(app: App, query: Query, busy: Busy, cache: RunCache): 
   const plan = placeFor(app, query, table)
   if (typeof plan === 'string') return plan
   await writeResult(app, plan, busy)
+  if (plan.dropped.length > 0) query.gone = [...plan.dropped]
   // Formulas that the next query reads.
   app.wb.recalc()
   return null
@@ -80,7 +88,7 @@ const operations = {
             // Its table was deleted.
             step.changed = true
             query.load = { to: 'none' }
-            for (const field of ['rows', 'errors', 'lost'] as const) delete query[field]
+            for (const field of LOAD_NOTES) delete query[field]
             continue
           }
           const count = ids.length > 1 ? ` (${i + 1} of ${ids.length})` : ''

@@ -2,7 +2,7 @@
 import type { CellValue } from '../../../types.ts'
 import type { Work } from '../environment.ts'
 import { type ColumnType, type QueryColumn, QueryError, type QueryTable, type StepOf } from '../records.ts'
-import { converter, isBlank, shower, shown } from '../values.ts'
+import { converter, isBlank, isMoment, shower, shown } from '../values.ts'
 import { addColumn, eachRow, mapColumns, numberedColumns, pickColumns, placeOf, placesOf, uniqueName } from './table.ts'
 
 /** The first row becomes the names of the columns. */
@@ -25,13 +25,13 @@ export const demote = ({ cols, rows }: QueryTable): QueryTable => ({
   rows: [cols.map(({ name }) => name), ...rows],
 })
 
-const isMoment = (type: ColumnType): boolean => type === 'date' || type === 'datetime' || type === 'time'
-
 /** The types that a column gets which nobody typed, once values come that its first type would cut short. */
 const WIDER: { readonly [type in ColumnType]?: ColumnType } = { whole: 'number', date: 'datetime' }
 
 export function* changeType(table: QueryTable, { cols: types, auto }: StepOf<'changeType'>): Work<QueryTable> {
-  const wanted = Object.entries(types ?? {})
+  const isFound = (name: string): boolean => auto === true || auto?.includes(name) === true
+  const names = new Set(table.cols.map(({ name }) => name))
+  const wanted = Object.entries(types ?? {}).filter(([name]) => names.has(name) || !isFound(name))
   const places = placesOf(
     table,
     wanted.map(([name]) => name),
@@ -47,7 +47,7 @@ export function* changeType(table: QueryTable, { cols: types, auto }: StepOf<'ch
       const toText = converter(type)
       return [c, value => (typeof value === 'number' ? show(value) : toText(value))]
     }
-    const wider = (auto === true || auto?.includes(name)) && WIDER[type]
+    const wider = isFound(name) && WIDER[type]
     if (!wider) return [c, converter(type)]
     const change = converter(wider)
     return [

@@ -10,9 +10,9 @@ import {
   type QueryTable,
   type StepOf,
 } from '../records.ts'
-import { isBlank } from '../values.ts'
+import { isBlank, isMoment, shower } from '../values.ts'
 import { RowKeys } from './row-keys.ts'
-import { eachRow, mapRows, placesOf } from './table.ts'
+import { eachRow, mapColumns, mapRows, placesOf } from './table.ts'
 
 function otherTable({ other }: StepContext, name: string): QueryTable {
   const table = other(name)
@@ -35,29 +35,44 @@ function commonType(a: ColumnType, b: ColumnType): ColumnType {
 
 const isEmpty = ({ rows }: QueryTable, c: number): boolean => rows.every(row => isBlank(row[c]))
 
+/** How values of a column stand among values of another type: a date as the text it shows, for its number says nothing. */
+const amongOthers = (type: ColumnType): ((value: CellValue) => CellValue) => {
+  const show = shower(type)
+  return value => (typeof value === 'number' ? show(value) : value)
+}
+
 function* appended(table: QueryTable, below: QueryTable): Work<QueryTable> {
   const places = new Map<string, number>()
   table.cols.forEach(({ name }, c) => void (places.has(name) || places.set(name, c)))
   const cols: QueryColumn[] = [...table.cols]
   const from: number[] = cols.map(() => -1)
-  below.cols.forEach((col, theirs) => {
+  /** Changes of columns that get values of another type, here and below. */
+  const ours: [c: number, change: (value: CellValue) => CellValue][] = []
+  const theirs: typeof ours = []
+  below.cols.forEach((col, place) => {
     const c = places.get(col.name)
     if (c === undefined) {
       places.set(col.name, cols.length)
       cols.push(col)
-      from.push(theirs)
+      from.push(place)
       return
     }
     if (from[c] !== -1) return
-    from[c] = theirs
+    from[c] = place
     const { type } = cols[c]!
     // Without values, a type says nothing.
-    if (type === col.type || isEmpty(below, theirs)) return
-    cols[c] = { name: col.name, type: isEmpty(table, c) ? col.type : commonType(type, col.type) }
+    if (type === col.type || isEmpty(below, place)) return
+    const common = isEmpty(table, c) ? col.type : commonType(type, col.type)
+    cols[c] = { name: col.name, type: common }
+    if (common !== 'any') return
+    if (isMoment(type)) ours.push([c, amongOthers(type)])
+    if (isMoment(col.type)) theirs.push([place, amongOthers(col.type)])
   })
+  const above = ours.length > 0 ? yield* mapColumns(table, ours) : table
+  const added = theirs.length > 0 ? yield* mapColumns(below, theirs) : below
   const more: CellValue[] = cols.slice(table.cols.length).map(() => null)
-  const rows = more.length > 0 ? yield* mapRows(table.rows, row => row.concat(more)) : [...table.rows]
-  yield* eachRow(below.rows, row => void rows.push(from.map(c => (c < 0 ? null : row[c]!))))
+  const rows = more.length > 0 ? yield* mapRows(above.rows, row => row.concat(more)) : [...above.rows]
+  yield* eachRow(added.rows, row => void rows.push(from.map(c => (c < 0 ? null : row[c]!))))
   return { cols, rows }
 }
 

@@ -1,4 +1,4 @@
-// Which values pass a filter: those whose shown text is listed, or those that meet a condition.
+// Which values pass a filter: those whose shown text is listed or isn't, or those that meet a condition.
 
 import { isErr, numToText } from '../../../core/index.ts'
 import type { CellValue } from '../../../types.ts'
@@ -75,11 +75,12 @@ export const testFilter = (value: CellValue, type: ColumnType, op: FilterOp, arg
 
 /** The whole test of a filter step on the values of its column. */
 export function passesFilter(type: ColumnType, filter: FilterParameters): Passes {
-  const { values, blanks, op, value, op2, value2, join } = filter
-  if (values || op === undefined) {
-    const listed = new Set(values)
+  const { values, except, blanks, op, value, op2, value2, join } = filter
+  if (values || except || op === undefined) {
+    const listed = new Set(values ?? except)
+    const stays = values !== undefined || except === undefined
     const show = shower(type)
-    return value => (isBlank(value) ? blanks === true : listed.has(show(value)))
+    return value => (isBlank(value) ? blanks === true : listed.has(show(value)) === stays)
   }
   const first = filterTest(type, op, value)
   if (op2 === undefined) return first

@@ -2,7 +2,7 @@
 import type { CellValue } from '../../../types.ts'
 import type { Work } from '../environment.ts'
 import type { Aggregate, ColumnType, GroupOp, QueryColumn, QueryRow, QueryTable, StepOf } from '../records.ts'
-import { cmp, convert, isBlank } from '../values.ts'
+import { cmp, convert, isBlank, isMoment, kindOf } from '../values.ts'
 import { RowKeys } from './row-keys.ts'
 import { eachRow, placeOf, placesOf } from './table.ts'
 
@@ -26,6 +26,9 @@ function folding<T>(start: () => T, grow: (before: T, value: CellValue) => T, re
   }
 }
 
+/** The number that a text says. A day or a time is none: nobody adds them up. */
+const numberIn = (text: string): CellValue => (isMoment(kindOf(text)) ? null : convert(text, 'number'))
+
 /** Numbers alone. In columns of texts they are what the texts say. */
 const numbers =
   (make: () => Tally) =>
@@ -33,7 +36,7 @@ const numbers =
     const tally = make()
     return {
       take(group, value) {
-        const number = type === 'text' && typeof value === 'string' ? convert(value, 'number') : value
+        const number = type === 'text' && typeof value === 'string' ? numberIn(value) : value
         if (typeof number === 'number') tally.take(group, number)
       },
       results: tally.results,

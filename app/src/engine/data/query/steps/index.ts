@@ -66,6 +66,6 @@ export const applyStep = <T extends StepType>(table: QueryTable, step: StepOf<T>
   finish(stepWork(table, step, context))
 
 export { customColumn } from './custom.ts'
-export { testFilter } from './filter.ts'
+export { passesFilter, testFilter } from './filter.ts'
 export { uniqueName } from './table.ts'
 export { titleCase } from './texts.ts'

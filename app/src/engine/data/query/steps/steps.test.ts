@@ -22,6 +22,7 @@ const written = ({ cols }: QueryTable): string[] =>
 const others: { [name: string]: QueryTable } = {
   Towns: tableOf(['Who', 'Town'], ['ann', 'Alby'], ['Ann', 'Brand'], [null, 'Nowhere'], ['Zoe', 'Corve']),
   More: tableOf(['B:text', 'C'], ['x', 1]),
+  Due: tableOf(['B:date'], [45342]),
 }
 const run = (table: QueryTable, step: NewStep): QueryTable =>
   applyStep(table, { id: 's', ...step } as never, { wb, other: name => others[name] ?? null })
@@ -175,6 +176,30 @@ test('steps make the table that people expect', () => {
       ],
     ],
     [
+      tableOf(['A', 'B:text'], [1, 'soon']),
+      { type: 'append', queries: ['Due', 'Due'] },
+      ['A', 'B'],
+      [
+        [1, 'soon'],
+        [null, '2/20/2024'],
+        [null, '2/20/2024'],
+      ],
+    ],
+    // Later data may lack a column whose type nobody chose.
+    [tableOf(['A'], ['2']), { type: 'changeType', cols: { Gone: 'date', A: 'whole' }, auto: true }, ['A:whole'], [[2]]],
+    [
+      tableOf(['A:text'], ['Alby'], ['alby'], [null]),
+      { type: 'filter', col: 'A', except: ['Alby'], blanks: true },
+      ['A:text'],
+      [['alby'], [null]],
+    ],
+    [
+      tableOf(['A:text'], ['03'], ['1.5'], ['1/2/2024'], ['12:30']),
+      { type: 'group', keys: [], aggs: [{ name: 'Sum', op: 'sum', col: 'A' }] },
+      ['Sum:number'],
+      [[4.5]],
+    ],
+    [
       people,
       { type: 'join', query: 'Towns', left: ['Name'], right: ['Who'], kind: 'full' },
       ['Name', 'Age:whole', 'Towns.Town'],
@@ -211,6 +236,7 @@ test('steps make the table that people expect', () => {
 test('a step that does not fit its table says why', () => {
   const table = tableOf(['A', 'B'], [1, 2])
   const cases: [step: NewStep, message: string][] = [
+    [{ type: 'changeType', cols: { C: 'text' }, auto: ['A'] }, "The column 'C' of the table wasn't found."],
     [{ type: 'removeCols', cols: ['A', 'C'] }, "The column 'C' of the table wasn't found."],
     [{ type: 'rename', cols: { A: 'B', B: 'A' } }, "The column 'B' already exists."],
     [{ type: 'split', col: 'A', delim: '' }, 'Pick a delimiter to split the column by.'],

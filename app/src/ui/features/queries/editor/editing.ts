@@ -21,7 +21,7 @@ type Open = (editor: QueryEditor, k: number) => Promise<void>
 export function dialogOf(step: QueryStep): Open | null {
   switch (step.type) {
     case 'filter':
-      return step.values ? null : (editor, k) => filterDialog(editor, step.col, k, step)
+      return step.op === undefined ? null : (editor, k) => filterDialog(editor, step.col, k, step)
     case 'replace':
       return (editor, k) => replaceDialog(editor, k, step)
     case 'split':

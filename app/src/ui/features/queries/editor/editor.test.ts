@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { type Query, type QueryEnv, rowsTable } from '../../../../engine/data/query/index.ts'
+import { passesFilter, type Query, type QueryEnv, rowsTable } from '../../../../engine/data/query/index.ts'
 import { Workbook } from '../../../../engine/index.ts'
 import { movedColumns } from './columns.ts'
 import { Draft } from './draft.ts'
-import { keptTexts, textsOf } from './filter-menu.ts'
+import { filterOf, textsOf } from './filter-menu.ts'
 import { Results } from './results.ts'
 
 const query = (path: string, steps: Query['steps'] = []): Query => ({
@@ -66,16 +66,17 @@ test('columns move together and stop at the edge', () => {
   for (const [moving, how, order] of cases) assert.equal(movedColumns([...'ABCDE'], [...moving], how).join(''), order)
 })
 
-test('unticking a value of a long column keeps the values that the list has no room for', () => {
-  const table = rowsTable([['b'], ['a'], [null], ['c'], ['d']])
-  const shown = textsOf(table, 0, 2)
+test('unticked values go, and values that are new or have no room in the list stay', () => {
+  const shown = textsOf(rowsTable([['b'], ['a'], [null], ['c'], ['d']]), 0, 2)
   assert.deepEqual(shown, { texts: ['a', 'b'], hasBlanks: true, isCut: true })
-  const kept = (texts: string[], rest: boolean, blanks = true) =>
-    keptTexts(table, 0, shown, { texts: new Set(texts), blanks, rest })
+  const kept = (texts: string[], rest: boolean, blanks = true) => {
+    const filter = filterOf(shown, { texts: new Set(texts), blanks, rest })
+    return filter && ['a', 'b', 'new', null].filter(passesFilter('text', { col: 'A', ...filter }))
+  }
   assert.equal(kept(['a', 'b'], true), null)
-  assert.deepEqual(kept(['b'], true), ['b', 'c', 'd'])
-  assert.deepEqual(kept(['b'], false), ['b'])
-  assert.deepEqual(kept(['a', 'b'], true, false), ['a', 'b', 'c', 'd'])
+  assert.deepEqual(kept(['b'], true), ['b', 'new', null])
+  assert.deepEqual(kept(['a', 'b'], true, false), ['a', 'b', 'new'])
+  assert.deepEqual(kept(['b'], false), ['b', null])
 })
 
 test('a source is read once for all steps, and one that was slow never shows in place of another', async () => {

@@ -1,5 +1,11 @@
 // The menu below a column of the preview: sorting, filtering by a condition, and ticking the values to keep.
-import { type ColumnType, isBlank, type QueryTable, shower } from '../../../../engine/data/query/index.ts'
+import {
+  type ColumnType,
+  type FilterParameters,
+  isBlank,
+  type QueryTable,
+  shower,
+} from '../../../../engine/data/query/index.ts'
 import type { CellValue } from '../../../../engine/types.ts'
 import { chk, inp, remark } from '../../../widgets/dialogs.ts'
 import { closeMenus, el, type MenuItems, showMenu } from '../../../widgets/index.ts'
@@ -56,17 +62,21 @@ export interface Ticks {
   rest: boolean
 }
 
-/** The texts that a filter keeps, or null when it would keep all. */
-export function keptTexts(table: QueryTable, c: number, shown: ColumnTexts, ticks: Ticks): string[] | null {
+/**
+ * The filter that keeps what is ticked, or null when that is all. While the rest is ticked, the texts that go are
+ * listed, not those that stay: a town that first appears next month must not be missing without a word.
+ */
+export function filterOf(shown: ColumnTexts, ticks: Ticks): Omit<FilterParameters, 'col'> | null {
   const { texts, hasBlanks, isCut } = shown
-  if (ticks.texts.size === texts.length && (ticks.blanks || !hasBlanks) && (ticks.rest || !isCut)) return null
-  const listed = texts.filter(text => ticks.texts.has(text))
-  if (!isCut || !ticks.rest) return listed
-  const known = new Set(texts)
-  return [...listed, ...textsOf(table, c, Number.POSITIVE_INFINITY).texts.filter(text => !known.has(text))]
+  const { blanks, rest } = ticks
+  const except = texts.filter(text => !ticks.texts.has(text))
+  if (except.length === 0 && blanks && (rest || !isCut)) return null
+  return rest
+    ? { except, blanks }
+    : { values: texts.filter(text => ticks.texts.has(text)), blanks: blanks && hasBlanks }
 }
 
-function valueForm(table: QueryTable, c: number, done: (values: string[], blanks: boolean) => void) {
+function valueForm(table: QueryTable, c: number, done: (filter: Omit<FilterParameters, 'col'>) => void) {
   const shown = textsOf(table, c)
   const { texts, hasBlanks, isCut } = shown
   const ticks: Ticks = { texts: new Set(texts), blanks: true, rest: true }
@@ -90,7 +100,7 @@ function valueForm(table: QueryTable, c: number, done: (values: string[], blanks
   ]
   const visible = () => entries.filter(({ element }) => !element.hidden)
   const follow = (): void => {
-    all.checked = visible().every(({ box }) => box.checked) && (ticks.rest || search.value !== '')
+    all.checked = visible().every(({ box }) => box.checked) && (ticks.rest || !isCut || search.value !== '')
   }
   all.addEventListener('change', () => {
     for (const { set } of visible()) set(all.checked)
@@ -104,8 +114,8 @@ function valueForm(table: QueryTable, c: number, done: (values: string[], blanks
   const onSubmit = (event: Event): void => {
     event.preventDefault()
     closeMenus()
-    const values = keptTexts(table, c, shown, ticks)
-    if (values) done(values, hasBlanks && ticks.blanks)
+    const filter = filterOf(shown, ticks)
+    if (filter) done(filter)
   }
   const form = el(
     'form',
@@ -133,9 +143,7 @@ export function showFilterMenu(editor: QueryEditor, col: string, anchor: HTMLEle
   const { table } = editor.view
   const c = table?.cols.findIndex(({ name }) => name === col) ?? -1
   if (!table || c < 0) return
-  const { form, search } = valueForm(table, c, (values, blanks) =>
-    editor.addStep({ type: 'filter', col, values, blanks }),
-  )
+  const { form, search } = valueForm(table, c, filter => editor.addStep({ type: 'filter', col, ...filter }))
   const sort = (label: string, icon: string, dir: 'asc' | 'desc') => ({
     label,
     icon,
