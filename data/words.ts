@@ -44,6 +44,10 @@ function* formsOf(entry: string, endings: readonly Ending[]): Generator<string> 
   }
 }
 
+/** Everyday words of offices that are younger than the packages' lists. */
+const OFFICE_WORDS =
+  'backend backends config configs datasheet datasheets eg fintech frontend frontends Kyiv mgmt offboarding onboarding'
+
 const decode = (bytes: Uint8Array): string => new TextDecoder().decode(bytes)
 const endings = endingsOf(decode(dictionary.aff))
 const words = new Set(readFileSync(list, 'utf8').toLowerCase().split(/\s+/).filter(Boolean))
@@ -53,6 +57,7 @@ for (const entry of decode(dictionary.dic).split('\n').slice(1)) {
 // The first package leaves out words of one letter, the second counts every letter as one.
 for (const word of words) if (word.length === 1) words.delete(word)
 for (const word of ['a', 'i']) words.add(word)
+for (const word of OFFICE_WORDS.split(' ')) words.add(word)
 
 // In the order of their small letters, in which the program looks words up.
 const keyed = Array.from(words, word => [word.toLowerCase(), word] as const)

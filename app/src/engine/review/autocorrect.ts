@@ -83,7 +83,7 @@ export const AUTOCORRECT: readonly Readonly<CorrectionPair>[] = [
 const WHERE_MEANT: { readonly [sign: string]: RegExp } = {
   '(c)': /\(c\)(?=\s*(?:1[5-9]|20)\d\d(?!\d))/gi,
   '(e)': /\(e\)(?=\s*\d)/gi,
-  '(r)': /(?<=\p{L}{2})\(r\)/giu,
+  '(r)': /(?<=\p{L}{2})(?<!\b(?:abs|cos|exp|ln|log|max|min|sin|sqrt|sum|tan))\(r\)/giu,
   '(tm)': /(?<=\p{L}{2})\(tm\)/giu,
   '...': /(?<!\.)\.{3}(?!\.)/g,
   '-->': /(?<!-)-->/g,
