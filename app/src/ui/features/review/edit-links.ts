@@ -1,9 +1,10 @@
 // Edit Links: the other workbooks that this one takes values from, to read again, to find elsewhere or to forget.
 import { breakLink, linksOf, updateLinkedCells } from '../../../engine/review/book-links.ts'
 import type { LinkRecord } from '../../../engine/workbook/records.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { button, remark, rowList, stack, withButtons } from '../../widgets/dialogs.ts'
+import { button, type RowList, remark, rowList, stack, withButtons } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 
@@ -35,102 +36,117 @@ async function mayReach(app: App, path: string): Promise<boolean> {
 
 const cantFind = (target: string): string => `Quintabel can't find "${target}".`
 
+/** The linked workbooks as a list, with what can be done about the selected one. */
+class LinkList {
+  private readonly app: App
+  private readonly list: RowList<number>
+
+  constructor(app: App) {
+    this.app = app
+    this.list = rowList<number>(this.rows(), 0, () => {}, { class: 'bookLinks', 'aria-label': 'Linked workbooks' })
+  }
+
+  private rows(): [number, HTMLElement][] {
+    return linksOf(this.app.wb).map(({ target, cells, status = NOT_READ }, i) => {
+      const texts = [nameOf(target), String(cells.length), status].map(text => el('span', null, text))
+      return [i, el('span', { class: 'linkRow', title: target }, texts)]
+    })
+  }
+  private redraw(): void {
+    this.list.show(this.rows())
+  }
+  private get picked(): LinkRecord | undefined {
+    return linksOf(this.app.wb)[this.list.value ?? 0]
+  }
+  /** Says what became of a link that may have been read for a while; undo may have replaced its record. */
+  private say({ target }: LinkRecord, status: string): void {
+    const now = linksOf(this.app.wb).find(link => link.target === target)
+    if (now) now.status = status
+    this.redraw()
+  }
+
+  /** The content of the dialog. */
+  element(): HTMLElement {
+    const heads = ['Source', 'Cells', 'Status'].map(head => el('b', null, head))
+    const buttons = [
+      button('Update Values', () => void this.update()),
+      button('Change Source...', () => void this.changeSource()),
+      button('Open Source', () => void this.openSource()),
+      button('Break Link', () => void this.breakPicked()),
+    ]
+    const table = stack(el('div', { class: 'linkRow heads' }, heads), this.list.element)
+    return stack(withButtons(table, ...buttons), remark(ABOUT))
+  }
+
+  private async update(): Promise<void> {
+    const { app, picked: link } = this
+    const { wb, api } = app
+    const path = link && placeOf(app, link.target)
+    if (!path || !(await mayReach(app, path))) return
+    const file = await api.readFile(path).catch(() => null)
+    if (!file || 'error' in file) {
+      this.say(link, 'Source not found')
+      void app.dialogs.alert(`${cantFind(link.target)} Use Change Source to point to where it is now.`)
+      return
+    }
+    const source = await app.workbookFromFile(file).catch(() => null)
+    if (source && wb === app.wb) this.take(link, source)
+    else this.say(link, "Can't read the source")
+  }
+  /** Takes the values over from the other workbook. */
+  private take({ target }: LinkRecord, source: Workbook): void {
+    const { app } = this
+    let count = 0
+    const isDone = app.act('Update Values', WORKBOOK, () => {
+      const now = linksOf(app.wb).find(link => link.target === target)
+      if (!now) return
+      count = updateLinkedCells(app.wb, now, source)
+      const time = new Date()
+      now.status = `Updated ${time.getHours()}:${String(time.getMinutes()).padStart(2, '0')}`
+    })
+    if (!isDone) return
+    this.redraw()
+    const updated = `Updated ${count} cell${count === 1 ? '' : 's'} from ${nameOf(target)}.`
+    toast(count > 0 ? updated : NONE_UPDATED, 5000)
+  }
+
+  private async changeSource(): Promise<void> {
+    const { app, picked: link } = this
+    if (!link || app.refusesChange(WORKBOOK)) return
+    const file = await app.api.openDialog({})
+    if (!file || 'error' in file || !linksOf(app.wb).includes(link)) return
+    Object.assign(link, { target: file.path, status: 'Source changed' })
+    app.markDirty()
+    this.redraw()
+  }
+
+  private async openSource(): Promise<void> {
+    const { app, picked: link } = this
+    const path = link && placeOf(app, link.target)
+    if (!path || !(await mayReach(app, path))) return
+    if (await app.api.exists(path)) void app.api.newWindow(path)
+    else void app.dialogs.alert(cantFind(link.target))
+  }
+
+  private async breakPicked(): Promise<void> {
+    const { app, picked: link } = this
+    if (!link || !(await app.dialogs.confirm(BREAKING, TITLE, 'Break Links'))) return
+    app.act('Break Link', WORKBOOK, () => breakLink(app.wb, link))
+    this.list.value = 0
+    this.redraw()
+  }
+}
+
 const operations = {
+  /** Shows the other workbooks that this one takes values from. */
   editLinks(this: App): void {
-    const { api, dialogs } = this
-    if (this.editor.active && !this.editor.commit()) return
-    if (linksOf(this.wb).length === 0) {
+    const { dialogs, editor, wb } = this
+    if (editor.active && !editor.commit()) return
+    if (linksOf(wb).length === 0) {
       void dialogs.alert('This workbook has no links to other workbooks.', TITLE)
       return
     }
-    const rows = (): [number, HTMLElement][] =>
-      linksOf(this.wb).map(({ target, cells, status }, i) => [
-        i,
-        el(
-          'span',
-          { class: 'linkRow', title: target },
-          el('span', null, nameOf(target)),
-          el('span', null, String(cells.length)),
-          el('span', null, status ?? NOT_READ),
-        ),
-      ])
-    const list = rowList<number>(rows(), 0, () => {}, { class: 'bookLinks', 'aria-label': 'Linked workbooks' })
-    const redraw = (): void => list.show(rows())
-    const picked = (): LinkRecord | undefined => linksOf(this.wb)[list.value ?? 0]
-    /** Says what became of a link that may have been read for a while; undo may have replaced its record. */
-    const say = ({ target }: LinkRecord, status: string): void => {
-      const now = linksOf(this.wb).find(link => link.target === target)
-      if (now) now.status = status
-      redraw()
-    }
-
-    const update = async (): Promise<void> => {
-      const link = picked()
-      const { wb } = this
-      if (!link) return
-      const path = placeOf(this, link.target)
-      if (!(await mayReach(this, path))) return
-      const file = await api.readFile(path).catch(() => null)
-      if (!file || 'error' in file) {
-        say(link, 'Source not found')
-        void dialogs.alert(`${cantFind(link.target)} Use Change Source to point to where it is now.`)
-        return
-      }
-      const source = await this.workbookFromFile(file).catch(() => null)
-      if (!source || wb !== this.wb) {
-        say(link, "Can't read the source")
-        return
-      }
-      let count = 0
-      const isDone = this.act('Update Values', WORKBOOK, () => {
-        const now = linksOf(wb).find(({ target }) => target === link.target)
-        count = now ? updateLinkedCells(wb, now, source) : 0
-        return true
-      })
-      if (!isDone) return
-      const time = new Date()
-      say(link, `Updated ${time.getHours()}:${String(time.getMinutes()).padStart(2, '0')}`)
-      const updated = `Updated ${count} cell${count === 1 ? '' : 's'} from ${nameOf(link.target)}.`
-      toast(count > 0 ? updated : NONE_UPDATED, 5000)
-    }
-    const changeSource = async (): Promise<void> => {
-      const link = picked()
-      const file = link && (await api.openDialog({}))
-      if (!link || !file || 'error' in file || !linksOf(this.wb).includes(link)) return
-      if (this.refusesChange(WORKBOOK)) return
-      Object.assign(link, { target: file.path, status: 'Source changed' })
-      this.markDirty()
-      redraw()
-    }
-    const openSource = async (): Promise<void> => {
-      const link = picked()
-      if (!link) return
-      const path = placeOf(this, link.target)
-      if (!(await mayReach(this, path))) return
-      if (await api.exists(path)) void api.newWindow(path)
-      else void dialogs.alert(cantFind(link.target))
-    }
-    const breakIt = async (): Promise<void> => {
-      const link = picked()
-      if (!link || !(await dialogs.confirm(BREAKING, TITLE, 'Break Links'))) return
-      this.act('Break Link', WORKBOOK, () => breakLink(this.wb, link))
-      list.value = 0
-      redraw()
-    }
-
-    const buttons = [
-      button('Update Values', () => void update()),
-      button('Change Source...', () => void changeSource()),
-      button('Open Source', () => void openSource()),
-      button('Break Link', () => void breakIt()),
-    ]
-    const heads = el('div', { class: 'linkRow heads' }, [
-      el('b', null, 'Source'),
-      el('b', null, 'Cells'),
-      el('b', null, 'Status'),
-    ])
-    const body = stack(withButtons(stack(heads, list.element), ...buttons), remark(ABOUT))
-    dialogs.modal(TITLE, body, [{ label: 'Close', primary: true }], { width: 720 })
+    dialogs.modal(TITLE, new LinkList(this).element(), [{ label: 'Close', primary: true }], { width: 720 })
   },
 }
 type EditLinks = typeof operations

@@ -72,6 +72,70 @@ const tellStayed = (count: number): void => {
 
 const shown = (text: string | null): string => text ?? '<blank>'
 
+/** One walk through the changes, from the first on. */
+class ChangeReview {
+  private readonly app: App
+  private readonly text = el('div', { class: 'changeText', role: 'status' })
+  private i = 0
+
+  constructor(app: App) {
+    this.app = app
+  }
+
+  open(): void {
+    const accept = (): boolean => {
+      acceptChange(this.app.wb, this.i)
+      return true
+    }
+    const reject = (): boolean => rejectChange(this.app.wb, this.i)
+    const buttons = [
+      { label: 'Accept', run: () => this.decide('Accept Change', accept) },
+      { label: 'Reject', run: () => this.decide('Reject Change', reject) },
+      { label: 'Accept All', run: () => this.decideAll('Accept Change', accept) },
+      { label: 'Reject All', run: () => this.decideAll('Reject Change', reject) },
+      { label: 'Close', primary: true },
+    ]
+    this.app.dialogs.modal('Accept or Reject Changes', this.text, buttons, { width: 480, beside: true })
+    this.show()
+  }
+
+  /** Goes to the cell of the change at hand and says what became of it. */
+  private show(): void {
+    const { app, text } = this
+    const changes = changesOf(app.wb)
+    this.i = Math.max(0, Math.min(this.i, changes.length - 1))
+    const change = changes[this.i]
+    if (!change) {
+      text.textContent = "You've reviewed every change."
+      return
+    }
+    const { sheet: name, r, c, isGone, from, to, who, at } = change
+    const sheet = isGone ? null : app.wb.getSheet(name)
+    if (sheet && mayShow(sheet)) app.goToCell(sheet, r, c)
+    const place = isGone ? `a deleted cell of ${name}` : `cell ${name}!${addr(r, c)}`
+    text.textContent = `Change ${this.i + 1} of ${changes.length} made by ${who || 'someone'}, ${new Date(at).toLocaleString()}:\nChanged ${place} from '${shown(from)}' to '${shown(to)}'.`
+  }
+
+  /** Decides on the change at hand; the dialog stays open. */
+  private decide(label: string, decide: () => boolean): false {
+    let stayed = 0
+    if (changesOf(this.app.wb).length > 0) {
+      this.app.act(label, WORKBOOK, () => {
+        stayed = decide() ? 0 : 1
+      })
+    }
+    tellStayed(stayed)
+    this.show()
+    return false
+  }
+  private decideAll(label: string, decide: () => boolean): false {
+    this.i = 0
+    if (changesOf(this.app.wb).length > 0) tellStayed(decideAll(this.app, label, decide))
+    this.show()
+    return false
+  }
+}
+
 const operations = {
   trackChangesMenu(this: App, anchor: HTMLElement | null): void {
     const items = [
@@ -118,59 +182,8 @@ const operations = {
 
   /** Goes through the changes one by one, beside the sheet that has them. */
   acceptRejectDialog(this: App): void {
-    const { dialogs } = this
-    if (changesOf(this.wb).length === 0) {
-      void dialogs.alert('There are no changes to review.')
-      return
-    }
-    let i = 0
-    const text = el('div', { class: 'changeText', role: 'status' })
-    const show = (): void => {
-      const changes = changesOf(this.wb)
-      i = Math.max(0, Math.min(i, changes.length - 1))
-      const change = changes[i]
-      if (!change) {
-        text.textContent = "You've reviewed every change."
-        return
-      }
-      const { sheet: name, r, c, isGone, from, to, who, at } = change
-      const sheet = isGone ? null : this.wb.getSheet(name)
-      if (sheet && mayShow(sheet)) this.goToCell(sheet, r, c)
-      const place = isGone ? `a deleted cell of ${name}` : `cell ${name}!${addr(r, c)}`
-      text.textContent = `Change ${i + 1} of ${changes.length} made by ${who || 'someone'}, ${new Date(at).toLocaleString()}:\nChanged ${place} from '${shown(from)}' to '${shown(to)}'.`
-    }
-    const accept = (): boolean => {
-      acceptChange(this.wb, i)
-      return true
-    }
-    const reject = (): boolean => rejectChange(this.wb, i)
-    const one = (label: string, decide: () => boolean) => (): false => {
-      let isBack = true
-      if (changesOf(this.wb).length > 0) {
-        const decideOne = (): void => {
-          isBack = decide()
-        }
-        this.act(label, WORKBOOK, decideOne)
-        tellStayed(isBack ? 0 : 1)
-      }
-      show()
-      return false
-    }
-    const all = (label: string, decide: () => boolean) => (): false => {
-      i = 0
-      if (changesOf(this.wb).length > 0) tellStayed(decideAll(this, label, decide))
-      show()
-      return false
-    }
-    const buttons = [
-      { label: 'Accept', run: one('Accept Change', accept) },
-      { label: 'Reject', run: one('Reject Change', reject) },
-      { label: 'Accept All', run: all('Accept Change', accept) },
-      { label: 'Reject All', run: all('Reject Change', reject) },
-      { label: 'Close', primary: true },
-    ]
-    dialogs.modal('Accept or Reject Changes', text, buttons, { width: 480, beside: true })
-    show()
+    if (changesOf(this.wb).length === 0) void this.dialogs.alert('There are no changes to review.')
+    else new ChangeReview(this).open()
   },
 
   async shareWorkbookDialog(this: App): Promise<void> {
