@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ShapeObject } from '../drawing/records.ts'
 import { readXlsx, writeXlsx } from '../files/package/index.ts'
+import { standingStyles, stylesSaid } from '../files/package/styles/keep.ts'
 import { Workbook } from '../index.ts'
 import { THEMES } from '../themes.ts'
 import type { Style } from '../types.ts'
@@ -78,4 +79,32 @@ test('a chart of a file goes back with all that the program has no record for', 
   const [chart] = (await readXlsx(await writeXlsx(read))).sheets[0]!.charts
   assert.equal(chart!.series[0]!.color!.toLowerCase(), '#f4b400')
   assert.match(chart!.kept!.part.text!, /<c:style val="7"\/>/)
+})
+
+test("cells go back with their file's cell styles under a new theme, and under the old one again", () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const office = wb.theme
+  wb.setStyle(sheet, 0, 0, { fill: '#ed7d31' })
+  wb.setStyle(sheet, 1, 0, { fill: '#4472c4', color: '#ffffff' })
+  const lookAt = (r: number) => sheet.getCell(r, 0)!.style!
+  const tables = {
+    fonts: [],
+    fills: ['<fill rgb="FFED7D31"/>'],
+    borders: [],
+    cellStyleXfs: [],
+    cellXfs: [],
+    cellStyles: [],
+  }
+  const styles = { tables, formats: [], looks: [null, lookAt(0), lookAt(1)], more: '', said: stylesSaid(wb) }
+  wb.kept = { links: [], rels: [], packageRels: [], styles }
+
+  changeTheme(wb, themeNamed('Citrus'))
+  const now = standingStyles(wb)!
+  assert.equal(now.looks[1], lookAt(0))
+  assert.deepEqual(now.tables.fills, ['<fill rgb="FFFF7F0E"/>'])
+  // Its text is black here and white in the file.
+  assert.ok(!now.looks.includes(lookAt(1)))
+  wb.theme = office
+  assert.equal(standingStyles(wb), styles)
 })

@@ -7,6 +7,7 @@ import { recolorChart } from '../files/package/kept/chart.ts'
 import { recolorObject } from '../files/package/kept/object.ts'
 import { recolorRule } from '../files/package/sheet/conditional-formats.ts'
 import { recolorSparkline } from '../files/package/sheet/sparklines.ts'
+import { restyle, standingStyles } from '../files/package/styles/keep.ts'
 import { stillReadable } from '../readable.ts'
 import { colorMap, fontMap, remapColor, remapStyle, type Theme } from '../themes.ts'
 import type { Criteria, Style } from '../types.ts'
@@ -23,6 +24,8 @@ class Repainter {
   /** Cells share their styles: each is mapped once. */
   private readonly known = new Map<Style, Style | undefined>()
 
+  /** Those in which text had to get a colour of its own. */
+  private readonly own = new Set<Style>()
   /** How often text had to get another colour than its theme's, to stay readable. */
   private rescued = 0
 
@@ -53,11 +56,18 @@ class Repainter {
   /** The shared style that a cell, row or column has now. */
   private shared(style: Style): Style | undefined {
     if (this.known.has(style)) return this.known.get(style)
+    const { rescued } = this
     const mapped = this.look(style)
     const words = this.words(style, mapped)
     const now = internStyle(words ? { ...mapped, words } : mapped)
+    if (rescued !== this.rescued) this.own.add(style)
     this.known.set(style, now)
     return now
+  }
+  /** What a format of the file is now; null when the theme alone does not make it. */
+  readonly lookOf = (style: Style): Style | null => {
+    const now = this.shared(style) ?? null
+    return this.own.has(style) ? null : now
   }
   private layer(styles: Map<number, Style>): void {
     for (const [index, style] of styles) {
@@ -77,14 +87,14 @@ class Repainter {
   }
 
   /** The same change in what a file had for a record. Colours that name their part of the theme change with that. */
-  private readonly recolored = (xml: string): string =>
+  readonly recolored = (xml: string): string =>
     xml
       .replace(/(\bsrgbClr val="|\srgb="(?:[\da-f]{2})?)([\da-f]{6})(?=")/gi, (_, before: string, color: string) => {
         const now = remapColor(`#${color}`, this.colors)
         return before + now.slice(1).toUpperCase()
       })
       .replace(
-        /(\btypeface=")([^"]*)(?=")/g,
+        /(\btypeface="|<name val=")([^"]*)(?=")/g,
         (_, before: string, font: string) => before + (this.fonts.get(font) ?? font),
       )
   /** Runs a change and tells whether the theme alone decided on all colours. */
@@ -172,15 +182,12 @@ class Repainter {
   }
 }
 
-/** Changes the colours and fonts that a workbook's sheets store, as two maps say. */
-export function recolorWorkbook(wb: Workbook, colors: ColorMap, fonts: ReadonlyMap<string, string>): void {
-  if (colors.size === 0 && fonts.size === 0) return
-  const repainter = new Repainter(colors, fonts)
-  for (const sheet of wb.sheets) repainter.sheet(sheet)
-}
-
 /** Gives a workbook another theme, with all that looks like the old one. */
 export function changeTheme(wb: Workbook, next: Theme): void {
-  recolorWorkbook(wb, colorMap(wb.theme, next), fontMap(wb.theme, next))
+  const styles = standingStyles(wb)
+  const [colors, fonts] = [colorMap(wb.theme, next), fontMap(wb.theme, next)]
   wb.theme = { ...next, colors: { ...next.colors }, fonts: { ...next.fonts } }
+  const repainter = new Repainter(colors, fonts)
+  if (colors.size + fonts.size > 0) for (const sheet of wb.sheets) repainter.sheet(sheet)
+  restyle(wb, styles, repainter.lookOf, repainter.recolored)
 }

@@ -119,6 +119,8 @@ export interface KeptBook {
   /** Table styles that people made, and by their numbers the formats that they use. */
   tableStyles?: { xml: string; formats: { [id: string]: string } }
   styles?: KeptStyles
+  /** The same under the theme that the workbook got last; undoing that brings the first ones back. */
+  themedStyles?: KeptStyles
   /** What cells have besides their values: pictures, and records of data types. */
   metadata?: string
 }
@@ -211,6 +213,7 @@ export function keptBook(data: unknown): KeptBook | undefined {
   if (!isRecord(data)) return undefined
   const { links, rels, packageRels, theme, tableStyles, metadata } = data
   const styles = keptStyles(data.styles)
+  const themedStyles = keptStyles(data.themedStyles)
   return {
     links: Array.isArray(links) ? links.map(part => (isKeptPart(part) ? part : null)) : [],
     rels: isRelationships(rels) ? rels : [],
@@ -224,6 +227,7 @@ export function keptBook(data: unknown): KeptBook | undefined {
         },
       }),
     ...(styles && { styles }),
+    ...(themedStyles && { themedStyles }),
     ...(typeof metadata === 'string' && { metadata }),
   }
 }

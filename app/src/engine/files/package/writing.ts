@@ -12,7 +12,7 @@ import type { PivotJobs } from './pivot/jobs.ts'
 import { RelationshipList } from './relationships.ts'
 import type { PivotZone } from './sheet/cells-xml.ts'
 import { StringPool } from './strings.ts'
-import { stylesSaid } from './styles/keep.ts'
+import { standingStyles } from './styles/keep.ts'
 import { StylePools } from './styles/pools.ts'
 import type { ZipEntry } from './zip.ts'
 
@@ -90,9 +90,7 @@ export class PackageWriting {
     this.sheetNames = new Set(wb.sheets.map(({ name }) => name.toLowerCase()))
     this.tableNames = new Set(wb.allTables().map(({ t }) => t.name.toLowerCase()))
     this.hasMacros = hasMacros
-    const kept = wb.kept?.styles
-    const stands = kept?.said === stylesSaid(wb)
-    this.styles = new StylePools(wb.theme.fonts.minor, commonSize(wb), stands ? kept : undefined)
+    this.styles = new StylePools(wb.theme.fonts.minor, commonSize(wb), standingStyles(wb))
     this.tableNumbers = new Map(wb.allTables().map(({ t }, i) => [t, i + 1]))
   }
 

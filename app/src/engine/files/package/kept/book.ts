@@ -104,9 +104,8 @@ function read(book: BookReading): void {
   const found = book.st.keep()
   const formats = found && !StylePools.areOwn(found, book.wb.theme.fonts.minor) ? found : undefined
   if (formats) kept.styles = { ...formats, said: stylesSaid(book.wb) }
-  const { theme: _, tableStyles, styles: __, metadata: ___, ...lists } = kept
-  if (theme || tableStyles || formats || metadata || Object.values(lists).some(list => list.length > 0))
-    book.wb.kept = kept
+  const hasLists = kept.links.length + kept.rels.length + kept.packageRels.length > 0
+  if (theme || styles || formats || kept.metadata || hasLists) book.wb.kept = kept
 }
 
 /** The part of another workbook with the path that it has now; what was forgotten keeps only its number. */

@@ -30,6 +30,28 @@ const mended = (xml: string): string =>
 export const stylesSaid = ({ theme, props }: Workbook): string =>
   saidBy({ theme, styles: (props.customStyles ?? []).map(({ name, style }) => ({ name, style })) })
 
+/** The tables that fit the workbook as it is now. */
+export const standingStyles = (wb: Workbook): KeptStyles | undefined =>
+  [wb.kept?.styles, wb.kept?.themedStyles].find(styles => styles?.said === stylesSaid(wb))
+
+/**
+ * Keeps the tables for another theme, which the workbook has by now: `lookOf` gives what a format became, or null for
+ * one that its text can't say any more.
+ */
+export function restyle(
+  wb: Workbook,
+  before: KeptStyles | undefined,
+  lookOf: (look: Style) => Style | null,
+  recolored: (xml: string) => string,
+): void {
+  if (!before || !wb.kept) return
+  const tables = { ...before.tables }
+  for (const name of ['fonts', 'fills', 'borders'] as const) tables[name] = tables[name].map(recolored)
+  // No cell has a format with that mark.
+  const looks = before.looks.map(look => look && (lookOf(look) ?? internStyle({ ...look, xf: -1 })!))
+  wb.kept = { ...wb.kept, themedStyles: { ...before, tables, looks, said: stylesSaid(wb) } }
+}
+
 /** The tables, unless they are damaged or written in a way of their own. `looks` is what its cell formats are here. */
 export function keepStyles(
   source: string,
