@@ -14,6 +14,17 @@ export function time<T>(run: (prepared: T) => void, prepare: () => T = () => und
   return times.sort((a, b) => a - b)[1]!
 }
 
+/** Milliseconds that the quickest of seven runs takes: what else the machine does only ever adds to it. */
+export function best(run: () => void): number {
+  let least = Number.POSITIVE_INFINITY
+  for (let i = 0; i < 7; i++) {
+    const start = performance.now()
+    run()
+    least = Math.min(least, performance.now() - start)
+  }
+  return least
+}
+
 /** Prints a measured ratio beside the most it may be; a worse one makes the benchmark fail. */
 export function expect(what: string, ratio: number, most: number, unit = '×'): void {
   const good = ratio <= most

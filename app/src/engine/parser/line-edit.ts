@@ -18,6 +18,8 @@ export class LineEdit {
   /** The first and last column whose rows are edited, or row whose columns are; null for all. */
   readonly across: readonly [first: number, last: number] | null
   private readonly size: number
+  /** Nothing before it moves. */
+  private readonly first: number
   /** How far what lies behind each place has moved. */
   private readonly moves: number[] = []
 
@@ -29,6 +31,7 @@ export class LineEdit {
     this.axis = axis
     this.across = across
     this.places = places
+    this.first = places[0]?.at ?? Number.POSITIVE_INFINITY
     this.size = axis === 'row' ? MAX_ROWS : MAX_COLS
     let move = 0
     for (const { count } of places) {
@@ -46,6 +49,7 @@ export class LineEdit {
   private placeOf(i: number): number {
     // Asked of every cell and reference: a search of its own is quicker than one that calls a test.
     const { places } = this
+    if (places.length === 1) return i < this.first ? -1 : 0
     let low = 0
     let high = places.length
     while (low < high) {
@@ -66,6 +70,7 @@ export class LineEdit {
   }
   /** Where an index is now; null when it was deleted or pushed off the sheet. */
   index = (i: number): number | null => {
+    if (i < this.first) return i
     const at = this.placeOf(i)
     const place = this.places[at]
     if (place && i < place.at - place.count) return null

@@ -50,7 +50,7 @@ class FormulaMover {
       const first = ar1 ? r1 : r1 + down
       const last = ar2 ? r2 : r2 + down
       if (index(first) !== (ar1 ? first : first + by)) return false
-      if (index(last) !== (ar2 ? last : last + by)) return false
+      if ((last !== first || ar2 !== ar1) && index(last) !== (ar2 ? last : last + by)) return false
     }
     return true
   }

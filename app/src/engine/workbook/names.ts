@@ -108,15 +108,15 @@ export function rewriteNames(wb: Workbook, rewrite: (tree: Node, defined: Define
 }
 
 /**
- * Formulas that find something by a name: a defined name, a function that the library lacks, the sheet
- * `sheetName`, or their place among the sheets.
+ * Formulas that find something by a name: a defined name, a function that the library lacks, a sheet with one of
+ * these names, or their place among the sheets.
  */
-export function formulasByName(wb: Workbook, sheetName?: string): Cell[] {
-  const wanted = sheetName?.toLowerCase()
+export function formulasByName(wb: Workbook, sheetNames: readonly string[] = []): Cell[] {
+  const wanted = new Set(sheetNames.map(name => name.toLowerCase()))
   const goesByName = (node: Node): boolean => {
     if (node.t === 'name') return true
     if (node.t === 'fn') return !FUNCS.has(node.name) || node.name === 'SHEET' || node.name === 'SHEETS'
-    return node.t === 'ref' && node.sheet !== undefined && node.sheet.toLowerCase() === wanted
+    return node.t === 'ref' && node.sheet !== undefined && wanted.has(node.sheet.toLowerCase())
   }
   // Asked once of a formula that many cells share.
   const isFound = remembering((formula: Formula) => someNode(formula.tree, goesByName))
@@ -124,16 +124,16 @@ export function formulasByName(wb: Workbook, sheetName?: string): Cell[] {
 }
 
 /**
- * Brings the workbook up to date after a defined name, or the sheet `sheetName`, came, went or was renamed.
+ * Brings the workbook up to date after a defined name, or sheets with these names, came, went or were renamed.
  * Only formulas that go by names can read anything else than before.
  */
-export function namesChanged(wb: Workbook, sheetName?: string): void {
+export function namesChanged(wb: Workbook, sheetNames: readonly string[] = []): void {
   // Circles take a step with every complete calculation.
   if (wb.calcMode === 'manual' || wb.circular || wb.iterative.enabled) {
     wb.fullRecalc()
     return
   }
-  const formulas = formulasByName(wb, sheetName)
+  const formulas = formulasByName(wb, sheetNames)
   reindexCells(wb, formulas)
   for (const cell of formulas) {
     cell.dirty = true

@@ -82,3 +82,41 @@ test('results in slices are those of calculating at once', () => {
   for (let seed = 1; seed <= 6; seed++) left += editBoth(seed, 40)
   assert.ok(left > 30, `only ${left} edits left anything for later`)
 })
+
+test('circles and arrays that turn up in the middle give what they give at once', () => {
+  const books = [new Workbook(), new Workbook()] as const
+  const [sliced, atOnce] = books
+  const special = [
+    '=IF(A1=7,D3+1,A1)',
+    '=IF(A1>5,D2+1,2)',
+    '=IF(A1=6,SEQUENCE(1,3),A1)',
+    '=SUM(D4:G4)',
+    '=IF(A1=5,SEQUENCE(9),0)',
+    '=D1*2',
+  ]
+  for (const wb of books) {
+    const sheet = wb.sheets[0]!
+    wb.batch(() => {
+      for (let r = 0; r < 1500; r++) wb.setInput(sheet, r, 1, `=A$1*${r}`)
+      for (const [r, formula] of special.entries()) wb.setInput(sheet, r + 1, 3, formula)
+      wb.setInput(sheet, 0, 0, 1)
+    })
+  }
+  const shown = (wb: Workbook) =>
+    Array.from({ length: 60 }, (_, i) => wb.sheets[0]!.getValue(i % 15, 3 + Math.floor(i / 15)))
+  const random = randomNumbers(3)
+  let again = 0
+  for (let i = 0; i < 200; i++) {
+    const n = 1 + random(7)
+    atOnce.setInput(atOnce.sheets[0]!, 0, 0, n)
+    sliced.soon(() => sliced.setInput(sliced.sheets[0]!, 0, 0, n))
+    const isLeft = sliced.left !== null
+    for (let reads = random(4); reads > 0; reads--) sliced.sheets[0]!.getValue(1 + random(9), 3)
+    sliced.continueResults(0)
+    sliced.finishResults()
+    if (isLeft && (sliced.circular || sliced.sheets[0]!.spills.size > 0)) again++
+    assert.deepEqual(shown(sliced), shown(atOnce), `edit ${i}: ${n}`)
+    assert.equal(sliced.circular?.r, atOnce.circular?.r)
+  }
+  assert.ok(again > 10)
+})

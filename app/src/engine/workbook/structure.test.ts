@@ -296,3 +296,15 @@ test('while results wait, arrays keep showing and readers of moved cells are fou
     assert.deepEqual([...formulasReading(sheet, rect('C7', 'C7'))], [sheet.getCell(10, 3)])
   })
 })
+
+test('many sheets get the names that they would get one after the other, and formulas find them', () => {
+  const books = [new Workbook(), new Workbook()] as const
+  for (const wb of books) for (const name of ['sheet4', 'Sheet7', 'Other']) wb.addSheet(name)
+  const [together, singly] = books
+  together.setInput(together.sheets[0]!, 0, 0, '=SHEETS()+Sheet9!A1')
+  together.addSheets(6, 1)
+  for (let i = 0; i < 6; i++) singly.addSheet(undefined, 1 + i)
+  const [names, expected] = books.map(wb => wb.sheets.map(({ name }) => name))
+  assert.deepEqual(names, expected)
+  assert.equal(together.sheets[0]!.getValue(0, 0), 10)
+})

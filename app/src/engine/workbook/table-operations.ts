@@ -229,7 +229,11 @@ function formulasFollowingRows(wb: Workbook, first: number): Cell[] {
     }
     return reads
   }
-  return [...wb.srefCells].filter(({ r, formula }) => r >= first || !formula || !readsOwnRow(formula))
+  const following: Cell[] = []
+  for (const cell of wb.srefCells) {
+    if (cell.r >= first || !cell.formula || !readsOwnRow(cell.formula)) following.push(cell)
+  }
+  return following
 }
 
 export function resizeTable(wb: Workbook, sheet: Sheet, table: Table, rect: Rect): void {

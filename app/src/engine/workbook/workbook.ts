@@ -166,6 +166,10 @@ export class Workbook {
   addSheet(name?: string, index: number = this.sheets.length): Sheet {
     return sheets.addSheet(this, name, index)
   }
+  /** Adds several empty sheets side by side. */
+  addSheets(count: number, index: number): Sheet[] {
+    return sheets.addSheets(this, count, index)
+  }
   /** The message that says why a sheet cannot have a name, or null. */
   validSheetName(name: string): string | null {
     return sheets.validSheetName(name)

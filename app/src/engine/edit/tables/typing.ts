@@ -71,11 +71,12 @@ function holdsOnly(sheet: Sheet, table: Table, c: number, skipped: number, formu
     if (r === skipped) continue
     const cell = sheet.getCell(r, c)
     if (!cell?.hasInput && blanks) continue
+    const own = cell?.formula
+    if (!own) return false
     // The cells of a column share their formula.
-    if (!cell?.f) return false
-    if (same.has(cell.formula)) continue
-    if (inFirstRow(table, r, cell.f) !== formula) return false
-    same.add(cell.formula)
+    if (same.has(own)) continue
+    if (inFirstRow(table, r, own.treeAt(r)) !== formula) return false
+    same.add(own)
   }
   return true
 }

@@ -35,7 +35,7 @@ import { wholeSheet, XRange } from '../range/range.ts'
 import type { ExcelOM } from '../root.ts'
 import { checkPassword, sheetProtection } from './protecting.ts'
 import { rangeOn } from './ranges.ts'
-import { assignCodeName, tabAt } from './sheets.ts'
+import { assignCodeNames, tabAt } from './sheets.ts'
 import { XWorkbook } from './workbook.ts'
 
 const VISIBLE = -1
@@ -87,7 +87,7 @@ function copy({ om, sheet }: XWorksheet, args: MacroArgs): void {
   const at = tabAt(om, args)
   if (at === undefined) throw err1004("Copying a sheet to a new workbook isn't supported. Use Before:= or After:=.")
   const copied = om.wb.copySheet(sheet, at)
-  assignCodeName(copied)
+  assignCodeNames([copied])
   copied.hidden = false
   copied.veryHidden = false
   refilter(copied)
