@@ -3,10 +3,20 @@
 import { type Box, centreOf, type Point } from '../../../engine/drawing/shape/boxes.ts'
 import type { Anchor } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
-import { $, $$, byId, openMenus } from '../../widgets/index.ts'
+import { $, byId, openMenus } from '../../widgets/index.ts'
 import { findMarked, marked } from '../../widgets/marks.ts'
 import type { Hand } from './hand.ts'
-import { boxOf, buttonIn, cellsOnPage, fieldIn, onPage, type Place, type Target, topDialog } from './targets.ts'
+import {
+  boxOf,
+  buttonIn,
+  cellsOnPage,
+  choiceNamed,
+  fieldIn,
+  onPage,
+  type Place,
+  type Target,
+  topDialog,
+} from './targets.ts'
 
 /** Milliseconds at speed 1. */
 const GLIDE = 650
@@ -207,15 +217,7 @@ export class Pointer {
   }
   /** Picks an entry of the open menu or gallery by its name, or by how that begins. */
   async pick(name: string): Promise<void> {
-    const named = (choice: HTMLElement): string =>
-      ($('.menuLabel', choice)?.textContent || choice.ariaLabel || choice.title || choice.textContent || '').trim()
-    const choice = await this.until(() => {
-      // That of a submenu before that of the menu it came from.
-      const choices = $$('.menu')
-        .reverse()
-        .flatMap(menu => $$('.menuRow, button', menu))
-      return choices.find(own => named(own) === name) ?? choices.find(own => named(own).includes(name))
-    }, `"${name}" in a menu`)
+    const choice = await this.until(() => choiceNamed(name), `"${name}" in a menu`)
     await this.click(choice)
   }
 

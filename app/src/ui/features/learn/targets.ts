@@ -2,7 +2,7 @@
 // and again while its step shows, so the highlight follows it.
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import type { App } from '../../app.ts'
-import { $, $$, byId } from '../../widgets/index.ts'
+import { $, $$, byId, openMenus } from '../../widgets/index.ts'
 import { findMarked, marked } from '../../widgets/marks.ts'
 import { shownSlicer } from '../slicers/slicer.ts'
 import { area } from '../templates/draft.ts'
@@ -17,14 +17,20 @@ export interface Target {
   element?: () => Element | null
 }
 
+/** Where an element is, as far as what scrolls around it shows it. */
 export function boxOf(element: Element | null | undefined): Box | null {
-  const {
-    left: x,
-    top: y,
-    width: w,
-    height: h,
-  } = element?.getClientRects()[0] ?? { left: 0, top: 0, width: 0, height: 0 }
-  return w > 0 && h > 0 ? { x, y, w, h } : null
+  const whole = element?.getClientRects()[0]
+  if (!element || !whole) return null
+  let { left, top, right, bottom } = whole
+  for (let around = element.parentElement; around; around = around.parentElement) {
+    if (around.scrollHeight <= around.clientHeight || getComputedStyle(around).overflowY === 'visible') continue
+    const frame = around.getBoundingClientRect()
+    left = Math.max(left, frame.left)
+    top = Math.max(top, frame.top)
+    right = Math.min(right, frame.right)
+    bottom = Math.min(bottom, frame.bottom)
+  }
+  return right > left && bottom > top ? { x: left, y: top, w: right - left, h: bottom - top } : null
 }
 
 /** A place on the canvas as one on the page. */
@@ -73,11 +79,16 @@ export const command =
   ({ ribbon }) =>
     boxOf(ribbon.tab === tab ? ribbon.findCmd(id) : findMarked('tab', tab, byId('ribbonTabs')))
 
+const found = (find: () => Element | null): Target => Object.assign(() => boxOf(find()), { element: find })
+
 /** The first element that a selector matches. */
-export function element(selector: string): Target {
-  const find = (): Element | null => $(selector)
-  return Object.assign(() => boxOf(find()), { element: find })
-}
+export const element = (selector: string): Target => found(() => $(selector))
+
+/** What a step is about where it takes several clicks: the last of some targets that shows. */
+export const lastOf = (...targets: readonly Target[]): Target =>
+  Object.assign((app: App) => targets.reduce<Place | null>((place, target) => target(app) ?? place, null), {
+    element: () => targets.reduce<Element | null>((shown, target) => target.element?.() ?? shown, null),
+  })
 
 /** The sheet tab of a sheet. */
 export const sheetTab = (name: string): Target => element(marked('sheet', name))
@@ -109,14 +120,20 @@ export const fieldIn = (root: ParentNode | null, label: string): HTMLElement | n
     )) ??
   null
 
-export const dialogButton =
-  (title: string, text: string): Target =>
-  () =>
-    boxOf(buttonIn(dialogNamed(title), text))
-export const dialogField =
-  (title: string, label: string): Target =>
-  () =>
-    boxOf(fieldIn(dialogNamed(title), label))
+export const dialogButton = (title: string, text: string): Target => found(() => buttonIn(dialogNamed(title), text))
+export const dialogField = (title: string, label: string): Target => found(() => fieldIn(dialogNamed(title), label))
+
+// ---- menus ----
+
+const nameOf = (choice: HTMLElement): string =>
+  ($('.menuLabel', choice)?.textContent || choice.ariaLabel || choice.title || choice.textContent || '').trim()
+
+/** An entry of the open menus and galleries by its name or a part of it: that of a submenu before that of its menu. */
+export function choiceNamed(name: string): HTMLElement | null {
+  const choices = openMenus.toReversed().flatMap(menu => $$('.menuRow, button', menu))
+  return choices.find(own => nameOf(own) === name) ?? choices.find(own => nameOf(own).includes(name)) ?? null
+}
+export const choice = (name: string): Target => found(() => choiceNamed(name))
 
 // ---- what is drawn on the canvas ----
 

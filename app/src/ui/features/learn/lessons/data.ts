@@ -10,12 +10,14 @@ import {
   boxOf,
   buttonIn,
   cells,
+  choice,
   command,
   dialogButton,
   dialogField,
   dialogNamed,
   element,
   fieldIn,
+  lastOf,
   outlineButton,
   outlineLevel,
   sheetTab,
@@ -108,7 +110,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Click **PivotTable** on the **Insert** tab, then **OK**. A new sheet opens, with the list of fields beside it.',
-        target: command('insert', 'pivotTable'),
+        target: lastOf(command('insert', 'pivotTable'), dialogButton('Create PivotTable', 'OK')),
         done: somePivot(() => true),
         show: async pointer => {
           await pointer.command('insert', 'pivotTable')
@@ -154,7 +156,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
     steps: [
       {
         say: 'Click a cell of the table. Then click **Slicer** on the **Insert** tab, tick **Town** and click **OK**.',
-        target: command('insert', 'slicer'),
+        target: lastOf(command('insert', 'slicer'), dialogField('Insert Slicers', 'Town')),
         done: app => slicerState(app) !== null,
         show: async pointer => {
           await pointer.clickCell('B3')
@@ -204,7 +206,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Click **Subtotal** on the **Data** tab, then **OK**. It already proposes to add up Amount for each Town.',
-        target: command('data', 'subtotal'),
+        target: lastOf(command('data', 'subtotal'), dialogButton('Subtotal', 'OK')),
         done: app => rowWith(app, 0, 'Grand Total') >= 0,
         show: async pointer => {
           await pointer.command('data', 'subtotal')
@@ -245,7 +247,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Click **From Table/Range** on the **Data** tab, then **OK**. The Power Query Editor opens with the list.',
-        target: command('data', 'fromTable'),
+        target: lastOf(command('data', 'fromTable'), dialogButton('Create Table', 'OK')),
         done: app => app._queryEditor !== null,
         show: async pointer => {
           await pointer.command('data', 'fromTable')
@@ -255,7 +257,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Right-click the heading **Notes** and pick **Remove**. The editor keeps this as a step, at the right.',
-        target: queryColumn('Notes'),
+        target: lastOf(queryColumn('Notes'), choice('Remove')),
         needs: 2,
         done: ({ _queryEditor: editor }) =>
           editor?.view.table?.cols.every(({ name }) => name !== 'Notes') === true && editor.columns.length > 0,
@@ -325,7 +327,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
     steps: [
       {
         say: 'Click **Record Macro** on the **View** tab, type **TidyUp** as its name and click **OK**.',
-        target: command('view', 'recordMacro'),
+        target: lastOf(command('view', 'recordMacro'), dialogField('Record Macro', 'Macro name')),
         done: app => app.recorder !== null,
         show: async pointer => {
           await pointer.command('view', 'recordMacro')
@@ -367,7 +369,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Click **View Macros** on the **View** tab, pick **TidyUp** and click **Run**.',
-        target: command('view', 'viewMacros'),
+        target: lastOf(command('view', 'viewMacros'), dialogButton('Macro', 'Run')),
         done: app => app.sheet.name === 'Week 2' && isBold(app, 'A1') && hasDollars(app, 'C2'),
         show: async pointer => {
           await pointer.command('view', 'viewMacros')
@@ -464,7 +466,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Click **Add**. Select **D5** to **D6**, keep **<=**, click into **Constraint**, select **F5** to **F6** and click **OK**: no more wood and hours than there are.',
-        target: dialogButton(SOLVER, 'Add'),
+        target: lastOf(dialogButton(SOLVER, 'Add'), dialogButton('Add Constraint', 'OK')),
         needs: 2,
         done: hasLimits,
         show: async pointer => {

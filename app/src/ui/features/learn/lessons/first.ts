@@ -2,7 +2,26 @@
 import { openMenus } from '../../../widgets/index.ts'
 import { activeIn, hasDollars, type Lesson, selected, typedAt, valueAt } from '../lesson.ts'
 import { BOOKS } from '../practice.ts'
-import { cells, command, fillHandle } from '../targets.ts'
+import {
+  boxOf,
+  buttonIn,
+  cells,
+  choice,
+  command,
+  dialogButton,
+  fieldIn,
+  fillHandle,
+  lastOf,
+  type Target,
+} from '../targets.ts'
+
+/** In the menu of the filter: the tick that must go, then the one that must come, then OK. */
+const nextInFilter: Target = () => {
+  const menu = openMenus[0] ?? null
+  const isTicked = (name: string): boolean => menu !== null && fieldIn(menu, name)?.matches(':checked') === true
+  if (isTicked('Mohawk')) return boxOf(fieldIn(menu, '(Select All)'))
+  return boxOf(isTicked('Ilion') ? buttonIn(menu, 'OK') : fieldIn(menu, 'Ilion'))
+}
 
 const isFilled = (value: unknown): boolean => Boolean(value)
 
@@ -159,7 +178,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'On the **Insert** tab, click the button with the **columns** and pick **Clustered Column**.',
-        target: command('insert', 'chartColumn'),
+        target: lastOf(command('insert', 'chartColumn'), choice('Clustered Column')),
         done: app => app.sheet.charts.length > 0,
         show: async pointer => {
           await pointer.command('insert', 'chartColumn')
@@ -231,7 +250,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Click the small button in **B1**. Take away the tick at **(Select All)**, tick **Ilion** and click **OK**.',
-        target: cells('B1'),
+        target: lastOf(cells('B1'), nextInFilter),
         needs: 2,
         done: ({ sheet }) => sheet.filteredRows.size > 0 || sheet.hiddenRows.size > 0,
         show: async pointer => {
@@ -262,7 +281,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Click **Table** on the **Insert** tab, or press **Ctrl+T**. Then click **OK**.',
-        target: command('insert', 'table'),
+        target: lastOf(command('insert', 'table'), dialogButton('Create Table', 'OK')),
         done: app => app.sheet.tables.length > 0,
         show: async pointer => {
           await pointer.command('insert', 'table')

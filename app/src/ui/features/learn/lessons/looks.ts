@@ -8,7 +8,20 @@ import { byId } from '../../../widgets/index.ts'
 import { type Lesson, selected, valueAt } from '../lesson.ts'
 import type { Pointer } from '../pointer.ts'
 import { BOOKS, tableAndChart } from '../practice.ts'
-import { buttonIn, cells, command, dialogField, dialogNamed, element, inView, onPage, type Target } from '../targets.ts'
+import {
+  buttonIn,
+  cells,
+  choice,
+  command,
+  dialogButton,
+  dialogField,
+  dialogNamed,
+  element,
+  inView,
+  lastOf,
+  onPage,
+  type Target,
+} from '../targets.ts'
 
 const objectLike =
   (test: (o: DrawingObject) => boolean) =>
@@ -34,6 +47,7 @@ const roundPoint = ({ x, y }: { x: number; y: number }, rx: number, ry: number, 
   return { x: x + rx * Math.cos(angle) * (1 + 0.03 * Math.sin(i / 5)), y: y + ry * Math.sin(angle) }
 }
 
+const BUBBLE = 'Speech Bubble: Rounded Rectangle'
 const isSmartArt = (o: DrawingObject): boolean => o.kind === 'pic' && o.rich?.type === 'smartart'
 const SMARTART = 'Choose a SmartArt Graphic'
 const FORMAT_CONTROL = 'Format Control'
@@ -69,7 +83,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'On the **Insert** tab, click the button with the **waterfall** and pick **Waterfall**.',
-        target: command('insert', 'chartWaterfall'),
+        target: lastOf(command('insert', 'chartWaterfall'), choice('Waterfall')),
         done: app => app.sheet.charts.some(({ type }) => type === 'waterfall'),
         show: async pointer => {
           await pointer.command('insert', 'chartWaterfall')
@@ -91,11 +105,11 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
     steps: [
       {
         say: 'Click **Shapes** on the **Insert** tab and pick the rounded speech bubble under **Callouts**.',
-        target: command('insert', 'shapes'),
+        target: lastOf(command('insert', 'shapes'), choice(BUBBLE)),
         done: app => app.objMode?.type === 'draw' || app.sheet.objects.length > 0,
         show: async pointer => {
           await pointer.command('insert', 'shapes')
-          await pointer.pick('Speech Bubble: Rounded Rectangle')
+          await pointer.pick(BUBBLE)
         },
       },
       {
@@ -117,7 +131,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Click **Icons** on the **Insert** tab, pick the lightning **bolt** and click **Insert**.',
-        target: command('insert', 'icons'),
+        target: lastOf(command('insert', 'icons'), dialogButton('Insert Icons', 'bolt')),
         done: ofKind('icon'),
         show: async pointer => {
           await pointer.clickCell('A7')
@@ -200,7 +214,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
     steps: [
       {
         say: 'Click **Freeze Panes** on the **View** tab and pick **Freeze Top Row**.',
-        target: command('view', 'freezeMenu'),
+        target: lastOf(command('view', 'freezeMenu'), choice('Freeze Top Row')),
         done: ({ sheet }) => (sheet.freeze?.rows ?? 0) > 0,
         show: async pointer => {
           await pointer.command('view', 'freezeMenu')
@@ -220,19 +234,19 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
     steps: [
       {
         say: 'Click **Themes** on the **Page Layout** tab and pick **Harbor**.',
-        target: command('pageLayout', 'themes'),
+        target: lastOf(command('pageLayout', 'themes'), choice('Harbor')),
         done: app => app.theme().name === 'Harbor',
         show: pointer => pickTheme(pointer, 'themes', 'Harbor'),
       },
       {
         say: 'The table, the chart and the font changed together. Now click **Colors** beside it and pick **Ember**.',
-        target: command('pageLayout', 'themeColors'),
+        target: lastOf(command('pageLayout', 'themeColors'), choice('Ember')),
         done: app => app.theme().colorName === 'Ember',
         show: pointer => pickTheme(pointer, 'themeColors', 'Ember'),
       },
       {
         say: 'Click **Fonts** and pick **Times New Roman**. Only the letters change.',
-        target: command('pageLayout', 'themeFonts'),
+        target: lastOf(command('pageLayout', 'themeFonts'), choice('Times New Roman')),
         done: app => app.theme().fontName === 'Times New Roman',
         show: pointer => pickTheme(pointer, 'themeFonts', 'Times New Roman'),
       },
@@ -257,7 +271,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Click **Conditional Formatting** on the **Home** tab, point to **Icon Sets** and pick **3 Arrows (Colored)**.',
-        target: command('home', 'cfMenu'),
+        target: lastOf(command('home', 'cfMenu'), choice('Icon Sets'), choice('3 Arrows (Colored)')),
         done: app => app.sheet.condFormats.some(({ type }) => type === 'iconSet'),
         show: async pointer => {
           await pointer.command('home', 'cfMenu')
@@ -321,7 +335,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
     steps: [
       {
         say: 'Click **Insert** on the **Developer** tab and pick **Check Box**. (File, Options, Customize Ribbon hides or shows that tab.)',
-        target: command('developer', 'insertControls'),
+        target: lastOf(command('developer', 'insertControls'), choice('Check Box')),
         done: app => app.objMode?.make !== undefined || ofKind('control')(app),
         show: async pointer => {
           await pointer.command('developer', 'insertControls')
@@ -337,7 +351,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Right-click the check box and pick **Format Control**. Type **$B$2** as its **Cell link** and click **OK**.',
-        target: app => dialogField(FORMAT_CONTROL, 'Cell link')(app) ?? cells('E2:F2')(app),
+        target: lastOf(cells('E2:F2'), choice('Format Control'), dialogField(FORMAT_CONTROL, 'Cell link')),
         needs: 2,
         done: app => dialogNamed(FORMAT_CONTROL) === null && ofKind('control', o => /B2$/i.test(linkOf(o)))(app),
         show: async pointer => {
