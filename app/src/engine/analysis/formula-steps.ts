@@ -14,6 +14,7 @@ const TAKE_REFERENCES: ReadonlySet<string> = new Set(
   `ROW ROWS COLUMN COLUMNS OFFSET INDIRECT CELL ISREF AREAS ADDRESS SUBTOTAL AGGREGATE FORMULATEXT ISFORMULA SHEET
   SHEETS`.split(/\s+/),
 )
+const TAKEN_FROM: ReadonlySet<Node['t']> = new Set(['ref', 'name', 'sref'])
 /** Their variables have no values outside. */
 const WHOLE: ReadonlySet<string> = new Set(['LET', 'LAMBDA'])
 const ARITHMETIC: ReadonlySet<string> = new Set(['+', '-', '*', '/', '^'])
@@ -83,11 +84,11 @@ const isBlank = (value: Value): boolean => value === null || value === undefined
 /** Whether the text of a part says more than its value would. */
 function staysWritten({ node, place }: Part, value: Value): boolean {
   if (place.isWhole) return false
-  if (node.t === 'sref' || node.t === 'spill') return true
+  if (node.t === 'spill' || (node.t === 'sref' && !node.items.includes('#This Row'))) return true
   if (node.t === 'ref' && node.kind !== 'cell') return !node.deleted
   if (node.t === 'bin' && node.op === ':') return value instanceof RangeRef
   if (value instanceof Lambda || (value instanceof RangeRef && !value.isCell)) return true
-  if (place.isReference && (node.t === 'ref' || node.t === 'name')) return value instanceof RangeRef
+  if (place.isReference && TAKEN_FROM.has(node.t)) return value instanceof RangeRef
   return isBlank(contentOf(value)) && !place.isNumber
 }
 

@@ -30,10 +30,6 @@ import { WORKBOOK } from '../../window/undo/index.ts'
 const NONE = 'No views yet. Set up the workbook the way you want to see it, then click Add.'
 
 const operations = {
-  /** The workbook's views, in the order in which they were added. */
-  async customViews(this: App): Promise<readonly CustomView[]> {
-    return this.wb.props.customViews ?? []
-  },
   /** Keeps how the workbook is shown now; a view of the same name is replaced. No step: undo leaves it alone. */
   async addView(this: App, name: string, options?: ViewOptions): Promise<void> {
     const { wb, sheet, selections } = this

@@ -12,10 +12,8 @@ export function installViews(app: typeof App): void {
   installFreezing(app)
   installSplitting(app)
   installZooming(app)
-  extendLater(
-    app,
-    ['addView', 'addViewDialog', 'customViews', 'customViewsDialog', 'sheetBackground', 'showView'],
-    async () => (await import('./tools.ts')).installViewDialogs(),
+  extendLater(app, ['addView', 'addViewDialog', 'customViewsDialog', 'sheetBackground', 'showView'], async () =>
+    (await import('./tools.ts')).installViewDialogs(),
   )
 }
 
