@@ -16,7 +16,7 @@ import {
   type XmlMappedCell,
   type XmlSchemaNode,
 } from './records.ts'
-import { findNode, plainName, repeatingAncestor, rowColumns, rowElement, schemaNodes } from './schema.ts'
+import { findNode, hasValue, plainName, repeatingAncestor, rowColumns, rowElement, schemaNodes } from './schema.ts'
 
 /** A new map of documents with this schema; nothing is mapped yet, and the workbook doesn't have it. */
 export const newMap = (maps: readonly XmlMap[], schema: XmlSchemaNode, path: string): XmlMap => ({
@@ -57,7 +57,7 @@ export function mappedPaths({ cells, lists }: XmlMap): ReadonlyMap<string, XmlPl
 /** How many values of its documents a map shows nowhere. */
 export function unmappedLeaves(map: XmlMap): number {
   const places = mappedPaths(map)
-  return schemaNodes(map.schema).filter(({ node }) => node.leaf && !places.has(node.path)).length
+  return schemaNodes(map.schema).filter(({ node }) => hasValue(node) && !places.has(node.path)).length
 }
 
 // ---- mapping ----
@@ -123,7 +123,7 @@ function groupOf(map: XmlMap, sheet: Sheet, at: CellPos, node: XmlSchemaNode): X
   const places = mappedPaths(map)
   const leaves = schemaNodes(node)
     .map(below => below.node)
-    .filter(({ leaf, path }) => leaf && !places.has(path) && !repeatingAncestor(map.schema, path))
+    .filter(leaf => hasValue(leaf) && !places.has(leaf.path) && !repeatingAncestor(map.schema, leaf.path))
   if (leaves.length === 0)
     throw new XmlMapError(
       `<${node.name}> has nothing to map here: its values are mapped already, or they repeat. Map the repeating element (⋮).`,
@@ -164,7 +164,7 @@ export function planMapping(wb: Workbook, map: XmlMap, path: string, sheet: Shee
   const row = repeatingAncestor(map.schema, path)
   let mapping: XmlMapping
   if (node.repeats && !node.attr) mapping = wholeRow(map, sheet, at, node)
-  else if (!node.leaf) mapping = groupOf(map, sheet, at, node)
+  else if (!hasValue(node)) mapping = groupOf(map, sheet, at, node)
   else if (row) mapping = leafOfRow(map, sheet, at, node, row)
   else mapping = { map, sheet, cells: column(sheet, at, [node]), list: null, joined: null, texts: [] }
   checkPlace(xmlMapsOf(wb), mapping)
@@ -215,7 +215,7 @@ export function layOut(map: XmlMap, sheet: Sheet, at: CellPos): XmlMapping['text
     map.lists = [newList(sheet, at, row.path, rowColumns(row))]
     return []
   }
-  const leaves = schemaNodes(map.schema).flatMap(({ node }) => (node.leaf ? [node] : []))
+  const leaves = schemaNodes(map.schema).flatMap(({ node }) => (hasValue(node) ? [node] : []))
   const problem = areaProblem(sheet, { r1: at.r, c1: at.c, r2: at.r + leaves.length - 1, c2: at.c + 1 }, null)
   if (problem) {
     const place = addr(at.r, at.c)

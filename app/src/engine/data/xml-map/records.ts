@@ -13,6 +13,8 @@ export interface XmlSchemaNode {
   repeats: boolean
   /** It has a text and nothing below it; always so for attributes. */
   leaf: boolean
+  /** It has attributes and yet a text of its own, such as <price currency="EUR">12.50</price>. */
+  hasText?: true
   attr: boolean
   kids: XmlSchemaNode[]
 }
@@ -92,7 +94,15 @@ function schemaNode(saved: unknown, parent = ''): XmlSchemaNode | null {
   const path = `${parent}/${name}`
   const kids = Array.isArray(saved.kids) ? saved.kids.flatMap(kid => schemaNode(kid, path) ?? []) : []
   const attr = name.startsWith('@')
-  return { name, path, repeats: saved.repeats === true, leaf: attr || kids.length === 0, attr, kids }
+  return {
+    name,
+    path,
+    repeats: saved.repeats === true,
+    leaf: attr || kids.length === 0,
+    ...(saved.hasText === true && { hasText: true }),
+    attr,
+    kids,
+  }
 }
 
 const isPlace = (data: unknown): data is ForeignRecord & { sheet: number; r: number; c: number } =>

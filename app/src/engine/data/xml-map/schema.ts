@@ -21,6 +21,8 @@ class Inference {
   readonly #hasPrefixes: boolean
   /** The kids of each node by their names. */
   readonly #kids = new Map<XmlSchemaNode, Map<string, XmlSchemaNode>>()
+  /** Elements that hold a text. */
+  readonly #withText = new Set<XmlSchemaNode>()
 
   constructor(document: XmlDocument) {
     this.#document = document
@@ -41,7 +43,8 @@ class Inference {
   }
 
   add(element: XmlNode, node: XmlSchemaNode): void {
-    const { attrs, children } = element
+    const { attrs, children, text } = element
+    if (text !== '' && text.trim() !== '') this.#withText.add(node)
     const prefixes = attrs.size > 0 && this.#hasPrefixes ? declaredPrefixes(this.#document, element) : null
     for (const name of attrs.keys()) {
       if (!name.startsWith('xmlns') && !prefixes?.has(name)) this.#kid(node, `@${name}`)
@@ -54,6 +57,11 @@ class Inference {
       this.add(child, kid)
     }
   }
+
+  /** Marks elements that have a text beside attributes. Words between other elements are no value. */
+  finish(): void {
+    for (const node of this.#withText) if (!node.leaf && node.kids.every(({ attr }) => attr)) node.hasText = true
+  }
 }
 
 /** The schema of documents like this one; its root. */
@@ -61,7 +69,9 @@ export function schemaOf(document: XmlDocument): XmlSchemaNode {
   const { root } = document
   if (root.name === '' || root.name === '#root') throw new XmlMapError(NO_ELEMENTS)
   const schema = elementNode(root.name, '')
-  new Inference(document).add(root, schema)
+  const inference = new Inference(document)
+  inference.add(root, schema)
+  inference.finish()
   return schema
 }
 
@@ -98,10 +108,13 @@ export function repeatingAncestor(root: XmlSchemaNode, path: string): XmlSchemaN
   return found
 }
 
+/** Whether an element or attribute has a value that a cell can show. */
+export const hasValue = ({ leaf, hasText }: XmlSchemaNode): boolean => leaf || hasText === true
+
 /** The paths of values that a document has and a schema doesn't. */
 export function unknownLeaves(schema: XmlSchemaNode, document: XmlSchemaNode): string[] {
   const known = new Set(schemaNodes(schema).map(({ node }) => node.path))
-  return schemaNodes(document).flatMap(({ node }) => (node.leaf && !known.has(node.path) ? [node.path] : []))
+  return schemaNodes(document).flatMap(({ node }) => (hasValue(node) && !known.has(node.path) ? [node.path] : []))
 }
 
 // ---- lists ----
@@ -119,12 +132,11 @@ export function rowElement(root: XmlSchemaNode): XmlSchemaNode | null {
 
 /** The columns of a list of some element. What repeats inside it belongs to a list of its own. */
 export function rowColumns(row: XmlSchemaNode): { rel: string; header: string }[] {
-  if (row.leaf) return [{ rel: '.', header: plainName(row) }]
-  const below = (node: XmlSchemaNode): { rel: string; header: string }[] =>
-    node.kids
-      .filter(({ repeats, attr }) => attr || !repeats)
-      .flatMap(kid => (kid.leaf ? [{ rel: kid.path.slice(row.path.length + 1), header: plainName(kid) }] : below(kid)))
-  return below(row)
+  const columnsOf = (node: XmlSchemaNode): { rel: string; header: string }[] => [
+    ...node.kids.filter(({ repeats, attr }) => attr || !repeats).flatMap(columnsOf),
+    ...(hasValue(node) ? [{ rel: node.path.slice(row.path.length + 1) || '.', header: plainName(node) }] : []),
+  ]
+  return columnsOf(row)
 }
 
 /** The name of a node as people read it. */

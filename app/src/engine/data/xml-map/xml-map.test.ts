@@ -51,6 +51,8 @@ test('a schema is the union of what occurs', () => {
       ['@id'],
     ],
     ['<r><a x="1">5</a></r>', undefined, []],
+    ['<r><a n="1">Lamp<!-- --></a><a n="2"/><b><c d="1">2</c>3</b></r>', '/r/a', ['@n', '.']],
+    ['<r><a><p in="EUR">5</p>so<b/></a><a/></r>', '/r/a', ['p/@in', 'p', 'b']],
     ['<r><name>A</name><town>B</town></r>', undefined, []],
     [ORDERS, '/orders/order', ['@id', 'name', 'qty', 'to/city']],
     ['<r xmlns:x="u" x:id="3"><x:a xmlns:y="v" n="1"/><x:a n="2"/></r>', '/r/a', ['@n']],
@@ -167,6 +169,18 @@ test('a document fills its list, the next one replaces it or is added, and it go
   assert.equal(table!.r2, 3)
   assert.match(exportFrom(wb, map), /<orders>\n<\/orders>\n$/)
   assert.throws(() => run('<customers/>'), /root element <customers> doesn't match the map's root <orders>/)
+})
+
+test('texts of elements with attributes come in and go out again', () => {
+  const prices = '<r><a n="1"><p in="EUR">12.5</p></a><a n="2"><p in="USD">3</p></a></r>'
+  const { wb, map, run } = withMap(prices)
+  run(prices)
+  assert.deepEqual(rowsOf(wb, 2, 4, 2, 4), [
+    ['n', 'in', 'p'],
+    [1, 'EUR', 12.5],
+    [2, 'USD', 3],
+  ])
+  assert.match(exportFrom(wb, map), /<a n="2">\n {4}<p in="USD">3<\/p>\n/)
 })
 
 test('lists follow moved cells and keep what people added', () => {

@@ -4,6 +4,7 @@ import { addr } from '../../../engine/core/index.ts'
 import {
   coversTexts,
   exportProblem,
+  hasValue,
   mapElement,
   mappedPaths,
   plainName,
@@ -31,10 +32,10 @@ const HOW_TO =
   'To map elements, select a cell on the sheet, then double-click an element. Repeating elements (⋮) map as a list with a column for each item.'
 const PICK_FIRST = 'Pick an element in the list first.'
 
-function markOf({ attr, repeats, leaf }: XmlSchemaNode): string {
-  if (attr) return '@'
-  if (repeats) return '⋮'
-  return leaf ? '▪' : '▸'
+function markOf(node: XmlSchemaNode): string {
+  if (node.attr) return '@'
+  if (node.repeats) return '⋮'
+  return hasValue(node) ? '▪' : '▸'
 }
 
 export class XmlSourcePane {
