@@ -21,13 +21,15 @@ function condition(op: FilterOp | undefined, value: string | number = ''): strin
   return op === 'null' || op === 'notNull' ? label : `${label} ${JSON.stringify(value)}`
 }
 
+/** Values that are named; of more, only their number is told. */
+const MOST_NAMED = 3
 const countOf = ({ length }: readonly string[]): string => `${length} ${length === 1 ? 'value' : 'values'}`
 
 function filterText({ col, values, except, blanks, op, value, join = 'and', op2, value2 }: StepOf<'filter'>): string {
   if (values) return `Filtered Rows: ${col} is one of ${countOf(values)}${blanks ? ' or null' : ''}`
   if (except) {
-    const gone = [...(except.length > 0 ? [`one of ${countOf(except)}`] : []), ...(blanks ? [] : ['null'])]
-    return `Filtered Rows: ${col} is not ${gone.join(' or ')}`
+    const gone = except.length > MOST_NAMED ? [`one of ${countOf(except)}`] : except
+    return `Filtered Rows: ${col} is not ${[...gone, ...(blanks ? [] : ['null'])].join(' or ')}`
   }
   const more = op2 === undefined ? '' : ` ${join} ${condition(op2, value2)}`
   return `Filtered Rows: ${col} ${condition(op, value)}${more}`

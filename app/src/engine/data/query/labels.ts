@@ -103,6 +103,12 @@ export const DELIMS: readonly (readonly [delim: string, label: string])[] = [
   [':', 'Colon'],
 ]
 
+/** How a text file writes dates such as 3/4/2024. */
+export const DATE_ORDERS = [
+  ['month', 'Month first (12/31)'],
+  ['day', 'Day first (31/12)'],
+] as const
+
 /** Encodings of text files, with their labels. */
 export const ENCODINGS: readonly (readonly [encoding: string, label: string])[] = [
   ['auto', 'Detect automatically'],

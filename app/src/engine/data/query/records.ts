@@ -34,8 +34,11 @@ export interface QueryTable {
 export type BookPart = { table: string } | { sheet: string; range?: Rect }
 
 export interface SourceKinds {
-  /** A delimited file; `delim` is "auto" or the character between the fields, `encoding` a name such as "utf-16le". Dates may have the day first. */
-  text: { path: string; delim?: string; encoding?: string; dayFirst?: true }
+  /**
+   * A delimited file; `delim` is "auto" or the character between the fields, `encoding` a name such as "utf-16le".
+   * Dates may have the day first; without `dayFirst`, a new query finds out.
+   */
+  text: { path: string; delim?: string; encoding?: string; dayFirst?: boolean }
   workbook: { path: string; item?: BookPart }
   /** `json` leads to a list inside the document: "" for the document itself, "$record" for it as one record. */
   json: { path: string; item?: { json: string } }

@@ -3,6 +3,7 @@
 import {
   autoWork,
   baseName,
+  DATE_ORDERS,
   DELIMS,
   decodeText,
   detectDelimiter,
@@ -77,9 +78,9 @@ function startOf(text: string): string {
   return text.slice(0, end)
 }
 
-function startTable(text: string, delimiter: string): QueryTable {
+function startTable(text: string, delimiter: string, dates = 'auto'): QueryTable {
   const table = finish(textTable(startOf(text), delimiter))
-  return isDayFirst(table) ? withDayFirst(table) : table
+  return dates === 'day' || (dates === 'auto' && isDayFirst(table)) ? withDayFirst(table) : table
 }
 
 async function fromText(app: App, path: string): Promise<Picked | null> {
@@ -88,21 +89,31 @@ async function fromText(app: App, path: string): Promise<Picked | null> {
   const preview = new Preview(app)
   const encodings = sel(ENCODINGS, 'auto')
   const delimiters = sel(DELIMS, 'auto')
+  const dates = sel([['auto', 'Detect automatically'], ...DATE_ORDERS], 'auto')
   const show = (): void => {
     const text = decodeText(bytes, encodings.value)
-    preview.show(startTable(text, delimiters.value === 'auto' ? detectDelimiter(text) : delimiters.value))
+    const delimiter = delimiters.value === 'auto' ? detectDelimiter(text) : delimiters.value
+    preview.show(startTable(text, delimiter, dates.value))
   }
-  for (const list of [encodings, delimiters]) list.addEventListener('change', show)
+  for (const list of [encodings, delimiters, dates]) list.addEventListener('change', show)
   show()
   const body = el(
     'div',
     { class: 'textSource' },
-    el('div', { class: 'textSettings' }, fields(field('Delimiter', delimiters)), fields(field('Encoding', encodings))),
+    el(
+      'div',
+      { class: 'textSettings' },
+      fields(field('Delimiter', delimiters)),
+      fields(field('Encoding', encodings)),
+      fields(field('Dates', dates)),
+    ),
     preview.element,
   )
   return sourceDialog(app, baseName(path), body, async () => {
     const encoding = encodings.value === 'auto' ? {} : { encoding: encodings.value }
-    return preview.apply(await app.newQuery(stem(path), { kind: 'text', path, delim: delimiters.value, ...encoding }))
+    const order = dates.value === 'auto' ? {} : { dayFirst: dates.value === 'day' }
+    const source: QuerySource = { kind: 'text', path, delim: delimiters.value, ...encoding, ...order }
+    return preview.apply(await app.newQuery(stem(path), source))
   })
 }
 
@@ -292,9 +303,9 @@ async function pickSource(app: App, kind: keyof typeof FLOWS, given?: string): P
   return source ? FLOWS[kind](app, source) : null
 }
 
-/** The source of a text that writes dates with the day first; null for other kinds of sources. */
+/** The source of a text that writes dates with the day first; null where that is settled, and for other sources. */
 function withDates(source: QuerySource): QuerySource | null {
-  if (source.kind === 'text') return { ...source, dayFirst: true }
+  if (source.kind === 'text') return source.dayFirst === undefined ? { ...source, dayFirst: true } : null
   const isText = source.kind === 'web' && source.item && 'csv' in source.item
   return isText ? { ...source, item: { csv: true, dayFirst: true } } : null
 }

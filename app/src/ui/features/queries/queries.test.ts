@@ -53,6 +53,18 @@ test('a file is loaded, refreshed with its next edition, and each is one step', 
   assert.deepEqual([app.wb.queries, app.wb.sheets.length], [[], 1])
 })
 
+test('dates of text files are read as they are written, or as somebody says', async () => {
+  const app = await withFiles({ 'sure.csv': 'Day\n13/2/2024\n1/3/2024', 'unsure.csv': 'Day\n1/2/2024' })
+  const days = async (path: string, dayFirst?: boolean): Promise<unknown> => {
+    const { id } = await loaded(app, path, { kind: 'text', path, ...(dayFirst !== undefined && { dayFirst }) })
+    return app.findQuery(id) && app.sheet.getValue(1, 0)
+  }
+  assert.deepEqual(
+    [await days('sure.csv'), await days('sure.csv', false), await days('unsure.csv'), await days('unsure.csv', true)],
+    [45335, '13/2/2024', 45293, 45323],
+  )
+})
+
 test('a later file may lack a column; the query says which', async () => {
   const files = { 'a.csv': 'Town,Units,Note\nAlby,2,x' }
   const app = await withFiles(files)

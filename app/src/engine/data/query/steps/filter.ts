@@ -58,7 +58,12 @@ export function filterTest(type: ColumnType, op: FilterOp, arg?: CellValue): Pas
       }
       const text = show(value).toLowerCase()
       if (isEquality) return compare(text === wanted ? 0 : 1)
-      if (text === '' || (number !== null && type !== 'text')) return false
+      if (text === '') return false
+      if (number !== null && type !== 'text') {
+        // Beside a number or a date, a text counts as the one that it says; other texts are neither more nor less.
+        const own = numberOf(value, type)
+        return own !== null && compare(difference(own, number))
+      }
       return compare(text < wanted ? -1 : text > wanted ? 1 : 0)
     }
   }

@@ -264,6 +264,7 @@ test('filters compare numbers as numbers and texts in any letter case', () => {
     [null, 'whole', 'lt', '3', false],
     [null, 'text', 'eq', '', true],
     ['none', 'any', 'gt', 3, false],
+    ['2024-02-29', 'any', 'ge', '2/1/2024', true],
     [ERR.NA, 'any', 'ne', 'x', false],
     [ERR.NA, 'any', 'notNull', null, true],
   ]

@@ -1,5 +1,5 @@
 // The Merge dialog: columns of another query for the rows that match.
-import type { QueryTable, StepOf } from '../../../../engine/data/query/index.ts'
+import type { JoinKind, QueryTable, StepOf } from '../../../../engine/data/query/index.ts'
 import { RowKeys } from '../../../../engine/data/query/steps/row-keys.ts'
 import { chosenIn, complain, field, fields, remark, sel, stack } from '../../../widgets/dialogs.ts'
 import { el } from '../../../widgets/index.ts'
@@ -16,6 +16,9 @@ export function matchesIn(table: QueryTable, left: string, other: QueryTable, ri
   for (const row of other.rows) keys.add(row, theirs)
   return table.rows.reduce((count, row) => count + Number(keys.find(row, ours) >= 0), 0)
 }
+
+/** Joins that keep rows which only the other query has. */
+const KEEP_OTHERS: ReadonlySet<JoinKind> = new Set(['right', 'full', 'rightAnti'])
 
 export async function joinDialog(editor: QueryEditor, k?: number, old?: StepOf<'join'>): Promise<void> {
   const { app, draft, columns, otherQueries: names } = editor
@@ -98,6 +101,20 @@ export async function joinDialog(editor: QueryEditor, k?: number, old?: StepOf<'
     left: [left.value, ...(before?.left.slice(1) ?? [])],
     right: [right.value, ...(before?.right.slice(1) ?? [])],
   }
-  const step = { query: query.value, ...pairs, kind: chosenIn(kind, joinKinds), cols: list.ticked }
-  editor.save({ type: 'join', ...step, ...(before?.prefix !== undefined && { prefix: before.prefix }) }, k)
+  const joined = chosenIn(kind, joinKinds)
+  // Where rows that only the other query has come in with all they hold, they keep what they would be matched by.
+  const rest = Array.from(right.options, ({ value }) => value).filter(name => !pairs.right.includes(name))
+  const isAll = list.ticked.join('\n') === rest.join('\n')
+  const brings = isAll && KEEP_OTHERS.has(joined) ? {} : { cols: list.ticked }
+  editor.save(
+    {
+      type: 'join',
+      query: query.value,
+      ...pairs,
+      kind: joined,
+      ...brings,
+      ...(before?.prefix !== undefined && { prefix: before.prefix }),
+    },
+    k,
+  )
 }

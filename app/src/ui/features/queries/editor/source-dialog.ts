@@ -1,5 +1,5 @@
 // The dialogs that change where a query reads its data.
-import { DELIMS, ENCODINGS, type QuerySource, type SourceOf } from '../../../../engine/data/query/index.ts'
+import { DATE_ORDERS, DELIMS, ENCODINGS, type QuerySource, type SourceOf } from '../../../../engine/data/query/index.ts'
 import { button, complain, field, fields, inp, sel, stack } from '../../../widgets/dialogs.ts'
 import { el } from '../../../widgets/index.ts'
 import type { QueryEditor } from './window.ts'
@@ -34,11 +34,13 @@ async function textSource(editor: QueryEditor, source: SourceOf<'text'>): Promis
   const { box, element } = pathField(editor, source.path)
   const delimiter = sel(DELIMS, source.delim ?? 'auto')
   const encodings = sel(ENCODINGS, source.encoding ?? 'auto')
-  const body = fields(element, field('Delimiter', delimiter), field('Encoding', encodings))
+  const dates = sel(DATE_ORDERS, source.dayFirst ? 'day' : 'month')
+  const body = fields(element, field('Delimiter', delimiter), field('Encoding', encodings), field('Dates', dates))
   if (!(await editor.app.dialogs.form(TITLE, body, { width: 620 }))) return null
   const { encoding: _, ...others } = source
   const encoding = encodings.value !== 'auto' && { encoding: encodings.value }
-  return { ...others, path: box.value.trim(), delim: delimiter.value, ...encoding }
+  const order = { dayFirst: dates.value === 'day' }
+  return { ...others, path: box.value.trim(), delim: delimiter.value, ...encoding, ...order }
 }
 
 async function databaseSource(editor: QueryEditor, source: SourceOf<'sqlite'>): Promise<QuerySource | null> {
