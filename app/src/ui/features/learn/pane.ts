@@ -3,7 +3,7 @@
 import type { App } from '../../app.ts'
 import { button } from '../../widgets/dialogs.ts'
 import { icon } from '../../widgets/icons/index.ts'
-import { type Child, el } from '../../widgets/index.ts'
+import { $, type Child, el } from '../../widgets/index.ts'
 import type { LearningCentre } from './centre.ts'
 import type { Lesson, LessonStep } from './lesson.ts'
 import { LESSONS } from './lessons/index.ts'
@@ -44,7 +44,8 @@ export class LessonPane {
     const { lesson, current } = this.centre
     if (!this.app.learn.isOpen) return
     this.element.replaceChildren(...(lesson && current ? this.stepView(lesson, current) : this.listView()))
-    this.element.scrollTop = 0
+    // The lesson after the one just finished is in view.
+    $('.lessonNext', this.element)?.scrollIntoView({ block: 'center' })
   }
   private header(...content: Child[]): HTMLElement {
     return el(
@@ -74,9 +75,10 @@ export class LessonPane {
     const { centre } = this
     const { id, title, mins } = lesson
     const isFinished = centre.isFinished(lesson)
+    const isNext = centre.finished !== null && LESSONS[number - 2] === centre.finished
     return el(
       'li',
-      null,
+      { class: isNext ? 'lessonNext' : null },
       el('span', { class: isFinished ? 'lessonBadge done' : 'lessonBadge' }, isFinished ? '✓' : number),
       el('span', { class: 'lessonName' }, title, el('small', null, `${mins} min`)),
       button('Start', () => void centre.start(id, { fresh: true }), { 'aria-label': `Start: ${title}` }),
@@ -109,7 +111,7 @@ export class LessonPane {
       el(
         'div',
         { class: 'lessonSay', 'aria-live': 'polite' },
-        remark && el('p', { class: 'lessonRemark' }, remark),
+        remark && el('p', { class: 'lessonRemark' }, richText(remark)),
         el('p', null, richText(step.say)),
       ),
       el(

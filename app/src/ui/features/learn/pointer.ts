@@ -27,6 +27,14 @@ const TYPING = 90
 const PATIENCE = 8000
 const LOOK_AGAIN = 20
 
+/** Places on the way of a straight drag. */
+const STEPS = 12
+const between = (from: Point, to: Point): Point[] =>
+  Array.from({ length: STEPS }, (_, i) => {
+    const part = (i + 1) / STEPS
+    return { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }
+  })
+
 /** Ends a demonstration that nobody wants to see any more. */
 export class Abandoned extends Error {}
 
@@ -117,19 +125,16 @@ export class Pointer {
   }
   /** Drags through some places, the first being where the button is pressed. */
   async drag(path: readonly Point[], ms = 900): Promise<void> {
-    const [first, ...others] = path
-    if (!first) return
-    await this.glide(first)
+    await this.glide(path[0]!)
     await this.press()
-    for (const point of others) {
-      if (others.length < 4) await this.glide(point, ms / others.length)
-      else {
-        Object.assign(this.image.style, { transition: 'none', translate: `${point.x}px ${point.y}px` })
-        this.at = point
-        await this.hand.moveTo(point.x, point.y)
-        await this.pause(ms / others.length)
-      }
+    // Few places are far apart: what is dragged follows on the way.
+    const way = path.length > STEPS ? path.slice(1) : path.slice(1).flatMap((to, i) => between(path[i]!, to))
+    for (const { x, y } of way) {
+      Object.assign(this.image.style, { transition: 'none', translate: `${x}px ${y}px` })
+      await this.hand.moveTo(x, y)
+      await this.pause(ms / way.length)
     }
+    this.at = way.at(-1) ?? this.at
     await this.hand.release()
     await this.pause(REST)
   }
@@ -200,7 +205,7 @@ export class Pointer {
 
   async tab(id: string): Promise<void> {
     const { ribbon } = this.app
-    if (ribbon.tab !== id)
+    if (ribbon.tab !== id || (ribbon.collapsed && !ribbon.floating))
       await this.click(await this.until(() => findMarked('tab', id, byId('ribbonTabs')), `the tab ${id}`))
   }
   /** Clicks a command on a tab of the ribbon, first opening its group when that has no room. */

@@ -73,11 +73,11 @@ export const fillHandle =
     return cell && { x: cell.x + cell.w - 7, y: cell.y + cell.h - 7, w: 14, h: 14, round: true }
   }
 
-/** A command on a tab of the ribbon; the tab itself while another one shows. */
+/** A command on a tab of the ribbon; the tab itself while the command doesn't show. */
 export const command =
   (tab: string, id: string): Target =>
   ({ ribbon }) =>
-    boxOf(ribbon.tab === tab ? ribbon.findCmd(id) : findMarked('tab', tab, byId('ribbonTabs')))
+    boxOf(ribbon.tab === tab ? ribbon.findCmd(id) : null) ?? boxOf(findMarked('tab', tab, byId('ribbonTabs')))
 
 const found = (find: () => Element | null): Target => Object.assign(() => boxOf(find()), { element: find })
 

@@ -310,7 +310,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Click a cell of the table. The **Table Design** tab appears: tick **Total Row** there.',
-        target: command('tableDesign', 'tblTotals'),
+        target: lastOf(cells('B3'), command('tableDesign', 'tblTotals')),
         needs: 2,
         done: app => app.sheet.tables.some(({ totals }) => totals),
         show: async pointer => {
