@@ -4,8 +4,9 @@ import { areaOf, KC, KEY, KR, MAX_COLS, XLError } from '../../core/index.ts'
 import { isKept, keep, keptFormula } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import { CellBlock, type CellContent, ReadFormula } from '../../workbook/cell-block.ts'
+import type { DataTable } from '../../workbook/records.ts'
 import { RowSet } from '../../workbook/row-set.ts'
-import { EMPTY_STYLE } from '../../workbook/style.ts'
+import { EMPTY_STYLE, internStyle } from '../../workbook/style.ts'
 import {
   isIncalculable,
   legacyIntersect,
@@ -17,6 +18,8 @@ import { type ArrayFormula, KEPT_VALUES, SINCE_1904, showsDay } from '../package
 import { decodeFormula } from './formula.ts'
 import type { Globals } from './globals.ts'
 import { Damage, errorValue, type RecordWalk, rk } from './records.ts'
+import { readDataTable } from './what-if.ts'
+import { readWords } from './words.ts'
 
 /** A formula that other cells share, or an array over several cells. */
 interface Group {
@@ -51,6 +54,7 @@ export class CellReader {
   readonly block = new CellBlock()
   readonly styles: Style[] = []
   readonly arrays: ArrayFormula[] = []
+  readonly dataTables: DataTable[] = []
   readonly external: ExternalCell[] = []
   /** Formulas that hold an error value where the file saved another result. */
   readonly doubtful: { r: number; c: number; saved: CellValue }[] = []
@@ -59,10 +63,13 @@ export class CellReader {
   private readonly sheet: number
   private readonly stylePlaces = new Map<number, number>()
   private readonly groups = new Map<number, Group>()
+  /** First cells of the results of what-if tables that were read. */
+  private readonly tables = new Set<number>()
   /** Rows and columns with a format of their own. */
   readonly styledRows = new Set<number>()
   readonly styledColumns = new Set<number>()
   private plain: number | undefined
+  private knowsAllGroups = false
 
   constructor(globals: Globals, names: NameLookup, sheet: number) {
     this.globals = globals
@@ -130,8 +137,34 @@ export class CellReader {
     }
   }
 
-  sharedText({ view, at }: RecordWalk): CellValue {
-    return this.globals.strings[view.getUint32(at + 6, true)] ?? null
+  /** A text that cells share. */
+  sharedText(walk: RecordWalk): void {
+    const place = walk.view.getUint32(walk.at + 6, true)
+    const { strings, stringFonts } = this.globals
+    this.text(walk, strings[place] ?? null, stringFonts.get(place))
+  }
+
+  /** A text of its own; where its fonts change stands behind it. */
+  ownText(walk: RecordWalk, hasFonts: boolean): void {
+    const fields = walk.fields().skip(6)
+    const text = fields.text()
+    this.text(
+      walk,
+      text,
+      hasFonts && fields.left > 2 ? fields.take(Math.min(4 * fields.u16(), fields.left)) : undefined,
+    )
+  }
+
+  private text(walk: RecordWalk, text: string | null, changes: Uint8Array | undefined): void {
+    const words = text && changes && readWords(text, changes, this.globals.tables)
+    if (!words) {
+      this.value(walk, text)
+      return
+    }
+    const { view, at } = walk
+    const [r, c, xf] = [view.getUint16(at, true), view.getUint16(at + 2, true), view.getUint16(at + 4, true)]
+    const style = internStyle({ ...this.globals.styles[xf], words }) ?? EMPTY_STYLE
+    if (c < MAX_COLS) this.block.add(r, c, this.styles.push(style) - 1, text)
   }
 
   // ---- formulas ----
@@ -144,10 +177,10 @@ export class CellReader {
     const saved = savedResult(fields.take(8), walk)
     const tokens = fields.skip(6).take(fields.u16())
     const extra = fields.take(fields.left)
-    if (tokens[0] === IN_GROUP && tokens.length >= 5) {
-      const base = KEY(tokens[1]! | (tokens[2]! << 8), tokens[3]! | (tokens[4]! << 8))
-      this.readGroup(walk.ahead(), base)
-      const group = this.groups.get(base)
+    const base = tokens.length >= 5 ? KEY(tokens[1]! | (tokens[2]! << 8), tokens[3]! | (tokens[4]! << 8)) : -1
+    if (tokens[0] === IN_TABLE && this.isInTable(walk, base)) this.add(r, c, xf, this.constant(saved, xf))
+    else if (tokens[0] === IN_GROUP && base >= 0) {
+      const group = this.groupAt(walk, base)
       if (group?.isArray) this.arrayCell(r, c, xf, group, saved)
       else this.addFormula(r, c, xf, saved, group && (() => this.decode(group.tokens, group.extra, r, c, true)))
     } else {
@@ -160,15 +193,37 @@ export class CellReader {
     return decodeFormula(tokens, extra, this.globals, { r, c, relative, sheet: this.sheet })
   }
 
-  /** Notes a formula for several cells, which stands behind the first of them. */
-  private readGroup(behind: RecordWalk, base: number): void {
-    if (!behind.step() || (behind.type !== ARRAY && !SHARED.has(behind.type))) return
+  /** Whether a cell is a result of a what-if table, which stands behind the first of them. */
+  private isInTable(walk: RecordWalk, base: number): boolean {
+    const behind = walk.ahead()
+    if (!this.tables.has(base) && behind.step() && behind.type === TABLE) {
+      const table = readDataTable(behind.fields())
+      if (table) this.dataTables.push(table)
+      if (table) this.tables.add(base)
+    }
+    return this.tables.has(base)
+  }
+
+  /** The formula for several cells that a cell belongs to. It stands behind the first of them. */
+  private groupAt(walk: RecordWalk, base: number): Group | undefined {
+    const behind = walk.ahead()
+    if (behind.step()) this.readGroup(behind, base)
+    if (!this.groups.has(base) && !this.knowsAllGroups) {
+      // Few writers place it elsewhere.
+      this.knowsAllGroups = true
+      while (behind.step() && behind.type !== END) this.readGroup(behind)
+    }
+    return this.groups.get(base)
+  }
+
+  private readGroup(behind: RecordWalk, base?: number): void {
+    if (behind.type !== ARRAY && !SHARED.has(behind.type)) return
     const isArray = behind.type === ARRAY
     const fields = behind.fields()
     const [r1, r2, c1, c2] = [fields.u16(), fields.u16(), fields.u8(), fields.u8()]
     const tokens = fields.skip(isArray ? 6 : 2).take(fields.u16())
     const group: Group = { isArray, area: { r1, c1, r2, c2 }, tokens, extra: fields.take(fields.left) }
-    this.groups.set(base, group)
+    if (base !== undefined) this.groups.set(base, group)
     if (!this.groups.has(KEY(r1, c1))) this.groups.set(KEY(r1, c1), group)
   }
 
@@ -310,6 +365,8 @@ function savedResult(bytes: Uint8Array, walk: RecordWalk): CellValue {
   return ''
 }
 
+const END = 0x000a
+const TABLE = 0x0236
 const ARRAY = 0x0221
 /** Some programs write the older of the two numbers. */
 const SHARED: ReadonlySet<number> = new Set([0x04bc, 0x00bc])
@@ -326,9 +383,9 @@ const CELL_RECORDS: ReadonlyMap<number, CellRecord> = new Map<number, CellRecord
   [0x0203, { least: 14, read: (cells, walk) => cells.value(walk, walk.view.getFloat64(walk.at + 6, true)) }],
   [0x027e, { least: 10, read: (cells, walk) => cells.value(walk, rk(walk.view.getInt32(walk.at + 6, true))) }],
   [0x00bd, { least: 6, read: (cells, walk) => cells.row(walk, 4, at => rk(walk.view.getInt32(at, true))) }],
-  [0x00fd, { least: 10, read: (cells, walk) => cells.value(walk, cells.sharedText(walk)) }],
-  [0x0204, { least: 8, read: (cells, walk) => cells.value(walk, walk.fields().skip(6).text()) }],
-  [0x00d6, { least: 8, read: (cells, walk) => cells.value(walk, walk.fields().skip(6).text()) }],
+  [0x00fd, { least: 10, read: (cells, walk) => cells.sharedText(walk) }],
+  [0x0204, { least: 8, read: (cells, walk) => cells.ownText(walk, false) }],
+  [0x00d6, { least: 8, read: (cells, walk) => cells.ownText(walk, true) }],
   [0x0205, { least: 8, read: (cells, walk) => cells.value(walk, flagOrError(walk)) }],
   [0x0201, { least: 6, read: (cells, walk) => cells.value(walk, null) }],
   [0x00be, { least: 6, read: (cells, walk) => cells.row(walk, 0, () => null) }],

@@ -70,6 +70,14 @@ function readPattern(fields: Fields, changes: (bit: number) => boolean, { colorH
   return fill ? { fill } : {}
 }
 
+/** Rules draw a line all around a cell, or none. */
+function readFrame(fields: Fields, { colorHex }: StyleTables): RuleStyle {
+  const lines = fields.u32()
+  fields.skip(4)
+  const isWhole = [0, 4, 8, 12].every(side => (lines >>> side) & 15)
+  return isWhole ? { borderColor: colorHex((lines >>> 16) & 0x7f) ?? '#000000' } : {}
+}
+
 function readStyle(fields: Fields, tables: StyleTables): RuleStyle {
   const flags = fields.u32()
   const isOwnFormat = (fields.u16() & 1) === 1
@@ -81,7 +89,7 @@ function readStyle(fields: Fields, tables: StyleTables): RuleStyle {
   }
   if (has(HAS.font)) Object.assign(style, readFont(fields, tables))
   if (has(HAS.alignment)) fields.skip(8)
-  if (has(HAS.border)) fields.skip(8)
+  if (has(HAS.border)) Object.assign(style, readFrame(fields, tables))
   if (has(HAS.pattern))
     Object.assign(
       style,

@@ -19,7 +19,8 @@ export interface SheetEntry {
   start: number
   hidden: boolean
   veryHidden: boolean
-  isWorksheet: boolean
+  /** Null for macros and the like, which are not read. */
+  kind: 'cells' | 'chart' | null
 }
 
 /** Number of the cell format that cells have by themselves. */
@@ -28,6 +29,8 @@ export const USUAL_FORMAT = 15
 /** The tables that all sheets refer to, and the sentences that tell what could not be read. */
 export class Globals implements FormulaBook {
   readonly strings: string[] = []
+  /** Where the fonts of some texts change, by their places. */
+  readonly stringFonts = new Map<number, Uint8Array>()
   readonly tables = new StyleTables()
   /** The style of each cell format; null for one that formats nothing. */
   styles: (Style | null)[] = []
@@ -67,19 +70,20 @@ export class Globals implements FormulaBook {
 
 const HIDDEN = 1
 const VERY_HIDDEN = 2
-const WORKSHEET = 0
+const KINDS: readonly (SheetEntry['kind'] | undefined)[] = ['cells', null, 'chart']
 
 function readSheetEntry(fields: Fields): SheetEntry {
   const start = fields.u32()
   const state = fields.u8() & 3
-  const isWorksheet = fields.u8() === WORKSHEET
-  return { name: fields.text(1), start, hidden: state >= HIDDEN, veryHidden: state === VERY_HIDDEN, isWorksheet }
+  const kind = KINDS[fields.u8()] ?? null
+  return { name: fields.text(1), start, hidden: state >= HIDDEN, veryHidden: state === VERY_HIDDEN, kind }
 }
 
 /** Texts that cells share. Some writers count them wrongly: what is there counts. */
-function readStrings(fields: Fields, { strings }: Globals): void {
+function readStrings(fields: Fields, { strings, stringFonts }: Globals): void {
   const count = fields.skip(4).u32()
-  while (strings.length < count && fields.left > 0) strings.push(fields.text())
+  const noteFonts = (changes: Uint8Array): unknown => stringFonts.set(strings.length, changes)
+  while (strings.length < count && fields.left > 0) strings.push(fields.text(2, noteFonts))
 }
 
 const THIS_WORKBOOK = 0x0401

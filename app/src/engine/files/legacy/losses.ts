@@ -12,7 +12,6 @@ const PLAIN_LISTS = 'Tables in this .xls file were opened as plain cells.'
 
 export const LOSS_RECORDS: RecordReaders = [
   [0x00b0, says('PivotTables in this .xls file were opened as cells with their last values.')],
-  [0x00ae, says('Scenarios in this .xls file were left out.')],
   [0x01ad, says('Connections to data outside this .xls file were left out. Their last values were kept.')],
   ...[0x0872, 0x0878].map((type): RecordReaders[number] => [
     type,

@@ -202,15 +202,20 @@ export class Fields {
     return text + this.characters(count - here, (this.u8() & 1) === 1)
   }
 
-  /** A text behind the number of its characters, which takes one byte or two. */
-  text(sizeOfCount: 1 | 2 = 2): string {
+  /**
+   * A text behind the number of its characters, which takes one byte or two. `onFonts` gets what says where its font
+   * changes, when it does.
+   */
+  text(sizeOfCount: 1 | 2 = 2, onFonts?: (changes: Uint8Array) => void): string {
     const count = sizeOfCount === 1 ? this.u8() : this.u16()
     if (count === 0 && this.left === 0) return ''
     const options = this.u8()
     const runs = options & 8 ? this.u16() : 0
     const phonetic = options & 4 ? this.u32() : 0
     const text = this.characters(count, (options & 1) === 1)
-    this.skip(4 * runs + phonetic)
+    if (runs > 0 && onFonts) onFonts(this.take(4 * runs))
+    else this.skip(4 * runs)
+    this.skip(phonetic)
     return text
   }
 }

@@ -1,7 +1,9 @@
 // Reads one sheet of an .xls file: its records in one pass, then what only the whole sheet can tell.
 import type { NameLookup } from '../package/formula.ts'
 import { emptySheet } from '../package/sheet/read.ts'
+import { BACKGROUND_RECORDS } from './background.ts'
 import { CellReader } from './cells.ts'
+import { finishChartSheet } from './chart-sheet.ts'
 import { CONDITION_RECORDS, finishConditions } from './conditions.ts'
 import { OBJECT_RECORDS } from './drawing/object-records.ts'
 import { finishDrawing } from './drawing/objects.ts'
@@ -15,6 +17,7 @@ import { RecordWalk } from './records.ts'
 import { SheetReading } from './sheet-reading.ts'
 import { finishLinks, finishNotes, SHEET_RECORDS } from './sheet-records.ts'
 import { finishValidations, VALIDATION_RECORDS } from './validations.ts'
+import { WHAT_IF_RECORDS } from './what-if.ts'
 
 const READERS = new Map(
   [
@@ -26,6 +29,8 @@ const READERS = new Map(
     CONDITION_RECORDS,
     VALIDATION_RECORDS,
     OBJECT_RECORDS,
+    WHAT_IF_RECORDS,
+    BACKGROUND_RECORDS,
     LOSS_RECORDS,
   ].flat(),
 )
@@ -50,7 +55,7 @@ const isChart = ({ at, end, view }: RecordWalk): boolean => end - at >= 4 && vie
 
 /** Reads a sheet; pauses now and then, each time telling which part of the stream is done. */
 export function* readSheet(globals: Globals, { stream, index, names }: SheetSource): Generator<number, SheetReading> {
-  const { name, start, hidden, veryHidden } = globals.sheets[index]!
+  const { name, start, hidden, veryHidden, kind } = globals.sheets[index]!
   const data = emptySheet(name)
   const cells = new CellReader(globals, names, index)
   const sheet = new SheetReading(data, cells, globals, index)
@@ -73,15 +78,21 @@ export function* readSheet(globals: Globals, { stream, index, names }: SheetSour
     else if (type === VIEW_START) isOfView = true
     else if (type === VIEW_END) isOfView = false
     else if (depth === 0 && !isOfView) {
-      readSafely(globals.warnings, () => cells.read(walk) || READERS.get(type)?.(walk.fields(), sheet, walk))
+      readSafely(globals.warnings, () => {
+        // Chart sheets have copies of the cells that they show.
+        if (kind === 'cells' && cells.read(walk)) return
+        READERS.get(type)?.(walk.fields(), sheet, walk)
+      })
     }
   }
   if (!isWhole) globals.warnings.add(DAMAGED)
-  finish(sheet, stream)
+  finish(sheet)
+  if (kind === 'chart') finishChartSheet(sheet, stream, start)
+  else finishDrawing(sheet, stream)
   return sheet
 }
 
-function finish(sheet: SheetReading, stream: Uint8Array): void {
+function finish(sheet: SheetReading): void {
   const { data, cells, lock } = sheet
   finishLines(data)
   finishPage(sheet)
@@ -91,7 +102,7 @@ function finish(sheet: SheetReading, stream: Uint8Array): void {
   finishValidations(sheet)
   const protection = sheetProtection(lock)
   if (protection) data.protection = protection
-  finishDrawing(sheet, stream)
+  if (cells.dataTables.length > 0) data.dataTables = cells.dataTables
   data.block = cells.finish()
 }
 

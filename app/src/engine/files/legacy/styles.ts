@@ -111,19 +111,26 @@ export class StyleTables {
 
   readonly fmtCode = (index: number): string => this.formats.get(index) ?? 'General'
 
+  /** What a font adds to a style. `exact` is its colour beyond the palette. */
+  lookOf({ name, size, look, color: index }: Font, exact?: string): Style {
+    const color = exact ?? this.colorHex(index)
+    return {
+      ...look,
+      ...(name && name !== this.defaultFont.name && { font: name }),
+      ...(size > 0 && size !== DEFAULT_SIZE && { size }),
+      ...(color && color !== BLACK && { color }),
+    }
+  }
+
   /** The style of a cell format; null for one that formats nothing. `exact` has its colours beyond the palette. */
   readFormat(fields: Fields, exact: ExactColors = { borders: {} }): Style | null {
     const font = this.fonts[fields.u16()] ?? this.fonts[0]
     const numFmt = this.fmtCode(fields.u16())
     const protection = fields.u16()
     const style: Changing<Style> = {
-      ...font?.look,
+      ...(font && this.lookOf(font, exact.text)),
       ...alignment(fields.u8(), fields.u8(), fields.u8()),
     }
-    if (font?.name && font.name !== this.defaultFont.name) style.font = font.name
-    if (font && font.size !== DEFAULT_SIZE && font.size > 0) style.size = font.size
-    const color = exact.text ?? (font && this.colorHex(font.color))
-    if (color && color !== BLACK) style.color = color
     if (numFmt !== 'General') style.numFmt = numFmt
     if (!(protection & 1)) style.locked = false
     if (protection & 2) style.hidden = true

@@ -42,10 +42,10 @@ export async function readStream(
   finishStyles(globals, theme ?? readTheme(null))
   const names = new BookNames(globals)
   const read: (SheetReading | null)[] = []
-  for (const [index, { name, start, isWorksheet }] of globals.sheets.entries()) {
-    if (!isWorksheet) globals.warnings.add('Chart sheets and macro sheets were skipped.')
+  for (const [index, { name, start, kind }] of globals.sheets.entries()) {
+    if (!kind) globals.warnings.add('Macro sheets were skipped.')
     else if (!beginsSheet(stream, start)) globals.warnings.add(`The sheet "${name}" could not be read.`)
-    if (!isWorksheet || !beginsSheet(stream, start)) {
+    if (!kind || !beginsSheet(stream, start)) {
       read.push(null)
       continue
     }

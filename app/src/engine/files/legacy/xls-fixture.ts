@@ -49,10 +49,12 @@ export interface Book {
   formats?: Uint8Array[]
   /** The records of each sheet, by its name. */
   sheets: { [name: string]: Uint8Array[] }
+  /** Kinds of sheets that are none for cells. */
+  kinds?: { [name: string]: number }
 }
 
 /** The stream of a workbook. */
-export function stream({ globals = [], fonts = [font()], formats = [], sheets }: Book): Uint8Array {
+export function stream({ globals = [], fonts = [font()], formats = [], sheets, kinds = {} }: Book): Uint8Array {
   const plain = Array.from({ length: 16 }, () => format())
   const names = Object.keys(sheets)
   const headOf = (starts: readonly number[]): Uint8Array =>
@@ -61,7 +63,7 @@ export function stream({ globals = [], fonts = [font()], formats = [], sheets }:
       ...fonts,
       ...plain,
       ...formats,
-      ...names.map((name, i) => record(0x85, u32(starts[i] ?? 0), [0, 0], text(name, 1))),
+      ...names.map((name, i) => record(0x85, u32(starts[i] ?? 0), [0, kinds[name] ?? 0], text(name, 1))),
       ...globals,
       END,
     )

@@ -6,7 +6,8 @@ import type { PackageReading, SheetExtras } from '../reading.ts'
 import type { SheetWriting } from '../writing.ts'
 import { emptySheet, type ReadSheet } from './read.ts'
 
-const CHART_SHEET = 'application/vnd.openxmlformats-officedocument.spreadsheetml.chartsheet+xml'
+/** The type of the part of a chart sheet. */
+export const CHART_SHEET = 'application/vnd.openxmlformats-officedocument.spreadsheetml.chartsheet+xml'
 
 /** Reads the part of a chart sheet; null when it is missing. */
 export function readChartSheet(book: PackageReading, path: string, name: string, sheetId: string): ReadSheet | null {

@@ -20,7 +20,8 @@ LOSSES.push(wb =>
 
 type ScenarioValue = Scenario['cells'][number]['v']
 
-function valueIn(text: string): ScenarioValue {
+/** The value that a scenario's text stands for. */
+export function valueIn(text: string): ScenarioValue {
   if (text === '') return null
   if (text === 'TRUE' || text === 'FALSE') return text === 'TRUE'
   const number = Number(text)

@@ -1,7 +1,8 @@
 // Texts in which single words have a font of their own.
-import type { WordFormats } from '../../../types.ts'
+import type { Style, WordFormats } from '../../../types.ts'
 import { kid, kids, parse } from '../../../xml.ts'
-import { stringOf } from '../strings.ts'
+import { stringOf, tString } from '../strings.ts'
+import { StylePools } from './pools.ts'
 import { type ColorResolver, fontOf } from './read.ts'
 
 /** The formats in the element of a text; `xml` is its inside. */
@@ -13,3 +14,23 @@ export function readWords(xml: string, text: string, color: ColorResolver): Word
   })
   return { text, runs, xml }
 }
+
+/** The same formats where no file has them as elements yet. `font` is that of cells which name none. */
+export function wordsOf(text: string, runs: WordFormats['runs'], font: string): WordFormats {
+  const pools = new StylePools(font)
+  let at = 0
+  const elements = runs.map(({ n, look }) => {
+    const part = tString(text.slice(at, at + n))
+    at += n
+    return `<r>${look ? runFont(pools, look) : ''}${part}</r>`
+  })
+  return { text, runs, xml: elements.join('') }
+}
+
+/** In texts the element of a font and that of its name are called otherwise. */
+const runFont = (pools: StylePools, look: Style): string =>
+  pools
+    .fontXml(look)
+    .replace(/^<font>/, '<rPr>')
+    .replace(/<\/font>$/, '</rPr>')
+    .replace('<name ', '<rFont ')

@@ -1,0 +1,39 @@
+// Chart sheets: a chart as large as a sheet. Here it lies on a sheet without cells, which packages hold as a chart
+// sheet again.
+import { HDR, tag } from '../../xml.ts'
+import { CHART_SHEET } from '../package/sheet/chart-sheet.ts'
+import { readChartStream } from './drawing/chart.ts'
+import { decodeFormula } from './formula.ts'
+import type { SheetReading } from './sheet-reading.ts'
+
+const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+
+/** Pixels of a sheet of paper that lies on its side. */
+const SIZE = { w: 930, h: 600 }
+
+const PART = tag(
+  'chartsheet',
+  { xmlns: MAIN, 'xmlns:r': RELATIONSHIPS },
+  `${tag('sheetViews', {}, '<sheetView workbookViewId="0"/>')}<drawing r:id="rId1"/>`,
+)
+
+/** Puts the chart on its sheet, whose records begin at `start`. */
+export function finishChartSheet({ data, globals, index, objects }: SheetReading, stream: Uint8Array, start: number) {
+  const { warnings } = globals
+  const decode = (tokens: Uint8Array): string => decodeFormula(tokens, null, globals, { r: 0, c: 0, sheet: index })
+  const chart = readChartStream(stream, start, decode, sentence => warnings.add(sentence))
+  data.showGrid = false
+  data.showHeadings = false
+  if (objects.length > 0) warnings.add('Shapes on chart sheets in this .xls file were left out.')
+  if (!chart) {
+    warnings.add('A chart could not be read and was left out.')
+    return
+  }
+  const id = `x${index}c${Date.now().toString(36)}`
+  data.charts = [{ ...chart, ...SIZE, id, anchor: { r: 0, c: 0, dx: 0, dy: 0 }, name: 'Chart 1', z: 0 }]
+  data.kept = {
+    elements: [],
+    chartSheet: { path: `xl/chartsheets/sheet${index + 1}.xml`, type: CHART_SHEET, text: HDR + PART },
+  }
+}

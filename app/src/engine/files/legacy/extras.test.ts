@@ -1,0 +1,136 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Workbook } from '../../index.ts'
+import { readXlsx, writeXlsx } from '../package/index.ts'
+import { readXls } from './index.ts'
+import { type Book, f64, font, formula, label, number, record, text, u16, u32, workbookFile } from './xls-fixture.ts'
+
+const open = (book: Book): Promise<Workbook> => readXls(workbookFile(book))
+/** The same workbook, saved as a package and opened again. */
+const again = async (wb: Workbook): Promise<Workbook> => readXlsx(await writeXlsx(wb))
+const letters = (value: string): number[] => [...value].map(sign => sign.charCodeAt(0))
+
+test('words keep their fonts', async () => {
+  const wb = await open({
+    fonts: [font(), font(), font(), font({ color: 10, weight: 700 })],
+    globals: [record(0xfc, u32(2, 2), u16(5), [8], u16(2), letters('H2O =')), record(0x3c, u16(1, 3, 2, 0), text('x'))],
+    sheets: {
+      S: [
+        record(0xfd, u16(0, 0, 15), u32(0)),
+        record(0xfd, u16(1, 0, 15), u32(1)),
+        record(0xd6, u16(2, 0, 15), text('ab'), u16(1), u16(1, 3)),
+      ],
+    },
+  })
+  const red = { size: 10, bold: true, color: '#ff0000' }
+  for (const { sheets } of [wb, await again(wb)]) {
+    const runs = [0, 1, 2].map(r => sheets[0]!.getStyle(r, 0).words?.runs.map(({ n, look }) => [n, look?.color]))
+    assert.deepEqual(runs, [
+      [
+        [1, undefined],
+        [1, red.color],
+        [3, undefined],
+      ],
+      undefined,
+      [
+        [1, undefined],
+        [1, red.color],
+      ],
+    ])
+  }
+  assert.deepEqual(wb.sheets[0]!.getStyle(0, 0).words?.runs[1]?.look, red)
+})
+
+test('what people tried out comes along', async () => {
+  const inTable = [2, ...u16(3, 1)]
+  const wb = await open({
+    sheets: {
+      S: [
+        number(0, 0, 5),
+        formula(2, 1, [0x44, ...u16(0, 0), 0x1e, 2, 0, 5], 10),
+        number(3, 0, 1),
+        number(4, 0, 4),
+        formula(3, 1, inTable, 2),
+        record(0x236, u16(3, 4), [1, 1], u16(0), u16(0, 0), u16(0, 0)),
+        formula(4, 1, inTable, 8),
+        record(0xae, u16(1, 0, 0, 0)),
+        record(
+          0xaf,
+          u16(2),
+          [0, 0, 4, 2, 2],
+          [0],
+          letters('Best'),
+          text('Me'),
+          text('So'),
+          u16(0, 0, 3, 0),
+          text('7'),
+          text('b'),
+        ),
+      ],
+    },
+  })
+  const cells = [
+    { r: 0, c: 0, v: 7 },
+    { r: 3, c: 0, v: 'b' },
+  ]
+  for (const { sheets } of [wb, await again(wb)]) {
+    assert.deepEqual(sheets[0]!.scenarios, [{ name: 'Best', comment: 'So', cells }])
+    const [table] = sheets[0]!.dataTables
+    assert.deepEqual({ ...table }, { r1: 2, c1: 0, r2: 4, c2: 1, row: null, col: { r: 0, c: 0 } })
+    assert.deepEqual([sheets[0]!.getValue(3, 1), sheets[0]!.getValue(4, 1)], [2, 8])
+  }
+  assert.deepEqual([wb.importWarnings, wb.importRemarks], [[], []])
+})
+
+test('sheets keep the picture behind their cells', async () => {
+  const bitmap = [...u32(12), ...u16(1, 1, 1, 24), 0, 0, 255, 0]
+  const { sheets } = await open({ sheets: { S: [record(0xe9, u16(9, 1), u32(bitmap.length), bitmap)] } })
+  const [, data = ''] = sheets[0]!.background!.src.split('data:image/bmp;base64,')
+  const file = Buffer.from(data, 'base64')
+  assert.deepEqual([file.toString('latin1', 0, 2), file.readUInt32LE(2), file.readUInt32LE(10)], ['BM', 30, 26])
+})
+
+test('a formula for several cells is found wherever it stands', async () => {
+  const inGroup = [1, ...u16(0, 1)]
+  const left = [0x4c, ...u16(0, 0xc0ff)]
+  const wb = await open({
+    sheets: {
+      S: [
+        ...[0, 1].flatMap(r => [number(r, 0, r + 1), formula(r, 1, inGroup)]),
+        record(0x4bc, u16(0, 1), [1, 1, 0, 2], u16(left.length), left),
+        label(5, 5, 'end'),
+      ],
+    },
+  })
+  assert.deepEqual(
+    [0, 1].map(r => wb.sheets[0]!.getValue(r, 1)),
+    [1, 2],
+  )
+})
+
+test('chart sheets show their chart', async () => {
+  const area = [0x3b, ...u16(0, 0, 1, 0, 0)]
+  const source = (role: number, tokens: number[]): Uint8Array =>
+    record(0x1051, [role, tokens.length ? 2 : 1], u16(0, 0), u16(tokens.length), tokens)
+  const wb = await open({
+    globals: [record(0x1ae, u16(2, 0x0401)), record(0x17, u16(1, 0, 0, 0))],
+    sheets: {
+      S: [number(0, 0, 1), number(1, 0, 2)],
+      Chart1: [
+        record(0x1002, u32(0, 0, 0, 0)),
+        record(0x1003, u16(1, 1, 2, 2, 1, 0)),
+        record(0x1033),
+        source(0, []),
+        source(1, area),
+        record(0x1034),
+        record(0x1017, u16(0, 150, 0)),
+        record(0x203, u16(0, 0, 0), f64(1)),
+      ],
+    },
+    kinds: { Chart1: 2 },
+  })
+  for (const { sheets } of [wb, await again(wb)]) {
+    assert.deepEqual([sheets.length, sheets[1]!.cells.size, sheets[1]!.charts.length], [2, 0, 1])
+    assert.equal(sheets[1]!.charts[0]!.series[0]!.val?.r2, 1)
+  }
+})
