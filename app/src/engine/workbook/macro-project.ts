@@ -45,6 +45,12 @@ export interface MacroProject {
   rawKey?: number
 }
 
+/** Notes that modules changed: the project is written anew, and its macros are compiled again before they next run. */
+export function codeChanged(project: MacroProject): void {
+  project.dirty = true
+  project.version = (project.version ?? 0) + 1
+}
+
 /** Has the module behind a sheet follow the sheet's new code name, by which it is found. */
 export function renameDocument({ vba }: { vba: MacroProject | null }, from: string, to: string): void {
   const low = from.toLowerCase()
@@ -52,8 +58,7 @@ export function renameDocument({ vba }: { vba: MacroProject | null }, from: stri
   if (!vba || !module || from === to) return
   module.name = to
   module.stream = to
-  vba.dirty = true
-  vba.version = (vba.version ?? 0) + 1
+  codeChanged(vba)
 }
 
 /** Tells the numbers that this window gave out from those in records of another one. */

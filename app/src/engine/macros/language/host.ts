@@ -72,6 +72,8 @@ export interface Runtime {
     args?: readonly ArgumentItem[],
     named?: ReadonlyMap<string, ArgumentItem>,
   ): Coroutine
+  /** Takes a module that came while its macros run: the code of a copied sheet. */
+  addModule(source: ModuleSource): void
   /** A record with variables of its own for one more object of a class or form module. */
   newInstance(mod: RunningModule, instance: VObject): RunningModule
   /**

@@ -15,7 +15,6 @@ import { OF_APPLICATION } from './attached.ts'
 import { intersect, rangeOn, union } from './book/ranges.ts'
 import { XSheets } from './book/sheets.ts'
 import { XWorkbook, XWorkbooks } from './book/workbook.ts'
-import { XListOf } from './list.ts'
 import {
   arg,
   bool,
@@ -31,7 +30,7 @@ import {
 import { a1Text } from './range/address.ts'
 import { wholeSheet, XRange } from './range/range.ts'
 import { resolveText } from './references.ts'
-import { XWindow } from './window.ts'
+import { XWindow, XWindows } from './window.ts'
 import { callWorksheetFunction, isWorksheetFunction, XWorksheetFunction } from './worksheet-function.ts'
 
 const MANUAL = -4135
@@ -226,7 +225,7 @@ const MEMBERS = members<XApplication>({
   sheets,
   worksheets: sheets,
   activewindow: { read: ({ om }) => new XWindow(om) },
-  windows: { read: ({ om }) => new XListOf('Windows', [new XWindow(om)]) },
+  windows: { read: ({ om }) => new XWindows(om) },
   activecell: { read: ({ om }) => om.activeCell },
   selection: { read: ({ om }) => om.selected },
   range: { call: ({ om }, args, rt) => rangeOn(om, om.activeSheet, args, rt, true) },

@@ -25,7 +25,7 @@ import { XListOf } from './list.ts'
 import { noFiles, str, udfBlocked } from './model-object.ts'
 import { wholeSheet } from './range/range.ts'
 import type { ExcelOM } from './root.ts'
-import { XWindow } from './window.ts'
+import { XWindow, XWindows } from './window.ts'
 import { callWorksheetFunction, XWorksheetFunction } from './worksheet-function.ts'
 
 type Global = MacroValue | HostFunction
@@ -64,6 +64,7 @@ const GLOBALS: ReadonlyMap<string, (om: ExcelOM, rt: Runtime) => Global> = new M
   ['activecell', om => om.activeCell],
   ['selection', om => om.selected],
   ['activewindow', om => new XWindow(om)],
+  ['windows', om => new XWindows(om)],
   ['worksheetfunction', om => new XWorksheetFunction(om)],
   ['union', om => args => union(om, args)],
   ['intersect', om => args => intersect(om, args)],

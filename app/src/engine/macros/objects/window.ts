@@ -1,8 +1,10 @@
 // The Window object. A workbook has one window, so each of these speaks of the sheet that is active at the moment.
 import type { Sheet } from '../../workbook/sheet.ts'
-import type { MacroValue, Runtime } from '../language/index.ts'
+import type { MacroArgs, MacroValue, Runtime } from '../language/index.ts'
+import { XListOf } from './list.ts'
 import { isWholeCol, isWholeRow } from './measures.ts'
-import { bool, type Member, type Members, ModelObject, members, num } from './model-object.ts'
+import { arg, bool, type Member, type Members, ModelObject, members, num } from './model-object.ts'
+import type { ExcelOM } from './root.ts'
 
 /** Where panes will be split once they are frozen: set before FreezePanes, and never saved. */
 const pending = new WeakMap<Sheet, { rows: number; cols: number }>()
@@ -107,5 +109,20 @@ export class XWindow extends ModelObject {
   }
   override get members(): Members<ModelObject> {
     return MEMBERS
+  }
+}
+
+/** The Windows collection. Recorded macros name the window by the workbook: Windows("Budget.xlsm").Activate. */
+export class XWindows extends XListOf {
+  readonly #caption: string
+  constructor(om: ExcelOM) {
+    super('Windows', [new XWindow(om)])
+    this.#caption = om.env.workbookName().toLowerCase()
+  }
+  override defaultGet(args: MacroArgs, rt: Runtime | null): MacroValue {
+    const index = arg(args, 0, 'index')
+    return typeof index === 'string' && index.toLowerCase() === this.#caption
+      ? this.list[0]!
+      : super.defaultGet(args, rt)
   }
 }

@@ -1,6 +1,8 @@
 // The modules behind the workbook and its sheets: they are found by code names, which stay when a sheet is renamed.
 import { randomBytes } from '../../encryption/bytes.ts'
 import type { MacroModule, MacroProject } from '../../workbook/macro-project.ts'
+import { copyOf } from '../../workbook/plain-data.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { belongsToWorkbook } from './source.ts'
 
@@ -93,6 +95,25 @@ export function reconcileVba(wb: Workbook): boolean {
   project.modules = kept
   if (changed) project.dirty = true
   return changed
+}
+
+const moduleBehind = ({ vba }: Workbook, { codeName }: Sheet): MacroModule | undefined =>
+  vba?.modules.find(({ kind, name }) => kind === 'document' && name.toLowerCase() === codeName?.toLowerCase())
+
+/**
+ * Gives the copy of a sheet the code of that sheet: its event procedures and those of its buttons. Returns the copy's
+ * module, or null when there is no code. Call `codeChanged`, unless the program that runs takes the module itself.
+ */
+export function copySheetCode(wb: Workbook, sheet: Sheet, copy: Sheet): MacroModule | null {
+  const source = moduleBehind(wb, sheet)
+  if (!wb.vba || !source?.code.trim()) return null
+  reconcileVba(wb)
+  const module = moduleBehind(wb, copy)
+  if (!module) return null
+  const { code, header, procAttrs } = source
+  Object.assign(module, { code, header: [...header], procAttrs: copyOf(procAttrs) })
+  wb.vba.dirty = true
+  return module
 }
 
 /** Gives a workbook that has none a project with the modules of its sheets. */

@@ -1,5 +1,5 @@
 // Macro projects in files: reading, writing, and keeping their modules in step with the sheets.
-export { newProjectId, newVbaProject, reconcileVba } from './documents.ts'
+export { copySheetCode, newProjectId, newVbaProject, reconcileVba } from './documents.ts'
 export { type ControlProperties, readOcxData } from './form-controls.ts'
 export { type FormControlDesign, type FormDesign, readFormDesign } from './form-design.ts'
 export { type ReadProject, readVbaProject } from './read.ts'

@@ -401,6 +401,27 @@ End Sub`,
   assert.deepEqual(names(), ['Sheet1', 'New'])
 })
 
+test('a copied sheet answers events as its original does', async () => {
+  const app = await open({
+    Module1: `Public Busy As Boolean
+Sub Go()
+  Busy = True
+  Sheets("Sheet1").Copy After:=Sheets("Sheet1")
+  Range("A1") = 3
+End Sub`,
+    Sheet1: `Sub Worksheet_Change(ByVal Target As Range)
+  Debug.Print Me.Name & " " & Target.Address & " " & Busy
+End Sub`,
+  })
+  await app.runMacro('Go')
+  assert.deepEqual(app.vbaPrinted(), ['Sheet1 (2) $A$1 True'])
+  app.duplicateSheet(app.sheet)
+  type(app, 1, 'x')
+  await settled(app)
+  assert.match(app.vbaPrinted().at(-1)!, /^Sheet1 \(3\) \$A\$2/)
+  assert.equal(new Set(app.vbaModules().map(({ name }) => name)).size, 5)
+})
+
 test('the code of an event is added once', async () => {
   const app = await open({})
   const shown: unknown[] = []

@@ -1,4 +1,6 @@
 // Commands on whole sheets: inserting, deleting, moving, copying, hiding and colouring them.
+import { copySheetCode } from '../../../engine/macros/project/documents.ts'
+import { codeChanged } from '../../../engine/workbook/macro-project.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -76,8 +78,8 @@ const operations = {
       () => {
         const current = this.wb.sheetByUid(uid)
         if (!current) return false
-        if (copy) this.wb.copySheet(current, index)
-        else this.wb.moveSheet(current, index)
+        if (!copy) this.wb.moveSheet(current, index)
+        else if (copySheetCode(this.wb, current, this.wb.copySheet(current, index))) codeChanged(this.wb.vba!)
         return this.wb.sheets[Math.min(index, this.wb.sheets.length - 1)]!
       },
       () => this.moveSheet(this.sheet, index, copy),

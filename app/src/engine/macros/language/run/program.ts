@@ -45,7 +45,8 @@ export interface MacroEntry {
 }
 
 export class VbaProgram extends Machine implements Runtime {
-  readonly modules: readonly ModuleState[]
+  readonly #modules: ModuleState[] = []
+  readonly modules: readonly ModuleState[] = this.#modules
   /** One for each module that can't be read; the others run all the same. */
   readonly errors: readonly VbaSyntax[]
   readonly files: FileTable = new FileTable((step, ...args) => this.fs(step, ...args))
@@ -59,18 +60,16 @@ export class VbaProgram extends Machine implements Runtime {
 
   constructor(sources: readonly ModuleSource[], host: Host) {
     super(host)
-    const modules: ModuleState[] = []
     const errors: VbaSyntax[] = []
     for (const { name, kind = 'std', code = '' } of sources) {
       try {
-        modules.push(new ModuleCode(name, kind, parseModule(code, name), this.typeOf).state)
+        this.#modules.push(new ModuleCode(name, kind, parseModule(code, name), this.typeOf).state)
       } catch (e) {
         if (!(e instanceof VbaSyntax)) throw e
         errors.push(e)
         for (const low of declaredNames(code)) this.#broken.set(low, e)
       }
     }
-    this.modules = modules
     this.errors = errors
   }
 
@@ -211,6 +210,14 @@ export class VbaProgram extends Machine implements Runtime {
     this.#isReady = true
     for (const { code } of this.modules) code.initial = initialValues(this, code)
     for (const mod of this.modules) mod.begin()
+  }
+
+  addModule({ name, kind = 'std', code = '' }: ModuleSource): void {
+    const { state } = new ModuleCode(name, kind, parseModule(code, name), this.typeOf)
+    this.#modules.push(state)
+    if (!this.#isReady) return
+    state.code.initial = initialValues(this, state.code)
+    state.begin()
   }
 
   ready(entry: ProcedureEntry): Procedure {

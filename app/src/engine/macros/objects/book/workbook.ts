@@ -11,9 +11,8 @@ import {
   waitFor,
 } from '../../language/index.ts'
 import { OF_WORKBOOK } from '../attached.ts'
-import { XListOf } from '../list.ts'
 import { arg, bool, err1004, fail, type Member, type Members, ModelObject, members, num, str } from '../model-object.ts'
-import { XWindow } from '../window.ts'
+import { XWindows } from '../window.ts'
 import { checkPassword, passwordFields } from './protecting.ts'
 import { XSheets } from './sheets.ts'
 import { documentModule } from './worksheet.ts'
@@ -47,7 +46,7 @@ const MEMBERS = members<XWorkbook>({
   application: { read: ({ om }) => om.app },
   parent: { read: ({ om }) => om.app },
   readonly: { read: () => false },
-  windows: { read: ({ om }) => new XListOf('Windows', [new XWindow(om)]) },
+  windows: { read: ({ om }) => new XWindows(om) },
   fileformat: { read: book => (/\.xlsm$/i.test(name(book)) ? 52 : 51) },
   save: { call: ({ om }) => savedOrError(om.env.save(), 'Save') },
   saveas: { call: ({ om }) => savedOrError(om.env.saveAs(false), 'SaveAs') },

@@ -1,5 +1,6 @@
 // The Worksheet object, and its tab.
 import { refilter } from '../../../edit/filter/refilter.ts'
+import { codeChanged } from '../../../workbook/macro-project.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import {
   type MacroArgs,
@@ -11,6 +12,7 @@ import {
   type VObject,
   waitFor,
 } from '../../language/index.ts'
+import { copySheetCode } from '../../project/documents.ts'
 import { OF_WORKSHEET } from '../attached.ts'
 import { bgr, colorIndexHex, hexOf, nearestIndex, themeHex, tint } from '../colors.ts'
 import { sheetControl } from '../drawings/sheet-control.ts'
@@ -83,10 +85,20 @@ function deleteSheet(worksheet: XWorksheet): MacroResult {
   )
 }
 
-function copy({ om, sheet }: XWorksheet, args: MacroArgs): void {
+/** The copy of a sheet has its code, too, and its events run from now on. */
+function copyCode({ wb }: ExcelOM, sheet: Sheet, copied: Sheet, rt: Runtime): void {
+  const module = copySheetCode(wb, sheet, copied)
+  if (!module) return
+  // A program that runs keeps its variables.
+  if (documentModule(rt, sheet.codeName ?? '')) rt.addModule(module)
+  else codeChanged(wb.vba!)
+}
+
+function copy({ om, sheet }: XWorksheet, args: MacroArgs, rt: Runtime): void {
   const at = tabAt(om, args)
   if (at === undefined) throw err1004("Copying a sheet to a new workbook isn't supported. Use Before:= or After:=.")
   const copied = om.wb.copySheet(sheet, at)
+  copyCode(om, sheet, copied, rt)
   assignCodeNames([copied])
   copied.hidden = false
   copied.veryHidden = false
@@ -276,15 +288,23 @@ export class XWorksheet extends ModelObject {
     const found = mod && rt.readMember(mod, name, args)
     if (found) return found.result
     const control = sheetControl(this.om, this.sheet, name)
-    if (!control) return super.unknown(name, args, rt)
-    return args.length > 0 ? control.defaultGet() : control
+    if (control) return args.length > 0 ? control.defaultGet() : control
+    const cells = this.#cells(name)
+    if (!cells) return super.unknown(name, args, rt)
+    return args.length > 0 ? cells.item(args, rt) : cells
   }
   override unknownWrite(name: string, args: MacroArgs, value: MacroValue, rt: Runtime): MacroResult {
     const mod = this.#module(rt)
     const found = mod && rt.writeMember(mod, name, args, value)
     if (found) return found.result
     const control = sheetControl(this.om, this.sheet, name)
-    return control ? control.defaultSet([], value, rt) : super.unknownWrite(name, args, value, rt)
+    const target = control ?? this.#cells(name)
+    return target ? target.defaultSet([], value, rt) : super.unknownWrite(name, args, value, rt)
+  }
+  /** What a reference in brackets means: Sheet1.[A1:B2]. */
+  #cells(name: string): XRange | null {
+    const found = this.om.resolve(name, this.sheet)
+    return found && this.om.range(found.sheet, found.areas)
   }
   #module(rt: Runtime): RunningModule | undefined {
     return documentModule(rt, this.sheet.codeName ?? '')
