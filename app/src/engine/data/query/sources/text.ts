@@ -177,6 +177,8 @@ const SPACED_GROUP = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
 
 /** A number with a decimal comma as it is typed here, also an amount with its currency; null for any other text. */
 function pointed(field: string): string | null {
+  const plain = withPoint(field)
+  if (plain !== null) return plain
   const [, before = '', number = '', after = ''] = MONEY.exec(field) ?? []
   const typed = withPoint(number.replace(SPACED_GROUP, '.'))
   return typed === null ? null : before + typed + after

@@ -1,10 +1,13 @@
 // The query editor: a surface over the window that shows a query's table after each of its steps. It works on a copy of
 // the query; the workbook changes when its user keeps the changes.
 import {
+  autoWork,
   type ColumnType,
   describe,
   hasQuery,
   type NewStep,
+  newId,
+  paced,
   type Query,
   Stopped,
   sourceText,
@@ -163,6 +166,17 @@ export class QueryEditor {
   /** Adds a step, or puts it in the place of step `k`, which keeps its name. */
   save(step: NewStep, k?: number): void {
     this.change(edit => (k === undefined ? edit.add(step) : edit.replace(k, step)))
+  }
+  /** Takes the first row for headers. What is below shows its types only then: numbers would be loaded as texts. */
+  async promote(): Promise<void> {
+    const { edit } = this
+    edit.add({ type: 'promote' })
+    const place = edit.cur
+    await this.refresh()
+    const { table, error } = this.view
+    if (!table || error !== null) return
+    const [types] = await paced(autoWork({ ...table, named: true }, newId), pause)
+    if (types && this.edit === edit && edit.cur === place) this.addStep(types)
   }
   setTypes(names: readonly string[], type: ColumnType): void {
     this.change(edit => edit.setTypes(names, type))
