@@ -155,6 +155,12 @@ test('a list is sorted, and filtered by the buttons of its header', async () => 
   await openMenu()
   await page.getByText('Clear Filter From "Team"').click()
   assert.equal(await column(0), 'Name Cy Ann Bob Di')
+  // Who only types what to look for sees that.
+  await openMenu()
+  await page.keyboard.type('re')
+  await page.keyboard.press('Enter')
+  assert.equal(await column(0), 'Name Cy Bob')
+  await undo()
   await undo()
   await undo()
   await undo()

@@ -28,6 +28,8 @@ const TITLE_SHOWN = 1800
 const INTRO_SHOWN = 3200
 const STEP_SHOWN = 2900
 const BEFORE_SHOWING = 1200
+/** Milliseconds after which the sheet shows where its cells are. */
+const PAINTED = 40
 
 const ARROW =
   '<svg viewBox="0 0 26 26" width="26" height="26"><path d="M1 1l6.5 19 3.6-7.4 7.9-3.1z" fill="#fff" stroke="#1b1d22" stroke-width="1.6" stroke-linejoin="round"/></svg>'
@@ -272,6 +274,7 @@ export class LearningCentre {
     this.highlight.hidden = true
     this.pane.render()
     try {
+      await sleep(PAINTED)
       await show(pointer)
       return true
     } catch (failure) {

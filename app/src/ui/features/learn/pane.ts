@@ -28,7 +28,10 @@ export class LessonPane {
     this.centre = centre
     this.app = centre.app
     // Keys pressed here never reach the cells, or a dialog that is open beside the pane.
-    this.element.addEventListener('keydown', event => event.stopPropagation())
+    this.element.addEventListener('keydown', event => {
+      event.stopPropagation()
+      if (event.key === 'Escape') this.app.grid.canvas.focus()
+    })
   }
 
   show(): void {

@@ -262,7 +262,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
         },
       },
       {
-        say: 'Only the jobs in Ilion show, and the bar at the bottom says how many there are. **Clear** on the **Data** tab brings all rows back.',
+        say: 'Only the jobs in Ilion show, and the bar at the bottom says how many there are. **Clear** on the **Data** tab, the crossed-out funnel, brings all rows back.',
       },
     ],
   },

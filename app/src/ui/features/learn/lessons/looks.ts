@@ -141,7 +141,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
         },
       },
       {
-        say: 'Drag a shape to move it, its corners to size it, and the round handle above it to turn it. The **Shape Format** tab changes its colors.',
+        say: 'Drag a shape to move it, its corners to size it, and its round handle to turn it. The **Shape Format** tab changes its colors.',
       },
     ],
   },
@@ -427,7 +427,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
         show: pointer => pointer.clickOn(element('#ribbonTabs button')),
       },
       {
-        say: '**Open** opens an Excel workbook like any other file. To save one, click **Save As** and choose **Excel Workbook (*.xlsx)**.',
+        say: '**Open** opens an Excel workbook like any other file. To save one, click **Save As** and choose **Excel Workbook (.xlsx)**.',
         target: element('#backstage nav'),
       },
       {

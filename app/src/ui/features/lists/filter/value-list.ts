@@ -19,6 +19,7 @@ export function valueList(
   let blanks = criterion?.values ? criterion.blanks === true : true
   /** What the search finds; every text without one. */
   let found: readonly string[] = texts
+  let isTicked = false
   /** The box of each drawn text, and of the blanks (null). */
   const boxes = new Map<string | null, HTMLInputElement>()
 
@@ -38,6 +39,7 @@ export function valueList(
     boxes.clear()
     const [allLabel, all] = chk(sought === '' ? '(Select All)' : '(Select All Search Results)', allTicked())
     all.addEventListener('change', () => {
+      isTicked = true
       for (const text of found) tick(text, all.checked)
       if (withBlanks()) blanks = all.checked
       for (const box of boxes.values()) box.checked = all.checked
@@ -46,6 +48,7 @@ export function valueList(
       const [element, box] = chk(label, on)
       boxes.set(text, box)
       box.addEventListener('change', () => {
+        isTicked = true
         tick(text, box.checked)
         all.checked = allTicked()
       })
@@ -60,6 +63,12 @@ export function valueList(
   const onSubmit = (event: Event): void => {
     event.preventDefault()
     closeMenus()
+    // Who only types what to look for and presses Enter wants to see that.
+    const sought = search.value !== '' && !isTicked ? found.filter(text => checked.has(text)) : []
+    if (sought.length > 0) {
+      done(sought.length === texts.length && !hasBlanks ? null : { values: sought, blanks: false })
+      return
+    }
     const isAll = texts.every(text => checked.has(text)) && (!hasBlanks || blanks)
     done(isAll ? null : { values: [...checked], blanks })
   }
