@@ -95,12 +95,13 @@ test('lessons play by themselves, with captions', async () => {
 })
 
 test('a lesson waits for its user, and goes back when something is undone', async () => {
-  const page = await openPage()
+  // As a window opens that was asked for because another one holds the user's work.
+  const page = await openPage({ start: 'open=lesson:filter' })
   const step = async (): Promise<string> => {
     await page.clock.runFor(300)
     return page.locator('.lessonCount').innerText()
   }
-  await page.evaluate(() => app.learn.start('filter'))
+  await page.locator('.lessonCount').waitFor()
   // Its first step asks for the cell that is active already.
   assert.equal(await step(), 'Step 1 of 4')
   await page.mouse.click(60, 235)

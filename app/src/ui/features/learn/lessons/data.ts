@@ -449,7 +449,8 @@ export const DATA_LESSONS: readonly Lesson[] = [
       {
         say: 'Click **Solver** on the **Data** tab. **Set Objective** already reads $D$3, and **Max** is chosen.',
         target: command('data', 'solver'),
-        done: () => dialogNamed(SOLVER) !== null,
+        needs: 1,
+        done: () => solverField('Set Objective') === 'D3',
         show: async pointer => {
           await pointer.command('data', 'solver')
           await pointer.until(() => dialogNamed(SOLVER))

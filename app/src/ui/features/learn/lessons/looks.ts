@@ -120,7 +120,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
         show: pointer => dragOver(pointer, 'D2', 'F4'),
       },
       {
-        say: 'Type **Price good for 30 days**, then click any cell.',
+        say: 'While the bubble is selected, type **Price good for 30 days**. Then click any cell.',
         target: cells('D2:F4'),
         needs: 2,
         done: app => app._textEdit === null && objectLike(o => 'text' in o && Boolean(o.text))(app),
