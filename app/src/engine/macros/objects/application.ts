@@ -142,6 +142,19 @@ const iterative = (field: 'max' | 'change'): Member<XApplication> => ({
   },
 })
 
+/** How numbers and dates are written here, by the numbers that International is asked with: xlListSeparator and others. */
+const HABITS: ReadonlyMap<number, MacroValue> = new Map<number, MacroValue>([
+  [1, 1],
+  [2, 1],
+  [3, '.'],
+  [4, ','],
+  [5, ','],
+  [17, '/'],
+  [18, ':'],
+  [25, '$'],
+  [33, false],
+])
+
 // ---- members ----
 
 const flag = (field: 'screenUpdating' | 'displayAlerts' | 'enableEvents'): Member<XApplication> => ({
@@ -180,7 +193,7 @@ const MEMBERS = members<XApplication>({
   pathseparator: { read: () => '\\' },
   decimalseparator: { read: () => '.' },
   thousandsseparator: { read: () => ',' },
-  international: { call: () => 0 },
+  international: { call: (_app, args, rt) => HABITS.get(num(arg(args, 0, 'index'), rt)) ?? 0 },
   username: { read: ({ om }) => om.env.userName() },
   path: folder,
   defaultfilepath: folder,

@@ -25,6 +25,7 @@ import { XListOf } from './list.ts'
 import { noFiles, str, udfBlocked } from './model-object.ts'
 import { wholeSheet } from './range/range.ts'
 import type { ExcelOM } from './root.ts'
+import { isHarmless } from './row-deletions.ts'
 import { XWindow, XWindows } from './window.ts'
 import { callWorksheetFunction, XWorksheetFunction } from './worksheet-function.ts'
 
@@ -161,13 +162,16 @@ export function hostOf(om: ExcelOM): Host {
     },
     guard(object, member, isSet) {
       if (om.udfMode) guardCell(object, member, isSet)
+      else if (om.deletions.sheet && !isHarmless(object, member, isSet)) om.settle()
     },
     msgBox(prompt, buttons, title) {
       mayAsk()
+      om.settle()
       return env.msgBox(prompt, buttons, title)
     },
     inputBox(prompt, title, initial) {
       mayAsk()
+      om.settle()
       return env.inputBox(prompt, title, initial)
     },
   }

@@ -24,6 +24,7 @@ import { hostOf } from './names.ts'
 import type { Search } from './range/finding.ts'
 import { XRange } from './range/range.ts'
 import { type Reference, resolveText } from './references.ts'
+import { RowDeletions } from './row-deletions.ts'
 import { toMacro } from './values.ts'
 
 /** What a macro copied, for the pastes that follow. */
@@ -66,6 +67,9 @@ export class ExcelOM {
   /** What is still to be done when a run ends, whether it failed or not: text that waits is written to its file. */
   readonly atEnd: Set<() => void> = new Set()
 
+  /** Rows that the macro deleted, and that are still there. */
+  readonly deletions: RowDeletions = new RowDeletions()
+
   private readonly sheetObjects = new WeakMap<Sheet, XWorksheet>()
   private hostRecord: Host | null = null
 
@@ -94,6 +98,7 @@ export class ExcelOM {
    * else is done, when something that the macro wrote doesn't get into its file.
    */
   endRun(): void {
+    this.settle()
     this.calcPending = false
     this.wb.recalc()
     const last = [...this.atEnd]
@@ -168,10 +173,12 @@ export class ExcelOM {
 
   /** The cells that a text stands for, as a sheet sees it; null when it is no reference. */
   resolve(text: string, sheet: Sheet): Reference | null {
+    this.settle()
     return resolveText(text, sheet)
   }
   /** The range or the value that a text stands for: [A1], Evaluate("SUM(A1:A3)"). */
   evaluate(text: string, rt: Runtime, sheet: Sheet = this.homeSheet(rt)): MacroValue {
+    this.settle()
     const formula = text.trim().replace(/^=/, '')
     const found = resolveText(formula, sheet)
     if (found) return this.range(found.sheet, found.areas)
@@ -200,8 +207,29 @@ export class ExcelOM {
     this.allWait = wholeLines && this.wb.allStale && !events
     return events
   }
+  /**
+   * Deletes a row or some as soon as it matters; see `RowDeletions`. False when that must be now: for event procedures,
+   * say, or for what was copied.
+   */
+  deleteLater({ sheet, first }: XRange): boolean {
+    const { env, clip } = this
+    if (clip?.sheet === sheet || this.udfMode) return false
+    if (this.enableEvents && env.fire('change', { sheet, range: this.range(sheet, [first]) })) return false
+    if (!this.deletions.take(sheet, first)) return false
+    this.insertsCopy = false
+    env.structureChanged(sheet)
+    env.changed(sheet, first)
+    return true
+  }
+  /** Deletes the rows that wait for it. Call it before anything looks at the workbook while a macro runs. */
+  settle(): void {
+    if (!this.deletions.settle()) return
+    this.noteChange()
+    this.allWait = this.wb.allStale
+  }
   /** Brings results up to date after cells were written. Call it before reading values. */
   fresh(): void {
+    this.settle()
     if (!this.calcPending || this.allWait || this.udfMode) return
     const { wb } = this
     if (wb.calcMode === 'manual' && !wb.allStale) return
@@ -216,6 +244,7 @@ export class ExcelOM {
   }
   /** Computes whatever waits, also in manual mode. */
   calculate(): void {
+    this.settle()
     this.calcPending = false
     this.wb.recalc(true)
   }

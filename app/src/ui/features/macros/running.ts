@@ -301,6 +301,7 @@ const operations = {
       onBreathe: () => this.macroBreathe(),
       onPause: async pause => {
         isPaused = true
+        om.settle()
         busy?.close()
         const command = await this.debugPause(pause, personal)
         isPaused = false
@@ -362,7 +363,9 @@ const operations = {
 
   /** Shows what a running macro has done so far, unless it doesn't want that. */
   macroBreathe(this: App): void {
-    if (!this.vbaOM().screenUpdating) return
+    const om = this.vbaOM()
+    if (!om.screenUpdating) return
+    om.settle()
     const state = runStateOf(this)
     if (state.paint) {
       state.paint = false

@@ -7,6 +7,9 @@ import { XRange } from '../range/range.ts'
 import { around, type Reference, resolveText } from '../references.ts'
 import type { ExcelOM } from '../root.ts'
 
+/** An address such as A1 or $B$2:C9. */
+const PLAIN = /^\$?[a-z]{1,3}\$?\d+(?::\$?[a-z]{1,3}\$?\d+)?$/i
+
 /**
  * The cells that Range means on a sheet: one reference, or all between two. A name may lie on another sheet only where
  * no sheet stands in front of Range: `anywhere`.
@@ -14,6 +17,8 @@ import type { ExcelOM } from '../root.ts'
 export function rangeOn(om: ExcelOM, sheet: Sheet, args: MacroArgs, rt: Runtime, anywhere: boolean): XRange {
   const failed = (): VbaError => err1004(`Method 'Range' of object '_${anywhere ? 'Global' : 'Worksheet'}' failed`)
   const referenceOf = (value: MacroValue): Reference => {
+    // Names and tables lie where they will be.
+    if (!(value instanceof XRange) && !PLAIN.test(str(value, rt))) om.settle()
     const found = value instanceof XRange ? value : resolveText(str(value, rt), sheet)
     if (!found || (found.sheet !== sheet && !anywhere)) throw failed()
     return found

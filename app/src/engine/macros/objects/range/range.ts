@@ -111,6 +111,7 @@ export class XRange extends ModelObject {
   }
 
   override *items(): Iterable<MacroValue> {
+    this.om.settle()
     if (this.mode === 'cells') {
       for (const [r, c] of this.cells()) yield this.sub([{ r1: r, c1: c, r2: r, c2: c }])
       return

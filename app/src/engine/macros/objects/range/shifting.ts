@@ -44,6 +44,8 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const { om, sheet, areas } = range
   const { wb } = sheet
   const byRow = areas.every(isWholeRow)
+  if (byRow && areas.length === 1 && om.deleteLater(range)) return undefined
+  om.settle()
   // Records of a table go as such, unless the macro has cells move to the left.
   const goesUp = arg(args, 0, 'shift') === undefined || isVertical(range, args, rt)
   const table = goesUp && areas.length === 1 ? tableOfRecords(sheet, range.first) : undefined

@@ -1,5 +1,5 @@
 // Values and formulas of ranges: single cells, whole blocks to and from arrays, and formulas that are filled.
-import { ERR, KEY } from '../../../core/index.ts'
+import { ERR, KEY, MAX_ROWS } from '../../../core/index.ts'
 import { formatValue } from '../../../format/index.ts'
 import { fromR1C1, toR1C1 } from '../../../r1c1.ts'
 import { cellsIn } from '../../../snapshot/cells.ts'
@@ -35,6 +35,12 @@ export function readRange(range: XRange, plain: boolean): MacroValue {
   const { om, sheet, first } = range
   const { r1, c1, r2, c2 } = first
   if (r1 === r2 && c1 === c2) {
+    if (om.deletions.sheet) {
+      const r = om.deletions.sheet === sheet ? Math.min(om.deletions.place(r1), MAX_ROWS - 1) : r1
+      const cell = sheet.getCell(r, c1)
+      if (cell?.hasInput ? !cell.formula : sheet.spillCells.size === 0) return readCell(sheet, r, c1, plain)
+      om.settle()
+    }
     om.freshFor(sheet, r1, c1)
     return readCell(sheet, r1, c1, plain)
   }
@@ -128,6 +134,7 @@ function writeArray(sheet: Sheet, area: Readonly<Rect>, array: VArray, kind: Wri
 
 /** Assigns to Value, Formula or FormulaR1C1. A range that is assigned gives its values. */
 export function writeRange(range: XRange, given: MacroValue, kind: WriteKind, rt: Runtime): MacroResult {
+  range.om.settle()
   const { sheet, areas } = range
   const value = given instanceof VArray ? given : scalar(given, rt)
   const [home] = areas

@@ -1,0 +1,68 @@
+// Rows that macros delete in loops go together later; whatever the macro reads meanwhile must not show it.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { noteShifts } from '../../workbook/structure.ts'
+import { macroBook } from './testing.ts'
+
+/** The same numbers every time. */
+function* numbers(seed: number): Generator<number> {
+  for (let x = seed; ; ) yield (x = (x * 16_807) % 2_147_483_647)
+}
+
+test('cells read between deletions are those that stand there then', () => {
+  const next = numbers(7)
+  const draw = (below: number): number => next.next().value! % below
+  const rows = Array.from({ length: 200 }, (_, i) => i + 1)
+  const expected: string[] = []
+  const code: string[] = ['For i = 1 To 200: Cells(i, 1) = i: Next', 'Range("C1") = "=SUM(A:A)"']
+  for (let step = 0; step < 120; step++) {
+    const at = draw(rows.length - 3)
+    const count = 1 + draw(3)
+    code.push(`Rows("${at + 1}:${at + count}").Delete`)
+    rows.splice(at, count)
+    if (rows.length < 20) break
+    const read = draw(rows.length)
+    code.push(`Debug.Print Cells(${read + 1}, 1) & ""`)
+    expected.push(String(rows[read]))
+    if (step % 10 > 0) continue
+    // What is written, searched or counted lies where it belongs, too.
+    code.push(
+      `Cells(${read + 1}, 1) = ${1000 + step}`,
+      `Debug.Print Application.Match(${1000 + step}, Range("A:A"), 0) & ""`,
+    )
+    rows[read] = 1000 + step
+    expected.push(String(read + 1))
+  }
+  code.push('Debug.Print Cells(Rows.Count, 1).End(xlUp).Row & ""')
+  expected.push(String(rows.length))
+  assert.deepEqual(macroBook().run(code.join('\n')), expected)
+})
+
+test('formulas, names and events see deletions at once', () => {
+  const cells = { A1: 1, A2: 2, A3: 3, A4: 4, B4: '=SUM(A1:A4)', B1: '=A4*10' }
+  const { run, wb } = macroBook(cells)
+  const lines = run(`Range("A4").Name = "Last"
+Rows(2).Delete: ?Range("B3") & " " & Range("B1") & " " & Range("Last").Row
+Rows(2).Delete: ?Range("B2").Formula & " " & ActiveSheet.UsedRange.Rows.Count
+Rows(1).Delete`)
+  assert.deepEqual(lines, ['8 40 3', '=SUM(A1:A2) 2'])
+  assert.deepEqual([wb.sheets[0]!.getValue(0, 0), wb.sheets[0]!.getValue(0, 1)], [4, 4])
+  const fired: string[] = []
+  const book = macroBook(cells, {
+    *fire(_event, { sheet }) {
+      fired.push(String(sheet.getValue(0, 0)))
+      yield* []
+      return undefined
+    },
+  })
+  book.run('Rows(1).Delete: Rows(1).Delete')
+  assert.deepEqual(fired, ['2', '3'])
+})
+
+test('the rows of a loop go together', () => {
+  const book = macroBook()
+  book.run('Range("A1:E400") = 5')
+  const loop = 'For i = 400 To 2 Step -2: If Cells(i, 1).Value = 5 Then Range("A" & i).EntireRow.Delete\nNext'
+  const { shifts } = noteShifts(() => book.run(loop))
+  assert.deepEqual([shifts.length, book.wb.sheets[0]!.usedBounds().r2], [1, 199])
+})
