@@ -9,7 +9,6 @@ import {
   legacyIntersect,
   type NameLookup,
   parseFileFormula,
-  parseLinkedFormula,
   safeF,
 } from './formula.ts'
 import { decodeRange, decodeRef, encodeRange, splitAreas } from './references.ts'
@@ -99,9 +98,4 @@ test('A1 texts of parts', () => {
     assert.equal(rect && encodeRange(rect), expected, text)
   }
   assert.deepEqual(splitAreas("'Sales, EU'!$A$1:$C$5, Sheet2!$1:$3"), ["'Sales, EU'!$A$1:$C$5", 'Sheet2!$1:$3'])
-})
-
-test('names of sheets that begin with a digit may lack their quotes', () => {
-  const formula = `SUM(2024_Sales!B1:B3,"1_x!A1",'3 b'!A1)`
-  assert.equal(print(parseLinkedFormula(formula)), `SUM('2024_Sales'!B1:B3,"1_x!A1",'3 b'!A1)`)
 })

@@ -65,28 +65,9 @@ const spansSheets = (node: Node): boolean =>
     ? node.op === ':' && node.a.t === 'name' && node.b.t === 'ref' && node.b.sheet !== undefined
     : node.t === 'ref' && node.sheet?.includes(':') === true
 
-/** LibreOffice leaves out the quotes around names of sheets that begin with a digit, such as 2024_Sales!A1. */
-const BARE_SHEET = /(^|[^\w.'!\]])(\d[\w.]*)!/g
-const withQuotedSheets = (text: string): string =>
-  text
-    .split(/("(?:[^"]|"")*"|'(?:[^']|'')*')/)
-    .map((piece, i) => (i % 2 === 0 ? piece.replace(BARE_SHEET, "$1'$2'!") : piece))
-    .join('')
-
-function parseLinked(text: string): Node {
-  const formula = `=${fromExcelFormula(text)}`
-  try {
-    return withoutCalls(parseSaved(formula), text)
-  } catch (failure) {
-    const quoted = withQuotedSheets(formula)
-    if (quoted === formula) throw failure
-    return withoutCalls(parseSaved(quoted), text)
-  }
-}
-
 /** The same where references may lead to other workbooks. Throws also for what the program can't say in a tree. */
 export function parseLinkedFormula(text: string): Node {
-  const tree = parseLinked(text)
+  const tree = withoutCalls(parseSaved(`=${fromExcelFormula(text)}`), text)
   if (text.includes(':') && text.includes('!') && someNode(tree, spansSheets)) {
     throw new Error('References through several sheets are not known.')
   }
