@@ -47,6 +47,12 @@ test('tokens become the text that packages hold', () => {
   const cases: [tokens: Uint8Array, text: string, place?: Place, extra?: Uint8Array][] = [
     [join(int(1), int(2), 0x03), '1+2'],
     [join(int(1), int(2), 0x03, 0x15, 0x14, 0x13), '-(1+2)%'],
+    // Some writers leave out the parentheses.
+    [join(int(1), int(2), 0x03, int(3), 0x05), '(1+2)*3'],
+    [join(int(1), int(2), int(3), 0x04, 0x04), '1-(2-3)'],
+    [join(int(1), 0x13, int(2), 0x13, 0x07, int(3), 0x05), '-1^-2*3'],
+    [join(int(1), int(2), 0x07, 0x13), '-(1^2)'],
+    [join(A1, A1, 0x10, int(1), 0x42, 2, u16(216)), 'RANK((A1,A1),1)'],
     [join(0x1f, f64(1e21)), '1e+21'],
     [join(0x17, text('say "no"', 1)), '"say ""no"""'],
     [join(0x1c, 99, 0x1d, 1, 0x0b), '#N/A=TRUE'],

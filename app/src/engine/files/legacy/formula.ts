@@ -66,6 +66,25 @@ const RELATIVE_ROW = 0x8000
 const OPERATORS: ReadonlyMap<number, string> = new Map(
   ['+', '-', '*', '/', '^', '&', '<', '<=', '=', '>=', '>', '<>', ' ', ',', ':'].map((sign, i) => [i + 3, sign]),
 )
+/** Its sign divides arguments, too. */
+const UNION = 16
+/**
+ * How tightly operators bind, by their tokens; what is none binds tightest. Most writers store the parentheses of a
+ * formula as well, but they compute without them.
+ */
+const BINDS: ReadonlyMap<number, number> = new Map([
+  ...[9, 10, 11, 12, 13, 14].map((token): [number, number] => [token, 1]),
+  [8, 2],
+  ...[3, 4].map((token): [number, number] => [token, 3]),
+  ...[5, 6].map((token): [number, number] => [token, 4]),
+  [7, 5],
+  ...[18, 19, 20].map((token): [number, number] => [token, 6]),
+  [UNION, 7],
+  [15, 8],
+  [17, 9],
+])
+const TIGHTEST = 10
+
 /** A call of a function that is named, not numbered. */
 const NAMED = 255
 
@@ -118,6 +137,8 @@ class Decoder {
   private readonly book: FormulaBook
   private readonly place: Place
   private readonly stack: string[] = []
+  /** How tightly each of the texts is bound. */
+  private readonly binds: number[] = []
 
   constructor(tokens: Uint8Array, extra: Uint8Array, book: FormulaBook, place: Place) {
     this.tokens = new Fields([tokens])
@@ -135,28 +156,39 @@ class Decoder {
   private pop(): string {
     const text = this.stack.pop()
     if (text === undefined) throw new Damage('An operator without a value.')
+    this.binds.pop()
     return text
+  }
+  /** The last value, in parentheses when it is bound less tightly. */
+  private operand(least: number): string {
+    const isLoose = (this.binds.at(-1) ?? TIGHTEST) < least
+    return isLoose ? `(${this.pop()})` : this.pop()
+  }
+  private push(text: string, token: number): void {
+    this.stack.push(text)
+    this.binds.push(BINDS.get(token) ?? TIGHTEST)
   }
 
   private token(byte: number): void {
     const sign = OPERATORS.get(byte)
     if (sign !== undefined) {
-      const right = this.pop()
-      this.stack.push(this.pop() + sign + right)
+      const own = BINDS.get(byte)!
+      const right = this.operand(own + 1)
+      this.push(this.operand(own) + sign + right, byte)
       return
     }
     // The same token says in three ways what its value is used as.
     const read = TOKENS[byte < 0x40 ? byte : (byte & 0x1f) | 0x20]
     if (!read) throw new Damage(`Token ${byte}.`)
     const text = read(this)
-    if (text !== null) this.stack.push(text)
+    if (text !== null) this.push(text, byte)
   }
 
   // ---- what the table of tokens is made of ----
 
   /** Puts something around the last value. */
-  around(before: string, behind = ''): string {
-    return before + this.pop() + behind
+  around(before: string, behind = '', token = 0): string {
+    return before + this.operand(BINDS.get(token) ?? 0) + behind
   }
   /** Passes over bytes that add nothing to the text. */
   pass(count: number, text: string | null = null): string | null {
@@ -201,7 +233,9 @@ class Decoder {
 
   call(number: number, count: number): string {
     const args: string[] = []
-    for (let i = number === NAMED ? 1 : 0; i < count; i++) args.push(this.pop())
+    for (let i = number === NAMED ? 1 : 0; i < count; i++) {
+      args.push(this.binds.at(-1) === BINDS.get(UNION) ? `(${this.pop()})` : this.pop())
+    }
     const name = number === NAMED ? this.pop() : XLS_FUNCS.get(number)?.name
     if (name === undefined) throw new Damage(`Function ${number}.`)
     return `${name}(${args.reverse().join(',')})`
@@ -304,9 +338,9 @@ class Decoder {
 
 /** Each kind of token: what it adds to the text. */
 const TOKENS: Readonly<Record<number, (read: Decoder) => string | null>> = {
-  18: read => read.around('+'),
-  19: read => read.around('-'),
-  20: read => read.around('', '%'),
+  18: read => read.around('+', '', 18),
+  19: read => read.around('-', '', 19),
+  20: read => read.around('', '%', 20),
   21: read => read.around('(', ')'),
   22: () => '',
   23: read => read.string(),
