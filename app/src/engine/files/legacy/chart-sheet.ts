@@ -18,11 +18,19 @@ const PART = tag(
   `${tag('sheetViews', {}, '<sheetView workbookViewId="0"/>')}<drawing r:id="rId1"/>`,
 )
 
+function guarded<T>(read: () => T): T | null {
+  try {
+    return read()
+  } catch {
+    return null
+  }
+}
+
 /** Puts the chart on its sheet, whose records begin at `start`. */
 export function finishChartSheet({ data, globals, index, objects }: SheetReading, stream: Uint8Array, start: number) {
   const { warnings } = globals
   const decode = (tokens: Uint8Array): string => decodeFormula(tokens, null, globals, { r: 0, c: 0, sheet: index })
-  const chart = readChartStream(stream, start, decode, sentence => warnings.add(sentence))
+  const chart = guarded(() => readChartStream(stream, start, decode, sentence => warnings.add(sentence)))
   data.showGrid = false
   data.showHeadings = false
   if (objects.length > 0) warnings.add('Shapes on chart sheets in this .xls file were left out.')

@@ -3,7 +3,20 @@ import { test } from 'node:test'
 import type { Workbook } from '../../index.ts'
 import { readXlsx, writeXlsx } from '../package/index.ts'
 import { readXls } from './index.ts'
-import { type Book, f64, font, formula, label, number, record, text, u16, u32, workbookFile } from './xls-fixture.ts'
+import {
+  type Book,
+  f64,
+  font,
+  formula,
+  label,
+  number,
+  record,
+  stream,
+  text,
+  u16,
+  u32,
+  workbookFile,
+} from './xls-fixture.ts'
 
 const open = (book: Book): Promise<Workbook> => readXls(workbookFile(book))
 /** The same workbook, saved as a package and opened again. */
@@ -106,6 +119,16 @@ test('a formula for several cells is found wherever it stands', async () => {
     [0, 1].map(r => wb.sheets[0]!.getValue(r, 1)),
     [1, 2],
   )
+})
+
+test('sheets are found where a file states wrong places', async () => {
+  const bytes = stream({ sheets: { S: [number(0, 0, 1)], T: [number(0, 0, 2)] } })
+  const view = new DataView(bytes.buffer)
+  for (let at = 0; at < bytes.length; at += 4 + view.getUint16(at + 2, true)) {
+    if (view.getUint16(at, true) === 0x85) view.setUint32(at + 4, 0, true)
+  }
+  const { sheets, importWarnings } = await readXls(workbookFile(bytes))
+  assert.deepEqual([sheets.map(sheet => sheet.getValue(0, 0)), importWarnings], [[1, 2], []])
 })
 
 test('chart sheets show their chart', async () => {

@@ -8,7 +8,7 @@ import { CONDITION_RECORDS, finishConditions } from './conditions.ts'
 import { OBJECT_RECORDS } from './drawing/object-records.ts'
 import { finishDrawing } from './drawing/objects.ts'
 import { FILTER_RECORDS } from './filters.ts'
-import { DAMAGED, type Globals, readSafely } from './globals.ts'
+import { DAMAGED, type Globals, readSafely, type SheetEntry } from './globals.ts'
 import { finishLines, LINE_RECORDS } from './lines.ts'
 import { LOSS_RECORDS } from './losses.ts'
 import { finishPage, PAGE_RECORDS } from './page.ts'
@@ -106,8 +106,21 @@ function finish(sheet: SheetReading): void {
   data.block = cells.finish()
 }
 
+/** Gives sheets their places where a file states wrong ones, which it may when they stand in their order. */
+export function placeSheets(stream: Uint8Array, sheets: readonly SheetEntry[]): void {
+  if (sheets.every(({ start }) => beginsSheet(stream, start))) return
+  const starts: number[] = []
+  let depth = 0
+  for (const walk = new RecordWalk(stream); walk.step(); ) {
+    if (walk.type === START && depth++ === 0) starts.push(walk.start)
+    else if (walk.type === END) depth--
+  }
+  // The first part is that of the whole workbook.
+  if (starts.length === sheets.length + 1) for (const [i, sheet] of sheets.entries()) sheet.start = starts[i + 1]!
+}
+
 /** Whether a sheet begins at a place of the stream. Some programs state another version there than they wrote. */
 export function beginsSheet(stream: Uint8Array, start: number): boolean {
   const walk = new RecordWalk(stream, start)
-  return walk.step() && walk.type === START
+  return start > 0 && walk.step() && walk.type === START
 }

@@ -20,7 +20,7 @@ import { BookNames } from './names.ts'
 import { keptLinks } from './other-workbooks.ts'
 import { bookProtection } from './protection.ts'
 import { RecordWalk } from './records.ts'
-import { beginsSheet, readSheet } from './sheet.ts'
+import { beginsSheet, placeSheets, readSheet } from './sheet.ts'
 import type { SheetReading } from './sheet-reading.ts'
 
 /**
@@ -41,6 +41,7 @@ export async function readStream(
   const theme = globals.ownTheme && (await readOwnTheme(globals.ownTheme))
   finishStyles(globals, theme ?? readTheme(null))
   const names = new BookNames(globals)
+  placeSheets(stream, globals.sheets)
   const read: (SheetReading | null)[] = []
   for (const [index, { name, start, kind }] of globals.sheets.entries()) {
     if (!kind) globals.warnings.add('Macro sheets were skipped.')
