@@ -125,6 +125,15 @@ test('a lesson waits for its user, and goes back when something is undone', asyn
   assert.equal(await step(), 'Step 3 of 4')
 })
 
+test('a step is shown whatever the user has begun', async () => {
+  const page = await openPage()
+  await page.clock.resume()
+  await page.evaluate(() => app.learn.start('columnMath'))
+  await page.keyboard.type('=B2*')
+  assert.equal(await doStep(page), null)
+  assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), 'Item')
+})
+
 test('a lesson never takes the place of what the user made', async () => {
   const page = await openPage()
   await page.evaluate(() => {

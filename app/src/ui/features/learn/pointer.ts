@@ -180,11 +180,17 @@ export class Pointer {
     }
     await this.pause(REST)
   }
+  /** Gives up what is being typed: a click would put the cell into a formula. */
+  private endTyping(): void {
+    if (this.app.editor.active) this.app.editor.cancel()
+  }
   async clickCell(address: string): Promise<void> {
+    this.endTyping()
     await this.clickAt(centreOf(this.cell(address)))
   }
   /** Selects cells from one corner to the other. */
   async select(from: string, to: string): Promise<void> {
+    this.endTyping()
     await this.drag([centreOf(this.cell(from)), centreOf(this.cell(to))])
   }
   /** Types a text where the keyboard is, and with `enter` ends it so. */
