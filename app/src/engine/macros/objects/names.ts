@@ -25,7 +25,7 @@ import { XListOf } from './list.ts'
 import { noFiles, str, udfBlocked } from './model-object.ts'
 import { wholeSheet } from './range/range.ts'
 import type { ExcelOM } from './root.ts'
-import { isHarmless } from './row-deletions.ts'
+import { isHarmless } from './row-edits.ts'
 import { XWindow, XWindows } from './window.ts'
 import { callWorksheetFunction, XWorksheetFunction } from './worksheet-function.ts'
 
@@ -162,7 +162,7 @@ export function hostOf(om: ExcelOM): Host {
     },
     guard(object, member, isSet) {
       if (om.udfMode) guardCell(object, member, isSet)
-      else if (om.deletions.sheet && !isHarmless(object, member, isSet)) om.settle()
+      else if (om.rowEdits.sheet && !isHarmless(object, member, isSet)) om.settle()
     },
     msgBox(prompt, buttons, title) {
       mayAsk()

@@ -301,6 +301,7 @@ test('sheets are added, named, copied, moved, hidden and deleted', () => {
       'ActiveSheet.Protect "x": ActiveSheet.Protect: On Error Resume Next: ActiveSheet.Unprotect: ? Err.Number: ActiveSheet.Unprotect "x": ? ActiveSheet.ProtectContents',
       '1004|False',
     ],
+    [{}, '? Join(Array(1, 2), Application.International(xlListSeparator))', '1,2'],
     [{}, 'Sheets(1).[B1:B2] = 7: Windows("Budget.quinta").Activate: ? Sheets(1).[B2]', '7'],
     [
       {},

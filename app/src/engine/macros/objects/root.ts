@@ -24,7 +24,7 @@ import { hostOf } from './names.ts'
 import type { Search } from './range/finding.ts'
 import { XRange } from './range/range.ts'
 import { type Reference, resolveText } from './references.ts'
-import { RowDeletions } from './row-deletions.ts'
+import { RowEdits } from './row-edits.ts'
 import { toMacro } from './values.ts'
 
 /** What a macro copied, for the pastes that follow. */
@@ -67,8 +67,8 @@ export class ExcelOM {
   /** What is still to be done when a run ends, whether it failed or not: text that waits is written to its file. */
   readonly atEnd: Set<() => void> = new Set()
 
-  /** Rows that the macro deleted, and that are still there. */
-  readonly deletions: RowDeletions = new RowDeletions()
+  /** Rows that the macro deleted or inserted, which is still to be done. */
+  readonly rowEdits: RowEdits = new RowEdits()
 
   private readonly sheetObjects = new WeakMap<Sheet, XWorksheet>()
   private hostRecord: Host | null = null
@@ -208,22 +208,23 @@ export class ExcelOM {
     return events
   }
   /**
-   * Deletes a row or some as soon as it matters; see `RowDeletions`. False when that must be now: for event procedures,
-   * say, or for what was copied.
+   * Deletes or inserts some rows as soon as it matters; see `RowEdits`. False when that must be now: for event
+   * procedures, say, or for what was copied.
    */
-  deleteLater({ sheet, first }: XRange): boolean {
-    const { env, clip } = this
-    if (clip?.sheet === sheet || this.udfMode) return false
+  editLater({ sheet, first }: XRange, inserts: boolean): boolean {
+    const { env, clip, rowEdits } = this
+    if (clip || this.udfMode) return false
     if (this.enableEvents && env.fire('change', { sheet, range: this.range(sheet, [first]) })) return false
-    if (!this.deletions.take(sheet, first)) return false
+    if (!rowEdits.suits(sheet, inserts)) this.settle()
+    if (!rowEdits.take(sheet, first, inserts)) return false
     this.insertsCopy = false
     env.structureChanged(sheet)
     env.changed(sheet, first)
     return true
   }
-  /** Deletes the rows that wait for it. Call it before anything looks at the workbook while a macro runs. */
+  /** Makes the edits of rows that wait. Call it before anything looks at the workbook while a macro runs. */
   settle(): void {
-    if (!this.deletions.settle()) return
+    if (!this.rowEdits.settle()) return
     this.noteChange()
     this.allWait = this.wb.allStale
   }

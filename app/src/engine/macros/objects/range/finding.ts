@@ -38,6 +38,10 @@ export interface Search {
 
 type Position = readonly [r: number, c: number]
 
+/** Which of two cells comes first, going down the columns or along the rows: below 0 for the first one. */
+const orderOf = (a: Position, b: Position, byCols: boolean): number =>
+  byCols ? a[1] - b[1] || a[0] - b[0] : a[0] - b[0] || a[1] - b[1]
+
 /** The filled cells of a rectangle in the order of a search, from behind a position on. */
 function* filledCells(
   sheet: Sheet,
@@ -49,13 +53,17 @@ function* filledCells(
   const columns = sheet.filled().within(rect)
   const isPassed = (r: number, c: number): boolean => {
     if (!from) return false
-    const order = byCols ? c - from[1] || r - from[0] : r - from[0] || c - from[1]
+    const order = orderOf([r, c], from, byCols)
     return backwards ? order >= 0 : order <= 0
   }
-  if (byCols) {
+  if (byCols || columns.length === 1) {
     for (const { c, rows } of backwards ? columns.toReversed() : columns) {
-      if (from && (backwards ? c > from[1] : c < from[1])) continue
-      for (const r of backwards ? rows.toReversed() : rows) if (!isPassed(r, c)) yield [r, c]
+      if (from && byCols && (backwards ? c > from[1] : c < from[1])) continue
+      const hasStart = from !== null && (!byCols || c === from[1])
+      let i = backwards ? rows.length - 1 : 0
+      if (hasStart) i = backwards ? lowerBound(rows, from[0] + 1) - 1 : lowerBound(rows, from[0])
+      if (hasStart && i >= 0 && i < rows.length && isPassed(rows[i]!, c)) i += backwards ? -1 : 1
+      for (; i >= 0 && i < rows.length; i += backwards ? -1 : 1) yield [rows[i]!, c]
     }
     return
   }
@@ -87,8 +95,7 @@ function notedCells(
   backwards: boolean,
   from: Position | null,
 ): Position[] {
-  const compare = (a: Position, b: Position): number =>
-    (byCols ? a[1] - b[1] || a[0] - b[0] : a[0] - b[0] || a[1] - b[1]) * (backwards ? -1 : 1)
+  const compare = (a: Position, b: Position): number => orderOf(a, b, byCols) * (backwards ? -1 : 1)
   return [...sheet.comments.keys()]
     .map((key): Position => [KR(key), KC(key)])
     .filter(([r, c]) => r >= rect.r1 && r <= rect.r2 && c >= rect.c1 && c <= rect.c2)
@@ -133,8 +140,9 @@ function search(wanted: Search, after: XRange | null, backwards: boolean, rt: Ru
   for (let i = 0; i <= areas.length; i++) {
     const area = areas[(home + i * step) % areas.length]!
     // The area of the starting cell is passed through twice: behind the cell, and at the end up to it.
-    for (const [r, c] of positionsIn(sheet, area, byCols, backwards, i === 0 ? start : null)) {
-      if (test(textAt(sheet, r, c, lookIn))) return om.cellRange(sheet, r, c)
+    for (const at of positionsIn(sheet, area, byCols, backwards, i === 0 ? start : null)) {
+      if (i === areas.length && orderOf(at, start, byCols) * (backwards ? -1 : 1) > 0) break
+      if (test(textAt(sheet, at[0], at[1], lookIn))) return om.cellRange(sheet, at[0], at[1])
     }
   }
   return null

@@ -44,7 +44,7 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const { om, sheet, areas } = range
   const { wb } = sheet
   const byRow = areas.every(isWholeRow)
-  if (byRow && areas.length === 1 && om.deleteLater(range)) return undefined
+  if (byRow && areas.length === 1 && om.editLater(range, false)) return undefined
   om.settle()
   // Records of a table go as such, unless the macro has cells move to the left.
   const goesUp = arg(args, 0, 'shift') === undefined || isVertical(range, args, rt)
@@ -124,13 +124,15 @@ function insert(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const { clip } = om
   const byRow = areas.every(isWholeRow)
   const isLines = byRow || areas.every(isWholeCol)
+  const copyOrigin = arg(args, 1, 'copyorigin')
+  if (byRow && areas.length === 1 && copyOrigin === undefined && om.editLater(range, true)) return undefined
+  om.settle()
   if (clip && om.insertsCopy && areas.length === 1) {
     wb.later(() => insertCopied(range, clip, isLines ? byRow : isVertical(range, args, rt), isLines))
     const events = om.moved(sheet, first, isLines)
     om.insertsCopy = om.clip !== null
     return events
   }
-  const copyOrigin = arg(args, 1, 'copyorigin')
   const origin = copyOrigin === undefined ? 'none' : num(copyOrigin, rt) === 1 ? 'behind' : 'before'
   followed(range, () => {
     if (isLines) {

@@ -35,9 +35,10 @@ export function readRange(range: XRange, plain: boolean): MacroValue {
   const { om, sheet, first } = range
   const { r1, c1, r2, c2 } = first
   if (r1 === r2 && c1 === c2) {
-    if (om.deletions.sheet) {
-      const r = om.deletions.sheet === sheet ? Math.min(om.deletions.place(r1), MAX_ROWS - 1) : r1
-      const cell = sheet.getCell(r, c1)
+    if (om.rowEdits.sheet) {
+      const r = om.rowEdits.sheet === sheet ? om.rowEdits.place(r1) : r1
+      if (r === null) return EMPTY
+      const cell = r < MAX_ROWS ? sheet.getCell(r, c1) : undefined
       if (cell?.hasInput ? !cell.formula : sheet.spillCells.size === 0) return readCell(sheet, r, c1, plain)
       om.settle()
     }

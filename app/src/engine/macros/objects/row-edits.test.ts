@@ -1,4 +1,4 @@
-// Rows that macros delete in loops go together later; whatever the macro reads meanwhile must not show it.
+// Rows that macros delete and insert in loops are edited together later; what the macro reads meanwhile must not show it.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { noteShifts } from '../../workbook/structure.ts'
@@ -9,22 +9,23 @@ function* numbers(seed: number): Generator<number> {
   for (let x = seed; ; ) yield (x = (x * 16_807) % 2_147_483_647)
 }
 
-test('cells read between deletions are those that stand there then', () => {
+test('cells read between edits of rows are those that stand there then', () => {
   const next = numbers(7)
   const draw = (below: number): number => next.next().value! % below
-  const rows = Array.from({ length: 200 }, (_, i) => i + 1)
+  const rows: (number | '')[] = Array.from({ length: 200 }, (_, i) => i + 1)
   const expected: string[] = []
   const code: string[] = ['For i = 1 To 200: Cells(i, 1) = i: Next', 'Range("C1") = "=SUM(A:A)"']
   for (let step = 0; step < 120; step++) {
     const at = draw(rows.length - 3)
     const count = 1 + draw(3)
-    code.push(`Rows("${at + 1}:${at + count}").Delete`)
-    rows.splice(at, count)
-    if (rows.length < 20) break
+    const inserts = step % 30 > 12
+    code.push(`Rows("${at + 1}:${at + count}").${inserts ? 'Insert' : 'Delete'}`)
+    if (inserts) rows.splice(at, 0, ...new Array<''>(count).fill(''))
+    else rows.splice(at, count)
     const read = draw(rows.length)
     code.push(`Debug.Print Cells(${read + 1}, 1) & ""`)
     expected.push(String(rows[read]))
-    if (step % 10 > 0) continue
+    if (step % 7 > 0) continue
     // What is written, searched or counted lies where it belongs, too.
     code.push(
       `Cells(${read + 1}, 1) = ${1000 + step}`,
@@ -34,7 +35,7 @@ test('cells read between deletions are those that stand there then', () => {
     expected.push(String(read + 1))
   }
   code.push('Debug.Print Cells(Rows.Count, 1).End(xlUp).Row & ""')
-  expected.push(String(rows.length))
+  expected.push(String(rows.findLastIndex(value => value !== '') + 1))
   assert.deepEqual(macroBook().run(code.join('\n')), expected)
 })
 
