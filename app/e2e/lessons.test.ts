@@ -134,6 +134,18 @@ test('a step is shown whatever the user has begun', async () => {
   assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), 'Item')
 })
 
+test('leaving a lesson ends what the pointer is doing in it', async () => {
+  const page = await openPage()
+  await page.clock.resume()
+  await page.evaluate(() => app.learn.start('chart'))
+  await page.getByText('Show me').click()
+  await page.waitForFunction(() => app.grid.drag)
+  await page.getByLabel('All lessons').click()
+  assert.equal(await page.evaluate(() => app.grid.drag), null)
+  await page.getByLabel('Start: Sort a list').click()
+  assert.equal(await page.getByText('Show me').isEnabled(), true)
+})
+
 test('a lesson never takes the place of what the user made', async () => {
   const page = await openPage()
   await page.evaluate(() => {

@@ -7,6 +7,7 @@ import type { Lesson, LessonStep } from './lesson.ts'
 import { LESSONS } from './lessons/index.ts'
 import { LessonPane, richText } from './pane.ts'
 import { Abandoned, Pointer } from './pointer.ts'
+import type { Place } from './targets.ts'
 
 declare module '../../window/options.ts' {
   interface Settings {
@@ -106,7 +107,7 @@ export class LearningCentre {
   }
   /** Makes room for a while; the lesson stays where it is. */
   hide(): void {
-    this.pointer?.stop()
+    this.stopShowing()
     this.leave()
     this.pane.hide()
     this.app.learn.isOpen = false
@@ -143,7 +144,7 @@ export class LearningCentre {
     const lesson = LESSONS.find(own => own.id === id)
     const { app } = this
     if (!lesson || (app.editor.active && !app.editor.commit())) return false
-    this.pointer?.stop()
+    this.stopShowing()
     if (fresh && !app.isPristine() && !this.isPractice()) {
       await app.api.newWindow(`lesson:${id}`)
       return false
@@ -179,7 +180,7 @@ export class LearningCentre {
     if (app.viewMode !== 'normal') app.setViewMode('normal')
   }
   private end(): void {
-    this.pointer?.stop()
+    this.stopShowing()
     this.leave()
     this.lesson = null
     this.step = 0
@@ -255,7 +256,7 @@ export class LearningCentre {
     const frame = { left: x - grow, top: y - grow, width: w + 2 * grow, height: h + 2 * grow }
     for (const [side, length] of Object.entries(frame)) this.highlight.style.setProperty(side, `${length}px`)
   }
-  private placeOf(step: LessonStep | null) {
+  private placeOf(step: LessonStep | null): Place | null {
     try {
       return step?.target?.(this.app) ?? null
     } catch {
@@ -281,13 +282,18 @@ export class LearningCentre {
       if (!(failure instanceof Abandoned)) console.error(failure)
       return false
     } finally {
-      if (this.pointer === pointer) {
-        this.pointer = null
-        this.playing = false
-        image.hidden = true
-        this.isTouched = true
-      }
+      if (this.pointer === pointer) this.stopShowing()
     }
+  }
+  /** Ends what the pointer does, if it does something. */
+  private stopShowing(): void {
+    if (!this.pointer) return
+    this.pointer.stop()
+    this.pointer = null
+    this.playing = false
+    this.isTouched = true
+    this.image.hidden = true
+    this.caption.hidden = true
   }
   /** Does the step for the user to see, and goes on when that has done it. */
   async showStep(speed = 1): Promise<void> {

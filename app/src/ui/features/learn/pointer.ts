@@ -56,6 +56,8 @@ export class Pointer {
   private readonly speed: number
   private at: Point | null = null
   private isStopped = false
+  private isPressing = false
+  private holdsCtrl = false
 
   constructor({ app, image, hand, speed = 1 }: PointerOptions) {
     this.app = app
@@ -64,9 +66,11 @@ export class Pointer {
     this.speed = speed
   }
 
-  /** Has the demonstration end at its next move. */
+  /** Ends the demonstration: the hand lets go at once, and nothing more is done. */
   stop(): void {
     this.isStopped = true
+    if (this.isPressing) this.release()
+    if (this.holdsCtrl) this.holdCtrl(false)
   }
 
   async pause(ms: number): Promise<void> {
@@ -113,14 +117,23 @@ export class Pointer {
   }
   private async press(button: 0 | 2 = 0): Promise<void> {
     this.image.classList.add('taps')
+    this.isPressing = true
     await this.hand.press(button)
     await this.pause(TAP)
     this.image.classList.remove('taps')
   }
+  private release(): unknown {
+    this.isPressing = false
+    return this.hand.release()
+  }
+  private holdCtrl(isHeld: boolean): unknown {
+    this.holdsCtrl = isHeld
+    return this.hand.holdCtrl(isHeld)
+  }
   async clickAt(at: Point, button: 0 | 2 = 0): Promise<void> {
     await this.glide(at)
     await this.press(button)
-    await this.hand.release()
+    await this.release()
     await this.pause(REST)
   }
   /** Drags through some places, the first being where the button is pressed. */
@@ -135,7 +148,7 @@ export class Pointer {
       await this.pause(ms / way.length)
     }
     this.at = way.at(-1) ?? this.at
-    await this.hand.release()
+    await this.release()
     await this.pause(REST)
   }
 
@@ -150,9 +163,9 @@ export class Pointer {
     await this.until(() => target(this.app), 'what it clicks')
     target.element?.()?.scrollIntoView({ block: 'nearest' })
     const place = await this.placeOf(target)
-    if (ctrl) await this.hand.holdCtrl(true)
+    if (ctrl) await this.holdCtrl(true)
     await this.clickAt(centreOf(place), button)
-    if (ctrl) await this.hand.holdCtrl(false)
+    if (ctrl) await this.holdCtrl(false)
   }
   /** Goes to what a lesson points at, and does nothing there. */
   async pointAt(target: Target): Promise<void> {
