@@ -50,6 +50,10 @@ const MOST_WEIGHT = 1e9
 export const missOf = (rel: Comparison, g: number): number =>
   rel === '=' ? Math.abs(g) : Math.max(0, rel === '<=' ? g : -g)
 
+/** Whether a step leads out so far that, if the aim still improves, it has no end. */
+export const leadsAway = (x: readonly number[], from: readonly number[], horizon: readonly number[]): boolean =>
+  x.some((own, j) => Math.abs(own) > horizon[j]!) && Math.hypot(...x) > Math.hypot(...from)
+
 const inner = (a: readonly number[], b: readonly number[]): number =>
   a.reduce((sum, value, i) => sum + value * b[i]!, 0)
 
@@ -193,7 +197,7 @@ export function* descend(problem: Smooth, start: readonly number[], options: Des
       x = next
       value = nextValue
       slopes = nextSlopes
-      if (x.some((own, j) => Math.abs(own) > horizon[j]!)) {
+      if (leadsAway(x, before, horizon)) {
         const now = problem.at(x)
         if (now.miss <= 10 * precision && now.f < problem.at(before).f) return 'unbounded'
       }

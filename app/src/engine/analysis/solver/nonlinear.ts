@@ -1,8 +1,10 @@
-// The method for smooth models. Amounts, aim and constraints may differ in size by millions, so each search runs in
-// units of its own and is repeated with better ones; and it begins where the formulas react.
-import { type Descent, descend, missOf, type Smooth } from './descent.ts'
+// The method for smooth models. A quick search comes first; where formulas jump or have corners, a patient one goes on.
+// Amounts, aim and constraints may differ in size by millions, so each search runs in units of its own and is repeated
+// with better ones; and it begins where the formulas react.
+import { type Descent, type DescentOptions, descend, missOf, type Smooth } from './descent.ts'
 import type { Comparison } from './linear-program.ts'
 import { clipped, largest, rangeOf } from './numbers.ts'
+import { sequential } from './sequential.ts'
 import { FREE, finish, type Steps, type Watch } from './steps.ts'
 
 /** What a model gives at a point. */
@@ -64,18 +66,28 @@ export function violationAt({ relations, at }: NonlinearProblem, x: readonly num
   return isUsable(values) ? worstMiss(relations, values) : Number.POSITIVE_INFINITY
 }
 
-/** Whether a step of any variable changes the aim, or a constraint that doesn't hold. */
-function reacts({ lb, ub, relations, at }: NonlinearProblem, x: readonly number[], step: number): boolean {
+/** How many things react to a step of some variable: the aim, and constraints that don't hold. */
+function reactions({ lb, ub, relations, at }: NonlinearProblem, x: readonly number[], step: number): number {
   const here = at(x)
-  return x.some((own, j) => {
+  const reacting = new Set<number>()
+  for (const [j, own] of x.entries()) {
     const by = step * Math.max(1, Math.abs(own))
     const next = own + by <= ub[j]! ? own + by : Math.max(lb[j]!, own - by)
-    if (next === own) return false
+    if (next === own) continue
     const there = at(x.with(j, next))
-    return (
-      there.f !== here.f || there.g.some((value, i) => value !== here.g[i] && missOf(relations[i]!, here.g[i]!) > 0)
-    )
-  })
+    if (there.f !== here.f) reacting.add(-1)
+    for (const [i, value] of there.g.entries()) {
+      if (value !== here.g[i] && missOf(relations[i]!, here.g[i]!) > 0) reacting.add(i)
+    }
+  }
+  return reacting.size
+}
+
+/** The step that slopes need at a point; null when nothing reacts there. */
+function stepAt(problem: NonlinearProblem, x: readonly number[]): number | null {
+  const [fine, coarse] = [reactions(problem, x, FINE), reactions(problem, x, COARSE)]
+  if (fine >= coarse) return fine > 0 ? FINE : null
+  return COARSE
 }
 
 interface Beginning {
@@ -95,6 +107,7 @@ function* beginningsOf(problem: NonlinearProblem, x0: readonly number[]): Genera
     first,
     first.map(value => value || 1),
     first.map((value, j) => value + (Math.max(1, Math.abs(value)) * (1 + (j % 5))) / 7),
+    first.map(() => 1),
   ].map(x => clipped(x, lb, ub))
   let numbersOnly: readonly number[] | null = null
   let hasBegun = false
@@ -102,8 +115,8 @@ function* beginningsOf(problem: NonlinearProblem, x0: readonly number[]): Genera
     if (candidates.slice(0, i).some(other => other.every((value, j) => value === x[j]))) continue
     if (!isUsable(problem.at(x))) continue
     numbersOnly ??= x
-    const step = [FINE, COARSE].find(size => reacts(problem, x, size))
-    if (step === undefined) continue
+    const step = stepAt(problem, x)
+    if (step === null) continue
     hasBegun = true
     yield { x, step }
   }
@@ -144,50 +157,82 @@ function inUnits(problem: NonlinearProblem, x: readonly number[]): { smooth: Smo
   return { smooth, units }
 }
 
+/** One of the two searches, repeated with better units until it finds nothing more. */
+function* searchFrom(
+  problem: NonlinearProblem,
+  { x: start, step: firstStep }: Beginning,
+  search: (smooth: Smooth, from: readonly number[], options: DescentOptions) => Steps<Descent & { isSure?: boolean }>,
+  options: NonlinearOptions,
+): Steps<NonlinearResult & { isSure: boolean }> {
+  const { precision = 1e-6, convergence = 1e-4, maxIter = 1_000, watch = FREE, central = false } = options
+  const { lb, ub } = problem
+  const far = start.map(value => FAR * Math.max(1, Math.abs(value)))
+  let x = start
+  let before = Number.NaN
+  let status: NonlinearResult['status'] = 'converged'
+  let iterations = 0
+  let isSure = false
+  let step = firstStep
+  for (let run = 0; run < MOST_RUNS && status === 'converged'; run++) {
+    const { smooth, units } = inUnits(problem, x)
+    // Once near, a constraint that was missed by millions may react to fine steps, too.
+    if (run > 0 && step === COARSE) step = stepAt(problem, x) ?? COARSE
+    const found = yield* search(
+      smooth,
+      x.map((value, j) => value / units[j]!),
+      {
+        precision,
+        convergence,
+        maxIter: maxIter - iterations,
+        watch,
+        step: step ?? FINE,
+        central: central || step === COARSE,
+        horizon: far.map((value, j) => value / units[j]!),
+      },
+    )
+    iterations += found.iterations
+    status = found.status
+    isSure = found.isSure ?? false
+    x = clipped(
+      found.x.map((value, j) => value * units[j]!),
+      lb,
+      ub,
+    )
+    const { f } = problem.at(x)
+    if (Math.abs(f - before) <= (convergence / 100) * Math.max(1e-10, Math.abs(f))) break
+    before = f
+  }
+  const violation = violationAt(problem, x)
+  if (status === 'converged' && !(violation <= finalTolerance(precision))) status = 'infeasible'
+  // A search that never left its start may stand on a top instead of in a valley.
+  const hasMoved = x.some((value, j) => Math.abs(value - start[j]!) > 1e-6 * Math.max(1, Math.abs(value)))
+  return { status, x, obj: problem.at(x).f, iterations, violation, isSure: isSure && hasMoved }
+}
+
+/** The better of two results: one that holds, then the one with the smaller value. */
+function betterOf(known: NonlinearResult | null, next: NonlinearResult): NonlinearResult {
+  if (!known || known.status === 'infeasible') return next
+  return next.status !== 'infeasible' && next.obj! < known.obj! ? next : known
+}
+
 /** Finds the smallest value near the start, with a step for each point that is tried. */
 export function* grgSteps(problem: NonlinearProblem, options: NonlinearOptions): Steps<NonlinearResult> {
-  const { x0, precision = 1e-6, convergence = 1e-4, maxIter = 1_000, watch = FREE, central = false } = options
-  const { lb, ub } = problem
-  let result: NonlinearResult = { status: 'error', iterations: 0, violation: Number.POSITIVE_INFINITY }
+  const { x0, maxIter = 1_000 } = options
+  let best: NonlinearResult | null = null
   let iterations = 0
-  for (const { x: start, step } of beginningsOf(problem, x0)) {
+  for (const beginning of beginningsOf(problem, x0)) {
     yield
-    const far = start.map(value => FAR * Math.max(1, Math.abs(value)))
-    let x = start
-    let before = Number.NaN
-    let status: NonlinearResult['status'] = 'converged'
-    for (let run = 0; run < MOST_RUNS && status === 'converged'; run++) {
-      const { smooth, units } = inUnits(problem, x)
-      const found: Descent = yield* descend(
-        smooth,
-        x.map((value, j) => value / units[j]!),
-        {
-          precision,
-          convergence,
-          maxIter: maxIter - iterations,
-          watch,
-          step: step ?? FINE,
-          central: central || step === COARSE,
-          horizon: far.map((value, j) => value / units[j]!),
-        },
-      )
+    for (const search of [sequential, descend]) {
+      const found = yield* searchFrom(problem, beginning, search, { ...options, maxIter: maxIter - iterations })
       iterations += found.iterations
-      status = found.status
-      x = clipped(
-        found.x.map((value, j) => value * units[j]!),
-        lb,
-        ub,
-      )
-      const { f } = problem.at(x)
-      if (Math.abs(f - before) <= (convergence / 100) * Math.max(1e-10, Math.abs(f))) break
-      before = f
+      best = betterOf(best, found)
+      if (found.status !== 'infeasible' && (found.status !== 'converged' || found.isSure)) break
     }
-    const violation = violationAt(problem, x)
-    if (status === 'converged' && !(violation <= finalTolerance(precision))) status = 'infeasible'
-    result = { status, x, obj: problem.at(x).f, iterations, violation }
-    if (status !== 'infeasible') return result
+    if (!best?.x || best.status === 'infeasible') continue
+    // Where nothing changes the aim, such as a product of several zeros, another beginning may lead further.
+    if (best.status !== 'converged' || reactions(problem, best.x, COARSE) > 0) break
   }
-  return result
+  return best ? { ...best, iterations } : { status: 'error', iterations, violation: Number.POSITIVE_INFINITY }
 }
 
 /** The same at once. */

@@ -79,6 +79,24 @@ const CASES: readonly [what: string, cells: Cells, model: Wanted, expected: Expe
     { message: 'optimal', x: [3, 3] },
   ],
   [
+    'the largest product that a budget allows, from blank cells',
+    { B1: '=A1*A2*A3', B2: '=A1+2*A2+3*A3' },
+    { obj: 'B1', vars: 'A1:A3', cons: ['B2 <= 18'] },
+    { message: 'converged', obj: 36, x: [6, 3, 2] },
+  ],
+  [
+    'the same in whole numbers',
+    { B1: '=A1*A2*A3', B2: '=A1+2*A2+3*A3' },
+    { obj: 'B1', vars: 'A1:A3', cons: ['B2 <= 20', 'A1:A3 int'], opts: { intTol: 0 } },
+    { message: 'optimal', obj: 48, x: [8, 3, 2] },
+  ],
+  [
+    'the cheapest way to make enough, from amounts that are far too small',
+    { A1: 1, A2: 1, B1: '=20*A1+5*A2', B2: '=10*A1^0.5*A2^0.5' },
+    { obj: 'B1', vars: 'A1:A2', goal: 'min', cons: ['B2 >= 100000'] },
+    { message: 'converged', obj: 200_000, x: [5_000, 20_000] },
+  ],
+  [
     'steps need the method for any formula',
     { B1: '=IF(A1>=500,7,8)*A1' },
     {
