@@ -341,6 +341,12 @@ test('worksheet functions raise errors or return them', () => {
       '? WorksheetFunction.Sum(Range("B1,B3")), Join(Application.Transpose(Range("A1:A3")), "-"), WorksheetFunction.Index([A1:B3], 2, 2).Address',
       '5 A-B-C $B$2',
     ],
+    [
+      {},
+      'Range("A1:B2") = Application.Transpose(Application.Transpose(Array(Array(1, 2), Array(3, 4)))): ? [B1] & [A2]',
+      '23',
+    ],
+    [pairs, '? WorksheetFunction.CountIf(Range("A1:A9"), [A9].Value), Len(WorksheetFunction.Trim([A9].Value))', '0 0'],
     [pairs, '? WorksheetFunction.Norm_S_Dist(0, True), Application.CountIf(Range("B:B"), ">1")', '0.5 2'],
     [pairs, '? Round(Pmt(0.05 / 12, 360, -100000), 2), Round(NPV(0.1, Array(100, 200)), 2)', '536.82 256.2'],
   ])

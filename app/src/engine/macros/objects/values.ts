@@ -46,12 +46,20 @@ function elementOf(value: MacroValue, rt: Runtime): CellValue {
   return 0
 }
 
+/** The rows of an array; a list of lists as long as each other holds one in each, as Transpose(Transpose(list)) counts on. */
+function rowsOf(array: VArray): readonly (readonly MacroValue[])[] {
+  const lists = array.dims === 1 ? array.data.filter(element => element instanceof VArray) : []
+  const isTable = lists.length > 0 && lists.length === array.data.length
+  const isEven = lists.every(({ dims, data }) => dims === 1 && data.length === lists[0]!.data.length)
+  return isTable && isEven ? lists.map(({ data }) => data) : array.rows2D()
+}
+
 /** An argument for a worksheet function. */
 export function argNode(value: MacroValue | undefined, rt: Runtime): Node {
   if (value === undefined || value === MISSING) return { t: 'empty' }
   if (value instanceof XRange) return refNodes(value)[0]!
   const v = scalar(value, rt)
-  if (v instanceof VArray) return { t: 'arr', rows: v.rows2D().map(row => row.map(element => elementOf(element, rt))) }
+  if (v instanceof VArray) return { t: 'arr', rows: rowsOf(v).map(row => row.map(element => elementOf(element, rt))) }
   if (v === EMPTY) return { t: 'empty' }
   if (typeof v === 'number') return { t: 'num', v }
   if (typeof v === 'string') return { t: 'str', v }

@@ -4,7 +4,7 @@ import { ERR, isErr, Matrix, RangeRef } from '../../core/index.ts'
 import { CellContext, callFunction } from '../../evaluate/index.ts'
 import { FUNCS } from '../../evaluate/registry.ts'
 import type { Node, Value } from '../../types.ts'
-import { type MacroArgs, type MacroValue, type Runtime, VArray, VObject } from '../language/index.ts'
+import { EMPTY, type MacroArgs, type MacroValue, type Runtime, VArray, VObject } from '../language/index.ts'
 import { err1004, noSuch } from './model-object.ts'
 import { XRange } from './range/range.ts'
 import type { ExcelOM } from './root.ts'
@@ -12,6 +12,10 @@ import { argNode, refNodes, toMacro, valueToMacro } from './values.ts'
 
 /** Functions whose result is a reference, which macros get as a range. */
 const GIVE_REFERENCES: ReadonlySet<string> = new Set(['INDEX', 'OFFSET', 'INDIRECT'])
+
+/** CountIf and its like: the value of a blank cell looks for 0 there, as the cell itself does. */
+const WITH_CRITERIA = /.IFS?$/
+const ZERO: Node = { t: 'num', v: 0 }
 
 /** Names that macros write otherwise than formulas do. */
 const functionName = (member: string): string => member.toUpperCase().replaceAll('_', '.')
@@ -21,15 +25,18 @@ export const isWorksheetFunction = (member: string): boolean => FUNCS.has(functi
 
 /** The arguments as a formula has them; a range of several areas is as many arguments where a function takes any number. */
 function nodesOf(name: string, args: MacroArgs, rt: Runtime): Node[] | null {
-  const takesMany = (FUNCS.get(name)?.max ?? Number.POSITIVE_INFINITY) > 30
+  const { min = 0, max = Number.POSITIVE_INFINITY } = FUNCS.get(name) ?? {}
+  const takesMany = max > 30
+  const takesCriteria = WITH_CRITERIA.test(name)
   const nodes: Node[] = []
   for (const value of args) {
     if (value instanceof XRange && value.areas.length > 1) {
       if (!takesMany) return null
       nodes.push(...refNodes(value))
-    } else nodes.push(argNode(value, rt))
+    } else nodes.push(value === EMPTY && takesCriteria ? ZERO : argNode(value, rt))
   }
-  while (nodes.at(-1)?.t === 'empty') nodes.pop()
+  // The value of a blank cell is still an argument where the function needs one: CountIf(list, cell.Value).
+  while (nodes.length > min && nodes.at(-1)?.t === 'empty') nodes.pop()
   return nodes
 }
 
