@@ -1,5 +1,6 @@
-// What lessons point at: cells, commands and elements of the window, as places on the page. A target is asked again
-// and again while its step shows, so the highlight follows it.
+// What lessons point at: cells, commands and elements of the window, as places on the page. Elements are found by their
+// marks, or by the names that people see and hear. A target is asked again and again while its step shows, so the
+// highlight follows it.
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import type { App } from '../../app.ts'
 import { $, $$, byId, openMenus } from '../../widgets/index.ts'
@@ -116,12 +117,20 @@ export const buttonIn = (root: ParentNode | null, text: string): HTMLElement | n
 export const fieldIn = (root: ParentNode | null, label: string): HTMLElement | null =>
   (root &&
     $$<HTMLInputElement>('input, select, textarea', root).find(
-      field => field.ariaLabel === label || [...(field.labels ?? [])].some(own => textOf(own).startsWith(label)),
+      field =>
+        field.ariaLabel?.startsWith(label) || [...(field.labels ?? [])].some(own => textOf(own).startsWith(label)),
     )) ??
   null
 
 export const dialogButton = (title: string, text: string): Target => found(() => buttonIn(dialogNamed(title), text))
 export const dialogField = (title: string, label: string): Target => found(() => fieldIn(dialogNamed(title), label))
+
+/** A field or a button of an open pane, by its words. */
+export const inPane = (id: string, text: string): Target =>
+  found(() => {
+    const pane = $(marked('pane', id))
+    return fieldIn(pane, text) ?? buttonIn(pane, text)
+  })
 
 // ---- menus ----
 

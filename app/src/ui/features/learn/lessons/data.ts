@@ -17,6 +17,7 @@ import {
   dialogNamed,
   element,
   fieldIn,
+  inPane,
   lastOf,
   outlineButton,
   outlineLevel,
@@ -404,7 +405,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Type a question into the box, such as **total amount by month**, and press **Enter**.',
-        target: element('.az-q'),
+        target: inPane('analyze', 'Ask a question'),
         needs: 2,
         done: ({ azState }) =>
           'answer' in azState &&
@@ -412,16 +413,16 @@ export const DATA_LESSONS: readonly Lesson[] = [
           'kind' in azState.answer &&
           azState.answer.kind === 'groups',
         show: async pointer => {
-          await pointer.clickOn(element('.az-q'))
+          await pointer.clickOn(inPane('analyze', 'Ask a question'))
           await pointer.type('total amount by month', { enter: true })
         },
       },
       {
         say: 'Click **Insert PivotChart** under the answer. A PivotTable and its chart go onto a new sheet.',
-        target: element('.az-answer .az-ins'),
+        target: inPane('analyze', 'Insert PivotChart'),
         needs: 2,
         done: app => app.sheet.pivots.length > 0 && app.sheet.charts.length > 0,
-        show: pointer => pointer.clickOn(element('.az-answer .az-ins')),
+        show: pointer => pointer.clickOn(inPane('analyze', 'Insert PivotChart')),
       },
       {
         say: 'Two more tools on the **Home** tab: **Sensitivity** labels a workbook, for example as Confidential, and **Dictate** types what you say.',

@@ -392,17 +392,11 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Type one step on each line: **Quote**, **Schedule**, **Wire**, **Inspect**. Then click **OK**.',
-        target: element('.diagramDialog textarea'),
+        target: dialogField(SMARTART, 'Text'),
         needs: 1,
         done: objectLike(isSmartArt),
         show: async pointer => {
-          const box = await pointer.until(() => document.querySelector<HTMLTextAreaElement>('.diagramDialog textarea'))
-          await pointer.click(box)
-          box.select()
-          for (const [i, line] of ['Quote', 'Schedule', 'Wire', 'Inspect'].entries()) {
-            if (i > 0) await pointer.type('\n')
-            await pointer.type(line)
-          }
+          await pointer.fill('Text', 'Quote\nSchedule\nWire\nInspect')
           await pointer.button('OK')
           await pointer.until(() => objectLike(isSmartArt)(pointer.app), 'the diagram')
         },
@@ -422,9 +416,9 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
     steps: [
       {
         say: 'Click **File** at the top left.',
-        target: element('#ribbonTabs button'),
+        target: element('.fileButton'),
         done: app => app.backstage.isOpen,
-        show: pointer => pointer.clickOn(element('#ribbonTabs button')),
+        show: pointer => pointer.clickOn(element('.fileButton')),
       },
       {
         say: '**Open** opens an Excel workbook like any other file. To save one, click **Save As** and choose **Excel Workbook (.xlsx)**.',
