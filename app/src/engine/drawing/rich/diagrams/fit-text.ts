@@ -7,7 +7,7 @@ const LINE = 1.15
 const MAX_SIZE = 20
 const SMALLEST = 7
 /** Only texts that would stand out of their box get this small: white letters beside a shape can't be read. */
-const TINIEST = 4
+const TINIEST = 2
 
 export interface TextBox {
   x: number
@@ -74,7 +74,7 @@ export function fitText(
   const isTooHigh = (): boolean => wrapped.lines.length * size * LINE > h - 4
   while (size > SMALLEST && (isTooWide() || isTooHigh())) wrapped = wrap(words, blank, --size, w - 8)
   // At this size only what can be seen counts, not the space around it.
-  while (size > TINIEST && (wrapped.width > w || wrapped.lines.length * size * LINE > h + 2)) {
+  while (size > TINIEST && (wrapped.width > w || wrapped.lines.length * size * LINE > h)) {
     wrapped = wrap(words, blank, --size, w)
   }
 

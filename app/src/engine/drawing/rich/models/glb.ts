@@ -171,7 +171,8 @@ export function glb(bytes: Uint8Array): Model {
 
 function parsed(data: Uint8Array): unknown {
   try {
-    return JSON.parse(utf8Text(data))
+    // Some programs fill the scene up with zeros instead of blanks.
+    return JSON.parse(utf8Text(data.subarray(0, data.findLastIndex(byte => byte !== 0) + 1)))
   } catch {
     throw new Error(DAMAGED)
   }

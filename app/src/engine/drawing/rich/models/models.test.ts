@@ -34,8 +34,9 @@ test('models are read from all three kinds of files', () => {
   const vertices = Array.from({ length: 10 }, (_, i) => `VERTEX ${i} ${i * i} 1e0`).join('\n')
   const cases: [name: string, file: Uint8Array, triangles: number][] = [
     ['scan.stl', bytes(`solid x\n${vertices}`), 3],
+    ['hole.stl', bytes(`solid x\nvertex nan -inf 1.#QNAN\n${vertices}`), 2],
     ['empty.stl', new Uint8Array(84), 0],
-    ['plan.obj', bytes('v 0 0 0\r\nv 2 0 0\r\nv 2 2 0\r\nv 0 2 0\r\nf 1/1/1 2/2/2 3 -1 \r\nf 1 2 9'), 3],
+    ['plan.obj', bytes('v 0 0 0\r\nv 2 0 0\r\nv 2 2 0\r\nv 0 2 0\r\nf 1/1/1 2/2/2 3 -1 # floor\r\nf 1 2 \\\n9'), 3],
     ['part.glb', glbOf({}), 1],
   ]
   for (const [name, file, triangles] of cases) {

@@ -6,7 +6,10 @@ export function obj(text: string): Model {
   const places: number[] = []
   /** Numbers of corners, three for each triangle; 0 is the first one. */
   const corners: number[] = []
-  for (const line of text.split('\n')) {
+  // A backslash at the end of a line continues it.
+  for (const written of text.replace(/\\\r?\n/g, ' ').split(/\r?\n|\r/)) {
+    const comment = written.indexOf('#')
+    const line = comment < 0 ? written : written.slice(0, comment)
     if (line.startsWith('v ')) {
       const [, x, y, z] = line.trimEnd().split(/\s+/)
       places.push(Number(x), Number(y), Number(z))

@@ -16,9 +16,13 @@ function binary(view: DataView, count: number): Float32Array {
   return pos
 }
 
+/** Programs also write nan, inf or 1.#QNAN: such a corner has no place, but it counts. */
+const NUMBER = String.raw`\s+([-+]?(?:nan|inf|\d\.#)\S*|[-+\d.e]+)`
+const CORNER = new RegExp(`vertex${NUMBER.repeat(3)}`, 'gi')
+
 function written(text: string): Float32Array {
   const numbers: number[] = []
-  for (const [, x, y, z] of text.matchAll(/vertex\s+([-+\d.e]+)\s+([-+\d.e]+)\s+([-+\d.e]+)/gi)) {
+  for (const [, x, y, z] of text.matchAll(CORNER)) {
     numbers.push(Number(x), Number(y), Number(z))
     if (numbers.length % 900_000 === 0) checkCount(numbers.length / 9)
   }
