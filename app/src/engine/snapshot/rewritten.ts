@@ -44,9 +44,9 @@ export function revertRewrites(wb: Workbook, notes: readonly FormulaChange[], ex
     const sheet = note.uid === except ? null : wb.sheetByUid(note.uid)
     if ('charts' in note) {
       if (!sheet) continue
-      const { charts, sparklines } = note
-      opposite.push({ uid: note.uid, charts: sheet.charts, sparklines: sheet.sparklines })
-      Object.assign(sheet, copyOf({ charts, sparklines }))
+      const { charts, sparklines, objects } = note
+      opposite.push({ uid: note.uid, charts: sheet.charts, sparklines: sheet.sparklines, objects: sheet.objects })
+      Object.assign(sheet, copyOf({ charts, sparklines, objects }))
       continue
     }
     const cell = sheet?.getCell(note.r, note.c)

@@ -169,12 +169,15 @@ export const allowRanges = (list: AllowRange[], shift: Shift): AllowRange[] =>
 
 // ---- drawings, and references from any sheet ----
 
-/** An object over a deleted row or column stays where it was. */
+/**
+ * Has what lies over whole rows and columns go with these; single cells don't take it along. An object over a deleted row
+ * or column stays where it was.
+ */
 function anchors<T extends { anchor: Place }>(list: T[], shift: Shift): void {
   for (const { anchor } of list) Object.assign(anchor, shift.cell(anchor.r, anchor.c))
 }
 export function objects(list: ObjectRecord[], shift: Shift, own: Sheet): ObjectRecord[] {
-  if (own === shift.sheet) anchors(list, shift)
+  if (own === shift.sheet && !shift.across) anchors(list, shift)
   mapControlCells(list, tree => shift.formula(tree, own))
   for (const { textCell } of cellShapes(list as DrawingObject[])) reference(textCell, shift, own)
   moveMaps(list as DrawingObject[], ({ sheet, rect }) => {
@@ -193,7 +196,6 @@ function reference(ref: unknown, shift: Shift, own: Sheet): void {
 }
 const isReference = (data: unknown): data is SheetRef => isRect(data)
 
-/** They lie over whole rows and columns: only these take them along. */
 export function charts(list: Chart[], shift: Shift, own: Sheet): Chart[] {
   if (own === shift.sheet && !shift.across) anchors(list, shift)
   for (const chart of list) for (const ref of chartReferences(chart)) reference(ref, shift, own)

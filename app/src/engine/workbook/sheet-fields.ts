@@ -133,6 +133,8 @@ const OF_RANGES = [
   'allowRanges',
   'pivots',
   'charts',
+  'objects',
+  'keptControls',
   'sparklines',
 ] as const satisfies readonly SheetField[]
 

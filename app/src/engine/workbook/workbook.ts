@@ -49,7 +49,7 @@ export interface WorkbookEvent {
 export type FormulaChange =
   | { uid: number; r: number; c: number; tree: Node }
   | { name: string; scope: number | null; tree: Node; formula: string }
-  | { uid: number; charts: Chart[]; sparklines: SparklineRecord[] }
+  | { uid: number; charts: Chart[]; sparklines: SparklineRecord[]; objects: ObjectRecord[] }
   | { props: Partial<WorkbookProps> }
 
 /** Fewer cells are always followed one by one. */

@@ -1,14 +1,22 @@
-// What charts and sparklines do when a block of cells moves: they go on showing the same cells, and the sparklines in
-// the block go with it. References that only reach into the block stay, as those of formulas do.
+// What charts, sparklines, maps and shapes with the text of a cell do when a block of cells moves: they go on showing the
+// same cells, and the sparklines in the block go with it. References that only reach into the block stay, as those of
+// formulas do.
+import { cellShapes } from '../../drawing/cell-text.ts'
+import type { DrawingObject } from '../../drawing/records.ts'
+import { type MapCells, moveMaps } from '../../drawing/rich/maps/reference.ts'
 import type { Rect, SheetRef } from '../../types.ts'
 import { chartReferences } from '../../workbook/chart-references.ts'
 import { copyOf, isRect } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { contains, holdsCell, movedBy, WHOLE_SHEET } from '../rects.ts'
 
-/** The references of a sheet's charts and sparklines that read only cells of a block. */
+/** The references of a sheet's charts, sparklines and shapes that read only cells of a block. */
 function readersOn(own: Sheet, sheet: Sheet, block: Rect): SheetRef[] {
-  const references = [...own.charts.flatMap(chartReferences), ...own.sparklines.map(({ src }) => src)]
+  const references = [
+    ...own.charts.flatMap(chartReferences),
+    ...own.sparklines.map(({ src }) => src),
+    ...[...cellShapes(own.objects as DrawingObject[])].map(({ textCell }) => textCell),
+  ]
   return references.filter((ref): ref is SheetRef => {
     if (!isRect(ref)) return false
     const { s, cells } = ref as SheetRef
@@ -17,14 +25,34 @@ function readersOn(own: Sheet, sheet: Sheet, block: Rect): SheetRef[] {
   })
 }
 
-/** Has charts and sparklines follow a block that moved to another place on its sheet. */
+/** Whether a map among some objects would follow. */
+function hasMap(objects: readonly DrawingObject[], moved: (cells: MapCells) => MapCells | null): boolean {
+  let found = false
+  moveMaps(objects, cells => {
+    found ||= moved(cells) !== null
+    return null
+  })
+  return found
+}
+
+/** Has what shows cells follow a block that moved to another place on its sheet. */
 export function moveDrawn(sheet: Sheet, block: Rect, dr: number, dc: number): void {
   const { wb } = sheet
   const target = movedBy(block, dr, dc)
   for (const own of wb.sheets) {
     const readers = readersOn(own, sheet, block).filter(ref => contains(WHOLE_SHEET, movedBy(ref, dr, dc)))
-    if (readers.length === 0) continue
-    if (own !== sheet) wb.journal?.push({ uid: own.uid, ...copyOf({ charts: own.charts, sparklines: own.sparklines }) })
+    const objects = own.objects as DrawingObject[]
+    const mapCells = ({ sheet: name, rect }: MapCells): MapCells | null => {
+      const now = movedBy(rect, dr, dc)
+      const follows = (name ?? own.name) === sheet.name && contains(block, rect) && contains(WHOLE_SHEET, now)
+      return follows ? { sheet: name, rect: now } : null
+    }
+    if (readers.length === 0 && !hasMap(objects, mapCells)) continue
+    if (own !== sheet) {
+      const { charts, sparklines } = own
+      wb.journal?.push({ uid: own.uid, ...copyOf({ charts, sparklines, objects: own.objects }) })
+    }
+    moveMaps(objects, mapCells)
     for (const ref of readers) {
       Object.assign(ref, movedBy(ref, dr, dc))
       if (ref.cells) ref.cells = ref.cells.map(([r, c]) => [r + dr, c + dc])

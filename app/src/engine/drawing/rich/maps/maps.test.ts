@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { moveBlock, shiftCells } from '../../../edit/blocks/index.ts'
 import { Workbook } from '../../../index.ts'
+import { noteRewrites, revertRewrites } from '../../../snapshot/rewritten.ts'
+import type { FormulaChange } from '../../../workbook/workbook.ts'
 import type { DrawingObject } from '../../records.ts'
 import { payloadOf } from '../payload.ts'
 import { legendLabel } from './draw.ts'
@@ -16,6 +19,19 @@ test('maps know countries and states by the names that people use', () => {
     [['Congo, Dem. Rep.', 'Korea (the Republic of)'], 'world', ['Dem. Rep. Congo', 'South Korea']],
     [['Cote d’Ivoire', 'U.K.', 'Türkiye'], 'world', ["Côte d'Ivoire", 'United Kingdom', 'Turkey']],
     [['France', 'Malta', 'Atlantis'], 'world', ['France'], ['Malta', 'Atlantis'], ['Malta']],
+    [
+      ['Republic of Korea', 'S. Korea, ', 'Kingdom of Spain', 'Russian Fed.'],
+      'world',
+      ['South Korea', 'Spain', 'Russia'],
+    ],
+    [
+      ['Republic of China', 'Somalia, Fed. Rep.', 'Hong Kong SAR, China'],
+      'world',
+      ['Taiwan', 'Somalia'],
+      ['Hong Kong SAR, China'],
+      ['Hong Kong SAR, China'],
+    ],
+    [['New York State', 'N. Carolina', 'State of Texas'], 'us', ['New York', 'North Carolina', 'Texas']],
   ]
   for (const [names, region, found, unmatched = [], missing = []] of cases) {
     const match = matchRegions(names.map((name, i) => [name, i]))
@@ -42,6 +58,27 @@ test('a map follows its cells, and the map of a copied sheet those of the copy',
   assert.deepEqual(shown(sheet.objects), ["'Sales'!A4:B1048576", [['France', 5]]])
   const copy = wb.copySheet(sheet)
   assert.deepEqual(shown(copy.objects), ["'Sales (2)'!A4:B1048576", [['France', 5]]])
+})
+
+test('a map on another sheet follows cells that move on their own, and comes back with them', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const other = wb.addSheet('Map')
+  const rich = { type: 'map', data: { ref: `'${sheet.name}'!A2:B5`, title: '' } }
+  other.objects = [{ id: 'm', kind: 'pic', src: '', rich, anchor: { r: 3, c: 3, dx: 0, dy: 0 }, w: 9, h: 9 }] as never
+  const place = (): unknown => {
+    const payload = payloadOf(other.objects[0]!)
+    return payload?.type === 'map' && payload.data.ref.split('!')[1]
+  }
+  const notes: FormulaChange[] = []
+  noteRewrites(wb, notes, () => moveBlock(sheet, { r1: 0, c1: 0, r2: 4, c2: 1 }, 10, 2))
+  assert.equal(place(), 'C12:D15')
+  revertRewrites(wb, notes)
+  assert.equal(place(), 'A2:B5')
+  moveBlock(sheet, { r1: 0, c1: 0, r2: 3, c2: 1 }, 10, 2)
+  assert.equal(place(), 'A2:B5', 'a part of its cells does not take it along')
+  shiftCells(sheet, { r1: 0, c1: 0, r2: 2, c2: 1 }, 'down', true)
+  assert.equal(place(), 'A5:B8')
 })
 
 test('numbers beside a map are short', () => {

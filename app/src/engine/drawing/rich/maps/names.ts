@@ -16,17 +16,23 @@ export interface RegionMatch {
 /** What else countries are called, by the name of their outline. */
 const ALIAS: { readonly [name: string]: readonly string[] } = {
   'United States of America': ['usa', 'us', 'united states', 'america'],
-  'United Kingdom': ['uk', 'great britain', 'england', 'united kingdom of great britain and northern ireland'],
+  'United Kingdom': [
+    'uk',
+    'great britain',
+    'britain',
+    'england',
+    'united kingdom of great britain and northern ireland',
+  ],
   Ireland: ['republic of ireland'],
-  China: ['prc'],
-  Taiwan: ['taiwan, china'],
+  China: ['prc', 'pr china'],
+  Taiwan: ['taiwan, china', 'taiwan province of china', 'republic of china', 'chinese taipei'],
   'N. Cyprus': ['northern cyprus'],
   Russia: ['russian federation'],
   'South Korea': ['korea'],
   Czechia: ['czech republic'],
   "Côte d'Ivoire": ['ivory coast'],
-  'Dem. Rep. Congo': ['drc', 'congo (kinshasa)', 'congo-kinshasa', 'dr congo'],
-  Congo: ['congo (brazzaville)', 'congo-brazzaville'],
+  'Dem. Rep. Congo': ['drc', 'congo (kinshasa)', 'congo-kinshasa', 'dr congo', 'congo dr'],
+  Congo: ['congo (brazzaville)', 'congo-brazzaville', 'congo republic'],
   'Bosnia and Herz.': ['bosnia'],
   'United Arab Emirates': ['uae'],
   'Dominican Rep.': ['dominican republic'],
@@ -36,13 +42,14 @@ const ALIAS: { readonly [name: string]: readonly string[] } = {
   'Solomon Is.': ['solomon islands'],
   'Eq. Guinea': ['equatorial guinea'],
   eSwatini: ['eswatini', 'swaziland'],
-  Macedonia: ['north macedonia', 'macedonia, fyr', 'macedonia (fyrom)'],
+  Macedonia: ['north macedonia', 'macedonia, fyr', 'fyrom', 'former yugoslav republic of macedonia'],
   'Falkland Is.': ['falkland islands'],
   Myanmar: ['burma'],
   Netherlands: ['holland', 'kingdom of the netherlands'],
   'Timor-Leste': ['east timor'],
   Vietnam: ['viet nam'],
   Laos: ['lao pdr'],
+  Libya: ['libyan arab jamahiriya'],
   Kyrgyzstan: ['kyrgyz republic'],
   Slovakia: ['slovak republic'],
   Egypt: ['egypt, arab rep.'],
@@ -51,8 +58,14 @@ const ALIAS: { readonly [name: string]: readonly string[] } = {
   Bolivia: ['plurinational state of bolivia'],
   Yemen: ['yemen, rep.'],
   Turkey: ['türkiye'],
-  Palestine: ['west bank and gaza', 'palestinian territories'],
-  'North Korea': ["korea, dem. people's rep."],
+  'Puerto Rico': ['puerto rico (us)'],
+  Palestine: [
+    'west bank and gaza',
+    'palestinian territories',
+    'palestinian territory',
+    'occupied palestinian territory',
+  ],
+  'North Korea': ["korea, dem. people's rep.", 'dprk'],
 }
 
 const STATE_CODES =
@@ -75,8 +88,15 @@ const FULL = new Map([
   ['rep', 'republic'],
   ['dem', 'democratic'],
   ['st', 'saint'],
+  ['fed', 'federal'],
+  ['federation', 'federal'],
+  ['n', 'north'],
+  ['s', 'south'],
+  ['w', 'west'],
 ])
 const SMALL = new Set(['the', 'of', 'and'])
+/** What official names begin with. */
+const STYLE = /^(?:(?:federal )?republic|kingdom|state|commonwealth) /
 
 /** A name in the form in which two of them are compared: "Congo, Dem. Rep." is "The Democratic Republic of the Congo". */
 export function nameForm(name: string): string {
@@ -109,11 +129,30 @@ const states = indexOf(US, [
   ['Washington DC', 'District of Columbia'],
   ['Washington, DC', 'District of Columbia'],
 ])
-const small = new Set([...WITHOUT_OUTLINE.flat(), 'Cabo Verde', 'Vatican'].map(nameForm))
+const MORE_SMALL = [
+  'Cabo Verde',
+  'China, Hong Kong SAR',
+  'China, Macao SAR',
+  'Faeroe Islands',
+  'Holy See',
+  'Hong Kong SAR',
+  'Hong Kong SAR, China',
+  'Macao SAR',
+  'Macao SAR, China',
+  'Macau',
+  'Micronesia',
+  'Micronesia, Fed. Sts.',
+  'Sint Maarten',
+  'Saint Martin',
+  'Vatican',
+  'Vatican City',
+]
+const small = new Set([...WITHOUT_OUTLINE.flat(), ...MORE_SMALL].map(nameForm))
 
-/** The outline of a name. Some lists give two: "Myanmar (Burma)". */
+/** The outline of a name, also with what it is: "Kingdom of Spain", "New York State". Some lists give two: "Myanmar (Burma)". */
 function outlineOf(index: ReadonlyMap<string, string>, text: string): string | undefined {
-  const found = index.get(nameForm(text))
+  const form = nameForm(text)
+  const found = index.get(form) ?? index.get(form.replace(STYLE, '').replace(/ state$/, ''))
   const both = found === undefined ? /^([^()]+)\(([^()]+)\)\s*$/.exec(text) : null
   if (!both) return found
   const [first, second] = both.slice(1).map(name => index.get(nameForm(name)))
