@@ -90,14 +90,14 @@ const CELL_ANCHOR = 0xf010
 /** Marks a shape that has an object record of its own. */
 const CLIENT_DATA = 0xf011
 
-interface Frame {
+export interface Frame {
   left: number
   top: number
   right: number
   bottom: number
 }
 
-interface Group {
+export interface Group {
   /** The coordinates in which the members lie. */
   frame: Frame | null
   parent: Group | null

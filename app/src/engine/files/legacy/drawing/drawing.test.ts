@@ -160,9 +160,13 @@ test('pictures, controls and members of groups arrive; what belongs to filters a
       ['Scroll Bar 1', { type: 'scroll', value: 7, min: 1, max: 90, inc: 1, page: 10 }],
     ].map(([name, control]) => ({ kind: 'control', name, control, anchor: { r: 1, c: 1, dx: 32, dy: 0 } })),
   ])
-  assert.deepEqual(fieldsOf(sheet, 'anchor', 'w', 'h').slice(5), [
-    { anchor: { r: 1, c: 1, dx: 56, dy: 0 }, w: 24, h: 40 },
-  ])
+  const [own] = sheet.objects.slice(5)
+  assert.ok(own?.kind === 'group')
+  assert.deepEqual([own.w, own.h, own.anchor], [96, 40, { r: 1, c: 1, dx: 32, dy: 0 }])
+  assert.deepEqual(
+    own.children?.map(({ gx, gy, gw, gh }) => [gx, gy, gw, gh]),
+    [[24, 0, 24, 40]],
+  )
   assert.deepEqual([...sheet.comments.values()], [{ text: 'A note', author: 'Ann', note: true }])
   assert.deepEqual(wb.importWarnings, [])
 })

@@ -26,6 +26,7 @@ import type { SheetReading } from '../sheet-reading.ts'
 import { plainLines } from '../sheet-records.ts'
 import { type ArtShape, numberOf, readSheetShapes, shapeBox, textOf } from './art.ts'
 import { readChartStream } from './chart.ts'
+import { Groups, withoutEmpty } from './groups.ts'
 import { KIND, type ObjectEntry, type ObjectText } from './object-records.ts'
 import { pictureLook, shapeFromArt, turnOf } from './shapes.ts'
 
@@ -257,7 +258,7 @@ function chartOf(build: ObjectBuilder, stream: Uint8Array, start: number, object
 
 /** An object that lists of a filter or notes have, and nobody placed. */
 const isOwnPart = ({ kind, linked, items }: ObjectEntry): boolean =>
-  kind === KIND.group || kind === KIND.note || (kind === KIND.dropDown && !linked && !items)
+  kind === KIND.note || (kind === KIND.dropDown && !linked && !items)
 
 function objectOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape): DrawingObject | null {
   const isLine = entry.kind === 1
@@ -265,6 +266,10 @@ function objectOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape): Dr
   if (!placed) return null
   if (entry.activeX && !/^Forms\./i.test(entry.activeX.className)) entry.activeX = undefined
   if (entry.activeX) return activeXOf(build, entry, shape, placed)
+  if (entry.kind === KIND.group) {
+    const names = build.names(shape, 'Group', entry)
+    return { ...placed, ...names, ...build.macro(entry), ...turnOf(shape), kind: 'group', children: [] }
+  }
   if (entry.kind === KIND.picture) return pictureOf(build, entry, shape, placed)
   return (CONTROLS.has(entry.kind) ? controlOf : shapeOf)(build, entry, shape, placed)
 }
@@ -277,6 +282,8 @@ export function finishDrawing(sheet: SheetReading, stream: Uint8Array): void {
   const build = new ObjectBuilder(sheet)
   const starts = new Map(charts.map(({ start, object }) => [object, start]))
   const id = (place: number): string => `x${index}o${place}${Date.now().toString(36)}`
+  const groups = new Groups()
+  const on: DrawingObject[] = []
   let z = 0
   for (const [i, entry] of objects.entries()) {
     try {
@@ -288,10 +295,15 @@ export function finishDrawing(sheet: SheetReading, stream: Uint8Array): void {
         else warnings.add(NO_CHART)
       } else if (shape && !isOwnPart(entry)) {
         const object = objectOf(build, entry, shape)
-        if (object) (data.objects ??= []).push({ ...build.overHidden(object, shape), id: id(i), z: z++ })
+        if (!object || groups.take({ ...object, id: id(i) }, shape)) continue
+        const own = { ...build.overHidden(object, shape), id: id(i), z: z++ }
+        on.push(own)
+        if (own.kind === 'group') groups.begin(own, shape)
       }
     } catch {
       warnings.add(DAMAGED)
     }
   }
+  const whole = withoutEmpty(on)
+  if (whole.length > 0) data.objects = whole
 }
