@@ -134,6 +134,7 @@ test('cells are copied, moved, filled, inserted and deleted', () => {
       'Range("B1").Copy: Range("B2:B3").Select: ActiveSheet.Paste: ? Range("B3").Formula, Selection.Address',
       '=A3+1 $B$2:$B$3',
     ],
+    [three, 'Range("A1:A2").Copy: Range("C5").Select: ActiveSheet.Paste Link:=True: ? Range("C6").Formula', '=A2'],
     [{ ...three, E1: '=A2' }, 'Range("A1:A3").Cut Range("C5"): ? Range("E1").Formula, IsEmpty([A1])', '=C6 True'],
     [
       { A1: '=2*3' },

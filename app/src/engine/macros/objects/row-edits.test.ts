@@ -23,7 +23,7 @@ test('cells read between edits of rows are those that stand there then', () => {
     if (inserts) rows.splice(at, 0, ...new Array<''>(count).fill(''))
     else rows.splice(at, count)
     const read = draw(rows.length)
-    code.push(`Debug.Print Cells(${read + 1}, 1) & ""`)
+    code.push(`Debug.Print Cells(${read + 1}, 1).${step % 2 ? 'Text' : 'Value'} & ""`)
     expected.push(String(rows[read]))
     if (step % 7 > 0) continue
     // What is written, searched or counted lies where it belongs, too.

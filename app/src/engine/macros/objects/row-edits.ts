@@ -17,7 +17,9 @@ const HARMLESS: ReadonlyMap<string, ReadonlySet<string>> = new Map([
     'Range',
     new Set([
       '',
-      ...words('cells item rows columns row column count entirerow offset resize value value2 select delete insert'),
+      ...words(
+        'cells item rows columns row column count entirerow offset resize value value2 text select delete insert',
+      ),
     ]),
   ],
   ['Worksheet', words('cells rows columns range name')],

@@ -142,9 +142,10 @@ const isFiltered = ({ filter, tables }: Sheet): boolean =>
 
 const selectionOn = ({ om }: XWorksheet): XRange => om.selection
 
-function pasteHere(worksheet: XWorksheet, args: MacroArgs): MacroResult {
+function pasteHere(worksheet: XWorksheet, args: MacroArgs, rt: Runtime): MacroResult {
   const destination = arg(args, 0, 'destination')
-  return paste(destination instanceof XRange ? destination : selectionOn(worksheet))
+  const mode = bool(arg(args, 1, 'link') ?? false, rt) ? 'link' : 'all'
+  return paste(destination instanceof XRange ? destination : selectionOn(worksheet), mode)
 }
 
 // ---- members ----

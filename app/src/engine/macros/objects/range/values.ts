@@ -30,18 +30,26 @@ const sizeOf = ({ r1, c1, r2, c2 }: Readonly<Rect>): number => (r2 - r1 + 1) * (
 
 // ---- reading ----
 
+/**
+ * The row where the plain value of a single cell stands while edits of rows wait (see `RowEdits`), or null in a new row;
+ * undefined when none wait any more, so that the cell is where the macro says.
+ */
+function whileEditsWait({ om, sheet, first: { r1, c1 } }: XRange): number | null | undefined {
+  if (!om.rowEdits.sheet) return undefined
+  const r = om.rowEdits.sheet === sheet ? om.rowEdits.place(r1) : r1
+  const cell = r !== null && r < MAX_ROWS ? sheet.getCell(r, c1) : undefined
+  if (cell?.hasInput ? !cell.formula : sheet.spillCells.size === 0) return r
+  om.settle()
+  return undefined
+}
+
 /** The value of one cell, or those of the first rectangle as an array. `plain` leaves dates numbers. */
 export function readRange(range: XRange, plain: boolean): MacroValue {
   const { om, sheet, first } = range
   const { r1, c1, r2, c2 } = first
   if (r1 === r2 && c1 === c2) {
-    if (om.rowEdits.sheet) {
-      const r = om.rowEdits.sheet === sheet ? om.rowEdits.place(r1) : r1
-      if (r === null) return EMPTY
-      const cell = r < MAX_ROWS ? sheet.getCell(r, c1) : undefined
-      if (cell?.hasInput ? !cell.formula : sheet.spillCells.size === 0) return readCell(sheet, r, c1, plain)
-      om.settle()
-    }
+    const waiting = whileEditsWait(range)
+    if (waiting !== undefined) return waiting === null ? EMPTY : readCell(sheet, waiting, c1, plain)
     om.freshFor(sheet, r1, c1)
     return readCell(sheet, r1, c1, plain)
   }
@@ -171,10 +179,14 @@ function hasFormula(range: XRange): MacroValue {
   return formulas === 0 ? false : formulas === cells ? true : NULLV
 }
 
-function textOf({ om, sheet, first }: XRange): string {
-  om.fresh()
-  const value = sheet.getValue(first.r1, first.c1)
-  return value === null ? '' : formatValue(value, sheet.getStyle(first.r1, first.c1).numFmt).text
+function textOf(range: XRange): string {
+  const { om, sheet, first } = range
+  const { r1, c1 } = first
+  const waiting = whileEditsWait(range)
+  if (waiting === undefined) om.fresh()
+  const r = waiting === undefined ? r1 : waiting
+  const value = r === null ? null : sheet.getValue(r, c1)
+  return r === null || value === null ? '' : formatValue(value, sheet.getStyle(r, c1).numFmt).text
 }
 
 const value: Member<XRange> = {
