@@ -2,6 +2,8 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Workbook } from '../../index.ts'
 import { readXlsx, writeXlsx } from '../package/index.ts'
+import { readZip } from '../package/zip.ts'
+import { utf8Text } from '../platform.ts'
 import { readXls } from './index.ts'
 import {
   type Book,
@@ -118,6 +120,19 @@ test('a formula for several cells is found wherever it stands', async () => {
   assert.deepEqual(
     [0, 1].map(r => wb.sheets[0]!.getValue(r, 1)),
     [1, 2],
+  )
+})
+
+test('what only other programs show or ask goes on to them', async () => {
+  const wb = await open({
+    globals: [record(0x5b, u16(1, 0x83af, 0))],
+    sheets: { S: [number(0, 0, 0), record(0x23e, u16(0x46, 0, 0))] },
+  })
+  const parts = await readZip(await writeXlsx(wb))
+  assert.match(utf8Text(parts.get('xl/worksheets/sheet1.xml')!), /<sheetView showZeros="0" rightToLeft="1"/)
+  assert.match(
+    utf8Text(parts.get('xl/workbook.xml')!),
+    /<fileSharing readOnlyRecommended="1" reservationPassword="83AF"\/>/,
   )
 })
 

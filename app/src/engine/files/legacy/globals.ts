@@ -3,6 +3,7 @@
 
 import { concat } from '../../encryption/bytes.ts'
 import type { Style } from '../../types.ts'
+import type { ForeignRecord } from '../../workbook/records.ts'
 import type { ReadTheme } from '../package/theme.ts'
 import { AS_SHOWN } from '../package/workbook-part.ts'
 import { readPictureStore, type StoredPicture } from './drawing/pictures.ts'
@@ -10,6 +11,7 @@ import { XlsError } from './errors.ts'
 import { checksumOf, type ExactColors, readExactColors } from './exact-colors.ts'
 import { type BookName, decodeFormula, type FormulaBook, type SupportingBook } from './formula.ts'
 import { readOtherCells } from './other-workbooks.ts'
+import { hex4 } from './protection.ts'
 import { Damage, type Fields, fieldsOf, type RecordWalk } from './records.ts'
 import { type Font, readFont, StyleTables } from './styles.ts'
 
@@ -61,6 +63,8 @@ export class Globals implements FormulaBook {
   controls: Uint8Array | null = null
   /** Whether sheets and windows are protected, and the digest of the password. */
   readonly lock = { structure: false, windows: false, password: 0 }
+  /** What the file says to people who might change it, as packages say it; null for nothing. */
+  sharing: ForeignRecord | null = null
   calcMode: 'auto' | 'manual' = 'auto'
   readonly iterative = { enabled: false, max: 100, change: 0.001 }
   readonly warnings = new Set<string>()
@@ -174,6 +178,17 @@ const NO_NAME: BookName = {
   extra: new Uint8Array(),
 }
 
+/** Whether people should only read the file, and the digest of a password for changing it. */
+function readSharing(fields: Fields): ForeignRecord | null {
+  const isRecommended = fields.u16() === 1
+  const digest = fields.u16()
+  if (!isRecommended && digest === 0) return null
+  return {
+    ...(isRecommended && { readOnlyRecommended: '1' }),
+    ...(digest > 0 && { reservationPassword: hex4(digest) }),
+  }
+}
+
 const BUILT_IN_STYLE = 0x8000
 
 function readNamedStyle(fields: Fields, { namedStyles }: Globals): void {
@@ -193,6 +208,7 @@ const RECORDS: ReadonlyMap<number, (fields: Fields, globals: Globals) => unknown
   [0x0012, (fields, { lock }) => (lock.structure = fields.u16() === 1)],
   [0x0019, (fields, { lock }) => (lock.windows = fields.u16() === 1)],
   [0x0013, (fields, { lock }) => (lock.password = fields.u16())],
+  [0x005b, (fields, globals) => (globals.sharing = readSharing(fields))],
   [0x0022, (fields, globals) => (globals.date1904 = fields.u16() === 1)],
   [0x000e, (fields, { warnings }) => fields.u16() === 0 && warnings.add(AS_SHOWN)],
   [0x01ba, (fields, globals) => (globals.codeName = fields.text())],

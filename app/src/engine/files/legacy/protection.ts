@@ -25,9 +25,11 @@ export const LOCK_RECORDS: RecordReaders = [
   [0x0867, (fields, { lock }) => readAllowances(fields, lock)],
 ]
 
+/** A digest as packages write it. */
+export const hex4 = (digest: number): string => digest.toString(16).toUpperCase().padStart(4, '0')
+
 /** The password's digest as protection records have it. */
-const passwordOf = (digest: number): ForeignRecord =>
-  digest ? { legacy: digest.toString(16).toUpperCase().padStart(4, '0') } : {}
+const passwordOf = (digest: number): ForeignRecord => (digest ? { legacy: hex4(digest) } : {})
 
 /** The protection of a sheet; null without one. */
 export const sheetProtection = ({ isOn, objects, scenarios, password, allowed }: Lock): SheetProtection | null =>

@@ -16,10 +16,20 @@ function readMerges(fields: Fields, { data }: SheetReading): void {
 
 // ---- the window ----
 
+/** What windows show that the program has no setting for, by its flag: packages take it along. */
+const OTHERS: readonly (readonly [flag: number, isOn: boolean, attribute: string])[] = [
+  [0x800, true, 'view="pageBreakPreview"'],
+  [0x01, true, 'showFormulas="1"'],
+  [0x10, false, 'showZeros="0"'],
+  [0x40, true, 'rightToLeft="1"'],
+]
+
 function readWindow(fields: Fields, sheet: SheetReading): void {
   const flags = fields.u16()
   if (!(flags & 2)) sheet.data.showGrid = false
   if (!(flags & 4)) sheet.data.showHeadings = false
+  const others = OTHERS.filter(([flag, isOn]) => ((flags & flag) !== 0) === isOn)
+  if (others.length > 0) sheet.data.kept = { elements: [], view: others.map(([, , text]) => ` ${text}`).join('') }
   sheet.isFrozen = (flags & 8) !== 0
   sheet.topLeft = { top: fields.u16(), left: fields.u16() }
 }

@@ -105,6 +105,8 @@ function recordOf(
     active: active && !active.hidden ? sheets.indexOf(active) : sheets.findIndex(({ hidden }) => !hidden),
     theme: ownTheme ? themeOf(ownTheme, font) : { ...theme, fonts: { ...theme.fonts, major: font, minor: font } },
   }
+  const { sharing } = globals
+  if (sharing) Object.assign(data.props!, { readOnlyRecommended: true, fileSharing: sharing })
   const protection = bookProtection(globals.lock)
   if (protection) data.protection = protection
   if (globals.codeName) data.codeName = globals.codeName
