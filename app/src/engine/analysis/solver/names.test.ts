@@ -17,6 +17,7 @@ const model: SolverModel = {
     { lhs: '$C$2', rel: 'bin', rhs: 'binary' },
     { lhs: '$D$7', rel: '>=', rhs: 'B1*2' },
     { lhs: '$D$8', rel: '=', rhs: '5' },
+    { lhs: '$B$2:$C$2', rel: 'dif', rhs: '"AllDifferent"' },
   ],
 }
 model.opts.intTol = 5
@@ -28,7 +29,7 @@ test('a model comes back from its names, whatever its sheet is called', () => {
     assert.equal(names.get('solver_rhs1'), `${sheet}!$F$5:$F$6`)
     assert.deepEqual(
       [names.get('solver_rhs2'), names.get('solver_tol'), names.get('solver_num')],
-      ['"integer"', '0.05', '5'],
+      ['"integer"', '0.05', '6'],
     )
     assert.deepEqual(solverFromNames(names), model)
   }

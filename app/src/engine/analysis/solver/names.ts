@@ -47,7 +47,7 @@ export function solverToNames(model: SolverModel, quotedSheet: string): [name: s
   const { obj, goal, value, vars, cons, nonNeg, method, opts } = model
   const constraints = cons.flatMap((constraint, i): [string, string | number][] => [
     [`lhs${i + 1}`, withSheet(constraint.lhs, quotedSheet)],
-    [`rel${i + 1}`, constraint.rel === 'dif' ? 1 : RELATIONS.indexOf(constraint.rel) + 1],
+    [`rel${i + 1}`, RELATIONS.indexOf(constraint.rel) + 1],
     [`rhs${i + 1}`, rightSide(constraint, quotedSheet)],
   ])
   const settings: [string, string | number][] = [

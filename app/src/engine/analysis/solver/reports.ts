@@ -198,12 +198,14 @@ const sensitivity: Compute = function* (run, probe) {
 // ---- limits ----
 
 const limits: Compute = function* (run, probe) {
-  const { problem, x, lp, model, finalObj } = run
+  const { problem, x, lp, finalObj } = run
   const { obj, vars, lb, ub, rows } = problem
-  const tolerance = 10 * Math.max(model.opts.precision, 1e-9)
-  const holds = ({ obj: result, left, right }: Shown): boolean =>
-    Number.isFinite(result) &&
-    rows.every(({ rel }, i) => missOf(rel, left[i]! - right[i]!) <= tolerance * Math.max(1, Math.abs(right[i]!)))
+  const missesAt = ({ left, right }: Shown): number[] => rows.map(({ rel }, i) => missOf(rel, left[i]! - right[i]!))
+  // The solution may miss a constraint a little; no other point may miss it by more.
+  const here = probe.at(x)
+  const allowed = missesAt(here).map((miss, i) => miss + 1e-9 * Math.max(1, Math.abs(here.right[i]!)))
+  const holds = (shown: Shown): boolean =>
+    Number.isFinite(shown.obj) && missesAt(shown).every((miss, i) => miss <= allowed[i]!)
   const accepts = (point: readonly number[]): boolean =>
     point.every((value, j) => value >= lb[j]! - 1e-12 && value <= ub[j]! + 1e-12) && holds(probe.at(point))
   const spans = lp ? lpLimits(lp, x) : yield* nlLimits(x, lb, ub, accepts)

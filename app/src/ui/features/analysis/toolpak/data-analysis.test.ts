@@ -44,6 +44,8 @@ test('a tool is chosen and run by keyboard, and asks before it writes over data'
   await page.getByText('Sheet1!$B$4:$D$6').waitFor()
   await page.keyboard.press('Escape')
   await page.getByLabel('Output Range', { exact: true }).fill('D2')
+  // Passing through the name of a new sheet asks for none.
+  await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   const cells = () =>

@@ -128,9 +128,14 @@ class Form {
 
 const NUMBER_WIDTH = 80
 
-/** A row whose label is a button of a group, with the box that belongs to it: using the box chooses the button. */
+/** Using a box chooses the button that it belongs to; Tab only passes through. */
+function chooseWithBox(form: Form, key: string, value: string, box: HTMLElement): void {
+  for (const use of ['pointerdown', 'input']) box.addEventListener(use, () => form.choose(key, value))
+}
+
+/** A row whose label is a button of a group, with the box that belongs to it. */
 function choiceRow(form: Form, key: string, value: string, label: HTMLElement, box?: HTMLElement): HTMLElement {
-  box?.addEventListener('focus', () => form.choose(key, value))
+  if (box) chooseWithBox(form, key, value, box)
   return el('div', { class: 'field' }, label, el('div', { class: 'control' }, box))
 }
 
@@ -174,7 +179,7 @@ function samplingMethod(form: Form): HTMLElement[] {
   const row = (value: string, label: string, key: string, what: string): HTMLElement => {
     const box = form.box(key, '', NUMBER_WIDTH)
     const button = form.choice('method', value, label, 'periodic')
-    box.addEventListener('focus', () => form.choose('method', value))
+    chooseWithBox(form, 'method', value, box)
     return el('div', { class: 'field' }, button, el('div', { class: 'control' }, labelOf(box, what), box))
   }
   return [row('periodic', 'Periodic', 'period', 'Period:'), row('random', 'Random', 'samples', 'Number of Samples:')]
