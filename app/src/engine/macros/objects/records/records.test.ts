@@ -107,6 +107,27 @@ test('the recorded way to sort works, for ranges and filtered lists', () => {
   ])
 })
 
+test('filters can be read and set again', () => {
+  const cells = { A1: 'h', A2: 'ab', A3: 'b', A4: 'cac', A5: 12 }
+  const filters: readonly (readonly [given: string, read: string])[] = [
+    ['"a*"', '=a* 0 '],
+    ['">=5", xlOr, "<2"', '>=5 2 <2'],
+    ['Array("ab", "b"), xlFilterValues', '=ab 2 =b'],
+    ['Array("ab", "b", ""), xlFilterValues', '=ab,=b,= 7 '],
+    ['1, xlBottom10Percent', '1 6 '],
+    ['vbRed, xlFilterCellColor', '255 8 '],
+  ]
+  for (const [given, read] of filters) {
+    const lines = macroBook(cells).run(`Range("A1").AutoFilter 1, ${given}
+      With ActiveSheet.AutoFilter.Filters(1)
+        a = .Criteria1: If IsArray(a) Then s = Join(a, ",") Else s = a
+        s = s & " " & .Operator & " ": If .Operator = xlAnd Or .Operator = xlOr Then s = s & .Criteria2
+        Debug.Print s
+      End With`)
+    assert.deepEqual(lines, [read])
+  }
+})
+
 test('notes and links belong to cells', () => {
   check([
     [
