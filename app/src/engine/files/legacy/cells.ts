@@ -1,7 +1,7 @@
 // The cells of a sheet: values, formats and formulas. A sheet may have millions, so their records are read where they
 // stand in the stream.
 import { areaOf, KC, KEY, KR, MAX_COLS, XLError } from '../../core/index.ts'
-import { isKept, keep, keptFormula } from '../../parser/index.ts'
+import { isKept, keep, keptFormula, mapAst } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import { CellBlock, type CellContent, ReadFormula } from '../../workbook/cell-block.ts'
 import type { DataTable } from '../../workbook/records.ts'
@@ -15,7 +15,7 @@ import {
   withPrefixes,
 } from '../package/formula.ts'
 import { type ArrayFormula, KEPT_VALUES, SINCE_1904, showsDay } from '../package/sheet/cells.ts'
-import { decodeFormula } from './formula.ts'
+import { decodeFormula, type Place } from './formula.ts'
 import type { Globals } from './globals.ts'
 import { Damage, errorValue, type RecordWalk, rk } from './records.ts'
 import { readDataTable } from './what-if.ts'
@@ -182,15 +182,22 @@ export class CellReader {
     else if (tokens[0] === IN_GROUP && base >= 0) {
       const group = this.groupAt(walk, base)
       if (group?.isArray) this.arrayCell(r, c, xf, group, saved)
-      else this.addFormula(r, c, xf, saved, group && (() => this.decode(group.tokens, group.extra, r, c, true)))
+      else
+        this.addFormula(
+          r,
+          c,
+          xf,
+          saved,
+          group && (() => this.decode(group.tokens, group.extra, { r, c, relative: true })),
+        )
     } else {
       const isReadable = tokens[0] !== IN_TABLE
-      this.addFormula(r, c, xf, saved, isReadable ? () => this.decode(tokens, extra, r, c, false) : undefined)
+      this.addFormula(r, c, xf, saved, isReadable ? () => this.decode(tokens, extra, { r, c }) : undefined)
     }
   }
 
-  private decode(tokens: Uint8Array, extra: Uint8Array, r: number, c: number, relative: boolean): string {
-    return decodeFormula(tokens, extra, this.globals, { r, c, relative, sheet: this.sheet })
+  private decode(tokens: Uint8Array, extra: Uint8Array, place: Place): string {
+    return decodeFormula(tokens, extra, this.globals, { isSingle: true, ...place, sheet: this.sheet })
   }
 
   /** Whether a cell is a result of a what-if table, which stands behind the first of them. */
@@ -235,7 +242,7 @@ export class CellReader {
       this.add(r, c, xf, null)
       return
     }
-    const formula = this.addFormula(r, c, xf, saved, () => this.decode(tokens, extra, r, c, false), true)
+    const formula = this.addFormula(r, c, xf, saved, () => this.decode(tokens, extra, { r, c, isSingle: false }), true)
     if (formula && !isKept(formula.tree)) this.arrays.push({ r, c, area, dynamic: false })
     else if (formula && areaOf(area) <= MOST_KEPT) {
       const rows = Array.from({ length: area.r2 - area.r1 + 1 }, () =>
@@ -280,7 +287,7 @@ export class CellReader {
   /** What a text says; null when the program can't calculate it. */
   private treeOf(text: string, isArray: boolean): Node | null {
     try {
-      const tree = parseLinkedFormula(text)
+      const tree = withoutNeedless(parseLinkedFormula(text), this.names)
       if (isIncalculable(tree, this.names)) return null
       return isArray ? tree : legacyIntersect(tree, this.names)
     } catch {
@@ -349,6 +356,10 @@ export class CellReader {
     })
   }
 }
+
+/** The tree without "@" in front of names of single values. */
+const withoutNeedless = (tree: Node, names: NameLookup): Node =>
+  mapAst(tree, node => (node.t === 'at' && node.a.t === 'name' && !names.isArea(node.a.name) ? node.a : null))
 
 /** The result of a formula when the file was saved. A text stands in a record of its own behind it. */
 function savedResult(bytes: Uint8Array, walk: RecordWalk): CellValue {

@@ -105,6 +105,36 @@ test('sheets keep the picture behind their cells', async () => {
   assert.deepEqual([file.toString('latin1', 0, 2), file.readUInt32LE(2), file.readUInt32LE(10)], ['BM', 30, 26])
 })
 
+test('formulas compute with the cell of a range that is their own, also within functions', async () => {
+  const named = (name: string, tokens: number[]): Uint8Array =>
+    record(0x18, u16(0), [0, name.length], u16(tokens.length, 0, 0), u32(0), [0], letters(name), tokens)
+  const sum = [0x22, 1, ...u16(4)]
+  const area = [...u16(0, 2, 0, 0)]
+  const cases: [tokens: number[], expected: string, value: number][] = [
+    // {name}-{name} within a function, an area, the same as a reference, and an area that is summed itself.
+    [[0x43, ...u16(1, 0), 0x43, ...u16(2, 0), 4, ...sum], '=SUM(@Price-Fee)', 10],
+    [[0x45, ...area, 0x1e, 2, 0, 5, ...sum], '=SUM(@$A$1:$A$3*2)', 40],
+    [[0x65, ...area, 0x1e, 2, 0, 5, ...sum], '=SUM($A$1:$A$3*2)', 120],
+    [[0x25, ...area, ...sum], '=SUM($A$1:$A$3)', 60],
+  ]
+  const wb = await open({
+    globals: [
+      record(0x1ae, u16(1, 0x0401)),
+      record(0x17, u16(1, 0, 0, 0)),
+      named('Price', [0x3b, ...u16(0), ...area]),
+      named('Fee', [0x1e, 10, 0]),
+    ],
+    sheets: {
+      S: [...[0, 1, 2].map(r => number(r, 0, 10 * (r + 1))), ...cases.map(([tokens], i) => formula(1, i + 1, tokens))],
+    },
+  })
+  for (const { sheets } of [wb, await again(wb)]) {
+    for (const [i, [, text, value]] of cases.entries()) {
+      assert.deepEqual([sheets[0]!.getCell(1, i + 1)?.input, sheets[0]!.getValue(1, i + 1)], [text, value])
+    }
+  }
+})
+
 test('a formula for several cells is found wherever it stands', async () => {
   const inGroup = [1, ...u16(0, 1)]
   const left = [0x4c, ...u16(0, 0xc0ff)]

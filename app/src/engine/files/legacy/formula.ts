@@ -53,6 +53,8 @@ export interface Place {
   sheet?: number
   /** References to other sheets count from here, as in formulas that several cells share. */
   relative?: boolean
+  /** It gives one value: of a range that it computes with, it takes the cell in its own row or column. */
+  isSingle?: boolean
   /** The formula is that of a name: it is written for the first cell, and may reach over the edges of the sheet. */
   isName?: boolean
 }
@@ -68,6 +70,7 @@ const OPERATORS: ReadonlyMap<number, string> = new Map(
 )
 /** Its sign divides arguments, too. */
 const UNION = 16
+const PERCENT = 20
 /**
  * How tightly operators bind, by their tokens; what is none binds tightest. Most writers store the parentheses of a
  * formula as well, but they compute without them.
@@ -78,12 +81,15 @@ const BINDS: ReadonlyMap<number, number> = new Map([
   ...[3, 4].map((token): [number, number] => [token, 3]),
   ...[5, 6].map((token): [number, number] => [token, 4]),
   [7, 5],
-  ...[18, 19, 20].map((token): [number, number] => [token, 6]),
+  ...[18, 19, PERCENT].map((token): [number, number] => [token, 6]),
   [UNION, 7],
   [15, 8],
   [17, 9],
 ])
 const TIGHTEST = 10
+/** Names and areas where a single value is wanted. */
+const TAKEN_SINGLY: ReadonlySet<number> = new Set([0x43, 0x45, 0x4d, 0x5b])
+const SINGLE = 11
 
 /** A call of a function that is named, not numbered. */
 const NAMED = 255
@@ -161,12 +167,15 @@ class Decoder {
   }
   /** The last value, in parentheses when it is bound less tightly. */
   private operand(least: number): string {
-    const isLoose = (this.binds.at(-1) ?? TIGHTEST) < least
-    return isLoose ? `(${this.pop()})` : this.pop()
+    const binds = this.binds.at(-1) ?? TIGHTEST
+    const text = this.pop()
+    if (binds === SINGLE && least <= BINDS.get(PERCENT)!) return `_xlfn.SINGLE(${text})`
+    return binds < least ? `(${text})` : text
   }
   private push(text: string, token: number): void {
     this.stack.push(text)
-    this.binds.push(BINDS.get(token) ?? TIGHTEST)
+    const isSingle = this.place.isSingle && TAKEN_SINGLY.has(token)
+    this.binds.push(isSingle ? SINGLE : (BINDS.get(token) ?? TIGHTEST))
   }
 
   private token(byte: number): void {
@@ -188,7 +197,8 @@ class Decoder {
 
   /** Puts something around the last value. */
   around(before: string, behind = '', token = 0): string {
-    return before + this.operand(BINDS.get(token) ?? 0) + behind
+    const own = BINDS.get(token)
+    return before + (own === undefined ? this.pop() : this.operand(own)) + behind
   }
   /** Passes over bytes that add nothing to the text. */
   pass(count: number, text: string | null = null): string | null {
