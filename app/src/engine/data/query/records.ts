@@ -122,7 +122,8 @@ export interface StepParameters {
   demote: Nothing
   /**
    * `auto` marks types that nobody chose, all of them or those of some columns: a column of whole numbers into which
-   * decimals come keeps them, and a column that later data lack is not missed.
+   * decimals come keeps them, and a column that later data lack is not missed. With it, columns that are not listed get
+   * the types of their values.
    */
   changeType: { cols: { [column: string]: ColumnType }; auto?: true | string[] }
   removeCols: Columns

@@ -5,9 +5,9 @@ import { finish, paced, type QueryEnv, type StepContext, type Work } from './env
 import { type ColumnType, type Query, QueryError, type QueryStep, type QueryTable } from './records.ts'
 import { usedByStep } from './references.ts'
 import { loadSource } from './sources/index.ts'
-import { promote } from './steps/columns.ts'
+import { promote, typesOf } from './steps/columns.ts'
 import { stepWork } from './steps/index.ts'
-import { isBlank, kindOf, TypeFinder } from './values.ts'
+import { isBlank, kindOf } from './values.ts'
 
 /** What a run gives: a table, or why there is none and at which step, -1 for the source. */
 export type QueryRunResult =
@@ -127,23 +127,6 @@ export function looksLikeHeaders({ rows: [first = []] }: QueryTable): boolean {
   if (!words.every(value => kindOf(value) === 'text')) return false
   if (words.length < first.length) return words.length >= Math.max(1, Math.ceil(0.6 * first.length))
   return new Set(words.map(value => String(value).toLowerCase())).size === words.length
-}
-
-const ROWS_AT_ONCE = 16_384
-
-/** The types of all columns, each found from all its values. */
-function* typesOf({ cols, rows }: QueryTable): Work<ColumnType[]> {
-  const finders = cols.map(() => new TypeFinder())
-  let open = cols.map((_, c) => c)
-  for (let start = 0; start < rows.length && open.length > 0; start += ROWS_AT_ONCE) {
-    const end = Math.min(start + ROWS_AT_ONCE, rows.length)
-    open = open.filter(c => {
-      for (let r = start; r < end; r++) if (!finders[c]!.add(rows[r]![c])) return false
-      return true
-    })
-    yield
-  }
-  return finders.map(({ type }) => type)
 }
 
 /** Headers and types for the table of a source that knows neither, as work that can pause. */

@@ -10,6 +10,7 @@ import {
   TYPES,
   typeLabel,
   withAuto,
+  withTypes,
 } from '../../../engine/data/query/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
@@ -126,11 +127,8 @@ export class Preview {
   apply(query: Query | null): Query | null {
     if (!query || this.chosen.size === 0) return query
     const cols = Object.fromEntries(this.chosen)
-    for (const step of query.steps) {
-      if (step.type !== 'changeType') continue
-      step.cols = Object.fromEntries(Object.entries(step.cols).filter(([name]) => !this.chosen.has(name)))
-    }
-    const steps = query.steps.filter(step => step.type !== 'changeType' || Object.keys(step.cols).length > 0)
-    return { ...query, steps: [...steps, { id: newId(), type: 'changeType', cols }] }
+    const found = query.steps.find(step => step.type === 'changeType')
+    if (!found) return { ...query, steps: [...query.steps, { id: newId(), type: 'changeType', cols }] }
+    return { ...query, steps: query.steps.map(step => (step === found ? withTypes(found, cols) : step)) }
   }
 }

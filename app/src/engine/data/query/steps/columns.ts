@@ -2,7 +2,7 @@
 import type { CellValue } from '../../../types.ts'
 import type { Work } from '../environment.ts'
 import { type ColumnType, type QueryColumn, QueryError, type QueryTable, type StepOf } from '../records.ts'
-import { converter, isBlank, isMoment, shower, shown } from '../values.ts'
+import { converter, isBlank, isMoment, shower, shown, TypeFinder } from '../values.ts'
 import { addColumn, eachRow, mapColumns, numberedColumns, pickColumns, placeOf, placesOf, uniqueName } from './table.ts'
 
 /** The first row becomes the names of the columns. */
@@ -25,10 +25,48 @@ export const demote = ({ cols, rows }: QueryTable): QueryTable => ({
   rows: [cols.map(({ name }) => name), ...rows],
 })
 
+const ROWS_AT_ONCE = 16_384
+
+/** The types of columns, each found from all its values; of all columns without `places`. */
+export function* typesOf({ cols, rows }: QueryTable, places = cols.map((_, c) => c)): Work<ColumnType[]> {
+  const finders = places.map(() => new TypeFinder())
+  let open = places.map((c, i) => ({ c, finder: finders[i]! }))
+  for (let start = 0; start < rows.length && open.length > 0; start += ROWS_AT_ONCE) {
+    const end = Math.min(start + ROWS_AT_ONCE, rows.length)
+    open = open.filter(({ c, finder }) => {
+      for (let r = start; r < end; r++) if (!finder.add(rows[r]![c])) return false
+      return true
+    })
+    yield
+  }
+  return finders.map(({ type }) => type)
+}
+
+/** The step with types that somebody chose for some columns. Its other types are still as the data needs them. */
+export function withTypes(
+  { auto, ...step }: StepOf<'changeType'>,
+  chosen: { readonly [column: string]: ColumnType },
+): StepOf<'changeType'> {
+  const cols = { ...step.cols, ...chosen }
+  if (auto === undefined) return { ...step, cols }
+  const found = auto === true ? Object.keys(step.cols) : auto
+  return { ...step, cols, auto: found.filter(name => !Object.hasOwn(chosen, name)) }
+}
+
 /** The types that a column gets which nobody typed, once values come that its first type would cut short. */
 const WIDER: { readonly [type in ColumnType]?: ColumnType } = { whole: 'number', date: 'datetime' }
 
-export function* changeType(table: QueryTable, { cols: types, auto }: StepOf<'changeType'>): Work<QueryTable> {
+/** The types of columns that a step does not know: they are new in the data, or had no values before. */
+function* newTypes(table: QueryTable, known: StepOf<'changeType'>['cols']): Work<{ [column: string]: ColumnType }> {
+  const places = table.cols.flatMap(({ name, type }, c) => (type === 'any' && !Object.hasOwn(known, name) ? [c] : []))
+  const types = yield* typesOf(table, places)
+  return Object.fromEntries(
+    places.flatMap((c, i) => (types[i] === 'any' ? [] : [[table.cols[c]!.name, types[i]!] as const])),
+  )
+}
+
+export function* changeType(table: QueryTable, { cols: listed = {}, auto }: StepOf<'changeType'>): Work<QueryTable> {
+  const types = auto === undefined ? listed : { ...(yield* newTypes(table, listed)), ...listed }
   const isFound = (name: string): boolean => auto === true || auto?.includes(name) === true
   const names = new Set(table.cols.map(({ name }) => name))
   const wanted = Object.entries(types ?? {}).filter(([name]) => names.has(name) || !isFound(name))

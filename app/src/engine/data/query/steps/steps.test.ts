@@ -187,6 +187,16 @@ test('steps make the table that people expect', () => {
     ],
     // Later data may lack a column whose type nobody chose.
     [tableOf(['A'], ['2']), { type: 'changeType', cols: { Gone: 'date', A: 'whole' }, auto: true }, ['A:whole'], [[2]]],
+    // Or bring a new one, or the first values of an old one.
+    [
+      tableOf(['A', 'New', 'B'], ['2', '1.5', '3'], ['5', '2', '4']),
+      { type: 'changeType', cols: { A: 'text', B: 'any' }, auto: [] },
+      ['A:text', 'New:number', 'B'],
+      [
+        ['2', 1.5, '3'],
+        ['5', 2, '4'],
+      ],
+    ],
     [
       tableOf(['A:text'], ['Alby'], ['alby'], [null]),
       { type: 'filter', col: 'A', except: ['Alby'], blanks: true },

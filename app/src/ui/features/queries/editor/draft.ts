@@ -1,22 +1,7 @@
 // The copy of a query that the editor works on, with the step that is selected in it. Only the copy changes until
 // somebody keeps it.
-import {
-  type ColumnType,
-  type NewStep,
-  newId,
-  type Query,
-  type QueryStep,
-  type StepOf,
-} from '../../../../engine/data/query/index.ts'
+import { type ColumnType, type NewStep, newId, type Query, withTypes } from '../../../../engine/data/query/index.ts'
 import { copyOf } from '../../../../engine/workbook/plain-data.ts'
-
-/** The step with types chosen for some columns. The other types of it are still as the data needs them. */
-function withTypes(step: StepOf<'changeType'>, names: readonly string[], type: ColumnType): StepOf<'changeType'> {
-  const { auto, ...others } = step
-  const cols = { ...step.cols, ...Object.fromEntries(names.map(name => [name, type])) }
-  const free = (auto === true ? Object.keys(step.cols) : (auto ?? [])).filter(name => !names.includes(name))
-  return { ...others, cols, ...(free.length > 0 && { auto: free }) }
-}
 
 export class Draft {
   readonly query: Query
@@ -70,10 +55,11 @@ export class Draft {
   setTypes(names: readonly string[], type: ColumnType): void {
     const { steps } = this.query
     const at = this.cur - 1
-    const step: QueryStep | undefined = steps[at]
+    const step = steps[at]
+    const cols = Object.fromEntries(names.map(name => [name, type]))
     if (step?.type === 'changeType' && !step.name) {
-      steps[at] = withTypes(step, names, type)
+      steps[at] = withTypes(step, cols)
       this.changed = true
-    } else this.add({ type: 'changeType', cols: Object.fromEntries(names.map(name => [name, type])) })
+    } else this.add({ type: 'changeType', cols })
   }
 }
