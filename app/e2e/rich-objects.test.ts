@@ -140,7 +140,7 @@ test('files are only opened by the host, which looks at linked ones itself', asy
   assert.deepEqual(await page.evaluate(() => Reflect.get(window, 'asked')), ['/home/ann/part.obj'])
 })
 
-test('a model is turned with the mouse', async () => {
+test('a model is turned with the mouse and the arrow keys', async () => {
   await insert('3D Models')
   await page.waitForFunction(() => app.objList().at(-1)?.name?.startsWith('3D Model'))
   await open()
@@ -149,8 +149,9 @@ test('a model is turned with the mouse', async () => {
   await page.mouse.down()
   await page.mouse.move(x + 150, y + 270)
   await page.mouse.up()
+  await page.keyboard.press('ArrowRight')
   await press('OK')
   await closed()
   const { data } = await last()
-  assert.deepEqual([Number(data.yaw).toFixed(2), data.pitch], ['1.60', 1.5])
+  assert.deepEqual([Number(data.yaw).toFixed(2), data.pitch], ['1.70', 1.5])
 })

@@ -2,11 +2,19 @@
 import { type Model, type ModelView, modelPixels, parseModel } from '../../../engine/drawing/rich/index.ts'
 import { DEFAULT_VIEW, type ModelFile, payloadOf } from '../../../engine/drawing/rich/payload.ts'
 import type { App } from '../../app.ts'
-import { button, colorField, stack } from '../../widgets/dialogs.ts'
+import { button, colorField, ownKeys, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import type { Drawn } from '../drawing/kinds.ts'
 
 const VIEW = { w: 360, h: 280 } as const
+
+/** Steps that the arrow keys turn a model by, in tenths of a radian: to the side, and up or down. */
+const STEPS: ReadonlyMap<string, readonly [yaw: number, pitch: number]> = new Map([
+  ['ArrowLeft', [-1, 0]],
+  ['ArrowRight', [1, 0]],
+  ['ArrowUp', [0, -1]],
+  ['ArrowDown', [0, 1]],
+])
 
 const VIEWS: readonly (readonly [name: string, yaw: number, pitch: number])[] = [
   ['Front', 0, 0],
@@ -104,7 +112,14 @@ export const models = {
     const view = { yaw: data.yaw, pitch: data.pitch }
 
     const density = Math.max(1, devicePixelRatio)
-    const element = el('canvas', { class: 'richPreview modelView', width: VIEW.w * density, height: VIEW.h * density })
+    const element = el('canvas', {
+      class: 'richPreview modelView',
+      width: VIEW.w * density,
+      height: VIEW.h * density,
+      tabindex: 0,
+      role: 'img',
+      'aria-label': `${data.name}. The arrow keys turn it.`,
+    })
     element.style.width = `${VIEW.w}px`
     const context = element.getContext('2d')!
     context.scale(density, density)
@@ -118,13 +133,21 @@ export const models = {
       })
     }
     const color = colorField(data.color, "Model's own color", () => paint(false))
+    const turnTo = (yaw: number, pitch: number, isTurning: boolean): void => {
+      view.yaw = yaw
+      view.pitch = Math.min(1.5, Math.max(-1.5, pitch))
+      paint(isTurning)
+    }
+    ownKeys(element, ({ key }) => {
+      const step = STEPS.get(key)
+      if (step) turnTo(view.yaw + 0.1 * step[0], view.pitch + 0.1 * step[1], false)
+      return step !== undefined
+    })
     element.addEventListener('pointerdown', press => {
       element.setPointerCapture(press.pointerId)
       const { yaw, pitch } = view
       const turn = (event: PointerEvent): void => {
-        view.yaw = yaw + 0.01 * (event.clientX - press.clientX)
-        view.pitch = Math.min(1.5, Math.max(-1.5, pitch + 0.01 * (event.clientY - press.clientY)))
-        paint(true)
+        turnTo(yaw + 0.01 * (event.clientX - press.clientX), pitch + 0.01 * (event.clientY - press.clientY), true)
       }
       element.addEventListener('pointermove', turn)
       element.addEventListener(
@@ -136,12 +159,7 @@ export const models = {
         { once: true },
       )
     })
-    const presets = VIEWS.map(([name, yaw, pitch]) =>
-      button(name, () => {
-        Object.assign(view, { yaw, pitch })
-        paint(false)
-      }),
-    )
+    const presets = VIEWS.map(([name, yaw, pitch]) => button(name, () => turnTo(yaw, pitch, false)))
     paint(false)
     const body = stack(
       el('div', null, `${data.name} · ${model.tris.toLocaleString()} triangles. Drag to turn it.`),

@@ -16,7 +16,8 @@ export interface MathBox {
 
 /** The fonts of equations, the best first. */
 export const MATH_FONTS =
-  '"Cambria Math", "STIX Two Math", "Latin Modern Math", Cambria, "Times New Roman", "Liberation Serif", serif'
+  '"Cambria Math", "STIX Two Math", "Latin Modern Math", Cambria, "Times New Roman", "Liberation Serif", ' +
+  '"Nimbus Roman", Tinos, FreeSerif, serif'
 
 /** Pixels between an equation and the edges of its picture. */
 export const MATH_PADDING = 6

@@ -62,6 +62,25 @@ test('a model that would hang the window or is not all there is refused', () => 
   for (const [name, file, reason] of cases) assert.throws(() => parseModel(file, name), reason)
 })
 
+test('round models are shaded evenly, edges stay sharp', () => {
+  // Eight sides around an upright axis: 45° between them, or 16 sides with 22.5°.
+  const shades = (sides: number): number => {
+    const corners: string[] = []
+    const at = (i: number, z: number): string =>
+      `vertex ${Math.cos((i * 2 * Math.PI) / sides).toFixed(6)} ${Math.sin((i * 2 * Math.PI) / sides).toFixed(6)} ${z}`
+    for (let i = 0; i < sides; i++) {
+      const next = (i + 1) % sides
+      corners.push(at(i, 0), at(next, 0), at(next, 1), at(i, 0), at(next, 1), at(i, 1))
+    }
+    const model = parseModel(bytes(corners.join('\n')), 'tube.stl')
+    const pixels = modelPixels(model, 200, 100, { yaw: 0, pitch: 0 })
+    const row = pixels.subarray(50 * 800, 51 * 800).filter((_, i) => i % 4 === 0)
+    return new Set(row).size
+  }
+  assert.ok(shades(8) <= 6, `${shades(8)} shades`)
+  assert.ok(shades(16) > 20, `${shades(16)} shades`)
+})
+
 test('each view shows the side that its name says', () => {
   // A plate at each side of a box, told apart by its colour.
   const plates: [normal: [number, number, number], color: [number, number, number]][] = [

@@ -1,6 +1,7 @@
 // Draws a model pixel by pixel, each with its distance: that stays fast with hundreds of thousands of triangles, where
 // sorting and filling them one by one does not.
 import type { Model, Rgb } from './model.ts'
+import { normalsOf } from './normals.ts'
 
 export interface ModelView {
   /** Radians by which it is turned about its height, and tilted towards who looks at it. */
@@ -43,16 +44,38 @@ function turned({ pos }: Model, { yaw, pitch }: ModelView, width: number, height
   return seen
 }
 
-/**
- * How bright a triangle is, by the direction that it faces. Files don't agree on which side of a triangle is outside,
- * so both are lit.
- */
+/** How bright a surface is that faces a direction; z points towards the eye. */
 function brightness(nx: number, ny: number, nz: number): number {
   const length = Math.sqrt(nx * nx + ny * ny + nz * nz) || 1
-  const toEye = nz < 0 ? -1 : 1
-  const lit = (toEye * (nx * LIGHT[0] + ny * LIGHT[1] + nz * LIGHT[2])) / length
+  const lit = (nx * LIGHT[0] + ny * LIGHT[1] + nz * LIGHT[2]) / length
   return 0.42 + 0.62 * Math.max(0, lit) + 0.06 * Math.abs(nz / length)
 }
+
+/**
+ * How bright the three corners of a triangle are, whose numbers begin at `at`, for one that faces (nx, ny, nz) as it is
+ * seen. Files don't agree on which side of a triangle is outside, so both are lit.
+ */
+function lighting(normals: Float32Array | null, { yaw, pitch }: ModelView): Lighting {
+  const [cy, sy, cp, sp] = [Math.cos(yaw), Math.sin(yaw), Math.cos(pitch), Math.sin(pitch)]
+  return (light, at, nx, ny, nz) => {
+    const toEye = nz < 0 ? -1 : 1
+    if (!normals) {
+      light.fill(brightness(nx * toEye, ny * toEye, nz * toEye))
+      return
+    }
+    for (let corner = 0; corner < 3; corner++) {
+      const start = at + 3 * corner
+      const y = normals[start + 1]!
+      const depth = normals[start + 2]! * cy - normals[start]! * sy
+      const x = normals[start]! * cy + normals[start + 2]! * sy
+      const up = y * cp - depth * sp
+      const out = y * sp + depth * cp
+      const side = x * nx + up * ny + out * nz < 0 ? -toEye : toEye
+      light[corner] = brightness(x * side, up * side, out * side)
+    }
+  }
+}
+type Lighting = (light: Float64Array, at: number, nx: number, ny: number, nz: number) => void
 
 /** A picture of a model in a width and height, as red, green, blue and alpha of each pixel; clear around the model. */
 export function modelPixels(
@@ -65,6 +88,8 @@ export function modelPixels(
   const depths = new Float32Array(width * height).fill(-Infinity)
   const seen = turned(model, view, width, height)
   const one = rgbOf(view.color)
+  const lightUp = lighting(normalsOf(model), view)
+  const light = new Float64Array(3)
   for (let at = 0; at < seen.length; at += 9) {
     const x1 = seen[at]!
     const y1 = seen[at + 1]!
@@ -88,9 +113,11 @@ export function modelPixels(
     const bz = seen[at + 8]! - z1
     const area = ax * by - bx * ay
     if (area === 0) continue
-    const light = brightness(az * by - ay * bz, az * bx - ax * bz, -area) * 255
+    lightUp(light, at, az * by - ay * bz, az * bx - ax * bz, -area)
     const [r, g, b] = one ?? model.col?.[at / 9] ?? PLAIN
-    const [red, green, blue] = [r * light, g * light, b * light]
+    const light1 = light[0]! * 255
+    const light2 = light[1]! * 255 - light1
+    const light3 = light[2]! * 255 - light1
     // Shares of the second and third corner at the first pixel of a row, and what a step to the right adds.
     const step2 = by / area
     const step3 = -ay / area
@@ -106,9 +133,10 @@ export function modelPixels(
         if (depth <= depths[pixel]!) continue
         depths[pixel] = depth
         const byte = pixel * 4
-        pixels[byte] = red
-        pixels[byte + 1] = green
-        pixels[byte + 2] = blue
+        const shade = light1 + share2 * light2 + share3 * light3
+        pixels[byte] = r * shade
+        pixels[byte + 1] = g * shade
+        pixels[byte + 2] = b * shade
         pixels[byte + 3] = 255
       }
     }
