@@ -1,7 +1,8 @@
 // The AutoFilter of a sheet: what its columns are filtered by. The rows that it hides are marked as hidden like all
 // others; here they follow the filter, so that they come back when it is cleared.
 import { refilter } from '../../edit/filter/refilter.ts'
-import type { FilterCriterion } from '../../types.ts'
+import { formatValue } from '../../format/index.ts'
+import type { AutoFilter, FilterCriterion, Rect } from '../../types.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { customFrom } from '../package/filter-columns.ts'
@@ -84,14 +85,46 @@ export const FILTER_RECORDS: RecordReaders = [
       criteria.set(column, readCriterion(fields, fields.u16()))
     },
   ],
+  // Younger filters, such as lists of values.
+  [0x087e, (fields, { criteria }) => criteria.set(fields.skip(12).u16(), null)],
 ]
 
+const UNKNOWN = "Some filters use settings Quintabel doesn't have yet. The rows they hid are shown."
+
+/** The list of values that a column still shows, as if it were filtered by them. */
+function shownValues(sheet: Sheet, { r1, r2 }: Rect, c: number): FilterCriterion {
+  const values = new Set<string>()
+  let blanks = false
+  for (let r = r1 + 1; r <= r2; r++) {
+    if (sheet.hiddenRows.has(r)) continue
+    const { text } = formatValue(sheet.getValue(r, c), sheet.getStyle(r, c).numFmt)
+    if (text === '') blanks = true
+    else values.add(text)
+  }
+  return { values: [...values], blanks }
+}
+
+/** Finds the criterion of one column that can't be read: whether a list of values hides the same rows. */
+function hasFound(sheet: Sheet, filter: AutoFilter, column: number): boolean {
+  const { r1, r2, criteria } = filter
+  criteria[column] = shownValues(sheet, filter, column)
+  const rows = Array.from({ length: r2 - r1 }, (_, i) => r1 + 1 + i)
+  const hidden = new Set(rowsHiddenBy(sheet, criteria, r1, r2, rows))
+  if (rows.every(r => hidden.has(r) === sheet.hiddenRows.has(r))) return true
+  delete criteria[column]
+  return false
+}
+
 /** Has the rows that a filter hides follow it. To be called once the sheet is calculated. */
-export function finishFilter(sheet: Sheet, { isFiltered, criteria }: SheetReading): void {
+export function finishFilter(sheet: Sheet, { isFiltered, criteria, globals }: SheetReading): void {
   const { filter } = sheet
   if (!filter || !isFiltered) return
   for (const [column, criterion] of criteria) if (criterion) filter.criteria[filter.c1 + column] = criterion
-  const isWhole = criteria.size > 0 && [...criteria.values()].every(Boolean)
+  const unknown = [...criteria.keys()].filter(column => !criteria.get(column))
+  const isWhole =
+    criteria.size > 0 &&
+    (unknown.length === 0 || (unknown.length === 1 && hasFound(sheet, filter, filter.c1 + unknown[0]!)))
+  if (!isWhole) globals.warnings.add(UNKNOWN)
   const { hiddenRows } = sheet
   // What an unknown filter hides would stay hidden for good.
   const theirs = isWhole

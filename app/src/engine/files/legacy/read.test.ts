@@ -337,6 +337,8 @@ test('rows that a filter hides come back with it; others stay hidden', async () 
   const cases: [criterion: Uint8Array[], criteria: unknown, hidden: number[], filtered: number[]][] = [
     [[isRome], { 0: { custom: { op1: 'eq', v1: 'Rome' } } }, [9], [2, 4]],
     [[], {}, [9], []],
+    // A list of values, whose record only says that there is one.
+    [[record(0x87e, new Uint8Array(12), u16(0), u32(0))], { 0: { values: ['Rome'], blanks: false } }, [9], [2, 4]],
   ]
   for (const [criterion, criteria, others, own] of cases) {
     const sheet = await only([...rows, hidden(2), hidden(4), hidden(9), record(0x9b), ...criterion], { globals })
