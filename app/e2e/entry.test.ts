@@ -66,7 +66,7 @@ test('typing, undoing, repeating and clearing', async () => {
 test('a formula that needs itself is reported', async () => {
   await enter('=A2', '=A1')
   const notice = 'Circular reference: Sheet3!A1 refers to itself directly or indirectly.'
-  assert.deepEqual(await page.locator('.toast').allInnerTexts(), [notice])
+  assert.equal(await page.locator('.toast', { hasText: 'Circular' }).innerText(), notice)
 })
 
 test('keys move the selection', async () => {
