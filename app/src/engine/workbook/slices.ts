@@ -1,7 +1,7 @@
 // Calculation in slices: after an entry that very many formulas depend on, the window paints what is in view and has
 // the rest computed bit by bit. Every cell is computed before it is read, so nobody meets an old result. What circles
 // and new arrays give depends on the order of computing: where one turns up, all is put back and computed at once.
-import type { Pieces } from '../core/index.ts'
+import { Matrix, type Pieces } from '../core/index.ts'
 import type { Cell } from './cell.ts'
 import { computeAll, computeCell } from './recalc.ts'
 import { clearSpill } from './spill.ts'
@@ -24,10 +24,14 @@ export function leave(wb: Workbook, cells: Pieces<Cell>): LeftCells | null {
     !wb.iterative.enabled &&
     !wb.computed &&
     wb.circles.size === 0 &&
-    wb.sheets.every(({ spills, blockedSpills }) => spills.size + blockedSpills.size === 0)
+    wb.sheets.every(({ blockedSpills }) => blockedSpills.size === 0)
   if (cells.length < MANY || !isOrdinary) return null
   const before = new Array<Cell['result']>(cells.length)
-  for (let i = 0; i < cells.length; i++) before[i] = cells.at(i).result
+  for (let i = 0; i < cells.length; i++) {
+    const { result } = cells.at(i)
+    if (result instanceof Matrix) return null
+    before[i] = result
+  }
   return { cells, before, next: 0 }
 }
 
