@@ -166,6 +166,12 @@ test('what only other programs show or ask goes on to them', async () => {
   )
 })
 
+test('a sheet may hide all rows but those that it names', async () => {
+  const shown = [0, 3].map(r => record(0x208, u16(r, 0, 0, 300, 0, 0, 0, 15)))
+  const wb = await open({ sheets: { S: [record(0x225, u16(2, 300)), ...shown, number(3, 0, 1)] } })
+  assert.deepEqual([...wb.sheets[0]!.hiddenRows.runs], [1, 3, 4, 1_048_576])
+})
+
 test('sheets are found where a file states wrong places', async () => {
   const bytes = stream({ sheets: { S: [number(0, 0, 1)], T: [number(0, 0, 2)] } })
   const view = new DataView(bytes.buffer)

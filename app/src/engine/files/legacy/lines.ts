@@ -12,7 +12,7 @@ const LAST_COLUMN = 255
 /** Pixels of a width in 256ths of a character. */
 const widthOf = (width: number): number => Math.round((width / 256) * CHARACTER)
 
-function readRow(fields: Fields, { data, cells }: SheetReading): void {
+function readRow(fields: Fields, { data, cells, shownRows }: SheetReading): void {
   const r = fields.u16()
   const height = fields.skip(4).u16() & 0x7fff
   const flags = fields.skip(4).u16()
@@ -20,6 +20,7 @@ function readRow(fields: Fields, { data, cells }: SheetReading): void {
   if (level > 0) (data.rowLevels ??= []).push([r, level])
   if (flags & 0x10) (data.rowCollapsed ??= []).push(r)
   if (flags & 0x20) data.hiddenRows!.push(r)
+  else shownRows.add(r)
   if (flags & 0x40) data.rowHeights!.push([r, twipsPx(height)])
   const style = flags & 0x80 ? cells.styleAt(fields.u16() & 0xfff) : -1
   if (style < 0) return
@@ -59,8 +60,10 @@ export const LINE_RECORDS: RecordReaders = [
   [0x007d, readColumns],
   [
     0x0225,
-    (fields, { data }) => {
-      const height = twipsPx(fields.skip(2).u16())
+    (fields, sheet) => {
+      const { data } = sheet
+      sheet.hidesOthers = (fields.u16() & 2) !== 0
+      const height = twipsPx(fields.u16())
       if (height > 0 && height !== DEFAULT_ROW_H) data.defaultRowH = height
     },
   ],

@@ -2,6 +2,7 @@
 import type { FilterCriterion } from '../../types.ts'
 import type { SheetData } from '../../workbook/record.ts'
 import type { ForeignRecord } from '../../workbook/records.ts'
+import { RowSet } from '../../workbook/row-set.ts'
 import type { CellReader } from './cells.ts'
 import type { RuleBlock } from './conditions.ts'
 import type { ObjectEntry, ObjectText } from './drawing/object-records.ts'
@@ -17,6 +18,9 @@ export class SheetReading {
   readonly index: number
   /** Columns of which the file has told size and format. */
   readonly knownColumns = new Set<number>()
+  /** Rows that the file says show, and whether it hides all others. */
+  readonly shownRows = new RowSet()
+  hidesOthers = false
   /** Some of its rows are hidden by a filter. */
   isFiltered = false
   /** What the columns of its filter are filtered by, from its first one; null for what the program has not. */

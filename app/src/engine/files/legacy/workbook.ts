@@ -9,7 +9,7 @@ import { internStyle } from '../../workbook/style.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fitArrays } from '../package/array-areas.ts'
 import { bindObject } from '../package/kept/object.ts'
-import { built, renameUnusable, tieDrawings } from '../package/read.ts'
+import { built, hideOthers, renameUnusable, tieDrawings } from '../package/read.ts'
 import type { ReadingOptions } from '../package/reading.ts'
 import { type ReadTheme, readTheme, themeOf } from '../package/theme.ts'
 import { EXCEL_95, UNKNOWN_FILE, XlsError } from './errors.ts'
@@ -140,6 +140,7 @@ function finishSheets(wb: Workbook, sheets: readonly SheetReading[], warnings: S
     const { cells } = reading
     const sheet = wb.sheets[i]!
     fitArrays(sheet, cells.arrays)
+    if (reading.hidesOthers) hideOthers(sheet, reading.shownRows)
     tieDrawings(wb, sheet, warnings)
     for (const object of objectsOf(sheet)) bindObject(object)
     for (const { r, c, saved } of cells.doubtful) {
