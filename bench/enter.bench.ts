@@ -1,18 +1,19 @@
-// Enter beside 100,000 formulas that depend on the cell, in a real browser: from the entry to the painted frame. What
-// is in view is calculated for it, the rest between later frames.
+// Enter beside 100,000 formulas that depend on the cell, in a real browser: from the key to the painted frame. What is
+// in view is calculated for it, the rest between later frames.
 import { expect } from './measure.ts'
 import { withPage } from './page.ts'
 
-const FORMULAS = {
-  'running totals': 'SUM(B$1:B#)',
-  ranks: 'RANK(B#,B$1:B$100000)',
-  'totals of groups': 'SUMIFS(B$1:B$100000,A$1:A$100000,A#)',
-  'totals of groups up to a day': 'SUMIFS(B$1:B$100000,A$1:A$100000,A#,C$1:C$100000,"<="&C#)',
-}
+const FORMULAS: readonly (readonly [what: string, formula: string, most: number])[] = [
+  ['running totals', 'SUM(B$1:B#)', 70],
+  ['ranks', 'RANK(B#,B$1:B$100000)', 90],
+  ['totals of groups', 'SUMIFS(B$1:B$100000,A$1:A$100000,A#)', 70],
+  ['totals of groups up to a day', 'SUMIFS(B$1:B$100000,A$1:A$100000,A#,C$1:C$100000,"<="&C#)', 90],
+]
+const RUNS = 9
 
-for (const [what, formula] of Object.entries(FORMULAS)) {
-  const times = await withPage(page =>
-    page.evaluate(async formula => {
+for (const [what, formula, most] of FORMULAS) {
+  const times = await withPage(async page => {
+    await page.evaluate(formula => {
       const { wb, sheet } = app
       wb.batch(() => {
         for (let r = 0; r < 100_000; r++) {
@@ -22,29 +23,28 @@ for (const [what, formula] of Object.entries(FORMULAS)) {
           wb.setInput(sheet, r, 3, `=${formula.replaceAll('#', String(r + 1))}`)
         }
       })
-      const painted = (): Promise<void> =>
-        new Promise(resolve => {
-          requestAnimationFrame(() => {
-            const { port1, port2 } = new MessageChannel()
-            port1.onmessage = () => resolve()
-            port2.postMessage(null)
-          })
-        })
-      await painted()
-      const entered: number[] = []
-      const finished: number[] = []
-      for (let run = 0; run < 9; run++) {
-        await painted()
-        const start = performance.now()
-        app.commitEdit({ uid: sheet.uid, r: 3, c: 1 }, String(run))
-        await painted()
-        entered.push(performance.now() - start)
-        wb.finishResults()
-        finished.push(performance.now() - start)
+      app.grid.canvas.focus()
+      const painted = (since: number): void => {
+        const { port1, port2 } = new MessageChannel()
+        port1.onmessage = () => performance.measure('enter', { start: since, end: performance.now() })
+        port2.postMessage(null)
       }
-      return { entered: Math.min(...entered), finished: Math.min(...finished) }
-    }, formula),
-  )
-  expect(`Enter beside 100,000 ${what}, to the painted frame`, times.entered, 50, ' ms')
-  console.log(`     all results after ${times.finished.toFixed(0)} ms`)
+      const measure = ({ key, timeStamp }: KeyboardEvent): void => {
+        if (key === 'Enter') requestAnimationFrame(() => painted(timeStamp))
+      }
+      addEventListener('keydown', measure, true)
+    }, formula)
+    for (let run = 0; run < RUNS; run++) {
+      await page.evaluate(() => {
+        app.setSelection({ r1: 3, c1: 1, r2: 3, c2: 1 })
+        app.wb.finishResults()
+      })
+      await page.keyboard.type(String(run))
+      await page.keyboard.press('Enter')
+      await page.waitForTimeout(300)
+    }
+    return page.evaluate(() => performance.getEntriesByName('enter').map(({ duration }) => duration))
+  })
+  if (times.length < RUNS) throw new Error('Not every Enter was painted.')
+  expect(`Enter beside 100,000 ${what}, to the painted frame`, Math.min(...times), most, ' ms')
 }
