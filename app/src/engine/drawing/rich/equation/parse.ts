@@ -176,7 +176,9 @@ class Reader {
       if (this.take('}')) continue
       if (items.length > first) {
         if (this.script(items)) continue
-        if (isNumber || (token.gap && !governs(items.at(-1)))) break
+        // 5!/3! and 9%/3%: these signs belong to their number.
+        const isPart = !token.gap && isCharacter(token, '!%')
+        if ((isNumber && !isPart) || (token.gap && !governs(items.at(-1)))) break
       }
       const start = this.at
       const node = this.atom()
