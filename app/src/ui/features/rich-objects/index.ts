@@ -64,6 +64,7 @@ export function installRich(app: typeof App): void {
   setPictureSource({
     canDraw: o => later?.canDraw(o) === true,
     draw: (context, o, w, h, viewer) => later?.draw(context, o, w, h, viewer),
+    finer: (o, width, viewer) => later?.finer(o, width, viewer) ?? null,
   })
   extendLater(
     app,

@@ -8,7 +8,7 @@ import { screenshots } from './screenshots.ts'
 import { signatures } from './signature.ts'
 import { diagrams } from './smartart.ts'
 
-export { canDraw, draw } from './painting.ts'
+export { canDraw, draw, finer } from './painting.ts'
 export { keepCurrent } from './refreshing.ts'
 
 export const operations = {

@@ -16,7 +16,13 @@ import {
   type RegionMatch,
   SIGNATURE_LINE,
 } from '../../../engine/drawing/rich/index.ts'
-import { type Equation, type MapChart, payloadOf, type RichPayload } from '../../../engine/drawing/rich/payload.ts'
+import {
+  type Equation,
+  type MapChart,
+  type ModelFile,
+  payloadOf,
+  type RichPayload,
+} from '../../../engine/drawing/rich/payload.ts'
 import { cropOf, wholeBox } from '../../../engine/drawing/shape/crop.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
@@ -121,6 +127,36 @@ export function draw(context: PaintContext, o: PictureObject, w: number, h: numb
   context.save()
   drawPayload(context, payload, w, h, viewer)
   context.restore()
+}
+
+/** Pictures of models for large zooms, with the widths that they were made for. */
+const large = new WeakMap<ModelFile, { width: number; picture: HTMLCanvasElement | null }>()
+/** Pixels of the largest of them. */
+const MOST_PIXELS = 4_000_000
+
+/** A model with twice the pixels that its picture has, once it is zoomed in on. It is made between two frames. */
+export function finer(o: PictureObject, width: number, viewer: Viewer): HTMLCanvasElement | null {
+  const payload = payloadOf(o)
+  if (payload?.type !== 'model3d') return null
+  const { w, h } = wholeSize(o)
+  const scale = Math.min(4, Math.sqrt(MOST_PIXELS / (w * h)))
+  if (width < 2.1 * w || scale < 2.1) return null
+  const { data } = payload
+  const known = large.get(data)
+  if (known?.width === w) return known.picture
+  large.set(data, { width: w, picture: null })
+  setTimeout(() => {
+    const page = canvas(w, h, scale)
+    try {
+      paintModel(page.context, data, w, h)
+    } catch {
+      // A damaged one keeps the picture that it has.
+      return
+    }
+    large.set(data, { width: w, picture: page.canvas })
+    viewer.loaded?.()
+  })
+  return null
 }
 
 /** A picture with the size that it should have; null leaves its frame as it is. */

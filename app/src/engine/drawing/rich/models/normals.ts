@@ -36,14 +36,15 @@ function samePlaces(pos: Float32Array): { before: Int32Array; lastAt: (corner: n
   const size = 2 ** Math.ceil(Math.log2(count * 2 + 2))
   const last = new Int32Array(size).fill(-1)
   const before = new Int32Array(count).fill(-1)
-  // 0 and -0 are one place.
-  const bits = new Int32Array(pos.map(value => value + 0).buffer)
+  // Programs write the same place a little differently each time.
+  const places = Int32Array.from(pos, value => Math.round(value * 50_000))
   const slotOf = (corner: number): number => {
-    const [x, y, z] = [bits[corner * 3]!, bits[corner * 3 + 1]!, bits[corner * 3 + 2]!]
-    const mixed = Math.imul(x, 0x9e3779b1) ^ Math.imul(y, 0x85ebca6b) ^ Math.imul(z, 0xc2b2ae35)
-    let slot = (mixed ^ (mixed >>> 15)) & (size - 1)
+    const [x, y, z] = [places[corner * 3]!, places[corner * 3 + 1]!, places[corner * 3 + 2]!]
+    const mixed = Math.imul(Math.imul(x, 0x9e3779b1) + y, 0x85ebca6b) + Math.imul(z, 0xc2b2ae35)
+    const spread = Math.imul(mixed ^ (mixed >>> 15), 0x2c1b3c6d)
+    let slot = (spread ^ (spread >>> 13)) & (size - 1)
     for (let known = last[slot]!; known >= 0; known = last[slot]!) {
-      if (bits[known * 3] === x && bits[known * 3 + 1] === y && bits[known * 3 + 2] === z) break
+      if (places[known * 3] === x && places[known * 3 + 1] === y && places[known * 3 + 2] === z) break
       slot = (slot + 1) & (size - 1)
     }
     return slot

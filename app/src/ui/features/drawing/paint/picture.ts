@@ -15,8 +15,10 @@ export interface PictureSource {
   canDraw(o: PictureObject): boolean
   /** Draws all of it in a size, from 0. */
   draw(context: PaintContext, o: PictureObject, w: number, h: number, viewer: Viewer): void
+  /** A finer copy of one that can't, for a width in pixels of the display; null while its own pixels have to do. */
+  finer(o: PictureObject, width: number, viewer: Viewer): CanvasImageSource | null
 }
-export let pictureSource: PictureSource = { canDraw: () => false, draw() {} }
+export let pictureSource: PictureSource = { canDraw: () => false, draw() {}, finer: () => null }
 export function setPictureSource(source: PictureSource): void {
   pictureSource = source
 }
@@ -100,8 +102,10 @@ export function paintPicture(ctx: Context, o: PictureObject, w: number, h: numbe
   ctx.save()
   if (o.rounded || crop) ctx.clip(outline)
   ctx.imageSmoothingQuality = 'high'
-  if (image) ctx.drawImage(fitting(image, whole.w * scale, whole.h * scale), whole.x, whole.y, whole.w, whole.h)
-  else {
+  if (image) {
+    const pixels = pictureSource.finer(o, whole.w * scale, viewer) ?? fitting(image, whole.w * scale, whole.h * scale)
+    ctx.drawImage(pixels, whole.x, whole.y, whole.w, whole.h)
+  } else {
     ctx.translate(whole.x, whole.y)
     pictureSource.draw(ctx, o, whole.w, whole.h, viewer)
   }
