@@ -4,7 +4,7 @@ import { isSideways } from '../../../drawing/covered.ts'
 import type { DrawingObject, GroupObject } from '../../../drawing/records.ts'
 import type { ArtShape, Group } from './art.ts'
 
-/** What groups can hold. Others lie beside their group. */
+/** What groups can hold. Others lie beside their group, and so do buttons: a click on a group is for all of it. */
 const MEMBERS: ReadonlySet<string> = new Set(['shape', 'pic', 'group'])
 
 const NO_PLACE = { r: 0, c: 0, dx: 0, dy: 0 }
@@ -18,7 +18,7 @@ export class Groups {
     const { group: own, child } = shape
     const around = object.kind === 'group' ? own?.parent : own
     const group = around && this.known.get(around)
-    if (!group || !child || !around.frame || !MEMBERS.has(object.kind)) return false
+    if (!group || !child || !around.frame || !MEMBERS.has(object.kind) || object.macro) return false
     const { left, top, right, bottom } = around.frame
     const across = group.w / (right - left || 1)
     const down = group.h / (bottom - top || 1)
