@@ -81,6 +81,8 @@ export interface ChartSeries extends ForeignRecord {
   axis?: 'secondary'
   /** It takes its room, but nothing of it is painted: others seem to float over it. */
   clear?: boolean
+  /** Its line bends through the points. */
+  smooth?: boolean
   /** Whether its points have labels, where the series of a chart differ in that. */
   labels?: boolean
   /** Colours of single bars, with gaps. */

@@ -5,7 +5,7 @@ import { type PageSetup, pageSetupOf } from '../workbook/page-setup.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { nextShownCol, nextShownRow } from '../workbook/shown.ts'
 import { type PageSize, pageSizeOf } from './paper.ts'
-import { printedArea } from './printed-area.ts'
+import { printedAreas } from './printed-area.ts'
 
 /** Rows or columns side by side, first and last. */
 export interface Span {
@@ -14,6 +14,7 @@ export interface Span {
 }
 
 export interface PageLayout {
+  /** What is printed; the first area of several, to which the breaks belong as well. */
   area: Rect
   /** Pages in print order. */
   list: Rect[]
@@ -130,6 +131,8 @@ function fittingScale(fits: (scale: number) => boolean): number {
   return low / 100
 }
 
+const usualScale = (percent: unknown): number => Math.min(400, Math.max(10, Number(percent) || 100)) / 100
+
 function spans(first: number, last: number, breaks: readonly number[]): Span[] {
   const starts = [first, ...breaks]
   return starts.map((start, i) => ({ first: start, last: (starts[i + 1] ?? last + 1) - 1 }))
@@ -140,8 +143,16 @@ const MOST_PAGES = 500_000
 
 /** Lays a sheet out in pages; null when there is nothing to print. Throws when it takes too many. */
 export function layOutPages(sheet: Sheet): PageLayout | null {
-  const area = printedArea(sheet)
-  if (!area) return null
+  const layouts = printedAreas(sheet).map(area => layOutArea(sheet, area))
+  const [first] = layouts
+  if (!first || layouts.length === 1) return first ?? null
+  // All areas are printed in one size.
+  const scale = Math.min(...layouts.map(layout => layout.scale))
+  const all = layouts.map(layout => (layout.scale === scale ? layout : layOutArea(sheet, layout.area, scale)))
+  return { ...all[0]!, list: all.flatMap(({ list }) => list) }
+}
+
+function layOutArea(sheet: Sheet, area: Rect, given?: number): PageLayout {
   const setup = pageSetupOf(sheet)
   const size = pageSizeOf(setup)
   const titleRows = rowSpan(setup.titleRows)
@@ -161,13 +172,10 @@ export function layOutPages(sheet: Sheet): PageLayout | null {
 
   const { fitWide, fitTall } = setup
   const isFitting = isLimit(fitWide) || isLimit(fitTall)
-  const scale = isFitting
-    ? fittingScale(
-        percent =>
-          (!isLimit(fitWide) || colBreaksAt(percent, false).length < fitWide) &&
-          (!isLimit(fitTall) || rowBreaksAt(percent, false).length < fitTall),
-      )
-    : Math.min(400, Math.max(10, Number(setup.scale) || 100)) / 100
+  const fits = (percent: number): boolean =>
+    (!isLimit(fitWide) || colBreaksAt(percent, false).length < fitWide) &&
+    (!isLimit(fitTall) || rowBreaksAt(percent, false).length < fitTall)
+  const scale = given ?? (isFitting ? fittingScale(fits) : usualScale(setup.scale))
 
   // Titles that leave no room for anything else are not repeated.
   if (down.titleSize >= size.roomH / scale - headingH) down.titles = null

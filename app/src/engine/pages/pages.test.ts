@@ -5,6 +5,7 @@ import { PAGE_DEFAULTS, type PageSetupChange } from '../workbook/page-setup.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { fillCodes, headerParts, joinParts } from './header-texts.ts'
 import { colSpan, layOutPages, rowSpan } from './layout.ts'
+import { PRINT_AREAS } from './printed-area.ts'
 import { PageStrip } from './strip.ts'
 
 /** A sheet with something in its last cell. Columns are 64 pixels wide, rows 20 high. */
@@ -72,6 +73,20 @@ const cases: { what: string; sheet: () => Sheet; pages: string[] }[] = [
       return sheet
     },
     pages: ['0-0 0-0', '1-1 0-0', '2-2 0-0'],
+  },
+  {
+    what: 'several print areas of a file fall on pages of their own, in one size',
+    sheet() {
+      const sheet = sheetTo(99, 19, { fitWide: 1 })
+      const areas = [
+        { r1: 0, c1: 0, r2: 60, c2: 19 },
+        { r1: 5, c1: 2, r2: 8, c2: 4 },
+      ]
+      sheet.printArea = areas[0]!
+      sheet.kept = { elements: [{ name: PRINT_AREAS, element: { xml: '', rels: [] }, areas: [areas] }] }
+      return sheet
+    },
+    pages: ['0-60 0-19', '5-8 2-4'],
   },
   {
     what: 'a print area is all that is printed',

@@ -1,5 +1,5 @@
-// The cells that a sheet prints when nobody has chosen a print area: from A1 to the last one that shows
-// something, and on to the end of charts and objects.
+// The cells that a sheet prints: the areas that somebody chose, or from A1 to the last cell that shows something, and
+// on to the end of charts and objects.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
 import type { Anchor, Rect, Style } from '../types.ts'
@@ -74,13 +74,33 @@ function endOfCells(sheet: Sheet): { r: number; c: number } {
   return { r, c }
 }
 
-/** The rectangle that goes on paper; null when there is nothing to print. */
-export function printedArea(sheet: Sheet): Rect | null {
-  const { printArea } = sheet
-  if (!printArea) return contentArea(sheet)
+/** Under this name a sheet keeps all areas that its file prints, of which `printArea` is the first. */
+export const PRINT_AREAS = 'printAreas'
+
+/** The areas that somebody chose for printing: all those of the file, unless another one was set since. */
+export function chosenAreas({ printArea, kept }: Sheet): Rect[] {
+  if (!printArea) return []
+  const [areas = []] = kept?.elements.find(({ name }) => name === PRINT_AREAS)?.areas ?? []
   const { r1, c1, r2, c2 } = printArea
+  const [first] = areas
+  const isSame = first && first.r1 === r1 && first.c1 === c1 && first.r2 === r2 && first.c2 === c2
+  return isSame ? areas.filter(area => area !== null) : [printArea]
+}
+
+/** The rectangles that go on paper, each on pages of its own. */
+export function printedAreas(sheet: Sheet): Rect[] {
+  if (sheet.printArea) return chosenAreas(sheet).flatMap(area => filledPart(sheet, area) ?? [])
+  const area = contentArea(sheet)
+  return area ? [area] : []
+}
+
+/** The first rectangle that goes on paper; null when there is nothing to print. */
+export const printedArea = (sheet: Sheet): Rect | null =>
+  sheet.printArea ? filledPart(sheet, sheet.printArea) : contentArea(sheet)
+
+/** Whole columns or rows are printed as far as there is something on the sheet. */
+function filledPart(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect | null {
   if (r2 < MAX_ROWS - 1 && c2 < MAX_COLS - 1) return { r1, c1, r2, c2 }
-  // Whole columns or rows are printed as far as there is something on the sheet.
   const end = contentArea(sheet)
   if (!end || end.r2 < r1 || end.c2 < c1) return null
   return { r1, c1, r2: r2 < MAX_ROWS - 1 ? r2 : end.r2, c2: c2 < MAX_COLS - 1 ? c2 : end.c2 }

@@ -7,7 +7,7 @@ import { type ChartData, type SeriesData, shownIn } from './data.ts'
 import { addErrorBars, errorsIn, type SeriesErrors } from './error-bars.ts'
 import { isCut } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
-import { cornersOf, pieces } from './paths.ts'
+import { cornersOf, pieces, smoothed } from './paths.ts'
 import type { Box } from './scene.ts'
 import { addSeriesLabels, labelRoom } from './series-labels.ts'
 import { type FreePlaces, reversed, type Slots, slotsOf } from './slots.ts'
@@ -185,7 +185,8 @@ function addLines(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
     const of = { kind: 'series', series: series.place } as const
     const width = axes.each < DENSE ? DENSE_WIDTH : LINE_WIDTH
     const within = axes.clip(series.secondary)
-    marks.push({ t: 'path', ...corners, line: series.color, width, within, of })
+    const line = series.isSmooth ? smoothed(corners) : corners
+    marks.push({ t: 'path', ...line, line: series.color, width, within, of })
     if (wantsMarkers && axes.each >= CLOSEST_MARKERS) {
       marks.push({ t: 'dots', ...corners, size: MARKER, fill: series.color, within, of })
       continue

@@ -49,6 +49,26 @@ test('every kind of chart is laid out, small and large, of any data', () => {
   }
 })
 
+test('a smooth line passes its points and bends between them', () => {
+  const { sheet, rect } = sheetWith(...SALES)
+  for (const [type, sub] of [
+    ['line', 'plain'],
+    ['scatter', 'lines'],
+  ] as const) {
+    const chart = chartOf(sheet, rect, type, sub)
+    const [straight] = linesOf(sceneOf(sheet, chart))
+    const [bent] = linesOf(sceneOf(sheet, { ...chart, series: chart.series.map(own => ({ ...own, smooth: true })) }))
+    const corners = ({ points }: PathMark): string[] =>
+      Array.from({ length: points.length / 2 }, (_, i) => `${points[2 * i]} ${points[2 * i + 1]}`)
+    const passed = new Set(corners(bent!))
+    assert.ok(
+      corners(straight!).every(corner => passed.has(corner)),
+      type,
+    )
+    assert.ok(passed.size > 5 * corners(straight!).length, type)
+  }
+})
+
 test('a record with senseless fields does no harm', () => {
   const { sheet, rect } = sheetWith(...SALES)
   const good = chartOf(sheet, rect, 'column', 'clustered')

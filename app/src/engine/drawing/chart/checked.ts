@@ -24,6 +24,7 @@ export interface CheckedSeries {
   readonly kind: SeriesKind
   readonly secondary: boolean
   readonly hasLabels: boolean
+  readonly isSmooth: boolean
   /** Colours of single bars. */
   readonly pointColors: readonly (string | null | undefined)[]
   /** None where the chart can't show any. */
@@ -152,6 +153,7 @@ export function checkedChart(record: Chart, theme: Theme): CheckedChart {
       val: checkedRef(series.val),
       color: series.clear === true ? CLEAR : own(series.color, place),
       hasLabels: series.labels !== false,
+      isSmooth: series.smooth === true,
       pointColors: checkedColors(series.pointColors),
       kind: kindOf(type, series, place),
       secondary: type === 'combo' && series.axis === 'secondary',

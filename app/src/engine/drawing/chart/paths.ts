@@ -82,3 +82,38 @@ export function pieces({ points, places }: Corners): Corners[] {
   }
   return found
 }
+
+/** Pixels between the corners of a bent line. */
+const BEND = 4
+/** More corners between two points would not show. */
+const MOST_CORNERS = 100
+
+/** A number between the middle two of four, on the curve that passes both (a Catmull-Rom spline). */
+const between = (a: number, b: number, c: number, d: number, t: number): number =>
+  b + (t / 2) * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)))
+
+/** The same line bent, so that it has no turns at its points. */
+export function smoothed(corners: Corners): Corners {
+  const points: number[] = []
+  const places: number[] = []
+  for (const piece of pieces(corners)) {
+    if (places.length > 0) {
+      points.push(Number.NaN, Number.NaN)
+      places.push(-1)
+    }
+    const last = piece.places.length - 1
+    const x = (i: number): number => piece.points[2 * Math.min(last, Math.max(0, i))]!
+    const y = (i: number): number => piece.points[2 * Math.min(last, Math.max(0, i)) + 1]!
+    for (let i = 0; i < last; i++) {
+      const steps = Math.ceil(Math.min(MOST_CORNERS, Math.hypot(x(i + 1) - x(i), y(i + 1) - y(i)) / BEND)) || 1
+      for (let k = 0; k < steps; k++) {
+        const t = k / steps
+        points.push(between(x(i - 1), x(i), x(i + 1), x(i + 2), t), between(y(i - 1), y(i), y(i + 1), y(i + 2), t))
+        places.push(piece.places[t < 0.5 ? i : i + 1]!)
+      }
+    }
+    points.push(x(last), y(last))
+    places.push(piece.places[last]!)
+  }
+  return { points, places }
+}

@@ -6,6 +6,7 @@ import { type ChartData, type SeriesData, xValues } from './data.ts'
 import { addErrorBars, errorEnds } from './error-bars.ts'
 import { isCut, onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
+import { smoothed } from './paths.ts'
 import { PointLabels } from './point-labels.ts'
 import { type Box, inBox, LINE_HEIGHT, TEXT } from './scene.ts'
 import { extentOf, leastAboveZero } from './stacks.ts'
@@ -145,9 +146,11 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
     const { series } = pair
     const of = { kind: 'series', series: series.place } as const
     const dots = shownDots(pair, toX, toY, count > MANY ? size / 3 : 0)
-    if (chart.sub === 'lines')
-      marks.push({ t: 'path', ...joined(pair, toX, toY), line: series.color, width: 2, within, of })
-    marks.push({ t: 'dots', ...dots, size, fill: series.color, within, of })
+    if (chart.sub === 'lines') {
+      const line = joined(pair, toX, toY)
+      marks.push({ t: 'path', ...(series.isSmooth ? smoothed(line) : line), line: series.color, width: 2, within, of })
+    }
+    if (chart.markers || chart.sub !== 'lines') marks.push({ t: 'dots', ...dots, size, fill: series.color, within, of })
     if (labels && series.hasLabels && dots.places.length < MANY) {
       const up = errors.find(own => own.series === series && own.ends.bars.along === 'y')
       for (const [k, i] of dots.places.entries()) {

@@ -85,6 +85,12 @@ function colorOf(series: XmlNode, isLine: boolean): string | undefined {
   return kid(look, 'solidFill') && srgb(look)
 }
 
+/** Whether a line bends through its points; the element alone says so, too. */
+const isSmooth = (series: XmlNode): boolean => {
+  const smooth = kid(series, 'smooth')
+  return smooth !== undefined && !isOff(smooth.attrs.get('val'))
+}
+
 function seriesOf(series: XmlNode, isLine: boolean, isOfPivot: boolean): ChartSeries | null {
   const refIn = (...names: string[]) => {
     const holder = names.map(name => kid(series, name)).find(Boolean)
@@ -105,6 +111,7 @@ function seriesOf(series: XmlNode, isLine: boolean, isOfPivot: boolean): ChartSe
     val: values,
     ...(color && { color }),
     ...(isClear && { clear: true }),
+    ...(isLine && isSmooth(series) && { smooth: true }),
     ...(pointColors.length > 0 && { pointColors }),
     ...readTrends(series),
     ...readErrorBars(series),
@@ -244,6 +251,7 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
     // Without colours of its own a chart has those of the theme.
     palette: pointColors.length > 0 || series.every(({ color }) => color) ? 'lagoon' : 'theme',
     ...(type === 'line' && !isCombo && { markers: hasMarkers(first) }),
+    ...(type === 'scatter' && hasLines(first) && !hasMarkers(first) && { markers: false }),
     ...(pointColors.length > 0 && { pointColors }),
     ...(axisTitles && { axisTitles }),
     ...barsOf(groups, isCombo),

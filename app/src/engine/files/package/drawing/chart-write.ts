@@ -96,7 +96,8 @@ class ChartWriter {
 
   private markerXml(color: string): string {
     const { type, sub, markers } = this.chart
-    const isPlain = type !== 'scatter' && (markers === false || (type === 'radar' && sub === 'plain'))
+    const isPlain =
+      (markers === false && (type !== 'scatter' || sub === 'lines')) || (type === 'radar' && sub === 'plain')
     if (isPlain) return tag('c:marker', {}, val('c:symbol', 'none'))
     const look = val('c:symbol', 'circle') + val('c:size', 5) + tag('c:spPr', {}, solid(color))
     return tag('c:marker', {}, look)
@@ -138,7 +139,7 @@ class ChartWriter {
     const isScatter = this.chart.type === 'scatter'
     const x = cat ? tag(isScatter ? 'c:xVal' : 'c:cat', {}, this.data(cat, !isScatter)) : ''
     const y = values ? tag(isScatter ? 'c:yVal' : 'c:val', {}, this.data(values, false)) : ''
-    const smooth = isScatter || this.kindOf(series, i) === 'line' ? val('c:smooth', 0) : ''
+    const smooth = isScatter || this.kindOf(series, i) === 'line' ? val('c:smooth', series.smooth ? 1 : 0) : ''
     const head = val('c:idx', i) + val('c:order', i) + this.nameXml(series)
     const trends = trendsXml(this.chart, series, this.kindOf(series, i), series.color ?? this.colorAt(i))
     const errors = errorBarsXml(this.chart, series, ref => this.data(ref, false))

@@ -101,7 +101,10 @@ function writeThreads({ sheet, out, rels }: SheetWriting): void {
 function read(sheet: SheetReading): void {
   const { part, source, rels, data } = sheet
   const keep = (name: string, node: XmlNode, path: readonly XmlNode[], said?: string): KeptSheetElement => {
-    const xml = cutOut(source, node, namespacesAt(source, path))
+    let xml = cutOut(source, node, namespacesAt(source, path))
+    // Some programs leave out what a printer said of a page, but still name it.
+    const id = name === 'pageSetup' ? node.attrs.get('id') : undefined
+    if (id !== undefined && !rels.has(id)) xml = xml.replace(/\s[\w.-]+:id="[^"]*"/, '')
     return { name, element: keepElement(sheet, xml, rels), areas: areasIn(xml), ...(said !== undefined && { said }) }
   }
   const elements = part.children.flatMap(node => {

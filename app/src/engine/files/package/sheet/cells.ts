@@ -167,18 +167,18 @@ export class CellReader implements RowVisitor {
   }
 
   /** The style of a cell with the formats of single words in its text, or with the picture that it holds. */
-  private withWords(style: number, { t, n, f, vm }: RawCell): number {
+  private withWords(style: number, { t, n, f, vm, v, words: inline }: RawCell): number {
     // Without a style of its own a cell shows that of the sheet, which it must not hide now.
     const base = this.styles[style] ?? this.data.allStyle
     if (vm > 0 && t === 'e' && f === undefined) {
       return this.styles.push(internStyle({ ...base, rich: vm })!) - 1
     }
-    const xml = t === 's' && f === undefined ? this.context.formatted.get(n) : undefined
+    const xml = f !== undefined ? undefined : t === 's' ? this.context.formatted.get(n) : inline && detached(inline)
     if (xml === undefined) return style
-    const key = `${style}|${n}`
+    const key = `${style}|${inline ?? n}`
     let place = this.worded.get(key)
     if (place === undefined) {
-      const words = readWords(xml, this.context.sst[n] ?? '', this.context.color)
+      const words = readWords(xml, (inline ? v && detached(v) : this.context.sst[n]) ?? '', this.context.color)
       place = this.styles.push(internStyle({ ...base, words }) ?? EMPTY_STYLE) - 1
       this.worded.set(key, place)
     }

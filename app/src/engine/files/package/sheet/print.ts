@@ -1,10 +1,10 @@
 // Print settings: paper, margins, scaling, headers and footers, print area and titles. Custom views keep the same
 // elements.
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { chosenAreas, PRINT_AREAS } from '../../../pages/printed-area.ts'
 import type { Rect } from '../../../types.ts'
 import { PAGE_DEFAULTS, type PageSetup, pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
-import type { Sheet } from '../../../workbook/sheet.ts'
 import { escText, kid, kids, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
 import { elementXml, keptElementsOf, keptXml, pageSaid, textsSaid } from '../kept/sheet.ts'
@@ -182,20 +182,6 @@ const areasIn = (formula: string): Rect[] =>
 
 export const firstArea = (formula: string): Rect | null => areasIn(formula)[0] ?? null
 
-/** Under this name a sheet keeps all areas that its file prints, page by page. The program prints the first. */
-const PRINT_AREAS = 'printAreas'
-
-/** What is printed: all areas of the file, unless another one was set. */
-function printedAreas(sheet: Sheet): Rect[] {
-  const { printArea, kept } = sheet
-  if (!printArea) return []
-  const [areas = []] = kept?.elements.find(({ name }) => name === PRINT_AREAS)?.areas ?? []
-  const { r1, c1, r2, c2 } = printArea
-  const [first] = areas
-  const isSame = first && first.r1 === r1 && first.c1 === c1 && first.r2 === r2 && first.c2 === c2
-  return isSame ? areas.filter(area => area !== null) : [printArea]
-}
-
 // ---- page breaks ----
 
 /** Breaks that people set; other programs list those of their own beside them. */
@@ -262,7 +248,7 @@ export const printSettings: SheetFeature = {
   writeNames({ sheet, index }) {
     const named = (name: string, formula: string): string =>
       tag('definedName', { name, localSheetId: String(index) }, escText(formula))
-    const printed = printedAreas(sheet).map(area => absoluteArea(sheet.name, area))
+    const printed = chosenAreas(sheet).map(area => absoluteArea(sheet.name, area))
     const area = printed.length > 0 ? named('_xlnm.Print_Area', printed.join(',')) : ''
     const titles = titlesFormula(sheet.name, pageSetupOf(sheet))
     return area + (titles ? named('_xlnm.Print_Titles', titles) : '')

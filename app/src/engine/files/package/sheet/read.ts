@@ -6,9 +6,9 @@ import { kid, parse, readableXml } from '../../../xml.ts'
 import { xmlText } from '../../platform.ts'
 import { SHEET_FEATURES } from '../features.ts'
 import type { NameLookup } from '../formula.ts'
-import { withUsualNames } from '../parts.ts'
 import { isOn, type PackageReading, type SheetExtras } from '../reading.ts'
 import { decodeRange } from '../references.ts'
+import { usualForm } from '../usual-form.ts'
 import { type ArrayFormula, CellReader } from './cells.ts'
 import { findSheetData, rowTexts, scanRows } from './scan.ts'
 import { readColumns, readDefaultSizes } from './sizes.ts'
@@ -59,7 +59,7 @@ export const emptySheet = (name: string): SheetData => ({
 export async function readSheet(bytes: Uint8Array, book: PackageReading, source: SheetSource): Promise<ReadSheet> {
   const rows = findSheetData(bytes)
   const text = rows ? xmlText(bytes.subarray(0, rows.start)) + xmlText(bytes.subarray(rows.end)) : xmlText(bytes)
-  const whole = withUsualNames(book.damage.size > 0 ? readableXml(text) : text)
+  const whole = usualForm(book.damage.size > 0 ? readableXml(text) : text)
   const part = parse(whole)
   const data: SheetData = emptySheet(source.name)
   readDefaultSizes(part, data)

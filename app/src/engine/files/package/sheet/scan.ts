@@ -2,7 +2,7 @@
 // rows is read a few megabytes at a time. Cells as nearly every program writes them are read by faster code;
 // anything else in a row goes through the XML reader.
 import { KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
-import { kid, parse, tagEnd, textOf, unescapeXml, type XmlNode } from '../../../xml.ts'
+import { kid, kids, parse, tagEnd, textOf, unescapeXml, type XmlNode } from '../../../xml.ts'
 import { xmlText } from '../../platform.ts'
 import { stringOf } from '../strings.ts'
 
@@ -22,6 +22,8 @@ export interface RawCell {
   n: number
   /** Text of the saved value; undefined without one, and where the number says it all. */
   v: string | undefined
+  /** The inside of a text's element, where words in it have formats of their own; undefined elsewhere. */
+  words: string | undefined
   /** Text of the formula; undefined without one. */
   f: string | undefined
   formula: FormulaAttributes | undefined
@@ -160,6 +162,7 @@ const cell: RawCell = {
   vm: 0,
   n: Number.NaN,
   v: undefined,
+  words: undefined,
   f: undefined,
   formula: undefined,
 }
@@ -177,9 +180,10 @@ function scanCells(text: string, at: number, visitor: RowVisitor): number {
       continue
     }
     const element = elementEnd(text, at)
-    const node = parse(text.slice(at, element))
+    const source = text.slice(at, element)
+    const node = parse(source)
     if (node.name === 'c') {
-      fillFrom(node)
+      fillFrom(node, source)
       visitor.cell(cell)
     }
     at = element
@@ -240,6 +244,7 @@ function readPlainCell(text: string, at: number): number {
   cell.vm = 0
   cell.n = Number.NaN
   cell.v = undefined
+  cell.words = undefined
   cell.f = undefined
   cell.formula = undefined
   let i = at + 3
@@ -310,7 +315,13 @@ function endAt(text: string, closing: string, from: number): number {
   return found < 0 ? text.length : found + closing.length
 }
 
-function fillFrom(node: XmlNode): void {
+/** The runs of a text without prefixes, as the table of texts has them. */
+const wordsIn = (source: string, inline: XmlNode): string =>
+  kids(inline, 'r')
+    .map(({ from, to }) => source.slice(from, to).replace(/<(\/?)[\w.-]+:/g, '<$1'))
+    .join('')
+
+function fillFrom(node: XmlNode, source: string): void {
   const { attrs } = node
   const f = kid(node, 'f')
   const v = kid(node, 'v')
@@ -321,8 +332,10 @@ function fillFrom(node: XmlNode): void {
   cell.t = attrs.get('t') ?? ''
   cell.cm = attrs.has('cm')
   cell.vm = Number(attrs.get('vm')) || 0
-  cell.n = Number.NaN
+  // Texts are known by their number in the table.
+  cell.n = cell.t === 's' && v ? Number.parseInt(textOf(v), 10) : Number.NaN
   cell.v = cell.t === 'inlineStr' ? stringOf(inline) : v && textOf(v)
+  cell.words = inline && kids(inline, 'r').some(run => kid(run, 'rPr')) ? wordsIn(source, inline) : undefined
   cell.f = f && textOf(f)
   cell.formula = f && f.attrs.size > 0 ? formulaAttributes(f.attrs) : undefined
 }
