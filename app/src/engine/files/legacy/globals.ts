@@ -87,7 +87,15 @@ function readSheetEntry(fields: Fields): SheetEntry {
 function readStrings(fields: Fields, { strings, stringFonts }: Globals): void {
   const count = fields.skip(4).u32()
   const noteFonts = (changes: Uint8Array): unknown => stringFonts.set(strings.length, changes)
-  while (strings.length < count && fields.left > 0) strings.push(fields.text(2, noteFonts))
+  while (fields.left > 0) {
+    try {
+      strings.push(fields.text(2, noteFonts))
+    } catch (failure) {
+      // Behind the last text may stand anything.
+      if (strings.length < count) throw failure
+      return
+    }
+  }
 }
 
 const THIS_WORKBOOK = 0x0401

@@ -83,7 +83,7 @@ test('values arrive as they are, whatever they look like', async () => {
 test('texts that go on in further records are whole', async () => {
   // The second half is written in narrow characters.
   const strings = [
-    record(0xfc, u32(2, 2), u16(6), [1], new Uint8Array([...text('Grü').subarray(3)])),
+    record(0xfc, u32(2, 1), u16(6), [1], new Uint8Array([...text('Grü').subarray(3)])),
     record(
       0x3c,
       [0],
