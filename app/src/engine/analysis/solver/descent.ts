@@ -52,7 +52,7 @@ export const missOf = (rel: Comparison, g: number): number =>
 
 /** Whether a step leads out so far that, if the aim still improves, it has no end. */
 export const leadsAway = (x: readonly number[], from: readonly number[], horizon: readonly number[]): boolean =>
-  x.some((own, j) => Math.abs(own) > horizon[j]!) && Math.hypot(...x) > Math.hypot(...from)
+  x.some((own, j) => Math.abs(own) > horizon[j]!) && Math.hypot(...x) > 1.5 * Math.hypot(...from)
 
 const inner = (a: readonly number[], b: readonly number[]): number =>
   a.reduce((sum, value, i) => sum + value * b[i]!, 0)

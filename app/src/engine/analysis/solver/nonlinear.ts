@@ -51,6 +51,8 @@ const LOOK = 0.01
 const MOST_RUNS = 10
 /** Variables that pass this many times their start have no end. */
 const FAR = 1e9
+/** Nobody's best result is as large as this: the aim has no end, even if its formula stops at the largest number. */
+const ENDLESS = 1e30
 
 /** What counts as feasible in the end, for a constraint precision. */
 export const finalTolerance = (precision: number): number => 10 * Math.max(precision, 1e-6)
@@ -203,10 +205,12 @@ function* searchFrom(
     before = f
   }
   const violation = violationAt(problem, x)
+  const { f: obj } = problem.at(x)
   if (status === 'converged' && !(violation <= finalTolerance(precision))) status = 'infeasible'
+  else if (status === 'converged' && obj < -ENDLESS) status = 'unbounded'
   // A search that never left its start may stand on a top instead of in a valley.
   const hasMoved = x.some((value, j) => Math.abs(value - start[j]!) > 1e-6 * Math.max(1, Math.abs(value)))
-  return { status, x, obj: problem.at(x).f, iterations, violation, isSure: isSure && hasMoved }
+  return { status, x, obj, iterations, violation, isSure: isSure && hasMoved }
 }
 
 /** The better of two results: one that holds, then the one with the smaller value. */

@@ -53,6 +53,7 @@ const CASES: readonly [what: string, cells: Cells, model: Wanted, expected: Expe
   ['an error', { B1: '=A1/C1' }, { obj: 'B1', vars: 'A1', method: 'simplex' }, { message: 'error' }],
   ['an error that stays', { B1: '=A1/C1' }, { obj: 'B1', vars: 'A1' }, { message: 'error' }],
   ['no end', { B1: '=A1^2' }, { obj: 'B1', vars: 'A1' }, { message: 'unbounded' }],
+  ['no end before the largest number', { B1: '=EXP(A1)' }, { obj: 'B1', vars: 'A1' }, { message: 'unbounded' }],
   [
     'no solution on a curve',
     { B1: '=A1^2+5' },

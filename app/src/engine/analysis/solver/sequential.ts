@@ -2,7 +2,7 @@
 // the best point of that picture is the next one (sequential quadratic programming). It stays near the constraints, so
 // an aim that is large far outside of them can't lead it astray.
 import { type Descent, type DescentOptions, leadsAway, missOf, type Reading, type Smooth } from './descent.ts'
-import { dot, inverseOf, unitRow } from './linear-program.ts'
+import { dot, unitRow } from './linear-program.ts'
 import { clipped, largest, rangeOf } from './numbers.ts'
 import { lowestBetween, type Wall } from './quadratic.ts'
 import { endedBy, type Steps } from './steps.ts'
@@ -45,18 +45,17 @@ const unitRows = (n: number): number[][] => rangeOf(n, j => j).map(j => unitRow(
 /** How the aim bends, learned from the steps made; kept bowl-shaped (the method of Powell). */
 class Bowl {
   private rows: number[][]
+  private inverse: number[][]
   private isNew = true
 
   constructor(n: number) {
     this.rows = unitRows(n)
+    this.inverse = unitRows(n)
   }
 
   /** The inverse, with one more variable that stands for what is missed. */
-  inverse(price: number): number[][] {
-    const n = this.rows.length
-    const own = inverseOf(this.rows)
-    if (!own) this.rows = unitRows(n)
-    return [...(own ?? unitRows(n)).map(row => [...row, 0]), [...rangeOf(n, () => 0), 1 / price]]
+  inverseWith(price: number): number[][] {
+    return [...this.inverse.map(row => [...row, 0]), [...this.rows.map(() => 0), 1 / price]]
   }
 
   learn(s: readonly number[], change: readonly number[]): void {
@@ -64,6 +63,7 @@ class Bowl {
     if (this.isNew && plain > 0) {
       const bend = dot(change, change) / plain
       this.rows = this.rows.map(row => row.map(entry => entry * bend))
+      this.inverse = this.inverse.map(row => row.map(entry => entry / bend))
       this.isNew = false
     }
     const bs = this.rows.map(row => dot(row, s))
@@ -72,8 +72,14 @@ class Bowl {
     const share = plain >= 0.2 * sbs ? 1 : (0.8 * sbs) / (sbs - plain)
     const y = change.map((value, j) => share * value + (1 - share) * bs[j]!)
     const sy = dot(s, y)
+    const hy = this.inverse.map(row => dot(row, y))
+    const own = (sy + dot(y, hy)) / sy ** 2
     for (const [i, row] of this.rows.entries()) {
-      for (let j = 0; j < row.length; j++) row[j]! += (y[i]! * y[j]!) / sy - (bs[i]! * bs[j]!) / sbs
+      const inverse = this.inverse[i]!
+      for (let j = 0; j < row.length; j++) {
+        row[j]! += (y[i]! * y[j]!) / sy - (bs[i]! * bs[j]!) / sbs
+        inverse[j]! += own * s[i]! * s[j]! - (hy[i]! * s[j]! + s[i]! * hy[j]!) / sy
+      }
     }
   }
 }
@@ -121,14 +127,13 @@ export function* sequential(problem: Smooth, start: readonly number[], options: 
       if (rel !== '>=') walls.push({ a: [...rows[i]!.map(value => -value), 1], b: g[i]!, i, sign: 1 })
       if (rel !== '<=') walls.push({ a: [...rows[i]!, 1], b: -g[i]!, i, sign: -1 })
     }
-    const limits: Wall[] = [{ a: unitRow(n + 1, n), b: 0 }]
+    const limits: Wall[] = [{ j: n, sign: 1, b: 0 }]
     const reach = iterations <= CAREFUL ? 0.9 : 1
     for (const [j, own] of x.entries()) {
-      const row = unitRow(n + 1, j)
-      if (Number.isFinite(lb[j]!)) limits.push({ a: row, b: reach * (lb[j]! - own) })
-      if (Number.isFinite(ub[j]!)) limits.push({ a: row.map(value => -value), b: reach * (own - ub[j]!) })
+      if (Number.isFinite(lb[j]!)) limits.push({ j, sign: 1, b: reach * (lb[j]! - own) })
+      if (Number.isFinite(ub[j]!)) limits.push({ j, sign: -1, b: reach * (own - ub[j]!) })
     }
-    const found = lowestBetween(bowl.inverse(price), [...f, price], [...walls, ...limits])
+    const found = lowestBetween(bowl.inverseWith(price), [...f, price], [...walls, ...limits])
     if (!found) return null
     const worths = relations.map(() => 0)
     for (const [k, { i, sign }] of walls.entries()) worths[i]! += sign * found.worths[k]!
