@@ -30,7 +30,7 @@ const ALIAS: { readonly [name: string]: readonly string[] } = {
   Russia: ['russian federation'],
   'South Korea': ['korea'],
   Czechia: ['czech republic'],
-  "Côte d'Ivoire": ['ivory coast'],
+  "Côte d'Ivoire": ['ivory coast', 'cote d ivoire'],
   'Dem. Rep. Congo': ['drc', 'congo (kinshasa)', 'congo-kinshasa', 'dr congo', 'congo dr'],
   Congo: ['congo (brazzaville)', 'congo-brazzaville', 'congo republic'],
   'Bosnia and Herz.': ['bosnia'],

@@ -37,7 +37,8 @@ function samePlaces(pos: Float32Array): { before: Int32Array; lastAt: (corner: n
   const last = new Int32Array(size).fill(-1)
   const before = new Int32Array(count).fill(-1)
   // Programs write the same place a little differently each time.
-  const places = Int32Array.from(pos, value => Math.round(value * 50_000))
+  const places = new Int32Array(pos.length)
+  for (let i = 0; i < pos.length; i++) places[i] = Math.round(pos[i]! * 50_000)
   const slotOf = (corner: number): number => {
     const [x, y, z] = [places[corner * 3]!, places[corner * 3 + 1]!, places[corner * 3 + 2]!]
     const mixed = Math.imul(Math.imul(x, 0x9e3779b1) + y, 0x85ebca6b) + Math.imul(z, 0xc2b2ae35)
