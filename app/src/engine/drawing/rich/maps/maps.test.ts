@@ -31,7 +31,11 @@ test('maps know countries and states by the names that people use', () => {
       ['Hong Kong SAR, China'],
       ['Hong Kong SAR, China'],
     ],
-    [['New York State', 'N. Carolina', 'State of Texas'], 'us', ['New York', 'North Carolina', 'Texas']],
+    [
+      ['New York State', 'N. Carolina', 'W.Va.', 'Calif.'],
+      'us',
+      ['New York', 'North Carolina', 'West Virginia', 'California'],
+    ],
   ]
   for (const [names, region, found, unmatched = [], missing = []] of cases) {
     const match = matchRegions(names.map((name, i) => [name, i]))

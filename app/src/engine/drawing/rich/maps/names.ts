@@ -124,8 +124,18 @@ const countries = indexOf(
   WORLD,
   Object.entries(ALIAS).flatMap(([n, names]) => names.map(name => [name, n] as const)),
 )
+/** How newspapers shorten the names of states: other than by two letters. */
+const STATE_SHORT =
+  'Ala:AL Ariz:AZ Ark:AR Calif:CA Colo:CO Conn:CT Del:DE Fla:FL Ill:IL Ind:IN Kan:KS Mass:MA Mich:MI Minn:MN Miss:MS ' +
+  'Mont:MT Neb:NE Nev:NV Okla:OK Ore:OR Penn:PA Tenn:TN Tex:TX Wash:WA WVa:WV Wis:WI Wyo:WY'
+const shortStates = STATE_SHORT.split(' ').map(entry => {
+  const [short, code] = entry.split(':')
+  return [short!, STATE_ABBR.get(code!)!] as const
+})
+
 const states = indexOf(US, [
   ...STATE_ABBR,
+  ...shortStates,
   ['Washington DC', 'District of Columbia'],
   ['Washington, DC', 'District of Columbia'],
 ])

@@ -63,22 +63,46 @@ class Scene {
   /** The numbers of a list, and how many make an element. */
   private list(index: unknown): { values: Float64Array; width: number } {
     const accessor = this.entry('accessors', index)
-    // Without one, or with numbers that others replace, the shapes are stored in another way.
-    if (accessor.bufferView === undefined || accessor.sparse) throw new Error(UNREADABLE)
-    const view = this.entry('bufferViews', accessor.bufferView)
+    const width = COMPONENTS.get(String(accessor.type))
+    if (!width) throw new Error(DAMAGED)
+    const count = whole(accessor.count)
+    const { sparse } = accessor
+    // Without a place of their own they are 0 until others replace them; alone that means another way to store them.
+    if (accessor.bufferView === undefined && !isRecord(sparse)) throw new Error(UNREADABLE)
+    if (accessor.bufferView === undefined) checkCount(count / 3)
+    const values =
+      accessor.bufferView === undefined
+        ? new Float64Array(count * width)
+        : this.elements(accessor, accessor, width, count)
+    if (isRecord(sparse)) this.replace(values, sparse, accessor, width)
+    return { values, width }
+  }
+
+  /** Puts others in the place of some elements of a list. */
+  private replace(values: Float64Array, { indices, values: others, count }: Data, accessor: Data, width: number): void {
+    if (!isRecord(indices) || !isRecord(others)) throw new Error(DAMAGED)
+    const places = this.elements(indices, indices, 1, whole(count))
+    const now = this.elements(others, accessor, width, places.length)
+    places.forEach((place, i) => {
+      if ((place + 1) * width > values.length) throw new Error(DAMAGED)
+      values.set(now.subarray(i * width, (i + 1) * width), place * width)
+    })
+  }
+
+  /** Reads elements from where `place` says, written as `type` says. */
+  private elements(place: Data, type: Data, width: number, count: number): Float64Array {
+    const view = this.entry('bufferViews', place.bufferView)
     const buffers = this.json.buffers
     const buffer: unknown = Array.isArray(buffers) ? buffers[whole(view.buffer)] : undefined
     if (whole(view.buffer) !== 0 || (isRecord(buffer) && buffer.uri !== undefined)) throw new Error(UNREADABLE)
     const { binary } = this
-    const format = FORMATS.get(accessor.componentType)
-    const width = COMPONENTS.get(String(accessor.type))
-    if (!binary || !format || !width) throw new Error(DAMAGED)
+    const format = FORMATS.get(type.componentType)
+    if (!binary || !format) throw new Error(DAMAGED)
     const stride = whole(view.byteStride) || width * format.size
-    const start = whole(view.byteOffset) + whole(accessor.byteOffset)
-    const count = whole(accessor.count)
+    const start = whole(view.byteOffset) + whole(place.byteOffset)
     if (count > 0 && start + (count - 1) * stride + width * format.size > binary.byteLength) throw new Error(DAMAGED)
     checkCount(count / 3)
-    const one = accessor.normalized === true ? format.one : 1
+    const one = type.normalized === true ? format.one : 1
     const values = new Float64Array(count * width)
     for (let k = 0; k < count; k++) {
       for (let c = 0; c < width; c++) {
@@ -86,7 +110,7 @@ class Scene {
         values[k * width + c] = one === 1 ? value : Math.max(-1, value / one)
       }
     }
-    return { values, width }
+    return values
   }
 
   private color(material: unknown): Rgb {

@@ -30,6 +30,14 @@ function glbOf(change: object): Uint8Array {
   return file
 }
 
+/** The three corners of the file in the place of the first ones; its last bytes, all 0, tell which. */
+const SPARSE = {
+  count: 1,
+  indices: { bufferView: 1, componentType: 5121 },
+  values: { bufferView: 0, byteOffset: 12 },
+}
+const TWO_VIEWS = { bufferViews: [{ byteLength: 36 }, { byteOffset: 35, byteLength: 1 }] }
+
 test('models are read from all three kinds of files', () => {
   const vertices = Array.from({ length: 10 }, (_, i) => `VERTEX ${i} ${i * i} 1e0`).join('\n')
   const cases: [name: string, file: Uint8Array, triangles: number][] = [
@@ -38,6 +46,11 @@ test('models are read from all three kinds of files', () => {
     ['empty.stl', new Uint8Array(84), 0],
     ['plan.obj', bytes('v 0 0 0\r\nv 2 0 0\r\nv 2 2 0\r\nv 0 2 0\r\nf 1/1/1 2/2/2 3 -1 # floor\r\nf 1 2 \\\n9'), 3],
     ['part.glb', glbOf({}), 1],
+    [
+      'sparse.glb',
+      glbOf({ accessors: [{ count: 6, componentType: 5126, type: 'VEC3', sparse: SPARSE }], ...TWO_VIEWS }),
+      2,
+    ],
   ]
   for (const [name, file, triangles] of cases) {
     const { tris, pos } = parseModel(file, name)
