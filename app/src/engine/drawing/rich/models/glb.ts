@@ -42,6 +42,11 @@ const FORMATS: ReadonlyMap<unknown, Format> = new Map<unknown, Format>([
 const numbers = (data: unknown): number[] => (Array.isArray(data) ? data.map(Number) : [])
 const whole = (data: unknown): number => (typeof data === 'number' && data >= 0 ? Math.floor(data) : 0)
 
+interface List {
+  values: Float64Array
+  width: number
+}
+
 class Scene {
   private readonly json: Data
   private readonly binary: DataView | null
@@ -60,8 +65,15 @@ class Scene {
     return found
   }
 
-  /** The numbers of a list, and how many make an element. */
-  private list(index: unknown): { values: Float64Array; width: number } {
+  /** The numbers of a list, and how many make an element. Parts that share one don't read it again. */
+  private list(index: unknown): List {
+    const list = this.lists.get(index) ?? this.read(index)
+    this.lists.set(index, list)
+    return list
+  }
+  private readonly lists = new Map<unknown, List>()
+
+  private read(index: unknown): List {
     const accessor = this.entry('accessors', index)
     const width = COMPONENTS.get(String(accessor.type))
     if (!width) throw new Error(DAMAGED)
