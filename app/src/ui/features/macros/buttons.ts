@@ -52,6 +52,7 @@ const operations = {
       await this.dialogs.alert(isTaken ? `A macro named "${name}" already exists.` : "That isn't a valid macro name.")
       return
     }
+    if (!isThere && this.refusesCode(false)) return
     this.setObjMacro(o, name)
     if (fresh) this.selectObjs([])
     if (!isThere) this.createMacro(name, false)

@@ -185,6 +185,7 @@ const operations = {
 
   /** Adds an empty macro and opens it in the code editor. */
   createMacro(this: App, name: string, personal: boolean): void {
+    if (this.refusesCode(personal)) return
     const module = this.codeModuleForNew(personal)
     module.code = appendSub(module.code, name)
     projectChanged(this, personal)

@@ -8,6 +8,7 @@ import type { MacroModule, MacroProject } from '../../../engine/workbook/macro-p
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
 
 /** The user's own macros, as the settings hold them. */
 export interface PersonalProject {
@@ -17,6 +18,11 @@ export interface PersonalProject {
 }
 
 export type AnyProject = MacroProject | PersonalProject
+
+const UNREADABLE =
+  "This workbook's macros could not be read. They stay in the file as they are, so no others can be added to them."
+const LOCKED =
+  "This workbook's macros are locked for viewing, so no others can be added to them. Use the Personal Macro Workbook."
 
 /** Milliseconds after the last change of the user's macros until they are stored. */
 const SAVE_AFTER = 400
@@ -162,6 +168,14 @@ const operations = {
     drop(this, 'personal')
   },
 
+  /** Whether nothing can be added to a project; the user is told why. Ask before `projectForCode`. */
+  refusesCode(this: App, personal: boolean): boolean {
+    if (personal) return false
+    const { vba } = this.wb
+    const why = vba?.raw && vba.modules.length === 0 ? UNREADABLE : vba?.locked ? LOCKED : null
+    if (why) void this.dialogs.alert(why)
+    return why !== null || this.refusesChange(WORKBOOK)
+  },
   /** The project that new code goes into, made when there is none. */
   projectForCode(this: App, personal: boolean): AnyProject {
     return personal ? this.personalVba(true)! : (this.wb.vba ?? newVbaProject(this.wb))

@@ -66,7 +66,7 @@ const colorScale = (colors: number): Rule => ({
   type: 'colorScale',
   colors: colors === 2 ? [LOW, HIGH] : [LOW, MIDDLE, HIGH],
 })
-const DATA_BAR: Rule = { type: 'dataBar', color: '#638ec6', gradient: true }
+const DATA_BAR: Rule = { type: 'dataBar', color: '#638ec6' }
 const ICONS: Rule = { type: 'iconSet', set: '3TrafficLights1' }
 
 function comparison(args: MacroArgs, rt: Runtime): Rule {

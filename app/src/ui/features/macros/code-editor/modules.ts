@@ -5,20 +5,13 @@ import { type ModuleName, VB_TITLE, type Vbe } from './window.ts'
 
 const NEW_CODE = 'Option Explicit\n\n'
 const BAD_NAME = 'A module name starts with a letter and has only letters, numbers and underscores.'
-const UNREADABLE =
-  "This workbook's macros could not be read. They stay in the file as they are, so no others can be added to them."
 
 /** Whether the workbook may not be changed; the user is told. */
 const isRefused = ({ app }: Vbe, personal: boolean): boolean => !personal && app.refusesChange(WORKBOOK)
 
 /** Whether a project can have one more module; the user is told why not. */
-export function canAdd(editor: Vbe, personal: boolean): boolean {
-  if (editor.isLocked(personal) || isRefused(editor, personal)) return false
-  const { vba } = editor.app.wb
-  const isUnreadable = !personal && !!vba?.raw && vba.modules.length === 0
-  if (isUnreadable) void editor.app.dialogs.alert(UNREADABLE, VB_TITLE)
-  return !isUnreadable
-}
+export const canAdd = (editor: Vbe, personal: boolean): boolean =>
+  !editor.isLocked(personal) && !editor.app.refusesCode(personal)
 
 /** Adds an empty module to the current project, or another one, and shows it. */
 export function insertModule(editor: Vbe, personal = editor.cur?.personal ?? false): void {

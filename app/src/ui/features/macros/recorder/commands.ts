@@ -26,7 +26,7 @@ import {
   widthLines,
 } from './sheets.ts'
 import type { RecordedStep } from './step.ts'
-import { textLiteral, trueOrFalse } from './writing.ts'
+import { addressesOf, textLiteral, trueOrFalse } from './writing.ts'
 
 /** The lines for a step; null when it is not what its name says, and what changed must tell. */
 type Lines = (step: RecordedStep) => readonly string[] | null
@@ -51,10 +51,13 @@ function clearLines(step: RecordedStep): string[] {
 
 const shiftLines =
   (insert: boolean): Lines =>
-  ({ asked }) => {
-    const goesDown = (asked.get('shiftCells')?.[1] ?? 'down') === 'down'
-    if (!insert) return [`Selection.Delete Shift:=${goesDown ? 'xlUp' : 'xlToLeft'}`]
-    return [`Selection.Insert Shift:=${goesDown ? 'xlDown' : 'xlToRight'}, CopyOrigin:=xlFormatFromLeftOrAbove`]
+  step => {
+    const [area, direction = 'down'] = step.asked.get('shiftCells') ?? []
+    const goesDown = direction === 'down'
+    const isSelected = !area || addressesOf([area]) === addressesOf(step.at.ranges)
+    const cells = isSelected ? 'Selection' : step.cells(area)
+    if (!insert) return [`${cells}.Delete Shift:=${goesDown ? 'xlUp' : 'xlToLeft'}`]
+    return [`${cells}.Insert Shift:=${goesDown ? 'xlDown' : 'xlToRight'}, CopyOrigin:=xlFormatFromLeftOrAbove`]
   }
 
 // ---- copying and filling ----

@@ -75,6 +75,7 @@ const operations = {
     if (this.editor.active && !this.editor.commit()) return
     if (this.recorder) this.stopRecording()
     const { personal = false, name } = options
+    if (this.refusesCode(personal)) return
     const project = this.projectForCode(personal)
     const known = project.modules.find(module => module.name === modules.get(project))
     const module = known ?? this.newCodeModule(personal)

@@ -147,6 +147,27 @@ const CASES: readonly (readonly [
     ['Selection.Copy'],
   ],
   [
+    'rows inserted after copying are empty, and what was copied can be pasted again',
+    [
+      app => select(app, 'A5:C5'),
+      app => app.copy(),
+      app => select(app, 'A3'),
+      app => app.insertRows(),
+      app => select(app, 'E1'),
+      app => app.paste(),
+    ],
+    ['Application.CutCopyMode = False', 'ActiveSheet.Paste'],
+  ],
+  [
+    'borders of whole rows and columns',
+    [
+      app => app.selectRows(2),
+      app => app.applyBorder('all'),
+      app => app.selectCols(4),
+      app => app.applyBorder('outside'),
+    ],
+  ],
+  [
     'page setup says only what changed',
     [app => app.setPageSetup({ landscape: true, titleRows: '$1:$1' })],
     ['.PrintTitleRows = "$1:$1"', '.Orientation = xlLandscape'],
@@ -204,4 +225,22 @@ test('code that was typed into the module meanwhile stays', async () => {
   assert.deepEqual(module.code.match(/^Sub \w+/gm), ['Sub First', 'Sub Own', 'Sub Macro1'])
   assert.match(module.code, /' Two\n' lines\n'\n' Keyboard Shortcut: Ctrl\+Shift\+Q\n/)
   assert.equal(app.vbaProgram()?.shortcuts.get('ctrl+shift+q'), 'First')
+})
+
+test('nothing is added to macros that could not be read or are locked', async () => {
+  for (const part of [{ raw: new Uint8Array(9), locked: false }, { raw: null, locked: true }]) {
+    const app = await open()
+    const told: unknown[] = []
+    app.dialogs.alert = async text => {
+      told.push(text)
+      return null
+    }
+    const vba = { name: 'VBAProject', id: null, modules: [], dirty: false, ...part }
+    app.wb.vba = vba
+    await app.startRecording({ name: 'Macro1' })
+    await app.createMacro('Own', false)
+    assert.deepEqual([app.recorder, app.wb.vba, vba.modules.length, told.length], [null, vba, 0, 2])
+    await app.startRecording({ name: 'Macro1', personal: true })
+    assert.ok(app.recorder)
+  }
 })

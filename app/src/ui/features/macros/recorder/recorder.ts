@@ -35,6 +35,9 @@ const ON_GROUPS: ReadonlyMap<string, string> = new Map([
   ['autofitRows', 'AutoFit Row Height'],
 ])
 
+/** Run after a Copy line, these would insert the copied cells; the window inserts empty ones. */
+const INSERTS: ReadonlySet<string> = new Set(['Insert Rows', 'Insert Columns', 'Insert Cells'])
+
 /** What a sheet shows around its cells. */
 type View = Pick<Sheet, 'showGrid' | 'showHeadings'>
 const viewOf = ({ showGrid, showHeadings }: Sheet): View => ({ showGrid, showHeadings })
@@ -75,6 +78,8 @@ export class Recorder {
   private isStale = false
   /** What was copied last while recording. */
   private copiedClip: App['clip'] = null
+  /** The macro has copied or cut cells by now, and not let go of them. */
+  private holdsCopy = false
 
   constructor(app: App, options: RecordingOptions, module: MacroModule, relative: boolean) {
     this.app = app
@@ -128,8 +133,8 @@ export class Recorder {
     const named = label ? { ...step, label } : step
     const recorded = new RecordedStep(app, scope, named, at, relative, asked)
     const lines = [...commandLines(recorded)]
-    const copied = lines[0]?.includes('Paste') ? this.copyingFirst() : []
-    const entry: Entry = { step, at, lines: [...copied, ...lines], relative, others }
+    const first = lines[0]?.includes('Paste') ? this.copyingFirst() : INSERTS.has(step.label) ? this.lettingGo() : []
+    const entry: Entry = { step, at, lines: [...first, ...lines], relative, others }
     if (step.label === 'Insert Sheet' || step.label === 'Copy Sheet') this.arriveOnNew(step, entry)
     else if (step.label === 'Delete Sheet') entry.after = null
     this.entries.push(entry)
@@ -205,12 +210,14 @@ export class Recorder {
     const { clip } = app
     if (!clip || clip === this.copiedClip) return
     this.copiedClip = clip
+    this.holdsCopy = true
     this.add({ step: null, at: this.place(), lines: [clip.cut ? 'Selection.Cut' : 'Selection.Copy'] })
   }
   /** The format painter took up what is selected. */
   tookFormats(): void {
     // Whatever was copied before must be copied again.
     this.copiedClip = null
+    this.holdsCopy = true
     this.add({ step: null, at: this.place(), lines: ['Selection.Copy'] })
   }
   /** The line that copies what was copied before the recording began. */
@@ -219,7 +226,15 @@ export class Recorder {
     const sheet = clip && wb.sheetByUid(clip.uid)
     if (!sheet || clip === this.copiedClip || pastedText) return []
     this.copiedClip = clip
+    this.holdsCopy = true
     return [`${sheetNamed(sheet.name)}.Range("${addressOf(clip.range)}").${clip.cut ? 'Cut' : 'Copy'}`]
+  }
+  /** The line that lets go of what was copied. */
+  private lettingGo(): string[] {
+    if (!this.holdsCopy) return []
+    this.holdsCopy = false
+    this.copiedClip = null
+    return ['Application.CutCopyMode = False']
   }
 
   /** The window is about to show another sheet: what was selected here since the last command is kept. */
@@ -259,6 +274,11 @@ export class Recorder {
       if (!entry.step) continue
       if (redos.includes(entry.step)) entry.isUndone = true
       else if (undos.includes(entry.step)) entry.isUndone = false
+    }
+    // A line that copied cells, or let go of them, may be among those that went.
+    if (this.entries.some(({ isUndone, lines: [first = ''] }) => isUndone && /\.(Copy|Cut)$|CutCopyMode/.test(first))) {
+      this.copiedClip = null
+      this.holdsCopy = true
     }
     this.script.restart()
     this.write()

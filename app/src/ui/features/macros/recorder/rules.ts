@@ -134,7 +134,7 @@ function scaleText({
       add: `${CONDITIONS}.AddDatabar`,
       sets: [
         ...(color ? [`.BarColor.Color = ${colorText(color)}`] : []),
-        ...(gradient === false ? ['.BarFillType = xlDataBarFillSolid'] : []),
+        ...(gradient === undefined ? [] : [`.BarFillType = xlDataBarFill${gradient ? 'Gradient' : 'Solid'}`]),
       ],
     }
   }
