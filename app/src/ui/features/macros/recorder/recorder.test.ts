@@ -228,7 +228,10 @@ test('code that was typed into the module meanwhile stays', async () => {
 })
 
 test('nothing is added to macros that could not be read or are locked', async () => {
-  for (const part of [{ raw: new Uint8Array(9), locked: false }, { raw: null, locked: true }]) {
+  for (const part of [
+    { raw: new Uint8Array(9), locked: false },
+    { raw: null, locked: true },
+  ]) {
     const app = await open()
     const told: unknown[] = []
     app.dialogs.alert = async text => {
