@@ -81,7 +81,7 @@ export const AUTOCORRECT: readonly Readonly<CorrectionPair>[] = [
 
 /** Signs that may as well be letters in parentheses, or part of a line: where each is meant. */
 const WHERE_MEANT: { readonly [sign: string]: RegExp } = {
-  '(c)': /\(c\)(?=\s*(?:1[5-9]|20)\d\d(?!\d))/gi,
+  '(c)': /(?<!\(b\).*)\(c\)(?=\s*(?:1[5-9]|20)\d\d(?!\d))/gis,
   '(e)': /\(e\)(?=\s*\d)/gi,
   '(r)': /(?<=\p{L}{2})(?<!\b(?:abs|cos|exp|ln|log|max|min|sin|sqrt|sum|tan))\(r\)/giu,
   '(tm)': /(?<=\p{L}{2})\(tm\)/giu,
@@ -148,14 +148,18 @@ function replaceSigns(text: string, { all, own }: Pairs): string {
   return now
 }
 
+const AMOUNT = /^(?:\(e\))?[-+\d.,]+%?$/i
+/** Amounts have a point between digits, too. */
+const leadsSomewhere = (run: string): boolean => isAddress(run) && !AMOUNT.test(run)
+
 /** Applies a change to what is no address. */
 const outsideAddresses = (text: string, change: (text: string) => string): string => {
   const parts = text.split(/(\S+)/)
-  if (!parts.some(isAddress)) return change(text)
+  if (!parts.some(leadsSomewhere)) return change(text)
   // Stretches between addresses are changed as a whole: signs and words look at what is beside them.
   const stretches: string[] = ['']
   for (const part of parts) {
-    if (isAddress(part)) stretches.push(part, '')
+    if (leadsSomewhere(part)) stretches.push(part, '')
     else stretches[stretches.length - 1] += part
   }
   return stretches.map((stretch, i) => (i % 2 === 0 ? change(stretch) : stretch)).join('')

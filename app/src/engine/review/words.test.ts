@@ -25,7 +25,7 @@ test('the check stops at mistakes and leaves names, units, codes and addresses a
 })
 
 test('what was meant stands first among the suggestions, with a capital where the word has one', () => {
-  const cases = { taht: 'that', Recieve: 'Receive', janurary: 'January', seperate: 'separate' }
+  const cases = { taht: 'that', Recieve: 'Receive', janurary: 'January', seperate: 'separate', doesnt: "doesn't" }
   for (const [word, meant] of Object.entries(cases)) assert.equal(list.suggestionsFor(word)[0], meant)
   assert.ok(list.suggestionsFor('hte').slice(0, 2).includes('the'))
   assert.deepEqual(new WordList('bake\nshe\n').suggestionsFor('bhe'), ['she', 'bake'])
@@ -46,7 +46,8 @@ test('slips are mended, and nothing that may have been meant', () => {
     ['Teh invoice,  alot of work', 'The invoice,  a lot of work'],
     ['TWo parts by monday, cAPS, tHURSDAY', 'Two parts by Monday, Caps, Thursday'],
     ['i think so... a-->b', 'I think so… a→b'],
-    ['(c) 2026 Acme Pro(tm) (e) 50', '© 2026 Acme Pro™ € 50'],
+    ['(c) 2026 Acme Pro(tm) (e) 9.50', '© 2026 Acme Pro™ € 9.50'],
+    ['(a) 2024 (b) 2025 (c) 2026', '(a) 2024 (b) 2025 (c) 2026'],
     ['MWh kEUR/MW NOx MSc iOS VTech PCs', 'MWh kEUR/MW NOx MSc iOS VTech PCs'],
     ['(c) Trade payables, rate (r), cos(r), Benzo(e)pyrene', '(c) Trade payables, rate (r), cos(r), Benzo(e)pyrene'],
     ['Analiza i koszty', 'Analiza i koszty'],

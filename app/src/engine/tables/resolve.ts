@@ -1,6 +1,6 @@
 // Finds the cells that a structured reference means, seen from the cell whose formula holds it.
 import { ERR, type XLError } from '../core/index.ts'
-import { mapSrefs, someNode } from '../parser/walk.ts'
+import { mapAst, mapSrefs, someNode } from '../parser/walk.ts'
 import type { Node, SheetRect, SrefItem, SrefNode, Table } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { Workbook } from '../workbook/workbook.ts'
@@ -62,5 +62,29 @@ export function bindImplicit(tree: Node, sheet: Sheet, r: number, c: number): No
     if (!sref.implicit) return sref
     const table = tableAt(sheet, r, c)?.name
     return sref.table === table ? sref : { ...sref, table }
+  })
+}
+
+/** The names that LET and LAMBDA give to values in a formula, in small letters. */
+function variablesIn(tree: Node): ReadonlySet<string> {
+  const found = new Set<string>()
+  someNode(tree, node => {
+    if (node.t !== 'fn' || (node.name !== 'LET' && node.name !== 'LAMBDA')) return false
+    const named = node.args.slice(0, -1).filter((_, i) => node.name === 'LAMBDA' || i % 2 === 0)
+    for (const arg of named) if (arg.t === 'name') found.add(arg.name.toLowerCase())
+    return false
+  })
+  return found
+}
+
+/** The tree with a table's name standing for its data, as people type it: VLOOKUP(A1,Sales,2). */
+export function bindTableNames(tree: Node, sheet: Sheet): Node {
+  let variables: ReadonlySet<string> | undefined
+  return mapAst(tree, node => {
+    if (node.t !== 'name' || node.sheet !== undefined || sheet.wb.getName(node.name, sheet)) return null
+    const found = sheet.wb.getTable(node.name)
+    if (!found) return null
+    variables ??= variablesIn(tree)
+    return variables.has(node.name.toLowerCase()) ? null : { t: 'sref', table: found.t.name, items: [] }
   })
 }

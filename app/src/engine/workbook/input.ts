@@ -4,7 +4,7 @@
 import { datedInput, ERR, isErr, KEY, parseInput, type XLError } from '../core/index.ts'
 import { TEXT_FORMAT } from '../format/index.ts'
 import { parse } from '../parser/index.ts'
-import { bindImplicit } from '../tables/index.ts'
+import { bindImplicit, bindTableNames } from '../tables/index.ts'
 import type { CellValue, Node, Style, StylePatch } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { Formula } from './formula.ts'
@@ -121,7 +121,7 @@ export function setInput(
   const mayBeFormula = typeof text === 'string' && text.startsWith('=')
   if (mayBeFormula && isFormulaInput(text, sheet.getCell(r, c)?.style?.numFmt)) {
     // Parsed before anything is touched, so that a mistake changes nothing.
-    return setFormulaAst(wb, sheet, r, c, parse(text), options)
+    return setFormulaAst(wb, sheet, r, c, bindTableNames(parse(text), sheet), options)
   }
   const cell = startEdit(wb, sheet, r, c)
   if (text === null || text === undefined || text === '') {
