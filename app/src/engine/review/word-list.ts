@@ -94,7 +94,7 @@ export class WordList {
     let found = this.likeWord(letters)
     if (found.length < 3) found = [...found, ...this.withOtherStart(letters)]
     found.sort((a, b) => a.score - b.score || a.off - b.off || (a.word.toLowerCase() < b.word.toLowerCase() ? -1 : 1))
-    const contracted = places.slice(1).map(i => `${letters.slice(0, i)}'${letters.slice(i)}`)
+    const contracted = places.map(i => `${letters.slice(0, i + 1)}'${letters.slice(i + 1)}`)
     const words = [
       ...contracted.flatMap(other => this.formsOf(other)),
       ...swapped.flatMap(other => (other === letters ? [] : this.formsOf(other))),
