@@ -2,9 +2,10 @@
 // are understood only once the cells are there.
 import { serialToDate } from '../../core/index.ts'
 import { isDateFormat } from '../../format/index.ts'
-import type { CellValue, Criteria, CustomCriterion, FilterCriterion } from '../../types.ts'
+import type { CellValue, Criteria, CustomCriterion, FilterCriterion, Rect, SortRecord } from '../../types.ts'
 import { kid, kids, tag, type XmlNode } from '../../xml.ts'
 import { isOn } from './reading.ts'
+import { decodeRange, encodeRange } from './references.ts'
 
 interface DateGroup {
   y: number
@@ -88,7 +89,23 @@ export const filterColumnsXml = (criteria: Criteria, c1: number, colorDxf: (colo
     .map(([colId, xml]) => tag('filterColumn', { colId: String(colId) }, xml))
     .join('')
 
+/** The element that says by which column the cells below a filter's headers were sorted last. */
+export function sortStateXml({ r1, c1, r2, c2, sort }: Rect & { sort?: SortRecord | undefined }): string {
+  if (!sort || sort.col < c1 || sort.col > c2 || r2 <= r1) return ''
+  const ref = encodeRange({ r1: r1 + 1, c1: sort.col, r2, c2: sort.col })
+  const condition = tag('sortCondition', { descending: sort.dir < 0, ref })
+  return tag('sortState', { ref: encodeRange({ r1: r1 + 1, c1, r2, c2 }) }, condition)
+}
+
 // ---- reading ----
+
+/** The column by which such an element sorts first; undefined for colours and rows, which show no mark. */
+export function sortFrom(sortState: XmlNode | undefined): SortRecord | undefined {
+  const condition = kid(sortState, 'sortCondition')
+  const column = decodeRange(condition?.attrs.get('ref') ?? '')
+  const isPlain = (condition?.attrs.get('sortBy') ?? 'value') === 'value' && !isOn(sortState?.attrs.get('columnSort'))
+  return column && isPlain ? { col: column.c1, dir: isOn(condition?.attrs.get('descending')) ? -1 : 1 } : undefined
+}
 
 const numberOrNull = (text: string | undefined): number | null => (text === undefined ? null : Number(text))
 

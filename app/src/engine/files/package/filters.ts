@@ -11,7 +11,14 @@ import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { escText, kid, tag, type XmlNode } from '../../xml.ts'
 import type { BookFeature, BookReading, SheetFeature } from './features.ts'
-import { criteriaFrom, type FilteredCell, filterColumnsXml, readFilterColumns } from './filter-columns.ts'
+import {
+  criteriaFrom,
+  type FilteredCell,
+  filterColumnsXml,
+  readFilterColumns,
+  sortFrom,
+  sortStateXml,
+} from './filter-columns.ts'
 import { absoluteArea, decodeRange, encodeRange } from './references.ts'
 
 const UNKNOWN = "Some filters use settings Quintabel doesn't have yet. The rows they hide were kept hidden."
@@ -124,7 +131,8 @@ export const autoFilter: SheetFeature = {
     const element = kid(part, 'autoFilter')
     const range = decodeRange(element?.attrs.get('ref') ?? '')
     if (!element || !range) return
-    data.filter = { ...range, criteria: {} }
+    const sort = sortFrom(kid(element, 'sortState'))
+    data.filter = { ...range, criteria: {}, ...(sort && { sort }) }
     extra.afSpec = element
   },
   // The name says again what the element says.
@@ -134,7 +142,7 @@ export const autoFilter: SheetFeature = {
       const { filter } = sheet
       if (!filter) return ''
       const columns = filterColumnsXml(filter.criteria, filter.c1, color => out.styles.colorDxf(color))
-      return tag('autoFilter', { ref: encodeRange(filter) }, columns)
+      return tag('autoFilter', { ref: encodeRange(filter) }, columns + sortStateXml(filter))
     },
   },
   writeNames({ sheet, index }) {

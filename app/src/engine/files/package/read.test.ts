@@ -355,3 +355,37 @@ test('texts that stand in their cells keep the fonts of single words', async () 
     /<r><rPr><vertAlign val="superscript"\/><\/rPr><t>3<\/t><\/r>/,
   )
 })
+
+test('filters and tables keep the mark of their last sort', async () => {
+  const sorted = '<sortState ref="A2:B3"><sortCondition descending="1" ref="B2:B3"/></sortState>'
+  const cells =
+    '<row r="1"><c r="A1" t="str"><v>a</v></c><c r="B1" t="str"><v>b</v></c></row><row r="3"><c r="A3"><v>1</v></c></row>'
+  const filtered = await openParts({
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${cells}</sheetData><autoFilter ref="A1:B3">${sorted}</autoFilter></worksheet>`,
+  })
+  assert.deepEqual(filtered.sheets[0]!.filter?.sort, { col: 1, dir: -1 })
+  assert.ok((await savedParts(filtered)).get('xl/worksheets/sheet1.xml')!.includes(sorted))
+  const table = await openParts({
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${cells}</sheetData><tableParts><tablePart r:id="t"/></tableParts></worksheet>`,
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(['t', 'table', '../tables/table1.xml']),
+    'xl/tables/table1.xml': `<table id="1" displayName="T" ref="A1:B3"><autoFilter ref="A1:B3"/>${sorted}<tableColumns><tableColumn id="1" name="a"/><tableColumn id="2" name="b"/></tableColumns></table>`,
+  })
+  assert.deepEqual(table.sheets[0]!.tables[0]!.sort, { col: 1, dir: -1 })
+  assert.ok((await savedParts(table)).get('xl/tables/table1.xml')!.includes(sorted))
+})
+
+test('a signed workbook says that its signature ends', async () => {
+  const wb = await openParts({
+    '_rels/.rels': relationships(
+      ['r1', 'officeDocument', 'xl/workbook.xml'],
+      [
+        'r2',
+        'http://schemas.openxmlformats.org/package/2006/relationships/digital-signature/origin',
+        'sigs/origin.sigs',
+      ],
+    ),
+    'sigs/origin.sigs': '',
+    'xl/worksheets/sheet1.xml': '<worksheet><sheetData/></worksheet>',
+  })
+  assert.deepEqual(wb.importWarnings, ['This workbook is signed. The signature ends when you save over the file.'])
+})

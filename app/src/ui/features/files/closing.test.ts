@@ -103,3 +103,14 @@ test('restored work asks before it replaces what was saved after its copy', asyn
   assert.equal(await app.save(), false)
   assert.match(asked[0] ?? '', /was changed by another window or program/)
 })
+
+test('a recovery copy remembers what saving over its file takes away', async () => {
+  const { app } = fakeHost()
+  app.wb.importWarnings = ['A map was left out.']
+  type(app, 'work')
+  await app.keepCopy()
+  const { wb } = app
+  await app.restoreCopy(app.recoverId, '/d/a.xlsx')
+  assert.notEqual(app.wb, wb)
+  assert.deepEqual(app.wb.importWarnings, ['A map was left out.'])
+})

@@ -55,9 +55,11 @@ export const leftCopies = (app: App): Promise<RecoveryEntry[]> => unclaimed(app,
 
 /** Stores the recovery copy of the window; a \`plain\` one is without what the window adds to the workbook. */
 async function storeCopy(app: App, plain: boolean): Promise<boolean> {
-  const { recoverId: id, fileName: name } = app
+  const { recoverId: id, fileName: name, wb } = app
+  // Saving the copy over its file takes away the same as saving the document.
+  const more = wb.importWarnings.length > 0 ? { lost: wb.importWarnings } : {}
   try {
-    return await sendDocument(app, plain, pieces => app.api.recoverSave({ id, name, pieces }))
+    return await sendDocument(app, plain, pieces => app.api.recoverSave({ id, name, pieces }), more)
   } catch {
     return false
   }

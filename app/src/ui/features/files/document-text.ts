@@ -3,7 +3,7 @@
 import { pause } from '../../../engine/files/platform.ts'
 import { OutdatedText, RecordText } from '../../../engine/workbook/record-text.ts'
 import type { App } from '../../app.ts'
-import { nativeRecord } from './native.ts'
+import { type NativeRecord, nativeRecord } from './native.ts'
 
 /** Milliseconds that one step may take. */
 const STEP = 10
@@ -28,10 +28,12 @@ export async function sendDocument<T>(
   app: App,
   plain: boolean,
   send: (pieces: AsyncIterable<string>) => Promise<T>,
+  more: Pick<NativeRecord, 'lost'> = {},
 ): Promise<T> {
   for (let tried = 1; ; tried++) {
     const text = new RecordText(app.wb)
     if (!plain) nativeRecord(app, text.data)
+    Object.assign(text.data, more)
     const listen: RecordText['beforeChange'] = cells => text.beforeChange(cells)
     app.undo.listeners.add(listen)
     try {

@@ -11,6 +11,8 @@ import { notesOf } from './load-notes.ts'
 export interface NativeRecord extends WorkbookData {
   /** The calculation mode as chosen: "auto", "semi" (automatic except for data tables) or "manual". */
   calcModeDetail?: string
+  /** What the workbook's file holds and the workbook does not, one sentence each: in recovery copies. */
+  lost?: readonly string[]
 }
 
 const isWorkbookData = (data: unknown): data is NativeRecord => isRecord(data) && Array.isArray(data.sheets)
@@ -41,6 +43,7 @@ export async function readNative(app: App, text: string, name: string): Promise<
   if (!isWorkbookData(data)) throw new Error('The file is damaged or incomplete.')
   const wb = Workbook.deserialize(data)
   if (typeof data.calcModeDetail === 'string') wb.calcModeDetail = data.calcModeDetail
+  if (Array.isArray(data.lost)) wb.importWarnings = data.lost.filter(sentence => typeof sentence === 'string')
   if (password !== undefined) notesOf(wb).password = password
   return wb
 }

@@ -181,6 +181,8 @@ const operations = {
   documentSaved(this: App, path: string, { quiet = false }: SaveRequest = {}): void {
     const written = this.lastWritten
     if (!written || written.wb !== this.wb) return
+    // The file holds no more than the document now.
+    told.set(this.wb, new Set([...(told.get(this.wb) ?? []), ...this.wb.importWarnings]))
     if (this.filePath !== path) {
       this.filePath = path
       this.pathChanged()

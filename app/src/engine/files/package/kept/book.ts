@@ -37,6 +37,9 @@ const OF_VALUES = new Set([
 ])
 const OF_PACKAGE = new Set(['classificationlabels', 'extensibility', 'customXml'])
 
+/** Signatures vouch for the parts of a package as they are, so none outlives a change. */
+const OF_SIGNATURES = '/digital-signature/'
+
 const kindOf = ({ type }: Relationship): string => type.slice(type.lastIndexOf('/') + 1)
 
 function keptOf(book: BookReading, rels: Relationships, kinds: ReadonlySet<string>): KeptRelationship[] {
@@ -85,6 +88,9 @@ function read(book: BookReading): void {
     links: references.map(({ attrs }) => keepPart(book, rels.get(attrs.get('id') ?? '')?.target ?? '')),
     rels: keptOf(book, rels, OF_WORKBOOK).filter(rel => !isOfModel(book, rel)),
     packageRels: keptOf(book, book.relsOf(''), OF_PACKAGE),
+  }
+  if ([...book.relsOf('').values()].some(({ type }) => type.includes(OF_SIGNATURES))) {
+    book.warnings.add('This workbook is signed. The signature ends when you save over the file.')
   }
   const metadata = keptMetadata(book.get(relationshipOf(rels, 'sheetMetadata')?.target ?? ''))
   if (metadata) {

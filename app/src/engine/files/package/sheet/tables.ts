@@ -4,7 +4,7 @@ import type { Table, TableColumn, TableQuery } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { escText, HDR, kid, kids, markedText, parse, tag, unx, type XmlNode } from '../../../xml.ts'
 import type { PackageWriting, SheetFeature, SheetReading, SheetWriting } from '../features.ts'
-import { filterColumnsXml } from '../filter-columns.ts'
+import { filterColumnsXml, sortFrom, sortStateXml } from '../filter-columns.ts'
 import { toExcelFormula } from '../formula.ts'
 import { keepPart } from '../kept/parts.ts'
 import { isOn, relationshipOf, type TableExtras } from '../reading.ts'
@@ -46,6 +46,7 @@ function tableFrom(root: XmlNode, place: number): { table: Table; extras: TableE
   if (!range) return null
   const look = kid(root, 'tableStyleInfo')?.attrs
   const filter = kid(root, 'autoFilter')
+  const sort = sortFrom(kid(root, 'sortState'))
   const table: Table = {
     name: attrs.get('displayName') ?? attrs.get('name') ?? `Table${place}`,
     ...range,
@@ -59,6 +60,7 @@ function tableFrom(root: XmlNode, place: number): { table: Table; extras: TableE
     lastCol: isOn(look?.get('showLastColumn')),
     showFilter: filter !== undefined,
     criteria: {},
+    ...(sort && { sort }),
   }
   const colIds = kids(kid(root, 'tableColumns'), 'tableColumn').map(column => Number(column.attrs.get('id')))
   return { table, extras: { id: attrs.get('id') ?? '', colIds, ...(filter && { spec: filter }) } }
@@ -168,7 +170,7 @@ function tableXml(writing: SheetWriting, table: Table, id: number, query: TableQ
         totalsRowCount: totals ? '1' : undefined,
         totalsRowShown: totals ? undefined : '0',
       },
-      filter + tag('tableColumns', { count: String(columns.length) }, inner) + look,
+      filter + sortStateXml(data) + tag('tableColumns', { count: String(columns.length) }, inner) + look,
     )
   )
 }
