@@ -3,13 +3,13 @@
 import { BORDER_LINES, type BorderLine } from '../../../engine/border-lines.ts'
 import type { BorderEdge, Borders } from '../../../engine/types.ts'
 import type { Box } from './drag.ts'
-import type { Painter } from './painter.ts'
+import type { Lines } from './lines.ts'
 
 const lineOf = (edge: BorderEdge): BorderLine => BORDER_LINES[edge.style]
 const isDouble = (edge: BorderEdge | undefined): boolean => edge?.style === 'double'
 
 /** Draws the edges of a border record around a box, in `automatic` where an edge has no colour of its own. */
-export function drawBorders(painter: Painter, { x, y, w, h }: Box, borders: Borders, automatic: string): void {
+export function drawBorders(lines: Lines, { x, y, w, h }: Box, borders: Borders, automatic: string): void {
   const colorOf = (edge: BorderEdge): string => edge.color || automatic
   const left = Math.round(x) - 1
   const right = Math.round(x + w) - 1
@@ -31,13 +31,13 @@ export function drawBorders(painter: Painter, { x, y, w, h }: Box, borders: Bord
     if (isDouble(edge)) {
       for (const by of [1, -1]) {
         const [before, after] = ends(by, l, r)
-        painter.across(left - before, right + 1 + after, at + 0.5 + outward * by, 1, color)
+        lines.across(left - before, right + 1 + after, at + 0.5 + outward * by, 1, color)
       }
       return
     }
     const { width, dash } = lineOf(edge)
     const half = width === 3 ? 1 : 0
-    painter.across(left - half, right + 1 + half, on(at, width), width, color, dash)
+    lines.across(left - half, right + 1 + half, on(at, width), width, color, dash)
   }
   const down = (edge: BorderEdge | undefined, at: number, outward: 1 | -1): void => {
     if (!edge) return
@@ -45,13 +45,13 @@ export function drawBorders(painter: Painter, { x, y, w, h }: Box, borders: Bord
     if (isDouble(edge)) {
       for (const by of [1, -1]) {
         const [before, after] = ends(by, t, b)
-        painter.down(top - before, bottom + 1 + after, at + 0.5 + outward * by, 1, color)
+        lines.down(top - before, bottom + 1 + after, at + 0.5 + outward * by, 1, color)
       }
       return
     }
     const { width, dash } = lineOf(edge)
     const half = width === 3 ? 1 : 0
-    painter.down(top - half, bottom + 1 + half, on(at, width), width, color, dash)
+    lines.down(top - half, bottom + 1 + half, on(at, width), width, color, dash)
   }
   across(t, top, -1)
   across(b, bottom, 1)
@@ -63,6 +63,6 @@ export function drawBorders(painter: Painter, { x, y, w, h }: Box, borders: Bord
   ] as const) {
     if (!edge) continue
     const { width, dash } = lineOf(edge)
-    painter.line(on(left, width), on(from, width), on(right, width), on(to, width), width, colorOf(edge), dash)
+    lines.line(on(left, width), on(from, width), on(right, width), on(to, width), width, colorOf(edge), dash)
   }
 }

@@ -9,8 +9,10 @@ import { paintFill } from '../painting/fills.ts'
 import { drawCfIcon } from '../painting/iconsets.ts'
 import { drawBorders } from './borders.ts'
 import { type CellLooks, CellTexts } from './cell-texts.ts'
+import { type Decoration, drawDataBars } from './data-bars.ts'
 import type { Box } from './drag.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
+import { Lines } from './lines.ts'
 import { Paper } from './paper.ts'
 import type { CellView } from './view.ts'
 
@@ -66,27 +68,12 @@ class Fills {
   }
 }
 
-/** A data bar and an icon. */
-function drawDecoration({ painter, theme, z }: CellView, { x, y, w, h }: Box, { bar, icon }: ConditionalResult): void {
-  const { ctx } = painter
-  if (bar && w > 4 && h > 4) {
-    const width = (w - 4) * bar.pct
-    if (bar.gradient) {
-      const colors = ctx.createLinearGradient(x + 2, 0, x + 2 + width, 0)
-      colors.addColorStop(0, bar.color)
-      colors.addColorStop(1, theme.bg)
-      painter.apart(() => {
-        ctx.fillStyle = colors
-        ctx.fillRect(x + 2, y + 2, width, h - 4)
-      })
-    } else painter.fill(x + 2, y + 2, width, h - 4, bar.color)
-    painter.frame(x + 2.5, y + 2.5, Math.max(0, width - 1), h - 5, 1, bar.color)
-  }
+function drawIcon({ painter, z }: CellView, { x, y, h }: Box, { icon }: ConditionalResult): void {
   if (!icon) return
   const size = Math.min(h - 4, 14 * z)
   const { icons } = iconSetOf(icon.set)
   const { shape, color } = icons[Math.min(icons.length - 1, Math.max(0, icon.idx))]!
-  painter.apart(() => drawCfIcon(ctx, shape, color, x + 3 + size / 2, y + h / 2, size))
+  painter.apart(() => drawCfIcon(painter.ctx, shape, color, x + 3 + size / 2, y + h / 2, size))
 }
 
 function frameOf(color: string): Borders {
@@ -99,7 +86,7 @@ class CellLayer implements CellLooks {
   private readonly pane: Pane
   private readonly paper: Paper
   private readonly texts: CellTexts
-  private readonly decorations: { box: Box; result: ConditionalResult }[] = []
+  private readonly decorations: Decoration[] = []
   private readonly borders: { box: Box; borders: Borders }[] = []
   /** Merged areas that reach into the pane or are near it, and the keys of their cells there. */
   private readonly merges: Rect[]
@@ -147,12 +134,15 @@ class CellLayer implements CellLooks {
     for (const row of pane.rows) if (row.h > 0) this.walk(row, fills)
     fills.paint(grid)
     for (const area of this.merges) if (overlaps(area, pane.rows, pane.cols)) this.drawMerged(area)
-    for (const { box, result } of this.decorations) drawDecoration(grid, box, result)
+    drawDataBars(grid, this.decorations)
+    for (const { box, result } of this.decorations) drawIcon(grid, box, result)
     const spilled = sheet.spillCells.size
     this.texts.draw()
     // Reading a value may compute a formula whose array then covers cells that were passed over as blank.
     if (sheet.spillCells.size !== spilled) grid.repaint()
-    for (const { box, borders } of this.borders) drawBorders(painter, box, borders, theme.text)
+    const lines = new Lines(painter)
+    for (const { box, borders } of this.borders) drawBorders(lines, box, borders, theme.text)
+    lines.paint()
   }
 
   /** Collects what is drawn of the cells of a row; patterns and gradients it paints. */

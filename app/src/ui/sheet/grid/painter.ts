@@ -100,7 +100,7 @@ export class Painter {
     this.ctx.fillRect(left, top, Math.max(this.thickness(0), this.pixel(x + w) - left), this.thickness(h))
   }
   /** Where the middle of a line must lie so that the line covers whole display pixels. */
-  private middle(position: number, width: number): number {
+  middle(position: number, width: number): number {
     return this.pixel(position + width / 2) - this.thickness(width) / 2
   }
   /** Fills many such rectangles at once. */
@@ -135,6 +135,16 @@ export class Painter {
     ctx.lineTo(x2, y2)
     this.stroke(width, color, dash)
   }
+  /** Many such lines at once, given as x1, y1, x2 and y2 in turn. */
+  strokes(points: readonly number[], width: number, color: string, dash: readonly number[]): void {
+    const { ctx } = this
+    ctx.beginPath()
+    for (let i = 0; i < points.length; i += 4) {
+      ctx.moveTo(points[i]!, points[i + 1]!)
+      ctx.lineTo(points[i + 2]!, points[i + 3]!)
+    }
+    this.stroke(width, color, dash)
+  }
   /** The outline of a rectangle whose edges are the middles of the lines. */
   frame(
     x: number,
@@ -152,6 +162,17 @@ export class Painter {
     ctx.beginPath()
     ctx.rect(left, top, this.middle(x + w, width) - left, this.middle(y + h, width) - top)
     this.stroke(width, color, dash, shift)
+  }
+  /** Many such outlines at once. */
+  frames(boxes: readonly Box[], width: number, color: string): void {
+    const { ctx } = this
+    ctx.beginPath()
+    for (const { x, y, w, h } of boxes) {
+      const left = this.middle(x, width)
+      const top = this.middle(y, width)
+      ctx.rect(left, top, this.middle(x + w, width) - left, this.middle(y + h, width) - top)
+    }
+    this.stroke(width, color, [])
   }
   private stroke(width: number, color: string, dash: readonly number[], shift = 0): void {
     const { ctx } = this

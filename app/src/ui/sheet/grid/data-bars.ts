@@ -1,0 +1,61 @@
+// The data bars of conditional formats. All bars of one colour share one gradient, a pixel long: each bar
+// stretches it to its own length, which costs much less than a gradient for each.
+import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
+import type { Box } from './drag.ts'
+import type { CellView } from './view.ts'
+
+/** What a conditional format draws behind the text of a cell. */
+export interface Decoration {
+  box: Box
+  result: ConditionalResult
+}
+
+interface Bars {
+  shaded: Box[]
+  all: Box[]
+}
+
+/** Bars by their colours. */
+function barsOf(decorations: readonly Decoration[]): Map<string, Bars> {
+  const colors = new Map<string, Bars>()
+  for (const { box, result } of decorations) {
+    const { bar } = result
+    if (!bar || box.w <= 4 || box.h <= 4) continue
+    let bars = colors.get(bar.color)
+    if (!bars) {
+      bars = { shaded: [], all: [] }
+      colors.set(bar.color, bars)
+    }
+    const inner = { x: box.x + 2, y: box.y + 2, w: (box.w - 4) * bar.pct, h: box.h - 4 }
+    bars.all.push(inner)
+    if (bar.gradient) bars.shaded.push(inner)
+  }
+  return colors
+}
+
+/** Draws the bars of cells, which never reach into other cells. */
+export function drawDataBars({ painter, theme }: CellView, decorations: readonly Decoration[]): void {
+  const { ctx } = painter
+  for (const [color, { shaded, all }] of barsOf(decorations)) {
+    if (shaded.length > 0) {
+      painter.apart(() => {
+        const colors = ctx.createLinearGradient(0, 0, 1, 0)
+        colors.addColorStop(0, color)
+        colors.addColorStop(1, theme.bg)
+        ctx.fillStyle = colors
+        const { a, b, c, d, e, f } = ctx.getTransform()
+        for (const { x, y, w, h } of shaded) {
+          if (w <= 0) continue
+          ctx.setTransform(a * w, b * w, c, d, a * x + c * y + e, b * x + d * y + f)
+          ctx.fillRect(0, 0, 1, h)
+        }
+      })
+    }
+    if (shaded.length < all.length) {
+      const isShaded = new Set(shaded)
+      for (const bar of all) if (!isShaded.has(bar)) painter.fill(bar.x, bar.y, bar.w, bar.h, color)
+    }
+    const frames = all.map(({ x, y, w, h }) => ({ x: x + 0.5, y: y + 0.5, w: Math.max(0, w - 1), h: h - 1 }))
+    painter.frames(frames, 1, color)
+  }
+}
