@@ -94,7 +94,9 @@ export function* mipSteps(
     const solved = yield* simplexSteps({ ...program, ...part }, { watch })
     iterations += solved.iterations
     if (solved.status === 'unbounded' && best === null) return result('unbounded')
-    if (solved.status === 'time' || solved.status === 'stopped') return result(solved.status)
+    // What is left of a part that no search could finish isn't known.
+    if (solved.status === 'time' || solved.status === 'stopped' || solved.status === 'iters')
+      return result(solved.status)
     const { x, obj } = solved
     if (solved.status !== 'optimal' || !x || obj === undefined || !isWorthMore(obj)) continue
     let j = farthestFromWhole(x, ints, intTol)

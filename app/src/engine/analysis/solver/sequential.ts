@@ -17,6 +17,7 @@ const MOST_PRICE = 1e8
 /** A picture that promises less than this, relative to the aim, ends the search. */
 const NOTHING = 1e-11
 const LITTLE = 1e-7
+const LAST_STEPS = 3
 /** The step that gives slopes from both sides the most digits. */
 const EXACT = 2 ** -17
 
@@ -141,6 +142,14 @@ export function* sequential(problem: Smooth, start: readonly number[], options: 
   }
 
   let slopes = yield* slopesAt(x, here)
+  /** Goes on with slopes from both sides, which have more digits. */
+  function* lookCloser(): Steps<void> {
+    central = true
+    step = Math.max(step, EXACT)
+    slopes = yield* slopesAt(x, here)
+  }
+  /** The last steps, once the picture promises nothing more. */
+  let polished = 0
   while (iterations++ < STEPS) {
     const result = (status: Descent['status'], isSure = false): Found => ({ status, x, iterations, isSure })
     if (iterations > maxIter) return result('iters')
@@ -155,9 +164,16 @@ export function* sequential(problem: Smooth, start: readonly number[], options: 
     }
     if (!plan) return result('converged')
     const promised = dot(slopes.f, plan.d) + price * (plan.left - missedHere)
-    if (!(promised < -NOTHING * Math.max(1, Math.abs(here.f)))) return result('converged', true)
-
     const cost = costOf(here)
+    const size = Math.max(1, Math.abs(here.f))
+    if (polished === 0 && !(promised < -NOTHING * size)) {
+      polished = 1
+      yield* lookCloser()
+      continue
+    }
+    if (polished > 0 && polished++ > LAST_STEPS) return result('converged', true)
+    // The last steps change the aim by less than its digits show.
+    const most = cost + (polished > 0 ? NOTHING * size : 0)
     let next: number[] | null = null
     let there = here
     const attempt = (d: readonly number[], t: number): void => {
@@ -167,7 +183,7 @@ export function* sequential(problem: Smooth, start: readonly number[], options: 
         ub,
       )
       there = problem.at(point)
-      if (costOf(there) <= cost + 1e-4 * t * promised) next = point
+      if (costOf(there) <= most + 1e-4 * t * promised) next = point
     }
     for (let k = 0, t = 1; k < TRIES && !next; k++, t /= 2) {
       attempt(plan.d, t)
@@ -184,11 +200,9 @@ export function* sequential(problem: Smooth, start: readonly number[], options: 
     }
     if (!next) {
       // What is promised here may be less than rounding lets anybody see; else better slopes may lead on.
-      const isSure = -promised <= LITTLE * Math.max(1, Math.abs(here.f))
+      const isSure = polished > 0 || -promised <= LITTLE * size
       if (isSure || central) return result('converged', isSure)
-      central = true
-      step = Math.max(step, EXACT)
-      slopes = yield* slopesAt(x, here)
+      yield* lookCloser()
       continue
     }
     const reached: number[] = next
