@@ -38,8 +38,8 @@ function chain(): Workbook {
 const inChain = chain()
 let n = 1
 const chained = time(() => inChain.setInput(inChain.sheets[0]!, 0, 0, ++n))
-expect('recalculate 1,000,000 formulas in a chain, against a loop over a map', chained / floor, 6)
-expect('add a sheet beside them, against a loop over a map', time(() => void inChain.addSheet()) / floor, 2)
+expect('recalculate 1,000,000 formulas in a chain, against a loop over a map', chained / floor, 3)
+expect('add a sheet beside them, against a loop over a map', time(() => void inChain.addSheet()) / floor, 0.6)
 
 const sideBySide = new Workbook()
 sideBySide.batch(() => {
@@ -116,7 +116,7 @@ const formulas = memory(() => {
   })
   return wb
 })
-expect('memory of a simple formula with its index entries', formulas.bytes / 200_000, 800, ' bytes')
+expect('memory of a simple formula with its index entries', formulas.bytes / 200_000, 250, ' bytes')
 
 const windows = memory(() => {
   const wb = new Workbook()
@@ -127,11 +127,11 @@ const windows = memory(() => {
   })
   return wb
 })
-expect('memory of 10,000 formulas over 3,000 rows each', windows.bytes / 1e6, 300, ' MB')
+expect('memory of 10,000 formulas over 3,000 rows each', windows.bytes / 1e6, 8, ' MB')
 expect(
   'an edit that 3,000 of them read, in seconds',
   time(() => windows.built.setInput(windows.built.sheets[0]!, 5000, 0, 1)) / 1000,
-  3,
+  0.1,
   ' s',
 )
 
@@ -160,7 +160,7 @@ const entered = time(
   () => spilled.setInput(spilled.sheets[0]!, 0, 0, null),
 )
 const changed = time(() => spilled.setInput(spilled.sheets[0]!, 0, 1, ++n))
-expect('change an array of 100,000 cells, against entering it', changed / entered, 1.5)
+expect('change an array of 100,000 cells, against entering it', changed / entered, 0.8)
 
 /** Calculate rows that each split a text over three cells. */
 function split(rows: number): number {
@@ -190,4 +190,4 @@ const edits = (wb: Workbook): number =>
   time(() => {
     for (let i = 0; i < 20; i++) wb.setInput(wb.sheets[0]!, 0, 5, i)
   })
-expect('an edit beside 10,000 formulas with TODAY, against NOW', edits(day) / edits(now), 0.2)
+expect('an edit beside 10,000 formulas with TODAY, against NOW', edits(day) / edits(now), 0.08)
