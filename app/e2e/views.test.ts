@@ -69,6 +69,23 @@ test('copied blocks are pasted below each other, and what is said is typed', asy
     } satisfies DictationEvent)
   for (const phrase of ['sold', 'out', 'scratch that', '12 pens', 'next cell']) await say(phrase)
   assert.deepEqual(await page.evaluate(() => [app.sheet.getValue(5, 2), app.sel.active.r]), ['Sold 12 pens', 6])
+  // The bar makes room for a cell that it would hide.
+  const placeOfBar = async () => (await page.locator('.dictationBar').boundingBox())!
+  const low = await placeOfBar()
+  await page.evaluate(
+    ({ x, y }) => {
+      const { left, top } = app.grid.canvas.getBoundingClientRect()
+      const { rows, cols } = app.grid.computeLayout()
+      const [row, col] = [
+        rows.findLast(({ y: start }) => start <= y - top),
+        cols.findLast(({ x: start }) => start <= x - left),
+      ]
+      app.selectCell(row!.r, col!.c)
+    },
+    { x: low.x + 200, y: low.y + 15 },
+  )
+  await say('pens')
+  assert.ok((await placeOfBar()).y + low.height < low.y)
   await say('stop listening')
   await page.getByText('Dictation is off.').waitFor()
 })

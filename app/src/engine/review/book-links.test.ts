@@ -11,7 +11,7 @@ const CELLS = '[1]Prices!$B$3 SUM([1]Prices!A1:A2) [2]Rates!A1 [1]Prices!B9'.spl
 const open = (): Promise<Workbook> =>
   openParts({
     'xl/workbook.xml':
-      '<workbook><sheets><sheet name="S" sheetId="1" r:id="r1"/></sheets><externalReferences><externalReference r:id="x"/><externalReference r:id="y"/></externalReferences></workbook>',
+      '<workbook><sheets><sheet name="S" sheetId="1" r:id="r1"/></sheets><externalReferences><externalReference r:id="x"/><externalReference r:id="y"/></externalReferences><definedNames><definedName name="Rate">[1]Prices!$A$1</definedName><definedName name="Other">[2]Rates!$A$1</definedName></definedNames></workbook>',
     'xl/_rels/workbook.xml.rels': relationships(
       ['r1', 'worksheet', 'worksheets/sheet1.xml'],
       ['x', 'externalLink', 'externalLinks/externalLink1.xml'],
@@ -31,7 +31,7 @@ const open = (): Promise<Workbook> =>
       'rates.xlsx',
       'external',
     ]),
-    'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${CELLS.map((f, i) => `<row r="${i + 1}"><c r="A${i + 1}"><f>${f}</f><v>${i + 1}</v></c></row>`).join('')}<row r="5"><c r="A5"><f>A1*10</f><v>10</v></c></row></sheetData></worksheet>`,
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${CELLS.map((f, i) => `<row r="${i + 1}"><c r="A${i + 1}"><f>${f}</f><v>${i + 1}</v></c></row>`).join('')}<row r="5"><c r="A5"><f>A1*10</f><v>10</v></c></row><row r="6"><c r="A6"><f>Rate*2</f><v>60</v></c></row></sheetData></worksheet>`,
   })
 const values = (wb: Workbook) => [0, 1, 2, 3, 4].map(r => wb.sheets[0]!.getValue(r, 0))
 
@@ -52,8 +52,9 @@ test('cells that show one cell of another workbook are read again, unless someth
 
 test('a broken link leaves values, and nothing of the other workbook in the file', async () => {
   const wb = await open()
-  breakLink(wb, linksOf(wb)[0]!)
+  assert.deepEqual(breakLink(wb, linksOf(wb)[0]!), ['Rate'])
   assert.deepEqual(values(wb), [1, 2, 3, 4, 10])
+  assert.equal(wb.sheets[0]!.getCell(5, 0)?.input, '60')
   assert.deepEqual(
     [0, 1, 2].map(r => wb.sheets[0]!.getCell(r, 0)?.input),
     ['1', '2', '=[2]Rates!A1'],

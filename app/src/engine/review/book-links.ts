@@ -4,6 +4,7 @@ import { parseAddr } from '../core/index.ts'
 import { isElsewhere, isKept, keep, keptFormula, someNode } from '../parser/index.ts'
 import type { Node } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
+import type { DefinedName } from '../workbook/names.ts'
 import type { LinkRecord } from '../workbook/records.ts'
 import type { Workbook } from '../workbook/workbook.ts'
 
@@ -49,18 +50,38 @@ function keepValues({ sheet, r, c, key }: Cell): void {
   for (const [row, col, value] of values) sheet.wb.setValue(sheet, row, col, value, WITHOUT_RECALC)
 }
 
-/** Forgets another workbook: the cells that read it keep their values. */
-export function breakLink(wb: Workbook, link: LinkRecord): void {
+/** The names that read another workbook, and then those that read such names. */
+function namesReading({ names }: Workbook, n: number): { direct: DefinedName[]; all: ReadonlySet<string> } {
+  const direct = [...names.values()].filter(({ ast }) => reads(isKept(ast) ? keptFormula(ast) : ast, n))
+  const all = new Set(direct.map(({ name }) => name.toLowerCase()))
+  for (let size = -1; size !== all.size; ) {
+    size = all.size
+    for (const { name, ast } of names.values()) if (usesName(ast, all)) all.add(name.toLowerCase())
+  }
+  return { direct, all }
+}
+const usesName = (formula: Node, names: ReadonlySet<string>): boolean =>
+  names.size > 0 && someNode(formula, node => node.t === 'name' && names.has(node.name.toLowerCase()))
+
+/**
+ * Forgets another workbook: the cells that read it keep their values. Names that read it have none to keep and go;
+ * returns these.
+ */
+export function breakLink(wb: Workbook, link: LinkRecord): string[] {
   const { n } = link
+  const { direct, all } = n === undefined ? { direct: [], all: new Set<string>() } : namesReading(wb, n)
   const linked = new Set(link.cells.map(({ sheet, r, c }) => wb.getSheet(sheet)?.getCell(r, c)))
   wb.batch(() => {
     wb.forEachFormula(cell => {
       const tree = cell.f
       if (!tree || !isKept(tree)) return
-      if (linked.has(cell) || (n !== undefined && reads(keptFormula(tree), n))) keepValues(cell)
+      const formula = keptFormula(tree)
+      if (linked.has(cell) || (n !== undefined && reads(formula, n)) || usesName(formula, all)) keepValues(cell)
     })
+    for (const { name, sheet } of direct) wb.deleteName(name, sheet)
   })
   const left = linksOf(wb).filter(other => other !== link)
   if (left.length > 0) wb.props.links = left
   else delete wb.props.links
+  return direct.map(({ name }) => name)
 }

@@ -4,7 +4,7 @@ import type { Pivot } from '../data/pivot/records.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'
 import type { SheetRef, Table } from '../types.ts'
 import { keptReferences, pointReferences } from './chart-references.ts'
-import type { ObjectRecord, SlicerSource } from './records.ts'
+import type { ObjectRecord, SheetLook, SlicerSource } from './records.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -60,7 +60,17 @@ export function renamePivotTable(pivot: Pick<Pivot, 'src'>, oldName: string, new
   if (isSame(pivot.src.table, oldName.toLowerCase())) pivot.src.table = newName
 }
 
-/** Has slicers, pivot tables, queries and the data model follow a table's new name. */
+/** What a view remembers of its sheets, with a table's filter under the new name. */
+const renameInLooks = (looks: readonly SheetLook[], old: string, newName: string): SheetLook[] =>
+  looks.map(look => {
+    if (!look.tables?.some(({ name }) => isSame(name, old))) return look
+    return {
+      ...look,
+      tables: look.tables.map(table => (isSame(table.name, old) ? { ...table, name: newName } : table)),
+    }
+  })
+
+/** Has slicers, pivot tables, queries, custom views and the data model follow a table's new name. */
 export function followTableName(wb: Workbook, oldName: string, newName: string): void {
   const old = oldName.toLowerCase()
   for (const { pivots, keptPivots } of wb.sheets) {
@@ -76,6 +86,10 @@ export function followTableName(wb: Workbook, oldName: string, newName: string):
   }
   for (const { lists } of wb.props.xmlMaps ?? []) {
     for (const list of lists) if (isSame(list.table, old)) list.table = newName
+  }
+  const { customViews } = wb.props
+  if (customViews) {
+    wb.props.customViews = customViews.map(view => ({ ...view, sheets: renameInLooks(view.sheets, old, newName) }))
   }
 }
 

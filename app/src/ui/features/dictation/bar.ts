@@ -22,15 +22,20 @@ Numbers and money come out as digits: "twenty five dollars" is typed as $25.
 
 To have your voice understood better, train it in the Control Panel under Speech Recognition.`
 
+/** Pixels between the bar and a cell that it makes room for. */
+const GAP = 8
+
 /** How sure a line is: heard in part, typed, followed as a command, or a problem. */
 export type BarStyle = 'plain' | 'partial' | 'said' | 'command' | 'warning'
 
 export class DictationBar {
+  private readonly app: App
   private readonly element: HTMLElement
   private readonly status = el('span', { class: 'dictationStatus' }, STARTING)
   private readonly ring = el('span', { class: 'dictationLevel' })
 
   constructor(app: App) {
+    this.app = app
     const tool = (name: string, title: string, does: () => void): HTMLElement =>
       el('button', { type: 'button', class: 'tool', title, 'aria-label': title, html: icon(name), onClick: does })
     this.element = el('div', { class: 'dictationBar', role: 'status' }, [
@@ -40,11 +45,26 @@ export class DictationBar {
       tool('close', 'Stop dictation (Alt+`)', () => void app.stopDictate()),
     ])
     document.body.append(this.element)
+    this.keepOffCell()
+  }
+
+  /** Stands above the active cell where it would hide what is typed there. */
+  private keepOffCell(): void {
+    const { element, app } = this
+    element.style.bottom = ''
+    const { r, c } = app.sel.active
+    const cell = app.grid.rectOf(r, c, r, c)
+    const sheet = app.grid.canvas.getBoundingClientRect()
+    const bar = element.getBoundingClientRect()
+    const [left, top] = [sheet.left + cell.x, sheet.top + cell.y]
+    const isOver = left < bar.right && left + cell.w > bar.left && top < bar.bottom && top + cell.h > bar.top
+    if (isOver) element.style.bottom = `${innerHeight - top + GAP}px`
   }
 
   show(text: string, style: BarStyle = 'plain'): void {
     this.status.textContent = text
     this.status.dataset['style'] = style
+    this.keepOffCell()
   }
   /** Shows how loud it is, from 0 to 100. */
   level(level: number): void {

@@ -1,5 +1,6 @@
 // Commands that protect, label and share workbooks.
 
+import { isStructureProtected } from '../../../engine/edit/obstacles.ts'
 import type { App } from '../../app.ts'
 import { call, dialog, operation } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
@@ -44,7 +45,7 @@ export const commands: readonly CommandRow[] = [
     label: 'Protect Workbook',
     icon: 'protectWorkbook',
     does: dialog('protectWorkbook'),
-    on: app => app.wb.protection !== null,
+    on: app => isStructureProtected(app.wb),
   },
   {
     id: 'allowEdit',

@@ -1,4 +1,6 @@
 // Protecting a sheet's cells and the workbook's sheets, with or without a password, and taking that off again.
+
+import { isStructureProtected } from '../../../engine/edit/obstacles.ts'
 import {
   checkProtectionPassword,
   hasProtectionPassword,
@@ -101,7 +103,7 @@ const operations = {
     const { app } = this
     const { wb } = app
     if (app.refusesChange(WORKBOOK)) return
-    if (wb.protection?.structure) {
+    if (wb.protection && isStructureProtected(wb)) {
       if (!(await unlock(this, 'Unprotect Workbook', wb.protection, WRONG))) return
       wb.protection = null
     } else {

@@ -1,4 +1,5 @@
 // What keeps a workbook from readers and from changes, as its author wants it.
+import { isStructureProtected } from '../../../engine/edit/obstacles.ts'
 import { isFinal } from '../../../engine/workbook/custom-properties.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
@@ -24,7 +25,7 @@ const operations = {
       this.filePassword !== null && 'A password is required to open this workbook.',
       isFinal(this.wb) && 'This workbook has been marked as final to discourage editing.',
       this.wb.props['readOnlyRecommended'] && 'People are asked to open it read-only.',
-      this.wb.protection && 'The workbook structure is protected.',
+      isStructureProtected(this.wb) && 'The workbook structure is protected.',
       sheetsSentence(this),
     ]
     return sentences.filter(Boolean).join(' ') || NOTHING
@@ -57,7 +58,7 @@ const operations = {
         run: protectSheet,
       },
       {
-        label: wb.protection ? 'Unprotect Workbook Structure...' : 'Protect Workbook Structure...',
+        label: isStructureProtected(wb) ? 'Unprotect Workbook Structure...' : 'Protect Workbook Structure...',
         icon: 'protectWorkbook',
         run: thenShow(() => dialogs.protectWorkbook()),
       },

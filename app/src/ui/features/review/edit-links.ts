@@ -131,7 +131,11 @@ class LinkList {
   private async breakPicked(): Promise<void> {
     const { app, picked: link } = this
     if (!link || !(await app.dialogs.confirm(BREAKING, TITLE, 'Break Links'))) return
-    app.act('Break Link', WORKBOOK, () => breakLink(app.wb, link))
+    let names: readonly string[] = []
+    app.act('Break Link', WORKBOOK, () => {
+      names = breakLink(app.wb, link)
+    })
+    if (names.length > 0) toast(`Names that read this workbook are deleted: ${names.join(', ')}.`, 5000)
     this.list.value = 0
     this.redraw()
   }

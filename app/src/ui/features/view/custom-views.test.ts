@@ -60,3 +60,16 @@ test('a view neither opens what protection keeps hidden nor hides the last sheet
   await app.showView(wb.props.customViews![1]!)
   assert.equal(wb.sheets.filter(({ hidden }) => hidden).length, 1)
 })
+
+test('a view brings the filter of a table back that has another name since', async () => {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  for (const [r, text] of ['Region', 'North', 'South'].entries()) wb.setValue(sheet, r, 0, text)
+  const table = wb.addTable(sheet, { r1: 0, c1: 0, r2: 2, c2: 0 })
+  table.criteria = { 0: { values: ['North'] } }
+  await app.addView('North only')
+  table.criteria = {}
+  wb.renameTable(table, 'Regions')
+  await app.showView(wb.props.customViews![0]!)
+  assert.equal(sheet.isRowHidden(2), true)
+})
