@@ -151,12 +151,14 @@ export function placedObject(element: XmlNode, xf: Transform, places: SheetPlace
     h = bottom - y
   }
   const [boxW, boxH] = !xf.w && isSideways(xf.rot) ? [h, w] : [w, h]
-  // The size beside the corners may be from before its cells got other sizes.
-  const isUpright = xf.rot === 0 && to !== undefined && w > 0 && h > 0
-  const own = isUpright ? { w, h } : { w: xf.w || boxW, h: xf.h || boxH }
+  const isUpright = xf.rot === 0 && w > 0 && h > 0
+  // What is sized with its cells reaches from corner to corner: the size beside them may be from before those changed.
+  // Anything else has its own size, however wide columns are here.
+  const isStretched = isUpright && to !== undefined && (element.attrs.get('editAs') ?? 'twoCell') === 'twoCell'
+  const own = isStretched ? { w, h } : { w: xf.w || boxW, h: xf.h || boxH }
   const least = isLine ? 0 : 1
   return {
-    anchor: anchorIn(places, x + w / 2 - own.w / 2, y + h / 2 - own.h / 2),
+    anchor: isUpright ? anchorIn(places, x, y) : anchorIn(places, x + w / 2 - own.w / 2, y + h / 2 - own.h / 2),
     w: Math.max(least, Math.round(own.w)),
     h: Math.max(least, Math.round(own.h)),
   }

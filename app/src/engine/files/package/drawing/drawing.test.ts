@@ -285,19 +285,22 @@ test('drawings of other programs move and are sized with cells as those say', as
   const anchor = (name: string, inner: string): string =>
     `<xdr:${name}>${inner}<xdr:sp><xdr:spPr><a:prstGeom prst="rect"/></xdr:spPr></xdr:sp></xdr:${name.split(' ')[0]}>`
   const corners = corner('from', 1, 0, 1, 0) + corner('to', 3, 0, 3, 0)
+  const framed = (xml: string): string =>
+    xml.replace('<xdr:spPr>', '<xdr:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="95250" cy="190500"/></a:xfrm>')
   const sheet = await opened(
     [
-      anchor('twoCellAnchor', corners),
-      // What is beside the corners is from before the cells were resized.
-      anchor('twoCellAnchor editAs="oneCell"', corners).replace(
-        '<xdr:spPr>',
-        '<xdr:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="95250" cy="95250"/></a:xfrm>',
-      ),
+      // The size beside the corners is from before the cells were resized.
+      framed(anchor('twoCellAnchor', corners)),
+      anchor('twoCellAnchor editAs="oneCell"', corners),
       anchor('twoCellAnchor editAs="absolute"', corners),
       anchor('oneCellAnchor', `${corner('from', 1, 0, 1, 0)}<xdr:ext cx="1219200" cy="381000"/>`),
       anchor('absoluteAnchor', '<xdr:pos x="609600" y="190500"/><xdr:ext cx="1219200" cy="381000"/>'),
+      // What keeps its size has it from there, though columns were measured otherwise.
+      framed(anchor('twoCellAnchor editAs="oneCell"', corners)),
     ].join(''),
   )
+  const sized = sheet.objects.pop()!
+  assert.deepEqual([sized.anchor, sized.w, sized.h], [{ r: 1, c: 1, dx: 0, dy: 0 }, 10, 20])
   assert.deepEqual(
     sheet.objects.map(({ placement, w, h }) => [placement, w, h]),
     ['twoCell', 'oneCell', 'absolute', 'oneCell', 'absolute'].map(placement => [placement, 128, 40]),

@@ -4,7 +4,7 @@ import { pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { kid, parse, tag, type XmlAttributes, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
-import { isOff } from '../reading.ts'
+import { isOff, isOn } from '../reading.ts'
 import { decodeRef } from '../references.ts'
 import { rgb } from '../styles/pools.ts'
 
@@ -40,7 +40,10 @@ function readSplit(data: SheetReading['data'], view: XmlNode, pane: XmlNode): vo
   if (lower) data.view = { top: (h ? lower.r : upper?.r) ?? 0, left: (w ? lower.c : upper?.c) ?? 0 }
 }
 
-function read({ part, data, color }: SheetReading): void {
+const LEFT_TO_RIGHT =
+  'Sheets that begin at the right side are shown from the left here. The file keeps their direction.'
+
+function read({ part, data, color, remarks }: SheetReading): void {
   const properties = kid(part, 'sheetPr')
   const tabColor = color(kid(properties, 'tabColor'))
   if (tabColor) data.tabColor = tabColor
@@ -53,6 +56,7 @@ function read({ part, data, color }: SheetReading): void {
   const view = kid(kid(part, 'sheetViews'), 'sheetView')
   if (!view) return
   const { attrs } = view
+  if (isOn(attrs.get('rightToLeft'))) remarks.add(LEFT_TO_RIGHT)
   if (isOff(attrs.get('showGridLines'))) data.showGrid = false
   if (isOff(attrs.get('showRowColHeaders'))) data.showHeadings = false
   const zoom = attrs.get('zoomScale')
