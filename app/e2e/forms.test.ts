@@ -86,4 +86,10 @@ test('controls on a sheet write into their cells, and each press is a step', asy
     app.undo.undo()
   })
   assert.deepEqual(await cells(page, 5, 6, 7), [true, null, null])
+  // The thumb follows the mouse.
+  await page.mouse.move(x + 170, y + 108)
+  await page.mouse.down()
+  await page.mouse.move(x + 300, y + 90)
+  await page.mouse.up()
+  assert.deepEqual(await cells(page, 6), [100])
 })

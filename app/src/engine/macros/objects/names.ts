@@ -24,6 +24,7 @@ import { guardCell } from './guard.ts'
 import { XListOf } from './list.ts'
 import { noFiles, str, udfBlocked } from './model-object.ts'
 import { wholeSheet } from './range/range.ts'
+import { XLooks } from './records/looks.ts'
 import type { ExcelOM } from './root.ts'
 import { isHarmless } from './row-edits.ts'
 import { XWindow, XWindows } from './window.ts'
@@ -80,6 +81,8 @@ const GLOBALS: ReadonlyMap<string, (om: ExcelOM, rt: Runtime) => Global> = new M
   ],
   ['run', () => run],
   ['userforms', (_, rt) => new XListOf('UserForms', loadedForms(rt), 0)],
+  // Pictures of forms don't show, so theirs need not be there.
+  ['loadpicture', () => () => new XLooks()],
   ['createobject', om => (args, rt) => createObject(om, str(args[0], rt))],
   [
     'getobject',

@@ -17,13 +17,13 @@ const WITH_CAPTION: ReadonlySet<string> = new Set(
   'checkbox option group label optionbutton togglebutton commandbutton'.split(' '),
 )
 
-/** The record of a new control, named after its kind and a number that no other has. */
+/** The record of a new control, named after its kind and how many of it there are; procedures need names of their own. */
 function newControl(app: App, type: string, activeX: boolean, kind: ControlKind): ControlObject {
   const controls = objectsOf(app.sheet).filter(isControlObject)
   const names = new Set(controls.map(({ name }) => name?.toLowerCase()))
   const named = (n: number): string => (activeX ? `${kind.className}${n}` : `${kind.label} ${n}`)
   let n = 1 + controls.filter(({ control }) => control.type === type && !!control.activeX === activeX).length
-  while (names.has(named(n).toLowerCase())) n++
+  while (activeX && names.has(named(n).toLowerCase())) n++
   const name = named(n)
   const isNumber = kind.behaviour === 'spin' || kind.behaviour === 'scroll'
   const control: SheetControl = {

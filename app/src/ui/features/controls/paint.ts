@@ -17,6 +17,9 @@ import { seen } from '../drawing/paint/theme.ts'
 
 type Context = CanvasRenderingContext2D
 
+/** Where the thumb of a scroll bar is while somebody drags it: its value follows when they let go. */
+export const dragged: { id: string | null; value: number } = { id: null, value: 0 }
+
 /** Height of an entry in a list, in pixels at 100% zoom. */
 export const ROW = 15
 const FACE = '#f0f0f0'
@@ -171,7 +174,8 @@ function scroll(painting: Painting): void {
   const isUpright = h >= w
   const [length, b] = isUpright ? [h, w] : [w, h]
   const { min = 0, max = 100 } = o.control
-  const value = Math.min(max, Math.max(min, numberOf(ctlValue(o, sheet))))
+  const now = dragged.id === o.id ? dragged.value : numberOf(ctlValue(o, sheet))
+  const value = Math.min(max, Math.max(min, now))
   const share = max > min ? (value - min) / (max - min) : 0
   const at = b + share * Math.max(0, length - 3 * b)
   boxAt(ctx, box, FACE, EDGE)

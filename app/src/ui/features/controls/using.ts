@@ -20,7 +20,7 @@ import { extend } from '../../compose.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { showMenu } from '../../widgets/index.ts'
 import { besideCells, cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
-import { ROW } from './paint.ts'
+import { dragged, ROW } from './paint.ts'
 
 const LABEL = 'Change Control'
 
@@ -60,6 +60,7 @@ interface Press {
   h: number
   /** Where it lies on the screen. */
   screen: { left: number; bottom: number }
+  event: MouseEvent | undefined
 }
 type Presser = (app: App, o: ControlObject, press: Press) => boolean
 
@@ -69,6 +70,24 @@ function step(app: App, o: ControlObject, events: readonly string[], next: (now:
   change(app, o, events, (own, sheet) => {
     putValue(own, sheet, Math.min(max, Math.max(min, next(numberOf(ctlValue(own, sheet))))))
   })
+}
+
+/** Has the thumb of a scroll bar follow the mouse; the value is written once, when the button is let go. */
+function dragThumb(app: App, o: ControlObject, press: MouseEvent, valueAt: (dx: number, dy: number) => number): void {
+  const first = valueAt(0, 0)
+  const move = (event: MouseEvent): void => {
+    Object.assign(dragged, { id: o.id, value: valueAt(event.clientX - press.clientX, event.clientY - press.clientY) })
+    app.grid.invalidate()
+  }
+  const drop = (): void => {
+    removeEventListener('pointermove', move)
+    const { id, value } = dragged
+    dragged.id = null
+    if (id === o.id && value !== first) step(app, o, ['Change'], () => value)
+    app.grid.invalidate()
+  }
+  addEventListener('pointermove', move)
+  addEventListener('pointerup', drop, { once: true })
 }
 
 /** Chooses an entry of a list, counted from 0. */
@@ -110,15 +129,20 @@ const PRESSES: { readonly [kind in ReturnType<typeof behaves>]: Presser } = {
     step(app, o, [isUp ? 'SpinUp' : 'SpinDown', ...(o.control.activeX ? ['Change'] : [])], now => now + by)
     return true
   },
-  scroll(app, o, { x, y, w, h }) {
-    const [length, b, p] = h >= w ? [h, w, y] : [w, h, x]
+  scroll(app, o, { x, y, w, h, event }) {
+    const isUpright = h >= w
+    const [length, b, p] = isUpright ? [h, w, y] : [w, h, x]
     const { min = 0, max = 100, inc } = o.control
-    step(app, o, ['Change'], now => {
-      if (p < b) return now - (inc || 1)
-      if (p > length - b) return now + (inc || 1)
-      const share = (p - 1.5 * b) / Math.max(1, length - 3 * b)
+    if (p < b || p > length - b) {
+      step(app, o, ['Change'], now => now + (inc || 1) * (p < b ? -1 : 1))
+      return true
+    }
+    const valueAt = (at: number): number => {
+      const share = (at - 1.5 * b) / Math.max(1, length - 3 * b)
       return Math.round(min + Math.min(1, Math.max(0, share)) * (max - min))
-    })
+    }
+    step(app, o, ['Change'], () => valueAt(p))
+    if (event) dragThumb(app, o, event, (dx, dy) => valueAt(p + (isUpright ? dy : dx)))
     return true
   },
   list(app, o, { y }) {
@@ -165,12 +189,12 @@ const PRESSES: { readonly [kind in ReturnType<typeof behaves>]: Presser } = {
 }
 
 const operations = {
-  controlMouseDown(this: App, o: DrawingObject, point: Point): boolean {
+  controlMouseDown(this: App, o: DrawingObject, point: Point, event?: MouseEvent): boolean {
     if (this.designMode || !isControlObject(o) || o.control.enabled === false) return false
     const box = this.grid.chartRect(o)
     const { left, top } = this.grid.canvas.getBoundingClientRect()
     const screen = { left: left + box.x, bottom: top + box.y + box.h }
-    const press = { x: point.x - box.x, y: point.y - box.y, w: box.w, h: box.h, screen }
+    const press = { x: point.x - box.x, y: point.y - box.y, w: box.w, h: box.h, screen, event }
     if (PRESSES[behaves(o)](this, o, press)) return true
     if (!o.macro) return false
     void this.ctlAfter(o, 'Click')

@@ -407,6 +407,8 @@ const MEMBERS = members<XFormControl>({
   },
   default: role('defaultButton'),
   cancel: role('cancelButton'),
+  object: { read: control => control },
+  matchfound: { read: ({ state }) => state.listIndex >= 0 },
   textlength: { read: ({ state }) => state.text.length },
   linecount: { read: ({ state }) => state.text.split('\n').length },
   selstart: {
@@ -589,9 +591,14 @@ export class XControls extends VObject {
     const found =
       typeof index === 'string'
         ? this.list.find(({ name }) => name.toLowerCase() === index.toLowerCase())
-        : this.list[Math.round(num(index, rt)) - 1]
+        : this.list[this.placeOf(Math.round(num(index, rt)))]
     if (!found) throw new VbaError(-2147024809, 'Could not find the specified object.')
     return this.form.controlOf(found)
+  }
+  /** Numbers count from 1; code that was written elsewhere counts from 0, and tells so when it begins with that. */
+  private placeOf(n: number): number {
+    if (n === 0) this.form.countsFromZero = true
+    return this.form.countsFromZero ? n : n - 1
   }
   override items(): Iterable<MacroValue> {
     return this.list.map(state => this.form.controlOf(state))

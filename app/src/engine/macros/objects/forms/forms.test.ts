@@ -77,6 +77,11 @@ const CASES: readonly (readonly [about: string, code: string, expected: string])
     'AnnBo',
   ],
   [
+    'code that counts controls from 0 finds them all, as code does that counts from 1',
+    's = Order.Controls(2).Name & "|"\nFor i = 0 To Order.Controls.Count - 1: s = s & Left(Order.Controls(i).Name, 1): Next\nDebug.Print s & Order!Customer',
+    'Sizes|CSPMGEOAnn',
+  ],
+  [
     'a member of a form that is not loaded loads it first',
     'Debug.Print Order.Customer & Order.Twice(4)',
     'from Initialize8',

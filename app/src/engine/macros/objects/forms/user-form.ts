@@ -120,6 +120,8 @@ export class XUserForm extends ModelObject {
   shown = false
   /** The lower-case name of the control that has the focus in the window. */
   active = ''
+  /** A macro counts the controls of this form from 0 instead of 1. */
+  countsFromZero = false
 
   constructor(om: ExcelOM, rt: Runtime, mod: RunningModule, isNew = false) {
     super(om)
@@ -317,6 +319,11 @@ export class XUserForm extends ModelObject {
     if (!LOOKS.has(name)) return super.unknownWrite(name, args, value, rt)
     this.loaded.looks.set(name, value)
     return undefined
+  }
+  /** Me!Total and Me("Total") are controls. */
+  override defaultGet(args: MacroArgs, rt: Runtime | null): MacroValue | undefined {
+    if (args.length === 0) return super.defaultGet(args, rt)
+    return new XControls(this, [...this.loaded.controls.values()]).defaultGet(args, rt)
   }
   override same(other: VObject): boolean {
     return other === this
