@@ -18,6 +18,9 @@ const MOST_PRICE = 1e8
 const NOTHING = 1e-11
 const LITTLE = 1e-7
 const LAST_STEPS = 3
+/** The share of a promise that a step must keep, and how many may fail to in a row. */
+const KEPT = 0.01
+const MOST_BROKEN = 5
 /** The step that gives slopes from both sides the most digits. */
 const EXACT = 2 ** -17
 
@@ -148,6 +151,8 @@ export function* sequential(problem: Smooth, start: readonly number[], options: 
     step = Math.max(step, EXACT)
     slopes = yield* slopesAt(x, here)
   }
+  /** Promises in a row that were not kept. */
+  let broken = 0
   /** The last steps, once the picture promises nothing more. */
   let polished = 0
   while (iterations++ < STEPS) {
@@ -205,6 +210,8 @@ export function* sequential(problem: Smooth, start: readonly number[], options: 
       yield* lookCloser()
       continue
     }
+    // Where the aim has a corner, picture after picture promises what no step holds.
+    broken = cost - costOf(there) < KEPT * -promised ? broken + 1 : 0
     const reached: number[] = next
     const nextSlopes = yield* slopesAt(reached, there)
     const { worths } = plan
@@ -220,6 +227,10 @@ export function* sequential(problem: Smooth, start: readonly number[], options: 
     slopes = nextSlopes
     const holds = Math.max(here.miss, before.miss) <= 10 * precision
     if (holds && here.f < before.f && leadsAway(x, from, horizon)) return result('unbounded')
+    if (polished > 0 || broken <= MOST_BROKEN) continue
+    if (central) return result('converged')
+    yield* lookCloser()
+    broken = 0
   }
   return { status: 'converged', x, iterations: STEPS, isSure: false }
 }
