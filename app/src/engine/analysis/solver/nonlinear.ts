@@ -51,6 +51,8 @@ const LOOK = 0.01
 const MOST_RUNS = 10
 /** Variables that pass this many times their start have no end. */
 const FAR = 1e9
+/** With more variables a single step of the quick search would hold up the window. */
+const MOST_QUICK = 250
 /** Nobody's best result is as large as this: the aim has no end, even if its formula stops at the largest number. */
 const ENDLESS = 1e30
 
@@ -226,7 +228,7 @@ export function* grgSteps(problem: NonlinearProblem, options: NonlinearOptions):
   let iterations = 0
   for (const beginning of beginningsOf(problem, x0)) {
     yield
-    for (const search of [sequential, descend]) {
+    for (const search of x0.length <= MOST_QUICK ? [sequential, descend] : [descend]) {
       const found = yield* searchFrom(problem, beginning, search, { ...options, maxIter: maxIter - iterations })
       iterations += found.iterations
       best = betterOf(best, found)
