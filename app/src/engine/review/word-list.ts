@@ -96,8 +96,8 @@ export class WordList {
     found.sort((a, b) => a.score - b.score || a.off - b.off || (a.word.toLowerCase() < b.word.toLowerCase() ? -1 : 1))
     const contracted = places.map(i => `${letters.slice(0, i + 1)}'${letters.slice(i + 1)}`)
     const words = [
-      ...contracted.flatMap(other => this.formsOf(other)),
       ...swapped.flatMap(other => (other === letters ? [] : this.formsOf(other))),
+      ...contracted.flatMap(other => this.formsOf(other)),
       ...found.map(f => f.word),
     ]
     const isCapital = /^\p{Lu}/u.test(word)
