@@ -1,6 +1,7 @@
 // The pane that looks words up: words with a similar meaning, what a word means, and translations by a program on this
 // computer. One of them shows at a time.
 import type { WordSense } from '../../../../bridge.ts'
+import { replaceStretch } from '../../../engine/review/replace-word.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { button, inp, ownKeys } from '../../widgets/dialogs.ts'
@@ -61,7 +62,7 @@ async function lookupSenses({ api }: App, word: string): Promise<{ senses: WordS
 
 /** Puts a word in the place of another: in the open edit, else in the active cell. */
 function replaceWord(app: App, from: string, to: string): void {
-  const { editor, sheet, wb } = app
+  const { editor, sheet } = app
   const { r, c } = app.sel.active
   if (editor.active) {
     const { selectionStart, selectionEnd } = editor.input
@@ -81,8 +82,10 @@ function replaceWord(app: App, from: string, to: string): void {
   const found = new RegExp(`(?<![\\w])${escaped}(?![\\w])`, 'i').exec(text)
   const isCapital = found !== null && /^[A-Z]/.test(found[0])
   const word = isCapital ? to.slice(0, 1).toUpperCase() + to.slice(1) : to
-  const now = found ? text.slice(0, found.index) + word + text.slice(found.index + found[0].length) : to
-  app.act('Thesaurus', cellsOf(sheet, [{ r1: r, c1: c, r2: r, c2: c }]), () => void wb.setValue(sheet, r, c, now))
+  const [start, end] = found ? [found.index, found.index + found[0].length] : [0, text.length]
+  app.act('Thesaurus', cellsOf(sheet, [{ r1: r, c1: c, r2: r, c2: c }]), () =>
+    replaceStretch(sheet, r, c, start, end, word),
+  )
 }
 
 /** Buttons for the words of a sense, each with what can be done with it. */

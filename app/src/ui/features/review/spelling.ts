@@ -1,6 +1,7 @@
 // The spelling check: stops at each word that is not in the dictionary and asks what to do with it.
 import { KEY } from '../../../engine/core/index.ts'
 import { obstacleTo } from '../../../engine/edit/obstacles.ts'
+import { replaceStretch } from '../../../engine/review/replace-word.ts'
 import { changedLike, dictionaryForm, isSpelledWell, wordsIn } from '../../../engine/review/spelling.ts'
 import type { WordList } from '../../../engine/review/word-list.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -96,15 +97,14 @@ class SpellCheck {
   }
 
   /** Replaces a word where it was found and goes on behind it. */
-  replace({ r, c, text, word, at }: Finding, by: string): void {
+  replace({ r, c, word, at }: Finding, by: string): void {
     const { app } = this
     const sheet = app.wb.sheetByUid(this.uid)
     if (!sheet) return
     const scope = cellsOf(sheet, [{ r1: r, c1: c, r2: r, c2: c }])
     const isRefused = app.readOnly !== null || obstacleTo(app.wb, scope.changes ?? []) !== null
     if (isRefused && this.wasRefused) return
-    const now = text.slice(0, at) + by + text.slice(at + word.length)
-    const isDone = app.act('Spelling', scope, () => void app.wb.setValue(sheet, r, c, now))
+    const isDone = app.act('Spelling', scope, () => replaceStretch(sheet, r, c, at, at + word.length, by))
     if (isDone) this.from = at + by.length
     else this.wasRefused = true
   }
