@@ -11,11 +11,11 @@ function readBackground(fields: Fields, { data, globals }: SheetReading): void {
   const kind = fields.u16()
   const size = fields.skip(2).u32()
   const bitmap = fields.take(Math.min(size, fields.left))
-  if (kind !== BITMAP || bitmap.length < 12) {
+  const headSize = bitmap.length < 12 ? 0 : new DataView(bitmap.buffer, bitmap.byteOffset).getUint32(0, true)
+  if (kind !== BITMAP || headSize < 12 || headSize > 124) {
     globals.warnings.add("A sheet background picture uses a format Quintabel can't show and was left out.")
     return
   }
-  const headSize = new DataView(bitmap.buffer, bitmap.byteOffset).getUint32(0, true)
   const head = concat(Uint8Array.of(0x42, 0x4d), le32(FILE_HEAD + bitmap.length), le32(0), le32(FILE_HEAD + headSize))
   const src = pictureUrl('.bmp', concat(head, bitmap))
   if (src) data.background = { src }

@@ -97,6 +97,14 @@ test('what people tried out comes along', async () => {
   assert.deepEqual([wb.importWarnings, wb.importRemarks], [[], []])
 })
 
+test('a scenario that can not be read costs only itself', async () => {
+  const { sheets, importWarnings } = await open({
+    sheets: { S: [record(0xaf, u16(9), [0, 0, 1, 0, 0]), number(0, 0, 1)] },
+  })
+  assert.deepEqual([sheets[0]!.scenarios, sheets[0]!.getValue(0, 0)], [[], 1])
+  assert.deepEqual(importWarnings, ['Some scenarios in this .xls file could not be read and were left out.'])
+})
+
 test('sheets keep the picture behind their cells', async () => {
   const bitmap = [...u32(12), ...u16(1, 1, 1, 24), 0, 0, 255, 0]
   const { sheets } = await open({ sheets: { S: [record(0xe9, u16(9, 1), u32(bitmap.length), bitmap)] } })

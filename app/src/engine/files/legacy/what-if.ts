@@ -1,10 +1,9 @@
 // What people try out on a sheet: scenarios, and tables of results for several inputs.
 import { addr } from '../../core/index.ts'
-import type { DataTable } from '../../workbook/records.ts'
+import type { DataTable, Scenario } from '../../workbook/records.ts'
 import { encodeRange } from '../package/references.ts'
 import { dataTableFrom } from '../package/sheet/data-tables.ts'
 import { valueIn } from '../package/sheet/scenarios.ts'
-import { DAMAGED } from './globals.ts'
 import type { Fields } from './records.ts'
 import type { RecordReaders, SheetReading } from './sheet-reading.ts'
 
@@ -28,22 +27,27 @@ export function readDataTable(fields: Fields): DataTable | null {
 }
 
 /** Reads the cells of a scenario with their values, behind its name, its author and its comment. */
-function readScenario(fields: Fields, { data, globals }: SheetReading): void {
+function readScenario(fields: Fields): Scenario | null {
   const count = fields.u16()
-  const [, , nameLength, commentLength, authorLength] = [
-    fields.u8(),
-    fields.u8(),
-    fields.u8(),
-    fields.u8(),
-    fields.u8(),
-  ]
+  const nameLength = fields.skip(2).u8()
+  const [commentLength, authorLength] = [fields.u8(), fields.u8()]
   const name = fields.characters(nameLength, (fields.u8() & 1) === 1)
   if (authorLength > 0) fields.text()
   const comment = commentLength > 0 ? fields.text() : ''
   const places = Array.from({ length: Math.min(count, fields.left) }, () => ({ r: fields.u16(), c: fields.u16() }))
   const cells = places.map(place => ({ ...place, v: valueIn(fields.text()) }))
-  if (cells.some(({ c }) => c > 255)) globals.warnings.add(DAMAGED)
-  else (data.scenarios ??= []).push({ name, comment, cells })
+  return cells.every(({ c }) => c < 256) ? { name, comment, cells } : null
 }
 
-export const WHAT_IF_RECORDS: RecordReaders = [[0x00af, readScenario]]
+function addScenario(fields: Fields, { data, globals }: SheetReading): void {
+  let read: Scenario | null = null
+  try {
+    read = readScenario(fields)
+  } catch {
+    // Told below.
+  }
+  if (read) data.scenarios = [...(data.scenarios ?? []), read]
+  else globals.warnings.add('Some scenarios in this .xls file could not be read and were left out.')
+}
+
+export const WHAT_IF_RECORDS: RecordReaders = [[0x00af, addScenario]]
