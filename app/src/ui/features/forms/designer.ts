@@ -84,6 +84,9 @@ class Designer {
   private tool: string | null = null
   /** The selected control; null for the form itself. */
   selected: string | null = null
+  /** The design as it is, and as it was before each edit. */
+  private now = ''
+  private past: string[] = []
 
   constructor(editor: Vbe) {
     this.editor = editor
@@ -103,9 +106,13 @@ class Designer {
 
   /** Shows the form of a module. */
   show(module: MacroModule): void {
-    if (module !== this.module) this.selected = null
-    this.module = module
     this.design = new FormDesign(module)
+    if (module !== this.module) {
+      this.selected = null
+      this.past = []
+      this.now = JSON.stringify(this.design.record)
+    }
+    this.module = module
     this.stage.replaceChildren(...(module.excelDesigner ? [el('p', { class: 'muted' }, NOTE)] : []), this.window)
     this.setTool(null)
     this.paint()
@@ -179,9 +186,23 @@ class Designer {
 
   /** Takes note of an edit, and shows it. */
   changed(): void {
+    const now = JSON.stringify(this.design?.record)
+    if (now !== this.now) this.past.push(this.now)
+    this.now = now
     this.editor.changed(false)
     this.paint()
     this.editor.tree.showProperties()
+  }
+  /** Takes back the latest edit. */
+  private undo(): void {
+    const { module } = this
+    const before = this.past.pop()
+    if (!module || before === undefined) return
+    module.form = JSON.parse(before)
+    this.now = before
+    this.design = new FormDesign(module)
+    if (!this.design.control(this.selected)) this.selected = null
+    this.changed()
   }
   select(name: string | null): void {
     this.selected = name
@@ -242,8 +263,12 @@ class Designer {
       () => this.changed(),
     )
   }
-  private onKey({ key, shiftKey }: KeyboardEvent): boolean {
+  private onKey({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
     const { design } = this
+    if ((ctrlKey || metaKey) && key.toLowerCase() === 'z') {
+      this.undo()
+      return true
+    }
     const c = design?.control(this.selected)
     if (!design || !c) return false
     const by = shiftKey ? 1 : 6
@@ -330,6 +355,8 @@ class Designer {
       this.editor.renameControl(module, old, c.name)
       this.selected = c.name
       this.changed()
+      // The code has the new name now: a design with the old one would no longer fit it.
+      this.past = []
     })
     const items = el('textarea', { rows: 3, spellcheck: 'false' })
     items.value = textOf(c['items'])
