@@ -62,8 +62,20 @@ const x = (name: string, value?: string | number): string =>
   value === undefined ? `<x:${name}/>` : `<x:${name}>${esc(value)}</x:${name}>`
 
 function valuesXml(kind: FormKind, { control, w, h }: ControlObject): string {
-  const { value, min = 0, max = 100, inc = 1, page = 10, dropLines = 8, items, multi } = control
+  const {
+    value,
+    min = 0,
+    max = 100,
+    inc = 1,
+    page = 10,
+    dropLines = 8,
+    items,
+    multi,
+    activeX,
+    listIndex = -1,
+  } = control
   const whole = Math.round(Number(value) || 0)
+  const chosen = activeX ? listIndex + 1 : whole
   const range = (kind === 'list' || kind === 'combo') && items ? x('FmlaRange', items) : ''
   switch (kind) {
     case 'checkbox':
@@ -77,9 +89,9 @@ function valuesXml(kind: FormKind, { control, w, h }: ControlObject): string {
       return limits + (w > h ? x('Horiz') : '') + x('Dx', 16)
     }
     case 'combo':
-      return range + x('Sel', whole) + x('DropLines', dropLines) + x('DropStyle', 'Combo') + x('Dx', 16)
+      return range + x('Sel', chosen) + x('DropLines', dropLines) + x('DropStyle', 'Combo') + x('Dx', 16)
     case 'list':
-      return range + x('Sel', whole) + x('SelType', multi ? 'Multi' : 'Single') + x('Dx', 16)
+      return range + x('Sel', chosen) + x('SelType', multi ? 'Multi' : 'Single') + x('Dx', 16)
     default:
       return x('TextHAlign', 'Center') + x('TextVAlign', 'Center')
   }
