@@ -273,6 +273,26 @@ test('the search box finds a command and runs it', async () => {
   assert.equal(await input.inputValue(), '')
 })
 
+test('the search box knows what newcomers call things, and offers first what can be used', async () => {
+  const input = page.locator('#tellMeInput')
+  const words = {
+    'column chart': 'Insert Column or Bar Chart',
+    'icon sets': 'Conditional Formatting',
+    'stop recording': 'Record Macro',
+    highlighter: 'Highlighter',
+    subtotal: 'Subtotal',
+  }
+  for (const [text, first] of Object.entries(words)) {
+    await page.keyboard.press('Alt+Q')
+    await page.keyboard.type(text)
+    assert.equal(await input.inputValue(), text)
+    assert.match(await page.locator('#tellMeList [role=option]').first().innerText(), new RegExp(`^${first}`), text)
+    // The text stays: the next one takes its place.
+    await page.evaluate(() => app.grid.canvas.focus())
+  }
+  await input.press('Escape')
+})
+
 test('zoom goes to the next ten and stays between 10 and 400', async () => {
   const zoomed = async (from: number, button: string): Promise<string> => {
     await page.evaluate(percent => app.setZoom(percent), from)

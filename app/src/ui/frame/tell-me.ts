@@ -4,8 +4,26 @@ import { icon } from '../widgets/icons/index.ts'
 import { byId, el, esc } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
 import type { RibbonCommand } from './ribbon/registry.ts'
+import { definePens } from './ribbon/tabs.ts'
 
 const MOST_HITS = 12
+
+/** The commands that fit a text as a whole; when there are none, those that fit each of its words. */
+function fitting({ ribbon }: App, text: string): readonly RibbonCommand[] {
+  const hits = ribbon.search(text)
+  if (hits.length > 0) return hits
+  const words = text.trim().toLowerCase().split(/\s+/)
+  const [first = [], ...others] = words.map(word => ribbon.search(word))
+  const inName = ({ label }: RibbonCommand): number => words.filter(word => label.toLowerCase().includes(word)).length
+  return first.filter(hit => others.every(list => list.includes(hit))).toSorted((a, b) => inName(b) - inName(a))
+}
+/** What has no use where the user is, such as a PivotTable's commands away from one, comes last. */
+const isIdle = ({ enabled }: RibbonCommand): number => (enabled?.() === false ? 1 : 0)
+const commandsFor = (app: App, text: string): readonly RibbonCommand[] =>
+  fitting(app, text)
+    .toSorted((a, b) => isIdle(a) - isIdle(b))
+    .slice(0, MOST_HITS)
+
 /** Milliseconds after which the list closes when the box loses the focus. */
 const CLOSE_AFTER = 150
 
@@ -45,7 +63,7 @@ export function buildTellMe(app: App): void {
     input.setAttribute('aria-activedescendant', hits.length > 0 ? `tellMeHit${at}` : '')
   }
   const find = (): void => {
-    hits = app.ribbon.search(input.value).slice(0, MOST_HITS)
+    hits = commandsFor(app, input.value)
     at = 0
     draw()
   }
@@ -72,7 +90,12 @@ export function buildTellMe(app: App): void {
   ])
 
   input.addEventListener('input', find)
-  input.addEventListener('focus', find)
+  input.addEventListener('focus', () => {
+    // What was searched for before is typed over.
+    input.select()
+    definePens(app)
+    find()
+  })
   input.addEventListener('blur', () =>
     setTimeout(() => {
       if (document.activeElement === input) return

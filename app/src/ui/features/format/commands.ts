@@ -132,7 +132,13 @@ export const commands: readonly CommandRow[] = [
   { id: 'decInc', label: 'Increase Decimal', icon: 'decInc', does: call('stepDecimals', 1) },
   { id: 'decDec', label: 'Decrease Decimal', icon: 'decDec', does: call('stepDecimals', -1) },
   { id: 'formatNumber', label: 'Format Cells: Number', icon: 'formatCells', does: dialog('formatCells', 'number') },
-  { id: 'cfMenu', label: 'Conditional Formatting', icon: 'condFormat', does: menu('cfMenu') },
+  {
+    id: 'cfMenu',
+    label: 'Conditional Formatting',
+    icon: 'condFormat',
+    does: menu('cfMenu'),
+    keywords: 'icon sets data bars color scales highlight cells',
+  },
   { id: 'cfManage', label: 'Manage Rules...', icon: 'manageRules', does: dialog('cfManager') },
   { id: 'cfNewRule', label: 'New Rule...', icon: 'newRule', does: dialog('cfNewRule') },
   {

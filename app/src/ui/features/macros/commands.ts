@@ -25,7 +25,7 @@ export const commands: readonly CommandRow[] = [
     does: call('toggleRecording'),
     on: app => app.recorder !== null,
     label2: app => (app.recorder ? 'Stop Recording' : 'Record Macro'),
-    keywords: 'macro record recorder',
+    keywords: 'macro record recorder stop recording',
   },
   {
     id: 'relRefs',
@@ -56,6 +56,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'insertCtrl',
     does: menu('insertControls'),
     tip: 'Insert a button that runs a macro.',
+    keywords: 'form control check box option button list box combo box scroll bar spin button',
   },
   {
     id: 'insertButton',

@@ -27,6 +27,11 @@ function penItem(app: App, pen: Pen): RibbonItem {
   return big(command, { ...split(`pen:${id}`), swatchColor: color })
 }
 
+/** Makes the commands of the user's pens, which otherwise come with the Draw tab. */
+export function definePens(app: App): void {
+  for (const pen of app.pens()) penItem(app, pen)
+}
+
 /** The tools of the add-ins that are switched on. */
 function analyzeGroup(app: App): RibbonGroup[] {
   const items = [
