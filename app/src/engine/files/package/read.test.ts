@@ -110,12 +110,17 @@ test('dates that count from 1904 become the same days', async () => {
       '<workbook><workbookPr date1904="1"/><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets></workbook>',
     'xl/styles.xml': styles('<xf numFmtId="14"/><xf numFmtId="46"/>'),
     'xl/worksheets/sheet1.xml':
-      '<worksheet><sheetData><row r="1"><c r="A1" s="1"><v>0</v></c><c r="B1" s="2"><v>1.5</v></c><c r="C1" s="1"><f>A1+1</f><v>1</v></c></row></sheetData></worksheet>',
+      '<worksheet><sheetData><row r="1"><c r="A1" s="1"><v>0</v></c><c r="B1" s="2"><v>1.5</v></c><c r="C1" s="1"><f>A1+1</f><v>1</v></c>' +
+      // One that can't be worked out, and one that is written out.
+      '<c r="D1" s="1"><f>[1]X!A1</f><v>2</v></c><c r="E1" s="1" t="d"><v>1904-01-02</v></c></row></sheetData>' +
+      '<dataValidations><dataValidation type="date" sqref="A1"><formula1>1</formula1><formula2>A1+9</formula2></dataValidation></dataValidations></worksheet>',
   })
   assert.deepEqual(
-    ['A1', 'B1', 'C1'].map(address => cell(wb, address)[1]),
-    [1462, 1.5, 1463],
+    ['A1', 'B1', 'C1', 'D1', 'E1'].map(address => cell(wb, address)[1]),
+    [1462, 1.5, 1463, 1464, 1463],
   )
+  const [limits] = wb.sheets[0]!.validations
+  assert.deepEqual([limits?.v1, limits?.v2], ['1463', 'A1+9'])
 })
 
 test('packages as other programs write them', async () => {

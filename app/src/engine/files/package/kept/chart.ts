@@ -11,6 +11,7 @@ import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { cellsOfText, refText, sheetOfRef } from '../drawing/chart-references.ts'
+import { isOff } from '../reading.ts'
 import { shownNumbers, shownTexts } from '../values.ts'
 import { saidBy } from './said.ts'
 import { insideOf, TextEdits } from './text.ts'
@@ -266,6 +267,12 @@ export function keptChart(
       edits.replace(inside.from, inside.to, sheet ? esc(refText(sheet.name, named)) : '#REF!')
     }
     if (sheet) refreshCache(edits, source, parent, home, ref)
+  }
+  // Dates count from 1900 now, wherever they did in the file.
+  const date1904 = kid(root, 'date1904')
+  if (date1904 && !isOff(date1904.attrs.get('val'))) {
+    const [start = ''] = /^<[^\s/>]+/.exec(source.slice(date1904.from, date1904.to)) ?? []
+    edits.replace(date1904.from, date1904.to, `${start} val="0"/>`)
   }
   const pivot = kid(root, 'pivotSource')
   const before = pivotNameIn(root) ?? ''

@@ -149,9 +149,11 @@ export class CellReader implements RowVisitor {
     this.c = c + 1
     const value = this.savedValue(raw)
     const style = this.withWords(this.styleOf(raw.s, c), raw)
-    const formula = raw.f === undefined ? null : this.formula(r, c, raw, value)
+    // Dates that are written out count from nowhere.
+    const own = value === null || raw.t === 'd' ? value : this.constant(value, style)
+    const formula = raw.f === undefined ? null : this.formula(r, c, raw, own)
     if (formula) this.block.add(r, c, style, formula)
-    else if (value !== null) this.block.add(r, c, style, this.constant(value, style))
+    else if (own !== null) this.block.add(r, c, style, own)
     else if (style >= 0) this.block.add(r, c, style, null)
   }
 
@@ -211,7 +213,7 @@ export class CellReader implements RowVisitor {
     return Number.isFinite(number) ? number : null
   }
 
-  /** A constant as the workbook keeps it: its days count from 1900. */
+  /** A value as the workbook keeps it: its days count from 1900. */
   private constant(value: NonNullable<CellValue>, style: number): CellValue {
     if (!this.context.date1904 || typeof value !== 'number' || style < 0) return value
     return showsDay(this.styles[style]!.numFmt) ? value + SINCE_1904 : value

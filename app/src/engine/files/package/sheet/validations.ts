@@ -9,6 +9,7 @@ import type { SheetFeature, SheetWriting } from '../features.ts'
 import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'
 import { isOn } from '../reading.ts'
 import { areasOf, cornerOf, encodeRange } from '../references.ts'
+import { SINCE_1904 } from './cells.ts'
 import { OPERATOR_FROM, OPERATOR_TO } from './conditional-formats.ts'
 
 /** Rules that compare with limits. */
@@ -120,9 +121,14 @@ function elementsOf(writing: SheetWriting): string[] {
   )
 }
 
+/** A day of a file that counts from 1904; what is worked out follows its cells. */
+const dayFrom1904 = (limit: Validation['v1']): Validation['v1'] =>
+  limit && Number.isFinite(Number(limit)) ? String(Number(limit) + SINCE_1904) : limit
+
 /** The rules of an element, one for each of its areas. */
-function rulesOf(element: XmlNode): Validation[] {
+function rulesOf(element: XmlNode, date1904: boolean): Validation[] {
   const rule = ruleFrom(element)
+  if (rule?.type === 'date' && date1904) Object.assign(rule, { v1: dayFrom1904(rule.v1), v2: dayFrom1904(rule.v2) })
   const areas = areasOf(element.attrs.get('sqref') ?? textOf(kid(element, 'sqref')))
   if (!rule) return []
   const corner = cornerOf(areas)
@@ -130,10 +136,11 @@ function rulesOf(element: XmlNode): Validation[] {
 }
 
 export const validations: SheetFeature = {
-  read({ part, data }) {
+  read({ part, data, date1904 }) {
     // Lists from other sheets stand in an extension.
     const places = [part, ...kids(kid(part, 'extLst'), 'ext')]
-    const found = places.flatMap(place => kids(kid(place, 'dataValidations'), 'dataValidation')).flatMap(rulesOf)
+    const elements = places.flatMap(place => kids(kid(place, 'dataValidations'), 'dataValidation'))
+    const found = elements.flatMap(element => rulesOf(element, date1904))
     if (found.length > 0) data.validations = found
   },
   write: {
