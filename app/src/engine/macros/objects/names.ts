@@ -18,6 +18,7 @@ import { XSheets } from './book/sheets.ts'
 import { XWorkbook, XWorkbooks } from './book/workbook.ts'
 import { XL } from './constants.ts'
 import { sheetControl } from './drawings/sheet-control.ts'
+import { XPicture } from './forms/control-looks.ts'
 import { ownMember } from './forms/own-member.ts'
 import { formOf, loadedForms, XUserForm } from './forms/user-form.ts'
 import { guardCell } from './guard.ts'
@@ -81,8 +82,8 @@ const GLOBALS: ReadonlyMap<string, (om: ExcelOM, rt: Runtime) => Global> = new M
   ],
   ['run', () => run],
   ['userforms', (_, rt) => new XListOf('UserForms', loadedForms(rt), 0)],
-  // Pictures of forms don't show, so theirs need not be there.
-  ['loadpicture', () => () => new XLooks()],
+  // Macros can't read files of pictures; without a name, it is the picture that shows nothing.
+  ['loadpicture', () => (args, rt) => (args[0] && str(args[0], rt) ? new XLooks() : new XPicture(''))],
   ['createobject', om => (args, rt) => createObject(om, str(args[0], rt))],
   [
     'getobject',

@@ -1,6 +1,15 @@
 // The saved properties of each kind of control. Controls of forms and of sheets save the same.
 import type { ForeignRecord } from '../../workbook/records.ts'
-import { colorText, type Field, type FormFont, Mask, type Pair, PropertyReader, readText } from './form-properties.ts'
+import {
+  colorText,
+  type Field,
+  type FormFont,
+  Mask,
+  type Pair,
+  PropertyReader,
+  readPicture,
+  readText,
+} from './form-properties.ts'
 
 export type ControlType =
   | 'label'
@@ -38,6 +47,10 @@ export interface ControlProperties {
   foreColor?: string
   font?: FormFont
   align?: 'right' | 'center'
+  /** The address of a picture, with its data. */
+  picture?: string
+  /** A picture that isn't shown at its own size. */
+  pictureMode?: 'stretch' | 'zoom'
 }
 
 /** Numbers of the classes that controls are saved under. */
@@ -144,7 +157,7 @@ const IMAGE: readonly Field[] = [
   [4, 4, 'back'],
   [5, 1],
   [6, 1],
-  [7, 1],
+  [7, 1, 'mode'],
   [8, 1],
   [10, 2],
   [11, 1],
@@ -239,10 +252,15 @@ export function readControl(bytes: Uint8Array, cls: number): ControlProperties |
   if (cls === CLASS.label) return readCaptioned(bytes, 'label')
   if (cls === CLASS.spin || cls === CLASS.scroll) return readSpin(bytes, cls === CLASS.scroll)
   if (cls !== CLASS.image) return null
-  return readPlain(bytes, 'label', IMAGE, (reader, mask) => ({
-    caption: '',
-    ...(mask.has(9) && { size: reader.pair() }),
-  }))
+  return readPlain(bytes, 'label', IMAGE, (reader, mask, { mode }) => {
+    const picture = mask.has(10) ? readPicture(bytes) : undefined
+    return {
+      caption: '',
+      ...(mask.has(9) && { size: reader.pair() }),
+      ...(picture && { picture }),
+      ...(picture && mode && { pictureMode: mode === 1 ? 'stretch' : 'zoom' }),
+    }
+  })
 }
 
 const CLASS_OF_TYPE: Readonly<Record<string, number>> = {

@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { concat, le32, utf16le } from '../../encryption/bytes.ts'
 import type { CfbNode } from '../../files/legacy/compound-file.ts'
 import { encodeText } from './code-pages.ts'
-import { readOcxData } from './form-controls.ts'
+import { readControl, readOcxData } from './form-controls.ts'
 import { readFormDesign } from './form-design.ts'
 
 // ---- saved properties, as the format lays them out ----
@@ -187,4 +187,16 @@ test('letters of a control are read behind its pictures, as far as they are spec
   })
   assert.equal(read(concat(saved(properties), picture, text('Tahoma', 0))).align, 'center')
   assert.equal(read(saved(properties.slice(0, 1))).font, undefined)
+})
+
+test('images have the picture that stands behind their properties', () => {
+  const gif = new TextEncoder().encode('GIF89a')
+  const picture = concat(le32(0x0be35204), new Uint8Array(12), le32(0x746c), le32(gif.length), gif)
+  const image = saved([
+    [7, 1, 3],
+    [9, 0, [2540, 1270]],
+    [10, 2, 0xffff],
+  ])
+  const { picture: address, pictureMode, size } = readControl(concat(image, picture), 12)!
+  assert.deepEqual([address, pictureMode, size?.x], [`data:image/gif;base64,${btoa('GIF89a')}`, 'zoom', 2540])
 })

@@ -101,6 +101,28 @@ export function skipObject(bytes: Uint8Array, at: number): number {
   return data + 4 + number(data + 2, 2)
 }
 
+/** Kinds of pictures that pages can show, by their first bytes. */
+const PICTURES: readonly (readonly [start: readonly number[], type: string])[] = [
+  [[0x42, 0x4d], 'bmp'],
+  [[0x47, 0x49, 0x46, 0x38], 'gif'],
+  [[0xff, 0xd8], 'jpeg'],
+  [[0x89, 0x50, 0x4e, 0x47], 'png'],
+  [[0, 0, 1, 0], 'x-icon'],
+]
+/** Larger pictures would make every copy of the design slow. */
+const MOST_PICTURE = 4_000_000
+
+/** The picture behind the properties of a control, as an address; undefined for none that a page can show. */
+export function readPicture(bytes: Uint8Array): string | undefined {
+  const at = 4 + new PropertyReader(bytes, 2).take(2)
+  const start = new PropertyReader(bytes, at)
+  if (start.take(4) !== 0x0be35204) return undefined
+  const length = new PropertyReader(bytes, at + 20).take(4)
+  const data = bytes.subarray(at + 24, at + 24 + length)
+  const type = PICTURES.find(([first]) => first.every((byte, i) => data[i] === byte))?.[1]
+  return type && length <= MOST_PICTURE ? `data:image/${type};base64,${data.toBase64()}` : undefined
+}
+
 /** The letters of a control, as far as they differ from the usual ones. */
 export interface FormFont {
   name?: string

@@ -35,6 +35,14 @@ export const letters = (
   textAlign: align && align !== 'left' ? align : '',
 })
 
+/** How a picture fills its control, as styles of an element. */
+export const pictured = (picture: string, mode: string): Readonly<Record<string, string>> => ({
+  backgroundImage: picture && `url("${picture}")`,
+  backgroundSize: mode === 'stretch' ? '100% 100%' : mode === 'zoom' ? 'contain' : 'auto',
+  backgroundPosition: 'center',
+  backgroundRepeat: 'no-repeat',
+})
+
 const setText = (node: HTMLElement, text: string): void => {
   if (node.textContent !== text) node.textContent = text
 }
@@ -50,7 +58,14 @@ const press =
 const label: Maker = (w, c) => {
   const element = el('div', { class: 'formLabel', onClick: () => w.fire(c, 'Click') })
   element.addEventListener('dblclick', () => w.cancelable(c, 'DblClick'))
-  return { element, input: null, update: () => setText(element, c.caption) }
+  return {
+    element,
+    input: null,
+    update() {
+      setText(element, c.caption)
+      if (c.picture || element.style.backgroundImage) Object.assign(element.style, pictured(c.picture, c.pictureMode))
+    },
+  }
 }
 
 const frame: Maker = (w, c) => {

@@ -1,5 +1,6 @@
 // The designer of user forms, which stands in the code editor in the place of the code: a toolbox, the form with its
 // controls, and their properties beside.
+import { pictureIn } from '../../../engine/macros/objects/forms/state.ts'
 import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import { extend } from '../../compose.ts'
@@ -7,7 +8,7 @@ import { chk, inp, num, ownKeys, sel } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { canAdd, renameTo } from '../macros/code-editor/modules.ts'
 import type { Vbe } from '../macros/code-editor/window.ts'
-import { letters } from './controls.ts'
+import { letters, pictured } from './controls.ts'
 import { CAPTIONED, type Designed, FormDesign, renamedIn, snap, TOOLBOX, typeNameOf, withProcedure } from './design.ts'
 
 const NOTE =
@@ -52,6 +53,7 @@ function ctlPreview(c: Designed, design: FormDesign): HTMLElement {
     color: textOf(c['foreColor']),
     background: textOf(c['backColor']),
     ...letters(isRecord(c['font']) ? c['font'] : {}, textOf(c['align'])),
+    ...(c['picture'] ? pictured(pictureIn(c['picture']), textOf(c['pictureMode'])) : {}),
   })
   return element
 }

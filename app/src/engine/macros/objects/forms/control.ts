@@ -15,7 +15,8 @@ import {
 import { bgr, hexOf } from '../colors.ts'
 import { XListOf } from '../list.ts'
 import { pxPt } from '../measures.ts'
-import { arg, bool, has, type Member, type Members, ModelObject, members, noSuch, num, str } from '../model-object.ts'
+import { arg, bool, has, type Members, ModelObject, members, noSuch, num, str } from '../model-object.ts'
+import { SIZE_MODES, XFont, XPicture } from './control-looks.ts'
 import {
   boundText,
   chooseOption,
@@ -23,6 +24,7 @@ import {
   entryOf,
   type FormControlState,
   pagesOf,
+  pictureIn,
   pixelsOf,
   shownText,
 } from './state.ts'
@@ -40,8 +42,8 @@ const BUTTON_TEXT = 0x80000012
 
 /** Properties whose looks nobody sees: they can be set and read back. */
 export const LOOKS: ReadonlySet<string> = new Set(
-  `font backstyle borderstyle bordercolor specialeffect style autosize picture picturealignment pictureposition
-  picturesizemode picturetiling wordwrap scrollbars scrollheight scrollwidth scrolltop scrollleft mousepointer mouseicon
+  `font backstyle borderstyle bordercolor specialeffect style autosize picturealignment pictureposition
+  picturetiling wordwrap scrollbars scrollheight scrollwidth scrolltop scrollleft mousepointer mouseicon
   alignment showdropbuttonwhen matchentry matchrequired liststyle columnheads listwidth listrows textcolumn
   enterkeybehavior tabkeybehavior enterfieldbehavior hideselection autotab autowordselect dragbehavior integralheight
   selectionmargin imemode accelerator helpcontextid takefocusonclick tabstyle taborientation tabfixedwidth
@@ -257,56 +259,6 @@ function select(state: FormControlState, i: number, isOn: boolean): void {
 
 const ALIGNMENTS = ['left', 'center', 'right'] as const
 
-const mark = (key: 'bold' | 'italic' | 'underline'): Member<XFont> => ({
-  read: ({ control }) => control.state.font[key] === true,
-  write: ({ control }, v, rt) => void (control.state.font[key] = bool(v, rt)),
-})
-const OF_FONT = members<XFont>({
-  name: {
-    read: ({ control }) => control.state.font.name ?? 'Tahoma',
-    write: ({ control }, v, rt) => void (control.state.font.name = str(v, rt)),
-  },
-  size: {
-    read: ({ control }) => control.state.font.size ?? 8,
-    write: ({ control }, v, rt) => void (control.state.font.size = num(v, rt)),
-  },
-  bold: mark('bold'),
-  italic: mark('italic'),
-  underline: mark('underline'),
-  strikethrough: { read: () => false, write: () => undefined },
-  weight: {
-    read: ({ control }) => (control.state.font.bold ? 700 : 400),
-    write: ({ control }, v, rt) => void (control.state.font.bold = num(v, rt) >= 700),
-  },
-  charset: { read: () => 0, write: () => undefined },
-})
-
-/** The letters of a control. */
-class XFont extends ModelObject {
-  readonly control: XFormControl
-  constructor(control: XFormControl) {
-    super(control.om)
-    this.control = control
-  }
-  override get typeName(): string {
-    return 'Font'
-  }
-  override get members(): Members<ModelObject> {
-    return OF_FONT
-  }
-  override set(name: string, args: MacroArgs, value: MacroValue, rt: Runtime): MacroResult {
-    const result = super.set(name, args, value, rt)
-    this.control.changed()
-    return result
-  }
-  override defaultGet(): MacroValue {
-    return this.control.state.font.name ?? 'Tahoma'
-  }
-  override defaultSet(_args: MacroArgs, value: MacroValue, rt: Runtime): MacroResult {
-    return this.set('name', [], value, rt)
-  }
-}
-
 const MEMBERS = members<XFormControl>({
   font: { read: control => new XFont(control) },
   textalign: {
@@ -407,6 +359,21 @@ const MEMBERS = members<XFormControl>({
   },
   default: role('defaultButton'),
   cancel: role('cancelButton'),
+  picture: {
+    read: ({ state }) => new XPicture(state.picture),
+    // What came from a file isn't there: the picture before stays.
+    write({ state }, v) {
+      const address = v instanceof XPicture ? v.address : v
+      if (typeof address === 'string') state.picture = pictureIn(address)
+    },
+  },
+  picturesizemode: {
+    read: ({ state }) => SIZE_MODES[state.pictureMode],
+    write({ state }, v, rt) {
+      const mode = num(v, rt)
+      state.pictureMode = mode === SIZE_MODES.stretch ? 'stretch' : mode === SIZE_MODES.zoom ? 'zoom' : 'clip'
+    },
+  },
   object: { read: control => control },
   matchfound: { read: ({ state }) => state.listIndex >= 0 },
   textlength: { read: ({ state }) => state.text.length },

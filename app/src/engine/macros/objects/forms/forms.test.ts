@@ -17,6 +17,7 @@ const DESIGN = {
     control('optionbutton', 'Glossy', { frame: 'Paper', x: 30 }),
     control('optionbutton', 'Express', { value: 'False' }),
     control('commandbutton', 'OK'),
+    control('label', 'Logo', { picture: 'data:image/gif;base64,R0lGODlh' }),
   ],
 }
 
@@ -77,9 +78,14 @@ const CASES: readonly (readonly [about: string, code: string, expected: string])
     'AnnBo',
   ],
   [
+    'pictures go from one control to another, and away',
+    'With Order\n.Paper.Picture = .Logo.Picture: n = Len(.Paper.Picture)\n.Paper.Picture = LoadPicture(""): Debug.Print n & "/" & Len(.Paper.Picture) & "/" & Len(.Logo.Picture)\nEnd With',
+    '30/0/30',
+  ],
+  [
     'code that counts controls from 0 finds them all, as code does that counts from 1',
     's = Order.Controls(2).Name & "|"\nFor i = 0 To Order.Controls.Count - 1: s = s & Left(Order.Controls(i).Name, 1): Next\nDebug.Print s & Order!Customer',
-    'Sizes|CSPMGEOAnn',
+    'Sizes|CSPMGEOLAnn',
   ],
   [
     'a member of a form that is not loaded loads it first',
@@ -89,7 +95,7 @@ const CASES: readonly (readonly [about: string, code: string, expected: string])
 ]
 /** Lines in the form's own module, which names its members without Me. */
 const OWN: readonly (readonly [code: string, expected: string])[] = [
-  ['Caption = "Late": Debug.Print Me.Caption & Controls.Count', 'Late7'],
+  ['Caption = "Late": Debug.Print Me.Caption & Controls.Count', 'Late8'],
   [
     'For Each c In Controls: If TypeOf c Is MSForms.TextBox Then c = "": n = n & TypeName(c)\nNext: Debug.Print n',
     'TextBox',

@@ -38,6 +38,9 @@ export interface FormControlState {
   foreColor: string | null
   font: FormFont
   align: 'left' | 'center' | 'right'
+  /** The address of a picture, with its data; "" for none. */
+  picture: string
+  pictureMode: 'clip' | 'stretch' | 'zoom'
   tag: string
   tab: number
   tabStop: boolean
@@ -90,6 +93,9 @@ const numberIn = (value: unknown, usual: number): number => {
 }
 const colorIn = (value: unknown): string | null =>
   typeof value === 'string' && /^#[\da-f]{6}$/i.test(value) ? value.toLowerCase() : null
+/** Only pictures that bring their data: a workbook has no say in what is fetched. */
+export const pictureIn = (value: unknown): string =>
+  typeof value === 'string' && /^data:image\/[\w-]+;base64,[\w+/=]*$/.test(value) ? value : ''
 function fontIn(saved: unknown): FormFont {
   if (!isRecord(saved)) return {}
   return {
@@ -152,6 +158,8 @@ export function controlState(saved: Saved, place: number, pages: ReadonlySet<str
     foreColor: colorIn(saved['foreColor']),
     font: fontIn(saved['font']),
     align: saved['align'] === 'center' || saved['align'] === 'right' ? saved['align'] : 'left',
+    picture: pictureIn(saved['picture']),
+    pictureMode: saved['pictureMode'] === 'stretch' || saved['pictureMode'] === 'zoom' ? saved['pictureMode'] : 'clip',
     tag: textOf(saved['tag']),
     tab: numberIn(saved['tab'], place),
     tabStop: saved['tabStop'] !== false,
