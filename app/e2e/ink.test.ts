@@ -2,7 +2,7 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
 import type { DrawingObject } from '../src/engine/drawing/records.ts'
-import type { DrawTool } from '../src/ui/window/seams/drawing.ts'
+import type { DrawTool } from '../src/ui/features/ink/tools.ts'
 import { openPage, type Page } from './page.ts'
 
 let page: Page

@@ -40,7 +40,6 @@ import { installKeys } from './sheet/keys/index.ts'
 import { installSelection } from './sheet/selection/index.ts'
 import { installPanes } from './widgets/panes.ts'
 import { installOptions } from './window/options.ts'
-import { installSeams } from './window/seams/index.ts'
 import { installStart } from './window/start.ts'
 import { installUndo } from './window/undo/index.ts'
 
@@ -48,7 +47,6 @@ export type Installer = (app: typeof App) => void
 
 /** The window itself: what no feature can do without. */
 const SHELL: readonly Installer[] = [
-  installSeams,
   installCommands,
   installStart,
   installOptions,

@@ -363,8 +363,17 @@ export interface GroupObject extends DrawnObject {
   ch?: number
 }
 
-export interface InkStroke {
+/** One of the user's pens. */
+export interface Pen {
+  id: string
   tool: 'pen' | 'pencil' | 'highlighter'
+  color: string
+  /** Pixels. */
+  width: number
+}
+
+export interface InkStroke {
+  tool: Pen['tool']
   color: string
   /** Pixels at 100% zoom. */
   width: number

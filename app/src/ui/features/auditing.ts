@@ -10,8 +10,8 @@ import type { CellPos } from '../../engine/workbook/selection.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import type { TraceArrow } from '../sheet/grid/auditing.ts'
 import { toast } from '../widgets/index.ts'
-import type { TraceArrow } from '../window/seams/index.ts'
 
 const NO_PRECEDENTS =
   'The active cell does not contain a formula that refers to another cell, or the cells it refers to are empty.'

@@ -36,6 +36,9 @@ function reasonAgainst(app: App, scope: Scope): keyof typeof TELL | null {
 }
 
 const operations = {
+  /** Lets a dialog change the protection of a protected sheet. */
+  allowProtected: false,
+
   /** Whether something forbids a change in a scope; the user is told what. */
   refusesChange(this: App, scope: Scope): boolean {
     const reason = reasonAgainst(this, scope)

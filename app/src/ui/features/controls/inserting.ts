@@ -68,6 +68,7 @@ const operations = {
       this.ribbon.update()
     }
   },
+  /** The kinds of controls, each with what inserts it. */
   controlsMenu(this: App): MenuItems {
     const all = (kinds: ReadonlyMap<string, ControlKind>, activeX: boolean) =>
       [...kinds].filter(([, { glyph }]) => glyph).map(([type, kind]) => entry(this, type, kind, activeX))
@@ -79,7 +80,7 @@ const operations = {
     ]
   },
 }
-type Inserting = Omit<typeof operations, 'controlsMenu'>
+type Inserting = typeof operations
 declare module '../../app.ts' {
   interface App extends Inserting {}
 }

@@ -189,6 +189,10 @@ const PRESSES: { readonly [kind in ReturnType<typeof behaves>]: Presser } = {
 }
 
 const operations = {
+  /** A click on a control selects it instead of running its macro. */
+  designMode: false,
+
+  /** A press on the body of a control that is not selected; true when it acted. */
   controlMouseDown(this: App, o: DrawingObject, point: Point, event?: MouseEvent): boolean {
     if (this.designMode || !isControlObject(o) || o.control.enabled === false) return false
     const box = this.grid.chartRect(o)
@@ -234,7 +238,7 @@ const operations = {
     }
   },
 }
-type Using = Omit<typeof operations, 'controlMouseDown'>
+type Using = typeof operations
 declare module '../../app.ts' {
   interface App extends Using {}
 }

@@ -16,7 +16,13 @@ const RIM = 4
 /** Largest side of a picture of cells, in pixels of the page. */
 const MOST = 4000
 
-const lastPicture: { lastCopiedPicture: string | null } = { lastCopiedPicture: null }
+const state: {
+  lastCopiedPicture: string | null
+  /** A picture of cells is being taken: nothing that belongs to the window is drawn. */
+  capturing: boolean
+  /** The picture is to look as printed: without the sheet's background. */
+  withoutBackground: boolean
+} = { lastCopiedPicture: null, capturing: false, withoutBackground: false }
 
 function canvasOf(w: number, h: number): CanvasRenderingContext2D {
   const canvas = document.createElement('canvas')
@@ -36,7 +42,7 @@ function portrait(app: App, o: DrawingObject, scale: number): string {
 }
 
 const operations = {
-  ...lastPicture,
+  ...state,
 
   /**
    * A PNG of an object by itself, neither turned nor hidden, with a rim of 4 pixels; null when it has no size. It lies on

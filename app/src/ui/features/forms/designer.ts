@@ -486,7 +486,7 @@ const operations = {
     void this.app.showUserForm(module.name)
   },
 }
-type FormDesigner = Pick<typeof operations, 'formTabs' | 'renameControl' | 'gotoEvent'>
+type FormDesigner = typeof operations
 declare module '../macros/code-editor/window.ts' {
   interface Vbe extends FormDesigner {}
 }

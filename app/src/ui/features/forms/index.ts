@@ -49,6 +49,7 @@ const operations = {
     const done = await runFormCode(this, `Unload ${form.typeName}`, () => form.unloadGen(mode)).done
     if (!done) failed.add(form)
   },
+  /** Shows a UserForm of the workbook, and waits until it closes. */
   async showUserForm(this: App, name: string): Promise<void> {
     const program = this.macrosBlocked(name) ? null : this.vbaProgram()
     const module = program?.modules.find(({ low, kind }) => low === name.toLowerCase() && kind === 'form')
@@ -56,7 +57,7 @@ const operations = {
     await this.macroRun(`${module.name}.Show`, () => formOf(this.vbaOM(), program, module).showGen())
   },
 }
-type Forms = Omit<typeof operations, 'showUserForm'>
+type Forms = typeof operations
 declare module '../../app.ts' {
   interface App extends Forms {}
 }

@@ -1,8 +1,8 @@
 // The user's pens: kept in the settings, so that every window has them.
+import type { Pen } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { closeMenus, el, type MenuItem, toast } from '../../widgets/index.ts'
-import type { Pen } from '../../window/seams/drawing.ts'
 
 const DEFAULTS: readonly Pen[] = [
   { id: 'pen1', tool: 'pen', color: '#000000', width: 2 },

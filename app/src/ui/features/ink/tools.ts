@@ -6,20 +6,26 @@ import { extend, wrap } from '../../compose.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { endHint, showHint } from '../../widgets/index.ts'
-import type { DrawTool } from '../../window/seams/drawing.ts'
 import { ERASER, eraserDrag } from './erasing.ts'
 import { lassoDrag } from './lasso.ts'
 import { followPointer, penDrag } from './pen.ts'
 import { replay } from './replay.ts'
 import { isOnRuler, paintRuler, type Ruler } from './ruler.ts'
 
+export interface DrawTool {
+  tool: InkStroke['tool'] | 'lasso' | 'eraser' | 'pointEraser'
+  penId?: string
+}
+
 const state: {
   drawTool: DrawTool | null
   lastDrawTool: DrawTool | null
+  /** What the Eraser button erases with. */
+  eraserKind: 'eraser' | 'pointEraser'
   ruler: Ruler | null
   inkToShape: boolean
   lastInk: { id: string; uid: number; time: number } | null
-} = { drawTool: null, lastDrawTool: null, ruler: null, inkToShape: false, lastInk: null }
+} = { drawTool: null, lastDrawTool: null, eraserKind: 'eraser', ruler: null, inkToShape: false, lastInk: null }
 
 const isPen = (tool: DrawTool['tool'] | undefined): tool is InkStroke['tool'] =>
   tool === 'pen' || tool === 'pencil' || tool === 'highlighter'

@@ -18,7 +18,14 @@ function sheetsSentence({ wb }: App): string | null {
   return `${count === wb.sheets.length ? 'Every sheet is' : some} protected.`
 }
 
+const state: {
+  /** Has the Info page show what protects the workbook now; the page sets it. */
+  refreshProtectInfo: (() => void) | null
+} = { refreshProtectInfo: null }
+
 const operations = {
+  ...state,
+
   /** What protects the workbook, in a few sentences. */
   protectInfoText(this: App): string {
     const sentences = [

@@ -1,6 +1,6 @@
 // The tabs that are always there, from left to right, with their groups.
 import type { App } from '../../app.ts'
-import type { Pen } from '../../window/seams/index.ts'
+import type { Pen } from '../../../engine/drawing/records.ts'
 import {
   big,
   check,

@@ -1,13 +1,20 @@
 // What helps to find mistakes: circles around invalid data, arrows between formulas and what they
 // read, and all notes at once.
 import { KC, KR } from '../../../engine/core/index.ts'
+import type { SheetRect } from '../../../engine/types.ts'
 import type { CellNote } from '../../../engine/workbook/records.ts'
-import type { TraceArrow } from '../../window/seams/index.ts'
 import type { Box, Point } from './drag.ts'
 import { labelFont } from './fonts.ts'
 import type { Grid } from './grid.ts'
 import type { Pane } from './layout.ts'
 import { onSheet } from './positions.ts'
+
+/** An arrow between a formula and what it reads. */
+export interface TraceArrow {
+  from: SheetRect
+  to: SheetRect
+  offSheet: boolean
+}
 
 const CIRCLE = '#e02020'
 const ARROW = '#2f5fd0'

@@ -2,8 +2,7 @@
 import { reconcileVba } from '../../../../engine/macros/project/index.ts'
 import type { App } from '../../../app.ts'
 import { extend, wrap } from '../../../compose.ts'
-import type { CodePlace } from '../../../window/seams/macros.ts'
-import type { Vbe } from './window.ts'
+import type { CodePlace, Vbe } from './window.ts'
 
 const editors = new WeakMap<App, Vbe>()
 

@@ -8,7 +8,6 @@ import { isStandIn } from '../../../compose.ts'
 import { CodeBox } from '../../../widgets/code-box.ts'
 import { el } from '../../../widgets/index.ts'
 import { Surface, tool, toolSeparator } from '../../../widgets/surface.ts'
-import type { CodePlace } from '../../../window/seams/macros.ts'
 import type { AnyProject } from '../programs.ts'
 import { highlight } from './colors.ts'
 import { Debugger } from './debugging.ts'
@@ -16,6 +15,20 @@ import { FindBar } from './find-bar.ts'
 import { Immediate } from './immediate.ts'
 import { insertModule, removeModule, renameModule } from './modules.ts'
 import { ProjectTree } from './tree.ts'
+
+/** Where the code editor opens. */
+export interface CodePlace {
+  module?: string
+  proc?: string
+  /** Counts from 1. */
+  line?: number
+  /** Why that line is shown: the macro failed there, or it can't be read. */
+  mark?: 'error' | 'compile'
+  /** The module belongs to the personal project. */
+  personal?: boolean
+  /** The caret stands in the body of the procedure. */
+  caretInside?: boolean
+}
 
 export const VB_TITLE = 'Quintabel Visual Basic'
 const WIDTH = 1600
