@@ -18,11 +18,7 @@ const MAY_IMPORT: Record<string, RegExp> = {
 const FLOORS = ['widgets', 'window', 'sheet', 'frame', 'features']
 const floorOf = (path: string): number => FLOORS.indexOf(/^app\/src\/ui\/(\w+)\//.exec(path)?.[1] ?? '')
 
-/** Files that may name what stands above them: they describe it for the whole window. */
-const SEES_ABOVE = /^app\/src\/ui\/window\/seams\//
-
-const climbs = (path: string, target: string): boolean =>
-  floorOf(path) >= 0 && floorOf(target) > floorOf(path) && !SEES_ABOVE.test(path)
+const climbs = (path: string, target: string): boolean => floorOf(path) >= 0 && floorOf(target) > floorOf(path)
 
 /** One line for each import that crosses a border it may not cross; tests are free. */
 export function checkImports(): string[] {

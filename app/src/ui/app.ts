@@ -13,8 +13,7 @@
 // have defaults that read `this`: references in circles stay legal that way. Fields that a feature keeps on the
 // window start as entries of `operations` too (single values, never lists: they are shared).
 // `install.ts` lists the installers in their order. To change what another feature's operation does, `wrap`
-// it in the installer. What is called before its feature exists stands in `seams/` with a harmless default;
-// the feature deletes its rows there.
+// it in the installer.
 //
 // Big parts load when they are first needed: `features/later.ts` shows how.
 //

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { extend, extendForNow, extendLater, isStandIn, loadRest, wrap } from './compose.ts'
+import { extend, extendLater, loadRest, wrap } from './compose.ts'
 import { FEATURES } from './install.ts'
 
 class Greeter {
@@ -35,16 +35,6 @@ test('wrappers run from the last to the first and may refuse or change the call'
   assert.equal(new Greeter().greet(''), 'nothing')
 })
 
-test('an operation that stands in for a missing one still does so when others have wrapped it', () => {
-  extendForNow(Greeter, { bow: () => '' })
-  wrap(Greeter, 'bow', previous => previous)
-  wrap(Greeter, 'bow', previous => () => `${previous.call(new Greeter())}hat off`)
-  const stands = (): boolean => isStandIn(new Greeter().bow!)
-  assert.deepEqual([new Greeter().bow?.(), stands()], ['hat off', true])
-  extend(Greeter, { bow: () => 'bows' })
-  assert.equal(stands(), false)
-})
-
 test('an operation that no feature defined is not wrapped', () => {
   wrap(Greeter, 'wave', () => () => 'waves')
   assert.equal(new Greeter().wave, undefined)
@@ -54,8 +44,8 @@ test('an operation that no feature defined is not wrapped', () => {
 
 test('features are installed in the order on which their wrappers rely', () => {
   const order = [
-    'Actions Actions2 Charts Tables Pivots Model DataTools ReviewTools Objects Themes ViewTools Slicers Queries Vba',
-    'Addins Solver Voice Analyze Sensitivity Protect Draw PageLayout R1C1 Rich Review2 DevTools Controls SheetGroup',
+    'Actions Actions2 Charts Tables Pivots Model DataTools Objects Themes ViewTools Slicers Queries Vba',
+    'Addins Solver Voice Sensitivity Protect Draw PageLayout R1C1 Rich Review2 DevTools Controls SheetGroup',
   ]
   assert.deepEqual(
     Object.keys(FEATURES),
@@ -86,7 +76,6 @@ test('an operation that loads later keeps its wrappers, and loads once', async (
       },
   )
   const ada = new Greeter()
-  assert.equal(isStandIn(ada.sing!), false)
   assert.deepEqual(await Promise.all([ada.sing!('La'), ada.hum!()]), ['Ada sings "La"', 'hm'])
   await loadRest()
   assert.equal(loads, 1)

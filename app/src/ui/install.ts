@@ -64,9 +64,6 @@ const SHELL: readonly Installer[] = [
   installAnchors,
 ]
 
-/** The place of a feature that is not built yet. */
-const notYet: Installer = () => {}
-
 export const FEATURES = {
   installActions,
   installActions2,
@@ -75,7 +72,6 @@ export const FEATURES = {
   installPivots,
   installModel,
   installDataTools,
-  installReviewTools: notYet,
   installObjects,
   installThemes,
   installViewTools,
@@ -85,7 +81,6 @@ export const FEATURES = {
   installAddins,
   installSolver,
   installVoice,
-  installAnalyze: notYet,
   installSensitivity,
   installProtect,
   installDraw,

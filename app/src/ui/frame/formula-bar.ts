@@ -6,7 +6,7 @@ import { nameSeenFrom, shownNames } from '../../engine/workbook/names.ts'
 import type { App } from '../app.ts'
 import { icon } from '../widgets/icons/index.ts'
 import { $, byId, type MenuItem, showMenuBelow } from '../widgets/index.ts'
-import { canCall, dialog, perform } from '../window/calls.ts'
+import { dialog, perform } from '../window/calls.ts'
 
 // ---- Name Box ----
 
@@ -107,7 +107,6 @@ export function buildFormulaBar(app: App): void {
   }
   const insertFunction = byId<HTMLButtonElement>('fxFunction')
   insertFunction.innerHTML = icon('fx')
-  insertFunction.disabled = !canCall(app, dialog('insertFunction'))
   insertFunction.addEventListener('click', () => perform(app, dialog('insertFunction')))
 
   const expand = byId('fxExpand')

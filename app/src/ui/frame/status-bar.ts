@@ -4,7 +4,7 @@ import { formatValue, TEXT_FORMAT } from '../../engine/format/index.ts'
 import type { App, ViewMode } from '../app.ts'
 import { $$, byId } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
-import { call, canCall, dialog, perform } from '../window/calls.ts'
+import { dialog, perform } from '../window/calls.ts'
 import { countValues, type Statistics } from './statistics.ts'
 import { iconButton } from './title-bar.ts'
 
@@ -87,8 +87,7 @@ const VIEWS: readonly (readonly [mode: ViewMode, title: string, icon: string, co
 export function buildStatusBar(app: App): void {
   byId('viewButtons').append(
     ...VIEWS.map(([mode, title, name, command]) => {
-      const disabled = mode === 'pagelayout' && !canCall(app, call('pagesChanged'))
-      return iconButton(name, title, () => app.setViewMode(mode), { ...mark('command', command), disabled })
+      return iconButton(name, title, () => app.setViewMode(mode), mark('command', command))
     }),
   )
   const slider = byId<HTMLInputElement>('zoomSlider')
@@ -102,7 +101,6 @@ export function buildStatusBar(app: App): void {
     ['zoomPercent', () => perform(app, dialog('zoom'))],
   ] as const
   for (const [id, run] of buttons) byId(id).addEventListener('click', run)
-  byId<HTMLButtonElement>('zoomPercent').disabled = !canCall(app, dialog('zoom'))
 }
 
 export function updateView(app: App): void {

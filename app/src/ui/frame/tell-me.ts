@@ -46,7 +46,6 @@ export function buildTellMe(app: App): void {
           class: 'menuRow',
           role: 'option',
           'aria-selected': String(i === at),
-          'aria-disabled': hit.isThere?.() === false && 'true',
           html: `<span class="menuMark">${icon(hit.icon)}</span><span class="menuLabel">${esc(hit.label)}</span>`,
           ...mark('command', hit.id),
           // Before the box loses the focus.
@@ -74,7 +73,7 @@ export function buildTellMe(app: App): void {
     app.grid.canvas.focus()
   }
   const run = (hit: RibbonCommand | undefined): void => {
-    if (!hit || hit.isThere?.() === false) return
+    if (!hit) return
     leave()
     app.ribbon.exec(hit.id)
   }

@@ -78,7 +78,6 @@ export function renderQat(app: App): void {
   qat.append(
     ...commands.map(command =>
       iconButton(command.icon, tooltipOf(command), button => runFrom(app, button, command.id), {
-        disabled: command.isThere?.() === false,
         ...mark('command', command.id),
       }),
     ),

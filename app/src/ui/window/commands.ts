@@ -1,12 +1,10 @@
 // The commands that a person can run by name: one row for each, with its label, icon, key and what it does,
 // and the menus that buttons open. Every feature has its own rows in its `commands.ts`; ribbon, menus, the Quick
 // Access Toolbar and search only name ids.
-//
-// A command whose feature is not there keeps its place and is shown disabled.
 import type { Style } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import type { MenuItem } from '../widgets/index.ts'
-import { type Call, canCall, type Operation } from './calls.ts'
+import type { Call } from './calls.ts'
 
 /** A menu to open under the button that was pressed. */
 export interface MenuCall {
@@ -21,8 +19,6 @@ export interface CommandRow {
   /** Name of an icon. */
   icon: string
   does: Call | MenuCall | ((app: App) => void)
-  /** The operation without which a function of its own would do nothing. */
-  needs?: Operation
   /** The shortcut as shown. */
   kbd?: string
   tip?: string
@@ -50,8 +46,6 @@ export interface Offer extends MenuItem {
   offers?: readonly MenuLine[] | (() => readonly MenuLine[])
   /** Id of another menu that opens beside the entry. */
   menu?: string
-  /** The operation without which a submenu would have nothing to offer. */
-  needs?: Operation
 }
 /** A line of a menu: the id of a command, "-" for a separator, or an entry of its own. */
 export type MenuLine = string | Offer | null | undefined | false
@@ -64,8 +58,6 @@ export type MenuRow =
   | readonly MenuLine[]
   | {
       lines: (app: App, rest: string) => readonly MenuLine[] | HTMLElement
-      /** The operation without which the menu would have nothing to offer. */
-      needs?: Operation
     }
 
 const rows = new Map<string, CommandRow>()
@@ -95,32 +87,4 @@ export function findMenu(id: string): { row: MenuRow; rest: string } | null {
   const start = id.indexOf(':') + 1
   const family = menus.get(id.slice(0, start))
   return family ? { row: family, rest: id.slice(start) } : null
-}
-
-/** Whether the feature of a command is there. */
-export function isCommandThere(app: App, id: string): boolean {
-  const row = commandRows.get(id)
-  if (!row || (row.needs && !canCall(app, row.needs))) return false
-  const { does } = row
-  if (typeof does === 'function') return true
-  return 'menu' in does ? isMenuThere(app, does.menu) : canCall(app, does)
-}
-
-/** Whether a menu has anything to offer. */
-export function isMenuThere(app: App, id: string): boolean {
-  const row = findMenu(id)?.row
-  if (!row) return false
-  if ('lines' in row) return !row.needs || canCall(app, row.needs)
-  return row.some(line => line && isLineThere(app, line))
-}
-
-/** Whether the feature of a menu's line is there. */
-export function isLineThere(app: App, line: string | Offer): boolean {
-  if (typeof line === 'string') return isCommandThere(app, line)
-  const { command, does, offers, menu, needs, run, sub } = line
-  if (needs && !canCall(app, needs)) return false
-  if (does) return canCall(app, does)
-  if (menu !== undefined) return isMenuThere(app, menu)
-  if (offers) return typeof offers === 'function' || offers.some(one => one && isLineThere(app, one))
-  return command === undefined ? Boolean(run ?? sub) : isCommandThere(app, command)
 }

@@ -1,20 +1,16 @@
 // Makes the entries of a menu from what features say they offer. Entries that name a command take its label,
 // icon, key and state from it.
 import type { App } from '../app.ts'
-import { esc, type MenuItem, type MenuItems } from '../widgets/index.ts'
+import type { MenuItem, MenuItems } from '../widgets/index.ts'
 import { perform } from './calls.ts'
-import { findMenu, isLineThere, type MenuLine, type Offer } from './commands.ts'
-
-/** Makes a list of entries; submenus are made by the same rule. */
-type ListMaker = (app: App, lines: readonly MenuLine[]) => MenuItem[]
+import { findMenu, type MenuLine, type Offer } from './commands.ts'
 
 function fromCommand(app: App, id: string): MenuItem {
   const command = app.ribbon.cmds.get(id)
   if (!command) return {}
-  const { label, label2, icon, kbd, on, check, later } = command
+  const { label, label2, icon, kbd, on, check } = command
   return {
     label: label2?.() ?? label,
-    ...(later && { html: `${esc(label)} <span class="muted">· later phase</span>` }),
     icon,
     kbd,
     ...(on && !check && { checked: on() }),
@@ -22,8 +18,8 @@ function fromCommand(app: App, id: string): MenuItem {
   }
 }
 
-function itemOf(app: App, line: string | Offer, list: ListMaker): MenuItem {
-  const { command, does, offers, menu, needs, ...own }: Offer = typeof line === 'string' ? { command: line } : line
+function itemOf(app: App, line: string | Offer): MenuItem {
+  const { command, does, offers, menu, ...own }: Offer = typeof line === 'string' ? { command: line } : line
   if (command !== undefined) return { ...fromCommand(app, command), ...own }
   if (does) {
     const run = (): void => {
@@ -32,18 +28,14 @@ function itemOf(app: App, line: string | Offer, list: ListMaker): MenuItem {
     }
     return { ...own, run }
   }
-  if (menu !== undefined) return { ...own, sub: () => linesOf(app, menu, list) }
-  if (offers) return { ...own, sub: typeof offers === 'function' ? () => list(app, offers()) : list(app, offers) }
+  if (menu !== undefined) return { ...own, sub: () => linesOf(app, menu) }
+  if (offers) return { ...own, sub: typeof offers === 'function' ? () => offered(app, offers()) : offered(app, offers) }
   return own
 }
 
-/** Whether an entry does nothing by itself, such as a caption or an entry that is always disabled. */
-const isStill = (line: string | Offer): boolean =>
-  typeof line !== 'string' && !['command', 'does', 'offers', 'menu', 'run', 'sub'].some(member => member in line)
-
 const isSeparator = (line: string | Offer): boolean => line === '-' || (typeof line !== 'string' && line.sep === true)
 
-/** The entries whose features are there; separators stay only between entries. */
+/** The entries of a list; separators stay only between entries. */
 export function offered(app: App, lines: readonly MenuLine[]): MenuItem[] {
   const shown: MenuItem[] = []
   let divide = false
@@ -53,34 +45,23 @@ export function offered(app: App, lines: readonly MenuLine[]): MenuItem[] {
       divide = shown.length > 0
       continue
     }
-    if (!isStill(line) && !isLineThere(app, line)) continue
     if (divide) shown.push({ sep: true })
     divide = false
-    shown.push(itemOf(app, line, offered))
+    shown.push(itemOf(app, line))
   }
   return shown
 }
 
-/** All entries; those whose features are not there are disabled. */
-export function allEntries(app: App, lines: readonly MenuLine[]): MenuItem[] {
-  return lines.flatMap(line => {
-    if (!line) return []
-    if (isSeparator(line)) return { sep: true }
-    const item = itemOf(app, line, allEntries)
-    return isStill(line) || isLineThere(app, line) ? item : { ...item, disabled: true }
-  })
-}
-
-function linesOf(app: App, id: string, list: ListMaker): MenuItem[] {
+function linesOf(app: App, id: string): MenuItem[] {
   const found = findMenu(id)
   if (!found) return []
   const { row, rest } = found
   const lines = 'lines' in row ? row.lines(app, rest) : row
-  return Array.isArray(lines) ? list(app, lines) : [{ node: lines as HTMLElement }]
+  return Array.isArray(lines) ? offered(app, lines) : [{ node: lines as HTMLElement }]
 }
 
 /** What a menu shows now: its entries, or one element that is the whole menu. An unknown menu is empty. */
 export function menuItems(app: App, id: string): MenuItems | HTMLElement {
-  const items = linesOf(app, id, allEntries)
+  const items = linesOf(app, id)
   return items.length === 1 && items[0]!.node ? items[0]!.node : items
 }

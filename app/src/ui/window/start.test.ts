@@ -43,7 +43,6 @@ test('a new version and the lessons are mentioned once', async () => {
   const page = await openPage({ before: pretendedHost })
   // What shows only for seconds must not go while a busy computer looks for it.
   await page.clock.pauseAt(await page.evaluate(() => Date.now() + 60_000))
-  await page.evaluate(() => void Object.assign(app.ribbon.cmds.get('training') ?? {}, { isThere: () => true }))
   await page.evaluate(() => answerSettings())
   await page.getByText('Quintabel 1.1 is installed.').waitFor()
   await page.clock.runFor(3000)

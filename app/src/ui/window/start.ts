@@ -27,8 +27,7 @@ async function showFirstNotices(app: App): Promise<void> {
 }
 
 function hintAtLessons(app: App): void {
-  const lessons = app.ribbon.cmds.get('training')
-  if (app.settings.learnTip || app.learn.isOpen || !lessons || lessons.isThere?.() === false) return
+  if (app.settings.learnTip || app.learn.isOpen) return
   app.settings.learnTip = true
   void app.saveSettings()
   toast('New to Quintabel? Help → Learn has short lessons and videos.', 7000)

@@ -1,7 +1,6 @@
 // Info: what is known about the workbook, and what protects it and its readers.
 import type { App } from '../../app.ts'
 import { el, showMenu } from '../../widgets/index.ts'
-import { canCall, operation } from '../../window/calls.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import type { Backstage } from './index.ts'
 import { action, card, sizeText, timeText } from './parts.ts'
@@ -82,13 +81,12 @@ function protection({ app }: Backstage): HTMLElement {
 }
 
 /** Who may read it, as its label says. */
-function sensitivity(view: Backstage): HTMLElement | null {
+function sensitivity(view: Backstage): HTMLElement {
   const { app } = view
-  if (!canCall(app, operation('sensitivityMenuItems'))) return null
   const text = app.sensitivityInfoText()
   const open = (event: MouseEvent): void => {
     const items = app.sensitivityMenuItems().map(item => {
-      if (!item || !item.run) return item
+      if (!item?.run) return item
       const { run } = item
       const runAndShow = (): void => {
         run()
@@ -104,7 +102,6 @@ function sensitivity(view: Backstage): HTMLElement | null {
 
 export function infoPage(view: Backstage): HTMLElement {
   const { app } = view
-  const inspect = canCall(app, operation('checkAccessibility'))
   return el(
     'div',
     { class: 'infoColumns' },
@@ -119,16 +116,15 @@ export function infoPage(view: Backstage): HTMLElement {
         app.filePath && action('Show in Folder', () => void app.api.showItem(app.filePath!)),
       ),
       protection(view),
-      inspect &&
-        card(
-          'inspect',
-          'Inspect Workbook',
-          'Find content that people with disabilities may have trouble reading.',
-          action('Check Accessibility', () => {
-            view.close()
-            app.checkAccessibility()
-          }),
-        ),
+      card(
+        'inspect',
+        'Inspect Workbook',
+        'Find content that people with disabilities may have trouble reading.',
+        action('Check Accessibility', () => {
+          view.close()
+          app.checkAccessibility()
+        }),
+      ),
       sensitivity(view),
       card(
         'versions',

@@ -2,7 +2,7 @@
 
 import { VARIANTS } from '../../../engine/drawing/chart/index.ts'
 import type { ChartType } from '../../../engine/drawing/records.ts'
-import { call, dialog, operation } from '../../window/calls.ts'
+import { call, dialog } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu, type Offer } from '../../window/commands.ts'
 import { CHART_ICONS } from './menus.ts'
 
@@ -16,7 +16,6 @@ const chartItems = (types: readonly ChartType[]): Offer[] =>
 
 /** A menu of the selected chart; empty without one. */
 const ofChart = (kind: string): MenuRow => ({
-  needs: operation('chartMenuItems'),
   lines: app => {
     const chart = app.findChart(app.selChart)
     return chart ? app.chartMenuItems(kind, chart) : []

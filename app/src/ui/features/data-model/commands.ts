@@ -1,7 +1,7 @@
 // Commands on the data model and its measures.
 
 import type { App } from '../../app.ts'
-import { call, operation } from '../../window/calls.ts'
+import { call } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 
 /** Asks for a measure, of the table at the active cell when there is one. */
@@ -41,7 +41,6 @@ export const commands: readonly CommandRow[] = [
     label: 'New Measure...',
     icon: 'fx',
     does: newMeasure,
-    needs: operation('measureDialog'),
     keywords: 'measure dax calculated field power pivot new',
   },
   {

@@ -2,7 +2,7 @@
 
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
-import { call, operation } from '../../window/calls.ts'
+import { call } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 
 /** Does something with the object that was selected first. */
@@ -14,10 +14,7 @@ export const withFirst = (run: (app: App, object: DrawingObject) => void) => (ap
 /** Menus that the layer of drawings makes. */
 const MENUS =
   'shapesGallery wordArtGallery shapeStyles shapeFill shapeOutline shapeEffects textFill textOptions picStyles bringFwdMenu sendBackMenu alignMenu groupMenu rotateMenu picturesMenu'
-const ofDrawings = (id: string): [string, MenuRow] => [
-  id,
-  { needs: operation('objMenuItems'), lines: app => app.objMenuItems(id) ?? [] },
-]
+const ofDrawings = (id: string): [string, MenuRow] => [id, { lines: app => app.objMenuItems(id) ?? [] }]
 
 export const commands: readonly CommandRow[] = [
   {
@@ -166,7 +163,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Edit Text',
     icon: 'textbox',
     does: withFirst((app, object) => app.beginObjText(object)),
-    needs: operation('beginObjText'),
   },
   {
     id: 'objAlt',

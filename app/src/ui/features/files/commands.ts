@@ -13,7 +13,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Create PDF',
     icon: 'export',
     does: call('saveAs', '.pdf'),
-    needs: { of: 'printer', name: 'exportPdf' },
   },
   { id: 'options', label: 'Options', icon: 'options', does: dialog('options'), backstage: true },
 ]

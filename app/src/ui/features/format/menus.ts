@@ -5,7 +5,7 @@ import type { BorderEdge, Style } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { closeMenus, el, paletteNode } from '../../widgets/index.ts'
-import { call, dialog, operation } from '../../window/calls.ts'
+import { call, dialog } from '../../window/calls.ts'
 import type { MenuLine, MenuRow } from '../../window/commands.ts'
 import type { BorderKind } from './borders.ts'
 
@@ -168,5 +168,5 @@ export const formatMenus: { readonly [id: string]: MenuRow } = {
     '-',
     { label: 'More Accounting Formats...', does: dialog('formatCells', 'number') },
   ],
-  cellStyles: { needs: operation('applyCellStyle'), lines: styleGallery },
+  cellStyles: { lines: styleGallery },
 }

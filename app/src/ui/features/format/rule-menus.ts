@@ -3,7 +3,7 @@ import { ICON_SETS } from '../../../engine/rules/icon-sets.ts'
 import { iconSetPreview } from '../../sheet/painting/iconsets.ts'
 import type { Dialogs } from '../../widgets/dialogs.ts'
 import { esc } from '../../widgets/index.ts'
-import { call, dialog, operation } from '../../window/calls.ts'
+import { call, dialog } from '../../window/calls.ts'
 import type { MenuLine, MenuRow, Offer } from '../../window/commands.ts'
 
 const MORE_RULES: Offer = { label: 'More Rules...', does: dialog('cfNewRule') }
@@ -108,7 +108,7 @@ export const ruleMenus: { readonly [id: string]: MenuRow } = {
     '-',
     { label: 'Data Bars', icon: 'dataBars', offers: BARS.flatMap(barEntries) },
     { label: 'Color Scales', icon: 'colorScales', offers: SCALES.map(scaleEntry) },
-    { label: 'Icon Sets', icon: 'iconSets', offers: iconSetLines, needs: operation('cfAdd') },
+    { label: 'Icon Sets', icon: 'iconSets', offers: iconSetLines },
     '-',
     'cfNewRule',
     { label: 'Clear Rules', icon: 'clearRules', offers: ['cfClearSel', 'cfClearSheet'] },

@@ -3,7 +3,7 @@
 import { CATEGORIES, fnsIn } from '../../../engine/functions/catalog/index.ts'
 import { nameSeenFrom, shownNames } from '../../../engine/workbook/names.ts'
 import type { App } from '../../app.ts'
-import { call, dialog, operation } from '../../window/calls.ts'
+import { call, dialog } from '../../window/calls.ts'
 import { type CommandRow, type MenuLine, type MenuRow, menu, type Offer } from '../../window/commands.ts'
 import { recentFunctions } from '../entry/insert-function.ts'
 
@@ -101,15 +101,12 @@ export const commands: readonly CommandRow[] = [
 
 export const menus: { readonly [id: string]: MenuRow } = {
   recentFns: {
-    needs: operation('insertFunctionByName'),
     lines: app => [...recentFunctions(app).map(functionEntry), '-', 'insertFunction'],
   },
   'fncat:': {
-    needs: operation('insertFunctionByName'),
     lines: (app, category) => [...functionsOf(category), '-', 'insertFunction'],
   },
   moreFns: {
-    needs: operation('insertFunctionByName'),
     lines: () =>
       ['Statistical', 'Engineering', 'Information', 'Compatibility', 'Web'].map(category => ({
         label: category,
@@ -117,7 +114,6 @@ export const menus: { readonly [id: string]: MenuRow } = {
       })),
   },
   useInFormula: {
-    needs: operation('insertText'),
     lines: app => [...nameEntries(app), '-', { label: 'Paste Names...', does: dialog('pasteNames') }],
   },
   calcOptions: ['calcAuto', 'calcSemi', 'calcManual'],

@@ -2,7 +2,6 @@
 import { extend } from '../../compose.ts'
 import { Dialogs, tabs } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import { canCall } from '../../window/calls.ts'
 import { SHORTCUTS } from './shortcuts.ts'
 
 const FIRST_STEPS: readonly (readonly [heading: string, text: string])[] = [
@@ -55,9 +54,8 @@ const operations = {
       names[tab],
     )
     const { learn } = this.app
-    const hasLessons = canCall(this.app, { of: 'learn', name: 'toggle' })
     const lessons = { label: 'Lessons', run: (): void => void learn.toggle() }
-    const buttons = [...(hasLessons ? [lessons] : []), { label: 'Close', primary: true }]
+    const buttons = [lessons, { label: 'Close', primary: true }]
     await this.modal('Quintabel Help', body, buttons, { width: 620 }).promise
   },
 }

@@ -2,7 +2,7 @@
 
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
-import { call, operation } from '../../window/calls.ts'
+import { call } from '../../window/calls.ts'
 import { type CommandRow, type MenuLine, type MenuRow, menu } from '../../window/commands.ts'
 
 function toggleInkToShape(app: App): void {
@@ -48,7 +48,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Eraser',
     icon: 'eraser',
     does: app => app.setDrawTool({ tool: app.eraserKind }),
-    needs: operation('setDrawTool'),
     on: app => app.drawTool?.tool === 'eraser' || app.drawTool?.tool === 'pointEraser',
     tip: 'Erase whole strokes, or choose Point Eraser to rub out parts of them.',
     keywords: 'eraser erase ink',
@@ -75,7 +74,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Ink to Shape',
     icon: 'inkShape',
     does: toggleInkToShape,
-    needs: operation('setDrawTool'),
     on: app => app.inkToShape,
     tip: 'Turn hand-drawn lines, rectangles, circles, triangles and diamonds into shapes as you draw.',
     keywords: 'ink to shape convert draw recognize',
@@ -92,10 +90,9 @@ export const commands: readonly CommandRow[] = [
 
 export const menus: { readonly [id: string]: MenuRow } = {
   drawEraserMenu: {
-    needs: operation('setDrawTool'),
     lines: app => [eraser(app, 'Stroke Eraser', 'eraser'), eraser(app, 'Point Eraser', 'pointEraser')],
   },
-  'pen:': { needs: operation('penMenuItems'), lines: (app, pen) => app.penMenuItems(pen) },
+  'pen:': { lines: (app, pen) => app.penMenuItems(pen) },
   addPen: [
     { label: 'Pen', icon: 'pen', does: call('addPen', 'pen') },
     { label: 'Pencil', icon: 'pencilTool', does: call('addPen', 'pencil') },

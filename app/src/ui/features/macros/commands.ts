@@ -1,7 +1,7 @@
 // Commands for macros, controls and forms.
 
 import type { App } from '../../app.ts'
-import { call, operation } from '../../window/calls.ts'
+import { call } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 
 function toggleDesignMode(app: App): void {
@@ -70,7 +70,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Design Mode',
     icon: 'designMode',
     does: toggleDesignMode,
-    needs: operation('insertButtonMode'),
     on: app => app.designMode,
     tip: 'While on, clicking a button selects it instead of running its macro.',
   },
@@ -88,7 +87,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Run Dialog',
     icon: 'runDialog',
     does: call('runDialog'),
-    needs: operation('showUserForm'),
     tip: "Show one of the workbook's UserForms.",
     keywords: 'userform dialog run form',
   },
@@ -104,5 +102,5 @@ export const commands: readonly CommandRow[] = [
 ]
 
 export const menus: { readonly [id: string]: MenuRow } = {
-  insertControls: { needs: operation('controlsMenu'), lines: app => app.controlsMenu() },
+  insertControls: { lines: app => app.controlsMenu() },
 }

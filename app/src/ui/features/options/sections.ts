@@ -3,7 +3,6 @@ import type { App } from '../../app.ts'
 import { FONTS, SIZES } from '../../sheet/grid/fonts.ts'
 import { button, chk, complain, field, fields, group, inp, num, remark, sel, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import { canCall, operation } from '../../window/calls.ts'
 import { ADDINS } from '../analysis/addins.ts'
 import type { OptionSection } from './index.ts'
 
@@ -147,8 +146,7 @@ export function saveSection({ options }: App): OptionSection {
   }
 }
 
-export function proofingSection(app: App): OptionSection | null {
-  if (!canCall(app, operation('autoCorrectDialog'))) return null
+export function proofingSection(app: App): OptionSection {
   return {
     name: 'Proofing',
     body: stack(
@@ -163,8 +161,7 @@ export function proofingSection(app: App): OptionSection | null {
   }
 }
 
-export function accessibilitySection(app: App): OptionSection | null {
-  if (!canCall(app, operation('checkAccessibility'))) return null
+export function accessibilitySection(app: App): OptionSection {
   const { options } = app
   const [element, box] = chk(
     'Keep accessibility checker running while I work (shows in the status bar)',
@@ -198,8 +195,7 @@ export function addinsSection(app: App, leave: () => void): OptionSection {
   }
 }
 
-export function sensitivitySection(app: App): OptionSection | null {
-  if (!canCall(app, operation('sensitivityOptionsSection'))) return null
+export function sensitivitySection(app: App): OptionSection {
   const { element, save } = app.sensitivityOptionsSection()
   return { name: 'Sensitivity', body: stack(element), store: save }
 }

@@ -2,7 +2,7 @@
 
 import type { App } from '../../app.ts'
 import { esc } from '../../widgets/index.ts'
-import { call, dialog, operation } from '../../window/calls.ts'
+import { call, dialog } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 import { MARGINS, PAPERS } from './presets.ts'
 
@@ -48,7 +48,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Print Gridlines',
     icon: 'gridlines',
     does: togglePrinted('gridlines'),
-    needs: operation('setPageSetup'),
     check: true,
     on: app => app.sheet.pageSetup?.['gridlines'] === true,
   },
@@ -57,7 +56,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Print Headings',
     icon: 'headings',
     does: togglePrinted('headings'),
-    needs: operation('setPageSetup'),
     check: true,
     on: app => app.sheet.pageSetup?.['headings'] === true,
   },
@@ -74,7 +72,6 @@ export const menus: { readonly [id: string]: MenuRow } = {
     { label: 'Custom Margins...', does: dialog('pageSetup', 'margins') },
   ],
   pageOrient: {
-    needs: operation('setPageSetup'),
     lines: app => {
       const { landscape } = app.pageSetup()
       return [
@@ -84,7 +81,6 @@ export const menus: { readonly [id: string]: MenuRow } = {
     },
   },
   pageSize: {
-    needs: operation('setPageSetup'),
     lines: app => {
       const now = app.pageSetup().paper || 'Letter'
       return [

@@ -3,7 +3,7 @@
 import type { Pivot } from '../../../engine/data/pivot/records.ts'
 import type { App } from '../../app.ts'
 import { showMenuBelow } from '../../widgets/index.ts'
-import { call, operation } from '../../window/calls.ts'
+import { call } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 import { withFirst } from '../drawing/commands.ts'
 import { levelOf } from '../slicers/timeline.ts'
@@ -39,7 +39,6 @@ const settings = (
   undoLabel: string,
   choices: readonly { label: string; is: (pivot: Pivot) => boolean; sets: Partial<Pivot> }[],
 ): MenuRow => ({
-  needs: operation('updatePivot'),
   lines: app => {
     const pivot = app.pivotHere()
     if (!pivot) return []
@@ -57,7 +56,6 @@ const totals = (label: string, grandRows: boolean, grandCols: boolean) => ({
 })
 const isTabular = (pivot: Pivot): boolean => pivot.layout === 'tabular'
 const ofSlicers = (id: string): MenuRow => ({
-  needs: operation('slicerMenuItems'),
   lines: app => app.slicerMenuItems(id) ?? [],
 })
 
@@ -111,7 +109,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Field Settings',
     icon: 'formatCells',
     does: editValueField,
-    needs: operation('valueFieldSettings'),
     enabled: app => hasValues(app.pivotHere()),
   },
   { id: 'pvSubtotals', label: 'Subtotals', icon: 'subtotal', does: menu('pvSubtotals'), enabled: inPivot },
@@ -122,7 +119,6 @@ export const commands: readonly CommandRow[] = [
     label: 'PivotTable Styles',
     icon: 'table',
     does: pickPivotStyle,
-    needs: operation('updatePivot'),
     enabled: inPivot,
   },
   {
@@ -157,7 +153,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Clear Filter',
     icon: 'clearFilter',
     does: withFirst((app, object) => app.slicerClear(object)),
-    needs: operation('slicerClear'),
   },
 ]
 

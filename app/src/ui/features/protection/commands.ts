@@ -2,7 +2,7 @@
 
 import { isStructureProtected } from '../../../engine/edit/obstacles.ts'
 import type { App } from '../../app.ts'
-import { call, dialog, operation } from '../../window/calls.ts'
+import { call, dialog } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 
 function protectSheet({ sheet, dialogs }: App): void {
@@ -28,7 +28,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Protect Sheet...',
     icon: 'protectSheet',
     does: protectSheet,
-    needs: { of: 'dialogs', name: 'protectSheet' },
     label2: app => (app.sheet.protection ? 'Unprotect Sheet...' : 'Protect Sheet...'),
   },
   { id: 'lockCell', label: 'Lock Cell', icon: 'protectSheet', does: toggleLock, on: isLocked },
@@ -60,7 +59,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Track Changes (Legacy)',
     icon: 'trackChanges',
     does: app => app.trackChangesMenu(app.ribbon.lastAnchor),
-    needs: operation('trackChangesMenu'),
     on: app => app.tracking(),
     tip: 'Keep track of who changed which cell, then accept or reject the changes.',
     keywords: 'track changes highlight accept reject legacy',
@@ -85,5 +83,5 @@ export const commands: readonly CommandRow[] = [
 ]
 
 export const menus: { readonly [id: string]: MenuRow } = {
-  sensitivityMenu: { needs: operation('sensitivityMenuItems'), lines: app => app.sensitivityMenuItems() },
+  sensitivityMenu: { lines: app => app.sensitivityMenuItems() },
 }

@@ -2,7 +2,7 @@
 
 import type { Query } from '../../../engine/data/query/records.ts'
 import type { App } from '../../app.ts'
-import { call, operation } from '../../window/calls.ts'
+import { call } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 
 /** Does something with the query that loads the table at the active cell. */
@@ -153,7 +153,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Edit',
     icon: 'queries',
     does: withQuery((app, query) => app.openQueryEditor(query)),
-    needs: operation('openQueryEditor'),
     enabled: app => app.queryHere() !== null,
     tip: 'Change this query in the Power Query Editor.',
   },
@@ -162,7 +161,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Properties',
     icon: 'properties',
     does: withQuery((app, query) => app.queryProperties(query)),
-    needs: operation('queryProperties'),
     enabled: app => app.queryHere() !== null,
   },
   {
@@ -170,7 +168,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Delete',
     icon: 'clear',
     does: withQuery((app, query) => app.deleteQuery(query)),
-    needs: operation('deleteQuery'),
     enabled: app => app.queryHere() !== null,
   },
   {
@@ -179,7 +176,6 @@ export const commands: readonly CommandRow[] = [
     icon: 'refresh',
     kbd: 'Alt+F5',
     does: withQuery((app, query) => app.refreshQueries([query])),
-    needs: operation('refreshQueries'),
     enabled: app => app.queryHere() !== null,
   },
   {
@@ -187,7 +183,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Load To',
     icon: 'table',
     does: withQuery((app, query) => app.changeQueryLoad(query)),
-    needs: operation('changeQueryLoad'),
     enabled: app => app.queryHere() !== null,
   },
   {
@@ -195,7 +190,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Duplicate',
     icon: 'dupCol',
     does: withQuery((app, query) => app.duplicateQuery(query)),
-    needs: operation('duplicateQuery'),
     enabled: app => app.queryHere() !== null,
   },
   {
@@ -203,7 +197,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Reference',
     icon: 'connections',
     does: withQuery((app, query) => app.duplicateQuery(query, true)),
-    needs: operation('duplicateQuery'),
     enabled: app => app.queryHere() !== null,
     tip: 'A new query that starts from this one.',
   },
@@ -212,7 +205,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Merge',
     icon: 'mergeQ',
     does: withQuery((app, query) => app.combineQueries('join', query.name)),
-    needs: operation('combineQueries'),
     enabled: app => app.queryHere() !== null,
   },
   {
@@ -220,7 +212,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Append',
     icon: 'appendQ',
     does: withQuery((app, query) => app.combineQueries('append', query.name)),
-    needs: operation('combineQueries'),
     enabled: app => app.queryHere() !== null,
   },
   {
@@ -252,5 +243,5 @@ export const menus: { readonly [id: string]: MenuRow } = {
     '-',
     'powerQuery',
   ],
-  recentSources: { needs: operation('recentSourcesMenu'), lines: app => app.recentSourcesMenu() },
+  recentSources: { lines: app => app.recentSourcesMenu() },
 }

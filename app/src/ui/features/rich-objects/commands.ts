@@ -1,5 +1,5 @@
 // Commands that insert pictures of something else: models, diagrams, maps, equations, files.
-import { call, operation } from '../../window/calls.ts'
+import { call } from '../../window/calls.ts'
 import type { CommandRow } from '../../window/commands.ts'
 
 export const commands: readonly CommandRow[] = [
@@ -24,7 +24,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Screenshot',
     icon: 'screenshot',
     does: app => app.screenshotMenu(app.ribbon.lastAnchor),
-    needs: operation('screenshotMenu'),
     tip: 'Insert a picture of another window, or of part of the screen.',
     keywords: 'screenshot screen clipping capture',
   },

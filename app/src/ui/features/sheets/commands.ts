@@ -23,7 +23,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Move or Copy Sheet...',
     icon: 'copy',
     does: app => void app.dialogs.moveCopySheet(app.sheet),
-    needs: { of: 'dialogs', name: 'moveCopySheet' },
   },
   { id: 'tabColor', label: 'Tab Color', icon: 'tabColor', does: menu('tabColor') },
 ]

@@ -1,7 +1,7 @@
 // Commands on tables.
 
 import type { App } from '../../app.ts'
-import { call, dialog, operation } from '../../window/calls.ts'
+import { call, dialog } from '../../window/calls.ts'
 import type { CommandRow } from '../../window/commands.ts'
 
 const inTable = (app: App): boolean => app.tableHere() !== null
@@ -12,7 +12,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Format as Table',
     icon: 'table',
     does: app => app.formatAsTableMenu(app.ribbon.lastAnchor),
-    needs: operation('formatAsTableMenu'),
     keywords: 'table style banded rows format as table',
   },
   {
@@ -29,7 +28,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Table Styles',
     icon: 'table',
     does: app => app.formatAsTableMenu(app.ribbon.lastAnchor),
-    needs: operation('formatAsTableMenu'),
     enabled: inTable,
   },
   { id: 'tblResize', label: 'Resize Table', icon: 'resize', does: call('resizeTableUI'), enabled: inTable },

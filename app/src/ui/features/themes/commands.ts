@@ -1,11 +1,9 @@
 // Commands on the workbook's theme.
 
 import { EFFECTS } from '../../../engine/themes.ts'
-import { operation } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 
 const ofThemes = (id: string): MenuRow => ({
-  needs: operation('themeMenuItems'),
   lines: app => app.themeMenuItems(id) ?? [],
 })
 
@@ -49,7 +47,6 @@ export const menus: { readonly [id: string]: MenuRow } = {
   themeColorsGallery: ofThemes('themeColorsGallery'),
   themeFontsGallery: ofThemes('themeFontsGallery'),
   themeEffects: {
-    needs: operation('setTheme'),
     lines: app =>
       EFFECTS.map(({ name }, i) => ({
         label: name,

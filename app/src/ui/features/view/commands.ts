@@ -2,7 +2,7 @@
 
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
-import { call, dialog, operation } from '../../window/calls.ts'
+import { call, dialog } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 
 /** Turns a setting of the active sheet's view on or off; no undo step. */
@@ -73,7 +73,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Ruler',
     icon: 'ruler',
     does: toggleRulers,
-    needs: operation('insertHeaderFooter'),
     check: true,
     on: app => app.options.showRuler !== false,
     tip: 'Show the rulers along the top and left of the pages in Page Layout view.',

@@ -1,7 +1,7 @@
 // Commands on the program's windows.
 
 import type { App } from '../../app.ts'
-import { call, operation } from '../../window/calls.ts'
+import { call } from '../../window/calls.ts'
 import type { CommandRow } from '../../window/commands.ts'
 
 /** Opens another window on a file of the program's own format, else one with a new workbook. */
@@ -41,6 +41,5 @@ export const commands: readonly CommandRow[] = [
     label: 'Switch Windows',
     icon: 'switchWin',
     does: app => app.switchWindowsMenu(app.ribbon.findCmd('switchWindows')),
-    needs: operation('switchWindowsMenu'),
   },
 ]

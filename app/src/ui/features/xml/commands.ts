@@ -1,7 +1,7 @@
 // Commands on XML data.
 
 import type { App } from '../../app.ts'
-import { call, operation } from '../../window/calls.ts'
+import { call } from '../../window/calls.ts'
 import type { CommandRow } from '../../window/commands.ts'
 import { PANE } from './index.ts'
 
@@ -16,7 +16,6 @@ export const commands: readonly CommandRow[] = [
     label: 'Source',
     icon: 'xmlSource',
     does: toggleXmlSource,
-    needs: operation('xmlSourcePane'),
     tip: 'The XML Source pane: map XML elements to cells.',
     keywords: 'xml source map schema elements',
   },

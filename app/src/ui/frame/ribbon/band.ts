@@ -33,7 +33,6 @@ export function groupContents(ribbon: Ribbon, group: RibbonGroup, drawing: Drawi
       class: 'launcher',
       title: ribbon.cmds.get(launch)?.label ?? '',
       'aria-label': ribbon.cmds.get(launch)?.label ?? label,
-      disabled: ribbon.cmds.get(launch)?.isThere?.() === false,
       html: icon('launch'),
       onClick: () => {
         leave?.()

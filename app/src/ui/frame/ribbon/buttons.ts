@@ -2,7 +2,6 @@
 import { icon } from '../../widgets/icons/index.ts'
 import { el } from '../../widgets/index.ts'
 import { mark } from '../../widgets/marks.ts'
-import { isMenuThere } from '../../window/commands.ts'
 import { selectBox } from './boxes.ts'
 import { checkBox, nothing } from './checks.ts'
 import { CONTROLS } from './controls.ts'
@@ -10,8 +9,6 @@ import { type Drawing, follow } from './drawing.ts'
 import type { Ribbon } from './index.ts'
 import type { RibbonItem } from './items.ts'
 import type { RibbonCommand } from './registry.ts'
-
-const LATER = 'Coming in a later phase of Quintabel.'
 
 /** Longer names of large buttons stand on two lines. */
 const MOST_LETTERS = 11
@@ -26,8 +23,8 @@ export function twoLines(name: string): string {
 }
 
 /** What a button says when it is pointed at: its name and key, and below what it is for. */
-const tooltip = ({ kbd, tip, later }: RibbonCommand, title: string): string =>
-  [kbd ? `${title} (${kbd})` : title, tip, later && LATER].filter(Boolean).join('\n')
+const tooltip = ({ kbd, tip }: RibbonCommand, title: string): string =>
+  [kbd ? `${title} (${kbd})` : title, tip].filter(Boolean).join('\n')
 
 const arrow = (): HTMLElement => el('span', { class: 'dropArrow', html: icon('chevDown', 'dd') })
 
@@ -44,7 +41,6 @@ function opener(ribbon: Ribbon, item: RibbonItem, label: () => string, drawing: 
     {
       type: 'button',
       class: 'menuHalf',
-      disabled: !isMenuThere(ribbon.app, item.menu!),
       'aria-haspopup': 'menu',
       onClick: (event: MouseEvent) => {
         ribbon.lastAnchor = button.parentElement
@@ -70,11 +66,9 @@ function mainButton(
   label: () => string,
   drawing: Drawing,
 ): HTMLElement {
-  const { app } = ribbon
-  const { id, on, enabled, check, later } = command
+  const { id, on, enabled, check } = command
   const { t, menu, split, drop, swatch, swatchColor, title } = item
   const onlyOpens = menu !== undefined && !split
-  const isThere = onlyOpens ? isMenuThere(app, menu) : command.isThere?.() !== false
   const press = (event: MouseEvent): void => {
     ribbon.lastAnchor = split ? button.parentElement : button
     if (onlyOpens) ribbon.openMenuFor(menu)
@@ -90,8 +84,7 @@ function mainButton(
     'button',
     {
       type: 'button',
-      class: `${split ? 'runHalf' : `ribbonButton ${t}`}${later ? ' isLater' : ''}`,
-      disabled: !isThere,
+      class: `${split ? 'runHalf' : `ribbonButton ${t}`}`,
       'aria-haspopup': onlyOpens && 'menu',
       ...mark('command', id),
       ...(swatch && mark('swatch', id)),
@@ -108,7 +101,7 @@ function mainButton(
     button.title = tooltip(command, title ?? now)
   })
   if (on && !check) follow(drawing, on, now => void (button.ariaPressed = String(Boolean(now))))
-  if (enabled && isThere) follow(drawing, enabled, now => void (button.disabled = !now))
+  if (enabled) follow(drawing, enabled, now => void (button.disabled = !now))
   return button
 }
 

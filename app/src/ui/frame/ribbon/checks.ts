@@ -11,8 +11,8 @@ export const nothing = (): HTMLElement => el('span', { hidden: true })
 export function checkBox(ribbon: Ribbon, id: string | undefined, drawing: Drawing, label?: string): HTMLElement {
   const command = ribbon.cmds.get(id ?? '')
   if (!command) return nothing()
-  const { on = () => false, enabled, isThere, tip } = command
-  const box = el('input', { type: 'checkbox', disabled: isThere?.() === false, ...mark('check', command.id) })
+  const { on = () => false, enabled, tip } = command
+  const box = el('input', { type: 'checkbox', ...mark('check', command.id) })
   const show = (): void => {
     const isOn = Boolean(on())
     if (box.checked !== isOn) box.checked = isOn

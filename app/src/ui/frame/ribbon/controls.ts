@@ -2,7 +2,6 @@
 // sheet is shown and printed.
 import type { App } from '../../app.ts'
 import { el } from '../../widgets/index.ts'
-import { canCall, operation } from '../../window/calls.ts'
 import { checkBox } from './checks.ts'
 import { type Drawing, followField } from './drawing.ts'
 import type { Ribbon } from './index.ts'
@@ -41,15 +40,14 @@ const PAGE_COUNTS = [AUTOMATIC, '1 page', ...Array.from({ length: 8 }, (_, i) =>
 
 function pagesBox(app: App, caption: string, side: 'fitWide' | 'fitTall', drawing: Drawing): HTMLElement {
   const options = PAGE_COUNTS.map((text, pages) => el('option', { value: pages }, text))
-  const box = el('select', { disabled: !canCall(app, operation('setPageSetup')) }, options)
+  const box = el('select', null, options)
   box.addEventListener('change', () => app.setPageSetup({ [side]: Number(box.value) || null }))
   followField(drawing, box, () => String(app.sheet.pageSetup?.[side] ?? 0))
   return captioned(caption, box)
 }
 
 function scaleBox(app: App, drawing: Drawing): HTMLElement {
-  const isMissing = !canCall(app, operation('setPageSetup'))
-  const box = el('input', { type: 'number', min: 10, max: 400, disabled: isMissing })
+  const box = el('input', { type: 'number', min: 10, max: 400 })
   const read = (): string => String(app.sheet.pageSetup?.['scale'] ?? 100)
   box.addEventListener('change', () => {
     const scale = Math.round(Number(box.value))

@@ -1,7 +1,7 @@
 // The ribbon: tabs of commands over the sheet. Buttons, menus, the Quick Access Toolbar, Tell Me and lessons all
 // run commands through its `exec`.
 import type { App } from '../../app.ts'
-import { $$, byId, type MenuItems, showMenu, showMenuBelow, toast } from '../../widgets/index.ts'
+import { $$, byId, type MenuItems, showMenu, showMenuBelow } from '../../widgets/index.ts'
 import { findMarked, marked, markOf } from '../../widgets/marks.ts'
 import { dialog } from '../../window/calls.ts'
 import { commandRows, type Offer } from '../../window/commands.ts'
@@ -76,15 +76,10 @@ export class Ribbon {
   cmd(id: string, label: string, icon: string, run: () => void, extra: Partial<RibbonCommand> = {}): void {
     this.cmds.set(id, { id, label, icon, run, ...extra })
   }
-  /** Registers the name of a command that is still to come. */
-  later(id: string, label: string, icon: string, extra: Partial<RibbonCommand> = {}): void {
-    const tell = (): void => toast(`${label} is coming in a later phase of Quintabel.`)
-    this.cmd(id, label, icon, tell, { later: true, ...extra })
-  }
   /** Runs a command; an unknown id does nothing. What it throws is shown to the user. */
   exec(id: string): void {
     const command = this.cmds.get(id)
-    if (!command || command.isThere?.() === false) return
+    if (!command) return
     const { backstage, dialogs } = this.app
     if (backstage.isOpen && !command.backstage) backstage.close()
     try {
@@ -98,10 +93,10 @@ export class Ribbon {
   search(text: string): RibbonCommand[] {
     return searchCommands(this.cmds.values(), text)
   }
-  /** Every finished command that has a name, by name. */
+  /** Every command that has a name, by name. */
   commandList(): { id: string; label: string; icon: string }[] {
     return [...this.cmds.values()]
-      .filter(({ label, later }) => label !== '' && !later)
+      .filter(({ label }) => label !== '')
       .map(({ id, label, icon }) => ({ id, label, icon }))
       .sort((a, b) => a.label.localeCompare(b.label))
   }

@@ -3,7 +3,7 @@
 import type { Style } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { perform } from '../../window/calls.ts'
-import { type CommandRow, isCommandThere } from '../../window/commands.ts'
+import type { CommandRow } from '../../window/commands.ts'
 
 export interface RibbonCommand {
   id: string
@@ -25,10 +25,6 @@ export interface RibbonCommand {
   check?: boolean
   /** Running it leaves the File view open. */
   backstage?: boolean
-  /** Not built yet. */
-  later?: boolean
-  /** Whether its feature is there; without one it is. */
-  isThere?: () => boolean
 }
 
 /** Whether the active cell has a format, and maybe more than that. */
@@ -39,7 +35,7 @@ function isShown(app: App, format: Style): boolean {
 
 /** A row of the command table at work in a window. */
 export function commandOf(app: App, row: CommandRow): RibbonCommand {
-  const { does, needs, shows, on = shows && (() => isShown(app, shows)), label2, enabled, ...rest } = row
+  const { does, shows, on = shows && (() => isShown(app, shows)), label2, enabled, ...rest } = row
   const run = (): void => {
     if (typeof does === 'function') does(app)
     else if ('menu' in does) app.ribbon.openMenuFor(does.menu)
@@ -48,7 +44,6 @@ export function commandOf(app: App, row: CommandRow): RibbonCommand {
   return {
     ...rest,
     run,
-    isThere: () => isCommandThere(app, row.id),
     ...(on && { on: () => on(app) }),
     ...(enabled && { enabled: () => enabled(app) }),
     ...(label2 && { label2: () => label2(app) }),
@@ -64,16 +59,13 @@ function rank({ label, keywords }: RibbonCommand, text: string): number | null {
   return keywords?.includes(text) ? 2 : null
 }
 
-/** Whether a command can run; the names of others are only shown. */
-const canRun = ({ later, isThere }: RibbonCommand): boolean => !later && isThere?.() !== false
-
-/** The commands that fit a text, best first; of those that fit equally well first the ones that can run. */
+/** The commands that fit a text, best first. */
 export function searchCommands(commands: Iterable<RibbonCommand>, text: string): RibbonCommand[] {
   const wanted = text.trim().toLowerCase()
   if (wanted === '') return []
   const hits = [...commands].flatMap(command => {
     const score = rank(command, wanted)
-    return score === null ? [] : { command, score: score * 2 + (canRun(command) ? 0 : 1) }
+    return score === null ? [] : { command, score }
   })
   return hits.toSorted((a, b) => a.score - b.score).map(({ command }) => command)
 }

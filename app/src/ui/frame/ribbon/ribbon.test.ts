@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { markAsStandIns } from '../../compose.ts'
 import { COMMAND_ORDER } from '../../features/command-order.ts'
 import { allKinds } from '../../features/drawing/kinds.ts'
 import { gridShortcut } from '../../sheet/keys/grid.ts'
@@ -8,7 +7,7 @@ import { windowShortcut } from '../../sheet/keys/window.ts'
 import { headlessApp } from '../../testing/headless.ts'
 import { call } from '../../window/calls.ts'
 import { findMenu } from '../../window/commands.ts'
-import { allEntries, menuItems, offered } from '../../window/menus.ts'
+import { menuItems, offered } from '../../window/menus.ts'
 import { contextTabs } from './context-tabs.ts'
 import { arrangeTabs } from './custom-tabs.ts'
 import { looksFor } from './fitting.ts'
@@ -21,12 +20,12 @@ test('commands are found by how their names begin, by what they contain, then by
   const commands = [
     command('fill', 'Fill Color', { keywords: 'bold paint' }),
     command('semi', 'Semibold'),
-    command('boldFace', 'Bold Face', { later: true }),
+    command('boldFace', 'Bold Face'),
     command('bold', 'Bold'),
     command('silent', '', { keywords: 'bold' }),
   ]
   const found = (text: string): string[] => searchCommands(commands, text).map(({ id }) => id)
-  assert.deepEqual(found(' BOLD '), ['bold', 'boldFace', 'semi', 'fill'])
+  assert.deepEqual(found(' BOLD '), ['boldFace', 'bold', 'semi', 'fill'])
   assert.deepEqual([found('  '), found('color fill')], [[], []])
 })
 
@@ -71,19 +70,14 @@ test('what stands on the ribbon names commands and menus that exist', () => {
   assert.deepEqual(missing, [])
 })
 
-test('menus at cells leave out what is not there, and separators that separate nothing', () => {
+test('menus at cells leave out separators that separate nothing', () => {
   const app = headlessApp()
-  markAsStandIns(app.toggleDictate)
-  const missing = { label: 'Missing', does: call('toggleDictate') } as const
   const menu = offered(app, [
     '-',
-    missing,
     { label: 'Insert', does: call('insertSheet') },
     '-',
     null,
-    { label: 'Only missing ones', offers: [missing] },
-    '-',
-    { label: 'More', offers: ['-', { label: 'Undo', does: call('doUndo') }, missing] },
+    { label: 'More', offers: ['-', { label: 'Undo', does: call('doUndo') }, null, '-'] },
     '-',
   ])
   assert.deepEqual(
@@ -98,18 +92,8 @@ test('menus at cells leave out what is not there, and separators that separate n
   assert.equal(app.wb.sheets.length, 2)
 })
 
-test('menus of the ribbon keep every entry, and disable those whose features are not there', () => {
+test('menus of the ribbon follow the workbook', () => {
   const app = headlessApp()
-  markAsStandIns(app.solverDialog)
-  const entries = allEntries(app, ['copy', { command: 'solver', label: 'Solve' }, { label: 'None', disabled: true }])
-  assert.deepEqual(
-    entries.map(({ label, disabled = false }) => [label, disabled]),
-    [
-      ['Copy', false],
-      ['Solve', true],
-      ['None', true],
-    ],
-  )
   const labels = (id: string): unknown[] => {
     const items = menuItems(app, id)
     return Array.isArray(items) ? items.map(item => item && (item.label ?? item.header ?? '-')) : []
@@ -146,10 +130,20 @@ test('the keys that commands show are the keys that run them', () => {
     ['Right', 'ArrowRight'],
     ['Left', 'ArrowLeft'],
   ])
-  // These look at more than the command does: at another key that is held, or at what is under the active cell.
-  const own = ['paste', 'pasteSpecial', 'filter', 'insertSheet', 'underline', 'hideRows', 'hideCols', 'unhideRows']
-  for (const { id, kbd, isThere } of ribbon.cmds.values()) {
-    if (!kbd || !isThere?.() || own.includes(id)) continue
+  // These look at more than the command does: at another key that is held, where a key is, or what is under the active cell.
+  const own = [
+    'paste',
+    'pasteSpecial',
+    'filter',
+    'insertSheet',
+    'underline',
+    'hideRows',
+    'hideCols',
+    'unhideRows',
+    'dictate',
+  ]
+  for (const { id, kbd } of ribbon.cmds.values()) {
+    if (!kbd || own.includes(id)) continue
     const modifiers = kbd.split(/\+(?!$)/)
     const last = modifiers.pop()!
     const key = names.get(last) ?? (last.length === 1 ? last.toLowerCase() : last)

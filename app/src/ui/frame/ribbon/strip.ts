@@ -3,7 +3,6 @@ import type { App } from '../../app.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { byId, el } from '../../widgets/index.ts'
 import { mark } from '../../widgets/marks.ts'
-import { canCall, fileView } from '../../window/calls.ts'
 import type { Ribbon } from './index.ts'
 import type { RibbonTab } from './items.ts'
 
@@ -17,11 +16,9 @@ export class TabStrip {
   constructor(ribbon: Ribbon) {
     this.ribbon = ribbon
     const { app } = ribbon
-    const open = fileView('home')
     const file = el('button', {
       type: 'button',
       class: 'fileButton',
-      disabled: !canCall(app, open),
       onClick: () => app.backstage.open('home'),
     })
     file.append('File')
@@ -29,7 +26,6 @@ export class TabStrip {
       type: 'button',
       class: 'notesButton',
       title: 'Notes',
-      disabled: ribbon.cmds.get('showAllNotes')?.isThere?.() === false,
       html: icon('comment'),
       onClick: () => ribbon.exec('showAllNotes'),
     })

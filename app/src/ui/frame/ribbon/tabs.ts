@@ -1,6 +1,6 @@
 // The tabs that are always there, from left to right, with their groups.
-import type { App } from '../../app.ts'
 import type { Pen } from '../../../engine/drawing/records.ts'
+import type { App } from '../../app.ts'
 import {
   big,
   check,

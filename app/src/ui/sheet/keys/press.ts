@@ -1,7 +1,7 @@
 // One press of a key as the tables of shortcuts name it: by the character that it produces on the user's
 // keyboard, letters in lower case, or by its name.
 import type { App } from '../../app.ts'
-import { type Call, canCall, perform } from '../../window/calls.ts'
+import { type Call, perform } from '../../window/calls.ts'
 
 export interface Press {
   key: string
@@ -59,7 +59,7 @@ export type KeyCommand = string | Call | ((app: App, press: Press) => void)
 export function run(app: App, command: KeyCommand, press: Press): void {
   if (typeof command === 'string') app.ribbon.exec(command)
   else if (typeof command === 'function') command(app, press)
-  else if (canCall(app, command)) perform(app, command)
+  else perform(app, command)
 }
 
 /**

@@ -153,7 +153,7 @@ export class Debugger {
       return
     }
     if (!this.check(cur, module)) return
-    if (module.kind === 'form' && editor.formView !== 'code' && editor.hasDesigner) {
+    if (module.kind === 'form' && editor.formView !== 'code') {
       editor.runForm(module)
       return
     }

@@ -107,7 +107,7 @@ export class ProjectTree {
       {
         class: 'vbe-node depth2',
         role: 'treeitem',
-        title: kind === 'form' && editor.hasDesigner && 'A UserForm: click to design it, F7 for its code',
+        title: kind === 'form' && 'A UserForm: click to design it, F7 for its code',
         onClick: () => {
           this.pick(own)
           if (kind !== 'form') editor.box.focus()
@@ -136,7 +136,7 @@ export class ProjectTree {
   private menu({ name, kind }: MacroModule, personal: boolean, { clientX, clientY }: MouseEvent): void {
     const { editor } = this
     const disabled = !canRename(editor)
-    const isForm = kind === 'form' && editor.hasDesigner
+    const isForm = kind === 'form'
     showMenu(
       [
         {
@@ -151,7 +151,7 @@ export class ProjectTree {
         { label: `Remove ${name}...`, disabled, run: () => void removeModule(editor) },
         { sep: true },
         { label: 'Insert Module', run: () => insertModule(editor, personal) },
-        !personal && editor.hasDesigner && { label: 'Insert UserForm', run: () => editor.insertUserForm() },
+        !personal && { label: 'Insert UserForm', run: () => editor.insertUserForm() },
       ],
       clientX,
       clientY,

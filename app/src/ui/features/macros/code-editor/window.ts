@@ -4,7 +4,6 @@ import { type ProcedureText, proceduresOf, tidyLine } from '../../../../engine/m
 import { newVbaProject, reconcileVba } from '../../../../engine/macros/project/index.ts'
 import type { MacroModule } from '../../../../engine/workbook/macro-project.ts'
 import type { App } from '../../../app.ts'
-import { isStandIn } from '../../../compose.ts'
 import { CodeBox } from '../../../widgets/code-box.ts'
 import { el } from '../../../widgets/index.ts'
 import { Surface, tool, toolSeparator } from '../../../widgets/surface.ts'
@@ -151,17 +150,13 @@ export class Vbe {
       ),
       toolSeparator(),
       button('module', 'Insert Module', 'Insert Module', () => insertModule(this), true),
-      ...(this.hasDesigner
-        ? [
-            button(
-              'userform',
-              'Insert UserForm',
-              'Insert UserForm: a window with boxes and buttons your macros can show',
-              () => this.insertUserForm(),
-              true,
-            ),
-          ]
-        : []),
+      button(
+        'userform',
+        'Insert UserForm',
+        'Insert UserForm: a window with boxes and buttons your macros can show',
+        () => this.insertUserForm(),
+        true,
+      ),
       button('rename', 'Rename', 'Rename', () => void renameModule(this)),
       button('delete', 'Remove Module', 'Remove Module', () => void removeModule(this)),
       toolSeparator(),
@@ -414,10 +409,5 @@ export class Vbe {
   private saveAll(): void {
     this.saveCode()
     void this.app.save()
-  }
-
-  /** Whether forms can be designed here. */
-  get hasDesigner(): boolean {
-    return !isStandIn(this.insertUserForm)
   }
 }
