@@ -1,5 +1,6 @@
 // Editing commands and the file workflow. Each group of commands is a file with an installer of its own.
 import type { App } from '../app.ts'
+import { extendLater } from '../compose.ts'
 import { installSelected } from '../sheet/selection/selected.ts'
 import { installRunning } from '../window/act.ts'
 import { installGate } from '../window/gate.ts'
@@ -24,7 +25,6 @@ import { installLists } from './lists/index.ts'
 import { installNotes } from './notes.ts'
 import { installPageCommands } from './page/index.ts'
 import { installRowsAndColumns } from './rows-columns/index.ts'
-import { installTemplates } from './templates/index.ts'
 import { installCurrentTheme } from './themes/current.ts'
 import { installViews } from './view/index.ts'
 
@@ -53,7 +53,7 @@ export function installActions(app: typeof App): void {
 
 export function installActions2(app: typeof App): void {
   installPageCommands(app)
-  installTemplates(app)
+  extendLater(app, ['buildTemplate'], async () => (await import('./templates/index.ts')).installTemplates(app))
   installCurrentTheme(app)
   installLegalDialogs()
   installAuditing(app)

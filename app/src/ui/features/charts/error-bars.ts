@@ -6,7 +6,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, chosenIn, complain, Dialogs, field, fields, num, refPicker, sel } from '../../widgets/dialogs.ts'
 import type { Offer } from '../../window/commands.ts'
-import { refText } from './format-dialog.ts'
+import { refText } from './titles.ts'
 
 type Along = 'x' | 'y'
 

@@ -1,5 +1,4 @@
 // The Format Chart dialog: how a chart looks on one tab, which cells it shows on the other.
-import { addr, quoteSheet } from '../../../engine/core/index.ts'
 import {
   changeColor,
   changePalette,
@@ -39,7 +38,7 @@ import {
   textIn,
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import { setTitle, titleComplaint, titleIn, titleOfPart } from './titles.ts'
+import { refText, setTitle, titleComplaint, titleIn, titleOfPart } from './titles.ts'
 
 const LEGENDS: readonly (readonly [LegendPlace, string])[] = [
   ['right', 'Right'],
@@ -54,15 +53,6 @@ const WIDTH = { min: 80, max: 4000 }
 const HEIGHT = { min: 60, max: 4000 }
 
 const isPie = ({ type }: Chart): boolean => type === 'pie' || type === 'doughnut'
-
-/** A reference as people write it; with its sheet when that is another one than the active one. */
-export function refText(app: App, ref: SheetRef | null | undefined): string {
-  if (!ref) return ''
-  const { s, r1, c1, r2, c2 } = ref
-  const other = s === null || s === undefined || s === app.sheet.uid ? null : app.wb.sheetByUid(s)
-  const cells = r1 === r2 && c1 === c2 ? addr(r1, c1) : `${addr(r1, c1)}:${addr(r2, c2)}`
-  return other ? `${quoteSheet(other.name)}!${cells}` : cells
-}
 
 function nameText(app: App, { name }: ChartSeries): string {
   if (!name) return '(no name)'

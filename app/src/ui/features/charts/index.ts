@@ -2,15 +2,14 @@
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { extend } from '../../compose.ts'
+import { extend, extendLater } from '../../compose.ts'
 import type { Box } from '../../sheet/grid/index.ts'
+import { Dialogs } from '../../widgets/dialogs.ts'
 import { besideCells } from '../../window/undo/index.ts'
 import { addKind } from '../drawing/kinds.ts'
 import { installSparklines } from '../sparklines/index.ts'
-import { installAxisDialogs } from './axes.ts'
 import { editing } from './editing.ts'
 import { installErrorBarDialogs } from './error-bars.ts'
-import { installChartDialogs } from './format-dialog.ts'
 import { chartKind } from './kind.ts'
 import { menus } from './menus.ts'
 import { forgetCharts, paintChart } from './paint.ts'
@@ -109,9 +108,9 @@ declare module '../../app.ts' {
 export function installCharts(app: typeof App): void {
   for (const group of ALL) extend(app, group)
   addKind('chart', chartKind)
-  installChartDialogs()
+  extendLater(Dialogs, ['formatChart'], async () => (await import('./format-dialog.ts')).installChartDialogs())
+  extendLater(Dialogs, ['formatAxis'], async () => (await import('./axes.ts')).installAxisDialogs())
   installTrendDialogs()
-  installAxisDialogs()
   installErrorBarDialogs()
   installSparklines(app)
 }

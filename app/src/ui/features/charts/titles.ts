@@ -1,5 +1,5 @@
 // Titles of charts as people type them: a text of their own, or "=Sheet1!$A$1" for what a cell says.
-import { quoteSheet } from '../../../engine/core/index.ts'
+import { addr, quoteSheet } from '../../../engine/core/index.ts'
 import { changeAxisTitle } from '../../../engine/drawing/chart/index.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { SheetRef } from '../../../engine/types.ts'
@@ -40,4 +40,13 @@ export function titleOfPart(app: App, { title, axisTitles }: Chart, part: TitleP
 export function setTitle(chart: Chart, part: TitlePart, title: Title): void {
   if (part === 'title') chart.title = title || 'auto'
   else changeAxisTitle(chart, part === 'xTitle' ? 'x' : 'y', title)
+}
+
+/** A reference as people write it; with its sheet when that is another one than the active one. */
+export function refText(app: App, ref: SheetRef | null | undefined): string {
+  if (!ref) return ''
+  const { s, r1, c1, r2, c2 } = ref
+  const other = s === null || s === undefined || s === app.sheet.uid ? null : app.wb.sheetByUid(s)
+  const cells = r1 === r2 && c1 === c2 ? addr(r1, c1) : `${addr(r1, c1)}:${addr(r2, c2)}`
+  return other ? `${quoteSheet(other.name)}!${cells}` : cells
 }

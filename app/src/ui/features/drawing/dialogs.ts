@@ -1,5 +1,4 @@
-// Dialogs of drawing objects: size, look, alternative text, and the ribbon's boxes for height and width. They show the
-// first selected object and change all.
+// Dialogs of drawing objects: size, look and alternative text. They show the first selected object and change all.
 import { placementOf } from '../../../engine/drawing/follow-cells.ts'
 import type { DrawingObject, LineDash } from '../../../engine/drawing/records.ts'
 import { inCircle } from '../../../engine/drawing/shape/boxes.ts'
@@ -7,24 +6,9 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { PLACEMENTS } from '../../sheet/anchors.ts'
 import { chk, colorField, complain, field, fields, group, num, sel, stack } from '../../widgets/dialogs.ts'
-import { el } from '../../widgets/index.ts'
 import { isLineObject } from './frames.ts'
 import { kindOf } from './kinds.ts'
-import { objectTab } from './ribbon.ts'
-
-/** Pixels of an inch. */
-const INCH = 96
-const inches = (pixels: number): number => Math.round((pixels / INCH) * 100) / 100
-const pixels = (text: string): number => Math.round(Number(text) * INCH)
-
-const isLocked = (o: DrawingObject): boolean => 'lockAspect' in o && o.lockAspect === true
-
-/** Gives an object one side's length; the other follows when its proportions are locked. */
-function resize(o: DrawingObject, side: 'w' | 'h', to: number, inProportion: boolean): void {
-  const other = side === 'w' ? 'h' : 'w'
-  if (inProportion && o[side] > 0) o[other] = Math.max(1, Math.round((o[other] * to) / o[side]))
-  o[side] = to
-}
+import { inches, isLocked, pixels } from './size-boxes.ts'
 
 const DASHES: readonly [LineDash | 'solid', string][] = [
   ['solid', 'Solid'],
@@ -55,15 +39,7 @@ function setEffect(o: DrawingObject, effect: Effect): void {
     o.effects = effect === 'shadow' ? { shadow: true } : effect === 'glow' ? { glow: o.effects?.glow ?? '#f6b26b' } : {}
 }
 
-/** The ribbon's boxes as they were drawn last. */
-const sizeBoxes: { w?: HTMLInputElement; h?: HTMLInputElement } = {}
-
 const operations = {
-  /** Name of the ribbon's tab for the selected objects. */
-  objFormatLabel(this: App): string {
-    return objectTab(this).label
-  },
-
   async objSizeDialog(this: App): Promise<void> {
     const [first] = this.selectedObjs()
     if (!first || this.drawingsLocked([first])) return
@@ -191,34 +167,6 @@ const operations = {
       if (answer.trim()) o.alt = answer.trim()
       else Reflect.deleteProperty(o, 'alt')
     })
-  },
-
-  /** The ribbon's boxes for the first selected object's height and width; null for items of other kinds. */
-  renderRibbonItem(this: App, item: { t: string }): HTMLElement | null {
-    if (item.t !== 'objSize') return null
-    const row = (label: string, side: 'w' | 'h'): HTMLElement => {
-      const box = num('', { min: 0, step: 0.1, 'aria-label': label })
-      box.addEventListener('change', () => {
-        const to = pixels(box.value)
-        if (to > 0) this.objAct(label, o => resize(o, side, to, isLocked(o)))
-        else this.showObjSize()
-      })
-      sizeBoxes[side] = box
-      return el('label', null, `${label}:`, box)
-    }
-    const rows = [row('Height', 'h'), row('Width', 'w')]
-    this.showObjSize()
-    return el('div', { class: 'ribbonField objectSizes' }, rows)
-  },
-  /** Shows the size that the first selected object has now, unless another one is being typed. */
-  showObjSize(this: App): void {
-    const [first] = this.selectedObjs()
-    for (const side of ['w', 'h'] as const) {
-      const box = sizeBoxes[side]
-      if (!box || box.matches(':focus')) continue
-      const text = first ? String(inches(first[side])) : ''
-      if (box.value !== text) box.value = text
-    }
   },
 }
 type ObjectDialogs = typeof operations

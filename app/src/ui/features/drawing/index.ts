@@ -1,11 +1,10 @@
 // Shapes, pictures, icons and groups on the sheet, and the layer on which they and the charts lie.
 import type { App } from '../../app.ts'
-import { wrap } from '../../compose.ts'
+import { extendLater, wrap } from '../../compose.ts'
 import { installArranging } from './arrange.ts'
 import { installCapturing } from './capture.ts'
 import { installObjectClipboard } from './clipboard.ts'
 import { installCropping } from './cropping.ts'
-import { installObjectDialogs } from './dialogs.ts'
 import { installShapeFormatting } from './formatting.ts'
 import { installIcons } from './icons/dialog.ts'
 import { installObjectKeys } from './keys.ts'
@@ -18,6 +17,7 @@ import { forgetTexts } from './paint/theme.ts'
 import { installPictures } from './pictures.ts'
 import { installPlacing } from './placing.ts'
 import { installSelectionPane } from './selection-pane.ts'
+import { installSizeBoxes } from './size-boxes.ts'
 import { installObjectText } from './text.ts'
 
 export function installObjects(app: typeof App): void {
@@ -34,7 +34,10 @@ export function installObjects(app: typeof App): void {
   installCropping(app)
   installCapturing(app)
   installObjectMenus(app)
-  installObjectDialogs(app)
+  installSizeBoxes(app)
+  extendLater(app, ['formatObjDialog', 'objAltText', 'objSizeDialog'], async () =>
+    (await import('./dialogs.ts')).installObjectDialogs(app),
+  )
   installIcons(app)
   installSelectionPane(app)
   installShapeFormatting(app)

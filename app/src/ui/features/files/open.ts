@@ -140,7 +140,7 @@ const operations = {
   },
   /** Loads a starter template as a new workbook; nothing happens when there is none of that name. */
   async newFromTemplate(this: App, template: string): Promise<void> {
-    const wb = this.buildTemplate(template)
+    const wb = await this.buildTemplate(template)
     if (wb) await this.loadWorkbook(wb, null, notesOf(wb).templateName ?? 'Book1')
   },
   /** Opens what a window showed before an update: "recovery id|path|name", each possibly empty. */

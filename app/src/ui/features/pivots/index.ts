@@ -31,16 +31,14 @@ import type { Chart } from '../../../engine/drawing/records.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { extend } from '../../compose.ts'
+import { extend, extendLater } from '../../compose.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { drawingsOf, type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
 import { installPivotAreas } from './areas.ts'
 import { installPivotMenu } from './cell-menu.ts'
 import { installPivotCells } from './cells.ts'
 import { installPivotDialogs } from './create-dialog.ts'
-import { installPivotFieldDialogs } from './field-dialogs.ts'
 import { installPivotPane } from './pane.ts'
-import { installRecommendedPivots } from './recommended.ts'
 import { installPivotSettings } from './settings.ts'
 
 /** Where a new pivot table goes; without a sheet onto the active one. */
@@ -267,8 +265,10 @@ export function installPivots(app: typeof App): void {
   installPivotCells(app)
   installPivotMenu(app)
   installPivotSettings(app)
-  installRecommendedPivots(app)
   installPivotAreas(app)
-  installPivotFieldDialogs(app)
   installPivotPane(app)
+  extendLater(app, ['pivotFieldSettings', 'pivotFilterMenu', 'pivotItemFilter', 'valueFieldSettings'], async () =>
+    (await import('./field-dialogs.ts')).installPivotFieldDialogs(app),
+  )
+  extendLater(app, ['recommendedPivots'], async () => (await import('./recommended.ts')).installRecommendedPivots(app))
 }

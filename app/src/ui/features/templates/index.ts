@@ -40,7 +40,7 @@ export function buildTemplate(id: string): Workbook | null {
   return wb
 }
 
-const operations = { buildTemplate }
+const operations = { buildTemplate: async (id: string): Promise<Workbook | null> => buildTemplate(id) }
 type Templates = typeof operations
 declare module '../../app.ts' {
   interface App extends Templates {}
