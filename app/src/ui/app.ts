@@ -19,10 +19,12 @@
 //
 // A change of the workbook goes through `act`, which makes it one undoable step.
 import type { Bridge, UpdateState } from '../../bridge.ts'
-import { type Sheet, Workbook } from '../engine/index.ts'
+import '../engine/functions/index.ts'
 import { CFEngine } from '../engine/rules/conditional-formats.ts'
 import type { Rect, Style } from '../engine/types.ts'
 import { firstSelection, type Selection } from '../engine/workbook/selection.ts'
+import type { Sheet } from '../engine/workbook/sheet.ts'
+import { Workbook } from '../engine/workbook/workbook.ts'
 import { Backstage } from './features/backstage/index.ts'
 import { Learn } from './features/learn/index.ts'
 import { Printer } from './features/printing/index.ts'

@@ -2,10 +2,11 @@
 // are there: only what differs is written, and only what depends on it is calculated.
 
 import { WHOLE_SHEET } from '../edit/rects.ts'
-import { Sheet, type Workbook } from '../index.ts'
 import type { Node } from '../types.ts'
 import { renameDocument } from '../workbook/macro-project.ts'
 import { nameKey } from '../workbook/names.ts'
+import { Sheet } from '../workbook/sheet.ts'
+import type { Workbook } from '../workbook/workbook.ts'
 import { type BookRecords, recordsOf, restoreRecords } from './book-records.ts'
 import { restoreCells, type SavedCells, saveAllCells } from './cells.ts'
 import { restoreFields, restoreSideData, type SideData, sideDataOf } from './side-data.ts'

@@ -109,3 +109,4 @@ export function modelSource(wb: Workbook, layout: Reader): PivotSource | null {
 }
 
 dataModel.source = modelSource
+dataModel.tables = wb => modelFor(wb).allTables

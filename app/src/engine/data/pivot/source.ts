@@ -58,8 +58,13 @@ export interface ModelOfSource {
   ): (rp: readonly string[], cp: readonly string[], vi: number) => string | number | boolean | null
 }
 
-/** Reads the source of pivot tables over the data model. The module that keeps the model sets this. */
-export const dataModel: { source: (wb: Workbook, layout: Reader) => PivotSource | null } = { source: () => null }
+/** What pivot tables ask the data model. The module that calculates it sets this. */
+export const dataModel: {
+  /** Reads the source of pivot tables over it. */
+  source(wb: Workbook, layout: Reader): PivotSource | null
+  /** Its tables with the names of their columns. */
+  tables(wb: Workbook): readonly { readonly name: string; readonly cols: readonly string[] }[]
+} = { source: () => null, tables: () => [] }
 
 interface Cells {
   sheet: Sheet

@@ -1,8 +1,9 @@
 // Reading delimited text into sheets: what it says is typed into the cells.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { formatValue, isDateFormat } from '../../format/index.ts'
-import { type Sheet, Workbook } from '../../index.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { Workbook } from '../../workbook/workbook.ts'
 import { delimitedRecords } from './delimited.ts'
 import { COMMAS, signsOf, TABS, type TextSigns, withPoint } from './signs.ts'
 

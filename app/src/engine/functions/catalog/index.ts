@@ -1,6 +1,6 @@
 // The function catalogue: what each worksheet function is for, for tips, menus and the Insert
 // Function dialog. What a formula can call is decided by the engine's registry, not here.
-import '../../index.ts'
+import '../index.ts'
 import { FUNCS } from '../../evaluate/registry.ts'
 import { COMPATIBILITY } from './compatibility.ts'
 import { DATE } from './date.ts'

@@ -1,11 +1,14 @@
 // The data model in the window: every change of it is one step, after which the pivot tables over it show what holds
 // then. Its window and dialogs load when they are first asked for.
-import { type DataModel, DaxError, ensureModel, tableForModel } from '../../../engine/data/model/index.ts'
+import { type DataModel, DaxError, ensureModel, tableForModel } from '../../../engine/data/model/record.ts'
 import type { PivotOnSheet, PivotSrc } from '../../../engine/data/pivot/index.ts'
 import { isRect } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
-import { extend, extendLater } from '../../compose.ts'
+import { extend, extendLater, wrap } from '../../compose.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+
+/** Loads what calculates the data model. A workbook that has one needs it from its first moment. */
+export const loadModel = (): Promise<unknown> => import('../../../engine/data/model/index.ts')
 
 /** What shows the model at the moment, the latest last. */
 const views: (() => void)[] = []
@@ -71,6 +74,15 @@ declare module '../../app.ts' {
 
 export function installModel(app: typeof App): void {
   extend(app, operations)
+  wrap(
+    app,
+    'loadWorkbook',
+    previous =>
+      async function (wb, ...named) {
+        if (wb.model) await loadModel()
+        await previous.call(this, wb, ...named)
+      },
+  )
   extendLater(
     app,
     [

@@ -1,5 +1,5 @@
 // New workbooks, as the user wants them.
-import { Workbook } from '../../../engine/index.ts'
+import { Workbook } from '../../../engine/workbook/workbook.ts'
 import { fontPixels, LINE_HEIGHT } from '../../sheet/grid/fonts.ts'
 import { DEFAULT_OPTIONS, type Options } from '../../window/options.ts'
 

@@ -1,10 +1,11 @@
 // The program's own files: the saved record of the workbook with what the window adds to it, as JSON,
 // inside an envelope when the document has a password. The host compresses it.
-import { Workbook, type WorkbookData } from '../../../engine/index.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
-import { vbaToData } from '../../../engine/workbook/record.ts'
+import { vbaToData, type WorkbookData } from '../../../engine/workbook/record.ts'
 import { copySelection } from '../../../engine/workbook/selection.ts'
+import { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
+import { loadModel } from '../data-model/index.ts'
 import { notesOf } from './load-notes.ts'
 
 /** The saved workbook as the program's own files hold it. */
@@ -41,6 +42,7 @@ export async function readNative(app: App, text: string, name: string): Promise<
   const opened = await app.openEncryptedQuinta(data, name)
   if (opened) ({ data, password } = opened)
   if (!isWorkbookData(data)) throw new Error('The file is damaged or incomplete.')
+  if (data.model) await loadModel()
   const wb = Workbook.deserialize(data)
   if (typeof data.calcModeDetail === 'string') wb.calcModeDetail = data.calcModeDetail
   if (Array.isArray(data.lost)) wb.importWarnings = data.lost.filter(sentence => typeof sentence === 'string')

@@ -1,7 +1,6 @@
 // Go To Special: selects cells by what they are.
-import { KC, KR } from '../../../engine/core/index.ts'
+import { isErr, KC, KR } from '../../../engine/core/index.ts'
 import { areaOf, holdsCell } from '../../../engine/edit/rects.ts'
-import { isErr } from '../../../engine/index.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'

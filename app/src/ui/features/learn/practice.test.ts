@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import '../../../engine/functions/index.ts'
 import { area } from '../templates/draft.ts'
 import { BOOKS } from './practice.ts'
 

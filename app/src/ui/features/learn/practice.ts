@@ -1,7 +1,8 @@
 // The small workbooks that lessons are practised on. Each is made new when its lesson starts.
-import { Workbook } from '../../../engine/index.ts'
+
 import type { StylePatch } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { area } from '../templates/draft.ts'
 

@@ -7,6 +7,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, complain, group, radio, refPicker, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import { loadModel } from '../data-model/index.ts'
 import { absRange } from '../tables/making.ts'
 import { mayWrite, type PivotPlace } from './index.ts'
 
@@ -91,6 +92,7 @@ const operations = {
       if (isExisting.checked && !at) return complain(placeBox, BAD_PLACE)
       if (at && !(await mayWrite(this, planPivot(at.sheet, newPivot(this.wb, src, { r: at.r, c: at.c }))))) return false
       if (!src.model && addsToModel.checked) {
+        await loadModel()
         if (this.tableForModel(src) === null) return false
         src = { model: true }
       }

@@ -1,8 +1,8 @@
 // The PivotTable Fields pane: the fields of a pivot table's source, to tick or to drag into its four areas. It shows the
 // pivot table at the active cell, or the one before when there is none. Everything is drawn again after each change;
 // what was scrolled to and what had the focus stay.
-import { modelFor } from '../../../engine/data/model/index.ts'
 import {
+  dataModel,
   findPivot,
   hiddenOf,
   nameOf,
@@ -222,7 +222,7 @@ export class FieldsPane {
   private modelRows(pivot: Pivot, sought: string): (() => HTMLElement)[] {
     const { wb } = this.app
     const measures = wb.model?.measures ?? []
-    return modelFor(wb).allTables.flatMap(({ name, cols }) => {
+    return dataModel.tables(wb).flatMap(({ name, cols }) => {
       const isFound = (text: string): boolean => sought === '' || `${name}\n${text}`.toLowerCase().includes(sought)
       const own = measures.filter(({ table }) => table.toLowerCase() === name.toLowerCase())
       const entries: Entry[] = [

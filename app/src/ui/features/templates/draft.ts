@@ -3,12 +3,12 @@ import { dateToSerial, parseAddr } from '../../../engine/core/index.ts'
 import { seriesFromRange } from '../../../engine/drawing/chart/from-range.ts'
 import { newChart } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
-import { Workbook } from '../../../engine/index.ts'
 import { type ColorRole, DEFAULT_THEME, roleHex, THEMES, type Theme } from '../../../engine/themes.ts'
 import type { BorderEdge, Rect, StylePatch } from '../../../engine/types.ts'
 import { PAGE_DEFAULTS, type PageSetupChange } from '../../../engine/workbook/page-setup.ts'
 import type { ConditionalFormat, Validation } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { Workbook } from '../../../engine/workbook/workbook.ts'
 
 export type Entry = string | number | null
 
