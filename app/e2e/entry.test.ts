@@ -208,3 +208,21 @@ test('notes appear beside the pointer, and links open with Ctrl', async () => {
   await page.clock.runFor(50)
   assert.equal(await selected(), 'C7')
 })
+
+test('who changes a text in its cell keeps the bold words in it', async () => {
+  await page.evaluate(() => {
+    const words = { text: 'Note: sum', runs: [{ n: 5, look: { bold: true } }, { n: 4 }], xml: '' }
+    app.wb.setValue(app.sheet, 0, 0, words.text)
+    app.wb.setStyle(app.sheet, 0, 0, { words })
+    app.selectCell(0, 0)
+    app.grid.canvas.focus()
+  })
+  const words = () => page.evaluate(() => app.sheet.getCell(0, 0)?.style?.words)
+  await page.keyboard.press('F2')
+  await page.keyboard.type(' of all')
+  await page.keyboard.press('Enter')
+  const changed = await words()
+  assert.deepEqual([changed?.text, changed?.runs.map(({ n }) => n)], ['Note: sum of all', [5, 11]])
+  await page.keyboard.press('Control+z')
+  assert.equal((await words())?.text, 'Note: sum')
+})

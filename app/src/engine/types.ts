@@ -173,7 +173,7 @@ export interface WordFormats {
   readonly text: string
   /** Letters in turn: how many, and their font where it isn't the cell's. */
   readonly runs: readonly { readonly n: number; readonly look?: Style }[]
-  /** The text as its file has it. */
+  /** The text as its file has it; empty once it was changed. */
   readonly xml: string
 }
 

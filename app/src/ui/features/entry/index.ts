@@ -7,6 +7,7 @@ import { isLocked } from '../../../engine/edit/locked.ts'
 import { holdsCell } from '../../../engine/edit/rects.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { continueFormats } from '../../../engine/edit/tables/typing.ts'
+import { keepWords, wordsAt } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
 import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
 import { accepts, type EntryRule, listItems } from '../../../engine/rules/validation.ts'
@@ -113,11 +114,14 @@ interface Entry {
 function store(app: App, { sheet, home, text, targets, options }: Entry, plan: TableEditPlan | null): void {
   const { wb } = sheet
   const { r, c } = home
+  // Only who changes a text goes on with its words; who types another one begins anew.
+  const words = app.editor.active && app.editor.mode === 'edit' ? wordsAt(sheet, r, c) : undefined
   wb.batch(() => {
     if (plan?.kind === 'growRow') continueFormats(sheet, plan.t)
     if (options.fillSelection || options.array) fill(sheet, home, text, targets)
     // Behind an apostrophe the "=" of a picked text is a sign like any other.
     else wb.setInput(sheet, r, c, options.picked && isFormulaText(text) ? `'${text}` : text, WITHOUT_RECALC)
+    keepWords(sheet, r, c, words)
     const link = app.autoCorrectOptions().links === false ? null : linkFor(text)
     if (link) sheet.links.set(KEY(r, c), link)
     else if (text === '') for (const area of targets) clearLinks(sheet, area)

@@ -2,6 +2,7 @@
 import { type CellSearch, cellsHolding, comparePlaces, type Hit } from '../../../engine/edit/find/cells.ts'
 import { finder } from '../../../engine/edit/find/pattern.ts'
 import { obstacleTo } from '../../../engine/edit/obstacles.ts'
+import { keepWords, wordsAt } from '../../../engine/edit/words.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -30,8 +31,10 @@ function replaceAt({ sheet, r, c }: Hit, options: FindOptions): boolean {
   const input = sheet.getCell(r, c)?.input
   const changes = [{ type: 'contents', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }] as const
   if (typeof input !== 'string' || obstacleTo(sheet.wb, changes)) return false
+  const words = wordsAt(sheet, r, c)
   try {
     sheet.wb.setInput(sheet, r, c, finder(options).replace(input, options.with ?? ''), { recalc: false })
+    keepWords(sheet, r, c, words)
     return true
   } catch {
     return false

@@ -1,7 +1,7 @@
 // The pane that looks words up: words with a similar meaning, what a word means, and translations by a program on this
 // computer. One of them shows at a time.
 import type { WordSense } from '../../../../bridge.ts'
-import { replaceStretch } from '../../../engine/review/replace-word.ts'
+import { replaceStretch } from '../../../engine/edit/words.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { button, inp, ownKeys } from '../../widgets/dialogs.ts'

@@ -1,7 +1,7 @@
 // The spelling check: stops at each word that is not in the dictionary and asks what to do with it.
 import { KEY } from '../../../engine/core/index.ts'
 import { obstacleTo } from '../../../engine/edit/obstacles.ts'
-import { replaceStretch } from '../../../engine/review/replace-word.ts'
+import { replaceStretch } from '../../../engine/edit/words.ts'
 import { changedLike, dictionaryForm, isSpelledWell, wordsIn } from '../../../engine/review/spelling.ts'
 import type { WordList } from '../../../engine/review/word-list.ts'
 import type { Rect } from '../../../engine/types.ts'

@@ -10,6 +10,7 @@ import { ByteText } from '../byte-text.ts'
 import { fileFormula, fitsFile, type NameLookup } from '../formula.ts'
 import { encodeRange } from '../references.ts'
 import { fittingText } from '../strings.ts'
+import { xmlOf } from '../styles/words.ts'
 import type { PackageWriting } from '../writing.ts'
 import { dataTableFormulas } from './data-tables.ts'
 import { rowAttributes, shapedRows } from './sizes.ts'
@@ -88,7 +89,9 @@ class RowWriter {
       if (whole !== cell.value) this.out.options.onLoss?.(CUT_TEXTS)
       text.add(' t="s"><v>')
       const words = cell.style?.words
-      text.number(this.out.strings.sIdx(whole, words?.text === whole ? words.xml : undefined))
+      text.number(
+        this.out.strings.sIdx(whole, words?.text === whole ? xmlOf(words, this.out.wb.theme.fonts.minor) : undefined),
+      )
       text.add('</v></c>')
     } else if (this.dataTables.has(cell.key)) {
       text.add(kindOf(cell.value))

@@ -27,6 +27,9 @@ export function wordsOf(text: string, runs: WordFormats['runs'], font: string): 
   return { text, runs, xml: elements.join('') }
 }
 
+/** The inside of a text's element with the formats of its words; texts that were changed have none from a file. */
+export const xmlOf = ({ text, runs, xml }: WordFormats, font: string): string => xml || wordsOf(text, runs, font).xml
+
 /** In texts the element of a font and that of its name are called otherwise. */
 const runFont = (pools: StylePools, look: Style): string =>
   pools

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { wordsOf } from '../files/package/styles/words.ts'
 import { Workbook } from '../workbook/workbook.ts'
-import { replaceStretch } from './replace-word.ts'
+import { replaceStretch } from './words.ts'
 
 test('a word that is replaced leaves the fonts of the words around it', () => {
   const wb = new Workbook()
@@ -12,6 +12,7 @@ test('a word that is replaced leaves the fonts of the words around it', () => {
   const cases: [from: number, to: number, by: string, now: string, runs: object[]][] = [
     [6, 9, 'whole', 'Note: whole sum', [{ n: 5, look: bold }, { n: 10 }]],
     [0, 4, 'Remark', 'Remark: teh sum', [{ n: 7, look: bold }, { n: 8 }]],
+    [5, 5, '!', 'Note:! teh sum', [{ n: 6, look: bold }, { n: 8 }]],
     [4, 9, '', 'Note sum', [{ n: 4, look: bold }, { n: 4 }]],
     [0, 5, '', ' teh sum', [{ n: 8 }]],
   ]
