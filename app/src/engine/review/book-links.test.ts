@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { updateKeptLink } from '../files/package/kept/links.ts'
 import { openParts, relationships, savedParts } from '../files/package/package-fixture.ts'
 import { Workbook } from '../workbook/workbook.ts'
 import { breakLink, linksOf, updateLinkedCells } from './book-links.ts'
 
-const link = (id: string): string => `<externalLink><externalBook r:id="${id}"/></externalLink>`
+const link = (id: string): string =>
+  `<externalLink><externalBook r:id="${id}"><sheetNames><sheetName val="Prices"/></sheetNames><sheetDataSet><sheetData sheetId="0"><row r="3"><cell r="B3"><v>1</v></cell><cell r="C3" t="str"><v>old</v></cell></row></sheetData></sheetDataSet></externalBook></externalLink>`
 const CELLS = '[1]Prices!$B$3 SUM([1]Prices!A1:A2) [2]Rates!A1 [1]Prices!B9'.split(' ')
 
 /** A workbook whose column A reads two others. */
@@ -48,6 +50,20 @@ test('cells that show one cell of another workbook are read again, unless someth
   wb.setInput(wb.sheets[0]!, 0, 0, 'mine')
   assert.equal(updateLinkedCells(wb, first!, source), 1)
   assert.equal(values(wb)[0], 'mine')
+})
+
+test('the file remembers what the other workbook holds now', async () => {
+  const wb = await open()
+  const source = new Workbook()
+  source.renameSheet(source.sheets[0]!, 'Prices')
+  source.setInput(source.sheets[0]!, 2, 1, '7 < 8')
+  await updateKeptLink(wb, linksOf(wb)[0]!, source)
+  const parts = await savedParts(wb)
+  assert.match(
+    parts.get('xl/externalLinks/externalLink1.xml')!,
+    /<row r="3"><cell r="B3" t="str"><v xml:space="preserve">7 &lt; 8<\/v><\/cell><\/row>/,
+  )
+  assert.match(parts.get('xl/externalLinks/externalLink2.xml')!, /<v>old</)
 })
 
 test('a broken link leaves values, and nothing of the other workbook in the file', async () => {

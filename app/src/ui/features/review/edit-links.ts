@@ -90,11 +90,16 @@ class LinkList {
       return
     }
     const source = await app.workbookFromFile(file).catch(() => null)
-    if (source && wb === app.wb) this.take(link, source)
-    else this.say(link, "Can't read the source")
+    if (!source || wb !== app.wb) {
+      this.say(link, "Can't read the source")
+      return
+    }
+    if (!this.take(link, source)) return
+    const { updateKeptLink } = await import('../../../engine/files/package/kept/links.ts')
+    await updateKeptLink(wb, link, source)
   }
-  /** Takes the values over from the other workbook. */
-  private take({ target }: LinkRecord, source: Workbook): void {
+  /** Takes the values over from the other workbook; false when that was refused. */
+  private take({ target }: LinkRecord, source: Workbook): boolean {
     const { app } = this
     let count = 0
     const isDone = app.act('Update Values', WORKBOOK, () => {
@@ -104,10 +109,11 @@ class LinkList {
       const time = new Date()
       now.status = `Updated ${time.getHours()}:${String(time.getMinutes()).padStart(2, '0')}`
     })
-    if (!isDone) return
+    if (!isDone) return false
     this.redraw()
     const updated = `Updated ${count} cell${count === 1 ? '' : 's'} from ${nameOf(target)}.`
     toast(count > 0 ? updated : NONE_UPDATED, 5000)
+    return true
   }
 
   private async changeSource(): Promise<void> {
