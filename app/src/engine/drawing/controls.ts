@@ -41,6 +41,8 @@ export interface SheetControl {
   foreColor?: string
   backColor?: string
   passwordChar?: string
+  /** The address of an image's picture, with its data. */
+  picture?: string
 }
 
 export type ControlObject = Extract<DrawingObject, { kind: 'control' }>
@@ -268,3 +270,7 @@ export function choose(o: ControlObject, sheet: Sheet): Link[] {
     return putValue(other, sheet, own) ?? []
   })
 }
+
+/** Only pictures that bring their data: a workbook has no say in what is fetched. */
+export const pictureIn = (value: unknown): string =>
+  typeof value === 'string' && /^data:image\/[\w-]+;base64,[\w+/=]*$/.test(value) ? value : ''

@@ -266,6 +266,7 @@ export function readControl(bytes: Uint8Array, cls: number): ControlProperties |
 const CLASS_OF_TYPE: Readonly<Record<string, number>> = {
   commandbutton: CLASS.button,
   label: CLASS.label,
+  image: CLASS.image,
   spinbutton: CLASS.spin,
   scrollbar: CLASS.scroll,
   textbox: 23,

@@ -19,7 +19,7 @@ export function installControls(app: typeof App): void {
     label: 'Control',
     labelOf: o => controlKind(o)?.label ?? 'Control',
     paint: (context, o, box, scale, viewer) =>
-      drawControl(context, o, box, scale, viewer.sheet, viewer.app.designMode && !viewer.app.capturing),
+      drawControl(context, o, box, scale, viewer.sheet, viewer.app.designMode && !viewer.app.capturing, viewer.loaded),
     reach: () => 1,
     // A control that is selected is being changed, not used.
     press(app, o, { point, event, isSelected }) {

@@ -10,9 +10,11 @@ import {
   MOST_ENTRIES,
   numberOf,
   optionOn,
+  pictureIn,
 } from '../../../engine/drawing/controls.ts'
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { imageFor } from '../../sheet/painting/pictures.ts'
 import { seen } from '../drawing/paint/theme.ts'
 
 type Context = CanvasRenderingContext2D
@@ -35,6 +37,8 @@ interface Painting {
   sheet: Sheet
   box: Box
   z: number
+  /** Called when a picture can be painted that couldn't yet. */
+  loaded: (() => void) | undefined
 }
 
 function boxAt(ctx: Context, { x, y, w, h }: Box, fill: string, edge: string): void {
@@ -274,10 +278,28 @@ function group(painting: Painting): void {
   write(painting, caption, x + 9 * z, y + 7 * z, w - 18 * z, inkOf(o, true))
 }
 
+/** The picture of an image control: in its own size, as large as fits, or stretched. */
+function picture({ ctx, o, box, z, loaded }: Painting): void {
+  const { picture, pictureMode } = o.control
+  const image = imageFor(pictureIn(picture), loaded)
+  if (!image) return
+  const { naturalWidth: wide, naturalHeight: high } = image
+  const fits = Math.min(box.w / wide, box.h / high)
+  const [w, h] =
+    pictureMode === 'stretch' ? [box.w, box.h] : [wide, high].map(size => size * (pictureMode === 'zoom' ? fits : z))
+  ctx.beginPath()
+  ctx.rect(box.x, box.y, box.w, box.h)
+  ctx.clip()
+  ctx.drawImage(image, box.x + (box.w - w!) / 2, box.y + (box.h - h!) / 2, w!, h!)
+}
+
 function label(painting: Painting): void {
   const { o, box } = painting
   ground(painting)
-  if (o.control.type === 'image') return
+  if (o.control.type === 'image') {
+    picture(painting)
+    return
+  }
   write(painting, captionOf(o), box.x + 2, box.y + box.h / 2, box.w - 4, inkOf(o, !o.control.backColor))
 }
 
@@ -303,11 +325,12 @@ export function drawControl(
   z: number,
   sheet: Sheet,
   isDesign: boolean,
+  loaded?: () => void,
 ): void {
   ctx.save()
   ctx.textAlign = 'left'
   ctx.setLineDash([])
-  PAINTERS[behaves(o)]({ ctx, o, sheet, box, z })
+  PAINTERS[behaves(o)]({ ctx, o, sheet, box, z, loaded })
   ctx.restore()
   if (!isDesign || !o.control.activeX) return
   ctx.strokeStyle = BOX_EDGE

@@ -1,6 +1,6 @@
 // The designer of user forms, which stands in the code editor in the place of the code: a toolbox, the form with its
 // controls, and their properties beside.
-import { pictureIn } from '../../../engine/macros/objects/forms/state.ts'
+import { pictureIn } from '../../../engine/drawing/controls.ts'
 import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import { extend } from '../../compose.ts'

@@ -31,6 +31,8 @@ const controlsIn = (node: XmlNode): XmlNode[] =>
     child.name === 'control' && child.attrs.has('id') ? [child] : child.name === 'controlPr' ? [] : controlsIn(child),
   )
 
+/** Properties that a control on a sheet has under the same names. */
+const KEPT = 'caption min max groupName passwordChar backColor foreColor picture pictureMode'.split(' ')
 const HAS_STATE = new Set(['checkbox', 'optionbutton', 'togglebutton'])
 const HAS_POSITION = new Set(['spinbutton', 'scrollbar'])
 
@@ -44,9 +46,7 @@ function positionOrState(type: string, value: unknown): Partial<ControlRecord> {
 /** A control's record from its saved bytes and the cells that it is tied to. */
 export function activeXRecord(type: string, bytes: Uint8Array | null, linked?: string, items?: string): ControlRecord {
   const saved = bytes ? readOcxData(type, bytes) : {}
-  const kept = ['caption', 'min', 'max', 'groupName', 'passwordChar', 'backColor', 'foreColor'].filter(
-    name => name in saved,
-  )
+  const kept = KEPT.filter(name => name in saved)
   return {
     type,
     activeX: true,

@@ -1,5 +1,6 @@
 // A control of a loaded user form, as macros see it. Macros measure in points, the form's state in pixels. What a macro
 // changes shows at once, and runs no event of the control.
+import { pictureIn } from '../../../drawing/controls.ts'
 import {
   EMPTY,
   type MacroArgs,
@@ -24,7 +25,6 @@ import {
   entryOf,
   type FormControlState,
   pagesOf,
-  pictureIn,
   pixelsOf,
   shownText,
 } from './state.ts'

@@ -1,5 +1,6 @@
 // What a user form holds while it is loaded: macros read and write it, and the form's window shows it. It is made from the
 // form's design and lets that alone.
+import { pictureIn } from '../../../drawing/controls.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import type { MacroValue } from '../../language/index.ts'
 import type { FormFont } from '../../project/form-properties.ts'
@@ -93,9 +94,6 @@ const numberIn = (value: unknown, usual: number): number => {
 }
 const colorIn = (value: unknown): string | null =>
   typeof value === 'string' && /^#[\da-f]{6}$/i.test(value) ? value.toLowerCase() : null
-/** Only pictures that bring their data: a workbook has no say in what is fetched. */
-export const pictureIn = (value: unknown): string =>
-  typeof value === 'string' && /^data:image\/[\w-]+;base64,[\w+/=]*$/.test(value) ? value : ''
 function fontIn(saved: unknown): FormFont {
   if (!isRecord(saved)) return {}
   return {
