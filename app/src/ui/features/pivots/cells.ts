@@ -11,9 +11,16 @@ import {
   withFolded,
   writeDetails,
 } from '../../../engine/data/pivot/index.ts'
+import { isChartType } from '../../../engine/drawing/chart/index.ts'
+import type { ChartType } from '../../../engine/drawing/records.ts'
+import { contains } from '../../../engine/edit/rects.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { SHEETS } from '../../window/undo/index.ts'
+import { isOneCell } from '../lists/data-area.ts'
+
+/** Kinds of charts that show each row of a pivot table as a point. */
+const FOLLOWING: ReadonlySet<ChartType> = new Set(['column', 'bar', 'line', 'area', 'pie', 'doughnut', 'radar'])
 
 /** The cell of a pivot table as it is now. One that is out of date is laid out first, so that the user sees what is meant. */
 function freshPart(app: App, pivot: Pivot, r: number, c: number): PivotPart | null {
@@ -80,6 +87,16 @@ export function installPivotCells(app: typeof App): void {
   wrap(app, 'commitEdit', commit => {
     return function (home, typed, options) {
       return typeCaption(this, home, typed) || commit.call(this, home, typed, options)
+    }
+  })
+  // A chart of the whole table follows it, and has no bar for the grand total.
+  wrap(app, 'insertChart', insert => {
+    return function (type, sub = '') {
+      const pivot = this.pivotHere()
+      const kind = type === 'recommended' ? 'column' : type
+      const isWhole = pivot?.out && (isOneCell(this) || contains(this.range, pivot.out))
+      if (isWhole && isChartType(kind) && FOLLOWING.has(kind)) this.addPivotChart(pivot, kind, sub ? { sub } : {})
+      else insert.call(this, type, sub)
     }
   })
   // Items of a pivot table are sorted by the table itself; its cells never move.

@@ -129,6 +129,8 @@ test('a chart follows the innermost rows of its pivot table, and goes with it', 
       [17, 3],
     ],
   )
+  app.insertChart('pie', 'plain')
+  assert.deepEqual([app.sheet.charts[2]?.type, places()], ['pie', ['3,1 4,1']])
   app.deletePivot()
   assert.equal(app.sheet.charts.length, 0)
 })
