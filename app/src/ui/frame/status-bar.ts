@@ -2,11 +2,11 @@
 import { addr, round15 } from '../../engine/core/index.ts'
 import { formatValue, TEXT_FORMAT } from '../../engine/format/index.ts'
 import type { App, ViewMode } from '../app.ts'
+import { iconButton } from '../widgets/buttons.ts'
 import { $$, byId } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
 import { dialog, perform } from '../window/calls.ts'
 import { countValues, type Statistics } from './statistics.ts'
-import { iconButton } from './title-bar.ts'
 
 /** Writes a text where it differs: most refreshes change nothing. */
 function setText(id: string, text: string): void {

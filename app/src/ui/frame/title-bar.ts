@@ -1,24 +1,12 @@
 // The title bar: Quick Access Toolbar, AutoSave switch and the name of the document.
 import type { App } from '../app.ts'
+import { iconButton } from '../widgets/buttons.ts'
 import { icon } from '../widgets/icons/index.ts'
-import { type Attributes, byId, el, type MenuItem, showMenuBelow, toast } from '../widgets/index.ts'
+import { byId, el, type MenuItem, showMenuBelow, toast } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
 import { dialog } from '../window/calls.ts'
 import { offered } from '../window/menus.ts'
 import type { RibbonCommand } from './ribbon/registry.ts'
-
-/** A button that shows only an icon. */
-export function iconButton(
-  name: string,
-  title: string,
-  run: (button: HTMLElement) => void,
-  attributes: Attributes = {},
-): HTMLButtonElement {
-  const shown = { type: 'button', class: 'tool', title, 'aria-label': title, html: icon(name), ...attributes }
-  const button = el('button', shown)
-  button.addEventListener('click', () => run(button))
-  return button
-}
 
 // ---- Quick Access Toolbar ----
 

@@ -4,9 +4,9 @@ import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
 import { areDialogsBusy } from './busy.ts'
+import { closeBox } from './buttons.ts'
 import { complain, inp, labelOf, offerKey, remark, stack, stepPane, textIn } from './fields.ts'
 import { canFocus, keepTabInside } from './focus.ts'
-import { icon } from './icons/index.ts'
 import { $$, byId, type Child, closeMenus, el, menuOpen } from './index.ts'
 import { absoluteText } from './reference-field.ts'
 
@@ -208,14 +208,12 @@ export class Dialogs {
       this.app.refreshUI()
     }
     const footer = footerOf(buttons, presser(close))
-    const closeBox = el('button', {
-      type: 'button',
-      class: 'closeBox',
-      title: 'Close',
-      html: icon('close'),
-      onClick: () => close(null),
-    })
-    const bar = el('div', { class: 'dialogTitle' }, title, closeBox)
+    const bar = el(
+      'div',
+      { class: 'dialogTitle' },
+      title,
+      closeBox(() => close(null)),
+    )
     const width = options.width === undefined ? null : { width: `${options.width}px` }
     const box = el('div', { class: 'dialog', role: 'dialog', 'aria-label': title, style: width }, bar, body, footer)
     const modeless = options.nomask === true || options.beside === true

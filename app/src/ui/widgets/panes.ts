@@ -2,8 +2,9 @@
 // that would show the same kind of thing replace each other.
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { closeBox } from './buttons.ts'
 import { firstStop } from './focus.ts'
-import { $$, byId } from './index.ts'
+import { $$, byId, el } from './index.ts'
 import { setMark } from './marks.ts'
 
 export interface SidePane {
@@ -17,6 +18,19 @@ export interface SidePane {
   group?: string
   /** Follows the closing, whoever closed it. */
   onClose?: () => void
+}
+
+/** The line above a pane's content: its name and the cross that closes it. */
+export const paneHeader = (title: string, close: () => void): HTMLElement =>
+  el('header', { class: 'paneHeader' }, title, closeBox(close))
+
+/** Has Escape give the keyboard back to the cells, unless something in the pane has a use for it. */
+export function leaveWithEscape(app: App, pane: HTMLElement): void {
+  pane.addEventListener('keydown', event => {
+    if (event.key !== 'Escape' || event.defaultPrevented) return
+    event.stopPropagation()
+    app.grid.canvas.focus()
+  })
 }
 
 const panes = new Map<string, SidePane>()

@@ -12,6 +12,7 @@
 // and lies above surfaces.
 import type { App } from '../app.ts'
 import { isBusy } from './busy.ts'
+import { closeBox } from './buttons.ts'
 import { keepTabInside } from './focus.ts'
 import { icon } from './icons/index.ts'
 import { type Attributes, byId, type Child, closeMenus, el, leaveMenus, menuOpen } from './index.ts'
@@ -79,13 +80,6 @@ export class Surface {
     this.parts = parts
     this.title = el('span', { class: 'surfaceName' })
     this.status = el('div', { class: 'surfaceStatus', role: 'status' })
-    const closeBox = el('button', {
-      type: 'button',
-      class: 'closeBox',
-      title: closeTip,
-      html: icon('close'),
-      onClick: onClose,
-    })
     const column = (place: string, content: Child): Child => content && el('div', { class: place }, content)
     this.element = el(
       'section',
@@ -96,7 +90,14 @@ export class Surface {
         tabindex: -1,
         style: maxWidth === undefined ? null : { maxWidth: `${maxWidth}px` },
       },
-      el('header', { class: 'surfaceTitle' }, el('span', { html: icon(parts.icon) }), this.title, buttons, closeBox),
+      el(
+        'header',
+        { class: 'surfaceTitle' },
+        el('span', { html: icon(parts.icon) }),
+        this.title,
+        buttons,
+        closeBox(onClose, closeTip),
+      ),
       column('surfaceTools', tools),
       el(
         'div',

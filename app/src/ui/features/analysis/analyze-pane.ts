@@ -1,9 +1,10 @@
 // The Analyze Data pane: a question box with its answer, and cards for what stands out in the list.
 import { type Insight, suggestQuestions } from '../../../engine/analysis/insights/index.ts'
 import type { App } from '../../app.ts'
+import { iconButton } from '../../widgets/buttons.ts'
 import { button, inp, sel } from '../../widgets/dialogs.ts'
-import { icon } from '../../widgets/icons/index.ts'
 import { $, el } from '../../widgets/index.ts'
+import { leaveWithEscape, paneHeader } from '../../widgets/panes.ts'
 import type { AnalyzeState, Answered } from './analyze.ts'
 import { miniChart } from './mini-chart.ts'
 
@@ -15,32 +16,20 @@ const MODEL_NOTE =
 
 const counted = (n: number, what: string): string => `${n.toLocaleString()} ${n === 1 ? what : `${what}s`}`
 
-const tool = (name: string, title: string, onClick: () => void): HTMLElement =>
-  el('button', { type: 'button', class: 'tool', title, 'aria-label': title, html: icon(name), onClick })
-
 export class AnalyzePane {
   readonly element = el('section', { id: 'analyzePane', 'aria-label': 'Analyze Data' })
   private readonly app: App
 
   constructor(app: App) {
     this.app = app
-    this.element.addEventListener('keydown', event => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return
-      event.stopPropagation()
-      app.grid.canvas.focus()
-    })
+    leaveWithEscape(app, this.element)
   }
 
   render(): void {
     const { app, element } = this
     const isAsking = element.contains(document.activeElement)
     const state = app.azState
-    const header = el(
-      'header',
-      null,
-      'Analyze Data',
-      tool('close', 'Close', () => app.closeAnalyzePane()),
-    )
+    const header = paneHeader('Analyze Data', () => app.closeAnalyzePane())
     if ('empty' in state) {
       const look = button('Analyze the list at the active cell', () => app.analyzeLook(), { class: 'az-look' })
       element.replaceChildren(header, el('p', { class: 'az-note' }, EMPTY), look)
@@ -72,7 +61,7 @@ export class AnalyzePane {
       'div',
       { class: 'az-source' },
       el('span', { title: name }, `${name} · ${counted(src.size, 'row')} · ${counted(columns, 'column')}`),
-      tool('refresh', 'Look again (after the data or the active cell changes)', () => this.app.analyzeLook()),
+      iconButton('refresh', 'Look again (after the data or the active cell changes)', () => this.app.analyzeLook()),
     )
   }
 

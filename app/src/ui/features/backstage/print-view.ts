@@ -1,6 +1,7 @@
 // Print: the settings of printer and paper beside the pages as they will come out.
 import type { PageSetup, PageSetupChange } from '../../../engine/workbook/page-setup.ts'
 import type { App } from '../../app.ts'
+import { iconButton } from '../../widgets/buttons.ts'
 import { chk, num, sel } from '../../widgets/fields.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { el, toast } from '../../widgets/index.ts'
@@ -160,14 +161,7 @@ function preview(view: Backstage): { element: HTMLElement; step: (by: number) =>
     place.scrollTop = 0
   }
   const arrow = (label: string, iconName: string, by: number): HTMLButtonElement =>
-    el('button', {
-      type: 'button',
-      class: 'tool',
-      title: label,
-      'aria-label': label,
-      html: icon(iconName),
-      onClick: () => show(at + by),
-    })
+    iconButton(iconName, label, () => show(at + by))
   const back = arrow('Previous page', 'chevLeft', -1)
   const next = arrow('Next page', 'chevRight', 1)
   number.addEventListener('change', () => show(Math.round(Number(number.value)) - 1 || 0))

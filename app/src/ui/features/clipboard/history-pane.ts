@@ -9,6 +9,7 @@ import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { el, showMenuBelow } from '../../widgets/index.ts'
+import { paneHeader } from '../../widgets/panes.ts'
 import { cellsOf } from '../../window/undo/index.ts'
 import { type ClipItem, MAX_CLIPS } from './history.ts'
 import { canPasteInto } from './index.ts'
@@ -125,14 +126,6 @@ const operations = {
   async renderClipPane(this: App): Promise<void> {
     if (!pane) return
     const { clips } = this
-    const close = el('button', {
-      type: 'button',
-      class: 'tool',
-      title: 'Close',
-      'aria-label': 'Close',
-      html: icon('close'),
-      onClick: () => this.closePane(PANE),
-    })
     const tool = (label: string, does: () => void): HTMLElement =>
       el('button', { type: 'button', class: 'tool', disabled: clips.length === 0, onClick: does }, label)
     const clear = (): void => {
@@ -140,7 +133,7 @@ const operations = {
       void this.renderClipPane()
     }
     pane.replaceChildren(
-      el('div', { class: 'clipTitle' }, el('b', null, `Clipboard (${clips.length} of ${MAX_CLIPS})`), close),
+      paneHeader(`Clipboard (${clips.length} of ${MAX_CLIPS})`, () => this.closePane(PANE)),
       el('div', { class: 'clipTools' }, [
         tool('Paste All', () => void this.pasteAllClips().then(() => this.grid.canvas.focus())),
         tool('Clear All', clear),

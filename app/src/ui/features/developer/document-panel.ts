@@ -1,9 +1,10 @@
 // The Document Panel: a strip above the sheet in which the workbook's author, title and the like are typed.
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { closeBox } from '../../widgets/buttons.ts'
 import { inp, textIn } from '../../widgets/dialogs.ts'
-import { icon } from '../../widgets/icons/index.ts'
 import { el } from '../../widgets/index.ts'
+import { leaveWithEscape } from '../../widgets/panes.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { DOCUMENT_PANEL } from './index.ts'
 
@@ -32,13 +33,7 @@ function propertyField(app: App, name: string, label: string): HTMLElement {
 }
 
 function panel(app: App): HTMLElement {
-  const close = el('button', {
-    type: 'button',
-    class: 'closeBox',
-    title: 'Close the Document Panel',
-    html: icon('close'),
-    onClick: () => void app.toggleDocPanel(false),
-  })
+  const close = closeBox(() => void app.toggleDocPanel(false), 'Close the Document Panel')
   const place = el('span', { class: 'muted' }, `Location: ${app.filePath ?? 'not saved yet'}`)
   const element = el(
     'section',
@@ -46,11 +41,7 @@ function panel(app: App): HTMLElement {
     el('header', null, el('b', null, 'Document Properties'), place, close),
     FIELDS.map(([name, label]) => propertyField(app, name, label)),
   )
-  element.addEventListener('keydown', event => {
-    if (event.key !== 'Escape') return
-    event.stopPropagation()
-    app.grid.canvas.focus()
-  })
+  leaveWithEscape(app, element)
   return element
 }
 

@@ -1,5 +1,6 @@
 // The bar that shows what the computer hears while someone dictates.
 import type { App } from '../../app.ts'
+import { iconButton } from '../../widgets/buttons.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { el } from '../../widgets/index.ts'
 
@@ -36,13 +37,11 @@ export class DictationBar {
 
   constructor(app: App) {
     this.app = app
-    const tool = (name: string, title: string, does: () => void): HTMLElement =>
-      el('button', { type: 'button', class: 'tool', title, 'aria-label': title, html: icon(name), onClick: does })
     this.element = el('div', { class: 'dictationBar', role: 'status' }, [
       el('span', { class: 'dictationMark' }, this.ring, el('span', { html: icon('dictate') })),
       this.status,
-      tool('help', 'What you can say', () => void app.dialogs.alert(HELP, 'Dictate')),
-      tool('close', 'Stop dictation (Alt+`)', () => void app.stopDictate()),
+      iconButton('help', 'What you can say', () => void app.dialogs.alert(HELP, 'Dictate')),
+      iconButton('close', 'Stop dictation (Alt+`)', () => void app.stopDictate()),
     ])
     document.body.append(this.element)
     this.keepOffCell()

@@ -5,6 +5,7 @@ import { type Drawing, inOrder, placeAbove } from '../../../engine/drawing/shape
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { $$, el } from '../../widgets/index.ts'
+import { paneHeader } from '../../widgets/panes.ts'
 import { labelOf } from './objects.ts'
 
 const PANE = 'selection'
@@ -213,15 +214,8 @@ const operations = {
         },
         label,
       )
-    const close = {
-      type: 'button',
-      class: 'closeBox',
-      title: 'Close',
-      'aria-label': 'Close',
-      onClick: () => this.toggleSelPane(),
-    }
     pane.replaceChildren(
-      el('header', null, 'Selection', el('button', close, '✕')),
+      paneHeader('Selection', () => this.toggleSelPane()),
       el('div', { class: 'buttons' }, all('Show All', false), all('Hide All', true)),
       el(
         'div',

@@ -5,8 +5,8 @@ import type { FormControlState } from '../../../engine/macros/objects/forms/stat
 import type { XUserForm } from '../../../engine/macros/objects/forms/user-form.ts'
 import type { App } from '../../app.ts'
 import { restCovers } from '../../widgets/busy.ts'
+import { closeBox } from '../../widgets/buttons.ts'
 import { keepTabInside } from '../../widgets/focus.ts'
-import { icon } from '../../widgets/icons/index.ts'
 import { byId, el, menuOpen } from '../../widgets/index.ts'
 import { type ControlView, letters, makeControl } from './controls.ts'
 import { fireFormEvent } from './events.ts'
@@ -41,14 +41,7 @@ export class FormWindow {
   constructor(app: App, form: XUserForm, onClose: () => void) {
     this.app = app
     this.form = form
-    const close = el('button', {
-      type: 'button',
-      class: 'closeBox',
-      title: 'Close',
-      html: icon('close'),
-      onClick: onClose,
-    })
-    const bar = el('header', { class: 'formTitle' }, this.title, close)
+    const bar = el('header', { class: 'formTitle' }, this.title, closeBox(onClose))
     this.box = el('section', { class: 'userForm', role: 'dialog', tabindex: -1 }, bar, this.body)
     this.back = el('div', { class: 'formBack' }, this.box)
     bar.addEventListener('pointerdown', event => this.drag(event))

@@ -1,8 +1,8 @@
 // The lesson pane: the list of lessons, or the step of the one that is running. It stands at the far right of the sheet
 // and stays in reach while dialogs, the File view or the query editor are open.
 import type { App } from '../../app.ts'
+import { iconButton } from '../../widgets/buttons.ts'
 import { button } from '../../widgets/dialogs.ts'
-import { icon } from '../../widgets/icons/index.ts'
 import { $, type Child, el } from '../../widgets/index.ts'
 import type { LearningCentre } from './centre.ts'
 import type { Lesson, LessonStep } from './lesson.ts'
@@ -15,9 +15,6 @@ const ROOM = 'clamp(230px, 25vw, 320px)'
 /** A text whose parts between two stars are bold. */
 export const richText = (text: string): (Node | string)[] =>
   text.split('**').map((part, i) => (i % 2 === 1 ? el('b', null, part) : part))
-
-const tool = (name: string, title: string, onClick: () => void): HTMLElement =>
-  el('button', { type: 'button', class: 'tool', title, 'aria-label': title, html: icon(name), onClick })
 
 export class LessonPane {
   readonly element = el('section', { class: 'lessonPane besideSurface', 'aria-label': 'Learn' })
@@ -55,7 +52,7 @@ export class LessonPane {
       'header',
       null,
       content,
-      tool('close', 'Close', () => this.centre.hide()),
+      iconButton('close', 'Close', () => this.centre.hide()),
     )
   }
 
@@ -105,7 +102,7 @@ export class LessonPane {
     const isLast = at + 1 === steps.length
     return [
       this.header(
-        tool('chevLeft', 'All lessons', () => centre.showList()),
+        iconButton('chevLeft', 'All lessons', () => centre.showList()),
         el('h2', null, title),
       ),
       el('p', { class: 'lessonIntro' }, richText(intro)),

@@ -1,7 +1,7 @@
 // The button on the status bar that begins and ends a recording.
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
-import { iconButton } from '../../frame/title-bar.ts'
+import { iconButton } from '../../widgets/buttons.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { byId } from '../../widgets/index.ts'
 import type { Recorder } from './recorder/recorder.ts'

@@ -15,6 +15,7 @@ import type { App } from '../../app.ts'
 import { button, inp } from '../../widgets/dialogs.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { $, $$, type Child, el, showMenu } from '../../widgets/index.ts'
+import { leaveWithEscape, paneHeader } from '../../widgets/panes.ts'
 import { type Area, areaOf } from './areas.ts'
 import { type Chip, chipMenu } from './chip-menu.ts'
 
@@ -96,11 +97,7 @@ export class FieldsPane {
   constructor(app: App) {
     this.app = app
     this.search.addEventListener('input', () => this.drawList())
-    this.element.addEventListener('keydown', event => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return
-      event.stopPropagation()
-      app.grid.canvas.focus()
-    })
+    leaveWithEscape(app, this.element)
     this.element.addEventListener('dragend', () => this.endDrag())
   }
 
@@ -126,18 +123,7 @@ export class FieldsPane {
     this.source = pivot && pivotSource(app.wb, pivot)
     this.search.value = ''
     this.search.dataset['key'] = 'search'
-    const head = el(
-      'header',
-      null,
-      'PivotTable Fields',
-      el('button', {
-        type: 'button',
-        class: 'closeBox',
-        title: 'Close',
-        html: icon('close'),
-        onClick: () => app.closePivotPane(),
-      }),
-    )
+    const head = paneHeader('PivotTable Fields', () => app.closePivotPane())
     element.replaceChildren(head, ...(pivot ? this.partsFor(pivot) : [this.nothing()]))
     if (!pivot) return
     this.drawList()

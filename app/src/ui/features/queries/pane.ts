@@ -2,8 +2,10 @@
 import { type Query, sourceText } from '../../../engine/data/query/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { iconButton } from '../../widgets/buttons.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { el, showMenu } from '../../widgets/index.ts'
+import { paneHeader } from '../../widgets/panes.ts'
 import { PANE } from './index.ts'
 import { queryIcon } from './managing.ts'
 
@@ -30,9 +32,6 @@ function statusOf({ error, load, rows, errors, lost, gone }: Query): string {
 }
 
 const NO_QUERIES = 'No queries yet. Use Data > Get Data, From Text/CSV, From Web or From Table/Range to make one.'
-
-const tool = (name: string, title: string, onClick: (event: MouseEvent) => void): HTMLElement =>
-  el('button', { type: 'button', class: 'tool', title, 'aria-label': title, html: icon(name), onClick })
 
 export class QueriesPane {
   readonly element = el('section', { class: 'queriesPane', 'aria-label': 'Queries & Connections' })
@@ -70,17 +69,12 @@ export class QueriesPane {
     const { app } = this
     const { queries } = app.wb
     this.element.replaceChildren(
-      el(
-        'header',
-        null,
-        'Queries & Connections',
-        tool('close', 'Close', () => app.closeQueriesPane()),
-      ),
+      paneHeader('Queries & Connections', () => app.closeQueriesPane()),
       el(
         'div',
         { class: 'queriesBar' },
         counted(queries.length, 'query', 'queries'),
-        queries.length > 0 && tool('refresh', 'Refresh All', () => void app.refreshAllData()),
+        queries.length > 0 && iconButton('refresh', 'Refresh All', () => void app.refreshAllData()),
       ),
       ...(queries.length > 0 ? queries.map(query => this.card(query)) : [el('p', { class: 'muted' }, NO_QUERIES)]),
     )
@@ -109,10 +103,9 @@ export class QueriesPane {
         el('div', { class: 'queryName' }, query.name),
         el('div', { class: 'queryStatus' }, statusOf(query)),
       ),
-      query.load?.to === 'table' && tool('refresh', 'Refresh', () => void app.refreshQueries([query])),
-      tool('chevDown', 'More', ({ currentTarget }) => {
-        if (!(currentTarget instanceof HTMLElement)) return
-        const { right, bottom } = currentTarget.getBoundingClientRect()
+      query.load?.to === 'table' && iconButton('refresh', 'Refresh', () => void app.refreshQueries([query])),
+      iconButton('chevDown', 'More', button => {
+        const { right, bottom } = button.getBoundingClientRect()
         menu(right - MENU_WIDTH, bottom + 2)
       }),
     )

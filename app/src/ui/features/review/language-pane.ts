@@ -5,8 +5,8 @@ import { replaceStretch } from '../../../engine/edit/words.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { button, inp, ownKeys } from '../../widgets/dialogs.ts'
-import { icon } from '../../widgets/icons/index.ts'
 import { type Child, el, showMenu, toast } from '../../widgets/index.ts'
+import { paneHeader } from '../../widgets/panes.ts'
 import { cellsOf } from '../../window/undo/index.ts'
 
 const PANE = 'review'
@@ -20,17 +20,9 @@ let shown: HTMLElement | null = null
 /** Opens the pane with a title and returns where its content goes; null when an open edit can't be ended. */
 export function openLanguagePane(app: App, title: string): HTMLElement | null {
   if (app.editor.active && !app.editor.commit()) return null
-  const close = el('button', {
-    type: 'button',
-    class: 'tool',
-    title: 'Close',
-    'aria-label': 'Close',
-    html: icon('close'),
-    onClick: () => app.reviewPaneClose(),
-  })
   const content = el('div', { class: 'languageContent' })
   const element = el('section', { class: 'languagePane', 'aria-label': title }, [
-    el('header', null, el('b', null, title), close),
+    paneHeader(title, () => app.reviewPaneClose()),
     content,
   ])
   element.addEventListener('keydown', event => {

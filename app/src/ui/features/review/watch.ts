@@ -11,7 +11,7 @@ import { areaOf } from '../../../engine/core/rects.ts'
 import type { WatchRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { icon } from '../../widgets/icons/index.ts'
+import { closeBox } from '../../widgets/buttons.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { LongTable } from '../../widgets/long-table.ts'
 
@@ -42,17 +42,9 @@ class WatchPanel {
   constructor(app: App) {
     this.app = app
     this.table = new LongTable({ label: 'Watched cells', selects: 'rows', onOpen: row => this.open(row) })
-    const close = el('button', {
-      type: 'button',
-      class: 'tool',
-      title: 'Close',
-      'aria-label': 'Close',
-      html: icon('close'),
-      onClick: () => app.watchWindow(),
-    })
     const header = el('div', { class: 'panelTitle', onPointerdown: (press: PointerEvent) => this.drag(press) }, [
       el('b', null, 'Watch Window'),
-      close,
+      closeBox(() => app.watchWindow()),
     ])
     const tool = (label: string, does: () => void): HTMLElement =>
       el('button', { type: 'button', class: 'tool', onClick: does }, label)

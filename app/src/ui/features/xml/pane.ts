@@ -19,8 +19,8 @@ import {
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { button, type RowList, remark, rowList, sel } from '../../widgets/dialogs.ts'
-import { icon } from '../../widgets/icons/index.ts'
 import { $, el, toast } from '../../widgets/index.ts'
+import { leaveWithEscape, paneHeader } from '../../widgets/panes.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { sentenceOf } from './files.ts'
@@ -47,11 +47,7 @@ export class XmlSourcePane {
 
   constructor(app: App) {
     this.app = app
-    this.element.addEventListener('keydown', event => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return
-      event.stopPropagation()
-      app.grid.canvas.focus()
-    })
+    leaveWithEscape(app, this.element)
   }
 
   private get state(): string {
@@ -71,16 +67,9 @@ export class XmlSourcePane {
     const selected = this.list?.value
     app.shownXmlMap = map?.name ?? null
     this.drawn = this.state
-    const close = el('button', {
-      type: 'button',
-      class: 'closeBox',
-      title: 'Close',
-      html: icon('close'),
-      onClick: () => app.closeXmlSource(),
-    })
     this.list = map && this.tree(map, selected)
     element.replaceChildren(
-      el('header', null, TITLE, close),
+      paneHeader(TITLE, () => app.closeXmlSource()),
       el('div', null, 'XML maps in this workbook:'),
       map ? this.chooser(map) : el('div', { class: 'muted' }, 'None yet.'),
       this.list?.element ?? el('div', { class: 'xmlTree' }),

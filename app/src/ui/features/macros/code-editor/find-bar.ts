@@ -1,6 +1,6 @@
 // Finding and replacing in the code that shows.
+import { closeBox } from '../../../widgets/buttons.ts'
 import { button, inp, ownKeys } from '../../../widgets/dialogs.ts'
-import { icon } from '../../../widgets/icons/index.ts'
 import { el } from '../../../widgets/index.ts'
 import type { Vbe } from './window.ts'
 
@@ -13,7 +13,6 @@ export class FindBar {
 
   constructor(editor: Vbe) {
     this.editor = editor
-    const close = { type: 'button', class: 'closeBox', title: 'Close', html: icon('close') }
     this.element = el(
       'div',
       { class: 'vbe-find', role: 'search', hidden: true },
@@ -22,7 +21,7 @@ export class FindBar {
       this.by,
       button('Replace', () => this.replaceOne()),
       button('Replace All', () => this.replaceAll()),
-      el('button', { ...close, onClick: () => this.toggle(false) }),
+      closeBox(() => this.toggle(false)),
     )
     ownKeys(this.sought, ({ key, shiftKey }) => {
       if (key !== 'Enter') return false

@@ -1,7 +1,7 @@
 // The Immediate pane: what macros print, and lines to try out. While a macro stands still they work on its variables.
 import { type RunControl, runAsync, toStr, VbaProgram } from '../../../../engine/macros/language/index.ts'
+import { closeBox } from '../../../widgets/buttons.ts'
 import { inp, ownKeys } from '../../../widgets/dialogs.ts'
-import { icon } from '../../../widgets/icons/index.ts'
 import { el } from '../../../widgets/index.ts'
 import { WORKBOOK } from '../../../window/undo/index.ts'
 import { syntaxError } from './debugging.ts'
@@ -29,11 +29,15 @@ export class Immediate {
 
   constructor(editor: Vbe) {
     this.editor = editor
-    const close = { type: 'button', class: 'closeBox', title: 'Close', html: icon('close') }
     this.element = el(
       'section',
       { class: 'vbe-immediate', 'aria-label': 'Immediate', hidden: true },
-      el('h2', null, 'Immediate', el('button', { ...close, onClick: () => this.toggle(false) })),
+      el(
+        'h2',
+        null,
+        'Immediate',
+        closeBox(() => this.toggle(false)),
+      ),
       this.output,
       this.input,
     )
