@@ -260,6 +260,8 @@ export interface TableColumn {
   label?: string | undefined
   /** The whole column holds one formula. */
   calc?: boolean | undefined
+  /** Formats that other programs give to new cells, as a file has them, by what they are for. */
+  dxfs?: { [attribute: string]: string }
 }
 
 /** A named rectangle with a header row, unique column names and an optional total row. */
@@ -284,6 +286,7 @@ export interface Table extends Rect {
   sort?: SortRecord | undefined
   /** What other programs fill it from. */
   query?: TableQuery
+  dxfs?: TableColumn['dxfs']
 }
 
 /** A rectangle that a chart, sparkline or object reads; without `s` it is on its owner's own sheet. */

@@ -123,6 +123,8 @@ export interface KeptBook {
   themedStyles?: KeptStyles
   /** What cells have besides their values: pictures, and records of data types. */
   metadata?: string
+  /** Attributes of the workbook's elements that the program has no setting for, by the names of those. */
+  settings?: { [element: string]: string }
 }
 
 export const isKeptPart = (data: unknown): data is KeptPart =>
@@ -229,6 +231,7 @@ export function keptBook(data: unknown): KeptBook | undefined {
     ...(styles && { styles }),
     ...(themedStyles && { themedStyles }),
     ...(typeof metadata === 'string' && { metadata }),
+    ...(isRecord(data.settings) && { settings: textsIn(data.settings) }),
   }
 }
 

@@ -379,6 +379,28 @@ test('filters and tables keep the mark of their last sort', async () => {
   assert.ok((await savedParts(table)).get('xl/tables/table1.xml')!.includes(sorted))
 })
 
+test('settings of the workbook and formats of tables that only other programs know go back', async () => {
+  const wb = await openParts({
+    'xl/workbook.xml':
+      '<workbook><workbookPr filterPrivacy="1"/><bookViews><workbookView showSheetTabs="0" activeTab="0"/></bookViews><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><calcPr refMode="R1C1"/></workbook>',
+    'xl/styles.xml': styles('', '').replace(
+      '</styleSheet>',
+      '<dxfs><dxf/><dxf><font><b/></font></dxf></dxfs></styleSheet>',
+    ),
+    'xl/worksheets/sheet1.xml':
+      '<worksheet><sheetData><row r="1"><c r="A1" t="str"><v>a</v></c></row></sheetData><tableParts><tablePart r:id="t"/></tableParts></worksheet>',
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(['t', 'table', '../tables/table1.xml']),
+    'xl/tables/table1.xml':
+      '<table id="1" displayName="T" ref="A1:A3" headerRowDxfId="1"><tableColumns><tableColumn id="1" name="a" dataDxfId="1"/></tableColumns></table>',
+  })
+  const saved = await savedParts(wb)
+  for (const setting of [/<workbookPr [^>]*filterPrivacy="1"/, /showSheetTabs="0"/, /<calcPr [^>]*refMode="R1C1"/]) {
+    assert.match(saved.get('xl/workbook.xml')!, setting)
+  }
+  assert.match(saved.get('xl/tables/table1.xml')!, /<table [^>]*headerRowDxfId="0".*<tableColumn [^>]*dataDxfId="0"/s)
+  assert.match(saved.get('xl/styles.xml')!, /<dxfs count="1"><dxf><font><b\/><\/font><\/dxf>/)
+})
+
 test('a signed workbook says that its signature ends', async () => {
   const wb = await openParts({
     '_rels/.rels': relationships(

@@ -13,7 +13,7 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { esc, HDR, tag } from '../../xml.ts'
 import { BOOK_ELEMENTS, BOOK_FEATURES } from './features.ts'
 import { fitsFile, printForName } from './formula.ts'
-import { addKeptTheme, linksXml, tableStylesXml } from './kept/book.ts'
+import { addKeptTheme, linksXml, tableStylesXml, withSettings } from './kept/book.ts'
 import { metadataXml } from './kept/metadata.ts'
 import { appPropertiesXml, corePropertiesXml, PROPERTY_PARTS, writeCustomProps } from './properties.ts'
 import { canBeName } from './references.ts'
@@ -243,23 +243,31 @@ function workbookXml(out: PackageWriting): string {
         'xmlns:r': 'http://schemas.openxmlformats.org/officeDocument/2006/relationships',
       },
       sharingTag(wb) +
-        tag('workbookPr', {
-          codeName: hasMacros ? wb.codeName || 'ThisWorkbook' : undefined,
-          defaultThemeVersion: 166925,
-        }) +
+        withSettings(
+          wb,
+          'workbookPr',
+          tag('workbookPr', {
+            codeName: hasMacros ? wb.codeName || 'ThisWorkbook' : undefined,
+            defaultThemeVersion: 166925,
+          }),
+        ) +
         protectionXml(wb) +
-        tag('bookViews', {}, tag('workbookView', view)) +
+        tag('bookViews', {}, withSettings(wb, 'workbookView', tag('workbookView', view))) +
         tag('sheets', {}, entries.join('')) +
         linksXml(out) +
         namesXml(out) +
-        tag('calcPr', {
-          calcId: 191029,
-          calcMode: wb.calcMode === 'manual' ? 'manual' : undefined,
-          fullCalcOnLoad: 1,
-          iterate: enabled,
-          iterateCount: enabled || max !== 100 ? max : undefined,
-          iterateDelta: enabled || change !== 0.001 ? change : undefined,
-        }) +
+        withSettings(
+          wb,
+          'calcPr',
+          tag('calcPr', {
+            calcId: 191029,
+            calcMode: wb.calcMode === 'manual' ? 'manual' : undefined,
+            fullCalcOnLoad: 1,
+            iterate: enabled,
+            iterateCount: enabled || max !== 100 ? max : undefined,
+            iterateDelta: enabled || change !== 0.001 ? change : undefined,
+          }),
+        ) +
         elements(BOOK_ELEMENTS.filter(element => !element.includes(':'))) +
         (extensions && tag('extLst', {}, extensions)),
     )

@@ -6,7 +6,7 @@ import { themeXml } from '../../../themes.ts'
 import type { KeptBook, KeptPart, KeptRelationship } from '../../../workbook/kept.ts'
 import type { LinkRecord } from '../../../workbook/records.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { HDR, kid, kids, parse, tag } from '../../../xml.ts'
+import { escAttribute, HDR, kid, kids, parse, tag, type XmlNode } from '../../../xml.ts'
 import type { BookFeature, BookReading, PackageWriting } from '../features.ts'
 import { isOwnItem } from '../own-items.ts'
 import { type Relationship, type Relationships, relationshipOf } from '../reading.ts'
@@ -48,6 +48,50 @@ function keptOf(book: BookReading, rels: Relationships, kinds: ReadonlySet<strin
   )
   return keepRelationships(book, rels, new Set(wanted.map(([id]) => id)))
 }
+
+/** What workbooks say that the program has no setting for. */
+const SETTINGS: [element: string, path: string[], attributes: string[]][] = [
+  [
+    'workbookPr',
+    ['workbookPr'],
+    [
+      'showObjects',
+      'showBorderUnselectedTables',
+      'filterPrivacy',
+      'promptedSolutions',
+      'showInkAnnotation',
+      'backupFile',
+      'saveExternalLinkValues',
+      'updateLinks',
+      'hidePivotFieldList',
+      'showPivotChartFilter',
+      'publishItems',
+      'checkCompatibility',
+      'autoCompressPictures',
+    ],
+  ],
+  [
+    'workbookView',
+    ['bookViews', 'workbookView'],
+    ['showHorizontalScroll', 'showVerticalScroll', 'showSheetTabs', 'tabRatio', 'autoFilterDateGrouping'],
+  ],
+  ['calcPr', ['calcPr'], ['refMode', 'calcCompleted', 'calcOnSave', 'concurrentCalc', 'concurrentManualCount']],
+]
+
+function settingsOf(part: XmlNode): KeptBook['settings'] {
+  const found = SETTINGS.flatMap(([element, path, names]) => {
+    const node = path.reduce<XmlNode | undefined>(kid, part)
+    const own = names.filter(name => node?.attrs.has(name))
+    return own.length > 0
+      ? [[element, own.map(name => ` ${name}="${escAttribute(node!.attrs.get(name))}"`).join('')]]
+      : []
+  })
+  return found.length > 0 ? Object.fromEntries(found) : undefined
+}
+
+/** An element of the workbook part with what its file said besides. */
+export const withSettings = ({ kept }: Workbook, element: string, xml: string): string =>
+  xml.replace('/>', `${kept?.settings?.[element] ?? ''}/>`)
 
 /** The table styles that people made. */
 function tableStylesOf(book: BookReading): KeptBook['tableStyles'] {
@@ -110,8 +154,10 @@ function read(book: BookReading): void {
   const found = book.st.keep()
   const formats = found && !StylePools.areOwn(found, book.wb.theme.fonts.minor) ? found : undefined
   if (formats) kept.styles = { ...formats, said: stylesSaid(book.wb) }
+  const settings = settingsOf(part)
+  if (settings) kept.settings = settings
   const hasLists = kept.links.length + kept.rels.length + kept.packageRels.length > 0
-  if (theme || styles || formats || kept.metadata || hasLists) book.wb.kept = kept
+  if (theme || styles || formats || settings || kept.metadata || hasLists) book.wb.kept = kept
 }
 
 /** The part of another workbook with the path that it has now; what was forgotten keeps only its number. */

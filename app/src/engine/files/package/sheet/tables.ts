@@ -2,7 +2,7 @@
 import { uniqueColumnNames } from '../../../tables/index.ts'
 import type { Table, TableColumn, TableQuery } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { escText, HDR, kid, kids, markedText, parse, tag, unx, type XmlNode } from '../../../xml.ts'
+import { escText, HDR, kid, kids, markedText, parse, tag, unx, type XmlAttributes, type XmlNode } from '../../../xml.ts'
 import type { PackageWriting, SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { filterColumnsXml, sortFrom, sortStateXml } from '../filter-columns.ts'
 import { toExcelFormula } from '../formula.ts'
@@ -10,6 +10,7 @@ import { keepPart } from '../kept/parts.ts'
 import { isOn, relationshipOf, type TableExtras } from '../reading.ts'
 import { decodeRange, encodeRange } from '../references.ts'
 import { RelationshipList } from '../relationships.ts'
+import type { StyleTables } from '../styles/tables.ts'
 
 const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 const QUERY = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/queryTable'
@@ -19,9 +20,28 @@ const UNREADABLE = 'A table could not be read; its cells were kept as normal cel
 /** Functions of total rows, called the same in files. */
 const TOTALS = new Set(['sum', 'average', 'count', 'countNums', 'max', 'min', 'stdDev', 'var'])
 
+/** Attributes that number the formats of a table's parts; columns have the first three. */
+const FORMATS = [
+  'headerRowDxfId',
+  'dataDxfId',
+  'totalsRowDxfId',
+  'headerRowBorderDxfId',
+  'tableBorderDxfId',
+  'totalsRowBorderDxfId',
+]
+
 // ---- reading ----
 
-function columnOf({ attrs, children }: XmlNode): TableColumn {
+function formatsOf({ attrs }: XmlNode, st: StyleTables): Pick<TableColumn, 'dxfs'> {
+  const found = FORMATS.flatMap(name => {
+    const text = attrs.has(name) ? st.dxfText(Number(attrs.get(name))) : undefined
+    return text === undefined ? [] : [[name, text] as const]
+  })
+  return found.length > 0 ? { dxfs: Object.fromEntries(found) } : {}
+}
+
+function columnOf(element: XmlNode, st: StyleTables): TableColumn {
+  const { attrs, children } = element
   const total = attrs.get('totalsRowFunction') ?? 'none'
   const label = attrs.get('totalsRowLabel')
   return {
@@ -29,18 +49,20 @@ function columnOf({ attrs, children }: XmlNode): TableColumn {
     total: TOTALS.has(total) ? total : 'none',
     ...(label !== undefined && { label: unx(label) }),
     ...(children.some(({ name }) => name === 'calculatedColumnFormula') && { calc: true }),
+    ...formatsOf(element, st),
   }
 }
 
 /** As many columns as the table is wide. */
-function columnsOf(root: XmlNode, width: number): TableColumn[] {
-  const columns = kids(kid(root, 'tableColumns'), 'tableColumn').map(columnOf).slice(0, width)
+function columnsOf(root: XmlNode, width: number, st: StyleTables): TableColumn[] {
+  const elements = kids(kid(root, 'tableColumns'), 'tableColumn').slice(0, width)
+  const columns = elements.map(element => columnOf(element, st))
   while (columns.length < width) columns.push({ name: `Column${columns.length + 1}`, total: 'none' })
   const names = uniqueColumnNames(columns.map(({ name }) => name))
   return columns.map((column, i) => ({ ...column, name: names[i]! }))
 }
 
-function tableFrom(root: XmlNode, place: number): { table: Table; extras: TableExtras } | null {
+function tableFrom(root: XmlNode, place: number, st: StyleTables): { table: Table; extras: TableExtras } | null {
   const { attrs } = root
   const range = decodeRange(attrs.get('ref') ?? '')
   if (!range) return null
@@ -52,7 +74,7 @@ function tableFrom(root: XmlNode, place: number): { table: Table; extras: TableE
     ...range,
     header: attrs.get('headerRowCount') !== '0',
     totals: Number(attrs.get('totalsRowCount') ?? 0) > 0,
-    columns: columnsOf(root, range.c2 - range.c1 + 1),
+    columns: columnsOf(root, range.c2 - range.c1 + 1, st),
     style: look?.get('name') ?? null,
     bandRows: !look?.has('showRowStripes') || isOn(look.get('showRowStripes')),
     bandCols: isOn(look?.get('showColumnStripes')),
@@ -61,6 +83,7 @@ function tableFrom(root: XmlNode, place: number): { table: Table; extras: TableE
     showFilter: filter !== undefined,
     criteria: {},
     ...(sort && { sort }),
+    ...formatsOf(root, st),
   }
   const colIds = kids(kid(root, 'tableColumns'), 'tableColumn').map(column => Number(column.attrs.get('id')))
   return { table, extras: { id: attrs.get('id') ?? '', colIds, ...(filter && { spec: filter }) } }
@@ -92,7 +115,7 @@ function read(sheet: SheetReading): void {
     try {
       const path = rels.get(attrs.get('id') ?? '')?.target ?? ''
       const xml = get(path)
-      const found = xml === null ? null : tableFrom(parse(xml), tables.length + 1)
+      const found = xml === null ? null : tableFrom(parse(xml), tables.length + 1, sheet.st)
       if (!found) continue
       const query = queryOf(sheet, path, xml!)
       tables.push(query ? { ...found.table, query } : found.table)
@@ -117,6 +140,15 @@ function formulaAt({ out }: SheetWriting, sheet: Sheet, r: number, c: number): s
   }
 }
 
+/** The attributes of formats, with their numbers in the file that is written. */
+const formatNumbers = ({ out }: SheetWriting, dxfs: TableColumn['dxfs'], most: number): XmlAttributes =>
+  Object.fromEntries(
+    FORMATS.slice(0, most).flatMap(name => {
+      const text = dxfs?.[name]
+      return typeof text === 'string' ? [[name, out.styles.keptDxf(text)]] : []
+    }),
+  )
+
 function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: number, field?: string | null): string {
   const { sheet } = writing
   const { name, total, label, calc } = column
@@ -135,6 +167,7 @@ function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: 
       queryTableFieldId: field ?? undefined,
       totalsRowLabel: isLabelled ? markedText(label) : undefined,
       totalsRowFunction: hasTotal ? (isCustom ? 'custom' : total) : undefined,
+      ...formatNumbers(writing, column.dxfs, 3),
     },
     (formula && tag('calculatedColumnFormula', {}, escText(formula))) +
       (isCustom ? tag('totalsRowFormula', {}, escText(totalFormula)) : ''),
@@ -169,6 +202,7 @@ function tableXml(writing: SheetWriting, table: Table, id: number, query: TableQ
         headerRowCount: header ? undefined : '0',
         totalsRowCount: totals ? '1' : undefined,
         totalsRowShown: totals ? undefined : '0',
+        ...formatNumbers(writing, table.dxfs, FORMATS.length),
       },
       filter + sortStateXml(data) + tag('tableColumns', { count: String(columns.length) }, inner) + look,
     )
