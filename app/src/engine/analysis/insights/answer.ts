@@ -6,7 +6,7 @@ import { aggregate, type Group, type Grouping, groupBy, groupingOf, largestFirst
 import type { InsertSpec } from './insight.ts'
 import { pivotSpec, type SpecFilter } from './pivot-spec.ts'
 import { type ColumnProfile, type Scale, type TableProfile, timeScale } from './profile.ts'
-import type { QuestionFilter, QuestionSpec } from './question.ts'
+import type { QuestionFilter, QuestionSpec } from './question-spec.ts'
 import { AGG_WORD, andOthers, averageOf, formatShown, pluralOf, totalOf } from './shown.ts'
 
 interface About {

@@ -88,6 +88,16 @@ const isFilled = (value: CellValue | undefined): boolean => value !== undefined 
 const namingColumn = ({ cols, ids, cats }: TableProfile): ColumnProfile | undefined =>
   cols.find(({ kind }) => kind === 'text') ?? ids.find(({ distinct, filled }) => distinct >= 0.9 * filled) ?? cats[0]
 
+/** The only odd record as the subject of a sentence. What several records have in common names none of them. */
+function subjectOf(source: PivotSource, table: TableProfile, record: number): string {
+  const name = nameOf(source, table, record)
+  const by = namingColumn(table)
+  if (by?.kind !== 'category' || table.dates.length > 0) return name
+  const values = source.values(by.i)
+  const isShared = values.some((value, at) => at !== record && value === values[record] && isFilled(value))
+  return isShared ? `A row with ${by.name} ${name}` : name
+}
+
 /** What people would call a record. */
 function nameOf(source: PivotSource, table: TableProfile, record: number): string {
   const by = namingColumn(table)
@@ -126,7 +136,7 @@ export function findOutliers(source: PivotSource, table: TableProfile, m: Column
       score: 0.7,
       title:
         odd.length === 1
-          ? `${name(first.record)} has an unusually ${first.value > q3 ? 'high' : 'low'} ${m.name}`
+          ? `${subjectOf(source, table, first.record)} has an unusually ${first.value > q3 ? 'high' : 'low'} ${m.name}`
           : `${odd.length} rows have unusual ${m.name}`,
       sub:
         odd.length === 1

@@ -1,12 +1,21 @@
 // What stands out in a list: shares, ranks, trends, odd values. Each finding has a fixed score for its kind. Nothing
 // is said that isn't so, or that everybody knows: equal firsts are no winner, and a month that has just begun no fall.
 import type { PivotSource } from '../../data/pivot/index.ts'
+import type { CellValue } from '../../types.ts'
 import { findOverTime } from './find-over-time.ts'
 import { areAsOne, findCorrelations, findOutliers } from './find-values.ts'
 import { type Group, groupBy, groupingOf, largestFirst, withoutBlank } from './groups.ts'
 import type { CardChart, InsertSpec, Insight } from './insight.ts'
 import { type PivotSpec, pivotSpec } from './pivot-spec.ts'
-import { type ColumnProfile, comparable, isNamed, profile, type TableProfile, usualAggregate } from './profile.ts'
+import {
+  type ColumnProfile,
+  comparable,
+  isMoney,
+  isNamed,
+  profile,
+  type TableProfile,
+  usualAggregate,
+} from './profile.ts'
 import { andOthers, averageOf, formatShown, pct, totalOf } from './shown.ts'
 
 const MOST_INSIGHTS = 12
@@ -182,6 +191,20 @@ function findBreakdown(source: PivotSource, m: ColumnProfile, categories: readon
 /** Remarks group nothing that people would read. */
 const isLong = (value: unknown): boolean => typeof value === 'string' && value.length > 80
 
+/** Whether a number only says something of a category, the same in all its records: their sum means nothing. */
+function describes(source: PivotSource, m: ColumnProfile, c: ColumnProfile): boolean {
+  if (m.distinct < 5 || isMoney(m) || source.size < 20 * c.distinct) return false
+  const { codes } = groupingOf(source, c)
+  const known = new Map<number, CellValue>()
+  let others = 0
+  for (const [at, value] of source.values(m.i).entries()) {
+    const code = codes[at]!
+    if (!known.has(code)) known.set(code, value)
+    if (known.get(code) !== value) others++
+  }
+  return others <= 0.02 * source.size
+}
+
 /** What stands out in a list, the most telling first. */
 export function findInsights(
   source: PivotSource,
@@ -191,7 +214,10 @@ export function findInsights(
   const cats = whole.cats.filter(
     column => isNamed(column) && column.filled >= source.size / 2 && !column.values?.some(isLong),
   )
-  const named = comparable(whole).filter(isNamed)
+  // Without headers it is no list of records; the first column often goes without one.
+  const filled = whole.cols.slice(1).filter(({ kind }) => kind !== 'skip')
+  if (filled.filter(isNamed).length < filled.length / 2) return []
+  const named = comparable(whole).filter(m => isNamed(m) && !cats.some(c => describes(source, m, c)))
   // A tax that is a fifth of each amount says nothing new.
   const isNew = (m: ColumnProfile, k: number): boolean => !named.slice(0, k).some(other => areAsOne(source, other, m))
   const table = { ...whole, measures: named.slice(0, MOST_LOOKED_AT).filter(isNew), cats }

@@ -67,6 +67,7 @@ test('questions in plain words get the right figures', () => {
     'sales for north and south': 370,
     'how many units in East': 7,
     'how many customers are there': 3,
+    'how many north customers are there': 2,
     'how many customers per region': { North: 2, South: 2, East: 2 },
     'how many rows have been paid': 5,
     'unit price by product': { Kettle: 125 / 3, Iron: 30 },
@@ -93,6 +94,31 @@ test('departments called IT and columns called after months are found', () => {
   }
   assert.deepEqual(short(ask('IT in March', budget)), 6)
   assert.deepEqual(short(ask('total by team', budget)), { IT: 10, HR: 8 })
+})
+
+test('the records of a list are counted, averaged and listed by what people call them', () => {
+  const staff = {
+    columns: ['Employee', 'Team', 'Salary', 'Full Time', 'Days Off Taken'],
+    rows: [
+      ['Ada', 'IT', 50, 'Yes', 4],
+      ['Ben', 'HR', 40, 'No', 6],
+      ['Cleo', 'IT', 30, 'No', 1],
+      ['Dov', 'HR', 45, 'Yes', 2],
+    ],
+  }
+  const cases: { [question: string]: unknown } = {
+    'employees per team': { IT: 2, HR: 2 },
+    'total salary of employees in HR': 85,
+    'average salary per employee': 165 / 4,
+    'lowest salary by team': { HR: 40, IT: 30 },
+    'average salary in it': 40,
+    'how many full time employees': 2,
+    'how many part time employees': `I can't work with "part" yet.`,
+    'days off in IT': 5,
+  }
+  for (const [question, expected] of Object.entries(cases)) {
+    assert.deepEqual(short(ask(question, staff)), expected, question)
+  }
 })
 
 test('a question that would be answered wrongly is refused with a sentence', () => {
@@ -143,6 +169,17 @@ test('cards say what is so and worth saying', () => {
   // Six months alike, and a seventh that has just begun.
   const days = Array.from({ length: 61 }, (_, i) => [JAN + 3 * i, 100 + (i % 2)])
   assert.deepEqual(titles({ columns: ['Day', 'Takings'], rows: days, formats: { Day: DAY } }), ['Takings by month'])
+})
+
+test('cards add up nothing that only describes a category, and say nothing of cells without headers', () => {
+  const sites = Array.from({ length: 120 }, (_, i) => [`Site ${i % 6}`, 10 * (i % 6), (i * 37) % 50])
+  const found = findInsights(read({ columns: ['Site', 'Sort Place', 'Visits'], rows: sites }).source)
+  assert.ok(found.length > 0 && !found.some(({ title }) => title.includes('Sort Place')))
+  const blocks = read({ columns: ['Budget', '', '', ''], rows: sites.map(([a, b, c]) => [a!, b!, c!, a!]) })
+  assert.deepEqual(findInsights(blocks.source), [])
+  const odd = Array.from({ length: 20 }, (_, i) => [i % 2 ? 'A' : 'B', i === 5 ? 900 : 10 + i])
+  const titles = findInsights(read({ columns: ['Grade', 'Visits'], rows: odd }).source).map(({ title }) => title)
+  assert.ok(titles.includes('A row with Grade A has an unusually high Visits'), titles.join('\n'))
 })
 
 test('the reply of a language model only counts when it names columns of the list', () => {

@@ -2,7 +2,7 @@
 // names of the columns, never the records, and only says what is asked: the answer is worked out here.
 import { isRecord } from '../../workbook/plain-data.ts'
 import type { ColumnProfile, Scale, TableProfile } from './profile.ts'
-import type { QuestionFilter, QuestionSpec } from './question.ts'
+import type { QuestionFilter, QuestionSpec } from './question-spec.ts'
 import { AGG_WORD, type Aggregate } from './shown.ts'
 
 const TYPES = { measure: 'number', date: 'date', id: 'id number', category: 'text', text: 'text' } as const

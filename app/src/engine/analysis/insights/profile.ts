@@ -42,13 +42,22 @@ export type Scale = 'years' | 'quarters' | 'months' | 'days'
 
 const YEAR = /year|\b(yr|season)\b/i
 const PERIOD = /\b(month|week|quarter)\b/i
-const ID = /#|\b(id|no|num|number|code|zip|postal|phone|account|invoice|order|job|ticket|ref)\b/i
+const ID = /#|\b(id|no|num|number|code|zip|postal|phone|account|invoice|order|job|ticket|ref\w*)\b/i
 /** These name something even when they repeat. */
 const NAMING =
   /(#|\b(id|code|key|no|number|zip|postcode|phone|order|plot|rank|room|ward|zone|sku|ean|upc|isbn|ref|nr|badge))$/i
 const TOTAL = /\b(total|sum)\b/i
 const RATE =
-  /%|\b(price|unit|each|per|rate|age|average|avg|mean|median|percent|percentage|pct|ratio|margin|score|rating|index|yield|temp|temperature|humidity|pressure|speed|windspeed|height|depth|density|thickness|elevation|altitude|latitude|longitude|lat|lon|lng|incidence|efficiency|precio|prix|preis|einzelpreis|unitario|unitaire)\b/i
+  /%|\b(price|unit|each|per|rate|age|average|avg|mean|median|percent|percentage|pct|ratio|margin|score|rating|index|yield|temp|temperature|humidity|pressure|speed|windspeed|height|depth|density|thickness|elevation|altitude|economy|latitude|longitude|lat|lon|lng|incidence|efficiency|precio|prix|preis|einzelpreis|unitario|unitaire)\b/i
+
+const YES = new Set(['yes', 'y', 'true'])
+const NO = new Set(['no', 'n', 'false'])
+const textOf = (value: CellValue): string => String(value).trim().toLowerCase()
+
+export const isYes = (value: CellValue): boolean => YES.has(textOf(value))
+/** Whether a category only says yes or no. */
+export const isYesNo = ({ kind, values = [] }: ColumnProfile): boolean =>
+  kind === 'category' && values.every(value => isYes(value) || NO.has(textOf(value)))
 
 /** A name cut into words: "TotalCost" and "total_cost" are two. */
 export const spaced = (name: string): string =>
@@ -110,7 +119,7 @@ function profileColumn(source: PivotSource, i: number): ColumnProfile {
     column.kind = kind === 'years' ? 'category' : kind
     if (kind === 'years') column.yearNumbers = true
     const words = spaced(name)
-    column.adds = kind === 'measure' && !fmt.includes('%') && (TOTAL.test(words) || !RATE.test(words))
+    column.adds = kind === 'measure' && !/^\+|%/.test(fmt) && (TOTAL.test(words) || !RATE.test(words))
   } else if (filled - numbers.length >= 0.6 * filled) {
     const most = Math.max(2, Math.min(60, Math.ceil(0.7 * source.size)))
     column.kind = distinct < 2 ? 'skip' : distinct <= most ? 'category' : 'text'
@@ -135,15 +144,20 @@ export function profile(source: PivotSource, title = ''): TableProfile {
   }
 }
 
-/** Whether a column has a header of its own: people read nothing in "Column4". */
-export const isNamed = ({ name }: ColumnProfile): boolean => !/^Column\d+$/.test(name)
+/** Letters of a header that a sentence can hold. */
+const MOST_LETTERS = 100
+
+/** Whether a column has a header of its own that people can read: "Column4" and whole paragraphs say nothing. */
+export const isNamed = ({ name }: ColumnProfile): boolean => !/^Column\d+$/.test(name) && name.length <= MOST_LETTERS
 
 const MONEY = /\b(total|cost|costs|amount|sales|revenue|price|profit|income|spend)\b/i
+
+export const isMoney = ({ fmt, name }: ColumnProfile): boolean => showsMoney(fmt) || MONEY.test(spaced(name))
 
 /** The number columns whose records can be put together: kilograms and hours have no sum. */
 export function comparable({ cols, measures }: TableProfile): ColumnProfile[] {
   const hasUnits = cols.some(({ name, distinct }) => /^units?$/i.test(name) && distinct > 1)
-  return hasUnits ? measures.filter(({ fmt, name }) => showsMoney(fmt) || MONEY.test(spaced(name))) : measures
+  return hasUnits ? measures.filter(isMoney) : measures
 }
 
 /** How a column is summed up when nobody says how. */

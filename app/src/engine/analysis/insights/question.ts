@@ -5,15 +5,16 @@ import { MONTHS } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 import {
   type ColumnProfile,
-  comparable,
-  isNamed,
+  isMoney,
+  isYes,
+  isYesNo,
   type Scale,
   spaced,
   type TableProfile,
   usualAggregate,
 } from './profile.ts'
+import type { QuestionFilter, QuestionSpec, Unanswered } from './question-spec.ts'
 import type { Aggregate } from './shown.ts'
-import { pluralOf } from './shown.ts'
 import {
   ADVERBIAL,
   AMOUNTS,
@@ -38,59 +39,6 @@ import {
 } from './vocabulary.ts'
 import { besideColumn, capitalsIn, likelyWord, type Mention, mentions, phrase, variants } from './words.ts'
 
-/** Records that pass: those with a value, or of a year, a month or a month of a year. */
-export interface QuestionFilter {
-  field: string
-  value?: string
-  year?: number
-  /** 1 to 12. */
-  month?: number
-}
-
-/** What a question asks. */
-export interface QuestionSpec {
-  /** Name of the column that is summed up; null counts records. */
-  measure: string | null
-  agg: Aggregate
-  /** The different values of `measure` are counted. */
-  distinct?: boolean
-  /** Name of the column that groups; null asks for one value. */
-  by: string | null
-  /** Only of dates. */
-  scale: Scale | 'auto' | null
-  /** Those of one column are alternatives. */
-  filters: QuestionFilter[]
-  /** How many groups are kept. */
-  top: number | null
-  order: 'asc' | 'desc' | null
-  /** It asks which group is the highest or lowest. */
-  which: boolean
-  /** Words that were passed over. */
-  unread?: string[]
-}
-
-export interface Unanswered {
-  error: string
-  need?: 'measure'
-}
-
-/** Up to four questions that suit a list. */
-export function suggestQuestions(table: TableProfile): string[] {
-  const measures = comparable(table).filter(isNamed)
-  const [c] = table.cats.filter(isNamed)
-  const [d] = table.dates
-  const found: string[] = []
-  // Totals first: people ask for sales before they ask for prices.
-  const [m, m2] = [...measures.filter(({ adds }) => adds), ...measures.filter(({ adds }) => !adds)]
-  if (m && c) found.push(`${/^total\b/i.test(m.name) || !m.adds ? m.name : `Total ${m.name}`} by ${c.name}`)
-  if (m && c) found.push(`Top 3 ${pluralOf(c.name)} by ${m.name}`)
-  if (m && d) found.push(`${m.name} by month`)
-  if (m2 && c) found.push(`${/^average\b/i.test(m2.name) ? m2.name : `Average ${m2.name}`} by ${c.name}`)
-  else if (c) found.push(`How many rows for each ${c.name}`)
-  if (m && !c) found.push(/^total\b/i.test(m.name) || !m.adds ? m.name : `Total ${m.name}`)
-  return found.slice(0, 4)
-}
-
 /** A question that can't be answered, with the sentence that says why. */
 class Refusal extends Error {
   readonly need?: 'measure'
@@ -104,15 +52,21 @@ const refuse = (word: string): never => {
 }
 
 type ColumnMention = Mention & { col: ColumnProfile }
+/** What a question lists by, named in it or not. */
+type Grouping = ColumnMention | { col: ColumnProfile }
 
-const YES = new Set(['yes', 'y', 'true'])
-const NO = new Set(['no', 'n', 'false'])
+/** Amounts of one person each, of which people want the highest and not the highest total. */
+const PAY = /\b(salary|salaries|wages?)\b/i
+
+/** What "how much did we sell" asks for. */
+const SALES = /\b(sales|revenue|turnover|takings)\b/i
+
 const YEAR = /^(19|20)\d\d$/
 
 const textOf = (value: CellValue): string => String(value).trim().toLowerCase()
 
-const isYesNo = ({ values = [] }: ColumnProfile): boolean =>
-  values.every(value => YES.has(textOf(value)) || NO.has(textOf(value)))
+/** Whether a column names each record: people say "projects" for the rows of such a list. */
+const namesEach = ({ kind, distinct }: ColumnProfile, { n }: TableProfile): boolean => kind === 'text' && distinct === n
 
 /** One reading of one question. */
 class Reader {
@@ -166,8 +120,13 @@ class Reader {
   /** Whether "how many" or its like stands before a place, with only words that say nothing or values between. */
   private isCounted(at: number, isNext: boolean): boolean {
     let i = at - 1
+    // "How many northern customers" counts customers.
+    const isValue = (): boolean =>
+      this.named.some(({ from, to, things: [thing] }) => from <= i && i < to && thing?.kind === 'value')
     const isPassed = (word: string): boolean =>
-      isNext ? /^(the|our|different|distinct|unique)$/.test(word) : word === '·' || (SMALL.has(word) && word !== 'many')
+      isNext
+        ? /^(the|our|different|distinct|unique)$/.test(word) || isValue()
+        : word === '·' || (SMALL.has(word) && word !== 'many')
     while (i > 0 && isPassed(this.free[i]!) && !this.isCountWord(i)) i--
     return this.isCountWord(i)
   }
@@ -320,11 +279,14 @@ class Reader {
   }
 
   /** Columns of yes and no ask for what has a yes: "how many have left". */
-  private readYes(by: ColumnProfile | null): QuestionFilter[] {
-    return this.columns.flatMap(({ col }) => {
+  private readYes(by: ColumnProfile | null, unread: readonly string[]): QuestionFilter[] {
+    return this.columns.flatMap(({ col, from, to }) => {
       if (col === by || this.usedColumns.has(col) || col.kind !== 'category') return []
-      const yes = (col.values ?? []).findIndex(value => YES.has(textOf(value)))
+      const yes = (col.values ?? []).findIndex(value => isYes(value))
       if (yes < 0 || !isYesNo(col)) return []
+      // "Part time" isn't "Full Time".
+      const before = this.free[from - 1] ?? ''
+      if (unread.includes(before) && to - from < phrase(spaced(col.name)).split(' ').length) refuse(before)
       this.usedColumns.add(col)
       const value: CellValue = col.values![yes]!
       return [{ field: col.name, value: String(value).trim() }]
@@ -335,7 +297,7 @@ class Reader {
   private leftWords(known: ReadonlySet<string>): string[] {
     const left = this.free.flatMap((word, i) => (word === '·' || this.used.has(i) ? [] : [word]))
     for (const word of left) if (REFUSED.has(word) || MONTHS.includes(word) || /\d/.test(word)) refuse(word)
-    if (this.has(['at least', 'at most'])) refuse(this.has(['at least']) ? 'at least' : 'at most')
+    for (const words of ['at least', 'at most', 'out of']) if (this.has([words])) refuse(words)
     const unread = left.filter(word => !isVocabulary(word) && !RECORDS.has(word) && !known.has(word))
     for (const word of unread) {
       // "Unshipped" is what isn't shipped.
@@ -383,25 +345,52 @@ class Reader {
     return this.used.has(from - 1) && LEADS.has(this.before(from - 1))
   }
 
+  /**
+   * What is listed: the column that is named, or the one that tells the rows apart when a question calls them what the
+   * list is called, as in "top 3 films".
+   */
+  private listedBy(named: Grouping | null, asksForRows: boolean): Grouping | null {
+    if (named || !asksForRows) return named
+    const [col, other] = this.table.cols.filter(column => namesEach(column, this.table))
+    const titles = this.titleWords()
+    return col && !other && this.free.some(word => titles.includes(word)) ? { col } : null
+  }
+
+  /** The budget of the projects in progress is one number. */
+  private namesRows({ col, from }: ColumnMention): boolean {
+    return namesEach(col, this.table) && /^(of|for|per|each|every)$/.test(this.before(from))
+  }
+
   /** The column whose different values are counted, and the one that groups. */
   private readColumns(
     measure: ColumnProfile | null,
     scale: Scale | 'auto' | null,
     isRanked: boolean,
-  ): { counted: ColumnProfile | null; by: ColumnMention | { col: ColumnProfile } | null } {
+  ): { counted: ColumnProfile | null; by: Grouping | null } {
     const { columns, free, table } = this
     const texts = columns.filter(
       mention => (mention.col.kind === 'category' || mention.col.kind === 'text') && !this.isLabel(mention),
     )
     const isMost = ({ from }: Mention): boolean => isRanked && /^(most|fewest|least)$/.test(free[from - 1] ?? '')
-    const isCounted = (mention: Mention): boolean =>
-      !measure && !this.isLed(mention) && (this.isCounted(mention.from, true) || isMost(mention))
+    const isCounted = (mention: ColumnMention): boolean =>
+      !measure &&
+      !isYesNo(mention.col) &&
+      !this.isLed(mention) &&
+      (this.isCounted(mention.from, true) || isMost(mention))
     const counted = texts.find(isCounted)?.col ?? null
-    const led = [...texts, ...columns.filter(({ col }) => col.kind === 'id')].find(mention => this.isLed(mention))
+    // An average per employee, of one row each, is the average of the rows.
+    const isEach = ({ col, from }: ColumnMention): boolean =>
+      namesEach(col, table) && this.has(AVERAGE) && /^(per|each|every)$/.test(this.before(from))
+    const ids = columns.filter(({ col }) => col.kind === 'id')
+    const led = [...texts, ...ids].find(mention => this.isLed(mention) && !isEach(mention))
     if (led) return { counted, by: led }
     if (measure || isRanked || this.has(COUNT)) {
-      const isPlain = ({ col, from }: ColumnMention): boolean =>
-        col !== counted && !this.usedColumns.has(col) && (!isYesNo(col) || this.used.has(from - 1))
+      const isPlain = (mention: ColumnMention): boolean =>
+        mention.col !== counted &&
+        !this.usedColumns.has(mention.col) &&
+        (!isYesNo(mention.col) || this.used.has(mention.from - 1)) &&
+        !this.namesRows(mention) &&
+        (measure !== null || isRanked || !namesEach(mention.col, table))
       const plain = texts.find(isPlain)
       if (plain) return { counted, by: plain }
     }
@@ -424,7 +413,7 @@ class Reader {
   }
 
   /** Refuses "the west region" when the list knows no west. */
-  private checkValues(grouping: ColumnMention | { col: ColumnProfile } | null, unread: readonly string[]): void {
+  private checkValues(grouping: Grouping | null, unread: readonly string[]): void {
     if (!grouping || !('to' in grouping) || this.isLed(grouping)) return
     const [before = '', after = ''] = [this.free[grouping.from - 1], this.free[grouping.to]]
     const value = unread.includes(before) ? before : PERIOD_LEADS.has(before) && unread.includes(after) ? after : null
@@ -457,7 +446,9 @@ class Reader {
     const numbers = columns.filter(({ col }) => col.kind === 'measure')
     const main = numbers.find(mention => !this.isSmall(mention)) ?? numbers[0]
     let measure: ColumnProfile | null = main?.col ?? null
-    const { counted, by: grouping } = this.readColumns(measure, scale, isRanked)
+    const { counted, by: named } = this.readColumns(measure, scale, isRanked)
+    const asksForRows = measure !== null && isRanked && (top !== null || this.has(['which']))
+    const grouping = this.listedBy(named, asksForRows)
     const by = grouping?.col ?? null
     if (scale && by?.kind !== 'date') {
       const word = SCALES.find(([name]) => name === scale)![1].find(key => this.has([key]))!
@@ -465,7 +456,7 @@ class Reader {
       refuse(word)
     }
     for (const column of [by, counted]) if (column) this.usedColumns.add(column)
-    filters.push(...this.readYes(by))
+    filters.push(...this.readYes(by, unread))
 
     this.checkValues(grouping, unread)
 
@@ -480,7 +471,7 @@ class Reader {
     if (
       isExtreme &&
       measure &&
-      !measure.adds &&
+      (!measure.adds || PAY.test(measure.name)) &&
       !explicit &&
       (isHigh || isLow) &&
       [...HIGH, ...LOW].some(word => word === before)
@@ -488,17 +479,27 @@ class Reader {
       explicit = isLow ? 'min' : 'max'
     }
     if (!measure && !counted) {
-      const namesRecords = free.some(word => records.has(word))
+      const each = columns.find(({ col }) => col !== by && namesEach(col, table))
+      if (each) this.usedColumns.add(each.col)
+      const namesRecords = each !== undefined || free.some(word => records.has(word))
       if (!explicit && by && this.has(BY_COUNT)) {
         const after = free[free.findIndex(word => /^(most|fewest|least)$/.test(word)) + 1] ?? ''
         if (unread.includes(after)) refuse(after)
         explicit = 'count'
-      } else if (namesRecords && !isRanked && (!explicit || explicit === 'sum')) explicit = 'count'
+      } else if (namesRecords && !isRanked && (!explicit || explicit === 'sum')) {
+        // "Malaria cases" are no records of a list called Malaria.
+        const next = free.find((word, i) => unread.includes(word) && records.has(free[i - 1] ?? ''))
+        if (next !== undefined) refuse(next)
+        explicit = 'count'
+      }
       // What was sold or earned is no number of records.
       if (explicit === 'count' && !namesRecords && free.some(word => TRADING.has(word))) explicit = null
       if (explicit !== 'count') measure = this.onlyMeasure(unread)
     }
     if (measure) this.usedColumns.add(measure)
+    // The value of the stock is no number of pieces.
+    if (measure && free.includes('value') && !isMoney(measure) && table.measures.some(isMoney)) refuse('value')
+    for (const mention of columns) if (this.namesRows(mention)) this.usedColumns.add(mention.col)
     this.checkColumns(measure, by)
     const leadsNowhere = free.some((word, i) => /^(by|per)$/.test(word) && unread.includes(free[i + 1] ?? ''))
     const asksWho = this.has(['which', 'who', 'where', 'when'])
@@ -544,6 +545,9 @@ class Reader {
     const { measures } = this.table
     if (measures.length === 1 && unread.length === 0) return measures[0]!
     if (measures.length === 0 && unread.length === 0) return null
+    const sales = measures.filter(({ adds, name }) => adds && SALES.test(spaced(name)))
+    const isSold = this.has(['how much']) && this.has(['sell', 'sold'])
+    if (isSold && sales.length === 1 && unread.length === 0) return sales[0]!
     const names = measures.slice(0, 2).map(({ name }) => `"${name}"`)
     const example = names.length > 0 ? ` Name one, like ${names.join(' or ')}.` : ''
     throw new Refusal(`Which number should I use?${example}`, 'measure')

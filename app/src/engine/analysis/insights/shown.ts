@@ -28,7 +28,7 @@ export function pct(fraction: number): string {
 }
 
 export function plural(word: string): string {
-  if (/s$/i.test(word)) return word
+  if (/(s|staff|people|[^\p{L}\p{N}])$/iu.test(word)) return word
   if (/[^aeiou]y$/i.test(word)) return `${word.slice(0, -1)}ies`
   return /(x|ch|sh)$/i.test(word) ? `${word}es` : `${word}s`
 }

@@ -75,7 +75,7 @@ export const SMALL: ReadonlySet<string> = new Set(
     and or of in on at for from to with by per each every all across during within among as into
     show shows give tell list display find get see want need know please calculate compute work out draw chart graph plot
     that those these there here which what who whom whose where when how much many any some one both together overall
-    sold sell sells selling made make makes bought buy buys buying got spent worked work earned took taken came come comes
+    sold sell sells selling made make makes bought buy buys buying got spent worked work earned took taken came come comes spend spends
     who's what's value values figure figures name names called number numbers amount amounts data table sheet only
     then so just also altogether combined different distinct unique common frequent often regard according terms broken down split grouped group
     also us sort sorted rank ranked ranking descending add hi hello thanks thank ok

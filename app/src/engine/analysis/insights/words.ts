@@ -1,7 +1,7 @@
 // The words of a question, and what of a list they name: columns, values in them, and months.
 import { MONTHS } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
-import { type ColumnProfile, spaced, type TableProfile } from './profile.ts'
+import { type ColumnProfile, isYesNo, spaced, type TableProfile } from './profile.ts'
 import { isVocabulary } from './vocabulary.ts'
 
 /** A text as words between single blanks, in lower case and without punctuation. Decimal points stay. */
@@ -70,7 +70,14 @@ function columnCandidates({ cols }: TableProfile): Candidate[] {
     const alone = variants(words.at(-1)!)
     const short = alone.some(form => others.has(form)) ? [] : alone
     // "Units" are what "Units Sold" counts.
-    if (col.kind === 'measure' && !others.has(words[0]!) && !isVocabulary(words[0]!)) short.push(words[0]!)
+    if ((col.kind === 'measure' || isYesNo(col)) && !others.has(words[0]!) && !isVocabulary(words[0]!))
+      short.push(words[0]!)
+    // "Malaria cases" are those that "Malaria cases reported" counts.
+    for (let length = 2; length < words.length; length++) {
+      const begin = words.slice(0, length)
+      const isShared = cols.some(other => other !== col && wordsOf(other).slice(0, length).join() === begin.join())
+      if (!isShared && !isVocabulary(begin.at(-1)!)) short.push(begin.join(' '))
+    }
     return [
       ...[...full].map(text => ({ text, thing, rank: 0 as const })),
       ...short.filter(text => !full.has(text)).map(text => ({ text, thing, rank: 1 as const })),
@@ -117,6 +124,10 @@ const MOST_WORDS = 40
 
 /** Words that may stand between a column and its value: "status is open". */
 const JOINS = new Set(['is', 'was', 'are', 'were', 'of'])
+
+/** Values in capitals that people also write small: "salaries in it". */
+const SHORT = /^\p{Lu}{2,3}$/u
+const PLACED = new Set(['in', 'for', 'of', 'from'])
 
 const isColumnOf = ({ things: [thing] }: Mention, col: ColumnProfile): boolean =>
   thing?.kind === 'column' && thing.col === col
@@ -175,7 +186,8 @@ export function mentions(
     if (over) continue
     // "Month 3" means a value, "3 months" doesn't.
     const beside = rank === 2 && thing.kind === 'value' ? besideColumn(words, chosen, { from, to }, thing.col) : null
-    if (rank === 2 && !(beside && beside.to <= from)) continue
+    const isShort = thing.kind === 'value' && SHORT.test(String(thing.value)) && PLACED.has(words[from - 1] ?? '')
+    if (rank === 2 && !(beside && beside.to <= from) && !isShort) continue
     chosen.push({ from, to, things: [thing] })
   }
   return chosen.sort((a, b) => a.from - b.from)
