@@ -1,4 +1,5 @@
 // Changing cells in place: selecting, clearing, inserting, deleting, merging, filling, grouping.
+
 import { KEY } from '../../../core/index.ts'
 import {
   blocksToMerge,
@@ -9,6 +10,7 @@ import {
   readBlock,
   unmergeWhere,
 } from '../../../edit/blocks/index.ts'
+import { Formatter } from '../../../edit/formatter.ts'
 import { contains, holdsCell, overlaps } from '../../../edit/rects.ts'
 import { changeLevels } from '../../../outline.ts'
 import { clearConditions, clearValidations } from '../../../rules/placing.ts'
@@ -83,8 +85,7 @@ export function clearAll(range: XRange): void {
 function clearFormats(range: XRange): void {
   const { om, sheet, areas } = range
   for (const area of areas) {
-    for (const cell of cellsIn(sheet, clipToUsed(sheet, area))) sheet.wb.setStyleObj(sheet, cell.r, cell.c, null)
-    clearLayers(sheet, area)
+    new Formatter(sheet, () => undefined).format(area)
     unmergeWhere(sheet, merged => contains(area, merged))
     clearConditions(sheet, area)
   }

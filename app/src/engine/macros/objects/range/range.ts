@@ -149,20 +149,22 @@ export class XRange extends ModelObject {
     return this.sub([onSheet({ r1: r, c1: c, r2: r, c2: c })])
   }
 
-  /** Rows("2:4") and Columns("B:D"), counted from the first cell. */
+  /** Rows("2:4") and Columns("B:D,F:F"), counted from the first cell. */
   #lines(text: string): XRange {
-    const [from = '', to = from] = text
-      .replaceAll('$', '')
-      .split(':')
-      .map(part => part.trim())
     const { r1, c1, r2, c2 } = this.first
     const isRows = this.mode === 'rows'
     const pattern = isRows ? /^\d{1,7}$/ : /^[A-Za-z]{1,3}$/
-    if (!pattern.test(from) || !pattern.test(to)) throw err1004()
-    const [a, b] = [from, to].map(part => (isRows ? Number(part) - 1 : nameToCol(part))) as [number, number]
-    const [low, high] = [Math.min(a, b), Math.max(a, b)]
-    const area = isRows ? { r1: r1 + low, c1, r2: r1 + high, c2 } : { r1, c1: c1 + low, r2, c2: c1 + high }
-    return this.sub([onSheet(area)], this.mode)
+    const areas = text
+      .replaceAll('$', '')
+      .split(',')
+      .map(run => {
+        const [from = '', to = from] = run.split(':').map(part => part.trim())
+        if (!pattern.test(from) || !pattern.test(to)) throw err1004()
+        const [a, b] = [from, to].map(part => (isRows ? Number(part) - 1 : nameToCol(part))) as [number, number]
+        const [low, high] = [Math.min(a, b), Math.max(a, b)]
+        return onSheet(isRows ? { r1: r1 + low, c1, r2: r1 + high, c2 } : { r1, c1: c1 + low, r2, c2: c1 + high })
+      })
+    return this.sub(areas, this.mode)
   }
 
   override defaultGet(args: MacroArgs, rt: Runtime | null): MacroValue {

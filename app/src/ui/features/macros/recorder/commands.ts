@@ -39,6 +39,10 @@ const says =
 const toShown =
   (member: string): Lines =>
   step => [`${step.shown}.${member}`]
+/** Does something to the range that was selected last. */
+const toCurrent =
+  (member: string): Lines =>
+  step => [`${step.current}.${member}`]
 
 // ---- clearing, inserting, deleting ----
 
@@ -130,11 +134,11 @@ function replaceLines(step: RecordedStep): string[] | null {
 
 // ---- merging ----
 
-const mergeLines: Lines = ({ asked, label }) => {
+const mergeLines: Lines = ({ asked, label, current }) => {
   const [kind] = asked.get('merge') ?? []
-  if (kind === 'across') return ['Selection.Merge True']
+  if (kind === 'across') return [`${current}.Merge True`]
   const isCentered = label === 'Merge & Center' || kind === 'center'
-  return ['Selection.Merge', ...(isCentered ? ['Selection.HorizontalAlignment = xlCenter'] : [])]
+  return [`${current}.Merge`, ...(isCentered ? [`${current}.HorizontalAlignment = xlCenter`] : [])]
 }
 
 // ---- sheets ----
@@ -191,15 +195,15 @@ const COMMANDS: ReadonlyMap<string, Lines> = new Map(
     'Clear Formats': toShown('ClearFormats'),
     'Clear Notes': toShown('ClearComments'),
     'Remove Hyperlinks': toShown('Hyperlinks.Delete'),
-    'Insert Rows': says('Selection.EntireRow.Insert Shift:=xlDown, CopyOrigin:=xlFormatFromLeftOrAbove'),
-    'Delete Rows': toShown('EntireRow.Delete'),
-    'Insert Columns': says('Selection.EntireColumn.Insert Shift:=xlToRight, CopyOrigin:=xlFormatFromLeftOrAbove'),
-    'Delete Columns': says('Selection.EntireColumn.Delete'),
+    'Insert Rows': toCurrent('EntireRow.Insert Shift:=xlDown, CopyOrigin:=xlFormatFromLeftOrAbove'),
+    'Delete Rows': step => [`${step.currentShown}.EntireRow.Delete`],
+    'Insert Columns': toCurrent('EntireColumn.Insert Shift:=xlToRight, CopyOrigin:=xlFormatFromLeftOrAbove'),
+    'Delete Columns': toCurrent('EntireColumn.Delete'),
     'Insert Cells': shiftLines(true),
     'Delete Cells': shiftLines(false),
     Paste: pasteLines,
     'Format Painter': () => pasteSpecial('xlPasteFormats'),
-    Fill: ({ asked }) => [`Selection.Fill${FILLS[asked.get('fillDir')?.[0] ?? 'down']}`],
+    Fill: ({ asked, current }) => [`${current}.Fill${FILLS[asked.get('fillDir')?.[0] ?? 'down']}`],
     'Auto Fill': dragLines,
     'Move Cells': moveLines,
     'Copy Cells': moveLines,
@@ -208,7 +212,7 @@ const COMMANDS: ReadonlyMap<string, Lines> = new Map(
     Sort: sortLines,
     'Merge Cells': mergeLines,
     'Merge & Center': mergeLines,
-    'Unmerge Cells': says('Selection.UnMerge'),
+    'Unmerge Cells': toCurrent('UnMerge'),
     'AutoFit Column Width': step => fittingLines(step, 'col'),
     'AutoFit Row Height': step => fittingLines(step, 'row'),
     'Hide Rows': step => hidingLines(step, 'row', true),

@@ -159,6 +159,19 @@ const CASES: readonly (readonly [
     ['Application.CutCopyMode = False', 'ActiveSheet.Paste'],
   ],
   [
+    'several rows and columns at once',
+    [
+      app => app.selectCols(1),
+      app => app.applyStyle({ italic: true }),
+      app => app.selectRows(1),
+      app => app.selectRows(3, false, true),
+      app => app.applyStyle({ bold: true }),
+      app => app.clearFormats(),
+      app => app.deleteRows(),
+    ],
+    ['Rows("2:2,4:4").Select', 'Range("4:4").EntireRow.Delete'],
+  ],
+  [
     'borders of whole rows and columns',
     [
       app => app.selectRows(2),

@@ -205,7 +205,7 @@ export function freezeLines({ sheet, at, asked }: RecordedStep): string[] {
 export function groupLines(step: RecordedStep): string[] | null {
   const changed = step.changedFields
   const axis = changed.includes('colLevels') ? 'Columns' : changed.includes('rowLevels') ? 'Rows' : null
-  return axis && [`Selection.${axis}.${step.label}`]
+  return axis && [`${step.current}.${axis}.${step.label}`]
 }
 
 // ---- notes and links ----

@@ -65,6 +65,15 @@ export class RecordedStep {
   fixed(area: Readonly<Rect>): string {
     return this.relative ? relativeRange([area], this.at.active) : `Range("${addressOf(area, true)}")`
   }
+  /** The range that was selected last: some commands act on no others. */
+  get current(): string {
+    const { ranges } = this.at
+    return ranges.length > 1 ? this.cells(ranges.at(-1)!) : 'Selection'
+  }
+  /** The same without the rows that a filter hides. */
+  get currentShown(): string {
+    return hidesRows(this, this.at.ranges.at(-1)!) ? `${this.current}.SpecialCells(xlCellTypeVisible)` : this.current
+  }
   /** What is selected, without the rows that a filter hides. */
   get shown(): string {
     const { ranges } = this.at
