@@ -114,6 +114,8 @@ export interface KeptBook {
   /** Parts that belong to the workbook, or to the package around it, without being named anywhere. */
   rels: KeptRelationship[]
   packageRels: KeptRelationship[]
+  /** What the macro project refers to: signatures, which hold as long as it stays as it is. */
+  macroRels?: KeptRelationship[]
   /** The theme's part, and what the workbook's theme said when it was read. */
   theme?: { part: KeptPart; said: string }
   /** Table styles that people made, and by their numbers the formats that they use. */
@@ -231,6 +233,7 @@ export function keptBook(data: unknown): KeptBook | undefined {
     ...(styles && { styles }),
     ...(themedStyles && { themedStyles }),
     ...(typeof metadata === 'string' && { metadata }),
+    ...(isRelationships(data.macroRels) && { macroRels: data.macroRels }),
     ...(isRecord(data.settings) && { settings: textsIn(data.settings) }),
   }
 }

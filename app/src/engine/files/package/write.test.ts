@@ -4,7 +4,7 @@ import { newModel } from '../../analysis/solver/model.ts'
 import { parseAddr } from '../../core/index.ts'
 import { Workbook } from '../../index.ts'
 import type { StylePatch } from '../../types.ts'
-import { openParts, reopened, savedParts, withoutTimes } from './package-fixture.ts'
+import { openParts, relationships, reopened, savedParts, withoutTimes } from './package-fixture.ts'
 
 function bookOf(cells: { readonly [address: string]: string }): Workbook {
   const wb = new Workbook()
@@ -244,12 +244,23 @@ test('a macro project goes unchanged into packages that may hold one', async () 
     'xl/_rels/workbook.xml.rels':
       '<Relationships><Relationship Id="r1" Type="/worksheet" Target="worksheets/sheet1.xml"/><Relationship Id="r9" Type="/vbaProject" Target="vbaProject.bin"/></Relationships>',
     'xl/vbaProject.bin': bytes,
+    'xl/_rels/vbaProject.bin.rels': relationships(['s', 'urn:vbaProjectSignature', 'signed.bin']),
+    'xl/signed.bin': 'seal',
   })
   const plain = await savedParts(wb)
   assert.ok(!plain.has('xl/vbaProject.bin') && !plain.get('xl/workbook.xml')!.includes('codeName'))
   const macros = await savedParts(wb, { macros: true })
   assert.equal(macros.get('xl/vbaProject.bin'), '\x01\x02\x03')
   assert.match(macros.get('[Content_Types].xml')!, /Extension="bin".*macroEnabled/)
+  // Its signature goes along until the macros change.
+  assert.match(macros.get('xl/_rels/vbaProject.bin.rels')!, /vbaProjectSignature" Target="signed.bin"/)
+  assert.equal(macros.get('xl/signed.bin'), 'seal')
+  const module = { name: 'M', kind: 'std', code: 'Sub A()\nEnd Sub', header: [], procAttrs: {}, stream: 'M' } as const
+  const changed = { ...module, header: [], doc: '', readOnly: false, private: false }
+  wb.vba = { name: 'P', id: null, locked: false, dirty: true, modules: [changed], raw: null }
+  const losses: string[] = []
+  const unsigned = await savedParts(wb, { macros: true, onLoss: sentence => losses.push(sentence) })
+  assert.ok(!unsigned.has('xl/signed.bin') && losses.some(sentence => sentence.includes('signature')))
   const without = await savedParts(new Workbook(), { macros: true })
   assert.match(without.get('[Content_Types].xml')!, /sheet\.macroEnabled\.main/)
 })

@@ -56,6 +56,8 @@ async function inSteps(wb: Workbook, options: WritingOptions): Promise<PackageWr
   }
 }
 
+const TOO_MANY_FORMATS = 'Some cells were saved without their format: files hold 65,490 different ones.'
+
 function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, PackageWriting> {
   const macros = options.macros ? macroBytes(wb, options.onLoss) : null
   if (!options.macros && hasMacros(wb)) options.onLoss?.(NO_MACROS)
@@ -74,6 +76,7 @@ function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, P
     if (isChartSheet(sheet)) writeChartSheet(writing)
     else for (const done of writeSheet(writing)) yield (index + done) / sheets.length
   }
+  if (styles.isFull) options.onLoss?.(TOO_MANY_FORMATS)
   const metadata = metadataXml(wb.kept?.metadata, out.spills)
   if (metadata) rels.add('sheetMetadata', 'metadata.xml')
   for (const { addParts } of BOOK_FEATURES) addParts?.(out)
@@ -86,6 +89,7 @@ function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, P
     rels.add('http://schemas.microsoft.com/office/2006/relationships/vbaProject', 'vbaProject.bin')
     out.contentTypes.addExtension('bin', 'application/vnd.ms-office.vbaProject')
     out.addPart('xl/vbaProject.bin', macros)
+    addSignatures(out, macros)
   }
   out.addRelationships('xl/workbook.xml', rels)
   out.addPart('xl/sharedStrings.xml', strings.toXml(), `${TYPE}sharedStrings+xml`)
@@ -112,6 +116,23 @@ function macroBytes(wb: Workbook, onLoss?: (sentence: string) => void): Uint8Arr
   const { raw, dirty, modules }: MacroProject = wb.vba
   if (raw && !dirty) return raw
   return modules.length > 0 ? writeVbaProject(wb.vba, raw, onLoss) : null
+}
+
+const UNSIGNED = 'The signature of the macros was left out: they are not what was signed any more.'
+
+/** Signatures of macros go along with the project that they were made for. */
+function addSignatures(out: PackageWriting, macros: Uint8Array): void {
+  const { wb, options, kept } = out
+  const signatures = wb.kept?.macroRels ?? []
+  if (signatures.length === 0) return
+  if (macros !== wb.vba?.raw) {
+    options.onLoss?.(UNSIGNED)
+    return
+  }
+  const path = 'xl/vbaProject.bin'
+  const own = new RelationshipList()
+  kept.relate(path, signatures, own)
+  out.addRelationships(path, own)
 }
 
 // ---- what the workbook says to people who might change it ----

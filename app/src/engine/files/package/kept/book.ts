@@ -154,10 +154,13 @@ function read(book: BookReading): void {
   const found = book.st.keep()
   const formats = found && !StylePools.areOwn(found, book.wb.theme.fonts.minor) ? found : undefined
   if (formats) kept.styles = { ...formats, said: stylesSaid(book.wb) }
+  const macros = relationshipOf(rels, 'vbaProject')?.target
+  const macroRels = macros === undefined ? [] : keepRelationships(book, book.relsOf(macros))
+  if (macroRels.length > 0) kept.macroRels = macroRels
   const settings = settingsOf(part)
   if (settings) kept.settings = settings
   const hasLists = kept.links.length + kept.rels.length + kept.packageRels.length > 0
-  if (theme || styles || formats || settings || kept.metadata || hasLists) book.wb.kept = kept
+  if (theme || styles || formats || settings || kept.metadata || kept.macroRels || hasLists) book.wb.kept = kept
 }
 
 /** The part of another workbook with the path that it has now; what was forgotten keeps only its number. */

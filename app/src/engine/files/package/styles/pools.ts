@@ -102,6 +102,8 @@ export class StylePools {
   private readonly known = new Map<Style, number>()
   private readonly minorFont: string
   private readonly kept: KeptStyles | undefined
+  /** Some cells have none of the formats, of which there are too many. */
+  isFull = false
 
   /**
    * `minorFont` is the font of cells that name none, `size` that of cells without any format. Kept styles of a file
@@ -153,7 +155,8 @@ export class StylePools {
       this.known.set(style, place)
     } else if (place === undefined) {
       // Beyond what programs take, cells lose their format rather than the file its readers.
-      place = this.xfs.texts.length < MOST_FORMATS ? this.xfs.place(this.xfXml(style)) : 0
+      this.isFull = this.xfs.texts.length >= MOST_FORMATS
+      place = this.isFull ? 0 : this.xfs.place(this.xfXml(style))
       this.known.set(style, place)
     }
     return place
