@@ -21,8 +21,11 @@ export const COLOR_KEYS = [
 ] as const
 export type ColorRole = (typeof COLOR_KEYS)[number]
 
+/** The scheme colours as cells number them: light before dark. */
+export const CELL_COLOR_KEYS: readonly ColorRole[] = ['lt1', 'dk1', 'lt2', 'dk2', ...COLOR_KEYS.slice(4)]
+
 /** The columns of a colour palette: light before dark, then the accents. */
-export const PALETTE_KEYS: readonly ColorRole[] = ['lt1', 'dk1', 'lt2', 'dk2', ...COLOR_KEYS.slice(4, 10)]
+export const PALETTE_KEYS: readonly ColorRole[] = CELL_COLOR_KEYS.slice(0, 10)
 
 /** Six upper-case hexadecimal digits for each role, without "#". */
 export type ThemeColors = Readonly<Record<ColorRole, string>>

@@ -4,6 +4,9 @@
 export const numbersFrom = (first: number, last: number): number[] =>
   Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
 
+/** A number brought within limits. */
+export const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value))
+
 /**
  * A number rounded to 15 significant digits, ties away from zero; what "+", "-", SUM and the
  * rounding functions return, so that 0.1+0.2 is 0.3.

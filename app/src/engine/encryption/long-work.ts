@@ -1,8 +1,7 @@
 // Ciphers over whole files and keys that take long on purpose. The work is done in short pieces, so that a window
 // goes on painting and taking keys.
 import { pause } from '../files/platform.ts'
-import { decryptChained, type ExpandedKey, encryptChained } from './aes.ts'
-import { concat } from './bytes.ts'
+import { decryptChained, type ExpandedKey } from './aes.ts'
 
 /** How long one piece of work may hold up everything else, in milliseconds. */
 const LONGEST = 20
@@ -26,18 +25,6 @@ export async function inPieces(data: Uint8Array, work: (piece: Uint8Array, at: n
     work(data.subarray(at, at + PIECE), at)
     await rest()
   }
-}
-
-/** `aesCbcEncrypt` for long data. */
-export async function encryptLong(key: ExpandedKey, iv: Uint8Array, data: Uint8Array): Promise<Uint8Array> {
-  const pieces: Uint8Array[] = []
-  let last = iv
-  await inPieces(data, piece => {
-    const secret = encryptChained(key, last, piece)
-    pieces.push(secret)
-    last = secret.subarray(-16)
-  })
-  return concat(...pieces)
 }
 
 /** `aesCbcDecrypt` for long data. */

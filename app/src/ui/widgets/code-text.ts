@@ -1,5 +1,6 @@
 // The text behind a code box: its lines and the changes that undo and redo go through. Positions are characters
 // from the start of the text; lines count from 0 and end with a line feed.
+import { literalPattern } from '../../engine/core/texts.ts'
 
 export interface TextSelection {
   readonly start: number
@@ -154,6 +155,4 @@ export function findText(text: string, sought: string, from: TextSelection, back
 
 /** Where a text stands in another one, whatever the case of its letters; places don't overlap. */
 export const placesOf = (text: string, sought: string): number[] =>
-  sought === '' ? [] : Array.from(text.matchAll(new RegExp(literal(sought), 'gi')), match => match.index)
-
-const literal = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
+  sought === '' ? [] : Array.from(text.matchAll(new RegExp(literalPattern(sought), 'gi')), match => match.index)

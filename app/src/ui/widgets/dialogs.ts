@@ -1,5 +1,6 @@
 // Questions and messages. Every dialog of the program is opened here; none of them blocks: the caller
 // goes on when the promise resolves. Features add their own dialogs to the class with `extend`.
+import { messageOf } from '../../engine/core/texts.ts'
 import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
@@ -269,7 +270,7 @@ export class Dialogs {
   /** Tells of something that went wrong in a command, and leaves it in the log. */
   alertFailure(failure: unknown): void {
     console.error(failure)
-    void this.alert((failure instanceof Error && failure.message) || String(failure))
+    void this.alert(messageOf(failure))
   }
   /**
    * Shows a form that the caller built and reads afterwards; true only for its OK button. A check that returns

@@ -2,6 +2,7 @@
 // windows in which every feature keeps its own choices. Features add their members with
 // `declare module './options.ts' { interface Settings { … } }` and check what they read back.
 import type { SettingsRecord } from '../../../bridge.ts'
+import { isRecord } from '../../engine/workbook/plain-data.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { byId } from '../widgets/index.ts'
@@ -86,8 +87,6 @@ export interface RecentSource {
 }
 
 type Plain = { readonly [member: string]: unknown }
-
-const isRecord = (data: unknown): data is Plain => typeof data === 'object' && data !== null && !Array.isArray(data)
 
 const isRecentFile = (data: unknown): data is RecentFile =>
   isRecord(data) && typeof data.path === 'string' && typeof data.name === 'string' && typeof data.time === 'number'

@@ -1,9 +1,9 @@
 // The method for any formulas: a population of points, each of which is replaced when a mixture of others does better.
 // Its random numbers come from a seed, so that a run can be repeated.
+import { clamp } from '../../core/numbers.ts'
 import { randomFrom } from '../random-numbers.ts'
 import { missOf } from './descent.ts'
 import type { NonlinearProblem } from './nonlinear.ts'
-import { clamp } from './numbers.ts'
 import { endedBy, FREE, finish, type Steps, type Watch } from './steps.ts'
 
 export interface EvolutionOptions {

@@ -3,7 +3,7 @@
 // with better ones; and it begins where the formulas react.
 import { type Descent, type DescentOptions, descend, missOf, type Smooth } from './descent.ts'
 import type { Comparison } from './linear-program.ts'
-import { clipped, largest, rangeOf } from './numbers.ts'
+import { clipped, largest } from './numbers.ts'
 import { sequential } from './sequential.ts'
 import { FREE, finish, type Steps, type Watch } from './steps.ts'
 
@@ -244,11 +244,3 @@ export function* grgSteps(problem: NonlinearProblem, options: NonlinearOptions):
 /** The same at once. */
 export const grg = (problem: NonlinearProblem, options: NonlinearOptions): NonlinearResult =>
   finish(grgSteps(problem, options))
-
-/** A problem without constraints, for a function of a point. */
-export const freeProblem = (n: number, f: (x: readonly number[]) => number): NonlinearProblem => ({
-  lb: rangeOf(n, () => Number.NEGATIVE_INFINITY),
-  ub: rangeOf(n, () => Number.POSITIVE_INFINITY),
-  relations: [],
-  at: x => ({ f: f(x), g: [], sizes: [] }),
-})

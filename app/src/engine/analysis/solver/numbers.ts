@@ -1,4 +1,5 @@
 // Small helpers for lists of numbers.
+import { clamp } from '../../core/numbers.ts'
 
 /** A list of `n` numbers, made from their places. */
 export const rangeOf = (n: number, make: (i: number) => number): number[] => {
@@ -6,8 +7,6 @@ export const rangeOf = (n: number, make: (i: number) => number): number[] => {
   for (let i = 0; i < n; i++) list[i] = make(i)
   return list
 }
-
-export const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value))
 
 /** A point brought within limits. */
 export const clipped = (x: readonly number[], lb: readonly number[], ub: readonly number[]): number[] =>

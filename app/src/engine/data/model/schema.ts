@@ -1,5 +1,6 @@
 // Changes of what the data model consists of: tables that leave it, relationships, measures and calculated columns. Each
 // checks everything before it changes anything; a `DaxError` says what is wrong.
+import { messageOf } from '../../core/texts.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { isFunction } from './functions.ts'
 import { modelFor } from './model.ts'
@@ -137,7 +138,7 @@ export function checkDax(
     }
     return { ok: true }
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+    return { ok: false, error: messageOf(error) }
   }
 }
 
@@ -150,7 +151,7 @@ export function formulaProblem(text: string): string | null {
     })
     return unknown && `The function ${unknown} isn't supported by Quintabel's Data Model yet.`
   } catch (error) {
-    return error instanceof Error ? error.message : String(error)
+    return messageOf(error)
   }
 }
 

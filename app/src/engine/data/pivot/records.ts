@@ -2,6 +2,7 @@
 import type { CellPlacement } from '../../drawing/records.ts'
 import type { Anchor, Rect } from '../../types.ts'
 import type { KeptTable, PivotDress } from '../../workbook/kept-pivots.ts'
+import { isRecord } from '../../workbook/plain-data.ts'
 import type { ObjectRecord } from '../../workbook/records.ts'
 
 export type PivotGroup = 'years' | 'quarters' | 'months'
@@ -184,8 +185,6 @@ export const valCaption = ({ f, fn, name, measure }: PivotValue): string =>
 
 const texts = (data: unknown): string[] =>
   Array.isArray(data) ? data.filter((text): text is string => typeof text === 'string') : []
-const isRecord = (data: unknown): data is { [name: string]: unknown } =>
-  typeof data === 'object' && data !== null && !Array.isArray(data)
 const isValue = (data: unknown): data is PivotValue => isRecord(data) && typeof data.f === 'string'
 
 /** The usable entries of something kept by field; undefined when there are none, unless an empty one was there. */

@@ -1,5 +1,6 @@
 // Running queries: the source is read, the queries that steps name are run, and the steps are applied in order. One
 // cache serves a whole refresh, so that a query that several others use runs once.
+import { messageOf } from '../../core/texts.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { finish, paced, type QueryEnv, type StepContext, type Work } from './environment.ts'
 import { type ColumnType, type Query, QueryError, type QueryStep, type QueryTable } from './records.ts'
@@ -24,8 +25,6 @@ export interface RunOptions {
 
 /** A source can be read before its query exists. */
 export type SourceOnly = Pick<Query, 'source'> & Partial<Query>
-
-const messageOf = (failure: unknown): string => (failure instanceof Error && failure.message) || String(failure)
 
 const failed = (step: number, message: string): QueryRunResult => ({ table: null, error: { step, message } })
 

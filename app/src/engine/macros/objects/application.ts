@@ -1,4 +1,5 @@
 // The Application object: what the program is, the switches of a run, and shortcuts to what is active.
+import { MS_DAY } from '../../core/dates.ts'
 import { nowSerial } from '../../core/index.ts'
 import { fromR1C1, toR1C1 } from '../../r1c1.ts'
 import {
@@ -45,7 +46,6 @@ export function run(args: MacroArgs, rt: Runtime): MacroResult {
   return runHere(rt.run(name, args.named?.has('macro') ? args : args.slice(1)))
 }
 
-const MS_DAY = 86_400_000
 const MOST_WAITED = 600_000
 
 /** A time of day without a date means today. */

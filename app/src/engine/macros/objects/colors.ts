@@ -1,6 +1,6 @@
 // Colours as macros give them: numbers (red + 256 × green + 65536 × blue), places in a palette of 56, and colours of
 // the workbook's theme. Cells keep "#" and six lower-case digits.
-import { applyTint, type ColorRole, type Theme } from '../../themes.ts'
+import { applyTint, CELL_COLOR_KEYS, type Theme } from '../../themes.ts'
 
 /** The colours of ColorIndex 1 to 56. */
 const PALETTE: readonly string[] = (
@@ -54,23 +54,9 @@ export function nearestIndex(color: string): number {
   return best
 }
 
-const THEME_KEYS: readonly ColorRole[] = [
-  'lt1',
-  'dk1',
-  'lt2',
-  'dk2',
-  'accent1',
-  'accent2',
-  'accent3',
-  'accent4',
-  'accent5',
-  'accent6',
-  'hlink',
-  'folHlink',
-]
 /** The theme's colour for a ThemeColor number, 1 to 12 (1 is white paper, 2 black text); undefined for any other. */
 export function themeHex(theme: Theme, index: number): string | undefined {
-  const key = THEME_KEYS[Math.round(index) - 1]
+  const key = CELL_COLOR_KEYS[Math.round(index) - 1]
   return key && `#${theme.colors[key].toLowerCase()}`
 }
 

@@ -1,5 +1,6 @@
 // Reads a macro project: the texts of its modules, what kind each is, and the designs of its forms. Compiled code in the
 // file is never looked at.
+import { messageOf } from '../../core/texts.ts'
 import { type CfbNode, cfbFind, readCfbTree } from '../../files/legacy/compound-file.ts'
 import type { MacroModule, MacroProject } from '../../workbook/macro-project.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -102,7 +103,7 @@ export function takeMacros(wb: Workbook, raw: Uint8Array, warnings: Set<string>)
     wb.vba = { name, id, modules, locked, raw, dirty: false }
     for (const warning of modules.flatMap(module => module.formWarnings ?? [])) warnings.add(warning)
   } catch (failure) {
-    const reason = failure instanceof Error ? failure.message : String(failure)
+    const reason = messageOf(failure)
     warnings.add(`The macros in this file could not be read (${reason}).`)
     wb.vba = { name: 'VBAProject', id: null, modules: [], locked: false, raw, dirty: false }
   }

@@ -1,5 +1,6 @@
 // The Analyze Data pane: a question box with its answer, and cards for what stands out in the list.
 import { type Insight, suggestQuestions } from '../../../engine/analysis/insights/index.ts'
+import { counted } from '../../../engine/core/texts.ts'
 import type { App } from '../../app.ts'
 import { iconButton } from '../../widgets/buttons.ts'
 import { button, inp, sel } from '../../widgets/dialogs.ts'
@@ -13,8 +14,6 @@ const MOST_BARS = 6
 const EMPTY = 'Click a cell in a list or table that has a header row, then click Analyze Data again.'
 const MODEL_NOTE =
   'It runs in Ollama on this PC. Only the question and the column names (with a few examples) go to it.'
-
-const counted = (n: number, what: string): string => `${n.toLocaleString()} ${n === 1 ? what : `${what}s`}`
 
 export class AnalyzePane {
   readonly element = el('section', { id: 'analyzePane', 'aria-label': 'Analyze Data' })

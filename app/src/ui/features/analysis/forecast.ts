@@ -6,6 +6,7 @@ import {
   type Timeline,
 } from '../../../engine/analysis/forecast-sheet.ts'
 import { numToText } from '../../../engine/core/index.ts'
+import { messageOf } from '../../../engine/core/texts.ts'
 import { formatValue, isDateFormat } from '../../../engine/format/index.ts'
 import type { Season } from '../../../engine/functions/forecast/index.ts'
 import { currentRegion } from '../../../engine/region.ts'
@@ -23,8 +24,6 @@ const SEASONS: readonly (readonly [Season, string])[] = [
   ...[2, 3, 4, 6, 7, 12, 52].map(n => [n, `Every ${n} points`] as const),
   [1, 'None'],
 ]
-
-const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
 
 const operations = {
   /** Adds a sheet that forecasts a series, as one step, and goes there. */

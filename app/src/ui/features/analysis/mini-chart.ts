@@ -1,6 +1,7 @@
 // The small charts of Analyze Data's cards: pictures that show the figures behind a sentence at a glance, with what
 // the sentence names in the accent colour.
 import { type CardChart, formatShown, pct } from '../../../engine/analysis/insights/index.ts'
+import { esc } from '../../widgets/elements.ts'
 
 const ACCENT = 'var(--accent)'
 const PLAIN = '#5b6170'
@@ -9,9 +10,7 @@ const TINY = 1e-12
 const MOST_BARS = 6
 const MOST_SLICES = 4
 
-const safe = (text: string): string =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
-const short = (text: string, most: number): string => safe(text.length > most ? `${text.slice(0, most - 1)}…` : text)
+const short = (text: string, most: number): string => esc(text.length > most ? `${text.slice(0, most - 1)}…` : text)
 const at = (n: number): string => n.toFixed(1)
 const colour = (place: number): string => PALETTE[place % PALETTE.length]!
 
@@ -29,7 +28,7 @@ type Painter = (chart: CardChart, w: number) => Drawing
 const textAt = (x: number, y: number, content: string, kind = 'label', anchor = 'start'): string =>
   `<text class="${kind}" x="${at(x)}" y="${at(y)}" text-anchor="${anchor}">${content}</text>`
 
-const tip = (text: string): string => `<title>${safe(text)}</title>`
+const tip = (text: string): string => `<title>${esc(text)}</title>`
 
 const bars: Painter = ({ labels, values, highlight = [], fmt }, w) => {
   const shown = values.slice(0, MOST_BARS)
@@ -41,7 +40,7 @@ const bars: Painter = ({ labels, values, highlight = [], fmt }, w) => {
     return (
       textAt(x0 - 6, y + 12, short(labels[k]!, 13), 'label', 'end') +
       `<rect x="${x0}" y="${at(y + 3)}" width="${at(length)}" height="12" rx="2" fill="${fill}">${tip(`${labels[k]}: ${formatShown(value, fmt)}`)}</rect>` +
-      textAt(x0 + length + 5, y + 12, safe(formatShown(value, fmt)), 'value')
+      textAt(x0 + length + 5, y + 12, esc(formatShown(value, fmt)), 'value')
     )
   })
   return { h: 18 * shown.length + 4, marks: marks.join('') }

@@ -3,7 +3,7 @@ import type { App } from '../../app.ts'
 import { remark, rowList, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { leftCopies } from '../files/closing.ts'
-import { messageOf } from '../files/file-error.ts'
+import { fileMessageOf } from '../files/file-error.ts'
 import { timeText } from './parts.ts'
 
 const TITLE = 'Recover Unsaved Workbooks'
@@ -22,7 +22,7 @@ async function openCopy(app: App, id: string, name: string): Promise<boolean> {
     // Without its password the copy stays closed, and the list stays open.
     const isCancelled = failure instanceof Error && 'code' in failure && failure.code === 'cancel'
     if (!isCancelled)
-      await app.dialogs.alert(`Quintabel couldn't open the copy of "${name}".\n\n${messageOf(failure)}`, TITLE)
+      await app.dialogs.alert(`Quintabel couldn't open the copy of "${name}".\n\n${fileMessageOf(failure)}`, TITLE)
     return false
   }
 }

@@ -1,5 +1,6 @@
 // What a typed text is meant to be, before anything is stored: a formula that was begun with a sign, one
 // whose last parentheses were left out, or the address of a page or of a person.
+import { messageOf } from '../../../engine/core/texts.ts'
 import { parse } from '../../../engine/parser/index.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 
@@ -34,7 +35,7 @@ export function mistakeIn(formula: string): string | null {
     parse(formula)
     return null
   } catch (failure) {
-    return failure instanceof Error ? failure.message : String(failure)
+    return messageOf(failure)
   }
 }
 

@@ -1,4 +1,5 @@
 // Failures of opening and saving that say everything in their own sentence.
+import { messageOf } from '../../../engine/core/texts.ts'
 
 /** A failure whose message is shown as it is. With the code "cancel" the user gave up: nothing is said. */
 export class FileError extends Error {
@@ -13,8 +14,9 @@ export class FileError extends Error {
 export const codeOf = (failure: unknown): string | null =>
   failure instanceof Error && 'code' in failure && typeof failure.code === 'string' ? failure.code : null
 
-export function messageOf(failure: unknown): string {
+/** What went wrong with a file, for its user. */
+export function fileMessageOf(failure: unknown): string {
   // The runtime's messages about texts and tables beyond its limits don't help a user.
   if (failure instanceof RangeError) return 'The workbook is too large.'
-  return failure instanceof Error ? failure.message : String(failure)
+  return messageOf(failure)
 }

@@ -9,7 +9,7 @@ import { extend } from '../../compose.ts'
 import { fitTallRows } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 import { blankWorkbook, hasOwnBlank } from './blank.ts'
-import { codeOf, messageOf } from './file-error.ts'
+import { codeOf, fileMessageOf } from './file-error.ts'
 import { canWrite, noticeOf, openFilters, readFile } from './formats.ts'
 import { savedSelection, watchTyping } from './load.ts'
 import { notesOf } from './load-notes.ts'
@@ -33,7 +33,7 @@ const state: {
 function tellFailure(app: App, failure: unknown, sentence: string): void {
   const code = codeOf(failure)
   if (code === 'cancel') return
-  void app.dialogs.alert(code ? messageOf(failure) : `${sentence}\n\n${messageOf(failure)}`)
+  void app.dialogs.alert(code ? fileMessageOf(failure) : `${sentence}\n\n${fileMessageOf(failure)}`)
 }
 
 /**

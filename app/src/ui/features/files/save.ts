@@ -6,7 +6,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { sendDocument } from './document-text.ts'
-import { codeOf, messageOf } from './file-error.ts'
+import { codeOf, fileMessageOf } from './file-error.ts'
 import { listed, saveFilters, writerFor } from './formats.ts'
 import { type NativeRecord, nativeRecord } from './native.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
@@ -140,7 +140,9 @@ async function writeDocument(app: App, path: string, request: Writing): Promise<
     problem = `Quintabel couldn't save "${path}".\n\n${answer}`
   } catch (failure) {
     if (codeOf(failure) === 'cancel') return false
-    problem = codeOf(failure) ? messageOf(failure) : `Quintabel couldn't save "${path}".\n\n${messageOf(failure)}`
+    problem = codeOf(failure)
+      ? fileMessageOf(failure)
+      : `Quintabel couldn't save "${path}".\n\n${fileMessageOf(failure)}`
   }
   // AutoSave tries again and again: once is enough to know.
   if (!quiet || !app.autoSaveFailed) void app.dialogs.alert(problem)

@@ -1,5 +1,6 @@
 // Cell styles by name: applying them, the workbook's own ones, and taking over those of another workbook.
 import { NORMAL } from '../../../engine/cell-styles.ts'
+import { messageOf } from '../../../engine/core/texts.ts'
 import type { Style } from '../../../engine/types.ts'
 import type { NamedStyle } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
@@ -59,7 +60,7 @@ const operations = {
       theirs = stylesOf(await this.workbookFromFile(file))
     } catch (failure) {
       if (failure instanceof Error && 'code' in failure && failure.code === 'cancel') return
-      const reason = failure instanceof Error ? failure.message : String(failure)
+      const reason = messageOf(failure)
       void dialogs.alert(`Quintabel can't read the styles in that workbook.\n\n${reason}`)
       return
     }

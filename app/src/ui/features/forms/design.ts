@@ -1,4 +1,5 @@
 // The design of a user form as the designer edits it: new controls, their places, names and frames.
+import { literalPattern } from '../../../engine/core/texts.ts'
 import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 
@@ -182,11 +183,11 @@ export class FormDesign {
 
 /** The code with the event procedures of a control under its new name. */
 export const renamedIn = (code: string, from: string, to: string): string =>
-  code.replace(new RegExp(`\\b(Sub\\s+)${RegExp.escape(from)}(?=_)`, 'gi'), (_, sub: string) => sub + to)
+  code.replace(new RegExp(`\\b(Sub\\s+)${literalPattern(from)}(?=_)`, 'gi'), (_, sub: string) => sub + to)
 
 /** The code with a procedure for an event, and the number of its first inner line, from 1. */
 export function withProcedure(code: string, procedure: string): { code: string; line: number } {
-  const heading = new RegExp(`\\bSub\\s+${RegExp.escape(procedure)}\\s*\\(`, 'i')
+  const heading = new RegExp(`\\bSub\\s+${literalPattern(procedure)}\\s*\\(`, 'i')
   const before = code.trimEnd()
   const now = heading.test(code) ? code : `${before}${before ? '\n\n' : ''}Private Sub ${procedure}()\n    \nEnd Sub\n`
   return { code: now, line: now.split('\n').findIndex(line => heading.test(line)) + 2 }

@@ -1,4 +1,5 @@
 // Macros that are planned for a point in time. When it comes they wait until no other macro runs.
+import { MS_DAY } from '../../../engine/core/dates.ts'
 import { nowSerial } from '../../../engine/core/index.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import { VbaError } from '../../../engine/macros/language/index.ts'
@@ -10,7 +11,6 @@ interface Plan {
   timer: ReturnType<typeof setTimeout> | undefined
 }
 
-const MS_DAY = 86_400_000
 /** The longest time that a timer counts, in milliseconds. */
 const LONGEST = 2_147_483_647
 

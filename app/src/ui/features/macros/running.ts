@@ -1,5 +1,6 @@
 // Running macros. One runs at a time and the others wait; while it works, the window is covered and repaints every now and
 // then, and the person can stop it. What a run changed is one step to undo.
+import { messageOf } from '../../../engine/core/texts.ts'
 import { watchDrawings } from '../../../engine/macros/calls/drawings.ts'
 import { hasProc } from '../../../engine/macros/code/index.ts'
 import {
@@ -429,7 +430,7 @@ const operations = {
       void tell(this, [heading, description, placeText(module, line)], ['Debug', 'End'], open)
     } else {
       console.error(error)
-      const text = error instanceof Error ? error.message : String(error)
+      const text = messageOf(error)
       void this.dialogs.alert(`Quintabel had a problem running this macro.\n\n${text}`, VB_TITLE)
     }
   },

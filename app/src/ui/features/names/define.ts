@@ -1,6 +1,7 @@
 // The dialog that defines a name or edits one. Formulas are shown and taken as the active cell sees them.
 
 import { quoteSheet } from '../../../engine/core/index.ts'
+import { messageOf } from '../../../engine/core/texts.ts'
 import { parse } from '../../../engine/parser/index.ts'
 import { type DefinedName, nameFormulaAt, nameFormulaFrom, nameKey, validName } from '../../../engine/workbook/names.ts'
 import { changeName } from '../../../engine/workbook/rename-name.ts'
@@ -24,7 +25,7 @@ export function mistakeIn(formula: string): string | null {
     parse(formula)
     return null
   } catch (failure) {
-    return failure instanceof Error ? failure.message : String(failure)
+    return messageOf(failure)
   }
 }
 

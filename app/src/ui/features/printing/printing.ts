@@ -1,6 +1,7 @@
 // Sheets as printed pages. One layout and one painter serve the preview, printers and PDF files.
 import type { PaperName, PrintRequest } from '../../../../bridge.ts'
 import { nowSerial } from '../../../engine/core/index.ts'
+import { messageOf } from '../../../engine/core/texts.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import type { ThreeTexts } from '../../../engine/pages/header-texts.ts'
@@ -144,9 +145,7 @@ const operations = {
   async exportPdf(this: Printer, path: string, progress?: Progress): Promise<boolean> {
     const { app } = this
     const failed = (reason: unknown): false => {
-      void app.dialogs.alert(
-        `Quintabel couldn't create the PDF.\n\n${reason instanceof Error ? reason.message : reason}`,
-      )
+      void app.dialogs.alert(`Quintabel couldn't create the PDF.\n\n${messageOf(reason)}`)
       return false
     }
     const layout = this.pageBreaks(app.sheet)
@@ -177,7 +176,7 @@ const operations = {
       const { ok, reason } = await app.api.print({ html, landscape: layout.setup.landscape, ...settings })
       return ok ? null : (reason ?? 'The document could not be printed.')
     } catch (failure) {
-      return failure instanceof Error ? failure.message : String(failure)
+      return messageOf(failure)
     }
   },
 }

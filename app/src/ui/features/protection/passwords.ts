@@ -4,7 +4,7 @@ import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { inp, labelOf, remark, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
-import { codeOf, FileError, messageOf } from '../files/file-error.ts'
+import { codeOf, FileError, fileMessageOf } from '../files/file-error.ts'
 import { notesOf } from '../files/load-notes.ts'
 import { fileNameOf } from '../files/paths.ts'
 
@@ -67,7 +67,7 @@ const operations = {
       try {
         tried.result = { out: await tryIt(password) }
       } catch (failure) {
-        if (codeOf(failure) === 'password') return messageOf(failure)
+        if (codeOf(failure) === 'password') return fileMessageOf(failure)
         tried.result = { failure }
       }
       return null

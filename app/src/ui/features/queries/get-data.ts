@@ -1,5 +1,6 @@
 // Get Data: from a file, an address, a database or a table of this workbook to a new query. Each flow reads its source
 // once, shows what it holds, and makes a query that isn't part of the workbook before its user says so.
+import { counted, messageOf } from '../../../engine/core/texts.ts'
 import {
   autoWork,
   baseName,
@@ -62,8 +63,6 @@ const pickFile = (app: App, kind: keyof typeof FILES): Promise<string | null> =>
   const all = { name: 'All Files', extensions: ['*'] }
   return app.api.dataPick({ title: 'Import Data', filters: [{ name, extensions }, all] })
 }
-
-const counted = (count: number, what: string): string => `${count.toLocaleString()} ${what}${count === 1 ? '' : 's'}`
 
 // ---- files ----
 
@@ -322,8 +321,7 @@ const operations = {
         if (picked) await this.finishNewQuery(picked)
       }
     } catch (failure) {
-      if (!wasStopped(failure))
-        await this.dialogs.alert(failure instanceof Error ? failure.message : String(failure), TITLE)
+      if (!wasStopped(failure)) await this.dialogs.alert(messageOf(failure), TITLE)
     }
   },
 
@@ -337,8 +335,7 @@ const operations = {
         return { id: newId(), name: newQueryName(this.wb, name), source: dated ?? source, steps, load: null }
       })
     } catch (failure) {
-      if (!wasStopped(failure))
-        await this.dialogs.alert(failure instanceof Error ? failure.message : String(failure), TITLE)
+      if (!wasStopped(failure)) await this.dialogs.alert(messageOf(failure), TITLE)
       return null
     }
   },

@@ -1,5 +1,6 @@
 // The dialogs in which a source is looked at before anything is loaded: a single one with its settings, or several to
 // pick from. Both end with loading the data, asking where to, or opening the query editor.
+import { messageOf } from '../../../engine/core/texts.ts'
 import type { Query, QueryTable } from '../../../engine/data/query/index.ts'
 import type { App } from '../../app.ts'
 import { type DialogButton, inp, rowList } from '../../widgets/dialogs.ts'
@@ -88,8 +89,7 @@ export async function navigator(
       const table = await item.load()
       if (own === loads) preview.show(table)
     } catch (failure) {
-      if (own === loads && !wasStopped(failure))
-        preview.say(failure instanceof Error ? failure.message : String(failure))
+      if (own === loads && !wasStopped(failure)) preview.say(messageOf(failure))
     }
   }
 

@@ -1,4 +1,5 @@
 // The Queries & Connections pane: every query of the workbook with how its last load went.
+import { counted } from '../../../engine/core/texts.ts'
 import { type Query, sourceText } from '../../../engine/data/query/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -12,9 +13,6 @@ import { queryIcon } from './managing.ts'
 const WIDTH = 300
 /** The menu of a card opens this far left of its button's right edge. */
 const MENU_WIDTH = 200
-
-const counted = (count: number, what: string, some = `${what}s`): string =>
-  `${count.toLocaleString()} ${count === 1 ? what : some}`
 
 /** How the last load of a query went. */
 function statusOf({ error, load, rows, errors, lost, gone }: Query): string {

@@ -1,6 +1,7 @@
 // The pane that looks words up: words with a similar meaning, what a word means, and translations by a program on this
 // computer. One of them shows at a time.
 import type { WordSense } from '../../../../bridge.ts'
+import { literalPattern } from '../../../engine/core/texts.ts'
 import { replaceStretch } from '../../../engine/edit/words.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -70,8 +71,7 @@ function replaceWord(app: App, from: string, to: string): void {
     if (editor.begin({ initial: to })) editor.commit()
     return
   }
-  const escaped = from.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-  const found = new RegExp(`(?<![\\w])${escaped}(?![\\w])`, 'i').exec(text)
+  const found = new RegExp(`(?<![\\w])${literalPattern(from)}(?![\\w])`, 'i').exec(text)
   const isCapital = found !== null && /^[A-Z]/.test(found[0])
   const word = isCapital ? to.slice(0, 1).toUpperCase() + to.slice(1) : to
   const [start, end] = found ? [found.index, found.index + found[0].length] : [0, text.length]

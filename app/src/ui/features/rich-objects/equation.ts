@@ -1,4 +1,5 @@
 // The dialog in which equations are typed.
+import { messageOf } from '../../../engine/core/texts.ts'
 import { EQUATION_GALLERY, parseMath } from '../../../engine/drawing/rich/index.ts'
 import { type Equation, equationSize, payloadOf } from '../../../engine/drawing/rich/payload.ts'
 import type { App } from '../../app.ts'
@@ -39,8 +40,6 @@ const PIECES: readonly (readonly [label: string, text: string, back?: number, ti
   ['→', '\\to'],
   ['°', '\\degree'],
 ]
-
-const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
 
 /** The picture of an equation for the page. */
 function pictureOf(src: string): HTMLElement {

@@ -1,4 +1,5 @@
 // 3D models: read from files, shown as pictures and turned in a dialog.
+import { messageOf } from '../../../engine/core/texts.ts'
 import { type Model, type ModelView, modelPixels, parseModel } from '../../../engine/drawing/rich/index.ts'
 import { DEFAULT_VIEW, type ModelFile, payloadOf } from '../../../engine/drawing/rich/payload.ts'
 import type { App } from '../../app.ts'
@@ -62,8 +63,7 @@ export function renderModel(
 export const paintModel = (target: CanvasRenderingContext2D, data: ModelFile, w: number, h: number): void =>
   renderModel(target, modelOf(data), w, h, data)
 
-const unreadable = (failure: unknown): string =>
-  `Quintabel can't read that 3D model.\n\n${failure instanceof Error ? failure.message : String(failure)}`
+const unreadable = (failure: unknown): string => `Quintabel can't read that 3D model.\n\n${messageOf(failure)}`
 
 export const models = {
   /** Has the user choose a model file, and inserts it. */

@@ -1,4 +1,5 @@
 // XML files: read through the host, imported into mapped cells and lists as one step, and written from them.
+import { counted } from '../../../engine/core/texts.ts'
 import {
   exportFrom,
   exportProblem,
@@ -41,9 +42,6 @@ const LONG = 2_000_000
 const MANY_ROWS = 20_000
 
 const fileOf = (path: string): string => path.split(/[\\/]/).at(-1)!
-const counted = (count: number, what: string): string =>
-  `${count.toLocaleString('en-US')} ${what}${count === 1 ? '' : 's'}`
-
 export interface XmlFile {
   path: string
   text: string

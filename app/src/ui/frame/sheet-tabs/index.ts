@@ -1,5 +1,6 @@
 // The tabs under the grid, one for every visible sheet, and the way from one sheet to another. Tabs are
 // kept from one refresh to the next, so that a double-click or a drag finds the tab that it began on.
+import { messageOf } from '../../../engine/core/texts.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -164,7 +165,7 @@ function rename(app: App, sheet: Sheet, text: string): void {
     app.undo.run('Rename Sheet', WORKBOOK, () => app.wb.renameSheet(sheet, name))
     app.sheet = app.wb.sheetByUid(sheet.uid) ?? app.sheet
   } catch (refusal) {
-    void app.dialogs.alert(refusal instanceof Error ? refusal.message : String(refusal))
+    void app.dialogs.alert(messageOf(refusal))
   }
 }
 

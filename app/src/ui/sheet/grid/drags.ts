@@ -1,6 +1,7 @@
 // What happens while the mouse is dragged over the grid, and when it is released. A drag only previews; at
 // the release one command makes the change, so that it is one step to undo.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { clamp } from '../../../engine/core/numbers.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
 import type { FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.ts'
@@ -12,8 +13,6 @@ const SMALLEST_PANE = 12
 const SCROLL_PACE = 50
 /** Pixels from the canvas's edge that count as beyond it. */
 const SCROLL_EDGE = 4
-
-const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value))
 
 /** What dragging the fill handle to a cell would fill; rows win over columns, and inside the source it shrinks. */
 export function fillTarget(src: Rect, r: number, c: number): FillDrag['target'] {

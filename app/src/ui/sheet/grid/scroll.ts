@@ -1,6 +1,7 @@
 // Scrolling: the scroll bars, the mouse wheel, and bringing a cell into view. The scroll position is a
 // row and a column of the sheet; what a wheel turns beyond whole rows waits for the next turn.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { clamp } from '../../../engine/core/numbers.ts'
 import type { Axis } from '../../../engine/parser/index.ts'
 import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { Grid } from './grid.ts'
@@ -15,8 +16,6 @@ export interface ScrollExtent {
   visR: number
   visC: number
 }
-
-const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value))
 
 /** Pixels that a wheel turns for one row, and for one column. */
 const ROW_TURN = 33

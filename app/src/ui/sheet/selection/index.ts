@@ -1,6 +1,7 @@
 // What is selected and how it moves: cells, whole rows and columns, the step of an arrow key, the jump of
 // Ctrl+arrow. Mouse, keyboard, menus and commands all select through these operations.
 import { MAX_COLS, MAX_ROWS, parseAddr } from '../../../engine/core/index.ts'
+import { clamp } from '../../../engine/core/numbers.ts'
 import { contains, holdsCell, overlaps, rectBetween, sameRect, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { clipToUsed, currentRegion, dataEdge } from '../../../engine/region.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -15,8 +16,6 @@ const SELECT_ALL_REACH = 2000
 
 const LAST_ROW = MAX_ROWS - 1
 const LAST_COL = MAX_COLS - 1
-
-const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value))
 
 const isSingle = ({ r1, c1, r2, c2 }: Rect): boolean => r1 === r2 && c1 === c2
 

@@ -29,9 +29,6 @@ const DRAWINGS: ReadonlyMap<string, string> = new Map(
   }),
 )
 
-/** Names of all icons. */
-export const ICON_NAMES: readonly string[] = [...DRAWINGS.keys()]
-
 /**
  * Markup of a named icon, with a further class for places that show it in another size; three dots for an
  * unknown name.

@@ -1,4 +1,5 @@
 // Reading what a query begins with.
+import { messageOf } from '../../../core/texts.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { type DatabaseAnswer, type Failure, paced, type QueryEnv, type WebAnswer } from '../environment.ts'
 import { QueryError, type QuerySource, type QueryTable, type SourceKind, type SourceOf } from '../records.ts'
@@ -25,7 +26,7 @@ export function jsonDocument(text: string): unknown {
   try {
     return parseJson(text)
   } catch (failure) {
-    throw new QueryError(`This file is not valid JSON: ${failure instanceof Error ? failure.message : failure}`)
+    throw new QueryError(`This file is not valid JSON: ${messageOf(failure)}`)
   }
 }
 

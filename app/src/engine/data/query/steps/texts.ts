@@ -1,4 +1,5 @@
 // Steps that change values: replacing, changing texts, and columns cut into parts or joined.
+import { literalPattern } from '../../../core/texts.ts'
 import type { CellValue } from '../../../types.ts'
 import type { Work } from '../environment.ts'
 import {
@@ -16,7 +17,7 @@ import { eachRow, mapColumns, mapRows, placeOf, placesOf, retyped, uniqueName } 
 
 /** Replaces a text wherever it occurs, in any letter case. */
 function replacerInAnyCase(find: string, by: string): (text: string) => string {
-  const pattern = new RegExp(find.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'giu')
+  const pattern = new RegExp(literalPattern(find), 'giu')
   return text => text.replace(pattern, () => by)
 }
 

@@ -2,6 +2,7 @@
 // rows is read a few megabytes at a time. Cells as nearly every program writes them are read by faster code;
 // anything else in a row goes through the XML reader.
 import { KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { isDigit } from '../../../parser/characters.ts'
 import { kid, kids, parse, tagEnd, textOf, unescapeXml, type XmlNode } from '../../../xml.ts'
 import { xmlText } from '../../platform.ts'
 import { stringOf } from '../strings.ts'
@@ -189,8 +190,6 @@ function scanCells(text: string, at: number, visitor: RowVisitor): number {
     at = element
   }
 }
-
-const isDigit = (code: number): boolean => code >= 48 && code <= 57
 
 /** The position that an A1 text between two places stands for. */
 function keyAt(text: string, at: number, end: number): number {

@@ -1,5 +1,5 @@
 // Tables that reading and writing of the styles part share.
-import { DEFAULT_THEME as OFFICE } from '../../../themes.ts'
+import { CELL_COLOR_KEYS, type ColorRole, DEFAULT_THEME as OFFICE } from '../../../themes.ts'
 import type { Style } from '../../../types.ts'
 import type { KeptStyles } from '../../../workbook/kept.ts'
 import type { NamedStyle, RuleStyle } from '../../../workbook/records.ts'
@@ -29,22 +29,10 @@ export interface StyleTables {
 }
 
 /** Theme colours in the order that theme indexes of the file count, light before dark. Six digits without "#". */
-export const DEFAULT_THEME: readonly (readonly [role: keyof typeof OFFICE.colors, color: string])[] = (
-  [
-    'lt1',
-    'dk1',
-    'lt2',
-    'dk2',
-    'accent1',
-    'accent2',
-    'accent3',
-    'accent4',
-    'accent5',
-    'accent6',
-    'hlink',
-    'folHlink',
-  ] as const
-).map(role => [role, OFFICE.colors[role]])
+export const DEFAULT_THEME: readonly (readonly [role: ColorRole, color: string])[] = CELL_COLOR_KEYS.map(role => [
+  role,
+  OFFICE.colors[role],
+])
 
 const BASIC = '000000 FFFFFF FF0000 00FF00 0000FF FFFF00 FF00FF 00FFFF'
 /** The default palette of indexed colours. */

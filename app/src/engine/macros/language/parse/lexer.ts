@@ -1,5 +1,6 @@
 // Cuts the text of a module into tokens. It knows no keywords but Rem: which words are keywords depends on where they
 // stand, so the parser decides.
+import { isDigit } from '../../../parser/characters.ts'
 import { dateLiteral } from '../convert.ts'
 import { VbaSyntax } from '../errors.ts'
 
@@ -69,7 +70,6 @@ const isIdStart = (c: number): boolean =>
   (c >= 65 && c <= 90) || (c >= 97 && c <= 122) || c === 95 || (c >= 0xc0 && !isBlank(c)) || EXTRA_LETTERS.has(c)
 /** The letters ª, µ and º, which stand apart from all others. */
 const EXTRA_LETTERS = new Set([0xaa, 0xb5, 0xba])
-const isDigit = (c: number): boolean => c >= 48 && c <= 57
 
 /** Cuts a module line by line, so that no more tokens exist than the parser looks at. */
 export class Lexer {

@@ -1,6 +1,6 @@
 // Fill, line and colour of drawing objects.
 import type { IconObject, PictureObject, ShapeObject } from '../../../drawing/records.ts'
-import type { ColorRole } from '../../../themes.ts'
+import { COLOR_KEYS, type ColorRole } from '../../../themes.ts'
 import type { MacroArgs, MacroResult, MacroValue, Runtime } from '../../language/index.ts'
 import { bgr, hexOf, tint } from '../colors.ts'
 import { bool, type Member, type Members, ModelObject, members, noSuch, num } from '../model-object.ts'
@@ -13,24 +13,7 @@ export interface Paint {
 }
 
 /** Theme colours by their numbers, from 1; drawing objects count text before paper. */
-const THEME: readonly ColorRole[] = [
-  'dk1',
-  'lt1',
-  'dk2',
-  'lt2',
-  'accent1',
-  'accent2',
-  'accent3',
-  'accent4',
-  'accent5',
-  'accent6',
-  'hlink',
-  'folHlink',
-  'dk1',
-  'lt1',
-  'dk2',
-  'lt2',
-]
+const THEME: readonly ColorRole[] = [...COLOR_KEYS, ...COLOR_KEYS.slice(0, 4)]
 
 const tinted: Member<XColorFormat> = {
   read: () => 0,

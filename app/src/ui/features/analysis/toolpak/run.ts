@@ -1,6 +1,7 @@
 // Runs a statistical tool on what its dialog says, and puts the results where the user wants them.
 import * as engine from '../../../../engine/analysis/toolpak/index.ts'
 import { addr, type RangeRef } from '../../../../engine/core/index.ts'
+import { messageOf } from '../../../../engine/core/texts.ts'
 import { overlaps } from '../../../../engine/edit/rects.ts'
 import { isFilled, showsData } from '../../../../engine/edit/room.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
@@ -273,7 +274,7 @@ async function placeInNewBook(app: App, tool: Tool, { out, sources = {} }: Resul
   try {
     await openInNewWindow(app, wb)
   } catch (failure) {
-    const reason = failure instanceof Error ? failure.message : String(failure)
+    const reason = messageOf(failure)
     await app.dialogs.alert(`Quintabel couldn't make the new workbook: ${reason}`, tool)
     return false
   }

@@ -1,5 +1,6 @@
 // The advanced filter as a command: the list is filtered where it is, or what it would show is copied elsewhere.
 import { MAX_COLS, MAX_ROWS } from '../../../../engine/core/index.ts'
+import { messageOf } from '../../../../engine/core/texts.ts'
 import { areaProblem } from '../../../../engine/edit/area-problem.ts'
 import { writeValues } from '../../../../engine/edit/blocks/values.ts'
 import { advancedRows } from '../../../../engine/edit/filter/advanced.ts'
@@ -39,8 +40,6 @@ const ACTIONS = [
   ['filter', 'Filter the list, in place'],
   ['copy', 'Copy to another location'],
 ] as const
-
-const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
 
 /** Copies records with their headings as values. */
 async function copyRecords(app: App, list: SheetRect, rows: readonly number[], to: CellAt): Promise<void> {

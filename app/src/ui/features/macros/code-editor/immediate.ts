@@ -1,4 +1,5 @@
 // The Immediate pane: what macros print, and lines to try out. While a macro stands still they work on its variables.
+import { messageOf } from '../../../../engine/core/texts.ts'
 import { type RunControl, runAsync, toStr, VbaProgram } from '../../../../engine/macros/language/index.ts'
 import { closeBox } from '../../../widgets/buttons.ts'
 import { inp, ownKeys } from '../../../widgets/dialogs.ts'
@@ -10,8 +11,6 @@ import type { Vbe } from './window.ts'
 const MOST_LINES = 2000
 /** Milliseconds between two times that printed lines are shown: macros can print thousands. */
 const SHOW_AFTER = 40
-
-const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure))
 
 export class Immediate {
   readonly element: HTMLElement

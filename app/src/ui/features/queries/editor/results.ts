@@ -1,5 +1,6 @@
 // What a query gives after each of its steps. Sources, other queries and the results of steps are remembered until
 // somebody wants them fresh, so that going from step to step reads nothing again.
+import { messageOf } from '../../../../engine/core/texts.ts'
 import {
   otherFrom,
   type Pause,
@@ -35,7 +36,6 @@ interface Kept {
 /** Results of steps are remembered up to this many cells; of longer tables only those around the selected step. */
 const MOST_CELLS = 12_000_000
 
-const messageOf = (failure: unknown): string => (failure instanceof Error && failure.message) || String(failure)
 const cellsOf = ({ cols, rows }: QueryTable): number => cols.length * rows.length
 
 export class Results {

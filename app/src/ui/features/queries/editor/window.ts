@@ -1,5 +1,6 @@
 // The query editor: a surface over the window that shows a query's table after each of its steps. It works on a copy of
 // the query; the workbook changes when its user keeps the changes.
+import { counted } from '../../../../engine/core/texts.ts'
 import {
   autoWork,
   type ColumnType,
@@ -39,8 +40,6 @@ const TEXTS = 'input, textarea, select'
 
 /** How the editor closes: null asks about changes. */
 export type Closing = 'load' | 'loadTo' | 'discard' | null
-
-const counted = (count: number, what: string): string => `${count.toLocaleString()} ${what}${count === 1 ? '' : 'S'}`
 
 export class QueryEditor {
   readonly app: App
@@ -292,8 +291,8 @@ export class QueryEditor {
     else if (table) {
       const { cols, rows } = table
       const cut = rows.length > PREVIEW_ROWS && ` (THE PREVIEW SHOWS THE FIRST ${PREVIEW_ROWS.toLocaleString()})`
-      const wrong = errors > 0 && `   ·   ${counted(errors, 'ERROR')}`
-      const text = `${counted(cols.length, 'COLUMN')}, ${counted(rows.length, 'ROW')}${cut || ''}${wrong || ''}`
+      const wrong = errors > 0 && `   ·   ${counted(errors, 'ERROR', 'ERRORS')}`
+      const text = `${counted(cols.length, 'COLUMN', 'COLUMNS')}, ${counted(rows.length, 'ROW', 'ROWS')}${cut || ''}${wrong || ''}`
       this.surface.setStatus(text, errors > 0 ? 'bad' : 'plain')
     } else this.surface.setStatus('')
   }

@@ -1,0 +1,11 @@
+// Texts that sentences and searches are made of.
+
+/** What went wrong, in the words of whoever found out. */
+export const messageOf = (failure: unknown): string => (failure instanceof Error && failure.message) || String(failure)
+
+/** How many there are of something: "1 row", "1,200 rows". */
+export const counted = (count: number, one: string, several = `${one}s`): string =>
+  `${count.toLocaleString('en-US')} ${count === 1 ? one : several}`
+
+/** The regular expression that finds just this text. */
+export const literalPattern = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
