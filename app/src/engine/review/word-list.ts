@@ -33,6 +33,16 @@ function distance(word: string, other: string): number {
 
 const swappedAt = (word: string, i: number): string => word.slice(0, i) + word[i + 1]! + word[i]! + word.slice(i + 2)
 
+/** Whether a word was written as people do in a hurry: without one of its letters, or with one of them twice. */
+function isHasty(written: string, word: string): boolean {
+  const [short, long] = written.length < word.length ? [written, word] : [word, written]
+  if (long.length !== short.length + 1) return false
+  let i = 0
+  while (i < short.length && short[i] === long[i]) i++
+  const isOneOff = short.slice(i) === long.slice(i + 1)
+  return isOneOff && (long === word || long[i] === long[i - 1])
+}
+
 interface Candidate {
   word: string
   score: number
@@ -98,6 +108,7 @@ export class WordList {
     const words = [
       ...swapped.flatMap(other => (other === letters ? [] : this.formsOf(other))),
       ...contracted.flatMap(other => this.formsOf(other)),
+      ...found.filter(({ word: other }) => isHasty(letters, other.toLowerCase())).map(f => f.word),
       ...found.map(f => f.word),
     ]
     const isCapital = /^\p{Lu}/u.test(word)

@@ -25,7 +25,15 @@ test('the check stops at mistakes and leaves names, units, codes and addresses a
 })
 
 test('what was meant stands first among the suggestions, with a capital where the word has one', () => {
-  const cases = { taht: 'that', Recieve: 'Receive', janurary: 'January', seperate: 'separate', dont: "don't" }
+  const cases = {
+    taht: 'that',
+    Recieve: 'Receive',
+    janurary: 'January',
+    seperate: 'separate',
+    dont: "don't",
+    Custmer: 'Customer',
+    writting: 'writing',
+  }
   for (const [word, meant] of Object.entries(cases)) assert.equal(list.suggestionsFor(word)[0], meant)
   assert.ok(list.suggestionsFor('hte').slice(0, 2).includes('the'))
   assert.deepEqual(new WordList('bake\nshe\n').suggestionsFor('bhe'), ['she', 'bake'])
