@@ -78,11 +78,11 @@ function variablesIn(tree: Node): ReadonlySet<string> {
 }
 
 /** The tree with a table's name standing for its data, as people type it: VLOOKUP(A1,Sales,2). */
-export function bindTableNames(tree: Node, sheet: Sheet): Node {
+export function bindTableNames(tree: Node, wb: Workbook, sheet: Sheet | null): Node {
   let variables: ReadonlySet<string> | undefined
   return mapAst(tree, node => {
-    if (node.t !== 'name' || node.sheet !== undefined || sheet.wb.getName(node.name, sheet)) return null
-    const found = sheet.wb.getTable(node.name)
+    if (node.t !== 'name' || node.sheet !== undefined || wb.getName(node.name, sheet)) return null
+    const found = wb.getTable(node.name)
     if (!found) return null
     variables ??= variablesIn(tree)
     return variables.has(node.name.toLowerCase()) ? null : { t: 'sref', table: found.t.name, items: [] }

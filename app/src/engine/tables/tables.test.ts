@@ -89,6 +89,8 @@ test('the name of a table stands for its data, unless a name or variable is call
   assert.equal(typed('=ROWS(sales)+COUNT(Sales[Q1])'), '=ROWS(Sales[])+COUNT(Sales[Q1])')
   assert.equal(typed('=LET(sales,2,sales*3)'), '=LET(sales,2,sales*3)')
   assert.equal(typed('=LET(n,Sales,ROWS(n))'), '=LET(n,Sales[],ROWS(n))')
+  wb.defineName('all', '=Sales')
+  assert.equal(wb.getName('all', data)?.formula, 'Sales[]')
 })
 
 test('header values become different column names', () => {

@@ -121,7 +121,7 @@ export function setInput(
   const mayBeFormula = typeof text === 'string' && text.startsWith('=')
   if (mayBeFormula && isFormulaInput(text, sheet.getCell(r, c)?.style?.numFmt)) {
     // Parsed before anything is touched, so that a mistake changes nothing.
-    return setFormulaAst(wb, sheet, r, c, bindTableNames(parse(text), sheet), options)
+    return setFormulaAst(wb, sheet, r, c, bindTableNames(parse(text), wb, sheet), options)
   }
   const cell = startEdit(wb, sheet, r, c)
   if (text === null || text === undefined || text === '') {

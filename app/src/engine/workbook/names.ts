@@ -2,6 +2,7 @@
 import { quoteSheet, remembering } from '../core/index.ts'
 import { FUNCS } from '../evaluate/registry.ts'
 import { moveNameAst, parse, print, someNode } from '../parser/index.ts'
+import { bindTableNames } from '../tables/index.ts'
 import type { Node } from '../types.ts'
 import { type Cell, formulasOf } from './cell.ts'
 import type { Formula } from './formula.ts'
@@ -73,7 +74,7 @@ export interface NameEntry {
 export function defineNames(wb: Workbook, entries: readonly NameEntry[]): number {
   const usable = entries.filter(({ name }) => validName(name))
   for (const { name, formula, sheet = null, comment = '' } of usable) {
-    const ast = parse(formula)
+    const ast = bindTableNames(parse(formula), wb, sheet)
     wb.names.set(nameKey(name, sheet), { name, formula: print(ast), ast, sheet, comment })
   }
   if (usable.length > 0) namesChanged(wb)

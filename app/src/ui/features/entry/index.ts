@@ -11,6 +11,7 @@ import { keepWords, wordsAt } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
 import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
 import { accepts, type EntryRule, listItems } from '../../../engine/rules/validation.ts'
+import { bindTableNames } from '../../../engine/tables/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
@@ -59,7 +60,8 @@ function applyTypedFormat(sheet: Sheet, r: number, c: number, text: string): voi
 /** Writes an entry into every cell of some rectangles; a formula's references move with it. */
 function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[]): void {
   const { wb } = sheet
-  const tree: Node | null = isFormulaText(text) && !keepsText(sheet, home.r, home.c) ? parse(text) : null
+  const tree: Node | null =
+    isFormulaText(text) && !keepsText(sheet, home.r, home.c) ? bindTableNames(parse(text), wb, sheet) : null
   for (const { r1, c1, r2, c2 } of targets) {
     for (let r = r1; r <= r2; r++) {
       if (sheet.isRowFiltered(r)) continue
