@@ -142,6 +142,11 @@ test('cells are copied, moved, filled, inserted and deleted', () => {
       '6 False',
     ],
     [three, 'Range("A1:A3").Copy: Range("C1").PasteSpecial Transpose:=True: ? [C1] & [D1] & [E1]', '123'],
+    [
+      three,
+      'Range("B1:B3").FormulaR1C1 = "=R[-1]C[-1]": ? Range("B1").Formula, Range("B2").Formula, Range("B3").Formula',
+      '=#REF! =A1 =A2',
+    ],
     [three, 'Rows(1).Copy: Rows(3).Insert: ? [A1] & [A2] & [A3] & [A4]', '1213'],
     [three, 'Rows(1).Copy: Range("B1") = 5: Rows(3).Insert: ? IsEmpty([A3])', 'True'],
     [

@@ -1,5 +1,5 @@
 // Values and formulas of ranges: single cells, whole blocks to and from arrays, and formulas that are filled.
-import { ERR, KEY, MAX_ROWS } from '../../../core/index.ts'
+import { ERR, KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { formatValue } from '../../../format/index.ts'
 import { fromR1C1, toR1C1 } from '../../../r1c1.ts'
 import { cellsIn } from '../../../snapshot/cells.ts'
@@ -150,7 +150,10 @@ export function writeRange(range: XRange, given: MacroValue, kind: WriteKind, rt
   for (const area of areas) {
     if (value instanceof VArray) writeArray(sheet, area, value, kind, rt)
     else if (kind === 'r1c1' && typeof value === 'string') {
-      fillValue(sheet, area, fromR1C1(value, home!.r1, home!.c1), home!, rt)
+      // Read for the last cell: what lies above or left of it may be off the sheet for the first one.
+      const r = area.r2 < MAX_ROWS - 1 ? area.r2 : area.r1
+      const c = area.c2 < MAX_COLS - 1 ? area.c2 : area.c1
+      fillValue(sheet, area, fromR1C1(value, r, c), { r1: r, c1: c, r2: r, c2: c }, rt)
     } else fillValue(sheet, area, value, home!, rt)
   }
   return range.wrote()
