@@ -66,7 +66,7 @@ export const hasAxes = (type: ChartType): boolean => KINDS[type].hasAxes === tru
 
 function signFor(data: ChartData, series: SeriesData): LegendEntry['sign'] {
   const { type, sub } = data.chart
-  if (type === 'scatter') return sub === 'lines' ? 'marked' : 'dot'
+  if (type === 'scatter') return sub !== 'lines' ? 'dot' : data.chart.markers ? 'marked' : 'line'
   if (type === 'radar') return sub === 'filled' ? 'box' : sub === 'plain' ? 'line' : 'marked'
   return type === 'box' ? 'box' : signOf(data, series)
 }
