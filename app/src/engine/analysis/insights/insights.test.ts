@@ -77,6 +77,7 @@ test('questions in plain words get the right figures', () => {
     'highest unit price per product': { Kettle: 45, Iron: 30 },
     'units sold per row': 23 / 8,
     'sales in Jan, March and May 2024': 595,
+    'best month for sales in 2024': { May: 255 },
   }
   for (const [question, expected] of Object.entries(cases)) {
     assert.deepEqual(short(ask(question)), expected, question)
@@ -127,6 +128,8 @@ test('a question that would be answered wrongly is refused with a sentence', () 
     'total sales over 100': `I can't work with "over" yet.`,
     'sales from jan to may': `I can't work with "to" yet.`,
     'top 3 suppliers by sales': 'Which column should I list? Name one, like "Customer Name".',
+    'sales in north east': `I can't work with "North East" yet.`,
+    'sales of irons in north and kettles in south': `I can't work with "and" yet.`,
     'sales by supplier': 'Which column should I list? Name one, like "Customer Name".',
     'sales by regoin': `I don't know "regoin". Did you mean "Region"?`,
     'sales by region and product': 'I can list by one column at a time: Region or Product.',

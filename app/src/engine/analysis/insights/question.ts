@@ -70,6 +70,8 @@ const namesEach = ({ kind, distinct }: ColumnProfile, { n }: TableProfile): bool
 
 /** One reading of one question. */
 class Reader {
+  /** As it was typed. */
+  private readonly question: string
   private readonly words: readonly string[]
   private readonly table: TableProfile
   private readonly named: Mention[]
@@ -81,10 +83,11 @@ class Reader {
   /** Columns that have found their part. */
   private readonly usedColumns = new Set<ColumnProfile>()
 
-  constructor(words: readonly string[], table: TableProfile, capitals: ReadonlySet<string>) {
+  constructor(question: string, words: readonly string[], table: TableProfile) {
+    this.question = question
     this.words = words
     this.table = table
-    const all = mentions(words, table, capitals)
+    const all = mentions(words, table, capitalsIn(question))
     this.named = all.filter(mention => !this.isKeyWord(mention, all))
     this.free = words.map((word, i) => (this.named.some(({ from, to }) => from <= i && i < to) ? '·' : word))
     this.columns = this.named.flatMap(mention => {
@@ -254,7 +257,7 @@ class Reader {
       this.usedColumns.add(own!.col)
       add({ field: own!.col.name, value: String(own!.value).trim() })
     }
-    if (new Set(filters.map(({ field }) => field)).size > 1 && this.free.includes('or')) refuse('or')
+    this.checkPairs(filters)
     const periods = this.readPeriods()
     if (periods.length === 0) return filters
     const { dates, cats } = this.table
@@ -276,6 +279,20 @@ class Reader {
       })
     }
     return filters
+  }
+
+  /** Refuses values that belong together in another way than as alternatives. */
+  private checkPairs(filters: readonly QuestionFilter[]): void {
+    const fields = filters.map(({ field }) => field)
+    if (new Set(fields).size > 1 && this.free.includes('or')) refuse('or')
+    const text = this.question.toLowerCase().replace(/\s+/g, ' ')
+    for (const [i, { field, value }] of filters.entries()) {
+      // The north east is neither the north nor the east.
+      const two = `${filters[i - 1]?.value} ${value}`
+      if (fields[i - 1] === field && text.includes(two.toLowerCase())) refuse(two)
+      // Kettles of the north and irons of the south are two questions.
+      if (i > 1 && fields[i - 1] !== field && fields.slice(0, i - 1).includes(field)) refuse('and')
+    }
   }
 
   /** Columns of yes and no ask for what has a yes: "how many have left". */
@@ -520,7 +537,11 @@ class Reader {
       top === null &&
       !/s$/.test(this.words[grouping.to - 1]!) &&
       [...HIGH, ...LOW].some(word => word === free[grouping.from - 1])
-    const which = by !== null && isRanked && (this.has(['which', 'what']) || isWith === true || isSingle === true)
+    // "The best month" is one, "the highest sales by month" are many.
+    const period = free.findIndex(word => /^(year|quarter|month|day)$/.test(word))
+    const isPeriod = by?.kind === 'date' && top === null && period >= 0 && !LEADS.has(this.before(period))
+    const isOne = this.has(['which', 'what']) || isWith === true || isSingle === true || isPeriod
+    const which = by !== null && isRanked && isOne
     const saysDay = columns.some(mention => mention.col.kind === 'date' && this.saysDay(mention))
     return {
       measure: counted?.name ?? measure?.name ?? null,
@@ -562,7 +583,7 @@ export function parseQuestion(question: string, table: TableProfile): QuestionSp
   const text = phrase(question.replace(LISTED, '$1 and '))
   if (!text) return { error: 'Type a question about your data.' }
   try {
-    return new Reader(text.split(' '), table, capitalsIn(question)).read()
+    return new Reader(question, text.split(' '), table).read()
   } catch (failure) {
     if (!(failure instanceof Refusal)) throw failure
     return { error: failure.message, ...(failure.need && { need: failure.need }) }

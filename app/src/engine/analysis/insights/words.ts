@@ -210,6 +210,12 @@ function isNear(a: string, b: string): boolean {
   )
 }
 
+/** Whether one word is another one with an ending: "ship" and "shipped". */
+function isStem(a: string, b: string): boolean {
+  const [short, long] = a.length < b.length ? [a, b] : [b, a]
+  return short.length >= 4 && long.startsWith(short) && /^(d|.?ed|.?ing)$/.test(long.slice(short.length))
+}
+
 /** A word that a misspelled one may mean. */
 export function likelyWord(word: string, table: TableProfile, others: readonly string[]): string | undefined {
   const texts = table.cols.flatMap(({ values = [] }) => values.filter(value => typeof value === 'string'))
@@ -221,5 +227,6 @@ export function likelyWord(word: string, table: TableProfile, others: readonly s
   if (word.length < 4) return undefined
   const names = table.cols.filter(({ kind }) => kind !== 'skip').flatMap(({ name }) => spaced(name).split(' '))
   const values = table.cats.flatMap(({ values = [] }) => values.flatMap(value => String(value).split(' ')))
-  return [...names, ...values, ...others].find(known => known.length >= 5 && isNear(word, known.toLowerCase()))
+  const stem = values.find(value => isStem(word, value.toLowerCase()))
+  return stem ?? [...names, ...values, ...others].find(known => known.length >= 5 && isNear(word, known.toLowerCase()))
 }
