@@ -89,12 +89,15 @@ test('departments called IT and columns called after months are found', () => {
     columns: ['Team', 'Mar', 'Total'],
     rows: [
       ['IT', 5, 9],
-      ['HR', 7, 8],
+      ['R&D', 7, 8],
       ['IT', 1, 1],
+      ['A', 2, 2],
     ],
   }
+  assert.deepEqual(short(ask('March of A', budget)), 2)
+  assert.deepEqual(short(ask('march for r and d', budget)), 7)
   assert.deepEqual(short(ask('IT in March', budget)), 6)
-  assert.deepEqual(short(ask('total by team', budget)), { IT: 10, HR: 8 })
+  assert.deepEqual(short(ask('total by team', budget)), { IT: 10, 'R&D': 8, A: 2 })
 })
 
 test('the records of a list are counted, averaged and listed by what people call them', () => {
@@ -130,6 +133,7 @@ test('a question that would be answered wrongly is refused with a sentence', () 
     'top 3 suppliers by sales': 'Which column should I list? Name one, like "Customer Name".',
     'sales in north east': `I can't work with "North East" yet.`,
     'sales of irons in north and kettles in south': `I can't work with "and" yet.`,
+    'longest row': `I can't work with "longest" yet.`,
     'sales by supplier': 'Which column should I list? Name one, like "Customer Name".',
     'sales by regoin': `I don't know "regoin". Did you mean "Region"?`,
     'sales by region and product': 'I can list by one column at a time: Region or Product.',

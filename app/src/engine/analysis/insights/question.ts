@@ -246,6 +246,10 @@ class Reader {
     for (const mention of this.named) {
       const values = mention.things.filter(thing => thing.kind === 'value')
       if (values.length === 0) continue
+      // Low sales aren't the sales of what is marked "Low".
+      const isBeforeNumber = this.columns.some(({ col, from }) => from === mention.to && col.kind === 'measure')
+      const word = this.words[mention.from]!
+      if (isBeforeNumber && /^(high|low|medium|large|small|good|bad)$/.test(word)) refuse(word)
       const beside = values.filter(({ col }) => besideColumn(this.words, this.named, mention, col))
       const [own, other] = beside.length > 0 ? beside : values
       if (other) {

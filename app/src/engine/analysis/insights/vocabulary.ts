@@ -63,6 +63,9 @@ export const REFUSED: ReadonlySet<string> = new Set(
     starting ending beginning containing contains similar correlation correlated missing blank empty
     once twice thrice go goes going up down ascending range spread net gross early late
     spring summer autumn winter christmas easter morning evening night
+    longest shortest fastest slowest heaviest lightest tallest deepest hottest coldest warmest wettest driest strongest
+    weakest richest poorest busiest quietest closest nearest farthest furthest hardest easiest widest thickest
+    longer shorter faster slower heavier lighter taller warmer colder expensive cheap
     why forecast predict predicted expect expected will
   `),
 )

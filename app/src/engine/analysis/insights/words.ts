@@ -9,6 +9,7 @@ export function phrase(text: string): string {
   return text
     .toLowerCase()
     .replace(/[‘’]/g, "'")
+    .replaceAll('&', ' and ')
     .replace(/(\d),(?=\d{3}(\D|$))/g, '$1')
     .replace(/'s?(?=[^\p{L}\p{N}]|$)/gu, ' ')
     .replace(/[^\p{L}\p{M}\p{N}#%'.]+|\.(?!\d)|(?<!\d)\./gu, ' ')
@@ -146,9 +147,16 @@ export function besideColumn(
   )
 }
 
-/** The words that a question has in capitals, unless it is written in nothing else: "IT" is no "it". */
+/**
+ * The words that a question has in capitals, unless it is written in nothing else: "IT" is no "it", and only the first
+ * word of a question is an "A" of no meaning.
+ */
 export const capitalsIn = (question: string): ReadonlySet<string> =>
-  new Set(question === question.toUpperCase() ? [] : (question.match(/\b\p{Lu}{2,}\b/gu) ?? []).map(phrase))
+  new Set(
+    question === question.toUpperCase()
+      ? []
+      : (question.match(/\b\p{Lu}{2,}\b|(?<=\S\s+)\p{Lu}(?![\p{L}\p{N}'’])/gu) ?? []).map(phrase),
+  )
 
 /** What a question names, in its order. Longer names go first; full names and values before parts of names. */
 export function mentions(
