@@ -53,6 +53,8 @@ interface Corner {
   c: number
   ar: boolean
   ac: boolean
+  /** What was written lies beyond the sheet. */
+  isOff: boolean
   end: number
 }
 
@@ -60,11 +62,16 @@ const CELL = /R(\[-?\d+\]|\d+)?C(\[-?\d+\]|\d+)?/iy
 const ROW = /R(\[-?\d+\]|\d+)?/iy
 const COLUMN = /C(\[-?\d+\]|\d+)?/iy
 
-/** The index a row or column part means, kept on the sheet, and whether it is absolute. */
-function indexOf(written: string | undefined, from: number, size: number): [number, boolean] {
+/** The index a row or column part means, kept on the sheet; whether it is absolute, and whether it lay beyond. */
+function indexOf(
+  written: string | undefined,
+  from: number,
+  size: number,
+): [index: number, absolute: boolean, isOff: boolean] {
   const absolute = written !== undefined && !written.startsWith('[')
   const index = written === undefined ? from : absolute ? Number(written) - 1 : from + Number(written.slice(1, -1))
-  return [Math.min(Math.max(index, 0), size - 1), absolute]
+  const kept = Math.min(Math.max(index, 0), size - 1)
+  return [kept, absolute, kept !== index]
 }
 
 function readCorner(text: string, pos: number, host: { r: number; c: number }): Corner | null {
@@ -79,9 +86,13 @@ function readCorner(text: string, pos: number, host: { r: number; c: number }): 
     const end = pattern.lastIndex
     // A longer word, or the name of a function, a table or a sheet.
     if (isWord(text.charCodeAt(end)) || '([!'.includes(text[end] ?? ' ')) continue
-    const [r, ar] = indexOf(kind === 'cols' ? undefined : match[1], host.r, MAX_ROWS)
-    const [c, ac] = indexOf(kind === 'cell' ? match[2] : kind === 'cols' ? match[1] : undefined, host.c, MAX_COLS)
-    return { kind, r, c, ar, ac, end }
+    const [r, ar, isOffRows] = indexOf(kind === 'cols' ? undefined : match[1], host.r, MAX_ROWS)
+    const [c, ac, isOffColumns] = indexOf(
+      kind === 'cell' ? match[2] : kind === 'cols' ? match[1] : undefined,
+      host.c,
+      MAX_COLS,
+    )
+    return { kind, r, c, ar, ac, isOff: isOffRows || isOffColumns, end }
   }
   return null
 }
@@ -149,9 +160,9 @@ function declaredNames(text: string): Set<string> {
 
 /**
  * A1 text of a formula typed in R1C1 notation in the cell (r, c). References beyond the sheet's edges
- * are brought back to them; whatever is no R1C1 reference stays as typed.
+ * are brought back to them, or are errors when `strict`; whatever is no R1C1 reference stays as typed.
  */
-export function fromR1C1(text: string, r: number, c: number): string {
+export function fromR1C1(text: string, r: number, c: number, strict = false): string {
   if (!text.startsWith('=')) return text
   const names = declaredNames(text)
   const host = { r, c }
@@ -170,7 +181,7 @@ export function fromR1C1(text: string, r: number, c: number): string {
     if (first && !names.has(text.slice(pos, first.end).toLowerCase())) {
       const last = text[first.end] === ':' ? readCorner(text, first.end + 1, host) : null
       const { end } = last ?? first
-      out += toA1(first, last) ?? text.slice(pos, end)
+      out += strict && (first.isOff || last?.isOff) ? '#REF!' : (toA1(first, last) ?? text.slice(pos, end))
       pos = end
       continue
     }

@@ -117,7 +117,7 @@ function convertFormula(_app: XApplication, args: MacroArgs, rt: Runtime): strin
   const [from, to] = [arg(args, 1, 'fromreferencestyle'), arg(args, 2, 'toreferencestyle')].map(v => num(v ?? 1, rt))
   if ((from === R1C1) === (to === R1C1)) return text
   const formula = text.startsWith('=') ? text : `=${text}`
-  const converted = from === R1C1 ? fromR1C1(formula, 0, 0) : toR1C1(formula, 0, 0)
+  const converted = from === R1C1 ? fromR1C1(formula, 0, 0, true) : toR1C1(formula, 0, 0)
   return text.startsWith('=') ? converted : converted.slice(1)
 }
 

@@ -147,6 +147,7 @@ test('cells are copied, moved, filled, inserted and deleted', () => {
       'Range("B1:B3").FormulaR1C1 = "=R[-1]C[-1]": ? Range("B1").Formula, Range("B2").Formula, Range("B3").Formula',
       '=#REF! =A1 =A2',
     ],
+    [three, 'Range("A5").FormulaR1C1 = "=SUM(RC[-1],R1C)": ? Range("A5").Formula', '=SUM(#REF!,A$1)'],
     [three, 'Rows(1).Copy: Rows(3).Insert: ? [A1] & [A2] & [A3] & [A4]', '1213'],
     [three, 'Rows(1).Copy: Range("B1") = 5: Rows(3).Insert: ? IsEmpty([A3])', 'True'],
     [

@@ -131,7 +131,7 @@ function writeArray(sheet: Sheet, area: Readonly<Rect>, array: VArray, kind: Wri
     for (let c = c1; c <= c2; c++) {
       const value = row?.[c - c1]
       const isFormula = kind === 'r1c1' && typeof value === 'string'
-      values[i++] = value === undefined ? ERR.NA : isFormula ? fromR1C1(value, r, c) : value
+      values[i++] = value === undefined ? ERR.NA : isFormula ? fromR1C1(value, r, c, true) : value
     }
   }
   if (size < FEW) {
@@ -153,7 +153,7 @@ export function writeRange(range: XRange, given: MacroValue, kind: WriteKind, rt
       // Read for the last cell: what lies above or left of it may be off the sheet for the first one.
       const r = area.r2 < MAX_ROWS - 1 ? area.r2 : area.r1
       const c = area.c2 < MAX_COLS - 1 ? area.c2 : area.c1
-      fillValue(sheet, area, fromR1C1(value, r, c), { r1: r, c1: c, r2: r, c2: c }, rt)
+      fillValue(sheet, area, fromR1C1(value, r, c, true), { r1: r, c1: c, r2: r, c2: c }, rt)
     } else fillValue(sheet, area, value, home!, rt)
   }
   return range.wrote()
@@ -164,7 +164,7 @@ function writeArrayFormula(range: XRange, given: MacroValue, rt: Runtime): Macro
   const { sheet, first } = range
   for (const area of range.areas) clearInputs(sheet, area)
   const value = scalar(given, rt)
-  const text = typeof value === 'string' ? fromR1C1(value, first.r1, first.c1) : value
+  const text = typeof value === 'string' ? fromR1C1(value, first.r1, first.c1, true) : value
   writeCell(sheet, first.r1, first.c1, text, rt)
   return range.wrote()
 }
