@@ -1,7 +1,7 @@
 // What a workbook with macros costs: functions of its own in many cells, event procedures, and runs that do little.
 
 import { Workbook } from '../app/src/engine/index.ts'
-import type { MacroModule } from '../app/src/engine/workbook/macro-project.ts'
+import { newModule } from '../app/src/engine/workbook/macro-project.ts'
 import type { App } from '../app/src/ui/app.ts'
 import { headlessApp } from '../app/src/ui/testing/headless.ts'
 import { expect, time } from './measure.ts'
@@ -14,18 +14,8 @@ async function windowWith(modules: { readonly [name: string]: string }): Promise
   const wb = new Workbook()
   wb.codeName = 'ThisWorkbook'
   wb.sheets[0]!.codeName = 'Sheet1'
-  const list = Object.entries(modules).map(
-    ([name, code]): MacroModule => ({
-      name,
-      kind: name.startsWith('Module') ? 'std' : 'document',
-      code,
-      header: [],
-      procAttrs: {},
-      stream: name,
-      doc: '',
-      readOnly: false,
-      private: false,
-    }),
+  const list = Object.entries(modules).map(([name, code]) =>
+    newModule(name, name.startsWith('Module') ? 'std' : 'document', code),
   )
   wb.vba = { name: 'VBAProject', id: null, locked: false, dirty: false, raw: null, modules: list }
   await app.loadWorkbook(wb)

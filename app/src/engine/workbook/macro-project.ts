@@ -30,6 +30,19 @@ export interface MacroModule {
   isDamaged?: boolean
 }
 
+/** A module as it is when somebody adds it. */
+export const newModule = (name: string, kind: MacroModule['kind'], code = ''): MacroModule => ({
+  name,
+  kind,
+  code,
+  header: [],
+  procAttrs: {},
+  stream: name,
+  doc: '',
+  readOnly: false,
+  private: false,
+})
+
 export interface MacroProject {
   name: string
   id: string | null

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { MacroModule } from '../../workbook/macro-project.ts'
+import { newModule } from '../../workbook/macro-project.ts'
 import {
   appendSub,
   DESCRIPTION,
@@ -16,17 +17,8 @@ import {
   tidyLine,
 } from './index.ts'
 
-const moduleOf = (code: string, name = 'Module1', kind: MacroModule['kind'] = 'std'): MacroModule => ({
-  name,
-  kind,
-  code,
-  header: [],
-  procAttrs: {},
-  stream: name,
-  doc: '',
-  readOnly: false,
-  private: false,
-})
+const moduleOf = (code: string, name = 'Module1', kind: MacroModule['kind'] = 'std'): MacroModule =>
+  newModule(name, kind, code)
 
 test('taking a macro out leaves the others, whatever they look like', () => {
   const cases: [code: string, name: string, left: string][] = [

@@ -1,5 +1,6 @@
 // New modules for a project, and the one that takes new macros.
 import type { MacroModule, MacroProject } from '../../workbook/macro-project.ts'
+import { newModule } from '../../workbook/macro-project.ts'
 
 type Modules = Pick<MacroProject, 'modules'>
 
@@ -13,18 +14,7 @@ export function uniqueModuleName({ modules }: Modules, base: string): string {
 
 /** Adds an empty module to a project. */
 export function addModule(project: Modules, kind: 'std' | 'class' | 'form' = 'std', base = 'Module'): MacroModule {
-  const name = uniqueModuleName(project, base)
-  const module: MacroModule = {
-    name,
-    kind,
-    code: '',
-    header: [],
-    procAttrs: {},
-    stream: name,
-    doc: '',
-    readOnly: false,
-    private: false,
-  }
+  const module = newModule(uniqueModuleName(project, base), kind)
   project.modules.push(module)
   return module
 }

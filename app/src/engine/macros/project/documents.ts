@@ -1,6 +1,7 @@
 // The modules behind the workbook and its sheets: they are found by code names, which stay when a sheet is renamed.
 import { randomBytes } from '../../encryption/bytes.ts'
 import type { MacroModule, MacroProject } from '../../workbook/macro-project.ts'
+import { newModule } from '../../workbook/macro-project.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -16,15 +17,7 @@ export function newProjectId(): string {
 }
 
 const newDocument = (name: string, isWorkbook: boolean): MacroModule => ({
-  name,
-  kind: 'document',
-  code: '',
-  header: [],
-  procAttrs: {},
-  stream: name,
-  doc: '',
-  readOnly: false,
-  private: false,
+  ...newModule(name, 'document'),
   ...(isWorkbook ? { isWorkbook } : {}),
 })
 

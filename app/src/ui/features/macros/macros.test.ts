@@ -3,7 +3,7 @@ import { before, test } from 'node:test'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { Workbook } from '../../../engine/index.ts'
 import { reconcileVba } from '../../../engine/macros/project/index.ts'
-import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
+import { newModule } from '../../../engine/workbook/macro-project.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, memoryHost, messagesOf } from '../../testing/headless.ts'
 import { besideCells, cellsOf, WORKBOOK } from '../../window/undo/index.ts'
@@ -15,18 +15,8 @@ function bookWith(code: Code): Workbook {
   const wb = new Workbook()
   wb.codeName = 'ThisWorkbook'
   wb.sheets[0]!.codeName = 'Sheet1'
-  const modules = Object.entries(code).map(
-    ([name, code]): MacroModule => ({
-      name,
-      kind: /^(?:Sheet|This)/.test(name) ? 'document' : 'std',
-      code,
-      header: [],
-      procAttrs: {},
-      stream: name,
-      doc: '',
-      readOnly: false,
-      private: false,
-    }),
+  const modules = Object.entries(code).map(([name, code]) =>
+    newModule(name, /^(?:Sheet|This)/.test(name) ? 'document' : 'std', code),
   )
   wb.vba = { name: 'VBAProject', id: null, locked: false, dirty: false, raw: null, modules }
   return wb

@@ -17,6 +17,7 @@ import {
   runQuery,
   shown,
 } from '../../../engine/data/query/index.ts'
+import { dropFittedHeights } from '../../../engine/edit/sizes.ts'
 import { dataR1 } from '../../../engine/tables/index.ts'
 import type { Table } from '../../../engine/types.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
@@ -89,11 +90,7 @@ export function fitQueryColumns(
 /** Writes a planned result into its table, inside a step; columns get the width they need, unless the query says no. */
 export async function writeResult(app: App, plan: LoadPlan, { breathe }: Busy): Promise<Loaded> {
   const { sheet, old } = plan
-  for (const r of sheet && old ? [...sheet.autoRows] : []) {
-    if (r < old!.r1 || r > old!.r2) continue
-    sheet!.rowHeights.delete(r)
-    sheet!.autoRows.delete(r)
-  }
+  if (sheet && old) dropFittedHeights(sheet, old.r1, old.r2)
   const loaded = await paced(loadWork(plan, app.sheet), breathe)
   if (plan.query.adjustWidth !== false || loaded.isReshaped) fitQueryColumns(app, loaded.sheet, loaded.table, plan)
   fitTallRows(app, loaded.sheet)

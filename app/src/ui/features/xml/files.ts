@@ -22,6 +22,7 @@ import {
   xmlFileText,
   xmlMapsOf,
 } from '../../../engine/data/xml-map/index.ts'
+import { dropFittedHeights } from '../../../engine/edit/sizes.ts'
 import { writeHeader } from '../../../engine/workbook/table-operations.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -77,13 +78,7 @@ function fitColumns({ wb }: App, map: XmlMap): void {
 
 /** Forgets heights that rows of the lists got by themselves; they are found again for what comes. */
 function forgetHeights({ wb }: App, map: XmlMap): void {
-  for (const { sheet, first, rows } of listsOf(wb, map)) {
-    for (const r of [...sheet.autoRows]) {
-      if (r < first || r >= first + rows) continue
-      sheet.rowHeights.delete(r)
-      sheet.autoRows.delete(r)
-    }
-  }
+  for (const { sheet, first, rows } of listsOf(wb, map)) dropFittedHeights(sheet, first, first + rows - 1)
 }
 
 /** A file as it is imported: with the map of its kind, if there is one, and the values that this map doesn't know. */
