@@ -7,7 +7,7 @@ type App = ReturnType<typeof headlessApp>
 const LAST_ROW = 1_048_575
 const LAST_COL = 16_383
 
-/** A sheet that holds numbers in so many cells, some columns wide. */
+/** A sheet that holds numbers in this many cells, some columns wide. */
 function filled(cells: number, width: number): App {
   const app = headlessApp()
   app.wb.batch(() => {

@@ -8,7 +8,7 @@ import { Workbook } from '../app/src/engine/index.ts'
 import type { Sheet } from '../app/src/engine/workbook/sheet.ts'
 import { expect, time } from './measure.ts'
 
-/** Records of so many teams, four for each. */
+/** Records of this many teams, four for each. */
 function teams(count: number): Sheet {
   const sheet = new Workbook().sheets[0]!
   sheet.wb.batch(() => {

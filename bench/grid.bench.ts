@@ -31,7 +31,7 @@ const times = await withPage(page =>
     bare.width = grid.canvas.width
     bare.height = grid.canvas.height
     const ctx = bare.getContext('2d', { alpha: false })!
-    /** Draws what a frame shows when so many columns are filled. */
+    /** Draws what a frame shows when this many columns are filled. */
     const drawer = (columns: number) => (top: number) => {
       const { rows, cols, z } = grid.layout!
       ctx.font = `${14.67 * z}px Calibri, Carlito, sans-serif`

@@ -73,7 +73,7 @@ function macro(name: string, n: number, prepare: () => MacroBook = () => macroBo
   }, prepare)
 }
 
-/** A workbook with numbers in so many rows of ten columns. */
+/** A workbook with numbers in this many rows of ten columns. */
 function filled(rows: number): MacroBook {
   const book = macroBook()
   const values = Array.from({ length: rows * 10 }, (_, i) => i)

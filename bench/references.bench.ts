@@ -4,7 +4,7 @@ import { KEY } from '../app/src/engine/core/index.ts'
 import { Workbook } from '../app/src/engine/index.ts'
 import { expect, time } from './measure.ts'
 
-/** A workbook with so many numbers down column A. */
+/** A workbook with this many numbers down column A. */
 function column(rows: number): Workbook {
   const wb = new Workbook()
   wb.batch(() => {

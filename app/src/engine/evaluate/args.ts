@@ -74,7 +74,7 @@ export function lift1(v: Value, fn: (v: Value) => Value): Value {
 /** A result as an element of an array: a look-up's reference to one cell is that cell's value. */
 const element = (v: Value): Value => (v instanceof RangeRef && v.isCell ? v.value(0, 0) : v)
 
-/** Operations on arrays are refused beyond so many elements: they would take the memory of the whole window. */
+/** Operations on arrays are refused beyond this many elements: they would take the memory of the whole window. */
 const MOST_ELEMENTS = 25_000_000
 
 /**

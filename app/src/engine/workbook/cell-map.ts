@@ -13,7 +13,7 @@ const LISTS = 2 ** 20 / LIST_ROWS
 /** The cells of some rows of a column by their row, or the only one of them. */
 type List = Cell | (Cell | undefined)[]
 
-/** Lists found last are kept at hand, one for each of so many columns side by side. */
+/** Lists found last are kept at hand, one for each of this many columns side by side. */
 const AT_HAND = 16
 
 export class CellMap {
@@ -179,7 +179,7 @@ export class CellMap {
     }
   }
 
-  /** Moves some cells to free places so many rows and columns further; those that would leave the sheet are removed. */
+  /** Moves some cells to free places this many rows and columns further; those that would leave the sheet are removed. */
   carry(cells: readonly Cell[], dr: number, dc: number): void {
     for (const cell of cells) this.takeOut(cell)
     for (const cell of cells) {

@@ -58,7 +58,7 @@ export interface MacroProject {
   rawKey?: number
 }
 
-/** Notes that modules changed: the project is written anew, and its macros are compiled again before they next run. */
+/** Notes that modules changed: the project is written again, and its macros are compiled again before they next run. */
 export function codeChanged(project: MacroProject): void {
   project.dirty = true
   project.version = (project.version ?? 0) + 1

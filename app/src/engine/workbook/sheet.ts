@@ -83,7 +83,7 @@ export class Sheet {
   /** Percent. */
   zoom = 100
   filter: AutoFilter | null = null
-  /** Rows that filters hide; rebuilt by whoever filters. */
+  /** Rows that filters hide. `computeFilteredRows` finds them again. */
   filteredRows = new RowSet()
   comments = new Map<number, CellNote>()
   condFormats: ConditionalFormat[] = []

@@ -57,7 +57,7 @@ function startAgain(wb: Workbook, { cells, before }: LeftCells): void {
   wb.circular ??= [...wb.circles].at(-1) ?? null
 }
 
-/** Computes formulas that were left for later, for about so many milliseconds. True when none is left. */
+/** Computes formulas that were left for later, for about this many milliseconds. True when none is left. */
 export function continueResults(wb: Workbook, milliseconds: number): boolean {
   const { left } = wb
   if (!left || wb.depth > 0) return true

@@ -14,7 +14,7 @@ interface Spill extends Rect {
 export class SpillCells {
   private index = new RectIndex<Spill>()
   private readonly spills = new Map<Cell, Spill>()
-  /** The area found last: whoever reads a cell reads its neighbours, too. */
+  /** The area found last: the next cell that is read is usually a neighbour. */
   private last: Spill | null = null
   private count = 0
 

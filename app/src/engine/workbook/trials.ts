@@ -36,7 +36,7 @@ function changed({ sheet, r, c }: Cell): void {
 
 const rectOf = ({ sheet, r, c }: Cell): SheetRect => ({ sheet, r1: r, c1: c, r2: r, c2: c })
 
-/** When not even one in so many cells changes, their readers are looked up. */
+/** When not even one in this many cells changes, their readers are looked up. */
 const FEW = 3
 
 /** Shows another value in a cell, exactly as it is: no text is read, no format changes. */

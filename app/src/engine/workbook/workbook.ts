@@ -311,7 +311,7 @@ export class Workbook {
       this.mayLeave = before
     }
   }
-  /** Computes formulas that were left for later, for about so many milliseconds. True when none is left. */
+  /** Computes formulas that were left for later, for about this many milliseconds. True when none is left. */
   continueResults(milliseconds: number): boolean {
     return slices.continueResults(this, milliseconds)
   }
@@ -319,7 +319,7 @@ export class Workbook {
     recalculation.computeCell(this, cell)
   }
   /**
-   * Runs edits of about so many cells in a batch. Where they are much of the workbook, everything is computed
+   * Runs edits of about this many cells in a batch. Where they are much of the workbook, everything is computed
    * once afterwards: that is quicker than to follow each edit.
    */
   writeMany<T>(cells: number, write: () => T): T {

@@ -67,7 +67,7 @@ export function lift({ columns, rows }: FilterParts, table: ModelTable): void {
   rows.delete(table)
 }
 
-/** Rows are kept for at most so many filters, and so many in all. */
+/** Rows are kept for at most this many filters, and this many in all. */
 const MOST_FILTERS = 100_000
 const MOST_ROWS = 30_000_000
 

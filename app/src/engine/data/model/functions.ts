@@ -147,7 +147,7 @@ function isOfMeasures(node: DaxNode, { model, vars }: Scope): boolean {
   return isIt
 }
 
-/** Values by which others are ranked are kept for so many filters. */
+/** Values by which others are ranked are kept for this many filters. */
 const MOST_RANKINGS = 50
 
 const isSameList = (a: Int32Array, b: Int32Array): boolean =>

@@ -14,7 +14,7 @@ import { type Env, type Language, outside, type Rows, Scope, type Step } from '.
 import { Column, ModelTable, TableCells } from './table.ts'
 import type { DaxValue } from './values.ts'
 
-/** Results of a measure are kept for at most so many filters. */
+/** Results of a measure are kept for at most this many filters. */
 const MOST_RESULTS = 200_000
 
 /** A measure that has been used. */

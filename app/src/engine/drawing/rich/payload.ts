@@ -49,7 +49,7 @@ export interface RichData {
 export type RichType = keyof RichData
 export type RichPayload = { [T in RichType]: { type: T; data: RichData[T] } }[RichType]
 
-/** Pictures that keep their proportions; all others are laid out anew in every size. */
+/** Pictures that keep their proportions; all others are laid out again in every size. */
 export const KEEPS_SHAPE: ReadonlySet<string> = new Set(['equation', 'model3d'] satisfies RichType[])
 
 type Fields = { readonly [field: string]: unknown }

@@ -34,7 +34,7 @@ export function wipe(sheet: Sheet, rect: Rect): void {
 }
 
 /**
- * Writes values from a cell on, row after row of so many columns; null and a text without characters leave a cell
+ * Writes values from a cell on, row after row of this many columns; null and a text without characters leave a cell
  * blank. No text is read as a number, date or formula. `styleOf` gives the shared style of the value at a place
  * of the list; without it, cells keep their formats. Recalculates, or its batch does.
  */

@@ -93,7 +93,7 @@ function apply(book: BookReading, sheet: Sheet, target: AutoFilter | Table, elem
   // Also rows that would pass now: their values changed since the filter ran, and clearing it shows them again.
   const isOwn = (r: number): boolean => r > target.r1 && r <= r2 && !folded.has(r)
   for (const r of hidden) if (isOwn(r)) sheet.filteredRows.add(r)
-  // Made anew: taking thousands of rows out one by one is slow.
+  // A new set: taking thousands of rows out one by one is slow.
   if (hidden.some(isOwn)) sheet.hiddenRows = new RowSet(hidden.filter(r => !isOwn(r)))
 }
 

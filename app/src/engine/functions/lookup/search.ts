@@ -87,7 +87,7 @@ export interface XSearch {
   backward: boolean
 }
 
-/** First (or last) blank in a list of so many cells; the line may end where the sheet's used part does. */
+/** First (or last) blank in a list of this many cells; the line may end where the sheet's used part does. */
 export function findBlank(line: Line, size: number, backward: boolean): number {
   const length = line.to - line.from
   if (backward && size > length) return size - 1

@@ -32,7 +32,7 @@ export interface Env {
   /** Resolves with the text, or null when the box was cancelled. */
   inputBox(prompt: string, title: string, initial: string): Promise<string | null>
   confirm(message: string): Promise<boolean>
-  /** Resolves after so many milliseconds. */
+  /** Resolves after this many milliseconds. */
   wait(ms: number): Promise<void>
   /** One line of Debug.Print. */
   print(text: string): void

@@ -10,7 +10,7 @@ const CANDIDATES = 512
 
 const damaged = (): Error => new Error('This VBA stream is damaged.')
 
-/** Bits of a copy that tell how far back it reaches, after so many bytes of the chunk. */
+/** Bits of a copy that tell how far back it reaches, after this many bytes of the chunk. */
 function bitCountAt(produced: number): number {
   let bits = 4
   while (1 << bits < produced) bits++

@@ -88,7 +88,7 @@ function fileRow(view: Backstage, file: RecentFile, isPinned: boolean): HTMLElem
   )
 }
 
-/** Pinned files first, then the others that were open lately, at most so many until one searches them all. */
+/** Pinned files first, then the others that were open lately, at most this many until one searches them all. */
 function fileList(view: Backstage, most = Infinity): HTMLElement {
   const { pinned, recent } = view.app.settings
   const isPinned = new Set(pinned.map(({ path }) => path))

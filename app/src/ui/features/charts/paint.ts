@@ -23,7 +23,7 @@ interface Kept extends LaidOut {
 /** Charts by sheet and id: undo puts other records in the place of those it brings back. */
 const kept = new WeakMap<Sheet, Map<string, Kept>>()
 
-/** Charts that were deleted are kept for undo, at most so many. */
+/** At most this many deleted charts are kept, for undo. */
 const MOST_GONE = 10
 
 /** Widths remembered before they are forgotten. */

@@ -55,7 +55,7 @@ export const titleTyping = {
   /** The title that is being typed. */
   ...state,
 
-  /** Starts to type the selected title of the selected chart: all of it anew after a first character. */
+  /** Starts to type the selected title of the selected chart: all of it again after a first character. */
   typeChartTitle(this: App, initial?: string): void {
     const chart = this.findChart(this.selChart)
     const part = titlePartOf(this.chartPart)

@@ -116,7 +116,7 @@ interface Entry {
 function store(app: App, { sheet, home, text, targets, options }: Entry, plan: TableEditPlan | null): void {
   const { wb } = sheet
   const { r, c } = home
-  // Only who changes a text goes on with its words; who types another one begins anew.
+  // Only who changes a text goes on with its words; who types another one begins again.
   const words = app.editor.active && app.editor.mode === 'edit' ? wordsAt(sheet, r, c) : undefined
   wb.batch(() => {
     if (plan?.kind === 'growRow') continueFormats(sheet, plan.t)

@@ -1,5 +1,5 @@
 // The controls of a user form as elements of its window. Each shows the state that macros read, and writes into it what
-// people do; `update` brings it up to date without making it anew, so that a caret stays where it is.
+// people do; `update` brings it up to date without making it again, so that a caret stays where it is.
 import {
   chooseOption,
   entryOf,

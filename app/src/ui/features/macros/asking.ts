@@ -44,7 +44,7 @@ const BADGES = new Map([
   [64, ['information', 'i']],
 ])
 
-/** From so many boxes in one run on, each also offers to stop the macro: it may never end by itself. */
+/** From this many boxes in one run on, each also offers to stop the macro: it may never end by itself. */
 const MANY_BOXES = 10
 const STOP = -1
 

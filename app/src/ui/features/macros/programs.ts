@@ -162,7 +162,7 @@ const operations = {
   dropProgram(this: App): void {
     drop(this, 'workbook')
   },
-  /** Has all macros begin anew, without what their variables kept. */
+  /** Has all macros begin again, without what their variables kept. */
   dropPrograms(this: App): void {
     drop(this, 'workbook')
     drop(this, 'personal')

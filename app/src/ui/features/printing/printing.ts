@@ -106,7 +106,7 @@ export function pagesOf(printer: Printer, sheet: Sheet): PrintedPages | null {
   return layout && new PrintedPages(printer, sheet, layout, `p${++lastPrefix}-`)
 }
 
-/** The pages of a sheet as HTML documents with at most so many pages each; none when there is nothing to print. */
+/** The pages of a sheet as HTML documents with at most this many pages each; none when there is nothing to print. */
 async function documents(printer: Printer, sheet: Sheet, most: number, progress?: Progress): Promise<string[]> {
   await picturesReady(sheet)
   const pages = pagesOf(printer, sheet)

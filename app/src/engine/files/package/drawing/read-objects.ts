@@ -300,7 +300,7 @@ function pictureFrom(node: XmlNode, common: Common, reading: DrawingReading): Dr
     kind: 'pic',
     src,
     ...cropFrom(kid(node, 'blipFill')),
-    // Diagrams, maps and the like are laid out anew in every size.
+    // Diagrams, maps and the like are laid out again in every size.
     lockAspect: !isRecord(common.rich) || KEEPS_SHAPE.has(String(common.rich.type)),
     ...(kid(properties, 'prstGeom')?.attrs.get('prst') === 'roundRect' && { rounded: true }),
     ...(line && { line, ...(lineW !== undefined && { lineW }) }),

@@ -122,7 +122,7 @@ const controls: ObjectRecord[] = [
 ]
 /** Something in each of two pivot tables. */
 const CELLS = '<sheetData><row r="1"><c r="A1"><v>1</v></c></row><row r="21"><c r="B21"><v>2</v></c></row></sheetData>'
-/** Records without what opening makes anew. */
+/** Records without what opening makes again. */
 const settled = (records: readonly object[], ids: ReadonlyMap<unknown, string>): unknown =>
   JSON.parse(JSON.stringify(records), (key, value) => {
     // What the program writes asks to be laid out again.

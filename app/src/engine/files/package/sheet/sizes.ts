@@ -45,7 +45,7 @@ const widthIn = ({ kept }: Sheet, pixels: number): string => kept?.exact?.widths
 /** Gives the place of a cell format in the sheet's list of styles; -1 when it formats nothing. */
 type StylePlace = (xf: number) => number
 
-/** The width of columns that fit so many characters; 0 without a number. */
+/** The width of columns that fit this many characters; 0 without a number. */
 const baseWidth = (characters: string | undefined): number =>
   Number(characters) > 0 ? Math.round((Number(characters) + 0.43) * CHARACTER + 5) : 0
 

@@ -117,7 +117,7 @@ export function unless(b: Body, cond: Operand, target: Target, wanted: boolean):
   b.emit(f => (test(f) === wanted ? next : target.pc))
 }
 
-/** The end of a loop: back to `start` while the test comes out as `wanted`. A round costs so many steps. */
+/** The end of a loop: back to `start` while the test comes out as `wanted`. A round costs this many steps. */
 export function again(b: Body, cond: Operand, start: number, wanted: boolean, cost: number): void {
   const next = b.here + 1
   const test = tested(b, cond)

@@ -151,7 +151,7 @@ def('datediff', 'interval date1 date2 firstdayofweek firstweekofyear', ([interva
   return Math.round(along(unit, b, start) - along(unit, a, start))
 })
 
-/** The same day so many months later, or the last one of a shorter month. */
+/** The same day this many months later, or the last one of a shorter month. */
 function addMonths(serial: number, months: number): number {
   const day = Math.floor(serial)
   const { y, m, d } = serialToDate(day)

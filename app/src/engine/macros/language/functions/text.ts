@@ -81,7 +81,7 @@ def('replace', 'expression find replace start count compare', ([s, find, by, sta
   return parts.join('') + text.slice(at)
 })
 
-/** Without the blanks at the end; a pattern would try each blank of the text anew. */
+/** Without the blanks at the end; a pattern would try each blank of the text again. */
 function withoutEnd(text: string): string {
   let end = text.length
   while (text.charCodeAt(end - 1) === 32) end--

@@ -26,7 +26,7 @@ export class Reader {
     this.#module = module
   }
 
-  /** The token so many places ahead; the end of the line beyond it. */
+  /** The token this many places ahead; the end of the line beyond it. */
   peek(ahead = 0): MacroToken {
     return this.#tokens[this.#at + ahead] ?? this.#tokens.at(-1)!
   }

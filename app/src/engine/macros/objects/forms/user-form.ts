@@ -140,7 +140,7 @@ export class XUserForm extends ModelObject {
 
   /**
    * The state, made from the design when there is none: code that goes on after its form was unloaded may still ask. The
-   * next who loads the form begins anew.
+   * next who loads the form begins again.
    */
   get loaded(): FormState {
     if (this.state) return this.state

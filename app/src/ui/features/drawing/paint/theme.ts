@@ -5,7 +5,7 @@ import { standInsFor } from '../../../sheet/grid/fonts.ts'
 
 /** Counts the changes of what is not written in the objects themselves. */
 let changes = 0
-/** Measures texts again and paints them anew, after fonts have loaded. */
+/** Measures and paints texts again, after fonts have loaded. */
 export const forgetTexts = (): void => void changes++
 /** Differs whenever objects may look different although their records are the same. */
 export const lookStamp = (): number => (onDark ? -1 - changes : changes)
