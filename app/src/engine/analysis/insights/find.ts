@@ -143,7 +143,7 @@ function findCounts(source: PivotSource, c: ColumnProfile): Insight[] {
       id: `count:${c.i}`,
       kind: 'count',
       score: isDominant ? 0.62 : 0.45,
-      title: isDominant ? `${subject(c, top)} comes up most often in ${c.name}` : `How often each ${c.name} comes up`,
+      title: isDominant ? `${top.label} comes up most often in ${c.name}` : `How often each ${c.name} comes up`,
       sub: `${andOthers(firsts.map(({ label }) => label))}: ${top.value} of ${source.size} ${each} (${pct(share)}).`,
       chart: chartOf(
         'bar',

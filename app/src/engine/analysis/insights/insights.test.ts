@@ -133,6 +133,8 @@ test('a question that would be answered wrongly is refused with a sentence', () 
     'top 3 suppliers by sales': 'Which column should I list? Name one, like "Customer Name".',
     'sales in north east': `I can't work with "North East" yet.`,
     'sales of irons in north and kettles in south': `I can't work with "and" yet.`,
+    'how many days in north': `I can't work with "how many days" yet.`,
+    'which rows are paid': `I can't work with "which" yet.`,
     'longest row': `I can't work with "longest" yet.`,
     'sales by supplier': 'Which column should I list? Name one, like "Customer Name".',
     'sales by regoin': `I don't know "regoin". Did you mean "Region"?`,

@@ -28,9 +28,11 @@ import {
   LOW,
   MOST,
   NUMBERS,
+  PAY,
   PERIOD_LEADS,
   RECORDS,
   REFUSED,
+  SALES,
   SCALES,
   SMALL,
   SPELLED,
@@ -55,18 +57,13 @@ type ColumnMention = Mention & { col: ColumnProfile }
 /** What a question lists by, named in it or not. */
 type Grouping = ColumnMention | { col: ColumnProfile }
 
-/** Amounts of one person each, of which people want the highest and not the highest total. */
-const PAY = /\b(salary|salaries|wages?)\b/i
-
-/** What "how much did we sell" asks for. */
-const SALES = /\b(sales|revenue|turnover|takings)\b/i
-
 const YEAR = /^(19|20)\d\d$/
 
 const textOf = (value: CellValue): string => String(value).trim().toLowerCase()
 
 /** Whether a column names each record: people say "projects" for the rows of such a list. */
-const namesEach = ({ kind, distinct }: ColumnProfile, { n }: TableProfile): boolean => kind === 'text' && distinct === n
+const namesEach = (column: ColumnProfile, { cols, n }: TableProfile): boolean =>
+  column === cols.find(({ kind, distinct }) => (kind === 'text' || kind === 'id') && distinct === n)
 
 /** One reading of one question. */
 class Reader {
@@ -174,6 +171,7 @@ class Reader {
         if (at < 0) continue
         const i = this.free.join(' ').slice(0, at).split(' ').filter(Boolean).length
         if (key === 'over time') this.used.add(i)
+        if (this.isCounted(i, true)) refuse(`how many ${key}`)
         const next = this.words[i + 1] ?? ''
         // "The month of March" and "the year 2024" are no list of months or years.
         const isName = next === 'of' || YEAR.test(next) || (this.free[i + 1] === '·' && this.monthAt(i + 1) !== null)
@@ -477,7 +475,8 @@ class Reader {
       refuse(word)
     }
     for (const column of [by, counted]) if (column) this.usedColumns.add(column)
-    filters.push(...this.readYes(by, unread))
+    const yes = this.readYes(by, unread)
+    filters.push(...yes)
 
     this.checkValues(grouping, unread)
 
@@ -502,7 +501,10 @@ class Reader {
     if (!measure && !counted) {
       const each = columns.find(({ col }) => col !== by && namesEach(col, table))
       if (each) this.usedColumns.add(each.col)
-      const namesRecords = each !== undefined || free.some(word => records.has(word))
+      // "What is the capital of France" asks for no number.
+      const names = ['what', 'who', 'which', 'list'].find(word => this.has([word]))
+      if (names && !explicit && !isRanked && (each || yes.length > 0)) refuse(names)
+      const namesRecords = each !== undefined || yes.length > 0 || free.some(word => records.has(word))
       if (!explicit && by && this.has(BY_COUNT)) {
         const after = free[free.findIndex(word => /^(most|fewest|least)$/.test(word)) + 1] ?? ''
         if (unread.includes(after)) refuse(after)

@@ -45,6 +45,12 @@ export const AMOUNTS: ReadonlySet<string> = new Set(
 /** Beside an average they ask for the average of totals. */
 export const ADVERBIAL: ReadonlySet<string> = new Set(list('daily monthly quarterly yearly annual annually'))
 
+/** What "how much did we sell" asks for. */
+export const SALES = /\b(sales|revenue|turnover|takings)\b/i
+
+/** Amounts of one person each, of which people want the highest and not the highest total. */
+export const PAY = /\b(salary|salaries|wages?)\b/i
+
 /** They change what is asked, and there is no answer to that yet. */
 export const REFUSED: ReadonlySet<string> = new Set(
   list(`

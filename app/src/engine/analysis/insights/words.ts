@@ -75,9 +75,13 @@ function columnCandidates({ cols }: TableProfile): Candidate[] {
       short.push(words[0]!)
     // "Malaria cases" are those that "Malaria cases reported" counts.
     for (let length = 2; length < words.length; length++) {
-      const begin = words.slice(0, length)
-      const isShared = cols.some(other => other !== col && wordsOf(other).slice(0, length).join() === begin.join())
-      if (!isShared && !isVocabulary(begin.at(-1)!)) short.push(begin.join(' '))
+      for (const run of [words.slice(0, length), words.slice(-length)]) {
+        const text = run.join(' ')
+        const isShared = cols.some(other => other !== col && ` ${wordsOf(other).join(' ')} `.includes(` ${text} `))
+        // Where a name is cut, no word of any question stands.
+        const cut = run[0] === words[0] ? run.at(-1)! : run[0]!
+        if (!isShared && !isVocabulary(cut)) short.push(text)
+      }
     }
     return [
       ...[...full].map(text => ({ text, thing, rank: 0 as const })),
@@ -231,7 +235,7 @@ export function likelyWord(word: string, table: TableProfile, others: readonly s
   const named = texts.filter(
     text => text.length <= MOST_NAMED && text.toLowerCase().includes(word) && phrase(text).split(' ').includes(word),
   )
-  if (named.length === 1) return named[0]!.trim()
+  if (word.length >= 3 && named[0]) return named[0].trim()
   if (word.length < 4) return undefined
   const names = table.cols.filter(({ kind }) => kind !== 'skip').flatMap(({ name }) => spaced(name).split(' '))
   const values = table.cats.flatMap(({ values = [] }) => values.flatMap(value => String(value).split(' ')))
