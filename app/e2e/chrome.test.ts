@@ -281,6 +281,8 @@ test('the search box knows what newcomers call things, and offers first what can
     'stop recording': 'Record Macro',
     highlighter: 'Highlighter',
     subtotal: 'Subtotal',
+    save: 'Save$',
+    'drop-down list': 'Data Validation',
   }
   for (const [text, first] of Object.entries(words)) {
     await page.keyboard.press('Alt+Q')

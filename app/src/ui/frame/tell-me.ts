@@ -17,12 +17,18 @@ function fitting({ ribbon }: App, text: string): readonly RibbonCommand[] {
   const inName = ({ label }: RibbonCommand): number => words.filter(word => label.toLowerCase().includes(word)).length
   return first.filter(hit => others.every(list => list.includes(hit))).toSorted((a, b) => inName(b) - inName(a))
 }
-/** What has no use where the user is, such as a PivotTable's commands away from one, comes last. */
-const isIdle = ({ enabled }: RibbonCommand): number => (enabled?.() === false ? 1 : 0)
-const commandsFor = (app: App, text: string): readonly RibbonCommand[] =>
-  fitting(app, text)
-    .toSorted((a, b) => isIdle(a) - isIdle(b))
+/**
+ * The command that has the text as its name comes first; what has no use where the user is, such as a PivotTable's
+ * commands away from one, comes last.
+ */
+function commandsFor(app: App, text: string): readonly RibbonCommand[] {
+  const name = text.trim().toLowerCase()
+  const place = ({ label, enabled }: RibbonCommand): number =>
+    enabled?.() === false ? 2 : label.toLowerCase() === name ? 0 : 1
+  return fitting(app, text)
+    .toSorted((a, b) => place(a) - place(b))
     .slice(0, MOST_HITS)
+}
 
 /** Milliseconds after which the list closes when the box loses the focus. */
 const CLOSE_AFTER = 150

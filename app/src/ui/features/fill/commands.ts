@@ -3,7 +3,14 @@ import { call, dialog } from '../../window/calls.ts'
 import type { CommandRow, MenuRow } from '../../window/commands.ts'
 
 export const commands: readonly CommandRow[] = [
-  { id: 'autosum', label: 'AutoSum', icon: 'autosum', kbd: 'Alt+=', does: call('autoSum', 'SUM') },
+  {
+    id: 'autosum',
+    label: 'AutoSum',
+    icon: 'autosum',
+    kbd: 'Alt+=',
+    does: call('autoSum', 'SUM'),
+    keywords: 'add up numbers sum column',
+  },
   { id: 'sumAvg', label: 'Average', icon: 'autosum', does: call('autoSum', 'AVERAGE') },
   { id: 'sumCount', label: 'Count Numbers', icon: 'autosum', does: call('autoSum', 'COUNT') },
   { id: 'sumMax', label: 'Max', icon: 'autosum', does: call('autoSum', 'MAX') },

@@ -12,7 +12,13 @@ const isFiltered = (app: App): boolean =>
   app.sheet.tables.some(({ criteria }) => Object.keys(criteria).length > 0)
 
 export const commands: readonly CommandRow[] = [
-  { id: 'sortAZ', label: 'Sort A to Z', icon: 'sortAZ', does: call('sortQuick', 1) },
+  {
+    id: 'sortAZ',
+    label: 'Sort A to Z',
+    icon: 'sortAZ',
+    does: call('sortQuick', 1),
+    keywords: 'alphabetical order ascending',
+  },
   { id: 'sortZA', label: 'Sort Z to A', icon: 'sortZA', does: call('sortQuick', -1) },
   { id: 'customSort', label: 'Custom Sort...', icon: 'sort', does: dialog('sort') },
   { id: 'filter', label: 'Filter', icon: 'filter', kbd: 'Ctrl+Shift+L', does: call('toggleFilter'), on: hasFilter },
@@ -27,9 +33,21 @@ export const commands: readonly CommandRow[] = [
     keywords: 'advanced filter criteria range unique records',
   },
   { id: 'sortDialog', label: 'Sort', icon: 'sort', does: dialog('sort') },
-  { id: 'textToCols', label: 'Text to Columns', icon: 'textToCols', does: dialog('textToColumns') },
+  {
+    id: 'textToCols',
+    label: 'Text to Columns',
+    icon: 'textToCols',
+    does: dialog('textToColumns'),
+    keywords: 'split text separate names',
+  },
   { id: 'removeDup', label: 'Remove Duplicates', icon: 'removeDup', does: dialog('removeDuplicates') },
-  { id: 'dataValidation', label: 'Data Validation...', icon: 'validation', does: dialog('dataValidation') },
+  {
+    id: 'dataValidation',
+    label: 'Data Validation...',
+    icon: 'validation',
+    does: dialog('dataValidation'),
+    keywords: 'drop-down list dropdown allowed values',
+  },
   { id: 'circleInvalid', label: 'Circle Invalid Data', icon: 'validation', does: call('circleInvalid', true) },
   { id: 'clearCircles', label: 'Clear Validation Circles', icon: 'validation', does: call('circleInvalid', false) },
   {

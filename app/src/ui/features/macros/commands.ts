@@ -56,7 +56,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'insertCtrl',
     does: menu('insertControls'),
     tip: 'Insert a button that runs a macro.',
-    keywords: 'form control check box option button list box combo box scroll bar spin button',
+    keywords: 'form control check box checkbox option button list box combo box scroll bar spin button',
   },
   {
     id: 'insertButton',

@@ -13,7 +13,14 @@ function renameSheet(app: App): void {
 }
 
 export const commands: readonly CommandRow[] = [
-  { id: 'insertSheet', label: 'Insert Sheet', icon: 'insertCells', kbd: 'Shift+F11', does: call('insertSheet', true) },
+  {
+    id: 'insertSheet',
+    label: 'Insert Sheet',
+    icon: 'insertCells',
+    kbd: 'Shift+F11',
+    does: call('insertSheet', true),
+    keywords: 'new sheet add sheet',
+  },
   { id: 'deleteSheet', label: 'Delete Sheet', icon: 'deleteCells', does: app => void app.deleteSheet(app.sheet) },
   { id: 'hideSheet', label: 'Hide Sheet', icon: 'hideWin', does: app => app.hideSheet(app.sheet) },
   { id: 'unhideSheet', label: 'Unhide Sheet...', icon: 'unhideWin', does: dialog('unhideSheet') },
@@ -24,7 +31,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'copy',
     does: app => void app.dialogs.moveCopySheet(app.sheet),
   },
-  { id: 'tabColor', label: 'Tab Color', icon: 'tabColor', does: menu('tabColor') },
+  { id: 'tabColor', label: 'Tab Color', icon: 'tabColor', does: menu('tabColor'), keywords: 'sheet color' },
 ]
 
 export const menus: { readonly [id: string]: MenuRow } = {
