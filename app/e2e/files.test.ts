@@ -1,6 +1,15 @@
 // Files as a person meets them: real windows, a real disk, and dialogs that answer by themselves.
 import assert from 'node:assert/strict'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
@@ -64,6 +73,19 @@ const press = (window: WorkbookWindow, label: string): Promise<unknown> =>
   )
 const shows = (window: WorkbookWindow, text: string): Promise<unknown> =>
   run(window, `document.body.textContent.includes(${JSON.stringify(text)})`)
+
+test('the video of a lesson plays, and leads to the lesson', async () => {
+  const name = 'basics.mp4'
+  const videos = join(folders.resources, 'videos')
+  mkdirSync(videos, { recursive: true })
+  copyFileSync(join(import.meta.dirname, '../src/ui/data/videos', name), join(videos, name))
+  const window = await open()
+  await run(window, 'void app.learn.load().then(centre => centre.watch("basics"))')
+  await until('the video plays', () => run(window, 'document.querySelector("video")?.currentTime > 0'))
+  await press(window, 'Try it yourself')
+  await until('the lesson is there', () => run(window, 'app.lessonBook && !document.querySelector("video")'))
+  await window.close()
+})
 
 test('a workbook is saved, opens again in a window of its own, and closes after its question', async () => {
   const first = await open()

@@ -83,7 +83,7 @@ test('lessons play by themselves, with captions', async () => {
       const caption = document.querySelector('.lessonCaption')!
       const observer = new MutationObserver(() => captions.push(caption.textContent))
       observer.observe(caption, { childList: true })
-      await centre.watch(id, 1000)
+      await centre.play(id, 1000)
       observer.disconnect()
       const { finished } = centre
       const { length } = finished?.steps ?? []
@@ -92,6 +92,14 @@ test('lessons play by themselves, with captions', async () => {
     }, id)
     assert.deepEqual(played, { id, isDone: true, captions: 2, rests: true })
   }
+})
+
+test('a lesson without a video plays in the window', async () => {
+  const page = await openPage()
+  await page.clock.resume()
+  await page.evaluate(() => app.learn.toggle())
+  await page.getByLabel('Watch: Sort a list').click()
+  await page.getByRole('status').getByText('Sort a list').waitFor()
 })
 
 test('a lesson waits for its user, and goes back when something is undone', async () => {

@@ -20,6 +20,7 @@ const TYPES = new Map([
   ['.json', 'application/json'],
   ['.txt', 'text/plain; charset=utf-8'],
   ['.png', 'image/png'],
+  ['.mp4', 'video/mp4'],
   ['.svg', 'image/svg+xml'],
   ['.woff', 'font/woff'],
   ['.woff2', 'font/woff2'],

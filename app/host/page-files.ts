@@ -41,6 +41,8 @@ export function pageFiles(
   const find = (path: string): string | null => {
     if (path === '/') return join(UI, 'index.html')
     if (path === '/icon.png' || path === '/favicon.ico') return ICON
+    const video = /^\/learn\/videos\/(\w+\.mp4)$/.exec(path)?.[1]
+    if (video) return join(resources, 'videos', video)
     const name = /^\/data\/([^/\\]+)$/.exec(path)?.[1]
     return name ? join(resources, name) : null
   }

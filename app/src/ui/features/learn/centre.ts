@@ -8,6 +8,7 @@ import { LESSONS } from './lessons/index.ts'
 import { LessonPane, richText } from './pane.ts'
 import { Abandoned, Pointer } from './pointer.ts'
 import type { Place } from './targets.ts'
+import { showVideo } from './video.ts'
 
 declare module '../../window/options.ts' {
   interface Settings {
@@ -39,6 +40,7 @@ const sleep = (ms: number): Promise<void> => new Promise(resolve => setTimeout(r
 
 export class LearningCentre {
   readonly app: App
+  readonly lessons = LESSONS
   lesson: Lesson | null = null
   /** Index of the step that shows. */
   step = 0
@@ -141,7 +143,7 @@ export class LearningCentre {
 
   /** Starts a lesson here, or in a new window when `fresh` and this one holds the user's own work. */
   async start(id: string, { fresh }: { fresh: boolean }): Promise<boolean> {
-    const lesson = LESSONS.find(own => own.id === id)
+    const lesson = this.lessons.find(own => own.id === id)
     const { app } = this
     if (!lesson || (app.editor.active && !app.editor.commit())) return false
     this.stopShowing()
@@ -312,8 +314,15 @@ export class LearningCentre {
     }
   }
 
+  /** Shows the video of a lesson. Without one, the lesson plays here by itself. */
+  async watch(id: string): Promise<void> {
+    const lesson = this.lessons.find(own => own.id === id)
+    const end = lesson && (await showVideo(this.app, lesson))
+    if (end === 'missing') await this.play(id)
+    if (end === 'try') await this.start(id, { fresh: true })
+  }
   /** Plays a whole lesson with captions. */
-  async watch(id: string, speed = 1): Promise<void> {
+  async play(id: string, speed = 1): Promise<void> {
     if (!(await this.start(id, { fresh: true }))) return
     const { lesson } = this
     if (!lesson) return

@@ -87,7 +87,7 @@ export class LessonPane {
         {
           type: 'button',
           class: 'tool',
-          title: 'Watch it',
+          title: 'Watch the video',
           'aria-label': `Watch: ${title}`,
           onClick: () => void centre.watch(id),
         },

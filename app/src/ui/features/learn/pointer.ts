@@ -160,8 +160,11 @@ export class Pointer {
   }
   /** Clicks the middle of what a lesson points at. */
   async clickOn(target: Target, { ctrl = false, button = 0 }: { ctrl?: boolean; button?: 0 | 2 } = {}): Promise<void> {
-    await this.until(() => target(this.app), 'what it clicks')
-    target.element?.()?.scrollIntoView({ block: 'nearest' })
+    // What is scrolled away has no place yet.
+    await this.until(() => {
+      target.element?.()?.scrollIntoView({ block: 'nearest' })
+      return target(this.app)
+    }, 'what it clicks')
     const place = await this.placeOf(target)
     if (ctrl) await this.holdCtrl(true)
     await this.clickAt(centreOf(place), button)
