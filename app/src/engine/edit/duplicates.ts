@@ -1,5 +1,5 @@
 // Rows that repeat an earlier one: found by the values of some columns, and taken out with the gaps closed.
-import { foldCase, KC, KR } from '../core/index.ts'
+import { foldCase, isErr, KC, KR, MAX_ROWS } from '../core/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect } from '../types.ts'
@@ -9,9 +9,62 @@ import { lastTotal } from './lists.ts'
 import { holdsCell } from './rects.ts'
 import { Moves, rearrange } from './sort/rearrange.ts'
 
-/** Texts are alike in any letter case; everything else only when kind and value are the same. */
-const keyPart = (value: CellValue): string =>
-  typeof value === 'string' ? `s${foldCase(value)}` : `${value === null ? 'blank' : typeof value}${String(value)}`
+/** Numbers the values of one column: those that are alike get the same number. */
+class Alike {
+  /** By the texts as they are and with small letters, which saves changing most of them. */
+  private readonly texts = new Map<string, number>()
+  private readonly others = new Map<CellValue, number>()
+  size = 0
+
+  /** Texts are alike in any letter case; everything else only when kind and value are the same. */
+  of(value: CellValue): number {
+    if (typeof value === 'string') return this.ofText(value)
+    // Two errors are alike when they read the same.
+    const key = isErr(value) ? value.code : value
+    let number = this.others.get(key)
+    if (number === undefined) this.others.set(key, (number = this.size++))
+    return number
+  }
+  private ofText(text: string): number {
+    let number = this.texts.get(text)
+    if (number !== undefined) return number
+    const folded = foldCase(text)
+    number = this.texts.get(folded) ?? this.size++
+    this.texts.set(folded, number)
+    this.texts.set(text, number)
+    return number
+  }
+}
+
+/** The rows of a block whose values in some columns repeat an earlier row, and those that stay. */
+function repeatedRows(
+  sheet: Sheet,
+  { r1, r2 }: Rect,
+  cols: readonly number[],
+): { kept: number[]; removed: Set<number> } {
+  // Rows that were alike in all columns so far have the same number.
+  const numbers = new Float64Array(r2 - r1 + 1)
+  for (const c of cols) {
+    const values = new Alike()
+    for (let i = 0; i < numbers.length; i++) numbers[i] = numbers[i]! * MAX_ROWS + values.of(sheet.getValue(r1 + i, c))
+    const rows = new Map<number, number>()
+    for (let i = 0; i < numbers.length; i++) {
+      let number = rows.get(numbers[i]!)
+      if (number === undefined) rows.set(numbers[i]!, (number = rows.size))
+      numbers[i] = number
+    }
+  }
+  const kept: number[] = []
+  const removed = new Set<number>()
+  // Numbers rise in the order in which they first appear.
+  for (let i = 0, next = 0; i < numbers.length; i++) {
+    if (numbers[i] === next) {
+      next++
+      kept.push(r1 + i)
+    } else removed.add(r1 + i)
+  }
+  return { kept, removed }
+}
 
 /** Closes the gap that removed rows leave at the end of a table, or before the totals of a list. */
 function closeEnd(sheet: Sheet, block: Rect, removed: number): void {
@@ -30,17 +83,7 @@ export function removeRepeatedRows(
   block: Rect,
   cols: readonly number[],
 ): { removed: number; kept: number } {
-  const seen = new Set<string>()
-  const kept: number[] = []
-  const removed = new Set<number>()
-  for (let r = block.r1; r <= block.r2; r++) {
-    const key = cols.map(c => keyPart(sheet.getValue(r, c))).join('\u0001')
-    if (seen.has(key)) removed.add(r)
-    else {
-      seen.add(key)
-      kept.push(r)
-    }
-  }
+  const { kept, removed } = repeatedRows(sheet, block, cols)
   if (removed.size > 0) {
     for (const cell of cellsIn(sheet, block)) if (removed.has(cell.r)) clearCell(cell)
     for (const entries of [sheet.comments, sheet.links]) {

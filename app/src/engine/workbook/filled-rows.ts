@@ -39,6 +39,8 @@ export class FilledRows {
   private readonly columns = new Map<number, number[]>()
   /** What changed in a column since its list was last read, so that a million changes cost one new list. */
   private readonly changes = new Map<number, Map<number, boolean>>()
+  /** How many changes were noted there since the index was built. */
+  changed = 0
 
   /** Rows of a column that hold something, ascending. */
   column(c: number): readonly number[] {
@@ -85,6 +87,7 @@ export class FilledRows {
     const changes = this.changes.get(c)
     if (changes) {
       changes.set(r, filled)
+      this.changed++
       return
     }
     const rows = this.columns.get(c)

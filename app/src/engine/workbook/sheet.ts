@@ -43,6 +43,9 @@ const CACHED_COLUMNS_AT_ONCE = 65
 /** Rectangles of so few cells are visited whole, without looking up which of them are filled. */
 const FEW_POSITIONS = 10_000
 
+/** The index of filled rows takes in this many changes, and one more for every 50 cells; then it is built again. */
+const FEW_CHANGES = 1000
+
 /** Visits the positions of a rectangle row by row; ends early on true. */
 function eachOf({ r1, c1, r2, c2 }: Rect, visit: (r: number, c: number) => boolean | undefined): void {
   for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) if (visit(r, c)) return
@@ -217,6 +220,11 @@ export class Sheet {
   /** Tells the index of filled rows that a position may have become filled or blank. */
   noteFilled(r: number, c: number): void {
     if (!this.filledRows) return
+    // Sorting in so many changes costs more than a new index.
+    if (this.filledRows.changed > FEW_CHANGES + this.cells.size / 50) {
+      this.filledRows = null
+      return
+    }
     this.filledRows.set(r, c, this.cells.at(r, c)?.hasInput === true || this.spillCells.ownerAt(r, c) !== undefined)
   }
   /** Forgets the index of filled rows, after many positions changed at once. */
