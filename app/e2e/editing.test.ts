@@ -395,3 +395,26 @@ test('the fill handle, header edges and selection edges each drag what they stan
     ['setColWidths', 2, 84],
   ])
 })
+
+test('a command that lasts says what it does, and Escape takes it back although it is done by then', async () => {
+  const shown = await page.evaluate(() => {
+    const { wb, sheet } = app
+    wb.batch(() => {
+      for (let r = 0; r < 100_001; r++) for (let c = 4; c < 6; c++) wb.setValue(sheet, r, c, r)
+    })
+    app.setSelection({ r1: 0, c1: 4, r2: 100_000, c2: 5 })
+    app.dirty = false
+    // Keys that were pressed while a command held the window arrive after it.
+    const { clearContents } = app
+    app.clearContents = () => {
+      clearContents.call(app)
+      setTimeout(() => dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' })))
+    }
+    app.ribbon.exec('clearContents')
+    return document.querySelector('.cover [role=status]')?.textContent
+  })
+  assert.equal(shown, 'Clearing cells…')
+  await page.waitForFunction(() => !document.querySelector('.cover'))
+  const left = await page.evaluate(() => [app.sheet.getValue(100_000, 5), app.dirty, app.undo.redos.length])
+  assert.deepEqual(left, [100_000, false, 0])
+})

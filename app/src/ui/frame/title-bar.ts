@@ -4,7 +4,7 @@ import { iconButton } from '../widgets/buttons.ts'
 import { icon } from '../widgets/icons/index.ts'
 import { byId, el, type MenuItem, showMenuBelow, toast } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
-import { dialog } from '../window/calls.ts'
+import { call, dialog, perform } from '../window/calls.ts'
 import { offered } from '../window/menus.ts'
 import type { RibbonCommand } from './ribbon/registry.ts'
 
@@ -12,8 +12,8 @@ import type { RibbonCommand } from './ribbon/registry.ts'
 
 /** Adds the buttons that everybody has; returns those whose state follows the undo stack. */
 export function buildQat(app: App): { undoBtn: HTMLButtonElement; redoBtn: HTMLButtonElement } {
-  const undoBtn = iconButton('undo', 'Undo (Ctrl+Z)', () => app.doUndo(), mark('command', 'undo'))
-  const redoBtn = iconButton('redo', 'Redo (Ctrl+Y)', () => app.doRedo(), mark('command', 'redo'))
+  const undoBtn = iconButton('undo', 'Undo (Ctrl+Z)', () => perform(app, call('doUndo')), mark('command', 'undo'))
+  const redoBtn = iconButton('redo', 'Redo (Ctrl+Y)', () => perform(app, call('doRedo')), mark('command', 'redo'))
   const save = iconButton('save', 'Save (Ctrl+S)', () => void app.save(), mark('command', 'fileSave'))
   byId('qat').replaceChildren(save, undoBtn, redoBtn)
   return { undoBtn, redoBtn }

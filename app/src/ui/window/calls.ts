@@ -2,6 +2,7 @@
 // call('sortQuick', -1), or one of its dialogs, dialog('sort'). Names and arguments are checked where they stand.
 import type { App } from '../app.ts'
 import type { Dialogs } from '../widgets/dialogs.ts'
+import { runNamed } from './lasting.ts'
 
 type OperationOf<T> = { [K in keyof T]: T[K] extends (...args: never) => unknown ? K : never }[keyof T] & string
 type ArgumentsOf<T> = T extends (...args: infer A) => unknown ? A : never
@@ -51,5 +52,8 @@ export function perform(app: App, call: Call): void {
   if (isAboutCells && app.editor.active && !app.editor.commit()) return
   const owner = call.of === 'window' ? app : app[call.of]
   const operation: unknown = Reflect.get(owner, call.name)
-  if (typeof operation === 'function') Reflect.apply(operation, owner, call.args)
+  if (typeof operation !== 'function') return
+  const run = (): void => void Reflect.apply(operation, owner, call.args)
+  if (owner === app) runNamed(app, call.name, run)
+  else run()
 }

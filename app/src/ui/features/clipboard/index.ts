@@ -27,6 +27,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
+import { whileCovered } from '../../window/lasting.ts'
 import { cellsIn, cellsOf, WORKBOOK } from '../../window/undo/index.ts'
 import { copiedText } from './copied-text.ts'
 
@@ -165,6 +166,8 @@ export function followBlock({ clip, sheet }: App, block: Rect, dr: number, dc: n
   else if (overlaps(block, clip.range) || overlaps(movedBy(block, dr, dc), clip.range)) clip.active = false
 }
 
+const PASTING = 'Pasting…'
+
 /** What was copied last from each workbook. */
 const copied = new WeakMap<Workbook, ClipRecord>()
 
@@ -237,9 +240,15 @@ const operations = {
     const source = clip?.active ? this.wb.sheetByUid(clip.uid) : null
     this.pastedText = !clip || !source || (text !== '' && !sameText(text, clip.text))
     if (!clip || !source || this.pastedText) {
-      if (text !== '') pasteText(this, text, mode, options)
-    } else if (clip.cut) pasteCut(this, clip, source)
-    else pasteCopy(this, clip, source, mode, options)
+      // A cell of a text has some five characters.
+      if (text !== '') await whileCovered(this, PASTING, text.length / 5, () => pasteText(this, text, mode, options))
+      return
+    }
+    const cells = Math.min(areaOf(clip.range), source.cells.size)
+    await whileCovered(this, PASTING, cells, () => {
+      if (clip.cut) pasteCut(this, clip, source)
+      else pasteCopy(this, clip, source, mode, options)
+    })
   },
 }
 type Clipboard = typeof operations

@@ -18,6 +18,7 @@ import {
   tabs,
 } from '../../widgets/dialogs.ts'
 import { $$, el } from '../../widgets/index.ts'
+import { whileCovered } from '../../window/lasting.ts'
 import type { FindOptions, Hit } from './index.ts'
 
 /** Cells that the list of results shows at most. */
@@ -109,8 +110,8 @@ const operations = {
       const { edits } = app
       if (!app.replaceOne(asked) && app.edits === edits) complain(what, NOTHING_FOUND)
     }
-    const replaceAll = (asked: FindOptions): void => {
-      const count = app.replaceAll(asked)
+    const replaceAll = async (asked: FindOptions): Promise<void> => {
+      const count = await whileCovered(app, 'Replacing…', app.sheet.cells.size, () => app.replaceAll(asked))
       if (count === 0) complain(what, NOTHING_REPLACED)
       else void this.alert(`All done. We made ${count} replacement${count === 1 ? '' : 's'}.`)
     }

@@ -19,6 +19,7 @@ import {
   stack,
 } from '../../widgets/dialogs.ts'
 import { $, el } from '../../widgets/index.ts'
+import { whileCovered } from '../../window/lasting.ts'
 import { columnsOf } from './data-area.ts'
 
 /** Rows of the preview. */
@@ -138,7 +139,9 @@ const operations = {
     )
     const chosen = (): number[] => columns.filter(({ box }) => box.checked).map(({ column }) => column)
     if (!(await this.form('Remove Duplicates', body, { check: () => chosen().length > 0 }))) return
-    app.removeDuplicates(g, chosen(), hasHeaders.checked)
+    await whileCovered(app, 'Removing duplicates…', app.sheet.cells.size, () =>
+      app.removeDuplicates(g, chosen(), hasHeaders.checked),
+    )
   },
 }
 type DataDialogs = typeof operations

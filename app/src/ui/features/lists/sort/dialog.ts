@@ -3,6 +3,7 @@ import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { chk, Dialogs, sel, sentence, stack } from '../../../widgets/dialogs.ts'
 import { el } from '../../../widgets/index.ts'
+import { whileCovered } from '../../../window/lasting.ts'
 import { NOTHING_THERE, type SortTarget } from './index.ts'
 import { SortLevels } from './levels.ts'
 
@@ -54,11 +55,13 @@ const operations = {
     const keys = levels.keys()
     if (keys.length === 0) return
     const { checked } = isCaseSensitive
-    if (!isSideways()) app.sortRange(g, keys, hasHeaders.checked, true, checked)
-    else {
-      const byRow = keys.map(key => ({ ...key, row: active.r }))
-      app.sortRange(g, byRow, false, false, checked)
-    }
+    await whileCovered(app, 'Sorting…', app.sheet.cells.size, () => {
+      if (!isSideways()) app.sortRange(g, keys, hasHeaders.checked, true, checked)
+      else {
+        const byRow = keys.map(key => ({ ...key, row: active.r }))
+        app.sortRange(g, byRow, false, false, checked)
+      }
+    })
   },
 }
 type SortDialog = typeof operations

@@ -1,0 +1,103 @@
+// Commands that last on a large sheet. The window says what it does before such a one begins, and takes it back when
+// the person gives up meanwhile: a press on Cancel arrives once the command has ended.
+import { areaOf } from '../../engine/edit/rects.ts'
+import type { App } from '../app.ts'
+import { coverWindow } from '../widgets/busy.ts'
+
+/** A command that touches more cells than these can be felt. */
+const MANY = 200_000
+/** Bytes that undo keeps of a cell at least, when a step changed it. */
+const BYTES = 10
+
+/** Runs a change of so many cells. Many cover the window meanwhile; for few it runs at once. */
+export function whileCovered<T>(app: App, text: string, cells: number, change: () => T): T | Promise<T> {
+  return cells > MANY ? run(app, text, change) : change()
+}
+
+async function run<T>(app: App, text: string, change: () => T): Promise<T> {
+  const cover = coverWindow(app, text, undefined, 0, { isEndless: true })
+  try {
+    await cover.painted()
+    return change()
+  } finally {
+    cover.close()
+  }
+}
+
+/** The same for a change that is one step and tells nothing about itself: Cancel takes it back. */
+async function runOrCancel(app: App, text: string, change: () => void): Promise<void> {
+  const { undo, dirty } = app
+  const last = undo.undos.at(-1)
+  let isCancelled = false
+  const cancel = (): void => {
+    isCancelled = true
+  }
+  const cover = coverWindow(app, text, cancel, 0, { isEndless: true })
+  try {
+    await cover.painted()
+    if (isCancelled) return
+    change()
+    await cover.painted()
+    if (!isCancelled || undo.undos.at(-1) === last) return
+    app.doUndo()
+    undo.redos.pop()
+    app.dirty = dirty
+    app.refreshUI()
+  } finally {
+    cover.close()
+  }
+}
+
+/** How many filled cells are selected, at most. */
+const selected = (app: App): number => {
+  const area = app.sel.ranges.reduce((sum, range) => sum + areaOf(app.clipRange(range)), 0)
+  return Math.min(area, app.sheet.cells.size)
+}
+const all = (app: App): number => app.sheet.cells.size
+
+interface Lasting {
+  text: string
+  /** How many cells it touches. */
+  cells(app: App): number
+}
+const clearing: Lasting = { text: 'Clearing cells…', cells: selected }
+const formatting: Lasting = { text: 'Formatting cells…', cells: selected }
+const inserting: Lasting = { text: 'Inserting cells…', cells: all }
+const deleting: Lasting = { text: 'Deleting cells…', cells: all }
+const sorting: Lasting = { text: 'Sorting…', cells: all }
+
+/** Operations of the window that change as many cells as there are. */
+const LASTING: { readonly [name in keyof App]?: Lasting } = {
+  applyNumFmt: formatting,
+  clearAll: clearing,
+  clearContents: clearing,
+  clearFormats: clearing,
+  deleteCols: deleting,
+  deleteRows: deleting,
+  fillDir: { text: 'Filling cells…', cells: selected },
+  fontSizeStep: formatting,
+  insertCols: inserting,
+  insertRows: inserting,
+  setAlign: formatting,
+  setUnderline: formatting,
+  setVAlign: formatting,
+  sortByColor: sorting,
+  sortQuick: sorting,
+  stepDecimals: formatting,
+  stepIndent: formatting,
+  toggleStyle: formatting,
+  toggleWrap: formatting,
+}
+
+/** Runs an operation of the window by its name, under a cover if it is one that lasts. */
+export function runNamed(app: App, name: string, operation: () => void): void {
+  const { undos, redos } = app.undo
+  const step = name === 'doUndo' ? undos.at(-1) : name === 'doRedo' ? redos.at(-1) : undefined
+  if (step) {
+    void whileCovered(app, name === 'doUndo' ? 'Undoing…' : 'Redoing…', step.weight / BYTES, operation)
+    return
+  }
+  const lasting = Object.hasOwn(LASTING, name) ? LASTING[name as keyof App] : undefined
+  if (lasting && lasting.cells(app) > MANY) void runOrCancel(app, lasting.text, operation)
+  else operation()
+}
