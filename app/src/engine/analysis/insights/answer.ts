@@ -228,11 +228,6 @@ function groupsAnswer(query: Query & { by: ColumnProfile }): GroupsAnswer {
         ? `${winners[0]} has ${figure}`
         : `${andOthers(winners)} have ${figure}`
       : undefined
-  const notes = [
-    blank && `${blank.n.toLocaleString('en-US')} ${blank.n === 1 ? 'row has' : 'rows have'} no ${by.name}.`,
-    next.length > 0 &&
-      `${next.length === 1 ? `${shownOf(next[0]!)} has` : `${next.length} others have`} as much as the last one here.`,
-  ].filter(Boolean)
   const keys = new Set(kept.map(({ key }) => key))
   const isWhole = keys.size === grouping.labels.length
   const spec = question.distinct
@@ -248,6 +243,13 @@ function groupsAnswer(query: Query & { by: ColumnProfile }): GroupsAnswer {
             ? null
             : record => keys.has(grouping.labels[grouping.codes[record]!]?.key ?? null),
       })
+  const notes = [
+    blank && `${blank.n.toLocaleString('en-US')} ${blank.n === 1 ? 'row has' : 'rows have'} no ${by.name}.`,
+    next.length > 0 &&
+      `${next.length === 1 ? `${shownOf(next[0]!)} has` : `${next.length} others have`} as much as the last one here.`,
+    // Pivot tables know no years of months.
+    spec && isTwice && scale && `In a PivotTable the ${UNIT[scale]}s of all years stand together.`,
+  ].filter(Boolean)
   const chartType = scale || isOrdered ? 'line' : 'bar'
   return {
     kind: 'groups',

@@ -161,7 +161,9 @@ test('the pivot table of an answer shows the same figures, or there is none', ()
   }
   assert.deepEqual(inserted('top 1 region by sales'), { Region: ['North', 'South', '(blank)'] })
   assert.deepEqual(inserted('total sales in 2023'), { Date: ['2024'] })
-  // Months of all years fall together in a pivot table.
+  // Months of all years fall together in a pivot table, which is said.
+  const monthly = ask('sales by month')
+  assert.match('note' in monthly ? monthly.note! : '', /In a PivotTable the months of all years stand together/)
   assert.equal(inserted('sales by month in 2024'), null)
 })
 
