@@ -72,9 +72,6 @@ function findGroups(source: PivotSource, m: ColumnProfile, c: ColumnProfile): In
   const found: Insight[] = []
   const { fmt } = m
   const shown = (value: number): string => formatShown(value, fmt)
-  // "12 307" would be one number.
-  const withFigure = ({ label, value }: Group): string =>
-    /\d$/.test(label) ? `${label} (${shown(value)})` : `${label} ${shown(value)}`
   const figure = m.adds ? totalOf(m.name) : averageOf(m.name)
   const title = `${m.adds ? totalOf(m.name, 'Total') : averageOf(m.name, 'Average')} by ${c.name}`
   const ids = `${m.i}:${c.i}`
@@ -106,7 +103,7 @@ function findGroups(source: PivotSource, m: ColumnProfile, c: ColumnProfile): In
       kind: 'rank',
       score: isNoticeable ? 0.85 : 0.6,
       title: `${subject(c, top)} has ${isNoticeable ? 'a noticeably higher' : 'the highest'} ${figure}`,
-      sub: `${title}: ${withFigure(top)}, next ${withFigure(second)}.`,
+      sub: `${title}: ${top.label} ${shown(top.value)}, next ${second.label} ${shown(second.value)}.`,
       chart: chartOf('bar', first, fmt, [0]),
       insert: pivotInsert(spec, 'bar', title),
     })

@@ -167,6 +167,16 @@ test('the pivot table of an answer shows the same figures, or there is none', ()
   assert.equal(inserted('sales by month in 2024'), null)
 })
 
+test('numbers that name something are told from those that count something', () => {
+  const numbers = [100, 250, 300, 475, 510, 620, 777, 801]
+  const kindOf = (name: string): string => {
+    const rows = numbers.map((number, i) => [i % 2 ? 'A' : 'B', number])
+    return read({ columns: ['Group', name], rows }).table.cols[1]!.kind
+  }
+  for (const name of ['Invoice', 'OrderID', 'Phone', 'Job No']) assert.equal(kindOf(name), 'id', name)
+  for (const name of ['Invoice Amount', 'Number of Visits', '# of Polls']) assert.equal(kindOf(name), 'measure', name)
+})
+
 test('cards say what is so and worth saying', () => {
   const titles = (list: List): string[] => findInsights(read(list).source).map(({ title }) => title)
   const towns = ['Gent', 'Gent', 'Gent', 'Cork', 'Cork', 'Varna', 'Varna', null, null]

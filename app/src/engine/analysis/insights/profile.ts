@@ -43,6 +43,9 @@ export type Scale = 'years' | 'quarters' | 'months' | 'days'
 const YEAR = /year|\b(yr|season)\b/i
 const PERIOD = /\b(month|week|quarter)\b/i
 const ID = /#|\b(id|no|num|number|code|zip|postal|phone|account|invoice|order|job|ticket|ref\w*)\b/i
+/** "Invoice Amount" and "Number of Visits" name nothing. */
+const QUANTITY =
+  /\b(amount|total|sum|cost|costs|value|price|sales|revenue|profit|balance|quantity|qty|units|hours|days|minutes|calls|count|fee|fees|paid|due|size|volume|weight|score)$|(#|\b(no|num|number)\b)\.? of\b/i
 /** These name something even when they repeat. */
 const NAMING =
   /(#|\b(id|code|key|no|number|zip|postcode|phone|order|plot|rank|room|ward|zone|sku|ean|upc|isbn|ref|nr|badge))$/i
@@ -94,8 +97,9 @@ function kindOfNumbers(name: string, fmt: string, numbers: readonly number[], di
   if (PERIOD.test(words) && within(1, 53)) return 'category'
   if (!areWhole || showsMoney(fmt)) return 'measure'
   if (NAMING.test(words.replace(/\s*[([].*$/, ''))) return 'id'
-  if (ID.test(name) && distinct >= 0.9 * numbers.length) return 'id'
-  return isRun(numbers, distinct) ? 'id' : 'measure'
+  const isQuantity = QUANTITY.test(words.replace(/\s*[([].*$/, ''))
+  if (ID.test(name) && !isQuantity && distinct >= 0.9 * numbers.length) return 'id'
+  return isRun(numbers, distinct) && !isQuantity ? 'id' : 'measure'
 }
 
 function profileColumn(source: PivotSource, i: number): ColumnProfile {
