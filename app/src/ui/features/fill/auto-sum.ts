@@ -74,7 +74,7 @@ const operations = {
     if (sheet.iterValues(area).length > 0 && !(await this.dialogs.confirm(OCCUPIED))) return
     // The workbook may have been replaced while the question stood.
     if (this.wb !== wb || this.sheet !== sheet) return
-    this.act(
+    const added = this.act(
       'AutoSum',
       { type: 'cells', sheet, rects: [area] },
       () => {
@@ -82,6 +82,7 @@ const operations = {
       },
       () => void this.autoSum(name),
     )
+    if (added) this.tellOthersLeft()
   },
 }
 type AutoSum = typeof operations

@@ -100,7 +100,7 @@ const operations = {
       fillRange(sheet, source(target), target, { mode: 'copy' })
       fit(this, sheet, target)
     }
-    this.act('Fill', cellsOf(sheet, [target]), change, () => this.fillDir(direction))
+    if (this.act('Fill', cellsOf(sheet, [target]), change, () => this.fillDir(direction))) this.tellOthersLeft()
   },
 
   /** Fills the current range with a series, or goes beyond it to a given value. */
@@ -115,7 +115,7 @@ const operations = {
         fillRange(sheet, source, range)
         fit(this, sheet, range)
       }
-      this.act('Fill Series', cellsOf(sheet, [range]), change, again)
+      if (this.act('Fill Series', cellsOf(sheet, [range]), change, again)) this.tellOthersLeft()
       return
     }
     const lines = seriesLines(sheet, range, options)
@@ -126,7 +126,7 @@ const operations = {
       writeSeries(sheet, lines, rows)
       fit(this, sheet, area)
     }
-    this.act('Fill Series', cellsOf(sheet, [area]), change, again)
+    if (this.act('Fill Series', cellsOf(sheet, [area]), change, again)) this.tellOthersLeft()
   },
 
   /** Begins to edit the active cell with the formula of the cell above, or with its value. */

@@ -4,6 +4,7 @@ import { overlaps } from '../../../engine/edit/rects.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { OCCUPIED } from '../../window/messages.ts'
+import type { Scope } from '../../window/undo/index.ts'
 import { MERGED } from '../lists/sort/index.ts'
 import { tellNoRoom } from '../rows-columns/lines.ts'
 
@@ -53,7 +54,8 @@ const operations = {
         if (line !== texts[r - r1]) sheet.wb.setValue(sheet, r, c1, line || null, { recalc: false })
       }
     }
-    this.act('Justify', { type: 'cells', sheet, rects: [target] }, write, () => void this.justifyFill())
+    const scope: Scope = { type: 'cells', sheet, rects: [target] }
+    if (this.act('Justify', scope, write, () => void this.justifyFill())) this.tellOthersLeft()
   },
 }
 type Justifying = typeof operations

@@ -59,7 +59,7 @@ const operations = {
       this.sel.anchor = { ...first }
     }
     const label = kind === 'center' ? 'Merge & Center' : 'Merge Cells'
-    this.act(label, this.selScope(), merge, () => void this.merge(kind))
+    if (this.act(label, this.selScope(), merge, () => void this.merge(kind))) this.tellOthersLeft()
   },
 }
 type Merging = typeof operations

@@ -1,5 +1,6 @@
 // The outline of a sheet: grouping rows and columns, and folding the groups by the signs beside them.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import {
   changeLevels,
   clearOutline,
@@ -71,7 +72,8 @@ const operations = {
       changeLevels(sheet, axis, a, b, step)
       foldOutline(sheet, axis)
     }
-    this.act(label, besideCells(sheet), change, () => void this.groupSel(step))
+    if (!this.act(label, besideCells(sheet), change, () => void this.groupSel(step))) return
+    this.tellOthersLeft(axis === 'row' ? { ...WHOLE_SHEET, r1: a, r2: b } : { ...WHOLE_SHEET, c1: a, c2: b })
   },
   /** Hides and shows rows or columns again by which groups are folded; the caller's step. */
   applyOutline(sheet: Sheet, axis: OutlineAxis): void {

@@ -36,7 +36,7 @@ const operations = {
     const { sheet } = this
     const area = set ? this.clipRange(this.range) : null
     const label = set ? 'Set Print Area' : 'Clear Print Area'
-    this.act(
+    const done = this.act(
       label,
       besideCells(sheet),
       () => {
@@ -44,6 +44,7 @@ const operations = {
       },
       () => this.setPrintArea(set),
     )
+    if (set && done) this.tellOthersLeft()
     this.pagesChanged()
   },
   /** Starts a new page at the active cell, takes that back, or takes all such breaks back. */

@@ -53,7 +53,9 @@ const operations = {
       return true
     }
     const done = this.act('Insert Rows', linesOf('insertRows', sheet, range), insert, () => this.insertRows())
-    if (done) this.setSelection({ r1, c1: 0, r2, c2: LAST_COL }, { r: r1, c: sel.active.c })
+    if (!done) return
+    this.tellOthersLeft()
+    this.setSelection({ r1, c1: 0, r2, c2: LAST_COL }, { r: r1, c: sel.active.c })
   },
   /** Inserts columns left of the current range, which look like the column before them, and selects them. */
   insertCols(this: App): void {
@@ -70,7 +72,9 @@ const operations = {
       return true
     }
     const done = this.act('Insert Columns', linesOf('insertCols', sheet, range), insert, () => this.insertCols())
-    if (done) this.setSelection({ r1: 0, c1, r2: LAST_ROW, c2 }, { r: sel.active.r, c: c1 })
+    if (!done) return
+    this.tellOthersLeft()
+    this.setSelection({ r1: 0, c1, r2: LAST_ROW, c2 }, { r: sel.active.r, c: c1 })
   },
   /** Deletes the rows of the current range, but for those that a filter hides. */
   deleteRows(this: App): void {
@@ -82,8 +86,9 @@ const operations = {
       else this.wb.deleteRows(sheet, r1, rows.length)
       return true
     }
-    if (this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows()))
-      this.selectCell(r1, sel.active.c)
+    if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return
+    this.tellOthersLeft({ r1, c1: 0, r2, c2: LAST_COL })
+    this.selectCell(r1, sel.active.c)
   },
   deleteCols(this: App): void {
     const { sheet, range, sel } = this
@@ -92,8 +97,9 @@ const operations = {
       this.wb.deleteCols(sheet, c1, c2 - c1 + 1)
       return true
     }
-    if (this.act('Delete Columns', linesOf('deleteCols', sheet, range), remove, () => this.deleteCols()))
-      this.selectCell(sel.active.r, c1)
+    if (!this.act('Delete Columns', linesOf('deleteCols', sheet, range), remove, () => this.deleteCols())) return
+    this.tellOthersLeft({ r1: 0, c1, r2: LAST_ROW, c2 })
+    this.selectCell(sel.active.r, c1)
   },
 }
 type LineCommands = typeof operations

@@ -40,7 +40,8 @@ const operations = {
     }
     const again = (): void => this.shiftCells(this.clipRange(this.range), direction, insert)
     const { changes } = cellsOf(sheet, [area, block])
-    this.act(insert ? 'Insert Cells' : 'Delete Cells', { ...WORKBOOK, changes }, shift, again)
+    if (this.act(insert ? 'Insert Cells' : 'Delete Cells', { ...WORKBOOK, changes }, shift, again))
+      this.tellOthersLeft()
   },
 
   /** Moves a block of the active sheet onto another place, or copies it there; asks before replacing data. */

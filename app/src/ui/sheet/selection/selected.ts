@@ -2,17 +2,20 @@
 // its rows, columns and cells.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { CellChange } from '../../../engine/edit/obstacles.ts'
-import { areaOf } from '../../../engine/edit/rects.ts'
+import { areaOf, contains } from '../../../engine/edit/rects.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope } from '../../window/undo/scope.ts'
 
 /** Larger ranges are remembered as a whole sheet. */
 const MOST_CELLS = 200_000
 /** A range that is not made of whole rows gives at most this many rows beyond its first. */
 const MOST_ROWS = 100_000
+
+const ONE_RANGE = 'This command works only on the range you selected last.'
 
 /** Every number from the first to the last of some runs, once and ascending. */
 function numbersIn(runs: readonly (readonly [first: number, last: number])[]): number[] {
@@ -34,6 +37,14 @@ const operations = {
   startOfRange(this: App): CellPos {
     const { range, sel } = this
     return { r: this.isWholeCol(range) ? 0 : sel.active.r, c: this.isWholeRow(range) ? 0 : sel.active.c }
+  },
+  /**
+   * Tells that a command worked on the current range only, when other selected ranges reach beyond what it did.
+   * To be called before the command selects something else.
+   */
+  tellOthersLeft(this: App, done?: Rect): void {
+    const { ranges } = this.sel
+    if (!ranges.every(range => contains(done ?? this.range, range))) toast(ONE_RANGE, 6000)
   },
   /** The undo scope of a change to the selected cells: of their contents, unless it says otherwise. */
   selScope(this: App, type?: CellChange): Scope {

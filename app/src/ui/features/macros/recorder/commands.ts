@@ -212,7 +212,7 @@ const COMMANDS: ReadonlyMap<string, Lines> = new Map(
     Sort: sortLines,
     'Merge Cells': mergeLines,
     'Merge & Center': mergeLines,
-    'Unmerge Cells': toCurrent('UnMerge'),
+    'Unmerge Cells': () => ['Selection.UnMerge'],
     'AutoFit Column Width': step => fittingLines(step, 'col'),
     'AutoFit Row Height': step => fittingLines(step, 'row'),
     'Hide Rows': step => hidingLines(step, 'row', true),

@@ -88,6 +88,19 @@ const CASES: readonly (readonly [
     ['Range("E4").Select', 'ActiveCell.FormulaR1C1 = "x"'],
   ],
   [
+    'of several ranges, all are unmerged, and only the last one is merged',
+    [
+      app => select(app, 'E1:F1'),
+      app => app.merge('cells'),
+      app => app.selectCell(0, 4),
+      app => app.selectCell(2, 4, false, true),
+      app => app.selectCell(3, 5, true),
+      app => app.merge('cells'),
+      app => app.merge('unmerge'),
+    ],
+    ['Range("E3:F4").Merge', 'Selection.UnMerge'],
+  ],
+  [
     'formats that end up different are written for the cells that got them',
     [
       app => select(app, 'A2:A3'),
