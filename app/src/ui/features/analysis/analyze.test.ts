@@ -28,6 +28,25 @@ test('the pane looks at the list without its title and total, and at nothing whe
   assert.deepEqual(app.azState, { empty: true })
 })
 
+test('subtotals between the records count nothing twice', async () => {
+  const app = headlessApp()
+  const rows = [
+    'Town|Sales',
+    'Gent|5',
+    'Gent|9',
+    'Gent Total|=SUBTOTAL(9,B2:B3)',
+    'Cork|2',
+    'Cork Total|=SUBTOTAL(9,B5:B5)',
+  ]
+  typeRows(app, 'A1', [...rows, 'Grand Total|=SUBTOTAL(9,B2:B6)'])
+  app.setSelection(rect('A2'))
+  app.analyzeLook()
+  await app.analyzeAsk('sales by town')
+  assert.partialDeepStrictEqual(answerOf(app), { labels: ['Gent', 'Cork'], values: [14, 2] })
+  // A pivot table would read the subtotals, too.
+  assert.ok(!JSON.stringify(answerOf(app)).includes('"insert"'))
+})
+
 test('a language model is only asked what is not understood here, and its answer is worked out here', async () => {
   const refused = { question: 'sales except Cork', error: `I can't work with "except" yet.` }
   const cases: [reply: { text: string } | { error: string }, answer: object][] = [

@@ -8,6 +8,7 @@ import {
   type Insight,
   parseQuestion,
   profile,
+  recordsOf,
   runQuery,
   type TableProfile,
 } from '../../../engine/analysis/insights/index.ts'
@@ -72,13 +73,19 @@ const state: {
 
 const CHANGED = 'The list has changed or moved. Click a cell in it and look again.'
 
+/** The records of a list as they are now; null when it is gone. */
+function readRecords({ wb }: App, src: PivotSrc): PivotSource | null {
+  const source = pivotSource(wb, { src })
+  return source && recordsOf(source)
+}
+
 /**
  * Has the state follow values that were changed since the pane looked at the list; false when its columns are no longer
  * where they were.
  */
 function follow(app: App, state: AnalyzeState): boolean {
   const { src, ref, prof } = state
-  const now = src.sheet?.wb === app.wb ? pivotSource(app.wb, { src: ref }) : null
+  const now = src.sheet?.wb === app.wb ? readRecords(app, ref) : null
   if (!now || now.size === 0 || now.fields.some((name, i) => name !== src.fields[i])) return false
   // The same source as long as no cell of it changed.
   if (now !== src) {
@@ -157,7 +164,7 @@ const operations = {
     if (!table && (!chosen || chosen.r1 === chosen.r2)) return null
     const list = table ? null : recordsIn(sheet, chosen!)
     const ref: PivotSrc = table ? { table: table.name } : { s: sheet.uid, ...list }
-    const src = pivotSource(wb, { src: ref })
+    const src = readRecords(this, ref)
     if (!src || src.size === 0) return null
     const name = table ? table.name : `${sheet.name}!${rangeToString(list!.r1, list!.c1, list!.r2, list!.c2)}`
     return { ref, name, src }
