@@ -1,6 +1,7 @@
 // Document themes: twelve colours, two fonts and a set of shape effects that a workbook is drawn in,
 // and what happens to its colours and fonts when the person picks another theme. The tables are
 // constants and a theme is a value: changing one means replacing it.
+import { colorFrom, hex } from './core/colors.ts'
 import type { BorderEdge, BorderSide, Style } from './types.ts'
 import { tag } from './xml.ts'
 
@@ -187,21 +188,9 @@ export const sameTheme = (a: MaybeTheme, b: MaybeTheme): boolean =>
 
 // ---- shades and tints ----
 
-const hex2 = (channel: number) =>
-  Math.floor(channel + 0.5)
-    .toString(16)
-    .padStart(2, '0')
-
-/** The red, green and blue of six hexadecimal digits, with or without "#". */
-function channels(color: string): [number, number, number] {
-  const n = Number.parseInt(color.replace('#', ''), 16)
-  return [(n >> 16) & 255, (n >> 8) & 255, n & 255]
-}
-
 /** A colour moved towards white by a factor from 0 to 1, or towards black by one below 0. */
 export function shadeHex(color: string, factor: number): string {
-  const shade = (v: number) => hex2(factor > 0 ? v + (255 - v) * factor : v * (1 + factor))
-  return `#${channels(color).map(shade).join('')}`
+  return colorFrom(hex(color).map(v => (factor > 0 ? v + (255 - v) * factor : v * (1 + factor))))
 }
 
 /** Hue, saturation and lightness, each from 0 to 1. */
@@ -231,11 +220,11 @@ function fromHsl(h: number, s: number, l: number): number[] {
 /** A colour with a tint as packages store it: lighter above 0, darker below. Upper case, without "#". */
 export function applyTint(color: string, tint?: number): string {
   if (!tint) return color.replace('#', '').toUpperCase()
-  const [r, g, b] = channels(color)
+  const [r, g, b] = hex(color)
   const [h, s, l] = toHsl([r / 255, g / 255, b / 255])
-  return fromHsl(h, s, tint < 0 ? l * (1 + tint) : l * (1 - tint) + tint)
-    .map(v => hex2(v * 255))
-    .join('')
+  const channels = fromHsl(h, s, tint < 0 ? l * (1 + tint) : l * (1 - tint) + tint)
+  return colorFrom(channels.map(v => v * 255))
+    .slice(1)
     .toUpperCase()
 }
 

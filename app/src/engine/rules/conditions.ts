@@ -1,10 +1,10 @@
 // What each type of rule makes of one cell: highlights ask yes or no, graphics give a number its bar,
 // colour or icon.
+import { mix } from '../core/colors.ts'
 import { compareValues, ERR, isErr, nowSerial, numToText, parseInput, serialToDate, toBool } from '../core/index.ts'
 import type { CellValue } from '../types.ts'
 import type { ConditionalFormat } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { mix } from './colors.ts'
 import type { ConditionalResult } from './conditional-formats.ts'
 import { iconIndex, iconSetName, percentile } from './icon-sets.ts'
 import { evalRel } from './relative-formula.ts'

@@ -1,9 +1,9 @@
 // Box and whisker charts: how the values of each category and series are spread.
+import { mix } from '../../core/colors.ts'
 import { addAxes } from './axes.ts'
 import { valueText } from './axis-numbers.ts'
 import type { Categories, ChartData, SeriesData } from './data.ts'
 import type { Sketch } from './frame.ts'
-import { mixed } from './palettes.ts'
 import { type BoxNumbers, boxNumbers } from './quartiles.ts'
 import type { Box } from './scene.ts'
 import { slotsOf } from './slots.ts'
@@ -94,7 +94,7 @@ export function layBoxes(sketch: Sketch, data: ChartData, room: Box): Box {
     })
     for (const end of [low, high])
       marks.push({ ...line, points: [middle - half / 2, y(end), middle + half / 2, y(end)] })
-    const fill = mixed(color, look.area, 0.55)
+    const fill = mix(color, look.area, 0.55)
     marks.push({
       t: 'box',
       x: middle - half,

@@ -1,5 +1,6 @@
 // The colours of chart series. Neighbours in a palette can be told apart by people who see no difference
 // between red and green; on a dark background they get lighter.
+import { hex, mix } from '../../core/colors.ts'
 import { accents, type Theme } from '../../themes.ts'
 
 const split = (colors: string): readonly string[] => colors.split(' ')
@@ -20,9 +21,7 @@ const BRIGHT = 0.25
 /** A palette with further shades, so that more series than it has colours can be told apart. */
 function extended(colors: readonly string[]): readonly string[] {
   const shaded = (lighter: number, darker: number): string[] =>
-    colors.map(color =>
-      luminance(color) > BRIGHT ? mixed(color, '#000000', darker) : mixed(color, '#ffffff', lighter),
-    )
+    colors.map(color => (luminance(color) > BRIGHT ? mix(color, '#000000', darker) : mix(color, '#ffffff', lighter)))
   return [...colors, ...shaded(0.5, 0.4), ...shaded(0.72, 0.62)]
 }
 
@@ -37,27 +36,13 @@ export function paletteColors(key: string | undefined, theme: Theme): readonly s
 
 export const isColor = (value: unknown): value is string => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
 
-const channels = (color: string): number[] => [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16))
-
 /** How bright a colour is to the eye, 0 to 1. */
 export function luminance(color: string): number {
-  const [r = 0, g = 0, b = 0] = channels(color).map(channel => {
+  const [r = 0, g = 0, b = 0] = hex(color).map(channel => {
     const part = channel / 255
     return part <= 0.03928 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4
   })
   return 0.2126 * r + 0.7152 * g + 0.0722 * b
-}
-
-/** A colour moved towards another by a part from 0 to 1. */
-export function mixed(color: string, towards: string, part: number): string {
-  const target = channels(towards)
-  return `#${channels(color)
-    .map((channel, i) =>
-      Math.round(channel + (target[i]! - channel) * part)
-        .toString(16)
-        .padStart(2, '0'),
-    )
-    .join('')}`
 }
 
 /** Least contrast between a series and the chart's background. */
@@ -69,7 +54,7 @@ export function visibleOn(background: string, color: string): string {
   if (behind > 0.2) return color
   let shown = color
   for (let part = 0.1; part < 0.8 && (luminance(shown) + 0.05) / (behind + 0.05) < LEAST_CONTRAST; part += 0.1) {
-    shown = mixed(color, '#ffffff', part)
+    shown = mix(color, '#ffffff', part)
   }
   return shown
 }

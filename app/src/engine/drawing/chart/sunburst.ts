@@ -1,8 +1,9 @@
 // Sunbursts: categories within categories as rings, the outermost category in the middle.
+import { mix } from '../../core/colors.ts'
 import { valueText } from './axis-numbers.ts'
 import type { ChartData } from './data.ts'
 import type { Sketch } from './frame.ts'
-import { mixed, textOver } from './palettes.ts'
+import { textOver } from './palettes.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
 import { fitted } from './texts.ts'
 import { type Branch, treeOf } from './tree.ts'
@@ -30,7 +31,7 @@ export function laySunburst(sketch: Sketch, data: ChartData, room: Box): Box {
     let from = start
     for (const { name, value, branches: inner, top, point } of branches) {
       const to = from + (value / whole) * TURN
-      const color = mixed(chart.colors[top % chart.colors.length]!, look.area, Math.min(0.45, depth * 0.18))
+      const color = mix(chart.colors[top % chart.colors.length]!, look.area, Math.min(0.45, depth * 0.18))
       const ring = { x, y, inner: radius * HOLE + depth * thickness, outer: radius * HOLE + (depth + 1) * thickness }
       const amount = valueText(value, series[0]?.format)
       const of = { kind: 'series', series: place, point, says: `${name}: ${amount}` } as const

@@ -1,8 +1,9 @@
 // Treemaps: areas in proportion to values, those of one category together.
+import { mix } from '../../core/colors.ts'
 import { valueText } from './axis-numbers.ts'
 import type { ChartData } from './data.ts'
 import type { LegendEntry, Sketch } from './frame.ts'
-import { mixed, textOver } from './palettes.ts'
+import { textOver } from './palettes.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
 import { broken, fitted } from './texts.ts'
 import { type Branch, treeOf } from './tree.ts'
@@ -87,7 +88,7 @@ export function layTreemap(sketch: Sketch, data: ChartData, room: Box): Box {
             y: box.y + 2,
             w: width,
             h: LINE + 3,
-            fill: mixed(color, '#000000', 0.3),
+            fill: mix(color, '#000000', 0.3),
           })
           const at = { x: box.x + 2 + INSET, y: box.y + 2 + (LINE + 3) / 2 }
           marks.push({ ...text, ...at, size: TEXT + 1, text: label, color: '#ffffff' })

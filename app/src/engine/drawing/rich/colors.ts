@@ -15,16 +15,3 @@ export const hx = (color: string | undefined): string | undefined =>
 /** The six accent colours. */
 export const accentsOf = (theme: MaybeColored): string[] =>
   WITHOUT_THEME.map((color, i) => (theme ? (hx(theme.colors[`accent${i + 1}`]) ?? WITHOUT_THEME[0]!) : color))
-
-/** The channels of a colour written as #rrggbb. */
-export const channels = (color: string): number[] =>
-  [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16) || 0)
-
-/** A colour between two others: 0 is the first, 1 the second. */
-export function mixed(low: string, high: string, share: number): string {
-  const to = channels(high)
-  return `#${channels(low)
-    .map((from, i) => Math.round(from + (to[i]! - from) * share))
-    .map(value => value.toString(16).padStart(2, '0'))
-    .join('')}`
-}

@@ -1,5 +1,6 @@
 // Colours as macros give them: numbers (red + 256 × green + 65536 × blue), places in a palette of 56, and colours of
 // the workbook's theme. Cells keep "#" and six lower-case digits.
+import { colorFrom, hex } from '../../core/colors.ts'
 import { applyTint, CELL_COLOR_KEYS, type Theme } from '../../themes.ts'
 
 /** The colours of ColorIndex 1 to 56. */
@@ -12,23 +13,16 @@ const PALETTE: readonly string[] = (
   .toLowerCase()
   .split(' ')
 
-const channels = (hex: string): [number, number, number] => {
-  const n = Number.parseInt(hex.replace('#', ''), 16) || 0
-  return [(n >> 16) & 255, (n >> 8) & 255, n & 255]
-}
-const hexFrom = (red: number, green: number, blue: number): string =>
-  `#${((red << 16) | (green << 8) | blue).toString(16).padStart(6, '0')}`
-
 /** The number that a macro sees for a stored colour; 0 without one. */
 export function bgr(color: string | null | undefined): number {
   if (!color) return 0
-  const [red, green, blue] = channels(color)
+  const [red, green, blue] = hex(color)
   return red + green * 256 + blue * 65536
 }
 /** The colour to store for a macro's number. */
 export function hexOf(number: number): string {
   const n = Math.round(number) >>> 0
-  return hexFrom(n & 255, (n >> 8) & 255, (n >> 16) & 255)
+  return colorFrom([n & 255, (n >> 8) & 255, (n >> 16) & 255])
 }
 /** The same for colours that cells may do without: xlNone and xlAutomatic take theirs away. */
 export const colorOrNone = (number: number): string | null =>
@@ -40,11 +34,11 @@ export function colorIndexHex(index: number): string | undefined {
 }
 /** The place of the nearest palette colour. */
 export function nearestIndex(color: string): number {
-  const [red, green, blue] = channels(color)
+  const [red, green, blue] = hex(color)
   let best = 0
   let least = Number.POSITIVE_INFINITY
   for (const [i, entry] of PALETTE.entries()) {
-    const [r, g, b] = channels(entry)
+    const [r, g, b] = hex(entry)
     const distance = (r - red) ** 2 + (g - green) ** 2 + (b - blue) ** 2
     if (distance < least) {
       least = distance

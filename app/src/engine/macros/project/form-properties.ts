@@ -1,5 +1,6 @@
 // The saved properties of forms and their controls. A mask tells which properties follow; each lies at a multiple of its
 // own size, and texts and sizes come in a second part behind the others.
+import { colorFrom } from '../../core/colors.ts'
 import { decodeText } from './code-pages.ts'
 
 /** One property: its bit in the mask, its size in bytes, and its name when anyone asks for it. */
@@ -87,8 +88,7 @@ export const px = (length: number): number => Math.round((length * 96) / 2540)
 /** A colour as text; colours of the system have none. */
 export function colorText(value: number | undefined): string | undefined {
   if (value === undefined || value >= 0x80000000) return undefined
-  const parts = [value & 255, (value >> 8) & 255, (value >> 16) & 255]
-  return `#${parts.map(part => part.toString(16).padStart(2, '0')).join('')}`
+  return colorFrom([value & 255, (value >> 8) & 255, (value >> 16) & 255])
 }
 
 /** Passes over a font or picture. */

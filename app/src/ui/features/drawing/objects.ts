@@ -81,8 +81,8 @@ const operations = {
   },
 
   /**
-   * Runs a change of charts and objects of the active sheet as one step. Repeat (F4) runs `repeat`, which finds what it
-   * changes again; without one it does nothing.
+   * Runs a change of charts and objects of the active sheet as one step. Repeat (F4) runs `repeat`, which looks again
+   * for what it changes; without one it does nothing.
    */
   drawingAct(this: App, label: string, change: () => void, repeat: () => void = nothing): void {
     this.act(label, besideCells(this.sheet), change, repeat)

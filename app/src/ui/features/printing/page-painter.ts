@@ -1,5 +1,6 @@
 // Paints the pages of a sheet. Cells come from the same painter as on the screen, so numbers, texts and borders are
 // those that people see there; the grid's place takes a part of a page.
+import { hex } from '../../../engine/core/colors.ts'
 import { colToName } from '../../../engine/core/index.ts'
 import { chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import type { Sparkline } from '../../../engine/drawing/records.ts'
@@ -36,9 +37,7 @@ const RIM = 24
 const blackInk: Inks = (_color, use) => (use === 'area' ? null : '#000000')
 /** Charts are told apart by their areas, so these stay as greys. */
 const greyInk: Inks = color => {
-  const [r = 0, g = 0, b = 0] = (/^#([\da-f]{2})([\da-f]{2})([\da-f]{2})/i.exec(color) ?? [])
-    .slice(1)
-    .map(digits => Number.parseInt(digits, 16))
+  const [r, g, b] = hex(color)
   const grey = Math.round(0.299 * r + 0.587 * g + 0.114 * b)
   return `rgb(${grey},${grey},${grey})`
 }

@@ -1,4 +1,5 @@
 // The grid's own colours: headers stay dark in both themes, only the cells turn.
+import { hex } from '../../../engine/core/colors.ts'
 
 /** Colours of the grid, for light or for dark cells. */
 export interface GridTheme {
@@ -61,7 +62,7 @@ export const THEMES: { readonly light: GridTheme; readonly dark: GridTheme } = {
 
 /** Whether a colour is nearer to white than to black. */
 function isBright(color: string): boolean {
-  const [r = 0, g = 0, b = 0] = (color.match(/[\da-f]{2}/gi) ?? []).map(digits => Number.parseInt(digits, 16))
+  const [r, g, b] = hex(color)
   return 0.299 * r + 0.587 * g + 0.114 * b > 140
 }
 

@@ -1,5 +1,6 @@
 // Paints countries or US states in colours between that of the lowest and that of the highest value.
-import { accentsOf, type MaybeColored, mixed } from '../colors.ts'
+import { mix } from '../../../core/colors.ts'
+import { accentsOf, type MaybeColored } from '../colors.ts'
 import { MIDDLE, type Target } from '../target.ts'
 import type { Region, RegionMatch } from './names.ts'
 import { US, WORLD } from './outlines.ts'
@@ -108,7 +109,7 @@ export function drawMap(
   const colors = { text: ground.text, low: low || LOWEST, high: high || (theme ? accentsOf(theme)[0]! : HIGHEST) }
   const colorOf = (value: unknown): string => {
     if (typeof value !== 'number') return ground.region
-    return mixed(colors.low, colors.high, highest === lowest ? 1 : (value - lowest) / (highest - lowest))
+    return mix(colors.low, colors.high, highest === lowest ? 1 : (value - lowest) / (highest - lowest))
   }
 
   const { outlines, ...box } = plane(region)

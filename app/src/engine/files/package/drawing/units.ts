@@ -1,4 +1,5 @@
 // Measures and colours of drawings in files.
+import { colorFrom, hex } from '../../../core/colors.ts'
 import { kid, type XmlNode } from '../../../xml.ts'
 
 /** File units to a pixel, and to a point. */
@@ -47,16 +48,12 @@ export function colorOf(holder: XmlNode | undefined, theme: ReadonlyMap<string, 
   const color = colorElement(holder)
   const base = color && baseOf(color, theme)
   if (!color || !base || !/^[\da-f]{6}/i.test(base)) return null
-  let channels = [0, 2, 4].map(at => Number.parseInt(base.slice(at, at + 2), 16))
+  let channels: readonly number[] = hex(base)
   for (const { name, attrs } of color.children) {
     const change = CHANGES.get(name)
     if (change) channels = channels.map(channel => change(channel, Number(attrs.get('val') ?? 0) / SHARE))
   }
-  const hex = (channel: number): string =>
-    Math.round(Math.min(255, Math.max(0, channel)))
-      .toString(16)
-      .padStart(2, '0')
-  return `#${channels.map(hex).join('')}`
+  return colorFrom(channels)
 }
 
 /** The first element of a name inside an element, at any depth. */

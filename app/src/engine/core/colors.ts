@@ -1,0 +1,25 @@
+// Colours as red, green and blue, and colours between two others.
+
+/** Red, green and blue, 0 to 255, of a colour such as "#63be7b", with or without its "#"; black for any other text. */
+export function hex(color: string): readonly [r: number, g: number, b: number] {
+  const digits = /^#?([\da-f]{6})/i.exec(color)?.[1] ?? '000000'
+  const n = Number.parseInt(digits, 16)
+  return [n >> 16, (n >> 8) & 255, n & 255]
+}
+
+/** The colour with this much red, green and blue; what is beyond 0 to 255 counts as that end. */
+export const colorFrom = (channels: readonly number[]): string =>
+  `#${channels
+    .map(value =>
+      Math.round(Math.min(255, Math.max(0, value)))
+        .toString(16)
+        .padStart(2, '0'),
+    )
+    .join('')}`
+
+/** The colour a part of the way (0 to 1) from one colour to another. */
+export function mix(from: string, to: string, part: number): string {
+  const t = Math.min(1, Math.max(0, part))
+  const end = hex(to)
+  return colorFrom(hex(from).map((value, i) => value + (end[i]! - value) * t))
+}
