@@ -1,7 +1,7 @@
 // Finding, making, refreshing and removing the pivot tables of a workbook.
-import { parseAddr } from '../../core/index.ts'
+import { parseArea } from '../../core/index.ts'
 import type { AreaProblem } from '../../edit/area-problem.ts'
-import { holdsCell, overlaps, rectBetween } from '../../edit/rects.ts'
+import { holdsCell, overlaps } from '../../edit/rects.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { untieControls } from '../../workbook/table-followers.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -61,14 +61,8 @@ export function parsePivotSource(wb: Workbook, text: string, home: Sheet): Pivot
     .slice(0, Math.max(0, mark))
     .replace(/^'(.*)'$/, (_, inner: string) => inner.replaceAll("''", "'"))
   const sheet = mark < 0 ? home : wb.getSheet(sheetName)
-  const corners = named
-    .slice(mark + 1)
-    .replaceAll('$', '')
-    .split(':')
-  const [from, to] = [corners[0], corners[1] ?? corners[0]].map(corner => parseAddr(corner ?? ''))
-  if (!sheet || !from || !to || corners.length > 2) return null
-  const range = rectBetween(from, to)
-  return range.r1 === range.r2 ? null : { s: sheet.uid, ...range }
+  const range = parseArea(named.slice(mark + 1))
+  return !sheet || !range || range.r1 === range.r2 ? null : { s: sheet.uid, ...range }
 }
 
 let lastTime = 0

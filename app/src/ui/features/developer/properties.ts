@@ -1,5 +1,5 @@
 // Properties of the selected drawing object, or else of the active sheet, as developers know them.
-import { parseAddr } from '../../../engine/core/index.ts'
+import { parseArea } from '../../../engine/core/index.ts'
 import { placementOf } from '../../../engine/drawing/follow-cells.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { renameDocument } from '../../../engine/workbook/macro-project.ts'
@@ -120,10 +120,8 @@ const USUAL_WIDTH = 8.43
 
 /** The area in its stored form: upper case, no dollar signs; null for what is no range. */
 function areaIn(typed: string): string | null {
-  const text = typed.trim()
-  if (!/^\$?[a-z]{1,3}\$?\d+(?::\$?[a-z]{1,3}\$?\d+)?$/i.test(text)) return text === '' ? '' : null
-  const area = text.toUpperCase().replaceAll('$', '')
-  return area.split(':').every(parseAddr) ? area : null
+  const text = typed.trim().toUpperCase().replaceAll('$', '')
+  return text === '' || parseArea(text) ? text.replace(/\s/g, '') : null
 }
 
 /** Whether a module of the macros, or another sheet, goes by a name. */

@@ -1,6 +1,6 @@
 // Going to a place that is named by a text: an address, a defined name, whole rows or columns, on this
 // sheet or another one. A text that could be a new name becomes the name of what is selected.
-import { addr, MAX_COLS, MAX_ROWS, nameToCol, parseAddr, quoteSheet, RangeRef } from '../../../engine/core/index.ts'
+import { addr, MAX_COLS, MAX_ROWS, nameToCol, parseArea, quoteSheet, RangeRef } from '../../../engine/core/index.ts'
 import { contains, rectBetween, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { CellContext, evaluate } from '../../../engine/evaluate/index.ts'
 import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
@@ -30,10 +30,8 @@ const wholeCols = (a: number, b: number): Rect => rectBetween({ r: 0, c: a }, { 
 
 /** The rectangle of an address: B2, B2:D9, C:E, 3:5 or R2C3. */
 function rectOfAddress(text: string): Rect | null {
-  const [from = '', to = from, ...more] = text.split(':')
-  const first = parseAddr(from)
-  const second = parseAddr(to)
-  if (first && second && more.length === 0) return rectBetween(first, second)
+  const area = parseArea(text)
+  if (area) return area
 
   const cols = /^\$?([A-Z]{1,3}):\$?([A-Z]{1,3})$/i.exec(text)
   const rows = /^\$?(\d+):\$?(\d+)$/.exec(text)

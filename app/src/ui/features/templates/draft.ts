@@ -1,5 +1,5 @@
 // How templates are written: a sheet that is filled block by block, in the colours of one theme.
-import { dateToSerial, parseAddr } from '../../../engine/core/index.ts'
+import { dateToSerial, parseArea } from '../../../engine/core/index.ts'
 import { seriesFromRange } from '../../../engine/drawing/chart/from-range.ts'
 import { newChart } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
@@ -48,11 +48,9 @@ export const LOOKS = {
 
 /** A rectangle by its address, such as "B2:D9". */
 export function area(address: string): Rect {
-  const [from, to = from] = address.split(':')
-  const a = parseAddr(from!)
-  const b = parseAddr(to!)
-  if (!a || !b) throw new Error(`"${address}" is no range.`)
-  return { r1: a.r, c1: a.c, r2: b.r, c2: b.c }
+  const rect = parseArea(address)
+  if (!rect) throw new Error(`"${address}" is no range.`)
+  return rect
 }
 
 /** The day some days from today, as cells hold it. */

@@ -1,6 +1,6 @@
 // What is selected and how it moves: cells, whole rows and columns, the step of an arrow key, the jump of
 // Ctrl+arrow. Mouse, keyboard, menus and commands all select through these operations.
-import { MAX_COLS, MAX_ROWS, parseAddr } from '../../../engine/core/index.ts'
+import { MAX_COLS, MAX_ROWS, parseArea } from '../../../engine/core/index.ts'
 import { clamp } from '../../../engine/core/numbers.ts'
 import { contains, holdsCell, overlaps, rectBetween, sameRect, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { clipToUsed, currentRegion, dataEdge } from '../../../engine/region.ts'
@@ -37,12 +37,8 @@ function expandMerges(sheet: Sheet, rect: Rect): Rect {
 }
 
 /** The area that selections of a sheet stay in, or null. */
-function scrollAreaOf(sheet: Sheet): Rect | null {
-  const corners = /^([A-Z]{1,3}\d+)(?::([A-Z]{1,3}\d+))?$/.exec(sheet.scrollArea ?? '')
-  const first = corners && parseAddr(corners[1]!)
-  const second = corners?.[2] ? parseAddr(corners[2]) : first
-  return first && second ? rectBetween(first, second) : null
-}
+const scrollAreaOf = ({ scrollArea = '' }: Sheet): Rect | null =>
+  /^[A-Z\d:]+$/.test(scrollArea) ? parseArea(scrollArea) : null
 
 /**
  * The next visible cell of a range; after the last comes the first. It goes row by row

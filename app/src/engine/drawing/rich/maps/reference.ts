@@ -1,5 +1,5 @@
 // The cells that a map shows, written as a text that names their sheet. It follows rows, columns and the sheet's name.
-import { parseAddr, rangeToString } from '../../../core/index.ts'
+import { parseArea, rangeToString } from '../../../core/index.ts'
 import type { Rect } from '../../../types.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import type { DrawingObject } from '../../records.ts'
@@ -15,18 +15,8 @@ export function parseMapRef(text: unknown): MapCells | null {
   const parts = typeof text === 'string' ? /^(?:'((?:[^']|'')+)'!|([^!]+)!)?([^!]+)$/.exec(text.trim()) : null
   if (!parts) return null
   const [, quoted, plain, range] = parts
-  const ends = range!.split(':').map(end => parseAddr(end.trim()))
-  const [first, last = first] = ends
-  if (!first || !last || ends.length > 2) return null
-  return {
-    sheet: quoted?.replaceAll("''", "'") ?? plain ?? null,
-    rect: {
-      r1: Math.min(first.r, last.r),
-      c1: Math.min(first.c, last.c),
-      r2: Math.max(first.r, last.r),
-      c2: Math.max(first.c, last.c),
-    },
-  }
+  const rect = parseArea(range!)
+  return rect && { sheet: quoted?.replaceAll("''", "'") ?? plain ?? null, rect }
 }
 
 /** Always quotes the sheet, as all maps do. */
