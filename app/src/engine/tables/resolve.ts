@@ -54,13 +54,15 @@ export function resolveSref(
 export const hasSref = (tree: Node): boolean => someNode(tree, node => node.t === 'sref')
 
 /**
- * The tree with the references written without a table name bound to the table around the cell (r, c),
- * or to none. Trees without such references come back as they are.
+ * The tree with the references written without a table name bound to the table around the cell (r, c), or to none.
+ * Outside of tables, those that meant one name it from now on: a total that is moved or copied out of its table is
+ * still its total. Trees without such references come back as they are.
  */
 export function bindImplicit(tree: Node, sheet: Sheet, r: number, c: number): Node {
   return mapSrefs(tree, sref => {
     if (!sref.implicit) return sref
     const table = tableAt(sheet, r, c)?.name
+    if (table === undefined && sref.table !== undefined) return { ...sref, implicit: false }
     return sref.table === table ? sref : { ...sref, table }
   })
 }

@@ -77,7 +77,9 @@ test('a reference without a table name means the table around its cell', () => {
   const inside = bindImplicit(tree, data, 4, 2)
   assert.equal(print(inside), '[@Q1]*SUM(Sales[Q1])')
   assert.equal(printFile(inside), 'Sales[[#This Row],[Q1]]*SUM(Sales[Q1])')
-  assert.equal(printFile(bindImplicit(inside, data, 30, 2)), '[[#This Row],[Q1]]*SUM(Sales[Q1])')
+  assert.equal(print(bindImplicit(tree, data, 30, 2)), '[@Q1]*SUM(Sales[Q1])')
+  // What leaves its table still means it.
+  assert.equal(print(bindImplicit(inside, data, 30, 2)), 'Sales[@Q1]*SUM(Sales[Q1])')
   const plain = parse('A1+SUM(B:B)')
   assert.equal(bindImplicit(plain, data, 4, 2), plain)
   assert.deepEqual([hasSref(tree), hasSref(plain)], [true, false])

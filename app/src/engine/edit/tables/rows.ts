@@ -1,7 +1,8 @@
 // The header row and the total row of a table: shown, hidden, and what the total row says.
 import { MAX_ROWS } from '../../core/index.ts'
-import { dataR1, dataR2, TOTAL_FNS } from '../../tables/index.ts'
-import type { Rect, Table } from '../../types.ts'
+import { mapSrefs, someNode } from '../../parser/index.ts'
+import { dataR1, dataR2, inTable, TOTAL_FNS } from '../../tables/index.ts'
+import type { Node, Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import { moveContents } from '../blocks/index.ts'
@@ -46,16 +47,31 @@ export function resizeNeedsRow(sheet: Sheet, table: Table, area: Rect): boolean 
   return table.totals && last !== table.r2 && isTaken(sheet, last, columns, table)
 }
 
+/** Whether a formula refers to the table around it without the table's name. */
+const isUnnamed = (tree: Node | null | undefined): boolean =>
+  tree ? someNode(tree, node => node.t === 'sref' && node.implicit === true) : false
+
 /** Gives a table other cells. Its total row comes last again, with all that stands in it. */
 export function resize(sheet: Sheet, table: Table, area: Rect): void {
   const { wb } = sheet
   const last = lastRowOf(table, area)
+  const unnamed: number[] = []
   if (table.totals && last !== table.r2) {
     if (resizeNeedsRow(sheet, table, area)) wb.insertRows(sheet, last, 1)
     const { c1, r2, c2 } = table
+    for (let c = c1; c <= c2; c++) if (isUnnamed(sheet.getCell(r2, c)?.f)) unnamed.push(c)
     moveContents(sheet, { r1: r2, c1, r2, c2 }, last - r2, 0)
   }
   wb.resizeTable(sheet, table, { ...area, r2: last })
+  // On their way the totals stood outside the table and had to name it.
+  for (const c of unnamed) {
+    const cell = sheet.getCell(last, c)
+    if (!cell?.f || !inTable(table, last, c)) continue
+    wb.rewriteFormula(
+      cell,
+      mapSrefs(cell.f, sref => (sref.table === table.name ? { ...sref, implicit: true } : sref)),
+    )
+  }
 }
 
 /** A column's name inside the brackets of a reference. */

@@ -154,11 +154,11 @@ function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: 
   const { name, total, label, calc } = column
   const c = table.c1 + i
   const formula = calc ? formulaAt(writing, sheet, table.r1 + Number(table.header), c) : ''
-  const hasTotal = table.totals && TOTALS.has(total)
-  const totalFormula = hasTotal ? formulaAt(writing, sheet, table.r2, c) : ''
-  // What the part says of the total row must be what stands there.
+  const totalFormula = table.totals && TOTALS.has(total) ? formulaAt(writing, sheet, table.r2, c) : ''
+  // What the part says of the total row must be what stands there: something else may have been typed since.
+  const hasTotal = totalFormula !== ''
   const isLabelled = table.totals && !hasTotal && label !== undefined && sheet.getValue(table.r2, c) === label
-  const isCustom = totalFormula !== '' && !/^SUBTOTAL\(\d+,/.test(totalFormula)
+  const isCustom = hasTotal && !/^SUBTOTAL\(\d+,/.test(totalFormula)
   return tag(
     'tableColumn',
     {
