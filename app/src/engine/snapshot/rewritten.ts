@@ -3,6 +3,7 @@
 import type { Workbook } from '../index.ts'
 import { nameKey } from '../workbook/names.ts'
 import { copyOf } from '../workbook/plain-data.ts'
+import { followColumnName } from '../workbook/table-followers.ts'
 import type { FormulaChange } from '../workbook/workbook.ts'
 
 /** Runs a change and notes what it rewrites, also when it fails. */
@@ -39,6 +40,12 @@ export function revertRewrites(wb: Workbook, notes: readonly FormulaChange[], ex
       const now = Object.keys(note.props).map(field => [field, wb.props[field]])
       opposite.push({ props: Object.fromEntries(now) })
       Object.assign(wb.props, copyOf(note.props))
+      continue
+    }
+    if ('table' in note) {
+      const { table, column, now } = note
+      opposite.push({ table, column: now, now: column })
+      followColumnName(wb, table, now, column)
       continue
     }
     const sheet = note.uid === except ? null : wb.sheetByUid(note.uid)

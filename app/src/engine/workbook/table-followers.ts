@@ -95,6 +95,7 @@ export function followTableName(wb: Workbook, oldName: string, newName: string):
 
 /** Has slicers, pivot tables and the data model follow a column's new name. */
 export function followColumnName(wb: Workbook, table: string, oldName: string, newName: string): void {
+  wb.journal?.push({ table, column: oldName, now: newName })
   const old = oldName.toLowerCase()
   const pivots = new Set<unknown>()
   for (const sheet of wb.sheets) {

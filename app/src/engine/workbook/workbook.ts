@@ -45,12 +45,16 @@ export interface WorkbookEvent {
   type: 'calc'
 }
 
-/** How a rewritten formula, what a sheet draws, or a record that follows cells read before, so that undo can bring it back. */
+/**
+ * How a rewritten formula, what a sheet draws, or a record that follows cells read before, or how a table's column was
+ * called that pivot tables and slicers go by, so that undo can bring it back.
+ */
 export type FormulaChange =
   | { uid: number; r: number; c: number; tree: Node }
   | { name: string; scope: number | null; tree: Node; formula: string }
   | { uid: number; charts: Chart[]; sparklines: SparklineRecord[]; objects: ObjectRecord[] }
   | { props: Partial<WorkbookProps> }
+  | { table: string; column: string; now: string }
 
 /** Fewer cells are always followed one by one. */
 const MANY_CELLS = 20_000

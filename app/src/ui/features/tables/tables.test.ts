@@ -232,3 +232,17 @@ test('no row for headers or totals pushes cells off the sheet', () => {
   assert.equal(app.sheet.tables[0]!.totals, false)
   assert.equal(messagesOf(app).filter(message => message.includes('off of the worksheet')).length, 2)
 })
+
+test('a cell moved over a heading renames the field of pivot tables elsewhere, and undo takes that back', async () => {
+  const app = appWithRows('Item|Price', 'Pen|2', '|', 'Thing|')
+  tableOf(app, 'A1:B2')
+  app.createPivot(app.parsePivotSource('Table1')!, null, { fields: { rows: ['Item'], vals: [{ f: 'Price' }] } })
+  const fields = (): unknown => app.wb.sheets.flatMap(({ pivots }) => pivots.map(({ rows }) => rows))
+  app.activateSheet(app.wb.getSheet('Sheet1')!)
+  await app.moveRange(rect('A4'), rect('A1'), false)
+  assert.deepEqual(fields(), [['Thing']])
+  app.doUndo()
+  assert.deepEqual(fields(), [['Item']])
+  app.doRedo()
+  assert.deepEqual(fields(), [['Thing']])
+})
