@@ -125,6 +125,19 @@ test('the records of a list are counted, averaged and listed by what people call
   }
 })
 
+test('a list of donations is asked for their amount unless their number is meant', () => {
+  const rows = [40, 10, 25].map((amount, i) => [i % 2 ? 'Gent' : 'Cork', amount])
+  const { source } = read({ columns: ['Town', 'Amount'], rows })
+  const table = profile(source, 'Donations')
+  const answer = (question: string): unknown => {
+    const spec = parseQuestion(question, table)
+    return short('error' in spec ? spec : runQuery(source, table, spec))
+  }
+  assert.deepEqual(answer('donations by town'), { Cork: 65, Gent: 10 })
+  assert.equal(answer('total donations in Cork'), 65)
+  assert.equal(answer('how many donations in Cork'), 2)
+})
+
 test('a question that would be answered wrongly is refused with a sentence', () => {
   const cases = {
     'total sales excluding north': `I can't work with "excluding" yet.`,

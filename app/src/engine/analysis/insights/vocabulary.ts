@@ -38,7 +38,7 @@ export const TRADING: ReadonlySet<string> = new Set(
 /** Lists that are called so hold amounts, and a question for them doesn't mean how many rows there are. */
 export const AMOUNTS: ReadonlySet<string> = new Set(
   list(
-    'sale sales revenue takings income cost costs expense expenses spending budget hours units amount amounts price prices stock inventory payroll',
+    'sale sales revenue takings income cost costs expense expenses spending budget hours units amount amounts price prices stock inventory payroll donation donations payment payments purchase purchases turnover earnings fee fees bill bills grant grants wages',
   ),
 )
 

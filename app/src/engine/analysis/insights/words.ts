@@ -61,6 +61,9 @@ function namesOf({ name }: ColumnProfile): string[] {
 
 const wordsOf = ({ name }: ColumnProfile): string[] => phrase(spaced(withoutBrackets(name))).split(' ')
 
+/** Words that say no more than that a column has categories. */
+const KINDS = new Set(['type', 'kind', 'category', 'method'])
+
 function columnCandidates({ cols }: TableProfile): Candidate[] {
   const known = cols.filter(({ kind }) => kind !== 'skip')
   return known.flatMap(col => {
@@ -73,6 +76,10 @@ function columnCandidates({ cols }: TableProfile): Candidate[] {
     // "Units" are what "Units Sold" counts.
     if ((col.kind === 'measure' || isYesNo(col)) && !others.has(words[0]!) && !isVocabulary(words[0]!))
       short.push(words[0]!)
+    // People say "fuel" for a fuel type, but payments are no payment methods.
+    if (col.kind === 'category' && words.length === 2 && KINDS.has(words[1]!) && !others.has(words[0]!)) {
+      short.push(words[0]!)
+    }
     // "Malaria cases" are those that "Malaria cases reported" counts.
     for (let length = 2; length < words.length; length++) {
       for (const run of [words.slice(0, length), words.slice(-length)]) {
