@@ -323,10 +323,18 @@ export class LearningCentre {
   }
   /** Plays a whole lesson with captions. */
   async play(id: string, speed = 1): Promise<void> {
-    if (!(await this.start(id, { fresh: true }))) return
-    const { lesson } = this
-    if (!lesson) return
-    document.documentElement.classList.add('lessonPlays')
+    const { learn } = this.app
+    const marks = document.documentElement.classList
+    marks.add('lessonPlays')
+    learn.isPlaying = true
+    try {
+      if ((await this.start(id, { fresh: true })) && this.lesson) await this.perform(this.lesson, speed)
+    } finally {
+      marks.remove('lessonPlays')
+      learn.isPlaying = false
+    }
+  }
+  private async perform(lesson: Lesson, speed: number): Promise<void> {
     const say = async (pointer: Pointer, text: string, ms: number, isTitle = false): Promise<void> => {
       this.caption.replaceChildren(...richText(text))
       this.caption.classList.toggle('title', isTitle)
@@ -345,7 +353,6 @@ export class LearningCentre {
       }
     }, speed)
     this.caption.hidden = true
-    document.documentElement.classList.remove('lessonPlays')
     if (this.lesson !== lesson) return
     if (isPlayed) this.finish(lesson)
     else this.pane.render()

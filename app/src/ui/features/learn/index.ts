@@ -7,6 +7,8 @@ export class Learn {
   readonly app: App
   /** The pane shows. */
   isOpen = false
+  /** A lesson plays by itself. */
+  isPlaying = false
   private centre: LearningCentre | null = null
 
   constructor(app: App) {

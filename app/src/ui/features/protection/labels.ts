@@ -165,11 +165,11 @@ const operations = {
     button.title = `Sensitivity: ${label.name}. Click to change it.`
     button.replaceChildren(...shown(label))
   },
-  /** Gives a new workbook the label that the rules want; this is no change of it. */
+  /** Gives a new workbook the label that the rules want; this is no change of it. One that only plays a lesson has none. */
   applyDefaultSensitivity(this: App): void {
     const { labels, defaultLabel } = this.sensitivityPolicy()
     const label = labels.find(({ name }) => name === defaultLabel)
-    if (!label || this.wb.sensitivity || this.filePath !== null) return
+    if (!label || this.wb.sensitivity || this.filePath !== null || this.learn.isPlaying) return
     this.wb.sensitivity = applied(this, label)
     this.updateTitle()
     this.updateSensitivityStatus()
