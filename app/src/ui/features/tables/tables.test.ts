@@ -239,6 +239,7 @@ test('a cell moved over a heading renames the field of pivot tables elsewhere, a
   app.createPivot(app.parsePivotSource('Table1')!, null, { fields: { rows: ['Item'], vals: [{ f: 'Price' }] } })
   const fields = (): unknown => app.wb.sheets.flatMap(({ pivots }) => pivots.map(({ rows }) => rows))
   app.activateSheet(app.wb.getSheet('Sheet1')!)
+  app.dialogs.confirm = async () => true
   await app.moveRange(rect('A4'), rect('A1'), false)
   assert.deepEqual(fields(), [['Thing']])
   app.doUndo()
